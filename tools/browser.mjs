@@ -1,0 +1,54 @@
+import { accessSync, constants } from "node:fs";
+import { delimiter, join } from "node:path";
+
+const names = [
+  "chromium",
+  "chromium-browser",
+  "google-chrome",
+  "google-chrome-stable",
+  "chrome",
+  "microsoft-edge",
+  "msedge",
+];
+
+const usualPlaces = () => {
+  const { HOME = "", LOCALAPPDATA = "", ProgramFiles = "", "ProgramFiles(x86)": x86 = "" } = process.env;
+  if (process.platform === "darwin")
+    return ["Chromium", "Google Chrome", "Microsoft Edge"].flatMap((app) =>
+      ["", HOME].map((base) => `${base}/Applications/${app}.app/Contents/MacOS/${app}`),
+    );
+  if (process.platform === "win32")
+    return [ProgramFiles, x86, LOCALAPPDATA]
+      .filter(Boolean)
+      .flatMap((base) => [
+        join(base, "Google/Chrome/Application/chrome.exe"),
+        join(base, "Chromium/Application/chrome.exe"),
+        join(base, "Microsoft/Edge/Application/msedge.exe"),
+      ]);
+  return ["/usr/bin", "/usr/local/bin", "/snap/bin"].flatMap((folder) =>
+    names.map((name) => join(folder, name)),
+  );
+};
+
+const onPath = () =>
+  (process.env.PATH ?? "")
+    .split(delimiter)
+    .flatMap((folder) =>
+      names.map((name) => join(folder, process.platform === "win32" ? `${name}.exe` : name)),
+    );
+
+const runs = (file) => {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+/**
+ * The path of an installed Chromium, Chrome or Edge: the one that QUAVRELLE_BROWSER names, else the
+ * first on PATH, else the first in the usual places. Gives null when there is none.
+ */
+export const findBrowser = () =>
+  process.env.QUAVRELLE_BROWSER || [...onPath(), ...usualPlaces()].find(runs) || null;

@@ -1,0 +1,18 @@
+import { fileURLToPath } from "node:url";
+import react from "@vitejs/plugin-react";
+import { defineConfig } from "vite";
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+
+/** The pages of the program: the document window and the print window. */
+export default defineConfig({
+  root: here("renderer"),
+  plugins: [react()],
+  build: {
+    outDir: here("dist/pages"),
+    emptyOutDir: true,
+    target: "chrome120",
+    modulePreload: { polyfill: false },
+    rolldownOptions: { input: [here("renderer/index.html"), here("renderer/print.html")] },
+  },
+});

@@ -1,0 +1,48 @@
+import react from "@vitejs/plugin-react";
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+import { findBrowser } from "./tools/browser.mjs";
+
+/**
+ * Three kinds of test, told apart by their file names:
+ * `x.test.ts` runs in plain Node, `x.page.test.tsx` in the real browser,
+ * `x.program.test.ts` drives the built program in its own window.
+ */
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: "unit",
+          include: ["**/*.test.ts"],
+          exclude: ["**/node_modules/**", "dist/**", "**/*.page.test.ts", "**/*.program.test.ts"],
+        },
+      },
+      {
+        plugins: [react()],
+        test: {
+          name: "page",
+          include: ["**/*.page.test.{ts,tsx}"],
+          exclude: ["**/node_modules/**", "dist/**"],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: findBrowser() ?? "chromium" } }),
+            instances: [{ browser: "chromium", viewport: { width: 1280, height: 840 } }],
+          },
+        },
+      },
+      {
+        test: {
+          name: "program",
+          include: ["**/*.program.test.ts"],
+          exclude: ["**/node_modules/**", "dist/**"],
+          fileParallelism: false,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+});
