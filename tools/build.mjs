@@ -1,0 +1,44 @@
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { root, runTool, saying } from "./run.mjs";
+
+const configs = ["vite.pages.config.ts", "vite.main.config.ts"];
+const sources = ["locales", "packages", "bridge", "shell", "main", "renderer", "samples", "resources"];
+const stampFile = `${root}dist/built-from`;
+
+const addFolder = (hash, folder) => {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    const path = `${folder}/${entry.name}`;
+    if (entry.name === "node_modules") continue;
+    if (entry.isDirectory()) addFolder(hash, path);
+    else addFile(hash, path);
+  }
+};
+
+const addFile = (hash, path) => {
+  const { mtimeMs, size } = statSync(path);
+  hash.update(`${path}\0${mtimeMs}\0${size}\0`);
+};
+
+const stamp = () => {
+  const hash = createHash("sha256");
+  for (const folder of sources) if (existsSync(`${root}${folder}`)) addFolder(hash, `${root}${folder}`);
+  for (const file of [...configs, "package-lock.json"]) addFile(hash, `${root}${file}`);
+  return hash.digest("hex");
+};
+
+/** Builds the pages and the main process into dist/ when a source has changed; gives whether that went well. */
+export const build = async () => {
+  const now = stamp();
+  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === now) return true;
+  const codes = await saying(
+    "Building…",
+    Promise.all(configs.map((config) => runTool("vite", ["build", "-c", config, "--logLevel", "warn"]))),
+  );
+  const good = codes.every((code) => code === 0);
+  mkdirSync(`${root}dist`, { recursive: true });
+  writeFileSync(stampFile, good ? now : "");
+  return good;
+};
+
+if (process.argv[1] === import.meta.filename) process.exit((await build()) ? 0 : 1);
