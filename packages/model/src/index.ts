@@ -1,1 +1,14 @@
-export {};
+export * from "./articulation.ts";
+export * from "./bar.ts";
+export * from "./beat.ts";
+export * from "./edit.ts";
+export * from "./grace.ts";
+export * from "./issue.ts";
+export * from "./master-bar.ts";
+export * from "./note.ts";
+export * from "./pedalboard.ts";
+export * from "./position.ts";
+export * from "./song.ts";
+export * from "./sound-ids.ts";
+export * from "./ticks.ts";
+export * from "./track.ts";

@@ -1,0 +1,60 @@
+import type { PercussionArticulation } from "./articulation.ts";
+import type { BarModel } from "./bar.ts";
+import type { Chord } from "./beat.ts";
+import type { PedalboardModel } from "./pedalboard.ts";
+
+/**
+ * One staff of the song, its bars parallel to the song's master bars. A track with `staffOfPrevious`
+ * is a further staff of the instrument above it.
+ */
+export interface TrackModel {
+  readonly name: string;
+  readonly shortName?: string;
+  /** General MIDI program from 0; 0 on percussion tracks. */
+  readonly midiProgram: number;
+  /** Bank select MSB × 128 + LSB. Absent: 0. */
+  readonly midiBank?: number;
+  /** The open strings as MIDI numbers, lowest string first; never empty. Makes this a string track. */
+  readonly tuning?: readonly number[];
+  readonly tuningName?: string;
+  readonly isPercussion?: true;
+  /** The drum kit, on percussion tracks only. Their notes are indexes into this list. */
+  readonly percussionArticulations?: readonly PercussionArticulation[];
+  readonly staffOfPrevious?: true;
+  /** "#" and six hex digits, but unchecked when it comes from a file: read it with `trackColorOf`. */
+  readonly color?: string;
+  /** Absent: 0. */
+  readonly capo?: number;
+  /** Every note rings on until the next one on its string. */
+  readonly autoLetRing?: true;
+  /** The notation is drawn this many semitones from the sounding pitch. Absent: 0. */
+  readonly displayTransposition?: number;
+  /** Semitones added in playback. Absent: 0. */
+  readonly transposition?: number;
+  readonly showTablature?: false;
+  readonly showStandardNotation?: false;
+  readonly showSlash?: true;
+  readonly showNumbered?: true;
+  /** Absent: 5. */
+  readonly standardNotationLineCount?: number;
+  /** As on the song, for this track shown alone. */
+  readonly defaultSystemsLayout?: number;
+  readonly systemsLayout?: readonly number[];
+  /** 0 to 16; the gain is volume / 15. Absent: 15. */
+  readonly volume?: number;
+  /** 0 (left) to 16 (right). Absent: 8, the centre. */
+  readonly balance?: number;
+  readonly isMute?: true;
+  readonly isSolo?: true;
+  readonly isVisibleOnMultiTrack?: false;
+  /** Imported chords that no beat uses. */
+  readonly chords?: readonly Chord[];
+  /** As on the song, for this staff group shown alone. */
+  readonly systemBreaks?: readonly number[];
+  /** Absent: the song's chain for the track's sound. */
+  readonly pedalboard?: PedalboardModel;
+  readonly bars: readonly BarModel[];
+}
+
+/** "strings" tracks hold string notes, "pitched" and "percussion" tracks those of their own kind. */
+export type TrackKind = "percussion" | "strings" | "pitched";
