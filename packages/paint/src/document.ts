@@ -1,0 +1,54 @@
+import type { PrimitiveList } from "./primitive-list.ts";
+import { lowerBound } from "./search.ts";
+
+/** One line of music. All lengths are document pixels. */
+export interface EngravedSystem {
+  /** Top of the span that the system occupies; the first system's includes the score header. */
+  readonly y: number;
+  readonly height: number;
+  /** Document y of the system's own origin: its primitives are drawn shifted down by this. */
+  readonly originY: number;
+  /** First and last bar (inclusive). */
+  readonly firstBar: number;
+  readonly lastBar: number;
+  /** Its primitives in the document's list, `end` excluded. */
+  readonly begin: number;
+  readonly end: number;
+  /** Equal keys mean equal drawing. */
+  readonly contentKey: string;
+}
+
+/** One printed page. Its own primitives (the footer) count from the page's top. */
+export interface EngravedPage {
+  readonly index: number;
+  readonly y: number;
+  readonly height: number;
+  readonly firstSystem: number;
+  /** How many systems touch the page. */
+  readonly systemCount: number;
+  readonly begin: number;
+  readonly end: number;
+}
+
+/** What painters need of an engraved document. */
+export interface PaintableDocument {
+  readonly documentSize: { readonly width: number; readonly height: number };
+  /** From top to bottom, without overlap. */
+  readonly systems: readonly EngravedSystem[];
+  /** Empty unless the score was laid out for printing. */
+  readonly pages: readonly EngravedPage[];
+  readonly primitives: PrimitiveList;
+  /** Track colours, which palette styles point into. */
+  readonly palette: readonly string[];
+}
+
+/** The systems that overlap [top, bottom), as a range of indexes without `end`. */
+export function visibleSystemRange(
+  systems: readonly EngravedSystem[],
+  top: number,
+  bottom: number,
+): { begin: number; end: number } {
+  const begin = lowerBound(systems, (system) => system.y + system.height > top);
+  const end = lowerBound(systems, (system) => system.y >= bottom, begin);
+  return { begin, end };
+}
