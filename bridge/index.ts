@@ -1,1 +1,10 @@
-export {};
+export * from "./actions.ts";
+export * from "./ai-clients.ts";
+export * from "./channels.ts";
+export * from "./client.ts";
+export * from "./files.ts";
+export * from "./manual.ts";
+export * from "./page.ts";
+export * from "./print.ts";
+export * from "./usage.ts";
+export * from "./version.ts";

@@ -1,0 +1,4 @@
+import { version } from "../package.json";
+
+/** The program's version, as package.json tells it: shown in "About", written into files, compared by updates. */
+export const APP_VERSION: string = version;
