@@ -1,0 +1,58 @@
+import {
+  type BeatModel,
+  beatsInRange,
+  type CommandResult,
+  type EditState,
+  getBeat,
+  updateBeat,
+} from "@quavrelle/model";
+import { withField } from "./fields.ts";
+import { type EditLabel, editResult } from "./result.ts";
+
+/**
+ * Changes every beat of the selection; a collapsed selection is a range of one beat.
+ * `change` returns the very same beat where it has nothing to do. Null when no beat changed.
+ */
+export function forEachBeatInRange(
+  state: EditState,
+  label: EditLabel,
+  change: (beat: BeatModel) => BeatModel,
+): CommandResult | null {
+  const changed = beatsInRange(state.model, state.selection).reduce(
+    (song, address) => updateBeat(song, address, change),
+    state.model,
+  );
+  return editResult(state, changed, label);
+}
+
+/** Changes the beat under the cursor only, whatever the selection covers. Null when that changes nothing. */
+export function changeFocusedBeat(
+  state: EditState,
+  label: EditLabel,
+  change: (beat: BeatModel) => BeatModel,
+): CommandResult | null {
+  return editResult(state, updateBeat(state.model, state.selection.focus, change), label);
+}
+
+/** Gives every beat of the selection the value, or removes the field when it is null. */
+export function setOnBeats<Field extends keyof BeatModel>(
+  state: EditState,
+  field: Field,
+  value: NonNullable<BeatModel[Field]> | null,
+  label: EditLabel,
+): CommandResult | null {
+  return forEachBeatInRange(state, label, (beat) => withField(beat, field, value));
+}
+
+/** Removes the value from every beat of the selection when all have it; else gives it to those that lack it. */
+export function toggleOnBeats<Field extends keyof BeatModel>(
+  state: EditState,
+  field: Field,
+  value: NonNullable<BeatModel[Field]>,
+  label: EditLabel,
+): CommandResult | null {
+  const allHaveIt = beatsInRange(state.model, state.selection).every(
+    (address) => getBeat(state.model, address)?.[field] === value,
+  );
+  return setOnBeats(state, field, allHaveIt ? null : value, label);
+}

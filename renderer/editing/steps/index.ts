@@ -1,0 +1,6 @@
+export * from "./bars.ts";
+export * from "./beats.ts";
+export * from "./fields.ts";
+export * from "./notes.ts";
+export * from "./result.ts";
+export * from "./tracks.ts";
