@@ -1,1 +1,12 @@
-export {};
+export type { Catalogue, Message, MessageKey, PluralForms } from "@quavrelle/locales";
+export type { Formatters } from "./formatters.ts";
+export {
+  DEFAULT_LOCALE,
+  isLocale,
+  isLocalePreference,
+  LOCALES,
+  type Locale,
+  type LocalePreference,
+  negotiateLocale,
+} from "./locale.ts";
+export { createTranslator, type MessageParams, type MissingHandler, type Translator } from "./translator.ts";

@@ -1,0 +1,92 @@
+import type { Messages } from "../catalogue.ts";
+
+export const validation = {
+  "validation.at": "{location}: {message}",
+  "validation.no-tracks": "The song has no tracks.",
+  "validation.no-master-bars": "The song has no bars.",
+  "validation.invalid-field": "The field “{field}” has the wrong type or an out-of-range value.",
+  "validation.invalid-tempo": "The initial tempo is invalid: {tempo}.",
+  "validation.bar-count-mismatch":
+    "Track “{track}” has a different bar count from the song ({bars} vs {masterBars}).",
+  "validation.invalid-tempo-change": "This bar has an invalid tempo change (BPM {bpm}, position {position}).",
+  "validation.invalid-fermata": "This bar has an invalid fermata (offset {offset}, length {length}).",
+  "validation.duplicate-fermata": "This bar has more than one fermata at offset {offset}.",
+  "validation.barline-conflict": "A double bar line and an explicit right bar line cannot both be set.",
+  "validation.barline-lightlight-right":
+    "Use the double bar line setting for a right-hand double line, not the bar line type.",
+  "validation.duplicate-directions": "This bar repeats the same playback direction.",
+  "validation.alternate-endings-mismatch": "The alternate endings in this bar do not match the repeat end.",
+  "validation.invalid-default-systems-layout": "Bars per system is invalid: {bars}.",
+  "validation.invalid-systems-layout": "The systems layout contains an invalid bar count.",
+  "validation.invalid-system-breaks":
+    "The system breaks contain an invalid bar index (indexes must be ascending, after the first bar, and within the song).",
+  "validation.invalid-capo": "Track “{track}” has an invalid capo position: {capo}.",
+  "validation.auto-let-ring-non-string": "Track “{track}”: auto let ring is only available on string tracks.",
+  "validation.empty-tuning": "Track “{track}” has an empty tuning (omit it instead).",
+  "validation.percussion-with-tuning": "Track “{track}”: percussion tracks cannot have a tuning.",
+  "validation.percussion-program": "Track “{track}”: percussion tracks need MIDI program 0.",
+  "validation.percussion-track-attrs":
+    "Track “{track}”: percussion tracks cannot have a capo or transposition.",
+  "validation.percussion-no-articulations": "Track “{track}”: percussion tracks need an articulation table.",
+  "validation.articulations-on-melodic":
+    "Track “{track}”: articulation tables are for percussion tracks only.",
+  "validation.tablature-on-non-strings": "Track “{track}”: tablature display is for string tracks only.",
+  "validation.capo-on-pitched": "Track “{track}”: a capo is for string tracks only.",
+  "validation.invalid-line-count": "Track “{track}”: the staff line count {lines} is invalid.",
+  "validation.orphan-staff": "The first track cannot be an additional staff.",
+  "validation.percussion-multi-staff": "Track “{track}”: percussion cannot span multiple staves.",
+  "validation.staff-group-mismatch":
+    "Track “{track}”: the track attribute “{attribute}” differs within the staff group.",
+  "validation.invalid-articulation": "Track “{track}”: the articulation definition (id {id}) is invalid.",
+  "validation.sustain-pedal-sequence": "Sustain pedal marks must alternate between down and up.",
+  "validation.no-voices": "This bar has no voices.",
+  "validation.too-many-voices": "This bar has {voices} voices, more than the limit of {max}.",
+  "validation.invalid-sustain-pedal":
+    "A sustain pedal mark is invalid (position 0–1 in ascending order, type down or up).",
+  "validation.bar-not-full": "The bar length does not match the time signature ({total}/{capacity} ticks).",
+  "validation.rest-with-notes": "A rest cannot contain notes.",
+  "validation.empty-beat": "A beat that is not a rest needs at least one note.",
+  "validation.invalid-dots": "The number of dots ({dots}) must be an integer from 0 to {max}.",
+  "validation.invalid-tuplet": "The tuplet {numerator}:{denominator} is invalid.",
+  "validation.empty-lyrics": "The lyrics are empty (omit the field instead).",
+  "validation.empty-whammy": "A whammy needs at least one point.",
+  "validation.invalid-whammy-points":
+    "A whammy point is invalid (offset 0–{maxOffset} in ascending order, value {min}–{max}).",
+  "validation.invalid-chord-first-fret": "The chord first fret {fret} is invalid.",
+  "validation.invalid-chord-fret": "The chord diagram fret {fret} is invalid.",
+  "validation.non-canonical-chord": "The chord states a default value explicitly (omit defaults instead).",
+  "validation.empty-grace": "The grace note has no notes (omit the field instead).",
+  "validation.invalid-grace-duration": "The grace note has an invalid note value: “{duration}”.",
+  "validation.grace-run-mismatch": {
+    one: "The grace-note run has {count} beat, but the note value “{duration}” encodes a different count.",
+    other: "The grace-note run has {count} beats, but the note value “{duration}” encodes a different count.",
+  },
+  "validation.duplicate-note-string": "More than one note on string {value} in this beat.",
+  "validation.duplicate-note-pitch": "More than one note at pitch {value} in this beat.",
+  "validation.duplicate-note-articulation": "More than one note on articulation {value} in this beat.",
+  "validation.note-shape-invalid": "A note must be exactly one of: string, pitched, or percussion.",
+  "validation.note-shape-mismatch-string": "String notes are for string tracks only.",
+  "validation.note-shape-mismatch-pitched": "Pitched notes are for pitched tracks only.",
+  "validation.note-shape-mismatch-percussion": "Percussion notes are for percussion tracks only.",
+  "validation.string-out-of-range": "String {string} is outside the range 1–{max}.",
+  "validation.fret-out-of-range": "Fret {fret} is outside the range 0–{max}.",
+  "validation.pitch-out-of-range": "The pitch (octave {octave}, tone {tone}) is invalid.",
+  "validation.articulation-out-of-range": "Articulation {articulation} is out of range.",
+  "validation.empty-fingering": "The fingering is empty (omit the field instead).",
+  "validation.invalid-bend-points":
+    "A bend point is invalid (offset 0–{maxOffset} in ascending order, value 0–{maxQuarterTones}).",
+  "validation.effect-not-supported-pitched":
+    "Pitched notes cannot use hammer-on / pull-off, slide, harmonic, or trill.",
+  "validation.effect-not-supported-percussion":
+    "Percussion notes cannot use hammer-on / pull-off, slide, harmonic, trill, bend, vibrato, or fingering.",
+  "validation.dangling-hammer": "There is no hammer-on / pull-off target (next note on this string).",
+  "validation.dangling-tie": "There is no tie source (previous note on this string).",
+  "validation.invalid-pedalboard":
+    "The pedalboard has an invalid structure (each slot needs an id, a type, a model, a bypass flag, and numeric parameters, and ids must be unique).",
+  "validation.location.track": "Track {index}",
+  "validation.location.bar": "Bar {index}",
+  "validation.location.voice": "Voice {index}",
+  "validation.location.beat": "Beat {index}",
+  "validation.location.grace": "Grace Note",
+  "validation.location.separator": " / ",
+} satisfies Messages;

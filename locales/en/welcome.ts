@@ -1,0 +1,41 @@
+import type { Messages } from "../catalogue.ts";
+
+export const welcome = {
+  "welcome.tagline": "Write it down, hear it played.",
+  "welcome.formats": "Supported: .quavrelle / .gp (Guitar Pro 7–8) / .gpx (Guitar Pro 6)",
+  "welcome.new.title": "New",
+  "welcome.new.primaryName": "Electric Guitar",
+  "welcome.new.primarySub": "6 strings / Standard E",
+  "welcome.preset.dropD": "Drop D",
+  "welcome.preset.bass": "Bass",
+  "welcome.preset.sevenString": "7-String",
+  "welcome.open.name": "Open…",
+  "welcome.open.sub": "Open a project or import a file",
+  "welcome.samples.title": "Sample Scores",
+  "welcome.samples.note":
+    "Opens as a new song (saving creates a separate file, so the sample itself stays untouched).",
+  "welcome.recent.title": "Recent Files",
+  "welcome.recent.count": { one: "{count} file", other: "{count} files" },
+  "welcome.recent.empty": "Nothing yet",
+  "welcome.recent.emptyHint": "Songs you open or save appear here",
+  "welcome.recent.hintSelect": "Select",
+  "welcome.recent.hintOpen": "Open",
+  "welcome.recent.autosaveNote": "Autosave keeps your work safe",
+  "welcome.recent.today": "Today {time}",
+  "welcome.recent.yesterday": "Yesterday {time}",
+  "welcome.recovery.title": "Your earlier work is still here",
+  "welcome.recovery.summary": {
+    one: "{count} unsaved change (last saved {time})",
+    other: "{count} unsaved changes (last saved {time})",
+  },
+  "welcome.recovery.discard": "Discard",
+  "welcome.recovery.restore": "Restore",
+  "welcome.recovery.dismiss": "Later (close)",
+  "welcome.telemetry.title": "Quavrelle sends anonymous usage data",
+  "welcome.telemetry.body":
+    "Only counts, such as how often you use a feature; never your scores, file names or song titles. You can turn this off in Settings › General.",
+  "welcome.telemetry.openSettings": "Open Settings",
+  "welcome.sample.scarletEngine": "Rock band with piano — A minor, 132 BPM, 57 bars",
+  "welcome.sample.rosewoodLetters": "Neo-soul solo guitar — E major, 72 BPM, 48 bars",
+  "welcome.sample.lagrima": "F. Tárrega, classical guitar — E major, 3/4, 16 bars",
+} satisfies Messages;
