@@ -1,3 +1,4 @@
+import type { Locale } from "@quavrelle/i18n";
 import type { MenuActionId, NativeEditCommand } from "./actions.ts";
 import type {
   McpControlRequest,
@@ -52,7 +53,7 @@ export const ipcChannels = {
   settingsGetAll: request<void, SettingValues>("settings:getAll"),
   settingsSet: request<{ key: string; value: unknown }, void>("settings:set"),
   appSetDirty: request<{ dirty: boolean; title: string }, void>("app:setDirty"),
-  appSetLocale: notice<string>("app:setLocale"),
+  appSetLocale: notice<Locale>("app:setLocale"),
   audioInputSetEnabled: request<boolean, void>("audioInput:setEnabled"),
   pdfExport: request<PdfRequest, PdfExportResult>("pdf:export"),
   pdfPrint: request<PdfRequest, PrintResult>("pdf:print"),

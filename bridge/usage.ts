@@ -1,3 +1,5 @@
+import type { Locale } from "@quavrelle/i18n";
+
 /** What is counted, with no content of the user's songs. The props are exactly those listed. */
 export type UsageEvent =
   | {
@@ -6,7 +8,7 @@ export type UsageEvent =
         version: string;
         os: "mac" | "windows" | "linux";
         arch: "arm64" | "x64" | "other";
-        locale: string;
+        locale: Locale;
         firstLaunch: boolean;
       };
     }

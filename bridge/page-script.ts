@@ -1,0 +1,30 @@
+import { type IpcChannels, ipcChannels } from "./channels.ts";
+import { createIpcClient, type IpcClient, type PageTransport } from "./client.ts";
+
+/** Puts the bridge object on the page, and the platform on its root element for the style sheets. */
+const install = (
+  transport: PageTransport & { arguments: readonly string[] },
+  createClient: (transport: PageTransport, channels: IpcChannels) => IpcClient,
+  channels: IpcChannels,
+) => {
+  try {
+    const value = createClient(transport, channels);
+    Object.defineProperty(window, "quavrelle", { value, enumerable: true });
+  } catch (error) {
+    console.error("[preload] could not expose the API:", error);
+  }
+  const readArg = (prefix: string) =>
+    transport.arguments.find((argument) => argument.startsWith(prefix))?.slice(prefix.length);
+  document.addEventListener("DOMContentLoaded", () => {
+    const { dataset } = document.documentElement;
+    const os = readArg("--quavrelle-os=");
+    if (os) dataset.os = os;
+    if (readArg("--quavrelle-native-chrome=") === "1") dataset.nativeChrome = "1";
+  });
+};
+
+/**
+ * The source text of a function that gives a page its bridge object. The desktop shell calls it with a
+ * transport before any of the page's own code; it holds its own copy of the channel table.
+ */
+export const bridgeScript = `(transport) => (${install})(transport, ${createIpcClient}, ${JSON.stringify(ipcChannels)})`;
