@@ -57,6 +57,8 @@ export interface ShellOptions {
   packaged: boolean;
   /** The folder with icon and samples. */
   resourcesDirectory: string;
+  /** Where the shell's own page, the frame of every window, has been built to. */
+  frameDirectory: string;
 }
 
 export interface AppEvents {
