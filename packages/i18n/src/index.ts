@@ -4,6 +4,7 @@ export {
   DEFAULT_LOCALE,
   isLocale,
   isLocalePreference,
+  LOCALE_NAMES,
   LOCALES,
   type Locale,
   type LocalePreference,

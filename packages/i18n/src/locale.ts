@@ -6,6 +6,15 @@ export type Locale = (typeof LOCALES)[number];
 /** What the user chose: a language, or whatever the system speaks. */
 export type LocalePreference = "system" | Locale;
 
+/** Each language by its own name, whatever the reader's language is. */
+export const LOCALE_NAMES: { readonly [locale in Locale]: string } = {
+  en: "English",
+  ja: "日本語",
+  es: "Español",
+  "pt-BR": "Português (Brasil)",
+  "zh-Hans": "简体中文",
+};
+
 export const DEFAULT_LOCALE: Locale = "en";
 
 export function isLocale(value: unknown): value is Locale {
@@ -26,7 +35,7 @@ export function negotiateLocale(tags: readonly string[]): Locale {
 }
 
 /** The language that serves a tag such as "pt-PT" or "EN_us", if there is one. */
-export function matchTag(tag: string): Locale | undefined {
+function matchTag(tag: string): Locale | undefined {
   const subtags = tag.toLowerCase().split(/[-_]/);
   switch (subtags[0]) {
     case "en":
@@ -48,7 +57,7 @@ const TRADITIONAL = new Set(["hant", "tw", "hk", "mo"]);
  * Readers of Traditional Chinese get English, for there is no catalogue of theirs.
  * The first subtag that tells the script decides: zh-Hans-TW is Simplified, zh-TW-Hans is not.
  */
-export function matchChinese(subtags: readonly string[]): Locale {
+function matchChinese(subtags: readonly string[]): Locale {
   const mark = subtags.slice(1).find((subtag) => subtag === "hans" || TRADITIONAL.has(subtag));
   return mark === undefined || mark === "hans" ? "zh-Hans" : "en";
 }

@@ -1,4 +1,5 @@
 import { type Catalogue, en, type Message, type MessageKey, type PluralForms } from "@quavrelle/locales";
+import { CATALOGUES } from "./catalogues.ts";
 import { createFormatters, type Formatters } from "./formatters.ts";
 import type { Locale } from "./locale.ts";
 
@@ -18,8 +19,6 @@ export interface Translator {
 
 /** Told of keys that the language lacks ("untranslated") or that no catalogue has ("unknown"). */
 export type MissingHandler = (key: string, kind: "untranslated" | "unknown") => void;
-
-const CATALOGUES: { readonly [locale in Locale]?: Catalogue } = { en };
 
 export function createTranslator(locale: Locale, onMissing: MissingHandler = reportUnknown): Translator {
   return {
