@@ -1,0 +1,24 @@
+import type { IssueLocation, IssueParams, ValidationIssue } from "../issue.ts";
+
+/** What the checks found, in the order in which they found it. */
+export interface IssueList {
+  error(code: string, params?: IssueParams, location?: IssueLocation): void;
+  warning(code: string, params?: IssueParams, location?: IssueLocation): void;
+}
+
+/** A list whose entries leave out the params and the location that were not given. */
+export function issueList(issues: ValidationIssue[]): IssueList {
+  const add =
+    (severity: ValidationIssue["severity"]) =>
+    (code: string, params?: IssueParams, location?: IssueLocation): void => {
+      issues.push({ severity, code, ...(params && { params }), ...(location && { location }) });
+    };
+  return { error: add("error"), warning: add("warning") };
+}
+
+/** A value as a message shows it. What a file holds in a number's place may be anything. */
+export function shown(value: unknown): string | number {
+  if (typeof value === "number" || typeof value === "string") return value;
+  if (Array.isArray(value)) return "[]";
+  return typeof value === "object" && value !== null ? "{}" : String(value);
+}
