@@ -3,4 +3,4 @@ export * from "./beats.ts";
 export * from "./fields.ts";
 export * from "./notes.ts";
 export * from "./result.ts";
-export * from "./tracks.ts";
+export * from "./voices.ts";

@@ -1,0 +1,1 @@
+export { reflowAfterEdit } from "./reflow.ts";

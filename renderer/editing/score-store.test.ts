@@ -1,0 +1,162 @@
+import {
+  createPresetSong,
+  type EditCommand,
+  isStringNote,
+  type SongModel,
+  updateBeat,
+  withTracks,
+} from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { beforeEach, expect, test } from "vitest";
+import { documentKeyForPath } from "./document-key.ts";
+import { createPlaybackStore } from "./playback-store.ts";
+import { createScoreStore } from "./score-store.ts";
+
+const playback = createPlaybackStore();
+const store = createScoreStore(playback);
+
+/** Enters a fret as typing does: edits of one beat share a coalesce key. */
+const enterFret =
+  (fret: number, coalesceKey?: string): EditCommand =>
+  ({ model, selection }) => ({
+    model: updateBeat(model, selection.focus, () => ({
+      duration: "whole",
+      notes: [{ string: 1, fret }],
+    })),
+    selection,
+    label: `command.setFret`,
+    ...(coalesceKey && { coalesceKey }),
+  });
+
+const fretOf = (model: SongModel) => {
+  const note = model.tracks[0]?.bars[0]?.voices[0]?.beats[0]?.notes[0];
+  return note && isStringNote(note) ? note.fret : null;
+};
+
+beforeEach(() => {
+  playback.setIsPlaying(false);
+  store.replaceDocument(createPresetSong("standard", { title: "", trackName: "G" }));
+});
+
+test("edits of one place merge while they follow within half a second", () => {
+  const stepCount = () => store.getState().undoStack.length;
+  store.apply(enterFret(1, "a"), 1000);
+  store.apply(enterFret(2, "a"), 1500);
+  expect(stepCount()).toBe(1);
+  store.apply(enterFret(3, "a"), 2001);
+  expect(stepCount()).toBe(2);
+  store.undo();
+  expect(fretOf(store.getState().model)).toBe(2);
+  store.redo();
+  store.apply(enterFret(4, "a"), 2002);
+  expect(stepCount()).toBe(3);
+  store.undo();
+  store.undo();
+  store.undo();
+  expect(fretOf(store.getState().model)).toBeNull();
+});
+
+test("the history holds 200 steps", () => {
+  for (let fret = 0; fret <= 200; fret++) store.apply(enterFret(fret % 40));
+  expect(store.getState().undoStack).toHaveLength(200);
+  for (let step = 0; step < 300; step++) store.undo();
+  expect(fretOf(store.getState().model)).toBe(0);
+});
+
+test("a group is one step with the first edit's label, and ends with the document", () => {
+  const { model } = store.getState();
+  store.group(() => {
+    store.group(() => store.apply(enterFret(1)));
+    store.apply(enterFret(2));
+  });
+  store.group(() => {});
+  expect(store.getState().undoStack).toHaveLength(1);
+  store.undo();
+  expect(store.getState().model).toBe(model);
+
+  expect(() => store.group(() => store.undo())).toThrow("scoreStore.undo cannot run inside scoreStore.group");
+  expect(() => store.group(() => store.redo())).toThrow("scoreStore.redo cannot run inside scoreStore.group");
+
+  const other = song("w");
+  store.group(() => {
+    store.apply(enterFret(1));
+    store.replaceDocument(other);
+    store.apply(enterFret(2));
+  });
+  store.undo();
+  expect(store.getState().model).toBe(other);
+});
+
+test("playback refuses edits and keeps the redo stack; each action notifies once", () => {
+  store.apply(enterFret(1));
+  store.undo();
+  playback.setIsPlaying(true);
+  const before = store.getState();
+  expect(store.apply(enterFret(2))).toBe(false);
+  store.redo();
+  expect(store.getState()).toBe(before);
+
+  playback.setIsPlaying(false);
+  let calls = 0;
+  const unsubscribe = store.subscribe(() => calls++);
+  store.redo();
+  store.apply(enterFret(3));
+  store.apply(() => null);
+  store.setSelection(store.getState().selection);
+  store.markSaved("/a.quavrelle");
+  unsubscribe();
+  expect(calls).toBe(4);
+});
+
+test("a cursor on a grace note leaves it when the grace note goes, and else stays the very same", () => {
+  const focus = { ...at(0, 0), string: 1, isGrace: true as const };
+  const withGrace = updateBeat(song("w"), focus, (beat) => ({
+    ...beat,
+    grace: { type: "beforeBeat" as const, duration: "eighth" as const, notes: [{ string: 1, fret: 2 }] },
+  }));
+  store.replaceDocument(withGrace);
+  store.setSelection({ anchor: focus, focus });
+  const { selection } = store.getState();
+  const keepGrace: EditCommand = ({ model, selection }) => ({
+    model: updateBeat(model, focus, (beat) => ({ ...beat, text: "x" })),
+    selection,
+    label: "command.beatText",
+  });
+  store.apply(keepGrace);
+  expect(store.getState().selection).toBe(selection);
+  store.apply(enterFret(1));
+  expect(store.getState().selection.focus).toEqual({ ...at(0, 0), string: 1 });
+});
+
+test("mute, solo and tone follow their tracks", () => {
+  const reorder =
+    (...order: number[]): EditCommand =>
+    ({ model, selection }) => ({
+      model: withTracks(
+        model,
+        order.map((index) => model.tracks[index]!),
+      ),
+      selection,
+      label: "command.moveTrack",
+    });
+  const three = song("w\nw\nw");
+  store.replaceDocument(three);
+  playback.resetForDocument(three);
+  playback.toggleTrackMute(1);
+  playback.toggleTrackMute(2);
+  playback.setTrackTone(2, 30);
+
+  const { mutedTracks } = playback.getState();
+  store.apply(enterFret(5));
+  expect(playback.getState().mutedTracks).toBe(mutedTracks);
+  store.apply(reorder(1, 2));
+  expect(playback.getState()).toMatchObject({ mutedTracks: [0, 1], toneKnobs: { 1: 30 } });
+  store.apply(reorder(1, 0));
+  expect(playback.getState()).toMatchObject({ mutedTracks: [1, 0], toneKnobs: { 0: 30 } });
+});
+
+test.each([
+  ["", "pcbf29ce484222325"],
+  ["a", "paf63dc4c8601ec8c"],
+  ["/songs/é.quavrelle", "pd29c4a5662db44ad"],
+])("the document key of %j", (path, key) => expect(documentKeyForPath(path)).toBe(key));

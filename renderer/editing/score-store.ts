@@ -1,0 +1,148 @@
+import {
+  clampSelection,
+  createEmptySong,
+  initialSelection,
+  type Selection,
+  type SongModel,
+  type TrackModel,
+} from "@quavrelle/model";
+import {
+  createPageStore,
+  type PlaybackStore,
+  type ReflowOptions,
+  type ReplaceOptions,
+  type ScoreActions,
+  type ScoreFields,
+  type ScoreStore,
+} from "../contracts/index.ts";
+import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
+import { type EditGroup, recordEdit, travel } from "./history.ts";
+import { editingSettings } from "./neighbours.ts";
+import { playbackStore } from "./playback-store.ts";
+import { reflowAfterEdit } from "./reflow/index.ts";
+import { isSameValue } from "./steps/index.ts";
+
+/** A score store that refuses edits while `playback` runs, and keeps its mixer in line with the tracks. */
+export function createScoreStore(playback: PlaybackStore): ScoreStore {
+  return createPageStore<ScoreFields, ScoreActions>(
+    { ...documentFields(createEmptySong()), documentInstance: 0 },
+    ({ getState, setState }) => {
+      let group: EditGroup | null = null;
+
+      /** Changes the song in one step; the mixer follows. */
+      const changeSong = (changed: Partial<ScoreFields> & Pick<ScoreFields, "model">) => {
+        const before = getState().model;
+        setState({ ...changed, dirty: true });
+        followMixerToTracks(playback, before, changed.model);
+      };
+
+      const refuseInGroup = (action: "undo" | "redo") => {
+        if (group) throw new Error(`scoreStore.${action} cannot run inside scoreStore.group`);
+      };
+
+      return {
+        replaceDocument: (song, options) => {
+          // What follows in an open group belongs to the new document and must not lead back to the old one.
+          group = null;
+          const { documentInstance } = getState();
+          setState({ ...documentFields(song, options), documentInstance: documentInstance + 1 });
+        },
+        markSaved: (filePath, savedSong) =>
+          setState(({ model, dirty }) => ({
+            filePath,
+            documentKey: documentKeyForPath(filePath),
+            dirty: savedSong !== undefined && savedSong !== model ? dirty : false,
+          })),
+        markDirty: () => setState({ dirty: true }),
+        apply: (command, now = Date.now(), options = {}) => {
+          if (playback.getState().isPlaying) return false;
+          const state = getState();
+          const result = command({ model: state.model, selection: state.selection });
+          if (!result) return false;
+          const reflow = options.reflow ?? reflowOptionsFromSettings();
+          const { model, selection } = reflowAfterEdit(state.model, result, reflow);
+          changeSong({
+            model,
+            selection: withinSong(model, selection),
+            undoStack: recordEdit(state, result, now, group),
+            redoStack: [],
+          });
+          return true;
+        },
+        group: (run) => {
+          if (group) return run();
+          const { model, selection } = getState();
+          group = { start: { model, selection }, hasStep: false };
+          try {
+            run();
+          } finally {
+            group = null;
+          }
+        },
+        undo: () => {
+          refuseInGroup("undo");
+          const state = getState();
+          const step = playback.getState().isPlaying ? null : travel(state, state.undoStack, state.redoStack);
+          if (step) changeSong({ ...step.state, undoStack: step.from, redoStack: step.to });
+        },
+        redo: () => {
+          refuseInGroup("redo");
+          const state = getState();
+          const step = playback.getState().isPlaying ? null : travel(state, state.redoStack, state.undoStack);
+          if (step) changeSong({ ...step.state, redoStack: step.from, undoStack: step.to });
+        },
+        setSelection: (selection) => setState(({ model }) => ({ selection: withinSong(model, selection) })),
+      };
+    },
+  );
+}
+
+const documentFields = (
+  song: SongModel,
+  { filePath = null, dirty = false, importWarnings = [], gpSeed = null, documentKey }: ReplaceOptions = {},
+): Omit<ScoreFields, "documentInstance"> => ({
+  model: song,
+  selection: initialSelection(song),
+  undoStack: [],
+  redoStack: [],
+  filePath,
+  dirty,
+  importWarnings,
+  gpSeed,
+  documentKey: documentKey ?? (filePath === null ? newDocumentKey() : documentKeyForPath(filePath)),
+});
+
+/** What the user's settings ask of bars that an edit made too long or too short. */
+export function reflowOptionsFromSettings(): ReflowOptions {
+  const { isAutoReflowEnabled, isRestFillEnabled } = editingSettings().getState();
+  return { pushOverflow: isAutoReflowEnabled, fillShortage: isRestFillEnabled };
+}
+
+/** The selection clamped into the song; the very same one when it fits. */
+function withinSong(song: SongModel, selection: Selection): Selection {
+  const clamped = clampSelection(song, selection);
+  return isSameValue(clamped, selection) ? selection : clamped;
+}
+
+function followMixerToTracks(playback: PlaybackStore, before: SongModel, after: SongModel): void {
+  if (before.tracks !== after.tracks) playback.remapTracks(remapTrackIndexes(before.tracks, after.tracks));
+}
+
+/**
+ * Where each track went: to the place of its record, or, edited in place, nowhere else; −1 when it is gone.
+ */
+function remapTrackIndexes(
+  before: readonly TrackModel[],
+  after: readonly TrackModel[],
+): (oldIndex: number) => number {
+  return (oldIndex) => {
+    const track = before[oldIndex];
+    const index = track ? after.indexOf(track) : -1;
+    if (index >= 0) return index;
+    const successor = after[oldIndex];
+    return successor && !before.includes(successor) ? oldIndex : -1;
+  };
+}
+
+/** The document window's score store. */
+export const scoreStore = createScoreStore(playbackStore);
