@@ -1,0 +1,14 @@
+/** As `map`, but the very same list when every entry comes back unchanged. */
+export function mapRecords<Item>(
+  list: readonly Item[],
+  change: (item: Item, index: number) => Item,
+): readonly Item[] {
+  let changed: Item[] | undefined;
+  for (const [index, item] of list.entries()) {
+    const after = change(item, index);
+    if (after === item) continue;
+    changed ??= [...list];
+    changed[index] = after;
+  }
+  return changed ?? list;
+}

@@ -1,0 +1,56 @@
+import type { ValidationIssue } from "../issue.ts";
+import { mapRecords } from "../map-records.ts";
+import { isRecord } from "../plain-values.ts";
+import type { SongModel } from "../song.ts";
+import { validationErrors } from "../validate/issue-log.ts";
+import { validateSong } from "../validate/song.ts";
+import { repairLayoutFields } from "./layout.ts";
+import { type Repair, RepairLog } from "./repair-log.ts";
+import { repairTrack } from "./track.ts";
+
+export interface RepairedSong {
+  readonly song: SongModel;
+  readonly repairs: readonly Repair[];
+}
+
+/** What a song is worth after repair. It is sound exactly when there are no errors. */
+export interface CheckedSong extends RepairedSong {
+  readonly issues: readonly ValidationIssue[];
+  readonly errors: readonly ValidationIssue[];
+}
+
+function repairSongUnchecked(song: SongModel): RepairedSong {
+  const log = new RepairLog();
+  const barCount = song.masterBars.length;
+  const tracks = mapRecords(song.tracks, (track) => repairTrack(track, barCount, log));
+  const withLayout = repairLayoutFields(song, barCount, log);
+  return { song: tracks === song.tracks ? withLayout : { ...withLayout, tracks }, repairs: log.toArray() };
+}
+
+/**
+ * Corrects the damage that has an obvious safe correction and leaves the rest to validation. The same
+ * song when there is none, or when it is too broken to walk.
+ */
+export function repairSong(song: SongModel): RepairedSong {
+  try {
+    return repairSongUnchecked(song);
+  } catch {
+    return { song, repairs: [] };
+  }
+}
+
+const checked = new WeakMap<SongModel, CheckedSong>();
+
+/**
+ * The one gate for songs from outside and on their way to a file. Takes any value and never throws; the
+ * same song always gives the same result, without repeating the work.
+ */
+export function repairAndValidate(song: SongModel): CheckedSong {
+  const known = checked.get(song);
+  if (known) return known;
+  const repaired = repairSong(song);
+  const issues = validateSong(repaired.song);
+  const result = { ...repaired, issues, errors: validationErrors(issues) };
+  if (isRecord(song)) checked.set(song, result);
+  return result;
+}

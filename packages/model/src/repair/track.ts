@@ -1,0 +1,42 @@
+import type { BarModel } from "../bar.ts";
+import { compact } from "../compact.ts";
+import { mapRecords } from "../map-records.ts";
+import type { TrackModel } from "../track.ts";
+import { isStringsTrack } from "../track-kind.ts";
+import { repairBeat } from "./beat.ts";
+import { repairLayoutFields } from "./layout.ts";
+import type { RepairLog } from "./repair-log.ts";
+
+export function repairTrack(track: TrackModel, barCount: number, log: RepairLog): TrackModel {
+  const withLayout = repairLayoutFields(track, barCount, log);
+  const stringCount = isStringsTrack(track) ? track.tuning?.length : undefined;
+  const bars = mapRecords(withLayout.bars, (bar) => repairBar(bar, stringCount, log));
+  return repairSustainSequence(bars === withLayout.bars ? withLayout : { ...withLayout, bars }, log);
+}
+
+function repairBar(bar: BarModel, stringCount: number | undefined, log: RepairLog): BarModel {
+  const voices = mapRecords(bar.voices, (voice) => {
+    const beats = mapRecords(voice.beats, (beat) => repairBeat(beat, stringCount, log));
+    return beats === voice.beats ? voice : { ...voice, beats };
+  });
+  return voices === bar.voices ? bar : { ...bar, voices };
+}
+
+/** Drops the sustain marks that press a pedal already down or lift one already up. */
+function repairSustainSequence(track: TrackModel, log: RepairLog): TrackModel {
+  let isDown = false;
+  const bars = mapRecords(track.bars, (bar) => {
+    const marks = bar.sustainPedals;
+    const kept = marks?.filter(({ type }) => {
+      if ((type === "down") === isDown) {
+        log.add("sustain-pedals");
+        return false;
+      }
+      isDown = !isDown;
+      return true;
+    });
+    if (!kept || kept.length === marks?.length) return bar;
+    return compact<BarModel>({ ...bar, sustainPedals: kept.length > 0 ? kept : undefined });
+  });
+  return bars === track.bars ? track : { ...track, bars };
+}
