@@ -1,0 +1,2 @@
+export { publishLocale } from "./publish-locale.ts";
+export { getTranslator, useT } from "./translator.ts";

@@ -1,0 +1,113 @@
+import { getIpcClient, type IpcClient } from "@quavrelle/bridge";
+import type { AudioInputStore, PedalboardStore } from "../contracts/index.ts";
+import { audioInputKeys, pedalboardKeys, type SettingsKeys, uiSettingsKeys } from "./settings-keys.ts";
+import { uiSettingsStore } from "./ui-settings-store.ts";
+
+const SETTINGS_WRITE_DEBOUNCE_MS = 500;
+const SETTINGS_HYDRATION_TIMEOUT_MS = 3000;
+
+/** The stores of other rooms whose settings are kept too. */
+export interface NeighbourStores {
+  readonly pedalboardStore?: PedalboardStore;
+  readonly audioInputStore?: AudioInputStore;
+}
+
+let markHydrated: () => void;
+const hydrated = new Promise<void>((resolve) => {
+  markHydrated = resolve;
+});
+
+/** Settles once the stored settings are in the stores, or can't be had, or keep the caller waiting too long. */
+export const whenSettingsHydrated = (): Promise<void> =>
+  Promise.race([
+    hydrated,
+    new Promise<void>((resolve) => setTimeout(resolve, SETTINGS_HYDRATION_TIMEOUT_MS)),
+  ]);
+
+/**
+ * Loads the stored settings into the stores, then writes every change back, half a second after the last
+ * one or when the page goes away. Never fails: without settings the window runs on its defaults.
+ * The returned function ends the sync and writes what is pending.
+ */
+export async function initializeSettingsSync(neighbours: NeighbourStores = {}): Promise<() => void> {
+  const { pedalboardStore, audioInputStore } = neighbours;
+  let settings: IpcClient["settings"];
+  try {
+    settings = getIpcClient().settings;
+  } catch (error) {
+    console.error("[settings] the IPC bridge is unavailable; continuing with defaults:", error);
+    markHydrated();
+    return () => {};
+  }
+
+  try {
+    const values = await settings.getAll();
+    for (const store of [uiSettingsStore, pedalboardStore, audioInputStore])
+      store?.hydrateFromSettings(values);
+  } catch (error) {
+    console.error("[settings] failed to load (continuing with defaults):", error);
+  }
+  markHydrated();
+
+  const writer = createSettingsWriter(settings);
+  const unsubscribes = [
+    watch(uiSettingsStore, uiSettingsKeys, writer.schedule),
+    pedalboardStore && watch(pedalboardStore, pedalboardKeys, writer.schedule),
+    audioInputStore && watch(audioInputStore, audioInputKeys, writer.schedule),
+    flushWhenPageCloses(writer.flush),
+  ];
+  return () => {
+    for (const unsubscribe of unsubscribes) unsubscribe?.();
+    writer.flush();
+  };
+}
+
+type Subscribable<Fields> = {
+  subscribe(listener: (state: Fields, previous: Fields) => void): () => void;
+};
+
+function watch<Fields>(
+  store: Subscribable<Fields>,
+  keys: SettingsKeys<Fields>,
+  schedule: (key: string, value: unknown) => void,
+): () => void {
+  const watched = Object.entries(keys) as [keyof Fields, string][];
+  return store.subscribe((state, previous) => {
+    for (const [field, key] of watched) if (state[field] !== previous[field]) schedule(key, state[field]);
+  });
+}
+
+/** Holds the last value of each key until the changes pause, then writes them in the order they came. */
+function createSettingsWriter(settings: IpcClient["settings"]) {
+  const pending = new Map<string, unknown>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const write = async (key: string, value: unknown) => {
+    try {
+      await settings.set(key, value);
+    } catch (error) {
+      console.error(`[settings] failed to save "${key}":`, error);
+    }
+  };
+  const flush = () => {
+    clearTimeout(timer);
+    const entries = [...pending];
+    pending.clear();
+    for (const [key, value] of entries) void write(key, value);
+  };
+  const schedule = (key: string, value: unknown) => {
+    pending.set(key, value);
+    clearTimeout(timer);
+    timer = setTimeout(flush, SETTINGS_WRITE_DEBOUNCE_MS);
+  };
+  return { schedule, flush };
+}
+
+/** A closing page takes its components down without unmounting them, so their clean-up never runs. */
+function flushWhenPageCloses(flush: () => void): () => void {
+  const moments = ["beforeunload", "pagehide"];
+  for (const moment of moments) globalThis.addEventListener?.(moment, flush);
+  return () => {
+    for (const moment of moments) globalThis.removeEventListener?.(moment, flush);
+  };
+}
