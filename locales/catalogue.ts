@@ -13,5 +13,8 @@ export type Messages = { readonly [key: string]: Message };
 
 export type MessageKey = keyof typeof en;
 
-/** A whole language: a missing or an extra key does not compile where this is satisfied. */
+/** One file of a language, measured against its English file: a missing or an extra key does not compile. */
+export type Translation<English extends Messages> = { readonly [key in keyof English]: Message };
+
+/** A whole language. */
 export type Catalogue = { readonly [key in MessageKey]: Message };

@@ -1,2 +1,2 @@
-export type { Catalogue, Message, MessageKey, Messages, PluralForms } from "./catalogue.ts";
+export type { Catalogue, Message, MessageKey, Messages, PluralForms, Translation } from "./catalogue.ts";
 export { en } from "./en/index.ts";

@@ -1,3 +1,4 @@
+import type { Translation } from "@quavrelle/locales";
 import { expect, test } from "vitest";
 import { CATALOGUES } from "./catalogues.ts";
 import { checkCatalogue } from "./check-catalogue.ts";
@@ -42,3 +43,10 @@ test.each<[string, Locale, Record<string, unknown>, string[]]>([
 ])("the checker finds %s", (_, locale, change, faults) => {
   expect(checkCatalogue(locale, { ...spanish, ...change } as never, english)).toEqual(faults);
 });
+
+// The type checker is the test here: it complains when one of these lines is no error.
+type Spanish = Translation<typeof english>;
+// @ts-expect-error a missing key
+void ({ "file.open": "Abrir {name}" } satisfies Spanish);
+// @ts-expect-error an extra key
+void ({ ...spanish, "file.close": "Cerrar" } satisfies Spanish);
