@@ -1,2 +1,3 @@
 export * from "./notation.ts";
 export * from "./places.ts";
+export * from "./rich-song.ts";
