@@ -5,6 +5,7 @@ export * from "./client.ts";
 export * from "./files.ts";
 export * from "./manual.ts";
 export * from "./page.ts";
+export * from "./page-usage.ts";
 export * from "./print.ts";
 export * from "./usage.ts";
 export * from "./version.ts";

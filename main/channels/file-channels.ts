@@ -1,0 +1,85 @@
+import { access, readFile } from "node:fs/promises";
+import { basename } from "node:path";
+import { ipcChannels } from "@quavrelle/bridge";
+import type { Dialogs, FileFilter, ShellWindow } from "@quavrelle/shell/api";
+import { atomicWriteFile, writeInTurn } from "../files/atomic-write.ts";
+import { withFileLock } from "../files/file-lock.ts";
+import type { ScopedAccess } from "../stores/scoped-access.ts";
+import type { DocumentChannels } from "./page-channels.ts";
+
+/** Asks for a place to save to, attached to the window; null when the user cancels. */
+export type SaveDialog = (
+  window: ShellWindow,
+  options: { defaultPath: string; filters: FileFilter[] },
+) => Promise<{ path: string } | null>;
+
+/** The save dialog of every channel; it remembers the leave that sandboxed builds get with a chosen path. */
+export const createSaveDialog =
+  (dialogs: Dialogs, { rememberBookmark }: ScopedAccess): SaveDialog =>
+  async (window, options) => {
+    const chosen = await dialogs.saveFile(window.isDestroyed() ? null : window, options);
+    if (!chosen?.path) return null;
+    await rememberBookmark(chosen.path, chosen.bookmark);
+    return { path: chosen.path };
+  };
+
+export interface FileChannelParts {
+  channels: DocumentChannels;
+  dialogs: Dialogs;
+  access: ScopedAccess;
+  saveDialog: SaveDialog;
+  /** Only what the user chose in a dialog may be written. */
+  sandboxed: boolean;
+}
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+/** Reading and writing the user's documents. */
+export const registerFileChannels = ({
+  channels,
+  dialogs,
+  access: { rememberBookmark, withScopedAccess },
+  saveDialog,
+  sandboxed,
+}: FileChannelParts): void => {
+  const read = async (path: string) => new Uint8Array(await readFile(path));
+
+  channels.answer(ipcChannels.dialogOpenFile, async ({ filters }, window) => {
+    const chosen = await dialogs.openFile(window, { filters });
+    if (!chosen?.path) return null;
+    await rememberBookmark(chosen.path, chosen.bookmark);
+    return { path: chosen.path, bytes: await read(chosen.path) };
+  });
+
+  channels.answer(ipcChannels.dialogSaveFile, async ({ defaultName, filters, bytes }, window) => {
+    const chosen = await saveDialog(window, { defaultPath: defaultName, filters });
+    if (chosen) await writeInTurn(chosen.path, bytes);
+    return chosen;
+  });
+
+  channels.answer(ipcChannels.fileRead, ({ path }) =>
+    withScopedAccess([path], async () => ({ bytes: await read(path) })),
+  );
+
+  channels.answer(ipcChannels.fileWrite, ({ path, bytes }) =>
+    withScopedAccess([path], () => writeInTurn(path, bytes)),
+  );
+
+  channels.answer(ipcChannels.fileExport, async ({ path, bytes, filters, failIfExists }, window) => {
+    if (sandboxed) {
+      const chosen = await saveDialog(window, { defaultPath: basename(path), filters });
+      if (!chosen) return null;
+      await writeInTurn(chosen.path, bytes);
+      return { path: chosen.path, viaDialog: true };
+    }
+    return withFileLock(path, async () => {
+      if (failIfExists && (await exists(path))) throw new Error(`File already exists: ${path}`);
+      await atomicWriteFile(path, bytes);
+      return { path, viaDialog: false };
+    });
+  });
+};

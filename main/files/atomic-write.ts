@@ -1,0 +1,111 @@
+import { randomUUID } from "node:crypto";
+import { copyFile, mkdir, open, realpath, rename, rm, stat } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import { withFileLock } from "./file-lock.ts";
+import { isInside } from "./is-inside.ts";
+
+type Data = string | Uint8Array;
+
+let stagingDir: string | null = null;
+
+/** Temporary files of writes in progress, which the sweep leaves alone. */
+export const inFlightTempPaths = new Set<string>();
+
+export const stagingDirFor = (dataDir: string): string => join(dataDir, "staging");
+
+/** Names the folder for temporary files. It lies in the user's own data folder, whose files only the owner may read. */
+export const configureStagingDir = (directory: string | null): void => {
+  stagingDir = directory;
+};
+
+/** A temporary file's name without the UUID at its end. */
+export const tempPrefixFor = (name: string): string => `.${name}.tmp-`;
+
+/** The failure means that this place for a temporary file doesn't work here; another may. */
+export const isPlacementRejection = (error: unknown): boolean =>
+  ["EXDEV", "EPERM", "EACCES", "ENOENT"].includes((error as NodeJS.ErrnoException)?.code ?? "");
+
+/**
+ * Replaces a file whole: whatever happens, its name stands for the old content or the new, never for a
+ * part. Follows a symbolic link, keeps the file's permissions and makes missing folders. Rejects with the
+ * file system's error.
+ */
+export const atomicWriteFile = async (target: string, data: Data): Promise<void> => {
+  await mkdir(dirname(target), { recursive: true }).catch(() => {});
+  const file = await realpath(target).catch(() => target);
+  const mode = await modeFor(file);
+  const name = tempPrefixFor(basename(file)) + randomUUID();
+  const candidates = [...(stagingDir ? [stagingDir] : []), dirname(file)].map((folder) => join(folder, name));
+  for (const temp of candidates) inFlightTempPaths.add(temp);
+  try {
+    let rejection: unknown;
+    for (const temp of candidates) {
+      try {
+        return await replaceThroughTemp(file, temp, data, mode);
+      } catch (error) {
+        if (!isPlacementRejection(error)) throw error;
+        rejection = error;
+      }
+    }
+    await overwrite(file, data, mode).catch(() => {
+      throw rejection;
+    });
+  } finally {
+    for (const temp of candidates) inFlightTempPaths.delete(temp);
+  }
+};
+
+/** `atomicWriteFile` in its turn: writes of one file land in the order in which they were asked for. */
+export const writeInTurn = (target: string, data: Data): Promise<void> =>
+  withFileLock(target, () => atomicWriteFile(target, data));
+
+const modeFor = async (file: string): Promise<number | undefined> => {
+  if (stagingDir && isInside(dirname(stagingDir), file)) return 0o600;
+  return (await stat(file).catch(() => null))?.mode;
+};
+
+const replaceThroughTemp = async (target: string, temp: string, data: Data, mode?: number): Promise<void> => {
+  await mkdir(dirname(temp), { recursive: true }).catch(() => {});
+  try {
+    await writeThrough(temp, data, mode);
+    await rename(temp, target);
+  } catch (error) {
+    await rm(temp, { force: true });
+    throw error;
+  }
+};
+
+/** Writes all of the data and waits until the device has it. */
+const writeThrough = async (path: string, data: Data, mode?: number): Promise<void> => {
+  const file = await open(path, "w", mode === undefined ? 0o666 : mode & 0o777);
+  try {
+    if (mode !== undefined) await file.chmod(mode & 0o777).catch(() => {});
+    await file.writeFile(data);
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+};
+
+/**
+ * The last resort where no temporary file can take the target's place: writes the file itself. Its old
+ * content waits in the staging folder meanwhile, and comes back when the write fails.
+ */
+const overwrite = async (target: string, data: Data, mode?: number): Promise<void> => {
+  const existed = await stat(target).then(
+    () => true,
+    () => false,
+  );
+  const kept = join(stagingDir ?? tmpdir(), `${basename(target)}.kept-${randomUUID()}`);
+  if (existed) await copyFile(target, kept);
+  try {
+    await writeThrough(target, data, mode);
+  } catch (error) {
+    if (existed) await copyFile(kept, target);
+    else await rm(target, { force: true });
+    await rm(kept, { force: true });
+    throw error;
+  }
+  await rm(kept, { force: true });
+};

@@ -1,0 +1,154 @@
+import { resolve } from "node:path";
+import { ipcChannels } from "@quavrelle/bridge";
+import { isLocale } from "@quavrelle/i18n";
+import type { Shell } from "@quavrelle/shell/api";
+import { registerAiClientChannels } from "./ai-clients.ts";
+import { buildKindOf, isolatedDataDirectory, isSandboxed } from "./build-kind.ts";
+import { registerEditChannels } from "./channels/edit-channels.ts";
+import { createSaveDialog, registerFileChannels } from "./channels/file-channels.ts";
+import { createDocumentChannels } from "./channels/page-channels.ts";
+import { registerStoreChannels } from "./channels/store-channels.ts";
+import { dataFilesIn } from "./data-files.ts";
+import { configureStagingDir, stagingDirFor } from "./files/atomic-write.ts";
+import { sweepUserDataTempFiles } from "./files/sweep.ts";
+import { loadMainLocale, mainTranslator, setMainLocale } from "./locale.ts";
+import { initializeFileLogging } from "./log/log.ts";
+import { openManual, openManualTopic } from "./manual.ts";
+import { buildApplicationMenu } from "./menu/menu.ts";
+import { registerPdfHandlers } from "./print/pdf-channels.ts";
+import { finishBeforeQuit } from "./quit.ts";
+import type { Release } from "./release.ts";
+import {
+  audioInputPermissionDecision,
+  isAudioInputEnabled,
+  loadAudioInputPermission,
+  setAudioInputEnabled,
+} from "./stores/audio-input.ts";
+import { createScopedAccess, freeAccess } from "./stores/scoped-access.ts";
+import { createHttpSender } from "./telemetry/client.ts";
+import { noUsage, startUsage } from "./telemetry/usage.ts";
+import { registerTelemetryChannels } from "./telemetry/usage-channels.ts";
+import { createUpdates } from "./update/updates.ts";
+import { loadWindowBounds } from "./window/bounds.ts";
+import { createCloseGuard } from "./window/close-guard.ts";
+import { createDelivery } from "./window/delivery.ts";
+import { createDocumentWindow } from "./window/document-window.ts";
+import { openablePathsFromArgv } from "./window/open-paths.ts";
+import { createPageFiles } from "./window/page-files.ts";
+
+export interface HostOptions {
+  /** The folder with the built pages. */
+  pagesDirectory: string;
+  release: Release | null;
+}
+
+const usageLimit = 5000;
+const userModelId = "org.quavrelle.Quavrelle";
+
+/**
+ * Starts the program on a desktop: hands over to a running one, or else makes the data folder sound,
+ * answers the pages, and opens a window with the documents that were asked for.
+ */
+export const startHost = async (shell: Shell, { pagesDirectory, release }: HostOptions): Promise<void> => {
+  const { app, log, opener } = shell;
+  const delivery = createDelivery();
+  const openPaths = (args: readonly string[], workingDirectory: string) => {
+    for (const path of openablePathsFromArgv(args)) delivery.requestOpenPath(resolve(workingDirectory, path));
+  };
+
+  const isolated = isolatedDataDirectory(app);
+  if (isolated) app.setDataDirectory(resolve(isolated));
+  app.on("open-document", delivery.requestOpenPath);
+  app.on("second-instance", (args, workingDirectory) => {
+    delivery.focusMainWindow();
+    openPaths(args, workingDirectory);
+  });
+  app.on("all-windows-closed", () => {
+    if (app.platform !== "darwin" || isolated) app.quit();
+  });
+  if (!isolated && !(await app.requestSingleInstance())) return app.quit();
+
+  const files = dataFilesIn(app.dataDirectory());
+  const build = buildKindOf(app);
+  app.setUserModelId(userModelId);
+  app.servePages(createPageFiles(pagesDirectory));
+  initializeFileLogging(log, files.logs);
+  configureStagingDir(stagingDirFor(files.directory));
+  const platformReady = app.start();
+  await Promise.all([
+    platformReady,
+    sweepUserDataTempFiles(files.directory, log.info),
+    loadAudioInputPermission(files.settings),
+    loadMainLocale(files.settings, app),
+  ]);
+
+  const sandboxed = isSandboxed(app);
+  const access =
+    sandboxed && shell.scopedFiles
+      ? createScopedAccess(files.bookmarks, shell.scopedFiles.startAccess)
+      : freeAccess;
+  const usage =
+    build === "direct-download" && release?.usageEndpoint
+      ? startUsage({ files, log, send: createHttpSender(release.usageEndpoint, usageLimit) })
+      : noUsage;
+  const updates =
+    build === "direct-download" && shell.updater ? createUpdates(shell, shell.updater, files, usage) : null;
+  updates?.schedule();
+  finishBeforeQuit(app, usage.endSession);
+
+  const applyPermissions = () =>
+    shell.setPermissions((permission, mediaTypes) =>
+      audioInputPermissionDecision(permission, mediaTypes, isAudioInputEnabled()),
+    );
+  await applyPermissions();
+
+  const site = release?.site ?? null;
+  const installApplicationMenu = () => {
+    const translator = mainTranslator();
+    shell.setTexts({ save: translator.t("common.save"), cancel: translator.t("common.cancel") });
+    shell.setMenu(
+      buildApplicationMenu({
+        translator,
+        mac: app.platform === "darwin",
+        dispatch: delivery.dispatchMenuAction,
+        calls: {
+          checkUpdates: updates?.checkInteractively,
+          openManual: site ? () => void openManual(shell, site) : undefined,
+          openLogs: () =>
+            void opener
+              .folder(files.logs)
+              .catch((error) => log.warn("[main] could not open the logs", error)),
+        },
+      }),
+    );
+  };
+  installApplicationMenu();
+
+  const channels = createDocumentChannels(shell.channels, delivery.isMainWindow);
+  const saveDialog = createSaveDialog(shell.dialogs, access);
+  registerFileChannels({ channels, dialogs: shell.dialogs, access, saveDialog, sandboxed });
+  registerStoreChannels(channels, files, access);
+  registerEditChannels(channels, shell.clipboard);
+  registerPdfHandlers(channels, shell, saveDialog);
+  registerTelemetryChannels(channels, usage, log);
+  registerAiClientChannels(channels);
+  channels.listen(ipcChannels.appOpenManual, (topic) => void openManualTopic(shell, site, topic));
+  channels.listen(ipcChannels.appReady, (_, window) => delivery.markReady(window));
+  channels.listen(ipcChannels.appSetLocale, (locale) => {
+    if (isLocale(locale) && setMainLocale(locale)) installApplicationMenu();
+  });
+  channels.answer(ipcChannels.audioInputSetEnabled, async (enabled) => {
+    if (setAudioInputEnabled(enabled === true)) await applyPermissions();
+  });
+  const guardClose = createCloseGuard(app, channels);
+
+  delivery.setMainWindowFactory(async () =>
+    createDocumentWindow(
+      { shell, delivery, guardClose, boundsFile: isolated ? null : files.settings },
+      await loadWindowBounds(files.settings, () => shell.workAreas()),
+    ),
+  );
+  delivery.ensureMainWindow();
+  openPaths(app.arguments, process.cwd());
+  app.on("activate", delivery.ensureMainWindow);
+};

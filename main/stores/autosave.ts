@@ -1,0 +1,50 @@
+import { readdir, rm, stat } from "node:fs/promises";
+import { join } from "node:path";
+import type { AutosaveEntry } from "@quavrelle/bridge";
+import { writeInTurn } from "../files/atomic-write.ts";
+import { withFileLock } from "../files/file-lock.ts";
+import { readTextOrNull } from "../files/read-json.ts";
+
+const extension = ".quavrelle";
+const isKey = (key: unknown) => typeof key === "string" && /^[A-Za-z0-9_-]+$/.test(key);
+
+/** The file of a key. Throws for a key that could name anything else. */
+export const autosavePath = (folder: string, key: string): string => {
+  if (!isKey(key)) throw new Error(`Invalid autosave key: ${key}`);
+  return join(folder, key + extension);
+};
+
+export const backupPathFor = (path: string): string => `${path}.bak`;
+
+export const writeAutosave = async (folder: string, key: string, text: string): Promise<void> =>
+  writeInTurn(autosavePath(folder, key), text);
+
+/** The stored document, or null when there is none. */
+export const readAutosave = async (folder: string, key: string): Promise<string | null> =>
+  readTextOrNull(autosavePath(folder, key));
+
+export const listAutosaves = async (folder: string): Promise<AutosaveEntry[]> => {
+  const names = await readdir(folder).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return [];
+    throw error;
+  });
+  const keys = names
+    .filter((name) => name.endsWith(extension))
+    .map((name) => name.slice(0, -extension.length))
+    .filter(isKey);
+  return Promise.all(
+    keys.map(async (key) => {
+      const { mtime } = await stat(autosavePath(folder, key));
+      return { key, savedAt: mtime.toISOString() };
+    }),
+  );
+};
+
+/** Removes the key's document; waits for a write under way, so that nothing comes back. */
+export const clearAutosave = async (folder: string, key: string): Promise<void> => {
+  const path = autosavePath(folder, key);
+  await withFileLock(path, async () => {
+    await rm(path, { force: true });
+    await rm(backupPathFor(path), { force: true });
+  });
+};

@@ -1,0 +1,148 @@
+import { randomUUID } from "node:crypto";
+import {
+  APP_VERSION,
+  type TelemetryControlRequest,
+  type TelemetryControlResult,
+  type UsageEvent,
+} from "@quavrelle/bridge";
+import type { LogFacility } from "@quavrelle/shell/api";
+import type { DataFiles } from "../data-files.ts";
+import { mainTranslator } from "../locale.ts";
+import { readAllSettings, writeSetting } from "../stores/settings.ts";
+import { createBacklogStore } from "./backlog.ts";
+import { createTelemetryClient, type Sender } from "./client.ts";
+import { roundCount, roundDurationSec } from "./rounding.ts";
+import { loadTelemetryState, writeTelemetryState } from "./state.ts";
+
+const bufferSize = 50;
+
+export interface UsageParts {
+  files: DataFiles;
+  log: LogFacility;
+  send: Sender;
+}
+
+/** Counts how the program is used. Every failure is logged and none reaches the user. */
+export interface Usage {
+  record(event: UsageEvent): void;
+  countEdit(): void;
+  /** Answers what the settings dialog and the usage notice ask for. */
+  control(request: TelemetryControlRequest): Promise<TelemetryControlResult>;
+  /** Sends what is left; resolves when it is sent or kept for the next time. */
+  endSession(): Promise<void>;
+}
+
+const unavailable: TelemetryControlResult = { available: false, enabled: false, showNotice: false };
+
+/** For builds that send nothing. */
+export const noUsage: Usage = {
+  record() {},
+  countEdit() {},
+  control: async () => unavailable,
+  endSession: async () => {},
+};
+
+/** Starts counting; events that come meanwhile wait for the start to end. */
+export const startUsage = (parts: UsageParts): Usage => {
+  let session: Session | null = null;
+  let buffer: UsageEvent[] | null = [];
+
+  const started = startSession(parts)
+    .then((opened) => {
+      session = opened;
+      for (const event of buffer ?? []) opened.record(event);
+      opened.flush();
+    })
+    .catch((error) => parts.log.warn(`telemetry: initialization failed: ${error}`))
+    .finally(() => {
+      buffer = null;
+    });
+
+  return {
+    record(event) {
+      if (session) session.record(event);
+      else if (buffer && buffer.length < bufferSize) buffer.push(event);
+    },
+    countEdit: () => session?.countEdit(),
+    async control(request) {
+      await started;
+      return session ? session.control(request) : unavailable;
+    },
+    endSession: async () => session?.end(),
+  };
+};
+
+type Session = Awaited<ReturnType<typeof startSession>>;
+
+const startSession = async ({ files, log, send }: UsageParts) => {
+  const warn = (message: string) => log.warn(message);
+  const startedAt = Date.now();
+  const loaded = await loadTelemetryState(files.usage);
+  let state = loaded.state;
+  let enabled = (await readAllSettings(files.settings))["telemetry.enabled"] !== false;
+  let edits = 0;
+  const features = new Set<string>();
+  const backlog = createBacklogStore(files.usageBacklog, warn);
+  await backlog.load();
+  const client = createTelemetryClient({
+    send,
+    backlog,
+    warn,
+    isAllowed: () => enabled,
+    installId: () => state.installId,
+  });
+
+  const actions = {
+    async status() {},
+    async setEnabled(request: TelemetryControlRequest) {
+      enabled = request.enabled === true;
+      if (!enabled) client.discard();
+      await writeSetting(files.settings, "telemetry.enabled", enabled);
+    },
+    async regenerateId() {
+      client.discard();
+      state = { ...state, installId: randomUUID() };
+      await writeTelemetryState(files.usage, state);
+    },
+    async dismissNotice() {
+      state = { ...state, noticeDismissed: true };
+      await writeTelemetryState(files.usage, state);
+    },
+  };
+
+  client.record({
+    name: "session.start",
+    props: {
+      version: APP_VERSION,
+      os: process.platform === "darwin" ? "mac" : process.platform === "win32" ? "windows" : "linux",
+      arch: process.arch === "arm64" || process.arch === "x64" ? process.arch : "other",
+      locale: mainTranslator().locale,
+      firstLaunch: loaded.firstLaunch,
+    },
+  });
+
+  return {
+    /** A feature counts once in a session. */
+    record(event: UsageEvent) {
+      if (event.name === "feature.use") {
+        if (features.has(event.props.feature)) return;
+        features.add(event.props.feature);
+      }
+      client.record(event);
+    },
+    flush: client.flush,
+    countEdit() {
+      edits += 1;
+    },
+    async control(request: TelemetryControlRequest): Promise<TelemetryControlResult> {
+      if (Object.hasOwn(actions, request.action)) await actions[request.action](request);
+      return { available: true, enabled, showNotice: !state.noticeDismissed };
+    },
+    async end() {
+      const durationSec = roundDurationSec((Date.now() - startedAt) / 1000);
+      client.record({ name: "session.end", props: { durationSec, editsCount: roundCount(edits) } });
+      await client.flush();
+      await backlog.idle();
+    },
+  };
+};

@@ -1,0 +1,91 @@
+import type { Rect, ShellWindow } from "@quavrelle/shell/api";
+import { isRecord } from "../files/read-json.ts";
+import { readAllSettings, writeSetting } from "../stores/settings.ts";
+
+/** Where the window was when it was not maximised. Without a place, the platform finds one. */
+export interface WindowBounds {
+  x?: number;
+  y?: number;
+  width: number;
+  height: number;
+  isMaximized: boolean;
+}
+
+export const minimumSize = { width: 1024, height: 700 };
+export const defaultWindowBounds: WindowBounds = { width: 1280, height: 840, isMaximized: false };
+
+const saveDelay = 400;
+const visibleEdge = 100;
+
+const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
+
+/** The stored value as bounds, or null when it is none or too small. */
+export const parseWindowBounds = (value: unknown): WindowBounds | null => {
+  if (!isRecord(value)) return null;
+  const { x, y, width, height, isMaximized } = value;
+  if (!isFiniteNumber(width) || !isFiniteNumber(height)) return null;
+  if (width < minimumSize.width || height < minimumSize.height) return null;
+  return {
+    ...(isFiniteNumber(x) && { x }),
+    ...(isFiniteNumber(y) && { y }),
+    width,
+    height,
+    isMaximized: isMaximized === true,
+  };
+};
+
+const overlap = (start: number, length: number, otherStart: number, otherLength: number) =>
+  Math.min(start + length, otherStart + otherLength) - Math.max(start, otherStart);
+
+/** Whether enough of the window would show on some display to get hold of it. */
+export const isBoundsVisible = ({ x, y, width, height }: WindowBounds, workAreas: readonly Rect[]): boolean =>
+  x === undefined ||
+  y === undefined ||
+  workAreas.some(
+    (area) =>
+      overlap(x, width, area.x, area.width) >= visibleEdge &&
+      overlap(y, height, area.y, area.height) >= visibleEdge,
+  );
+
+/** The bounds of the last time where they still fit the displays, else the default. */
+export const loadWindowBounds = async (
+  settingsFile: string,
+  workAreas: () => Promise<Rect[]>,
+): Promise<WindowBounds> => {
+  try {
+    const bounds = parseWindowBounds((await readAllSettings(settingsFile)).windowBounds);
+    if (bounds && isBoundsVisible(bounds, await workAreas())) return bounds;
+  } catch (error) {
+    console.error("[window] could not read the stored window state; using defaults:", error);
+  }
+  return defaultWindowBounds;
+};
+
+/** Saves the window's bounds a moment after each change, and when it closes. */
+export const trackWindowState = (window: ShellWindow, settingsFile: string): void => {
+  let timer: NodeJS.Timeout | undefined;
+  const save = async () => {
+    if (window.isDestroyed()) return;
+    const bounds: WindowBounds = { ...window.normalBounds(), isMaximized: window.isMaximised() };
+    await writeSetting(settingsFile, "windowBounds", bounds).catch((error) =>
+      console.error("[window] could not save the window state:", error),
+    );
+  };
+  window.on("bounds", () => {
+    clearTimeout(timer);
+    timer = setTimeout(save, saveDelay);
+  });
+  window.on("close", () => {
+    clearTimeout(timer);
+    save();
+  });
+};
+
+/** The size that a screen recording asks for, such as "1280x800"; null when it is malformed or too small. */
+export const parseWindowSizeOverride = (
+  text: string | undefined,
+): { width: number; height: number } | null => {
+  const [, width, height] = text?.trim().match(/^(\d{3,5})x(\d{3,5})$/) ?? [];
+  const size = { width: Number(width), height: Number(height) };
+  return size.width >= minimumSize.width && size.height >= minimumSize.height ? size : null;
+};
