@@ -1,8 +1,15 @@
 export * from "./actions/index.ts";
+export * from "./autosave/index.ts";
 export * from "./beats/index.ts";
 export * from "./clipboard/index.ts";
 export * from "./cursor/index.ts";
+export { documentKeyForPath, newDocumentKey } from "./document-key.ts";
+export { documentViewStore } from "./document-view-store.ts";
+export * from "./documents/index.ts";
 export * from "./keys/index.ts";
+export { connectEditing, type EditingNeighbours, type EditingSettings } from "./neighbours.ts";
 export * from "./notes/index.ts";
+export { playbackStore } from "./playback-store.ts";
+export { reflowOptionsFromSettings, scoreStore } from "./score-store.ts";
 export * from "./steps/index.ts";
 export * from "./structure/index.ts";

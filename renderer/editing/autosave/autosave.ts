@@ -1,0 +1,109 @@
+import type { SongModel } from "@quavrelle/model";
+import type { ScoreFields } from "../../contracts/index.ts";
+import { documentViewStore } from "../document-view-store.ts";
+import { nativeFileText, UnsavableDocumentError } from "../documents/save.ts";
+import { editingSettings } from "../neighbours.ts";
+import { scoreStore } from "../score-store.ts";
+import { autosaveSettled, clearAutosave, writeAutosave } from "./storage.ts";
+
+/** The song that needs no writing under its key: written, on its way, discarded, or impossible to write. */
+let settled: { readonly song: SongModel; readonly key: string } | null = null;
+const writtenKeys = new Set<string>();
+/** Keys that the open document had before it was saved under another name, while it has unsaved changes. */
+let formerKeys = new Set<string>();
+
+/**
+ * Starts writing unsaved changes every few seconds and when the window loses focus, and removing what a
+ * save made needless. Gives the function that stops it; requests on their way still finish.
+ */
+export function startAutosave(): () => void {
+  settled = null;
+  formerKeys = new Set();
+  const settings = editingSettings();
+  const startTimer = () => setInterval(writeIfDirty, settings.getState().autosaveIntervalSeconds * 1000);
+  let timer = startTimer();
+  const stopFollowingSettings = settings.subscribe((state, previous) => {
+    if (state.autosaveIntervalSeconds === previous.autosaveIntervalSeconds) return;
+    clearInterval(timer);
+    timer = startTimer();
+  });
+  const stopFollowingScore = scoreStore.subscribe(followDocument);
+  window.addEventListener("blur", writeIfDirty);
+  return () => {
+    clearInterval(timer);
+    stopFollowingSettings();
+    stopFollowingScore();
+    window.removeEventListener("blur", writeIfDirty);
+  };
+}
+
+/**
+ * Writes the open document's unsaved changes now, whether or not autosave runs. Settles when they are on
+ * disk, at the latest after two seconds; never fails.
+ */
+export async function flushAutosave(): Promise<void> {
+  writeIfDirty();
+  await autosaveSettled();
+}
+
+/** Removes a document's autosave: the user gave its changes up. They are not written again. */
+export async function discardAutosave(key: string): Promise<void> {
+  const { model, documentKey } = scoreStore.getState();
+  writtenKeys.delete(key);
+  if (key === documentKey) {
+    settled = { song: model, key };
+    for (const former of formerKeys) clearKey(former);
+    formerKeys = new Set();
+  }
+  await clearAutosave(key);
+}
+
+function writeIfDirty(): void {
+  const { model: song, dirty, documentKey: key } = scoreStore.getState();
+  if (!dirty || (settled?.song === song && settled.key === key)) return;
+  const writing = { song, key };
+  settled = writing;
+  const failed = (error: unknown) => {
+    console.error("[autosave] failed to write:", error);
+    if (settled === writing) settled = null;
+  };
+  let json: string;
+  try {
+    json = nativeFileText(song, documentViewStore.snapshot());
+  } catch (error) {
+    if (error instanceof UnsavableDocumentError) console.warn(`[autosave] skipped: ${error.message}`);
+    else failed(error);
+    return;
+  }
+  writtenKeys.add(key);
+  // Left under the old name, the changes would one day be restored over the original file.
+  const outdated = [...formerKeys];
+  writeAutosave(key, json).then(() => {
+    for (const former of outdated) {
+      formerKeys.delete(former);
+      if (former !== scoreStore.getState().documentKey) clearKey(former);
+    }
+  }, failed);
+}
+
+function followDocument(state: ScoreFields, previous: ScoreFields): void {
+  if (state.model !== previous.model) settled = null;
+  const isSameDocument = state.documentInstance === previous.documentInstance;
+  const isRenamed = state.documentKey !== previous.documentKey;
+  if (isSameDocument && previous.dirty && !state.dirty) {
+    for (const key of new Set([previous.documentKey, ...formerKeys])) clearKey(key);
+    formerKeys.clear();
+  } else if (isSameDocument && isRenamed && state.dirty) {
+    formerKeys.add(previous.documentKey);
+    formerKeys.delete(state.documentKey);
+  } else if (isRenamed && !previous.dirty && writtenKeys.has(previous.documentKey)) {
+    clearKey(previous.documentKey);
+  }
+  if (!isSameDocument) formerKeys = new Set();
+}
+
+function clearKey(key: string): void {
+  writtenKeys.delete(key);
+  if (settled?.key === key) settled = null;
+  clearAutosave(key).catch((error) => console.error("[autosave] failed to clear:", error));
+}

@@ -1,0 +1,136 @@
+import { createPresetSong, type EditCommand, type SongModel, serializeSong } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
+import { beforeEach, expect, test } from "vitest";
+import { connectEditing } from "../neighbours.ts";
+import { scoreStore } from "../score-store.ts";
+import { type FakeBridge, installFakeBridge } from "../testing/fake-bridge.ts";
+import {
+  encodeGpExport,
+  type GpArchive,
+  interpretFileBytes,
+  openDocumentFromPath,
+  previewGpExportWarnings,
+  saveBeforeClosing,
+  saveDocument,
+  saveOpenDocument,
+  suggestFileName,
+} from "./index.ts";
+
+const retitle =
+  (title: string): EditCommand =>
+  ({ model, selection }) => ({ model: { ...model, title }, selection, label: "command.songInfo" });
+const titleIn = (text: string | undefined) => text && JSON.parse(text).model.title;
+
+const writeStarted = () => new Promise((resolve) => setTimeout(resolve));
+
+let bridge: FakeBridge;
+beforeEach(() => {
+  bridge = installFakeBridge();
+  scoreStore.replaceDocument(createPresetSong("standard", { title: "one", trackName: "G" }), {
+    filePath: "/one.quavrelle",
+    dirty: true,
+  });
+});
+
+test("a save that ends after New leaves the new document without a path", async () => {
+  const disk = bridge.hold();
+  const save = saveOpenDocument();
+  await writeStarted();
+  scoreStore.replaceDocument(song("w"), { dirty: true });
+  disk.release();
+  expect(await save).toMatchObject({ path: "/one.quavrelle" });
+  expect(scoreStore.getState()).toMatchObject({ filePath: null, dirty: true });
+});
+
+test("a save during a save follows it and writes what is newest", async () => {
+  const disk = bridge.hold();
+  const first = saveOpenDocument();
+  await writeStarted();
+  scoreStore.apply(retitle("two"));
+  const second = saveOpenDocument();
+  disk.release();
+  expect(await first).toMatchObject({ editedDuringSave: true });
+  expect(await second).toMatchObject({ editedDuringSave: false });
+  expect(titleIn(bridge.files.get("/one.quavrelle"))).toBe("two");
+  expect(scoreStore.getState().dirty).toBe(false);
+});
+
+test("closing saves again what was edited during the write", async () => {
+  const disk = bridge.hold();
+  const closing = saveBeforeClosing(async () => (await saveOpenDocument()) !== null);
+  await writeStarted();
+  scoreStore.apply(retitle("late"));
+  disk.release();
+  expect(await closing).toBe(true);
+  expect(titleIn(bridge.files.get("/one.quavrelle"))).toBe("late");
+});
+
+test("a failed save stops neither the next one nor loses the unsaved mark", async () => {
+  const { model } = scoreStore.getState();
+  scoreStore.replaceDocument({ ...model, tempoBpm: -1 }, { filePath: "/one.quavrelle", dirty: true });
+  await expect(saveOpenDocument()).rejects.toMatchObject({
+    code: "unsavable-document",
+    message: expect.stringContaining("impossible to open: [invalid-tempo]"),
+  });
+  expect(scoreStore.getState().dirty).toBe(true);
+  expect(bridge.files.size).toBe(0);
+  scoreStore.apply(({ selection }) => ({ model, selection, label: "command.tempoChange" }));
+  expect(await saveOpenDocument()).toMatchObject({ path: "/one.quavrelle" });
+});
+
+test("a saved document opens as it was; a cancelled dialog writes nothing", async () => {
+  const original = song("q q h | w");
+  expect(await saveDocument(original, null, { scoreViewMode: "single" })).toBeNull();
+  await saveDocument(original, "/Two.QUAVRELLE", { scoreViewMode: "single" });
+  expect(await openDocumentFromPath("/Two.QUAVRELLE")).toEqual({
+    song: original,
+    filePath: "/Two.QUAVRELLE",
+    sourcePath: "/Two.QUAVRELLE",
+    importWarnings: [],
+    gpSeed: null,
+    view: { scoreViewMode: "single" },
+  });
+});
+
+test("a native file that needed repairs says so", async () => {
+  const broken: SongModel = { ...song("w | w"), systemBreaks: [7] };
+  const text = serializeSong(broken, { savedAt: new Date(), appVersion: "1" });
+  const { importWarnings } = await interpretFileBytes("a.quavrelle", new TextEncoder().encode(text));
+  expect(importWarnings).toEqual([
+    { category: "structure", code: "repaired-system-breaks", count: 1, sampleLocations: [] },
+  ]);
+});
+
+test.each([
+  ["Song.GP5", "{}", /Guitar Pro/],
+  ["a.quavrelle", '{"format":"quavrelle","formatVersion":3}', /newer|update/i],
+])("%s is refused with a message for the user", async (path, text, message) => {
+  await expect(interpretFileBytes(path, new TextEncoder().encode(text))).rejects.toThrow(message);
+});
+
+test.each([
+  ["  My/Song?  ", "My_Song_.quavrelle"],
+  ["  ", "Untitled Song.quavrelle"],
+])("the suggested name of %j", (title, name) => expect(suggestFileName(title)).toBe(name));
+
+test("Guitar Pro files are read, exported over their own bytes, and their losses counted by code", async () => {
+  const loss = { category: "exportLoss", code: "x", count: 2, sampleLocations: [] } as const;
+  const imported = song("w");
+  connectEditing({
+    loadGuitarPro: async () => ({
+      readGpArchive: async (bytes) => ({ format: bytes[0] === 1 ? "gp" : "gpx", from: bytes }) as GpArchive,
+      archiveToModel: () => ({ song: imported, warnings: [loss] }),
+      archiveFromModel: (_song, seed) => ({ archive: seed, loss: [loss] }),
+      archiveFromModelSeedless: async () => ({ archive: { format: "gp" }, loss: [] }),
+      writeGpArchive: async (archive) =>
+        "from" in archive ? (archive.from as Uint8Array) : Uint8Array.of(9),
+      diffExportLoss: () => [loss],
+    }),
+  });
+  const seed = Uint8Array.of(1);
+  expect(await interpretFileBytes("a.gp", seed)).toMatchObject({ filePath: null, gpSeed: seed, view: null });
+  expect(await interpretFileBytes("a.gpx", Uint8Array.of(2))).toMatchObject({ gpSeed: null });
+  expect(await encodeGpExport(imported, seed)).toBe(seed);
+  expect(await encodeGpExport(imported, null)).toEqual(Uint8Array.of(9));
+  expect(await previewGpExportWarnings(imported, seed)).toEqual([{ ...loss, count: 4 }]);
+});

@@ -1,0 +1,6 @@
+export * from "./export-gp.ts";
+export * from "./guitar-pro.ts";
+export * from "./names.ts";
+export * from "./open.ts";
+export * from "./save.ts";
+export * from "./save-open-document.ts";

@@ -1,0 +1,80 @@
+import { getIpcClient } from "@quavrelle/bridge";
+import {
+  type ConversionWarning,
+  type DocumentView,
+  deserializeSong,
+  formatIssueForLog,
+  NewerFormatVersionError,
+  type OpenedSong,
+  type Repair,
+  repairSong,
+  type SongModel,
+} from "@quavrelle/model";
+import { loadGuitarPro, translate } from "../neighbours.ts";
+import { isLegacyGpPath, isNativePath, openFilters } from "./names.ts";
+
+/** A document read from a file, not yet shown. */
+export interface OpenedDocument {
+  readonly song: SongModel;
+  /** Where it is saved again; null for imports. */
+  readonly filePath: string | null;
+  readonly sourcePath: string;
+  readonly importWarnings: readonly ConversionWarning[];
+  /** The bytes of a .gp file, which its export writes over. */
+  readonly gpSeed: Uint8Array | null;
+  readonly view: DocumentView | null;
+}
+
+/** Lets the user choose a file and reads it; null when they cancel. */
+export async function openDocumentViaDialog(): Promise<OpenedDocument | null> {
+  const file = await getIpcClient().dialog.openFile({ filters: openFilters() });
+  return file && interpretFileBytes(file.path, file.bytes);
+}
+
+export async function openDocumentFromPath(path: string): Promise<OpenedDocument> {
+  const { bytes } = await getIpcClient().file.read({ path });
+  return interpretFileBytes(path, bytes);
+}
+
+/** Reads a file's content by its ending. Fails with a message for the user. */
+export async function interpretFileBytes(path: string, bytes: Uint8Array): Promise<OpenedDocument> {
+  if (isNativePath(path)) {
+    const { song, warnings, repairs, view } = deserializeQuavrelle(new TextDecoder().decode(bytes));
+    for (const issue of warnings) console.warn("[open]", formatIssueForLog(issue));
+    const importWarnings = repairWarnings(repairs);
+    return { song, filePath: path, sourcePath: path, importWarnings, gpSeed: null, view };
+  }
+  if (isLegacyGpPath(path)) throw new Error(translate("app.error.legacyGpUnsupported"));
+
+  const { readGpArchive, archiveToModel } = await loadGuitarPro();
+  const archive = await readGpArchive(bytes);
+  const { song: imported, warnings } = archiveToModel(archive);
+  const { song, repairs } = repairSong(imported);
+  return {
+    song,
+    filePath: null,
+    sourcePath: path,
+    importWarnings: [...warnings, ...repairWarnings(repairs)],
+    gpSeed: archive.format === "gp" ? bytes : null,
+    view: null,
+  };
+}
+
+/** Reads the native format. A file of a newer program fails with a message in the user's language. */
+export function deserializeQuavrelle(text: string): OpenedSong {
+  try {
+    return deserializeSong(text);
+  } catch (error) {
+    if (!(error instanceof NewerFormatVersionError)) throw error;
+    throw new Error(translate("app.error.newerFormatVersion"), { cause: error });
+  }
+}
+
+/** What repairing a song changed, as warnings for the user. */
+export const repairWarnings = (repairs: readonly Repair[]): readonly ConversionWarning[] =>
+  repairs.map(({ kind, count }) => ({
+    category: "structure",
+    code: `repaired-${kind}`,
+    count,
+    sampleLocations: [],
+  }));

@@ -1,0 +1,52 @@
+import type { SongModel } from "@quavrelle/model";
+import { autosaveSettled } from "../autosave/index.ts";
+import { documentViewStore } from "../document-view-store.ts";
+import { scoreStore } from "../score-store.ts";
+import { saveDocument } from "./save.ts";
+
+export interface SavedDocument {
+  readonly path: string;
+  /** What was written. */
+  readonly song: SongModel;
+  /** The user went on editing while the file was written, so there is something left to save. */
+  readonly editedDuringSave: boolean;
+}
+
+let lastSave: Promise<unknown> = Promise.resolve();
+
+/**
+ * Saves the open document to its file; without one, or with `saveAs`, where the user chooses. Null when
+ * they cancel. Fails as `saveDocument` does.
+ *
+ * Every save of the open document goes through here. Saves run one after another, so a slow disk can't put
+ * an older version over a newer one. When another document was opened during the write, the store keeps
+ * that document's own path: it would otherwise be saved over the file written here.
+ */
+export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument | null> {
+  const { documentInstance } = scoreStore.getState();
+  const save = lastSave.then(async (): Promise<SavedDocument | null> => {
+    const { model: song, filePath, documentInstance: current } = scoreStore.getState();
+    if (current !== documentInstance) return null;
+    const path = await saveDocument(song, saveAs ? null : filePath, documentViewStore.snapshot());
+    if (path === null) return null;
+    const { model, documentInstance: after } = scoreStore.getState();
+    const isStillOpen = after === documentInstance;
+    if (isStillOpen) scoreStore.markSaved(path, song);
+    return { path, song, editedDuringSave: isStillOpen && model !== song };
+  });
+  lastSave = save.catch(() => {});
+  return save;
+}
+
+/**
+ * Saves before the document goes away, again when an edit landed during the write, and sees the autosave
+ * cleared. `save` is the caller's way to save; it gives false when the user cancelled or the save failed,
+ * and so does this.
+ */
+export async function saveBeforeClosing(save: () => Promise<boolean>): Promise<boolean> {
+  do {
+    if (!(await save())) return false;
+  } while (scoreStore.getState().dirty);
+  await autosaveSettled();
+  return true;
+}

@@ -1,0 +1,127 @@
+import {
+  deserializeSong,
+  type EditCommand,
+  type SongModel,
+  serializeSong,
+  validateSong,
+  validationErrors,
+} from "@quavrelle/model";
+import { deepFreeze, song } from "@quavrelle/model/testing";
+import * as fc from "fast-check";
+import { describe, expect, test } from "vitest";
+import { createPlaybackStore } from "./playback-store.ts";
+import type { CommandSamples } from "./samples.ts";
+import { createScoreStore } from "./score-store.ts";
+
+/*
+ * Random sequences of every command, on every kind of song: whatever the user does, the song stays valid,
+ * can be saved and read back, and every step can be undone and redone.
+ */
+
+const folders = import.meta.glob<{ samples: CommandSamples }>("./*/samples.ts", { eager: true });
+const commands = Object.values(folders).flatMap(({ samples }) => Object.entries(samples));
+
+const songs: Readonly<Record<string, SongModel>> = {
+  guitar: song(`
+    guitar: 3/4 q@6:3,5:2 e@2:1~ ~e 3(e@1:5 e re) | 4/4 |: q@3:7+isPalmMute h. / h rh | w :| | 6/8 q. q. | +isFreeTime q
+    bass: h. | w | w | h. | w
+    drums: q q@1 rq | w | q q q q | h. | w`),
+  drums: song("drums: +isAnacrusis q | q@1,2 e@3 e@3 q q | 7/8 h. e / rh. re | w"),
+  "grand piano": song(`
+    piano: q@C4,E4,G4 q@D4 h~ | ~h@D4 h@A4+accent=heavy | +section=End w
+    staff: +clef=f4 w@C3 | +clef=f4 q@C3 q q q | +clef=f4 rw`),
+};
+
+const reflows = {
+  "reflow off": { pushOverflow: false, fillShortage: false },
+  "reflow on": { pushOverflow: true, fillShortage: true },
+};
+
+const position = fc.record({
+  trackIndex: fc.nat(4),
+  barIndex: fc.nat(6),
+  voiceIndex: fc.nat(1),
+  beatIndex: fc.nat(5),
+  string: fc.nat(7),
+  isGrace: fc.option(fc.constant(true as const), { nil: undefined }),
+  graceIndex: fc.option(fc.nat(2), { nil: undefined }),
+});
+const selection = fc.oneof(
+  position.map((focus) => ({ anchor: focus, focus })),
+  fc.record({ anchor: position, focus: position }),
+  // The same voice, so that whole ranges are edited.
+  fc.tuple(position, fc.nat(3), fc.nat(5)).map(([anchor, bars, beatIndex]) => ({
+    anchor,
+    focus: { ...anchor, barIndex: anchor.barIndex + bars, beatIndex },
+  })),
+);
+const edit = fc.record({
+  selection: fc.option(selection, { nil: undefined }),
+  edit: fc.oneof(
+    ...commands.map(([name, arbitrary]) =>
+      arbitrary.map((command) => ({ command, toString: () => name, [fc.toStringMethod]: () => name })),
+    ),
+  ),
+});
+
+describe.each(Object.entries(songs))("any edits of a %s song", (_, original) => {
+  test.each(Object.entries(reflows))("%s", (_name, reflow) => {
+    fc.assert(
+      fc.property(fc.array(edit, { minLength: 1, maxLength: 25 }), (edits) => {
+        const store = createScoreStore(createPlaybackStore());
+        store.replaceDocument(deepFreeze(original));
+        for (const {
+          selection: place,
+          edit: { command },
+        } of edits) {
+          if (place) store.setSelection(place as never);
+          applyAndCheck(store, command, reflow);
+        }
+        const { model, undoStack } = store.getState();
+        expectSavable(model);
+        for (const _step of undoStack) store.undo();
+        expect(store.getState().model).toBe(original);
+        for (const _step of undoStack) store.redo();
+        expect(store.getState().model).toBe(model);
+      }),
+      { numRuns: 150 },
+    );
+  });
+});
+
+function applyAndCheck(
+  store: ReturnType<typeof createScoreStore>,
+  command: EditCommand,
+  reflow: (typeof reflows)["reflow on"],
+) {
+  const before = store.getState().model;
+  const isApplied = store.apply(command, Date.now(), { reflow });
+  const { model } = store.getState();
+  expect(model !== before, "a command changes the song exactly when it applies").toBe(isApplied);
+  if (!isApplied) return;
+  deepFreeze(model);
+  expect(validationErrors(validateSong(model))).toEqual([]);
+  expectOwnRecords(model);
+}
+
+/** What recognises records by identity needs each of them to stand at one place only. */
+function expectOwnRecords({ masterBars, tracks }: SongModel) {
+  const bars = tracks.flatMap((track) => track.bars);
+  const voices = bars.flatMap((bar) => bar.voices);
+  const beats = voices.flatMap((voice) => voice.beats);
+  const notes = beats.flatMap((beat) => beat.notes);
+  for (const records of [masterBars, tracks, bars, voices, beats, notes]) {
+    expect(new Set<unknown>(records).size).toBe(records.length);
+  }
+}
+
+function expectSavable(model: SongModel) {
+  const text = serializeSong(model, { savedAt: new Date(0), appVersion: "test" });
+  const { song: readBack, repairs } = deserializeSong(text);
+  expect(repairs).toEqual([]);
+  expect(withoutTrills(readBack)).toEqual(withoutTrills(model));
+}
+
+/** Old files wrote trills as pitches, and some frets far from their note read as one. */
+const withoutTrills = (model: SongModel): unknown =>
+  JSON.parse(JSON.stringify(model, (key, value) => (key === "trill" ? undefined : value)));

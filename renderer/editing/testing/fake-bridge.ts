@@ -1,0 +1,82 @@
+import type { IpcClient } from "@quavrelle/bridge";
+
+/** A main process in memory whose disk can be slow. */
+export interface FakeBridge {
+  readonly files: Map<string, string>;
+  readonly autosaves: Map<string, string>;
+  /** How often each autosave was written. */
+  readonly autosaveWrites: string[];
+  /** The path that the save dialog gives; null cancels. */
+  chosenPath: string | null;
+  /** Makes writes wait until `release` is called. */
+  hold(): { release(): void };
+}
+
+/** Installs the fake as the page's bridge object. */
+export function installFakeBridge(): FakeBridge {
+  let gate: Promise<void> = Promise.resolve();
+  const fake: FakeBridge = {
+    files: new Map(),
+    autosaves: new Map(),
+    autosaveWrites: [],
+    chosenPath: null,
+    hold() {
+      let open = () => {};
+      gate = new Promise((resolve) => {
+        open = resolve;
+      });
+      return {
+        release() {
+          gate = Promise.resolve();
+          open();
+        },
+      };
+    },
+  };
+  const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+  const client: Pick<IpcClient, "dialog" | "file" | "autosave" | "recent"> = {
+    dialog: {
+      openFile: async () => null,
+      saveFile: async ({ bytes }) => {
+        const path = fake.chosenPath;
+        if (path === null) return null;
+        await gate;
+        fake.files.set(path, text(bytes));
+        return { path };
+      },
+    },
+    file: {
+      read: async ({ path }) => {
+        const content = fake.files.get(path);
+        if (content === undefined) throw new Error(`ENOENT: ${path}`);
+        return { bytes: new TextEncoder().encode(content) };
+      },
+      write: async ({ path, bytes }) => {
+        await gate;
+        fake.files.set(path, text(bytes));
+      },
+      export: async () => null,
+      onOpenPath: () => () => {},
+    },
+    autosave: {
+      write: async ({ key, json }) => {
+        await gate;
+        fake.autosaveWrites.push(key);
+        fake.autosaves.set(key, json);
+      },
+      list: async () =>
+        [...fake.autosaves.keys()].map((key, index) => ({ key, savedAt: new Date(index).toISOString() })),
+      read: async (key) => fake.autosaves.get(key) ?? null,
+      clear: async (key) => {
+        await gate;
+        fake.autosaves.delete(key);
+      },
+    },
+    recent: {
+      list: async () => [...fake.files.keys()].map((path) => ({ path, title: "", openedAt: "" })),
+      add: async () => [],
+    },
+  };
+  globalThis.quavrelle = client as IpcClient;
+  return fake;
+}
