@@ -1,7 +1,7 @@
 import { barCapacityTicks, type Dots, singleDuration, voiceTotalTicks } from "./durations.ts";
 import type { MasterBarModel } from "./master-bar.ts";
 import type { CursorPosition } from "./position.ts";
-import { voiceAt } from "./positions.ts";
+import { voiceAt } from "./position.ts";
 import { resolveTimeSignatures, timeSignatureAt } from "./signatures.ts";
 import type { SongModel } from "./song.ts";
 import { type NoteValue, TICK_TOLERANCE, TICKS_PER_WHOLE } from "./ticks.ts";

@@ -1,4 +1,4 @@
-import type { Selection } from "./position.ts";
+import type { Selection } from "./selection.ts";
 import type { SongModel } from "./song.ts";
 
 /** What an edit starts from. */

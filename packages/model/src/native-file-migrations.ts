@@ -1,5 +1,5 @@
 import { isRecord } from "./plain-values.ts";
-import type { SoundId } from "./sound-ids.ts";
+import type { SoundId } from "./sounds.ts";
 import { instrumentKindOf, isStringInstrument, soundOf } from "./sounds.ts";
 import type { TrackModel } from "./track.ts";
 

@@ -1,4 +1,4 @@
-import type { SoundId } from "./sound-ids.ts";
+import type { SoundId } from "./sounds.ts";
 
 /** One pedal as stored. Its type and model may name a pedal that this program does not know. */
 export interface PedalSlotModel {

@@ -1,6 +1,42 @@
-import { INSTRUMENT_KINDS, type InstrumentKind, SOUND_IDS, type SoundId } from "./sound-ids.ts";
 import type { TrackModel } from "./track.ts";
 import { isBassTrack, trackKind } from "./track-kind.ts";
+
+/** The instrument sounds. The order is also that of the string kernel's sound codes. */
+export const SOUND_IDS = [
+  "cleanGuitar",
+  "jazzGuitar",
+  "mutedGuitar",
+  "overdriveGuitar",
+  "distortionGuitar",
+  "harmonicsGuitar",
+  "steelGuitar",
+  "nylonGuitar",
+  "pluckedOther",
+  "fingerBass",
+  "pickBass",
+  "fretlessBass",
+  "slapBass",
+  "synthBass",
+  "acousticBass",
+  "synthesized",
+  "percussion",
+] as const;
+
+export type SoundId = (typeof SOUND_IDS)[number];
+
+/** The families of instruments that sounds belong to. */
+export const INSTRUMENT_KINDS = [
+  "electricGuitar",
+  "steelGuitar",
+  "nylonGuitar",
+  "pluckedOther",
+  "electricBass",
+  "acousticBass",
+  "synthesized",
+  "percussion",
+] as const;
+
+export type InstrumentKind = (typeof INSTRUMENT_KINDS)[number];
 
 /** The family of instruments of each sound. */
 export const SOUND_INSTRUMENT_KINDS: Readonly<Record<SoundId, InstrumentKind>> = {
@@ -71,6 +107,3 @@ export const isStringInstrument = (kind: InstrumentKind): boolean =>
   kind !== "synthesized" && kind !== "percussion";
 
 export const isSoundId = (value: unknown): value is SoundId => SOUND_IDS.includes(value as SoundId);
-
-export const isInstrumentKind = (value: unknown): value is InstrumentKind =>
-  INSTRUMENT_KINDS.includes(value as InstrumentKind);

@@ -1,7 +1,22 @@
 import { graceIndexOf } from "./grace-steps.ts";
-import type { BeatAddress, CursorPosition, Selection, SelectionRange } from "./position.ts";
-import { clampPosition, sameAddress, voiceAt } from "./positions.ts";
+import { type BeatAddress, type CursorPosition, clampPosition, sameAddress, voiceAt } from "./position.ts";
 import type { SongModel } from "./song.ts";
+
+/** What edits act on: the focus, where the cursor is drawn, and the other end of the range. */
+export interface Selection {
+  readonly anchor: CursorPosition;
+  readonly focus: CursorPosition;
+}
+
+/** The beats of a selection, both ends included; always within one track and voice. */
+export interface SelectionRange {
+  readonly trackIndex: number;
+  readonly voiceIndex: number;
+  readonly startBarIndex: number;
+  readonly startBeatIndex: number;
+  readonly endBarIndex: number;
+  readonly endBeatIndex: number;
+}
 
 type BeatOfTrack = Pick<BeatAddress, "barIndex" | "beatIndex">;
 
