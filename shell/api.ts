@@ -358,7 +358,6 @@ export const shellTexts = {
   saveTitle: "Save As",
   fileName: "Name",
   newFolder: "New Folder",
-  parentFolder: "Parent Folder",
   home: "Home",
   replaceTitle: "“{name}” already exists. Replace it?",
   replaceDetail: "Its present content will be lost.",
@@ -368,6 +367,6 @@ export const shellTexts = {
   copies: "Copies",
   pages: "Pages",
   allPages: "All",
-  noPrinter: "No printer is set up on this computer.",
+  systemPrinter: "The system’s printer",
 };
 export type ShellTexts = typeof shellTexts;

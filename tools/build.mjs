@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { root, runTool, saying } from "./run.mjs";
 
-const configs = ["vite.pages.config.ts", "vite.main.config.ts"];
+const configs = ["vite.pages.config.ts", "vite.frame.config.ts", "vite.main.config.ts"];
 const sources = ["locales", "packages", "bridge", "shell", "main", "renderer", "samples", "resources"];
 const stampFile = `${root}dist/built-from`;
 

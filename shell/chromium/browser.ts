@@ -1,0 +1,157 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
+import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { setTimeout as sleep } from "node:timers/promises";
+import { findBrowser } from "../../tools/browser.mjs";
+import { type Connection, connect, type Session } from "./cdp.ts";
+import { type Answerer, serveOrigin } from "./origin.ts";
+
+export interface BrowserOptions {
+  /** The folder for the browser's own data, for one browser at a time. */
+  profile: string;
+  /** Without windows; pages paint all the same. */
+  hidden: boolean;
+  /** Groups the windows in task bars. */
+  windowClass: string;
+  /** Lets test programs attach; the port stands in the profile's file "DevToolsActivePort". */
+  testPort: boolean;
+  /** Asked in turn for every page and file. */
+  answerers: readonly Answerer[];
+}
+
+export interface Browser {
+  readonly session: Session;
+  /** Resolves when the process has ended, for whatever reason. */
+  readonly ended: Promise<void>;
+  /** Speaks with a page of this browser. */
+  attach(targetId: string): Promise<Session>;
+  /** Opens a window without tabs or address bar. */
+  openWindow(url: string): void;
+  /** Ends the process, and waits until it has. */
+  close(): Promise<void>;
+}
+
+const OLDEST_VERSION = 140;
+
+const quiet = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  "--disable-quic",
+  "--disable-pinch",
+  "--password-store=basic",
+  "--use-mock-keychain",
+  "--disable-features=Translate",
+  "--hide-crash-restore-bubble",
+  "--autoplay-policy=no-user-gesture-required",
+  "--disable-background-timer-throttling",
+  "--disable-renderer-backgrounding",
+  "--disable-backgrounding-occluded-windows",
+];
+
+/** What a browser offers its users and a program's window should not. */
+const preferences = {
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  browser: { custom_chrome_frame: false },
+  credentials_enable_service: false,
+  spellcheck: { dictionaries: [] },
+  translate: { enabled: false },
+};
+
+/** Only root has to do without the browser's sandbox. "--test-type" keeps the browser from complaining about it. */
+const sandbox = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
+
+export const launchBrowser = async (options: BrowserOptions): Promise<Browser> => {
+  const { profile, hidden, testPort, windowClass } = options;
+  const executable = findBrowser();
+  if (!executable)
+    throw new Error(
+      "Quavrelle needs Chromium, Chrome or Edge. Install one, or name it in QUAVRELLE_BROWSER.",
+    );
+
+  prepareProfile(profile);
+  await freeProfile(profile);
+  const shared = [`--user-data-dir=${profile}`, `--class=${windowClass}`, ...sandbox];
+  const child = spawn(
+    executable,
+    [
+      "--remote-debugging-pipe",
+      ...(testPort ? ["--remote-debugging-port=0"] : []),
+      ...shared,
+      ...quiet,
+      ...(hidden ? ["--headless", "about:blank"] : ["--no-startup-window"]),
+    ],
+    { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
+  );
+  const ended = new Promise<void>((resolve) => {
+    child.once("exit", () => resolve());
+    child.once("error", () => resolve());
+  });
+  const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const { browser: session } = connection;
+
+  const { product } = await session.send("Browser.getVersion");
+  const version = Number(/\/(\d+)/.exec(product)?.[1]);
+  if (version < OLDEST_VERSION) {
+    child.kill();
+    throw new Error(
+      `${executable} is too old: Quavrelle needs version ${OLDEST_VERSION}, this is ${version}.`,
+    );
+  }
+  await serveOrigin(session, options.answerers);
+
+  return {
+    session,
+    ended,
+    attach: (targetId) => attach(connection, targetId),
+    openWindow: (url) => {
+      // The second start hands the address over to the running browser and ends.
+      spawn(executable, [...shared, `--app=${url}`], { stdio: "ignore" }).once("error", () => {});
+    },
+    close: () => close(session, child, ended),
+  };
+};
+
+const attach = async ({ browser, page }: Connection, targetId: string) => {
+  const { sessionId } = await browser.send("Target.attachToTarget", { targetId, flatten: true });
+  return page(sessionId);
+};
+
+const close = async (session: Session, child: ChildProcess, ended: Promise<void>) => {
+  session.send("Browser.close").catch(() => {});
+  const patience = setTimeout(() => child.kill("SIGKILL"), 3000);
+  await ended;
+  clearTimeout(patience);
+};
+
+const prepareProfile = (profile: string) => {
+  const folder = join(profile, "Default");
+  if (existsSync(folder)) return;
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  writeFileSync(join(folder, "Preferences"), JSON.stringify(preferences));
+};
+
+/**
+ * A browser whose program was killed ends a moment later. Waits for that, since a new one would only
+ * hand over to it, and takes away the lock that a crash has left.
+ */
+const freeProfile = async (profile: string) => {
+  const owner = () => {
+    try {
+      const [, host, id] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, "SingletonLock"))) ?? [];
+      if (host !== hostname()) return null;
+      process.kill(Number(id), 0);
+      return Number(id);
+    } catch {
+      return null;
+    }
+  };
+  for (let i = 0; i < 100 && owner() !== null; i++) await sleep(50);
+  if (owner() !== null) throw new Error("Another browser still uses Quavrelle's folder.");
+  for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"])
+    rmSync(join(profile, name), { force: true });
+};

@@ -1,0 +1,46 @@
+import type { Clipboard } from "../api.ts";
+import type { Browser } from "./browser.ts";
+import type { Session } from "./cdp.ts";
+import { CLIPBOARD_ORIGIN } from "./origin.ts";
+
+/**
+ * The system's clipboard, through a page that nobody sees on an origin of its own: the program's pages
+ * need no leave to read it.
+ */
+export const createClipboard = (browser: () => Promise<Browser>): Clipboard => {
+  const open = async () => {
+    const { session, attach } = await browser();
+    await Promise.all(
+      ["clipboard-read", "clipboard-write"].map((name) =>
+        session.send("Browser.setPermission", {
+          origin: CLIPBOARD_ORIGIN,
+          permission: { name },
+          setting: "granted",
+        }),
+      ),
+    );
+    const { targetId } = await session.send("Target.createTarget", { url: "about:blank", hidden: true });
+    const page = await attach(targetId);
+    await page.send("Page.enable");
+    const loaded = new Promise<void>((resolve) => page.on("Page.loadEventFired", () => resolve()));
+    await page.send("Page.navigate", { url: `${CLIPBOARD_ORIGIN}/` });
+    await loaded;
+    await page.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+    return page;
+  };
+
+  let page: Promise<Session> | null = null;
+  const evaluate = async (expression: string) => {
+    page ??= open();
+    const { result, exceptionDetails } = await (await page).send("Runtime.evaluate", {
+      ...{ expression, awaitPromise: true, returnByValue: true, userGesture: true },
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  };
+
+  return {
+    readText: () => evaluate("navigator.clipboard.readText()"),
+    writeText: (text) => evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`),
+  };
+};

@@ -1,0 +1,146 @@
+import { randomBytes } from "node:crypto";
+import type { PageResponse } from "../api.ts";
+import type { Session } from "./cdp.ts";
+import type { Answerer } from "./origin.ts";
+import type { PageMessage } from "./page/connect.ts";
+
+const PIECE = 4 << 20;
+
+/** Byte arrays on their way to a page, which fetches them piece by piece under a secret name. */
+export class OutgoingBytes {
+  readonly #arrays = new Map<string, Uint8Array>();
+
+  add(bytes: Uint8Array): { $bytes: string; length: number } {
+    const token = randomBytes(16).toString("hex");
+    if (bytes.length > 0) this.#arrays.set(token, bytes);
+    return { $bytes: token, length: bytes.length };
+  }
+
+  drop(token: string): void {
+    this.#arrays.delete(token);
+  }
+
+  readonly answer: Answerer = (path) => {
+    const [, token, start] = /^\/__shell\/bytes\/(\w+)\/(\d+)$/.exec(path) ?? [];
+    if (!token) return null;
+    const bytes = this.#arrays.get(token);
+    const end = Number(start) + PIECE;
+    if (bytes && end >= bytes.length) this.#arrays.delete(token);
+    return Promise.resolve<PageResponse>({
+      status: bytes ? 200 : 404,
+      type: "application/octet-stream",
+      body: bytes?.subarray(Number(start), end) ?? "",
+    });
+  };
+}
+
+export interface PageHandlers {
+  request(channel: string, payload: unknown): unknown;
+  notice(channel: string, payload: unknown): void;
+}
+
+/** The shell's end of one loaded page's transport. It dies with the page; what is sent afterwards is lost. */
+export class PageEnd {
+  readonly #incoming = new Map<number, Buffer[]>();
+  readonly #tokens = new Set<string>();
+  readonly #receiver: Promise<string>;
+  readonly #session: Session;
+  readonly #outgoing: OutgoingBytes;
+  readonly #handlers: PageHandlers;
+
+  constructor(
+    session: Session,
+    context: number,
+    key: string,
+    outgoing: OutgoingBytes,
+    handlers: PageHandlers,
+  ) {
+    this.#session = session;
+    this.#outgoing = outgoing;
+    this.#handlers = handlers;
+    this.#receiver = session
+      .send("Runtime.evaluate", {
+        contextId: context,
+        expression: `(() => { const receive = globalThis.${key}in; delete globalThis.${key}in; return receive; })()`,
+      })
+      .then(({ result }) => result.objectId!);
+    this.#receiver.catch(() => {});
+  }
+
+  push(channel: string, payload: unknown): void {
+    this.#call("push", channel, this.#pack(payload));
+  }
+
+  receive(message: PageMessage): void {
+    switch (message[0]) {
+      case "bytes": {
+        const [, number, piece] = message;
+        const pieces = this.#incoming.get(number) ?? [];
+        this.#incoming.set(number, pieces);
+        pieces.push(Buffer.from(piece, "base64"));
+        break;
+      }
+      case "notice": {
+        const [, channel, text, bytes] = message;
+        this.#handlers.notice(channel, this.#unpack(text, bytes));
+        break;
+      }
+      case "request": {
+        const [, id, channel, text, bytes] = message;
+        this.#answer(id, channel, this.#unpack(text, bytes));
+        break;
+      }
+    }
+  }
+
+  /** Forgets what the page will never fetch. */
+  end(): void {
+    for (const token of this.#tokens) this.#outgoing.drop(token);
+  }
+
+  async #answer(id: number, channel: string, payload: unknown): Promise<void> {
+    try {
+      const result = await this.#handlers.request(channel, payload);
+      this.#call("answer", id, this.#pack(result));
+    } catch (error) {
+      this.#call("failure", id, error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  async #call(kind: "answer" | "failure" | "push", name: number | string, text: string): Promise<void> {
+    try {
+      await this.#session.send("Runtime.callFunctionOn", {
+        objectId: await this.#receiver,
+        functionDeclaration: "function (...parts) { this(...parts); }",
+        arguments: [{ value: kind }, { value: name }, { value: text }],
+      });
+    } catch {
+      // The page has gone.
+    }
+  }
+
+  #pack(payload: unknown): string {
+    const lift = (value: unknown): unknown => {
+      if (value instanceof Uint8Array) {
+        const placeholder = this.#outgoing.add(value);
+        this.#tokens.add(placeholder.$bytes);
+        return placeholder;
+      }
+      if (Array.isArray(value)) return value.map(lift);
+      if (value === null || typeof value !== "object") return value;
+      return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, lift(part)]));
+    };
+    return JSON.stringify(lift(payload)) ?? "";
+  }
+
+  #unpack(text: string, bytes: readonly number[]): unknown {
+    if (text === "") return undefined;
+    if (bytes.length === 0) return JSON.parse(text);
+    return JSON.parse(text, (_, value) => {
+      if (!bytes.includes(value?.$bytes)) return value;
+      const pieces = this.#incoming.get(value.$bytes) ?? [];
+      this.#incoming.delete(value.$bytes);
+      return new Uint8Array(Buffer.concat(pieces));
+    });
+  }
+}

@@ -1,0 +1,89 @@
+/**
+ * Runs in every frame before any of its code, as text: it may use nothing from outside itself.
+ * Takes away what a browser does with a page and a program's window doesn't: its keys, its zoom, its
+ * context menu, links into new windows, dropped files, leaving the page.
+ */
+export const guardPage = (origin: string): void => {
+  if (location.origin !== origin) return;
+  const frame = window.top!;
+  const isFrame = window === frame;
+  const tell = (name: string, detail: string) =>
+    frame.document.dispatchEvent(new CustomEvent(`shell:${name}`, { detail }));
+
+  /** Listens after all others of the page, whenever those were added. */
+  const listenLast = <E extends keyof WindowEventMap>(type: E, act: (event: WindowEventMap[E]) => void) => {
+    const last = (event: WindowEventMap[E]) => {
+      if (!event.defaultPrevented) act(event);
+    };
+    window.addEventListener(
+      type,
+      () => {
+        window.removeEventListener(type, last);
+        window.addEventListener(type, last, { passive: false });
+      },
+      { capture: true, passive: true },
+    );
+  };
+
+  // The menu bar sees each key first: it may be open, or the key may be its own.
+  const offerToMenu = (event: KeyboardEvent) => {
+    const { key, code, ctrlKey, shiftKey, altKey, metaKey, repeat } = event;
+    const copy = new KeyboardEvent(`shell:${event.type}`, {
+      ...{ key, code, ctrlKey, shiftKey, altKey, metaKey, repeat },
+      cancelable: true,
+    });
+    if (frame.document.dispatchEvent(copy)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener("keydown", offerToMenu, true);
+  window.addEventListener("keyup", offerToMenu, true);
+
+  const isMac = /mac/i.test(navigator.platform);
+  const editingKeys = /^([acvxyz]|arrow.*|home|end|backspace|delete|insert|enter)$/i;
+  listenLast("keydown", (event) => {
+    const { key, ctrlKey, metaKey, altKey } = event;
+    const command = ctrlKey || metaKey;
+    const typesText = event.getModifierState("AltGraph") || (isMac && altKey && !command);
+    const isEditing = editingKeys.test(key) && (isMac || !altKey);
+    if (/^(F\d+|Browser.*)$/.test(key) || ((command || altKey) && !typesText && !isEditing))
+      event.preventDefault();
+  });
+
+  listenLast("wheel", (event) => {
+    if (event.ctrlKey) event.preventDefault();
+  });
+  listenLast("contextmenu", (event) => event.preventDefault());
+  listenLast("drop", (event) => event.preventDefault());
+  listenLast("dragover", (event) => {
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
+  });
+
+  const onLink = (event: MouseEvent) => {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+    if (!link?.href) return;
+    const staysHere = link.origin === origin && ["", "_self"].includes(link.target);
+    const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+    if (staysHere && !wantsWindow) return;
+    event.preventDefault();
+    if (event.button < 2) tell("open", link.href);
+  };
+  listenLast("click", onLink);
+  listenLast("auxclick", onLink);
+  window.open = (url = "about:blank") => {
+    tell("open", new URL(url, location.href).href);
+    return null;
+  };
+
+  const { navigation } = window as unknown as { navigation: EventTarget };
+  navigation.addEventListener("navigate", (event) => {
+    const { destination } = event as Event & { destination: { url: string } };
+    if (new URL(destination.url).origin === origin) return;
+    event.preventDefault();
+    tell("leave", destination.url);
+  });
+
+  // With this the browser asks before it closes the window, and the shell decides.
+  if (isFrame) window.addEventListener("beforeunload", (event) => event.preventDefault());
+};

@@ -1,0 +1,110 @@
+import type { FileFilter, Rect, ShellTexts, WindowOptions } from "../api.ts";
+
+/** What the shell's main process and the frame of a window say to each other. */
+
+export type FrameMenuItem =
+  | { kind: "separator" }
+  | { kind: "submenu"; label: string; items: FrameMenuItem[] }
+  | {
+      kind: "item";
+      id: number;
+      label: string;
+      /** As shown: "Ctrl+Shift+T". */
+      keys: string | null;
+      /** The key that the menu handles itself. */
+      accelerator: Accelerator | null;
+    };
+
+export interface Accelerator {
+  ctrl: boolean;
+  shift: boolean;
+  alt: boolean;
+  meta: boolean;
+  /** As in `KeyboardEvent.key`, letters in lower case. */
+  key: string;
+}
+
+export interface FrameState {
+  menu: FrameMenuItem[];
+  texts: ShellTexts;
+  title: string;
+  /** Without menu bar and document: a window for one message. */
+  isBare: boolean;
+  backgroundColor: WindowOptions["backgroundColor"] | null;
+  /** The document to show, when the frame is loaded a second time. */
+  url: string | null;
+}
+
+/** From the main process, without an answer. */
+export interface FrameNotices {
+  menu: FrameMenuItem[];
+  texts: ShellTexts;
+  title: string;
+}
+
+export interface MessageQuestion {
+  type: "info" | "question";
+  message: string;
+  detail: string;
+  buttons: readonly string[];
+  defaultButton: number;
+  closeButton: number;
+}
+
+export interface SaveQuestion {
+  folder: string;
+  name: string;
+  filters: readonly FileFilter[];
+}
+
+export interface PrintQuestion {
+  title: string;
+  printers: string[];
+  defaultPrinter: string | null;
+}
+
+export interface PrintChoice {
+  printer: string | null;
+  copies: number;
+  /** "1-3,5", or empty for all. */
+  pages: string;
+}
+
+/** From the main process, answered when the user has decided. */
+export interface FrameQuestions {
+  load: { question: string; answer: true };
+  /** Where the document lies on the display, and how high the page is with the menu bar. */
+  area: { question: null; answer: Rect & { pageHeight: number } };
+  message: { question: MessageQuestion; answer: number };
+  save: { question: SaveQuestion; answer: string | null };
+  print: { question: PrintQuestion; answer: PrintChoice | null };
+}
+
+export interface FolderEntry {
+  name: string;
+  isFolder: boolean;
+  /** Milliseconds since 1970. */
+  changed: number;
+}
+
+export interface Folder {
+  path: string;
+  /** From the topmost folder down to this one. */
+  trail: { name: string; path: string }[];
+  entries: FolderEntry[];
+}
+
+/** From the frame's dialogs, answered by the main process. */
+export interface FrameAnswers {
+  /** Rejects when the folder cannot be read. */
+  listFolder(path: string): Promise<Folder>;
+  makeFolder(place: { folder: string; name: string }): Promise<string>;
+  /** Folders that are a click away. */
+  places(): Promise<{ name: string; path: string }[]>;
+  /** The full path for a typed name, with its extension, and whether a file is there. */
+  resolveSave(place: {
+    folder: string;
+    name: string;
+    filters: readonly FileFilter[];
+  }): Promise<{ path: string; exists: boolean; isFolder: boolean }>;
+}

@@ -1,0 +1,75 @@
+import { element } from "./element.ts";
+
+const THEME_KEY = "shell.theme";
+const WATCH_MS = 250;
+
+const wear = (theme: string) => {
+  document.documentElement.dataset.theme = theme;
+};
+
+/** Until the document says how it looks, the window wears what it wore last. */
+export const wearLastTheme = () => {
+  const isDark = matchMedia("(prefers-color-scheme: dark)").matches;
+  wear(localStorage.getItem(THEME_KEY) ?? (isDark ? "dark" : "light"));
+};
+
+/** The place of the document. The window's look follows its look. */
+export const createDocumentView = () => {
+  const view = element("iframe", { id: "document", title: "" });
+
+  const followTheme = () => {
+    const root = view.contentDocument?.documentElement;
+    const theme = root?.dataset.theme;
+    if (!theme) return;
+    wear(theme);
+    localStorage.setItem(THEME_KEY, theme);
+  };
+
+  return {
+    element: view,
+    load: (url: string) =>
+      new Promise<true>((resolve) => {
+        view.addEventListener(
+          "load",
+          () => {
+            const root = view.contentDocument!.documentElement;
+            new MutationObserver(followTheme).observe(root, { attributeFilter: ["data-theme"] });
+            followTheme();
+            if (document.activeElement === document.body) view.focus();
+            resolve(true);
+          },
+          { once: true },
+        );
+        view.src = url;
+        view.focus();
+      }),
+    /** On the display. The browser tells only the window's outer size, whose border is even at the sides. */
+    area: () => {
+      const { left, top, width, height } = view.getBoundingClientRect();
+      const border = (outerWidth - innerWidth) / 2;
+      return {
+        x: Math.round(screenX + border + left),
+        y: Math.round(screenY + outerHeight - border - innerHeight + top),
+        width: Math.round(width),
+        height: Math.round(height),
+        pageHeight: innerHeight,
+      };
+    },
+  };
+};
+
+/** Reports changes of the window's place and focus, which the browser has no complete events for. */
+export const watchWindow = (changed: { bounds: () => void; focus: (has: boolean) => void }) => {
+  let place = "";
+  let hasFocus = true;
+  const look = () => {
+    const now = [screenX, screenY, outerWidth, outerHeight, document.visibilityState].join();
+    if (now !== place) changed.bounds();
+    place = now;
+    if (document.hasFocus() !== hasFocus) changed.focus(!hasFocus);
+    hasFocus = document.hasFocus();
+  };
+  setInterval(look, WATCH_MS);
+  for (const type of ["resize", "focus", "blur"]) addEventListener(type, () => setTimeout(look));
+  document.addEventListener("visibilitychange", look);
+};

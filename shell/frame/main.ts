@@ -1,0 +1,83 @@
+import "./frame.css";
+import type { PageTransport } from "../api.ts";
+import type { FrameAnswers, FrameNotices, FrameQuestions, FrameState } from "./contract.ts";
+import { createDocumentView, watchWindow, wearLastTheme } from "./document-view.ts";
+import { createMenuBar } from "./menu-bar.ts";
+import { askMessage } from "./message-box.ts";
+import { askPrint } from "./print-dialog.ts";
+import { askSave } from "./save-dialog.ts";
+
+/** Left for this page, which takes it away before the document can see it. */
+const globals = globalThis as unknown as { shellTransport?: PageTransport };
+const shell = globals.shellTransport!;
+delete globals.shellTransport;
+
+wearLastTheme();
+const state = (await shell.request("start")) as FrameState;
+let { texts } = state;
+document.title = state.title;
+if (state.backgroundColor) {
+  const { light, dark } = state.backgroundColor;
+  document.body.style.background = `light-dark(${light}, ${dark})`;
+}
+
+const disk: FrameAnswers = {
+  listFolder: (path) => shell.request("listFolder", path) as ReturnType<FrameAnswers["listFolder"]>,
+  makeFolder: (place) => shell.request("makeFolder", place) as ReturnType<FrameAnswers["makeFolder"]>,
+  places: () => shell.request("places") as ReturnType<FrameAnswers["places"]>,
+  resolveSave: (place) => shell.request("resolveSave", place) as ReturnType<FrameAnswers["resolveSave"]>,
+};
+
+const menu = createMenuBar((id) => shell.notice("click", id));
+const view = createDocumentView();
+if (!state.isBare) {
+  menu.set(state.menu);
+  document.body.append(...menu.elements, view.element);
+  if (state.url) view.load(state.url);
+}
+
+const answers: {
+  [Q in keyof FrameQuestions]: (
+    question: FrameQuestions[Q]["question"],
+  ) => Promise<FrameQuestions[Q]["answer"]>;
+} = {
+  load: view.load,
+  area: async () => view.area(),
+  message: askMessage,
+  save: (question) => askSave(question, texts, disk),
+  print: (question) => askPrint(question, texts),
+};
+
+const notices: { [N in keyof FrameNotices]: (value: FrameNotices[N]) => void } = {
+  menu: menu.set,
+  texts: (changed) => {
+    texts = changed;
+  },
+  title: (title) => {
+    document.title = title;
+  },
+};
+
+for (const [name, act] of Object.entries(notices)) shell.subscribe(name, act as (value: unknown) => void);
+shell.subscribe("ask", async (payload) => {
+  const { id, name, question } = payload as { id: number; name: keyof FrameQuestions; question: never };
+  menu.close();
+  shell.notice("answer", { id, answer: await answers[name](question) });
+});
+
+// The guards in all frames send these.
+for (const type of ["shell:keydown", "shell:keyup"])
+  document.addEventListener(type, (event) => {
+    if (!document.querySelector("dialog[open]") && menu.handleKey(event as KeyboardEvent))
+      event.preventDefault();
+  });
+for (const name of ["open", "leave"])
+  document.addEventListener(`shell:${name}`, (event) =>
+    shell.notice(name, (event as CustomEvent<string>).detail),
+  );
+
+watchWindow({
+  bounds: () => shell.notice("bounds"),
+  focus: (has) => shell.notice("focus", has),
+});
+shell.notice("ready");

@@ -1,0 +1,178 @@
+import type { ShellTexts } from "../api.ts";
+import type { Folder, FolderEntry, FrameAnswers, SaveQuestion } from "./contract.ts";
+import { button, field, openDialog } from "./dialog.ts";
+import { element } from "./element.ts";
+
+const folderIcon =
+  '<svg class="icon" width="16" height="16" viewBox="0 0 16 16" aria-hidden="true"><path fill="none" stroke="currentColor" stroke-width="1.5" stroke-linejoin="round" d="M1.75 4a1.25 1.25 0 0 1 1.25-1.25h2.9L7.5 4.5h5.5a1.25 1.25 0 0 1 1.25 1.25V12A1.25 1.25 0 0 1 13 13.25H3A1.25 1.25 0 0 1 1.75 12z"/></svg>';
+
+const byName = new Intl.Collator(undefined, { numeric: true }).compare;
+const day = new Intl.DateTimeFormat(undefined, { dateStyle: "medium" });
+
+/** Lets the user choose where a file goes; gives its full path, or null. Never an existing file without asking. */
+export const askSave = (
+  { folder: firstFolder, name: firstName, filters }: SaveQuestion,
+  texts: ShellTexts,
+  disk: FrameAnswers,
+): Promise<string | null> =>
+  openDialog<string>(texts.saveTitle, (finish) => {
+    const extensions = filters.flatMap((filter) => filter.extensions);
+    const name = element("input", {
+      className: "field",
+      value: firstName,
+      autofocus: true,
+      spellcheck: false,
+    });
+    const places = element("div", { className: "save-places" });
+    const trail = element("div", { className: "save-trail" });
+    const list = element("div", { className: "save-list", role: "listbox", tabIndex: 0 });
+    const problem = element("p", { className: "save-problem", role: "alert" });
+    let folder = firstFolder;
+
+    const attempt = async (work: () => Promise<void>) => {
+      try {
+        problem.textContent = "";
+        await work();
+      } catch (error) {
+        problem.textContent = error instanceof Error ? error.message : String(error);
+      }
+    };
+
+    const show = (path: string) =>
+      attempt(async () => {
+        const found = await disk.listFolder(path);
+        folder = found.path;
+        showTrail(found);
+        showEntries(found.entries);
+      });
+
+    const showTrail = ({ trail: steps }: Folder) => {
+      trail.replaceChildren(...steps.map((step) => button(step.name, "btn-quiet", () => show(step.path))));
+      trail.lastElementChild?.scrollIntoView();
+    };
+
+    const isShown = ({ name: entry, isFolder }: FolderEntry) =>
+      isFolder ||
+      extensions.length === 0 ||
+      extensions.some((end) => entry.toLowerCase().endsWith(`.${end}`));
+
+    const showEntries = (entries: FolderEntry[]) => {
+      const sorted = entries
+        .filter(isShown)
+        .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || byName(a.name, b.name));
+      list.replaceChildren(...sorted.map(showEntry));
+      list.scrollTop = 0;
+    };
+
+    const showEntry = (entry: FolderEntry) => {
+      const row = element("button", { className: "list-row", role: "option", type: "button", tabIndex: -1 });
+      const icon = element("span", { className: "save-icon" });
+      if (entry.isFolder) icon.innerHTML = folderIcon;
+      row.append(
+        icon,
+        element("span", { className: "save-name" }, entry.name),
+        element("span", { className: "save-day num" }, day.format(entry.changed)),
+      );
+      if (entry.isFolder) row.addEventListener("click", () => show(`${folder}/${entry.name}`));
+      else
+        row.addEventListener("click", () => {
+          name.value = entry.name;
+          name.focus();
+        });
+      return row;
+    };
+
+    const save = () =>
+      attempt(async () => {
+        if (!name.value.trim()) return name.focus();
+        const { path, exists, isFolder } = await disk.resolveSave({ folder, name: name.value, filters });
+        if (isFolder) {
+          name.value = "";
+          return show(path);
+        }
+        if (!exists || (await askReplace(path, texts))) finish(path);
+      });
+
+    const makeFolder = async () => {
+      const made = await askFolderName(texts);
+      if (made) attempt(async () => show(await disk.makeFolder({ folder, name: made })));
+    };
+
+    name.addEventListener("keydown", (event) => {
+      if (event.key === "Enter") save();
+    });
+    name.addEventListener("focus", () => {
+      const end = name.value.lastIndexOf(".");
+      name.setSelectionRange(0, end > 0 ? end : name.value.length);
+    });
+    list.addEventListener("keydown", (event) => moveInList(list, event));
+    disk
+      .places()
+      .then((found) =>
+        places.replaceChildren(
+          ...found.map((place) => button(place.name || texts.home, "btn-quiet", () => show(place.path))),
+        ),
+      );
+    show(folder);
+
+    return {
+      className: "save-dialog",
+      body: [
+        field(texts.fileName, name),
+        trail,
+        element("div", { className: "save-columns" }, places, list),
+        problem,
+      ],
+      footer: [
+        button(texts.newFolder, "btn", makeFolder),
+        element("span", { className: "spacer" }),
+        button(texts.cancel, "btn", () => finish(null as never)),
+        button(texts.save, "btn-primary", save),
+      ],
+    };
+  });
+
+const moveInList = (list: HTMLElement, event: KeyboardEvent) => {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  event.preventDefault();
+  const rows = [...list.children] as HTMLElement[];
+  const now = rows.indexOf(document.activeElement as HTMLElement);
+  rows[Math.max(0, Math.min(rows.length - 1, now + step))]?.focus();
+};
+
+const askReplace = async (path: string, texts: ShellTexts) => {
+  const name = path.split(/[\\/]/).pop()!;
+  const answer = await openDialog<boolean>(
+    texts.replaceTitle.replace("{name}", () => name),
+    (finish) => {
+      const cancel = button(texts.cancel, "btn", () => finish(false));
+      cancel.autofocus = true;
+      return {
+        className: "message-box",
+        body: [element("p", {}, texts.replaceDetail)],
+        footer: [cancel, button(texts.replace, "btn-danger is-solid", () => finish(true))],
+      };
+    },
+  );
+  return answer === true;
+};
+
+const askFolderName = (texts: ShellTexts) =>
+  openDialog<string>(texts.newFolder, (finish) => {
+    const name = element("input", { className: "field", autofocus: true, spellcheck: false });
+    const done = () => {
+      if (name.value.trim()) finish(name.value.trim());
+    };
+    name.addEventListener("keydown", (event) => {
+      if (event.key === "Enter") done();
+    });
+    return {
+      className: "message-box",
+      body: [field(texts.fileName, name)],
+      footer: [
+        button(texts.cancel, "btn", () => finish(null as never)),
+        button(texts.newFolder, "btn-primary", done),
+      ],
+    };
+  });

@@ -1,0 +1,43 @@
+import { appendFileSync, mkdirSync, statSync } from "node:fs";
+import { dirname } from "node:path";
+import { inspect } from "node:util";
+import type { LogFacility } from "../api.ts";
+
+/** Writes each line at once, so that the last ones before a crash are there. */
+export const createLog = (): LogFacility => {
+  let write = (_line: string) => {};
+
+  const line =
+    (level: string) =>
+    (...parts: unknown[]) => {
+      const text = parts.map((part) => (typeof part === "string" ? part : inspect(part))).join(" ");
+      write(`${new Date().toISOString()} [${level}] ${text}\n`);
+    };
+  const error = line("error");
+
+  return {
+    start: ({ file, maxBytes, archive, captureUncaught }) => {
+      mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+      let size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+      write = (text) => {
+        const length = Buffer.byteLength(text);
+        try {
+          if (size > 0 && size + length > maxBytes) {
+            archive(file);
+            size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+          }
+          appendFileSync(file, text, { mode: 0o600 });
+          size += length;
+        } catch {
+          // A full disk must not end the program.
+        }
+      };
+      if (!captureUncaught) return;
+      process.on("uncaughtException", (reason) => error("Uncaught:", reason));
+      process.on("unhandledRejection", (reason) => error("Unhandled rejection:", reason));
+    },
+    info: line("info"),
+    warn: line("warn"),
+    error,
+  };
+};

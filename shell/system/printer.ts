@@ -1,0 +1,67 @@
+import { execFile, spawn } from "node:child_process";
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import type { PrintJob } from "../api.ts";
+import type { PrintChoice, PrintQuestion } from "../frame/contract.ts";
+import { openWithSystem } from "./opener.ts";
+
+const run = promisify(execFile);
+
+/** The print system's own answer, or nothing where there is no such command. */
+const answerOf = async (command: string, ...args: string[]) => {
+  try {
+    return (await run(command, args, { env: { ...process.env, LC_ALL: "C" } })).stdout;
+  } catch {
+    return "";
+  }
+};
+
+/**
+ * Asks for a printer and hands the pages to the system's `lp`. Where there is none, as on Windows, the
+ * pages open in the system's viewer, which can print them.
+ */
+export const printPdf = async (
+  { title, pdf, pageSize }: PrintJob,
+  ask: (question: PrintQuestion) => Promise<PrintChoice | null>,
+): Promise<{ ok: boolean; reason?: string }> => {
+  const printers = (await answerOf("lpstat", "-e")).split("\n").filter(Boolean);
+  const defaultPrinter = /: (.+)/.exec(await answerOf("lpstat", "-d"))?.[1] ?? null;
+  const choice = await ask({ title, printers, defaultPrinter });
+  if (!choice) return { ok: false, reason: "Print job canceled" };
+
+  const { printer, copies, pages } = choice;
+  const args = [
+    ...(printer ? ["-d", printer] : []),
+    ...["-n", String(copies), "-t", title, "-o", `media=${pageSize}`],
+    ...(pages ? ["-P", pages] : []),
+    "-",
+  ];
+  return new Promise((resolve) => {
+    const lp = spawn("lp", args, { stdio: ["pipe", "ignore", "pipe"] });
+    let complaint = "";
+    lp.stderr.on("data", (text) => {
+      complaint += text;
+    });
+    lp.stdin.on("error", () => {});
+    lp.stdin.end(pdf);
+    lp.once("error", () => resolve(showPdf(pdf)));
+    lp.once("close", (code) =>
+      resolve(code === 0 ? { ok: true } : { ok: false, reason: complaint.trim() || "Print job failed" }),
+    );
+  });
+};
+
+const showPdf = async (pdf: Uint8Array) => {
+  const folder = await mkdtemp(join(tmpdir(), "print-"));
+  const file = join(folder, "print.pdf");
+  process.once("exit", () => rm(folder, { recursive: true, force: true }));
+  await writeFile(file, pdf, { mode: 0o600 });
+  try {
+    await openWithSystem(file);
+    return { ok: true };
+  } catch {
+    return { ok: false, reason: "This system has no way to print." };
+  }
+};
