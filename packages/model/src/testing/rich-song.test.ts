@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { validateSong, validationErrors } from "../index.ts";
+import { validateSong } from "../index.ts";
 import { richSong } from "./index.ts";
 
-test("the rich song is valid", () => expect(validationErrors(validateSong(richSong))).toEqual([]));
+test("the rich song has no fault", () => expect(validateSong(richSong)).toEqual([]));

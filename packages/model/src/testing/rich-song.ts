@@ -4,9 +4,9 @@ import { deepFreeze } from "./places.ts";
 
 const band = song(`
   guitar: 3/4 rw | w | w | w
-  piano: 3/4 q@C4,E4 q@D4 h~ / rh | ~h@D4 h@A4 | w | w
-  staff: w@C3 | w | w | w
-  drums: q@1 q@2+isGhost h@3 | w | w | w
+  piano: 3/4 q@C4,E4 q@G4 q@D4~ / rh. | ~h h@A4 | w | w
+  staff: h.@C3 | w | w | w
+  drums: q@1 q@2+isGhost q@3 | w | w | w
 `);
 
 const note = (string: number, fret: number, techniques: Partial<StringNoteModel> = {}): StringNoteModel => ({
@@ -109,7 +109,7 @@ const guitarBeats: readonly (readonly BeatModel[])[] = [
     { duration: "quarter", isRest: true, notes: [] },
   ],
   [beat({ duration: "half", dots: 1 }, note(1, 0))],
-  [beat({ duration: "half", dots: 1 }, note(1, 0))],
+  [beat({ duration: "whole" }, note(1, 0))],
 ];
 
 const [guitar, piano, staff, drums] = band.tracks;
@@ -118,7 +118,7 @@ const chain = (id: string) => ({
 });
 
 /**
- * A valid song in which every field that a record can have is set somewhere. For whatever must hold for
+ * A song without fault in which every field that a record can have is set somewhere. For whatever must hold for
  * all of them: saving and opening, converting to other formats, surviving broken values.
  */
 export const richSong: SongModel = deepFreeze<SongModel>({
