@@ -1,12 +1,13 @@
 import {
   deserializeSong,
   type EditCommand,
+  fillBarWithRests,
   type SongModel,
   serializeSong,
   validateSong,
   validationErrors,
 } from "@quavrelle/model";
-import { deepFreeze, song } from "@quavrelle/model/testing";
+import { deepFreeze, richSong, song } from "@quavrelle/model/testing";
 import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { createPlaybackStore } from "./playback-store.ts";
@@ -19,17 +20,21 @@ import { createScoreStore } from "./score-store.ts";
  */
 
 const folders = import.meta.glob<{ samples: CommandSamples }>("./*/samples.ts", { eager: true });
-const commands = Object.values(folders).flatMap(({ samples }) => Object.entries(samples));
+const commands = [
+  ["fillBarWithRests", fc.constant(fillBarWithRests())] as const,
+  ...Object.values(folders).flatMap(({ samples }) => Object.entries(samples)),
+];
 
 const songs: Readonly<Record<string, SongModel>> = {
   guitar: song(`
-    guitar: 3/4 q@6:3,5:2 e@2:1~ ~e 3(e@1:5 e re) | 4/4 |: q@3:7+isPalmMute h. / h rh | w :| | 6/8 q. q. | +isFreeTime q
+    guitar: 3/4 q@6:3,5:2 e@2:1~ ~e 3(e@1:5 e re) |: 4/4 q@3:7+isPalmMute h. / h rh | w :| 6/8 q. q. | +isFreeTime q
     bass: h. | w | w | h. | w
     drums: q q@1 rq | w | q q q q | h. | w`),
   drums: song("drums: +isAnacrusis q | q@1,2 e@3 e@3 q q | 7/8 h. e / rh. re | w"),
   "grand piano": song(`
     piano: q@C4,E4,G4 q@D4 h~ | ~h@D4 h@A4+accent=heavy | +section=End w
     staff: +clef=f4 w@C3 | +clef=f4 q@C3 q q q | +clef=f4 rw`),
+  rich: richSong,
 };
 
 const reflows = {

@@ -43,12 +43,14 @@ test("a save that ends after New leaves the new document without a path", async 
 });
 
 test("a save during a save follows it and writes what is newest", async () => {
-  const disk = bridge.hold();
+  const slowWrite = bridge.hold();
   const first = saveOpenDocument();
   await writeStarted();
+  bridge.hold().release();
   scoreStore.apply(retitle("two"));
   const second = saveOpenDocument();
-  disk.release();
+  await writeStarted();
+  slowWrite.release();
   expect(await first).toMatchObject({ editedDuringSave: true });
   expect(await second).toMatchObject({ editedDuringSave: false });
   expect(titleIn(bridge.files.get("/one.quavrelle"))).toBe("two");
