@@ -1,1 +1,11 @@
-export {};
+export { engrave, resolveBarRange } from "./engrave.ts";
+export { graceStepsOf } from "./grace.ts";
+export { stringY } from "./heads.ts";
+export * from "./options.ts";
+export * from "./settings.ts";
+export { drawsNoteheads, hasStrings, staffLineGap } from "./staff-kinds.ts";
+export { type TextAdvanceRatios, textWidth } from "./text.ts";
+export type * from "./types/document.ts";
+export type { EngraveResult, EngraveSession, EngraveStats } from "./types/session.ts";
+export type { StaffKind } from "./types/staff.ts";
+export type { UnsupportedCategory, UnsupportedCode, UnsupportedItem } from "./types/unsupported.ts";

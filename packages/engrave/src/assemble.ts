@@ -1,0 +1,74 @@
+import type { EngravedPage, EngravedSystem, Primitive } from "@quavrelle/paint";
+import { buildAddressIndex } from "./address-index.ts";
+import { systemContentKey } from "./content-key.ts";
+import type { EmittedPage } from "./pages.ts";
+import type { AlignedSystem } from "./types/aligned.ts";
+import type { AddressIndex, EmittedSystem } from "./types/document.ts";
+
+export interface PlacedHeader {
+  /** They count from the first system's top. */
+  readonly primitives: readonly Primitive[];
+  /** Pixels in the document. */
+  readonly y: number;
+  readonly height: number;
+}
+
+export interface AssembledScore {
+  readonly segments: readonly (readonly Primitive[])[];
+  readonly systems: readonly EngravedSystem[];
+  readonly pages: readonly EngravedPage[];
+  readonly addressIndex: AddressIndex;
+}
+
+/** Joins header, systems and pages into one display list. The first system owns the header. */
+export function assemble(
+  systems: readonly { readonly aligned: AlignedSystem; readonly emitted: EmittedSystem }[],
+  trackCount: number,
+  barCount: number,
+  header: PlacedHeader | undefined,
+  pages: readonly EmittedPage[],
+): AssembledScore {
+  const segments: (readonly Primitive[])[] = [];
+  let count = 0;
+  const append = (primitives: readonly Primitive[]) => {
+    segments.push(primitives);
+    count += primitives.length;
+  };
+
+  const engravedSystems = systems.map(({ aligned, emitted }, index): EngravedSystem => {
+    const begin = count;
+    const ownHeader = index === 0 ? header : undefined;
+    if (ownHeader) append(ownHeader.primitives);
+    append(emitted.primitives);
+    const y = ownHeader?.y ?? aligned.y;
+    return {
+      y,
+      height: aligned.y + aligned.height - y,
+      originY: aligned.y,
+      firstBar: aligned.firstBar,
+      lastBar: aligned.lastBar,
+      begin,
+      end: count,
+      contentKey: ownHeader
+        ? `${systemContentKey(ownHeader.primitives)}|${emitted.contentKey}`
+        : emitted.contentKey,
+    };
+  });
+
+  const engravedPages = pages.map(({ primitives, ...page }): EngravedPage => {
+    const begin = count;
+    append(primitives);
+    return { ...page, begin, end: count };
+  });
+
+  return {
+    segments,
+    systems: engravedSystems,
+    pages: engravedPages,
+    addressIndex: buildAddressIndex(
+      systems.map(({ aligned, emitted }) => ({ emitted, dy: aligned.y })),
+      trackCount,
+      barCount,
+    ),
+  };
+}

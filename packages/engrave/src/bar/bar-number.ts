@@ -1,0 +1,88 @@
+import type { BarNumberDisplay } from "@quavrelle/model";
+import type { Primitive } from "@quavrelle/paint";
+import { text } from "../draw.ts";
+import type { EngraveMetrics } from "../options.ts";
+import { bandOffset } from "../system/bands.ts";
+import { textWidth } from "../text.ts";
+import type { AlignedBar, AlignedStaff, PlacedBarNumber } from "../types/aligned.ts";
+import { AboveBand } from "../types/bands.ts";
+import type { BarNumberLayout } from "../types/furniture.ts";
+
+/** Room under bar numbers and repeat counts. */
+const GAP_BELOW = 0.5;
+
+/** A bar that does not show its number still keeps this much. */
+const HIDDEN_WIDTH = 1;
+
+/** Passages played more often than this say so. */
+const SHOWN_ABOVE_COUNT = 2;
+
+export function measureBarNumber(
+  barNumber: number,
+  display: BarNumberDisplay,
+  metrics: EngraveMetrics,
+): BarNumberLayout {
+  const content = String(barNumber);
+  const shown = textWidth(content, metrics.barNumberSize, metrics.textAdvanceRatios) + metrics.barNumberGap;
+  const inSystem = display === "allBars";
+  const atSystemHead = display !== "hide";
+  return {
+    text: content,
+    inSystem,
+    atSystemHead,
+    width: inSystem ? shown : HIDDEN_WIDTH,
+    widthAtSystemHead: atSystemHead ? shown : HIDDEN_WIDTH,
+  };
+}
+
+/** What the number takes on top at the head of a system. */
+export const barNumberLeadWidth = (layout: BarNumberLayout): number =>
+  Math.max(0, layout.widthAtSystemHead - layout.width);
+
+export function placeBarNumber(
+  layout: BarNumberLayout,
+  atSystemHead: boolean,
+  pxPerSpace: number,
+): PlacedBarNumber {
+  return atSystemHead
+    ? { text: layout.text, visible: layout.atSystemHead, width: layout.widthAtSystemHead * pxPerSpace }
+    : { text: layout.text, visible: layout.inSystem, width: layout.width * pxPerSpace };
+}
+
+/** Height of the band that bar numbers and repeat counts share; 0 when the bar shows neither. */
+export function barNumberBandHeight(
+  repeatCount: number,
+  layout: BarNumberLayout,
+  metrics: EngraveMetrics,
+): number {
+  if (repeatCount <= SHOWN_ABOVE_COUNT && !layout.atSystemHead) return 0;
+  return GAP_BELOW + Math.max(metrics.repeatCountSize, metrics.barNumberSize);
+}
+
+const bandY = (staff: AlignedStaff, px: number) =>
+  staff.top - bandOffset(staff.bands, AboveBand.barNumber) - GAP_BELOW * px;
+
+export function emitBarNumber(
+  placed: PlacedBarNumber,
+  bar: AlignedBar,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  px: number,
+): readonly Primitive[] {
+  if (!placed.visible) return [];
+  const size = metrics.barNumberSize * px;
+  return [text(placed.text, bar.contentX - placed.width, bandY(staff, px), size, undefined, "barNumber")];
+}
+
+/** "x3" at the end of a passage that is played more than twice. */
+export function emitRepeatCount(
+  count: number,
+  bar: AlignedBar,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  px: number,
+): readonly Primitive[] {
+  if (count <= SHOWN_ABOVE_COUNT) return [];
+  const right = bar.x + bar.width - 0.6 * px;
+  return [text(`x${count}`, right, bandY(staff, px), metrics.repeatCountSize * px, "end")];
+}

@@ -1,0 +1,170 @@
+import type { BarModel, BeatModel } from "@quavrelle/model";
+import { graceStepBeatOf, graceStepsOf } from "../grace.ts";
+import type { EngraveMetrics, TiedNoteDisplay } from "../options.ts";
+import { alignStaffPrefixes } from "../pitch/prefix-columns.ts";
+import { emptyStaffBeat, staffBeatKey } from "../pitch/staff-beats.ts";
+import { avoidRestCollisions } from "../rhythm/rest-avoidance.ts";
+import { restOffsetOf } from "../rhythm/rests.ts";
+import { beatStarts } from "../rhythm/ticks.ts";
+import type { ColumnCell, FretText, TickColumn } from "../types/columns.ts";
+import type { StaffGeometry } from "../types/staff.ts";
+import type { StaffBeat } from "../types/staff-beat.ts";
+import { fretMainWidth, fretsOf } from "./frets.ts";
+import { bodyWidthOf, cellWidthOf, contentWidthOf, leadingWidthOf, slideOutWidthOf } from "./widths.ts";
+
+export interface ColumnOptions {
+  readonly barTicks: number;
+  readonly metrics: EngraveMetrics;
+  readonly tiedNoteDisplay: TiedNoteDisplay;
+  /** By `staffBeatKey`; undefined on tablature. */
+  readonly staffBeats: ReadonlyMap<string, StaffBeat> | undefined;
+  /** The voices whose rests are not drawn. */
+  readonly uselessRests: ReadonlySet<number>;
+  readonly staff: StaffGeometry;
+}
+
+/** A beat or grace step on its way into its column. */
+interface Event {
+  readonly beat: BeatModel;
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
+  /** −1 for the beat itself. */
+  readonly graceIndex: number;
+  readonly tick: number;
+  readonly staffBeat: StaffBeat | undefined;
+  readonly nextStaffBeat: StaffBeat | undefined;
+}
+
+const NO_FRETS: readonly FretText[] = [];
+
+/** What lends a cell its heads where the staff has none. */
+const NO_HEADS = emptyStaffBeat(0, 0, false);
+
+function collectEvents(bar: BarModel, staffBeats: ColumnOptions["staffBeats"]): Event[] {
+  const events: Event[] = [];
+  bar.voices.forEach((voice, voiceIndex) => {
+    const starts = beatStarts(voice);
+    voice.beats.forEach((beat, beatIndex) => {
+      const tick = starts[beatIndex]!;
+      const place = { voiceIndex, beatIndex, tick };
+      graceStepsOf(beat.grace).forEach((_, graceIndex) => {
+        events.push({
+          ...place,
+          beat: graceStepBeatOf(beat.grace!, graceIndex),
+          graceIndex,
+          staffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex, true, graceIndex)),
+          nextStaffBeat: undefined,
+        });
+      });
+      events.push({
+        ...place,
+        beat,
+        graceIndex: -1,
+        staffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex)),
+        nextStaffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex + 1)),
+      });
+    });
+  });
+  return events;
+}
+
+/** Grace steps stand before the beats of their tick. */
+const orderInTick = (event: Event) => (event.graceIndex < 0 ? Number.POSITIVE_INFINITY : event.graceIndex);
+
+function compareEvents(a: Event, b: Event): number {
+  if (a.tick !== b.tick) return a.tick - b.tick;
+  if (a.graceIndex === b.graceIndex) return 0;
+  return orderInTick(a) < orderInTick(b) ? -1 : 1;
+}
+
+function groupByColumn(events: readonly Event[]): Event[][] {
+  const groups: Event[][] = [];
+  for (const event of events) {
+    const last = groups.at(-1);
+    if (last && compareEvents(last[0]!, event) === 0) last.push(event);
+    else groups.push([event]);
+  }
+  return groups;
+}
+
+function buildCells(events: readonly Event[], voiceCount: number, options: ColumnOptions): ColumnCell[] {
+  const { metrics, staff } = options;
+  const frets = events.map(({ beat, beatIndex, graceIndex }) =>
+    staff.drawsNoteheads || beat.isRest
+      ? NO_FRETS
+      : fretsOf(beat, beatIndex, graceIndex < 0 ? options.tiedNoteDisplay : "hidden"),
+  );
+  let fretAxisWidth = 0;
+  for (const texts of frets) {
+    for (const fret of texts) fretAxisWidth = Math.max(fretAxisWidth, fretMainWidth(fret, metrics));
+  }
+  const staffBeats = alignStaffPrefixes(events.map((event) => event.staffBeat));
+
+  return events.map((event, index) => {
+    const { beat, voiceIndex } = event;
+    const isGrace = event.graceIndex >= 0;
+    const isRest = beat.isRest === true;
+    const staffBeat = staffBeats[index];
+    const heads = (!isRest && staffBeat) || NO_HEADS;
+    const scale = isGrace ? metrics.graceScale : 1;
+    const bodyWidth = bodyWidthOf(isRest, frets[index]!, fretAxisWidth, staffBeat, metrics) * scale;
+    return {
+      voiceIndex,
+      beatIndex: event.beatIndex,
+      isGrace,
+      graceIndex: Math.max(0, event.graceIndex),
+      isRest,
+      deadSlapped: beat.deadSlapped === true,
+      uselessRest: isRest && options.uselessRests.has(voiceIndex),
+      duration: beat.duration,
+      dots: isGrace ? 0 : (beat.dots ?? 0),
+      frets: frets[index]!,
+      fretAxisWidth,
+      heads: heads.heads,
+      accidentals: heads.accidentals,
+      accidentalWidth: heads.accidentalWidth,
+      fingerings: heads.fingerings,
+      ghostSteps: heads.ghostSteps,
+      prefixWidth: heads.prefixWidth,
+      articulations: heads.articulations,
+      bendHeads: heads.bendHeads,
+      whammyHeads: heads.whammyHeads,
+      techniques: heads.techniques,
+      stemDirection: staffBeat?.direction ?? "down",
+      contentWidth: contentWidthOf(bodyWidth, frets[index]!.length > 0, metrics, scale),
+      bodyWidth,
+      leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),
+      slideOutWidth: isGrace || isRest ? 0 : slideOutWidthOf(beat, event.nextStaffBeat, metrics),
+      restOffset: isRest ? restOffsetOf(voiceIndex, voiceCount, metrics) : 0,
+      restAvoided: false,
+    };
+  });
+}
+
+/** Merges the voices of a bar into columns, one for each tick at which something starts. */
+export function buildColumns(bar: BarModel, options: ColumnOptions): readonly TickColumn[] {
+  const { metrics, barTicks } = options;
+  const groups = groupByColumn(collectEvents(bar, options.staffBeats).sort(compareEvents));
+  return groups.map((events, index) => {
+    const { tick, graceIndex } = events[0]!;
+    const built = buildCells(events, bar.voices.length, options);
+    const cells = avoidRestCollisions(built, options.staff, metrics);
+    let leading = 0;
+    let width = 0;
+    for (const cell of cells) {
+      leading = Math.max(leading, cell.leadingWidth);
+      width = Math.max(width, cellWidthOf(cell, metrics));
+    }
+    const next = groups[index + 1]?.[0]?.tick;
+    const ticks = next === undefined ? Math.max(1, barTicks - tick) : next - tick;
+    return {
+      tick,
+      isGrace: graceIndex >= 0,
+      graceIndex: Math.max(0, graceIndex),
+      ticks: graceIndex >= 0 ? 0 : ticks,
+      width: leading + width,
+      leading,
+      cells,
+    };
+  });
+}

@@ -1,0 +1,77 @@
+import { type BeatModel, isStringNote, type StringNoteModel } from "@quavrelle/model";
+import type { EngraveMetrics, TiedNoteDisplay } from "../options.ts";
+import { charClassOf } from "../text.ts";
+import type { FretText } from "../types/columns.ts";
+
+/** A fret as text: at most one digit behind the point, cut and not rounded. */
+export function fretText(fret: number): string {
+  const [whole, fraction] = String(fret).split(".");
+  return fraction ? `${whole}.${fraction[0]}` : whole!;
+}
+
+function tiedText(note: StringNoteModel, beatIndex: number, display: TiedNoteDisplay): string | undefined {
+  const isBent = note.bend?.type === "bend" || note.bend?.type === "bendRelease";
+  const isShown = isBent || (display === "barHead" && beatIndex === 0);
+  return isShown ? `(${fretText(note.fret)})` : undefined;
+}
+
+function struckText(note: StringNoteModel): string {
+  const isNatural = note.harmonic?.type === "natural";
+  const position = isNatural ? (note.harmonic?.artificialKey ?? note.fret) : note.fret;
+  const text = note.isDead ? "x" : fretText(position);
+  if (note.isGhost) return `(${text})`;
+  return isNatural ? `<${text}>` : text;
+}
+
+function suffixOf(note: StringNoteModel): string | undefined {
+  if (note.trill) return `(${fretText(note.trill.fret)})`;
+  const key = note.harmonic?.type === "artificial" ? note.harmonic.artificialKey : undefined;
+  return key === undefined ? undefined : `<${fretText(note.fret + key)}>`;
+}
+
+/**
+ * What the tablature shows of a beat, string by string. Tied notes show their fret in parentheses at the head
+ * of the bar when `display` says so, and wherever they are bent.
+ */
+export function fretsOf(beat: BeatModel, beatIndex: number, display: TiedNoteDisplay): readonly FretText[] {
+  const frets: FretText[] = [];
+  for (const note of beat.notes) {
+    if (!isStringNote(note)) continue;
+    const text = note.tiedToPrevious ? tiedText(note, beatIndex, display) : struckText(note);
+    if (text === undefined) continue;
+    frets.push({ string: note.string, text, suffix: note.tiedToPrevious ? undefined : suffixOf(note) });
+  }
+  return frets;
+}
+
+/** Staff spaces taken by one digit of a fret. */
+export const digitAdvance = (metrics: EngraveMetrics): number =>
+  metrics.tabTextSize * metrics.textAdvanceRatios.digit;
+
+export function fretTextWidth(text: string, metrics: EngraveMetrics): number {
+  let width = 0;
+  for (const character of text) {
+    if (character === "<" || character === ">") width += metrics.tabBracketAdvanceRatios.angle;
+    else if (character === "(" || character === ")") width += metrics.tabBracketAdvanceRatios.paren;
+    else width += metrics.textAdvanceRatios[charClassOf(character.codePointAt(0)!)];
+  }
+  return width * metrics.tabTextSize;
+}
+
+export const fretMainWidth = (fret: FretText, metrics: EngraveMetrics): number =>
+  fretTextWidth(fret.text, metrics);
+
+/** Where a suffix starts: one digit behind the text. */
+export const fretSuffixOffset = (fret: FretText, metrics: EngraveMetrics): number =>
+  fretMainWidth(fret, metrics) + digitAdvance(metrics);
+
+/** The text with its suffix. */
+export function fretRunWidth(fret: FretText, metrics: EngraveMetrics): number {
+  return fret.suffix === undefined
+    ? fretMainWidth(fret, metrics)
+    : fretSuffixOffset(fret, metrics) + fretTextWidth(fret.suffix, metrics) * metrics.graceScale;
+}
+
+/** Where a text starts on an axis, on whose middle it is centred. */
+export const fretOffset = (fret: FretText, axisWidth: number, metrics: EngraveMetrics): number =>
+  (axisWidth - fretMainWidth(fret, metrics)) / 2;

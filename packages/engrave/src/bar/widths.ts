@@ -1,0 +1,64 @@
+import { type BeatModel, isStringNote } from "@quavrelle/model";
+import { whammyHelperSpan } from "../bends/helper-span.ts";
+import type { EngraveMetrics } from "../options.ts";
+import type { ColumnCell, FretText } from "../types/columns.ts";
+import type { StaffBeat } from "../types/staff-beat.ts";
+import { fretOffset, fretRunWidth } from "./frets.ts";
+
+/** The room that a beat's notes take themselves, in staff spaces. */
+export function bodyWidthOf(
+  isRest: boolean,
+  frets: readonly FretText[],
+  axisWidth: number,
+  staffBeat: StaffBeat | undefined,
+  metrics: EngraveMetrics,
+): number {
+  if (isRest) return metrics.minColumnWidth;
+  if (staffBeat) {
+    const { prefixWidth, accidentalWidth, headWidth, suffixWidth } = staffBeat;
+    return prefixWidth + accidentalWidth + headWidth + suffixWidth || metrics.minColumnWidth;
+  }
+  if (frets.length === 0) return metrics.minColumnWidth;
+  let width = 0;
+  for (const fret of frets) {
+    width = Math.max(width, fretOffset(fret, axisWidth, metrics) + fretRunWidth(fret, metrics));
+  }
+  return width;
+}
+
+/** The least room of a cell whose body is already scaled: `scale` is below 1 for grace notes. */
+export function contentWidthOf(
+  bodyWidth: number,
+  hasFrets: boolean,
+  metrics: EngraveMetrics,
+  scale: number,
+): number {
+  return Math.max(metrics.minColumnWidth * scale, bodyWidth + (hasFrets ? 2 * metrics.tabNumberGap : 0));
+}
+
+/** Room for a strum before the beat. */
+export const leadingWidthOf = (beat: BeatModel, metrics: EngraveMetrics): number =>
+  beat.strum ? metrics.strumArrowSize + metrics.preNoteGap : 0;
+
+/** Room for a slide that must end before the next beat's accidentals. */
+export function slideOutWidthOf(
+  beat: BeatModel,
+  nextStaffBeat: StaffBeat | undefined,
+  metrics: EngraveMetrics,
+): number {
+  if (!nextStaffBeat || nextStaffBeat.prefixWidth + nextStaffBeat.accidentalWidth <= 0) return 0;
+  const slides = beat.notes.some(
+    (note) => isStringNote(note) && (note.slide?.out === "shift" || note.slide?.out === "legato"),
+  );
+  return slides ? metrics.slideWidth : 0;
+}
+
+/** All that a cell needs from where its body begins. */
+export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
+  const dotted =
+    cell.dots > 0
+      ? cell.bodyWidth + metrics.augmentationDotGap + cell.dots * metrics.augmentationDotSpacing
+      : 0;
+  const sliding = cell.slideOutWidth > 0 ? (dotted || cell.bodyWidth) + cell.slideOutWidth : 0;
+  return Math.max(cell.contentWidth, dotted, sliding, whammyHelperSpan(cell, metrics));
+}

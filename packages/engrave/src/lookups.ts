@@ -1,0 +1,211 @@
+import type { StemDirection } from "@quavrelle/model";
+import { bodyX, cellStemX, headStartX, headWidthOf, stringLine, widestHead } from "./heads.ts";
+import { staffBeatKey } from "./pitch/staff-beats.ts";
+import { drawsNoteheads } from "./staff-kinds.ts";
+import type { AlignedStaff, PlacedColumn, StaffBarLayout } from "./types/aligned.ts";
+import type { BendHead } from "./types/bends.ts";
+import type { ColumnCell } from "./types/columns.ts";
+import type { StaffKind } from "./types/staff.ts";
+
+/*
+ * Where the beats of one staff bar were placed. The emitters of stems, tuplets, effects, bends and links ask
+ * here; every lookup gives undefined for a beat that was not drawn. Pixels from the system's top left.
+ */
+
+/** A cell with the x at which its body begins. */
+export interface CellSite {
+  readonly x: number;
+  readonly placed: PlacedColumn;
+  readonly cell: ColumnCell;
+}
+
+interface BeatSites {
+  main: CellSite | undefined;
+  readonly graces: CellSite[];
+}
+
+/** The cells of a staff bar by voice and beat. */
+export type CellSites = readonly (readonly (Readonly<BeatSites> | undefined)[])[];
+
+export function cellSites(staffBar: StaffBarLayout, pxPerSpace: number): CellSites {
+  const voices: BeatSites[][] = [];
+  for (const placed of staffBar.columns) {
+    const x = bodyX(placed, pxPerSpace);
+    for (const cell of placed.column.cells) {
+      voices[cell.voiceIndex] ??= [];
+      const beats = voices[cell.voiceIndex]!;
+      beats[cell.beatIndex] ??= { main: undefined, graces: [] };
+      const beat = beats[cell.beatIndex]!;
+      const site = { x, placed, cell };
+      if (cell.isGrace) beat.graces[cell.graceIndex] = site;
+      else beat.main = site;
+    }
+  }
+  return voices;
+}
+
+export type BeatLookup<Value> = (voiceIndex: number, beatIndex: number) => Value | undefined;
+
+const lookup =
+  <Value>(sites: CellSites, pick: (site: CellSite) => Value | undefined): BeatLookup<Value> =>
+  (voiceIndex, beatIndex) => {
+    const site = sites[voiceIndex]?.[beatIndex]?.main;
+    return site && pick(site);
+  };
+
+/** X of a beat's stem. */
+export const beatXLookup = (sites: CellSites, kind: StaffKind, px: number): BeatLookup<number> =>
+  lookup(sites, ({ cell, x }) => cellStemX(cell, x, kind, px));
+
+export interface BeatXLookups {
+  /** Where a beat's body begins, where its column begins, and where it ends. */
+  readonly body: BeatLookup<number>;
+  readonly column: BeatLookup<number>;
+  readonly end: (voiceIndex: number, beatIndex: number, graceIndex?: number) => number | undefined;
+}
+
+export function beatXLookups(sites: CellSites): BeatXLookups {
+  return {
+    body: lookup(sites, (site) => site.x),
+    column: lookup(sites, (site) => site.placed.x),
+    end: (voiceIndex, beatIndex, graceIndex) => {
+      const beat = sites[voiceIndex]?.[beatIndex];
+      const site = graceIndex === undefined ? beat?.main : beat?.graces[graceIndex];
+      return site && site.placed.x + site.placed.width;
+    },
+  };
+}
+
+/** Where the notes of a beat end. */
+function postNotesX({ cell, x }: CellSite, kind: StaffKind, px: number): number {
+  if (!drawsNoteheads(kind)) return x + (cell.frets.length > 0 ? cell.fretAxisWidth : cell.contentWidth) * px;
+  return cell.heads.length > 0
+    ? headStartX(cell, x, px) + headWidthOf(cell.heads) * px
+    : x + cell.contentWidth * px;
+}
+
+export interface TupletXLookup {
+  readonly stem: BeatLookup<number>;
+  /** Where a beat's notes begin and end. */
+  readonly onNotes: BeatLookup<number>;
+  readonly postNotes: BeatLookup<number>;
+}
+
+export function tupletXLookup(sites: CellSites, kind: StaffKind, px: number): TupletXLookup {
+  return {
+    stem: beatXLookup(sites, kind, px),
+    onNotes: lookup(sites, ({ cell, x }) => headStartX(cell, x, px)),
+    postNotes: lookup(sites, (site) => postNotesX(site, kind, px)),
+  };
+}
+
+export interface WhammyXLookup {
+  /** The middle of a beat's notes. */
+  readonly middle: BeatLookup<number>;
+  /** Where a beat is entered: at its first grace note. */
+  readonly entry: BeatLookup<number>;
+}
+
+export function whammyXLookup(sites: CellSites, kind: StaffKind, px: number): WhammyXLookup {
+  return {
+    middle: lookup(sites, ({ cell, x }) =>
+      drawsNoteheads(kind)
+        ? headStartX(cell, x, px) + (widestHead(cell.heads) * px) / 2
+        : x + (cell.fretAxisWidth * px) / 2,
+    ),
+    entry: (voiceIndex, beatIndex) => {
+      const beat = sites[voiceIndex]?.[beatIndex];
+      return beat?.graces[0]?.x ?? beat?.main?.x;
+    },
+  };
+}
+
+/** The beam group of every beat that has a stem, by `staffBeatKey`. */
+function groupIndexes({ beams }: StaffBarLayout): ReadonlyMap<string, number> {
+  const groups = new Map<string, number>();
+  beams.forEach((group, index) => {
+    for (const beat of group.beats) groups.set(staffBeatKey(beat.voiceIndex, beat.beatIndex), index);
+  });
+  return groups;
+}
+
+/** The direction of the beam group that holds a beat; "up" for a beat in none. */
+export function beatDirectionLookup(
+  staffBar: StaffBarLayout,
+): (voiceIndex: number, beatIndex: number) => StemDirection {
+  const groups = groupIndexes(staffBar);
+  return (voiceIndex, beatIndex) =>
+    staffBar.beams[groups.get(staffBeatKey(voiceIndex, beatIndex)) ?? -1]?.direction ?? "up";
+}
+
+/** The y where a beat's stem meets its head and where it ends. No lookup at all without a stem plan. */
+export function stemSpanLookup(
+  staffBar: StaffBarLayout,
+  staffTop: number,
+  px: number,
+): BeatLookup<{ readonly foot: number; readonly tip: number }> | undefined {
+  const plan = staffBar.stemPlan;
+  if (!plan) return undefined;
+  const groups = groupIndexes(staffBar);
+  return (voiceIndex, beatIndex) => {
+    const key = staffBeatKey(voiceIndex, beatIndex);
+    const foot = plan.feet.get(key);
+    const tip = plan.tips[groups.get(key) ?? -1];
+    if (foot === undefined || tip === undefined) return undefined;
+    return { foot: staffTop + foot * px, tip: staffTop + tip * px };
+  };
+}
+
+/**
+ * How far a beat reaches up or down with its stem; against the stem, half a space beyond its foot. No lookup
+ * at all without a stem plan.
+ */
+export function stemReachLookup(
+  staffBar: StaffBarLayout,
+  staffTop: number,
+  px: number,
+): ((voiceIndex: number, beatIndex: number, direction: StemDirection) => number | undefined) | undefined {
+  const plan = staffBar.stemPlan;
+  if (!plan) return undefined;
+  const groups = groupIndexes(staffBar);
+  return (voiceIndex, beatIndex, direction) => {
+    const key = staffBeatKey(voiceIndex, beatIndex);
+    const groupIndex = groups.get(key);
+    if (groupIndex === undefined) return undefined;
+    if (staffBar.beams[groupIndex]!.direction === direction) {
+      return staffTop + plan.extents[groupIndex]! * px;
+    }
+    const foot = plan.feet.get(key);
+    return foot === undefined ? undefined : staffTop + (foot + (direction === "up" ? -0.5 : 0.5)) * px;
+  };
+}
+
+/** The y of a beat's highest and lowest note. */
+export function beatSpanLookup(
+  sites: CellSites,
+  staff: AlignedStaff,
+): BeatLookup<{ readonly top: number; readonly bottom: number }> {
+  return lookup(sites, ({ cell }) => {
+    const lines = drawsNoteheads(staff.kind)
+      ? cell.heads.map((head) => head.steps / 2)
+      : cell.frets.map((fret) => stringLine(fret.string, staff.lineCount));
+    if (lines.length === 0) return undefined;
+    return {
+      top: staff.top + Math.min(...lines) * staff.lineGap,
+      bottom: staff.top + Math.max(...lines) * staff.lineGap,
+    };
+  });
+}
+
+const NO_HEADS: readonly BendHead[] = Object.freeze([]);
+
+/** The small heads of a bent note. */
+export function bendHeadLookup(
+  sites: CellSites,
+): (voiceIndex: number, beatIndex: number, string: number, graceIndex?: number) => readonly BendHead[] {
+  return (voiceIndex, beatIndex, string, graceIndex) => {
+    const beat = sites[voiceIndex]?.[beatIndex];
+    const site = graceIndex === undefined ? beat?.main : beat?.graces[graceIndex];
+    return site?.cell.bendHeads.filter((head) => head.string === string) ?? NO_HEADS;
+  };
+}

@@ -1,0 +1,240 @@
+import type { BarModel, StemDirection } from "@quavrelle/model";
+import { buildBarLines, leadWidthOf } from "./bar/bar-lines.ts";
+import { barNumberLeadWidth, measureBarNumber } from "./bar/bar-number.ts";
+import { buildColumns, type ColumnOptions } from "./bar/columns.ts";
+import { avoidedRestReach, measureStaffReach, measureVerticalExtent } from "./bar/extent.ts";
+import { stretchWeight } from "./bar/min-width.ts";
+import { measureCourtesyKeySignature, measureStandardPrefix, standardPrefixLeadWidth } from "./bar/prefix.ts";
+import { measureTimeSignature } from "./bar/time-signature.ts";
+import { measureVolta } from "./bar/volta.ts";
+import { measureBarBends } from "./bends/measure-bends.ts";
+import { measureBeatText } from "./effects/beat-texts.ts";
+import { measureFermata } from "./effects/fermata.ts";
+import { measureNavigation } from "./effects/navigation.ts";
+import { measureSection } from "./effects/section.ts";
+import { measureSimile } from "./effects/simile.ts";
+import { measureBarSpanners } from "./effects/spanners.ts";
+import { measureSustainPedal } from "./effects/sustain-pedal.ts";
+import { measureBarEffects } from "./effects/symbols.ts";
+import { measureTempo } from "./effects/tempo.ts";
+import { measureBarConnections } from "./links/measure-connections.ts";
+import type { EngraveMetrics } from "./options.ts";
+import { applyDisplacements } from "./pitch/displacements.ts";
+import { buildPercussionBeats } from "./pitch/percussion.ts";
+import { buildSlashBeats, slashNoteSteps } from "./pitch/slash.ts";
+import { buildStaffBeats, staffBeatKey } from "./pitch/staff-beats.ts";
+import { buildBeamGroups } from "./rhythm/beams.ts";
+import { isEmptyBar, uselessRestVoices } from "./rhythm/rests.ts";
+import { buildStemPlan, groupStemAuto, resolveStemDirection } from "./rhythm/stems.ts";
+import { timeSignatureTicks } from "./rhythm/ticks.ts";
+import { buildTupletGroups } from "./rhythm/tuplets.ts";
+import { drawsNoteheads, drawsOnStaves, staffGeometryOf } from "./staff-kinds.ts";
+import type { StaffBarContext } from "./types/context.ts";
+import type { MeasuredBar } from "./types/measured-bar.ts";
+import type { BeamGroup, StemSource } from "./types/rhythm.ts";
+import type { StaffBeat } from "./types/staff-beat.ts";
+import { collectBarUnsupported } from "./unsupported.ts";
+
+/** An empty bar is as wide as one that holds this. */
+const WHOLE_REST_BAR: BarModel = { voices: [{ beats: [{ duration: "whole", isRest: true, notes: [] }] }] };
+
+const NO_VOICES: ReadonlySet<number> = new Set();
+
+/** The voices whose rests are not drawn: all where a simile mark stands in their place. */
+function hiddenRests(bar: BarModel, context: StaffBarContext): ReadonlySet<number> {
+  if (bar.simileMark) return new Set(bar.voices.keys());
+  return context.hideUselessRests && context.staffKind === "standard" ? uselessRestVoices(bar) : NO_VOICES;
+}
+
+function resolveStaffBeats(
+  bar: BarModel,
+  context: StaffBarContext,
+  metrics: EngraveMetrics,
+): readonly StaffBeat[] {
+  const { standard, percussion, lineCount } = context;
+  if (standard) {
+    return buildStaffBeats(bar, {
+      clef: standard.clef,
+      clefOttava: standard.clefOttava,
+      accidentals: standard.keySignature,
+      pitch: standard.pitch,
+      graceScale: metrics.graceScale,
+      bendCarry: context.bendCarry,
+    });
+  }
+  if (percussion) return buildPercussionBeats(bar, percussion);
+  return context.staffKind === "slash" ? buildSlashBeats(bar, slashNoteSteps(lineCount)) : [];
+}
+
+const byKey = (staffBeats: readonly StaffBeat[]): ReadonlyMap<string, StaffBeat> =>
+  new Map(
+    staffBeats.map((beat) => [
+      staffBeatKey(beat.voiceIndex, beat.beatIndex, beat.isGrace, beat.graceIndex),
+      beat,
+    ]),
+  );
+
+/** What the automatic stem directions of a staff with noteheads go by. */
+function stemSourceOf(context: StaffBarContext, beats: ReadonlyMap<string, StaffBeat>): StemSource {
+  return {
+    middleSteps: Math.max(0, context.lineCount - 1),
+    rangeOf: (voiceIndex, beatIndex) => {
+      const steps = beats.get(staffBeatKey(voiceIndex, beatIndex))?.heads.map((head) => head.steps);
+      return steps?.length ? { min: Math.min(...steps), max: Math.max(...steps) } : undefined;
+    },
+    forcedDirection: context.staffKind === "slash" ? "up" : undefined,
+  };
+}
+
+/** The stem direction of every beat: its beam group's, an imported one for grace notes, or its own. */
+function stemDirections(
+  bar: BarModel,
+  beams: readonly BeamGroup[],
+  source: StemSource,
+): (staffBeat: StaffBeat) => StemDirection {
+  const beamed = new Map<string, StemDirection>();
+  for (const { direction, beats } of beams) {
+    for (const beat of beats) beamed.set(staffBeatKey(beat.voiceIndex, beat.beatIndex), direction);
+  }
+  return ({ voiceIndex, beatIndex, isGrace, graceIndex }) => {
+    const beat = bar.voices[voiceIndex]!.beats[beatIndex]!;
+    const step = graceIndex === 0 ? beat.grace : beat.grace?.run?.[graceIndex - 1];
+    const imported = isGrace ? step?.computedBeamDirection : undefined;
+    return (
+      imported ??
+      beamed.get(staffBeatKey(voiceIndex, beatIndex)) ??
+      resolveStemDirection(
+        [beat],
+        voiceIndex,
+        bar.voices.length,
+        groupStemAuto(source, voiceIndex, [beatIndex]),
+      )
+    );
+  };
+}
+
+/**
+ * Measures one bar of one staff, apart from every other bar. The result depends on the three arguments alone,
+ * so the caller keeps it for as long as the bar record, the context's key and the metrics stay the same.
+ */
+export function measureBar(bar: BarModel, context: StaffBarContext, metrics: EngraveMetrics): MeasuredBar {
+  const { staffKind, lineCount, standard } = context;
+  const masterBar = context.masterBar.context;
+  const hasNoteheads = drawsNoteheads(staffKind);
+  const staff = staffGeometryOf(staffKind, lineCount, metrics);
+
+  const undirected = resolveStaffBeats(bar, context, metrics);
+  const stemSource = hasNoteheads ? stemSourceOf(context, byKey(undirected)) : undefined;
+  const beams = buildBeamGroups(bar, context.timeSignature, context.beamingRule, stemSource);
+  const tuplets = buildTupletGroups(bar, stemSource, !context.hideTupletBracket);
+  const staffBeats = stemSource
+    ? applyDisplacements(undirected, stemDirections(bar, beams, stemSource))
+    : undirected;
+  const stemPlan = hasNoteheads ? buildStemPlan(beams, staffBeats, lineCount, metrics) : null;
+
+  const effects = measureBarEffects(bar, context, metrics);
+  const spanners = measureBarSpanners(bar, context, metrics);
+  const connections = measureBarConnections(bar, staffKind);
+  const bends = measureBarBends(bar, {
+    normalizeOffsets: !hasNoteheads,
+    drawsWhammy: drawsOnStaves("tab", context),
+    carry: context.bendCarry,
+  });
+
+  const columnOptions: ColumnOptions = {
+    barTicks: timeSignatureTicks(context.timeSignature),
+    metrics,
+    tiedNoteDisplay: context.tiedNoteDisplay,
+    staffBeats: hasNoteheads ? byKey(staffBeats) : undefined,
+    uselessRests: hiddenRests(bar, context),
+    staff,
+  };
+  const simile = measureSimile(bar.simileMark);
+  const isEmpty = isEmptyBar(bar);
+  const columns = buildColumns(bar, columnOptions);
+  const spacedColumns = isEmpty ? buildColumns(WHOLE_REST_BAR, columnOptions) : columns;
+
+  const fermata = measureFermata(masterBar.fermata, columns, context, metrics);
+  const sustainPedal = measureSustainPedal(bar.sustainPedals, context.sustainPedalDown, context, metrics);
+  const beatText = measureBeatText(bar, context, metrics, context.barNumber === 1);
+  const section = measureSection(masterBar.section, metrics);
+  const tempo = measureTempo(masterBar.tempoChanges, masterBar.tempoRamps, metrics);
+  const navigation = measureNavigation(masterBar.directions, metrics);
+
+  const barLines = buildBarLines(masterBar, metrics);
+  const showsTimeSignature = staffKind !== "slash" || context.trackStaves === "slash";
+  const timeSignature = showsTimeSignature ? measureTimeSignature(context) : null;
+  const volta = measureVolta(masterBar, metrics);
+  const barNumber = measureBarNumber(context.barNumber, context.barNumberDisplay, metrics);
+  const prefix = standard ? measureStandardPrefix(standard, lineCount) : null;
+  const courtesy = standard ? measureCourtesyKeySignature(standard) : null;
+
+  const leftPad =
+    (barLines.left?.width ?? 0) +
+    (prefix?.width ?? 0) +
+    (timeSignature ? 1 + timeSignature.width : 0) +
+    barNumber.width;
+  const rightPad = barLines.right.width;
+  const columnWidths = spacedColumns.reduce((sum, column) => sum + column.width, 0);
+  const { repeatCount } = masterBar;
+
+  return {
+    columns,
+    beams,
+    tuplets,
+    effects,
+    spanners,
+    connections,
+    bends,
+    verticalExtent: measureVerticalExtent(
+      {
+        beams,
+        tuplets,
+        repeatCount,
+        barNumber,
+        volta,
+        effects,
+        spanners,
+        fermata,
+        beatText,
+        section,
+        tempo,
+        navigation,
+        bends,
+        sustainPedal,
+        lineCount,
+        staffReach: stemPlan
+          ? measureStaffReach(staffBeats, beams, stemPlan, lineCount, bends, metrics)
+          : null,
+        restReach: avoidedRestReach(columns, staff),
+      },
+      metrics,
+    ),
+    barLines,
+    fermata,
+    sustainPedal,
+    beatText,
+    section,
+    tempo,
+    navigation,
+    simile,
+    timeSignature,
+    repeatCount,
+    volta,
+    barNumber,
+    leftPad,
+    rightPad,
+    staffBeats,
+    stemPlan,
+    prefix,
+    courtesy,
+    minWidth: leftPad + metrics.marginBeforeFirstNote + columnWidths + metrics.marginAfterLastNote + rightPad,
+    leadWidth:
+      leadWidthOf(barLines) + barNumberLeadWidth(barNumber) + (prefix ? standardPrefixLeadWidth(prefix) : 0),
+    courtesyWidth: courtesy?.width ?? 0,
+    weight: stretchWeight(spacedColumns, metrics),
+    emptyBarRest: isEmpty && !bar.simileMark,
+    displayScale: bar.displayScale ?? masterBar.displayScale,
+    unsupported: collectBarUnsupported(bar, context),
+  };
+}

@@ -1,0 +1,200 @@
+import type { Accidental, Clef } from "@quavrelle/model";
+import type { GlyphName } from "@quavrelle/paint";
+
+/** A pitch as a letter with an accidental. */
+export interface Spelling {
+  /** 0 to 6 for C to B. */
+  readonly degree: number;
+  /** −2 (double flat) to 2 (double sharp). */
+  readonly accidentalOffset: number;
+  /** Pitch class, 0 for C. */
+  readonly chroma: number;
+  /** Of the letter: middle C is in octave 4, and so is the C flat below it. */
+  readonly octave: number;
+}
+
+type Candidate = readonly [degree: number, accidentalOffset: number];
+
+/** Semitones of the letters above C. */
+const DEGREE_SEMITONES = [0, 2, 4, 5, 7, 9, 11] as const;
+
+const [C, D, E, F, G, A, B] = [0, 1, 2, 3, 4, 5, 6] as const;
+
+/** The ways to spell each pitch class; the first is the one of sharp keys. */
+const CANDIDATES: readonly (readonly Candidate[])[] = [
+  [
+    [C, 0],
+    [D, -2],
+    [B, 1],
+  ],
+  [
+    [C, 1],
+    [D, -1],
+    [B, 2],
+  ],
+  [
+    [D, 0],
+    [C, 2],
+    [E, -2],
+  ],
+  [
+    [D, 1],
+    [E, -1],
+    [F, -2],
+  ],
+  [
+    [E, 0],
+    [D, 2],
+    [F, -1],
+  ],
+  [
+    [F, 0],
+    [E, 1],
+    [G, -2],
+  ],
+  [
+    [F, 1],
+    [G, -1],
+    [E, 2],
+  ],
+  [
+    [G, 0],
+    [F, 2],
+    [A, -2],
+  ],
+  [
+    [G, 1],
+    [A, -1],
+  ],
+  [
+    [A, 0],
+    [G, 2],
+    [B, -2],
+  ],
+  [
+    [A, 1],
+    [B, -1],
+    [C, -2],
+  ],
+  [
+    [B, 0],
+    [A, 2],
+    [C, -1],
+  ],
+];
+
+const FLAT_DEFAULTS: readonly Candidate[] = [
+  [C, 0],
+  [D, -1],
+  [D, 0],
+  [E, -1],
+  [E, 0],
+  [F, 0],
+  [G, -1],
+  [G, 0],
+  [A, -1],
+  [A, 0],
+  [B, -1],
+  [B, 0],
+];
+
+const SHARP_ORDER: readonly number[] = [F, C, G, D, A, E, B];
+const FLAT_ORDER: readonly number[] = [B, E, A, D, G, C, F];
+
+const FORCED_OFFSETS: Readonly<Record<Accidental, number>> = {
+  doubleFlat: -2,
+  flat: -1,
+  sharp: 1,
+  doubleSharp: 2,
+};
+
+/** From a double flat to a double sharp. */
+const ACCIDENTAL_GLYPHS: readonly GlyphName[] = [
+  "accidentalDoubleFlat",
+  "accidentalFlat",
+  "accidentalNatural",
+  "accidentalSharp",
+  "accidentalDoubleSharp",
+];
+
+interface ClefPlace {
+  /** Step of the C of octave 0. */
+  readonly reference: number;
+  /** First step of the key signature's patterns. */
+  readonly keyBase: number;
+}
+
+const CLEF_PLACES: Readonly<Record<Clef, ClefPlace>> = {
+  g2: { reference: 38, keyBase: 1 },
+  f4: { reference: 26, keyBase: 3 },
+  c3: { reference: 32, keyBase: 2 },
+  c4: { reference: 30, keyBase: 0 },
+  neutral: { reference: 38, keyBase: 0 },
+};
+
+const SHARP_STEPS = [-1, 2, -2, 1, 4, 0, 3];
+const FLAT_STEPS = [3, 0, 4, 1, 5, 2, 6];
+
+/** The remainder that is never negative. */
+export const flooredMod = (a: number, n: number): number => a - n * Math.floor(a / n);
+
+/** What the key signature does to a letter: 1, −1 or 0. */
+export function keySignatureOffset(keyAccidentals: number, degree: number): number {
+  if (keyAccidentals > 0) return SHARP_ORDER.indexOf(degree) < keyAccidentals ? 1 : 0;
+  return FLAT_ORDER.indexOf(degree) < -keyAccidentals ? -1 : 0;
+}
+
+export function accidentalGlyph(offset: number): GlyphName | null {
+  return ACCIDENTAL_GLYPHS[offset + 2] ?? null;
+}
+
+function preferredSpelling(keyAccidentals: number, chroma: number): Candidate {
+  const inKey = CANDIDATES[chroma]!.find(
+    ([degree, offset]) => offset === keySignatureOffset(keyAccidentals, degree),
+  );
+  return inKey ?? (keyAccidentals < 0 ? FLAT_DEFAULTS[chroma]! : CANDIDATES[chroma]![0]!);
+}
+
+/** Spells a MIDI number in a key; a forced accidental holds where the pitch has such a spelling. */
+export function resolveSpelling(keyAccidentals: number, midi: number, forced?: Accidental): Spelling {
+  const chroma = flooredMod(midi, 12);
+  const wanted = forced && CANDIDATES[chroma]!.find(([, offset]) => offset === FORCED_OFFSETS[forced]);
+  const [degree, accidentalOffset] = wanted ?? preferredSpelling(keyAccidentals, chroma);
+  const octave = Math.floor((midi - (DEGREE_SEMITONES[degree]! + accidentalOffset)) / 12) - 1;
+  return { degree, accidentalOffset, chroma, octave };
+}
+
+/**
+ * The accidental to draw, null when the pitch is clear without one. `registered` is the offset last shown at
+ * the same step of the bar, null when none was.
+ */
+export function computeAccidental(
+  keyAccidentals: number,
+  spelling: Spelling,
+  registered: number | null,
+): GlyphName | null {
+  const inForce = registered ?? keySignatureOffset(keyAccidentals, spelling.degree);
+  return spelling.accidentalOffset === inForce ? null : accidentalGlyph(spelling.accidentalOffset);
+}
+
+/** Where a spelled pitch stands: half line gaps down from the top line. */
+export function noteSteps(clef: Clef, spelling: Spelling): number {
+  return CLEF_PLACES[clef].reference - spelling.octave * 7 - spelling.degree;
+}
+
+/** The step at which the clef's glyph is placed. */
+export function clefSteps(clef: Clef, lineCount: number): number {
+  if (clef === "neutral") return Math.max(0, lineCount - 1);
+  return { g2: 6, f4: 2, c3: 4, c4: 2 }[clef];
+}
+
+/** The steps of a key signature's accidentals, in drawing order. */
+export function keySignatureSteps(clef: Clef, keyAccidentals: number): number[] {
+  const pattern = keyAccidentals > 0 ? SHARP_STEPS : FLAT_STEPS;
+  return pattern.slice(0, Math.abs(keyAccidentals)).map((step) => step + CLEF_PLACES[clef].keyBase);
+}
+
+/** The steps of the naturals that cancel the key before; only a key without accidentals shows them. */
+export function keySignatureNaturalSteps(clef: Clef, keyAccidentals: number, previous: number): number[] {
+  return keyAccidentals === 0 ? keySignatureSteps(clef, previous) : [];
+}

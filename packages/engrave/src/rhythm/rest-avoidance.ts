@@ -1,0 +1,59 @@
+import { glyphMetrics } from "@quavrelle/paint";
+import { stringLine } from "../heads.ts";
+import type { EngraveMetrics } from "../options.ts";
+import type { ColumnCell } from "../types/columns.ts";
+import type { StaffGeometry } from "../types/staff.ts";
+import { type LineSpan, restSpan } from "./rests.ts";
+
+/** Spans that only touch do not collide. */
+const TOLERANCE = 0.000001;
+
+const overlaps = (a: LineSpan, b: LineSpan) =>
+  Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > TOLERANCE;
+
+/** The ink of a cell's notes: one span for each head or fret; none for a rest. */
+export function noteSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetrics): LineSpan[] {
+  if (cell.isRest) return [];
+  if (staff.drawsNoteheads) {
+    return cell.heads.map((head) => {
+      const { bbox } = glyphMetrics(head.glyph);
+      return {
+        top: (head.steps / 2 + bbox.y0) / staff.lineGap,
+        bottom: (head.steps / 2 + bbox.y1) / staff.lineGap,
+      };
+    });
+  }
+  const half = (metrics.tabTextSize * (cell.isGrace ? metrics.graceScale : 1)) / 2 / staff.lineGap;
+  return cell.frets.map((fret) => {
+    const line = stringLine(fret.string, staff.lineCount);
+    return { top: line - half, bottom: line + half };
+  });
+}
+
+/**
+ * Moves the rests of one column clear of other voices' notes, by whole lines: voices 1 and 3 up, 2 and 4 down.
+ * Gives the same list when nothing moved.
+ */
+export function avoidRestCollisions(
+  cells: readonly ColumnCell[],
+  staff: StaffGeometry,
+  metrics: EngraveMetrics,
+): readonly ColumnCell[] {
+  if (cells.length < 2 || !cells.some((cell) => cell.isRest)) return cells;
+  let hasMoved = false;
+  const avoided = cells.map((cell) => {
+    if (!cell.isRest || cell.deadSlapped || cell.uselessRest) return cell;
+    const notes = cells
+      .filter((other) => other.voiceIndex !== cell.voiceIndex)
+      .flatMap((other) => noteSpans(other, staff, metrics));
+    const rest = restSpan(cell, staff);
+    if (!notes.some((note) => overlaps(note, rest))) return cell;
+    hasMoved = true;
+    const move =
+      cell.voiceIndex % 2 === 0
+        ? Math.floor(Math.min(...notes.map((note) => note.top)) - rest.bottom + TOLERANCE)
+        : Math.ceil(Math.max(...notes.map((note) => note.bottom)) - rest.top - TOLERANCE);
+    return { ...cell, restOffset: cell.restOffset + move, restAvoided: true };
+  });
+  return hasMoved ? avoided : cells;
+}

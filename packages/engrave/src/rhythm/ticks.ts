@@ -1,0 +1,28 @@
+import {
+  type BeatModel,
+  barCapacityTicks,
+  beatDurationTicks,
+  type TimeSignature,
+  type VoiceModel,
+} from "@quavrelle/model";
+
+/** Length of one beat in whole ticks. Place beats with `beatStarts`: rounded lengths drift apart when added. */
+export const beatTicks = (beat: BeatModel): number => Math.round(beatDurationTicks(beat));
+
+/**
+ * Where each beat of a voice starts, and last where the voice ends. The running sum is rounded, not each beat,
+ * so that a septuplet ends where the other voice's half note does.
+ */
+export function beatStarts(voice: VoiceModel): number[] {
+  const starts = [0];
+  let sum = 0;
+  for (const beat of voice.beats) {
+    sum += beatDurationTicks(beat);
+    starts.push(Math.round(sum));
+  }
+  return starts;
+}
+
+/** Length of a bar in whole ticks. */
+export const timeSignatureTicks = (timeSignature: TimeSignature): number =>
+  Math.round(barCapacityTicks(timeSignature));

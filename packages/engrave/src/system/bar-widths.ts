@@ -1,0 +1,97 @@
+import { stackedBarMinWidth } from "../bar/min-width.ts";
+import type { LayoutInput } from "../types/aligned.ts";
+import type { MeasuredBar } from "../types/measured-bar.ts";
+import type { SystemPlan } from "../types/plans.ts";
+import { isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
+
+/** The measurements of one bar on every staff. */
+export const barOnStaves = (input: Pick<LayoutInput, "measurements">, bar: number): readonly MeasuredBar[] =>
+  input.measurements.flatMap((staff) => staff[bar] ?? []);
+
+/** The largest value among the staves; never below 0. */
+export const widest = (bars: readonly MeasuredBar[], widthOf: (bar: MeasuredBar) => number): number =>
+  bars.reduce((largest, bar) => Math.max(largest, widthOf(bar)), 0);
+
+/** The least width of a bar on all staves, in staff spaces, wherever it stands. */
+export function barBodyWidth(
+  input: Pick<LayoutInput, "measurements" | "multiRest" | "metrics">,
+  bar: number,
+): number {
+  const width = stackedBarMinWidth(barOnStaves(input, bar));
+  const startsMultiRest = input.multiRest.groupOf[bar]?.startBar === bar;
+  return startsMultiRest ? Math.max(width, multiRestBodyWidth(input.metrics)) : width;
+}
+
+/** The bars of a system that are drawn: a multi-bar rest shows its first only. */
+export function shownBars(input: Pick<LayoutInput, "multiRest">, plan: SystemPlan): readonly number[] {
+  const bars: number[] = [];
+  for (let bar = plan.firstBar; bar <= plan.lastBar; bar += 1) {
+    if (!isHiddenByMultiRest(input.multiRest, bar)) bars.push(bar);
+  }
+  return bars;
+}
+
+export interface BarShare {
+  readonly bar: number;
+  /** Staff spaces from the left end of the staves. */
+  readonly x: number;
+  readonly width: number;
+}
+
+export interface SharedWidth {
+  readonly shares: readonly BarShare[];
+  /** Bars whose stored display scale could not be kept. */
+  readonly unhonoredDisplayScaleBars: readonly number[];
+}
+
+const NO_BARS: readonly number[] = Object.freeze([]);
+
+const displayScaleOf = (input: LayoutInput, bar: number): number | undefined => {
+  const scales = barOnStaves(input, bar).flatMap((measured) => measured.displayScale ?? []);
+  return scales.length > 0 ? Math.max(...scales) : undefined;
+};
+
+/** Shares that give each bar its stored part of the whole width; undefined unless every bar has a sound one. */
+function manualWeights(
+  scales: readonly (number | undefined)[],
+  bodies: readonly number[],
+  target: number,
+): number[] | undefined {
+  const sound = scales.filter((scale) => scale !== undefined && Number.isFinite(scale) && scale > 0);
+  const sum = sound.reduce<number>((total, scale) => total + scale!, 0);
+  if (scales.length === 0 || sound.length < scales.length || !(sum > 0)) return undefined;
+  return scales.map((scale, index) => Math.max(0, (target * scale!) / sum - bodies[index]!));
+}
+
+/** Divides a system's width among its bars, in staff spaces. */
+export function shareWidth(
+  input: LayoutInput,
+  bars: readonly number[],
+  available: number,
+  lead: number,
+  courtesy: number,
+): SharedWidth {
+  const bodies = bars.map(
+    (bar, index) =>
+      barBodyWidth(input, bar) + (index === 0 ? lead : 0) + (index === bars.length - 1 ? courtesy : 0),
+  );
+  const natural = bodies.reduce((sum, body) => sum + body, 0);
+  const target = input.horizontal ? Math.max(natural, available) : available;
+  const spare = Math.max(0, target - natural);
+
+  const scales = bars.map((bar) => displayScaleOf(input, bar));
+  const manual = manualWeights(scales, bodies, target);
+  const weights = manual ?? bars.map((bar) => widest(barOnStaves(input, bar), (measured) => measured.weight));
+  const weightSum = weights.reduce((sum, weight) => sum + weight, 0);
+
+  let cursor = 0;
+  const shares = bars.map((bar, index) => {
+    const part = weightSum > 0 ? weights[index]! / weightSum : 1 / bars.length;
+    const width = bodies[index]! + spare * part;
+    const share = { bar, x: cursor, width };
+    cursor += width;
+    return share;
+  });
+  const unhonored = manual ? NO_BARS : bars.filter((_, index) => scales[index] !== undefined);
+  return { shares, unhonoredDisplayScaleBars: unhonored.length > 0 ? unhonored : NO_BARS };
+}

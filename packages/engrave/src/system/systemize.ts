@@ -1,0 +1,106 @@
+import { type SongModel, systemBreakScope, systemBreaksOf } from "@quavrelle/model";
+import type { BarRange, BarWidth, SystemPlan, SystemsLayout } from "../types/plans.ts";
+
+/** The bars to lay out; empty (last before first) for a song without bars. */
+function walkRange(widths: readonly BarWidth[], range: BarRange | undefined): BarRange {
+  return range ?? { firstBar: 0, lastBar: widths.length - 1 };
+}
+
+/** Steps back from a bar to one that may open a system, without emptying the current one. */
+function systemStart(widths: readonly BarWidth[], bar: number, currentFirst: number): number {
+  let start = bar;
+  while (start > currentFirst + 1 && widths[start]?.canStartSystem === false) start -= 1;
+  return widths[start]?.hidden ? bar : start;
+}
+
+/**
+ * Fills systems greedily: each takes the bars that fit, and at least one. A forced break inside a multi-bar
+ * rest waits for its end.
+ */
+export function systemize(
+  widths: readonly BarWidth[],
+  firstWidth: number,
+  otherWidth: number,
+  range?: BarRange,
+  breaks: ReadonlySet<number> = new Set(),
+): readonly SystemPlan[] {
+  const { firstBar, lastBar } = walkRange(widths, range);
+  const plans: SystemPlan[] = [];
+  let first = firstBar;
+  let used = 0;
+  let isBreakPending = false;
+  for (let bar = firstBar; bar <= lastBar; bar += 1) {
+    const width = widths[bar]!;
+    isBreakPending ||= breaks.has(bar);
+    if (width.hidden) continue;
+    if (bar === first) {
+      used = width.body + width.lead;
+      isBreakPending = false;
+      continue;
+    }
+    const available = plans.length === 0 ? firstWidth : otherWidth;
+    if (!isBreakPending && used + width.body + width.courtesy <= available) {
+      used += width.body;
+      continue;
+    }
+    const next = systemStart(widths, bar, first);
+    plans.push({ firstBar: first, lastBar: next - 1 });
+    first = next;
+    isBreakPending = false;
+    used = widths[next]!.lead;
+    for (let moved = next; moved <= bar; moved += 1) used += widths[moved]!.body;
+  }
+  if (firstBar <= lastBar) plans.push({ firstBar: first, lastBar });
+  return plans;
+}
+
+const barsInSystem = (layout: SystemsLayout, system: number): number =>
+  layout.counts[system] ?? layout.fallback;
+
+/** Systems of the stored numbers of bars. */
+export function systemizeByModel(
+  widths: readonly BarWidth[],
+  layout: SystemsLayout,
+  range?: BarRange,
+): readonly SystemPlan[] {
+  const { firstBar, lastBar } = walkRange(widths, range);
+  const plans: SystemPlan[] = [];
+  let first = firstBar;
+  while (first <= lastBar) {
+    let next = Math.min(first + barsInSystem(layout, plans.length), lastBar + 1);
+    while (next <= lastBar && widths[next]!.hidden) next += 1;
+    if (next <= lastBar) next = systemStart(widths, next, first);
+    plans.push({ firstBar: first, lastBar: next - 1 });
+    first = next;
+  }
+  return plans;
+}
+
+/** One endless system; none without bars. */
+export function systemizeHorizontal(widths: readonly BarWidth[], range?: BarRange): readonly SystemPlan[] {
+  const plan = walkRange(widths, range);
+  return plan.firstBar <= plan.lastBar ? [plan] : [];
+}
+
+/** A stored bar count as a whole number of at least 1. */
+const clamp = (count: number) => (Number.isFinite(count) && count >= 1 ? Math.floor(count) : 1);
+
+/** The stored bar counts that hold for the shown tracks: a track shown alone has its own. */
+export function resolveSystemsLayout(song: SongModel, shownTracks: readonly number[]): SystemsLayout {
+  const distinct = [...new Set(shownTracks)];
+  const source = distinct.length === 1 ? (song.tracks[distinct[0]!] ?? song) : song;
+  return {
+    counts: (source.systemsLayout ?? []).map(clamp),
+    fallback: clamp(source.defaultSystemsLayout ?? 3),
+  };
+}
+
+/** The bars before which a new system must start. */
+export function resolveSystemBreaks(
+  song: SongModel,
+  shownTracks: readonly number[],
+  barCount: number,
+): ReadonlySet<number> {
+  const breaks = systemBreaksOf(song, systemBreakScope(song, shownTracks));
+  return new Set(breaks.filter((bar) => Number.isInteger(bar) && bar >= 1 && bar < barCount));
+}

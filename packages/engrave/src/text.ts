@@ -1,0 +1,45 @@
+/** Advance of one character of each class, as a fraction of the text size. */
+export interface TextAdvanceRatios {
+  readonly latin: number;
+  readonly cjk: number;
+  readonly digit: number;
+}
+
+export type CharClass = keyof TextAdvanceRatios;
+
+/** The code points that are as wide as they are high, in ascending ranges with both ends included. */
+const WIDE_RANGES: readonly (readonly [number, number])[] = [
+  [0x1100, 0x115f],
+  [0x2e80, 0x303e],
+  [0x3041, 0x33ff],
+  [0x3400, 0x4dbf],
+  [0x4e00, 0x9fff],
+  [0xa000, 0xa4cf],
+  [0xac00, 0xd7a3],
+  [0xf900, 0xfaff],
+  [0xfe10, 0xfe19],
+  [0xfe30, 0xfe6f],
+  [0xff00, 0xff60],
+  [0xffe0, 0xffe6],
+  [0x20000, 0x2fffd],
+  [0x30000, 0x3fffd],
+];
+
+export function charClassOf(codePoint: number): CharClass {
+  if (codePoint >= 0x30 && codePoint <= 0x39) return "digit";
+  for (const [first, last] of WIDE_RANGES) {
+    if (codePoint < first) return "latin";
+    if (codePoint <= last) return "cjk";
+  }
+  return "latin";
+}
+
+/**
+ * Width of a text in the unit of `size`. An estimate by character classes, so that the same song is laid out
+ * alike in every process, without a font.
+ */
+export function textWidth(text: string, size: number, ratios: TextAdvanceRatios): number {
+  let width = 0;
+  for (const character of text) width += ratios[charClassOf(character.codePointAt(0)!)];
+  return width * size;
+}

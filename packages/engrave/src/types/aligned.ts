@@ -1,0 +1,145 @@
+import type { TrackNameOrientation } from "@quavrelle/model";
+import type { EngraveMetrics } from "../options.ts";
+import type { PackedBands } from "./bands.ts";
+import type { TickColumn } from "./columns.ts";
+import type { SystemLink, SystemMark } from "./connections.ts";
+import type { NavigationLayout, SectionLayout, SystemSpan, TempoLayout, VoltaLayout } from "./effects.ts";
+import type { BarLineSpec, KeySignatureLayout, StandardPrefixLayout } from "./furniture.ts";
+import type { MeasuredBar } from "./measured-bar.ts";
+import type { BracketSpec, MultiRestGroup, MultiRestPlan, TrackNameLayout } from "./plans.ts";
+import type { StaffKind } from "./staff.ts";
+
+/** All that the layout of a system reads, the same for every system of a document. */
+export interface LayoutInput {
+  /** By staff, then by bar index. */
+  readonly measurements: readonly (readonly MeasuredBar[])[];
+  /** By staff: the track it belongs to. */
+  readonly visibleTracks: readonly number[];
+  readonly lineCounts: readonly number[];
+  readonly staffKinds: readonly StaffKind[];
+  readonly brackets: readonly BracketSpec[];
+  /** Staff spaces left of the staves for brackets and braces. */
+  readonly accoladeWidth: number;
+  readonly trackNames: TrackNameLayout;
+  readonly multiRest: MultiRestPlan;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+  /** Of the document, in px. */
+  readonly width: number;
+  /** One endless system. */
+  readonly horizontal: boolean;
+}
+
+/** A column where it stands in its system. Pixels. */
+export interface PlacedColumn {
+  readonly x: number;
+  readonly width: number;
+  readonly column: TickColumn;
+}
+
+export interface PlacedBarNumber {
+  readonly text: string;
+  readonly visible: boolean;
+  readonly width: number;
+}
+
+export interface PlacedPrefix {
+  readonly layout: StandardPrefixLayout;
+  readonly showClef: boolean;
+  readonly showKeySignature: boolean;
+  readonly width: number;
+}
+
+/** A staff of a system. Pixels from the system's top. */
+export interface AlignedStaff {
+  readonly trackIndex: number;
+  readonly kind: StaffKind;
+  /** The top line. */
+  readonly top: number;
+  readonly lineGap: number;
+  readonly lineCount: number;
+  readonly bands: PackedBands;
+  readonly bandsBelow: PackedBands;
+}
+
+/** What stands once per bar, above the first staff or through all of them. */
+export interface BarOrnaments {
+  readonly left: BarLineSpec | null;
+  readonly right: BarLineSpec;
+  readonly repeatCount: number;
+  readonly volta: VoltaLayout | null;
+  readonly section: SectionLayout | null;
+  readonly tempo: TempoLayout;
+  readonly navigation: NavigationLayout;
+}
+
+/** One staff's part of a bar: the measurement with what its place in the system adds. */
+export interface StaffBarLayout
+  extends Pick<
+    MeasuredBar,
+    | "beams"
+    | "tuplets"
+    | "effects"
+    | "fermata"
+    | "sustainPedal"
+    | "beatText"
+    | "simile"
+    | "emptyBarRest"
+    | "bends"
+    | "timeSignature"
+    | "staffBeats"
+    | "stemPlan"
+  > {
+  readonly trackIndex: number;
+  readonly columns: readonly PlacedColumn[];
+  readonly barNumber: PlacedBarNumber;
+  readonly prefix: PlacedPrefix | null;
+  /** Only in the last bar of a system. */
+  readonly courtesy: KeySignatureLayout | null;
+}
+
+/** A bar of a system. Pixels. */
+export interface AlignedBar {
+  readonly barIndex: number;
+  readonly x: number;
+  readonly width: number;
+  readonly contentX: number;
+  readonly contentWidth: number;
+  readonly ornaments: BarOrnaments;
+  /** The multi-bar rest that this bar stands for. */
+  readonly multiRest: MultiRestGroup | null;
+  readonly staves: readonly StaffBarLayout[];
+}
+
+export interface PlacedBracket {
+  readonly isBrace: boolean;
+  readonly x: number;
+  readonly top: number;
+  readonly bottom: number;
+  readonly width: number;
+}
+
+export interface PlacedTrackName {
+  readonly x: number;
+  readonly y: number;
+  readonly text: string;
+  readonly orientation: TrackNameOrientation;
+}
+
+/** A system with everything in its place: all that the emitters read. Pixels, `y` in the document. */
+export interface AlignedSystem {
+  readonly firstBar: number;
+  readonly lastBar: number;
+  readonly y: number;
+  readonly height: number;
+  readonly staves: readonly AlignedStaff[];
+  /** Without the bars that a multi-bar rest hides. */
+  readonly bars: readonly AlignedBar[];
+  readonly unhonoredDisplayScaleBars: readonly number[];
+  readonly brackets: readonly PlacedBracket[];
+  readonly trackNames: readonly PlacedTrackName[];
+  /** By staff. */
+  readonly spanners: readonly (readonly SystemSpan[])[];
+  readonly connections: readonly (readonly SystemLink[])[];
+  readonly connectionMarks: readonly (readonly SystemMark[])[];
+}

@@ -1,0 +1,99 @@
+import type {
+  BarLineStyle,
+  BarNumberDisplay,
+  BeamingRule,
+  Clef,
+  Direction,
+  Dynamics,
+  Fermata,
+  Ottava,
+  PercussionArticulation,
+  Section,
+  TempoChange,
+  TimeSignature,
+} from "@quavrelle/model";
+import type { TiedNoteDisplay } from "../options.ts";
+import type { BendCarry } from "./bends.ts";
+import type { TempoRamp } from "./plans.ts";
+import type { StaffKind, StaffPitch, TrackStaves } from "./staff.ts";
+
+/** What a master bar shows, its neighbours taken into account. One record per bar, shared by all staves. */
+export interface MasterBarContext {
+  readonly showTimeSignature: boolean;
+  readonly timeSignatureCommon: boolean;
+  readonly isFreeTime: boolean;
+  readonly repeatStart: boolean;
+  /** How often the repeat that ends here is played; 0 when none ends here. */
+  readonly repeatCount: number;
+  readonly isDoubleBar: boolean;
+  /** The last bar of the song. */
+  readonly isLast: boolean;
+  readonly barLineLeft: BarLineStyle | undefined;
+  readonly barLineRight: BarLineStyle | undefined;
+  /** The sign that the bar before ends with; undefined for the first bar. */
+  readonly previousBarLineRight: BarLineStyle | undefined;
+  readonly alternateEndings: readonly number[] | undefined;
+  readonly previousAlternateEndings: readonly number[] | undefined;
+  readonly nextAlternateEndings: readonly number[] | undefined;
+  readonly fermata: readonly Fermata[] | undefined;
+  readonly section: Section | undefined;
+  /** The first bar's list begins with the song's own tempo. */
+  readonly tempoChanges: readonly TempoChange[] | undefined;
+  readonly tempoRamps: readonly TempoRamp[] | undefined;
+  readonly directions: readonly Direction[] | undefined;
+  readonly displayScale: number | undefined;
+}
+
+export interface MasterBarInput {
+  readonly context: MasterBarContext;
+  /** Equal keys mean equal contexts. */
+  readonly key: string;
+}
+
+/** What a bar of standard notation inherits. */
+export interface StandardContext {
+  readonly clef: Clef;
+  readonly clefOttava: Ottava | undefined;
+  /** Undefined in the first bar. */
+  readonly previousClef: Clef | undefined;
+  readonly previousClefOttava: Ottava | undefined;
+  /** Accidentals in force: sharps are positive, flats negative. */
+  readonly keySignature: number;
+  /** 0 in the first bar. */
+  readonly previousKeySignature: number;
+  /** Undefined in the last bar. */
+  readonly nextKeySignature: number | undefined;
+  readonly pitch: StaffPitch;
+}
+
+/**
+ * Everything that one bar of one staff inherits from its surroundings. With the bar record and the metrics
+ * it decides the measurement alone; `barContextKey` covers every field, so a new field belongs there too.
+ */
+export interface StaffBarContext {
+  readonly staffKind: StaffKind;
+  readonly trackStaves: TrackStaves;
+  readonly lineCount: number;
+  readonly timeSignature: TimeSignature;
+  readonly beamingRule: BeamingRule | undefined;
+  readonly tiedNoteDisplay: TiedNoteDisplay;
+  /** From 1. */
+  readonly barNumber: number;
+  readonly barNumberDisplay: BarNumberDisplay;
+  readonly hideDynamics: boolean;
+  readonly hideUselessRests: boolean;
+  readonly hideTupletBracket: boolean;
+  readonly chordDiagramsInScore: boolean;
+  readonly autoLetRing: boolean;
+  /** The level in force where the bar starts, by voice. */
+  readonly previousDynamics: readonly (Dynamics | undefined)[] | undefined;
+  /** Undefined when nothing runs into the bar. */
+  readonly bendCarry: BendCarry | undefined;
+  readonly sustainPedalDown: boolean;
+  /** Standard staves only. */
+  readonly standard: StandardContext | undefined;
+  /** Percussion staves only. */
+  readonly percussion: { readonly articulations: readonly PercussionArticulation[] } | undefined;
+  readonly percussionDigest: string;
+  readonly masterBar: MasterBarInput;
+}

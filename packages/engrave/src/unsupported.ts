@@ -1,0 +1,92 @@
+import type { BarModel, BeatAddress } from "@quavrelle/model";
+import { usableBeamingRule } from "./rhythm/beams.ts";
+import type { StaffBarContext } from "./types/context.ts";
+import { UNSUPPORTED_CODES, type UnsupportedCode, type UnsupportedItem } from "./types/unsupported.ts";
+
+/** An item keeps only its first locations. */
+const MAX_LOCATIONS = 5;
+
+const NOTHING: readonly UnsupportedItem[] = Object.freeze([]);
+
+/** Counts what is not drawn, one item for each code in the order in which they are met. */
+export class UnsupportedCollector {
+  private readonly items = new Map<UnsupportedCode, { count: number; locations: BeatAddress[] }>();
+
+  add(code: UnsupportedCode, location?: BeatAddress): void {
+    const item = this.items.get(code) ?? { count: 0, locations: [] };
+    this.items.set(code, item);
+    item.count += 1;
+    if (location && item.locations.length < MAX_LOCATIONS) item.locations.push(location);
+  }
+
+  toItems(): readonly UnsupportedItem[] {
+    if (this.items.size === 0) return NOTHING;
+    return [...this.items].map(([code, { count, locations }]) =>
+      Object.freeze({
+        category: UNSUPPORTED_CODES[code],
+        code,
+        count,
+        locations: Object.freeze([...locations]),
+      }),
+    );
+  }
+}
+
+/** What one staff bar holds and does not draw, located by voice and beat. */
+export function collectBarUnsupported(
+  bar: BarModel,
+  context: Pick<StaffBarContext, "beamingRule">,
+): readonly UnsupportedItem[] {
+  const collector = new UnsupportedCollector();
+  if (context.beamingRule && !usableBeamingRule(context.beamingRule)) collector.add("beaming-rule-duration");
+  bar.voices.forEach((voice, voiceIndex) => {
+    voice.beats.forEach((beat, beatIndex) => {
+      const location = { trackIndex: 0, barIndex: 0, voiceIndex, beatIndex };
+      if (beat.slashed) collector.add("slashed-beat", location);
+      if (beat.showTimer && beat.timer === undefined) collector.add("timer-position", location);
+    });
+  });
+  return collector.toItems();
+}
+
+/** The items of a staff bar with their place in the song. */
+export function stampLocations(
+  items: readonly UnsupportedItem[],
+  trackIndex: number,
+  barIndex: number,
+): readonly UnsupportedItem[] {
+  return items.map((item) => ({
+    ...item,
+    locations: item.locations.map((location) => ({ ...location, trackIndex, barIndex })),
+  }));
+}
+
+/** Two staves of a track report the same bar: of each code the larger count holds, the earlier on a tie. */
+export function foldStaffUnsupported(
+  previous: readonly UnsupportedItem[] | undefined,
+  items: readonly UnsupportedItem[],
+): readonly UnsupportedItem[] {
+  if (!previous) return items;
+  const byCode = new Map(previous.map((item) => [item.code, item]));
+  for (const item of items) {
+    const known = byCode.get(item.code);
+    if (!known || item.count > known.count) byCode.set(item.code, item);
+  }
+  return [...byCode.values()];
+}
+
+/** One item for each code of all lists: counts are added, the first locations kept. */
+export function mergeUnsupported(lists: readonly (readonly UnsupportedItem[])[]): readonly UnsupportedItem[] {
+  const byCode = new Map<UnsupportedCode, UnsupportedItem>();
+  for (const item of lists.flat()) {
+    const known = byCode.get(item.code);
+    byCode.set(item.code, {
+      ...item,
+      count: (known?.count ?? 0) + item.count,
+      locations: [...(known?.locations ?? []), ...item.locations].slice(0, MAX_LOCATIONS),
+    });
+  }
+  return [...byCode.values()].map((item) =>
+    Object.freeze({ ...item, locations: Object.freeze(item.locations) }),
+  );
+}
