@@ -6,6 +6,10 @@ export const ORIGIN = "https://app.quavrelle.invalid";
 /** One empty page, for what the program's pages may not do. */
 export const CLIPBOARD_ORIGIN = "https://clipboard.quavrelle.invalid";
 
+/** The address as the host knows it; foreign ones stay as they are. */
+export const publicUrl = (url: string): string =>
+  url.startsWith(`${ORIGIN}/`) ? `app://bundle${url.slice(ORIGIN.length)}` : url;
+
 /** The address as the browser knows it. Throws for anything but `app://`. */
 export const privateUrl = (url: string): string => {
   const { protocol, pathname, search, hash } = new URL(url);
@@ -36,25 +40,26 @@ export const serveOrigin = async (browser: Session, answerers: readonly Answerer
   };
 
   browser.on("Fetch.requestPaused", async ({ requestId, request, resourceType, frameId }) => {
-    try {
-      const response = await answer(request.url, frameId);
-      const body = Buffer.from((response?.body ?? "") as Uint8Array);
-      if (!response || body.length > LARGEST_BODY) {
-        // An aborted document leaves the page where it is.
-        const errorReason = resourceType === "Document" ? "Aborted" : "BlockedByClient";
-        await browser.send("Fetch.failRequest", { requestId, errorReason });
-        return;
-      }
-      await browser.send("Fetch.fulfillRequest", {
-        requestId,
-        responseCode: response.status,
-        responseHeaders: [{ name: "Content-Type", value: response.type }],
-        body: body.toString("base64"),
-      });
-    } catch (error) {
+    const response = await answer(request.url, frameId).catch((error) => {
       console.error(`[shell] no answer for ${request.url}:`, error);
-      browser.send("Fetch.failRequest", { requestId, errorReason: "Failed" }).catch(() => {});
-    }
+      return null;
+    });
+    const body = Buffer.from((response?.body ?? "") as Uint8Array);
+    const reply =
+      response && body.length <= LARGEST_BODY
+        ? browser.send("Fetch.fulfillRequest", {
+            requestId,
+            responseCode: response.status,
+            responseHeaders: [{ name: "Content-Type", value: response.type }],
+            body: body.toString("base64"),
+          })
+        : browser.send("Fetch.failRequest", {
+            requestId,
+            // An aborted document leaves the page where it is.
+            errorReason: resourceType === "Document" ? "Aborted" : "BlockedByClient",
+          });
+    // Fails when the page has gone meanwhile.
+    await reply.catch(() => {});
   });
   await browser.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
 };

@@ -7,7 +7,7 @@ import type { Browser } from "./browser.ts";
 import type { Session } from "./cdp.ts";
 import { forwardConsole } from "./console.ts";
 import { Emitter } from "./emitter.ts";
-import { ORIGIN, privateUrl } from "./origin.ts";
+import { ORIGIN, privateUrl, publicUrl } from "./origin.ts";
 import { connectPage, type PageMessage } from "./page/connect.ts";
 import { guardPage } from "./page/guard.ts";
 import { type OutgoingBytes, PageEnd, type PageHandlers } from "./page-end.ts";
@@ -276,10 +276,10 @@ export class ChromiumWindow implements ShellWindow {
           this.#placement.read();
           break;
         case "open":
-          this.#events.emit("new-window-request", payload as string);
+          this.#events.emit("new-window-request", publicUrl(payload as string));
           break;
         case "leave":
-          this.#events.prevented("navigate", payload as string);
+          this.#events.prevented("navigate", publicUrl(payload as string));
           break;
       }
     },

@@ -101,6 +101,7 @@ export const createMenuBar = (click: (id: number) => void) => {
       level.rows.push(row);
       container.append(row);
     }
+    container.addEventListener("mousedown", keepFocus);
     document.body.append(container);
     return level;
   };
@@ -172,6 +173,8 @@ export const createMenuBar = (click: (id: number) => void) => {
     return found !== undefined;
   };
 
+  bar.addEventListener("mousedown", keepFocus);
+  backdrop.addEventListener("mousedown", keepFocus);
   backdrop.addEventListener("pointerdown", close);
   addEventListener("blur", () => {
     if (!document.hasFocus()) close();
@@ -216,6 +219,8 @@ export const createMenuBar = (click: (id: number) => void) => {
     },
   };
 };
+
+const keepFocus = (event: Event) => event.preventDefault();
 
 const findAccelerators = (items: readonly FrameMenuItem[]): { accelerator: Accelerator; id: number }[] =>
   items.flatMap((item) => {
