@@ -15,9 +15,9 @@ import {
   type ScoreFields,
   type ScoreStore,
 } from "../contracts/index.ts";
+import { uiSettingsStore } from "../settings/index.ts";
 import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
 import { type EditGroup, recordEdit, travel } from "./history.ts";
-import { editingSettings } from "./neighbours.ts";
 import { playbackStore } from "./playback-store.ts";
 import { reflowAfterEdit } from "./reflow/index.ts";
 import { isSameValue } from "./steps/index.ts";
@@ -114,7 +114,7 @@ const documentFields = (
 
 /** What the user's settings ask of bars that an edit made too long or too short. */
 export function reflowOptionsFromSettings(): ReflowOptions {
-  const { isAutoReflowEnabled, isRestFillEnabled } = editingSettings().getState();
+  const { isAutoReflowEnabled, isRestFillEnabled } = uiSettingsStore.getState();
   return { pushOverflow: isAutoReflowEnabled, fillShortage: isRestFillEnabled };
 }
 

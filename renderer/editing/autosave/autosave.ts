@@ -1,8 +1,8 @@
 import type { SongModel } from "@quavrelle/model";
 import type { ScoreFields } from "../../contracts/index.ts";
+import { uiSettingsStore } from "../../settings/index.ts";
 import { documentViewStore } from "../document-view-store.ts";
 import { nativeFileText, UnsavableDocumentError } from "../documents/save.ts";
-import { editingSettings } from "../neighbours.ts";
 import { scoreStore } from "../score-store.ts";
 import { autosaveSettled, clearAutosave, writeAutosave } from "./storage.ts";
 
@@ -19,10 +19,10 @@ let formerKeys = new Set<string>();
 export function startAutosave(): () => void {
   settled = null;
   formerKeys = new Set();
-  const settings = editingSettings();
-  const startTimer = () => setInterval(writeIfDirty, settings.getState().autosaveIntervalSeconds * 1000);
+  const startTimer = () =>
+    setInterval(writeIfDirty, uiSettingsStore.getState().autosaveIntervalSeconds * 1000);
   let timer = startTimer();
-  const stopFollowingSettings = settings.subscribe((state, previous) => {
+  const stopFollowingSettings = uiSettingsStore.subscribe((state, previous) => {
     if (state.autosaveIntervalSeconds === previous.autosaveIntervalSeconds) return;
     clearInterval(timer);
     timer = startTimer();

@@ -1,10 +1,10 @@
 import { createPresetSong, type EditCommand, type SongModel, serializeSong } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
-import { connectEditing } from "../neighbours.ts";
 import { scoreStore } from "../score-store.ts";
 import { type FakeBridge, installFakeBridge } from "../testing/fake-bridge.ts";
 import {
+  connectGuitarPro,
   encodeGpExport,
   type GpArchive,
   interpretFileBytes,
@@ -118,17 +118,14 @@ test.each([
 test("Guitar Pro files are read, exported over their own bytes, and their losses counted by code", async () => {
   const loss = { category: "exportLoss", code: "x", count: 2, sampleLocations: [] } as const;
   const imported = song("w");
-  connectEditing({
-    loadGuitarPro: async () => ({
-      readGpArchive: async (bytes) => ({ format: bytes[0] === 1 ? "gp" : "gpx", from: bytes }) as GpArchive,
-      archiveToModel: () => ({ song: imported, warnings: [loss] }),
-      archiveFromModel: (_song, seed) => ({ archive: seed, loss: [loss] }),
-      archiveFromModelSeedless: async () => ({ archive: { format: "gp" }, loss: [] }),
-      writeGpArchive: async (archive) =>
-        "from" in archive ? (archive.from as Uint8Array) : Uint8Array.of(9),
-      diffExportLoss: () => [loss],
-    }),
-  });
+  connectGuitarPro(async () => ({
+    readGpArchive: async (bytes) => ({ format: bytes[0] === 1 ? "gp" : "gpx", from: bytes }) as GpArchive,
+    archiveToModel: () => ({ song: imported, warnings: [loss] }),
+    archiveFromModel: (_song, seed) => ({ archive: seed, loss: [loss] }),
+    archiveFromModelSeedless: async () => ({ archive: { format: "gp" }, loss: [] }),
+    writeGpArchive: async (archive) => ("from" in archive ? (archive.from as Uint8Array) : Uint8Array.of(9)),
+    diffExportLoss: () => [loss],
+  }));
   const seed = Uint8Array.of(1);
   expect(await interpretFileBytes("a.gp", seed)).toMatchObject({ filePath: null, gpSeed: seed, view: null });
   expect(await interpretFileBytes("a.gpx", Uint8Array.of(2))).toMatchObject({ gpSeed: null });

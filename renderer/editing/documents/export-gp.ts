@@ -1,7 +1,6 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import { type ConversionWarning, mergeByCode, type SongModel } from "@quavrelle/model";
-import { loadGuitarPro } from "../neighbours.ts";
-import type { GuitarPro } from "./guitar-pro.ts";
+import { type GuitarPro, loadGuitarPro } from "./guitar-pro.ts";
 import { gpExportFilter, suggestGpFileName } from "./names.ts";
 
 /** What a .gp export of the song would lose; empty when nothing. */

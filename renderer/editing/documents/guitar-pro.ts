@@ -26,3 +26,12 @@ export interface GuitarPro {
   /** What is missing in the song read back from its own export. */
   diffExportLoss(song: SongModel, readBack: SongModel): readonly ConversionWarning[];
 }
+
+let load = (): Promise<GuitarPro> => Promise.reject(new Error("The Guitar Pro reader is not connected"));
+
+/** Tells how to load the reader and writer. The application does it once; they are loaded when first needed. */
+export function connectGuitarPro(loader: () => Promise<GuitarPro>): void {
+  load = loader;
+}
+
+export const loadGuitarPro = (): Promise<GuitarPro> => load();

@@ -1,5 +1,5 @@
 export * from "./export-gp.ts";
-export * from "./guitar-pro.ts";
+export { connectGuitarPro, type GpArchive, type GuitarPro } from "./guitar-pro.ts";
 export * from "./names.ts";
 export * from "./open.ts";
 export * from "./save.ts";

@@ -1,26 +1,29 @@
 import type { FileFilter } from "@quavrelle/bridge";
-import { translate } from "../neighbours.ts";
+import { getTranslator } from "../../i18n/index.ts";
 
 /** Characters that some file system refuses in a name. */
 const UNSAFE_IN_FILE_NAMES = /[/\\:*?"<>|]/g;
 
 /** The song's title as a file name without an extension. */
 export const safeBaseName = (title: string): string =>
-  (title.trim() || translate("song.untitled")).replace(UNSAFE_IN_FILE_NAMES, "_");
+  (title.trim() || getTranslator().t("song.untitled")).replace(UNSAFE_IN_FILE_NAMES, "_");
 
 export const suggestFileName = (title: string): string => `${safeBaseName(title)}.quavrelle`;
 export const suggestGpFileName = (title: string): string => `${safeBaseName(title)}.gp`;
 
 export const quavrelleFilter = (): FileFilter => ({ name: "Quavrelle", extensions: ["quavrelle"] });
 export const gpFilter = (): FileFilter => ({
-  name: translate("file.filter.gpOpen"),
+  name: getTranslator().t("file.filter.gpOpen"),
   extensions: ["gp", "gpx"],
 });
-export const gpExportFilter = (): FileFilter => ({ name: translate("file.filter.gp"), extensions: ["gp"] });
+export const gpExportFilter = (): FileFilter => ({
+  name: getTranslator().t("file.filter.gp"),
+  extensions: ["gp"],
+});
 
 /** What the open dialog offers; the first choice shows every file that can be opened. */
 export const openFilters = (): FileFilter[] => [
-  { name: translate("file.filter.supported"), extensions: ["quavrelle", "gp", "gpx"] },
+  { name: getTranslator().t("file.filter.supported"), extensions: ["quavrelle", "gp", "gpx"] },
   quavrelleFilter(),
   gpFilter(),
 ];

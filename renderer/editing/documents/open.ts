@@ -10,7 +10,8 @@ import {
   repairSong,
   type SongModel,
 } from "@quavrelle/model";
-import { loadGuitarPro, translate } from "../neighbours.ts";
+import { getTranslator } from "../../i18n/index.ts";
+import { loadGuitarPro } from "./guitar-pro.ts";
 import { isLegacyGpPath, isNativePath, openFilters } from "./names.ts";
 
 /** A document read from a file, not yet shown. */
@@ -44,7 +45,7 @@ export async function interpretFileBytes(path: string, bytes: Uint8Array): Promi
     const importWarnings = repairWarnings(repairs);
     return { song, filePath: path, sourcePath: path, importWarnings, gpSeed: null, view };
   }
-  if (isLegacyGpPath(path)) throw new Error(translate("app.error.legacyGpUnsupported"));
+  if (isLegacyGpPath(path)) throw new Error(getTranslator().t("app.error.legacyGpUnsupported"));
 
   const { readGpArchive, archiveToModel } = await loadGuitarPro();
   const archive = await readGpArchive(bytes);
@@ -66,7 +67,7 @@ export function deserializeQuavrelle(text: string): OpenedSong {
     return deserializeSong(text);
   } catch (error) {
     if (!(error instanceof NewerFormatVersionError)) throw error;
-    throw new Error(translate("app.error.newerFormatVersion"), { cause: error });
+    throw new Error(getTranslator().t("app.error.newerFormatVersion"), { cause: error });
   }
 }
 

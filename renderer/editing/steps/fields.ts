@@ -37,6 +37,3 @@ export function normalizeFlag<Stored extends boolean>(
   if (given === undefined) return current;
   return given === byDefault ? undefined : (given as Stored);
 }
-
-export const isIntegerInRange = (value: number, low: number, high: number): boolean =>
-  Number.isInteger(value) && value >= low && value <= high;

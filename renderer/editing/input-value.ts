@@ -1,0 +1,37 @@
+import { type EditCommand, getBeat, type NoteValue, type Selection, type SongModel } from "@quavrelle/model";
+import { uiSettingsStore } from "../settings/index.ts";
+import { setDuration } from "./beats/index.ts";
+
+/** The length that the next entered note gets. */
+export const currentInputDuration = (): NoteValue => uiSettingsStore.getState().inputDuration;
+export const currentInputDots = (): 0 | 1 | 2 => uiSettingsStore.getState().inputDots;
+
+/**
+ * Makes the value that of the next entered note, at once, and gives the command that sets the selected beats
+ * to it. To ask whether that command would apply, use `setDuration`: asking must not change the input.
+ */
+export function applyInputDuration(value: NoteValue): EditCommand {
+  uiSettingsStore.setInputDuration(value);
+  return setDuration(value);
+}
+
+/** The length that the note input takes over from the note under the cursor; the fallback on rests. */
+export const inputDurationForSelection = (
+  model: SongModel,
+  selection: Selection,
+  fallback: NoteValue,
+): NoteValue => focusedNoteBeat(model, selection)?.duration ?? fallback;
+
+export function inputDotsForSelection(
+  model: SongModel,
+  selection: Selection,
+  fallback: 0 | 1 | 2,
+): 0 | 1 | 2 {
+  const beat = focusedNoteBeat(model, selection);
+  return beat ? (beat.dots ?? 0) : fallback;
+}
+
+function focusedNoteBeat(model: SongModel, { focus }: Selection) {
+  const beat = getBeat(model, focus);
+  return beat?.isRest ? undefined : beat;
+}
