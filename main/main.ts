@@ -1,1 +1,21 @@
-console.log("[main] Quavrelle");
+import { join } from "node:path";
+import { APP_VERSION } from "@quavrelle/bridge";
+import { createShell } from "@quavrelle/shell/chromium";
+import { startHost } from "./host.ts";
+import { readRelease } from "./release.ts";
+
+const here = import.meta.dirname;
+const release = readRelease(here);
+
+const shell = createShell({
+  name: "Quavrelle",
+  version: APP_VERSION,
+  packaged: release !== null,
+  resourcesDirectory: join(here, "../../resources"),
+  frameDirectory: join(here, "../frame"),
+});
+
+startHost(shell, { pagesDirectory: join(here, "../pages"), release }).catch((error) => {
+  console.error("[main] could not start:", error);
+  process.exit(1);
+});

@@ -1,0 +1,133 @@
+import { spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { once } from "node:events";
+import * as fs from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { build } from "vite";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { temporaryFolder } from "../test/fake-shell.ts";
+import { atomicWriteFile, configureStagingDir, stagingDirFor, writeInTurn } from "./atomic-write.ts";
+import { withFileLock } from "./file-lock.ts";
+import { sweepUserDataTempFiles } from "./sweep.ts";
+
+vi.mock("node:fs/promises", { spy: true });
+
+let data: string;
+let documents: string;
+
+beforeEach(() => {
+  data = temporaryFolder();
+  documents = temporaryFolder();
+  configureStagingDir(stagingDirFor(data));
+});
+afterEach(() => {
+  configureStagingDir(null);
+  vi.resetAllMocks();
+});
+
+const refusal = (code: string) => Object.assign(new Error(code), { code });
+const modeOf = async (path: string) => ((await fs.stat(path)).mode & 0o777).toString(8);
+
+test("a save keeps links, permissions and secrets as they were", async () => {
+  const song = join(documents, "new folder", "song.quavrelle");
+  await atomicWriteFile(song, "first");
+  await fs.chmod(song, 0o640);
+  const link = join(documents, "link.quavrelle");
+  await fs.symlink(song, link);
+  await atomicWriteFile(link, "second");
+  expect(await fs.readFile(song, "utf8")).toBe("second");
+  expect((await fs.lstat(link)).isSymbolicLink()).toBe(true);
+  expect(await modeOf(song)).toBe("640");
+
+  const settings = join(data, "settings.json");
+  await fs.writeFile(settings, "{}", { mode: 0o644 });
+  await atomicWriteFile(settings, "{}");
+  expect(await modeOf(settings)).toBe("600");
+});
+
+test("another volume: the temporary file goes beside the document, and nothing of it stays", async () => {
+  vi.mocked(fs.rename).mockRejectedValueOnce(refusal("EXDEV"));
+  const song = join(documents, "song.quavrelle");
+  await atomicWriteFile(song, "text");
+  expect(vi.mocked(fs.rename).mock.calls[1]?.[0]).toContain(documents);
+  expect(await fs.readdir(documents)).toEqual(["song.quavrelle"]);
+  expect(await fs.readdir(stagingDirFor(data))).toEqual([]);
+});
+
+test("a full disk fails the save at once and leaves the document", async () => {
+  const song = join(documents, "song.quavrelle");
+  await atomicWriteFile(song, "old");
+  vi.mocked(fs.rename).mockRejectedValueOnce(refusal("ENOSPC"));
+  await expect(atomicWriteFile(song, "new")).rejects.toThrow("ENOSPC");
+  expect(await fs.readFile(song, "utf8")).toBe("old");
+  expect(await fs.readdir(stagingDirFor(data))).toEqual([]);
+});
+
+test("no temporary file may take the document's place: it is written itself, or stays what it was", async () => {
+  const song = join(documents, "song.quavrelle");
+  await atomicWriteFile(song, "old");
+  vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+  await atomicWriteFile(song, "newer");
+  expect(await fs.readFile(song, "utf8")).toBe("newer");
+
+  const { open } = await vi.importActual<typeof fs>("node:fs/promises");
+  vi.mocked(fs.open).mockImplementation(async (path, flags, mode) => {
+    const file = await open(path, flags, mode);
+    if (path === song) vi.spyOn(file, "sync").mockRejectedValue(refusal("EIO"));
+    return file;
+  });
+  await expect(atomicWriteFile(song, "newest")).rejects.toThrow("EACCES");
+  expect(await fs.readFile(song, "utf8")).toBe("newer");
+  expect(await fs.readdir(stagingDirFor(data))).toEqual([]);
+});
+
+test("writes of one file land in the order in which they were asked for", async () => {
+  const song = join(documents, "song.quavrelle");
+  const failing = withFileLock(song, () => Promise.reject(new Error("first fails")));
+  const writes = ["x".repeat(5_000_000), "short"].map((text) => writeInTurn(song, text));
+  await expect(failing).rejects.toThrow("first fails");
+  await Promise.all(writes);
+  expect(await fs.readFile(song, "utf8")).toBe("short");
+});
+
+test("the sweep takes the leftovers of the program's own writes and nothing else", async () => {
+  const id = randomUUID();
+  const staging = stagingDirFor(data);
+  await fs.mkdir(staging);
+  const stay = [".settings.json.tmp-1234", `.other.json.tmp-${id}`, "settings.json"];
+  for (const name of [`.settings.json.tmp-${id.toUpperCase()}`, `.recent.json.tmp-${id}`, ...stay])
+    await fs.writeFile(join(data, name), "");
+  for (const name of [`.song.tmp-1.gp.tmp-${id}`, "song.kept", `song.tmp-${id}`])
+    await fs.writeFile(join(staging, name), "");
+  const log = vi.fn();
+  await sweepUserDataTempFiles(data, log);
+  expect((await fs.readdir(data)).toSorted()).toEqual([...stay, "staging"].toSorted());
+  expect((await fs.readdir(staging)).toSorted()).toEqual(["song.kept", `song.tmp-${id}`]);
+  expect(log).toHaveBeenCalledExactlyOnceWith("[main] swept 3 stale temp file(s) under userData");
+});
+
+test("killed 50 times while saving: the document is always one whole version", {
+  timeout: 30_000,
+}, async () => {
+  const program = temporaryFolder();
+  await build({
+    configFile: false,
+    logLevel: "error",
+    build: { ssr: join(import.meta.dirname, "../test/save-loop.ts"), outDir: program, target: "node20" },
+  });
+  const song = (run: number) => join(documents, `song${run % 10}.quavrelle`);
+  const kill = async (run: number) => {
+    const child = spawn(process.execPath, [join(program, "save-loop.js"), data, song(run)]);
+    await once(child.stdout, "data");
+    await sleep(Math.random() * 20);
+    child.kill("SIGKILL");
+    await once(child, "exit");
+    const { first, last } = JSON.parse(await fs.readFile(song(run), "utf8"));
+    expect(first).toBe(last);
+  };
+  const lanes = Array.from({ length: 10 }, (_, lane) => lane);
+  for (let round = 0; round < 5; round += 1) await Promise.all(lanes.map((lane) => kill(round * 10 + lane)));
+  await sweepUserDataTempFiles(data, () => {});
+  expect(await fs.readdir(stagingDirFor(data))).toEqual([]);
+});

@@ -1,0 +1,223 @@
+import { readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { ipcChannels } from "@quavrelle/bridge";
+import type { HiddenPage } from "@quavrelle/shell/api";
+import { afterEach, expect, test, vi } from "vitest";
+import { filesSettled } from "./files/file-lock.ts";
+import { startHost } from "./host.ts";
+import { mainTranslator, setMainLocale } from "./locale.ts";
+import { createFakeShell, type FakeShell, type FakeWindow } from "./test/fake-shell.ts";
+
+const start = async (given?: Parameters<typeof createFakeShell>[0]) => {
+  const fake = createFakeShell(given);
+  await startHost(fake.shell, { pagesDirectory: "/pages", release: given?.packaged ? {} : null });
+  await vi.waitFor(() => expect(fake.windows[0]?.url).toBe("app://bundle/index.html"));
+  return { ...fake, window: fake.windows[0]! };
+};
+
+const stored = async ({ shell }: FakeShell) =>
+  JSON.parse(await readFile(join(shell.app.dataDirectory(), "settings.json"), "utf8")).values;
+
+const clickMenu = ({ state }: FakeShell, menu: number, item: number) => {
+  const entry = state.menu[menu]!;
+  const chosen = "submenu" in entry && entry.submenu[item];
+  if (chosen && "click" in chosen) chosen.click();
+};
+
+afterEach(() => {
+  setMainLocale("en");
+  vi.unstubAllEnvs();
+});
+
+test("what comes before the page is ready waits, in order", async () => {
+  const host = await start({ arguments: ["/songs/a.gp", "-x", "b.quavrelle"] });
+  clickMenu(host, 0, 0);
+  host.emit("open-document", "/songs/notes.txt");
+  expect(host.window.sent).toEqual([]);
+  host.notice(host.window, ipcChannels.appReady);
+  expect(host.window.sent).toEqual([
+    ["file:openPath", "/songs/a.gp"],
+    ["file:openPath", join(process.cwd(), "b.quavrelle")],
+    ["menu:action", "file.new"],
+    ["file:openPath", "/songs/notes.txt"],
+  ]);
+});
+
+test("a second start brings the window forward and opens its files from its own folder", async () => {
+  const { window, emit, notice, windows } = await start();
+  notice(window, ipcChannels.appReady);
+  window.minimised = true;
+  emit("second-instance", ["song.gp"], "/other/folder");
+  expect([window.minimised, window.focused, windows.length]).toEqual([false, true, 1]);
+  expect(window.sent).toEqual([["file:openPath", "/other/folder/song.gp"]]);
+});
+
+test("a refused start opens nothing", async () => {
+  const { shell, windows } = createFakeShell();
+  shell.app.requestSingleInstance.mockResolvedValue(false);
+  await startHost(shell, { pagesDirectory: "/pages", release: null });
+  expect(shell.app.quit).toHaveBeenCalled();
+  expect(windows).toEqual([]);
+});
+
+test("macOS goes on without a window, and the next menu action opens one", async () => {
+  const host = await start({ platform: "darwin" });
+  host.window.close();
+  expect(host.state.ended).toBe(false);
+  clickMenu(host, 1, 0);
+  await vi.waitFor(() => expect(host.windows[1]?.url).toBeTruthy());
+  host.notice(host.windows[1]!, ipcChannels.appReady);
+  expect(host.windows[1]!.sent).toEqual([["menu:action", "file.new"]]);
+});
+
+test("unsaved changes: the page is asked, and cancelling a quit leaves everything running", async () => {
+  const { window, request, notice, shell, state } = await start();
+  await request(window, ipcChannels.appSetDirty, { dirty: true, title: "Song" });
+  expect(window.title).toBe("● Song");
+
+  shell.app.quit();
+  expect(window.sent).toEqual([["window:closeRequest", undefined]]);
+  notice(window, ipcChannels.windowCloseCancel);
+  expect([window.destroyed, state.ended]).toEqual([false, false]);
+
+  shell.app.quit();
+  notice(window, ipcChannels.windowCloseConfirm);
+  expect(window.destroyed).toBe(true);
+  await vi.waitFor(() => expect(state.ended).toBe(true));
+});
+
+test("settings that a closing page has just sent are on disk when the program ends", async () => {
+  const host = await start();
+  const writes = Array.from({ length: 20 }, (_, index) =>
+    host.request(host.window, ipcChannels.settingsSet, { key: `key${index}`, value: index }),
+  );
+  host.window.close();
+  await vi.waitFor(() => expect(host.state.ended).toBe(true));
+  const values = await stored(host);
+  expect(Object.keys(values)).toHaveLength(21);
+  expect(values.windowBounds).toEqual({ x: 10, y: 20, width: 1280, height: 840, isMaximized: false });
+  await Promise.all(writes);
+});
+
+test("the window comes back where it was, and a moved one is saved once", async () => {
+  const first = createFakeShell();
+  const bounds = { x: 30, y: 40, width: 1100, height: 800, isMaximized: true };
+  await writeFile(
+    join(first.shell.app.dataDirectory(), "settings.json"),
+    JSON.stringify({ values: { windowBounds: bounds } }),
+  );
+  const { window, shell } = await start({ dataDirectory: first.shell.app.dataDirectory() });
+  expect(window.options).toMatchObject({ x: 30, y: 40, width: 1100, height: 800, maximised: true });
+
+  vi.useFakeTimers();
+  for (const x of [50, 60, 70]) {
+    window.bounds = { ...window.bounds, x };
+    window.events.emit("bounds");
+    vi.advanceTimersByTime(399);
+  }
+  vi.advanceTimersByTime(1);
+  vi.useRealTimers();
+  await filesSettled();
+  const settings = await readFile(join(shell.app.dataDirectory(), "settings.json"), "utf8");
+  expect(JSON.parse(settings).values.windowBounds.x).toBe(70);
+});
+
+test("the menu is built anew when the page speaks another language, and only then", async () => {
+  const { state, notice, window } = await start();
+  const english = state.menu;
+  for (const locale of ["fr", "en"]) notice(window, ipcChannels.appSetLocale, locale);
+  expect(state.menu).toBe(english);
+  notice(window, ipcChannels.appSetLocale, "ja");
+  expect(state.menu).not.toBe(english);
+  expect(mainTranslator().locale).toBe("ja");
+});
+
+test("exporting: an existing file stays unless it may be replaced, and a sandbox always asks", async () => {
+  const host = await start();
+  const path = join(host.shell.app.dataDirectory(), "song.mid");
+  const bytes = new Uint8Array([1, 2]);
+  const request = { path, bytes, filters: [], failIfExists: true };
+  const exported = (from: FakeShell, window: FakeWindow) =>
+    from.request(window, ipcChannels.fileExport, request);
+  expect(await exported(host, host.window)).toEqual({ path, viaDialog: false });
+  await expect(exported(host, host.window)).rejects.toThrow(`File already exists: ${path}`);
+
+  vi.stubEnv("QUAVRELLE_SANDBOX", "1");
+  const sandboxed = await start();
+  expect(await exported(sandboxed, sandboxed.window)).toBeNull();
+  expect(sandboxed.shell.dialogs.saveFile).toHaveBeenCalledWith(sandboxed.window, {
+    defaultPath: "song.mid",
+    filters: [],
+  });
+});
+
+test("only a document window is answered", async () => {
+  const host = await start();
+  const stranger = await host.shell.createWindow({ width: 1, height: 1 });
+  await expect(host.request(stranger, ipcChannels.settingsGetAll)).rejects.toThrow("Not a document window");
+});
+
+test("recording needs the user's leave, at once", async () => {
+  const { request, window, state } = await start();
+  expect(state.allowed("media", ["audio"])).toBe(false);
+  await request(window, ipcChannels.audioInputSetEnabled, true);
+  expect(state.allowed("media", ["audio"])).toBe(true);
+});
+
+test.each([{}, { packaged: true }, { packaged: true, store: "mac" as const }])(
+  "without an address for it, usage data is neither kept nor offered: %j",
+  async (given) => {
+    const { request, notice, window, shell } = await start(given);
+    notice(window, ipcChannels.telemetryRecord, { name: "file.open", props: { kind: "new" } });
+    expect(await request(window, ipcChannels.telemetryControl, { action: "status" })).toEqual({
+      available: false,
+      enabled: false,
+      showNotice: false,
+    });
+    expect((await readdir(shell.app.dataDirectory())).filter((name) => name.startsWith("telemetry"))).toEqual(
+      [],
+    );
+  },
+);
+
+test("printing sends the pages of the PDF, and a dismissed dialog is no failure", async () => {
+  const host = await start();
+  const pdf = new TextEncoder().encode("/Type /Pages /Type /Page /Type/Page");
+  const page = {
+    callHook: vi.fn(async () => ({ partials: 2, pages: 2, printsEngraveFooter: false })),
+    settled: async () => {},
+    printToPdf: vi.fn(async () => pdf),
+    capturePng: async () => new Uint8Array(),
+    on: () => () => {},
+    destroy: vi.fn(),
+  };
+  host.state.hidden = page as unknown as HiddenPage;
+  const options = { paper: "letter", landscape: true, includePageNumbers: true, tracks: "all" };
+  const request = { modelJson: "{}", options, defaultBaseName: "Song" };
+  const print = () => host.request(host.window, ipcChannels.pdfPrint, request);
+
+  expect(await print()).toEqual({ canceled: false });
+  const job = { title: "Song", pdf, pageSize: "Letter", landscape: true };
+  expect(host.window.print).toHaveBeenCalledWith(job);
+  expect(page.printToPdf).toHaveBeenCalledWith(
+    expect.objectContaining({
+      pageSize: "Letter",
+      landscape: true,
+      footer: expect.stringContaining("totalPages"),
+    }),
+  );
+  host.window.print.mockResolvedValue({ ok: false, reason: "Print job canceled" });
+  expect(await print()).toEqual({ canceled: true });
+  host.window.print.mockResolvedValue({ ok: false });
+  await expect(print()).rejects.toThrow("Print job failed");
+
+  expect(await host.request(host.window, ipcChannels.pdfExport, request)).toEqual({
+    path: null,
+    pageCount: 2,
+  });
+  page.callHook.mockResolvedValue({ partials: 3, pages: 3, printsEngraveFooter: true });
+  await expect(host.request(host.window, ipcChannels.pdfExport, request)).rejects.toThrow(
+    "PDF page count does not match the layout: engraved 3 but the PDF has 2",
+  );
+  expect(page.destroy).toHaveBeenCalledTimes(5);
+});
