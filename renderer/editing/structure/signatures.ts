@@ -1,0 +1,30 @@
+import {
+  type EditCommand,
+  isIntegerInRange,
+  KEY_MODES,
+  type KeySignature,
+  type TimeSignature,
+} from "@quavrelle/model";
+import { setMasterBarField } from "./focused-master-bar.ts";
+
+const DENOMINATORS: readonly number[] = [1, 2, 4, 8, 16, 32];
+
+export const isValidTimeSignature = ({ numerator, denominator }: TimeSignature): boolean =>
+  isIntegerInRange(numerator, 1, 32) && DENOMINATORS.includes(denominator);
+
+export const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>
+  isIntegerInRange(accidentals, -7, 7) && KEY_MODES.includes(mode);
+
+/** From the bar under the cursor on. Also stored where the bar already inherits the same signature. */
+export const setTimeSignature = (signature: TimeSignature): EditCommand => {
+  if (!isValidTimeSignature(signature)) return () => null;
+  const { numerator, denominator } = signature;
+  return setMasterBarField("timeSignature", { numerator, denominator }, "command.setTimeSignature");
+};
+
+/** As `setTimeSignature`, for the key. */
+export const setKeySignature = (signature: KeySignature): EditCommand => {
+  if (!isValidKeySignature(signature)) return () => null;
+  const { accidentals, mode } = signature;
+  return setMasterBarField("keySignature", { accidentals, mode }, "command.setKeySignature");
+};
