@@ -149,7 +149,7 @@ export const createShell = (options: ShellOptions): Shell => {
   // Menu and windows
 
   let menu = buildMenu([], quit);
-  const frameState = (): Omit<FrameState, "url" | "backgroundColor" | "isBare"> => ({
+  const frameState = (): Pick<FrameState, "menu" | "texts" | "title"> => ({
     menu: menu.items,
     texts,
     title: options.name,

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { existsSync, readFileSync } from "node:fs";
 import type { Protocol } from "devtools-protocol";
 import type { EditCommandName, PrintJob, Rect, ShellWindow, WindowEvents, WindowOptions } from "../api.ts";
 import type { FrameAnswers, FrameNotices, FrameQuestions, FrameState } from "../frame/contract.ts";
@@ -22,7 +23,7 @@ export interface WindowSurroundings {
     request(from: ShellWindow, channel: string, payload: unknown): unknown;
     notice(from: ShellWindow, channel: string, payload: unknown): void;
   };
-  frameState(): Omit<FrameState, "url" | "backgroundColor" | "isBare">;
+  frameState(): Pick<FrameState, "menu" | "texts" | "title">;
   clickMenuItem(id: number): void;
   answerFrame: FrameAnswers;
 }
@@ -251,8 +252,13 @@ export class ChromiumWindow implements ShellWindow {
     request: (channel, payload) => {
       const { frameState, answerFrame } = this.#surroundings;
       if (channel !== "start") return answerFrame[channel as keyof FrameAnswers](payload as never);
-      const { backgroundColor = null, isBare } = this.#options;
-      return { ...frameState(), backgroundColor, isBare, url: this.#url } satisfies FrameState;
+      const { backgroundColor = null, isBare, icon } = this.#options;
+      const state: FrameState = {
+        ...frameState(),
+        ...{ backgroundColor, isBare, url: this.#url },
+        icon: icon && existsSync(icon) ? `data:;base64,${readFileSync(icon, "base64")}` : null,
+      };
+      return state;
     },
     notice: (channel, payload) => {
       switch (channel) {

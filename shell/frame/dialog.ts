@@ -1,5 +1,15 @@
 import { element } from "./element.ts";
 
+/** Gives the keyboard back to what has it now; in the document a dialog takes it away. */
+const rememberFocus = () => {
+  const owner = document.activeElement;
+  const inner = owner instanceof HTMLIFrameElement ? owner.contentDocument?.activeElement : null;
+  return () => {
+    (owner as HTMLElement | null)?.focus();
+    (inner as HTMLElement | null | undefined)?.focus({ preventScroll: true });
+  };
+};
+
 /**
  * Shows a dialog over the whole window and waits for `finish`, or for Escape, which gives null.
  * `build` makes its parts.
@@ -13,10 +23,12 @@ export const openDialog = <T>(
   },
 ): Promise<T | null> =>
   new Promise((resolve) => {
-    const dialog = element("dialog", {});
+    const dialog = element("dialog");
+    const giveFocusBack = rememberFocus();
     const finish = (answer: T | null) => {
       dialog.close();
       dialog.remove();
+      giveFocusBack();
       resolve(answer);
     };
     const { body, footer, className = "" } = build(finish);
