@@ -1,6 +1,16 @@
-import { type EditCommand, type Selection, updateBeat, updateVoice } from "@quavrelle/model";
-import { at, deepFreeze, song } from "@quavrelle/model/testing";
+import {
+  beatDurationTicks,
+  type EditCommand,
+  NOTE_VALUES,
+  type Selection,
+  type SongModel,
+  updateVoice,
+} from "@quavrelle/model";
+import { anySong, at, deepFreeze, song } from "@quavrelle/model/testing";
+import * as fc from "fast-check";
 import { expect, test } from "vitest";
+import type { ReflowOptions } from "../../contracts/index.ts";
+import { setDuration } from "../beats/index.ts";
 import { createPlaybackStore } from "../playback-store.ts";
 import { createScoreStore } from "../score-store.ts";
 
@@ -13,17 +23,9 @@ const cursorAt = (barIndex: number, beatIndex: number): Selection => {
   return { anchor: position, focus: position };
 };
 
-const lengthen =
-  (duration: "half" | "whole"): EditCommand =>
-  ({ model, selection }) => ({
-    model: updateBeat(model, selection.focus, (beat) => ({ ...beat, duration })),
-    selection,
-    label: "command.setDuration",
-  });
-
-function edited(before: string, cursor: Selection, command: EditCommand, reflow: typeof push) {
+function edited(before: SongModel, cursor: Selection, command: EditCommand, reflow: ReflowOptions) {
   const store = createScoreStore(createPlaybackStore());
-  store.replaceDocument(deepFreeze(song(before)));
+  store.replaceDocument(deepFreeze(before));
   store.setSelection(cursor);
   store.apply(command, 0, { reflow });
   return store.getState();
@@ -34,7 +36,12 @@ test.each([
   ["push and fill", pushAndFill, "q q q q~ | ~q q q q | q rh rq", "w | w | w"],
   ["fill only", fill, "q q q h | q q q q", "w | w"],
 ])("the last beat of a bar becomes too long: %s", (_, options, guitar, other) => {
-  const { model, selection } = edited("q q q q | q q q q\nw | w", cursorAt(0, 3), lengthen("half"), options);
+  const { model, selection } = edited(
+    song("q q q q | q q q q\nw | w"),
+    cursorAt(0, 3),
+    setDuration("half"),
+    options,
+  );
   const expected = song(`${guitar}\n${other.replace("w | w | w", "w | w | rw")}`);
   expect(model.tracks.map(({ bars }) => bars)).toEqual(expected.tracks.map(({ bars }) => bars));
   expect(model.masterBars).toEqual(expected.masterBars);
@@ -54,12 +61,12 @@ test.each([
   ],
   ["a length is cut into tied values", "q. q. h", 1, "whole", "q. h~ ~e~ | ~h.. e~ | ~q."],
 ] as const)("%s", (_, before, beatIndex, duration, after) => {
-  const { model } = edited(before, cursorAt(0, beatIndex), lengthen(duration), push);
+  const { model } = edited(song(before), cursorAt(0, beatIndex), setDuration(duration), push);
   expect(model).toEqual(song(after));
 });
 
 test("only the voice that was edited is refitted, and new bars of other voices are rests", () => {
-  const { model } = edited("h h / h h", { ...cursorAt(0, 1) }, lengthen("whole"), push);
+  const { model } = edited(song("h h / h h"), cursorAt(0, 1), setDuration("whole"), push);
   expect(model).toEqual(song("h h~ / h h | ~h"));
 });
 
@@ -90,6 +97,33 @@ test("bars that were inserted or held other notes are left alone", () => {
 });
 
 test("the cursor goes with a beat that moves into the next bar", () => {
-  const { selection } = edited("drums: q q q q | w", cursorAt(0, 3), lengthen("half"), push);
+  const { selection } = edited(song("drums: q q q q | w"), cursorAt(0, 3), setDuration("half"), push);
   expect(selection.focus).toMatchObject({ barIndex: 1, beatIndex: 0 });
+});
+
+test("pushing on loses nothing: the voice keeps its length and its notes' order", () => {
+  const voiceOf = ({ tracks }: SongModel) => tracks[0]!.bars.flatMap((bar) => bar.voices[0]?.beats ?? []);
+  const lengthOf = (model: SongModel) =>
+    voiceOf(model).reduce((sum, beat) => sum + beatDurationTicks(beat), 0);
+  const struckIn = (model: SongModel) =>
+    voiceOf(model).flatMap(({ notes }) => notes.filter((note) => !note.tiedToPrevious));
+  fc.assert(
+    fc.property(
+      anySong,
+      fc.nat(3),
+      fc.nat(4),
+      fc.constantFrom(...NOTE_VALUES),
+      (before, bar, beat, value) => {
+        const command = setDuration(value);
+        const plain = edited(before, cursorAt(bar, beat), command, {
+          pushOverflow: false,
+          fillShortage: false,
+        });
+        const pushed = edited(before, cursorAt(bar, beat), command, push);
+        expect(lengthOf(pushed.model)).toBeCloseTo(lengthOf(plain.model), 6);
+        expect(struckIn(pushed.model)).toEqual(struckIn(plain.model));
+        for (const { bars } of pushed.model.tracks) expect(bars).toHaveLength(pushed.model.masterBars.length);
+      },
+    ),
+  );
 });
