@@ -4,11 +4,11 @@ export function mapRecords<Item>(
   change: (item: Item, index: number) => Item,
 ): readonly Item[] {
   let changed: Item[] | undefined;
-  for (const [index, item] of list.entries()) {
+  list.forEach((item, index) => {
     const after = change(item, index);
-    if (after === item) continue;
+    if (after === item) return;
     changed ??= [...list];
     changed[index] = after;
-  }
+  });
   return changed ?? list;
 }

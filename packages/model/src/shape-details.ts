@@ -21,6 +21,8 @@ const text = where((value) => typeof value === "string");
 /** A number that did not exist when it was written came out as null. */
 const number = where((value) => value === null || Number.isFinite(value));
 
+/** Any value will do, unless saving would turn it into its opposite: an endless number is written as null. */
+const flag = where((value) => typeof value !== "number" || Number.isFinite(value));
 const offset = where((value) => isCount(value, -COUNT_LIMIT));
 
 function listOf(check: Check): Check {
@@ -86,6 +88,7 @@ const note = noteWith({
 });
 
 const beat = record({
+  isRest: flag,
   notes: listOf(note),
   tuplet: anyRecord,
   chord,
@@ -115,6 +118,8 @@ const articulation = record({
 });
 
 const track = record({
+  isPercussion: flag,
+  staffOfPrevious: flag,
   midiBank: number,
   tuning: where((value) => Array.isArray(value) && value.length <= COUNT_LIMIT),
   tuningName: text,

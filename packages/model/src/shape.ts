@@ -54,7 +54,11 @@ function checkList(
   report: Report,
 ): void {
   if (!Array.isArray(value)) report(path);
-  else for (const [index, entry] of value.entries()) checkEntry(entry, `${path}[${index}]`, report);
+  else {
+    value.forEach((entry, index) => {
+      checkEntry(entry, `${path}[${index}]`, report);
+    });
+  }
 }
 
 function checkMasterBar(value: unknown, path: string, report: Report): void {

@@ -10,6 +10,7 @@ export function validateBar(
   location: { trackIndex: number; barIndex: number },
   issues: IssueList,
 ): void {
+  const { trackIndex, barIndex } = location;
   const { length: voices } = bar.voices;
   if (voices === 0) {
     issues.error("no-voices", undefined, location);
@@ -19,7 +20,7 @@ export function validateBar(
   validateSustainMarks(bar, location, issues);
   bar.voices.forEach((voice, voiceIndex) => {
     voice.beats.forEach((beat, beatIndex) => {
-      validateBeat(beat, rules, { ...location, voiceIndex, beatIndex }, issues);
+      validateBeat(beat, rules, { trackIndex, barIndex, voiceIndex, beatIndex }, issues);
     });
   });
 }

@@ -1,23 +1,40 @@
 import type { NoteModel } from "../note.ts";
-import type { BeatAddress } from "../position.ts";
 import type { TrackModel } from "../track.ts";
 import type { IssueList } from "./issue-list.ts";
 
-interface StringBeat {
-  readonly notes: readonly NoteModel[];
+/** A note on a string, with its beat and that beat's order in the voice. */
+interface Strung {
+  readonly note: NoteModel;
   readonly barIndex: number;
   readonly beatIndex: number;
+  readonly order: number;
 }
 
-/** The beats of each voice with notes on strings, its bars in one line. */
-function stringBeatsByVoice(track: TrackModel): readonly StringBeat[][] {
-  const byVoice: StringBeat[][] = [];
+/** For each voice, all its bars in one line: the notes on strings that a hammer-on or tie connects. */
+interface VoiceStrings {
+  readonly connected: Strung[];
+  /** Where each string sounds first and last. */
+  readonly first: Map<number, number>;
+  readonly last: Map<number, number>;
+  beatCount: number;
+}
+
+function stringsByVoice(track: TrackModel): readonly VoiceStrings[] {
+  const byVoice: VoiceStrings[] = [];
   track.bars.forEach((bar, barIndex) => {
-    bar.voices.forEach((voice, voiceIndex) => {
-      byVoice[voiceIndex] ??= [];
-      voice.beats.forEach(({ notes }, beatIndex) => {
-        if (notes.some((note) => note?.string !== undefined)) {
-          byVoice[voiceIndex]!.push({ notes, barIndex, beatIndex });
+    bar.voices.forEach(({ beats }, voiceIndex) => {
+      byVoice[voiceIndex] ??= { connected: [], first: new Map(), last: new Map(), beatCount: 0 };
+      const voice = byVoice[voiceIndex]!;
+      beats.forEach(({ notes }, beatIndex) => {
+        const order = voice.beatCount;
+        voice.beatCount += 1;
+        for (const note of notes) {
+          if (note?.string === undefined) continue;
+          if (!voice.first.has(note.string)) voice.first.set(note.string, order);
+          voice.last.set(note.string, order);
+          if (note.hammerPullToNext || note.tiedToPrevious) {
+            voice.connected.push({ note, barIndex, beatIndex, order });
+          }
         }
       });
     });
@@ -27,22 +44,15 @@ function stringBeatsByVoice(track: TrackModel): readonly StringBeat[][] {
 
 /** Hammer-ons lead to a later note on their string and ties come from an earlier one, in the same voice. */
 export function validateConnections(track: TrackModel, trackIndex: number, issues: IssueList): void {
-  stringBeatsByVoice(track).forEach((beats, voiceIndex) => {
-    const lastOnString = new Map<number, number>();
-    beats.forEach(({ notes }, order) => {
-      for (const note of notes) if (note?.string !== undefined) lastOnString.set(note.string, order);
-    });
-    const seen = new Set<number>();
-    beats.forEach(({ notes, barIndex, beatIndex }, order) => {
-      const location: BeatAddress = { trackIndex, barIndex, voiceIndex, beatIndex };
-      const strung = notes.filter((note) => note?.string !== undefined);
-      for (const { hammerPullToNext, string, tiedToPrevious } of strung) {
-        if (hammerPullToNext && lastOnString.get(string!) === order) {
-          issues.warning("dangling-hammer", undefined, location);
-        }
-        if (tiedToPrevious && !seen.has(string!)) issues.warning("dangling-tie", undefined, location);
+  for (const [voiceIndex, { connected, first, last }] of stringsByVoice(track).entries()) {
+    for (const { note, barIndex, beatIndex, order } of connected) {
+      const location = { trackIndex, barIndex, voiceIndex, beatIndex };
+      if (note.hammerPullToNext && last.get(note.string!) === order) {
+        issues.warning("dangling-hammer", undefined, location);
       }
-      for (const { string } of strung) seen.add(string!);
-    });
-  });
+      if (note.tiedToPrevious && first.get(note.string!) === order) {
+        issues.warning("dangling-tie", undefined, location);
+      }
+    }
+  }
 }

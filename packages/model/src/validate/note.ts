@@ -35,25 +35,29 @@ export function validateNotes(
   location: IssueLocation,
   issues: IssueList,
 ): void {
-  const seen = { string: new Set(), pitch: new Set(), articulation: new Set() };
+  if (notes.length === 1) {
+    validateNote(notes[0]!, rules, location, issues);
+    return;
+  }
+  const taken: { [Kind in PlaceKind]?: Set<unknown> } = {};
   for (const note of notes) {
     validateNote(note, rules, location, issues);
-    if (!isRecord(note)) continue;
-    const place = placeOf(note);
-    if (!place) continue;
-    const taken = seen[place.kind];
-    if (taken.has(place.value)) {
-      issues.error(`duplicate-note-${place.kind}`, { value: shown(place.value) }, location);
-    }
-    taken.add(place.value);
+    const kind = isRecord(note) ? placeKindOf(note) : undefined;
+    if (!kind) continue;
+    const value = kind === "pitch" ? note.octave! * 12 + note.tone! : note[kind];
+    taken[kind] ??= new Set();
+    if (taken[kind].has(value)) issues.error(`duplicate-note-${kind}`, { value: shown(value) }, location);
+    taken[kind].add(value);
   }
 }
 
-function placeOf(note: NoteModel): { kind: "string" | "pitch" | "articulation"; value: unknown } | undefined {
-  if (note.string !== undefined) return { kind: "string", value: note.string };
-  if (note.octave !== undefined) return { kind: "pitch", value: note.octave * 12 + note.tone };
-  if (note.articulation !== undefined) return { kind: "articulation", value: note.articulation };
-  return undefined;
+/** What only one note of a beat may have. */
+type PlaceKind = "string" | "pitch" | "articulation";
+
+function placeKindOf(note: NoteModel): PlaceKind | undefined {
+  if (note.string !== undefined) return "string";
+  if (note.octave !== undefined) return "pitch";
+  return note.articulation === undefined ? undefined : "articulation";
 }
 
 function validateNote(note: NoteModel, rules: NoteRules, location: IssueLocation, issues: IssueList): void {
@@ -86,9 +90,8 @@ function validateForm(
   location: IssueLocation,
   issues: IssueList,
 ): Form | undefined {
-  const forms = isRecord(note) ? FORMS.filter(({ key }) => key in note) : [];
-  const [found] = forms;
-  if (!found || forms.length > 1) {
+  const found = isRecord(note) ? FORMS.find(({ key }) => key in note) : undefined;
+  if (!found || FORMS.some((other) => other !== found && other.key in note)) {
     issues.error("note-shape-invalid", undefined, location);
     return undefined;
   }

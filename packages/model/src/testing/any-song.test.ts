@@ -1,0 +1,12 @@
+import fc from "fast-check";
+import { expect, test } from "vitest";
+import { validateSong, validationErrors } from "../index.ts";
+import { anySong } from "./any-song.ts";
+
+test("any song is valid", () => {
+  fc.assert(
+    fc.property(anySong, (song) => {
+      expect(validationErrors(validateSong(song))).toEqual([]);
+    }),
+  );
+});
