@@ -69,9 +69,9 @@ export interface EmittedStaffBar {
 
 function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): EngravedAddress {
   const { voiceIndex, beatIndex, graceIndex } = cell;
-  const address = { trackIndex, barIndex, voiceIndex, beatIndex };
-  if (!cell.isGrace) return address;
-  return graceIndex > 0 ? { ...address, isGrace: true, graceIndex } : { ...address, isGrace: true };
+  if (!cell.isGrace) return { trackIndex, barIndex, voiceIndex, beatIndex };
+  if (graceIndex === 0) return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true };
+  return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true, graceIndex };
 }
 
 function geometryOf(

@@ -27,7 +27,13 @@ import {
 import type { LayoutInput } from "./types/aligned.ts";
 import type { MeasuredBar } from "./types/measured-bar.ts";
 import type { BarRange, BarWidth, NormalizedScore, SystemPlan } from "./types/plans.ts";
-import type { EngraveResult, EngraveSession, StaffLane, SystemCacheEntry } from "./types/session.ts";
+import type {
+  EngraveResult,
+  EngraveSession,
+  MeasurementStore,
+  StaffLane,
+  SystemCacheEntry,
+} from "./types/session.ts";
 import type { UnsupportedItem } from "./types/unsupported.ts";
 import {
   foldStaffUnsupported,
@@ -209,10 +215,17 @@ export function engrave(
   const barCount = song.masterBars.length;
   const range = resolveBarRange(options, barCount);
   const metricsKey = JSON.stringify(metrics);
-  const previousLanes = previousSession?.metricsKey === metricsKey ? previousSession.lanes : [];
+  const measured = previousSession?.metricsKey === metricsKey ? previousSession : undefined;
+  const store: MeasurementStore = measured?.store ?? new WeakMap();
 
   const score = normalize(song, options);
-  const { lanes, measuredBars, reusedBars } = measureSong(song, options, score.staves, previousLanes);
+  const { lanes, measuredBars, reusedBars } = measureSong(
+    song,
+    options,
+    score.staves,
+    measured?.lanes ?? [],
+    store,
+  );
   const input = layoutInputOf(score, lanes, options, range);
   const { pxPerSpace, measurements } = input;
   const plans = planSystems(song, options, lanes, input, range);
@@ -319,6 +332,7 @@ export function engrave(
         reusedSystems,
       },
       metricsKey,
+      store,
       lanes,
       layoutKey,
       systems,

@@ -26,6 +26,13 @@ function compareStarts(a: BeatStart, b: BeatStart): number {
   return a.x - b.x || Number(b.isGrace) - Number(a.isGrace) || a.graceIndex - b.graceIndex;
 }
 
+function toHitBeat({ beatIndex, isGrace, graceIndex }: BeatStart, x: number, end: number): HitBeat {
+  if (!isGrace) return { beatIndex, x, end };
+  return graceIndex === 0
+    ? { beatIndex, x, end, isGrace: true }
+    : { beatIndex, x, end, isGrace: true, graceIndex };
+}
+
 /** Every beat reaches to the next one of its voice; the first and last to the ends of the bar. */
 function hitStaffBar(columns: readonly PlacedColumn[], barX: number, barEnd: number): HitStaffBar {
   const voices: BeatStart[][] = [];
@@ -38,14 +45,8 @@ function hitStaffBar(columns: readonly PlacedColumn[], barX: number, barEnd: num
   return {
     voices: voices.flatMap((starts, voiceIndex) => {
       starts.sort(compareStarts);
-      const beats = starts.map(
-        (start, index): HitBeat => ({
-          beatIndex: start.beatIndex,
-          x: index === 0 ? barX : start.x,
-          end: starts[index + 1]?.x ?? barEnd,
-          ...(start.isGrace && { isGrace: true }),
-          ...(start.graceIndex > 0 && { graceIndex: start.graceIndex }),
-        }),
+      const beats = starts.map((start, index) =>
+        toHitBeat(start, index === 0 ? barX : start.x, starts[index + 1]?.x ?? barEnd),
       );
       return [{ voiceIndex, beats }];
     }),

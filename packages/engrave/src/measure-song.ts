@@ -11,7 +11,7 @@ import {
 } from "./song-contexts.ts";
 import type { StaffBarContext, StandardContext } from "./types/context.ts";
 import type { MeasuredBar } from "./types/measured-bar.ts";
-import type { StaffLane } from "./types/session.ts";
+import type { KnownMeasurement, MeasurementStore, StaffLane } from "./types/session.ts";
 import type { EngraveStaff, StaffKind, TrackStaves } from "./types/staff.ts";
 
 /** Stands in for the bars that a track lacks. */
@@ -77,7 +77,17 @@ function standardContextAt({ track, songBars, carries }: StaffSource, bar: numbe
 function contextAt(source: StaffSource, bar: number): StaffBarContext {
   const { song, track, songBars, carries, constants } = source;
   return {
-    ...constants,
+    staffKind: constants.staffKind,
+    trackStaves: constants.trackStaves,
+    lineCount: constants.lineCount,
+    tiedNoteDisplay: constants.tiedNoteDisplay,
+    hideDynamics: constants.hideDynamics,
+    hideUselessRests: constants.hideUselessRests,
+    hideTupletBracket: constants.hideTupletBracket,
+    chordDiagramsInScore: constants.chordDiagramsInScore,
+    autoLetRing: constants.autoLetRing,
+    percussion: constants.percussion,
+    percussionDigest: constants.percussionDigest,
     timeSignature: signatureAt(songBars, bar),
     beamingRule: song.masterBars[bar]?.beamingRule,
     barNumber: bar + 1,
@@ -113,49 +123,40 @@ function constantsOf(
   };
 }
 
-type KnownBar = { readonly kind: StaffKind; readonly contextKey: string; readonly measurement: MeasuredBar };
+/** More than this many surroundings of one bar are not remembered. */
+const MAX_KNOWN = 16;
 
-/** Finds earlier measurements by bar record, wherever the bar stood: bars move when others are inserted. */
-class KnownBars {
-  private readonly lanes: readonly StaffLane[];
-  private byBar: Map<BarModel, KnownBar[]> | undefined;
+function findMeasurement(
+  store: MeasurementStore,
+  bar: BarModel,
+  kind: StaffKind,
+  contextKey: string,
+): MeasuredBar | undefined {
+  return store.get(bar)?.find((known) => known.kind === kind && known.contextKey === contextKey)?.measurement;
+}
 
-  constructor(lanes: readonly StaffLane[]) {
-    this.lanes = lanes;
+function remember(store: MeasurementStore, bar: BarModel, known: KnownMeasurement): void {
+  const others = store.get(bar);
+  if (!others) {
+    store.set(bar, [known]);
+    return;
   }
-
-  find(bar: BarModel, kind: StaffKind, contextKey: string): MeasuredBar | undefined {
-    this.byBar ??= this.index();
-    return this.byBar.get(bar)?.find((known) => known.kind === kind && known.contextKey === contextKey)
-      ?.measurement;
-  }
-
-  private index(): Map<BarModel, KnownBar[]> {
-    const byBar = new Map<BarModel, KnownBar[]>();
-    for (const { kind, bars, contextKeys, measurements } of this.lanes) {
-      for (const [index, bar] of bars.entries()) {
-        const known = { kind, contextKey: contextKeys[index]!, measurement: measurements[index]! };
-        const others = byBar.get(bar);
-        if (others) others.push(known);
-        else byBar.set(bar, [known]);
-      }
-    }
-    return byBar;
-  }
+  if (others.length >= MAX_KNOWN) others.shift();
+  others.push(known);
 }
 
 /**
- * Measures every bar of every staff, or takes over what the lanes of the previous engraving hold: a whole lane
- * when neither the track nor the master bars changed, else bar by bar.
+ * Measures every bar of every staff, or takes over what is known: a whole lane of the previous engraving when
+ * neither the track nor the master bars changed, else bar by bar from the store, which gets the new ones.
  */
 export function measureSong(
   song: SongModel,
   options: EngraveOptions,
   staves: readonly EngraveStaff[],
   previousLanes: readonly StaffLane[],
+  store: MeasurementStore,
 ): MeasuredSong {
   const songBars = resolveSongBars(song);
-  const knownBars = new KnownBars(previousLanes);
   let measuredBars = 0;
   let reusedBars = 0;
 
@@ -183,12 +184,17 @@ export function measureSong(
       const known =
         likely?.bars[index] === bar && likely.contextKeys[index] === contextKey
           ? likely.measurements[index]
-          : knownBars.find(bar, kind, contextKey);
-      if (known) reusedBars += 1;
-      else measuredBars += 1;
+          : findMeasurement(store, bar, kind, contextKey);
+      const measurement = known ?? measureBar(bar, context, options.metrics);
+      if (known) {
+        reusedBars += 1;
+      } else {
+        measuredBars += 1;
+        remember(store, bar, { kind, contextKey, measurement });
+      }
       bars.push(bar);
       contextKeys.push(contextKey);
-      measurements.push(known ?? measureBar(bar, context, options.metrics));
+      measurements.push(measurement);
     }
     return {
       trackIndex,

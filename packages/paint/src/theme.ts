@@ -1,3 +1,4 @@
+import type { PaintStyle } from "./painter.ts";
 import type { PrimitiveRole } from "./primitives.ts";
 
 /** Colours (CSS texts) by role, and the font of the score's plain texts. */
@@ -26,4 +27,10 @@ export function themeKey(theme: PaintTheme): string {
     .sort(([a], [b]) => (a < b ? -1 : 1))
     .map(([name, color]) => `${name}=${color}`);
   return `${colors.join(",")}|${theme.textFamily}|${theme.textWeight}`;
+}
+
+/** The colour of a style: the theme's main colour for a palette index outside the palette. */
+export function colorOf(style: PaintStyle, theme: PaintTheme, palette: readonly string[]): string {
+  if (style.kind === "role") return theme.colors[style.role];
+  return palette[style.index] ?? theme.colors.main;
 }

@@ -42,29 +42,33 @@ const NO_HEADS = emptyStaffBeat(0, 0, false);
 
 function collectEvents(bar: BarModel, staffBeats: ColumnOptions["staffBeats"]): Event[] {
   const events: Event[] = [];
-  bar.voices.forEach((voice, voiceIndex) => {
+  for (const [voiceIndex, voice] of bar.voices.entries()) {
     const starts = beatStarts(voice);
-    voice.beats.forEach((beat, beatIndex) => {
+    for (const [beatIndex, beat] of voice.beats.entries()) {
       const tick = starts[beatIndex]!;
-      const place = { voiceIndex, beatIndex, tick };
-      graceStepsOf(beat.grace).forEach((_, graceIndex) => {
+      const graceCount = beat.grace ? graceStepsOf(beat.grace).length : 0;
+      for (let graceIndex = 0; graceIndex < graceCount; graceIndex += 1) {
         events.push({
-          ...place,
           beat: graceStepBeatOf(beat.grace!, graceIndex),
+          voiceIndex,
+          beatIndex,
           graceIndex,
+          tick,
           staffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex, true, graceIndex)),
           nextStaffBeat: undefined,
         });
-      });
+      }
       events.push({
-        ...place,
         beat,
+        voiceIndex,
+        beatIndex,
         graceIndex: -1,
+        tick,
         staffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex)),
         nextStaffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex + 1)),
       });
-    });
-  });
+    }
+  }
   return events;
 }
 

@@ -1,11 +1,63 @@
-import type { BarModel } from "@quavrelle/model";
-import type { BendCarry } from "../types/bends.ts";
+import { type BarModel, type BeatModel, isPitchedNote, isStringNote, type NoteModel } from "@quavrelle/model";
+import { graceStepsOf } from "../grace.ts";
+import type { BendCarry, VoiceBendCarry } from "../types/bends.ts";
+
+const EMPTY_VOICE: VoiceBendCarry = { notes: new Map(), whammy: 0 };
 
 export const EMPTY_BEND_CARRY: BendCarry = { voices: [] };
 
+/** What a tie holds on to: a string or a pitch. Undefined for drums. */
+function carryKeyOf(note: NoteModel): string | undefined {
+  if (isStringNote(note)) return `s${note.string}`;
+  return isPitchedNote(note) ? `p${note.octave * 12 + note.tone}` : undefined;
+}
+
+const voiceOf = (carry: BendCarry, voiceIndex: number): VoiceBendCarry =>
+  carry.voices[voiceIndex] ?? EMPTY_VOICE;
+
+/** The bend value at which a note starts because it is tied to a bent one, in quarter tones. */
+export function carriedBendOf(carry: BendCarry, voiceIndex: number, note: NoteModel): number | undefined {
+  const key = note.tiedToPrevious && carryKeyOf(note);
+  return key ? voiceOf(carry, voiceIndex).notes.get(key) : undefined;
+}
+
+/** The whammy value at which a voice's next beat is entered, in quarter tones. */
+export const carriedWhammyOf = (carry: BendCarry, voiceIndex: number): number =>
+  voiceOf(carry, voiceIndex).whammy;
+
+/** The carry after the notes of one beat or grace step; a tied note without a bend holds what it had. */
+export function advanceBendCarry(
+  carry: BendCarry,
+  voiceIndex: number,
+  step: Pick<BeatModel, "notes" | "whammy">,
+): BendCarry {
+  const notes = new Map(voiceOf(carry, voiceIndex).notes);
+  for (const note of step.notes) {
+    const key = carryKeyOf(note);
+    if (!key) continue;
+    if (note.bend) notes.set(key, note.bend.points.at(-1)?.quarterTones ?? 0);
+    else if (!note.tiedToPrevious) notes.delete(key);
+  }
+  const voices = [...carry.voices];
+  while (voices.length < voiceIndex) voices.push(EMPTY_VOICE);
+  voices[voiceIndex] = { notes, whammy: step.whammy?.points.at(-1)?.value ?? 0 };
+  return { voices };
+}
+
+/** The carry after a beat with its grace notes. */
+export function advanceBendCarryBeat(carry: BendCarry, voiceIndex: number, beat: BeatModel): BendCarry {
+  let current = carry;
+  for (const notes of graceStepsOf(beat.grace)) current = advanceBendCarry(current, voiceIndex, { notes });
+  return advanceBendCarry(current, voiceIndex, beat.isRest ? { ...beat, notes: [] } : beat);
+}
+
 /** What bends and whammies run on after a bar. Gives a new carry and leaves the old one as it is. */
-export function advanceBendCarryBar(carry: BendCarry, _bar: BarModel): BendCarry {
-  return carry;
+export function advanceBendCarryBar(carry: BendCarry, bar: BarModel): BendCarry {
+  let current = carry;
+  for (const [voiceIndex, voice] of bar.voices.entries()) {
+    for (const beat of voice.beats) current = advanceBendCarryBeat(current, voiceIndex, beat);
+  }
+  return current;
 }
 
 export const isEmptyBendCarry = (carry: BendCarry): boolean =>

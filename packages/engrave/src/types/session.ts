@@ -14,6 +14,19 @@ export interface EngraveStats {
   readonly reusedSystems: number;
 }
 
+/** A bar as it was measured in certain surroundings. */
+export interface KnownMeasurement {
+  readonly kind: StaffKind;
+  readonly contextKey: string;
+  readonly measurement: MeasuredBar;
+}
+
+/**
+ * Measurements by bar record, for as long as the record lives: so an undone edit costs nothing, and neither do
+ * bars that stand at several places or move. The sessions of one view share it and add to it.
+ */
+export type MeasurementStore = WeakMap<BarModel, KnownMeasurement[]>;
+
 /** One staff as it was measured. The last three lists run parallel to the song's bars. */
 export interface StaffLane {
   readonly trackIndex: number;
@@ -49,6 +62,7 @@ export interface SystemCacheEntry {
 export interface EngraveSession {
   readonly stats: EngraveStats;
   readonly metricsKey: string;
+  readonly store: MeasurementStore;
   /** By staff. */
   readonly lanes: readonly StaffLane[];
   /** All that decides how systems are laid out, apart from their bars. */

@@ -1,0 +1,102 @@
+import { type NoteModel, type SongModel, updateBeat } from "@quavrelle/model";
+import { deepFreeze, song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { defaultEngraveOptions, type EngraveOptions, engrave } from "./index.ts";
+
+const BARS = 64;
+const quarters = Array.from({ length: BARS }, () => "q q q q").join(" | ");
+const duo = deepFreeze(song(`guitar: ${quarters}\nbass: ${quarters}`));
+const options = deepFreeze(defaultEngraveOptions({ width: 1000 }));
+
+const setFret = (model: SongModel, barIndex: number, fret: number): SongModel =>
+  updateBeat(model, { trackIndex: 0, barIndex, voiceIndex: 0, beatIndex: 0 }, (beat) => ({
+    ...beat,
+    notes: [{ ...beat.notes[0]!, fret } as NoteModel],
+  }));
+
+const setDynamics = (model: SongModel, barIndex: number): SongModel =>
+  updateBeat(model, { trackIndex: 0, barIndex, voiceIndex: 0, beatIndex: 0 }, (beat) => ({
+    ...beat,
+    dynamics: "p",
+  }));
+
+const sharedBar = duo.tracks[0]!.bars[0]!;
+const withSharedBar: SongModel = {
+  ...duo,
+  tracks: duo.tracks.map((track) => ({
+    ...track,
+    bars: track.bars.map((bar, index) => (index === 4 || index === 0 ? sharedBar : bar)),
+  })),
+};
+
+test.each<[string, SongModel, SongModel, Partial<EngraveOptions>, number, number]>([
+  ["nothing", duo, duo, {}, 0, 0],
+  ["one fret: that bar on both staves", duo, setFret(duo, 10, 7), {}, 2, 1],
+  ["the width: every system, no bar", duo, duo, { width: 900 }, 0, Number.NaN],
+  ["nothing, with one bar record at several places", withSharedBar, { ...withSharedBar }, {}, 0, 0],
+])("after a change of %s", (_, before, after, changed, measuredBars, alignedSystems) => {
+  const { session } = engrave(before, options);
+  const again = engrave(after, { ...options, ...changed }, session);
+  const { stats } = again.session;
+  expect(stats.measuredBars).toBe(measuredBars);
+  expect(stats.reusedBars).toBe(4 * BARS - measuredBars);
+  expect(stats.alignedSystems).toBe(
+    Number.isNaN(alignedSystems) ? again.document.systems.length : alignedSystems,
+  );
+});
+
+test("a new dynamic is carried into every later bar of its track, and into no other track", () => {
+  const { session } = engrave(duo, options);
+  expect(engrave(setDynamics(duo, 10), options, session).session.stats.measuredBars).toBe(2 * (BARS - 10));
+});
+
+test("engraving with the last session gives the same document as engraving afresh", () => {
+  const renamed: SongModel = { ...duo, tracks: duo.tracks.map((track) => ({ ...track, shortName: "New" })) };
+  const steps = [
+    duo,
+    setFret(duo, 3, 12),
+    setDynamics(duo, 20),
+    renamed,
+    { ...renamed, bracketExtendMode: "noBrackets" } as const,
+    {
+      ...duo,
+      masterBars: duo.masterBars.slice(1),
+      tracks: duo.tracks.map((t) => ({ ...t, bars: t.bars.slice(1) })),
+    },
+    duo,
+  ];
+  let session = engrave(duo, options).session;
+  for (const step of steps) {
+    const again = engrave(step, options, session);
+    expect(again.document).toEqual(engrave(step, options).document);
+    session = again.session;
+  }
+});
+
+test("every beat has its place, and the way back leads to it", () => {
+  const { document } = engrave(duo, options);
+  const staves = document.addressIndex.tracks.flatMap((track) => track.staves);
+  expect(staves.map((staff) => staff.kind)).toEqual(["standard", "tab", "standard", "tab"]);
+  for (const staff of staves) {
+    for (const bar of staff.bars) expect(bar.voices[0]!.beats.filter(Boolean)).toHaveLength(4);
+  }
+  for (const system of document.hitIndex.systems) {
+    for (const bar of system.bars) {
+      for (const { voices } of bar.staves) {
+        const { beats } = voices[0]!;
+        expect([beats[0]!.x, ...beats.map((beat) => beat.end)]).toEqual([
+          ...beats.map((beat) => beat.x),
+          bar.end,
+        ]);
+      }
+    }
+  }
+});
+
+test.each([
+  [{ firstBar: 3, lastBar: 2 }, "逆転"],
+  [{ firstBar: 0, lastBar: BARS }, "譜面の外"],
+  [{ firstBar: 0.5, lastBar: 2 }, "整数"],
+])("the bar range %o is refused", (barRange, text) => {
+  expect(() => engrave(duo, { ...options, barRange })).toThrow(text);
+});

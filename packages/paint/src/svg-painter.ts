@@ -1,0 +1,158 @@
+import { type GlyphName, glyphOutline } from "./glyphs.ts";
+import type { Painter, PaintFont, PaintStyle, PaintTransform, Rect } from "./painter.ts";
+import type { CurveSegment, Point, ShapeMode, TextAnchor, TextOrientation } from "./primitives.ts";
+import { escapeAttribute, escapeText, formatNumber as n } from "./svg-text.ts";
+import { colorOf, type PaintTheme } from "./theme.ts";
+
+export interface SvgPainterOptions {
+  readonly theme: PaintTheme;
+  /** Track colours. */
+  readonly palette?: readonly string[];
+  /** Stands before every id. Drawings that share a page need different ones. */
+  readonly idPrefix?: string;
+}
+
+/** Blanks that a drawing would otherwise drop or join. */
+const SPACING = /^\s|\s$|\s\s/;
+
+/**
+ * Writes SVG markup. A drawing is `defs()`, which holds each used glyph once, followed by `body()`.
+ */
+export class SvgPainter implements Painter {
+  readonly #theme: PaintTheme;
+  readonly #palette: readonly string[];
+  readonly #idPrefix: string;
+  readonly #pieces: string[] = [];
+  readonly #glyphs = new Set<GlyphName>();
+  #openGroups = 0;
+  #clipCount = 0;
+
+  constructor({ theme, palette = [], idPrefix = "" }: SvgPainterOptions) {
+    this.#theme = theme;
+    this.#palette = palette;
+    this.#idPrefix = escapeAttribute(idPrefix);
+  }
+
+  begin(clip: Rect, { x, y, scale }: PaintTransform): void {
+    const id = `${this.#idPrefix}c${this.#clipCount}`;
+    this.#clipCount += 1;
+    this.#openGroups += 1;
+    this.#pieces.push(
+      `<g transform="scale(${n(scale)}) translate(${n(x)},${n(y)})">`,
+      `<clipPath id="${id}"><rect ${box(clip.x, clip.y, clip.width, clip.height)}/></clipPath>`,
+      `<g clip-path="url(#${id})">`,
+    );
+  }
+
+  end(): void {
+    if (this.#openGroups === 0) throw new Error("SvgPainter: end() が begin() より多い");
+    this.#openGroups -= 1;
+    this.#pieces.push("</g></g>");
+  }
+
+  line(x1: number, y1: number, x2: number, y2: number, thickness: number, style: PaintStyle): void {
+    const ends = `x1="${n(x1)}" y1="${n(y1)}" x2="${n(x2)}" y2="${n(y2)}"`;
+    this.#pieces.push(`<line ${ends} ${this.#stroke(thickness, style)}/>`);
+  }
+
+  rect(
+    x: number,
+    y: number,
+    width: number,
+    height: number,
+    style: PaintStyle,
+    filled: boolean,
+    thickness: number,
+  ): void {
+    const paint = filled ? this.#fill(style) : `fill="none" ${this.#stroke(thickness, style)}`;
+    this.#pieces.push(`<rect ${box(x, y, width, height)} ${paint}/>`);
+  }
+
+  glyph(name: GlyphName, x: number, y: number, size: number, style: PaintStyle): void {
+    this.#glyphs.add(name);
+    const place = `transform="translate(${n(x)},${n(y)}) scale(${n(size)})"`;
+    this.#pieces.push(`<use href="#${this.#glyphId(name)}" ${place} ${this.#fill(style)}/>`);
+  }
+
+  path(points: readonly Point[], mode: ShapeMode, thickness: number, style: PaintStyle): void {
+    if (points.length === 0) return;
+    this.#shape(`M${points.map(pair).join(" L")}`, mode, thickness, style);
+  }
+
+  curve(
+    start: Point,
+    segments: readonly CurveSegment[],
+    mode: ShapeMode,
+    thickness: number,
+    style: PaintStyle,
+  ): void {
+    if (segments.length === 0) return;
+    const steps = segments.map((s) => ` C${pair(s.control1)} ${pair(s.control2)} ${pair(s.to)}`);
+    this.#shape(`M${pair(start)}${steps.join("")}`, mode, thickness, style);
+  }
+
+  text(
+    text: string,
+    x: number,
+    y: number,
+    { family, size, weight }: PaintFont,
+    style: PaintStyle,
+    orientation: TextOrientation = "horizontal",
+    anchor: TextAnchor = "start",
+  ): void {
+    const place =
+      orientation === "vertical"
+        ? `transform="translate(${n(x)},${n(y)}) rotate(-90)" x="0" y="0"`
+        : `x="${n(x)}" y="${n(y)}"`;
+    const font = `font-family="${escapeAttribute(family)}" font-size="${n(size)}" font-weight="${n(weight)}"`;
+    const align = `text-anchor="${anchor}" dominant-baseline="middle"`;
+    const space = SPACING.test(text) ? ' xml:space="preserve"' : "";
+    this.#pieces.push(
+      `<text ${place} ${font} ${this.#fill(style)} ${align}${space}>${escapeText(text)}</text>`,
+    );
+  }
+
+  /** The markup so far. Throws while a frame is open. */
+  body(): string {
+    if (this.#openGroups > 0) throw new Error(`SvgPainter: 群が ${this.#openGroups} 個閉じていない`);
+    return this.#pieces.join("");
+  }
+
+  /** The outlines of the glyphs that `body()` refers to; empty when it uses none. */
+  defs(): string {
+    if (this.#glyphs.size === 0) return "";
+    const paths = [...this.#glyphs]
+      .sort()
+      .map((name) => `<path id="${this.#glyphId(name)}" d="${glyphOutline(name)?.d ?? ""}"/>`);
+    return `<defs>${paths.join("")}</defs>`;
+  }
+
+  #glyphId(name: GlyphName): string {
+    return `${this.#idPrefix}g-${name}`;
+  }
+
+  #shape(data: string, mode: ShapeMode, thickness: number, style: PaintStyle): void {
+    this.#pieces.push(
+      mode === "fill"
+        ? `<path d="${data} Z" ${this.#fill(style)}/>`
+        : `<path d="${data}" fill="none" ${this.#stroke(thickness, style)}/>`,
+    );
+  }
+
+  #fill(style: PaintStyle): string {
+    return `fill="${this.#color(style)}"`;
+  }
+
+  #stroke(thickness: number, style: PaintStyle): string {
+    return `stroke="${this.#color(style)}" stroke-width="${n(thickness)}"`;
+  }
+
+  #color(style: PaintStyle): string {
+    return escapeAttribute(colorOf(style, this.#theme, this.#palette));
+  }
+}
+
+const pair = ({ x, y }: Point): string => `${n(x)},${n(y)}`;
+
+const box = (x: number, y: number, width: number, height: number): string =>
+  `x="${n(x)}" y="${n(y)}" width="${n(width)}" height="${n(height)}"`;
