@@ -69,7 +69,7 @@ const noteWith = (fields: Readonly<Record<string, Check>>): Check => {
 
 const anyList = where(Array.isArray);
 const anyRecord = record({});
-const displayScale = where((value) => isNumberInRange(value, Number.MIN_VALUE, COUNT_LIMIT));
+const displayScale = where((value) => value === null || isNumberInRange(value, -COUNT_LIMIT, COUNT_LIMIT));
 const keySignature = record({ accidentals: offset }, ["accidentals"]);
 const timeSignature = where(
   (value) => isRecord(value) && isCount(value.numerator, 1) && isCount(value.denominator, 1),
@@ -93,7 +93,7 @@ const beat = record({
   tuplet: anyRecord,
   chord,
   strum: anyRecord,
-  barre: record({ fret: offset }, ["fret"]),
+  barre: record({ fret: offset }),
   whammy: record({ points: listOf(anyRecord) }, ["points"]),
   timer: number,
   grace: record({ notes: graceNotes, run: listOf(record({ notes: graceNotes }, ["notes"])) }, ["notes"]),
