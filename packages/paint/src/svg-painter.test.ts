@@ -1,0 +1,118 @@
+import { expect, test } from "vitest";
+import {
+  createPrimitiveList,
+  DEFAULT_PAINT_THEME,
+  type PaintableDocument,
+  type Primitive,
+  renderContinuousSvg,
+  renderDocumentSvg,
+  renderPageSvg,
+  SvgPainter,
+} from "./index.ts";
+import { escapeAttribute, escapeText, formatNumber } from "./svg-text.ts";
+
+const role = "main";
+const main = { kind: "role", role } as const;
+const painter = () => new SvgPainter({ theme: DEFAULT_PAINT_THEME, palette: ["#123456"] });
+const glyph = (x: number): Primitive => ({ kind: "glyph", role, x, y: 0, glyph: "noteheadBlack", size: 6 });
+const text = (content: string): Primitive => ({
+  kind: "text",
+  role,
+  x: 0,
+  y: 0,
+  text: content,
+  size: 9,
+});
+
+/** Two pages of one system each; every page also holds a footer. */
+function twoPages(system: readonly Primitive[]): PaintableDocument {
+  const footer = [text("footer")];
+  const primitives = createPrimitiveList([system, system, footer, footer]);
+  const n = system.length;
+  return {
+    documentSize: { width: 100, height: 400 },
+    systems: [0, 1].map((index) => ({
+      y: index * 200 + 20,
+      height: 50,
+      originY: index * 200 + 30,
+      firstBar: index,
+      lastBar: index,
+      begin: index * n,
+      end: (index + 1) * n,
+      contentKey: "",
+    })),
+    pages: [0, 1].map((index) => ({
+      index,
+      y: index * 200,
+      height: 200,
+      firstSystem: index,
+      systemCount: 1,
+      begin: 2 * n + index,
+      end: 2 * n + index + 1,
+    })),
+    primitives,
+    palette: [],
+  };
+}
+
+test.each([
+  [0.1 + 0.2, "0.3"],
+  [-0.0004, "0"],
+  [0.0625, "0.063"],
+  [12, "12"],
+  [Number.NaN, "NaN"],
+])("%s is written %s", (value, written) => expect(formatNumber(value)).toBe(written));
+
+test("texts keep every character that markup can hold", () => {
+  expect(escapeText('a<b>&"c"\u0001\ud800d\ufffe\u0085 $& 🎸\t')).toBe('a&lt;b&gt;&amp;"c"d $&amp; 🎸\t');
+  expect(escapeAttribute('"a"')).toBe("&quot;a&quot;");
+});
+
+test.each([
+  [" a", true],
+  ["a  b", true],
+  ["a b", false],
+])("blanks in %j are preserved where they would be lost", (content, isPreserved) => {
+  const svg = painter();
+  svg.text(content, 0, 0, { family: "a", size: 1, weight: 400 }, main);
+  expect(svg.body().includes('xml:space="preserve"')).toBe(isPreserved);
+});
+
+test("shapes without points leave no trace, and a colour outside the palette is the main one", () => {
+  const svg = painter();
+  svg.path([], "fill", 1, main);
+  svg.curve({ x: 0, y: 0 }, [], "fill", 1, main);
+  expect(svg.body()).toBe("");
+  svg.rect(0, 0, 1, 1, { kind: "palette", index: 0 }, true, 0);
+  svg.rect(0, 0, 1, 1, { kind: "palette", index: 1 }, true, 0);
+  expect(svg.body()).toMatch(/fill="#123456".*fill="#000000"/);
+});
+
+test("frames must be closed exactly once", () => {
+  const svg = painter();
+  svg.begin({ x: 0, y: 0, width: 1, height: 1 }, { x: 0, y: 0, scale: 1 });
+  expect(() => svg.body()).toThrow("SvgPainter: 群が 1 個閉じていない");
+  svg.end();
+  expect(() => svg.end()).toThrow("SvgPainter: end() が begin() より多い");
+});
+
+test("a page draws its own systems, each glyph defined once and no id twice", () => {
+  const pages = renderDocumentSvg(twoPages([glyph(1), glyph(2), glyph(3)]));
+  const ids = pages.flatMap((page) => [...page.matchAll(/ id="([^"]+)"/g)].map((match) => match[1]));
+  expect(new Set(ids).size).toBe(ids.length);
+  for (const page of pages) {
+    expect(page.match(/<path id=/g)).toHaveLength(1);
+    expect(page.match(/<use /g)).toHaveLength(3);
+    expect(page).toContain("translate(0,30)");
+    expect(page.match(/footer/g)).toHaveLength(1);
+  }
+  expect(renderContinuousSvg(twoPages([glyph(1)]))).not.toContain("footer");
+});
+
+test("a missing page or system is named", () => {
+  const pages = twoPages([]);
+  expect(() => renderPageSvg(pages, 2)).toThrow(new RangeError("renderPageSvg: ページ 2 は無い(2 枚)"));
+  expect(() => renderPageSvg({ ...pages, systems: pages.systems.slice(1) }, 1)).toThrow(
+    "paintPage: ページ 1 が段 1 を指しているが、段は 1 本しかない",
+  );
+});
