@@ -68,13 +68,15 @@ function toSpec(sign: BarLineStyle, kinds: readonly BarLinePartKind[], metrics: 
   return { sign, parts, width };
 }
 
-const partsOf = (sign: BarLineStyle) => (SIGNS[sign] ?? SIGNS.regular).parts;
+/** A sign that a file spells in its own way is drawn as a regular one. */
+const ruleOf = (sign: BarLineStyle) => (Object.hasOwn(SIGNS, sign) ? SIGNS[sign] : SIGNS.regular);
+const partsOf = (sign: BarLineStyle) => ruleOf(sign).parts;
 
 function buildLeftInSystem(bar: MasterBarContext, metrics: EngraveMetrics): BarLineSpec | null {
   const sign = resolveLeftSign(bar, false);
   const previous = bar.previousBarLineRight;
   if (previous === sign) return null;
-  const isMerged = previous !== undefined && (SIGNS[sign] ?? SIGNS.regular).mergesWith.includes(previous);
+  const isMerged = previous !== undefined && ruleOf(sign).mergesWith.includes(previous);
   const parts = [...partsOf(sign).slice(isMerged ? 1 : 0)];
   if (bar.repeatStart) parts.push("repeatDots");
   return parts.length > 0 ? toSpec(sign, parts, metrics) : null;

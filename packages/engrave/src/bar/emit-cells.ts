@@ -1,5 +1,7 @@
 import type { StemDirection } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
+import { glyph } from "../draw.ts";
+import { hasDisplacedHead, headOffset, headStartX, stepsY, widestHead } from "../heads.ts";
 import type { EngraveMetrics } from "../options.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
@@ -9,14 +11,21 @@ import type { ColumnCell } from "../types/columns.ts";
  * `x` is where its body begins; `scale` is in px per staff space, smaller for grace notes.
  */
 export function emitStaffCell(
-  _cell: ColumnCell,
-  _x: number,
-  _stemDirection: StemDirection,
-  _staff: AlignedStaff,
+  cell: ColumnCell,
+  x: number,
+  stemDirection: StemDirection,
+  staff: AlignedStaff,
   _metrics: EngraveMetrics,
-  _scale: number,
+  scale: number,
 ): readonly Primitive[] {
-  return [];
+  const { heads } = cell;
+  const start = headStartX(cell, x, scale);
+  const widest = widestHead(heads);
+  const anyDisplaced = hasDisplacedHead(heads);
+  return heads.map((head) => {
+    const offset = headOffset(head, stemDirection, widest, anyDisplaced);
+    return glyph(head.glyph, start + offset * scale, stepsY(staff, head.steps), scale);
+  });
 }
 
 /** The ledger lines of a cell's heads, which are painted beneath all heads of the bar. */

@@ -1,14 +1,98 @@
-import type { Primitive } from "@quavrelle/paint";
+import type { Clef, Ottava } from "@quavrelle/model";
+import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { glyph } from "../draw.ts";
+import { stepsY } from "../heads.ts";
+import {
+  accidentalGlyph,
+  clefSteps,
+  keySignatureNaturalSteps,
+  keySignatureSteps,
+} from "../pitch/spelling.ts";
 import type { AlignedStaff, PlacedPrefix } from "../types/aligned.ts";
 import type { StandardContext } from "../types/context.ts";
-import type { KeySignatureLayout, StandardPrefixLayout } from "../types/furniture.ts";
+import type { ClefLayout, KeySignatureLayout, StandardPrefixLayout } from "../types/furniture.ts";
 
-/** Clef and key signature of a bar of standard notation. */
-export function measureStandardPrefix(
-  _context: StandardContext,
-  _lineCount: number,
-): StandardPrefixLayout | null {
-  return null;
+/** Staff spaces after a clef, after each accidental of a key, and after a courtesy key signature. */
+const CLEF_GAP = 1;
+const ACCIDENTAL_GAP = 0.2;
+const COURTESY_GAP = 1;
+
+/** How far a separate ottava mark stands off its clef. */
+const OTTAVA_DISTANCE = 3.5;
+
+const CLEFS: ReadonlyMap<Clef, GlyphName> = new Map([
+  ["g2", "gClef"],
+  ["f4", "fClef"],
+  ["c3", "cClef"],
+  ["c4", "cClef"],
+  ["neutral", "unpitchedPercussionClef1"],
+]);
+
+/** The clefs that have a glyph of their own with the ottava mark in it. */
+const OTTAVA_CLEFS: ReadonlyMap<string, GlyphName> = new Map([
+  ["g2:15ma", "gClef15ma"],
+  ["g2:8va", "gClef8va"],
+  ["g2:8vb", "gClef8vb"],
+  ["g2:15mb", "gClef15mb"],
+  ["f4:15ma", "fClef15ma"],
+  ["f4:8va", "fClef8va"],
+  ["f4:8vb", "fClef8vb"],
+  ["f4:15mb", "fClef15mb"],
+  ["c3:8vb", "cClef8vb"],
+  ["c4:8vb", "cClef8vb"],
+]);
+
+const OTTAVA_MARKS: ReadonlyMap<Ottava, { readonly glyph: GlyphName; readonly above: boolean }> = new Map([
+  ["15ma", { glyph: "clef15", above: true }],
+  ["8va", { glyph: "clef8", above: true }],
+  ["8vb", { glyph: "clef8", above: false }],
+  ["15mb", { glyph: "clef15", above: false }],
+]);
+
+function measureClef(clef: Clef, ottava: Ottava | undefined, lineCount: number): ClefLayout {
+  const combined = ottava && OTTAVA_CLEFS.get(`${clef}:${ottava}`);
+  const name = combined ?? CLEFS.get(clef) ?? "gClef";
+  return {
+    glyph: name,
+    ottava: ottava && !combined ? (OTTAVA_MARKS.get(ottava) ?? null) : null,
+    steps: clefSteps(clef, lineCount),
+    width: glyphAdvance(name) + CLEF_GAP,
+  };
+}
+
+/** The accidentals of a key, then the naturals that cancel the key before it. */
+function measureKeySignature(clef: Clef, key: number, previousKey: number): KeySignatureLayout {
+  const sign = accidentalGlyph(key > 0 ? 1 : -1)!;
+  const accidentals = [
+    ...keySignatureSteps(clef, key).map((steps) => ({ glyph: sign, steps })),
+    ...keySignatureNaturalSteps(clef, key, previousKey).map((steps) => ({
+      glyph: "accidentalNatural" as const,
+      steps,
+    })),
+  ];
+  let width = 0;
+  for (const accidental of accidentals) width += glyphAdvance(accidental.glyph) + ACCIDENTAL_GAP;
+  return { accidentals, width };
+}
+
+/**
+ * Clef and key signature of a bar of standard notation. Inside a system only what changes is shown, and a new
+ * clef repeats the key.
+ */
+export function measureStandardPrefix(context: StandardContext, lineCount: number): StandardPrefixLayout {
+  const clef = measureClef(context.clef, context.clefOttava, lineCount);
+  const keySignature = measureKeySignature(context.clef, context.keySignature, context.previousKeySignature);
+  const clefInSystem =
+    context.previousClef !== context.clef || context.previousClefOttava !== context.clefOttava;
+  const keySignatureInSystem = clefInSystem || context.keySignature !== context.previousKeySignature;
+  return {
+    clef,
+    keySignature,
+    clefInSystem,
+    keySignatureInSystem,
+    width: (clefInSystem ? clef.width : 0) + (keySignatureInSystem ? keySignature.width : 0),
+    widthAtSystemHead: clef.width + keySignature.width,
+  };
 }
 
 /** What clef and key signature take on top at the head of a system. */
@@ -16,8 +100,11 @@ export const standardPrefixLeadWidth = (prefix: StandardPrefixLayout): number =>
   Math.max(0, prefix.widthAtSystemHead - prefix.width);
 
 /** The next bar's key signature; null when it stays the same. */
-export function measureCourtesyKeySignature(_context: StandardContext): KeySignatureLayout | null {
-  return null;
+export function measureCourtesyKeySignature(context: StandardContext): KeySignatureLayout | null {
+  const { clef, keySignature, nextKeySignature } = context;
+  if (nextKeySignature === undefined || nextKeySignature === keySignature) return null;
+  const { accidentals, width } = measureKeySignature(clef, nextKeySignature, keySignature);
+  return accidentals.length > 0 ? { accidentals, width: width + COURTESY_GAP } : null;
 }
 
 /** What of a prefix shows where the bar stands. */
@@ -36,22 +123,53 @@ export function placePrefix(
   );
 }
 
+function emitClef(clef: ClefLayout, x: number, staff: AlignedStaff, px: number): Primitive[] {
+  const y = stepsY(staff, clef.steps);
+  const primitives = [glyph(clef.glyph, x, y, px)];
+  if (clef.ottava) {
+    const center = x + ((glyphAdvance(clef.glyph) - glyphAdvance(clef.ottava.glyph)) / 2) * px;
+    const distance = (clef.ottava.above ? -OTTAVA_DISTANCE : OTTAVA_DISTANCE) * px;
+    primitives.push(glyph(clef.ottava.glyph, center, y + distance, px));
+  }
+  return primitives;
+}
+
+function emitKeySignature(
+  { accidentals }: KeySignatureLayout,
+  x: number,
+  staff: AlignedStaff,
+  px: number,
+): Primitive[] {
+  let left = x;
+  return accidentals.map((accidental) => {
+    const primitive = glyph(accidental.glyph, left, stepsY(staff, accidental.steps), px);
+    left += (glyphAdvance(accidental.glyph) + ACCIDENTAL_GAP) * px;
+    return primitive;
+  });
+}
+
 /** Clef and key signature from x on. */
 export function emitStandardPrefix(
-  _prefix: PlacedPrefix | null,
-  _x: number,
-  _staff: AlignedStaff,
-  _pxPerSpace: number,
+  prefix: PlacedPrefix | null,
+  x: number,
+  staff: AlignedStaff,
+  pxPerSpace: number,
 ): readonly Primitive[] {
-  return [];
+  if (!prefix) return [];
+  const { clef, keySignature } = prefix.layout;
+  const keyX = x + (prefix.showClef ? clef.width * pxPerSpace : 0);
+  return [
+    ...(prefix.showClef ? emitClef(clef, x, staff, pxPerSpace) : []),
+    ...(prefix.showKeySignature ? emitKeySignature(keySignature, keyX, staff, pxPerSpace) : []),
+  ];
 }
 
 /** The next bar's key signature, ending at `rightX`. */
 export function emitCourtesyKeySignature(
-  _courtesy: KeySignatureLayout | null,
-  _rightX: number,
-  _staff: AlignedStaff,
-  _pxPerSpace: number,
+  courtesy: KeySignatureLayout | null,
+  rightX: number,
+  staff: AlignedStaff,
+  pxPerSpace: number,
 ): readonly Primitive[] {
-  return [];
+  return courtesy ? emitKeySignature(courtesy, rightX - courtesy.width * pxPerSpace, staff, pxPerSpace) : [];
 }

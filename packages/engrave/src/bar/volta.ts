@@ -2,7 +2,30 @@ import type { EngraveMetrics } from "../options.ts";
 import type { MasterBarContext } from "../types/context.ts";
 import type { VoltaLayout } from "../types/effects.ts";
 
+type Endings = readonly number[] | undefined;
+
+const hasEndings = (endings: Endings): endings is readonly number[] =>
+  endings !== undefined && endings.length > 0;
+
+const sameEndings = (endings: readonly number[], other: Endings): boolean =>
+  other?.length === endings.length && endings.every((ending, index) => ending === other[index]);
+
 /** The bracket of an alternate ending over one bar; null for a bar that belongs to none. */
-export function measureVolta(_bar: MasterBarContext, _metrics: EngraveMetrics): VoltaLayout | null {
-  return null;
+export function measureVolta(
+  bar: Pick<
+    MasterBarContext,
+    "alternateEndings" | "previousAlternateEndings" | "nextAlternateEndings" | "repeatCount"
+  >,
+  metrics: EngraveMetrics,
+): VoltaLayout | null {
+  const { alternateEndings: endings, previousAlternateEndings: previous } = bar;
+  if (!hasEndings(endings)) return null;
+  const openLine = !sameEndings(endings, previous);
+  return {
+    openLine,
+    closeLine: bar.repeatCount > 0 || !sameEndings(endings, bar.nextAlternateEndings),
+    indent: openLine && hasEndings(previous),
+    text: endings.map((ending) => `${ending}. `).join(""),
+    height: metrics.voltaTextSize + 2 * metrics.voltaPadding,
+  };
 }
