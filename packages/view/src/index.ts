@@ -1,1 +1,13 @@
-export {};
+export * from "./address-geometry.ts";
+export { readVariable, resolvePaintTheme } from "./element-theme.ts";
+export * from "./hit-test.ts";
+export * from "./overlay-geometry.ts";
+export * from "./paint-tiles.ts";
+export * from "./playback-cursor.ts";
+export * from "./primitive-bounds.ts";
+export * from "./score-overlay.ts";
+export * from "./score-surface.ts";
+export * from "./tab-view.ts";
+export * from "./tile-cache.ts";
+export * from "./tile-rasterizer.ts";
+export * from "./tiles.ts";

@@ -1,0 +1,95 @@
+import type {
+  AddressBar,
+  AddressIndex,
+  AddressStaff,
+  BeatGeometry,
+  EngravedAddress,
+  EngravedDocument,
+  HitStaff,
+} from "@quavrelle/engrave";
+import { type BeatAddress, isBefore } from "@quavrelle/model";
+import { lowerBound, type Rect } from "@quavrelle/paint";
+import { systemAt } from "./hit-test.ts";
+
+/** The staff whose geometry stands for the track: its tablature if it has one. */
+export const preferredStaff = (staves: readonly AddressStaff[]): AddressStaff | undefined =>
+  staves.find((staff) => staff.kind === "tab") ?? staves[0];
+
+/** The track's bars on its preferred staff; null when the track is hidden. */
+export const addressBars = (index: AddressIndex, trackIndex: number): readonly AddressBar[] | null =>
+  preferredStaff(index.tracks[trackIndex]?.staves ?? [])?.bars ?? null;
+
+/** Null for a beat that is not drawn. */
+export function beatGeometry(index: AddressIndex, address: EngravedAddress): BeatGeometry | null {
+  const voice = addressBars(index, address.trackIndex)?.[address.barIndex]?.voices[address.voiceIndex];
+  const geometry = address.isGrace
+    ? voice?.graceBeats[address.beatIndex]?.[address.graceIndex ?? 0]
+    : voice?.beats[address.beatIndex];
+  return geometry ?? null;
+}
+
+/** The beat's whole column over its staff; null for a beat that is not drawn. */
+export const addressGeometry = (index: AddressIndex, address: EngravedAddress): Rect | null =>
+  beatGeometry(index, address)?.rect ?? null;
+
+export const middleOf = (rect: Rect): number => rect.y + rect.height / 2;
+
+/** The track's tablature in the system at that height. */
+export const tabStaffAt = ({ hitIndex }: EngravedDocument, y: number, trackIndex: number): HitStaff | null =>
+  systemAt(hitIndex, y)?.staves.find((staff) => staff.kind === "tab" && staff.trackIndex === trackIndex) ??
+  null;
+
+/**
+ * Where the cursor stands: on the string's line when the address names a string and the track shows
+ * tablature, else over the beat's body. Null for a beat that is not drawn.
+ */
+export function cursorRect(
+  document: EngravedDocument,
+  address: EngravedAddress & { readonly string?: number },
+): Rect | null {
+  const body = beatGeometry(document.addressIndex, address)?.bodyRect;
+  if (!body || address.string === undefined) return body ?? null;
+  const staff = tabStaffAt(document, middleOf(body), address.trackIndex);
+  if (!staff || staff.lineCount < 1) return body;
+  const line = Math.min(Math.max(1, Math.round(address.string)), staff.lineCount) - 1;
+  const { lineTop, lineGap } = staff;
+  return { x: body.x, width: body.width, y: lineTop + (line - 0.5) * lineGap, height: lineGap };
+}
+
+/** The smallest rectangle around both. */
+export function union(a: Rect, b: Rect): Rect {
+  const x = Math.min(a.x, b.x);
+  const y = Math.min(a.y, b.y);
+  return {
+    x,
+    y,
+    width: Math.max(a.x + a.width, b.x + b.width) - x,
+    height: Math.max(a.y + a.height, b.y + b.height) - y,
+  };
+}
+
+/** The system whose span holds the height, -1 when none does. */
+export function systemIndexAt({ systems }: EngravedDocument, y: number): number {
+  const index = lowerBound(systems, (system) => system.y + system.height > y);
+  const system = systems[index];
+  return system && system.y <= y ? index : -1;
+}
+
+/** The beats between two addresses of one voice, both included, in either order: a rectangle for each system. */
+export function selectionRects(
+  document: EngravedDocument,
+  { from, to }: { readonly from: BeatAddress; readonly to: BeatAddress },
+): readonly Rect[] {
+  const [first, last] = isBefore(from, to) ? [from, to] : [to, from];
+  const bars = addressBars(document.addressIndex, first.trackIndex) ?? [];
+  const rects = new Map<number, Rect>();
+  for (let barIndex = first.barIndex; barIndex <= last.barIndex; barIndex += 1) {
+    for (const geometry of bars[barIndex]?.voices[first.voiceIndex]?.beats ?? []) {
+      if (!geometry || !isBefore(first, geometry.address) || !isBefore(geometry.address, last)) continue;
+      const system = systemIndexAt(document, middleOf(geometry.rect));
+      const joined = rects.get(system);
+      rects.set(system, joined ? union(joined, geometry.rect) : geometry.rect);
+    }
+  }
+  return [...rects].sort(([a], [b]) => a - b).map(([, rect]) => rect);
+}

@@ -1,0 +1,118 @@
+import type { EngravedDocument, HitIndex, HitStaff, HitStaffBar, HitSystem } from "@quavrelle/engrave";
+import type { CursorPosition } from "@quavrelle/model";
+import { lowerBound } from "@quavrelle/paint";
+
+/** What the cursor had, for clicks that leave it open. */
+export interface HitPreferences {
+  readonly preferredString?: number;
+  readonly preferredVoice?: number;
+}
+
+type HitVoice = HitStaffBar["voices"][number];
+
+/** Keeps a clamped coordinate inside its half-open span. */
+const INSIDE = 1e-6;
+
+/** The span with start ≤ value < end among spans in ascending order; null between and outside them. */
+export function findSpan<T>(
+  spans: readonly T[],
+  value: number,
+  startOf: (span: T) => number,
+  endOf: (span: T) => number,
+): T | null {
+  const found = spans[lowerBound(spans, (span) => endOf(span) > value)];
+  return found !== undefined && startOf(found) <= value ? found : null;
+}
+
+const findAlong = <T extends { readonly x: number; readonly end: number }>(spans: readonly T[], x: number) =>
+  findSpan(
+    spans,
+    x,
+    (span) => span.x,
+    (span) => span.end,
+  );
+
+export const systemAt = ({ systems }: HitIndex, y: number): HitSystem | null =>
+  findSpan(
+    systems,
+    y,
+    (system) => system.top,
+    (system) => system.bottom,
+  );
+
+/** The string under a height, from 1; 0 on staves without strings. Off the lines the preferred string wins. */
+export function resolveString(staff: HitStaff, y: number, preferredString?: number): number {
+  const { kind, lineTop, lineGap, lineCount } = staff;
+  if (kind !== "tab") return 0;
+  if (lineCount < 2 || lineGap <= 0) return 1;
+  const clampLine = (line: number) => Math.min(Math.max(0, line), lineCount - 1);
+  const bottomLine = lineTop + (lineCount - 1) * lineGap;
+  if (y >= lineTop - lineGap / 2 && y < bottomLine + lineGap / 2) {
+    return clampLine(Math.round((y - lineTop) / lineGap)) + 1;
+  }
+  if (preferredString !== undefined) return clampLine(Math.round(preferredString) - 1) + 1;
+  return y < lineTop ? 1 : lineCount;
+}
+
+export const resolveVoice = (voices: readonly HitVoice[], preferredVoice?: number): HitVoice | null =>
+  voices.find((voice) => voice.voiceIndex === preferredVoice) ?? voices[0] ?? null;
+
+/** The place under a point; null outside every system, bar or beat. */
+export function hitTest(
+  hitIndex: HitIndex,
+  x: number,
+  y: number,
+  { preferredString, preferredVoice }: HitPreferences,
+): CursorPosition | null {
+  const system = systemAt(hitIndex, y);
+  if (!system) return null;
+  const staffIndex = system.staves.findIndex((staff) => staff.top <= y && y < staff.bottom);
+  const staff = system.staves[staffIndex];
+  const bar = findAlong(system.bars, x);
+  if (!staff || !bar) return null;
+
+  const string = resolveString(staff, y, preferredString);
+  const place = { trackIndex: staff.trackIndex, barIndex: bar.barIndex, string };
+  const voice = resolveVoice(bar.staves[staffIndex]?.voices ?? [], preferredVoice);
+  if (!voice) return { ...place, voiceIndex: 0, beatIndex: 0 };
+  const beat = findAlong(voice.beats, x);
+  if (!beat) return null;
+  return {
+    ...place,
+    voiceIndex: voice.voiceIndex,
+    beatIndex: beat.beatIndex,
+    ...(beat.isGrace && { isGrace: true }),
+    ...(beat.isGrace && beat.graceIndex && { graceIndex: beat.graceIndex }),
+  };
+}
+
+/** The system at or nearest to a height, the upper one of two that are equally near. */
+export function nearestSystem(systems: readonly HitSystem[], y: number): HitSystem | null {
+  let nearest: HitSystem | null = null;
+  let least = Number.POSITIVE_INFINITY;
+  for (const system of systems) {
+    const distance = y < system.top ? system.top - y : Math.max(0, y - system.bottom);
+    if (distance < least) {
+      nearest = system;
+      least = distance;
+    }
+    if (distance === 0 || system.top > y) break;
+  }
+  return nearest;
+}
+
+/** Like `hitTest`, but points beside and between the systems find the nearest beat. */
+export function nearestHitTest(
+  { hitIndex }: Pick<EngravedDocument, "hitIndex">,
+  x: number,
+  y: number,
+  preferences: HitPreferences,
+): CursorPosition | null {
+  const hit = hitTest(hitIndex, x, y, preferences);
+  if (hit) return hit;
+  const system = nearestSystem(hitIndex.systems, y);
+  const [first, last] = [system?.bars[0], system?.bars.at(-1)];
+  if (!system || !first || !last) return null;
+  const clamp = (value: number, from: number, end: number) => Math.min(Math.max(value, from), end - INSIDE);
+  return hitTest(hitIndex, clamp(x, first.x, last.end), clamp(y, system.top, system.bottom), preferences);
+}

@@ -1,0 +1,66 @@
+import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
+import { type CursorPosition, collapseTo, type SongModel } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { isInsideScoreContent, systemDocumentRect, tabsOverlayGeometry } from "./index.ts";
+
+function marksOf(model: SongModel, anchor: CursorPosition, focus = anchor, width = 700) {
+  const { document } = engrave(model, defaultEngraveOptions({ width }));
+  const marks = tabsOverlayGeometry(document, {
+    song: model,
+    selection: { anchor, focus },
+    showBarFillMarks: true,
+    showSystemBreakMarks: true,
+    describeDelta: String,
+  });
+  return { ...marks, document };
+}
+
+test("voices that do not fill their bar share one mark, except in the cursor's bar", () => {
+  const { barFill } = marksOf(song("q | q / q q q h | q | w\npiano: q | w | w | w"), at(0));
+  expect(barFill.map(({ status, label }) => [status, label])).toEqual([
+    ["over", "-2880 V2 960"],
+    ["short", "-2880"],
+    ["short", "-2880"],
+  ]);
+});
+
+test("the cursor has a string on tablature only", () => {
+  const band = song("w\npiano: w");
+  expect(marksOf(band, at(0)).cursor?.stringBand).toBeDefined();
+  expect(marksOf(band, at(0, 0, 1)).cursor).toEqual({ beatRect: expect.anything() });
+});
+
+test("an empty voice has a cursor at the start of its bar", () => {
+  const { cursor, document } = marksOf(song("w | | w"), at(1));
+  const bar = document.hitIndex.systems[0]!.bars[1]!;
+  expect(cursor!.beatRect.x).toBeGreaterThan(bar.x);
+  expect(cursor!.beatRect.x + cursor!.beatRect.w).toBeLessThan(bar.end);
+});
+
+test("a range is marked system by system, a single place not at all", () => {
+  const long = song(Array(30).fill("q q q q").join(" | "));
+  expect(marksOf(long, at(0)).range).toEqual([]);
+  const { range, document } = marksOf(long, at(29, 3), at(0, 1));
+  expect(range).toHaveLength(document.systems.length);
+});
+
+test("system breaks are marked at the end of the bar before them", () => {
+  const model = { ...song("w | w | w | w\npiano: w | w | w | w"), systemBreaks: [2] };
+  const { systemBreaks, document } = marksOf(model, at(0));
+  const [first, second] = document.systems;
+  expect(second?.firstBar).toBe(2);
+  expect(systemBreaks).toEqual([
+    expect.objectContaining({ x: document.hitIndex.systems[0]!.bars[1]!.end, w: 0 }),
+  ]);
+  expect(systemDocumentRect(document, 3)).toMatchObject({ x: 0, y: second!.y, height: second!.height });
+  expect(isInsideScoreContent(document, first!.y + 1)).toBe(true);
+  expect(isInsideScoreContent(document, second!.y + second!.height + 1)).toBe(false);
+});
+
+test("without a document there are no marks", () => {
+  const model = song("w");
+  const input = { song: model, selection: collapseTo(at(0)), describeDelta: String };
+  const switches = { showBarFillMarks: true, showSystemBreakMarks: true };
+  expect(tabsOverlayGeometry(null, { ...input, ...switches }).cursor).toBeNull();
+});

@@ -1,0 +1,208 @@
+import type { EngravedAddress, EngravedDocument, HitBar, HitStaff, HitSystem } from "@quavrelle/engrave";
+import {
+  type BarFillEntry,
+  type CursorPosition,
+  isCollapsed,
+  normalizeRange,
+  type Selection,
+  type SongModel,
+  scanBarFill,
+  systemBreakScope,
+  systemBreaksOf,
+  voiceAt,
+} from "@quavrelle/model";
+import type { Rect } from "@quavrelle/paint";
+import { cursorRect, selectionRects } from "./address-geometry.ts";
+
+/** A mark's place in document pixels. */
+export interface OverlayRect {
+  readonly x: number;
+  readonly y: number;
+  readonly w: number;
+  readonly h: number;
+}
+
+export interface CursorGeometry {
+  readonly beatRect: OverlayRect;
+  /** On tablature: the line that the cursor is on. */
+  readonly stringBand?: OverlayRect;
+}
+
+/** A bar of a track in which a voice is too short or too long. */
+export interface BarFillMark {
+  readonly rect: OverlayRect;
+  readonly status: "short" | "over";
+  readonly label: string;
+}
+
+export interface TabsOverlayGeometry {
+  readonly cursor: CursorGeometry | null;
+  readonly range: readonly OverlayRect[];
+  readonly barFill: readonly BarFillMark[];
+  /** Vertical lines at the end of the bar before each break. */
+  readonly systemBreaks: readonly OverlayRect[];
+}
+
+export interface OverlayInput {
+  readonly song: SongModel;
+  readonly selection: Selection;
+  readonly showBarFillMarks: boolean;
+  readonly showSystemBreakMarks: boolean;
+  /** Words for how much a voice lacks or has too much. */
+  readonly describeDelta: (deltaTicks: number) => string;
+}
+
+const EMPTY: TabsOverlayGeometry = { cursor: null, range: [], barFill: [], systemBreaks: [] };
+
+/** All marks that the editor lays over the score; none without a document. */
+export function tabsOverlayGeometry(
+  document: EngravedDocument | null,
+  { song, selection, showBarFillMarks, showSystemBreakMarks, describeDelta }: OverlayInput,
+): TabsOverlayGeometry {
+  if (!document) return EMPTY;
+  const { focus } = selection;
+  const placements = barPlacements(document);
+  return {
+    cursor: cursorGeometryOf(document, focus) ?? emptyBarCursorOf(placements, focus, song),
+    range: isCollapsed(selection) ? [] : rangeRectsOf(document, selection),
+    barFill: showBarFillMarks
+      ? barFillMarksOf(placements, issuesAwayFromCursor(song, focus), describeDelta)
+      : [],
+    systemBreaks: showSystemBreakMarks ? systemBreakMarksOf(document, placements, song) : [],
+  };
+}
+
+/** The whole width of the system that holds the bar; null when the bar is not drawn. */
+export function systemDocumentRect(
+  { systems, documentSize }: EngravedDocument,
+  barIndex: number,
+): Rect | null {
+  const system = systems.find(({ firstBar, lastBar }) => firstBar <= barIndex && barIndex <= lastBar);
+  return system ? { x: 0, y: system.y, width: documentSize.width, height: system.height } : null;
+}
+
+/** Whether a height lies between the first system's top and the last one's bottom. */
+export function isInsideScoreContent({ hitIndex: { systems } }: EngravedDocument, y: number): boolean {
+  const [first, last] = [systems[0], systems.at(-1)];
+  return first !== undefined && last !== undefined && y >= first.top && y < last.bottom;
+}
+
+/** Where the digits being typed are shown: on the cursor's string, else above its beat. */
+export function fretBufferAnchor({ beatRect, stringBand }: CursorGeometry): { x: number; y: number } {
+  const y = stringBand ? stringBand.y + stringBand.h / 2 : beatRect.y;
+  return { x: beatRect.x + beatRect.w / 2, y };
+}
+
+const toOverlayRect = ({ x, y, width, height }: Rect): OverlayRect => ({ x, y, w: width, h: height });
+
+function cursorGeometryOf(document: EngravedDocument, focus: CursorPosition): CursorGeometry | null {
+  const { string, ...address } = focus;
+  const beat = cursorRect(document, address satisfies EngravedAddress);
+  if (!beat) return null;
+  const band = cursorRect(document, { ...address, string });
+  const beatRect = toOverlayRect(beat);
+  if (!band || (band.y === beat.y && band.height === beat.height)) return { beatRect };
+  return { beatRect, stringBand: toOverlayRect(band) };
+}
+
+interface BarPlacement {
+  readonly bar: HitBar;
+  readonly system: HitSystem;
+}
+
+type BarPlacements = ReadonlyMap<number, BarPlacement>;
+
+const barPlacements = ({ hitIndex }: EngravedDocument): BarPlacements =>
+  new Map(hitIndex.systems.flatMap((system) => system.bars.map((bar) => [bar.barIndex, { bar, system }])));
+
+const stavesOf = (placement: BarPlacement | undefined, trackIndex: number): readonly HitStaff[] =>
+  placement?.system.staves.filter((staff) => staff.trackIndex === trackIndex) ?? [];
+
+/** From the top line of the first staff to the bottom line of the last; null without staves. */
+function lineSpan(staves: readonly HitStaff[]): { top: number; height: number } | null {
+  if (staves.length === 0) return null;
+  const spans = staves.map(({ lineTop, lineGap, lineCount }) =>
+    lineCount > 1
+      ? { top: lineTop, bottom: lineTop + (lineCount - 1) * lineGap }
+      : { top: lineTop - lineGap / 2, bottom: lineTop + lineGap / 2 },
+  );
+  const top = Math.min(...spans.map((span) => span.top));
+  return { top, height: Math.max(...spans.map((span) => span.bottom)) - top };
+}
+
+/** The cursor in a voice without beats: a block at the start of its bar. */
+function emptyBarCursorOf(
+  placements: BarPlacements,
+  focus: CursorPosition,
+  song: SongModel,
+): CursorGeometry | null {
+  const voice = voiceAt(song, focus);
+  if (!voice || voice.beats.length > 0 || focus.beatIndex !== 0) return null;
+  const placement = placements.get(focus.barIndex);
+  const staves = stavesOf(placement, focus.trackIndex);
+  const span = lineSpan(staves);
+  const gap = staves[0]?.lineGap ?? 0;
+  if (!placement || !span || gap <= 0) return null;
+  return { beatRect: { x: placement.bar.x + gap, y: span.top, w: 2 * gap, h: span.height } };
+}
+
+function rangeRectsOf(document: EngravedDocument, selection: Selection): readonly OverlayRect[] {
+  const { trackIndex, voiceIndex, ...range } = normalizeRange(selection);
+  const from = {
+    trackIndex,
+    voiceIndex,
+    barIndex: range.startBarIndex,
+    beatIndex: range.startBeatIndex,
+  };
+  const to = { trackIndex, voiceIndex, barIndex: range.endBarIndex, beatIndex: range.endBeatIndex };
+  return selectionRects(document, { from, to }).map(toOverlayRect);
+}
+
+/** A bar is usually wrong while it is being written, so the cursor's own bar is not marked. */
+const issuesAwayFromCursor = (song: SongModel, focus: CursorPosition): readonly BarFillEntry[] =>
+  scanBarFill(song).filter(
+    (entry) => entry.trackIndex !== focus.trackIndex || entry.barIndex !== focus.barIndex,
+  );
+
+/** One mark for each bar of a track, whatever its voices lack. */
+function barFillMarksOf(
+  placements: BarPlacements,
+  entries: readonly BarFillEntry[],
+  describeDelta: OverlayInput["describeDelta"],
+): readonly BarFillMark[] {
+  const marks = new Map<string, BarFillMark>();
+  for (const { trackIndex, barIndex, voiceIndex, status, deltaTicks } of entries) {
+    const placement = placements.get(barIndex);
+    const span = lineSpan(stavesOf(placement, trackIndex));
+    if (!placement || !span) continue;
+    const voice = voiceIndex > 0 ? `V${voiceIndex + 1} ` : "";
+    const label = voice + describeDelta(deltaTicks);
+    const key = `${trackIndex}:${barIndex}`;
+    const mark = marks.get(key);
+    const { x, end } = placement.bar;
+    marks.set(
+      key,
+      mark
+        ? {
+            ...mark,
+            status: mark.status === "over" ? "over" : status,
+            label: `${mark.label} ${label}`,
+          }
+        : { rect: { x, y: span.top, w: end - x, h: span.height }, status, label },
+    );
+  }
+  return [...marks.values()];
+}
+
+function systemBreakMarksOf(
+  { hitIndex }: EngravedDocument,
+  placements: BarPlacements,
+  song: SongModel,
+): readonly OverlayRect[] {
+  const shownTracks = hitIndex.systems[0]?.staves.map((staff) => staff.trackIndex) ?? [];
+  return systemBreaksOf(song, systemBreakScope(song, shownTracks)).flatMap((barIndex) => {
+    const placement = placements.get(barIndex - 1);
+    const span = lineSpan(placement?.system.staves ?? []);
+    return placement && span ? [{ x: placement.bar.end, y: span.top, w: 0, h: span.height }] : [];
+  });
+}

@@ -1,0 +1,107 @@
+import { defaultEngraveOptions, type EngraveOptions, engrave } from "@quavrelle/engrave";
+import type { SongModel } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import {
+  addressGeometry,
+  createTabsSequenceVisual,
+  followScrollLeft,
+  followScrollTop,
+  type PlaybackMarker,
+} from "./index.ts";
+
+/** A playback cursor over a song, and everything it was moved to. */
+function playing(
+  model: SongModel,
+  markers: readonly PlaybackMarker[],
+  options: Partial<EngraveOptions> = {},
+) {
+  const { document } = engrave(model, defaultEngraveOptions({ width: 700, ...options }));
+  const geometryOf = (address: ReturnType<typeof at>) => addressGeometry(document.addressIndex, address);
+  const moves: { x: number; y: number; height: number }[] = [];
+  const container = { scrollTop: 0, scrollLeft: 0, scrollWidth: 700, clientWidth: 700 } as HTMLElement;
+  const visual = createTabsSequenceVisual(
+    { document, container, addressGeometry: (address) => addressGeometry(document.addressIndex, address) },
+    { show: (x, y, height) => moves.push({ x, y, height }) },
+  );
+  visual.prepare({ markers }, model);
+  return {
+    visual,
+    moves,
+    container,
+    document,
+    xOf: (...place: Parameters<typeof at>) => geometryOf(at(...place))!.x,
+  };
+}
+
+const marker = (bar: number, beat: number, repeatPass = 0, track = 0): PlaybackMarker => ({
+  bar,
+  repeatPass,
+  address: at(bar, beat, track),
+});
+
+test("the cursor glides to the next beat and never back within a pass", () => {
+  const { visual, moves, xOf } = playing(
+    song("q q q q"),
+    [0, 1, 2].map((beat) => marker(0, beat)),
+  );
+  visual.showBeat(0, 0.5);
+  visual.showBeat(0, 0.5);
+  visual.showBeat(0, 0);
+  expect(moves).toHaveLength(1);
+  expect(moves[0]!.x).toBeCloseTo((xOf(0, 0) + xOf(0, 1)) / 2);
+});
+
+test("a jump back goes back, whether in the same bar or to its next pass", () => {
+  const markers = [marker(0, 0), marker(0, 2), marker(0, 0, 1)];
+  const { visual, moves, xOf } = playing(song("q q q q"), markers);
+  visual.showBeat(1, 0);
+  visual.showBeat(0, 0);
+  visual.showBeat(1, 0);
+  visual.showBeat(2, 0);
+  expect(moves.map(({ x }) => x)).toEqual([xOf(0, 2), xOf(0, 0), xOf(0, 2), xOf(0, 0)]);
+});
+
+test("a hidden track's beat stands where a shown track sounds at that time", () => {
+  const band = song("h h | w\npiano: q q q q | q q q q");
+  const markers = [marker(0, 1, 0, 1), marker(0, 2, 0, 1), marker(1, 3, 0, 1)];
+  const { visual, moves, xOf, document } = playing(band, markers, { visibleTracks: [0] });
+  for (const index of markers.keys()) visual.showBeat(index, 0);
+  const [, second] = document.hitIndex.systems[0]!.bars;
+  expect(moves.map(({ x }) => x)).toEqual([
+    (xOf(0, 0) + xOf(0, 1)) / 2,
+    xOf(0, 1),
+    xOf(1, 0) + 0.75 * (second!.end - xOf(1, 0)),
+  ]);
+});
+
+test("following brings the sounding system near the top", () => {
+  const model = song(Array(40).fill("q q q q").join(" | "));
+  const { visual, container, document } = playing(model, [marker(39, 0)]);
+  visual.scrollToCurrent();
+  expect(container.scrollTop).toBe(0);
+  visual.showBeat(0, 0);
+  visual.scrollToCurrent();
+  expect(container.scrollTop).toBe(document.hitIndex.systems.at(-1)!.top - 24);
+});
+
+test.each([
+  [500, 500, null],
+  [548, 500, null],
+  [549, 500, 525],
+  [499, 500, 475],
+  [10, 500, 0],
+])("a system at %d, scrolled to %d", (top, scrollTop, expected) =>
+  expect(followScrollTop(top, scrollTop)).toBe(expected),
+);
+
+test.each([
+  [80, 0, 400, null],
+  [320, 0, 400, null],
+  [321, 0, 400, 241],
+  [79, 0, 400, 0],
+  [100, 0, 160, 20],
+  [100, 0, 0, null],
+])("a cursor at %d, scrolled to %d of a view %d wide", (x, scrollLeft, width, expected) =>
+  expect(followScrollLeft(x, scrollLeft, width)).toBe(expected),
+);

@@ -1,0 +1,194 @@
+import type { EngravedDocument, HitSystem } from "@quavrelle/engrave";
+import {
+  type BeatAddress,
+  beatDurationTicks,
+  type SongModel,
+  TICK_TOLERANCE,
+  type VoiceModel,
+} from "@quavrelle/model";
+import type { Rect } from "@quavrelle/paint";
+import { middleOf } from "./address-geometry.ts";
+import { systemAt } from "./hit-test.ts";
+import type { TabView } from "./tab-view.ts";
+
+/** The onset of a beat as it is played, one for each repetition. */
+export interface PlaybackMarker {
+  readonly bar: number;
+  readonly repeatPass: number;
+  readonly address?: BeatAddress;
+}
+
+/** What the playback loop moves along with the music. */
+export interface SequenceVisual {
+  /** Takes the markers of a song in the order in which they are played. */
+  prepare(sequence: { readonly markers: readonly PlaybackMarker[] }, song: SongModel): void;
+  /** Shows the marker, or a place on the way from it to the next one (0 to 1). */
+  showBeat(markerIndex: number, fraction: number): void;
+  /** Brings what was shown last into view. */
+  scrollToCurrent(): void;
+  /** Playback starts somewhere else. */
+  reset(): void;
+}
+
+export interface PlaybackCursor {
+  /** Places the cursor: its x, and the top and height of the system it stands in. */
+  readonly show: (x: number, y: number, height: number) => void;
+}
+
+type ScoreGeometry = Pick<TabView, "document" | "addressGeometry" | "container">;
+
+/** What the cursor stands in, which following keeps in view. */
+interface Place {
+  readonly x: number;
+  readonly top: number;
+  readonly height: number;
+}
+
+/** Moves a playback cursor over the view. Within one pass of a bar it only goes forwards. */
+export function createTabsSequenceVisual(view: ScoreGeometry, { show }: PlaybackCursor): SequenceVisual {
+  let markers: readonly PlaybackMarker[] = [];
+  let song: SongModel | null = null;
+  /** Places that had to be searched for, by marker, in the document that was last on show. */
+  let rects = new Map<number, Rect | null>();
+  let document: EngravedDocument | null = null;
+  let shown: Place | null = null;
+  /** How far the cursor has come in the current pass of a bar. */
+  let reached = { pass: "", markerIndex: -1, x: 0 };
+
+  const markerRect = (index: number): Rect | null => {
+    const marker = markers[index];
+    if (!marker || !document || !song) return null;
+    const own = marker.address && view.addressGeometry(marker.address);
+    if (own) return own;
+    let rect = rects.get(index);
+    if (rect === undefined) {
+      rect = drawnRect(view, document, song, marker);
+      rects.set(index, rect);
+    }
+    return rect;
+  };
+
+  const reset = () => {
+    shown = null;
+    reached = { pass: "", markerIndex: -1, x: 0 };
+  };
+
+  const startOver = () => {
+    rects = new Map();
+    document = view.document;
+    reset();
+  };
+
+  return {
+    prepare(sequence, preparedSong) {
+      markers = sequence.markers;
+      song = preparedSong;
+      startOver();
+    },
+
+    showBeat(markerIndex, fraction) {
+      if (view.document !== document) startOver();
+      const marker = markers[markerIndex];
+      const rect = markerRect(markerIndex);
+      if (!marker || !rect || !document) return;
+      const next = fraction > 0 ? markerRect(markerIndex + 1) : null;
+      let x = next && next.x > rect.x ? rect.x + fraction * (next.x - rect.x) : rect.x;
+      const pass = `${marker.bar}:${marker.repeatPass}`;
+      // A marker further back is a jump and no hesitation of the layout.
+      if (pass === reached.pass && markerIndex >= reached.markerIndex) x = Math.max(x, reached.x);
+      reached = { pass, markerIndex, x };
+
+      const system = systemAt(document.hitIndex, middleOf(rect));
+      const place = system
+        ? { x, top: system.top, height: system.bottom - system.top }
+        : { x, top: rect.y, height: rect.height };
+      if (place.x === shown?.x && place.top === shown.top && place.height === shown.height) return;
+      shown = place;
+      show(place.x, place.top, place.height);
+    },
+
+    scrollToCurrent() {
+      if (!shown) return;
+      const { container } = view;
+      const top = followScrollTop(shown.top, container.scrollTop);
+      if (top !== null) container.scrollTop = top;
+      if (container.scrollWidth <= container.clientWidth) return;
+      const left = followScrollLeft(shown.x, container.scrollLeft, container.clientWidth);
+      if (left !== null) container.scrollLeft = left;
+    },
+
+    reset,
+  };
+}
+
+const TOP_MARGIN = 24;
+const SIDE_MARGIN = 80;
+
+/** The scroll top that brings a system near the top; null while it is near enough. */
+export function followScrollTop(systemTop: number, scrollTop: number): number | null {
+  const distance = systemTop - scrollTop;
+  return distance >= 0 && distance <= 2 * TOP_MARGIN ? null : Math.max(0, systemTop - TOP_MARGIN);
+}
+
+/** The scroll left that gives the cursor room ahead; null while it has some. */
+export function followScrollLeft(x: number, scrollLeft: number, width: number): number | null {
+  if (width <= 0) return null;
+  const distance = x - scrollLeft;
+  const hasRoom = width > 2 * SIDE_MARGIN && distance >= SIDE_MARGIN && distance <= width - SIDE_MARGIN;
+  return hasRoom ? null : Math.max(0, x - SIDE_MARGIN);
+}
+
+/** Where a marker without a drawn beat of its own stands: on a drawn beat that sounds at the same time. */
+function drawnRect(
+  view: ScoreGeometry,
+  document: EngravedDocument,
+  song: SongModel,
+  { bar: barIndex, address }: PlaybackMarker,
+): Rect | null {
+  const ownVoice = address && song.tracks[address.trackIndex]?.bars[barIndex]?.voices[address.voiceIndex];
+  const tick = address ? ownVoice && beatStartTicks(ownVoice)[address.beatIndex] : 0;
+  if (tick === undefined) return null;
+
+  for (const [trackIndex, track] of song.tracks.entries()) {
+    for (const [voiceIndex, voice] of (track.bars[barIndex]?.voices ?? []).entries()) {
+      const starts = beatStartTicks(voice);
+      const beatIndex = voice.beats.findIndex((beat, index) => {
+        const start = starts[index]!;
+        return start <= tick + TICK_TOLERANCE && tick < start + beatDurationTicks(beat) - TICK_TOLERANCE;
+      });
+      const beat = voice.beats[beatIndex];
+      const place = { trackIndex, barIndex, voiceIndex };
+      const rect = beat && view.addressGeometry({ ...place, beatIndex });
+      if (!rect) continue;
+      const fraction = (tick - starts[beatIndex]!) / beatDurationTicks(beat);
+      if (fraction <= TICK_TOLERANCE) return rect;
+      const isLast = beatIndex === voice.beats.length - 1;
+      const endX = isLast
+        ? barEndX(systemAt(document.hitIndex, middleOf(rect)), barIndex)
+        : view.addressGeometry({ ...place, beatIndex: beatIndex + 1 })?.x;
+      if (endX === undefined || endX <= rect.x) return rect;
+      return { ...rect, x: rect.x + fraction * (endX - rect.x) };
+    }
+  }
+  return null;
+}
+
+const barEndX = (system: HitSystem | null, barIndex: number): number | undefined =>
+  system?.bars.find((bar) => bar.barIndex === barIndex)?.end;
+
+const startsByVoice = new WeakMap<VoiceModel, readonly number[]>();
+
+/** The tick at which each beat of the voice starts in its bar. */
+function beatStartTicks(voice: VoiceModel): readonly number[] {
+  let starts = startsByVoice.get(voice);
+  if (!starts) {
+    let tick = 0;
+    starts = voice.beats.map((beat) => {
+      const start = tick;
+      tick += beatDurationTicks(beat);
+      return start;
+    });
+    startsByVoice.set(voice, starts);
+  }
+  return starts;
+}

@@ -1,0 +1,80 @@
+import { glyphOutline, type Point, type Primitive, type TextPrimitive } from "@quavrelle/paint";
+
+/** The box that a primitive's ink stays within, in the coordinates of its system. It may be wider than the ink. */
+export interface Bounds {
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+}
+
+interface Span {
+  readonly from: number;
+  readonly to: number;
+}
+
+const span = (from: number, to: number, margin = 0): Span => ({ from: from - margin, to: to + margin });
+
+const pointsOf = (primitive: Extract<Primitive, { kind: "path" | "curve" }>): readonly Point[] =>
+  primitive.kind === "path"
+    ? primitive.points
+    : [primitive.start, ...primitive.segments.flatMap((s) => [s.control1, s.control2, s.to])];
+
+/** Wide enough for any anchor and any typeface. */
+const textReach = (text: TextPrimitive): number => text.size * (text.text.length + 1);
+
+function spanAlong(primitive: Primitive, axis: "x" | "y"): Span {
+  const start = "x" in primitive ? primitive[axis] : 0;
+  switch (primitive.kind) {
+    case "line": {
+      const end = axis === "x" ? primitive.x2 : primitive.y2;
+      return span(Math.min(start, end), Math.max(start, end), primitive.thickness / 2);
+    }
+    case "rect": {
+      const length = axis === "x" ? primitive.width : primitive.height;
+      return span(start, start + length, primitive.filled ? 0 : primitive.thickness / 2);
+    }
+    case "glyph": {
+      const box = glyphOutline(primitive.glyph)?.bbox ?? { x0: 0, y0: 0, x1: 0, y1: 0 };
+      const [from, to] = axis === "x" ? [box.x0, box.x1] : [box.y0, box.y1];
+      return span(start + from * primitive.size, start + to * primitive.size);
+    }
+    case "text": {
+      const isAlong = (primitive.orientation === "vertical") === (axis === "y");
+      return span(start, start, isAlong ? textReach(primitive) : primitive.size);
+    }
+    default: {
+      const values = pointsOf(primitive).map((point) => point[axis]);
+      const margin = primitive.mode === "stroke" ? primitive.thickness / 2 : 0;
+      return span(Math.min(...values), Math.max(...values), margin);
+    }
+  }
+}
+
+export function horizontalBounds(primitive: Primitive): Pick<Bounds, "left" | "right"> {
+  const { from, to } = spanAlong(primitive, "x");
+  return { left: from, right: to };
+}
+
+export function verticalBounds(primitive: Primitive): Pick<Bounds, "top" | "bottom"> {
+  const { from, to } = spanAlong(primitive, "y");
+  return { top: from, bottom: to };
+}
+
+const measured = new WeakMap<readonly Primitive[], readonly Bounds[]>();
+
+/**
+ * The bounds of every primitive in a system's list. They are measured once for each list, so that a tile of
+ * a very long system costs little more than its own primitives.
+ */
+export function boundsOf(primitives: readonly Primitive[]): readonly Bounds[] {
+  let bounds = measured.get(primitives);
+  if (!bounds) {
+    bounds = primitives.map((primitive) => {
+      const [x, y] = [spanAlong(primitive, "x"), spanAlong(primitive, "y")];
+      return { left: x.from, right: x.to, top: y.from, bottom: y.to };
+    });
+    measured.set(primitives, bounds);
+  }
+  return bounds;
+}

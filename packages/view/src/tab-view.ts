@@ -1,0 +1,272 @@
+import {
+  defaultEngraveOptions,
+  type EngravedAddress,
+  type EngravedDocument,
+  type EngraveOptions,
+  type EngraveResult,
+  type EngraveStats,
+  engrave,
+  type UnsupportedItem,
+} from "@quavrelle/engrave";
+import type { BeatAddress, CursorPosition, SongModel } from "@quavrelle/model";
+import type { PaintTheme, Rect } from "@quavrelle/paint";
+import { addressGeometry, cursorRect, selectionRects } from "./address-geometry.ts";
+import { resolvePaintTheme } from "./element-theme.ts";
+import { type HitPreferences, nearestHitTest } from "./hit-test.ts";
+import { paintDocumentTiled, type TilePaintReport } from "./paint-tiles.ts";
+import { watchPixelRatio } from "./pixel-ratio.ts";
+import { ScoreOverlay } from "./score-overlay.ts";
+import { ScoreSurface } from "./score-surface.ts";
+import {
+  type ScrollPosition,
+  scrollPositionFor,
+  takeScrollAnchor,
+  topVisibleBarOf,
+} from "./scroll-anchor.ts";
+import { TileCache } from "./tile-cache.ts";
+import { createPath2D, createTileRasterizer } from "./tile-rasterizer.ts";
+import { TILE_HEIGHT } from "./tiles.ts";
+
+/** The options that a view leaves to its owner. */
+export type TabViewSettings = Partial<Pick<EngraveOptions, "scale" | "layoutMode" | "visibleTracks">>;
+
+export interface TabViewOptions {
+  readonly host: HTMLElement;
+  readonly engrave?: TabViewSettings;
+  /** Absent: what the host's style says. */
+  readonly theme?: PaintTheme;
+  readonly tileHeight?: number;
+  /** Memory for painted tiles. The view takes more when its viewport needs it. */
+  readonly cacheBudgetBytes?: number;
+  /** Called after every engraving, when the new document is on show. */
+  readonly onEngraved?: () => void;
+}
+
+/** What the view's own overlay shows. */
+export interface TabViewSelection {
+  readonly cursor?: EngravedAddress & { readonly string?: number };
+  readonly range?: { readonly from: BeatAddress; readonly to: BeatAddress };
+}
+
+const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
+
+/**
+ * Shows a song in a host element: engraves it for the viewport's width, paints what is in view and answers
+ * what lies where. When a song cannot be engraved or painted, the error is logged and the last drawing stays.
+ */
+export class TabView {
+  /** Marks in document pixels go onto its root. */
+  readonly overlay: ScoreOverlay;
+  readonly #surface: ScoreSurface;
+  readonly #rasterizer = createTileRasterizer();
+  readonly #cache: TileCache<ImageBitmap>;
+  readonly #tileHeight: number;
+  readonly #onEngraved: (() => void) | undefined;
+  readonly #resizes: ResizeObserver;
+  readonly #stopWatchingRatio: () => void;
+  #settings: TabViewSettings;
+  #theme: PaintTheme;
+  #song: SongModel | null = null;
+  #engraved: EngraveResult | null = null;
+  /** The viewport width that the song was last engraved for; null while a change still waits for a width. */
+  #engravedWidth: number | null = null;
+  #paintedRatio = 0;
+  #lastPaint: TilePaintReport | null = null;
+  #selection: TabViewSelection | null = null;
+  #isDestroyed = false;
+
+  constructor(options: TabViewOptions) {
+    const { host, theme, tileHeight = TILE_HEIGHT, cacheBudgetBytes = CACHE_BUDGET_BYTES } = options;
+    this.#surface = new ScoreSurface(host);
+    this.overlay = new ScoreOverlay(this.#surface.overlay);
+    this.#settings = options.engrave ?? {};
+    this.#theme = theme ?? resolvePaintTheme(host);
+    this.#tileHeight = tileHeight;
+    this.#onEngraved = options.onEngraved;
+    this.#cache = new TileCache({ budgetBytes: cacheBudgetBytes, close: this.#rasterizer.close });
+    this.container.addEventListener("scroll", this.#repaint, { passive: true });
+    this.#resizes = new ResizeObserver(this.#resized);
+    this.#resizes.observe(this.container);
+    this.#stopWatchingRatio = watchPixelRatio(this.#repaint);
+  }
+
+  get container(): HTMLElement {
+    return this.#surface.container;
+  }
+
+  get canvas(): HTMLCanvasElement {
+    return this.#surface.canvas;
+  }
+
+  /** The engraved score on show; null before the first one. */
+  get document(): EngravedDocument | null {
+    return this.#engraved?.document ?? null;
+  }
+
+  get unsupported(): readonly UnsupportedItem[] {
+    return this.#engraved?.unsupported ?? [];
+  }
+
+  get engraveStats(): EngraveStats | null {
+    return this.#engraved?.session.stats ?? null;
+  }
+
+  get lastPaint(): TilePaintReport | null {
+    return this.#lastPaint;
+  }
+
+  /** How many painted tiles are kept. */
+  get cacheSize(): number {
+    return this.#cache.size;
+  }
+
+  get topVisibleBar(): number {
+    return this.document ? topVisibleBarOf(this.document, this.#scroll) : 0;
+  }
+
+  /** Shows a song, with new settings in the same engraving if they are given. */
+  setModel(song: SongModel, settings?: TabViewSettings): void {
+    this.#song = song;
+    this.setOptions(settings ?? {});
+  }
+
+  setOptions(settings: TabViewSettings): void {
+    this.#settings = { ...this.#settings, ...settings };
+    this.#engrave();
+  }
+
+  /** Paints the same engraving in other colours. */
+  setTheme(theme: PaintTheme): void {
+    this.#theme = theme;
+    this.#cache.clear();
+    this.#repaint();
+  }
+
+  /** Marks a place and a range in the view's own overlay. */
+  setSelection(selection: TabViewSelection | null): void {
+    this.#selection = selection;
+    this.#updateOverlay();
+  }
+
+  /** The place at, or nearest to, a point of the window. */
+  hitTest(clientX: number, clientY: number, preferences: HitPreferences): CursorPosition | null {
+    if (!this.document) return null;
+    const { left, top } = this.container.getBoundingClientRect();
+    const x = clientX - left + this.#surface.scrollLeft;
+    const y = clientY - top + this.#surface.scrollTop;
+    return nearestHitTest(this.document, x, y, preferences);
+  }
+
+  /** Where a beat is drawn in the document; null when it is not. */
+  addressGeometry(address: EngravedAddress): Rect | null {
+    return this.document && addressGeometry(this.document.addressIndex, address);
+  }
+
+  render(): void {
+    this.#repaint();
+  }
+
+  /** Scrolls as little as it takes to show the whole beat. */
+  scrollToAddress(address: EngravedAddress): void {
+    const rect = this.addressGeometry(address);
+    if (!rect) return;
+    const { viewportWidth, viewportHeight, scrollTop, scrollLeft } = this.#surface;
+    this.#surface.scrollTop = scrolledTo(rect.y, rect.height, scrollTop, viewportHeight);
+    this.#surface.scrollLeft = scrolledTo(rect.x, rect.width, scrollLeft, viewportWidth);
+  }
+
+  /** Frees everything. The view does nothing from then on. */
+  destroy(): void {
+    this.#isDestroyed = true;
+    this.container.removeEventListener("scroll", this.#repaint);
+    this.#resizes.disconnect();
+    this.#stopWatchingRatio();
+    this.overlay.destroy();
+    this.#cache.clear();
+    this.#surface.destroy();
+  }
+
+  get #scroll(): ScrollPosition {
+    return { top: this.#surface.scrollTop, left: this.#surface.scrollLeft };
+  }
+
+  #engrave(): void {
+    if (!this.#song || this.#isDestroyed) return;
+    const width = this.#surface.viewportWidth;
+    // A hidden view has no width to lay the song out for: it waits until it is shown.
+    this.#engravedWidth = width > 0 ? width : null;
+    if (width <= 0) return;
+
+    const anchor = this.document && takeScrollAnchor(this.document, this.#scroll);
+    try {
+      const options = defaultEngraveOptions({ ...this.#settings, width });
+      this.#engraved = engrave(this.#song, options, this.#engraved?.session);
+    } catch (error) {
+      console.error("[tabs] the song could not be engraved:", error);
+      this.#repaint();
+      return;
+    }
+
+    const { document } = this.#engraved;
+    const isHorizontal = this.#settings.layoutMode === "horizontal";
+    this.#surface.setDocumentHeight(document.documentSize.height);
+    this.#surface.setDocumentWidth(isHorizontal ? document.documentSize.width : null);
+    const scroll = anchor && scrollPositionFor(document, anchor);
+    if (scroll) {
+      this.#surface.scrollTop = scroll.top;
+      this.#surface.scrollLeft = scroll.left;
+    }
+    this.#repaint();
+    this.#updateOverlay();
+    this.#onEngraved?.();
+  }
+
+  #repaint = (): void => {
+    if (!this.document || this.#isDestroyed) return;
+    const ratio = devicePixelRatio;
+    if (ratio !== this.#paintedRatio) this.#cache.clear();
+    this.#paintedRatio = ratio;
+    this.#surface.syncBackingStore(ratio);
+    const target = this.canvas.getContext("2d");
+    if (!target) return;
+    target.resetTransform();
+    target.clearRect(0, 0, this.canvas.width, this.canvas.height);
+    const { viewportWidth: width, viewportHeight: height, scrollLeft, scrollTop } = this.#surface;
+    try {
+      this.#lastPaint = paintDocumentTiled({
+        document: this.document,
+        view: {
+          clip: { x: scrollLeft, y: scrollTop, width, height },
+          transform: { x: -scrollLeft, y: -scrollTop, scale: ratio },
+        },
+        theme: this.#theme,
+        cache: this.#cache,
+        target,
+        rasterizer: this.#rasterizer,
+        createPath: createPath2D,
+        tileHeight: this.#tileHeight,
+      });
+    } catch (error) {
+      console.error("[tabs] the score could not be painted:", error);
+    }
+  };
+
+  #resized = (): void => {
+    if (this.#surface.viewportWidth === this.#engravedWidth) this.#repaint();
+    else this.#engrave();
+  };
+
+  #updateOverlay(): void {
+    const { document } = this;
+    const { cursor, range } = (document && this.#selection) ?? {};
+    this.overlay.setCursor(document && cursor ? cursorRect(document, cursor) : null);
+    this.overlay.setSelection(document && range ? selectionRects(document, range) : []);
+  }
+}
+
+/** The scroll offset that shows a span whole; the current one when it does. */
+function scrolledTo(start: number, length: number, offset: number, viewport: number): number {
+  if (start < offset) return Math.floor(start);
+  if (start + length > offset + viewport) return Math.ceil(start + length - viewport);
+  return offset;
+}
