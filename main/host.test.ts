@@ -1,12 +1,11 @@
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
-import type { HiddenPage } from "@quavrelle/shell/api";
 import { afterEach, expect, test, vi } from "vitest";
 import { filesSettled } from "./files/file-lock.ts";
 import { startHost } from "./host.ts";
 import { mainTranslator, setMainLocale } from "./locale.ts";
-import { createFakeShell, type FakeShell, type FakeWindow } from "./test/fake-shell.ts";
+import { createFakePage, createFakeShell, type FakeShell, type FakeWindow } from "./test/fake-shell.ts";
 
 const start = async (given?: Parameters<typeof createFakeShell>[0]) => {
   const fake = createFakeShell(given);
@@ -182,22 +181,20 @@ test.each([{}, { packaged: true }, { packaged: true, store: "mac" as const }])(
 
 test("printing sends the pages of the PDF, and a dismissed dialog is no failure", async () => {
   const host = await start();
-  const pdf = new TextEncoder().encode("/Type /Pages /Type /Page /Type/Page");
-  const page = {
-    callHook: vi.fn(async () => ({ partials: 2, pages: 2, printsEngraveFooter: false })),
-    settled: async () => {},
-    printToPdf: vi.fn(async () => pdf),
-    capturePng: async () => new Uint8Array(),
-    on: () => () => {},
-    destroy: vi.fn(),
-  };
-  host.state.hidden = page as unknown as HiddenPage;
+  const pages = { partials: 2, pages: 2, printsEngraveFooter: false };
+  const page = createFakePage(pages, { pdf: "/Type /Pages /Type /Page /Type/Page" });
+  host.state.hidden = page;
   const options = { paper: "letter", landscape: true, includePageNumbers: true, tracks: "all" };
   const request = { modelJson: "{}", options, defaultBaseName: "Song" };
   const print = () => host.request(host.window, ipcChannels.pdfPrint, request);
 
   expect(await print()).toEqual({ canceled: false });
-  const job = { title: "Song", pdf, pageSize: "Letter", landscape: true };
+  const job = {
+    title: "Song",
+    pdf: await page.printToPdf.mock.results[0]!.value,
+    pageSize: "Letter",
+    landscape: true,
+  };
   expect(host.window.print).toHaveBeenCalledWith(job);
   expect(page.printToPdf).toHaveBeenCalledWith(
     expect.objectContaining({
@@ -215,7 +212,7 @@ test("printing sends the pages of the PDF, and a dismissed dialog is no failure"
     path: null,
     pageCount: 2,
   });
-  page.callHook.mockResolvedValue({ partials: 3, pages: 3, printsEngraveFooter: true });
+  page.callHook.mockResolvedValue({ ...pages, pages: 3 } as never);
   await expect(host.request(host.window, ipcChannels.pdfExport, request)).rejects.toThrow(
     "PDF page count does not match the layout: engraved 3 but the PDF has 2",
   );

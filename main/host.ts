@@ -11,10 +11,10 @@ import { registerStoreChannels } from "./channels/store-channels.ts";
 import { dataFilesIn } from "./data-files.ts";
 import { configureStagingDir, stagingDirFor } from "./files/atomic-write.ts";
 import { sweepUserDataTempFiles } from "./files/sweep.ts";
-import { loadMainLocale, mainTranslator, setMainLocale } from "./locale.ts";
+import { loadMainLocale, setMainLocale } from "./locale.ts";
 import { initializeFileLogging } from "./log/log.ts";
-import { openManual, openManualTopic } from "./manual.ts";
-import { buildApplicationMenu } from "./menu/menu.ts";
+import { openManualTopic } from "./manual.ts";
+import { installApplicationMenu } from "./menu/install.ts";
 import { registerPdfHandlers } from "./print/pdf-channels.ts";
 import { finishBeforeQuit } from "./quit.ts";
 import type { Release } from "./release.ts";
@@ -50,7 +50,7 @@ const userModelId = "org.quavrelle.Quavrelle";
  * answers the pages, and opens a window with the documents that were asked for.
  */
 export const startHost = async (shell: Shell, { pagesDirectory, release }: HostOptions): Promise<void> => {
-  const { app, log, opener } = shell;
+  const { app, log } = shell;
   const delivery = createDelivery();
   const openPaths = (args: readonly string[], workingDirectory: string) => {
     for (const path of openablePathsFromArgv(args)) delivery.requestOpenPath(resolve(workingDirectory, path));
@@ -74,9 +74,8 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   app.servePages(createPageFiles(pagesDirectory));
   initializeFileLogging(log, files.logs);
   configureStagingDir(stagingDirFor(files.directory));
-  const platformReady = app.start();
   await Promise.all([
-    platformReady,
+    app.start(),
     sweepUserDataTempFiles(files.directory, log.info),
     loadAudioInputPermission(files.settings),
     loadMainLocale(files.settings, app),
@@ -103,26 +102,15 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   await applyPermissions();
 
   const site = release?.site ?? null;
-  const installApplicationMenu = () => {
-    const translator = mainTranslator();
-    shell.setTexts({ save: translator.t("common.save"), cancel: translator.t("common.cancel") });
-    shell.setMenu(
-      buildApplicationMenu({
-        translator,
-        mac: app.platform === "darwin",
-        dispatch: delivery.dispatchMenuAction,
-        calls: {
-          checkUpdates: updates?.checkInteractively,
-          openManual: site ? () => void openManual(shell, site) : undefined,
-          openLogs: () =>
-            void opener
-              .folder(files.logs)
-              .catch((error) => log.warn("[main] could not open the logs", error)),
-        },
-      }),
-    );
-  };
-  installApplicationMenu();
+  const installMenu = () =>
+    installApplicationMenu({
+      shell,
+      site,
+      dispatch: delivery.dispatchMenuAction,
+      checkUpdates: updates?.checkInteractively,
+      logFolder: files.logs,
+    });
+  installMenu();
 
   const channels = createDocumentChannels(shell.channels, delivery.isMainWindow);
   const saveDialog = createSaveDialog(shell.dialogs, access);
@@ -135,7 +123,7 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   channels.listen(ipcChannels.appOpenManual, (topic) => void openManualTopic(shell, site, topic));
   channels.listen(ipcChannels.appReady, (_, window) => delivery.markReady(window));
   channels.listen(ipcChannels.appSetLocale, (locale) => {
-    if (isLocale(locale) && setMainLocale(locale)) installApplicationMenu();
+    if (isLocale(locale) && setMainLocale(locale)) installMenu();
   });
   channels.answer(ipcChannels.audioInputSetEnabled, async (enabled) => {
     if (setAudioInputEnabled(enabled === true)) await applyPermissions();

@@ -7,6 +7,7 @@ import type {
   MenuTemplate,
   PageChannels,
   PageResponse,
+  PdfOptions,
   Shell,
   ShellApp,
   ShellWindow,
@@ -95,6 +96,18 @@ export class FakeWindow implements ShellWindow {
     if (!event.prevented) this.destroy();
   };
 }
+
+/** A print page that was laid out as told. */
+export const createFakePage = (rendered: object, { pdf = "", measured = { width: 0, height: 0 } } = {}) => ({
+  callHook: vi.fn(async (name: string, _?: string): Promise<never> => {
+    return (name === "__imageMeasure" ? measured : rendered) as never;
+  }),
+  settled: async () => {},
+  printToPdf: vi.fn(async (_: PdfOptions) => new TextEncoder().encode(pdf)),
+  capturePng: vi.fn(async (_: number, __: number) => new Uint8Array([1, 2, 3])),
+  on: () => () => {},
+  destroy: vi.fn(),
+});
 
 /** A folder of its own for one test, removed afterwards. */
 export const temporaryFolder = (): string => {

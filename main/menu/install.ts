@@ -1,0 +1,33 @@
+import type { MenuActionId } from "@quavrelle/bridge";
+import type { Shell } from "@quavrelle/shell/api";
+import { mainTranslator } from "../locale.ts";
+import { openManual } from "../manual.ts";
+import { buildApplicationMenu } from "./menu.ts";
+
+export interface InstallParts {
+  shell: Shell;
+  dispatch: (id: MenuActionId) => void;
+  checkUpdates: (() => void) | undefined;
+  site: string | null;
+  logFolder: string;
+}
+
+/** Builds the menu bar, and the shell's own words, in the main translator's language. */
+export const installApplicationMenu = ({
+  shell,
+  dispatch,
+  checkUpdates,
+  site,
+  logFolder,
+}: InstallParts): void => {
+  const translator = mainTranslator();
+  const { app, log, opener } = shell;
+  const calls = {
+    checkUpdates,
+    openManual: site ? () => void openManual(shell, site) : undefined,
+    openLogs: () =>
+      void opener.folder(logFolder).catch((error) => log.warn("[main] could not open the logs", error)),
+  };
+  shell.setTexts({ save: translator.t("common.save"), cancel: translator.t("common.cancel") });
+  shell.setMenu(buildApplicationMenu({ translator, mac: app.platform === "darwin", dispatch, calls }));
+};
