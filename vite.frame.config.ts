@@ -11,6 +11,7 @@ export default defineConfig({
     outDir: here("dist/frame"),
     emptyOutDir: true,
     assetsDir: "",
+    assetsInlineLimit: 0,
     target: "chrome140",
     modulePreload: { polyfill: false },
   },

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { hostname } from "node:os";
 import { join } from "node:path";
@@ -140,18 +140,29 @@ const prepareProfile = (profile: string) => {
  * hand over to it, and takes away the lock that a crash has left.
  */
 const freeProfile = async (profile: string) => {
-  const owner = () => {
-    try {
-      const [, host, id] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, "SingletonLock"))) ?? [];
-      if (host !== hostname()) return null;
-      process.kill(Number(id), 0);
-      return Number(id);
-    } catch {
-      return null;
-    }
-  };
-  for (let i = 0; i < 100 && owner() !== null; i++) await sleep(50);
-  if (owner() !== null) throw new Error("Another browser still uses Quavrelle's folder.");
+  const orphan = findOwner(profile);
+  for (let i = 0; orphan && i < 80 && isRunning(orphan); i++) await sleep(50);
+  if (orphan && isRunning(orphan)) process.kill(orphan, "SIGKILL");
   for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"])
     rmSync(join(profile, name), { force: true });
+};
+
+/** The process that holds the folder's lock, if it is still there and no other has been given its number. */
+const findOwner = (profile: string) => {
+  try {
+    const [, host, id] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, "SingletonLock"))) ?? [];
+    const command = execFileSync("ps", ["-o", "args=", "-p", id!], { encoding: "utf8" });
+    return host === hostname() && command.includes(profile) ? Number(id) : null;
+  } catch {
+    return null;
+  }
+};
+
+const isRunning = (id: number) => {
+  try {
+    process.kill(id, 0);
+    return true;
+  } catch {
+    return false;
+  }
 };

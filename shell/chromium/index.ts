@@ -33,6 +33,7 @@ const contentTypes: Record<string, string> = {
   html: "text/html; charset=utf-8",
   js: "text/javascript; charset=utf-8",
   css: "text/css; charset=utf-8",
+  svg: "image/svg+xml",
 };
 
 /** A desktop shell on the installed Chromium, Chrome or Edge. */

@@ -31,7 +31,7 @@ export interface FrameState {
   /** Without menu bar and document: a window for one message. */
   isBare: boolean;
   backgroundColor: WindowOptions["backgroundColor"] | null;
-  /** A data address; null for none. */
+  /** A data address; null for the frame's own. */
   icon: string | null;
   /** The document to show, when the frame is loaded a second time. */
   url: string | null;

@@ -16,7 +16,7 @@ wearLastTheme();
 const state = (await shell.request("start")) as FrameState;
 let { texts } = state;
 document.title = state.title;
-document.querySelector<HTMLLinkElement>("link[rel=icon]")!.href = state.icon ?? "data:,";
+if (state.icon) document.querySelector<HTMLLinkElement>("link[rel=icon]")!.href = state.icon;
 if (state.backgroundColor) {
   const { light, dark } = state.backgroundColor;
   document.body.style.background = `light-dark(${light}, ${dark})`;

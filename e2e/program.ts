@@ -1,0 +1,147 @@
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { chromium, type Frame, type Page } from "playwright";
+import { startScreen } from "./screen.ts";
+
+const main = join(import.meta.dirname, "../dist/main/main.js");
+
+export interface StartOptions {
+  args?: readonly string[];
+  /** Added to the environment. */
+  env?: Record<string, string>;
+  /** Of an earlier program, to start where it ended. It is then not removed by `stop`. */
+  home?: string;
+}
+
+/** The built program, running on a screen of its own with a home folder of its own. */
+export interface Program {
+  /** The shell's frame: menu bar and dialogs. */
+  frame: Page;
+  /** The document, with the bridge object `quavrelle`. */
+  document: Frame;
+  home: string;
+  dataDirectory: string;
+  process: ChildProcess;
+  browserId: number;
+  /** Resolves with the exit code, null when it was killed. */
+  ended: Promise<number | null>;
+  /** What it has printed so far. */
+  output(): string;
+  /** Presses keys on the screen's keyboard, as in "ctrl+n". */
+  press(...keys: string[]): void;
+  /** Starts the program again on the same screen and home, and waits until that process ends. */
+  startSecond(args: readonly string[], workingDirectory: string): Promise<number | null>;
+  /** Kills the main process, as a crash would. Nothing may be asked of its pages afterwards. */
+  kill(): Promise<void>;
+  stop(): Promise<void>;
+}
+
+const exitOf = (child: ChildProcess) =>
+  new Promise<number | null>((resolve) => child.once("exit", (code) => resolve(code)));
+
+/** Asks again until there is an answer; fails with the description when there is none in time. */
+export const eventually = async <T>(what: string, ask: () => T | Promise<T>, patience = 20_000) => {
+  const end = Date.now() + patience;
+  for (;;) {
+    const answer = await ask();
+    if (answer) return answer as NonNullable<T>;
+    if (Date.now() > end) throw new Error(`Waited in vain: ${what}`);
+    await sleep(50);
+  }
+};
+
+export const isRunning = (id: number): boolean => {
+  try {
+    process.kill(id, 0);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+export const startProgram = async ({ args = [], env = {}, home }: StartOptions = {}): Promise<Program> => {
+  const screen = await startScreen();
+  const ownHome = home ?? mkdtempSync(join(tmpdir(), "quavrelle-test-"));
+  const environment = {
+    ...process.env,
+    DISPLAY: screen.name,
+    HOME: ownHome,
+    XDG_CONFIG_HOME: join(ownHome, "config"),
+    QUAVRELLE_TEST_PORT: "1",
+    ...env,
+  };
+  const start = (given: readonly string[], cwd: string) =>
+    spawn(process.execPath, ["--enable-source-maps", main, ...given], { env: environment, cwd });
+
+  const dataDirectory = join(ownHome, "config", "Quavrelle");
+  const portFile = join(dataDirectory, "browser", "DevToolsActivePort");
+  rmSync(portFile, { force: true });
+  const child = start(args, ownHome);
+  const ended = exitOf(child);
+  let output = "";
+  for (const stream of [child.stdout, child.stderr])
+    stream.on("data", (text) => {
+      output += text;
+    });
+
+  const port = await eventually("the browser's port", () => {
+    if (child.exitCode !== null) throw new Error(`The program has ended:\n${output}`);
+    return existsSync(portFile) && readFileSync(portFile, "utf8").split("\n")[0];
+  });
+  const attached = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const frame = await eventually("the window", () =>
+    attached
+      .contexts()[0]!
+      .pages()
+      .find((page) => page.url().includes("/__shell/window/")),
+  );
+  // The shell answers the browser's questions; without a listener they would be answered here.
+  frame.on("dialog", () => {});
+  const document = await eventually("the document", () => frame.frame({ url: /index\.html$/ }));
+  await document.waitForLoadState();
+
+  const browserId = await browserIdOf(attached);
+
+  return {
+    ...{ frame, document, home: ownHome, dataDirectory, process: child, browserId, ended },
+    output: () => output,
+    press: (...keys) => {
+      execFileSync("xdotool", ["key", "--delay", "50", ...keys], { env: environment });
+    },
+    startSecond: (given, cwd) => exitOf(start(given, cwd)),
+    kill: async () => {
+      // The browser would wait for whoever is attached.
+      await attached.close();
+      child.kill("SIGKILL");
+      await ended;
+    },
+    stop: async () => {
+      await attached.close().catch(() => {});
+      child.kill();
+      await ended;
+      if (isRunning(browserId)) process.kill(browserId, "SIGKILL");
+      screen.stop();
+      if (!home) await removeFolder(ownHome);
+    },
+  };
+};
+
+/** The browser's helpers may still write for a moment after its end. */
+const removeFolder = (folder: string) =>
+  eventually("the folder to go", () => {
+    try {
+      rmSync(folder, { recursive: true, force: true });
+      return true;
+    } catch {
+      return false;
+    }
+  });
+
+const browserIdOf = async (browser: Awaited<ReturnType<typeof chromium.connectOverCDP>>) => {
+  const session = await browser.newBrowserCDPSession();
+  const { processInfo } = await session.send("SystemInfo.getProcessInfo");
+  return processInfo.find(({ type }) => type === "browser")!.id;
+};

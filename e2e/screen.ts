@@ -1,0 +1,29 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import type { Readable } from "node:stream";
+
+export interface Screen {
+  /** For the environment variable DISPLAY. */
+  name: string;
+  stop(): void;
+}
+
+/** A screen without a monitor, with a window manager, for one program. */
+export const startScreen = async (): Promise<Screen> => {
+  const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", "1400x900x24", "-nolisten", "tcp"], {
+    stdio: ["ignore", "ignore", "ignore", "pipe"],
+  });
+  const [number] = await once(server.stdio[3] as Readable, "data");
+  const name = `:${String(number).trim()}`;
+  const manager: ChildProcess = spawn("openbox", [], {
+    stdio: "ignore",
+    env: { ...process.env, DISPLAY: name },
+  });
+  return {
+    name,
+    stop: () => {
+      manager.kill();
+      server.kill();
+    },
+  };
+};
