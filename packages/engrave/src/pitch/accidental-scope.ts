@@ -1,5 +1,6 @@
 import type { Accidental, Clef } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
+import { boundedSteps } from "./noteheads.ts";
 import { computeAccidental, noteSteps, resolveSpelling } from "./spelling.ts";
 
 export interface ScopeOptions {
@@ -35,14 +36,10 @@ export class AccidentalScope {
     this.clef = clef;
   }
 
-  stepsOf(value: number, forced?: Accidental): number {
-    return noteSteps(this.clef, resolveSpelling(this.accidentals, value, forced));
-  }
-
   /** Places a written MIDI number and registers the accidental that it shows. */
   resolve(value: number, forced?: Accidental, options: ScopeOptions = {}): PlacedPitch {
     const spelling = resolveSpelling(this.accidentals, value, forced);
-    const steps = noteSteps(this.clef, spelling);
+    const steps = boundedSteps(noteSteps(this.clef, spelling));
     if (options.quarterTone) {
       return { steps, accidental: QUARTER_TONE_GLYPHS[Math.sign(spelling.accidentalOffset) + 1]! };
     }

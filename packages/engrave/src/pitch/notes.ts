@@ -50,10 +50,15 @@ export function harmonicPitch(position: number | undefined): number {
   return HARMONIC_PITCHES.find(([end]) => position <= end)?.[1] ?? 0;
 }
 
-const OTTAVA_SHIFTS: Readonly<Record<Ottava, number>> = { "15ma": -24, "8va": -12, "8vb": 12, "15mb": 24 };
+const OTTAVA_SHIFTS: ReadonlyMap<Ottava | undefined, number> = new Map([
+  ["15ma", -24],
+  ["8va", -12],
+  ["8vb", 12],
+  ["15mb", 24],
+]);
 
 /** What to add to a sounding pitch to get the written one under the sign. */
-export const ottavaShift = (ottava: Ottava | undefined): number => (ottava && OTTAVA_SHIFTS[ottava]) ?? 0;
+export const ottavaShift = (ottava: Ottava | undefined): number => OTTAVA_SHIFTS.get(ottava) ?? 0;
 
 /** The open pitch of a string with the capo; 0 for a string that the tuning lacks. */
 export function stringTuningOf(tuning: readonly number[], string: number, capo: number): number {
@@ -73,7 +78,7 @@ export function realValue(note: NoteModel, pitch: StaffPitch): number | null {
   return isPitchedNote(note) ? note.octave * 12 + note.tone : null;
 }
 
-/** The written MIDI number; null for drums. */
+/** The written MIDI number; null for drums, and where a file's tuning or capo gives none. */
 export function displayValue(
   note: NoteModel,
   pitch: StaffPitch,
@@ -82,13 +87,14 @@ export function displayValue(
 ): number | null {
   const sounding = realValue(note, pitch);
   if (sounding === null) return null;
-  return (
+  const written = Math.round(
     sounding -
-    pitch.transposition +
-    ottavaShift(beatOttava) +
-    ottavaShift(clefOttava) -
-    pitch.displayTransposition
+      pitch.transposition +
+      ottavaShift(beatOttava) +
+      ottavaShift(clefOttava) -
+      pitch.displayTransposition,
   );
+  return Number.isFinite(written) ? written : null;
 }
 
 export const NO_CARRIED_BEND: CarriedBend = { note: undefined, whammy: 0 };

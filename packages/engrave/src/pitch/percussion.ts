@@ -1,14 +1,109 @@
-import type { BarModel, PercussionArticulation, StemDirection } from "@quavrelle/model";
+import type { BarModel, NoteModel, NoteValue, PercussionArticulation, StemDirection } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
-import type { StaffBeat, TechniqueGlyph } from "../types/staff-beat.ts";
+import { headWidthOf } from "../heads.ts";
+import type { NoteHead, StaffBeat, TechniqueGlyph } from "../types/staff-beat.ts";
+import { type BarStep, barSteps } from "./bar-steps.ts";
+import { articulationsOf, ghostWidth } from "./note-marks.ts";
+import { boundedSteps, defaultNoteheadGlyph } from "./noteheads.ts";
+import { emptyStaffBeat } from "./staff-beats.ts";
 
-/** The heads of every beat of a bar of drums, from the track's kit. */
-export function buildPercussionBeats(
-  _bar: BarModel,
-  _context: { readonly articulations: readonly PercussionArticulation[] },
-): readonly StaffBeat[] {
-  return [];
+/** The heads that a kit may name; null draws none. */
+const HEAD_GLYPHS: ReadonlyMap<string, GlyphName | null> = new Map<string, GlyphName | null>([
+  ["NoteheadNull", null],
+  ["NoteheadBlack", "noteheadBlack"],
+  ["NoteheadHalf", "noteheadHalf"],
+  ["NoteheadWhole", "noteheadWhole"],
+  ["NoteheadXBlack", "noteheadXBlack"],
+  ["NoteheadXHalf", "noteheadXHalf"],
+  ["NoteheadXWhole", "noteheadXWhole"],
+  ["NoteheadTriangleUpBlack", "noteheadTriangleUpBlack"],
+  ["NoteheadTriangleUpHalf", "noteheadTriangleUpHalf"],
+  ["NoteheadTriangleUpWhole", "noteheadTriangleUpWhole"],
+  ["NoteheadHeavyX", "noteheadHeavyX"],
+  ["NoteheadHeavyXHat", "noteheadHeavyXHat"],
+  ["NoteheadDiamondWhite", "noteheadDiamondWhite"],
+  ["NoteheadParenthesis", "noteheadParenthesis"],
+  ["NoteheadCircleSlash", "noteheadCircleSlash"],
+  ["NoteheadCircleX", "noteheadCircleX"],
+  ["NoteheadSlashedBlack2", "noteheadSlashedBlack2"],
+]);
+
+const TECHNIQUE_GLYPHS: ReadonlyMap<string | undefined, GlyphName> = new Map([
+  ["PictEdgeOfCymbal", "pictEdgeOfCymbal"],
+  ["ArticStaccatoAbove", "articStaccatoAbove"],
+  ["StringsUpBow", "stringsUpBow"],
+  ["StringsDownBow", "stringsDownBow"],
+  ["GuitarGolpe", "guitarGolpe"],
+  ["NoteheadParenthesis", "noteheadParenthesis"],
+]);
+
+function headNameOf(articulation: PercussionArticulation, duration: NoteValue): string | undefined {
+  const { noteHeadDefault, noteHeadHalf, noteHeadWhole } = articulation;
+  if (duration === "whole") return noteHeadWhole || noteHeadDefault;
+  return (duration === "half" && noteHeadHalf) || noteHeadDefault;
 }
+
+function headGlyphOf(name: string | undefined, duration: NoteValue): GlyphName | null {
+  if (!name) return null;
+  const glyph = HEAD_GLYPHS.get(name);
+  return glyph === undefined ? defaultNoteheadGlyph(duration) : glyph;
+}
+
+interface PercussionHead {
+  readonly steps: number;
+  readonly glyph: GlyphName | null;
+  readonly technique: TechniqueGlyph | undefined;
+}
+
+/** How the kit draws a drum; a plain head on the top line for a drum that it lacks. */
+function resolveNote(
+  note: NoteModel,
+  kit: readonly PercussionArticulation[],
+  duration: NoteValue,
+): PercussionHead {
+  const articulation = kit[note.articulation ?? -1];
+  if (!articulation) return { steps: 0, glyph: defaultNoteheadGlyph(duration), technique: undefined };
+  const steps = boundedSteps(articulation.staffLine);
+  const symbol = TECHNIQUE_GLYPHS.get(articulation.techniqueSymbol);
+  const placement = articulation.techniqueSymbolPlacement ?? "inside";
+  return {
+    steps,
+    glyph: headGlyphOf(headNameOf(articulation, duration), duration),
+    technique: symbol && { glyph: symbol, placement, steps },
+  };
+}
+
+function resolvePercussionBeat(step: BarStep, kit: readonly PercussionArticulation[]): StaffBeat {
+  const { beat, voiceIndex, beatIndex, isGrace, graceIndex } = step;
+  const empty = emptyStaffBeat(voiceIndex, beatIndex, isGrace, graceIndex);
+  if (beat.isRest) return empty;
+  const heads: NoteHead[] = [];
+  const ghostSteps: number[] = [];
+  const techniques: TechniqueGlyph[] = [];
+  for (const note of beat.notes) {
+    const { steps, glyph, technique } = resolveNote(note, kit, beat.duration);
+    if (glyph) heads.push({ steps, glyph, displaced: false, string: undefined });
+    if (note.isGhost) ghostSteps.push(steps);
+    if (technique) techniques.push(technique);
+  }
+  const beside = ghostWidth(ghostSteps);
+  return {
+    ...empty,
+    heads,
+    headWidth: headWidthOf(heads),
+    ghostSteps,
+    prefixWidth: beside,
+    suffixWidth: beside,
+    articulations: articulationsOf(beat),
+    techniques,
+  };
+}
+
+/** The heads of every beat of a bar of drums, from the track's kit, each beat's grace steps before it. */
+export const buildPercussionBeats = (
+  bar: BarModel,
+  { articulations }: { readonly articulations: readonly PercussionArticulation[] },
+): readonly StaffBeat[] => barSteps(bar).map((step) => resolvePercussionBeat(step, articulations));
 
 /** The technique glyphs of a beat by the side on which they stand, each once on a side. */
 export interface TechniqueStack {
@@ -20,8 +115,17 @@ export interface TechniqueStack {
 const EMPTY_STACK: TechniqueStack = { above: [], below: [], inside: [] };
 
 export function techniqueStack(
-  _techniques: readonly TechniqueGlyph[],
-  _stemDirection: StemDirection,
+  techniques: readonly TechniqueGlyph[],
+  stemDirection: StemDirection,
 ): TechniqueStack {
-  return EMPTY_STACK;
+  if (techniques.length === 0) return EMPTY_STACK;
+  const awayFromStem = stemDirection === "up" ? "below" : "above";
+  const sides = { above: new Set<GlyphName>(), below: new Set<GlyphName>() };
+  const inside: TechniqueGlyph[] = [];
+  for (const technique of techniques) {
+    const { placement, glyph } = technique;
+    if (placement === "inside") inside.push(technique);
+    else sides[placement === "above" || placement === "below" ? placement : awayFromStem].add(glyph);
+  }
+  return { above: [...sides.above], below: [...sides.below], inside };
 }

@@ -1,10 +1,25 @@
-import type { BarModel } from "@quavrelle/model";
+import type { BarModel, NoteValue } from "@quavrelle/model";
+import type { GlyphName } from "@quavrelle/paint";
+import { headWidthOf } from "../heads.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
+import { type BarStep, voiceSteps } from "./bar-steps.ts";
+import { emptyStaffBeat } from "./staff-beats.ts";
 
 /** The step of the middle line, where rhythm slashes stand. */
 export const slashNoteSteps = (lineCount: number): number => Math.max(0, lineCount - 1);
 
-/** The rhythm slashes of a bar's first voice. */
-export function buildSlashBeats(_bar: BarModel, _steps: number): readonly StaffBeat[] {
-  return [];
+function slashGlyphOf(duration: NoteValue): GlyphName {
+  if (duration === "whole") return "noteheadSlashWhiteWhole";
+  return duration === "half" ? "noteheadSlashWhiteHalf" : "noteheadSlashHorizontalEnds";
 }
+
+function resolveSlashBeat({ beat, beatIndex, isGrace, graceIndex }: BarStep, steps: number): StaffBeat {
+  const empty = emptyStaffBeat(0, beatIndex, isGrace, graceIndex);
+  if (beat.isRest || beat.notes.length === 0) return empty;
+  const heads = [{ steps, glyph: slashGlyphOf(beat.duration), displaced: false, string: undefined }];
+  return { ...empty, heads, headWidth: headWidthOf(heads) };
+}
+
+/** The rhythm slashes of a bar's first voice. */
+export const buildSlashBeats = (bar: BarModel, steps: number): readonly StaffBeat[] =>
+  voiceSteps(bar, 0).map((step) => resolveSlashBeat(step, steps));

@@ -1,12 +1,27 @@
-import type { BarModel, BeatModel, Clef, Ottava } from "@quavrelle/model";
-import { graceStepBeatOf, graceStepsOf } from "../grace.ts";
+import type { BarModel, Clef, Ottava } from "@quavrelle/model";
+import type { GlyphName } from "@quavrelle/paint";
+import { advanceBendCarry, carriedBendOf, carriedWhammyOf, EMPTY_BEND_CARRY } from "../bends/carry.ts";
+import { bendPrefixLayout } from "../bends/prefix-layout.ts";
+import { whammyPointsOf } from "../bends/shapes.ts";
 import { headWidthOf } from "../heads.ts";
-import type { BendCarry } from "../types/bends.ts";
+import type { BendCarry, BendHead } from "../types/bends.ts";
 import type { StaffPitch } from "../types/staff.ts";
 import type { NoteHead, StaffBeat } from "../types/staff-beat.ts";
-import { AccidentalScope } from "./accidental-scope.ts";
-import { noteheadGlyph } from "./notehead-glyphs.ts";
-import { displayValue, noteLineOf } from "./notes.ts";
+import { AccidentalScope, type PlacedPitch } from "./accidental-scope.ts";
+import { type BarStep, barSteps, inReadingOrder } from "./bar-steps.ts";
+import {
+  type PitchedNote,
+  resolveBendHeads,
+  resolveWhammyPointHeads,
+  resolveWhammyPreHeads,
+  tieOriginStrings,
+} from "./bend-heads.ts";
+import { articulationsOf, fingeringGlyphsOf, ghostWidth } from "./note-marks.ts";
+import { diamondGlyph, noteheadGlyph } from "./noteheads.ts";
+import { displayValue, harmonicPitch, initialBendValue, noteLineOf } from "./notes.ts";
+import { buildPrefix } from "./prefix-columns.ts";
+
+const NOTHING: readonly never[] = [];
 
 /** Names a beat, or a grace step of it, within a staff bar: "0:3", "0:3:g1". */
 export function staffBeatKey(voiceIndex: number, beatIndex: number, isGrace = false, graceIndex = 0): string {
@@ -26,18 +41,18 @@ export function emptyStaffBeat(
     isGrace,
     graceIndex,
     direction: "down",
-    heads: [],
-    accidentals: [],
+    heads: NOTHING,
+    accidentals: NOTHING,
     accidentalWidth: 0,
     headWidth: 0,
-    fingerings: [],
-    ghostSteps: [],
+    fingerings: NOTHING,
+    ghostSteps: NOTHING,
     prefixWidth: 0,
     suffixWidth: 0,
-    articulations: [],
-    bendHeads: [],
-    whammyHeads: [],
-    techniques: [],
+    articulations: NOTHING,
+    bendHeads: NOTHING,
+    whammyHeads: NOTHING,
+    techniques: NOTHING,
   };
 }
 
@@ -51,15 +66,103 @@ export interface StaffBeatOptions {
   readonly bendCarry: BendCarry | undefined;
 }
 
-function headsOf(beat: BeatModel, scope: AccidentalScope, options: StaffBeatOptions): readonly NoteHead[] {
-  const heads: NoteHead[] = [];
+/** The notes of a step with a written pitch. */
+function pitchedNotesOf(
+  { beat, main, voiceIndex, isGrace }: BarStep,
+  { pitch, clefOttava }: StaffBeatOptions,
+  carry: BendCarry,
+): readonly PitchedNote[] {
+  const notes: PitchedNote[] = [];
   for (const note of beat.notes) {
-    const value = displayValue(note, options.pitch, beat.ottava, options.clefOttava);
-    if (value === null) continue;
-    const glyph = noteheadGlyph(beat.duration, note.isDead === true, note.harmonic?.type === "natural");
-    heads.push({ steps: scope.stepsOf(value), glyph, displaced: false, string: noteLineOf(note) });
+    // Grace notes stand under the ottava of their beat.
+    const base = displayValue(note, pitch, main.ottava, clefOttava);
+    if (base === null) continue;
+    const carried = {
+      note: carriedBendOf(carry, voiceIndex, note),
+      whammy: isGrace ? 0 : carriedWhammyOf(carry, voiceIndex),
+    };
+    notes.push({ note, base, value: base + initialBendValue(note, beat, carried) });
   }
-  return heads;
+  return notes;
+}
+
+/** The heads of the notes themselves, with what they need before them. */
+interface OwnHeads {
+  readonly heads: NoteHead[];
+  readonly accidentals: { readonly glyph: GlyphName; readonly steps: number }[];
+  readonly fingerings: { readonly glyph: GlyphName; readonly steps: number }[];
+  readonly ghostSteps: number[];
+}
+
+function resolveOwnHeads(
+  { beat, beatIndex }: BarStep,
+  notes: readonly PitchedNote[],
+  scope: AccidentalScope,
+): OwnHeads {
+  const own: OwnHeads = { heads: [], accidentals: [], fingerings: [], ghostSteps: [] };
+  const add = ({ steps, accidental }: PlacedPitch, glyph: GlyphName, string: number | undefined) => {
+    own.heads.push({ steps, glyph, displaced: false, string });
+    if (accidental) own.accidentals.push({ glyph: accidental, steps });
+  };
+  for (const { note, value } of notes) {
+    const { harmonic } = note;
+    const isNatural = harmonic?.type === "natural";
+    const tiedAtBarHead = note.tiedToPrevious === true && beatIndex === 0;
+    const placed = scope.resolve(value, note.accidental, { tiedAtBarHead });
+    add(placed, noteheadGlyph(beat.duration, note.isDead === true, isNatural), noteLineOf(note));
+    for (const glyph of fingeringGlyphsOf(note)) own.fingerings.push({ glyph, steps: placed.steps });
+    if (note.isGhost) own.ghostSteps.push(placed.steps);
+    const interval = harmonic && !isNatural ? harmonicPitch(harmonic.artificialKey) : 0;
+    if (interval > 0) add(scope.resolve(value + interval), diamondGlyph(beat.duration), undefined);
+  }
+  return own;
+}
+
+const joined = (before: readonly BendHead[], after: readonly BendHead[]): readonly BendHead[] =>
+  before.length + after.length === 0 ? before : [...before, ...after];
+
+function resolveStaffBeat(
+  step: BarStep,
+  bar: BarModel,
+  scope: AccidentalScope,
+  options: StaffBeatOptions,
+  carry: BendCarry,
+): StaffBeat {
+  const { beat, voiceIndex, beatIndex, isGrace, graceIndex } = step;
+  if (beat.isRest) return emptyStaffBeat(voiceIndex, beatIndex, isGrace, graceIndex);
+  const notes = pitchedNotesOf(step, options, carry);
+  const whammy = whammyPointsOf(beat) && beat.whammy;
+  const tieOrigins = tieOriginStrings(whammy && bar.voices[voiceIndex]!.beats[beatIndex + 1]);
+
+  // Which accidentals show depends on this order.
+  const preBent = resolveBendHeads(notes, "pre", scope);
+  const preDived = resolveWhammyPreHeads(whammy, notes, scope);
+  const { heads, accidentals, fingerings, ghostSteps } = resolveOwnHeads(step, notes, scope);
+  const bendHeads = joined(joined(preBent, preDived), resolveBendHeads(notes, "point", scope));
+  const whammyHeads = resolveWhammyPointHeads(whammy, notes, scope, tieOrigins);
+
+  const beside = ghostWidth(ghostSteps);
+  const preWidth = bendPrefixLayout(bendHeads, options.graceScale)?.width ?? 0;
+  const prefix = buildPrefix(accidentals, fingerings, beside, preWidth);
+  return {
+    voiceIndex,
+    beatIndex,
+    isGrace,
+    graceIndex,
+    direction: "down",
+    heads,
+    accidentals: prefix.accidentals,
+    accidentalWidth: prefix.accidentalWidth,
+    headWidth: headWidthOf(heads),
+    fingerings: prefix.fingerings,
+    ghostSteps,
+    prefixWidth: prefix.prefixWidth,
+    suffixWidth: beside,
+    articulations: articulationsOf(beat),
+    bendHeads,
+    whammyHeads,
+    techniques: NOTHING,
+  };
 }
 
 /**
@@ -68,19 +171,13 @@ function headsOf(beat: BeatModel, scope: AccidentalScope, options: StaffBeatOpti
  */
 export function buildStaffBeats(bar: BarModel, options: StaffBeatOptions): readonly StaffBeat[] {
   const scope = new AccidentalScope(options.accidentals, options.clef);
-  const staffBeats: StaffBeat[] = [];
-  const add = (beat: BeatModel, voiceIndex: number, beatIndex: number, graceIndex: number) => {
-    const heads = beat.isRest ? [] : headsOf(beat, scope, options);
-    const empty = emptyStaffBeat(voiceIndex, beatIndex, graceIndex >= 0, Math.max(0, graceIndex));
-    staffBeats.push({ ...empty, heads, headWidth: headWidthOf(heads) });
-  };
-  bar.voices.forEach((voice, voiceIndex) => {
-    voice.beats.forEach((beat, beatIndex) => {
-      graceStepsOf(beat.grace).forEach((_, graceIndex) => {
-        add(graceStepBeatOf(beat.grace!, graceIndex), voiceIndex, beatIndex, graceIndex);
-      });
-      add(beat, voiceIndex, beatIndex, -1);
-    });
-  });
-  return staffBeats;
+  const steps = barSteps(bar);
+  const staffBeats = new Map<BarStep, StaffBeat>();
+  let carry = options.bendCarry ?? EMPTY_BEND_CARRY;
+  // An accidental holds for what is read after it, whichever voice it stands in.
+  for (const step of inReadingOrder(bar, steps)) {
+    staffBeats.set(step, resolveStaffBeat(step, bar, scope, options, carry));
+    carry = advanceBendCarry(carry, step.voiceIndex, step.beat);
+  }
+  return steps.map((step) => staffBeats.get(step)!);
 }

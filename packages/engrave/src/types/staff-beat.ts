@@ -12,11 +12,12 @@ export interface NoteHead {
   readonly string: number | undefined;
 }
 
-/** An accidental or fingering. Column 0 stands nearest the heads. */
+/** An accidental or fingering. */
 export interface PrefixGlyph {
   readonly glyph: GlyphName;
   readonly steps: number;
-  readonly column: number;
+  /** Staff spaces from its left edge to where the heads begin. */
+  readonly offset: number;
 }
 
 export type ArticulationName = "staccato" | "accent" | "marcato" | "tenuto";

@@ -16,3 +16,13 @@ export function noteheadGlyph(duration: NoteValue, isDead: boolean, isNaturalHar
   if (isDead) return "noteheadXOrnate";
   return isNaturalHarmonic ? diamondGlyph(duration) : defaultNoteheadGlyph(duration);
 }
+
+/** Beyond every pitch in every clef. */
+const FARTHEST_STEP = 100;
+
+/**
+ * Keeps a head near its staff. Files may name any staff line and any transposition, and each step needs paper
+ * and ledger lines.
+ */
+export const boundedSteps = (steps: number): number =>
+  Math.min(Math.max(steps, -FARTHEST_STEP), FARTHEST_STEP);

@@ -1,0 +1,134 @@
+import type { BeatModel, BendType, NoteModel, Whammy, WhammyType } from "@quavrelle/model";
+import { bendRender } from "../bends/shapes.ts";
+import type { BendHead, WhammyHead } from "../types/bends.ts";
+import type { AccidentalScope, PlacedPitch } from "./accidental-scope.ts";
+import { stringOf } from "./notes.ts";
+
+/** A note with what is written for it. */
+export interface PitchedNote {
+  readonly note: NoteModel;
+  /** The written MIDI number as if nothing were bent. */
+  readonly base: number;
+  /** The written MIDI number of the note's own head: where a bend or whammy starts. */
+  readonly value: number;
+}
+
+/** Where a bend or whammy shows a small head. */
+interface HeadPhases {
+  readonly pre?: true;
+  readonly middle?: true;
+  readonly end?: true;
+}
+
+const NO_PHASES: HeadPhases = {};
+
+const BEND_PHASES: ReadonlyMap<BendType, HeadPhases> = new Map([
+  ["bend", { end: true }],
+  ["bendRelease", { middle: true, end: true }],
+  ["release", { end: true }],
+  ["prebend", { pre: true }],
+  ["prebendBend", { pre: true, end: true }],
+  ["prebendRelease", { pre: true, end: true }],
+]);
+
+const WHAMMY_PHASES: ReadonlyMap<WhammyType, HeadPhases> = new Map([
+  ["dive", { end: true }],
+  ["prediveDive", { pre: true, end: true }],
+  ["dip", { middle: true, end: true }],
+  ["predive", { pre: true }],
+]);
+
+const NO_BEND_HEADS: readonly BendHead[] = [];
+const NO_WHAMMY_HEADS: readonly WhammyHead[] = [];
+const NO_STRINGS: ReadonlySet<number> = new Set();
+
+/**
+ * The place of a pitch so many quarter tones from a written one. Odd values take the semitone below and an
+ * accidental that raises it by a quarter tone.
+ */
+const resolveBent = (scope: AccidentalScope, base: number, quarterTones: number): PlacedPitch =>
+  scope.resolve(base + Math.floor(quarterTones / 2), undefined, { quarterTone: quarterTones % 2 !== 0 });
+
+/**
+ * The small heads of the bent string notes: "pre" shows what is fretted under a note that starts bent, "point"
+ * what a bend reaches.
+ */
+export function resolveBendHeads(
+  notes: readonly PitchedNote[],
+  at: BendHead["at"],
+  scope: AccidentalScope,
+): readonly BendHead[] {
+  if (!notes.some(({ note }) => note.bend)) return NO_BEND_HEADS;
+  const heads: BendHead[] = [];
+  for (const { note, base } of notes) {
+    const string = stringOf(note);
+    const { pre, middle, end } = (note.bend && BEND_PHASES.get(note.bend.type)) ?? NO_PHASES;
+    if (string === undefined) continue;
+    if (at === "pre") {
+      if (pre) heads.push({ string, at, offset: 0, ...scope.resolve(base), whammy: false });
+      continue;
+    }
+    const points = bendRender(note.bend!, note.tiedToPrevious === true, false)?.points ?? [];
+    const shown = [middle && points.length > 2 ? points[1] : undefined, end ? points.at(-1) : undefined];
+    for (const point of shown) {
+      if (!point) continue;
+      heads.push({
+        string,
+        at,
+        offset: point.offset,
+        ...resolveBent(scope, base, point.value),
+        whammy: false,
+      });
+    }
+  }
+  return heads;
+}
+
+/** The unbent pitches under a beat that starts with the bar pressed. */
+export function resolveWhammyPreHeads(
+  whammy: Whammy | undefined,
+  notes: readonly PitchedNote[],
+  scope: AccidentalScope,
+): readonly BendHead[] {
+  if (!whammy || !WHAMMY_PHASES.get(whammy.type)?.pre) return NO_BEND_HEADS;
+  const heads: BendHead[] = [];
+  for (const { note, base } of notes) {
+    const string = stringOf(note);
+    if (string === undefined) continue;
+    heads.push({ string, at: "pre", offset: 0, ...scope.resolve(base), whammy: true });
+  }
+  return heads;
+}
+
+/** The strings on which a beat holds on to notes before it. */
+export function tieOriginStrings(nextBeat: BeatModel | undefined): ReadonlySet<number> {
+  if (!nextBeat || nextBeat.isRest || !nextBeat.notes.some((note) => note.tiedToPrevious)) return NO_STRINGS;
+  const strings = nextBeat.notes.map((note) => (note.tiedToPrevious ? stringOf(note) : undefined));
+  return new Set(strings.filter((string) => string !== undefined));
+}
+
+/**
+ * The pitches that a whammy reaches. On the strings that the next beat is tied to, its notes show where the
+ * whammy ends.
+ */
+export function resolveWhammyPointHeads(
+  whammy: Whammy | undefined,
+  notes: readonly PitchedNote[],
+  scope: AccidentalScope,
+  tieOrigins: ReadonlySet<number>,
+): readonly WhammyHead[] {
+  const phases = whammy && WHAMMY_PHASES.get(whammy.type);
+  if (!phases) return NO_WHAMMY_HEADS;
+  const heads: WhammyHead[] = [];
+  const middle = phases.middle ? whammy.points[1] : undefined;
+  const end = phases.end ? whammy.points.at(-1) : undefined;
+  for (const { note, base } of notes) {
+    const string = stringOf(note);
+    if (string === undefined) continue;
+    if (middle) heads.push({ string, at: "middle", ...resolveBent(scope, base, middle.value) });
+    if (end && !tieOrigins.has(string)) {
+      heads.push({ string, at: "end", ...resolveBent(scope, base, end.value) });
+    }
+  }
+  return heads;
+}
