@@ -12,6 +12,8 @@ export interface StartOptions {
   args?: readonly string[];
   /** Added to the environment. */
   env?: Record<string, string>;
+  /** Added to the browser's. */
+  flags?: readonly string[];
   /** Of an earlier program, to start where it ended. It is then not removed by `stop`. */
   home?: string;
 }
@@ -62,7 +64,7 @@ export const isRunning = (id: number): boolean => {
   }
 };
 
-export const startProgram = async ({ args = [], env = {}, home }: StartOptions = {}): Promise<Program> => {
+export const startProgram = async ({ args = [], env = {}, flags = [], home }: StartOptions = {}): Promise<Program> => {
   const screen = await startScreen();
   const ownHome = home ?? mkdtempSync(join(tmpdir(), "quavrelle-test-"));
   const environment = {
@@ -70,7 +72,7 @@ export const startProgram = async ({ args = [], env = {}, home }: StartOptions =
     DISPLAY: screen.name,
     HOME: ownHome,
     XDG_CONFIG_HOME: join(ownHome, "config"),
-    QUAVRELLE_TEST_PORT: "1",
+    QUAVRELLE_BROWSER_FLAGS: ["--remote-debugging-port=0", ...flags].join(" "),
     ...env,
   };
   const start = (given: readonly string[], cwd: string) =>

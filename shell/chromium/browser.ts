@@ -15,8 +15,8 @@ export interface BrowserOptions {
   hidden: boolean;
   /** Groups the windows in task bars. */
   windowClass: string;
-  /** Lets test programs attach; the port stands in the profile's file "DevToolsActivePort". */
-  testPort: boolean;
+  /** Added to the browser's own, as "--remote-debugging-port=0" for test programs that want to attach. */
+  flags: readonly string[];
   /** Asked in turn for every page and file. */
   answerers: readonly Answerer[];
 }
@@ -66,7 +66,7 @@ const preferences = {
 const sandbox = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
 
 export const launchBrowser = async (options: BrowserOptions): Promise<Browser> => {
-  const { profile, hidden, testPort, windowClass } = options;
+  const { profile, hidden, flags, windowClass } = options;
   const executable = findBrowser();
   if (!executable)
     throw new Error(
@@ -80,9 +80,9 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
     executable,
     [
       "--remote-debugging-pipe",
-      ...(testPort ? ["--remote-debugging-port=0"] : []),
       ...shared,
       ...quiet,
+      ...flags,
       ...(hidden ? ["--headless", "about:blank"] : ["--no-startup-window"]),
     ],
     { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },

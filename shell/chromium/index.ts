@@ -78,7 +78,7 @@ export const createShell = (options: ShellOptions): Shell => {
       profile: join(app.dataDirectory(), hidden ? "browser-hidden" : "browser"),
       hidden,
       windowClass: options.name,
-      testPort: !hidden && !options.packaged && Boolean(process.env.QUAVRELLE_TEST_PORT),
+      flags: hidden || options.packaged ? [] : (process.env.QUAVRELLE_BROWSER_FLAGS?.split(" ") ?? []),
       answerers: hidden ? [hostAnswerer] : [outgoing.answer, frameAnswerer, hostAnswerer],
     });
   const hiddenBrowser = createHiddenBrowser(() => launch(true));

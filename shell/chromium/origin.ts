@@ -32,6 +32,8 @@ export const serveOrigin = async (browser: Session, answerers: readonly Answerer
     if (url === `${CLIPBOARD_ORIGIN}/`) return { status: 200, type: "text/html", body: "" };
     if (!url.startsWith(`${ORIGIN}/`)) return null;
     const path = url.slice(ORIGIN.length);
+    // The browser asks for it by itself; windows have their icon already.
+    if (path === "/favicon.ico") return { status: 204, type: "image/png", body: "" };
     for (const answerer of answerers) {
       const response = answerer(path, frameId);
       if (response) return await response;
