@@ -12,6 +12,7 @@ export type DeliveryItem = { kind: "menu"; id: MenuActionId } | { kind: "openPat
 export const createDelivery = () => {
   const windows = new Set<ShellWindow>();
   const ready = new Set<ShellWindow>();
+  const everOpened = new WeakSet<ShellWindow>();
   let pending: DeliveryItem[] = [];
   let createMainWindow: (() => Promise<unknown>) | null = null;
   let creation: Promise<void> | null = null;
@@ -44,7 +45,8 @@ export const createDelivery = () => {
     ensureMainWindow,
     requestOpenPath: (path: string) => dispatch({ kind: "openPath", path }),
     dispatchMenuAction: (id: MenuActionId) => dispatch({ kind: "menu", id }),
-    isMainWindow: (window: ShellWindow) => windows.has(window),
+    /** True also after the window has closed: its page's last words may still be on their way. */
+    isMainWindow: (window: ShellWindow) => everOpened.has(window),
 
     /** Before this, nothing makes a window. */
     setMainWindowFactory(factory: () => Promise<unknown>) {
@@ -53,6 +55,7 @@ export const createDelivery = () => {
 
     registerMainWindow(window: ShellWindow) {
       windows.add(window);
+      everOpened.add(window);
       window.on("closed", () => {
         windows.delete(window);
         ready.delete(window);
