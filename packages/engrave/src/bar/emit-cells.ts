@@ -1,10 +1,108 @@
 import type { StemDirection } from "@quavrelle/model";
-import type { Primitive } from "@quavrelle/paint";
-import { glyph } from "../draw.ts";
-import { hasDisplacedHead, headOffset, headStartX, stepsY, widestHead } from "../heads.ts";
+import { glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
+import { bendPrefixLayout } from "../bends/prefix-layout.ts";
+import { glyph, glyphHeight, line } from "../draw.ts";
+import {
+  hasDisplacedHead,
+  headOffset,
+  headStartX,
+  headWidthOf,
+  staffCenter,
+  stepsY,
+  stringLine,
+  widestHead,
+} from "../heads.ts";
 import type { EngraveMetrics } from "../options.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
+import type { NoteHead, PrefixGlyph } from "../types/staff-beat.ts";
+import { headMarks } from "./head-marks.ts";
+
+/** Between the heads and the parentheses of a ghost note, in staff spaces. */
+const PARENTHESIS_GAP = 0.2;
+
+/** Accidentals or fingerings, left of where the heads begin. */
+const emitPrefixGlyphs = (
+  glyphs: readonly PrefixGlyph[],
+  headStart: number,
+  staff: AlignedStaff,
+  scale: number,
+): Primitive[] =>
+  glyphs.map((item) => glyph(item.glyph, headStart - item.offset * scale, stepsY(staff, item.steps), scale));
+
+/** The pitch that a pre-bent note starts from, as small heads in parentheses before it. */
+function emitBendPrefixHeads(
+  cell: ColumnCell,
+  x: number,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  scale: number,
+): Primitive[] {
+  const layout = bendPrefixLayout(cell.bendHeads, metrics.graceScale);
+  if (!layout) return [];
+  const small = scale * metrics.graceScale;
+  return cell.bendHeads.flatMap((head) => {
+    if (head.at !== "pre") return [];
+    const y = stepsY(staff, head.steps);
+    return [
+      glyph("noteheadParenthesisLeft", x, y, scale),
+      glyph("noteheadBlack", x + layout.headX * scale, y, small),
+      glyph("noteheadParenthesisRight", x + layout.closeX * scale, y, scale),
+      ...(head.accidental ? [glyph(head.accidental, x + layout.accidentalX * scale, y, small)] : []),
+    ];
+  });
+}
+
+function emitGhostParentheses(
+  cell: ColumnCell,
+  headStart: number,
+  staff: AlignedStaff,
+  scale: number,
+): Primitive[] {
+  const left = headStart - (glyphAdvance("noteheadParenthesisLeft") + PARENTHESIS_GAP) * scale;
+  const right = headStart + (headWidthOf(cell.heads) + PARENTHESIS_GAP) * scale;
+  return cell.ghostSteps.flatMap((steps) => [
+    glyph("noteheadParenthesisLeft", left, stepsY(staff, steps), scale),
+    glyph("noteheadParenthesisRight", right, stepsY(staff, steps), scale),
+  ]);
+}
+
+/** Articulations and techniques: stacked outwards from the heads, or on them. */
+function emitHeadMarks(
+  cell: ColumnCell,
+  headStart: number,
+  stemDirection: StemDirection,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  scale: number,
+): Primitive[] {
+  if (cell.articulations.length === 0 && cell.techniques.length === 0) return [];
+  const { heads } = cell;
+  const marks = headMarks(cell, stemDirection);
+  const steps = heads.map((head) => head.steps);
+  const center = headStart + (headWidthOf(heads) / 2) * scale;
+  const gap = metrics.onNoteGap * scale;
+  const primitives: Primitive[] = [];
+
+  let edge = stepsY(staff, Math.min(...steps)) - scale / 2;
+  for (const name of marks.above) {
+    const { advance, bbox } = glyphMetrics(name);
+    primitives.push(glyph(name, center - (advance / 2) * scale, edge - gap - bbox.y1 * scale, scale));
+    edge -= gap + glyphHeight(name) * scale;
+  }
+  edge = stepsY(staff, Math.max(...steps)) + scale / 2;
+  for (const name of marks.below) {
+    const { advance, bbox } = glyphMetrics(name);
+    primitives.push(glyph(name, center - (advance / 2) * scale, edge + gap - bbox.y0 * scale, scale));
+    edge += gap + glyphHeight(name) * scale;
+  }
+  for (const mark of marks.inside) {
+    const head = heads.find((candidate) => candidate.steps === mark.steps) ?? heads[0]!;
+    const offset = headOffset(head, stemDirection, widestHead(heads), hasDisplacedHead(heads));
+    primitives.push(glyph(mark.glyph, headStart + offset * scale, stepsY(staff, mark.steps), scale));
+  }
+  return primitives;
+}
 
 /**
  * A beat on a staff with noteheads: accidentals, fingerings, parentheses, heads, articulations.
@@ -15,37 +113,87 @@ export function emitStaffCell(
   x: number,
   stemDirection: StemDirection,
   staff: AlignedStaff,
-  _metrics: EngraveMetrics,
+  metrics: EngraveMetrics,
   scale: number,
 ): readonly Primitive[] {
   const { heads } = cell;
+  if (heads.length === 0) return [];
   const start = headStartX(cell, x, scale);
   const widest = widestHead(heads);
   const anyDisplaced = hasDisplacedHead(heads);
-  return heads.map((head) => {
-    const offset = headOffset(head, stemDirection, widest, anyDisplaced);
-    return glyph(head.glyph, start + offset * scale, stepsY(staff, head.steps), scale);
-  });
+  return [
+    ...emitBendPrefixHeads(cell, x, staff, metrics, scale),
+    ...emitPrefixGlyphs(cell.accidentals, start, staff, scale),
+    ...emitPrefixGlyphs(cell.fingerings, start, staff, scale),
+    ...emitGhostParentheses(cell, start, staff, scale),
+    ...heads.map((head) => {
+      const offset = headOffset(head, stemDirection, widest, anyDisplaced);
+      return glyph(head.glyph, start + offset * scale, stepsY(staff, head.steps), scale);
+    }),
+    ...emitHeadMarks(cell, start, stemDirection, staff, metrics, scale),
+  ];
+}
+
+/** The steps of the ledger lines that lead to the heads, outwards on each side. */
+export function ledgerSteps(heads: readonly NoteHead[], lineCount: number): number[] {
+  const bottom = 2 * Math.max(0, lineCount - 1);
+  let highest = 0;
+  let lowest = bottom;
+  for (const { steps } of heads) {
+    highest = Math.min(highest, steps);
+    lowest = Math.max(lowest, steps);
+  }
+  const lines: number[] = [];
+  for (let steps = -2; steps >= highest; steps -= 2) lines.push(steps);
+  for (let steps = bottom + 2; steps <= lowest; steps += 2) lines.push(steps);
+  return lines;
 }
 
 /** The ledger lines of a cell's heads, which are painted beneath all heads of the bar. */
 export function emitStaffCellLedgers(
-  _cell: ColumnCell,
-  _x: number,
-  _staff: AlignedStaff,
-  _metrics: EngraveMetrics,
-  _scale: number,
+  cell: ColumnCell,
+  x: number,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  scale: number,
 ): readonly Primitive[] {
-  return [];
+  const lines = ledgerSteps(cell.heads, staff.lineCount);
+  if (lines.length === 0) return [];
+  const extension = metrics.legerLineExtension * scale;
+  const left = headStartX(cell, x, scale) - extension;
+  const right = left + headWidthOf(cell.heads) * scale + 2 * extension;
+  return lines.map((steps) => {
+    const y = stepsY(staff, steps);
+    return line(left, y, right, y, metrics.legerLineThickness * scale, "staffLine");
+  });
 }
 
-/** Augmentation dots after a cell's body, a row for each head position. */
+/** Where the rows of a cell's dots stand: at each head, else in the middle of its frets or beside its rest. */
+function dotRows(cell: ColumnCell, staff: AlignedStaff): number[] {
+  if (cell.heads.length > 0) {
+    const steps = new Set(cell.heads.map((head) => head.steps));
+    return [...steps].sort((a, b) => a - b).map((step) => stepsY(staff, step));
+  }
+  if (cell.frets.length > 0) {
+    const strings = cell.frets.map((fret) => stringLine(fret.string, staff.lineCount));
+    return [staff.top + ((Math.min(...strings) + Math.max(...strings)) / 2) * staff.lineGap];
+  }
+  return [staffCenter(staff) + cell.restOffset * staff.lineGap];
+}
+
+/** Augmentation dots after a cell's body, a row for each head position. None for a rest that is not drawn. */
 export function emitDots(
-  _cell: ColumnCell,
-  _x: number,
-  _staff: AlignedStaff,
-  _metrics: EngraveMetrics,
-  _pxPerSpace: number,
+  cell: ColumnCell,
+  x: number,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
 ): readonly Primitive[] {
-  return [];
+  if (cell.dots === 0 || cell.uselessRest) return [];
+  const left = x + (cell.bodyWidth + metrics.augmentationDotGap) * pxPerSpace;
+  return dotRows(cell, staff).flatMap((y) =>
+    Array.from({ length: cell.dots }, (_, dot) =>
+      glyph("augmentationDot", left + dot * metrics.augmentationDotSpacing * pxPerSpace, y, pxPerSpace),
+    ),
+  );
 }

@@ -4,12 +4,9 @@ import { restSpan } from "../rhythm/rests.ts";
 import { tabRhythmOffset } from "../staff-kinds.ts";
 import { aboveBands, belowBands, widestBands } from "../system/bands.ts";
 import type { VerticalExtent } from "../types/bands.ts";
-import type { BendEntry } from "../types/bends.ts";
 import type { TickColumn } from "../types/columns.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
-import type { BeamGroup, StemPlan } from "../types/rhythm.ts";
 import type { StaffGeometry } from "../types/staff.ts";
-import type { StaffBeat } from "../types/staff-beat.ts";
 import { barNumberBandHeight } from "./bar-number.ts";
 
 /** How far ink reaches beyond the top and bottom line, in staff spaces; never negative. */
@@ -31,18 +28,6 @@ export function avoidedRestReach(columns: readonly TickColumn[], staff: StaffGeo
     }
   }
   return { above, below };
-}
-
-/** The reach of everything that stands at the notes of a staff with noteheads. */
-export function measureStaffReach(
-  _staffBeats: readonly StaffBeat[],
-  _beams: readonly BeamGroup[],
-  _stemPlan: StemPlan,
-  _lineCount: number,
-  _bends: readonly BendEntry[],
-  _metrics: EngraveMetrics,
-): Reach {
-  return { above: 0, below: 0 };
 }
 
 export interface ExtentInput

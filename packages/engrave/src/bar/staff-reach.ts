@@ -1,0 +1,132 @@
+import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
+import { tentDirection, whammyHelperStrings } from "../bends/helper-heads.ts";
+import { bendInkTop, solveBendPath } from "../bends/paths.ts";
+import { glyphHeight } from "../draw.ts";
+import type { EngraveMetrics } from "../options.ts";
+import type { BendEntry, BendFrame } from "../types/bends.ts";
+import type { BeamGroup, StemPlan } from "../types/rhythm.ts";
+import type { StaffBeat } from "../types/staff-beat.ts";
+import type { Reach } from "./extent.ts";
+import { headMarks } from "./head-marks.ts";
+
+/** The highest and lowest ink so far, in staff spaces below the top line. */
+interface Ink {
+  top: number;
+  bottom: number;
+}
+
+const noInk = (): Ink => ({ top: Number.POSITIVE_INFINITY, bottom: Number.NEGATIVE_INFINITY });
+
+function include(ink: Ink, top: number, bottom: number): void {
+  ink.top = Math.min(ink.top, top);
+  ink.bottom = Math.max(ink.bottom, bottom);
+}
+
+function includeGlyph(ink: Ink, name: GlyphName, steps: number, scale = 1): void {
+  const { bbox } = glyphMetrics(name);
+  include(ink, steps / 2 + bbox.y0 * scale, steps / 2 + bbox.y1 * scale);
+}
+
+/** Heights above the head instead of the staff. */
+const HEAD_FRAME: BendFrame = { levelBase: 0, zeroStart: 0, riseStart: 0, zeroEnd: 0 };
+
+function includeBends(
+  ink: Ink,
+  bends: readonly BendEntry[],
+  staffBeats: readonly StaffBeat[],
+  metrics: EngraveMetrics,
+): void {
+  for (const bend of bends) {
+    if (bend.kind !== "bend") continue;
+    const rise = bendInkTop(solveBendPath(bend.points, bend.rise, HEAD_FRAME, metrics), metrics);
+    for (const beat of staffBeats) {
+      const isBent =
+        beat.voiceIndex === bend.voiceIndex &&
+        beat.beatIndex === bend.beatIndex &&
+        beat.isGrace === (bend.graceIndex !== undefined) &&
+        beat.graceIndex === (bend.graceIndex ?? 0);
+      if (!isBent) continue;
+      for (const head of beat.heads) {
+        if (head.string !== bend.string) continue;
+        const top = head.steps / 2 + glyphMetrics(head.glyph).bbox.y0 + rise;
+        include(ink, top, top);
+      }
+    }
+  }
+}
+
+/** The small heads of a whammy, with the arcs that join them to their note. */
+function includeWhammyHelpers(ink: Ink, beat: StaffBeat, metrics: EngraveMetrics): void {
+  const strings = whammyHelperStrings(beat);
+  strings.forEach((string, index) => {
+    const joined = noInk();
+    for (const { at, whammy, steps, string: own } of beat.bendHeads) {
+      if (at === "pre" && whammy && own === string) {
+        includeGlyph(joined, "noteheadBlack", steps, metrics.graceScale);
+      }
+    }
+    for (const { steps, string: own } of beat.whammyHeads) {
+      if (own === string) includeGlyph(joined, "noteheadBlack", steps, metrics.graceScale);
+    }
+    const note = beat.heads.find((head) => head.string === string);
+    if (note) includeGlyph(joined, note.glyph, note.steps);
+    const isUp = tentDirection(index, strings.length, beat.direction) === "up";
+    include(ink, joined.top - (isUp ? metrics.tieHeight : 0), joined.bottom + (isUp ? 0 : metrics.tieHeight));
+  });
+}
+
+/** Articulations and techniques, stacked outwards from the highest and lowest head. */
+function includeHeadMarks(
+  ink: Ink,
+  beat: StaffBeat,
+  high: number,
+  low: number,
+  metrics: EngraveMetrics,
+): void {
+  const marks = headMarks(beat, beat.direction);
+  const heightOf = (glyphs: readonly GlyphName[]) =>
+    glyphs.reduce((height, name) => height + metrics.onNoteGap + glyphHeight(name), 0.5);
+  for (const { glyph, steps } of marks.inside) includeGlyph(ink, glyph, steps);
+  if (marks.above.length > 0) include(ink, high - heightOf(marks.above), high);
+  if (marks.below.length > 0) include(ink, low, low + heightOf(marks.below));
+}
+
+function includeBeat(ink: Ink, beat: StaffBeat, metrics: EngraveMetrics): void {
+  if (beat.heads.length === 0) return;
+  let high = Number.POSITIVE_INFINITY;
+  let low = Number.NEGATIVE_INFINITY;
+  for (const { glyph, steps } of beat.heads) {
+    includeGlyph(ink, glyph, steps);
+    high = Math.min(high, steps / 2);
+    low = Math.max(low, steps / 2);
+  }
+  for (const { glyph, steps } of beat.accidentals) includeGlyph(ink, glyph, steps);
+  if (beat.articulations.length > 0 || beat.techniques.length > 0) {
+    includeHeadMarks(ink, beat, high, low, metrics);
+  }
+  if (beat.whammyHeads.length > 0 || beat.bendHeads.length > 0) includeWhammyHelpers(ink, beat, metrics);
+  if (beat.isGrace) {
+    const stem = metrics.stemLength * metrics.graceScale;
+    if (beat.direction === "up") include(ink, high - stem, high);
+    else include(ink, low, low + stem);
+  }
+}
+
+/** The reach of everything that stands at the notes of a staff with noteheads. */
+export function measureStaffReach(
+  staffBeats: readonly StaffBeat[],
+  beams: readonly BeamGroup[],
+  stemPlan: StemPlan,
+  lineCount: number,
+  bends: readonly BendEntry[],
+  metrics: EngraveMetrics,
+): Reach {
+  const ink = noInk();
+  includeBends(ink, bends, staffBeats, metrics);
+  for (const beat of staffBeats) includeBeat(ink, beat, metrics);
+  for (const index of beams.keys()) {
+    const end = stemPlan.extents[index]!;
+    include(ink, end, end);
+  }
+  return { above: Math.max(0, -ink.top), below: Math.max(0, ink.bottom - (lineCount - 1)) };
+}

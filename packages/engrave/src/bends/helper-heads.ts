@@ -1,0 +1,21 @@
+import type { StemDirection } from "@quavrelle/model";
+import type { StaffBeat } from "../types/staff-beat.ts";
+
+/*
+ * A whammy on a staff with noteheads is shown by small heads at the pitches it reaches, joined by arcs to the
+ * note of the same string.
+ */
+
+/** The strings with small heads: first those dipped before the note, then the others, each once. */
+export function whammyHelperStrings(
+  beat: Pick<StaffBeat, "bendHeads" | "whammyHeads">,
+): readonly (number | undefined)[] {
+  const before = beat.bendHeads.filter((head) => head.at === "pre" && head.whammy);
+  return [...new Set([...before, ...beat.whammyHeads].map((head) => head.string))];
+}
+
+/** Which way the arcs of one of several strings bulge; those of a single string keep away from the stem. */
+export function tentDirection(index: number, count: number, stemDirection: StemDirection): StemDirection {
+  if (count === 1) return stemDirection === "up" ? "down" : "up";
+  return index > 0 && index >= Math.floor(count / 2) ? "down" : "up";
+}

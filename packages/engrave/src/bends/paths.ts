@@ -1,0 +1,36 @@
+import type { EngraveMetrics } from "../options.ts";
+import type { BendFrame, BendPath, RenderPoint } from "../types/bends.ts";
+
+/**
+ * The heights of a bend's points. Levels grow with the value, and neighbouring levels stay far enough apart for
+ * an arrowhead.
+ */
+export function solveBendPath(
+  points: readonly RenderPoint[],
+  rise: boolean,
+  frame: BendFrame,
+  metrics: EngraveMetrics,
+): BendPath {
+  const arrow = metrics.bendArrowSize;
+  const ys: number[] = [];
+  let previous = rise ? { value: 0, y: frame.riseStart } : undefined;
+  points.forEach(({ value }, index) => {
+    let y = index === 0 ? frame.zeroStart : frame.zeroEnd;
+    if (value !== 0) {
+      y = frame.levelBase - value * metrics.bendHeightPerQuarterTone;
+      if (previous && value === previous.value) y = previous.y;
+      else if (previous && value > previous.value) y = Math.min(y, previous.y - arrow);
+      else if (previous) y = Math.max(y, previous.y + arrow);
+      if (points[index + 1]?.value === 0) y = Math.min(y, frame.zeroEnd - arrow);
+    }
+    ys.push(y);
+    previous = { value, y };
+  });
+  return { ys, riseFrom: rise ? frame.riseStart : undefined };
+}
+
+/** The top of a bend's curve with the value written over it. */
+export function bendInkTop({ ys, riseFrom }: BendPath, metrics: EngraveMetrics): number {
+  const top = Math.min(...ys, riseFrom ?? Number.POSITIVE_INFINITY);
+  return top - metrics.bendLabelPadding - metrics.effectTextSize;
+}
