@@ -1,0 +1,47 @@
+import { glyphAdvance } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import type { StaffBeat } from "../types/staff-beat.ts";
+import { alignStaffPrefixes, packColumns } from "./prefix-columns.ts";
+import { emptyStaffBeat } from "./staff-beats.ts";
+
+const sharp = glyphAdvance("accidentalSharp") + 0.2;
+const natural = glyphAdvance("accidentalNatural") + 0.2;
+
+test("accidentals share a column where their ink allows, and touch no other", () => {
+  const { items, width } = packColumns([
+    { glyph: "accidentalNatural", steps: 3 },
+    { glyph: "accidentalSharp", steps: 1 },
+    { glyph: "accidentalSharp", steps: 8 },
+  ]);
+  expect(items.map(({ offset }) => offset)).toEqual([sharp + natural, sharp, sharp]);
+  expect(width).toBeCloseTo(sharp + natural);
+});
+
+const played = (voiceIndex: number, steps: number, fields: Partial<StaffBeat> = {}): StaffBeat => {
+  const { items, width } = packColumns([{ glyph: "accidentalSharp", steps }]);
+  return {
+    ...emptyStaffBeat(voiceIndex, 0, false),
+    heads: [{ steps, glyph: "noteheadBlack", displaced: false, string: undefined }],
+    accidentals: items,
+    accidentalWidth: width,
+    ...fields,
+  };
+};
+
+test("the voices of a column share the columns before their heads", () => {
+  const [upper, lower] = alignStaffPrefixes([played(0, 3), played(1, 5)]);
+  expect([upper!.accidentals[0]!.offset, lower!.accidentals[0]!.offset]).toEqual([sharp, 2 * sharp]);
+  expect([upper!.accidentalWidth, lower!.accidentalWidth]).toEqual([2 * sharp, 2 * sharp]);
+});
+
+test("a ghost note's parenthesis moves the accidentals of both voices", () => {
+  const ghost = played(1, 12, { ghostSteps: [12], prefixWidth: 0.5, suffixWidth: 0.5 });
+  const aligned = alignStaffPrefixes([played(0, 3), ghost]);
+  expect(aligned.map((beat) => beat!.accidentals[0]!.offset)).toEqual([sharp + 0.5, sharp + 0.5]);
+  expect(aligned.map((beat) => beat!.prefixWidth)).toEqual([0.5, 0.5]);
+});
+
+test("a beat beside a rest stays as it is", () => {
+  const beats = [played(0, 3), emptyStaffBeat(1, 0, false)];
+  expect(alignStaffPrefixes(beats)).toBe(beats);
+});

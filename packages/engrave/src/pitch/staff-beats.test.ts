@@ -1,0 +1,124 @@
+import type { BeatModel, Bend, Whammy } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
+import type { GlyphName } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { advanceBendCarryBar, EMPTY_BEND_CARRY } from "../bends/carry.ts";
+import type { StaffBeat } from "../types/staff-beat.ts";
+import { buildStaffBeats, type StaffBeatOptions } from "./staff-beats.ts";
+
+const guitarPitch = {
+  tuning: [40, 45, 50, 55, 59, 64],
+  capo: 0,
+  transposition: 0,
+  displayTransposition: 0,
+};
+const options: StaffBeatOptions = {
+  clef: "g2",
+  clefOttava: undefined,
+  accidentals: 0,
+  pitch: guitarPitch,
+  graceScale: 0.75,
+  bendCarry: undefined,
+};
+
+const SIGNS: Partial<Record<GlyphName, string>> = {
+  accidentalSharp: "♯",
+  accidentalFlat: "♭",
+  accidentalNatural: "♮",
+  accidentalQuarterToneSharpNaturalArrowUp: "↑",
+  accidentalThreeQuarterTonesSharpArrowUp: "♯↑",
+};
+const sign = (glyph: GlyphName | null | undefined): string => (glyph ? (SIGNS[glyph] ?? glyph) : "");
+
+/** The heads of a beat by their steps, with the accidentals before them: "♯7 5". */
+const read = ({ heads, accidentals }: StaffBeat): string =>
+  heads.map(({ steps }) => sign(accidentals.find((item) => item.steps === steps)?.glyph) + steps).join(" ");
+
+const barOf = (notation: string, barIndex = 0) => song(notation).tracks[0]!.bars[barIndex]!;
+
+const barOfBeats = (...beats: BeatModel[]) => ({ voices: [{ beats }] });
+
+test.each<[string, string, number, string[]]>([
+  ["hold for their step until the bar ends", "piano: q@F#4 q@F#4 q@F4 q@F#5", 0, ["♯7", "7", "♮7", "♯0"]],
+  ["are left to the key signature", "piano: h@F#4 h@F4", 2, ["7", "♮7"]],
+  ["stand at what is read first, in whichever voice", "piano: rh h@F#4 / h@F#4 rh", 0, ["", "7", "♯7", ""]],
+])("accidentals %s", (_, notation, accidentals, expected) => {
+  expect(buildStaffBeats(barOf(notation), { ...options, accidentals }).map(read)).toEqual(expected);
+});
+
+test("a note tied into the bar keeps its accidental unseen, and the next one shows it", () => {
+  const bar = barOf("piano: w@F#4~ | ~q q@F#4 h@F#4", 1);
+  expect(buildStaffBeats(bar, options).map(read)).toEqual(["7", "♯7", "7"]);
+});
+
+test("grace notes come before their beat, show the first accidental and share its ottava", () => {
+  const grace = { type: "beforeBeat", duration: "eighth", notes: [{ octave: 6, tone: 6 }] } as const;
+  const beat: BeatModel = { duration: "whole", ottava: "8va", grace, notes: [{ octave: 6, tone: 6 }] };
+  const beats = buildStaffBeats(barOfBeats(beat), options);
+  expect(beats.map(({ isGrace }) => isGrace)).toEqual([true, false]);
+  expect(beats.map(read)).toEqual(["♯7", "7"]);
+});
+
+test("harmonics and dead notes have heads of their own", () => {
+  const glyphs = (notation: string) =>
+    buildStaffBeats(barOf(notation), options)[0]!.heads.map(({ steps, glyph }) => `${steps} ${glyph}`);
+  expect(glyphs("h@1:12+harmonic=natural")).toEqual(["1 noteheadDiamondWhiteWide"]);
+  expect(glyphs("w+isDead")).toEqual(["8 noteheadXOrnate"]);
+  const artificial = { string: 1, fret: 0, harmonic: { type: "artificial", artificialKey: 12 } } as const;
+  const [beat] = buildStaffBeats(barOfBeats({ duration: "quarter", notes: [artificial] }), options);
+  expect(beat!.heads.map(({ steps, glyph }) => `${steps} ${glyph}`)).toEqual([
+    "8 noteheadBlack",
+    "1 noteheadDiamondBlackWide",
+  ]);
+});
+
+const bent = (type: Bend["type"], ...quarterTones: number[]): BeatModel => {
+  const points = quarterTones.map((value, index) => ({
+    offset: (60 * index) / (quarterTones.length - 1),
+    quarterTones: value,
+  }));
+  return { duration: "half", notes: [{ string: 3, fret: 0, bend: { type, points } }] };
+};
+
+const dived = (type: Whammy["type"], ...values: number[]): BeatModel => {
+  const points = values.map((value, index) => ({ offset: (60 * index) / (values.length - 1), value }));
+  return { duration: "half", notes: [{ string: 3, fret: 0 }], whammy: { type, points } };
+};
+
+// Written as it sounds, the open G string stands at step 13.
+test.each<[string, BeatModel, string, string[]]>([
+  ["a bend shows what it reaches", bent("bend", 0, 4), "13", ["point 12"]],
+  ["a bend by three quarter tones", bent("bend", 0, 3), "13", ["point ♯↑13"]],
+  ["a bend with release shows both", bent("bendRelease", 0, 2, 0), "13", ["point ♯13", "point ♮13"]],
+  ["a prebend shows what is fretted", bent("prebend", 4, 4), "12", ["pre 13"]],
+  ["a predive shows what is fretted", dived("predive", -4, -4), "14", ["pre 13"]],
+  ["a dive shows what it reaches", dived("dive", 0, -4), "13", ["end 14"]],
+  ["a dive by three quarter tones", dived("dive", 0, -3), "13", ["end ↑14"]],
+  ["a bend that goes nowhere shows nothing", bent("bend", 0, 0), "13", []],
+])("%s", (_, beat, head, small) => {
+  const [staffBeat] = buildStaffBeats(barOfBeats(beat), options);
+  expect(read(staffBeat!)).toBe(head);
+  const heads = [...staffBeat!.bendHeads, ...staffBeat!.whammyHeads];
+  expect(heads.map(({ at, accidental, steps }) => `${at} ${sign(accidental)}${steps}`)).toEqual(small);
+});
+
+test("a tied note starts where the bend before it ended, also over a bar line", () => {
+  const tied: BeatModel = { duration: "half", notes: [{ string: 3, fret: 0, tiedToPrevious: true }] };
+  const bend = barOfBeats(bent("bend", 0, 4));
+  expect(buildStaffBeats(barOfBeats(bent("bend", 0, 4), tied), options).map(read)).toEqual(["13", "12"]);
+  const bendCarry = advanceBendCarryBar(EMPTY_BEND_CARRY, bend);
+  expect(buildStaffBeats(barOfBeats(tied), { ...options, bendCarry }).map(read)).toEqual(["12"]);
+});
+
+test("where the next beat holds the note, it shows what the whammy reached", () => {
+  const tied: BeatModel = { duration: "half", notes: [{ string: 3, fret: 0, tiedToPrevious: true }] };
+  const [dive, held] = buildStaffBeats(barOfBeats(dived("dive", 0, -4), tied), options);
+  expect(dive!.whammyHeads).toEqual([]);
+  expect(read(held!)).toBe("14");
+});
+
+test("pitches beyond all paper stay near the staff", () => {
+  const pitch = { ...guitarPitch, displayTransposition: 1e9 };
+  const [beat] = buildStaffBeats(barOf("w"), { ...options, pitch });
+  expect(beat!.heads[0]!.steps).toBe(100);
+});
