@@ -1,5 +1,5 @@
 import type { BarModel, BeatAddress } from "@quavrelle/model";
-import { usableBeamingRule } from "./rhythm/beams.ts";
+import { usableBeamingRule } from "./rhythm/beat-groups.ts";
 import type { StaffBarContext } from "./types/context.ts";
 import { UNSUPPORTED_CODES, type UnsupportedCode, type UnsupportedItem } from "./types/unsupported.ts";
 

@@ -1,5 +1,16 @@
-import type { BarModel, BeamingRule, NoteValue, TimeSignature } from "@quavrelle/model";
-import type { BeamGroup, StemSource } from "../types/rhythm.ts";
+import type {
+  BarModel,
+  BeamingRule,
+  BeatModel,
+  NoteValue,
+  TimeSignature,
+  VoiceModel,
+} from "@quavrelle/model";
+import type { BeamGroup, StemEntry, StemSource } from "../types/rhythm.ts";
+import { defaultGroups, type GroupLookup, groupIndexLookup, usableBeamingRule } from "./beat-groups.ts";
+import { groupStemAuto, resolveStemDirection } from "./stems.ts";
+import { beatStarts } from "./ticks.ts";
+import { groupVoiceTuplets, type TupletMembership } from "./tuplets.ts";
 
 /** How many beams or flags a note value has. */
 export const BEAM_COUNTS: Readonly<Record<NoteValue, number>> = {
@@ -15,17 +26,98 @@ export const BEAM_COUNTS: Readonly<Record<NoteValue, number>> = {
 export const beamCount = (duration: NoteValue): number => BEAM_COUNTS[duration];
 export const hasStem = (duration: NoteValue): boolean => duration !== "whole";
 
-/** The rule when the beams can follow it: only groups of eighths do. */
-export function usableBeamingRule(rule: BeamingRule | undefined): BeamingRule | undefined {
-  return rule?.duration === "eighth" && rule.groups.length > 0 ? rule : undefined;
+interface PositionedBeat {
+  readonly beat: BeatModel;
+  readonly beatIndex: number;
+  readonly tick: number;
 }
+
+function positionBeats(voice: VoiceModel): PositionedBeat[] {
+  const starts = beatStarts(voice);
+  return voice.beats.map((beat, beatIndex) => ({ beat, beatIndex, tick: starts[beatIndex]! }));
+}
+
+function joinsAutomatically(
+  a: PositionedBeat,
+  b: PositionedBeat,
+  groupAt: GroupLookup,
+  { idAt, fullIds }: TupletMembership,
+): boolean {
+  if (beamCount(a.beat.duration) === 0 || beamCount(b.beat.duration) === 0) return false;
+  const id = idAt[a.beatIndex];
+  if (id !== idAt[b.beatIndex]) return false;
+  return (id !== undefined && fullIds.has(id)) || groupAt(a.tick) === groupAt(b.tick);
+}
+
+/** Whether two neighbouring beats share a beam. The first one's own beaming mode goes before any rule. */
+function joins(
+  a: PositionedBeat,
+  b: PositionedBeat,
+  groupAt: GroupLookup,
+  tuplets: TupletMembership,
+): boolean {
+  switch (a.beat.beamingMode) {
+    case "forceSplitToNext":
+      return false;
+    case "forceMergeWithNext":
+      return true;
+    default:
+      return joinsAutomatically(a, b, groupAt, tuplets);
+  }
+}
+
+/** Cuts a voice into runs of beats that share a beam. A rest inside a run does not end it. */
+function partition(voice: VoiceModel, groupAt: GroupLookup): PositionedBeat[][] {
+  const tuplets = groupVoiceTuplets(voice);
+  const runs: PositionedBeat[][] = [];
+  let previous: PositionedBeat | undefined;
+  for (const beat of positionBeats(voice)) {
+    if (previous && joins(previous, beat, groupAt, tuplets)) runs.at(-1)!.push(beat);
+    else runs.push([beat]);
+    previous = beat;
+  }
+  return runs;
+}
+
+const stemsOf = (run: readonly PositionedBeat[], voiceIndex: number): StemEntry[] =>
+  run
+    .filter(({ beat }) => !beat.isRest && hasStem(beat.duration))
+    .map(({ beat, beatIndex, tick }) => ({
+      voiceIndex,
+      beatIndex,
+      tick,
+      beamCount: beamCount(beat.duration),
+    }));
+
+const secondaryBreaksOf = (run: readonly PositionedBeat[]): number[] =>
+  run
+    .slice(0, -1)
+    .filter(({ beat }) => beat.beamingMode === "forceSplitOnSecondaryToNext")
+    .map(({ beatIndex }) => beatIndex);
 
 /** The beats of a bar that hang on one stem or beam, voice by voice. */
 export function buildBeamGroups(
-  _bar: BarModel,
-  _timeSignature: TimeSignature,
-  _beamingRule: BeamingRule | undefined,
-  _source: StemSource | undefined,
+  bar: BarModel,
+  timeSignature: TimeSignature,
+  beamingRule: BeamingRule | undefined,
+  source: StemSource | undefined,
 ): readonly BeamGroup[] {
-  return [];
+  const groupAt = groupIndexLookup(usableBeamingRule(beamingRule)?.groups ?? defaultGroups(timeSignature));
+  return bar.voices.flatMap((voice, voiceIndex) =>
+    partition(voice, groupAt).flatMap((run) => {
+      const beats = stemsOf(run, voiceIndex);
+      if (beats.length === 0) return [];
+      const direction = resolveStemDirection(
+        run.map(({ beat }) => beat),
+        voiceIndex,
+        bar.voices.length,
+        groupStemAuto(
+          source,
+          voiceIndex,
+          run.map(({ beatIndex }) => beatIndex),
+        ),
+      );
+      return [{ voiceIndex, direction, beats, secondaryBreaks: secondaryBreaksOf(run) }];
+    }),
+  );
 }

@@ -1,33 +1,102 @@
 import type { BeatModel, StemDirection } from "@quavrelle/model";
 import type { EngraveMetrics } from "../options.ts";
-import type { BeamGroup, StemAuto, StemPlan, StemSource } from "../types/rhythm.ts";
+import { staffBeatKey } from "../pitch/staff-beats.ts";
+import type { BeamGroup, StemAuto, StemPlan, StemSource, StepRange } from "../types/rhythm.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 
 /** What the stem rule knows of a group of beats; undefined on tablature, which has no source. */
 export function groupStemAuto(
   source: StemSource | undefined,
-  _voiceIndex: number,
-  _beatIndexes: readonly number[],
+  voiceIndex: number,
+  beatIndexes: readonly number[],
 ): StemAuto | undefined {
-  return source && { ...source, range: undefined };
+  if (!source) return undefined;
+  let range: StepRange | undefined;
+  for (const beatIndex of beatIndexes) {
+    const own = source.rangeOf(voiceIndex, beatIndex);
+    if (own && range) range = { min: Math.min(range.min, own.min), max: Math.max(range.max, own.max) };
+    else range ??= own;
+  }
+  return { middleSteps: source.middleSteps, range, forcedDirection: source.forcedDirection };
 }
 
-/** Which way the stems of a group of beats point. "down" on tablature. */
-export function resolveStemDirection(
-  _beats: readonly BeatModel[],
-  _voiceIndex: number,
-  _voiceCount: number,
-  _auto: StemAuto | undefined,
+function automaticDirection(
+  voiceIndex: number,
+  voiceCount: number,
+  { range, middleSteps }: StemAuto,
 ): StemDirection {
-  return "down";
+  if (voiceCount > 1) return voiceIndex === 0 ? "up" : "down";
+  return !range || middleSteps < (range.min + range.max) / 2 ? "up" : "down";
 }
 
-/** Where the stems of every beam group begin and end. */
+const OPPOSITE = { up: "down", down: "up" } as const;
+
+/**
+ * Which way the stems of a group of beats point: as the staff, the user or the imported file says; else away
+ * from the other voices, or towards the middle line. "down" on tablature.
+ */
+export function resolveStemDirection(
+  beats: readonly BeatModel[],
+  voiceIndex: number,
+  voiceCount: number,
+  auto: StemAuto | undefined,
+): StemDirection {
+  if (!auto) return "down";
+  const stored =
+    auto.forcedDirection ??
+    beats.find((beat) => beat.beamDirection)?.beamDirection ??
+    beats.find((beat) => beat.computedBeamDirection)?.computedBeamDirection;
+  if (stored) return stored;
+  const direction = automaticDirection(voiceIndex, voiceCount, auto);
+  return beats.some((beat) => beat.invertBeamDirection) ? OPPOSITE[direction] : direction;
+}
+
+/** What a single note's flag adds to its stem, by the number of flags. */
+const FLAG_EXTENSIONS: readonly number[] = [0, -0.04, -0.088, 0.376, 1.172];
+
+const flagExtensionOf = ({ beats }: BeamGroup): number =>
+  beats.length === 1 ? (FLAG_EXTENSIONS[beats[0]!.beamCount] ?? 0) : 0;
+
+/** How far a beam may leave its level for its slope. */
+function slopeAllowance(candidates: readonly (number | undefined)[], metrics: EngraveMetrics): number {
+  const tips = candidates.filter((tip) => tip !== undefined);
+  return tips.length < 2 ? 0 : Math.min(metrics.beamMaxSlope, Math.abs(tips.at(-1)! - tips[0]!));
+}
+
+/** Where the stems of every beam group begin and end. Every stem reaches the middle line at least. */
 export function buildStemPlan(
-  _groups: readonly BeamGroup[],
-  _staffBeats: readonly StaffBeat[],
-  _lineCount: number,
-  _metrics: EngraveMetrics,
+  groups: readonly BeamGroup[],
+  staffBeats: readonly StaffBeat[],
+  lineCount: number,
+  metrics: EngraveMetrics,
 ): StemPlan {
-  return { tips: [], extents: [], candidates: [], feet: new Map() };
+  const middle = Math.max(0, lineCount - 1) / 2;
+  const headsOf = new Map<string, StaffBeat["heads"]>();
+  for (const { voiceIndex, beatIndex, isGrace, heads } of staffBeats) {
+    if (!isGrace && heads.length > 0) headsOf.set(staffBeatKey(voiceIndex, beatIndex), heads);
+  }
+  const tips: number[] = [];
+  const extents: number[] = [];
+  const candidates: (number | undefined)[][] = [];
+  const feet = new Map<string, number>();
+
+  for (const group of groups) {
+    const outwards = group.direction === "up" ? -1 : 1;
+    const furthest = group.direction === "up" ? Math.min : Math.max;
+    const length = metrics.stemLength + flagExtensionOf(group);
+    const own = group.beats.map((beat) => {
+      const key = staffBeatKey(beat.voiceIndex, beat.beatIndex);
+      const lines = headsOf.get(key)?.map((head) => head.steps / 2);
+      if (!lines) return undefined;
+      const highest = Math.min(...lines);
+      const lowest = Math.max(...lines);
+      feet.set(key, group.direction === "up" ? lowest : highest);
+      return furthest(middle, (group.direction === "up" ? highest : lowest) + outwards * length);
+    });
+    const tip = own.reduce<number>((most, candidate) => furthest(most, candidate ?? most), middle);
+    candidates.push(own);
+    tips.push(tip);
+    extents.push(tip + outwards * slopeAllowance(own, metrics));
+  }
+  return { tips, extents, candidates, feet };
 }

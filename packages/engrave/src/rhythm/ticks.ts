@@ -2,6 +2,7 @@ import {
   type BeatModel,
   barCapacityTicks,
   beatDurationTicks,
+  DEFAULT_TIME_SIGNATURE,
   type TimeSignature,
   type VoiceModel,
 } from "@quavrelle/model";
@@ -23,6 +24,8 @@ export function beatStarts(voice: VoiceModel): number[] {
   return starts;
 }
 
-/** Length of a bar in whole ticks. */
-export const timeSignatureTicks = (timeSignature: TimeSignature): number =>
-  Math.round(barCapacityTicks(timeSignature));
+/** Length of a bar in whole ticks. A signature without a length, such as 4/0, counts as 4/4. */
+export function timeSignatureTicks(timeSignature: TimeSignature): number {
+  const ticks = Math.round(barCapacityTicks(timeSignature));
+  return ticks > 0 && Number.isFinite(ticks) ? ticks : barCapacityTicks(DEFAULT_TIME_SIGNATURE);
+}

@@ -1,0 +1,128 @@
+import type { StemDirection } from "@quavrelle/model";
+import type { Primitive } from "@quavrelle/paint";
+import { point } from "../draw.ts";
+import type { EngraveMetrics } from "../options.ts";
+import type { BeamGroup } from "../types/rhythm.ts";
+
+/** The outer edge of a beam, on which its stems end. Pixels. */
+export interface BeamLine {
+  readonly x1: number;
+  readonly y1: number;
+  readonly x2: number;
+  readonly y2: number;
+}
+
+export const levelLine = (y: number): BeamLine => ({ x1: 0, y1: y, x2: 0, y2: y });
+
+export function lineYAt({ x1, y1, x2, y2 }: BeamLine, x: number): number {
+  return x1 === x2 ? y1 : y1 + ((y2 - y1) * (x - x1)) / (x2 - x1);
+}
+
+/** By beat of a group; undefined for a beat that was not drawn. */
+type BeatXs = readonly (number | undefined)[];
+
+/**
+ * The slope of a beam: from the first beat's own stem tip to the last one's, no steeper than `maxRise`, and so
+ * far out that no stem is shorter than its own tip asks for. Undefined when there are no two tips to join.
+ */
+export function resolveBeamLine(
+  direction: StemDirection,
+  xs: BeatXs,
+  tips: readonly (number | undefined)[],
+  maxRise: number,
+): BeamLine | undefined {
+  const points = xs.flatMap((x, index) => {
+    const y = tips[index];
+    return x === undefined || y === undefined ? [] : [{ x, y }];
+  });
+  const first = points[0];
+  const last = points.at(-1);
+  if (!first || !last || first.x === last.x) return undefined;
+
+  const outermost = direction === "up" ? Math.min : Math.max;
+  const inwards = direction === "up" ? maxRise : -maxRise;
+  const innermostEnd = outermost(first.y, last.y) + inwards;
+  const sloped = {
+    x1: first.x,
+    y1: outermost(first.y, innermostEnd),
+    x2: last.x,
+    y2: outermost(last.y, innermostEnd),
+  };
+  const shift = outermost(0, ...points.map(({ x, y }) => y - lineYAt(sloped, x)));
+  return { ...sloped, y1: sloped.y1 + shift, y2: sloped.y2 + shift };
+}
+
+/** A piece of one beam level. */
+interface LevelRun {
+  readonly left: number;
+  right: number;
+  count: number;
+  /** Index in the group of its last beat. */
+  lastIndex: number;
+  /** An inner beam was broken on purpose before or after the run. */
+  readonly brokenBefore: boolean;
+  brokenAfter: boolean;
+}
+
+/** The runs of neighbouring beats that have a beam at the level; 0 is the outermost. */
+export function levelRuns(group: BeamGroup, level: number, xs: BeatXs): readonly LevelRun[] {
+  const runs: LevelRun[] = [];
+  group.beats.forEach((beat, index) => {
+    const x = xs[index];
+    if (beat.beamCount <= level || x === undefined) return;
+    const previous = group.beats[index - 1];
+    const isBroken =
+      level > 0 && previous?.beamCount === level + 1 && group.secondaryBreaks.includes(previous.beatIndex);
+    const run = runs.at(-1);
+    const follows = run?.lastIndex === index - 1;
+    if (run && follows && !isBroken) {
+      run.right = x;
+      run.count += 1;
+      run.lastIndex = index;
+      return;
+    }
+    if (run && follows) run.brokenAfter = true;
+    runs.push({ left: x, right: x, count: 1, lastIndex: index, brokenBefore: isBroken, brokenAfter: false });
+  });
+  return runs;
+}
+
+/** From where to where the beams of a run reach: a lone beat has a stub, and so has each side of a break. */
+function piecesOf(run: LevelRun, isLastBeat: boolean, stub: number): (readonly [number, number])[] {
+  const before = [run.left - stub, run.left] as const;
+  const after = [run.right, run.right + stub] as const;
+  if (run.count === 1) return [run.brokenBefore || (isLastBeat && !run.brokenAfter) ? before : after];
+  return [[run.left, run.right], ...(run.brokenBefore ? [before] : []), ...(run.brokenAfter ? [after] : [])];
+}
+
+/** The beams of a group, level by level from the stem tips towards the heads. */
+export function emitBeams(
+  group: BeamGroup,
+  xs: BeatXs,
+  beam: BeamLine,
+  metrics: EngraveMetrics,
+  px: number,
+): readonly Primitive[] {
+  const inwards = group.direction === "up" ? 1 : -1;
+  const thickness = inwards * metrics.beamThickness * px;
+  const pitch = inwards * (metrics.beamThickness + metrics.beamSpacing) * px;
+  const levels = Math.max(...group.beats.map((beat) => beat.beamCount));
+  const primitives: Primitive[] = [];
+  for (let level = 0; level < levels; level += 1) {
+    for (const run of levelRuns(group, level, xs)) {
+      const isLastBeat = run.lastIndex === group.beats.length - 1;
+      for (const [x1, x2] of piecesOf(run, isLastBeat, metrics.brokenBeamLength * px)) {
+        const y1 = lineYAt(beam, x1) + level * pitch;
+        const y2 = lineYAt(beam, x2) + level * pitch;
+        primitives.push({
+          kind: "path",
+          role: "main",
+          points: [point(x1, y1), point(x2, y2), point(x2, y2 + thickness), point(x1, y1 + thickness)],
+          mode: "fill",
+          thickness: 0,
+        });
+      }
+    }
+  }
+  return primitives;
+}
