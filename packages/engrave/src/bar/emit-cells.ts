@@ -7,7 +7,6 @@ import {
   headOffset,
   headStartX,
   headWidthOf,
-  staffCenter,
   stepsY,
   stringLine,
   widestHead,
@@ -168,20 +167,31 @@ export function emitStaffCellLedgers(
   });
 }
 
-/** Where the rows of a cell's dots stand: at each head, else in the middle of its frets or beside its rest. */
-function dotRows(cell: ColumnCell, staff: AlignedStaff): number[] {
-  if (cell.heads.length > 0) {
-    const steps = new Set(cell.heads.map((head) => head.steps));
-    return [...steps].sort((a, b) => a - b).map((step) => stepsY(staff, step));
+const isOnLine = (steps: number) => steps % 2 === 0;
+
+/** Dots stand in spaces: those of a head on a line in the space above it or, where that is taken, below. */
+function dotSteps(steps: readonly number[]): readonly number[] {
+  const rows = new Set(steps.filter((step) => !isOnLine(step)));
+  for (const step of steps) {
+    if (isOnLine(step)) rows.add(rows.has(step - 1) ? step + 1 : step - 1);
   }
+  return [...rows].sort((a, b) => a - b);
+}
+
+/** The heights of a cell's rows of dots: one for each head, else one amid its frets or beside its rest. */
+function dotRows(cell: ColumnCell, staff: AlignedStaff): readonly number[] {
   if (cell.frets.length > 0) {
     const strings = cell.frets.map((fret) => stringLine(fret.string, staff.lineCount));
     return [staff.top + ((Math.min(...strings) + Math.max(...strings)) / 2) * staff.lineGap];
   }
-  return [staffCenter(staff) + cell.restOffset * staff.lineGap];
+  const steps =
+    cell.heads.length > 0
+      ? [...new Set(cell.heads.map((head) => head.steps))]
+      : [Math.max(0, staff.lineCount - 1) + 2 * cell.restOffset];
+  return dotSteps(steps).map((step) => stepsY(staff, step));
 }
 
-/** Augmentation dots after a cell's body, a row for each head position. None for a rest that is not drawn. */
+/** Augmentation dots after a cell's body. None for a rest that is not drawn. */
 export function emitDots(
   cell: ColumnCell,
   x: number,

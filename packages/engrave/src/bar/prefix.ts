@@ -17,6 +17,9 @@ const CLEF_GAP = 1;
 const ACCIDENTAL_GAP = 0.2;
 const COURTESY_GAP = 1;
 
+/** Keeps a clef off the bar line, at the cost of the gaps that follow. */
+const BAR_LINE_GAP = 0.5;
+
 /** How far a separate ottava mark stands off its clef. */
 const OTTAVA_DISTANCE = 3.5;
 
@@ -148,7 +151,7 @@ function emitKeySignature(
   });
 }
 
-/** Clef and key signature from x on. */
+/** Clef and key signature in the room that begins at x. */
 export function emitStandardPrefix(
   prefix: PlacedPrefix | null,
   x: number,
@@ -157,9 +160,10 @@ export function emitStandardPrefix(
 ): readonly Primitive[] {
   if (!prefix) return [];
   const { clef, keySignature } = prefix.layout;
-  const keyX = x + (prefix.showClef ? clef.width * pxPerSpace : 0);
+  const clefX = x + BAR_LINE_GAP * pxPerSpace;
+  const keyX = clefX + (prefix.showClef ? clef.width * pxPerSpace : 0);
   return [
-    ...(prefix.showClef ? emitClef(clef, x, staff, pxPerSpace) : []),
+    ...(prefix.showClef ? emitClef(clef, clefX, staff, pxPerSpace) : []),
     ...(prefix.showKeySignature ? emitKeySignature(keySignature, keyX, staff, pxPerSpace) : []),
   ];
 }
