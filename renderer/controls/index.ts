@@ -1,0 +1,15 @@
+export * from "./add-popover.tsx";
+export { isComposing, stopGridKeys } from "./keys.ts";
+export { clamp01, type KnobCurve, positionOf, valueOf } from "./knob-scale.ts";
+export * from "./number-field.tsx";
+export { defaultParse } from "./numbers.ts";
+export * from "./panel-tabs.tsx";
+export * from "./rotary-knob.tsx";
+export * from "./segmented-control.tsx";
+export * from "./select.tsx";
+export * from "./slider.tsx";
+export * from "./stepper-input.tsx";
+export * from "./text-field.tsx";
+export * from "./toggles.tsx";
+export * from "./tooltip.tsx";
+export * from "./value-button.tsx";

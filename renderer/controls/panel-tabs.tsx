@@ -1,0 +1,48 @@
+import type { ReactNode } from "react";
+
+export interface PanelTab<Id extends string = string> {
+  id: Id;
+  label: ReactNode;
+  /** A count; nothing is shown for 0. */
+  badge?: number | undefined;
+  warn?: boolean | undefined;
+}
+
+export interface PanelTabsProps<Id extends string> {
+  tabs: readonly PanelTab<Id>[];
+  value: Id;
+  /** Also called for the tab that is open already. */
+  onChange: (id: Id) => void;
+  ariaLabel?: string | undefined;
+  compact?: boolean;
+  variant?: "default" | "segmented";
+}
+
+/** The tabs of a panel. Every tab is a tab stop. */
+export function PanelTabs<Id extends string>({
+  tabs,
+  value,
+  onChange,
+  ariaLabel,
+  compact = false,
+  variant = "default",
+}: PanelTabsProps<Id>) {
+  const className = ["panel-tabs", compact && "is-compact", variant === "segmented" && "is-segmented"];
+  return (
+    <div className={className.filter(Boolean).join(" ")} role="tablist" aria-label={ariaLabel}>
+      {tabs.map((tab) => (
+        <button
+          key={tab.id}
+          type="button"
+          role="tab"
+          className={["ptab", tab.id === value && "on", tab.warn && "warn"].filter(Boolean).join(" ")}
+          aria-selected={tab.id === value}
+          onClick={() => onChange(tab.id)}
+        >
+          {tab.label}
+          {tab.badge !== undefined && tab.badge > 0 && <span className="badge">{tab.badge}</span>}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,92 @@
+import type { KeyboardEvent, ReactNode } from "react";
+import { useT } from "../i18n/index.ts";
+import { isComposing } from "./keys.ts";
+import { clamp, defaultParse } from "./numbers.ts";
+import { useDraft } from "./use-draft.ts";
+
+export interface StepperInputProps {
+  value: number;
+  min: number;
+  max: number;
+  step?: number;
+  onCommit: (value: number) => void;
+  ariaLabel?: string | undefined;
+  disabled?: boolean;
+  /** With it the value is shown in this form, and only the buttons change it. */
+  format?: (value: number) => string;
+  prefix?: ReactNode;
+}
+
+/** A whole number with two wide keys. Typing commits on Enter and on leaving. */
+export function StepperInput({
+  value,
+  min,
+  max,
+  step = 1,
+  onCommit,
+  ariaLabel,
+  disabled = false,
+  format,
+  prefix,
+}: StepperInputProps) {
+  const { t } = useT();
+  const [draft, setDraft] = useDraft(value, String);
+
+  function commitDraft() {
+    const typed = defaultParse(draft);
+    if (typed === null || typed < min || typed > max || typed === value) setDraft(String(value));
+    else onCommit(typed);
+  }
+
+  function handleKeyDown(event: KeyboardEvent) {
+    if (event.key !== "Enter" || isComposing(event)) return;
+    event.preventDefault();
+    commitDraft();
+  }
+
+  function stepBy(distance: number) {
+    const next = clamp(value + distance, min, max);
+    if (next !== value) onCommit(next);
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a legend and a box of its own
+    <span className={disabled ? "stepper is-disabled" : "stepper"} role="group" aria-label={ariaLabel}>
+      {prefix != null && <span className="affix">{prefix}</span>}
+      {format ? (
+        <output aria-live="off">{format(value)}</output>
+      ) : (
+        <input
+          type="number"
+          aria-label={ariaLabel}
+          min={min}
+          max={max}
+          step={step}
+          disabled={disabled}
+          value={draft}
+          onChange={(event) => setDraft(event.target.value)}
+          onBlur={commitDraft}
+          onKeyDown={handleKeyDown}
+        />
+      )}
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label={t("common.decrease")}
+        disabled={disabled || value <= min}
+        onClick={() => stepBy(-step)}
+      >
+        ▼
+      </button>
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label={t("common.increase")}
+        disabled={disabled || value >= max}
+        onClick={() => stepBy(step)}
+      >
+        ▲
+      </button>
+    </span>
+  );
+}
