@@ -1,10 +1,12 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { createConnection } from "node:net";
 import { hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
 import { findBrowser } from "../../tools/browser.mjs";
+import { preferredLanguages } from "../system/languages.ts";
 import { type Connection, connect, type Session } from "./cdp.ts";
 import { type Answerer, serveOrigin } from "./origin.ts";
 
@@ -74,7 +76,7 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
     );
 
   prepareProfile(profile);
-  await freeProfile(profile);
+  const [languages] = await Promise.all([preferredLanguages(), freeProfile(profile)]);
   const shared = [`--user-data-dir=${profile}`, `--class=${windowClass}`, ...sandbox];
   const child = spawn(
     executable,
@@ -83,6 +85,8 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
       ...shared,
       ...quiet,
       ...flags,
+      // Pages see what the user prefers, and not what the browser was built for.
+      ...(languages.length > 0 ? [`--accept-lang=${languages.join()}`] : []),
       ...(hidden ? ["--headless", "about:blank"] : ["--no-startup-window"]),
     ],
     { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
@@ -108,12 +112,22 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
     session,
     ended,
     attach: (targetId) => attach(connection, targetId),
-    openWindow: (url) => {
-      // The second start hands the address over to the running browser and ends.
-      spawn(executable, [...shared, `--app=${url}`], { stdio: "ignore" }).once("error", () => {});
-    },
+    openWindow: (url) => openWindow(profile, executable, [...shared, `--app=${url}`]),
     close: () => close(session, child, ended),
   };
+};
+
+/**
+ * Only a second start of the browser can open a window without tabs: it hands its arguments to the
+ * running one and ends. Where that one listens on a socket, we say the same without starting anything,
+ * which is a quarter of a second faster.
+ */
+const openWindow = (profile: string, executable: string, args: readonly string[]) => {
+  const startAgain = () => spawn(executable, args, { stdio: "ignore" }).once("error", () => {});
+  const socket = createConnection(join(profile, "SingletonSocket"));
+  socket.on("error", startAgain);
+  socket.on("connect", () => socket.write(["START", process.cwd(), executable, ...args].join("\0")));
+  socket.on("data", () => socket.end());
 };
 
 const attach = async ({ browser, page }: Connection, targetId: string) => {

@@ -1,10 +1,12 @@
 import { randomBytes } from "node:crypto";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { PageResponse } from "../api.ts";
 import type { Session } from "./cdp.ts";
 import type { Answerer } from "./origin.ts";
 import type { PageMessage } from "./page/connect.ts";
 
 const PIECE = 4 << 20;
+const GOODBYE_MS = 1000;
 
 /** Byte arrays on their way to a page, which fetches them piece by piece under a secret name. */
 export class OutgoingBytes {
@@ -45,6 +47,7 @@ export class PageEnd {
   readonly #tokens = new Set<string>();
   readonly #receiver: Promise<string>;
   readonly #session: Session;
+  readonly #context: number;
   readonly #outgoing: OutgoingBytes;
   readonly #handlers: PageHandlers;
 
@@ -56,6 +59,7 @@ export class PageEnd {
     handlers: PageHandlers,
   ) {
     this.#session = session;
+    this.#context = context;
     this.#outgoing = outgoing;
     this.#handlers = handlers;
     this.#receiver = session
@@ -91,6 +95,18 @@ export class PageEnd {
         break;
       }
     }
+  }
+
+  /**
+   * Lets the page say its last words, which the browser cuts off when it closes a window. They have been
+   * received when this resolves; a page that hangs gets no more than a moment.
+   */
+  async sayGoodbye(): Promise<void> {
+    const said = this.#session.send("Runtime.evaluate", {
+      contextId: this.#context,
+      expression: 'dispatchEvent(new PageTransitionEvent("pagehide"))',
+    });
+    await Promise.race([said.catch(() => {}), sleep(GOODBYE_MS, undefined, { ref: false })]);
   }
 
   /** Forgets what the page will never fetch. */

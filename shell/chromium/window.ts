@@ -164,9 +164,10 @@ export class ChromiumWindow implements ShellWindow {
     return true;
   }
 
-  destroy(): void {
+  async destroy(): Promise<void> {
+    await this.#document?.sayGoodbye();
     const { session } = this.#surroundings.browser;
-    session.send("Target.closeTarget", { targetId: this.targetId }).catch(() => {});
+    await session.send("Target.closeTarget", { targetId: this.targetId }).catch(() => {});
   }
 
   setTitle(title: string): void {
