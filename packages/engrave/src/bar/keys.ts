@@ -10,8 +10,8 @@ import type { MasterBarContext, MasterBarInput, StaffBarContext, StandardContext
 
 const flag = (isSet: boolean, letter: string) => (isSet ? letter : "");
 
-/** A free text as part of a key: with its length in front when it could be taken for several parts. */
-const freeText = (text = "") => (/[',/:|@-]/.test(text) ? `${text.length}'${text}` : text);
+/** A free text as part of a key: with its length in front when it could be taken for something else. */
+const freeText = (text = "") => (/^\d|[',/:|@-]/.test(text) ? `${text.length}'${text}` : text);
 
 const endingsKey = (endings: readonly number[] | undefined) => endings?.join("-") ?? "";
 

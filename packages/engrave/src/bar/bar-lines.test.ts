@@ -1,0 +1,47 @@
+import type { BarLineStyle } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { drawn, measuredBars } from "../testing.ts";
+import type { BarLineSpec } from "../types/furniture.ts";
+
+const partsOf = (spec: BarLineSpec | null) => spec?.parts.map((part) => part.kind).join(" ") ?? null;
+
+/** The lines of the second bar: left inside a system, left at the head of one, right. */
+const linesOf = (notation: string) => {
+  const { left, leftAtSystemHead, right } = measuredBars(song(notation), "tab")[1]!.barLines;
+  return [partsOf(left), partsOf(leftAtSystemHead), partsOf(right)];
+};
+
+test.each<[string, string, (string | null)[]]>([
+  ["a plain bar", "w | w | w", [null, "thin", "thin"]],
+  [
+    "a repeated bar",
+    "w | : w : | w",
+    ["thick thin repeatDots", "thick thin repeatDots", "repeatDots thin thick"],
+  ],
+  [
+    "a repeat after a repeat shares its thick line",
+    ": w : | : w | w",
+    ["thin repeatDots", "thick thin repeatDots", "thin"],
+  ],
+  ["the last bar", "w | w", [null, "thin", "thin thick"]],
+  ["the last bar with a line of its own", "w | +barLineRight=dotted w", [null, "thin", "dotted"]],
+  ["a dashed line never merges", "w | +barLineLeft=dashed w | w", ["dashed", "dashed", "thin"]],
+  ["free time", "w | +isFreeTime w | w", [null, "thin", "dashed"]],
+  ["a repeat in free time", "w | +isFreeTime w : | w", [null, "thin", "repeatDots thin thick"]],
+  ["a double bar", "w | +isDoubleBar w | w", [null, "thin", "thin thin"]],
+  ["a word from elsewhere", "w | +barLineRight=constructor w | w", [null, "thin", "thin"]],
+])("%s", (_, notation, expected) => expect(linesOf(notation)).toEqual(expected));
+
+test("a dotted line has a dot in every space of a tablature", () => {
+  expect(drawn(song("+barLineRight=dotted w")).filter((item) => item.kind === "rect")).toHaveLength(4 + 5);
+});
+
+test.each<[BarLineStyle, number]>([
+  ["short", 2],
+  ["tick", 1],
+])("a %s line is %s spaces long", (style, length) => {
+  const lines = drawn(song(`piano: +barLineRight=${style} w`)).filter((item) => item.kind === "line");
+  const vertical = lines.filter((item) => item.x === item.x2 && item.role === "barSeparator");
+  expect(vertical.at(-1)!.y2 - vertical.at(-1)!.y).toBeCloseTo(length);
+});

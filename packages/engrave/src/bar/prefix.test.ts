@@ -1,0 +1,69 @@
+import type { Clef, Ottava } from "@quavrelle/model";
+import { song, withFields } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { measuredBars } from "../testing.ts";
+import type { StandardContext } from "../types/context.ts";
+import { measureCourtesyKeySignature, measureStandardPrefix } from "./prefix.ts";
+
+const context = (fields: Partial<StandardContext>): StandardContext => ({
+  clef: "g2",
+  clefOttava: undefined,
+  previousClef: "g2",
+  previousClefOttava: undefined,
+  keySignature: 0,
+  previousKeySignature: 0,
+  nextKeySignature: 0,
+  pitch: { tuning: undefined, capo: 0, transposition: 0, displayTransposition: 0 },
+  ...fields,
+});
+
+const keyOf = ({ accidentals }: { accidentals: readonly { glyph: string; steps: number }[] }) =>
+  accidentals.map(({ glyph, steps }) => `${glyph.replace("accidental", "")} ${steps}`).join(", ");
+
+test.each<[Clef, Ottava | undefined, string, object | null]>([
+  ["g2", undefined, "gClef", null],
+  ["g2", "8vb", "gClef8vb", null],
+  ["c4", "15ma", "cClef", { glyph: "clef15", above: true }],
+  ["neutral", "8vb", "unpitchedPercussionClef1", { glyph: "clef8", above: false }],
+  ["constructor" as Clef, undefined, "gClef", null],
+])("clef %s with ottava %s", (clef, clefOttava, glyph, ottava) => {
+  expect(measureStandardPrefix(context({ clef, clefOttava }), 5).clef).toMatchObject({ glyph, ottava });
+});
+
+test.each<[string, Partial<StandardContext>, string]>([
+  ["sharps", { keySignature: 3 }, "Sharp 0, Sharp 3, Sharp -1"],
+  ["flats under a bass clef", { keySignature: -2, clef: "f4" }, "Flat 6, Flat 3"],
+  ["from sharps to a flat: no naturals", { keySignature: -1, previousKeySignature: 3 }, "Flat 4"],
+  ["back to C: naturals alone", { previousKeySignature: 2 }, "Natural 0, Natural 3"],
+])("key signature: %s", (_, fields, expected) => {
+  expect(keyOf(measureStandardPrefix(context(fields), 5).keySignature)).toBe(expected);
+});
+
+test("inside a system only a change is shown, and a new clef repeats the key", () => {
+  const shown = (fields: Partial<StandardContext>) => {
+    const prefix = measureStandardPrefix(context({ previousKeySignature: 2, keySignature: 2, ...fields }), 5);
+    expect(prefix.widthAtSystemHead).toBeCloseTo(prefix.clef.width + prefix.keySignature.width);
+    return [prefix.clefInSystem, prefix.keySignatureInSystem];
+  };
+  expect(shown({})).toEqual([false, false]);
+  expect(shown({ keySignature: 1 })).toEqual([false, true]);
+  expect(shown({ previousClef: "f4" })).toEqual([true, true]);
+  expect(shown({ previousClefOttava: "8vb" })).toEqual([true, true]);
+});
+
+test("a new key is announced at the end of the bar before", () => {
+  const courtesy = (next: number | undefined) =>
+    measureCourtesyKeySignature(context({ keySignature: 1, nextKeySignature: next }));
+  expect(courtesy(undefined)).toBeNull();
+  expect(courtesy(1)).toBeNull();
+  expect(keyOf(courtesy(0)!)).toBe("Natural 0");
+});
+
+test("only a bar that closes a system makes room for the next key", () => {
+  const model = withFields(song("w | w"), {
+    "tracks[0].bars[1].keySignature": { accidentals: 4, mode: "major" },
+  });
+  const [first, second] = measuredBars(model, "standard");
+  expect(first!.courtesyWidth).toBeGreaterThan(4);
+  expect(second!.courtesyWidth).toBe(0);
+});

@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import { DEFAULT_ENGRAVE_METRICS } from "../options.ts";
+import { measureVolta } from "./volta.ts";
+
+type Endings = number[] | undefined;
+
+test.each<[string, Endings, Endings, Endings, number, object | null]>([
+  ["no ending", [1], undefined, [2], 0, null],
+  ["an empty list", [1], [], [2], 0, null],
+  ["its only bar", undefined, [1], [2], 2, { openLine: true, closeLine: true, indent: false, text: "1. " }],
+  [
+    "the second ending",
+    [1],
+    [2],
+    undefined,
+    0,
+    { openLine: true, closeLine: true, indent: true, text: "2. " },
+  ],
+  [
+    "the middle of a long one",
+    [1, 2],
+    [1, 2],
+    [1, 2],
+    0,
+    { openLine: false, closeLine: false, indent: false, text: "1. 2. " },
+  ],
+])(
+  "the bracket over %s",
+  (_, previousAlternateEndings, alternateEndings, nextAlternateEndings, repeatCount, expected) => {
+    const bar = { previousAlternateEndings, alternateEndings, nextAlternateEndings, repeatCount };
+    const volta = measureVolta(bar, DEFAULT_ENGRAVE_METRICS);
+    if (expected) expect(volta).toEqual({ ...expected, height: expect.closeTo(1.8) });
+    else expect(volta).toBeNull();
+  },
+);

@@ -1,0 +1,27 @@
+import type { SongModel } from "@quavrelle/model";
+import { type GlyphName, type Primitive, primitiveAt } from "@quavrelle/paint";
+import { DEFAULT_ENGRAVE_METRICS, defaultEngraveOptions, engrave } from "./index.ts";
+import type { MeasuredBar } from "./types/measured-bar.ts";
+import type { StaffKind } from "./types/staff.ts";
+
+/** Test helpers of this package. One pixel is one staff space, so that what is drawn reads like the rules. */
+const OPTIONS = defaultEngraveOptions({
+  width: 400,
+  metrics: { ...DEFAULT_ENGRAVE_METRICS, staffSpace: 1 },
+});
+
+/** The measured bars of the first staff of a kind. */
+export function measuredBars(song: SongModel, kind: StaffKind): readonly MeasuredBar[] {
+  const { lanes } = engrave(song, OPTIONS).session;
+  return lanes.find((lane) => lane.kind === kind)!.measurements;
+}
+
+/** Everything that a song is drawn with, in painting order. */
+export function drawn(song: SongModel): readonly Primitive[] {
+  const { primitives } = engrave(song, OPTIONS).document;
+  return Array.from({ length: primitives.count }, (_, index) => primitiveAt(primitives, index));
+}
+
+/** The glyphs of some names among them. */
+export const drawnGlyphs = (song: SongModel, ...names: readonly GlyphName[]) =>
+  drawn(song).filter((item) => item.kind === "glyph" && names.includes(item.glyph));
