@@ -19,9 +19,12 @@ const RIGHT_HAND: ReadonlyMap<Finger | undefined, GlyphName> = new Map([
   ["little", "fingeringCLower"],
 ]);
 
+const NO_FINGERS: readonly GlyphName[] = [];
+
 /** The fingers of a note: left hand, then right hand. */
 export function fingeringGlyphsOf({ fingering }: NoteModel): readonly GlyphName[] {
-  const hands = [LEFT_HAND.get(fingering?.left), RIGHT_HAND.get(fingering?.right)];
+  if (!fingering) return NO_FINGERS;
+  const hands = [LEFT_HAND.get(fingering.left), RIGHT_HAND.get(fingering.right)];
   return hands.filter((glyph) => glyph !== undefined);
 }
 

@@ -148,11 +148,23 @@ export function accidentalGlyph(offset: number): GlyphName | null {
   return ACCIDENTAL_GLYPHS[offset + 2] ?? null;
 }
 
+const MOST_ACCIDENTALS = 7;
+
+/** How each key spells each pitch class, from seven flats to seven sharps. */
+const PREFERRED_SPELLINGS: readonly (readonly Candidate[])[] = Array.from(
+  { length: 2 * MOST_ACCIDENTALS + 1 },
+  (_, index) => {
+    const key = index - MOST_ACCIDENTALS;
+    return CANDIDATES.map((candidates, chroma) => {
+      const inKey = candidates.find(([degree, offset]) => offset === keySignatureOffset(key, degree));
+      return inKey ?? (key < 0 ? FLAT_DEFAULTS[chroma]! : candidates[0]!);
+    });
+  },
+);
+
 function preferredSpelling(keyAccidentals: number, chroma: number): Candidate {
-  const inKey = CANDIDATES[chroma]!.find(
-    ([degree, offset]) => offset === keySignatureOffset(keyAccidentals, degree),
-  );
-  return inKey ?? (keyAccidentals < 0 ? FLAT_DEFAULTS[chroma]! : CANDIDATES[chroma]![0]!);
+  const key = Math.min(Math.max(keyAccidentals, -MOST_ACCIDENTALS), MOST_ACCIDENTALS);
+  return PREFERRED_SPELLINGS[key + MOST_ACCIDENTALS]![chroma]!;
 }
 
 /** Spells a MIDI number in a key; a forced accidental holds where the pitch has such a spelling. */

@@ -41,7 +41,7 @@ const barOfBeats = (...beats: BeatModel[]) => ({ voices: [{ beats }] });
 test.each<[string, string, number, string[]]>([
   ["hold for their step until the bar ends", "piano: q@F#4 q@F#4 q@F4 q@F#5", 0, ["♯7", "7", "♮7", "♯0"]],
   ["are left to the key signature", "piano: h@F#4 h@F4", 2, ["7", "♮7"]],
-  ["stand at what is read first, in whichever voice", "piano: rh h@F#4 / h@F#4 rh", 0, ["", "7", "♯7", ""]],
+  ["stand at what is read first, in whichever voice", "piano: rh h@F#4 / h@F#4 rh", 0, ["", "♯7", "7", ""]],
 ])("accidentals %s", (_, notation, accidentals, expected) => {
   expect(buildStaffBeats(barOf(notation), { ...options, accidentals }).map(read)).toEqual(expected);
 });

@@ -166,18 +166,16 @@ function resolveStaffBeat(
 }
 
 /**
- * The heads of every beat of a bar of standard notation, voice by voice, each beat's grace steps before it.
+ * The heads of every beat and grace step of a bar of standard notation, in the order in which they are read.
  * Stem directions and displaced heads follow in `applyDisplacements`.
  */
 export function buildStaffBeats(bar: BarModel, options: StaffBeatOptions): readonly StaffBeat[] {
   const scope = new AccidentalScope(options.accidentals, options.clef);
-  const steps = barSteps(bar);
-  const staffBeats = new Map<BarStep, StaffBeat>();
   let carry = options.bendCarry ?? EMPTY_BEND_CARRY;
   // An accidental holds for what is read after it, whichever voice it stands in.
-  for (const step of inReadingOrder(bar, steps)) {
-    staffBeats.set(step, resolveStaffBeat(step, bar, scope, options, carry));
+  return inReadingOrder(bar, barSteps(bar)).map((step) => {
+    const staffBeat = resolveStaffBeat(step, bar, scope, options, carry);
     carry = advanceBendCarry(carry, step.voiceIndex, step.beat);
-  }
-  return steps.map((step) => staffBeats.get(step)!);
+    return staffBeat;
+  });
 }
