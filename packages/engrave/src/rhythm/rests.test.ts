@@ -1,0 +1,57 @@
+import { song } from "@quavrelle/model/testing";
+import { primitiveAt } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { defaultEngraveOptions, engrave } from "../index.ts";
+import type { StaffKind } from "../types/staff.ts";
+
+/** The rests on one staff of a song, each with its line down from the top one: "Whole 1, Quarter 2". */
+function restsOn(kind: StaffKind, source: string, fields: object = {}): string {
+  const { document } = engrave({ ...song(source), ...fields }, defaultEngraveOptions({ width: 2000 }));
+  const { originY, begin, end } = document.systems[0]!;
+  const staff = document.hitIndex.systems[0]!.staves.find((candidate) => candidate.kind === kind)!;
+  const rests: string[] = [];
+  for (let index = begin; index < end; index += 1) {
+    const primitive = primitiveAt(document.primitives, index);
+    if (primitive.kind !== "glyph" || !primitive.glyph.startsWith("rest")) continue;
+    const y = originY + primitive.y;
+    if (y < staff.top || y > staff.bottom) continue;
+    const line = (y - staff.lineTop) / staff.lineGap;
+    rests.push(`${primitive.glyph.slice("rest".length)} ${Number(line.toFixed(3))}`);
+  }
+  return rests.join(", ");
+}
+
+test.each<[string, StaffKind, string, string, object?]>([
+  [
+    "the whole rest hangs, the others stand in the middle",
+    "standard",
+    "rw | rh rq re rs rs",
+    "Whole 1, Half 2, Quarter 2, 8th 2, 16th 2, 16th 2",
+  ],
+  ["nothing hangs higher on tablature", "tab", "rw | rh h", "Whole 2.5, Half 2.5"],
+  ["two voices rest apart", "standard", "rh h / h@6:0 rh", "Half 1, Half 3"],
+  ["a rest moves clear of the other voice's notes", "standard", "rq q h / q@1:0 q h", "Quarter -2"],
+  [
+    "a voice that only rests stays hidden when asked to",
+    "standard",
+    "w / rw",
+    "",
+    { hideUselessRests: true },
+  ],
+  ["but on tablature", "tab", "w / rw", "Whole 3.5", { hideUselessRests: true }],
+  ["and where all voices rest", "standard", "rw / rw", "Whole 0, Whole 2", { hideUselessRests: true }],
+  ["a bar without beats", "standard", "w | | w", "Whole 1"],
+  ["a simile mark stands for its bar", "standard", "w | rw +simileMark=simple", ""],
+])("rests: %s", (_, kind, source, rests, fields) => expect(restsOn(kind, source, fields)).toBe(rests));
+
+test("notes struck together after a septuplet share one x", () => {
+  const { document } = engrave(song("7(e e e e e e e) h / h h"), defaultEngraveOptions({ width: 800 }));
+  const { voices } = document.addressIndex.tracks[0]!.staves[0]!.bars[0]!;
+  expect(voices[0]!.beats[7]!.rect.x).toBe(voices[1]!.beats[1]!.rect.x);
+});
+
+test("a time signature without a length ends in a score, not in a loop", () => {
+  const { document } = engrave(song("4/0 e e e e h"), defaultEngraveOptions({ width: 800 }));
+  expect(Number.isFinite(document.documentSize.height)).toBe(true);
+  expect(document.systems).toHaveLength(1);
+});
