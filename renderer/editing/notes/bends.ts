@@ -1,0 +1,57 @@
+import {
+  type Bend,
+  type EditCommand,
+  getBeat,
+  getGrace,
+  graceIndexOf,
+  graceStepNotes,
+  isNumberInRange,
+  isPercussionNote,
+  isStringGraceNote,
+  isStringNote,
+  type Selection,
+  type SongModel,
+  type StringGraceNoteModel,
+  type StringNoteModel,
+} from "@quavrelle/model";
+import { applyToNotes, collectTargetNotes, withField } from "../steps/index.ts";
+
+/**
+ * The note that the bend editor edits: the grace note under the cursor, or the beat's note on the cursor's
+ * string. Null off string tracks.
+ */
+export function bendEditorTarget(
+  model: SongModel,
+  { focus }: Selection,
+): StringNoteModel | StringGraceNoteModel | null {
+  if (focus.isGrace) {
+    const grace = getGrace(model, focus);
+    const note = grace && graceStepNotes(grace, graceIndexOf(focus))[0];
+    return note && isStringGraceNote(note) ? note : null;
+  }
+  const notes = getBeat(model, focus)?.notes.filter(isStringNote) ?? [];
+  return notes.find((note) => note.string === focus.string) ?? null;
+}
+
+/** Bends every note but drums. Null removes the bends. */
+export const setBend =
+  (bend: Bend | null): EditCommand =>
+  (state) => {
+    if (bend && !isValidBend(bend)) return null;
+    const targets = collectTargetNotes(state).filter(({ note }) => !isPercussionNote(note));
+    return applyToNotes(state, targets, "command.bend", (note) =>
+      withField(note, "bend", bend && copyOfBend(bend)),
+    );
+  };
+
+/** All points on the beat, in order, and within three whole tones. A bend may have none. */
+export const isValidBend = ({ points }: Bend): boolean =>
+  points.every(
+    ({ offset, quarterTones }, index) =>
+      isNumberInRange(offset, points[index - 1]?.offset ?? 0, 60) && isNumberInRange(quarterTones, 0, 12),
+  );
+
+export const copyOfBend = ({ type, points }: Bend): Bend => ({
+  type,
+  points: points.map((point) => ({ ...point })),
+});
