@@ -1,7 +1,7 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { chromium, type Frame, type Page } from "playwright";
 import { startScreen } from "./screen.ts";
@@ -12,6 +12,8 @@ export interface StartOptions {
   args?: readonly string[];
   /** Added to the environment. */
   env?: Record<string, string>;
+  /** Shell scripts that stand for programs of the system, by name. */
+  fakes?: Record<string, string>;
   /** Added to the browser's. */
   flags?: readonly string[];
   /** Of an earlier program, to start where it ended. It is then not removed by `stop`. */
@@ -64,13 +66,24 @@ export const isRunning = (id: number): boolean => {
   }
 };
 
-export const startProgram = async ({ args = [], env = {}, flags = [], home }: StartOptions = {}): Promise<Program> => {
+export const startProgram = async ({
+  args = [],
+  env = {},
+  fakes = {},
+  flags = [],
+  home,
+}: StartOptions = {}): Promise<Program> => {
   const screen = await startScreen();
   const ownHome = home ?? mkdtempSync(join(tmpdir(), "quavrelle-test-"));
+  const programs = join(ownHome, "programs");
+  mkdirSync(programs, { recursive: true });
+  for (const [name, script] of Object.entries(fakes))
+    writeFileSync(join(programs, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   const environment = {
     ...process.env,
     DISPLAY: screen.name,
     HOME: ownHome,
+    PATH: `${programs}${delimiter}${process.env.PATH}`,
     XDG_CONFIG_HOME: join(ownHome, "config"),
     QUAVRELLE_BROWSER_FLAGS: ["--remote-debugging-port=0", ...flags].join(" "),
     ...env,
