@@ -10,7 +10,7 @@ export interface SegmentedOption<T> {
 }
 
 export interface SegmentedControlProps<T> {
-  options: readonly SegmentedOption<T>[];
+  options: readonly SegmentedOption<NoInfer<T>>[];
   value: T;
   /** Also called when the chosen option is chosen again. */
   onChange: (value: T) => void;

@@ -35,9 +35,9 @@ export interface SelectOptionGroup<T> {
 export interface SelectProps<T> {
   value: T;
   onChange: (value: T) => void;
-  options?: readonly SelectOption<T>[];
+  options?: readonly SelectOption<NoInfer<T>>[];
   /** Wins over `options`. */
-  groups?: readonly SelectOptionGroup<T>[] | undefined;
+  groups?: readonly SelectOptionGroup<NoInfer<T>>[] | undefined;
   ariaLabel?: string | undefined;
   disabled?: boolean | undefined;
   className?: string | undefined;

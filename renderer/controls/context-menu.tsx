@@ -1,0 +1,213 @@
+import {
+  autoUpdate,
+  FloatingFocusManager,
+  FloatingNode,
+  FloatingPortal,
+  FloatingTree,
+  safePolygon,
+  useClick,
+  useDismiss,
+  useFloating,
+  useFloatingNodeId,
+  useFloatingParentNodeId,
+  useFloatingTree,
+  useHover,
+  useInteractions,
+  useListNavigation,
+  useMergeRefs,
+  useTypeahead,
+} from "@floating-ui/react";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react";
+import { type MenuItem, MenuLevel, useMenuRow, useMenuRows } from "./menu-level.tsx";
+import { listPlacement } from "./placement.ts";
+
+/** Milliseconds for which the pointer rests on an entry before its submenu opens. */
+const SUBMENU_DELAY = 75;
+
+export interface ContextMenuProps {
+  /** The pointer's place in the window. */
+  x: number;
+  y: number;
+  items: readonly MenuItem[];
+  onClose: () => void;
+  ariaLabel: string;
+}
+
+/**
+ * The menu of a right click. It is open for as long as it is mounted. Picking anywhere in it calls
+ * `onClose` first and then runs the entry.
+ */
+export function ContextMenu(props: ContextMenuProps) {
+  return (
+    <FloatingTree>
+      <RootMenu {...props} />
+    </FloatingTree>
+  );
+}
+
+/** Escape passes, to close one level; everything else, Tab included, stays in the menu. */
+function keepKeys(event: KeyboardEvent) {
+  if (event.key === "Escape") return;
+  if (event.key === "Tab") event.preventDefault();
+  event.stopPropagation();
+}
+
+function RootMenu({ x, y, items, onClose, ariaLabel }: ContextMenuProps) {
+  const [activeIndex, setActiveIndex] = useState<number | null>(null);
+  const rows = useMenuRows();
+  const nodeId = useFloatingNodeId();
+  const { refs, floatingStyles, context } = useFloating({
+    nodeId,
+    open: true,
+    onOpenChange: (isOpen) => {
+      if (!isOpen) onClose();
+    },
+    placement: "bottom-start",
+    middleware: listPlacement({ distance: 2, minHeight: 120 }),
+  });
+  const { getFloatingProps, getItemProps } = useInteractions([
+    useDismiss(context),
+    useListNavigation(context, {
+      listRef: rows.elements,
+      activeIndex,
+      onNavigate: setActiveIndex,
+      loop: true,
+      focusItemOnOpen: false,
+    }),
+    useTypeahead(context, { listRef: rows.labels, activeIndex, onMatch: setActiveIndex }),
+  ]);
+
+  const { setPositionReference } = refs;
+  useLayoutEffect(() => {
+    setPositionReference({ getBoundingClientRect: () => new DOMRect(x, y) });
+  }, [setPositionReference, x, y]);
+
+  function pick(item: MenuItem) {
+    onClose();
+    item.onSelect();
+  }
+
+  return (
+    <FloatingNode id={nodeId}>
+      <FloatingPortal>
+        <FloatingFocusManager context={context} modal={false} initialFocus={refs.floating}>
+          <div
+            ref={refs.setFloating}
+            role="menu"
+            className="dropdown-menu context-menu"
+            aria-label={ariaLabel}
+            style={floatingStyles}
+            {...getFloatingProps({ onKeyDown: keepKeys })}
+          >
+            <MenuLevel
+              items={items}
+              rows={rows}
+              navigation={{ activeIndex, getItemProps }}
+              onPick={pick}
+              Branch={SubMenu}
+            />
+          </div>
+        </FloatingFocusManager>
+      </FloatingPortal>
+    </FloatingNode>
+  );
+}
+
+function SubMenu({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) => void }) {
+  const [isOpen, setOpen] = useState(false);
+  const [activeIndex, setActiveIndex] = useState<number | null>(null);
+  const rows = useMenuRows();
+  const row = useMenuRow(item);
+  const nodeId = useFloatingNodeId();
+  useOnlyOpenSibling(nodeId, isOpen, setOpen);
+
+  const { refs, floatingStyles, context } = useFloating({
+    nodeId,
+    open: isOpen,
+    onOpenChange: setOpen,
+    placement: "right-start",
+    middleware: listPlacement({ distance: { mainAxis: 0, alignmentAxis: -5 }, minHeight: 120 }),
+    whileElementsMounted: autoUpdate,
+  });
+  const { getReferenceProps, getFloatingProps, getItemProps } = useInteractions([
+    useHover(context, {
+      enabled: !item.disabled,
+      delay: { open: SUBMENU_DELAY },
+      handleClose: safePolygon({ blockPointerEvents: true }),
+    }),
+    useClick(context, { enabled: !item.disabled, event: "mousedown", toggle: false, ignoreMouse: true }),
+    useDismiss(context, { bubbles: { escapeKey: false, outsidePress: true } }),
+    useListNavigation(context, {
+      listRef: rows.elements,
+      activeIndex,
+      onNavigate: setActiveIndex,
+      nested: true,
+      loop: true,
+    }),
+    useTypeahead(context, {
+      listRef: rows.labels,
+      activeIndex,
+      onMatch: (index) => isOpen && setActiveIndex(index),
+    }),
+  ]);
+
+  return (
+    <FloatingNode id={nodeId}>
+      <button
+        type="button"
+        ref={useMergeRefs([row.ref, refs.setReference])}
+        role="menuitem"
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        className={`dropdown-item dropdown-submenu-trigger${isOpen ? " is-open" : ""}`}
+        disabled={item.disabled}
+        tabIndex={row.tabIndex}
+        {...getReferenceProps(row.getItemProps())}
+      >
+        <span>{item.label}</span>
+        <span className="shortcut" aria-hidden="true">
+          ▸
+        </span>
+      </button>
+      {isOpen && (
+        <FloatingPortal>
+          <FloatingFocusManager context={context} modal={false} initialFocus={-1} returnFocus={false}>
+            <div
+              ref={refs.setFloating}
+              role="menu"
+              className="dropdown-menu context-menu context-submenu"
+              aria-label={typeof item.label === "string" ? item.label : undefined}
+              style={floatingStyles}
+              {...getFloatingProps({ onKeyDown: keepKeys })}
+            >
+              <MenuLevel
+                items={item.children ?? []}
+                rows={rows}
+                navigation={{ activeIndex, getItemProps }}
+                onPick={onPick}
+                Branch={SubMenu}
+              />
+            </div>
+          </FloatingFocusManager>
+        </FloatingPortal>
+      )}
+    </FloatingNode>
+  );
+}
+
+/** Closes a submenu when another one of the same level opens. */
+function useOnlyOpenSibling(nodeId: string | undefined, isOpen: boolean, setOpen: (open: boolean) => void) {
+  const tree = useFloatingTree();
+  const parentId = useFloatingParentNodeId();
+  useEffect(() => {
+    const events = tree?.events;
+    const closeForSibling = (opened: { nodeId: string; parentId: string | null }) => {
+      if (opened.nodeId !== nodeId && opened.parentId === parentId) setOpen(false);
+    };
+    events?.on("menuopen", closeForSibling);
+    return () => events?.off("menuopen", closeForSibling);
+  }, [tree, nodeId, parentId, setOpen]);
+  useEffect(() => {
+    if (isOpen) tree?.events.emit("menuopen", { nodeId, parentId });
+  }, [tree, isOpen, nodeId, parentId]);
+}

@@ -1,0 +1,168 @@
+import { Children, type ReactNode, useId, useState } from "react";
+import { IconChevronDown, IconChevronRight, IconMinus, IconPlus } from "../icons/index.ts";
+import { TextField, type TextFieldProps } from "./text-field.tsx";
+import { Tooltip } from "./tooltip.tsx";
+
+export interface CollapsibleGroupProps {
+  title: string;
+  defaultOpen?: boolean;
+  /** Stands beside the title. */
+  action?: ReactNode;
+  children: ReactNode;
+}
+
+/** One section of a panel, closed and opened by its title. Each time it appears it starts from the default. */
+export function CollapsibleGroup({ title, defaultOpen = true, action, children }: CollapsibleGroupProps) {
+  const [isOpen, setOpen] = useState(defaultOpen);
+  const bodyId = useId();
+  const toggle = () => setOpen(!isOpen);
+  return (
+    <section className="grp" data-collapsed={isOpen ? undefined : ""}>
+      <div className="grp-bar">
+        <button
+          type="button"
+          className="grp-head"
+          aria-expanded={isOpen}
+          aria-controls={bodyId}
+          onClick={toggle}
+        >
+          {title}
+        </button>
+        {action}
+        <IconChevronDown onClick={toggle} />
+      </div>
+      <div id={bodyId} hidden={!isOpen}>
+        {children}
+      </div>
+    </section>
+  );
+}
+
+/** A heading within a section. */
+export function InspectorGroup({ title }: { title: string }) {
+  return <h3>{title}</h3>;
+}
+
+export interface InspectorRowProps {
+  label: ReactNode;
+  /** The control. */
+  children?: ReactNode;
+  /** The control takes a line of its own. */
+  wide?: boolean;
+  /** The row belongs to the one above. */
+  sub?: boolean;
+  /** The id of the control's input, which a click on the label then reaches. */
+  htmlFor?: string | undefined;
+  below?: ReactNode;
+  /** The name by which the inspector finds the row when something asks for it. */
+  field?: string | undefined;
+  title?: string | undefined;
+}
+
+/** A label and its control. */
+export function InspectorRow({
+  label,
+  children,
+  wide = false,
+  sub = false,
+  htmlFor,
+  below,
+  field,
+  title,
+}: InspectorRowProps) {
+  const className = ["insp-row", wide && "is-wide", sub && "is-sub"].filter(Boolean).join(" ");
+  return (
+    <div className={className} data-inspector-field={field} title={title}>
+      {htmlFor ? <label htmlFor={htmlFor}>{label}</label> : <span>{label}</span>}
+      <div>{children}</div>
+      {below}
+    </div>
+  );
+}
+
+export interface InspectorListProps {
+  label: string;
+  summary?: string | undefined;
+  headAction?: ReactNode;
+  /** The entries; without any, only the summary is shown. */
+  children?: ReactNode;
+}
+
+/** A row that holds a list of entries. */
+export function InspectorList({ label, summary, headAction, children }: InspectorListProps) {
+  const hasEntries = Children.toArray(children).length > 0;
+  const entries = hasEntries && (
+    // biome-ignore lint/a11y/useSemanticElements: the entries bring elements of their own
+    <div className="insp-list" role="list" aria-label={label}>
+      {children}
+    </div>
+  );
+  return (
+    <InspectorRow label={label} below={entries}>
+      <span className="insp-summary">{summary}</span>
+      {headAction}
+    </InspectorRow>
+  );
+}
+
+export function InspectorListItem({ children, trailing }: { children: ReactNode; trailing?: ReactNode }) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: stands in the list above
+    <div className="insp-list-item" role="listitem">
+      <div>{children}</div>
+      {trailing}
+    </div>
+  );
+}
+
+const SQUARE_ICONS = { add: IconPlus, remove: IconMinus, nav: IconChevronRight };
+
+export interface InspectorSquareButtonProps {
+  kind: keyof typeof SQUARE_ICONS;
+  label: string;
+  onClick: () => void;
+  boxed?: boolean;
+  disabled?: boolean | undefined;
+  /** For a button that opens and closes something. */
+  expanded?: boolean | undefined;
+}
+
+/** A small button to add, remove or look closer. */
+export function InspectorSquareButton({
+  kind,
+  label,
+  onClick,
+  boxed = false,
+  disabled = false,
+  expanded,
+}: InspectorSquareButtonProps) {
+  const Icon = SQUARE_ICONS[kind];
+  return (
+    <Tooltip label={label}>
+      <button
+        type="button"
+        className={boxed ? "insp-square is-boxed" : "insp-square"}
+        aria-expanded={expanded}
+        disabled={disabled}
+        onClick={onClick}
+      >
+        <Icon size={boxed ? 14 : 12} />
+      </button>
+    </Tooltip>
+  );
+}
+
+export interface InspectorTextFieldProps extends TextFieldProps {
+  /** A colour to show before the text. */
+  swatch?: string | undefined;
+  swatchTitle?: string | undefined;
+}
+
+export function InspectorTextField({ swatch, swatchTitle, ...field }: InspectorTextFieldProps) {
+  return (
+    <>
+      {swatch && <span className="insp-swatch" style={{ background: swatch }} title={swatchTitle} />}
+      <TextField {...field} />
+    </>
+  );
+}

@@ -1,0 +1,71 @@
+import type { NoteValue } from "@quavrelle/model";
+import { useState } from "react";
+import { useT } from "../i18n/index.ts";
+import { IconNoteValue, type NoteGlyphValue } from "../icons/index.ts";
+import { DropdownMenu } from "./dropdown-menu.tsx";
+import { Tooltip } from "./tooltip.tsx";
+
+export const NOTE_VALUE_OPTIONS = [
+  { value: "whole", labelKey: "music.duration.whole", glyph: 1 },
+  { value: "half", labelKey: "music.duration.half", glyph: 2 },
+  { value: "quarter", labelKey: "music.duration.quarter", glyph: 4 },
+  { value: "eighth", labelKey: "music.duration.eighth", glyph: 8 },
+  { value: "sixteenth", labelKey: "music.duration.sixteenth", glyph: 16 },
+  { value: "thirtySecond", labelKey: "music.duration.thirtySecond", glyph: 32 },
+  { value: "sixtyFourth", labelKey: "music.duration.sixtyFourth", glyph: 64 },
+] as const satisfies readonly { value: NoteValue; labelKey: string; glyph: NoteGlyphValue }[];
+
+const QUARTER = NOTE_VALUE_OPTIONS[2];
+
+export interface NoteValueControlProps {
+  /** Anything but the seven names shows a quarter, and none of the menu's entries as chosen. */
+  value: NoteValue | string;
+  onChange: (value: NoteValue) => void;
+  disabled?: boolean | undefined;
+}
+
+/** The note value of the next note, with a menu of all seven. */
+export function NoteValueControl({ value, onChange, disabled = false }: NoteValueControlProps) {
+  const { t } = useT();
+  const [isOpen, setOpen] = useState(false);
+  const current = NOTE_VALUE_OPTIONS.find((option) => option.value === value) ?? QUARTER;
+  const name = t(current.labelKey);
+  return (
+    <span className="dropdown-anchor">
+      <Tooltip label={t("music.noteValue")} disabled={isOpen}>
+        <button
+          type="button"
+          className="note-value-pill"
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+          aria-label={t("music.noteValue.current", { name })}
+          disabled={disabled}
+          onClick={() => setOpen(!isOpen)}
+        >
+          <IconNoteValue value={current.glyph} size={14} />
+          <span>{name}</span>
+          <span className="caret" aria-hidden="true">
+            ▾
+          </span>
+        </button>
+      </Tooltip>
+      {isOpen && (
+        <DropdownMenu
+          ariaLabel={t("music.noteValue")}
+          onClose={() => setOpen(false)}
+          items={NOTE_VALUE_OPTIONS.map((option) => ({
+            key: option.value,
+            label: (
+              <>
+                <IconNoteValue value={option.glyph} size={14} />
+                {t(option.labelKey)}
+              </>
+            ),
+            active: option.value === value,
+            onSelect: () => onChange(option.value),
+          }))}
+        />
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,62 @@
+import { type ReactNode, useState } from "react";
+import { useT } from "../i18n/index.ts";
+import { DropdownMenu } from "./dropdown-menu.tsx";
+import type { MenuItem } from "./menu-level.tsx";
+import { Tooltip } from "./tooltip.tsx";
+
+export interface SplitButtonProps {
+  label: string;
+  icon: ReactNode;
+  active: boolean;
+  disabled?: boolean | undefined;
+  onMainClick: () => void;
+  options: readonly Pick<MenuItem, "key" | "label" | "active" | "onSelect">[];
+  /** Names the menu, where the label would not do. */
+  menuLabel?: string | undefined;
+}
+
+/** A button for the usual kind of a thing, with a menu of the other kinds. */
+export function SplitButton({
+  label,
+  icon,
+  active,
+  disabled = false,
+  onMainClick,
+  options,
+  menuLabel,
+}: SplitButtonProps) {
+  const { t } = useT();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <span className={`split-button dropdown-anchor${active ? " is-on" : ""}`}>
+      <Tooltip label={label} disabled={isOpen}>
+        <button
+          type="button"
+          className={`icon-btn split-button-main${active ? " is-on" : ""}`}
+          aria-pressed={active}
+          disabled={disabled}
+          onClick={() => {
+            setOpen(false);
+            onMainClick();
+          }}
+        >
+          {icon}
+        </button>
+      </Tooltip>
+      <button
+        type="button"
+        className="split-button-caret"
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        aria-label={t("common.chooseKind", { label })}
+        disabled={disabled}
+        onClick={() => setOpen(!isOpen)}
+      >
+        ▾
+      </button>
+      {isOpen && (
+        <DropdownMenu ariaLabel={menuLabel ?? label} items={options} onClose={() => setOpen(false)} />
+      )}
+    </span>
+  );
+}

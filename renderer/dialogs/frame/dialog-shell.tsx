@@ -1,0 +1,138 @@
+import { FloatingFocusManager, FloatingPortal, useFloating } from "@floating-ui/react";
+import { type ManualHelpTopic, openManualTopic } from "@quavrelle/bridge";
+import { type FormEventHandler, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { Tooltip } from "../../controls/index.ts";
+import { useT } from "../../i18n/index.ts";
+import { IconHelp } from "../../icons/index.ts";
+import { useEscape } from "./use-escape.ts";
+
+export interface DialogShellProps {
+  /** The heading, and the dialog's accessible name. */
+  title: string;
+  /** Called on Escape and on a press on the backdrop. The dialog stays until it is no longer rendered. */
+  onClose: () => void;
+  children: ReactNode;
+  /** The buttons, at the right; an element of class "spacer" pushes those before it to the left edge. */
+  footer?: ReactNode;
+  /** Puts body and footer into a form, so that Enter in a text field submits. */
+  onSubmit?: FormEventHandler<HTMLFormElement> | undefined;
+  /** Pixels; without it the box is as wide as its content. */
+  width?: number | undefined;
+  subtitle?: ReactNode;
+  /** Adds a button that opens this page of the manual. */
+  helpTopic?: ManualHelpTopic | undefined;
+}
+
+/**
+ * The frame of every dialog. While it stands, the keyboard stays within it: a control with `autoFocus` has
+ * the focus first, else the box itself; afterwards the focus is back where it was.
+ */
+export function DialogShell({
+  title,
+  onClose,
+  children,
+  footer,
+  onSubmit,
+  width,
+  subtitle,
+  helpTopic,
+}: DialogShellProps) {
+  const { refs, context } = useFloating({ open: true });
+  const returnTo = useRef(useFocusBefore());
+  useEscape(onClose);
+
+  const submitHere: FormEventHandler<HTMLFormElement> = (event) => {
+    // A dialog that this one was opened from has a form of its own.
+    event.stopPropagation();
+    onSubmit?.(event);
+  };
+
+  const content = (
+    <>
+      <DialogBody>{children}</DialogBody>
+      {footer != null && <footer>{footer}</footer>}
+    </>
+  );
+  return (
+    <FloatingPortal>
+      <div className="dialog-backdrop" onPointerDown={onClose}>
+        <FloatingFocusManager
+          context={context}
+          initialFocus={refs.floating}
+          returnFocus={returnTo.current ? returnTo : false}
+          closeOnFocusOut={false}
+          outsideElementsInert
+        >
+          <div
+            ref={refs.setFloating}
+            role="dialog"
+            aria-modal="true"
+            aria-label={title}
+            className="dialog"
+            tabIndex={-1}
+            style={{ width }}
+            onPointerDown={(event) => event.stopPropagation()}
+          >
+            <header>
+              <div>
+                <h2>{title}</h2>
+                {subtitle != null && <p>{subtitle}</p>}
+              </div>
+              {helpTopic && <HelpButton topic={helpTopic} />}
+            </header>
+            {onSubmit ? <form onSubmit={submitHere}>{content}</form> : content}
+          </div>
+        </FloatingFocusManager>
+      </div>
+    </FloatingPortal>
+  );
+}
+
+/** The element that had the focus before this component took it, or null where nothing had it. */
+function useFocusBefore(): HTMLElement | null {
+  const [element] = useState(() => {
+    const active = document.activeElement;
+    return active instanceof HTMLElement && active !== document.body ? active : null;
+  });
+  return element;
+}
+
+/** Scrolls when it is longer than the window allows, and then lies between two lines. */
+function DialogBody({ children }: { children: ReactNode }) {
+  const body = useRef<HTMLDivElement>(null);
+  const [isLong, setLong] = useState(false);
+  useEffect(() => {
+    const element = body.current!;
+    const observer = new ResizeObserver(() => setLong(element.scrollHeight > element.clientHeight));
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <div ref={body} className={isLong ? "dialog-body is-long" : "dialog-body"}>
+      {children}
+    </div>
+  );
+}
+
+function HelpButton({ topic }: { topic: ManualHelpTopic }) {
+  const { t } = useT();
+  const noteId = useId();
+  return (
+    <>
+      <Tooltip label={t("dialog.help")}>
+        <button
+          type="button"
+          className="icon-btn"
+          data-help-topic={topic}
+          aria-describedby={noteId}
+          onClick={() => openManualTopic(topic)}
+        >
+          <IconHelp />
+        </button>
+      </Tooltip>
+      <span id={noteId} hidden>
+        {t("common.opensInBrowser")}
+      </span>
+    </>
+  );
+}

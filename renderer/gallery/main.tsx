@@ -1,0 +1,7 @@
+import { createRoot } from "react-dom/client";
+import { applyTheme } from "../styles/index.ts";
+import { Gallery } from "./gallery.tsx";
+
+const query = new URLSearchParams(location.search);
+applyTheme(query.get("theme") === "dark" ? "dark" : "light");
+createRoot(document.getElementById("root")!).render(<Gallery page={query.get("page") ?? "controls"} />);
