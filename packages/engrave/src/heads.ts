@@ -34,15 +34,16 @@ export function headStartX(beat: HeadsOf, x: number, pxPerSpace: number): number
   return x + (beat.prefixWidth + beat.accidentalWidth) * pxPerSpace;
 }
 
-/** A head's shift from the head start, in staff spaces. */
+/** A head's shift from the head start, in staff spaces. All heads touch the stem, also those of other widths. */
 export function headOffset(
   head: NoteHead,
   stemDirection: StemDirection,
   widest: number,
   anyDisplaced: boolean,
 ): number {
-  if (stemDirection === "up") return head.displaced ? widest : 0;
-  return anyDisplaced && !head.displaced ? widest : 0;
+  const isLeftOfStem = (stemDirection === "up") !== head.displaced;
+  if (isLeftOfStem) return widest - glyphAdvance(head.glyph);
+  return stemDirection === "up" || anyDisplaced ? widest : 0;
 }
 
 export function headCenterX(

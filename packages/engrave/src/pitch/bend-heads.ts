@@ -62,13 +62,13 @@ export function resolveBendHeads(
   const heads: BendHead[] = [];
   for (const { note, base } of notes) {
     const string = stringOf(note);
-    const { pre, middle, end } = (note.bend && BEND_PHASES.get(note.bend.type)) ?? NO_PHASES;
-    if (string === undefined) continue;
+    if (string === undefined || !note.bend) continue;
+    const { pre, middle, end } = BEND_PHASES.get(note.bend.type) ?? NO_PHASES;
     if (at === "pre") {
       if (pre) heads.push({ string, at, offset: 0, ...scope.resolve(base), whammy: false });
       continue;
     }
-    const points = bendRender(note.bend!, note.tiedToPrevious === true, false)?.points ?? [];
+    const points = bendRender(note.bend, note.tiedToPrevious === true, false)?.points ?? [];
     const shown = [middle && points.length > 2 ? points[1] : undefined, end ? points.at(-1) : undefined];
     for (const point of shown) {
       if (!point) continue;

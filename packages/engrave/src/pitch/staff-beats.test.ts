@@ -80,6 +80,11 @@ const bent = (type: Bend["type"], ...quarterTones: number[]): BeatModel => {
   return { duration: "half", notes: [{ string: 3, fret: 0, bend: { type, points } }] };
 };
 
+const chord: BeatModel = {
+  ...bent("bend", 0, 4),
+  notes: [{ string: 2, fret: 3 }, ...bent("bend", 0, 4).notes],
+};
+
 const dived = (type: Whammy["type"], ...values: number[]): BeatModel => {
   const points = values.map((value, index) => ({ offset: (60 * index) / (values.length - 1), value }));
   return { duration: "half", notes: [{ string: 3, fret: 0 }], whammy: { type, points } };
@@ -88,6 +93,7 @@ const dived = (type: Whammy["type"], ...values: number[]): BeatModel => {
 // Written as it sounds, the open G string stands at step 13.
 test.each<[string, BeatModel, string, string[]]>([
   ["a bend shows what it reaches", bent("bend", 0, 4), "13", ["point 12"]],
+  ["so it does beside a note that stays", chord, "9 13", ["point 12"]],
   ["a bend by three quarter tones", bent("bend", 0, 3), "13", ["point ♯↑13"]],
   ["a bend with release shows both", bent("bendRelease", 0, 2, 0), "13", ["point ♯13", "point ♮13"]],
   ["a prebend shows what is fretted", bent("prebend", 4, 4), "12", ["pre 13"]],
