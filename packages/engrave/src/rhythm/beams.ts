@@ -79,21 +79,25 @@ function partition(voice: VoiceModel, groupAt: GroupLookup): PositionedBeat[][] 
   return runs;
 }
 
-const stemsOf = (run: readonly PositionedBeat[], voiceIndex: number): StemEntry[] =>
-  run
-    .filter(({ beat }) => !beat.isRest && hasStem(beat.duration))
-    .map(({ beat, beatIndex, tick }) => ({
-      voiceIndex,
-      beatIndex,
-      tick,
-      beamCount: beamCount(beat.duration),
-    }));
+function stemsOf(run: readonly PositionedBeat[], voiceIndex: number): StemEntry[] {
+  const stems: StemEntry[] = [];
+  for (const { beat, beatIndex, tick } of run) {
+    if (beat.isRest || !hasStem(beat.duration)) continue;
+    stems.push({ voiceIndex, beatIndex, tick, beamCount: beamCount(beat.duration) });
+  }
+  return stems;
+}
 
-const secondaryBreaksOf = (run: readonly PositionedBeat[]): number[] =>
-  run
-    .slice(0, -1)
-    .filter(({ beat }) => beat.beamingMode === "forceSplitOnSecondaryToNext")
-    .map(({ beatIndex }) => beatIndex);
+/** The last beat of a run has nothing to break from. */
+function secondaryBreaksOf(run: readonly PositionedBeat[]): number[] {
+  const breaks: number[] = [];
+  for (const { beat, beatIndex } of run) {
+    if (beat.beamingMode === "forceSplitOnSecondaryToNext" && beatIndex !== run.at(-1)!.beatIndex) {
+      breaks.push(beatIndex);
+    }
+  }
+  return breaks;
+}
 
 /** The beats of a bar that hang on one stem or beam, voice by voice. */
 export function buildBeamGroups(
@@ -103,21 +107,20 @@ export function buildBeamGroups(
   source: StemSource | undefined,
 ): readonly BeamGroup[] {
   const groupAt = groupIndexLookup(usableBeamingRule(beamingRule)?.groups ?? defaultGroups(timeSignature));
-  return bar.voices.flatMap((voice, voiceIndex) =>
-    partition(voice, groupAt).flatMap((run) => {
+  const groups: BeamGroup[] = [];
+  for (const [voiceIndex, voice] of bar.voices.entries()) {
+    for (const run of partition(voice, groupAt)) {
       const beats = stemsOf(run, voiceIndex);
-      if (beats.length === 0) return [];
+      if (beats.length === 0) continue;
+      const beatIndexes = run.map(({ beatIndex }) => beatIndex);
       const direction = resolveStemDirection(
         run.map(({ beat }) => beat),
         voiceIndex,
         bar.voices.length,
-        groupStemAuto(
-          source,
-          voiceIndex,
-          run.map(({ beatIndex }) => beatIndex),
-        ),
+        groupStemAuto(source, voiceIndex, beatIndexes),
       );
-      return [{ voiceIndex, direction, beats, secondaryBreaks: secondaryBreaksOf(run) }];
-    }),
-  );
+      groups.push({ voiceIndex, direction, beats, secondaryBreaks: secondaryBreaksOf(run) });
+    }
+  }
+  return groups;
 }

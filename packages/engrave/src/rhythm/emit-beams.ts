@@ -1,5 +1,5 @@
 import type { StemDirection } from "@quavrelle/model";
-import type { Primitive } from "@quavrelle/paint";
+import type { Point, Primitive } from "@quavrelle/paint";
 import { point } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
 import type { BeamGroup } from "../types/rhythm.ts";
@@ -31,9 +31,10 @@ export function resolveBeamLine(
   tips: readonly (number | undefined)[],
   maxRise: number,
 ): BeamLine | undefined {
-  const points = xs.flatMap((x, index) => {
+  const points: Point[] = [];
+  xs.forEach((x, index) => {
     const y = tips[index];
-    return x === undefined || y === undefined ? [] : [{ x, y }];
+    if (x !== undefined && y !== undefined) points.push(point(x, y));
   });
   const first = points[0];
   const last = points.at(-1);
@@ -48,7 +49,8 @@ export function resolveBeamLine(
     x2: last.x,
     y2: outermost(last.y, innermostEnd),
   };
-  const shift = outermost(0, ...points.map(({ x, y }) => y - lineYAt(sloped, x)));
+  let shift = 0;
+  for (const { x, y } of points) shift = outermost(shift, y - lineYAt(sloped, x));
   return { ...sloped, y1: sloped.y1 + shift, y2: sloped.y2 + shift };
 }
 
@@ -87,14 +89,6 @@ export function levelRuns(group: BeamGroup, level: number, xs: BeatXs): readonly
   return runs;
 }
 
-/** From where to where the beams of a run reach: a lone beat has a stub, and so has each side of a break. */
-function piecesOf(run: LevelRun, isLastBeat: boolean, stub: number): (readonly [number, number])[] {
-  const before = [run.left - stub, run.left] as const;
-  const after = [run.right, run.right + stub] as const;
-  if (run.count === 1) return [run.brokenBefore || (isLastBeat && !run.brokenAfter) ? before : after];
-  return [[run.left, run.right], ...(run.brokenBefore ? [before] : []), ...(run.brokenAfter ? [after] : [])];
-}
-
 /** The beams of a group, level by level from the stem tips towards the heads. */
 export function emitBeams(
   group: BeamGroup,
@@ -103,25 +97,28 @@ export function emitBeams(
   metrics: EngraveMetrics,
   px: number,
 ): readonly Primitive[] {
-  const inwards = group.direction === "up" ? 1 : -1;
-  const thickness = inwards * metrics.beamThickness * px;
-  const pitch = inwards * (metrics.beamThickness + metrics.beamSpacing) * px;
-  const levels = Math.max(...group.beats.map((beat) => beat.beamCount));
+  const inwards = group.direction === "up" ? px : -px;
+  const thickness = inwards * metrics.beamThickness;
+  const pitch = inwards * (metrics.beamThickness + metrics.beamSpacing);
+  const stub = metrics.brokenBeamLength * px;
   const primitives: Primitive[] = [];
+  const addPiece = (level: number, x1: number, x2: number) => {
+    const y1 = lineYAt(beam, x1) + level * pitch;
+    const y2 = lineYAt(beam, x2) + level * pitch;
+    const points = [point(x1, y1), point(x2, y2), point(x2, y2 + thickness), point(x1, y1 + thickness)];
+    primitives.push({ kind: "path", role: "main", points, mode: "fill", thickness: 0 });
+  };
+
+  let levels = 0;
+  for (const beat of group.beats) levels = Math.max(levels, beat.beamCount);
   for (let level = 0; level < levels; level += 1) {
-    for (const run of levelRuns(group, level, xs)) {
-      const isLastBeat = run.lastIndex === group.beats.length - 1;
-      for (const [x1, x2] of piecesOf(run, isLastBeat, metrics.brokenBeamLength * px)) {
-        const y1 = lineYAt(beam, x1) + level * pitch;
-        const y2 = lineYAt(beam, x2) + level * pitch;
-        primitives.push({
-          kind: "path",
-          role: "main",
-          points: [point(x1, y1), point(x2, y2), point(x2, y2 + thickness), point(x1, y1 + thickness)],
-          mode: "fill",
-          thickness: 0,
-        });
-      }
+    for (const { left, right, count, lastIndex, brokenBefore, brokenAfter } of levelRuns(group, level, xs)) {
+      const isAlone = count === 1;
+      const endsGroup = lastIndex === group.beats.length - 1;
+      const stubBefore = brokenBefore || (isAlone && endsGroup && !brokenAfter);
+      if (!isAlone) addPiece(level, left, right);
+      if (stubBefore) addPiece(level, left - stub, left);
+      if (isAlone ? !stubBefore : brokenAfter) addPiece(level, right, right + stub);
     }
   }
   return primitives;
