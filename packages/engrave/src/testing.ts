@@ -1,5 +1,5 @@
 import type { SongModel } from "@quavrelle/model";
-import { type GlyphName, type Primitive, primitiveAt } from "@quavrelle/paint";
+import { type GlyphName, type GlyphPrimitive, type Primitive, primitiveAt } from "@quavrelle/paint";
 import { DEFAULT_ENGRAVE_METRICS, defaultEngraveOptions, engrave } from "./index.ts";
 import type { MeasuredBar } from "./types/measured-bar.ts";
 import type { StaffKind } from "./types/staff.ts";
@@ -23,5 +23,5 @@ export function drawn(song: SongModel): readonly Primitive[] {
 }
 
 /** The glyphs of some names among them. */
-export const drawnGlyphs = (song: SongModel, ...names: readonly GlyphName[]) =>
-  drawn(song).filter((item) => item.kind === "glyph" && names.includes(item.glyph));
+export const drawnGlyphs = (song: SongModel, ...names: readonly GlyphName[]): readonly GlyphPrimitive[] =>
+  drawn(song).filter((item) => item.kind === "glyph" && names.includes(item.glyph)) as GlyphPrimitive[];

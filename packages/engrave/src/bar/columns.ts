@@ -10,7 +10,7 @@ import type { ColumnCell, FretText, TickColumn } from "../types/columns.ts";
 import type { StaffGeometry } from "../types/staff.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 import { fretMainWidth, fretsOf } from "./frets.ts";
-import { bodyWidthOf, cellWidthOf, contentWidthOf, leadingWidthOf, slideOutWidthOf } from "./widths.ts";
+import { bodyWidthOf, cellWidthOf, leadingWidthOf, sideBearingOf, slideOutWidthOf } from "./widths.ts";
 
 export interface ColumnOptions {
   readonly barTicks: number;
@@ -135,7 +135,10 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       whammyHeads: heads.whammyHeads,
       techniques: heads.techniques,
       stemDirection: staffBeat?.direction ?? "down",
-      contentWidth: contentWidthOf(bodyWidth, frets[index]!.length > 0, metrics, scale),
+      contentWidth: Math.max(
+        metrics.minColumnWidth * scale,
+        bodyWidth + sideBearingOf(isGrace, frets[index]!.length > 0, metrics),
+      ),
       bodyWidth,
       leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),
       slideOutWidth: isGrace || isRest ? 0 : slideOutWidthOf(beat, event.nextStaffBeat, metrics),

@@ -26,7 +26,7 @@ test("digits shrink with the staff: a bass of four strings has them at three qua
 
 test("the denominator stands centred under a wider numerator", () => {
   const glyphs = drawnGlyphs(song("piano: 12/8 w."), "timeSig1", "timeSig2", "timeSig8");
-  const [one, two, eight] = glyphs as { x: number; y: number }[];
+  const [one, two, eight] = glyphs;
   expect(one!.y).toBe(two!.y);
   expect(eight!.y - one!.y).toBe(2);
   expect(eight!.x).toBeGreaterThan(one!.x);

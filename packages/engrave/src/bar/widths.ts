@@ -26,14 +26,10 @@ export function bodyWidthOf(
   return width;
 }
 
-/** The least room of a cell whose body is already scaled: `scale` is below 1 for grace notes. */
-export function contentWidthOf(
-  bodyWidth: number,
-  hasFrets: boolean,
-  metrics: EngraveMetrics,
-  scale: number,
-): number {
-  return Math.max(metrics.minColumnWidth * scale, bodyWidth + (hasFrets ? 2 * metrics.tabNumberGap : 0));
+/** What a cell keeps free beside its body: grace notes never get any of a system's spare width. */
+export function sideBearingOf(isGrace: boolean, hasFrets: boolean, metrics: EngraveMetrics): number {
+  if (hasFrets) return 2 * metrics.tabNumberGap;
+  return isGrace ? metrics.preNoteGap : 0;
 }
 
 /** Room for a strum before the beat. */

@@ -1,0 +1,79 @@
+import type { SongModel } from "@quavrelle/model";
+import { song, withFields } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { measuredBars } from "../testing.ts";
+import type { StaffKind } from "../types/staff.ts";
+
+const FIRST_BEAT = "tracks[0].bars[0].voices[0].beats[0]";
+
+const columnsOf = (source: string | SongModel, kind: StaffKind = "tab") =>
+  measuredBars(typeof source === "string" ? song(source) : source, kind)[0]!.columns;
+
+test("what starts together shares a column, which lasts until the next one", () => {
+  const columns = columnsOf("q q h / h q. e");
+  expect(columns.map(({ tick, ticks, cells }) => [tick, ticks, cells.length])).toEqual([
+    [0, 960, 2],
+    [960, 960, 1],
+    [1920, 1440, 2],
+    [3360, 480, 1],
+  ]);
+});
+
+test("beats after a septuplet still meet those of the other voice", () => {
+  expect(columnsOf("7(e e e e e e e) h / h h").at(-1)).toMatchObject({ tick: 1920, cells: [{}, {}] });
+});
+
+test("the last column of an overfull bar keeps a tick", () => {
+  expect(columnsOf("w q").map((column) => column.ticks)).toEqual([3840, 1]);
+});
+
+test("grace notes have columns of their own before the beat, which never stretch", () => {
+  const notes = [{ string: 1, fret: 2 }];
+  const model = withFields(song("q q h"), {
+    [`${FIRST_BEAT}.grace`]: { duration: "sixteenth", onBeat: false, notes, run: [{ notes }] },
+  });
+  expect(
+    columnsOf(model)
+      .slice(0, 3)
+      .map(({ tick, ticks, isGrace, graceIndex }) => [tick, ticks, isGrace, graceIndex]),
+  ).toEqual([
+    [0, 0, true, 0],
+    [0, 0, true, 1],
+    [0, 960, false, 0],
+  ]);
+});
+
+test("a small note with an accidental keeps clear of the beat", () => {
+  const model = withFields(song("q q h"), {
+    [`${FIRST_BEAT}.grace`]: { duration: "eighth", onBeat: false, notes: [{ string: 1, fret: 2 }] },
+  });
+  const [column] = columnsOf(model, "standard");
+  expect(column!.width).toBeGreaterThanOrEqual(column!.cells[0]!.bodyWidth + 0.4);
+});
+
+test.each<[string, string, StaffKind, number]>([
+  ["a short fret", "w@1:7", "tab", 2.4],
+  ["a fret in parentheses", "w@1:12+isGhost", "tab", 3.256],
+  ["a dotted rest", "rh.", "tab", 3.2],
+  ["a whole note with a sharp", "w@2:2", "standard", 2.884],
+])("%s takes %s", (_, notation, kind, width) => {
+  expect(columnsOf(notation, kind)[0]!.width).toBeCloseTo(width, 2);
+});
+
+test("a strum stands before its beat", () => {
+  const model = withFields(song("w"), { [`${FIRST_BEAT}.strum`]: { direction: "up" } });
+  expect(columnsOf(model)[0]).toMatchObject({ leading: expect.closeTo(1.312), width: expect.closeTo(3.712) });
+});
+
+test("a slide needs room before an accidental only", () => {
+  const slideOut = (notation: string) => columnsOf(notation, "standard")[0]!.cells[0]!.slideOutWidth;
+  expect(slideOut("h@1:0+slide=shift h@1:2")).toBeCloseTo(1.3);
+  expect(slideOut("h@1:0+slide=shift h@1:3")).toBe(0);
+});
+
+test("a bar without beats is as wide as a whole rest, and stretches like one", () => {
+  const model = withFields(song("3/4 h."), { "tracks[0].bars[0].voices": [{ beats: [] }] });
+  const bar = measuredBars(model, "tab")[0]!;
+  expect(bar).toMatchObject({ columns: [], emptyBarRest: true, weight: expect.closeTo(Math.sqrt(2880)) });
+  expect(bar.minWidth).toBeCloseTo(bar.leftPad + 3 + 2.4 + bar.rightPad);
+});

@@ -1,0 +1,81 @@
+import { song, withFields } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
+
+/** Steps of glyphs on the first staff, whose top line is at `top`. */
+const stepsOf = (notation: string, name: Parameters<typeof drawnGlyphs>[1]) => {
+  const model = song(notation);
+  const top = Math.min(
+    ...drawn(model).flatMap((item) =>
+      item.kind === "line" && item.role === "staffLine" && item.x2 - item.x > 50 ? item.y : [],
+    ),
+  );
+  return drawnGlyphs(model, name).map((item) => Math.round((item.y - top) * 2));
+};
+
+const ledgerCount = (notation: string) =>
+  drawn(song(notation)).filter((item) => item.kind === "line" && item.role === "staffLine").length - 5;
+
+test.each([
+  ["a head above the staff, on a space", "piano: w@B5", 1],
+  ["a head below the staff, on a line", "piano: w@A3", 2],
+  ["middle C", "piano: w@C4", 1],
+  ["the space under the staff", "piano: w@D4", 0],
+])("ledger lines of %s", (_, notation, count) => expect(ledgerCount(notation)).toBe(count));
+
+test("ledger lines lie beneath all heads of their bar", () => {
+  const items = drawn(song("piano: h@C4 h@C4"));
+  const lastLedger = items.findLastIndex((item) => item.kind === "line" && item.role === "staffLine");
+  expect(items.findIndex((item) => item.kind === "glyph" && item.glyph === "noteheadHalf")).toBeGreaterThan(
+    lastLedger,
+  );
+});
+
+test.each([
+  ["a head in a space", "piano: h.@C5", [3]],
+  ["a head on a line: above it", "piano: h.@B4", [3]],
+  ["neighbours: each in a space", "piano: h.@B4,C5", [3, 5]],
+  ["a rest", "piano: rh.", [3]],
+])("dots of %s", (_, notation, steps) => expect(stepsOf(notation, "augmentationDot")).toEqual(steps));
+
+test("articulations stand beyond the heads, away from the stem", () => {
+  const up = drawnGlyphs(song("piano: h@F4,A4+isStaccato"), "noteheadHalf", "articStaccatoBelow");
+  expect(up.at(-1)!.y).toBeGreaterThan(Math.max(...up.slice(0, 2).map((item) => item.y)) + 0.5);
+  expect(drawnGlyphs(song("piano: h@D5+isStaccato"), "articStaccatoAbove")).toHaveLength(1);
+});
+
+test("parentheses close after a displaced head", () => {
+  const items = drawnGlyphs(song("piano: h@F4,G4+isGhost"), "noteheadHalf", "noteheadParenthesisRight");
+  const rightOf = (glyph: string) =>
+    Math.max(...items.filter((item) => item.glyph === glyph).map((item) => item.x));
+  expect(rightOf("noteheadParenthesisRight")).toBeGreaterThan(rightOf("noteheadHalf") + 1);
+});
+
+test("a note that starts bent shows the fretted pitch before it, small and in parentheses", () => {
+  const points = [
+    { offset: 0, quarterTones: 4 },
+    { offset: 60, quarterTones: 4 },
+  ];
+  const model = withFields(song("w@1:0"), {
+    "tracks[0].bars[0].voices[0].beats[0].notes[0].bend": { type: "prebend", points },
+  });
+  const [left, small, right] = drawnGlyphs(
+    model,
+    "noteheadParenthesisLeft",
+    "noteheadBlack",
+    "noteheadParenthesisRight",
+  );
+  expect(small).toMatchObject({ size: 0.75, y: left!.y });
+  expect(right!.x).toBeGreaterThan(small!.x);
+});
+
+test.each([
+  ["a tablature keeps room for its stems", "h h", "tab", { above: 0, below: 4.9 }],
+  ["and for the numbers of tuplets", "3(h h h)", "tab", { above: 0, below: 6.8 }],
+  ["whole notes have none", "w", "tab", { above: 0, below: 0 }],
+  ["a high note's stem still reaches the middle line", "piano: h@E6", "standard", { above: 3.5, below: 0 }],
+] as const)("%s", (_, notation, kind, { above, below }) => {
+  const { verticalExtent } = measuredBars(song(notation), kind)[0]!;
+  expect(verticalExtent.above[0]).toBeCloseTo(above);
+  expect(verticalExtent.below[0]).toBeCloseTo(below);
+});

@@ -1,0 +1,47 @@
+import type { NoteModel } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { DEFAULT_ENGRAVE_METRICS } from "../options.ts";
+import { fretRunWidth, fretsOf, fretTextWidth } from "./frets.ts";
+
+const textsOf = (fields: Partial<NoteModel>, beatIndex = 1, display: "barHead" | "hidden" = "barHead") =>
+  fretsOf(
+    { duration: "quarter", notes: [{ string: 2, fret: 5, ...fields } as NoteModel] },
+    beatIndex,
+    display,
+  ).map(({ text, suffix }) => text + (suffix ?? ""));
+
+const bend = (type: string) => ({ type, points: [] }) as unknown as NonNullable<NoteModel["bend"]>;
+
+test.each<[string, Partial<NoteModel>, string]>([
+  ["a fret", {}, "5"],
+  ["a dead note", { isDead: true }, "x"],
+  ["a ghost note", { isGhost: true }, "(5)"],
+  ["a dead ghost note", { isGhost: true, isDead: true }, "(x)"],
+  ["a natural harmonic from the editor", { harmonic: { type: "natural" } }, "<5>"],
+  ["a natural harmonic from a file", { harmonic: { type: "natural", artificialKey: 2.45 } }, "<2.4>"],
+  ["an artificial harmonic", { harmonic: { type: "artificial", artificialKey: 12 } }, "5<17>"],
+  ["a pinch harmonic", { harmonic: { type: "pinch", artificialKey: 12 } }, "5"],
+  ["a trill", { trill: { fret: 7, speed: "sixteenth" } } as Partial<NoteModel>, "5(7)"],
+  ["a tied note that is bent on", { tiedToPrevious: true, bend: bend("bend") }, "(5)"],
+])("%s", (_, fields, text) => expect(textsOf(fields)).toEqual([text]));
+
+test("a tied note shows at the head of its bar alone, and only if wanted", () => {
+  const tied = { tiedToPrevious: true } as const;
+  expect([textsOf(tied, 0), textsOf(tied, 1), textsOf(tied, 0, "hidden")]).toEqual([["(5)"], [], []]);
+});
+
+test("widths go by the kind of each character", () => {
+  const metrics = DEFAULT_ENGRAVE_METRICS;
+  expect(fretTextWidth("<12>", metrics)).toBeCloseTo(3.556);
+  expect(fretRunWidth({ string: 1, text: "5", suffix: "(7)" }, metrics)).toBeCloseTo(
+    0.868 + 0.868 + 1.4 * (0.4 + 0.62 + 0.4) * 0.75,
+  );
+});
+
+test("frets of one beat are centred on the widest", () => {
+  const [low, high] = song("q@1:12,2:3")
+    .tracks[0]!.bars[0]!.voices[0]!.beats.flatMap((beat) => fretsOf(beat, 0, "barHead"))
+    .map((fret) => fretTextWidth(fret.text, DEFAULT_ENGRAVE_METRICS));
+  expect(low! / high!).toBeCloseTo(2);
+});
