@@ -1,1 +1,58 @@
-export {};
+import type { PrintOptions, PrintPageHooks, PrintRenderRequest, ScoreImageOptions } from "@quavrelle/bridge";
+import type { SongModel } from "@quavrelle/model";
+import "./print.css";
+import { measureContent, renderTabsImage } from "./score-image.ts";
+import { renderTabsPrint } from "./score-pages.ts";
+
+const findRoot = () => document.getElementById("print-root");
+
+/**
+ * Reads a request and empties the page for it. Waits for the page's fonts, whose widths decide where the
+ * music is broken.
+ */
+async function prepare<Options>(
+  request: string,
+): Promise<{ root: HTMLElement; song: SongModel; options: Options }> {
+  const { modelJson, options } = JSON.parse(request) as PrintRenderRequest<Options>;
+  const song = JSON.parse(modelJson) as SongModel;
+  const root = findRoot();
+  if (!root) throw new Error("#print-root is missing");
+  root.replaceChildren();
+  root.removeAttribute("style");
+  await document.fonts.ready;
+  return { root, song, options };
+}
+
+/** Whatever goes wrong reaches the caller as an error. */
+const asErrors =
+  <Result>(render: (request: string) => Promise<Result>) =>
+  async (request: string): Promise<Result> => {
+    try {
+      return await render(request);
+    } catch (error) {
+      throw error instanceof Error ? error : new Error(String(error));
+    }
+  };
+
+const hooks: PrintPageHooks = {
+  __printRender: asErrors(async (request) => {
+    const { root, song, options } = await prepare<PrintOptions>(request);
+    return renderTabsPrint(root, song, options);
+  }),
+
+  __imageRender: asErrors(async (request) => {
+    const { root, song, options } = await prepare<ScoreImageOptions>(request);
+    root.style.width = `${options.widthPx}px`;
+    if (options.caption) {
+      const caption = document.createElement("div");
+      caption.className = "image-caption";
+      caption.textContent = options.caption;
+      root.append(caption);
+    }
+    return renderTabsImage(root, song, options);
+  }),
+
+  __imageMeasure: () => measureContent(findRoot()),
+};
+
+Object.assign(globalThis, hooks);

@@ -4,6 +4,7 @@ import {
   type EngravedSystem,
   type PaintableDocument,
   type PaintTheme,
+  type Primitive,
   paintPrimitive,
   segmentOf,
 } from "@quavrelle/paint";
@@ -52,6 +53,30 @@ export function bitmapSize(tile: Tile, ratio: number): { width: number; height: 
   return { width, height, bytes: width * height * 4 };
 }
 
+/**
+ * Staff lines and bar lines moved onto whole device pixels. Elsewhere some would be drawn sharp and others
+ * spread over two rows, and the staff would look uneven. Everything else stays as it is.
+ */
+function onWholePixels(primitive: Primitive, system: EngravedSystem, ratio: number): Primitive {
+  if (primitive.kind !== "line" || primitive.role === "main") return primitive;
+  const { x, y, x2, y2 } = primitive;
+  const pixels = Math.max(1, Math.round(primitive.thickness * ratio));
+  const thickness = pixels / ratio;
+  if (x === x2) {
+    const snapped = Math.round(x * ratio - pixels / 2) / ratio + thickness / 2;
+    return { ...primitive, x: snapped, x2: snapped, thickness };
+  }
+  if (y !== y2) return primitive;
+  const top = system.y - system.originY;
+  const rows = devicePixels(system.height, ratio);
+  let row = Math.round((y - top) * ratio - pixels / 2);
+  // A staff line on the system's very edge would lose the half that stands outside.
+  if (row < 0 && row + pixels >= 0) row = 0;
+  if (row <= rows && row + pixels > rows) row = rows - pixels;
+  const snapped = top + row / ratio + thickness / 2;
+  return { ...primitive, y: snapped, y2: snapped, thickness };
+}
+
 /** Paints one tile at device resolution, its top left corner on the bitmap's. */
 export function rasterizeTile(
   { document, rasterizer, createPath, theme }: RasterContext,
@@ -69,7 +94,7 @@ export function rasterizeTile(
   });
   const top = tileOrigin(system, tile);
   painter.begin(
-    { x: tile.left, y: top, width: tile.width, height: tile.height },
+    { x: tile.left, y: top, width: width / ratio, height: height / ratio },
     { x: -tile.left, y: -top, scale: ratio },
   );
   try {
@@ -81,7 +106,8 @@ export function rasterizeTile(
       const begin = Math.max(0, system.begin - offsets[at]!);
       const end = Math.min(segment.length, system.end - offsets[at]!);
       for (let index = begin; index < end; index += 1) {
-        if (intersectsTile(bounds[index]!, system, tile)) paintPrimitive(painter, segment[index]!, theme);
+        if (!intersectsTile(bounds[index]!, system, tile)) continue;
+        paintPrimitive(painter, onWholePixels(segment[index]!, system, ratio), theme);
       }
     }
   } finally {

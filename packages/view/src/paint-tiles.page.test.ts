@@ -1,0 +1,128 @@
+import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
+import { song } from "@quavrelle/model/testing";
+import {
+  createPrimitiveList,
+  DEFAULT_PAINT_THEME,
+  type PaintableDocument,
+  type Primitive,
+} from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { createPath2D, createTileRasterizer, paintDocumentTiled, TileCache } from "./index.ts";
+
+const WIDTH = 1200;
+const HEIGHT = 700;
+const RATIOS = [1, 1.1, 1.25, 1.5, 2];
+
+const canvasFor = (ratio: number) => {
+  const canvas = document.createElement("canvas");
+  canvas.width = WIDTH * ratio;
+  canvas.height = HEIGHT * ratio;
+  return canvas.getContext("2d")!;
+};
+
+interface Settings {
+  readonly cache?: TileCache<ImageBitmap>;
+  readonly tileSize?: number;
+}
+
+function paint(
+  score: PaintableDocument,
+  ratio: number,
+  scrollTop: number,
+  { cache = newCache(), tileSize }: Settings = {},
+) {
+  const target = canvasFor(ratio);
+  const report = paintDocumentTiled({
+    document: score,
+    view: {
+      clip: { x: 0, y: scrollTop, width: WIDTH, height: HEIGHT },
+      transform: { x: 0, y: -scrollTop, scale: ratio },
+    },
+    theme: DEFAULT_PAINT_THEME,
+    cache,
+    target,
+    rasterizer: createTileRasterizer(),
+    createPath: createPath2D,
+    ...(tileSize && { tileHeight: tileSize, tileWidth: tileSize }),
+  });
+  return { target, report };
+}
+
+const newCache = () =>
+  new TileCache<ImageBitmap>({ budgetBytes: 2 ** 26, close: (bitmap) => bitmap.close() });
+
+/** How much ink each pixel has, row by row. */
+function alphasOf(context: CanvasRenderingContext2D): Uint8Array {
+  const { width, height } = context.canvas;
+  const { data } = context.getImageData(0, 0, width, height);
+  return Uint8Array.from({ length: width * height }, (_, pixel) => data[pixel * 4 + 3]!);
+}
+
+test.each(RATIOS)("at pixel ratio %d tiles join without a seam and keep lines sharp", (ratio) => {
+  const role = "main";
+  const primitives: Primitive[] = [
+    { kind: "rect", role, x: 0, y: 0, width: 50, height: 600, filled: true, thickness: 0 },
+    { kind: "rect", role, x: 0, y: 100, width: WIDTH, height: 1 / ratio, filled: true, thickness: 0 },
+  ];
+  const y = 14.4;
+  const score: PaintableDocument = {
+    documentSize: { width: WIDTH, height: 700 },
+    systems: [{ y, height: 600, originY: y, firstBar: 0, lastBar: 0, begin: 0, end: 2, contentKey: "a" }],
+    pages: [],
+    primitives: createPrimitiveList([primitives]),
+    palette: [],
+  };
+  const { target } = paint(score, ratio, 3.3);
+  const alphas = alphasOf(target);
+  const alpha = (x: number, y: number) => alphas[y * target.canvas.width + Math.round(x)]!;
+  const top = Math.round((y - 3.3) * ratio);
+  const column = [...Array(Math.floor(600 * ratio)).keys()].map((row) => alpha(25, top + row));
+  expect(new Set(column)).toEqual(new Set([255]));
+
+  const lineRow = top + Math.round(100 * ratio);
+  const isWhole = Number.isInteger(100 * ratio);
+  for (const x of [100, 1023 * ratio, 1024 * ratio, 1100 * ratio]) {
+    const rows = [-1, 0, 1].map((offset) => alpha(x, lineRow + offset));
+    if (isWhole) expect(rows).toEqual([0, 255, 0]);
+  }
+});
+
+test.each(RATIOS)("at pixel ratio %d a score looks the same with and without tiles", (ratio) => {
+  const text = Array(40).fill("e@6:3 e@5:5 q@4:7,3:7 h@2:8+vibrato=slight").join(" | ");
+  const { document: score } = engrave(song(text), defaultEngraveOptions({ width: WIDTH, scale: 1.2 }));
+  const [left, right] = [
+    alphasOf(paint(score, ratio, 77).target),
+    alphasOf(paint(score, ratio, 77, { tileSize: 5000 }).target),
+  ];
+  const differences = left.map((alpha, index) => Math.abs(alpha - right[index]!));
+  const inked = right.filter((alpha) => alpha > 0).length;
+  expect(inked).toBeGreaterThan(10_000);
+  // Edges between pixels may be rounded differently, strokes and letters may not.
+  expect(differences.filter((difference) => difference > 8).length / inked).toBeLessThan(0.01);
+  expect(differences.reduce((a, b) => Math.max(a, b))).toBeLessThan(100);
+});
+
+test.each(RATIOS)("at pixel ratio %d all staff lines are equally strong", (ratio) => {
+  const { document: score } = engrave(song("rw | rw"), defaultEngraveOptions({ width: WIDTH, scale: 1.2 }));
+  const alphas = alphasOf(paint(score, ratio, 0.4).target);
+  const width = Math.floor(WIDTH * ratio);
+  const x = Math.round((score.hitIndex.systems[0]!.bars[0]!.end - 6) * ratio);
+  const column = alphas.filter((_, pixel) => pixel % width === x);
+  expect(new Set(column)).toEqual(new Set([0, 255]));
+  expect(column.filter((alpha) => alpha === 255).length % 11).toBe(0);
+});
+
+test("only what is missing is drawn, and a tile of another size is missing", () => {
+  const text = Array(40).fill("q q q q").join(" | ");
+  const engraved = (width: number) => engrave(song(text), defaultEngraveOptions({ width })).document;
+  const cache = newCache();
+  const score = engraved(WIDTH);
+  expect(paint(score, 1, 0, { cache }).report.rasterized).toBeGreaterThan(0);
+  const { report } = paint(score, 1, 0, { cache });
+  expect(report).toMatchObject({ rasterized: 0, blitted: report.tiles });
+  const narrower = { ...score, documentSize: { ...score.documentSize, width: WIDTH - 20 } };
+  const lastColumn = paint(narrower, 1, 0, { cache });
+  expect(lastColumn.report.rasterized).toBe(report.tiles / 2);
+  const fresh = paint(narrower, 1, 0).target;
+  expect(alphasOf(lastColumn.target).join()).toBe(alphasOf(fresh).join());
+});

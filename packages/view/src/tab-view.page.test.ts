@@ -1,0 +1,152 @@
+import type { SongModel } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { middleOf, TabView, type TabViewOptions } from "./index.ts";
+
+const bars = (count: number, bar = "q q q q") => song(Array(count).fill(bar).join(" | "));
+
+let host: HTMLElement;
+let view: TabView;
+let engravings = 0;
+
+beforeEach(() => {
+  host = document.createElement("div");
+  Object.assign(host.style, { position: "fixed", inset: "0 auto auto 0", width: "900px", height: "400px" });
+  document.body.append(host);
+});
+
+afterEach(() => {
+  view.destroy();
+  host.remove();
+  vi.restoreAllMocks();
+});
+
+function show(model: SongModel, options: Partial<TabViewOptions> = {}): TabView {
+  engravings = 0;
+  view = new TabView({ host, onEngraved: () => (engravings += 1), ...options });
+  view.setModel(model);
+  return view;
+}
+
+const frame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+
+const pixels = () => {
+  const { width, height } = view.canvas;
+  return view.canvas.getContext("2d")!.getImageData(0, 0, width, height).data.join();
+};
+
+test("a second look at the same place draws nothing, not even on a large screen with a small budget", async () => {
+  Object.assign(host.style, { width: "3008px", height: "1692px" });
+  show(bars(400), { cacheBudgetBytes: 1024 * 1024 });
+  for (const top of [1000, 1100, 1000]) {
+    view.container.scrollTop = top;
+    await frame();
+  }
+  expect(view.lastPaint!.tiles).toBeGreaterThan(10);
+  expect(view.lastPaint).toMatchObject({ rasterized: 0, blitted: view.lastPaint!.tiles });
+});
+
+test("every bitmap is closed in the end", async () => {
+  const created = vi.spyOn(OffscreenCanvas.prototype, "transferToImageBitmap");
+  const closed = vi.spyOn(ImageBitmap.prototype, "close");
+  show(bars(200), { cacheBudgetBytes: 1024 * 1024 });
+  for (let top = 0; top < 3000; top += 300) {
+    view.container.scrollTop = top;
+    await frame();
+  }
+  view.setTheme({ colors: {} as never, textFamily: "serif", textWeight: 400 });
+  view.destroy();
+  expect(created.mock.calls.length).toBeGreaterThan(10);
+  expect(closed.mock.calls.length).toBe(created.mock.calls.length);
+});
+
+test("a narrower window shows what a fresh view would, also of a bar too wide for it", async () => {
+  const wide = bars(3, Array(64).fill("s@3:12").join(" "));
+  show(wide);
+  host.style.width = "880px";
+  await frame();
+  const resized = pixels();
+  view.destroy();
+  show(wide);
+  expect(pixels()).toBe(resized);
+});
+
+test("a song and new settings cost one engraving, a new height none", async () => {
+  show(bars(20));
+  await frame();
+  expect(engravings).toBe(1);
+  view.setModel(bars(21), { scale: 1.5 });
+  expect(engravings).toBe(2);
+  host.style.height = "300px";
+  await frame();
+  expect(engravings).toBe(2);
+  expect(view.canvas.clientHeight).toBe(300);
+});
+
+test("a hidden view waits until it has a width", async () => {
+  host.style.display = "none";
+  show(bars(20));
+  expect(view.document).toBeNull();
+  host.style.display = "";
+  await frame();
+  expect(view.document!.systems.length).toBeLessThan(20);
+  expect(engravings).toBe(1);
+});
+
+test("the reading position holds while the music above it grows", async () => {
+  const before = bars(300);
+  show(before);
+  view.container.scrollTop = 900;
+  await frame();
+  const top = at(view.topVisibleBar);
+  const distance = () => view.addressGeometry(top)!.y - view.container.scrollTop;
+  const [held, scrollTop] = [distance(), view.container.scrollTop];
+  const crowded = bars(1, Array(16).fill("s@3:12").join(" ")).tracks[0]!.bars[0]!;
+  const [track] = before.tracks;
+  const grown = track!.bars.map((bar, index) => (index < 8 ? crowded : bar));
+  view.setModel({ ...before, tracks: [{ ...track!, bars: grown }] });
+  expect(Math.abs(distance() - held)).toBeLessThanOrEqual(1);
+  expect(view.container.scrollTop).toBeGreaterThan(scrollTop);
+});
+
+test("who reads the title keeps seeing it", () => {
+  show(bars(40));
+  view.setModel({ ...bars(40), title: "A title" });
+  expect(view.container.scrollTop).toBe(0);
+});
+
+test("a song that cannot be engraved leaves the last one on show", () => {
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  show(bars(4));
+  const [shown, drawing] = [view.document, pixels()];
+  view.setModel({ ...bars(4), tracks: null as never });
+  expect(view.document).toBe(shown);
+  expect(pixels()).toBe(drawing);
+  expect(logged).toHaveBeenCalledOnce();
+  view.setModel(bars(5));
+  expect(view.document).not.toBe(shown);
+});
+
+test.each([
+  ["page", 0.5],
+  ["page", 2],
+  ["horizontal", 0.5],
+  ["horizontal", 2],
+] as const)("points find their beats in %s layout at zoom %d, scrolled", (layoutMode, scale) => {
+  show(bars(200), { engrave: { layoutMode, scale } });
+  const place = at(150, 2);
+  view.scrollToAddress(place);
+  const rect = view.addressGeometry(place)!;
+  const { left, top } = view.container.getBoundingClientRect();
+  const x = left + rect.x + rect.width / 2 - view.container.scrollLeft;
+  const y = top + middleOf(rect) - view.container.scrollTop;
+  expect(view.container.scrollTop + view.container.scrollLeft).toBeGreaterThan(0);
+  expect(x > left && x < left + 900 && y > top && y < top + 400).toBe(true);
+  expect(view.hitTest(x, y, {})).toMatchObject({ barIndex: 150, beatIndex: 2 });
+  const canvas = view.canvas.getBoundingClientRect();
+  expect([canvas.left, canvas.top]).toEqual([left, top]);
+
+  const scrolled = view.container.scrollTop;
+  view.scrollToAddress(place);
+  expect(view.container.scrollTop).toBe(scrolled);
+});
