@@ -27,7 +27,11 @@ export const IconGrip = fillIcon(
 );
 export const IconRestAdvance = strokeIcon(
   <>
-    <path d="M2.5 2.5l2.6 3.1c-1.4 1.3-1.4 2 .4 4-1.9-.5-2.9.6-1.1 2.9" />
+    <path
+      d="M2.9 2.25 5.5 5.4C4.2 6.5 4.3 7.4 5.9 9.3 4.2 8.7 3.3 9.9 4.7 12.4 2 11 2 8.7 3.9 8.3L2.5 6.6C3.9 5.2 3.9 4.1 2.9 2.25z"
+      fill="currentColor"
+      strokeWidth=".75"
+    />
     <path d="M8.25 8h6M11.75 5.25 14.5 8l-2.75 2.75" />
   </>,
 );

@@ -84,7 +84,7 @@ export const IconVibrato = strokeIcon(
 );
 export const IconWideVibrato = strokeIcon("M1.5 8q1.63-7 3.25 0q1.63 7 3.25 0q1.63-7 3.25 0q1.63 7 3.25 0");
 export const IconDead = strokeIcon("M4.25 4.25l7.5 7.5M11.75 4.25l-7.5 7.5");
-export const IconAccent = strokeIcon("M3 4.5l10 3.5-10 3.5");
+export const IconAccent = strokeIcon("M4.25 4.5l8 3.5-8 3.5");
 export const IconHeavyAccent = strokeIcon("M1.75 4.5l5.5 3.5-5.5 3.5M8.75 4.5l5.5 3.5-5.5 3.5");
 export const IconStaccato = fillIcon(<circle cx="8" cy="8" r="1.8" />);
 export const IconTenuto = strokeIcon(<path d="M4 8h8" strokeWidth="2" />);
@@ -125,7 +125,9 @@ export const IconSlashed = strokeIcon(<path d="M4.5 12.5l7-9" strokeWidth="2.5" 
 export type NoteGlyphValue = 1 | 2 | 4 | 8 | 16 | 32 | 64;
 
 const stem = "M8.1 11.2V1.75";
-const flags = (...tops: number[]) => tops.map((y) => `M8.1 ${y}c.3 1.9 3.6 2 3.5 4.4`).join("");
+/** The last flag hangs down in full; those above it are cut short, to stay apart at small sizes. */
+const flags = (...tops: number[]) =>
+  tops.map((y, i) => `M8.1 ${y}${i < tops.length - 1 ? "l3.6 2.1" : "c.3 1.9 3.6 2 3.5 4.4"}`).join("");
 const openHead = (cx: number, cy: number) => (
   <ellipse cx={cx} cy={cy} rx="2.6" ry="1.85" transform={`rotate(-20 ${cx} ${cy})`} strokeWidth="1.4" />
 );
@@ -140,9 +142,9 @@ const NOTE_VALUES: Record<NoteGlyphValue, ReactNode> = {
   ),
   4: noteWithFlags(""),
   8: noteWithFlags(flags(1.75)),
-  16: noteWithFlags(flags(1.75, 4.25)),
-  32: noteWithFlags(flags(1.25, 3.35, 5.45), 1.2),
-  64: noteWithFlags(flags(0.9, 2.6, 4.3, 6), 1),
+  16: noteWithFlags(flags(1.75, 4.5)),
+  32: noteWithFlags(flags(1.5, 3.75, 6), 1.25),
+  64: noteWithFlags(flags(1.5, 3.4, 5.3, 7.2), 1),
 };
 
 function noteWithFlags(drawing: string, strokeWidth = 1.5): ReactNode {

@@ -62,7 +62,7 @@ export const IconLayoutHorizontal = strokeIcon(
 );
 export const IconScoreSingle = strokeIcon("M2.25 5.25h11.5M2.25 8h11.5M2.25 10.75h11.5");
 export const IconScoreMulti = strokeIcon(
-  <path strokeWidth="1" d="M2.5 2.5h11M2.5 4.5h11M2.5 6.5h11M2.5 9.5h11M2.5 11.5h11M2.5 13.5h11" />,
+  <path strokeWidth="1" d="M2.5 1.5h11M2.5 3.5h11M2.5 5.5h11M2.5 10.5h11M2.5 12.5h11M2.5 14.5h11" />,
 );
 
 const windowFrame = <rect x="1.75" y="2.75" width="12.5" height="10.5" rx="1.5" />;
