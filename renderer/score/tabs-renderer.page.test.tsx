@@ -1,0 +1,228 @@
+import { createTranslator } from "@quavrelle/i18n";
+import { collapseTo, type SongModel } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import type { SequenceVisual } from "@quavrelle/view";
+import { flushSync } from "react-dom";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { playbackStore } from "../editing/playback-store.ts";
+import "../styles/index.css";
+import { formatBarFillDeltaBadge } from "./bar-fill-badge.ts";
+import type { GeometryProbe, TabsRendererProps } from "./props.ts";
+import { TabsRenderer } from "./tabs-renderer.tsx";
+
+const bars = (count: number, bar = "q q q q") => song(Array(count).fill(bar).join(" | "));
+
+let host: HTMLElement;
+let root: Root;
+let props: TabsRendererProps;
+
+const handles = {
+  visual: null as SequenceVisual | null,
+  scroll: null as ((address: ReturnType<typeof at>) => void) | null,
+  probe: null as GeometryProbe | null,
+};
+const onUnsupportedChange = vi.fn();
+const onContextMenuAt = vi.fn();
+
+function show(changes: Partial<TabsRendererProps> = {}): void {
+  props = { ...props, ...changes };
+  flushSync(() => root.render(<TabsRenderer {...props} />));
+}
+
+beforeEach(() => {
+  host = document.createElement("div");
+  Object.assign(host.style, {
+    position: "fixed",
+    inset: "40px auto auto 60px",
+    width: "900px",
+    height: "500px",
+  });
+  host.style.display = "grid";
+  document.body.append(host);
+  root = createRoot(host);
+  vi.clearAllMocks();
+  vi.spyOn(console, "info").mockImplementation(() => {});
+  props = {
+    song: bars(200),
+    documentInstance: 1,
+    visibleTracks: "all",
+    displayScale: 1,
+    layoutMode: "page",
+    selection: collapseTo(at(0)),
+    onPointerSelect: (focus, extend) =>
+      show({ selection: { anchor: extend ? props.selection.anchor : focus, focus } }),
+    onContextMenuAt,
+    fretBuffer: null,
+    showBarFillMarks: true,
+    showSystemBreakMarks: true,
+    onUnsupportedChange,
+    onVisualChange: (visual) => (handles.visual = visual),
+    onScrollToAddressChange: (scroll) => (handles.scroll = scroll),
+    onGeometryProbeChange: (probe) => (handles.probe = probe),
+  };
+});
+
+afterEach(() => {
+  root.unmount();
+  host.remove();
+  playbackStore.setIsPlaying(false);
+  vi.restoreAllMocks();
+});
+
+const container = () => host.querySelector<HTMLElement>(".qv-tab-container")!;
+const find = (selector: string) => host.querySelector<HTMLElement>(`.score-overlay ${selector}`);
+
+/** The middle of a beat in the window, read off the cursor that stands there. */
+function pointOf(...place: Parameters<typeof at>): { clientX: number; clientY: number } {
+  const { selection } = props;
+  show({ selection: collapseTo(at(...place)) });
+  const { left, top, width, height } = find(".edit-cursor")!.getBoundingClientRect();
+  show({ selection });
+  return { clientX: left + width / 2, clientY: top + height / 2 };
+}
+
+function fire(type: string, init: PointerEventInit): PointerEvent {
+  const event = new PointerEvent(type, { bubbles: true, cancelable: true, ...init });
+  flushSync(() => container().dispatchEvent(event));
+  return event;
+}
+
+test.each([
+  ["page", 0.5],
+  ["page", 2],
+  ["horizontal", 0.5],
+  ["horizontal", 2],
+] as const)("clicks, drags and the menu find their beats: %s layout, zoom %d", (layoutMode, displayScale) => {
+  show({ layoutMode, displayScale });
+  handles.scroll!(at(100, 3));
+  handles.scroll!(at(100, 1));
+  const [a, b, c] = [pointOf(100, 1), pointOf(100, 2), pointOf(100, 3)];
+  fire("pointerdown", a);
+  fire("pointerup", a);
+  expect(props.selection).toMatchObject({
+    anchor: { barIndex: 100, beatIndex: 1 },
+    focus: { barIndex: 100, beatIndex: 1 },
+  });
+  fire("pointerdown", { ...c, shiftKey: true });
+  fire("pointerup", c);
+  expect(props.selection).toMatchObject({ anchor: { beatIndex: 1 }, focus: { beatIndex: 3 } });
+  expect(host.querySelectorAll(".edit-selection")).toHaveLength(1);
+
+  const inside = fire("contextmenu", { ...b, button: 2 });
+  expect(inside.defaultPrevented).toBe(true);
+  expect(props.selection.focus.beatIndex).toBe(3);
+  expect(onContextMenuAt).toHaveBeenCalledOnce();
+
+  fire("pointerdown", b);
+  fire("pointermove", a);
+  fire("pointerup", a);
+  fire("pointermove", c);
+  expect(props.selection).toMatchObject({ anchor: { beatIndex: 2 }, focus: { beatIndex: 1 } });
+});
+
+test("below the last system, on the scroll bar and with other buttons a click does nothing", () => {
+  show({ song: bars(4) });
+  const { selection } = props;
+  const below = { clientX: 200, clientY: 530 };
+  fire("pointerdown", below);
+  expect(fire("contextmenu", below).defaultPrevented).toBe(false);
+  fire("pointerdown", { ...pointOf(0, 2), button: 1 });
+  // The test browser hides scroll bars; a border takes the same room.
+  container().style.borderRight = "20px solid";
+  const edge = container().getBoundingClientRect().right - 2;
+  expect(fire("pointerdown", { clientX: edge, clientY: 80 }).defaultPrevented).toBe(false);
+  expect(props.selection).toBe(selection);
+});
+
+test("each change is engraved once, and the reading position survives edits but not another document", () => {
+  show();
+  expect(onUnsupportedChange).toHaveBeenCalledTimes(1);
+  show({ displayScale: 1.5 });
+  expect(onUnsupportedChange).toHaveBeenCalledTimes(2);
+  show({ selection: collapseTo(at(3)), visibleTracks: [0] });
+  expect(onUnsupportedChange).toHaveBeenCalledTimes(2);
+
+  container().scrollTop = 1000;
+  show({ song: { ...props.song, title: "Edited" } });
+  expect(container().scrollTop).toBeGreaterThan(900);
+  show({ song: bars(150), documentInstance: 2 });
+  expect(container().scrollTop).toBe(0);
+});
+
+test("marks stand on the score before the next frame", () => {
+  const plain = song("w | q | w | w");
+  const model: SongModel = { ...plain, tracks: [{ ...plain.tracks[0]!, systemBreaks: [2] }] };
+  show({ song: model, fretBuffer: "12", selection: collapseTo({ ...at(0), string: 3 }) });
+  expect(find(".bar-fill-mark.is-short .bar-fill-badge")!.textContent).toBe("−Dotted Half Note");
+  expect(host.querySelectorAll('[data-testid="system-break-mark"]')).toHaveLength(1);
+  const [string, buffer] = [find(".edit-cursor-string")!, find(".fret-buffer")!].map((element) =>
+    element.getBoundingClientRect(),
+  );
+  expect(buffer!.top + buffer!.height / 2).toBeCloseTo(string!.top + string!.height / 2, 0);
+  const system = handles.probe!.systemRectForBar(3)!;
+  const cursor = find(".edit-cursor")!.getBoundingClientRect();
+  expect(system.y).toBeGreaterThan(cursor.bottom);
+  show({ selection: collapseTo(at(3)) });
+  expect(find(".edit-cursor")!.getBoundingClientRect().top).toBeGreaterThanOrEqual(system.y);
+});
+
+test("the playback cursor is seen while the music plays", () => {
+  show();
+  const cursor = find(".playback-cursor")!;
+  expect(cursor.checkVisibility()).toBe(false);
+  flushSync(() => playbackStore.setIsPlaying(true));
+  handles.visual!.prepare({ markers: [{ bar: 0, repeatPass: 0, address: at(0, 2) }] }, props.song);
+  handles.visual!.showBeat(0, 0);
+  expect(cursor.checkVisibility()).toBe(true);
+  const beat = pointOf(0, 2).clientX;
+  expect(Math.abs(cursor.getBoundingClientRect().left - beat)).toBeLessThan(20);
+});
+
+test("another theme repaints the score without engraving it", async () => {
+  show();
+  const canvas = host.querySelector("canvas")!;
+  const inkOf = () => canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height).data;
+  const light = inkOf();
+  document.documentElement.dataset.theme = "dark";
+  await Promise.resolve();
+  const dark = inkOf();
+  delete document.documentElement.dataset.theme;
+  expect(dark.some((value, index) => value !== light[index])).toBe(true);
+  expect(onUnsupportedChange).toHaveBeenCalledTimes(1);
+});
+
+test("nothing stays behind when the score goes", () => {
+  const small = bars(4);
+  const comeAndGo = () => {
+    show({ song: small });
+    flushSync(() => root.render(null));
+  };
+  comeAndGo();
+  const isShared = (target: unknown) =>
+    target instanceof MediaQueryList || target === window || target === document;
+  const pairs = [ResizeObserver, MutationObserver].map(({ prototype }) => [
+    vi.spyOn(prototype as ResizeObserver, "observe"),
+    vi.spyOn(prototype, "disconnect"),
+  ]);
+  const added = vi.spyOn(EventTarget.prototype, "addEventListener");
+  const removed = vi.spyOn(EventTarget.prototype, "removeEventListener");
+  for (let round = 0; round < 50; round += 1) comeAndGo();
+
+  for (const [observed, disconnected] of pairs) {
+    expect(new Set(observed!.mock.contexts).size).toBe(50);
+    expect(new Set(disconnected!.mock.contexts)).toEqual(new Set(observed!.mock.contexts));
+  }
+  expect(added.mock.contexts.filter(isShared)).toHaveLength(removed.mock.contexts.filter(isShared).length);
+  expect(handles).toEqual({ visual: null, scroll: null, probe: null });
+  expect(onUnsupportedChange).toHaveBeenLastCalledWith([]);
+  expect(host.childElementCount).toBe(0);
+});
+
+test.each([
+  [-480, "−Eighth Note"],
+  [1440, "+Dotted Quarter Note"],
+  [-1000, "−1000 ticks"],
+])("a difference of %d ticks reads %s", (deltaTicks, text) =>
+  expect(formatBarFillDeltaBadge(createTranslator("en"), deltaTicks)).toBe(text),
+);
