@@ -35,7 +35,9 @@ export interface WindowSurroundings {
 export class ChromiumWindow implements ShellWindow {
   readonly id: number;
   readonly targetId: string;
-  readonly #options: WindowOptions & { isBare: boolean };
+  /** Without menu bar and document, for one message. */
+  readonly isBare: boolean;
+  readonly #options: WindowOptions;
   readonly #surroundings: WindowSurroundings;
   readonly #placement: Placement;
   readonly #events = new Emitter<WindowEvents>();
@@ -60,12 +62,14 @@ export class ChromiumWindow implements ShellWindow {
   constructor(
     id: number,
     targetId: string,
-    options: WindowOptions & { isBare: boolean },
+    options: WindowOptions,
+    isBare: boolean,
     surroundings: WindowSurroundings,
   ) {
     this.id = id;
     this.targetId = targetId;
     this.#options = options;
+    this.isBare = isBare;
     this.#surroundings = surroundings;
     this.#placement = new Placement(surroundings.browser.session, options, () => this.#events.emit("bounds"));
   }
@@ -143,7 +147,8 @@ export class ChromiumWindow implements ShellWindow {
     });
   }
 
-  focus(): void {
+  async focus(): Promise<void> {
+    await this.#placement.read();
     if (this.isMinimised()) this.restore();
     this.#try("Page.bringToFront");
   }
@@ -253,10 +258,10 @@ export class ChromiumWindow implements ShellWindow {
     request: (channel, payload) => {
       const { frameState, answerFrame } = this.#surroundings;
       if (channel !== "start") return answerFrame[channel as keyof FrameAnswers](payload as never);
-      const { backgroundColor = null, isBare, icon } = this.#options;
+      const { backgroundColor = null, icon } = this.#options;
       const state: FrameState = {
         ...frameState(),
-        ...{ backgroundColor, isBare, url: this.#url },
+        ...{ backgroundColor, isBare: this.isBare, url: this.#url },
         icon: icon && existsSync(icon) ? `data:;base64,${readFileSync(icon, "base64")}` : null,
       };
       return state;
@@ -278,6 +283,8 @@ export class ChromiumWindow implements ShellWindow {
         case "focus":
           this.#focused = payload === true;
           this.#events.emit(this.#focused ? "focus" : "blur");
+          // Minimising takes the focus, and is told in no other way.
+          this.#placement.read();
           break;
         case "bounds":
           this.#placement.read();

@@ -1,0 +1,81 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { WindowOptions } from "../api.ts";
+import type { Browser } from "./browser.ts";
+import { type Answerer, ORIGIN } from "./origin.ts";
+import { ChromiumWindow, type WindowSurroundings } from "./window.ts";
+
+const contentTypes: Record<string, string> = {
+  html: "text/html; charset=utf-8",
+  js: "text/javascript; charset=utf-8",
+  css: "text/css; charset=utf-8",
+  svg: "image/svg+xml",
+};
+
+/** The open windows, and the pages of their frames. */
+export const createWindows = (
+  frameDirectory: string,
+  browser: () => Promise<Browser>,
+  surroundings: Omit<WindowSurroundings, "browser">,
+) => {
+  const byTarget = new Map<string, ChromiumWindow>();
+  /** Windows on their way, by the path of their first page. */
+  const awaited = new Map<string, (targetId: string) => Promise<void>>();
+  let nextId = 1;
+
+  const frameFile = async (name: string) => ({
+    status: 200,
+    type: contentTypes[name.split(".").pop()!] ?? "application/octet-stream",
+    body: await readFile(join(frameDirectory, name)),
+  });
+
+  const answer: Answerer = (path, frameId) => {
+    const [, file] = /^\/__shell\/frame\/([\w-]+\.\w+)$/.exec(path) ?? [];
+    if (file) return frameFile(file);
+    if (!path.startsWith("/__shell/window/")) return null;
+    const prepared = awaited.get(path)?.(frameId);
+    awaited.delete(path);
+    return Promise.resolve(prepared).then(() => frameFile("index.html"));
+  };
+
+  const all = () => [...byTarget.values()].filter((window) => !window.isBare);
+
+  return {
+    answer,
+    /** Without those that only carry a message. */
+    all,
+    /** Where a dialog belongs. */
+    front: (): ChromiumWindow | undefined => all().find((window) => window.isFocused()) ?? all()[0],
+    /** The browser has closed the window of this page. */
+    ended: (targetId: string) => {
+      const window = byTarget.get(targetId);
+      byTarget.delete(targetId);
+      window?.ended();
+    },
+    endAll: () => {
+      for (const window of byTarget.values()) window.ended();
+      byTarget.clear();
+    },
+    /** A bare window has neither menu bar nor document. */
+    open: async (options: WindowOptions, { isBare = false } = {}): Promise<ChromiumWindow> => {
+      const running = await browser();
+      const id = nextId++;
+      const path = `/__shell/window/${id}`;
+      const window = await new Promise<ChromiumWindow>((resolve, reject) => {
+        awaited.set(path, async (targetId) => {
+          const opened = new ChromiumWindow(id, targetId, options, isBare, {
+            ...surroundings,
+            browser: running,
+          });
+          byTarget.set(targetId, opened);
+          await opened.prepare().then(() => resolve(opened), reject);
+        });
+        running.openWindow(ORIGIN + path);
+      });
+      await window.started;
+      return window;
+    },
+  };
+};
+
+export type Windows = ReturnType<typeof createWindows>;
