@@ -41,6 +41,24 @@ test("a ghost note's parenthesis moves the accidentals of both voices", () => {
   expect(aligned.map((beat) => beat!.prefixWidth)).toEqual([0.5, 0.5]);
 });
 
+const half = (direction: "up" | "down", ...steps: number[]): StaffBeat => ({
+  ...emptyStaffBeat(0, 0, false),
+  direction,
+  heads: steps.map((step) => ({ steps: step, glyph: "noteheadHalf", displaced: false, string: undefined })),
+  headWidth: 1,
+});
+
+test.each<[string, StaffBeat[], number[]]>([
+  ["a third stay below each other", [half("up", 3), half("down", 5)], [0, 0]],
+  ["one pitch share their head", [half("up", 3), half("down", 3)], [0, 0]],
+  ["a second stand side by side, stem up first", [half("down", 4), half("up", 3)], [1, 0]],
+  ["one line but two pitches too", [half("up", 3), { ...played(1, 3), headWidth: 1 }], [1.2, 2.2]],
+])("voices at %s", (_, beats, prefixes) => {
+  alignStaffPrefixes(beats).forEach((beat, index) => {
+    expect(beat!.prefixWidth + beat!.accidentalWidth).toBeCloseTo(prefixes[index]!, 1);
+  });
+});
+
 test("a beat beside a rest stays as it is", () => {
   const beats = [played(0, 3), emptyStaffBeat(1, 0, false)];
   expect(alignStaffPrefixes(beats)).toBe(beats);

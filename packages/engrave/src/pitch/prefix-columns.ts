@@ -1,5 +1,6 @@
 import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import type { PrefixGlyph, StaffBeat } from "../types/staff-beat.ts";
+import { separateHeads } from "./separate-heads.ts";
 
 /** Left of each glyph, in staff spaces. */
 const GAP = 0.2;
@@ -93,41 +94,43 @@ export function buildPrefix(
   };
 }
 
-const hasPrefix = (beat: StaffBeat | undefined): boolean =>
-  beat !== undefined && beat.prefixWidth + beat.accidentalWidth > 0;
+const hasPrefix = (beat: StaffBeat): boolean => beat.prefixWidth + beat.accidentalWidth > 0;
 
 /** The part of a beat's prefix that pre-bent heads take. */
 function bentWidthOf({ prefixWidth, suffixWidth, fingerings }: StaffBeat): number {
   return Math.max(0, prefixWidth - suffixWidth - packColumns(fingerings).width);
 }
 
+/** Packs the accidentals and fingerings of several voices together, so that their heads stand below each other. */
+function alignPrefixes(staffBeats: readonly StaffBeat[]): readonly StaffBeat[] {
+  if (!staffBeats.some(hasPrefix)) return staffBeats;
+  const joint = buildPrefix(
+    staffBeats.flatMap((beat) => beat.accidentals),
+    staffBeats.flatMap((beat) => beat.fingerings),
+    Math.max(...staffBeats.map((beat) => beat.suffixWidth)),
+    Math.max(...staffBeats.map(bentWidthOf)),
+  );
+  const accidentals = [...joint.accidentals];
+  const fingerings = [...joint.fingerings];
+  return staffBeats.map((beat) => ({
+    ...beat,
+    accidentals: accidentals.splice(0, beat.accidentals.length),
+    fingerings: fingerings.splice(0, beat.fingerings.length),
+    accidentalWidth: joint.accidentalWidth,
+    prefixWidth: joint.prefixWidth,
+  }));
+}
+
 /**
- * Packs the accidentals and fingerings of all voices of one column together, so that their heads stand below
- * each other. Beats without heads stay as they are, and so does a column with only one beat that has any.
+ * Lets the voices of a column share the room before their heads, and keeps the heads apart. Beats without heads
+ * stay as they are, and so does a column with only one beat that has any.
  */
 export function alignStaffPrefixes(
   staffBeats: readonly (StaffBeat | undefined)[],
 ): readonly (StaffBeat | undefined)[] {
-  if (staffBeats.length < 2 || !staffBeats.some(hasPrefix)) return staffBeats;
-  const played = staffBeats.filter((beat) => beat !== undefined && beat.heads.length > 0) as StaffBeat[];
+  if (staffBeats.length < 2) return staffBeats;
+  const played = staffBeats.filter((beat) => beat !== undefined).filter((beat) => beat.heads.length > 0);
   if (played.length < 2) return staffBeats;
-
-  const joint = buildPrefix(
-    played.flatMap((beat) => beat.accidentals),
-    played.flatMap((beat) => beat.fingerings),
-    Math.max(...played.map((beat) => beat.suffixWidth)),
-    Math.max(...played.map(bentWidthOf)),
-  );
-  const accidentals = [...joint.accidentals];
-  const fingerings = [...joint.fingerings];
-  return staffBeats.map((beat) => {
-    if (!beat || beat.heads.length === 0) return beat;
-    return {
-      ...beat,
-      accidentals: accidentals.splice(0, beat.accidentals.length),
-      fingerings: fingerings.splice(0, beat.fingerings.length),
-      accidentalWidth: joint.accidentalWidth,
-      prefixWidth: joint.prefixWidth,
-    };
-  });
+  const aligned = separateHeads(alignPrefixes(played));
+  return staffBeats.map((beat) => aligned[played.indexOf(beat!)] ?? beat);
 }

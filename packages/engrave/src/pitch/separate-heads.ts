@@ -1,0 +1,43 @@
+import type { NoteHead, PrefixGlyph, StaffBeat } from "../types/staff-beat.ts";
+
+/** Whether two voices can be read from one head: a later one with its own accidental is another pitch. */
+const sharesHead = (head: NoteHead, later: NoteHead, { accidentals }: StaffBeat): boolean =>
+  head.steps === later.steps &&
+  head.glyph === later.glyph &&
+  !accidentals.some(({ steps }) => steps === later.steps);
+
+const collides = (beat: StaffBeat, later: StaffBeat): boolean =>
+  beat.heads.some((head) =>
+    later.heads.some((other) => Math.abs(head.steps - other.steps) <= 1 && !sharesHead(head, other, later)),
+  );
+
+const moved = (glyphs: readonly PrefixGlyph[], shift: number): readonly PrefixGlyph[] =>
+  glyphs.map((glyph) => ({ ...glyph, offset: glyph.offset + shift }));
+
+/** Moves the heads to the right, and leaves what stands before them where it is. */
+const moveHeads = (beat: StaffBeat, shift: number): StaffBeat => ({
+  ...beat,
+  accidentals: moved(beat.accidentals, shift),
+  fingerings: moved(beat.fingerings, shift),
+  prefixWidth: beat.prefixWidth + shift,
+});
+
+/**
+ * Heads of different voices a second apart would cover each other: those with their stem down then stand right
+ * of the others, so that the stems meet.
+ */
+export function separateHeads(staffBeats: readonly StaffBeat[]): readonly StaffBeat[] {
+  const shifts = new Map<StaffBeat, number>();
+  const upFirst = staffBeats.toSorted((a, b) => Number(b.direction === "up") - Number(a.direction === "up"));
+  for (const beat of upFirst) {
+    let shift = 0;
+    for (const [placed, placedShift] of shifts) {
+      if (collides(placed, beat)) shift = Math.max(shift, placedShift + placed.headWidth);
+    }
+    shifts.set(beat, shift);
+  }
+  return staffBeats.map((beat) => {
+    const shift = shifts.get(beat)!;
+    return shift > 0 ? moveHeads(beat, shift) : beat;
+  });
+}
