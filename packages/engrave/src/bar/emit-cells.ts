@@ -103,6 +103,10 @@ function emitHeadMarks(
   return primitives;
 }
 
+/** Most beats are heads and nothing else, which spares them some work. */
+const isPlain = ({ prefixWidth, accidentalWidth, articulations, techniques }: ColumnCell) =>
+  prefixWidth + accidentalWidth === 0 && articulations.length + techniques.length === 0;
+
 /**
  * A beat on a staff with noteheads: accidentals, fingerings, parentheses, heads, articulations.
  * `x` is where its body begins; `scale` is in px per staff space, smaller for grace notes.
@@ -120,15 +124,17 @@ export function emitStaffCell(
   const start = headStartX(cell, x, scale);
   const widest = widestHead(heads);
   const anyDisplaced = hasDisplacedHead(heads);
+  const notes = heads.map((head) => {
+    const offset = headOffset(head, stemDirection, widest, anyDisplaced);
+    return glyph(head.glyph, start + offset * scale, stepsY(staff, head.steps), scale);
+  });
+  if (isPlain(cell)) return notes;
   return [
     ...emitBendPrefixHeads(cell, x, staff, metrics, scale),
     ...emitPrefixGlyphs(cell.accidentals, start, staff, scale),
     ...emitPrefixGlyphs(cell.fingerings, start, staff, scale),
     ...emitGhostParentheses(cell, start, staff, scale),
-    ...heads.map((head) => {
-      const offset = headOffset(head, stemDirection, widest, anyDisplaced);
-      return glyph(head.glyph, start + offset * scale, stepsY(staff, head.steps), scale);
-    }),
+    ...notes,
     ...emitHeadMarks(cell, start, stemDirection, staff, metrics, scale),
   ];
 }
