@@ -27,6 +27,7 @@ test.each<[Clef, number, number]>([
   ["f4", 57, 0],
   ["c3", 60, 4],
   ["c4", 60, 2],
+  ["constructor" as Clef, 77, 0],
 ])("clef %s puts MIDI %i at step %i", (clef, midi, steps) =>
   expect(noteSteps(clef, resolveSpelling(0, midi))).toBe(steps),
 );
