@@ -3,11 +3,12 @@ import {
   type BeatModel,
   barCapacityTicks,
   beatDurationTicks,
+  type CommandResult,
   type CursorPosition,
-  compact,
   createRestBeat,
   type Dots,
   type EditCommand,
+  type EditState,
   isExemptBar,
   isIntegerInRange,
   isPlayableString,
@@ -23,8 +24,8 @@ import {
 } from "@quavrelle/model";
 import { withLength } from "../beats/index.ts";
 import { editResult, withField } from "../steps/index.ts";
-import { setGraceFret } from "./grace.ts";
-import { hasArticulation, hasPitch, isValidArticulation, isValidPitch, trackAt } from "./places.ts";
+import { setGraceFret } from "./grace-notes.ts";
+import { appendNote, isValidArticulation, isValidPitch, trackAt } from "./places.ts";
 
 /**
  * Puts the fret on the cursor's string: a rest becomes a note, a chord gains one, and a note that is there
@@ -54,10 +55,6 @@ function withFret(beat: BeatModel, string: number, fret: number): BeatModel {
   return moved === present ? beat : { ...beat, notes: replaceAt(beat.notes, index, moved) };
 }
 
-/** The beat with one more note; a rest is none any more. */
-export const appendNote = (beat: BeatModel, note: NoteModel): BeatModel =>
-  compact<BeatModel>({ ...beat, isRest: undefined, notes: beat.isRest ? [note] : [...beat.notes, note] });
-
 /**
  * A voice without beats gets a rest to write on and further rests that fill its bar. The very same song when
  * the position is not the start of such a voice.
@@ -80,23 +77,27 @@ export function withMaterializedVoice(
   });
 }
 
+/** Does nothing when the beat has that drum already. */
 export const addPercussionNote =
   (address: BeatAddress, articulation: number): EditCommand =>
   (state) => {
     const track = trackAt(state.model, address, "percussion");
-    if (!track || !isValidArticulation(track, articulation)) return null;
-    const model = updateBeat(state.model, address, (beat) =>
-      hasArticulation(beat.notes, articulation) ? beat : appendNote(beat, { articulation }),
-    );
-    return editResult(state, model, "command.addNote");
+    return track && isValidArticulation(track, articulation)
+      ? addNote(state, address, { articulation })
+      : null;
   };
 
+/** Does nothing when the beat has that key already. */
 export const addPitchedNote =
   (address: BeatAddress, octave: number, tone: number): EditCommand =>
-  (state) => {
-    if (!trackAt(state.model, address, "pitched") || !isValidPitch(octave, tone)) return null;
-    const model = updateBeat(state.model, address, (beat) =>
-      hasPitch(beat.notes, octave, tone) ? beat : appendNote(beat, { octave, tone }),
-    );
-    return editResult(state, model, "command.addNote");
-  };
+  (state) =>
+    trackAt(state.model, address, "pitched") && isValidPitch(octave, tone)
+      ? addNote(state, address, { octave, tone })
+      : null;
+
+const addNote = (state: EditState, address: BeatAddress, note: NoteModel): CommandResult | null =>
+  editResult(
+    state,
+    updateBeat(state.model, address, (beat) => appendNote(beat, note)),
+    "command.addNote",
+  );

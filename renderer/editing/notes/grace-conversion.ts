@@ -1,5 +1,4 @@
 import {
-  type BeatModel,
   collapseTo,
   compact,
   createRestBeat,
@@ -27,7 +26,7 @@ import {
   withoutGraceStep,
 } from "@quavrelle/model";
 import { atGraceStep, updateGrace } from "./grace.ts";
-import { isSamePlace } from "./places.ts";
+import { appendNote } from "./places.ts";
 
 /** Makes a grace note of the note under the cursor, or a note of the grace note there. */
 export const toggleGrace = (): EditCommand => (state) =>
@@ -73,10 +72,7 @@ export const convertGraceToBeat =
     const [first] = graceNotes;
     if (!grace || !first) return null;
 
-    const notes = graceNotes
-      .map(noteFromGraceNote)
-      .filter((note, index, all) => !all.slice(0, index).some((other) => isSamePlace(other, note)));
-    const beat: BeatModel = { duration: grace.duration, notes };
+    const beat = graceNotes.map(noteFromGraceNote).reduce(appendNote, createRestBeat(grace.duration));
     const without = updateGrace(model, focus, () => withoutGraceStep(grace, step));
     return {
       model: updateVoice(without, focus, (voice) => ({

@@ -1,13 +1,17 @@
 import {
+  type BeatModel,
+  compact,
   isIntegerInRange,
-  isPitchedNote,
   type NoteModel,
-  type PitchedNoteModel,
   type SongModel,
   type TrackKind,
   type TrackModel,
   trackKind,
 } from "@quavrelle/model";
+
+/*
+ * Which notes fit where: every kind of track has its own, and a beat holds one for each string, key or drum.
+ */
 
 /** The track, if it holds notes of that kind. */
 export function trackAt(
@@ -27,16 +31,20 @@ export const isValidArticulation = (track: TrackModel, index: number): boolean =
 export const isValidPitch = (octave: number, tone: number): boolean =>
   isIntegerInRange(octave, 0, 10) && isIntegerInRange(tone, 0, 11) && octave * 12 + tone <= 127;
 
-export const hasArticulation = (notes: readonly NoteModel[], index: number): boolean =>
-  notes.some((note) => note.articulation === index);
+/** Whether one of the notes is on the string, key or drum that the note needs. */
+export const isTaken = (notes: readonly NoteModel[], note: NoteModel): boolean =>
+  notes.some(
+    (other) =>
+      other.string === note.string &&
+      other.articulation === note.articulation &&
+      midiNumberOf(other) === midiNumberOf(note),
+  );
 
-export const hasPitch = (notes: readonly NoteModel[], octave: number, tone: number): boolean =>
-  notes.some((note) => isPitchedNote(note) && midiNumberOf(note) === octave * 12 + tone);
+const midiNumberOf = ({ octave, tone }: NoteModel): number | undefined =>
+  octave === undefined ? undefined : octave * 12 + tone;
 
-const midiNumberOf = ({ octave, tone }: PitchedNoteModel): number => octave * 12 + tone;
-
-/** Whether both need the same string, key or drum. A beat holds only one of such notes. */
-export const isSamePlace = (a: NoteModel, b: NoteModel): boolean =>
-  isPitchedNote(a)
-    ? hasPitch([b], a.octave, a.tone)
-    : a.string === b.string && a.articulation === b.articulation;
+/** The beat with one more note; a rest is none any more. The very same beat when the note's place is taken. */
+export const appendNote = (beat: BeatModel, note: NoteModel): BeatModel =>
+  isTaken(beat.notes, note)
+    ? beat
+    : compact<BeatModel>({ ...beat, isRest: undefined, notes: [...beat.notes, note] });

@@ -10,7 +10,7 @@ import {
   updateBeat,
 } from "@quavrelle/model";
 import { editResult } from "../steps/index.ts";
-import { isSamePlace, isValidArticulation, isValidPitch, trackAt } from "./places.ts";
+import { isTaken, isValidArticulation, isValidPitch, trackAt } from "./places.ts";
 
 /*
  * Another drum or key for a note that keeps its techniques. Neither applies when the beat has that drum or
@@ -50,6 +50,6 @@ const replaceNote = (
     const note = beat.notes[noteIndex];
     const changed = note && change(note);
     if (!changed || changed === note) return beat;
-    const isTaken = removeAt(beat.notes, noteIndex).some((other) => isSamePlace(other, changed));
-    return isTaken ? beat : { ...beat, notes: replaceAt(beat.notes, noteIndex, changed) };
+    if (isTaken(removeAt(beat.notes, noteIndex), changed)) return beat;
+    return { ...beat, notes: replaceAt(beat.notes, noteIndex, changed) };
   });
