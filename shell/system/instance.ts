@@ -1,4 +1,4 @@
-import { createHash } from "node:crypto";
+import { createHash, randomBytes } from "node:crypto";
 import { linkSync, renameSync, rmSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { tmpdir, userInfo } from "node:os";
@@ -64,8 +64,7 @@ export const claimInstance = async (
       async () => !(await handOver(address, start)),
     );
 
-  const own = `${address}.${process.pid}`;
-  rmSync(own, { force: true });
+  const own = `${address}.${randomBytes(4).toString("hex")}`;
   await listen(own, onStart);
   for (;;) {
     try {

@@ -1,0 +1,35 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { homedir, tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { folderAnswers, splitDefaultPath } from "./folders.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "folders-"));
+beforeAll(() => {
+  mkdirSync(join(folder, "Live"));
+  writeFileSync(join(folder, "old.pdf"), "");
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const filters = [{ name: "PDF", extensions: ["pdf"] }];
+
+test.each([
+  ["a name gets the extension", "song", { path: join(folder, "song.pdf"), exists: false }],
+  ["also after a dot of its own", "No. 5", { path: join(folder, "No. 5.pdf"), exists: false }],
+  ["one that is there stays", "song.PDF", { path: join(folder, "song.PDF"), exists: false }],
+  ["an existing file is told with its extension", "old", { path: join(folder, "old.pdf"), exists: true }],
+  ["a relative path", "Live/song", { path: join(folder, "Live", "song.pdf"), exists: false }],
+  ["a full path", "/elsewhere/song", { path: "/elsewhere/song.pdf", exists: false }],
+  ["the home folder", "~/song", { path: join(homedir(), "song.pdf"), exists: false }],
+  ["a folder", "Live", { path: join(folder, "Live"), exists: true, isFolder: true }],
+])("a typed name: %s", async (_, name, expected) => {
+  expect(await folderAnswers.resolveSave({ folder, name, filters })).toEqual({
+    isFolder: false,
+    ...expected,
+  });
+});
+
+test("the dialog starts where the path leads as far as it exists", async () => {
+  const place = await splitDefaultPath(join(folder, "Live", "gone", "song.pdf"));
+  expect(place).toEqual({ folder: join(folder, "Live"), name: "song.pdf" });
+});

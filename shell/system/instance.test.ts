@@ -1,0 +1,39 @@
+import { existsSync, linkSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { claimInstance, type Start } from "./instance.ts";
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "instance-"));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+const claim = (name: string, received: Start[] = []) =>
+  claimInstance(folder, { args: [name], workingDirectory: `/home/${name}` }, (start) => received.push(start));
+
+test("of many starts at once one stays, and hears of all the others", async () => {
+  const names = Array.from({ length: 12 }, (_, i) => `start${i}`);
+  const received: Start[] = [];
+  const stayed = await Promise.all(names.map((name) => claim(name, received)));
+  expect(stayed.filter(Boolean)).toHaveLength(1);
+  await expect.poll(() => received.length).toBe(11);
+  const winner = names[stayed.indexOf(true)];
+  expect(received.map(({ args }) => args[0]).sort()).toEqual(names.filter((name) => name !== winner).sort());
+  expect(received[0]!.workingDirectory).toBe(`/home/${received[0]!.args[0]}`);
+  expect(readdirSync(folder)).toEqual(["instance.sock"]);
+});
+
+test("what a killed program leaves does not stand in the way", async () => {
+  const socket = join(folder, "instance.sock");
+  // A closed server takes its own path away, but not the second name of the same socket.
+  const server = createServer().listen(`${socket}.first`);
+  await new Promise((resolve) => server.once("listening", resolve));
+  linkSync(`${socket}.first`, socket);
+  await new Promise((resolve) => server.close(resolve));
+  expect(existsSync(socket)).toBe(true);
+  expect(await claim("next")).toBe(true);
+  expect(await claim("third")).toBe(false);
+});
