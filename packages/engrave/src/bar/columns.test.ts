@@ -43,19 +43,11 @@ test("grace notes have columns of their own before the beat, which never stretch
   ]);
 });
 
-test("a small note with an accidental keeps clear of the beat", () => {
-  const model = withFields(song("q q h"), {
-    [`${FIRST_BEAT}.grace`]: { duration: "eighth", onBeat: false, notes: [{ string: 1, fret: 2 }] },
-  });
-  const [column] = columnsOf(model, "standard");
-  expect(column!.width).toBeGreaterThanOrEqual(column!.cells[0]!.bodyWidth + 0.4);
-});
-
 test.each<[string, string, StaffKind, number]>([
   ["a short fret", "w@1:7", "tab", 2.4],
   ["a fret in parentheses", "w@1:12+isGhost", "tab", 3.256],
   ["a dotted rest", "rh.", "tab", 3.2],
-  ["a whole note with a sharp", "w@2:2", "standard", 2.884],
+  ["a sharp with its note, clear of the next", "q@2:2", "standard", 1.196 + 1.18 + 0.4],
 ])("%s takes %s", (_, notation, kind, width) => {
   expect(columnsOf(notation, kind)[0]!.width).toBeCloseTo(width, 2);
 });

@@ -10,7 +10,7 @@ import type { ColumnCell, FretText, TickColumn } from "../types/columns.ts";
 import type { StaffGeometry } from "../types/staff.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 import { fretMainWidth, fretsOf } from "./frets.ts";
-import { bodyWidthOf, cellWidthOf, leadingWidthOf, sideBearingOf, slideOutWidthOf } from "./widths.ts";
+import { bodyWidthOf, cellWidthOf, leadingWidthOf, slideOutWidthOf } from "./widths.ts";
 
 export interface ColumnOptions {
   readonly barTicks: number;
@@ -102,6 +102,8 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
   for (const texts of frets) {
     for (const fret of texts) fretAxisWidth = Math.max(fretAxisWidth, fretMainWidth(fret, metrics));
   }
+  // Keeps a note with an accidental off the next one, also where a system has no width to spare.
+  const clearance = 2 * metrics.tabNumberGap;
   const staffBeats = alignStaffPrefixes(events.map((event) => event.staffBeat));
 
   return events.map((event, index) => {
@@ -111,6 +113,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
     const staffBeat = staffBeats[index];
     const heads = (!isRest && staffBeat) || NO_HEADS;
     const scale = isGrace ? metrics.graceScale : 1;
+    const hasNotes = heads.heads.length > 0 || frets[index]!.length > 0;
     const bodyWidth = bodyWidthOf(isRest, frets[index]!, fretAxisWidth, staffBeat, metrics) * scale;
     return {
       voiceIndex,
@@ -135,10 +138,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       whammyHeads: heads.whammyHeads,
       techniques: heads.techniques,
       stemDirection: staffBeat?.direction ?? "down",
-      contentWidth: Math.max(
-        metrics.minColumnWidth * scale,
-        bodyWidth + sideBearingOf(isGrace, frets[index]!.length > 0, metrics),
-      ),
+      contentWidth: Math.max(metrics.minColumnWidth * scale, bodyWidth + (hasNotes ? clearance : 0)),
       bodyWidth,
       leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),
       slideOutWidth: isGrace || isRest ? 0 : slideOutWidthOf(beat, event.nextStaffBeat, metrics),

@@ -12,6 +12,7 @@ import {
   widestHead,
 } from "../heads.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { restGlyph } from "../rhythm/rests.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
 import type { NoteHead, PrefixGlyph } from "../types/staff-beat.ts";
@@ -197,7 +198,7 @@ function dotRows(cell: ColumnCell, staff: AlignedStaff): readonly number[] {
   return dotSteps(steps).map((step) => stepsY(staff, step));
 }
 
-/** Augmentation dots after a cell's body. None for a rest that is not drawn. */
+/** Augmentation dots after a cell's notes or rest. None for a rest that is not drawn. */
 export function emitDots(
   cell: ColumnCell,
   x: number,
@@ -206,7 +207,8 @@ export function emitDots(
   pxPerSpace: number,
 ): readonly Primitive[] {
   if (cell.dots === 0 || cell.uselessRest) return [];
-  const left = x + (cell.bodyWidth + metrics.augmentationDotGap) * pxPerSpace;
+  const width = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.bodyWidth;
+  const left = x + (width + metrics.augmentationDotGap) * pxPerSpace;
   return dotRows(cell, staff).flatMap((y) =>
     Array.from({ length: cell.dots }, (_, dot) =>
       glyph("augmentationDot", left + dot * metrics.augmentationDotSpacing * pxPerSpace, y, pxPerSpace),

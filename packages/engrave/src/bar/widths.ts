@@ -26,12 +26,6 @@ export function bodyWidthOf(
   return width;
 }
 
-/** What a cell keeps free beside its body: grace notes never get any of a system's spare width. */
-export function sideBearingOf(isGrace: boolean, hasFrets: boolean, metrics: EngraveMetrics): number {
-  if (hasFrets) return 2 * metrics.tabNumberGap;
-  return isGrace ? metrics.preNoteGap : 0;
-}
-
 /** Room for a strum before the beat. */
 export const leadingWidthOf = (beat: BeatModel, metrics: EngraveMetrics): number =>
   beat.strum ? metrics.strumArrowSize + metrics.preNoteGap : 0;
