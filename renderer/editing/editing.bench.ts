@@ -1,4 +1,6 @@
+import { createTranslator } from "@quavrelle/i18n";
 import type { BeatModel, EditCommand, SongModel } from "@quavrelle/model";
+import { type ActionContext, CONTEXT_MENU_TREE, contextMenuItems } from "./actions/index.ts";
 import { createPlaybackStore } from "./playback-store.ts";
 import { createScoreStore } from "./score-store.ts";
 import { changeFocusedBeat } from "./steps/index.ts";
@@ -31,7 +33,22 @@ const setNextFret: EditCommand = (state) =>
 const applyWith = (pushOverflow: boolean) => () =>
   store.apply(setNextFret, edits * 1000, { reflow: { pushOverflow, fillShortage: pushOverflow } });
 
+const { t } = createTranslator("en");
+const openContextMenu = () => {
+  const { model, selection } = store.getState();
+  const context: ActionContext = {
+    model,
+    selection,
+    isPlaying: false,
+    isLoopEnabled: false,
+    scoreViewMode: "multi",
+    systemBreakScope: { kind: "song" },
+  };
+  contextMenuItems(CONTEXT_MENU_TREE, context, t, () => {});
+};
+
 export const rows = [
   { name: "one-note edit, 8 tracks × 400 bars × 8 beats", run: applyWith(false), times: 200, goal: 5 },
   { name: "the same with reflow", run: applyWith(true), times: 200, goal: 5 },
+  { name: "context menu: 50 actions tried out", run: openContextMenu, times: 50, goal: 50 },
 ];
