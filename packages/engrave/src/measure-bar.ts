@@ -41,9 +41,13 @@ const WHOLE_REST_BAR: BarModel = { voices: [{ beats: [{ duration: "whole", isRes
 
 const NO_VOICES: ReadonlySet<number> = new Set();
 
-/** The voices whose rests are not drawn: all where a simile mark stands in their place. */
+/**
+ * The voices whose rests are not drawn: all where a simile mark stands in their place, and all but the first
+ * among rhythm slashes.
+ */
 function hiddenRests(bar: BarModel, context: StaffBarContext): ReadonlySet<number> {
   if (bar.simileMark) return new Set(bar.voices.keys());
+  if (context.staffKind === "slash") return new Set([...bar.voices.keys()].slice(1));
   return context.hideUselessRests && context.staffKind === "standard" ? uselessRestVoices(bar) : NO_VOICES;
 }
 
