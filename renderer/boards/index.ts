@@ -1,0 +1,4 @@
+export { boardTabLabelKey } from "./board-tab-label.ts";
+export { Fretboard, type FretboardProps } from "./fretboard.tsx";
+export type { SequencePort } from "./sequence-port.ts";
+export { drumHitStore, fretboardSoundingStore, pianoKeyStore } from "./sounding-stores.ts";

@@ -1,0 +1,6 @@
+export {
+  type RecoveryNotice,
+  type TelemetryNotice,
+  WelcomeScreen,
+  type WelcomeScreenProps,
+} from "./welcome-screen.tsx";
