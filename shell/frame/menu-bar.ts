@@ -78,7 +78,7 @@ export const createMenuBar = (click: (id: number) => void) => {
     const level: Level = { container, items: [], rows: [], active: -1 };
     for (const item of content) {
       if (item.kind === "separator") {
-        container.append(element("div", { role: "separator" }));
+        container.append(element("hr"));
         continue;
       }
       const index = level.items.length;
@@ -90,7 +90,7 @@ export const createMenuBar = (click: (id: number) => void) => {
       if (item.kind === "submenu") {
         row.ariaHasPopup = "menu";
         row.append(element("span", { className: "submenu-mark" }, "›"));
-      } else if (item.keys) row.append(element("kbd", {}, item.keys));
+      } else if (item.keys) row.append(element("span", { className: "shortcut" }, item.keys));
       row.addEventListener("pointermove", () => {
         if (levels[depth]!.active === index) return;
         highlight(depth, index);
