@@ -20,7 +20,6 @@ import { bodyX, cellStemX, staffBottomOf, stepsY } from "./heads.ts";
 import { type NoteAnchorLookup, noteAnchorLookup } from "./links/note-anchors.ts";
 import {
   type BeatXLookups,
-  beatDirectionLookup,
   beatSpanLookup,
   beatXLookup,
   beatXLookups,
@@ -244,11 +243,11 @@ export function emitStaffBar(context: StaffBarScene): EmittedStaffBar {
       effects: staffBar.effects,
       xOf: xOf.body,
       columnXOf: xOf.column,
-      directionOf: beatDirectionLookup(staffBar),
+      stemXOf: notesXOf.stem,
+      middleXOf: whammyXOf.middle,
       spanOf: beatSpanLookup(sites, staff),
       stemSpanOf: stemSpanLookup(staffBar, staffTop, pxPerSpace),
       staff,
-      staffBottom,
       metrics,
       pxPerSpace,
     }),

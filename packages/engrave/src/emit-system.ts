@@ -107,9 +107,9 @@ function emitCrossing(
             ...common,
             spans,
             xOf: (bar, voice, beat) => emitted.get(bar)?.xOf.body(voice, beat),
+            entryXOf: (bar, voice, beat) => emitted.get(bar)?.whammyXOf.entry(voice, beat),
             endXOf: (bar, voice, beat) => emitted.get(bar)?.xOf.end(voice, beat),
             postNotesXOf: (bar, voice, beat) => emitted.get(bar)?.notesXOf.postNotes(voice, beat),
-            staffBottom: staffBottomOf(staff),
             systemRight: right,
           })
         : []),

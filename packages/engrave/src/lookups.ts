@@ -129,15 +129,6 @@ function groupIndexes({ beams }: StaffBarLayout): ReadonlyMap<string, number> {
   return groups;
 }
 
-/** The direction of the beam group that holds a beat; "up" for a beat in none. */
-export function beatDirectionLookup(
-  staffBar: StaffBarLayout,
-): (voiceIndex: number, beatIndex: number) => StemDirection {
-  const groups = groupIndexes(staffBar);
-  return (voiceIndex, beatIndex) =>
-    staffBar.beams[groups.get(staffBeatKey(voiceIndex, beatIndex)) ?? -1]?.direction ?? "up";
-}
-
 /** The y where a beat's stem meets its head and where it ends. No lookup at all without a stem plan. */
 export function stemSpanLookup(
   staffBar: StaffBarLayout,

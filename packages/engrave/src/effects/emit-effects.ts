@@ -1,35 +1,109 @@
-import type { StemDirection } from "@quavrelle/model";
-import type { Primitive } from "@quavrelle/paint";
+import type { StrumDirection } from "@quavrelle/model";
+import type { GlyphName, Primitive } from "@quavrelle/paint";
+import { glyph, glyphHeight, line } from "../draw.ts";
+import { staffBottomOf, staffCenter } from "../heads.ts";
+import type { BeatLookup } from "../lookups.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { drawsNoteheads, tabRhythmOffset } from "../staff-kinds.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
-import type { BarEffects } from "../types/effects.ts";
-
-type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;
+import type { BandEffect, BarEffects, EffectMark } from "../types/effects.ts";
+import { bandGlyph, bandLine, bandText } from "./band-line.ts";
+import { emitStrum } from "./strum.ts";
 
 /** Pixels from the system's top. Lookups give undefined for a beat that was not drawn. */
 export interface EffectEmitContext {
   readonly effects: BarEffects;
-  /** Where a beat's body begins, and its column. */
-  readonly xOf: BeatX;
-  readonly columnXOf: BeatX;
-  readonly directionOf: (voiceIndex: number, beatIndex: number) => StemDirection;
+  /** Where a beat's body begins, where its column begins, its stem, and the middle of its notes. */
+  readonly xOf: BeatLookup<number>;
+  readonly columnXOf: BeatLookup<number>;
+  readonly stemXOf: BeatLookup<number>;
+  readonly middleXOf: BeatLookup<number>;
   /** The height of a beat's notes. */
-  readonly spanOf: (
-    voiceIndex: number,
-    beatIndex: number,
-  ) => { readonly top: number; readonly bottom: number } | undefined;
-  /** The ends of a beat's stem; undefined without a stem plan. */
-  readonly stemSpanOf:
-    | ((voiceIndex: number, beatIndex: number) => { readonly foot: number; readonly tip: number } | undefined)
-    | undefined;
+  readonly spanOf: BeatLookup<{ readonly top: number; readonly bottom: number }>;
+  /** The ends of a beat's stem; no lookup at all on tablature. */
+  readonly stemSpanOf: BeatLookup<{ readonly foot: number; readonly tip: number }> | undefined;
   readonly staff: AlignedStaff;
-  /** The bottom line. */
-  readonly staffBottom: number;
   readonly metrics: EngraveMetrics;
   readonly pxPerSpace: number;
 }
 
+function emitBandEffect(effect: BandEffect, context: EffectEmitContext): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const { side, symbol } = effect;
+  const x = context.xOf(effect.voiceIndex, effect.beatIndex);
+  if (x === undefined) return [];
+  const gap = metrics.effectBandPadding * px;
+  if (symbol.kind === "text") {
+    return [bandText(symbol.text, x, bandLine(staff, effect, gap), metrics.effectTextSize * px, side)];
+  }
+  const size = symbol.scale * px;
+  const stackOffset = effect.stack * (glyphHeight(symbol.glyph) * size + gap);
+  return [bandGlyph(symbol.glyph, x, bandLine(staff, effect, gap + stackOffset), size, side)];
+}
+
+/**
+ * The strokes of a tremolo cross the stem half-way. A whole note carries them where its stem would be, towards
+ * the middle of the staff.
+ */
+function emitTremolo(
+  strokes: GlyphName,
+  voiceIndex: number,
+  beatIndex: number,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const stemMiddle = (metrics.stemLength / 2) * px;
+  const stem = context.stemSpanOf?.(voiceIndex, beatIndex);
+  if (stem) {
+    const x = context.stemXOf(voiceIndex, beatIndex);
+    return x === undefined ? [] : [glyph(strokes, x, (stem.foot + stem.tip) / 2, px)];
+  }
+  const x = context.middleXOf(voiceIndex, beatIndex);
+  const notes = context.spanOf(voiceIndex, beatIndex);
+  if (x === undefined || !notes) return [];
+  if (!drawsNoteheads(staff.kind)) {
+    return [glyph(strokes, x, staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle, px)];
+  }
+  const isHigh = notes.top + notes.bottom < 2 * staffCenter(staff);
+  return [glyph(strokes, x, isHigh ? notes.bottom + stemMiddle : notes.top - stemMiddle, px)];
+}
+
+/** A cross through the whole staff. */
+function emitDeadSlap(x: number, { staff, metrics, pxPerSpace: px }: EffectEmitContext): Primitive[] {
+  const right = x + metrics.deadSlapWidth * px;
+  const bottom = staffBottomOf(staff);
+  const thickness = metrics.deadSlapThickness * px;
+  return [line(x, staff.top, right, bottom, thickness), line(x, bottom, right, staff.top, thickness)];
+}
+
+function emitStrumOf(
+  direction: StrumDirection,
+  voiceIndex: number,
+  beatIndex: number,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const left = context.columnXOf(voiceIndex, beatIndex);
+  if (left === undefined) return [];
+  const span = context.spanOf(voiceIndex, beatIndex) ?? { top: staff.top, bottom: staffBottomOf(staff) };
+  return emitStrum(left + (metrics.strumArrowSize * px) / 2, direction, span, metrics, px);
+}
+
+function emitMark(
+  { mark, voiceIndex, beatIndex }: EffectMark,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  if (mark.kind === "tremolo") return emitTremolo(mark.glyph, voiceIndex, beatIndex, context);
+  if (mark.kind === "strum") return emitStrumOf(mark.direction, voiceIndex, beatIndex, context);
+  const x = context.xOf(voiceIndex, beatIndex);
+  return x === undefined ? [] : emitDeadSlap(x, context);
+}
+
 /** The band symbols of a staff bar, then its marks. */
-export function emitEffects(_context: EffectEmitContext): readonly Primitive[] {
-  return [];
+export function emitEffects(context: EffectEmitContext): readonly Primitive[] {
+  const { bands, marks } = context.effects;
+  return [
+    ...bands.flatMap((effect) => emitBandEffect(effect, context)),
+    ...marks.flatMap((mark) => emitMark(mark, context)),
+  ];
 }

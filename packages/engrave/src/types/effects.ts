@@ -6,13 +6,17 @@ export type EffectSymbol =
   | { readonly kind: "glyph"; readonly glyph: GlyphName; readonly scale: number }
   | { readonly kind: "text"; readonly text: string };
 
-/** A symbol that stands in a band at one beat. */
-export interface BandEffect {
-  readonly voiceIndex: number;
-  readonly beatIndex: number;
+/** A band of one side of the staff. */
+export interface BandPlace {
   readonly side: "above" | "below";
   /** Index of the band on its side. */
   readonly band: number;
+}
+
+/** A symbol that stands in a band at one beat. */
+export interface BandEffect extends BandPlace {
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
   readonly symbol: EffectSymbol;
   /** Place in a stack of like symbols. */
   readonly stack: number;
