@@ -1,8 +1,12 @@
-import type { Primitive } from "@quavrelle/paint";
+import type { CurvePrimitive, LinePrimitive, Point, Primitive, TextPrimitive } from "@quavrelle/paint";
+import { line, point, text } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { drawsNoteheads } from "../staff-kinds.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
-import type { SystemLink, SystemMark } from "../types/connections.ts";
-import type { NoteAnchorLookup } from "./note-anchors.ts";
+import type { LinkEnd, SystemLink, SystemMark } from "../types/connections.ts";
+import { arcHeight, curveMiddle, tieCurve } from "./arcs.ts";
+import type { NoteAnchor, NoteAnchorLookup } from "./note-anchors.ts";
+import { emitSlideMark } from "./slide-marks.ts";
 
 /** Pixels from the system's top. */
 export interface ConnectionContext {
@@ -17,7 +21,124 @@ export interface ConnectionContext {
   readonly pxPerSpace: number;
 }
 
+/** A link between the notes that it was drawn for. */
+interface PlacedLink {
+  readonly link: SystemLink;
+  /** The start, or the end of a link that comes in from the system before. */
+  readonly reference: NoteAnchor;
+  readonly start: Point;
+  readonly end: Point;
+  /** Where a slide must end to stay clear of accidentals. */
+  readonly slideEnd: number;
+  /** One end lies outside the system. */
+  readonly isOpen: boolean;
+}
+
+/** Undefined when a note of the link is not drawn. */
+function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | undefined {
+  const { metrics, pxPerSpace: px, systemLeft, systemRight } = context;
+  const anchorOf = (end: LinkEnd | undefined) =>
+    end && context.anchorsOf(end.bar)?.(link.voiceIndex, end.beat, link.string, end.graceIndex);
+  const from = anchorOf(link.from);
+  const to = anchorOf(link.to);
+  const reference = from ?? to;
+  if (!reference || (link.from && !from) || (link.to && !to)) return undefined;
+  const stub = metrics.connectionStubLength * px + reference.halfWidth;
+  const start = from
+    ? point(from.x + from.halfWidth, from.y)
+    : point(Math.max(systemLeft, reference.x - stub), reference.y);
+  const end = to
+    ? point(to.x - to.halfWidth, to.y)
+    : point(Math.min(systemRight, reference.x + stub), reference.y);
+  const slideEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
+  return { link, reference, start, end, slideEnd, isOpen: !from || !to };
+}
+
+function emitSlide(placed: PlacedLink, metrics: EngraveMetrics, px: number): LinePrimitive {
+  const { link, start, end, slideEnd, isOpen } = placed;
+  const slope = link.ascending ? metrics.slideRise * px : -metrics.slideRise * px;
+  const rise = isOpen ? 0 : slope;
+  return line(start.x, start.y + rise, slideEnd, end.y - rise, metrics.spannerLineThickness * px);
+}
+
+/** On noteheads an arc keeps away from the stem, on tablature from the outer lines. */
+const bulgesDown = ({ reference, link }: PlacedLink, staff: AlignedStaff): boolean =>
+  drawsNoteheads(staff.kind) ? reference.stemDirection === "up" : link.string <= staff.lineCount / 2;
+
+function emitArc(
+  { reference, start, end }: PlacedLink,
+  isDown: boolean,
+  metrics: EngraveMetrics,
+  px: number,
+): CurvePrimitive | undefined {
+  const edge = isDown ? reference.halfHeight : -reference.halfHeight;
+  return tieCurve(
+    point(start.x, start.y + edge),
+    point(end.x, end.y + edge),
+    isDown,
+    arcHeight(end.x - start.x, metrics, px),
+    metrics.tieThickness * px,
+  );
+}
+
+function labelOf({ link, isOpen }: PlacedLink): string | undefined {
+  if (isOpen) return undefined;
+  if (link.kind === "hammerPull") return link.ascending ? "H" : "P";
+  return link.variant === "legato" ? "sl." : undefined;
+}
+
+/** An arc that could carry a label. */
+interface LabelSite {
+  readonly middle: Point;
+  readonly isDown: boolean;
+}
+
+/** The outermost arc on the side that most arcs take. */
+function pickLabelSite(sites: readonly LabelSite[]): LabelSite {
+  const below = sites.filter((site) => site.isDown);
+  const isDown = 2 * below.length >= sites.length;
+  const candidates = isDown ? below : sites.filter((site) => !site.isDown);
+  const isOutside = (a: LabelSite, b: LabelSite) =>
+    isDown ? a.middle.y > b.middle.y : a.middle.y < b.middle.y;
+  return candidates.reduce((best, site) => (isOutside(site, best) ? site : best));
+}
+
+function emitLabel(label: string, site: LabelSite, metrics: EngraveMetrics, px: number): TextPrimitive {
+  const size = metrics.effectTextSize * px;
+  const distance = metrics.onNoteGap * px + size / 2;
+  const y = site.middle.y + (site.isDown ? distance : -distance);
+  return text(label, site.middle.x, y, size, "middle");
+}
+
 /** Ties, hammer-ons and slides of one staff of a system. */
-export function emitConnections(_context: ConnectionContext): readonly Primitive[] {
-  return [];
+export function emitConnections(context: ConnectionContext): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const primitives: Primitive[] = [];
+  /** A chord has one label for each text. */
+  const labels = new Map<string, { readonly label: string; readonly sites: LabelSite[] }>();
+  for (const link of context.links) {
+    const placed = placeLink(link, context);
+    if (!placed) continue;
+    if (link.kind === "slide") primitives.push(emitSlide(placed, metrics, px));
+    if (link.variant === "shift") continue;
+    const isDown = bulgesDown(placed, staff);
+    const arc = emitArc(placed, isDown, metrics, px);
+    if (!arc) continue;
+    primitives.push(arc);
+    const label = labelOf(placed);
+    if (!label) continue;
+    const { from, to, voiceIndex } = link;
+    const key = [voiceIndex, from?.bar, from?.beat, from?.graceIndex, to?.bar, to?.beat, label].join(":");
+    const sites = labels.get(key)?.sites ?? [];
+    sites.push({ middle: curveMiddle(arc), isDown });
+    labels.set(key, { label, sites });
+  }
+  for (const { label, sites } of labels.values()) {
+    primitives.push(emitLabel(label, pickLabelSite(sites), metrics, px));
+  }
+  for (const { bar, voiceIndex, beat, string, variant } of context.marks) {
+    const note = context.anchorsOf(bar)?.(voiceIndex, beat, string);
+    if (note) primitives.push(...emitSlideMark(variant, note, metrics, px));
+  }
+  return primitives;
 }

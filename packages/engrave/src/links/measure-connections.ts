@@ -1,5 +1,15 @@
-import type { BarModel } from "@quavrelle/model";
-import type { BarConnections } from "../types/connections.ts";
+import {
+  type BarModel,
+  type BeatModel,
+  isStringNote,
+  type NoteModel,
+  type SlideOut,
+  type VoiceModel,
+} from "@quavrelle/model";
+import { graceStepsOf } from "../grace.ts";
+import { noteLineOf } from "../pitch/notes.ts";
+import { drawsNoteheads } from "../staff-kinds.ts";
+import type { BarConnections, BarLink, BarSlideMark, LinkAnchor } from "../types/connections.ts";
 import type { StaffKind } from "../types/staff.ts";
 
 /** Shared by every bar without notes that can be linked. */
@@ -10,7 +20,125 @@ export const NO_CONNECTIONS: BarConnections = {
   lastNotes: new Map(),
 };
 
-/** The ties, hammer-ons and slides of a bar, and the notes that those of its neighbours lead to. */
-export function measureBarConnections(_bar: BarModel, _staffKind: StaffKind): BarConnections {
-  return NO_CONNECTIONS;
+/** Names a string of a voice in the maps of a bar's first and last notes. */
+export const anchorKey = (voiceIndex: number, string: number): string => `${voiceIndex}:${string}`;
+
+type MutableConnections = {
+  readonly links: BarLink[];
+  readonly marks: BarSlideMark[];
+  readonly firstNotes: Map<string, LinkAnchor>;
+  readonly lastNotes: Map<string, LinkAnchor>;
+};
+
+type AnchorsByString = ReadonlyMap<number, readonly LinkAnchor[]>;
+
+/** The notes of a voice by their string, one for each beat. */
+function anchorsByString({ beats }: VoiceModel): AnchorsByString {
+  const strings = new Map<number, LinkAnchor[]>();
+  for (const [beat, { isRest, notes }] of beats.entries()) {
+    if (isRest) continue;
+    for (const note of notes) {
+      const string = noteLineOf(note);
+      if (string === undefined) continue;
+      const anchor = { beat, fret: isStringNote(note) ? note.fret : 0, graceIndex: undefined };
+      const anchors = strings.get(string);
+      if (!anchors) strings.set(string, [anchor]);
+      else if (anchors.at(-1)!.beat !== beat) anchors.push(anchor);
+    }
+  }
+  return strings;
+}
+
+const leadsToNext = (out: SlideOut | undefined): out is "shift" | "legato" =>
+  out === "shift" || out === "legato";
+
+/** A note on its way into the links of a bar. */
+interface Place {
+  readonly voiceIndex: number;
+  readonly string: number;
+  readonly own: LinkAnchor;
+  readonly next: LinkAnchor | undefined;
+}
+
+function linkToNext(note: NoteModel, { voiceIndex, string, own, next }: Place, links: BarLink[]): void {
+  const link = { voiceIndex, string, from: own, to: next };
+  if (note.hammerPullToNext) links.push({ kind: "hammerPull", variant: "", ...link });
+  const out = note.slide?.out;
+  if (leadsToNext(out)) links.push({ kind: "slide", variant: out, ...link });
+}
+
+function markSlides({ slide }: NoteModel, { voiceIndex, string, own }: Place, marks: BarSlideMark[]): void {
+  const mark = { voiceIndex, string, beat: own.beat };
+  if (slide?.in) marks.push({ kind: "slideIn", variant: slide.in, ...mark });
+  if (slide?.out && !leadsToNext(slide.out)) marks.push({ kind: "slideOut", variant: slide.out, ...mark });
+}
+
+/** Grace notes lead to the next one on their string, or else to the beat that they belong to. */
+function linkGraceNotes(
+  { grace }: BeatModel,
+  beat: number,
+  voiceIndex: number,
+  strings: AnchorsByString,
+  links: BarLink[],
+): void {
+  const steps = graceStepsOf(grace);
+  for (const [graceIndex, notes] of steps.entries()) {
+    for (const note of notes) {
+      if (!isStringNote(note) || !(note.hammerPullToNext || note.slide)) continue;
+      const { string, fret } = note;
+      const nextStep = steps.findIndex(
+        (step, index) => index > graceIndex && step.some((other) => other.string === string),
+      );
+      const nextGrace = steps[nextStep]?.find((other) => other.string === string);
+      const next = nextGrace
+        ? { beat, fret: nextGrace.fret ?? 0, graceIndex: nextStep }
+        : strings.get(string)?.find((anchor) => anchor.beat >= beat);
+      linkToNext(note, { voiceIndex, string, own: { beat, fret, graceIndex }, next }, links);
+    }
+  }
+}
+
+function connectVoice(
+  voice: VoiceModel,
+  voiceIndex: number,
+  drawsTies: boolean,
+  found: MutableConnections,
+): void {
+  const strings = anchorsByString(voice);
+  for (const [string, anchors] of strings) {
+    const key = anchorKey(voiceIndex, string);
+    found.firstNotes.set(key, anchors[0]!);
+    found.lastNotes.set(key, anchors.at(-1)!);
+  }
+  for (const [beatIndex, beat] of voice.beats.entries()) {
+    if (beat.isRest) continue;
+    if (beat.grace) linkGraceNotes(beat, beatIndex, voiceIndex, strings, found.links);
+    for (const note of beat.notes) {
+      if (!(note.tiedToPrevious || note.hammerPullToNext || note.slide)) continue;
+      const string = noteLineOf(note);
+      if (string === undefined) continue;
+      const anchors = strings.get(string)!;
+      const index = anchors.findIndex((anchor) => anchor.beat === beatIndex);
+      const own = anchors[index]!;
+      if (note.tiedToPrevious && drawsTies) {
+        const from = anchors[index - 1];
+        found.links.push({ kind: "tie", variant: "", voiceIndex, string, from, to: own });
+      }
+      const place = { voiceIndex, string, own, next: anchors[index + 1] };
+      linkToNext(note, place, found.links);
+      markSlides(note, place, found.marks);
+    }
+  }
+}
+
+/**
+ * The ties, hammer-ons and slides of a bar, and the notes that those of its neighbours lead to. Tablature has no
+ * ties.
+ */
+export function measureBarConnections(bar: BarModel, staffKind: StaffKind): BarConnections {
+  const found: MutableConnections = { links: [], marks: [], firstNotes: new Map(), lastNotes: new Map() };
+  for (const [voiceIndex, voice] of bar.voices.entries()) {
+    connectVoice(voice, voiceIndex, drawsNoteheads(staffKind), found);
+  }
+  return found.firstNotes.size > 0 ? found : NO_CONNECTIONS;
 }

@@ -1,16 +1,48 @@
-import type { BarLink, LinkAnchor, SystemLink, SystemMark } from "../types/connections.ts";
+import type { BarLink, LinkAnchor, LinkEnd, SystemLink, SystemMark } from "../types/connections.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
+import { anchorKey } from "./measure-connections.ts";
 
-/** Names a string of a voice in the maps of a bar's first and last notes. */
-export const anchorKey = (voiceIndex: number, string: number): string => `${voiceIndex}:${string}`;
+const locate = (anchor: LinkAnchor | undefined, bar: number): LinkEnd | undefined =>
+  anchor && { ...anchor, bar };
 
-/** The links that one staff shows in a system. An end that lies outside it is undefined. */
+/** Where a link starts: in its own bar, or at the last note of its string in the bar before. */
+function resolveFrom(bars: readonly MeasuredBar[], bar: number, link: BarLink): LinkEnd | undefined {
+  if (link.from) return locate(link.from, bar);
+  const key = anchorKey(link.voiceIndex, link.string);
+  return locate(bars[bar - 1]?.connections.lastNotes.get(key), bar - 1);
+}
+
+function resolveTo(bars: readonly MeasuredBar[], bar: number, link: BarLink): LinkEnd | undefined {
+  if (link.to) return locate(link.to, bar);
+  const key = anchorKey(link.voiceIndex, link.string);
+  return locate(bars[bar + 1]?.connections.firstNotes.get(key), bar + 1);
+}
+
+/**
+ * The links that one staff shows in a system. An end that lies outside it is undefined; a link without a note at
+ * either end is left out.
+ */
 export function resolveSystemLinks(
-  _bars: readonly MeasuredBar[],
-  _firstBar: number,
-  _lastBar: number,
+  bars: readonly MeasuredBar[],
+  firstBar: number,
+  lastBar: number,
 ): readonly SystemLink[] {
-  return [];
+  const inside = (end: LinkEnd) => (end.bar >= firstBar && end.bar <= lastBar ? end : undefined);
+  const links: SystemLink[] = [];
+  // A link is kept with one of its notes, which may be the one outside the system.
+  for (let bar = firstBar - 1; bar <= lastBar + 1; bar += 1) {
+    for (const link of bars[bar]?.connections.links ?? []) {
+      const source = resolveFrom(bars, bar, link);
+      const target = resolveTo(bars, bar, link);
+      if (!source || !target) continue;
+      const from = inside(source);
+      const to = inside(target);
+      if (!from && !to) continue;
+      const { kind, variant, voiceIndex, string } = link;
+      links.push({ kind, variant, voiceIndex, string, from, to, ascending: target.fret >= source.fret });
+    }
+  }
+  return links;
 }
 
 /** The slides into and out of single notes that one staff shows in a system. */

@@ -3,6 +3,8 @@ export interface LinkAnchor {
   readonly beat: number;
   /** 0 for notes without one. */
   readonly fret: number;
+  /** Undefined for a note of the beat itself. */
+  readonly graceIndex: number | undefined;
 }
 
 export type LinkKind = "tie" | "hammerPull" | "slide";
