@@ -59,6 +59,17 @@ export interface ShellOptions {
   resourcesDirectory: string;
   /** Where the shell's own page, the frame of every window, has been built to. */
   frameDirectory: string;
+  /** Without it the program never looks for new versions. */
+  updates?: UpdateSource;
+}
+
+export interface UpdateSource {
+  /** The HTTPS address that names the newest version. */
+  feed: string;
+  /** The Ed25519 key, as a PEM text, that downloaded files must be signed with. */
+  publicKey: string;
+  /** The installed program's folder, which a new version replaces as a whole. */
+  directory: string;
 }
 
 export interface AppEvents {

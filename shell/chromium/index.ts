@@ -3,6 +3,7 @@ import { type AppEvents, type Shell, type ShellOptions, shellTexts } from "../ap
 import { folderAnswers } from "../system/folders.ts";
 import { createLog } from "../system/log.ts";
 import { opener } from "../system/opener.ts";
+import { canReplaceItself, createUpdateClient } from "../system/update-client.ts";
 import { createApp, type PageServer } from "./app.ts";
 import { type Browser, launchBrowser } from "./browser.ts";
 import { createChannels } from "./channels.ts";
@@ -82,7 +83,9 @@ export const createShell = (options: ShellOptions): Shell => {
     },
   });
 
+  const { updates } = options;
   return {
+    ...(updates && canReplaceItself(updates) && { updater: createUpdateClient(updates, programEnd.quit) }),
     app,
     opener,
     log: createLog(),
