@@ -31,6 +31,7 @@ const disk: FrameAnswers = {
 
 const menu = createMenuBar((id) => shell.notice("click", id));
 const view = createDocumentView();
+document.body.classList.toggle("is-bare", state.isBare);
 if (!state.isBare) {
   menu.set(state.menu);
   document.body.append(...menu.elements, view.element);
