@@ -1,17 +1,126 @@
-import type { BarModel } from "@quavrelle/model";
+import type { BarModel, BeatModel, Chord, SoundChange, VoiceModel } from "@quavrelle/model";
 import type { EngraveMetrics } from "../options.ts";
+import { beatStarts } from "../rhythm/ticks.ts";
+import { drawsOnStaves } from "../staff-kinds.ts";
 import { NO_BANDS_ABOVE } from "../system/bands.ts";
-import type { BeatTextLayout } from "../types/effects.ts";
+import { textWidth } from "../text.ts";
+import { AboveBand, type AboveBandName } from "../types/bands.ts";
+import type { BeatTextLayout, Placement } from "../types/effects.ts";
+import { chordDiagramSize, showsChordName, showsDiagram } from "./chord-diagram.ts";
 import type { EffectContext } from "./context.ts";
+import { gmProgramName } from "./gm-programs.ts";
+import { raise } from "./raise.ts";
 
 const NO_BEAT_TEXT: BeatTextLayout = { placements: [], above: NO_BANDS_ABOVE };
 
+/** A placement without its beat. */
+type Block = Omit<Placement, "voiceIndex" | "beatIndex" | "width">;
+
+const textBlock = (
+  band: AboveBandName,
+  lines: readonly string[],
+  size: number,
+  align: Block["align"],
+): Block => ({
+  band: AboveBand[band],
+  lines,
+  size,
+  align,
+  lineGap: 0,
+  framePadding: 0,
+  diagram: undefined,
+});
+
+/** Elapsed time as minutes and seconds: "1:05". */
+export function timerText(milliseconds: number): string {
+  const seconds = Math.floor(milliseconds / 1000);
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+}
+
+function chordBlock(chord: Chord, context: EffectContext, metrics: EngraveMetrics): Block | undefined {
+  const hasName = showsChordName(chord);
+  const name = textBlock("chord", hasName ? [chord.name] : [], metrics.chordNameSize, "center");
+  if (!context.chordDiagramsInScore) return hasName ? name : undefined;
+  return hasName || showsDiagram(chord) ? { ...name, diagram: chord } : undefined;
+}
+
+/** What a beat carries, in drawing order. */
+function blocksOf(beat: BeatModel, context: EffectContext, metrics: EngraveMetrics): Block[] {
+  const blocks: Block[] = [];
+  if (drawsOnStaves("standard", context)) {
+    if (beat.text) blocks.push(textBlock("beatText", [beat.text], metrics.beatTextSize, "left"));
+    if (beat.showTimer && beat.timer !== undefined) {
+      const timer = textBlock("timer", [timerText(beat.timer)], metrics.timerTextSize, "center");
+      blocks.push({ ...timer, framePadding: metrics.timerPadding });
+    }
+    const chord = beat.chord && chordBlock(beat.chord, context, metrics);
+    if (chord) blocks.push(chord);
+  }
+  if (beat.lyrics?.some((line) => line !== "") && drawsOnStaves("tab", context)) {
+    const lyrics = textBlock("lyrics", beat.lyrics, metrics.lyricsTextSize, "center");
+    blocks.push({ ...lyrics, lineGap: metrics.lyricsLineGap });
+  }
+  return blocks;
+}
+
+/** The sound changes of a bar by the beat that first sounds so, the last one where several meet. */
+function soundChangeBeats(
+  voice: VoiceModel,
+  changes: readonly SoundChange[],
+  isFirstBar: boolean,
+): ReadonlyMap<number, SoundChange> {
+  const starts = beatStarts(voice);
+  const length = starts.pop()!;
+  const byBeat = new Map<number, SoundChange>();
+  for (const change of changes) {
+    // The track begins with this sound anyway.
+    if (starts.length === 0 || (isFirstBar && change.position === 0)) continue;
+    const beat = starts.findIndex((start) => start >= change.position * length - 1e-6);
+    byBeat.set(beat < 0 ? starts.length - 1 : beat, change);
+  }
+  return byBeat;
+}
+
+/** The size of a block, in staff spaces. */
+export function blockSize(
+  { lines, size, lineGap, framePadding, diagram }: Block,
+  metrics: EngraveMetrics,
+): { readonly width: number; readonly height: number } {
+  if (diagram) return chordDiagramSize(diagram, metrics);
+  const widths = lines.map((line) => textWidth(line, size, metrics.textAdvanceRatios));
+  return {
+    width: Math.max(0, ...widths) + 2 * framePadding,
+    height: lines.length * size + (lines.length - 1) * lineGap + 2 * framePadding,
+  };
+}
+
 /** The texts, timers, chords, lyrics and sound changes of a bar, in drawing order. */
 export function measureBeatText(
-  _bar: BarModel,
-  _context: EffectContext,
-  _metrics: EngraveMetrics,
-  _isFirstBar: boolean,
+  bar: BarModel,
+  context: EffectContext,
+  metrics: EngraveMetrics,
+  isFirstBar: boolean,
 ): BeatTextLayout {
-  return NO_BEAT_TEXT;
+  const placements: Placement[] = [];
+  let above = NO_BANDS_ABOVE;
+  const place = (voiceIndex: number, beatIndex: number, block: Block) => {
+    const { width, height } = blockSize(block, metrics);
+    above = raise(above, block.band, height + metrics.effectBandPadding);
+    placements.push({ ...block, voiceIndex, beatIndex, width });
+  };
+
+  const [mainVoice] = bar.voices;
+  if (bar.soundChanges && mainVoice && drawsOnStaves("standard", context)) {
+    for (const [beatIndex, change] of soundChangeBeats(mainVoice, bar.soundChanges, isFirstBar)) {
+      const name = change.label || gmProgramName(change.midiProgram);
+      place(0, beatIndex, textBlock("soundChange", [name], metrics.beatTextSize, "left"));
+    }
+  }
+  for (const [voiceIndex, { beats }] of bar.voices.entries()) {
+    for (const [beatIndex, beat] of beats.entries()) {
+      if (!beat.text && !beat.showTimer && !beat.chord && !beat.lyrics) continue;
+      for (const block of blocksOf(beat, context, metrics)) place(voiceIndex, beatIndex, block);
+    }
+  }
+  return placements.length > 0 ? { placements, above } : NO_BEAT_TEXT;
 }

@@ -1,29 +1,53 @@
 import type { Fermata } from "@quavrelle/model";
-import type { Primitive } from "@quavrelle/paint";
+import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { columnOnTimeX } from "../on-time.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { drawsOnStaves } from "../staff-kinds.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
+import { AboveBand } from "../types/bands.ts";
 import type { TickColumn } from "../types/columns.ts";
 import type { FermataLayout } from "../types/effects.ts";
+import { bandGlyph, bandLine } from "./band-line.ts";
 import type { EffectContext } from "./context.ts";
 
 const NO_FERMATA: FermataLayout = { placements: [], height: 0 };
 
+const GLYPHS: ReadonlyMap<string, GlyphName> = new Map([
+  ["short", "fermataShortAbove"],
+  ["medium", "fermataAbove"],
+  ["long", "fermataLongAbove"],
+]);
+
 /** The fermatas of a bar that stand over a beat of this staff. */
 export function measureFermata(
-  _fermatas: readonly Fermata[] | undefined,
-  _columns: readonly TickColumn[],
-  _context: EffectContext,
-  _metrics: EngraveMetrics,
+  fermatas: readonly Fermata[] | undefined,
+  columns: readonly TickColumn[],
+  context: EffectContext,
+  metrics: EngraveMetrics,
 ): FermataLayout {
-  return NO_FERMATA;
+  if (!fermatas || !drawsOnStaves("standard", context)) return NO_FERMATA;
+  const placements = fermatas.flatMap(({ offset, type }) => {
+    const glyph = GLYPHS.get(type);
+    const hasColumn = columns.some((column) => !column.isGrace && column.tick === offset);
+    return glyph && hasColumn ? [{ tick: offset, glyph }] : [];
+  });
+  if (placements.length === 0) return NO_FERMATA;
+  return { placements, height: metrics.fermataSize + metrics.effectBandPadding };
 }
 
 export function emitFermata(
-  _layout: FermataLayout,
-  _staffBar: StaffBarLayout,
-  _staff: AlignedStaff,
-  _metrics: EngraveMetrics,
-  _pxPerSpace: number,
+  { placements }: FermataLayout,
+  { columns }: StaffBarLayout,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
 ): readonly Primitive[] {
-  return [];
+  const size = metrics.fermataSize * pxPerSpace;
+  const lineY = bandLine(staff, { side: "above", band: AboveBand.fermata }, 0);
+  return placements.flatMap(({ tick, glyph }) => {
+    const placed = columns.find(({ column }) => !column.isGrace && column.tick === tick);
+    if (!placed) return [];
+    const center = columnOnTimeX(placed, staff.kind, pxPerSpace);
+    return [bandGlyph(glyph, center - (glyphAdvance(glyph) * size) / 2, lineY, size)];
+  });
 }

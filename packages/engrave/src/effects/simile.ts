@@ -1,10 +1,14 @@
 import type { SimileMark } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
+import { centeredGlyph } from "../draw.ts";
+import { staffCenter } from "../heads.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import type { SimileLayout } from "../types/effects.ts";
 
 /** The sign of a bar that repeats earlier ones; null for the first bar of a double simile, which is blank. */
-export function measureSimile(_mark: SimileMark | undefined): SimileLayout | null {
+export function measureSimile(mark: SimileMark | undefined): SimileLayout | null {
+  if (mark === "simple") return { glyph: "repeat1Bar", placement: "barCenter" };
+  if (mark === "secondOfDouble") return { glyph: "repeat2Bars", placement: "barStart" };
   return null;
 }
 
@@ -12,10 +16,12 @@ export function measureSimile(_mark: SimileMark | undefined): SimileLayout | nul
 export const canStartSystem = (mark: SimileMark | undefined): boolean => mark !== "secondOfDouble";
 
 export function emitSimile(
-  _simile: SimileLayout | null,
-  _bar: AlignedBar,
-  _staff: AlignedStaff,
-  _pxPerSpace: number,
+  simile: SimileLayout | null,
+  bar: AlignedBar,
+  staff: AlignedStaff,
+  pxPerSpace: number,
 ): readonly Primitive[] {
-  return [];
+  if (!simile) return [];
+  const x = simile.placement === "barCenter" ? bar.x + bar.width / 2 : bar.x;
+  return [centeredGlyph(simile.glyph, x, staffCenter(staff), pxPerSpace)];
 }

@@ -1,40 +1,101 @@
 import type { BarModel, SustainPedal } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
+import { line } from "../draw.ts";
+import { bodyX } from "../heads.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { drawsOnStaves } from "../staff-kinds.ts";
+import { textWidth } from "../text.ts";
 import type { AlignedBar, AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
+import { BelowBand } from "../types/bands.ts";
 import type { SustainPedalLayout } from "../types/effects.ts";
+import { bandLine, bandText } from "./band-line.ts";
 import type { EffectContext } from "./context.ts";
 
 const NO_PEDAL: SustainPedalLayout = { segments: [], height: 0 };
+const PEDAL_TEXT = "Ped.";
+
+const inTimeOrder = (pedals: readonly SustainPedal[]): readonly SustainPedal[] =>
+  pedals.toSorted((a, b) => a.position - b.position);
 
 /** Whether the pedal is down where each bar begins. */
 export function sustainPedalCarry(bars: readonly BarModel[]): readonly boolean[] {
   let isDown = false;
   return bars.map((bar) => {
     const atStart = isDown;
-    const last = [...(bar.sustainPedals ?? [])].sort((a, b) => a.position - b.position).at(-1);
+    const last = inTimeOrder(bar.sustainPedals ?? []).at(-1);
     if (last) isDown = last.type === "down";
     return atStart;
   });
 }
 
-/** Where the pedal is held in a bar. */
+/** Where the pedal is held in a bar. Pressing it anew ends a segment without a sign of release. */
 export function measureSustainPedal(
-  _pedals: readonly SustainPedal[] | undefined,
-  _isDownAtStart: boolean,
-  _context: EffectContext,
-  _metrics: EngraveMetrics,
+  pedals: readonly SustainPedal[] | undefined,
+  isDownAtStart: boolean,
+  context: EffectContext,
+  metrics: EngraveMetrics,
 ): SustainPedalLayout {
-  return NO_PEDAL;
+  if ((!pedals && !isDownAtStart) || !drawsOnStaves("standard", context)) return NO_PEDAL;
+  const segments: SustainPedalLayout["segments"][number][] = [];
+  let held = isDownAtStart ? { from: 0, startsHere: false } : undefined;
+  for (const { position, type } of inTimeOrder(pedals ?? [])) {
+    const to = Math.min(Math.max(position, 0), 1);
+    const isReleased = type !== "down";
+    if (held && (isReleased || to > held.from)) segments.push({ ...held, to, endsHere: isReleased });
+    held = isReleased ? undefined : { from: to, startsHere: true };
+  }
+  if (held) segments.push({ ...held, to: 1, endsHere: false });
+  if (segments.length === 0) return NO_PEDAL;
+  return { segments, height: metrics.effectTextSize + metrics.effectBandPadding };
+}
+
+/** The x of a fraction of the bar: where the first beat from there on begins, or the bar's content ends. */
+function positionX(
+  fraction: number,
+  bar: AlignedBar,
+  { columns }: StaffBarLayout,
+  pxPerSpace: number,
+): number {
+  const beats = columns.filter(({ column }) => !column.isGrace);
+  const last = beats.at(-1)?.column;
+  if (!last) return bar.contentX + fraction * bar.contentWidth;
+  const tick = fraction * (last.tick + last.ticks) - 1e-9;
+  const placed = beats.find(({ column }) => column.tick >= tick);
+  return placed ? bodyX(placed, pxPerSpace) : bar.contentX + bar.contentWidth;
 }
 
 export function emitSustainPedal(
-  _layout: SustainPedalLayout,
-  _bar: AlignedBar,
-  _staffBar: StaffBarLayout,
-  _staff: AlignedStaff,
-  _metrics: EngraveMetrics,
-  _pxPerSpace: number,
+  { segments }: SustainPedalLayout,
+  bar: AlignedBar,
+  staffBar: StaffBarLayout,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
 ): readonly Primitive[] {
-  return [];
+  const size = metrics.effectTextSize * pxPerSpace;
+  const gap = (metrics.spannerDashGap * pxPerSpace) / 2;
+  const thickness = metrics.spannerLineThickness * pxPerSpace;
+  const bandY = bandLine(staff, { side: "below", band: BelowBand.sustainPedal }, 0);
+  const y = bandY + size / 2;
+  const xAt = (fraction: number) => positionX(fraction, bar, staffBar, pxPerSpace);
+  return segments.flatMap(({ from, to, startsHere, endsHere }) => {
+    const primitives: Primitive[] = [];
+    // The line of a pedal that stays down runs on through the bar line.
+    let x = bar.x;
+    let endX = bar.x + bar.width;
+    if (startsHere) {
+      x = xAt(from);
+      primitives.push(bandText(PEDAL_TEXT, x, bandY, size, "below"));
+      x += textWidth(PEDAL_TEXT, size, metrics.textAdvanceRatios) + gap;
+    }
+    if (endsHere) {
+      endX = xAt(to);
+      const hook = (metrics.spannerHookLength * pxPerSpace) / 2;
+      primitives.push(line(endX, y, endX, y - hook, thickness));
+    } else if (to < 1) {
+      endX = xAt(to) - gap;
+    }
+    if (endX > x) primitives.push(line(x, y, endX, y, thickness));
+    return primitives;
+  });
 }
