@@ -9,7 +9,6 @@ import {
   useFloatingNodeId,
   useInteractions,
   useListNavigation,
-  useRole,
   useTypeahead,
 } from "@floating-ui/react";
 import { Fragment, type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
@@ -100,7 +99,6 @@ export function Select<T>({
   const { getReferenceProps, getFloatingProps, getItemProps } = useInteractions([
     useClick(context, { enabled: !disabled }),
     useDismiss(context),
-    useRole(context, { role: "listbox" }),
     useListNavigation(context, {
       enabled: !disabled,
       listRef: rows,
@@ -161,6 +159,8 @@ export function Select<T>({
         className={classNames.filter(Boolean).join(" ")}
         aria-label={ariaLabel}
         aria-describedby={valueId}
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
         disabled={disabled}
         {...getReferenceProps({ onKeyDown: stopGridKeys })}
       >

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { Held } from "../controls/held.tsx";
 import {
   AddPopover,
   AddPopoverSubmit,
@@ -32,18 +33,6 @@ import { ConfirmDialog, DialogShell, PromptDialog, UnsavedChangesDialog } from "
 import * as icons from "../icons/index.ts";
 
 const nothing = () => {};
-
-/** Holds the value of one shown control. */
-function Held<T>({
-  from,
-  children,
-}: {
-  from: T;
-  children: (value: T, set: (value: T) => void) => ReactNode;
-}) {
-  const [value, setValue] = useState(from);
-  return children(value, setValue);
-}
 
 const dynamics = ["pp", "p", "mf", "f", "ff"].map((name) => ({ value: name, label: <em>{name}</em> }));
 const sounds = [

@@ -1,0 +1,116 @@
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { Held } from "./held.tsx";
+import { PanelTabs, SegmentedControl, Select, type SelectProps } from "./index.ts";
+import { show } from "./testing.tsx";
+
+const onChange = vi.fn();
+beforeEach(() => onChange.mockClear());
+
+const programs = ["Piano", "Guitar", "Violin", "Viola", "Cello"].map((label, value) => ({
+  value,
+  label,
+  disabled: label === "Cello",
+}));
+const select = (from: number, props: Partial<SelectProps<number>> = {}) => (
+  <Held from={from}>
+    {(value, set) => (
+      <Select
+        ariaLabel="Program"
+        options={programs}
+        placeholder="Choose"
+        value={value}
+        onChange={(next) => {
+          onChange(next);
+          set(next);
+        }}
+        {...props}
+      />
+    )}
+  </Held>
+);
+const trigger = page.getByRole("button", { name: "Program" });
+const highlighted = () => document.activeElement?.textContent;
+
+describe("select", () => {
+  test("typing on the closed list chooses at once", async () => {
+    show(select(0));
+    (trigger.element() as HTMLElement).focus();
+    await userEvent.keyboard("viol");
+    await expect.element(trigger).toHaveTextContent("Violin");
+    expect(page.getByRole("listbox").query()).toBeNull();
+  });
+
+  test.each([
+    ["Enter chooses the highlighted option", 0, "{ArrowDown}{Enter}", [1]],
+    ["Space does too", 0, "{ArrowDown} ", [1]],
+    ["the way down skips what is disabled, and comes round", 3, "{ArrowDown}{Enter}", [0]],
+    ["typing only moves", 0, "g", []],
+    ["typing never reaches a disabled option", 0, "c{Enter}", [0]],
+  ])("open list: %s", async (_, from, keys, chosen) => {
+    show(select(from));
+    await trigger.click();
+    await expect.poll(highlighted).toBe(programs[from]!.label);
+    await userEvent.keyboard(keys);
+    expect(onChange.mock.calls.flat()).toEqual(chosen);
+  });
+
+  test("without a match it shows the placeholder and highlights nothing", async () => {
+    show(select(99));
+    await expect.element(trigger).toHaveTextContent("Choose");
+    await trigger.click();
+    await expect.element(page.getByRole("listbox")).toHaveFocus();
+    expect(document.querySelector('[role=option][tabindex="0"]')).toBeNull();
+  });
+
+  test("keys stay in it, so that no digit edits the score", async () => {
+    const seen: string[] = [];
+    const listener = (event: KeyboardEvent) => void seen.push(event.key);
+    window.addEventListener("keydown", listener);
+    onTestFinished(() => window.removeEventListener("keydown", listener));
+    show(select(0));
+    await trigger.click();
+    await expect.poll(highlighted).toBe("Piano");
+    await userEvent.keyboard("5{ArrowDown}{Escape}");
+    await userEvent.keyboard("7");
+    expect(seen).toEqual([]);
+    expect(page.getByRole("listbox").query()).toBeNull();
+  });
+
+  test("near the bottom the list opens upwards and is never lower than 160 px", async () => {
+    const many = Array.from({ length: 60 }, (_, value) => ({ value, label: `Program ${value}` }));
+    show(<div style={{ position: "fixed", bottom: 4 }}>{select(0, { options: many })}</div>);
+    await trigger.click();
+    await expect.element(page.getByRole("listbox")).toBeVisible();
+    const list = page.getByRole("listbox").element().getBoundingClientRect();
+    expect(list.bottom).toBeLessThanOrEqual(trigger.element().getBoundingClientRect().top);
+    expect(list.height).toBeGreaterThanOrEqual(160);
+  });
+});
+
+test.each([
+  ["the next one, round the end", "c", "{ArrowRight}", "a"],
+  ["the one before, round the start", "a", "{ArrowUp}", "c"],
+  ["from the first when none is chosen", "", "{ArrowDown}", "b"],
+])("segmented control: arrows choose %s", async (_, from, key, chosen) => {
+  const options = ["a", "b", "c"].map((value) => ({ value, label: value }));
+  show(<SegmentedControl ariaLabel="Letter" options={options} value={from} onChange={onChange} />);
+  await userEvent.tab();
+  await userEvent.keyboard(key);
+  expect(onChange).toHaveBeenCalledExactlyOnceWith(chosen);
+  await expect.element(page.getByRole("radio", { name: chosen })).toHaveFocus();
+});
+
+test("a tab shows its count, but no zero", async () => {
+  const tabs = [
+    { id: "a", label: "Bars", badge: 0 },
+    { id: "b", label: "Warnings", badge: 2 },
+  ];
+  show(<PanelTabs tabs={tabs} value="a" onChange={onChange} />);
+  expect(
+    page
+      .getByRole("tab")
+      .elements()
+      .map((tab) => tab.textContent),
+  ).toEqual(["Bars", "Warnings2"]);
+});

@@ -1,0 +1,130 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { Held } from "./held.tsx";
+import { NumberField, type NumberFieldProps, StepperInput, TextField } from "./index.ts";
+import { pressWhileComposing, show } from "./testing.tsx";
+
+const onCommit = vi.fn();
+beforeEach(() => onCommit.mockClear());
+
+const number = (props: Partial<NumberFieldProps> = {}) => (
+  <Held from={5}>
+    {(value, set) => (
+      <NumberField
+        ariaLabel="Fret"
+        min={0}
+        max={24}
+        value={value}
+        onCommit={(next) => {
+          onCommit(next);
+          set(next);
+        }}
+        {...props}
+      />
+    )}
+  </Held>
+);
+const fret = page.getByRole("spinbutton", { name: "Fret" });
+
+describe("number field", () => {
+  test.each([
+    ["a typed value is committed", "7{Enter}", [7], "7"],
+    ["leaving commits too", "7{Tab}", [7], "7"],
+    ["out of bounds reverts", "30{Enter}", [], "5"],
+    ["letters revert", "abc{Tab}", [], "5"],
+    ["arrows only change the draft", "{Shift>}{ArrowUp}{/Shift}", [], "15"],
+    ["Enter commits what the arrows made", "{ArrowDown}{ArrowDown}{Enter}", [3], "3"],
+    ["Escape takes the draft back", "{End}{Escape}{Tab}", [], "5"],
+    ["the draft stays within the bounds", "{Home}{ArrowDown}{Enter}", [0], "0"],
+  ])("%s", async (_, keys, committed, shown) => {
+    show(number());
+    await fret.click();
+    await userEvent.keyboard(`{Control>}a{/Control}${keys}`);
+    expect(onCommit.mock.calls.flat()).toEqual(committed);
+    await expect.element(fret).toHaveValue(shown);
+  });
+
+  test("leaving a field untouched commits nothing, even where its text is coarser than its value", async () => {
+    show(number({ value: 2.5, format: (value) => value.toFixed(0) }));
+    await fret.click();
+    await userEvent.tab();
+    expect(onCommit).not.toHaveBeenCalled();
+  });
+
+  test("a change from outside wins over a half-typed draft", async () => {
+    const field = (value: number) => (
+      <NumberField ariaLabel="Fret" min={0} max={24} value={value} onCommit={onCommit} />
+    );
+    const showNext = show(field(5));
+    await fret.fill("12");
+    showNext(field(9));
+    await expect.element(fret).toHaveValue("9");
+  });
+
+  test("the buttons step within the bounds", async () => {
+    show(number({ max: 5.5 }));
+    await page.getByRole("button", { name: "Increase" }).click();
+    expect(onCommit).toHaveBeenCalledExactlyOnceWith(5.5);
+    await expect.element(page.getByRole("button", { name: "Increase" })).toBeDisabled();
+  });
+
+  test.each([
+    ["2 px are a click into the field", 2, [], true],
+    ["20 px right are 20 steps, clamped and committed once", 20, [24], false],
+    ["6 px left go down", -5, [0], false],
+  ])("scrub: %s", async (_, distance, committed, isFocused) => {
+    show(number({ scrub: true, width: 100 }));
+    await userEvent.dragAndDrop(fret, fret, {
+      sourcePosition: { x: 30, y: 8 },
+      targetPosition: { x: 30 + distance, y: 8 },
+    });
+    expect(onCommit.mock.calls.flat()).toEqual(committed);
+    expect(document.activeElement === fret.element()).toBe(isFocused);
+  });
+});
+
+test.each([
+  ["its own value", "5", []],
+  ["a fraction", "12.5", [12]],
+  ["out of bounds", "99", []],
+])("stepper: typing %s", async (_, typed, committed) => {
+  show(<StepperInput ariaLabel="Minutes" min={0} max={60} value={5} onCommit={onCommit} />);
+  const input = page.getByRole("spinbutton", { name: "Minutes" });
+  await input.fill(typed);
+  await userEvent.keyboard("{Enter}");
+  expect(onCommit.mock.calls.flat()).toEqual(committed);
+});
+
+test("a stepper with a format changes by its buttons alone", async () => {
+  show(
+    <StepperInput ariaLabel="Size" min={1} max={2} value={1} onCommit={onCommit} format={(v) => `${v}x`} />,
+  );
+  await page.getByRole("button", { name: "Increase" }).click();
+  expect(onCommit).toHaveBeenCalledExactlyOnceWith(2);
+  await expect.element(page.getByText("1x")).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Decrease" })).toBeDisabled();
+});
+
+test("a text field commits a changed text once, and not the Enter of a conversion", async () => {
+  show(
+    <Held from="Riff">
+      {(value, set) => (
+        <TextField
+          ariaLabel="Name"
+          value={value}
+          onCommit={(text) => {
+            onCommit(text);
+            set(text);
+          }}
+        />
+      )}
+    </Held>,
+  );
+  await page.getByRole("textbox").click();
+  await userEvent.keyboard("{Enter}");
+  await page.getByRole("textbox").fill("リフ");
+  pressWhileComposing("Enter");
+  expect(onCommit).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Enter}{Tab}");
+  expect(onCommit).toHaveBeenCalledExactlyOnceWith("リフ");
+});
