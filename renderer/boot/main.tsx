@@ -1,3 +1,22 @@
+import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
+import { App } from "../app/index.ts";
+import { publishLocale } from "../i18n/index.ts";
+import { uiSettingsStore } from "../settings/index.ts";
+import { applyTheme, initTheme } from "../styles/index.ts";
+import { AppErrorBoundary } from "./app-error-boundary.tsx";
 
-createRoot(document.getElementById("root")!).render(<h1>Quavrelle</h1>);
+initTheme(() => uiSettingsStore.getState().theme);
+publishLocale(uiSettingsStore.getState().translator.locale);
+uiSettingsStore.subscribe((state, previous) => {
+  if (state.theme !== previous.theme) applyTheme(state.theme);
+  if (state.translator !== previous.translator) publishLocale(state.translator.locale);
+});
+
+createRoot(document.getElementById("root")!).render(
+  <StrictMode>
+    <AppErrorBoundary>
+      <App />
+    </AppErrorBoundary>
+  </StrictMode>,
+);

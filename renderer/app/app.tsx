@@ -1,0 +1,42 @@
+import { useEffect } from "react";
+import { startAutosave } from "../editing/index.ts";
+import { EditorWindow } from "./layout/index.ts";
+import {
+  answerHost,
+  answerStartScreenKeys,
+  countUsage,
+  fillStartScreen,
+  followCursor,
+  followLoop,
+  followPlayback,
+  keepSettings,
+  publishWindowTitle,
+} from "./services/index.ts";
+
+/**
+ * Everything that runs beside the drawing, in the order in which it starts. Each gives the function that
+ * ends it. The main process hears that the window is ready when all of it stands.
+ */
+const SERVICES: readonly (() => () => void)[] = [
+  followCursor,
+  followPlayback,
+  followLoop,
+  publishWindowTitle,
+  keepSettings,
+  startAutosave,
+  countUsage,
+  fillStartScreen,
+  answerStartScreenKeys,
+  answerHost,
+];
+
+/** The document window. */
+export function App() {
+  useEffect(() => {
+    const ends = SERVICES.map((start) => start());
+    return () => {
+      for (const end of ends.reverse()) end();
+    };
+  }, []);
+  return <EditorWindow />;
+}

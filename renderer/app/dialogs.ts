@@ -1,0 +1,41 @@
+import type { DialogId } from "@quavrelle/bridge";
+import { canOpenDialog } from "../dialogs/frame/index.ts";
+import { playbackStore } from "../editing/index.ts";
+import { type SettingsTab, type WindowFields, windowStore } from "./window-store.ts";
+
+/** Opens the dialog in place of an open one. Those that edit the song stay closed while it plays. */
+export function openDialog(dialog: DialogId): void {
+  if (canOpenDialog(dialog, playbackStore.getState().isPlaying)) windowStore.setState({ dialog });
+}
+
+export const closeDialog = (): void => windowStore.setState({ dialog: null });
+
+export function openSettings(settingsTab: SettingsTab): void {
+  windowStore.setState({ settingsTab });
+  openDialog("settings");
+}
+
+/** Closing the calibration leads back to the settings if it was opened from there. */
+export function openCalibration(origin: "palette" | "settings"): void {
+  windowStore.setState({ isCalibrationFromSettings: origin === "settings" });
+  openDialog("calibration");
+}
+
+export function closeCalibration(): void {
+  if (windowStore.getState().isCalibrationFromSettings) openSettings("audio");
+  else closeDialog();
+}
+
+export function openTrackProperties(propertiesTrackIndex: number): void {
+  windowStore.setState({ propertiesTrackIndex });
+  openDialog("trackProps");
+}
+
+/** Whether anything stands over the window that keys and menus must not reach past. */
+export const isDialogOpen = (state: WindowFields): boolean =>
+  state.dialog !== null ||
+  state.unsaved !== null ||
+  state.trackToDelete !== null ||
+  state.exportLosses !== null ||
+  state.exportProgress !== null ||
+  state.isPedalboardDialogOpen;

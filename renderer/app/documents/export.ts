@@ -1,0 +1,79 @@
+import { getIpcClient } from "@quavrelle/bridge";
+import { exportGpViaDialog, previewGpExportWarnings, safeBaseName, scoreStore } from "../../editing/index.ts";
+import { getTranslator } from "../../i18n/index.ts";
+import { clearError, reportFailure } from "../errors.ts";
+import { encodeMidiExport, renderAudioWav } from "../stand-ins.tsx";
+import { windowStore } from "../window-store.ts";
+
+/** Exports a .gp file, after a question when it can't hold everything. */
+export async function exportGp(): Promise<void> {
+  clearError();
+  const { model, gpSeed } = scoreStore.getState();
+  try {
+    const exportLosses = await previewGpExportWarnings(model, gpSeed);
+    if (exportLosses.length > 0) windowStore.setState({ exportLosses });
+    else await writeGp();
+  } catch (error) {
+    reportFailure("[export] gp export preflight failed:", "app.error.exportGpFailed", error);
+  }
+}
+
+/** The answer "Export" to the question about losses. */
+export async function writeGp(): Promise<void> {
+  windowStore.setState({ exportLosses: null });
+  const { model, gpSeed } = scoreStore.getState();
+  try {
+    const path = await exportGpViaDialog(model, gpSeed);
+    if (path) console.info("[export] exported gp to", path);
+  } catch (error) {
+    reportFailure("[export] gp export failed:", "app.error.exportGpFailed", error);
+  }
+}
+
+export async function exportMidi(): Promise<void> {
+  clearError();
+  const { model } = scoreStore.getState();
+  try {
+    const path = await askAndWrite(model.title, "mid", await encodeMidiExport(model));
+    if (path) console.info("[export] exported midi to", path);
+  } catch (error) {
+    reportFailure("[export] midi export failed:", "app.error.exportMidiFailed", error);
+  }
+}
+
+/** Renders the song to a WAV file. Only one such export runs at a time. */
+export async function exportAudio(): Promise<void> {
+  if (windowStore.getState().exportProgress !== null) return;
+  clearError();
+  windowStore.setState({ exportProgress: 0, isExportCancelled: false });
+  const { model } = scoreStore.getState();
+  try {
+    const bytes = await renderAudioWav(model, {
+      onProgress: (exportProgress) => windowStore.setState({ exportProgress }),
+      isCancelled: () => windowStore.getState().isExportCancelled,
+    });
+    const path = bytes && (await askAndWrite(model.title, "wav", bytes));
+    if (path) console.info("[export] exported audio to", path);
+  } catch (error) {
+    reportFailure("[export] audio export failed:", "app.error.exportAudioFailed", error);
+  } finally {
+    windowStore.setState({ exportProgress: null });
+  }
+}
+
+/** The export ends as soon as its renderer notices. */
+export const cancelAudioExport = (): void => windowStore.setState({ isExportCancelled: true });
+
+async function askAndWrite(
+  title: string,
+  extension: "mid" | "wav",
+  bytes: Uint8Array,
+): Promise<string | null> {
+  const name = getTranslator().t(extension === "mid" ? "file.filter.midi" : "file.filter.wav");
+  const saved = await getIpcClient().dialog.saveFile({
+    defaultName: `${safeBaseName(title)}.${extension}`,
+    filters: [{ name, extensions: [extension] }],
+    bytes,
+  });
+  return saved?.path ?? null;
+}

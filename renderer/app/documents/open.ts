@@ -1,0 +1,72 @@
+import { recordUsage } from "@quavrelle/bridge";
+import { type OpenedDocument, openDocumentFromPath, openDocumentViaDialog } from "../../editing/index.ts";
+import { getTranslator } from "../../i18n/index.ts";
+import { clearError, detailOf, reportFailure, showError } from "../errors.ts";
+import { findSampleScore } from "../stand-ins.tsx";
+import { addRecentFile, loadRecentFiles } from "./recent-files.ts";
+import { showDocument } from "./show-document.ts";
+import { confirmReplace } from "./unsaved-changes.ts";
+
+/*
+ * A file is read first and the question about unsaved changes comes after, so that a file that can't be
+ * read costs nobody an answer.
+ */
+
+/** Lets the user choose the file. */
+export async function openFromDialog(): Promise<void> {
+  clearError();
+  try {
+    const document = await openDocumentViaDialog();
+    if (document) confirmReplace(() => showOpened(document));
+  } catch (error) {
+    console.error("[open] failed to load:", error);
+    showError(detailOf(error));
+  }
+}
+
+/** Opens a recent file, or one that the system hands over. */
+export async function openPath(path: string): Promise<void> {
+  clearError();
+  try {
+    const document = await openDocumentFromPath(path);
+    confirmReplace(() => showOpened(document));
+  } catch (error) {
+    console.error(`[open] failed to load ${path}:`, error);
+    showError(detailOf(error));
+    void loadRecentFiles();
+  }
+}
+
+export async function openSample(id: string): Promise<void> {
+  clearError();
+  try {
+    const sample = await findSampleScore(id);
+    if (!sample) {
+      showError(getTranslator().t("app.error.sampleNotFound", { id }));
+      return;
+    }
+    confirmReplace(() => {
+      showDocument(sample.model);
+      recordUsage({ name: "file.open", props: { kind: "sample" } });
+    });
+  } catch (error) {
+    reportFailure("[sample] failed to load:", "app.error.sampleLoadFailed", error);
+  }
+}
+
+function showOpened(document: OpenedDocument): void {
+  const { song, sourcePath, filePath, importWarnings, gpSeed, view } = document;
+  showDocument(song, { filePath, importWarnings, gpSeed }, view);
+  recordUsage({ name: "file.open", props: { kind: /\.gpx?$/i.test(sourcePath) ? "gp" : "quavrelle" } });
+  void addRecentFile(sourcePath, song.title);
+  logOpened(document);
+}
+
+function logOpened({ song, sourcePath, importWarnings }: OpenedDocument): void {
+  const counts = `${song.tracks.length} tracks, ${song.masterBars.length} bars, ${importWarnings.length} import warnings`;
+  console.info(`[open] loaded ${sourcePath}: ${counts}`);
+  for (const { category, code, params, count } of importWarnings)
+    console.warn(
+      `[gp-import] [${category}] ${code}${params ? ` ${JSON.stringify(params)}` : ""} (${count} occurrences)`,
+    );
+}

@@ -1,0 +1,30 @@
+import { useStore } from "zustand";
+import { scoreStore } from "../../editing/index.ts";
+import { BottomPanel } from "../../panels/index.ts";
+import { chooseBottomPanelTab, closeBottomPanel } from "../bottom-panel-state.ts";
+import { jumpToAddress, jumpToBar } from "../cursor.ts";
+import { PedalboardPanel } from "../stand-ins.tsx";
+import { windowStore } from "../window-store.ts";
+import { useBottomPanelState } from "./use-bottom-panel-state.ts";
+
+/** The bottom panel, at work on the open song. */
+export function Drawer() {
+  const { isOpen, tab } = useBottomPanelState();
+  const warnings = useStore(scoreStore, (state) => state.importWarnings);
+  const unsupported = useStore(windowStore, (state) => state.unsupported);
+  const sequencePort = useStore(windowStore, (state) => state.sequencePort);
+  return (
+    <BottomPanel
+      isOpen={isOpen}
+      tab={tab}
+      onTabChange={chooseBottomPanelTab}
+      onClose={closeBottomPanel}
+      warnings={warnings}
+      unsupported={unsupported}
+      sequencePort={sequencePort}
+      pedalboard={<PedalboardPanel />}
+      onJumpToBar={jumpToBar}
+      onJumpToAddress={jumpToAddress}
+    />
+  );
+}

@@ -1,0 +1,1 @@
+export { EditorWindow } from "./editor-window.tsx";

@@ -1,0 +1,55 @@
+import { useStore } from "zustand";
+import {
+  documentViewStore,
+  moveTrackTo,
+  playbackStore,
+  scoreStore,
+  setTrackVisibleOnMultiTrack,
+  setTrackVolume,
+} from "../../editing/index.ts";
+import { LeftPanel } from "../../panels/index.ts";
+import { uiSettingsStore } from "../../settings/index.ts";
+import { selectTrack } from "../cursor.ts";
+import { openTrackProperties } from "../dialogs.ts";
+import { addPresetTrack, askToDeleteTrack, moveTrackBy } from "../tracks.ts";
+
+/** The left panel, at work on the open song. */
+export function Tracks() {
+  const isOpen = useStore(uiSettingsStore, (state) => state.isTrackPanelOpen);
+  const tracks = useStore(scoreStore, (state) => state.model.tracks);
+  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
+  const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  const undoStack = useStore(scoreStore, (state) => state.undoStack);
+  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
+  const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
+  const soloTracks = useStore(playbackStore, (state) => state.soloTracks);
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  return (
+    <LeftPanel
+      isOpen={isOpen}
+      onToggleOpen={uiSettingsStore.toggleTrackPanel}
+      tracks={tracks}
+      documentInstance={documentInstance}
+      scoreViewMode={scoreViewMode}
+      mutedTracks={mutedTracks}
+      soloTracks={soloTracks}
+      activeTrackIndex={activeTrackIndex}
+      isPlaying={isPlaying}
+      historyLabels={undoStack.map(({ label }) => label)}
+      onToggleVisibility={(index) =>
+        scoreStore.apply(setTrackVisibleOnMultiTrack(index, tracks[index]?.isVisibleOnMultiTrack === false))
+      }
+      onToggleMute={playbackStore.toggleTrackMute}
+      onToggleSolo={playbackStore.toggleTrackSolo}
+      onSelectTrack={selectTrack}
+      onAddTrack={addPresetTrack}
+      onRemoveTrack={askToDeleteTrack}
+      onMoveTrack={(index, delta) => moveTrackBy(index, delta < 0 ? -1 : 1)}
+      onReorderTrack={(from, to) => scoreStore.apply(moveTrackTo(from, to))}
+      onOpenTrackProps={openTrackProperties}
+      onSetTrackVolume={(index, volume) => scoreStore.apply(setTrackVolume(index, volume))}
+      onPreviewTrackVolume={() => {}}
+      audioSection={null}
+    />
+  );
+}

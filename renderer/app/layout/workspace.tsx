@@ -1,0 +1,55 @@
+import { useStore } from "zustand";
+import { KeyboardController } from "../../editing/index.ts";
+import { InputPalette, StatusBar } from "../../panels/index.ts";
+import { uiSettingsStore } from "../../settings/index.ts";
+import { runAppAction } from "../actions/index.ts";
+import { chooseBottomPanelTab } from "../bottom-panel-state.ts";
+import { isDialogOpen, openCalibration, openDialog } from "../dialogs.ts";
+import { captureStatus, Inspector, noteCapture } from "../stand-ins.tsx";
+import { windowStore } from "../window-store.ts";
+import { Drawer } from "./drawer.tsx";
+import { Score } from "./score.tsx";
+import { Tracks } from "./tracks.tsx";
+
+/** The open document: the score, and the panels around it. */
+export function Workspace() {
+  const isInspectorOpen = useStore(uiSettingsStore, (state) => state.isInspectorOpen);
+  const unsupportedCount = useStore(windowStore, (state) => state.unsupported.length);
+  const kernelFault = useStore(windowStore, (state) => state.kernelFault);
+  return (
+    <>
+      <Keyboard />
+      <InputPalette
+        noteCapture={noteCapture}
+        onOpenTuplet={() => runAppAction("openTupletDialog")}
+        onOpenBendEditor={() => runAppAction("openBendEditor")}
+        onOpenTuner={() => openDialog("tuner")}
+        onOpenCalibration={() => openCalibration("palette")}
+        onOpenRecord={() => openDialog("record")}
+      />
+      <div className="workspace">
+        <Tracks />
+        <Score />
+        {isInspectorOpen && <Inspector />}
+      </div>
+      <Drawer />
+      <StatusBar
+        onShowWarnings={() => chooseBottomPanelTab("warnings")}
+        unsupportedCount={unsupportedCount}
+        kernelFault={kernelFault}
+        captureStatus={captureStatus}
+      />
+    </>
+  );
+}
+
+function Keyboard() {
+  const isBlocked = useStore(windowStore, isDialogOpen);
+  return (
+    <KeyboardController
+      isDialogOpen={isBlocked}
+      onAppAction={runAppAction}
+      onFretBufferChange={(fretBuffer) => windowStore.setState({ fretBuffer })}
+    />
+  );
+}

@@ -1,0 +1,21 @@
+import { getIpcClient } from "@quavrelle/bridge";
+import { runMenuAction } from "../actions/index.ts";
+import { askBeforeClosing, openPath } from "../documents/index.ts";
+
+/** Listens to what the main process asks of the window, and then tells it that the window is ready. */
+export function answerHost(): () => void {
+  const { menu, file, window, app } = getIpcClient();
+  // One after another, so that the file asked for last is the one that stays open.
+  let opening = Promise.resolve();
+  const ends = [
+    menu.onAction(runMenuAction),
+    file.onOpenPath((path) => {
+      opening = opening.then(() => openPath(path));
+    }),
+    window.onCloseRequest(askBeforeClosing),
+  ];
+  app.notifyReady();
+  return () => {
+    for (const end of ends) end();
+  };
+}

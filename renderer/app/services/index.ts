@@ -1,0 +1,7 @@
+export { followCursor } from "./cursor.ts";
+export { answerHost } from "./host.ts";
+export { followLoop, followPlayback } from "./playback.ts";
+export { keepSettings } from "./settings.ts";
+export { answerStartScreenKeys, fillStartScreen } from "./start-screen.ts";
+export { countUsage } from "./usage.ts";
+export { publishWindowTitle } from "./window-title.ts";

@@ -1,0 +1,108 @@
+import type { DialogId } from "@quavrelle/bridge";
+import type { MessageKey, MessageParams } from "@quavrelle/i18n";
+import type { SongModel } from "@quavrelle/model";
+import { useStore } from "zustand";
+import { DialogShell } from "../dialogs/frame/index.ts";
+import { type GuitarPro, scoreStore } from "../editing/index.ts";
+import { useT } from "../i18n/index.ts";
+import type { CaptureStatus, NoteCapture } from "../panels/index.ts";
+import { closeDialog, openSettings } from "./dialogs.ts";
+
+/*
+ * What the window still lacks: sound, the inspector, most dialogs, Guitar Pro files, entering notes by playing,
+ * and the sample scores. Each stands here as the least that the rest of the window can work with, and says so
+ * to the user. Whoever builds one of them removes it here. Nothing outside this file pretends.
+ */
+
+const missing = (what: string) => new Error(`${what} are not part of this version yet.`);
+
+// Files
+
+export const loadGuitarPro = (): Promise<GuitarPro> => Promise.reject(missing("Guitar Pro files"));
+
+export const findSampleScore = async (_id: string): Promise<{ readonly model: SongModel } | null> => null;
+
+export const encodeMidiExport = async (_song: SongModel): Promise<Uint8Array> => {
+  throw missing("MIDI files");
+};
+
+/** Null when it was cancelled. */
+export const renderAudioWav = async (
+  _song: SongModel,
+  _callbacks: { readonly onProgress: (ratio: number) => void; readonly isCancelled: () => boolean },
+): Promise<Uint8Array | null> => {
+  throw missing("Audio files");
+};
+
+// Audio input, which counts as switched off
+
+export const noteCapture: NoteCapture = {
+  isInputEnabled: false,
+  isOn: false,
+  rejection: null,
+  onToggle: () => {},
+};
+
+export const captureStatus: CaptureStatus | null = null;
+
+/** With the input off, its settings open instead. */
+export const toggleLiveInput = (): void => openSettings("audio");
+
+// Dialogs
+
+const DIALOG_TITLES: Readonly<Record<Exclude<DialogId, "pdf">, MessageKey>> = {
+  bend: "dialog.bend.title",
+  whammy: "dialog.whammy.title",
+  tuplet: "dialog.tuplet.title",
+  section: "dialog.section.title",
+  timeKey: "dialog.timeKey.title",
+  tuning: "dialog.tuning.title",
+  trackProps: "dialog.trackProps.title",
+  about: "dialog.about.title",
+  settings: "dialog.settings.title",
+  licenses: "dialog.licenses.title",
+  calibration: "dialog.calibration.title",
+  tuner: "dialog.tuner.title",
+  record: "dialog.record.title",
+};
+
+export function MissingDialog({ id }: { id: Exclude<DialogId, "pdf"> }) {
+  const { t } = useT();
+  const { model, selection } = scoreStore.getState();
+  const { trackIndex, barIndex } = selection.focus;
+  const names: MessageParams = { track: model.tracks[trackIndex]?.name ?? "", bar: barIndex + 1 };
+  return (
+    <DialogShell
+      title={t(DIALOG_TITLES[id], names)}
+      width={440}
+      onClose={closeDialog}
+      footer={
+        // biome-ignore lint/a11y/noAutofocus: there is nothing else to do here
+        <button type="button" className="btn" autoFocus onClick={closeDialog}>
+          {t("common.close")}
+        </button>
+      }
+    >
+      <p>This is not part of this version yet.</p>
+    </DialogShell>
+  );
+}
+
+// Panels
+
+/** Says where the cursor stands. */
+export function Inspector() {
+  const { t } = useT();
+  const { barIndex, beatIndex } = useStore(scoreStore, (state) => state.selection.focus);
+  const place = [
+    t("inspector.sum.barN", { number: barIndex + 1 }),
+    t("inspector.sum.beatN", { number: beatIndex + 1 }),
+  ];
+  return (
+    <aside className="inspector" aria-label={t("inspector.a11y")}>
+      <p className="caption num">{place.join(" · ")}</p>
+    </aside>
+  );
+}
+
+export const PedalboardPanel = () => <p className="hint">The pedalboard is not part of this version yet.</p>;

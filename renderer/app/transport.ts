@@ -1,0 +1,21 @@
+import { scoreStore } from "../editing/index.ts";
+import { windowStore } from "./window-store.ts";
+
+/*
+ * Starting and stopping, from menus and keys. Nothing happens while nothing can play.
+ */
+
+export const playPause = (): void => windowStore.getState().sequencePort?.playPause();
+
+export function playFromStart(): void {
+  const { sequencePort } = windowStore.getState();
+  sequencePort?.stop();
+  sequencePort?.play();
+}
+
+export function playFromCursor(): void {
+  const { sequencePort } = windowStore.getState();
+  if (!sequencePort) return;
+  sequencePort.seekToAddress(scoreStore.getState().selection.focus);
+  if (!sequencePort.isPlaying()) sequencePort.play();
+}

@@ -1,0 +1,97 @@
+import type { AutosaveEntry, DialogId, RecentFile } from "@quavrelle/bridge";
+import type { UnsupportedItem } from "@quavrelle/engrave";
+import type { BeatAddress, ConversionWarning, TrackModel } from "@quavrelle/model";
+import type { SequenceVisual } from "@quavrelle/view";
+import type { SequencePort } from "../boards/index.ts";
+import { createPageStore, type PageStore } from "../contracts/index.ts";
+import type { GeometryProbe } from "../score/index.ts";
+
+export type SettingsTab = "general" | "audio" | "shortcuts";
+
+/** What waits for the answer to "save your changes?". */
+export type UnsavedPrompt =
+  | { readonly kind: "replace"; readonly replace: () => void }
+  | { readonly kind: "closeWindow" }
+  | { readonly kind: "closeToWelcome" };
+
+/** The window's own state. What belongs to the song or to the user's settings has stores of its own. */
+export interface WindowFields {
+  /** The start screen is shown instead of the editor. */
+  readonly isStartScreen: boolean;
+  /** Stands in the banner until it is dismissed or the next attempt begins. */
+  readonly error: string | null;
+  readonly recentFiles: readonly RecentFile[];
+  /** Unsaved work of earlier runs; null when there is none, or once the notice was answered. */
+  readonly recoveries: readonly AutosaveEntry[] | null;
+  readonly isTelemetryNoticeShown: boolean;
+
+  readonly dialog: DialogId | null;
+  readonly propertiesTrackIndex: number;
+  readonly settingsTab: SettingsTab;
+  readonly isCalibrationFromSettings: boolean;
+  readonly isPedalboardDialogOpen: boolean;
+  readonly unsaved: UnsavedPrompt | null;
+  /** The record itself: by the time of the answer another track may stand at its index. */
+  readonly trackToDelete: { readonly track: TrackModel; readonly name: string } | null;
+  /** In window coordinates; null while the score's menu is closed. */
+  readonly scoreMenuAt: { readonly x: number; readonly y: number } | null;
+
+  readonly isPrinting: boolean;
+  readonly printError: string | null;
+  /** What a .gp export would lose, while the user is asked about it. */
+  readonly exportLosses: readonly ConversionWarning[] | null;
+  /** 0 to 1 while an audio export runs. */
+  readonly exportProgress: number | null;
+  readonly isExportCancelled: boolean;
+
+  /** The very list of import warnings that the user has put away. */
+  readonly dismissedWarnings: readonly ConversionWarning[] | null;
+  readonly unsupported: readonly UnsupportedItem[];
+  readonly kernelFault: string | null;
+  readonly fretBuffer: string | null;
+
+  /** Null while nothing can play. */
+  readonly sequencePort: SequencePort | null;
+  /** What the score view offers while it is shown. */
+  readonly scoreVisual: SequenceVisual | null;
+  readonly scrollToAddress: ((address: BeatAddress) => void) | null;
+  readonly geometryProbe: GeometryProbe | null;
+}
+
+const AT_START: WindowFields = {
+  isStartScreen: true,
+  error: null,
+  recentFiles: [],
+  recoveries: null,
+  isTelemetryNoticeShown: false,
+  dialog: null,
+  propertiesTrackIndex: 0,
+  settingsTab: "general",
+  isCalibrationFromSettings: false,
+  isPedalboardDialogOpen: false,
+  unsaved: null,
+  trackToDelete: null,
+  scoreMenuAt: null,
+  isPrinting: false,
+  printError: null,
+  exportLosses: null,
+  exportProgress: null,
+  isExportCancelled: false,
+  dismissedWarnings: null,
+  unsupported: [],
+  kernelFault: null,
+  fretBuffer: null,
+  sequencePort: null,
+  scoreVisual: null,
+  scrollToAddress: null,
+  geometryProbe: null,
+};
+
+/**
+ * What the application's parts share. They read it when they act, not when they are drawn, so that a menu
+ * action or an answer that comes late never meets an outdated state.
+ */
+export const windowStore: PageStore<WindowFields, { reset(): void }> = createPageStore(
+  AT_START,
+  ({ setState }) => ({ reset: () => setState(AT_START) }),
+);
