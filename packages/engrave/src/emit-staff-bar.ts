@@ -5,7 +5,7 @@ import { emitFrets, type LineGap } from "./bar/emit-frets.ts";
 import { emitCourtesyKeySignature, emitStandardPrefix } from "./bar/prefix.ts";
 import { emitTimeSignature } from "./bar/time-signature.ts";
 import { emitBends } from "./bends/emit-bends.ts";
-import { emitWhammyHelpers } from "./bends/emit-whammies.ts";
+import { emitWhammyHelpers } from "./bends/emit-whammy-helpers.ts";
 import { glyph } from "./draw.ts";
 import { emitBeatText } from "./effects/emit-beat-texts.ts";
 import { emitEffects } from "./effects/emit-effects.ts";

@@ -31,7 +31,10 @@ export function advanceBendCarry(
   voiceIndex: number,
   step: Pick<BeatModel, "notes" | "whammy">,
 ): BendCarry {
-  const notes = new Map(voiceOf(carry, voiceIndex).notes);
+  const before = voiceOf(carry, voiceIndex);
+  const carriesNothing = before.notes.size === 0 && before.whammy === 0;
+  if (carriesNothing && !step.whammy && !step.notes.some((note) => note.bend)) return carry;
+  const notes = new Map(before.notes);
   for (const note of step.notes) {
     const key = carryKeyOf(note);
     if (!key) continue;
@@ -63,7 +66,7 @@ export function advanceBendCarryBar(carry: BendCarry, bar: BarModel): BendCarry 
 export const isEmptyBendCarry = (carry: BendCarry): boolean =>
   carry.voices.every((voice) => voice.notes.size === 0 && voice.whammy === 0);
 
-/** A text that is equal for two carries exactly when they carry the same; empty for an empty one. */
+/** A text by which carries are compared: equal texts mean that the same is carried. Empty for an empty carry. */
 export function bendCarryDigest(carry: BendCarry): string {
   if (isEmptyBendCarry(carry)) return "";
   return carry.voices

@@ -1,8 +1,15 @@
-import type { Primitive } from "@quavrelle/paint";
-import type { NoteAnchorLookup } from "../links/note-anchors.ts";
+import type { Point, Primitive } from "@quavrelle/paint";
+import { line, point } from "../draw.ts";
+import { stepsY, stringY } from "../heads.ts";
+import type { NoteAnchor, NoteAnchorLookup } from "../links/note-anchors.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { drawsNoteheads } from "../staff-kinds.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
-import type { BendEntry, BendHead } from "../types/bends.ts";
+import type { BendEntry, BendGraph, BendGroupLayout, BendHead } from "../types/bends.ts";
+import { type BendLabel, bendLabelOf, emitBendLabels } from "./bend-labels.ts";
+import { bendGroupLayout, groupTabBends, tabBendGroupLayout } from "./groups.ts";
+import { smallHead } from "./helper-heads.ts";
+import { HEAD_FRAME } from "./paths.ts";
 
 /** Pixels from the system's top. */
 export interface BendEmitContext {
@@ -23,7 +30,159 @@ export interface BendEmitContext {
   readonly pxPerSpace: number;
 }
 
+/** X at an offset of 0 to 60 across a beat. */
+export const pointX = (startX: number, endX: number, offset: number): number =>
+  startX + ((endX - startX) * offset) / 60;
+
+/** A bend where it is drawn. */
+interface PlacedBend {
+  readonly graph: BendGraph;
+  readonly points: readonly Point[];
+  readonly riseFrom: Point | undefined;
+  readonly startX: number;
+  readonly endX: number;
+}
+
+/** A tied note whose fret is not shown is bent from its place on the string. */
+function hiddenTabNote(graph: BendGraph, { middleXOf, staff }: BendEmitContext): NoteAnchor | undefined {
+  const x = graph.graceIndex === undefined ? middleXOf(graph.voiceIndex, graph.beatIndex) : undefined;
+  if (x === undefined) return undefined;
+  const y = stringY(staff, graph.string);
+  return { x, y, halfWidth: 0, halfHeight: 0, stemDirection: "down", preNotesX: undefined };
+}
+
+/** Undefined for a bend whose note is not drawn. */
+function placeBend(
+  graph: BendGraph,
+  layout: BendGroupLayout,
+  context: BendEmitContext,
+  leader: PlacedBend | undefined,
+): PlacedBend | undefined {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const { voiceIndex, beatIndex, graceIndex, string, points } = graph;
+  const isTab = !drawsNoteheads(staff.kind);
+  const path = layout.paths.get(graph)!;
+  const columnEnd = context.endXOf(voiceIndex, beatIndex, graceIndex);
+  const note =
+    context.anchorOf(voiceIndex, beatIndex, string, graceIndex) ??
+    (isTab ? hiddenTabNote(graph, context) : undefined);
+  if (!note || columnEnd === undefined) return undefined;
+  const startX = points[0]!.value === 0 ? note.x + note.halfWidth : note.x;
+  const endX = Math.max(startX, columnEnd - (metrics.bendEndPadding + metrics.bendArrowSize / 2) * px);
+  const origin = isTab ? staff.top : note.y - note.halfHeight;
+  const placed = points.map(({ offset }, index) => {
+    const shared = index > 0 ? leader?.points[index] : undefined;
+    return point(shared?.x ?? pointX(startX, endX, offset), origin + path.ys[index]! * px);
+  });
+  const riseFrom = path.riseFrom === undefined ? undefined : point(placed[0]!.x, origin + path.riseFrom * px);
+  return { graph, points: placed, riseFrom, startX, endX };
+}
+
+interface BendSegment {
+  readonly from: Point;
+  readonly to: Point;
+  /** How far the value changes. */
+  readonly change: number;
+  readonly value: number;
+  readonly toIndex: number;
+}
+
+function segmentsOf({ graph, points, riseFrom }: PlacedBend): readonly BendSegment[] {
+  const segments: BendSegment[] = [];
+  let from = riseFrom && { at: riseFrom, value: 0 };
+  graph.points.forEach(({ value }, toIndex) => {
+    const to = points[toIndex]!;
+    if (from) segments.push({ from: from.at, to, change: value - from.value, value, toIndex });
+    from = { at: to, value };
+  });
+  return segments;
+}
+
+const isNear = (a: Point, b: Point) => Math.abs(a.x - b.x) < 1e-6 && Math.abs(a.y - b.y) < 1e-6;
+const isSame = (a: BendSegment, b: BendSegment) => isNear(a.from, b.from) && isNear(a.to, b.to);
+
+/** Dashes for a bend that is held; the last one ends where the bend does. */
+function holdDashes(x1: number, x2: number, y: number, metrics: EngraveMetrics, px: number): Primitive[] {
+  const dash = metrics.bendDashLength * px;
+  const thickness = metrics.bendLineThickness * px;
+  if (!(x2 > x1 && dash > 0)) return [];
+  if (x2 - x1 < 2 * dash) return [line(x1, y, x2, y, thickness)];
+  const dashes: Primitive[] = [];
+  for (let end = x2; end - dash > x1 + dash; end -= 2 * dash) {
+    dashes.push(line(end - dash, y, end, y, thickness));
+  }
+  return dashes;
+}
+
+function emitSegmentLine(
+  { from, to, change, value }: BendSegment,
+  metrics: EngraveMetrics,
+  px: number,
+): readonly Primitive[] {
+  if (change === 0) return value === 0 ? [] : holdDashes(from.x, to.x, from.y, metrics, px);
+  const thickness = metrics.bendLineThickness * px;
+  if (to.x <= from.x) return [line(from.x, from.y, to.x, to.y, thickness)];
+  const arrow = metrics.bendArrowSize * px;
+  if (Math.abs(to.y - from.y) < arrow * (1 - 1e-9)) return [];
+  // Leaves level and arrives upright, short of the end by the arrowhead.
+  const end = point(to.x, to.y + (to.y < from.y ? arrow : -arrow));
+  const segment = { control1: point((from.x + to.x) / 2, from.y), control2: point(to.x, from.y), to: end };
+  return [{ kind: "curve", role: "main", start: from, segments: [segment], mode: "stroke", thickness }];
+}
+
+function arrowHead({ x, y }: Point, size: number, pointsUp: boolean): Primitive {
+  const base = y + (pointsUp ? size : -size);
+  const points = [point(x, y), point(x - size / 2, base), point(x + size / 2, base)];
+  return { kind: "path", role: "main", points, mode: "fill", thickness: 0 };
+}
+
+/** The small heads at the pitches that a bend reaches, under the arrowheads. */
+function emitPointHeads({ graph, startX, endX }: PlacedBend, context: BendEmitContext): readonly Primitive[] {
+  const { bendHeadsOf, staff, metrics, pxPerSpace } = context;
+  const heads = bendHeadsOf(graph.voiceIndex, graph.beatIndex, graph.string, graph.graceIndex);
+  return heads
+    .filter((head) => head.at === "point")
+    .flatMap((head) =>
+      smallHead(
+        head.accidental,
+        pointX(startX, endX, head.offset),
+        stepsY(staff, head.steps),
+        pxPerSpace * metrics.graceScale,
+      ),
+    );
+}
+
 /** The bends of a staff bar with their arrows, values and small heads. */
-export function emitBends(_context: BendEmitContext): readonly Primitive[] {
-  return [];
+export function emitBends(context: BendEmitContext): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const isTab = !drawsNoteheads(staff.kind);
+  const bends = context.graphs.filter((graph) => graph.kind === "bend");
+  if (bends.length === 0) return [];
+  const groups = isTab ? groupTabBends(bends) : bends.map((leader) => ({ members: [leader], leader }));
+  const primitives: Primitive[] = [];
+  const labels: BendLabel[] = [];
+  for (const group of groups) {
+    const layout = isTab
+      ? tabBendGroupLayout(group, staff.lineCount, metrics)
+      : bendGroupLayout(group, () => HEAD_FRAME, metrics);
+    const leader = placeBend(group.leader, layout, context, undefined);
+    if (!leader) continue;
+    const segments = segmentsOf(leader);
+    for (const segment of segments) {
+      const { from, to, change, toIndex } = segment;
+      primitives.push(...emitSegmentLine(segment, metrics, px));
+      if (change === 0) continue;
+      primitives.push(arrowHead(to, metrics.bendArrowSize * px, change > 0));
+      const slot = layout.slots.find((candidate) => candidate.toIndex === toIndex);
+      if (slot) labels.push(bendLabelOf(slot.values, to.x, Math.min(from.y, to.y), metrics, px));
+    }
+    for (const member of group.members) {
+      const placed = member === group.leader ? leader : placeBend(member, layout, context, leader);
+      if (!placed) continue;
+      const own = segmentsOf(placed).filter((segment) => !segments.some((other) => isSame(segment, other)));
+      primitives.push(...own.flatMap((segment) => emitSegmentLine(segment, metrics, px)));
+      primitives.push(...emitPointHeads(placed, context));
+    }
+  }
+  return [...primitives, ...emitBendLabels(labels, metrics, px)];
 }

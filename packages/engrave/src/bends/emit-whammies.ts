@@ -1,7 +1,14 @@
-import type { Primitive } from "@quavrelle/paint";
+import type { LinePrimitive, Point, Primitive, TextPrimitive } from "@quavrelle/paint";
+import { line, point, text } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
-import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
-import type { BendEntry } from "../types/bends.ts";
+import { bandOffset } from "../system/bands.ts";
+import { textWidth } from "../text.ts";
+import type { AlignedStaff } from "../types/aligned.ts";
+import { AboveBand } from "../types/bands.ts";
+import type { BendEntry, RenderPoint, WhammyGraph } from "../types/bends.ts";
+import { pointX } from "./emit-bends.ts";
+import { type Box, knockOut } from "./knock-out.ts";
+import { whammyHeight, whammyShape } from "./whammy-shape.ts";
 
 type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;
 
@@ -22,17 +29,100 @@ export interface WhammyEmitContext {
   readonly pxPerSpace: number;
 }
 
-/** The whammy graphs above one staff of a system. */
-export function emitWhammies(_context: WhammyEmitContext): readonly Primitive[] {
-  return [];
+/** Dashes from one point to another; the gaps are stretched so that the last dash ends there. */
+function dashedSegment(from: Point, to: Point, metrics: EngraveMetrics, px: number): LinePrimitive[] {
+  const thickness = metrics.bendLineThickness * px;
+  const dash = metrics.whammyDashLength * px;
+  const length = Math.hypot(to.x - from.x, to.y - from.y);
+  const count = Math.round((length + metrics.whammyDashGap * px) / (dash + metrics.whammyDashGap * px));
+  if (!(count >= 2)) return [line(from.x, from.y, to.x, to.y, thickness)];
+  const gap = (length - count * dash) / (count - 1);
+  const at = (distance: number) => {
+    const fraction = distance / length;
+    return point(from.x + (to.x - from.x) * fraction, from.y + (to.y - from.y) * fraction);
+  };
+  return Array.from({ length: count }, (_, index) => {
+    const start = at(index * (dash + gap));
+    const end = at(index * (dash + gap) + dash);
+    return line(start.x, start.y, end.x, end.y, thickness);
+  });
 }
 
-/** The small heads that show a whammy's pitches on a staff with noteheads. */
-export function emitWhammyHelpers(
-  _staffBar: StaffBarLayout,
-  _staff: AlignedStaff,
-  _metrics: EngraveMetrics,
-  _pxPerSpace: number,
-): readonly Primitive[] {
-  return [];
+/** Where the beat after a whammy, or the whammy itself, lets its line end. */
+function whammyEndX(
+  { voiceIndex, beatIndex, next }: WhammyGraph,
+  bar: WhammyBar,
+  nextBar: WhammyBar | undefined,
+  { metrics, pxPerSpace }: WhammyEmitContext,
+): number | undefined {
+  if (next === "whammy") return bar.xOf.middle(voiceIndex, beatIndex + 1);
+  if (next === "plain") return bar.xOf.entry(voiceIndex, beatIndex + 1);
+  const runsOn = nextBar?.graphs.some(
+    (graph) =>
+      graph.kind === "whammy" &&
+      graph.voiceIndex === voiceIndex &&
+      graph.beatIndex === 0 &&
+      !graph.afterGrace,
+  );
+  if (runsOn) return nextBar!.xOf.middle(voiceIndex, 0);
+  const columnEnd = bar.endXOf(voiceIndex, beatIndex);
+  return columnEnd === undefined ? undefined : columnEnd - metrics.bendEndPadding * pxPerSpace;
+}
+
+interface EmittedGraph {
+  readonly lines: readonly LinePrimitive[];
+  readonly labels: readonly TextPrimitive[];
+}
+
+function emitWhammyGraph(
+  graph: WhammyGraph,
+  startX: number,
+  endX: number,
+  zeroY: number,
+  metrics: EngraveMetrics,
+  px: number,
+): EmittedGraph {
+  const { strokes, labels } = whammyShape(graph);
+  const at = ({ offset, value }: RenderPoint) =>
+    point(pointX(startX, endX, offset), zeroY - whammyHeight(value, metrics) * px);
+  const size = metrics.effectTextSize * px;
+  return {
+    lines: strokes.flatMap(({ from, to }) => {
+      if (from.value === 0 && to.value === 0) return [];
+      const [start, end] = [at(from), at(to)];
+      return from.value === to.value || from.offset === to.offset
+        ? dashedSegment(start, end, metrics, px)
+        : [line(start.x, start.y, end.x, end.y, metrics.bendLineThickness * px)];
+    }),
+    labels: labels.map((label) => {
+      const { x, y } = at(label);
+      return text(label.text, x, y - metrics.whammyLabelPadding * px - size / 2, size, "middle");
+    }),
+  };
+}
+
+function labelBox({ text: content, x, y, size }: TextPrimitive, metrics: EngraveMetrics, px: number): Box {
+  const halfWidth = textWidth(content, size, metrics.textAdvanceRatios) / 2 + 0.1 * px;
+  const halfHeight = size / 2 + 0.1 * px;
+  return { left: x - halfWidth, right: x + halfWidth, top: y - halfHeight, bottom: y + halfHeight };
+}
+
+/** The whammy graphs above one staff of a system. */
+export function emitWhammies(context: WhammyEmitContext): readonly Primitive[] {
+  const { bars, staff, metrics, pxPerSpace: px } = context;
+  const zeroY = staff.top - bandOffset(staff.bands, AboveBand.whammyRise);
+  const graphs = bars.flatMap((bar, index) => {
+    const following = bars[index + 1];
+    const nextBar = following?.barIndex === bar.barIndex + 1 ? following : undefined;
+    return bar.graphs.flatMap((graph): EmittedGraph[] => {
+      if (graph.kind !== "whammy") return [];
+      const startX = bar.xOf.middle(graph.voiceIndex, graph.beatIndex);
+      if (startX === undefined) return [];
+      const endX = Math.max(startX, whammyEndX(graph, bar, nextBar, context) ?? startX);
+      return [emitWhammyGraph(graph, startX, endX, zeroY, metrics, px)];
+    });
+  });
+  const labels = graphs.flatMap((graph) => graph.labels);
+  const boxes = labels.map((label) => labelBox(label, metrics, px));
+  return [...graphs.flatMap((graph) => graph.lines.flatMap((piece) => knockOut(piece, boxes))), ...labels];
 }

@@ -1,4 +1,6 @@
 import type { StemDirection } from "@quavrelle/model";
+import { type GlyphName, type GlyphPrimitive, glyphAdvance } from "@quavrelle/paint";
+import { glyph } from "../draw.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 
 /*
@@ -18,4 +20,18 @@ export function whammyHelperStrings(
 export function tentDirection(index: number, count: number, stemDirection: StemDirection): StemDirection {
   if (count === 1) return stemDirection === "up" ? "down" : "up";
   return index > 0 && index >= Math.floor(count / 2) ? "down" : "up";
+}
+
+/** A small head centred on x, with its accidental before it. */
+export function smallHead(
+  accidental: GlyphName | null,
+  x: number,
+  y: number,
+  size: number,
+): readonly GlyphPrimitive[] {
+  const left = x - (glyphAdvance("noteheadBlack") * size) / 2;
+  const head = glyph("noteheadBlack", left, y, size);
+  return accidental
+    ? [glyph(accidental, left - (glyphAdvance(accidental) + 0.2) * size, y, size), head]
+    : [head];
 }

@@ -1,5 +1,25 @@
+import { stringLine } from "../heads.ts";
 import type { EngraveMetrics } from "../options.ts";
-import type { BendFrame, BendPath, RenderPoint } from "../types/bends.ts";
+import type { BendFrame, BendGraph, BendPath, RenderPoint } from "../types/bends.ts";
+
+/** On a staff with noteheads, bends rise from the top of their head. */
+export const HEAD_FRAME: BendFrame = { levelBase: 0, zeroStart: 0, riseStart: 0, zeroEnd: 0 };
+
+/** On tablature, bends rise from their string to levels above the staff, and return to the highest string. */
+export function tabBendFrame(
+  { string, topString, graceIndex }: BendGraph,
+  lineCount: number,
+  metrics: EngraveMetrics,
+): BendFrame {
+  const yOf = (place: number) => stringLine(place, lineCount) * metrics.tabLineGap;
+  const numberSize = metrics.tabTextSize * (graceIndex === undefined ? 1 : metrics.graceScale);
+  return {
+    levelBase: -metrics.bendStaffPadding,
+    zeroStart: yOf(string),
+    riseStart: yOf(string) - numberSize / 2,
+    zeroEnd: yOf(topString),
+  };
+}
 
 /**
  * The heights of a bend's points. Levels grow with the value, and neighbouring levels stay far enough apart for

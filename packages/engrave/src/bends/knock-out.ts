@@ -1,0 +1,54 @@
+import type { LinePrimitive } from "@quavrelle/paint";
+
+export interface Box {
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+}
+
+/** Shorter pieces are not worth drawing: a fraction of the whole line. */
+const TOLERANCE = 1e-9;
+
+/** The part of a line that lies in a box, as fractions of its length. Undefined when it misses the box. */
+function insideRange(segment: LinePrimitive, box: Box): readonly [number, number] | undefined {
+  const dx = segment.x2 - segment.x;
+  const dy = segment.y2 - segment.y;
+  let enter = 0;
+  let leave = 1;
+  for (const [change, room] of [
+    [-dx, segment.x - box.left],
+    [dx, box.right - segment.x],
+    [-dy, segment.y - box.top],
+    [dy, box.bottom - segment.y],
+  ] as const) {
+    if (change === 0 && room < 0) return undefined;
+    if (change < 0) enter = Math.max(enter, room / change);
+    else if (change > 0) leave = Math.min(leave, room / change);
+  }
+  return leave - enter > TOLERANCE ? [enter, leave] : undefined;
+}
+
+function part(segment: LinePrimitive, start: number, end: number): LinePrimitive {
+  const { x, y, x2, y2 } = segment;
+  const at = (fraction: number) => ({ x: x + (x2 - x) * fraction, y: y + (y2 - y) * fraction });
+  const to = at(end);
+  return { ...segment, ...at(start), x2: to.x, y2: to.y };
+}
+
+/** The pieces of a line outside all boxes. */
+export function knockOut(segment: LinePrimitive, boxes: readonly Box[]): readonly LinePrimitive[] {
+  let pieces: readonly LinePrimitive[] = [segment];
+  for (const box of boxes) {
+    pieces = pieces.flatMap((piece) => {
+      const range = insideRange(piece, box);
+      if (!range) return [piece];
+      const [enter, leave] = range;
+      const kept: LinePrimitive[] = [];
+      if (enter > TOLERANCE) kept.push(part(piece, 0, enter));
+      if (leave < 1 - TOLERANCE) kept.push(part(piece, leave, 1));
+      return kept;
+    });
+  }
+  return pieces;
+}
