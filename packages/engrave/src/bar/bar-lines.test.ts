@@ -34,7 +34,10 @@ test.each<[string, string, (string | null)[]]>([
 ])("%s", (_, notation, expected) => expect(linesOf(notation)).toEqual(expected));
 
 test("a dotted line has a dot in every space of a tablature", () => {
-  expect(drawn(song("+barLineRight=dotted w")).filter((item) => item.kind === "rect")).toHaveLength(4 + 5);
+  const dots = drawn(song("+barLineRight=dotted w")).filter(
+    (item) => item.kind === "rect" && item.width === item.height,
+  );
+  expect(dots).toHaveLength(4 + 5);
 });
 
 test.each<[BarLineStyle, number]>([
