@@ -42,6 +42,7 @@ export function emitFermata(
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly Primitive[] {
+  if (placements.length === 0) return [];
   const size = metrics.fermataSize * pxPerSpace;
   const lineY = bandLine(staff, { side: "above", band: AboveBand.fermata }, 0);
   return placements.flatMap(({ tick, glyph }) => {

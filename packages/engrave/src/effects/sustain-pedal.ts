@@ -72,6 +72,7 @@ export function emitSustainPedal(
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly Primitive[] {
+  if (segments.length === 0) return [];
   const size = metrics.effectTextSize * pxPerSpace;
   const gap = (metrics.spannerDashGap * pxPerSpace) / 2;
   const thickness = metrics.spannerLineThickness * pxPerSpace;

@@ -1,0 +1,101 @@
+import { song, withFields } from "@quavrelle/model/testing";
+import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { DEFAULT_ENGRAVE_METRICS } from "../options.ts";
+import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
+import { measureNavigation } from "./navigation.ts";
+import { measureSection } from "./section.ts";
+import { sustainPedalCarry } from "./sustain-pedal.ts";
+
+const metrics = DEFAULT_ENGRAVE_METRICS;
+type Fields = Parameters<typeof withFields>[1];
+const textsOf = (notation: string, fields: Fields): readonly TextPrimitive[] =>
+  drawn(withFields(song(notation), fields)).filter((item) => item.kind === "text");
+
+test("a fermata stands over the middle of its note, and nowhere when no beat begins there", () => {
+  const fermatas = (offset: number, type = "medium") =>
+    drawnGlyphs(
+      withFields(song("h h"), { "masterBars[0].fermata": [{ offset, type }] }),
+      "fermataAbove",
+      "noteheadHalf",
+    );
+  const [fermata, , head] = fermatas(1920);
+  expect(fermata!.x + 2.42 / 2).toBeCloseTo(head!.x + 1.18 / 2);
+  expect(fermatas(960)).toHaveLength(2);
+  expect(fermatas(0, "toString")).toHaveLength(2);
+});
+
+test.each([
+  [{ text: " Verse " }, "Verse"],
+  [{ text: "", marker: "A" }, "[A]"],
+  [{ text: "Verse", marker: "A" }, "[A] Verse"],
+  [{ text: " ", marker: "" }, undefined],
+])("section %j reads %s", (section, text) => expect(measureSection(section, metrics)?.text).toBe(text));
+
+test("a bar lists the places to jump to apart from the jumps", () => {
+  const { targets, jumps, height } = measureNavigation(["fine", "segno", "coda", "daCoda"], metrics);
+  expect(targets).toEqual([["segno"], ["coda"]]);
+  expect(jumps).toEqual(["Fine", "To Coda"]);
+  expect(height).toBeCloseTo((3.144 + 4.224) * 0.6 + 2 * 0.4);
+});
+
+test("of two jumps the one listed last stands nearer to the staff; both end at the bar line", () => {
+  const [fine, coda] = textsOf("w | w", { "masterBars[0].directions": ["fine", "daCoda"] }).filter((item) =>
+    ["Fine", "To Coda"].includes(item.text),
+  );
+  const sorted = [fine!, coda!].sort((a, b) => a.y - b.y);
+  expect(sorted.map((item) => item.text)).toEqual(["Fine", "To Coda"]);
+  expect(fine!.x).toBe(coda!.x);
+});
+
+test("the song's tempo shows at the start, before a change in the first bar", () => {
+  const items = textsOf("w", {
+    tempoBpm: 96,
+    tempoLabel: "Slowly",
+    "masterBars[0].tempoChanges": [{ position: 0.5, bpm: 132.5 }],
+  });
+  expect(items.map((item) => item.text)).toEqual(expect.arrayContaining(["Slowly ", " = 96", " = 132.5"]));
+});
+
+test("an ending is closed where the repeat ends, and the next one begins a little later", () => {
+  const fields = { "masterBars[1].alternateEndings": [1, 2], "masterBars[2].alternateEndings": [3] };
+  const labels = textsOf("|: w | w :| w", fields).filter((item) => /^\d\. /.test(item.text));
+  expect(labels.map((item) => item.text)).toEqual(["1. 2. ", "3. "]);
+  const lines = drawn(withFields(song("|: w | w :| w"), fields)).filter((item) => item.kind === "line");
+  const top = Math.min(...lines.map((line) => line.y));
+  const [first, second] = lines.filter((line) => line.y === top && line.y2 === top);
+  expect(second!.x - first!.x2).toBeCloseTo(metrics.voltaPadding);
+  expect(lines.filter((line) => line.y === top && line.y2 > top)).toHaveLength(4);
+});
+
+test.each([
+  ["pressed and released", "0.25d 0.75u", ["0.25-0.75 Ped. ]"]],
+  ["pressed again", "0.25d 0.5d 0.75u", ["0.25-0.5 Ped.", "0.5-0.75 Ped. ]"]],
+  ["still held at the end, in any order", "0.5d 0.25u 0d", ["0-0.25 Ped. ]", "0.5-1 Ped."]],
+])("a pedal %s", (_, events, expected) => {
+  const sustainPedals = events.split(" ").map((event) => ({
+    position: Number.parseFloat(event),
+    type: event.endsWith("d") ? "down" : "up",
+  }));
+  const model = withFields(song("q q q q"), { "tracks[0].bars[0].sustainPedals": sustainPedals });
+  const { segments } = measuredBars(model, "standard")[0]!.sustainPedal;
+  expect(
+    segments.map(
+      ({ from, to, startsHere, endsHere }) =>
+        `${from}-${to}${startsHere ? " Ped." : ""}${endsHere ? " ]" : ""}`,
+    ),
+  ).toEqual(expected);
+});
+
+test("a pedal stays down over the next bars, its line unbroken", () => {
+  const model = withFields(song("w | w | w"), {
+    "tracks[0].bars[0].sustainPedals": [{ position: 0, type: "down" }],
+  });
+  expect(sustainPedalCarry(model.tracks[0]!.bars)).toEqual([false, true, true]);
+  const lines = drawn(model).filter(
+    (item): item is LinePrimitive => item.kind === "line" && item.thickness === 0.16 && item.y === item.y2,
+  );
+  expect(lines).toHaveLength(3);
+  expect(lines[1]!.x).toBeCloseTo(lines[0]!.x2);
+  expect(lines[2]!.x).toBeCloseTo(lines[1]!.x2);
+});

@@ -1,0 +1,61 @@
+import type { SongModel } from "@quavrelle/model";
+import { song, withFields } from "@quavrelle/model/testing";
+import type { TextPrimitive } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { drawn, measuredBars } from "../testing.ts";
+import { timerText } from "./beat-texts.ts";
+
+const textsOf = (model: SongModel, ...contents: readonly string[]) =>
+  drawn(model).filter((item): item is TextPrimitive => item.kind === "text" && contents.includes(item.text));
+const beat = (index: number, field: string) => `tracks[0].bars[0].voices[0].beats[${index}].${field}`;
+
+test("a timer shows minutes and seconds in a frame", () => {
+  expect([59_999, 75_000, 600_000].map(timerText)).toEqual(["0:59", "1:15", "10:00"]);
+  const model = withFields(song("w"), { [beat(0, "showTimer")]: true, [beat(0, "timer")]: 75_000 });
+  const frame = drawn(model).find((item) => item.kind === "rect" && !item.filled);
+  const [label] = textsOf(model, "1:15");
+  expect(frame).toMatchObject({ height: 1 + 2 * 0.22 });
+  expect(frame?.kind === "rect" && frame.x + frame.width / 2).toBeCloseTo(label!.x);
+});
+
+test("texts of neighbouring beats never overlap", () => {
+  const model = withFields(song("q q h"), { [beat(0, "text")]: "x".repeat(160), [beat(1, "text")]: "next" });
+  const [long, next] = textsOf(model, "x".repeat(160), "next");
+  expect(next!.x).toBeCloseTo(long!.x + 160 * 0.62 * 1.2 + 0.5);
+});
+
+test("a chord name stands over its beat, but inside the system", () => {
+  const name = "C".repeat(200);
+  const model = withFields(song("e e e e e e e e"), { [beat(7, "chord")]: { name } });
+  const [label] = textsOf(model, name);
+  expect(label).toMatchObject({ anchor: "middle" });
+  expect(label!.x + (200 * 0.62 * 1.2) / 2).toBeCloseTo(400 - 2);
+});
+
+test("lyrics belong to the tablature, a line for each verse", () => {
+  const model = withFields(song("w"), { [beat(0, "lyrics")]: ["Oh", "", "Ah"] });
+  const [first, third] = textsOf(model, "Oh", "Ah");
+  expect(third!.y - first!.y).toBeCloseTo(2 * (1.2 + 0.3));
+  expect(measuredBars(model, "standard")[0]!.beatText.placements).toEqual([]);
+});
+
+test.each([
+  ["by name", [{ position: 0.5, midiProgram: 30 }], [[2, "Distortion Guitar"]]],
+  ["by its own label", [{ position: 0.5, midiProgram: 30, label: "Lead" }], [[2, "Lead"]]],
+  ["beyond the known programs", [{ position: 0.5, midiProgram: 128 }], [[2, "Program 128"]]],
+  ["at the next beat", [{ position: 0.3, midiProgram: 24 }], [[2, "Acoustic Guitar (Nylon)"]]],
+  ["at the last beat when none follows", [{ position: 0.9, midiProgram: 0 }], [[3, "Acoustic Grand Piano"]]],
+  ["never the one that the track begins with", [{ position: 0, midiProgram: 30 }], []],
+  [
+    "only the last of several at one beat",
+    [
+      { position: 0.4, midiProgram: 0 },
+      { position: 0.5, midiProgram: 6 },
+    ],
+    [[2, "Harpsichord"]],
+  ],
+])("a sound change is named: %s", (_, soundChanges, expected) => {
+  const model = withFields(song("q q q q"), { "tracks[0].bars[0].soundChanges": soundChanges });
+  const { placements } = measuredBars(model, "standard")[0]!.beatText;
+  expect(placements.map(({ beatIndex, lines }) => [beatIndex, ...lines])).toEqual(expected);
+});

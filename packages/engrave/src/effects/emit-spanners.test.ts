@@ -1,0 +1,111 @@
+import type { LinePrimitive, Primitive, TextPrimitive } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { DEFAULT_ENGRAVE_METRICS } from "../options.ts";
+import { EMPTY_PACKING } from "../system/bands.ts";
+import type { AlignedStaff } from "../types/aligned.ts";
+import type { SystemSpan } from "../types/effects.ts";
+import { emitSpanners } from "./emit-spanners.ts";
+
+const staff: AlignedStaff = {
+  trackIndex: 0,
+  kind: "standard",
+  top: 20,
+  lineGap: 1,
+  lineCount: 5,
+  bands: EMPTY_PACKING,
+  bandsBelow: EMPTY_PACKING,
+};
+
+/** Draws runs in bars of four beats, ten staff spaces apart; a grace note stands one before its beat. */
+function emit(...spans: (Pick<SystemSpan, "kind"> & Partial<SystemSpan>)[]): readonly Primitive[] {
+  const xOf = (bar: number, _voice: number, beat: number) => 40 * bar + 10 * beat;
+  return emitSpanners({
+    spans: spans.map((span) => ({
+      variant: "",
+      voiceIndex: 0,
+      fromBar: 0,
+      fromBeat: 0,
+      toBar: 0,
+      toBeat: 0,
+      continuesBefore: false,
+      continuesAfter: false,
+      ...span,
+    })),
+    xOf,
+    entryXOf: (...beat) => xOf(...beat) - 1,
+    endXOf: (...beat) => xOf(...beat) + 9,
+    postNotesXOf: (...beat) => xOf(...beat) + 2,
+    staff,
+    systemRight: 100,
+    metrics: DEFAULT_ENGRAVE_METRICS,
+    pxPerSpace: 1,
+  });
+}
+
+const texts = (items: readonly Primitive[]) =>
+  items.filter((item): item is TextPrimitive => item.kind === "text").map((item) => item.text);
+const lines = (items: readonly Primitive[]) =>
+  items.filter((item): item is LinePrimitive => item.kind === "line");
+const hooks = (items: readonly Primitive[]) => lines(items).filter((item) => item.x === item.x2);
+
+test("palm mutes of two voices over the same beats share one line, which ends with a hook", () => {
+  const items = emit({ kind: "palmMute", toBeat: 2 }, { kind: "palmMute", voiceIndex: 1, toBeat: 3 });
+  expect(texts(items)).toEqual(["P.M."]);
+  expect(hooks(items)).toMatchObject([{ x: 30 }]);
+  expect(Math.max(...lines(items).map((item) => item.x2))).toBe(30);
+});
+
+test("a run that goes on in the next system reaches the right edge without a hook", () => {
+  const items = emit({ kind: "letRing", toBeat: 3, continuesAfter: true });
+  expect(hooks(items)).toEqual([]);
+  expect(Math.max(...lines(items).map((item) => item.x2))).toBe(100);
+});
+
+test.each<[string, Parameters<typeof emit>[0], string | undefined, number]>([
+  ["a barre over the whole neck, solid", { kind: "barre", variant: "19:full", toBeat: 3 }, "B XIX", 2],
+  ["half a barre", { kind: "barre", variant: "9:half", toBeat: 3 }, "1/2B IX", 2],
+  [
+    "let ring throughout, without a line",
+    { kind: "letRing", variant: "throughout", toBeat: 3 },
+    undefined,
+    0,
+  ],
+  [
+    "a feedback harmonic on one beat, without a line",
+    { kind: "harmonicLabel", variant: "feedback" },
+    "Fdbk.",
+    0,
+  ],
+])("%s", (_, span, label, lineCount) => {
+  const items = emit(span);
+  expect(texts(items)).toEqual([label ?? "let ring throughout"]);
+  expect(lines(items)).toHaveLength(lineCount);
+});
+
+test("an ottava begins at the grace notes of its first beat, low ones below the staff", () => {
+  expect(emit({ kind: "ottava", variant: "8va", toBeat: 1 })[0]).toMatchObject({
+    glyph: "ottavaAlta",
+    x: -1,
+  });
+  const [low] = emit({ kind: "ottava", variant: "8vb" });
+  expect(low!.kind === "glyph" && low!.y).toBeGreaterThan(24);
+});
+
+test("hairpins open with the sound and are never shorter than a notehead", () => {
+  const mouthOf = (variant: string, toBeat: number) => {
+    const [hairpin] = emit({ kind: "crescendo", variant, toBeat });
+    const [mouth, tip] = hairpin?.kind === "path" ? hairpin.points : [];
+    return mouth!.x - tip!.x;
+  };
+  expect(mouthOf("crescendo", 3)).toBeCloseTo(39 - 0.59);
+  expect(mouthOf("decrescendo", 3)).toBeCloseTo(-39 + 0.59);
+  expect(mouthOf("crescendo", -1)).toBeCloseTo(1.18);
+});
+
+test("a wide vibrato waves with wider strokes, a trill to the end of its beat", () => {
+  const glyphs = (items: readonly Primitive[]) => items.map((item) => item.kind === "glyph" && item.glyph);
+  expect(new Set(glyphs(emit({ kind: "vibrato", variant: "wide", toBeat: 2 })))).toEqual(
+    new Set(["guitarWideVibratoStroke"]),
+  );
+  expect(glyphs(emit({ kind: "trill" }))).toEqual(["ornamentTrill", ...Array(8).fill("wiggleTrill")]);
+});

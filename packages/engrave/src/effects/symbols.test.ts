@@ -1,0 +1,93 @@
+import type { SongModel } from "@quavrelle/model";
+import { song, withFields } from "@quavrelle/model/testing";
+import type { LinePrimitive } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
+import { ABOVE_BANDS, BELOW_BANDS } from "../types/bands.ts";
+import type { StaffKind } from "../types/staff.ts";
+
+/** What the first bar shows around a staff, as "symbol at band". */
+const symbolsOf = (model: SongModel, kind: StaffKind): readonly string[] =>
+  measuredBars(model, kind)[0]!.effects.bands.map(({ side, band, symbol }) => {
+    const name = side === "above" ? ABOVE_BANDS[band] : BELOW_BANDS[band];
+    return `${symbol.kind === "text" ? symbol.text : symbol.glyph} at ${name}`;
+  });
+
+test.each([
+  ["a pick stroke", "w+pickStroke=up", "tab", "stringsUpBow at pickStroke"],
+  ["a volume swell", "w+fade=volumeSwell", "tab", "guitarVolumeSwell at fade"],
+  ["an open wah", "w+wah=open", "standard", "guitarOpenPedal at wah"],
+  ["a golpe of the thumb", "w+golpe=thumb", "standard", "guitarGolpe at golpeThumb"],
+  ["a golpe of a finger", "w+golpe=finger", "standard", "guitarGolpe at golpe"],
+  ["an upper mordent", "w+ornament=upperMordent", "standard", "ornamentShortTrill at ornament"],
+  ["a string number", "w@3:5+showStringNumber", "standard", "guitarString3 at stringNumber"],
+  ["a dynamic", "w+dynamics=mf", "standard", "dynamicMF at dynamics"],
+] as const)("%s stands on one staff of two", (_, notation, kind, expected) => {
+  const other = kind === "tab" ? "standard" : "tab";
+  expect(symbolsOf(song(notation), kind)).toEqual([expected]);
+  expect(symbolsOf(song(notation), other)).toEqual([]);
+  const hidden = kind === "tab" ? "showTablature" : "showStandardNotation";
+  expect(symbolsOf(withFields(song(notation), { [`tracks[0].${hidden}`]: false }), other)).toEqual([
+    expected,
+  ]);
+});
+
+test("slapping goes before popping and tapping, and stands on both staves", () => {
+  const model = song("h+slap+tap h+tap+isTapping");
+  const expected = ["S at tap", "T at tap", "guitarLeftHandTapping at leftHandTap"];
+  expect(symbolsOf(model, "standard")).toEqual(expected);
+  expect(symbolsOf(model, "tab")).toEqual(expected);
+});
+
+test.each([
+  ["only where the level changes", "q+dynamics=mf q+dynamics=mf q+dynamics=p q", ["MF", "Piano"]],
+  ["never at a rest", "rh+dynamics=mf h+dynamics=mf", ["MF"]],
+  ["once for two voices that change together", "w+dynamics=mf / w+dynamics=mf", ["MF"]],
+  ["not again in the next bar", "w+dynamics=mf | w+dynamics=mf", ["MF"]],
+  ["never for a word that names no level", "w+dynamics=constructor", []],
+])("dynamics are written %s", (_, notation, levels) => {
+  const shown = measuredBars(song(notation), "standard").flatMap((bar) => bar.effects.bands);
+  expect(shown.map(({ symbol }) => symbol.kind === "glyph" && symbol.glyph)).toEqual(
+    levels.map((level) => `dynamic${level}`),
+  );
+});
+
+test("the string numbers of a chord stand on top of each other, and the band has room for both", () => {
+  const model = song("w@2:1,3:0+showStringNumber");
+  const [lower, upper] = drawnGlyphs(model, "guitarString2", "guitarString3");
+  expect(lower!.y - upper!.y).toBeGreaterThan(2.156 * 0.7);
+  expect(measuredBars(model, "standard")[0]!.effects.above[12]).toBeCloseTo(2 * (2.156 * 0.7 + 0.4));
+});
+
+test("the strokes of a tremolo cross the stem, up or down, also on the tablature", () => {
+  const model = song("h@1:5+tremoloPicking=thirtySecond h@6:3+tremoloPicking=eighth");
+  const stems = drawn(model).filter(
+    (item): item is LinePrimitive => item.kind === "line" && item.thickness === 0.12,
+  );
+  const strokes = drawnGlyphs(model, "tremolo1", "tremolo3");
+  expect(strokes).toHaveLength(4);
+  for (const { x, y } of strokes) {
+    const stem = stems.find((line) => Math.abs(line.x - x) < 1e-9)!;
+    expect(y).toBeCloseTo((stem.y + stem.y2) / 2);
+  }
+});
+
+test.each([
+  ["down", 1, -1],
+  ["up", 1, 1],
+  ["arpeggioDown", 2, -1],
+  ["arpeggioUp", 2, 1],
+])("the arrow of a strum %s is drawn on %i staves and points with the notes", (direction, count, way) => {
+  const model = withFields(song("w@5:3,4:2,3:0,2:1"), {
+    "tracks[0].bars[0].voices[0].beats[0].strum": { direction, speed: "fast" },
+  });
+  const items = drawn(model);
+  const heads = items.filter((item) => item.kind === "path" && item.mode === "fill" && item.thickness === 0);
+  expect(heads).toHaveLength(count);
+  for (const head of heads) {
+    const [tip, left, right] = head.kind === "path" ? head.points : [];
+    expect(Math.sign(tip!.y - left!.y)).toBe(way);
+    expect(left!.y).toBe(right!.y);
+  }
+  expect(items.filter((item) => item.kind === "curve")).toHaveLength(direction.startsWith("a") ? 2 : 0);
+});
