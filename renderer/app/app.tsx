@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { startAutosave } from "../editing/index.ts";
+import { installDebugHook } from "./automation/index.ts";
 import { EditorWindow } from "./layout/index.ts";
 import {
   answerHost,
@@ -26,6 +27,7 @@ const SERVICES: readonly (() => () => void)[] = [
   startAutosave,
   countUsage,
   fillStartScreen,
+  installDebugHook,
   answerStartScreenKeys,
   answerHost,
 ];

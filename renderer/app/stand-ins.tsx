@@ -48,6 +48,31 @@ export const captureStatus: CaptureStatus | null = null;
 /** With the input off, its settings open instead. */
 export const toggleLiveInput = (): void => openSettings("audio");
 
+export const showInputLevel = (_level: number): void => {};
+
+/** What the audio engine, the tuner and the audio input answer while they are off. */
+export const audioReadouts = {
+  pedalboardLevel: () => 0,
+  pedalboardSpectrum: () => ({ sampleRate: 0, bins: [] as number[] }),
+  pedalboardChain: () => [],
+  pedalboardTrackRoutes: () => ({}),
+  pedalboardChannelTones: () => ({}),
+  pedalboardChannelInstruments: () => ({}),
+  stringKernelSource: () => "unavailable",
+  drumKernelSource: () => "unavailable",
+  tunerReading: () => null,
+  tunerListening: () => false,
+  audioInputState: () => ({
+    status: "closed",
+    error: null,
+    isEnabled: false,
+    listening: false,
+    rms: 0,
+    hasInputNode: false,
+    hasContext: false,
+  }),
+};
+
 // Dialogs
 
 const DIALOG_TITLES: Readonly<Record<Exclude<DialogId, "pdf">, MessageKey>> = {

@@ -1,0 +1,2 @@
+export { installDebugHook } from "./debug-hook.ts";
+export * from "./video-render.ts";

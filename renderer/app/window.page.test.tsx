@@ -1,0 +1,184 @@
+import type { EditCommand } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
+import { act } from "react";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { createStore, useStore } from "zustand";
+import { scoreStore } from "../editing/index.ts";
+import { showDocument } from "./documents/show-document.ts";
+import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
+import { askToDeleteTrack } from "./tracks.ts";
+import { windowStore } from "./window-store.ts";
+
+const drawing = createStore(() => ({ fault: null as unknown }));
+function FaultyDrawing() {
+  const { fault } = useStore(drawing);
+  if (fault) throw fault;
+  return null;
+}
+
+let host: FakeHost;
+let unmount: () => Promise<void>;
+beforeEach(async () => {
+  vi.spyOn(console, "info").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  ({ host, unmount } = await mountWindow(<FaultyDrawing />));
+});
+afterEach(async () => {
+  await unmount();
+  drawing.setState({ fault: null });
+  vi.restoreAllMocks();
+});
+
+const open = (text: string, options?: { dirty: boolean; filePath?: string }) =>
+  act(async () => showDocument(song(text), options));
+const retitle =
+  (title: string): EditCommand =>
+  ({ model, selection }) => ({ model: { ...model, title }, selection, label: "command.songInfo" });
+const edit = (title: string) => act(async () => void scoreStore.apply(retitle(title)));
+const choose = (id: Parameters<FakeHost["chooseInMenu"]>[0]) => act(async () => host.chooseInMenu(id));
+const titleNow = () => scoreStore.getState().model.title;
+const question = () => page.getByRole("dialog", { name: "Unsaved Changes" });
+
+test("what the main process sends arrives once, though effects run twice in development", async () => {
+  await choose("file.new");
+  await choose("view.zoomIn");
+  expect(document.querySelector(".select-trigger.num .select-value")?.textContent).toBe("110%");
+});
+
+test("menu actions see the song as it is now", async () => {
+  await open("q q q q");
+  await edit("edited");
+  expect(host.titles.at(-1)).toEqual({ dirty: true, title: "edited — Quavrelle" });
+  await choose("edit.undo");
+  expect(titleNow()).not.toBe("edited");
+  await choose("edit.redo");
+  expect(titleNow()).toBe("edited");
+});
+
+test("a crash of the drawing loses nothing and keeps nobody", async () => {
+  await open("q q q q", { dirty: true });
+  await edit("precious");
+  await act(async () => drawing.setState({ fault: "no ink" }));
+  await expect.element(page.getByRole("alert")).toHaveTextContent("no ink");
+  expect([...host.autosaves.values()].join()).toContain("precious");
+
+  await act(async () => host.requestClose());
+  await vi.waitFor(() => expect(host.confirmClose).toHaveBeenCalledOnce());
+
+  drawing.setState({ fault: null });
+  await act(() => page.getByRole("button", { name: "Back to the Welcome Screen" }).click());
+  await vi.waitFor(() => expect(windowStore.getState().recoveries).toHaveLength(1));
+  expect(scoreStore.getState()).toMatchObject({ dirty: false, filePath: null });
+  expect(windowStore.getState().isStartScreen).toBe(true);
+});
+
+describe("a choice in the score's menu is carried out", () => {
+  const openMenu = async () => {
+    await open("q q q q");
+    await vi.waitFor(() => expect(windowStore.getState().scrollToAddress).not.toBeNull());
+    await act(() => page.getByRole("main").click({ button: "right", position: { x: 200, y: 100 } }));
+  };
+  const beatCount = () => scoreStore.getState().model.tracks[0]!.bars[0]!.voices[0]!.beats.length;
+
+  test("by mouse", async () => {
+    await openMenu();
+    await act(() => page.getByRole("menuitem", { name: "Delete Beat" }).click());
+    expect(beatCount()).toBe(3);
+    expect(document.querySelector('[role="menu"]')).toBeNull();
+  });
+
+  test("by keyboard", async () => {
+    await openMenu();
+    await act(() => userEvent.keyboard("delete b{Enter}"));
+    expect(beatCount()).toBe(3);
+  });
+});
+
+describe("unsaved changes", () => {
+  beforeEach(() => open("q q q q", { dirty: true, filePath: "/old.quavrelle" }));
+
+  test("hold up what would replace them until they are saved", async () => {
+    await edit("old");
+    await choose("file.new");
+    await expect.element(question()).toBeVisible();
+    expect(titleNow()).toBe("old");
+    await act(() => question().getByRole("button", { name: "Save", exact: true }).click());
+    await vi.waitFor(() => expect(titleNow()).toBe("Untitled Song"));
+    expect(host.files.get("/old.quavrelle")).toContain('"old"');
+  });
+
+  test("stay when the answer is Cancel, and so does the window", async () => {
+    await edit("old");
+    await act(async () => host.requestClose());
+    await act(() => question().getByRole("button", { name: "Cancel" }).click());
+    expect(host.cancelClose).toHaveBeenCalledOnce();
+    expect(host.confirmClose).not.toHaveBeenCalled();
+    expect(titleNow()).toBe("old");
+  });
+
+  test("keep the window when saving them fails", async () => {
+    await act(async () =>
+      scoreStore.apply(({ model, selection }) => ({
+        model: { ...model, tempoBpm: -1 },
+        selection,
+        label: "command.tempoChange",
+      })),
+    );
+    await act(async () => host.requestClose());
+    await act(() => question().getByRole("button", { name: "Save", exact: true }).click());
+    await vi.waitFor(() => expect(host.cancelClose).toHaveBeenCalledOnce());
+    await expect.element(page.getByRole("alert")).toHaveTextContent(/Save failed: (?!.*song has errors)/);
+  });
+});
+
+test("files that the system opens in a row end with the last one", async () => {
+  await open("w", { dirty: false });
+  for (const title of ["one", "two"]) {
+    await act(async () =>
+      scoreStore.replaceDocument({ ...song("w"), title }, { filePath: `/${title}.quavrelle`, dirty: true }),
+    );
+    await choose("file.save");
+  }
+  await act(async () => {
+    host.openPath("/two.quavrelle");
+    host.openPath("/one.quavrelle");
+  });
+  await vi.waitFor(() => expect(titleNow()).toBe("one"));
+});
+
+describe("a confirmed edit meets the song that it was meant for, or nothing", () => {
+  const threeTracks = "q\nbass: q\ndrums: q";
+  const namesNow = () => scoreStore.getState().model.tracks.length;
+
+  test("deleting a track that has moved", async () => {
+    await open(threeTracks);
+    const [, , drums] = scoreStore.getState().model.tracks;
+    await act(async () => askToDeleteTrack(2));
+    await act(async () =>
+      scoreStore.setState(({ model }) => ({ model: { ...model, tracks: [...model.tracks].reverse() } })),
+    );
+    await act(() => page.getByRole("button", { name: "Delete" }).click());
+    expect(namesNow()).toBe(2);
+    expect(scoreStore.getState().model.tracks).not.toContain(drums);
+  });
+
+  test("deleting a track of a document that is gone", async () => {
+    await open(threeTracks);
+    await act(async () => askToDeleteTrack(2));
+    await open(threeTracks);
+    await act(() => page.getByRole("button", { name: "Delete" }).click());
+    expect(namesNow()).toBe(3);
+  });
+
+  test("cutting when the clipboard can't be written", async () => {
+    await open("q@1:5 q q q");
+    const before = scoreStore.getState().model;
+    host.clipboard = new Error("busy");
+    await choose("edit.cut");
+    expect(scoreStore.getState().model).toBe(before);
+    host.clipboard = "";
+    await choose("edit.cut");
+    await vi.waitFor(() => expect(scoreStore.getState().model).not.toBe(before));
+  });
+});
