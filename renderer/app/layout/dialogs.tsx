@@ -1,16 +1,18 @@
 import { useStore } from "zustand";
-import { PdfExportDialog } from "../../dialogs/export/index.ts";
+import { ExportGpDialog, ExportProgressDialog, PdfExportDialog } from "../../dialogs/export/index.ts";
 import { ConfirmDialog, UnsavedChangesDialog } from "../../dialogs/frame/index.ts";
 import { documentViewStore, scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import {
+  cancelAudioExport,
   cancelUnsaved,
   closePrintDialog,
   discardUnsaved,
   exportToPdf,
   printOnPaper,
   saveUnsaved,
+  writeGp,
 } from "../documents/index.ts";
 import { scoreViewTracks } from "../shown-tracks.ts";
 import { MissingDialog } from "../stand-ins.tsx";
@@ -24,6 +26,7 @@ export function Dialogs() {
     <>
       {dialog === "pdf" && <PrintDialog />}
       {dialog !== null && dialog !== "pdf" && <MissingDialog id={dialog} />}
+      <ExportDialogs />
       <DeleteTrackQuestion />
       <UnsavedChangesQuestion />
     </>
@@ -47,6 +50,30 @@ function PrintDialog() {
       onPrint={printOnPaper}
       onClose={closePrintDialog}
     />
+  );
+}
+
+function ExportDialogs() {
+  const { t } = useT();
+  const { exportLosses, exportProgress } = useStore(windowStore);
+  const title = useStore(scoreStore, (state) => state.model.title);
+  return (
+    <>
+      {exportLosses && (
+        <ExportGpDialog
+          warnings={exportLosses}
+          onConfirm={writeGp}
+          onClose={() => windowStore.setState({ exportLosses: null })}
+        />
+      )}
+      {exportProgress !== null && (
+        <ExportProgressDialog
+          documentName={title || t("song.untitled")}
+          ratio={exportProgress}
+          onCancel={cancelAudioExport}
+        />
+      )}
+    </>
   );
 }
 
