@@ -1,10 +1,11 @@
 import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import type { TextPrimitive } from "@quavrelle/paint";
+import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, measuredBars } from "../testing.ts";
 import { timerText } from "./beat-texts.ts";
 
+/** In painting order: the header, which lists the chords as well, comes first. */
 const textsOf = (model: SongModel, ...contents: readonly string[]) =>
   drawn(model).filter((item): item is TextPrimitive => item.kind === "text" && contents.includes(item.text));
 const beat = (index: number, field: string) => `tracks[0].bars[0].voices[0].beats[${index}].${field}`;
@@ -25,11 +26,27 @@ test("texts of neighbouring beats never overlap", () => {
 });
 
 test("a chord name stands over its beat, but inside the system", () => {
-  const name = "C".repeat(200);
+  const name = "C".repeat(150);
   const model = withFields(song("e e e e e e e e"), { [beat(7, "chord")]: { name } });
-  const [label] = textsOf(model, name);
+  const label = textsOf(model, name).at(-1);
+  const staffEnds = drawn(model).flatMap((item) =>
+    item.role === "staffLine" ? [(item as LinePrimitive).x2] : [],
+  );
   expect(label).toMatchObject({ anchor: "middle" });
-  expect(label!.x + (200 * 0.62 * 1.2) / 2).toBeCloseTo(400 - 2);
+  expect(label!.x + (150 * 0.62 * 1.2) / 2).toBeCloseTo(Math.max(...staffEnds));
+});
+
+test("diagrams of neighbouring beats stand side by side, whichever voice has them", () => {
+  const strings = [0, 1, 0, 2, 3, -1];
+  const dense = Array.from({ length: 8 }, () => "s s s s s s s s h / h h").join(" | ");
+  const model = withFields(song(dense), {
+    chordDiagramsInScore: true,
+    [beat(1, "chord")]: { name: "second", strings },
+    "tracks[0].bars[0].voices[1].beats[0].chord": { name: "first", strings },
+  });
+  const [first, second] = textsOf(model, "first", "second").slice(-2);
+  expect(first!.text).toBe("first");
+  expect(second!.x - first!.x).toBeCloseTo(6.5);
 });
 
 test("lyrics belong to the tablature, a line for each verse", () => {

@@ -20,21 +20,16 @@ export interface BeatTextContext {
   readonly pxPerSpace: number;
 }
 
-/** Where a block begins; undefined when its beat was not drawn. */
-function blockX(placement: Placement, leastLeft: number, context: BeatTextContext): number | undefined {
-  const { staffBar, staff, pxPerSpace: px } = context;
-  const width = placement.width * px;
+/** Where a block would like to begin; undefined when its beat was not drawn. */
+function blockX(placement: Placement, { staffBar, staff, pxPerSpace: px }: BeatTextContext) {
   for (const placed of staffBar.columns) {
     const cell = placed.column.cells.find(
       ({ isGrace, voiceIndex, beatIndex }) =>
         !isGrace && voiceIndex === placement.voiceIndex && beatIndex === placement.beatIndex,
     );
     if (!cell) continue;
-    const x =
-      placement.align === "center"
-        ? cellOnTimeX(cell, placed, staff.kind, px) - width / 2
-        : Math.max(bodyX(placed, px), leastLeft);
-    return Math.max(Math.min(x, context.systemRight - width), context.systemLeft);
+    if (placement.align === "left") return bodyX(placed, px);
+    return cellOnTimeX(cell, placed, staff.kind, px) - (placement.width * px) / 2;
   }
   return undefined;
 }
@@ -59,17 +54,23 @@ function emitBlock(placement: Placement, x: number, context: BeatTextContext): r
   return [{ kind: "rect", role: "main", x, y, width, height, filled: false, thickness }, ...lines];
 }
 
-/** Left-aligned texts of one band keep clear of each other; centred ones stay over their beats. */
+/** Each block stands at its beat, or as near to it as the system's edges and the blocks before it allow. */
 export function emitBeatText(context: BeatTextContext): readonly Primitive[] {
-  const { layout, pxPerSpace: px } = context;
-  const primitives: Primitive[] = [];
-  const nextLeft = new Map<number, number>();
-  for (const placement of layout.placements) {
-    const { band, width, align } = placement;
-    const x = blockX(placement, nextLeft.get(band) ?? Number.NEGATIVE_INFINITY, context);
-    if (x === undefined) continue;
-    primitives.push(...emitBlock(placement, x, context));
-    if (align === "left") nextLeft.set(band, x + (width + 0.5) * px);
-  }
-  return primitives;
+  const { layout, systemLeft, systemRight, pxPerSpace: px } = context;
+  if (layout.placements.length === 0) return [];
+  const blocks = layout.placements.flatMap((placement) => {
+    const x = blockX(placement, context);
+    return x === undefined ? [] : [{ placement, x }];
+  });
+  const freeFrom = new Map<number, number>();
+  return blocks
+    .sort((a, b) => a.x - b.x)
+    .flatMap(({ placement, x }) => {
+      const { band, align } = placement;
+      const width = placement.width * px;
+      const free = freeFrom.get(band) ?? systemLeft;
+      const left = Math.max(Math.min(Math.max(x, free), systemRight - width), systemLeft);
+      freeFrom.set(band, left + width + (align === "left" ? 0.5 * px : 0));
+      return emitBlock(placement, left, context);
+    });
 }

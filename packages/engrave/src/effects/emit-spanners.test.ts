@@ -108,4 +108,6 @@ test("a wide vibrato waves with wider strokes, a trill to the end of its beat", 
     new Set(["guitarWideVibratoStroke"]),
   );
   expect(glyphs(emit({ kind: "trill" }))).toEqual(["ornamentTrill", ...Array(8).fill("wiggleTrill")]);
+  const last = emit({ kind: "trill", fromBar: 2, toBar: 2, fromBeat: 1, toBeat: 1 }).at(-1);
+  expect(last?.kind === "glyph" && last.x + 1.08).toBeLessThanOrEqual(100);
 });

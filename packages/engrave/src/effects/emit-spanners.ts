@@ -80,6 +80,7 @@ interface SpanLine {
   readonly span: PlacedSpan;
   readonly side: BandPlace["side"];
   readonly lineY: number;
+  readonly systemRight: number;
   readonly metrics: EngraveMetrics;
   readonly px: number;
 }
@@ -123,15 +124,14 @@ function emitOttava(context: SpanLine): readonly Primitive[] {
   return [sign, ...emitLine(span.startX + advance * px, middle, true, context)];
 }
 
-function emitTrill({ span, lineY, px }: SpanLine): readonly Primitive[] {
+/** The last wave may pass the end of its beat, but not that of the system. */
+function emitTrill({ span, lineY, systemRight, px }: SpanLine): readonly Primitive[] {
   const sign = bandGlyph("ornamentTrill", span.startX, lineY, px);
   const waveX = span.startX + glyphAdvance("ornamentTrill") * px;
   const { advance, bbox } = glyphMetrics("wiggleTrill");
-  const room = span.endX - waveX;
-  const count = span.continuesAfter
-    ? Math.floor((room - bbox.x1 * px) / (advance * px)) + 1
-    : Math.ceil(room / (advance * px));
-  const waves = Array.from({ length: Math.max(1, count) }, (_, index) =>
+  const count = Math.ceil((span.endX - waveX) / (advance * px));
+  const mostCount = Math.floor((systemRight - waveX - bbox.x1 * px) / (advance * px)) + 1;
+  const waves = Array.from({ length: Math.max(1, Math.min(count, mostCount)) }, (_, index) =>
     glyph("wiggleTrill", waveX + index * advance * px, sign.y, px),
   );
   return [sign, ...waves];
@@ -184,11 +184,11 @@ function emitSpan(context: SpanLine): readonly Primitive[] {
 
 /** The held techniques of one staff of a system. */
 export function emitSpanners(context: SpannerEmitContext): readonly Primitive[] {
-  const { staff, metrics, pxPerSpace: px } = context;
+  const { staff, systemRight, metrics, pxPerSpace: px } = context;
   const placed = context.spans.flatMap((span) => placeSpan(span, context));
   return joinVoices(placed).flatMap((span) => {
     const place = spannerBand(span.kind, span.variant);
     const lineY = bandLine(staff, place, metrics.effectBandPadding * px);
-    return emitSpan({ span, side: place.side, lineY, metrics, px });
+    return emitSpan({ span, side: place.side, lineY, systemRight, metrics, px });
   });
 }
