@@ -34,7 +34,7 @@ export function whammyReach(
     if (entry.kind !== "whammy") continue;
     const { dip, rise } = whammyGraphExtent(entry, metrics);
     reach.dip = Math.max(reach.dip, metrics.bendStaffPadding + dip);
-    // The zero line itself: a band of no height would not keep its place above the dips.
+    // The zero line's own ink: a band without height would stand on top of whatever other bars reach up to.
     reach.rise = Math.max(reach.rise, rise, metrics.bendLineThickness / 2);
   }
   return reach;

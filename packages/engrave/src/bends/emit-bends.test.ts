@@ -1,0 +1,118 @@
+import type { BendType, SongModel } from "@quavrelle/model";
+import { song, withFields } from "@quavrelle/model/testing";
+import type { Primitive } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { drawn } from "../testing.ts";
+
+const bend = (type: BendType, ...points: readonly (readonly [number, number])[]) => ({
+  type,
+  points: points.map(([offset, quarterTones]) => ({ offset, quarterTones })),
+});
+const FULL = bend("bend", [0, 0], [60, 4]);
+
+/** Notes of the first bar with bends, by their place in it. */
+const bent = (model: SongModel, bends: Record<string, unknown>, shown: "tab" | "standard"): SongModel =>
+  withFields(model, {
+    [`tracks[0].${shown === "tab" ? "showStandardNotation" : "showTablature"}`]: false,
+    ...Object.fromEntries(
+      Object.entries(bends).map(([place, value]) => {
+        const [beat, note] = place.split(".");
+        return [`tracks[0].bars[0].voices[0].beats[${beat}].notes[${note}].bend`, value];
+      }),
+    ),
+  });
+
+const arrowHeads = (primitives: readonly Primitive[]) =>
+  primitives.flatMap((item) => (item.kind === "path" && item.mode === "fill" ? [item.points] : []));
+const values = (primitives: readonly Primitive[]) =>
+  primitives.filter((item) => item.kind === "text" && /full|[¼½¾]/.test(item.text)) as Extract<
+    Primitive,
+    { kind: "text" }
+  >[];
+
+test.each<[BendType, readonly (readonly [number, number])[], string]>([
+  [
+    "bend",
+    [
+      [0, 0],
+      [60, 4],
+    ],
+    "up full",
+  ],
+  [
+    "bendRelease",
+    [
+      [0, 0],
+      [30, 2],
+      [60, 0],
+    ],
+    "up ½, down",
+  ],
+  [
+    "prebend",
+    [
+      [0, 6],
+      [60, 6],
+    ],
+    "up 1½",
+  ],
+  [
+    "prebendRelease",
+    [
+      [0, 4],
+      [60, 0],
+    ],
+    "up full, down",
+  ],
+  [
+    "prebendBend",
+    [
+      [0, 2],
+      [60, 5],
+    ],
+    "up ½, up 1¼",
+  ],
+])("a %s through %j shows: %s", (type, points, expected) => {
+  const primitives = drawn(bent(song("w@3:7"), { "0.0": bend(type, ...points) }, "tab"));
+  const labels = values(primitives);
+  const arrows = arrowHeads(primitives).map(([tip, base]) => {
+    const label = labels.find(({ x }) => x === tip!.x);
+    return tip!.y < base!.y ? `up ${label?.text}` : "down";
+  });
+  expect(arrows.join(", ")).toBe(expected);
+});
+
+test("strings bent together share an arrow under both values", () => {
+  const primitives = drawn(
+    bent(song("w@2:8,3:7"), { "0.0": FULL, "0.1": bend("bend", [0, 0], [60, 2]) }, "tab"),
+  );
+  expect(arrowHeads(primitives)).toHaveLength(1);
+  expect(values(primitives).map(({ text }) => text)).toEqual(["½", "full"]);
+  const curves = primitives.filter((item) => item.kind === "curve");
+  expect(new Set(curves.map((curve) => curve.start.y)).size).toBe(2);
+  expect(new Set(curves.map((curve) => curve.segments[0]!.to.y)).size).toBe(1);
+});
+
+test("values of neighbouring bends do not cover each other", () => {
+  const prebend = bend("prebend", [0, 4], [60, 4]);
+  const labels = values(drawn(bent(song("t@3:7 t t t"), { "0.0": FULL, "1.0": prebend }, "tab")));
+  expect(labels[1]!.x - labels[0]!.x).toBeGreaterThan(4 * 0.62 * 1.2);
+});
+
+test("a held bend goes on in dashes from a tie whose fret is not written", () => {
+  const hold = bend("hold", [0, 4], [60, 4]);
+  const primitives = drawn(bent(song("h@3:7~ ~h"), { "0.0": FULL, "1.0": hold }, "tab"));
+  const tip = arrowHeads(primitives)[0]![0]!;
+  const dashes = primitives.filter((item) => item.kind === "line" && item.y === tip.y && item.x > tip.x);
+  expect(dashes.length).toBeGreaterThan(3);
+  expect(arrowHeads(primitives)).toHaveLength(1);
+});
+
+test("the small head of a bent pitch stands clear of the next note", () => {
+  const primitives = drawn(bent(song("e@3:7 e@3:7 h. "), { "0.0": FULL }, "standard"));
+  const heads = primitives.filter((item) => item.kind === "glyph" && item.glyph === "noteheadBlack");
+  const [struck, next, small] = heads.map((item) => (item.kind === "glyph" ? item : undefined)!);
+  expect(small!.size).toBeLessThan(struck!.size);
+  expect(small!.x).toBeGreaterThan(struck!.x + 1.18);
+  expect(small!.x + 1.18 * small!.size).toBeLessThan(next!.x);
+});

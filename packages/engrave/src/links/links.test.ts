@@ -1,0 +1,82 @@
+import { song, withFields } from "@quavrelle/model/testing";
+import type { CurvePrimitive } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
+import type { LinkEnd, SystemLink } from "../types/connections.ts";
+import { resolveSystemLinks, systemConnectionKey } from "./system-links.ts";
+
+const endText = (end: LinkEnd | undefined) => (end ? `${end.bar}.${end.beat}` : "…");
+const linkText = ({ kind, variant, from, to, ascending }: SystemLink) =>
+  `${variant || kind} ${endText(from)} ${ascending ? "up" : "down"} ${endText(to)}`;
+
+test.each<[string, string, "tab" | "standard", number, number, string[]]>([
+  ["a tie in one system", "h h~ | ~w", "standard", 0, 1, ["tie 0.1 up 1.0"]],
+  ["the first half of a tie", "h h~ | ~w", "standard", 0, 0, ["tie 0.1 up …"]],
+  ["the second half of a tie", "h h~ | ~w", "standard", 1, 1, ["tie … up 1.0"]],
+  ["no ties on tablature", "h h~ | ~w", "tab", 0, 1, []],
+  [
+    "a pull-off over the bar line",
+    "w@2:7+hammerPullToNext | h@1:3 h@2:5",
+    "tab",
+    0,
+    1,
+    ["hammerPull 0.0 down 1.1"],
+  ],
+  ["a hammer-on to the same fret", "h@2:5+hammerPullToNext h@2:5", "tab", 0, 0, ["hammerPull 0.0 up 0.1"]],
+  ["a slide into the next system", "w@2:7+slide=legato | w@2:5", "tab", 0, 0, ["legato 0.0 down …"]],
+  ["no slide to another string", "w@2:7+slide=shift | w@1:5", "tab", 0, 1, []],
+  ["no link beyond the next bar", "w@2:7+slide=shift | rw | w@2:5", "tab", 0, 2, []],
+  [
+    "a piano's tie, by its pitch",
+    "piano: h@C4 h@F#4,A4~ | ~w",
+    "standard",
+    0,
+    1,
+    ["tie 0.1 up 1.0", "tie 0.1 up 1.0"],
+  ],
+])("%s", (_, text, kind, firstBar, lastBar, expected) => {
+  const links = resolveSystemLinks(measuredBars(song(text), kind), firstBar, lastBar);
+  expect(links.map(linkText)).toEqual(expected);
+});
+
+test("a system is drawn anew when the note before it, from which a pull-off comes, moves", () => {
+  const keyOf = (fret: number) => {
+    const model = song(`w@2:${fret}+hammerPullToNext | w@2:5`);
+    return systemConnectionKey([measuredBars(model, "tab")], 1, 1);
+  };
+  expect(keyOf(7)).not.toBe(keyOf(3));
+});
+
+const arcs = (text: string, fields: Record<string, unknown> = {}) => {
+  const primitives = drawn(withFields(song(text), { "tracks[0].showStandardNotation": false, ...fields }));
+  return {
+    labels: primitives.flatMap((item) =>
+      item.kind === "text" && /^(H|P|sl\.)$/.test(item.text) ? [item] : [],
+    ),
+    curves: primitives.filter((item): item is CurvePrimitive => item.kind === "curve"),
+  };
+};
+const bulgesDown = ({ start, segments }: CurvePrimitive) => segments[0]!.control1.y > start.y;
+
+test("three strings hammered together have three arcs and one label, on the side of most arcs", () => {
+  const { labels, curves } = arcs("h@2:5,3:5,4:5+hammerPullToNext h@2:7,3:7,4:7");
+  expect(curves.map(bulgesDown)).toEqual([true, true, false]);
+  expect(labels.map(({ text }) => text)).toEqual(["H"]);
+  expect(labels[0]!.y).toBeGreaterThan(Math.max(...curves.map((curve) => curve.segments[1]!.control1.y)));
+});
+
+test("a grace note is slurred to its beat", () => {
+  const notes = [{ string: 2, fret: 7, hammerPullToNext: true }];
+  const grace = { type: "beforeBeat", duration: "eighth", notes };
+  const { labels, curves } = arcs("w@2:5", { "tracks[0].bars[0].voices[0].beats[0].grace": grace });
+  expect([curves.length, labels.map(({ text }) => text)]).toEqual([1, ["P"]]);
+});
+
+test("a slide ends before the accidental of its target", () => {
+  const model = withFields(song("h@3:5+slide=shift h@3:6"), { "tracks[0].showTablature": false });
+  const [sharp] = drawnGlyphs(model, "accidentalSharp");
+  const slide = drawn(model).find(
+    (item) => item.kind === "line" && item.role === "main" && item.y !== item.y2 && item.x !== item.x2,
+  );
+  expect(slide).toMatchObject({ x2: expect.closeTo(sharp!.x - 0.2) });
+});
