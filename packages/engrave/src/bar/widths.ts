@@ -1,6 +1,8 @@
 import { type BeatModel, isStringNote } from "@quavrelle/model";
+import { glyphAdvance } from "@quavrelle/paint";
 import { whammyHelperSpan } from "../bends/helper-span.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { restGlyph } from "../rhythm/rests.ts";
 import type { ColumnCell, FretText } from "../types/columns.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 import { fretOffset, fretRunWidth } from "./frets.ts";
@@ -51,4 +53,11 @@ export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
       : 0;
   const sliding = cell.slideOutWidth > 0 ? (dotted || cell.bodyWidth) + cell.slideOutWidth : 0;
   return Math.max(cell.contentWidth, dotted, sliding, whammyHelperSpan(cell, metrics));
+}
+
+/** The part of it that is drawn on: the least that keeps the next beat off. */
+export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
+  const body = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.bodyWidth;
+  const dots = cell.dots > 0 ? metrics.augmentationDotGap + cell.dots * metrics.augmentationDotSpacing : 0;
+  return Math.max(body + dots + cell.slideOutWidth, whammyHelperSpan(cell, metrics));
 }

@@ -18,11 +18,19 @@ import type {
 import { AboveBand, type StaffBandExtent } from "../types/bands.ts";
 import type { SystemPlan, TrackNameSlot } from "../types/plans.ts";
 import { markUsage, packStaff, scaleBands, staffExtent, withoutSharedBands } from "./bands.ts";
-import { type BarShare, barOnStaves, shareWidth, shownBars, widest } from "./bar-widths.ts";
+import {
+  type BarShare,
+  barCourtesyWidth,
+  barOnStaves,
+  barPads,
+  shareWidth,
+  shownBars,
+  widest,
+} from "./bar-widths.ts";
 import { bracketWidth } from "./brackets.ts";
-import { multiRestNumberBand } from "./multi-rest.ts";
-import { placeBarColumns } from "./place-columns.ts";
+import { closingBar, multiRestNumberBand } from "./multi-rest.ts";
 import { resolveSystemSpans } from "./system-spans.ts";
+import { placeBarColumns } from "./time-grid.ts";
 
 export interface SystemAlignment {
   readonly system: AlignedSystem;
@@ -31,11 +39,15 @@ export interface SystemAlignment {
 }
 
 /** Makes room above the staff for the counts of multi-bar rests. */
-function withMultiRests(extent: StaffBandExtent, positions: readonly number[]): StaffBandExtent {
+function withMultiRests(
+  extent: StaffBandExtent,
+  positions: readonly number[],
+  lineGap: number,
+): StaffBandExtent {
   if (positions.length === 0) return extent;
   for (const position of positions) markUsage(extent.aboveUsage, AboveBand.notes, position);
   const above = extent.above.map((height, band) =>
-    band === AboveBand.notes ? Math.max(height, multiRestNumberBand()) : height,
+    band === AboveBand.notes ? Math.max(height, multiRestNumberBand(lineGap)) : height,
   );
   return { ...extent, above };
 }
@@ -53,7 +65,7 @@ function alignStaves(
     const lineCount = input.lineCounts[index]!;
     const lineGap = staffLineGap(kind, metrics);
     const own = staffExtent(measurements, bars);
-    const extent = withMultiRests(index === 0 ? own : withoutSharedBands(own), multiRests);
+    const extent = withMultiRests(index === 0 ? own : withoutSharedBands(own), multiRests, lineGap);
     const { above, below } = packStaff(extent, kind, metrics);
     const top = depth + (index === 0 ? 0 : metrics.staffGap) + above.total;
     depth = top + staffHeight(lineCount, lineGap) + below.total;
@@ -72,8 +84,7 @@ function alignStaves(
 
 function ornamentsOf(input: LayoutInput, bar: number, isHead: boolean): BarOrnaments {
   const measured = barOnStaves(input, bar)[0]!;
-  const lastBar = input.multiRest.groupOf[bar]?.lastBar ?? bar;
-  const last = barOnStaves(input, lastBar)[0] ?? measured;
+  const last = barOnStaves(input, closingBar(input.multiRest, bar))[0] ?? measured;
   return {
     left: isHead ? measured.barLines.leftAtSystemHead : measured.barLines.left,
     right: last.barLines.right ?? NO_BAR_LINE,
@@ -97,14 +108,16 @@ interface BarPlace {
 function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): AlignedBar {
   const { pxPerSpace, metrics } = input;
   const measurements = input.measurements.map((staff) => staff[share.bar]!);
-  const leftPad = widest(measurements, (bar) => bar.leftPad) + (place.isHead ? place.lead : 0);
-  const rightPad = widest(measurements, (bar) => bar.rightPad) + (place.isTail ? place.courtesy : 0);
+  const pads = barPads(input, share.bar);
+  const leftPad = pads.left + (place.isHead ? place.lead : 0);
+  const rightPad = pads.right + (place.isTail ? place.courtesy : 0);
   const x = (place.left + share.x) * pxPerSpace;
   const width = share.width * pxPerSpace;
   const contentX = x + leftPad * pxPerSpace;
   const contentWidth = Math.max(0, width - (leftPad + rightPad) * pxPerSpace);
+  const closing = closingBar(input.multiRest, share.bar);
   const columns = placeBarColumns(
-    measurements.map((bar) => bar.columns),
+    measurements.map(({ columns }, staff) => ({ columns, kind: input.staffKinds[staff]! })),
     contentX,
     contentWidth,
     metrics,
@@ -136,7 +149,7 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): Aligned
         staffBeats: bar.staffBeats,
         stemPlan: bar.stemPlan,
         prefix: placePrefix(bar.prefix, place.isHead, pxPerSpace),
-        courtesy: place.isTail ? bar.courtesy : null,
+        courtesy: place.isTail ? input.measurements[staff]![closing]!.courtesy : null,
       }),
     ),
   };
@@ -194,7 +207,7 @@ export function alignSystem(
 
   const bars = shownBars(input, plan);
   const lead = widest(barOnStaves(input, bars[0] ?? plan.firstBar), (bar) => bar.leadWidth);
-  const courtesy = widest(barOnStaves(input, bars.at(-1) ?? plan.lastBar), (bar) => bar.courtesyWidth);
+  const courtesy = barCourtesyWidth(input, bars.at(-1) ?? plan.lastBar);
   const { shares, unhonoredDisplayScaleBars } = shareWidth(input, bars, available, lead, courtesy);
   const { staves, heightSp } = alignStaves(input, bars);
   const alignedBars =

@@ -2,7 +2,7 @@ import { stackedBarMinWidth } from "../bar/min-width.ts";
 import type { LayoutInput } from "../types/aligned.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import type { SystemPlan } from "../types/plans.ts";
-import { isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
+import { closingBar, isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
 
 /** The measurements of one bar on every staff. */
 export const barOnStaves = (input: Pick<LayoutInput, "measurements">, bar: number): readonly MeasuredBar[] =>
@@ -12,14 +12,26 @@ export const barOnStaves = (input: Pick<LayoutInput, "measurements">, bar: numbe
 export const widest = (bars: readonly MeasuredBar[], widthOf: (bar: MeasuredBar) => number): number =>
   bars.reduce((largest, bar) => Math.max(largest, widthOf(bar)), 0);
 
+type Measured = Pick<LayoutInput, "measurements" | "multiRest">;
+
+/** What stands before the first and after the last note of a bar on all staves, in staff spaces. */
+export function barPads(input: Measured, bar: number): { readonly left: number; readonly right: number } {
+  return {
+    left: widest(barOnStaves(input, bar), (measured) => measured.leftPad),
+    right: widest(barOnStaves(input, closingBar(input.multiRest, bar)), (measured) => measured.rightPad),
+  };
+}
+
+/** What a bar needs on top when it closes a system. */
+export const barCourtesyWidth = (input: Measured, bar: number): number =>
+  widest(barOnStaves(input, closingBar(input.multiRest, bar)), (measured) => measured.courtesyWidth);
+
 /** The least width of a bar on all staves, in staff spaces, wherever it stands. */
-export function barBodyWidth(
-  input: Pick<LayoutInput, "measurements" | "multiRest" | "metrics">,
-  bar: number,
-): number {
+export function barBodyWidth(input: Measured & Pick<LayoutInput, "metrics">, bar: number): number {
   const width = stackedBarMinWidth(barOnStaves(input, bar));
-  const startsMultiRest = input.multiRest.groupOf[bar]?.startBar === bar;
-  return startsMultiRest ? Math.max(width, multiRestBodyWidth(input.metrics)) : width;
+  if (input.multiRest.groupOf[bar]?.startBar !== bar) return width;
+  const { left, right } = barPads(input, bar);
+  return Math.max(width, multiRestBodyWidth(left, right, input.metrics));
 }
 
 /** The bars of a system that are drawn: a multi-bar rest shows its first only. */
@@ -63,6 +75,15 @@ function manualWeights(
   return scales.map((scale, index) => Math.max(0, (target * scale!) / sum - bodies[index]!));
 }
 
+/**
+ * The part of their notes' room that the bars of an over-full system give up so that it ends at the margin. The
+ * endless system has no margin.
+ */
+function squeezeOf(input: LayoutInput, contents: readonly number[], missing: number): number {
+  const content = contents.reduce((sum, width) => sum + width, 0);
+  return input.horizontal || missing <= 0 || content <= 0 ? 0 : Math.min(1, missing / content);
+}
+
 /** Divides a system's width among its bars, in staff spaces. */
 export function shareWidth(
   input: LayoutInput,
@@ -78,6 +99,11 @@ export function shareWidth(
   const natural = bodies.reduce((sum, body) => sum + body, 0);
   const target = input.horizontal ? Math.max(natural, available) : available;
   const spare = Math.max(0, target - natural);
+  const contents = bars.map((bar) => {
+    const { left, right } = barPads(input, bar);
+    return Math.max(0, barBodyWidth(input, bar) - left - right);
+  });
+  const squeeze = squeezeOf(input, contents, natural - target);
 
   const scales = bars.map((bar) => displayScaleOf(input, bar));
   const manual = manualWeights(scales, bodies, target);
@@ -87,7 +113,7 @@ export function shareWidth(
   let cursor = 0;
   const shares = bars.map((bar, index) => {
     const part = weightSum > 0 ? weights[index]! / weightSum : 1 / bars.length;
-    const width = bodies[index]! + spare * part;
+    const width = bodies[index]! - contents[index]! * squeeze + spare * part;
     const share = { bar, x: cursor, width };
     cursor += width;
     return share;

@@ -1,6 +1,6 @@
 import type { BracketExtendMode } from "@quavrelle/model";
 import { glyphAdvance, type Primitive } from "@quavrelle/paint";
-import { glyphHeight } from "../draw.ts";
+import { glyph, glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
 import type { PlacedBracket } from "../types/aligned.ts";
 import type { BracketSpec, StaffGroup, StaffSpan } from "../types/plans.ts";
@@ -34,12 +34,35 @@ export function resolveStaffGroups(staves: readonly EngraveStaff[]): readonly St
   return groups;
 }
 
+/** One sign over a run of staves; none over a single staff. */
+function bracketOver(firstStaff: number, lastStaff: number, isBrace: boolean): BracketSpec[] {
+  return lastStaff > firstStaff ? [{ firstStaff, lastStaff, isBrace }] : [];
+}
+
+/** Several staves of standard notation for one instrument, as for a piano. */
+const isGrandStaff = (group: StaffGroup): boolean => group.standardStaffCount > 1;
+
+/** Neighbouring instruments of one sound; a grand staff stays by itself. */
+function similarRuns(groups: readonly StaffGroup[]): StaffGroup[][] {
+  const runs: StaffGroup[][] = [];
+  for (const group of groups) {
+    const run = runs.at(-1);
+    const joins =
+      run && !isGrandStaff(group) && !isGrandStaff(run[0]!) && run[0]!.midiProgram === group.midiProgram;
+    if (joins) run.push(group);
+    else runs.push([group]);
+  }
+  return runs;
+}
+
 /** Where brackets and braces stand. */
 export function resolveBrackets(
-  _groups: readonly StaffGroup[],
-  _mode: BracketExtendMode,
+  groups: readonly StaffGroup[],
+  mode: BracketExtendMode,
 ): readonly BracketSpec[] {
-  return [];
+  if (mode === "noBrackets") return [];
+  const runs = mode === "groupSimilarInstruments" ? similarRuns(groups) : groups.map((group) => [group]);
+  return runs.flatMap((run) => bracketOver(run[0]!.firstStaff, run.at(-1)!.lastStaff, isGrandStaff(run[0]!)));
 }
 
 /** Width of a bracket over a height, in staff spaces: a brace grows with it. */
@@ -69,10 +92,30 @@ export function accoladeWidth(
   return Math.max(...widths) + metrics.bracketGap;
 }
 
-export function emitBrackets(
-  _brackets: readonly PlacedBracket[],
-  _metrics: EngraveMetrics,
-  _pxPerSpace: number,
+/** How far a bracket reaches beyond the outer staff lines, in staff spaces. */
+const OVERHANG = 0.25;
+
+function emitBracket(
+  { isBrace, x, top, bottom }: PlacedBracket,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
 ): readonly Primitive[] {
-  return [];
+  if (isBrace) {
+    const inkHeight = glyphHeight("brace");
+    return inkHeight > 0 ? [glyph("brace", x, bottom, (bottom - top) / inkHeight, "barSeparator")] : [];
+  }
+  const y = top - OVERHANG * pxPerSpace;
+  const width = metrics.bracketThickness * pxPerSpace;
+  const end = bottom + OVERHANG * pxPerSpace;
+  return [
+    { kind: "rect", role: "barSeparator", x, y, width, height: end - y, filled: true, thickness: 0 },
+    glyph("bracketTop", x, y, pxPerSpace, "barSeparator"),
+    glyph("bracketBottom", x, end, pxPerSpace, "barSeparator"),
+  ];
 }
+
+export const emitBrackets = (
+  brackets: readonly PlacedBracket[],
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly Primitive[] => brackets.flatMap((bracket) => emitBracket(bracket, metrics, pxPerSpace));

@@ -1,29 +1,68 @@
-import type { SongModel } from "@quavrelle/model";
+import type { SongModel, TrackNameMode, TrackNameOrientation, TrackNamePolicy } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
+import { text } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { textWidth } from "../text.ts";
 import type { PlacedTrackName } from "../types/aligned.ts";
-import type { StaffGroup, TrackNameLayout } from "../types/plans.ts";
+import type { StaffGroup, TrackNameLayout, TrackNameSlot } from "../types/plans.ts";
 
-const NO_NAMES: TrackNameLayout = {
-  firstSystem: [],
-  otherSystems: [],
-  firstSystemWidth: 0,
-  otherSystemsWidth: 0,
-};
+const NO_SLOTS: readonly TrackNameSlot[] = Object.freeze([]);
 
-/** The names that stand left of the first and of the other systems. */
+function slotsOf(
+  song: SongModel,
+  groups: readonly StaffGroup[],
+  mode: TrackNameMode = "shortName",
+  orientation: TrackNameOrientation = "vertical",
+): readonly TrackNameSlot[] {
+  return groups.flatMap(({ trackIndexes, firstStaff, lastStaff }) => {
+    const track = song.tracks[trackIndexes[0]!];
+    const name = (mode === "fullName" ? track?.name : track?.shortName) ?? "";
+    return name.trim() ? [{ firstStaff, lastStaff, text: name, orientation }] : [];
+  });
+}
+
+/** The room left of the brackets that the widest name needs; 0 without names. */
+function columnWidth(slots: readonly TrackNameSlot[], metrics: EngraveMetrics): number {
+  const { trackNameSize, trackNameGap, textAdvanceRatios } = metrics;
+  if (slots.length === 0) return 0;
+  const widths = slots.map(({ text: name, orientation }) =>
+    orientation === "vertical" ? trackNameSize : textWidth(name, trackNameSize, textAdvanceRatios),
+  );
+  return Math.max(...widths) + trackNameGap;
+}
+
+/** The names that stand left of the first and of the other systems, one for each instrument. */
 export function resolveTrackNames(
-  _song: SongModel,
-  _groups: readonly StaffGroup[],
-  _metrics: EngraveMetrics,
+  song: SongModel,
+  groups: readonly StaffGroup[],
+  metrics: EngraveMetrics,
 ): TrackNameLayout {
-  return NO_NAMES;
+  const policy: TrackNamePolicy =
+    (groups.length === 1 ? song.singleTrackTrackNamePolicy : song.multiTrackTrackNamePolicy) ?? "firstSystem";
+  const firstSystem =
+    policy === "hidden"
+      ? NO_SLOTS
+      : slotsOf(song, groups, song.firstSystemTrackNameMode, song.firstSystemTrackNameOrientation);
+  const otherSystems =
+    policy === "allSystems"
+      ? slotsOf(song, groups, song.otherSystemsTrackNameMode, song.otherSystemsTrackNameOrientation)
+      : NO_SLOTS;
+  return {
+    firstSystem,
+    otherSystems,
+    firstSystemWidth: columnWidth(firstSystem, metrics),
+    otherSystemsWidth: columnWidth(otherSystems, metrics),
+  };
 }
 
 export function emitTrackNames(
-  _names: readonly PlacedTrackName[],
-  _metrics: EngraveMetrics,
-  _pxPerSpace: number,
+  names: readonly PlacedTrackName[],
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
 ): readonly Primitive[] {
-  return [];
+  const size = metrics.trackNameSize * pxPerSpace;
+  return names.map(({ text: name, x, y, orientation }) => {
+    const label = text(name, x, y, size, undefined, "scoreInfo");
+    return orientation === "vertical" ? { ...label, orientation } : label;
+  });
 }

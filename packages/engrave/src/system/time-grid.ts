@@ -1,0 +1,180 @@
+import { cellInkWidthOf } from "../bar/widths.ts";
+import { cellOnTimeX } from "../on-time.ts";
+import type { EngraveMetrics } from "../options.ts";
+import type { PlacedColumn } from "../types/aligned.ts";
+import type { TickColumn } from "../types/columns.ts";
+import type { StaffKind } from "../types/staff.ts";
+import { contentStart, placeColumns } from "./place-columns.ts";
+
+/*
+ * The staves of a system share one grid of moments. Each moment has one x, at which the notes of every staff
+ * sound: the middle of heads and frets. Accidentals reach to the left of it into whatever room is free.
+ * Lengths in staff spaces.
+ */
+
+/** The columns of one staff in a bar. */
+export interface StaffColumns {
+  readonly kind: StaffKind;
+  readonly columns: readonly TickColumn[];
+}
+
+/** Grace notes come this much before their beat, and before each other. */
+const GRACE_STEP = 1 / 1024;
+
+/** When each column comes. Grace notes count back from their beat, so that those of several staves meet there. */
+function momentsOf(columns: readonly TickColumn[]): number[] {
+  const moments: number[] = [];
+  for (let index = columns.length - 1; index >= 0; index -= 1) {
+    const { tick, isGrace } = columns[index]!;
+    const next = columns[index + 1]?.tick === tick ? moments[index + 1]! : tick;
+    moments[index] = isGrace ? next - GRACE_STEP : tick;
+  }
+  return moments;
+}
+
+/** A column of one staff on the grid. */
+interface GridColumn {
+  readonly column: TickColumn;
+  /** Index of its moment. */
+  readonly moment: number;
+  /** What it draws before and after its moment. */
+  readonly before: number;
+  readonly after: number;
+}
+
+function gridColumn(
+  column: TickColumn,
+  moment: number,
+  kind: StaffKind,
+  metrics: EngraveMetrics,
+): GridColumn {
+  const cell = column.cells.find((candidate) => !candidate.isRest) ?? column.cells[0]!;
+  const scale = column.isGrace ? metrics.graceScale : 1;
+  const before = cellOnTimeX(cell, { x: 0, width: 0, column }, kind, scale);
+  let width = 0;
+  for (const drawn of column.cells) width = Math.max(width, cellInkWidthOf(drawn, metrics));
+  return { column, moment, before, after: Math.max(0, column.leading + width - before) };
+}
+
+/** The stretch from one moment to the next, and from the last to the end of the bar. */
+interface Gap {
+  readonly ticks: number;
+  /** The length of the shortest note that lasts through it. */
+  shortest: number;
+  /** The width below which something would touch, and the one that reads well. */
+  least: number;
+  ample: number;
+}
+
+function gapsOf(moments: readonly number[], staves: readonly StaffColumns[]): Gap[] {
+  let end = 0;
+  for (const { columns } of staves) {
+    const last = columns.at(-1);
+    if (last) end = Math.max(end, last.tick + last.ticks);
+  }
+  return moments.map((moment, index) => ({
+    ticks: Number.isInteger(moment) ? Math.ceil(moments[index + 1] ?? end) - moment : 0,
+    shortest: Number.POSITIVE_INFINITY,
+    least: 0,
+    ample: 0,
+  }));
+}
+
+/** Keeps room free from a column to the next one of its staff; the gaps between share it by their time. */
+function keepFree(
+  gaps: readonly Gap[],
+  current: GridColumn,
+  next: GridColumn | undefined,
+  clearance: number,
+) {
+  const { column, moment, before, after } = current;
+  const end = next?.moment ?? gaps.length;
+  const ahead = next?.before ?? 0;
+  let ticks = 0;
+  for (let index = moment; index < end; index += 1) ticks += gaps[index]!.ticks;
+  for (let index = moment; index < end; index += 1) {
+    const gap = gaps[index]!;
+    const share = ticks > 0 ? gap.ticks / ticks : 1 / (end - moment);
+    gap.shortest = Math.min(gap.shortest, column.ticks || gap.shortest);
+    gap.least = Math.max(gap.least, (after + clearance + ahead) * share);
+    gap.ample = Math.max(gap.ample, (column.width - before + ahead) * share);
+  }
+}
+
+/**
+ * The part of the room that a gap asks for. A note that lasts through several gaps asks for no more than through
+ * one, so that a triplet elsewhere does not push eighths apart.
+ */
+const weightOf = ({ ticks, shortest }: Gap, { rhythmPower }: EngraveMetrics): number =>
+  ticks > 0 ? shortest ** rhythmPower * (ticks / shortest) : 0;
+
+/**
+ * Widths of the gaps that fill the room: in proportion to their weights, but none below its least width. The
+ * room must hold all least widths.
+ */
+function fillGaps(gaps: readonly Gap[], room: number, metrics: EngraveMetrics): number[] {
+  const weights = gaps.map((gap) => weightOf(gap, metrics));
+  let unit = Number.POSITIVE_INFINITY;
+  for (;;) {
+    let free = room;
+    let sum = 0;
+    for (const [index, { least }] of gaps.entries()) {
+      if (weights[index]! * unit > least) sum += weights[index]!;
+      else free -= least;
+    }
+    const next = sum > 0 ? free / sum : 0;
+    if (!(next < unit)) break;
+    unit = next;
+  }
+  return gaps.map(({ least }, index) => Math.max(least, weights[index]! * unit));
+}
+
+/**
+ * Spreads the columns of a bar on all staves of its system, in px; given and returned staff by staff. A lone
+ * staff needs no grid.
+ */
+export function placeBarColumns(
+  staves: readonly StaffColumns[],
+  x: number,
+  width: number,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly (readonly PlacedColumn[])[] {
+  if (staves.length === 1) return [placeColumns(staves[0]!.columns, x, width, metrics, pxPerSpace)];
+  const timed = staves.map(({ columns }) => momentsOf(columns));
+  const moments = [...new Set(timed.flat())].sort((a, b) => a - b);
+  const grid = staves.map(({ kind, columns }, staff) =>
+    columns.map((column, index) => gridColumn(column, moments.indexOf(timed[staff]![index]!), kind, metrics)),
+  );
+
+  const gaps = gapsOf(moments, staves);
+  let lead = 0;
+  for (const columns of grid) {
+    for (const [index, current] of columns.entries()) {
+      if (current.moment === 0) lead = Math.max(lead, current.before);
+      keepFree(gaps, current, columns[index + 1], 2 * metrics.tabNumberGap);
+    }
+  }
+
+  const room = width / pxPerSpace;
+  const start = contentStart(
+    gaps.reduce((sum, gap) => sum + gap.ample, lead),
+    room,
+    metrics,
+  );
+  const least = gaps.reduce((sum, gap) => sum + gap.least, lead);
+  const left = Math.max(0, room - start - metrics.marginAfterLastNote);
+  const scale = least > left ? left / least : 1;
+  const widths = scale < 1 ? gaps.map((gap) => gap.least * scale) : fillGaps(gaps, left - lead, metrics);
+  const xs = [start + lead * scale];
+  for (const gap of widths) xs.push(xs.at(-1)! + gap);
+
+  return grid.map((columns) =>
+    columns.map(({ column, moment, before }, index) => {
+      const next = columns[index + 1];
+      const left = xs[moment]! - before;
+      const right = next ? xs[next.moment]! - next.before : xs.at(-1)!;
+      return { x: x + left * pxPerSpace, width: (right - left) * pxPerSpace, column };
+    }),
+  );
+}
