@@ -1,10 +1,12 @@
 import { expect, test } from "vitest";
+import { GLYPH_TABLE } from "./glyph-table.ts";
 import {
   createPrimitiveList,
   DEFAULT_PAINT_THEME,
   type EngravedSystem,
   type GlyphName,
   glyphMetrics,
+  glyphOutline,
   type Painter,
   type Primitive,
   paintDocument,
@@ -80,4 +82,18 @@ test.each<[GlyphName, number, number[]]>([
 ])("%s is measured in staff spaces with y down", (name, advance, box) => {
   const { bbox } = glyphMetrics(name);
   expect([glyphMetrics(name).advance, bbox.x0, bbox.y0, bbox.x1, bbox.y1]).toEqual([advance, ...box]);
+});
+
+test("every outline fills its ink box", () => {
+  const isFilled = (name: string) => {
+    const { d, bbox } = glyphOutline(name)!;
+    const ends = [...d.matchAll(/[A-Z][^A-Z]*/g)].flatMap(([command]) => {
+      const [x, y] = (command.match(/-?\d*\.?\d+/g) ?? []).map(Number).slice(-2);
+      return x === undefined || y === undefined ? [] : [{ x, y }];
+    });
+    const [xs, ys] = [ends.map(({ x }) => x), ends.map(({ y }) => y)];
+    const reach = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+    return [bbox.x0, bbox.y0, bbox.x1, bbox.y1].every((edge, side) => Math.abs(edge - reach[side]!) < 0.1);
+  };
+  expect(Object.keys(GLYPH_TABLE).filter((name) => !isFilled(name))).toEqual([]);
 });

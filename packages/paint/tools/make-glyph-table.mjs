@@ -32,7 +32,8 @@ const rows = Object.entries(codePoints).map(([name, hex]) => {
   const outline = font
     .charToGlyph(String.fromCodePoint(Number.parseInt(hex, 16)))
     .getPath(0, 0, spacesPerEm)
-    .toPathData(3)
+    // Its optimizer drops short last corners.
+    .toPathData({ decimalPlaces: 3, flipY: false, optimize: false })
     .replace(/\d+\.\d+/g, (number) => String(Number(number)));
   if (!outline) throw new Error(`No outline for ${name}`);
   return `  ${name}: g(${metadata.glyphAdvanceWidths[name]}, ${box}, "${outline}"),`;
