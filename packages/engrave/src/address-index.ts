@@ -1,89 +1,99 @@
 import type { Rect } from "@quavrelle/paint";
+import { bodyX, staffBottomOf } from "./heads.ts";
+import type { AlignedStaff, AlignedSystem, StaffBarLayout } from "./types/aligned.ts";
+import type { ColumnCell } from "./types/columns.ts";
 import type {
   AddressBar,
   AddressIndex,
-  AddressStaff,
   AddressVoice,
   BeatGeometry,
-  EmittedSystem,
+  EngravedAddress,
 } from "./types/document.ts";
 import { STAFF_KINDS, type StaffKind } from "./types/staff.ts";
 
 const NO_BAR: AddressBar = Object.freeze({ voices: [] });
 
-interface PlacedBar {
-  readonly trackIndex: number;
-  readonly kind: StaffKind;
-  readonly barIndex: number;
-  readonly bar: AddressBar;
-}
-
 interface GrowingVoice extends AddressVoice {
-  readonly beats: (BeatGeometry | undefined)[];
-  readonly graceBeats: (BeatGeometry | undefined)[][];
+  readonly beats: BeatGeometry[];
+  readonly graceBeats: BeatGeometry[][];
 }
 
-const moveRect = (rect: Rect, dy: number): Rect => ({ ...rect, y: rect.y + dy });
-
-/** The same record when it does not move. */
-export function translateGeometry(geometry: BeatGeometry, dy: number): BeatGeometry {
-  if (dy === 0) return geometry;
-  return { ...geometry, rect: moveRect(geometry.rect, dy), bodyRect: moveRect(geometry.bodyRect, dy) };
+function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): EngravedAddress {
+  const { voiceIndex, beatIndex, graceIndex } = cell;
+  if (!cell.isGrace) return { trackIndex, barIndex, voiceIndex, beatIndex };
+  if (graceIndex === 0) return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true };
+  return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true, graceIndex };
 }
 
-function groupBars({ beats }: EmittedSystem, dy: number): readonly PlacedBar[] {
-  const bars = new Map<string, PlacedBar & { readonly bar: { readonly voices: GrowingVoice[] } }>();
-  for (const { trackIndex, kind, geometry } of beats) {
-    const { barIndex, voiceIndex, beatIndex, isGrace, graceIndex } = geometry.address;
-    const key = `${trackIndex}:${kind}:${barIndex}`;
-    const placed = bars.get(key) ?? { trackIndex, kind, barIndex, bar: { voices: [] } };
-    bars.set(key, placed);
-    const { voices } = placed.bar;
-    while (voices.length <= voiceIndex) voices.push({ beats: [], graceBeats: [] });
-    const voice = voices[voiceIndex]!;
-    const moved = translateGeometry(geometry, dy);
-    if (isGrace) {
-      voice.graceBeats[beatIndex] ??= [];
-      voice.graceBeats[beatIndex][graceIndex ?? 0] = moved;
-    } else {
-      voice.beats[beatIndex] = moved;
+/** The beats of a staff bar, whose staff has its top line at `y` in the document. */
+function locateBeats(
+  { columns, trackIndex }: StaffBarLayout,
+  barIndex: number,
+  y: number,
+  height: number,
+  pxPerSpace: number,
+): AddressBar {
+  const voices: GrowingVoice[] = [];
+  for (const placed of columns) {
+    const { cells, tick } = placed.column;
+    const rect: Rect = { x: placed.x, y, width: placed.width, height };
+    const x = bodyX(placed, pxPerSpace);
+    for (const cell of cells) {
+      while (voices.length <= cell.voiceIndex) voices.push({ beats: [], graceBeats: [] });
+      const { beats, graceBeats } = voices[cell.voiceIndex]!;
+      const address = addressOf(trackIndex, barIndex, cell);
+      const bodyRect: Rect = { x, y, width: cell.bodyWidth * pxPerSpace, height };
+      const geometry = { address, rect, bodyRect, tick };
+      if (cell.isGrace) {
+        graceBeats[cell.beatIndex] ??= [];
+        graceBeats[cell.beatIndex]![cell.graceIndex] = geometry;
+      } else {
+        beats[cell.beatIndex] = geometry;
+      }
     }
   }
-  return [...bars.values()];
+  return { voices };
 }
 
-/** A system that stays where it was keeps its part of the index. */
-const placedBarsOf = new WeakMap<
-  EmittedSystem,
-  { readonly dy: number; readonly bars: readonly PlacedBar[] }
->();
+/** A bar that stays where it was keeps its part of the index. */
+const locatedBars = new WeakMap<StaffBarLayout, { readonly y: number; readonly bar: AddressBar }>();
 
-function placedBars(system: EmittedSystem, dy: number): readonly PlacedBar[] {
-  const known = placedBarsOf.get(system);
-  if (known?.dy === dy) return known.bars;
-  const bars = groupBars(system, dy);
-  placedBarsOf.set(system, { dy, bars });
-  return bars;
+function locatedBar(
+  staffBar: StaffBarLayout,
+  barIndex: number,
+  staff: AlignedStaff,
+  systemY: number,
+  pxPerSpace: number,
+): AddressBar {
+  const y = systemY + staff.top;
+  const known = locatedBars.get(staffBar);
+  if (known?.y === y) return known.bar;
+  const bar = locateBeats(staffBar, barIndex, y, staffBottomOf(staff) - staff.top, pxPerSpace);
+  locatedBars.set(staffBar, { y, bar });
+  return bar;
 }
 
-/** Where every beat of the drawn systems stands in the document; `dy` is the top of each system. */
+/** Where every beat of the systems stands in the document. */
 export function buildAddressIndex(
-  systems: readonly { readonly emitted: EmittedSystem; readonly dy: number }[],
+  systems: readonly AlignedSystem[],
   trackCount: number,
   barCount: number,
+  pxPerSpace: number,
 ): AddressIndex {
   const tracks = Array.from({ length: trackCount }, () => new Map<StaffKind, AddressBar[]>());
-  for (const { emitted, dy } of systems) {
-    for (const { trackIndex, kind, barIndex, bar } of placedBars(emitted, dy)) {
-      const staves = tracks[trackIndex];
-      if (!staves || barIndex >= barCount) continue;
-      if (!staves.has(kind)) staves.set(kind, new Array<AddressBar>(barCount).fill(NO_BAR));
-      staves.get(kind)![barIndex] = bar;
+  for (const system of systems) {
+    for (const [index, staff] of system.staves.entries()) {
+      const staves = tracks[staff.trackIndex]!;
+      const bars = staves.get(staff.kind) ?? new Array<AddressBar>(barCount).fill(NO_BAR);
+      staves.set(staff.kind, bars);
+      for (const { barIndex, staves: staffBars } of system.bars) {
+        bars[barIndex] = locatedBar(staffBars[index]!, barIndex, staff, system.y, pxPerSpace);
+      }
     }
   }
   return {
     tracks: tracks.map((staves) => ({
-      staves: STAFF_KINDS.flatMap((kind): AddressStaff[] => {
+      staves: STAFF_KINDS.flatMap((kind) => {
         const bars = staves.get(kind);
         return bars ? [{ kind, bars }] : [];
       }),

@@ -1,6 +1,6 @@
 import type { EngravedPage, EngravedSystem, Primitive } from "@quavrelle/paint";
 import { buildAddressIndex } from "./address-index.ts";
-import { systemContentKey } from "./content-key.ts";
+import { contentKeyOf } from "./content-key.ts";
 import type { EmittedPage } from "./pages.ts";
 import type { AlignedSystem } from "./types/aligned.ts";
 import type { AddressIndex, EmittedSystem } from "./types/document.ts";
@@ -27,6 +27,7 @@ export function assemble(
   barCount: number,
   header: PlacedHeader | undefined,
   pages: readonly EmittedPage[],
+  pxPerSpace: number,
 ): AssembledScore {
   const segments: (readonly Primitive[])[] = [];
   let count = 0;
@@ -39,7 +40,7 @@ export function assemble(
     const begin = count;
     const ownHeader = index === 0 ? header : undefined;
     if (ownHeader) append(ownHeader.primitives);
-    append(emitted.primitives);
+    for (const segment of emitted.segments) append(segment);
     const y = ownHeader?.y ?? aligned.y;
     return {
       y,
@@ -50,7 +51,7 @@ export function assemble(
       begin,
       end: count,
       contentKey: ownHeader
-        ? `${systemContentKey(ownHeader.primitives)}|${emitted.contentKey}`
+        ? `${contentKeyOf(ownHeader.primitives)}|${emitted.contentKey}`
         : emitted.contentKey,
     };
   });
@@ -66,9 +67,10 @@ export function assemble(
     systems: engravedSystems,
     pages: engravedPages,
     addressIndex: buildAddressIndex(
-      systems.map(({ aligned, emitted }) => ({ emitted, dy: aligned.y })),
+      systems.map(({ aligned }) => aligned),
       trackCount,
       barCount,
+      pxPerSpace,
     ),
   };
 }

@@ -38,9 +38,8 @@ import { emitTuplets } from "./rhythm/emit-tuplets.ts";
 import { emitEmptyBarRest, restBaseLine, restGlyph } from "./rhythm/rests.ts";
 import { drawsNoteheads, tabRhythmOffset } from "./staff-kinds.ts";
 import { emitMultiRest } from "./system/multi-rest.ts";
-import type { AlignedBar, AlignedStaff, PlacedColumn, StaffBarLayout } from "./types/aligned.ts";
+import type { AlignedBar, AlignedStaff, StaffBarLayout } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";
-import type { BeatGeometryEntry, EngravedAddress } from "./types/document.ts";
 
 export interface StaffBarScene {
   readonly bar: AlignedBar;
@@ -56,8 +55,6 @@ export interface StaffBarScene {
 
 /** One bar of one staff as it was drawn, with what the lines that cross bars need to know of it. */
 export interface EmittedStaffBar {
-  readonly primitives: readonly Primitive[];
-  readonly beats: readonly BeatGeometryEntry[];
   /** Holes in the lines of a tablature. */
   readonly gaps: readonly LineGap[];
   readonly xOf: BeatXLookups;
@@ -66,78 +63,41 @@ export interface EmittedStaffBar {
   readonly anchorOf: NoteAnchorLookup;
 }
 
-function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): EngravedAddress {
-  const { voiceIndex, beatIndex, graceIndex } = cell;
-  if (!cell.isGrace) return { trackIndex, barIndex, voiceIndex, beatIndex };
-  if (graceIndex === 0) return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true };
-  return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true, graceIndex };
-}
-
-function geometryOf(
-  { bar, staff, pxPerSpace }: StaffBarScene,
-  placed: PlacedColumn,
-  cell: ColumnCell,
-): BeatGeometryEntry {
-  const { trackIndex, kind, top } = staff;
-  const height = staffBottomOf(staff) - top;
-  return {
-    trackIndex,
-    kind,
-    geometry: {
-      address: addressOf(trackIndex, bar.barIndex, cell),
-      rect: { x: placed.x, y: top, width: placed.width, height },
-      bodyRect: { x: bodyX(placed, pxPerSpace), y: top, width: cell.bodyWidth * pxPerSpace, height },
-      tick: placed.column.tick,
-    },
-  };
-}
+/** Takes primitives in painting order. */
+export type Draw = (primitives: readonly Primitive[]) => void;
 
 /** Signatures and the marks that stand once in a bar. */
-function emitFurniture(context: StaffBarScene): Primitive[] {
-  const { bar, staffBar, staff, metrics, pxPerSpace: px } = context;
+function emitFurniture(scene: StaffBarScene, draw: Draw): void {
+  const { bar, staffBar, staff, metrics, pxPerSpace: px, systemLeft, systemRight } = scene;
   const { ornaments } = bar;
   const timeSignatureRight = bar.contentX - staffBar.barNumber.width;
   const timeSignatureWidth = staffBar.timeSignature ? (1 + staffBar.timeSignature.width) * px : 0;
   const prefixX = timeSignatureRight - timeSignatureWidth - (staffBar.prefix?.width ?? 0);
   const rightLineX = bar.x + bar.width - ornaments.right.width * px;
-  const { systemLeft, systemRight } = context;
-  return [
-    ...emitTimeSignature(staffBar.timeSignature, timeSignatureRight, staff, px),
-    ...emitRepeatCount(ornaments.repeatCount, bar, staff, metrics, px),
-    ...emitSimile(staffBar.simile, bar, staff, px),
-    ...(staffBar.emptyBarRest && !bar.multiRest ? [emitEmptyBarRest(bar, staff, px)] : []),
-    ...emitStandardPrefix(staffBar.prefix, prefixX, staff, px),
-    ...emitCourtesyKeySignature(staffBar.courtesy, rightLineX, staff, px),
-    ...(context.isFirstStaff
-      ? [
-          ...emitBarNumber(staffBar.barNumber, bar, staff, metrics, px),
-          ...emitVolta(ornaments.volta, bar, staff, metrics, px),
-          ...emitSection(ornaments.section, bar, staff, metrics, px),
-          ...emitTempo(ornaments.tempo, bar, staff, metrics, px),
-          ...emitNavigation(ornaments.navigation, bar, staff, metrics, px),
-        ]
-      : []),
-    ...emitFermata(staffBar.fermata, staffBar, staff, metrics, px),
-    ...emitSustainPedal(staffBar.sustainPedal, bar, staffBar, staff, metrics, px),
-    ...emitBeatText({
-      layout: staffBar.beatText,
-      staffBar,
-      staff,
-      systemLeft,
-      systemRight,
-      metrics,
-      pxPerSpace: px,
-    }),
-    ...(bar.multiRest ? emitMultiRest(bar.multiRest, bar, staff, px) : []),
-  ];
+  draw(emitTimeSignature(staffBar.timeSignature, timeSignatureRight, staff, px));
+  draw(emitSimile(staffBar.simile, bar, staff, px));
+  if (staffBar.emptyBarRest && !bar.multiRest) draw([emitEmptyBarRest(bar, staff, px)]);
+  draw(emitStandardPrefix(staffBar.prefix, prefixX, staff, px));
+  draw(emitCourtesyKeySignature(staffBar.courtesy, rightLineX, staff, px));
+  if (scene.isFirstStaff) {
+    draw(emitRepeatCount(ornaments.repeatCount, bar, staff, metrics, px));
+    draw(emitBarNumber(staffBar.barNumber, bar, staff, metrics, px));
+    draw(emitVolta(ornaments.volta, bar, staff, metrics, px));
+    draw(emitSection(ornaments.section, bar, staff, metrics, px));
+    draw(emitTempo(ornaments.tempo, bar, staff, metrics, px));
+    draw(emitNavigation(ornaments.navigation, bar, staff, metrics, px));
+  }
+  draw(emitFermata(staffBar.fermata, staffBar, staff, metrics, px));
+  draw(emitSustainPedal(staffBar.sustainPedal, bar, staffBar, staff, metrics, px));
+  const { beatText: layout } = staffBar;
+  draw(emitBeatText({ layout, staffBar, staff, systemLeft, systemRight, metrics, pxPerSpace: px }));
+  if (bar.multiRest) draw(emitMultiRest(bar.multiRest, bar, staff, px));
 }
 
-function emitRest(context: StaffBarScene, cell: ColumnCell, x: number): readonly Primitive[] {
-  const { staff, bar, pxPerSpace } = context;
-  if (bar.multiRest || cell.deadSlapped || cell.uselessRest) return [];
+function emitRest({ staff, pxPerSpace }: StaffBarScene, cell: ColumnCell, x: number): Primitive {
   const line = restBaseLine(cell.duration, { ...staff, drawsNoteheads: drawsNoteheads(staff.kind) });
   const y = staff.top + (line + cell.restOffset) * staff.lineGap;
-  return [glyph(restGlyph(cell.duration), x, y, pxPerSpace)];
+  return glyph(restGlyph(cell.duration), x, y, pxPerSpace);
 }
 
 function emitStemOfGrace(
@@ -147,7 +107,7 @@ function emitStemOfGrace(
   stemBase: number,
   scale: number,
 ): readonly Primitive[] {
-  if (cell.isRest || (cell.frets.length === 0 && cell.heads.length === 0)) return [];
+  if (cell.frets.length === 0 && cell.heads.length === 0) return [];
   const steps = cell.heads.map((head) => head.steps);
   const highest = stepsY(staff, Math.min(...steps));
   const lowest = stepsY(staff, Math.max(...steps));
@@ -164,45 +124,43 @@ function emitStemOfGrace(
   });
 }
 
-interface EmittedCells {
-  readonly primitives: readonly Primitive[];
-  readonly beats: readonly BeatGeometryEntry[];
-  readonly gaps: readonly LineGap[];
-}
-
-/** Notes and rests, on top of the ledger lines of the whole bar. */
-function emitCells(context: StaffBarScene, stemBase: number): EmittedCells {
-  const { staffBar, staff, metrics, pxPerSpace: px } = context;
+/** Draws notes and rests, on top of the ledger lines of the whole bar. Gives the holes in the staff's lines. */
+function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly LineGap[] {
+  const { bar, staffBar, staff, metrics, pxPerSpace: px } = scene;
   const hasNoteheads = drawsNoteheads(staff.kind);
-  const ledgers: Primitive[] = [];
-  const notes: Primitive[] = [];
-  const beats: BeatGeometryEntry[] = [];
   const gaps: LineGap[] = [];
+  if (hasNoteheads) {
+    for (const placed of staffBar.columns) {
+      for (const cell of placed.column.cells) {
+        const scale = cell.isGrace ? px * metrics.graceScale : px;
+        if (!cell.isRest) draw(emitStaffCellLedgers(cell, bodyX(placed, px), staff, metrics, scale));
+      }
+    }
+  }
   for (const placed of staffBar.columns) {
     const x = bodyX(placed, px);
     for (const cell of placed.column.cells) {
+      if (cell.isRest && (bar.multiRest || cell.deadSlapped || cell.uselessRest)) continue;
       const scale = cell.isGrace ? px * metrics.graceScale : px;
-      beats.push(geometryOf(context, placed, cell));
       if (cell.isRest) {
-        notes.push(...emitRest(context, cell, x));
+        draw([emitRest(scene, cell, x)]);
       } else if (hasNoteheads) {
-        ledgers.push(...emitStaffCellLedgers(cell, x, staff, metrics, scale));
-        notes.push(...emitStaffCell(cell, x, cell.stemDirection, staff, metrics, scale));
+        draw(emitStaffCell(cell, x, cell.stemDirection, staff, metrics, scale));
       } else {
         const frets = emitFrets(cell, x, staff, metrics, px);
-        notes.push(...frets.primitives);
-        gaps.push(...frets.gaps);
+        draw(frets.primitives);
+        for (const gap of frets.gaps) gaps.push(gap);
       }
-      notes.push(...emitDots(cell, x, staff, metrics, px));
-      if (cell.isGrace) notes.push(...emitStemOfGrace(context, cell, x, stemBase, scale));
+      if (cell.dots > 0) draw(emitDots(cell, x, staff, metrics, px));
+      if (cell.isGrace && !cell.isRest) draw(emitStemOfGrace(scene, cell, x, stemBase, scale));
     }
   }
-  return { primitives: [...ledgers, ...notes], beats, gaps };
+  return gaps;
 }
 
-/** Draws one bar of one staff. The result depends on the context alone. */
-export function emitStaffBar(context: StaffBarScene): EmittedStaffBar {
-  const { staffBar, staff, metrics, pxPerSpace } = context;
+/** Draws one bar of one staff. What it draws depends on the scene alone. */
+export function emitStaffBar(scene: StaffBarScene, draw: Draw): EmittedStaffBar {
+  const { staffBar, staff, metrics, pxPerSpace } = scene;
   const { kind, top: staffTop } = staff;
   const hasNoteheads = drawsNoteheads(kind);
   const staffBottom = staffBottomOf(staff);
@@ -213,12 +171,11 @@ export function emitStaffBar(context: StaffBarScene): EmittedStaffBar {
   const notesXOf = tupletXLookup(sites, kind, pxPerSpace);
   const whammyXOf = whammyXLookup(sites, kind, pxPerSpace);
   const anchorOf = noteAnchorLookup(staffBar, staff, metrics, pxPerSpace);
-  const cells = emitCells(context, stemBase);
 
-  const primitives: Primitive[] = [
-    ...emitFurniture(context),
-    ...cells.primitives,
-    ...emitStems({
+  emitFurniture(scene, draw);
+  const gaps = emitCells(scene, stemBase, draw);
+  draw(
+    emitStems({
       beams: visibleVoices(staffBar.beams, kind),
       plan: staffBar.stemPlan,
       xOf: beatXLookup(sites, kind, pxPerSpace),
@@ -227,41 +184,53 @@ export function emitStaffBar(context: StaffBarScene): EmittedStaffBar {
       metrics,
       pxPerSpace,
     }),
-    ...emitTuplets({
-      tuplets: visibleVoices(staffBar.tuplets, kind),
-      stemXOf: notesXOf.stem,
-      onNotesOf: notesXOf.onNotes,
-      postNotesOf: notesXOf.postNotes,
-      centerOnStems: !hasNoteheads,
-      stemReachOf: stemReachLookup(staffBar, staffTop, pxPerSpace),
-      staffTop,
-      staffBottom: stemBase,
-      metrics,
-      pxPerSpace,
-    }),
-    ...emitEffects({
-      effects: staffBar.effects,
-      xOf: xOf.body,
-      columnXOf: xOf.column,
-      stemXOf: notesXOf.stem,
-      middleXOf: whammyXOf.middle,
-      spanOf: beatSpanLookup(sites, staff),
-      stemSpanOf: stemSpanLookup(staffBar, staffTop, pxPerSpace),
-      staff,
-      metrics,
-      pxPerSpace,
-    }),
-    ...emitWhammyHelpers(staffBar, staff, metrics, pxPerSpace),
-    ...emitBends({
-      graphs: staffBar.bends,
-      anchorOf,
-      endXOf: xOf.end,
-      bendHeadsOf: bendHeadLookup(sites),
-      middleXOf: whammyXOf.middle,
-      staff,
-      metrics,
-      pxPerSpace,
-    }),
-  ];
-  return { primitives, beats: cells.beats, gaps: cells.gaps, xOf, notesXOf, whammyXOf, anchorOf };
+  );
+  if (staffBar.tuplets.length > 0) {
+    draw(
+      emitTuplets({
+        tuplets: visibleVoices(staffBar.tuplets, kind),
+        stemXOf: notesXOf.stem,
+        onNotesOf: notesXOf.onNotes,
+        postNotesOf: notesXOf.postNotes,
+        centerOnStems: !hasNoteheads,
+        stemReachOf: stemReachLookup(staffBar, staffTop, pxPerSpace),
+        staffTop,
+        staffBottom: stemBase,
+        metrics,
+        pxPerSpace,
+      }),
+    );
+  }
+  if (staffBar.effects.bands.length + staffBar.effects.marks.length > 0) {
+    draw(
+      emitEffects({
+        effects: staffBar.effects,
+        xOf: xOf.body,
+        columnXOf: xOf.column,
+        stemXOf: notesXOf.stem,
+        middleXOf: whammyXOf.middle,
+        spanOf: beatSpanLookup(sites, staff),
+        stemSpanOf: stemSpanLookup(staffBar, staffTop, pxPerSpace),
+        staff,
+        metrics,
+        pxPerSpace,
+      }),
+    );
+  }
+  draw(emitWhammyHelpers(staffBar, staff, metrics, pxPerSpace));
+  if (staffBar.bends.length > 0) {
+    draw(
+      emitBends({
+        graphs: staffBar.bends,
+        anchorOf,
+        endXOf: xOf.end,
+        bendHeadsOf: bendHeadLookup(sites),
+        middleXOf: whammyXOf.middle,
+        staff,
+        metrics,
+        pxPerSpace,
+      }),
+    );
+  }
+  return { gaps, xOf, notesXOf, whammyXOf, anchorOf };
 }

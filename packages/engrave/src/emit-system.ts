@@ -2,10 +2,10 @@ import type { Primitive } from "@quavrelle/paint";
 import { type BarLineSpan, emitBarLine, emitSystemBarLines } from "./bar/emit-bar-lines.ts";
 import type { LineGap } from "./bar/emit-frets.ts";
 import { emitWhammies } from "./bends/emit-whammies.ts";
-import { systemContentKey } from "./content-key.ts";
+import { contentKeyOf, joinContentKeys } from "./content-key.ts";
 import { line } from "./draw.ts";
 import { emitSpanners } from "./effects/emit-spanners.ts";
-import { type EmittedStaffBar, emitStaffBar } from "./emit-staff-bar.ts";
+import { type EmittedBar, emitBars, type SystemFrame } from "./emit-bar.ts";
 import { staffBottomOf } from "./heads.ts";
 import { emitConnections } from "./links/emit-connections.ts";
 import type { EngraveMetrics } from "./options.ts";
@@ -13,7 +13,7 @@ import { drawnStaffLines } from "./staff-kinds.ts";
 import { emitBrackets } from "./system/brackets.ts";
 import { emitTrackNames } from "./system/track-names.ts";
 import type { AlignedStaff, AlignedSystem } from "./types/aligned.ts";
-import type { BeatGeometryEntry, EmittedSystem } from "./types/document.ts";
+import type { EmittedSystem } from "./types/document.ts";
 
 /** The pieces of a line that its gaps leave, as pairs of left and right end. */
 function splitLine(left: number, right: number, gaps: readonly LineGap[]): [number, number][] {
@@ -30,91 +30,92 @@ function splitLine(left: number, right: number, gaps: readonly LineGap[]): [numb
   return pieces;
 }
 
-interface SystemEdges {
-  readonly left: number;
-  readonly right: number;
-  readonly thickness: number;
-}
-
+/** The lines of a staff, with the holes that a tablature has behind its frets. */
 function emitStaffLines(
   staff: AlignedStaff,
-  { left, right, thickness }: SystemEdges,
+  { left, right, metrics, pxPerSpace }: SystemFrame,
   gaps: readonly LineGap[],
-): Primitive[] {
+): readonly Primitive[] {
+  const thickness = metrics.staffLineThickness * pxPerSpace;
+  const holes: LineGap[][] = Array.from({ length: staff.lineCount }, () => []);
+  for (const gap of gaps) holes[gap.line]?.push(gap);
   return drawnStaffLines(staff.kind, staff.lineCount).flatMap((index) => {
     const y = staff.top + index * staff.lineGap;
-    const holes = gaps.filter((gap) => gap.line === index);
-    return splitLine(left, right, holes).map(([x, x2]) => line(x, y, x2, y, thickness, "staffLine"));
+    return splitLine(left, right, holes[index] ?? []).map(([x, x2]) =>
+      line(x, y, x2, y, thickness, "staffLine"),
+    );
   });
 }
 
 function emitBarLines(
-  system: AlignedSystem,
-  left: number,
-  metrics: EngraveMetrics,
-  px: number,
+  { staves, bars }: AlignedSystem,
+  { left, metrics, pxPerSpace: px }: SystemFrame,
   extendBarLines: boolean,
-): Primitive[] {
-  const { staves, bars } = system;
+): readonly Primitive[] {
   const spans = staves.map((staff, index): BarLineSpan => {
     const next = extendBarLines ? staves[index + 1] : undefined;
     return { top: staff.top, bottom: next?.top ?? staffBottomOf(staff), staff };
   });
-  const lines = bars.flatMap(({ x, width, ornaments }) =>
-    spans.flatMap((span) => [
-      ...(ornaments.left ? emitBarLine(ornaments.left, x, span, metrics, px) : []),
-      ...emitBarLine(ornaments.right, x + width - ornaments.right.width * px, span, metrics, px),
-    ]),
-  );
+  const lines: Primitive[] = [];
+  for (const { x, width, ornaments } of bars) {
+    for (const span of spans) {
+      if (ornaments.left) lines.push(...emitBarLine(ornaments.left, x, span, metrics, px));
+      const rightX = x + width - ornaments.right.width * px;
+      lines.push(...emitBarLine(ornaments.right, rightX, span, metrics, px));
+    }
+  }
   return extendBarLines ? lines : [...lines, ...emitSystemBarLines(staves, left, metrics, px)];
 }
 
 /** What crosses the bars of one staff: ties and slides, whammies, held techniques. */
+interface Crossing {
+  readonly connections: readonly Primitive[];
+  readonly rest: readonly Primitive[];
+}
+
 function emitCrossing(
   system: AlignedSystem,
   staffIndex: number,
-  emitted: ReadonlyMap<number, EmittedStaffBar>,
-  { left, right }: SystemEdges,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): { readonly connections: readonly Primitive[]; readonly rest: readonly Primitive[] } {
-  const staff = system.staves[staffIndex]!;
+  emittedBars: readonly EmittedBar[],
+  { left, right, metrics, pxPerSpace }: SystemFrame,
+): Crossing {
   const links = system.connections[staffIndex]!;
   const marks = system.connectionMarks[staffIndex]!;
   const spans = system.spanners[staffIndex]!;
-  const common = { staff, metrics, pxPerSpace };
-  const whammyBars = system.bars.flatMap(({ barIndex, staves }) => {
+  const whammyBars = system.bars.flatMap(({ barIndex, staves }, index) => {
     const graphs = staves[staffIndex]!.bends.filter((entry) => entry.kind === "whammy");
-    const bar = emitted.get(barIndex)!;
-    return graphs.length > 0 ? [{ barIndex, graphs, xOf: bar.whammyXOf, endXOf: bar.xOf.end }] : [];
+    const { whammyXOf, xOf } = emittedBars[index]!.staves[staffIndex]!;
+    return graphs.length > 0 ? [{ barIndex, graphs, xOf: whammyXOf, endXOf: xOf.end }] : [];
   });
-  return {
-    connections:
-      links.length + marks.length > 0
-        ? emitConnections({
-            ...common,
-            links,
-            marks,
-            anchorsOf: (bar) => emitted.get(bar)?.anchorOf,
-            systemLeft: left,
-            systemRight: right,
-          })
-        : [],
-    rest: [
-      ...(whammyBars.length > 0 ? emitWhammies({ ...common, bars: whammyBars }) : []),
-      ...(spans.length > 0
-        ? emitSpanners({
-            ...common,
-            spans,
-            xOf: (bar, voice, beat) => emitted.get(bar)?.xOf.body(voice, beat),
-            entryXOf: (bar, voice, beat) => emitted.get(bar)?.whammyXOf.entry(voice, beat),
-            endXOf: (bar, voice, beat) => emitted.get(bar)?.xOf.end(voice, beat),
-            postNotesXOf: (bar, voice, beat) => emitted.get(bar)?.notesXOf.postNotes(voice, beat),
-            systemRight: right,
-          })
-        : []),
-    ],
-  };
+
+  const places = new Map(system.bars.map(({ barIndex }, index) => [barIndex, index]));
+  const barAt = (barIndex: number) => emittedBars[places.get(barIndex) ?? -1]?.staves[staffIndex];
+  const common = { staff: system.staves[staffIndex]!, metrics, pxPerSpace };
+  const connections =
+    links.length + marks.length > 0
+      ? emitConnections({
+          ...common,
+          links,
+          marks,
+          anchorsOf: (bar) => barAt(bar)?.anchorOf,
+          systemLeft: left,
+          systemRight: right,
+        })
+      : [];
+  const whammies = whammyBars.length > 0 ? emitWhammies({ ...common, bars: whammyBars }) : [];
+  const spanners =
+    spans.length > 0
+      ? emitSpanners({
+          ...common,
+          spans,
+          xOf: (bar, voice, beat) => barAt(bar)?.xOf.body(voice, beat),
+          entryXOf: (bar, voice, beat) => barAt(bar)?.whammyXOf.entry(voice, beat),
+          endXOf: (bar, voice, beat) => barAt(bar)?.xOf.end(voice, beat),
+          postNotesXOf: (bar, voice, beat) => barAt(bar)?.notesXOf.postNotes(voice, beat),
+          systemRight: right,
+        })
+      : [];
+  return { connections, rest: [...whammies, ...spanners] };
 }
 
 /** Draws an aligned system, from what lies beneath to what lies on top. */
@@ -124,52 +125,39 @@ export function emitSystem(
   pxPerSpace: number,
   extendBarLines: boolean,
 ): EmittedSystem {
-  const lastBar = system.bars.at(-1);
-  const edges: SystemEdges = {
-    left: system.bars[0]?.x ?? 0,
+  const { staves, bars } = system;
+  const lastBar = bars.at(-1);
+  const frame: SystemFrame = {
+    staves,
+    left: bars[0]?.x ?? 0,
     right: lastBar ? lastBar.x + lastBar.width : 0,
-    thickness: metrics.staffLineThickness * pxPerSpace,
+    metrics,
+    pxPerSpace,
   };
-
-  const bars: Primitive[] = [];
-  const beats: BeatGeometryEntry[] = [];
-  const gaps: LineGap[][] = system.staves.map(() => []);
-  const emitted = system.staves.map(() => new Map<number, EmittedStaffBar>());
-  for (const bar of system.bars) {
-    for (const [index, staff] of system.staves.entries()) {
-      const staffBar = emitStaffBar({
-        bar,
-        staffBar: bar.staves[index]!,
-        staff,
-        isFirstStaff: index === 0,
-        systemLeft: edges.left,
-        systemRight: edges.right,
-        metrics,
-        pxPerSpace,
-      });
-      for (const primitive of staffBar.primitives) bars.push(primitive);
-      for (const beat of staffBar.beats) beats.push(beat);
-      gaps[index]!.push(...staffBar.gaps);
-      emitted[index]!.set(bar.barIndex, staffBar);
-    }
-  }
-
+  const emittedBars = emitBars(bars, frame);
   const staffLines = (isTab: boolean) =>
-    system.staves.flatMap((staff, index) =>
-      (staff.kind === "tab") === isTab ? emitStaffLines(staff, edges, gaps[index]!) : [],
-    );
-  const crossing = system.staves.map((_, index) =>
-    emitCrossing(system, index, emitted[index]!, edges, metrics, pxPerSpace),
-  );
-  const primitives = [
+    staves.flatMap((staff, index) => {
+      if ((staff.kind === "tab") !== isTab) return [];
+      return emitStaffLines(staff, frame, isTab ? emittedBars.flatMap((bar) => bar.staves[index]!.gaps) : []);
+    });
+  const beneath = [
     emitBrackets(system.brackets, metrics, pxPerSpace),
     emitTrackNames(system.trackNames, metrics, pxPerSpace),
     staffLines(true),
     staffLines(false),
-    emitBarLines(system, edges.left, metrics, pxPerSpace, extendBarLines),
-    bars,
-    ...crossing.map(({ connections }) => connections),
-    ...crossing.map(({ rest }) => rest),
+    emitBarLines(system, frame, extendBarLines),
   ].flat();
-  return { primitives, beats, contentKey: systemContentKey(primitives) };
+  const crossings = staves.map((_, index) => emitCrossing(system, index, emittedBars, frame));
+  const onTop = [
+    ...crossings.flatMap(({ connections }) => connections),
+    ...crossings.flatMap(({ rest }) => rest),
+  ];
+  return {
+    segments: [beneath, ...emittedBars.map(({ primitives }) => primitives), onTop],
+    contentKey: joinContentKeys([
+      contentKeyOf(beneath),
+      ...emittedBars.map(({ contentKey }) => contentKey),
+      contentKeyOf(onTop),
+    ]),
+  };
 }

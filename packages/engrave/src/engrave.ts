@@ -12,7 +12,7 @@ import { emitPages, firstCursor, placeSystem, printSetupOf, type SystemPlacement
 import { staffHeight, staffLineGap } from "./staff-kinds.ts";
 import { alignSystem } from "./system/align.ts";
 import { documentStaffSpans } from "./system/bands.ts";
-import { barBodyWidth, barOnStaves, widest } from "./system/bar-widths.ts";
+import { barBodyWidth, barCourtesyWidth, barOnStaves, widest } from "./system/bar-widths.ts";
 import { accoladeWidth } from "./system/brackets.ts";
 import { clipMultiRest, isHiddenByMultiRest } from "./system/multi-rest.ts";
 import { normalize } from "./system/normalize.ts";
@@ -104,7 +104,7 @@ function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutIn
     return {
       body: barBodyWidth(input, bar),
       lead: widest(measured, ({ leadWidth }) => leadWidth),
-      courtesy: widest(measured, ({ courtesyWidth }) => courtesyWidth),
+      courtesy: barCourtesyWidth(input, bar),
       canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),
       hidden: false,
     };
@@ -297,8 +297,8 @@ export function engrave(
     headerPrimitives.length > 0
       ? { primitives: headerPrimitives, y: margin, height: header.height * pxPerSpace }
       : undefined;
-  const pages = print ? emitPages(song, options, print, placements) : [];
-  const assembled = assemble(entries, song.tracks.length, barCount, placedHeader, pages);
+  const pages = print ? emitPages(song, options, print, placements, contentWidth) : [];
+  const assembled = assemble(entries, song.tracks.length, barCount, placedHeader, pages, pxPerSpace);
 
   const lastSystem = entries.at(-1)?.aligned;
   const rightEdges = entries.map(({ aligned }) => {

@@ -1,12 +1,11 @@
-import type { Chord, PageTextAlign, SongModel } from "@quavrelle/model";
+import { type Chord, midiToneName, type SongModel, type TrackModel } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
+import { text } from "./draw.ts";
+import { chordDiagramSize, emitChordDiagram } from "./effects/chord-diagram.ts";
+import { collectChords } from "./header-chords.ts";
 import type { EngraveMetrics } from "./options.ts";
-
-export interface PageLine {
-  readonly text: string;
-  readonly align: PageTextAlign;
-  readonly size: number;
-}
+import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./page-texts.ts";
+import { textWidth } from "./text.ts";
 
 /** What stands above the first system. Staff spaces. */
 export interface HeaderLayout {
@@ -19,15 +18,50 @@ export interface HeaderLayout {
 
 const NO_HEADER: HeaderLayout = { lines: [], chords: [], tuning: undefined, height: 0 };
 
-/** The song's page texts, the tuning and the chords of the shown tracks. */
+/** Page texts of files that belong to the foot of a page wherever they are put. */
+const FOOTER_ELEMENTS: ReadonlySet<string> = new Set(["copyright", "copyright2", "pageNumber"]);
+
+function headerLines(song: SongModel, metrics: EngraveMetrics, maxWidth: number): readonly PageLine[] {
+  return pageTextsOf(song, "header")
+    .filter(({ element }) => !FOOTER_ELEMENTS.has(element))
+    .flatMap((pageText) => {
+      const size = pageText.element === "title" ? metrics.scoreTitleSize : metrics.scoreInfoSize;
+      return pageLines(pageText, song, size, maxWidth, metrics);
+    });
+}
+
+/** The tuning of the first track with a tablature: "Drop D (D A D G B E)", or the notes alone. */
+function firstTuning(tracks: readonly TrackModel[]): string | undefined {
+  const track = tracks.find(
+    ({ isPercussion, showTablature, tuning }) => !isPercussion && showTablature !== false && tuning?.length,
+  );
+  if (!track) return undefined;
+  const notes = track.tuning!.map(midiToneName).join(" ");
+  const name = track.tuningName?.trim();
+  return name ? `${track.tuningName} (${notes})` : notes;
+}
+
+/** The song's page texts, the tuning and the chords of the shown tracks; of all tracks when none is shown. */
 export function measureScoreHeader(
-  _song: SongModel,
-  _metrics: EngraveMetrics,
-  _maxWidth: number,
-  _includeText: boolean,
-  _trackIndexes: readonly number[],
+  song: SongModel,
+  metrics: EngraveMetrics,
+  maxWidth: number,
+  includeText: boolean,
+  trackIndexes: readonly number[],
 ): HeaderLayout {
-  return NO_HEADER;
+  const indexes = trackIndexes.length > 0 ? new Set(trackIndexes) : song.tracks.keys();
+  const tracks = [...indexes].flatMap((index) => song.tracks[index] ?? []);
+  const lines = includeText ? headerLines(song, metrics, maxWidth) : [];
+  const chords = song.chordDiagramsOnTop === false ? [] : collectChords(tracks);
+  const tuning = song.displayTuning === false ? undefined : firstTuning(tracks);
+  if (lines.length === 0 && chords.length === 0 && !tuning) return NO_HEADER;
+
+  const { scoreInfoLineGap, tuningTextSize, tuningChordGap, scoreHeaderGap } = metrics;
+  const tuningHeight = tuning ? tuningTextSize + scoreInfoLineGap : 0;
+  const tallest = Math.max(0, ...chords.map((chord) => chordDiagramSize(chord, metrics).height));
+  const chordsHeight = chords.length > 0 ? tallest + (tuning ? tuningChordGap : scoreInfoLineGap) : 0;
+  const height = linesHeight(lines, scoreInfoLineGap) + tuningHeight + chordsHeight + scoreHeaderGap;
+  return { lines, chords, tuning, height };
 }
 
 export interface HeaderRequest {
@@ -40,6 +74,40 @@ export interface HeaderRequest {
   readonly pxPerSpace: number;
 }
 
-export function emitScoreHeader(_request: HeaderRequest): readonly Primitive[] {
-  return [];
+/** A line of the header, anchored where it is aligned, so that another font keeps it there. */
+function emitLine(line: PageLine, y: number, { left, right, metrics, pxPerSpace }: HeaderRequest): Primitive {
+  const size = line.size * pxPerSpace;
+  const width = textWidth(line.text, size, metrics.textAdvanceRatios);
+  const center = y + size / 2;
+  if (line.align === "left" || width > right - left) {
+    const x = alignedX(line.align, width, left, right);
+    return text(line.text, x, center, size, "start", "scoreInfo");
+  }
+  return line.align === "center"
+    ? text(line.text, (left + right) / 2, center, size, "middle", "scoreInfo")
+    : text(line.text, right, center, size, "end", "scoreInfo");
+}
+
+/** Draws the header: its lines, the tuning, and a row with as many chord diagrams as fit. */
+export function emitScoreHeader(request: HeaderRequest): readonly Primitive[] {
+  const { layout, left, right, top, metrics, pxPerSpace: px } = request;
+  const primitives: Primitive[] = [];
+  let y = top;
+  for (const line of layout.lines) {
+    primitives.push(emitLine(line, y, request));
+    y += (line.size + metrics.scoreInfoLineGap) * px;
+  }
+  if (layout.tuning) {
+    const size = metrics.tuningTextSize * px;
+    primitives.push(text(layout.tuning, left, y + size / 2, size, "start", "scoreInfo"));
+    y += size + metrics.tuningChordGap * px;
+  }
+  let x = left;
+  for (const chord of layout.chords) {
+    const width = chordDiagramSize(chord, metrics).width * px;
+    if (x > left && x + width > right) break;
+    primitives.push(...emitChordDiagram({ chord, x, y, metrics, pxPerSpace: px }));
+    x += width;
+  }
+  return primitives;
 }

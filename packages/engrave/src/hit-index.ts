@@ -1,5 +1,6 @@
 import { staffBottomOf } from "./heads.ts";
 import type { AlignedBar, AlignedSystem, PlacedColumn } from "./types/aligned.ts";
+import type { ColumnCell } from "./types/columns.ts";
 import type { HitBar, HitBeat, HitStaff, HitStaffBar, HitSystem } from "./types/document.ts";
 
 /** Bands that meet half-way between the staves and together fill the system's height. */
@@ -16,17 +17,11 @@ function staffBands({ staves, height }: AlignedSystem): HitStaff[] {
   }));
 }
 
-type BeatStart = Pick<HitBeat, "beatIndex" | "x"> & {
-  readonly isGrace: boolean;
-  readonly graceIndex: number;
-};
-
-/** Beats in the order of the page: a grace note comes before the beat at whose x it stands. */
-function compareStarts(a: BeatStart, b: BeatStart): number {
-  return a.x - b.x || Number(b.isGrace) - Number(a.isGrace) || a.graceIndex - b.graceIndex;
+interface GrowingBeat extends HitBeat {
+  end: number;
 }
 
-function toHitBeat({ beatIndex, isGrace, graceIndex }: BeatStart, x: number, end: number): HitBeat {
+function toHitBeat({ isGrace, beatIndex, graceIndex }: ColumnCell, x: number, end: number): GrowingBeat {
   if (!isGrace) return { beatIndex, x, end };
   return graceIndex === 0
     ? { beatIndex, x, end, isGrace: true }
@@ -35,34 +30,35 @@ function toHitBeat({ beatIndex, isGrace, graceIndex }: BeatStart, x: number, end
 
 /** Every beat reaches to the next one of its voice; the first and last to the ends of the bar. */
 function hitStaffBar(columns: readonly PlacedColumn[], barX: number, barEnd: number): HitStaffBar {
-  const voices: BeatStart[][] = [];
+  const voices: GrowingBeat[][] = [];
   for (const { x, column } of columns) {
-    for (const { voiceIndex, beatIndex, isGrace, graceIndex } of column.cells) {
-      voices[voiceIndex] ??= [];
-      voices[voiceIndex].push({ beatIndex, x, isGrace, graceIndex });
+    for (const cell of column.cells) {
+      voices[cell.voiceIndex] ??= [];
+      const beats = voices[cell.voiceIndex]!;
+      const previous = beats.at(-1);
+      if (previous) previous.end = x;
+      beats.push(toHitBeat(cell, previous ? x : barX, barEnd));
     }
   }
-  return {
-    voices: voices.flatMap((starts, voiceIndex) => {
-      starts.sort(compareStarts);
-      const beats = starts.map((start, index) =>
-        toHitBeat(start, index === 0 ? barX : start.x, starts[index + 1]?.x ?? barEnd),
-      );
-      return [{ voiceIndex, beats }];
-    }),
-  };
+  return { voices: voices.flatMap((beats, voiceIndex) => [{ voiceIndex, beats }]) };
 }
 
-function hitBars(bars: readonly AlignedBar[]): HitBar[] {
-  return bars.map(({ barIndex, x, width, staves }, index) => {
-    const end = bars[index + 1]?.x ?? x + width;
-    return { barIndex, x, end, staves: staves.map((staff) => hitStaffBar(staff.columns, x, end)) };
-  });
+/** A bar that stays in its place keeps its spans. */
+const hitBars = new WeakMap<AlignedBar, HitBar>();
+
+function hitBar(bar: AlignedBar, end: number): HitBar {
+  const known = hitBars.get(bar);
+  if (known?.end === end) return known;
+  const { barIndex, x } = bar;
+  const hit = { barIndex, x, end, staves: bar.staves.map((staff) => hitStaffBar(staff.columns, x, end)) };
+  hitBars.set(bar, hit);
+  return hit;
 }
 
 /** The way back from a point of a system to a beat, in the system's own coordinates. */
 export function hitSystem(system: AlignedSystem): HitSystem {
-  return { top: 0, bottom: system.height, staves: staffBands(system), bars: hitBars(system.bars) };
+  const bars = system.bars.map((bar, index) => hitBar(bar, system.bars[index + 1]?.x ?? bar.x + bar.width));
+  return { top: 0, bottom: system.height, staves: staffBands(system), bars };
 }
 
 /** The same record when it does not move. */

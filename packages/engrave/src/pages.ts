@@ -1,5 +1,6 @@
 import type { SongModel } from "@quavrelle/model";
 import type { EngravedPage, Primitive } from "@quavrelle/paint";
+import { emitPageFooter, measurePageFooter, pageFooterHeight } from "./footer.ts";
 import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
 
 /** Staff spaces. */
@@ -37,12 +38,15 @@ export interface EmittedPage extends Omit<EngravedPage, "begin" | "end"> {
 
 const TOLERANCE = 1e-6;
 
-/** Undefined unless the score is laid out for printing, which needs a page height. */
+/**
+ * Undefined unless the score is laid out for printing, which needs a page height. There are at most as many pages
+ * as systems, unless one is taller than a page.
+ */
 export function printSetupOf(
-  _song: SongModel,
+  song: SongModel,
   options: EngraveOptions,
-  _systemCount: number,
-  _maxWidth: number,
+  systemCount: number,
+  maxWidth: number,
 ): PrintSetup | undefined {
   if (options.layoutMode !== "print") return undefined;
   const { pageHeight, metrics } = options;
@@ -54,7 +58,7 @@ export function printSetupOf(
   const geometry = {
     height: pageHeight / pixelsPerSpace(options),
     margin: metrics.pageMargin,
-    footerHeight: 0,
+    footerHeight: pageFooterHeight(song, metrics, maxWidth, systemCount),
     systemGap: metrics.systemGap,
   };
   return { pageHeight, geometry };
@@ -91,21 +95,33 @@ export function placeSystem(
 
 /** The printed pages with their footers. */
 export function emitPages(
-  _song: SongModel,
-  _options: EngraveOptions,
-  setup: PrintSetup,
+  song: SongModel,
+  options: EngraveOptions,
+  { pageHeight, geometry }: PrintSetup,
   placements: readonly SystemPlacement[],
+  maxWidth: number,
 ): readonly EmittedPage[] {
+  const { metrics, width } = options;
+  const pxPerSpace = pixelsPerSpace(options);
+  const margin = geometry.margin * pxPerSpace;
   const count = placements.reduce((pages, { lastPage }) => Math.max(pages, lastPage + 1), 0);
   return Array.from({ length: count }, (_, index) => {
     const touches = ({ page, lastPage }: SystemPlacement) => page <= index && index <= lastPage;
     return {
       index,
-      y: index * setup.pageHeight,
-      height: setup.pageHeight,
+      y: index * pageHeight,
+      height: pageHeight,
       firstSystem: Math.max(0, placements.findIndex(touches)),
       systemCount: placements.filter(touches).length,
-      primitives: [],
+      primitives: emitPageFooter({
+        layout: measurePageFooter(song, metrics, maxWidth, index + 1, count),
+        left: margin,
+        right: width - margin,
+        top: pageHeight - margin - geometry.footerHeight * pxPerSpace,
+        bandHeight: geometry.footerHeight,
+        metrics,
+        pxPerSpace,
+      }),
     };
   });
 }

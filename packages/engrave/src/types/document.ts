@@ -20,16 +20,10 @@ export interface BeatGeometry {
   readonly tick: number;
 }
 
-export interface BeatGeometryEntry {
-  readonly trackIndex: number;
-  readonly kind: StaffKind;
-  readonly geometry: BeatGeometry;
-}
-
 /** A drawn system. Pixels from the system's own top. */
 export interface EmittedSystem {
-  readonly primitives: readonly Primitive[];
-  readonly beats: readonly BeatGeometryEntry[];
+  /** In painting order. A bar that was not drawn anew keeps its list. */
+  readonly segments: readonly (readonly Primitive[])[];
   /** Equal keys mean equal primitives. */
   readonly contentKey: string;
 }
