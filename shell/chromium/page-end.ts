@@ -75,15 +75,18 @@ export class PageEnd {
     this.#call("push", channel, this.#pack(payload));
   }
 
-  receive(message: PageMessage): void {
+  /** Takes what the page has posted: a piece of a byte array, or a message. */
+  receive(text: string): void {
+    if (!text.startsWith("[")) {
+      const comma = text.indexOf(",");
+      const number = Number(text.slice(0, comma));
+      const pieces = this.#incoming.get(number) ?? [];
+      this.#incoming.set(number, pieces);
+      pieces.push(Buffer.from(text.slice(comma + 1), "base64"));
+      return;
+    }
+    const message = JSON.parse(text) as PageMessage;
     switch (message[0]) {
-      case "bytes": {
-        const [, number, piece] = message;
-        const pieces = this.#incoming.get(number) ?? [];
-        this.#incoming.set(number, pieces);
-        pieces.push(Buffer.from(piece, "base64"));
-        break;
-      }
       case "notice": {
         const [, channel, text, bytes] = message;
         this.#handlers.notice(channel, this.#unpack(text, bytes));

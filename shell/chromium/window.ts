@@ -235,12 +235,13 @@ export class ChromiumWindow implements ShellWindow {
 
   #receive({ name, payload, executionContextId: context }: Protocol.Runtime.BindingCalledEvent): void {
     if (name !== this.#key) return;
-    const message = JSON.parse(payload) as PageMessage;
-    if (message[0] !== "hello") {
-      this.#pages.get(context)?.receive(message);
+    const known = this.#pages.get(context);
+    if (known) {
+      known.receive(payload);
       return;
     }
-    const isFrame = message[1] === "frame";
+    const [, role] = JSON.parse(payload) as Extract<PageMessage, ["hello", unknown]>;
+    const isFrame = role === "frame";
     const { outgoing } = this.#surroundings;
     const handlers = isFrame ? this.#frameHandlers : this.#documentHandlers;
     const page = new PageEnd(this.#session, context, this.#key, outgoing, handlers);

@@ -3,12 +3,12 @@ import type { PageTransport } from "../../api.ts";
 /** Which page a transport stands in: the window's own frame, or the document inside it. */
 export type PageRole = "frame" | "document";
 
-/** What a page says. `bytes` lists the numbers of the byte arrays that went before. */
+/**
+ * What a page says, as JSON. `bytes` lists the numbers of the byte arrays that went before, each in pieces
+ * of the form "12,AbCd…": number and base64.
+ */
 export type PageMessage =
-  | ["hello", PageRole]
-  | ["bytes", number, string]
-  | ["request", number, string, string, number[]]
-  | ["notice", string, string, number[]];
+  ["hello", PageRole] | ["request", number, string, string, number[]] | ["notice", string, string, number[]];
 
 export interface ConnectOptions {
   /** The secret name of the browser's binding. */
@@ -52,7 +52,7 @@ export const connectPage = (
     const pieces = [...arrays].flatMap(([number, bytes]) =>
       Array.from(
         { length: Math.ceil(bytes.length / PIECE) },
-        (_, i) => () => post(["bytes", number, toBase64(bytes.subarray(i * PIECE, (i + 1) * PIECE))]),
+        (_, i) => () => postText(`${number},${toBase64(bytes.subarray(i * PIECE, (i + 1) * PIECE))}`),
       ),
     );
     const next = () => {

@@ -15,14 +15,13 @@ export const guardPage = (origin: string): void => {
     const last = (event: WindowEventMap[E]) => {
       if (!event.defaultPrevented) act(event);
     };
-    window.addEventListener(
-      type,
-      () => {
-        window.removeEventListener(type, last);
-        window.addEventListener(type, last, { passive: false });
-      },
-      { capture: true, passive: true },
-    );
+    const listen = () => window.addEventListener(type, last, { passive: false });
+    const moveToEnd = () => {
+      window.removeEventListener(type, last);
+      listen();
+    };
+    window.addEventListener(type, moveToEnd, { capture: true, passive: true });
+    listen();
   };
 
   // The menu bar sees each key first: it may be open, or the key may be its own.
@@ -54,8 +53,15 @@ export const guardPage = (origin: string): void => {
     if (event.ctrlKey) event.preventDefault();
   });
   listenLast("contextmenu", (event) => event.preventDefault());
-  listenLast("drop", (event) => event.preventDefault());
+  const isTextIntoField = ({ target, dataTransfer }: DragEvent) =>
+    target instanceof HTMLElement &&
+    target.matches("input, textarea, [contenteditable]") &&
+    !dataTransfer?.types.includes("Files");
+  listenLast("drop", (event) => {
+    if (!isTextIntoField(event)) event.preventDefault();
+  });
   listenLast("dragover", (event) => {
+    if (isTextIntoField(event)) return;
     event.preventDefault();
     if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
   });
