@@ -65,6 +65,11 @@ test("three strings hammered together have three arcs and one label, on the side
   expect(labels[0]!.y).toBeGreaterThan(Math.max(...curves.map((curve) => curve.segments[1]!.control1.y)));
 });
 
+test("drums are tied drum by drum", () => {
+  const curves = drawn(song("drums: h@1,2~ ~h | w@1")).filter((item) => item.kind === "curve");
+  expect(curves).toHaveLength(2);
+});
+
 test("a grace note is slurred to its beat", () => {
   const notes = [{ string: 2, fret: 7, hammerPullToNext: true }];
   const grace = { type: "beforeBeat", duration: "eighth", notes };

@@ -39,7 +39,6 @@ function anchorsByString({ beats }: VoiceModel): AnchorsByString {
     if (isRest) continue;
     for (const note of notes) {
       const string = noteLineOf(note);
-      if (string === undefined) continue;
       const anchor = { beat, fret: isStringNote(note) ? note.fret : 0, graceIndex: undefined };
       const anchors = strings.get(string);
       if (!anchors) strings.set(string, [anchor]);
@@ -116,7 +115,6 @@ function connectVoice(
     for (const note of beat.notes) {
       if (!(note.tiedToPrevious || note.hammerPullToNext || note.slide)) continue;
       const string = noteLineOf(note);
-      if (string === undefined) continue;
       const anchors = strings.get(string)!;
       const index = anchors.findIndex((anchor) => anchor.beat === beatIndex);
       const own = anchors[index]!;

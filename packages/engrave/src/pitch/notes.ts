@@ -7,12 +7,12 @@ export const stringOf = (note: NoteModel): number | undefined =>
   isStringNote(note) ? note.string : undefined;
 
 /**
- * By what ties and slides find the next note: the string, or for a note of a keyboard its pitch as a negative
- * number. Undefined for drums.
+ * By what ties and slides find the next note: the string, or a negative number that stands for the pitch of a
+ * keyboard's note or for the drum.
  */
-export function noteLineOf(note: NoteModel): number | undefined {
+export function noteLineOf(note: NoteModel): number {
   if (isStringNote(note)) return note.string;
-  return isPitchedNote(note) ? -1 - (note.octave * 12 + note.tone) : undefined;
+  return isPitchedNote(note) ? -1 - (note.octave * 12 + note.tone) : -1 - note.articulation;
 }
 
 const isAlmostEqualTo = (a: number, b: number) => Math.abs(a - b) < 0.00001;

@@ -5,6 +5,7 @@ import type { NoteHead, StaffBeat, TechniqueGlyph } from "../types/staff-beat.ts
 import { type BarStep, barSteps } from "./bar-steps.ts";
 import { articulationsOf, ghostWidth } from "./note-marks.ts";
 import { boundedSteps, defaultNoteheadGlyph } from "./noteheads.ts";
+import { noteLineOf } from "./notes.ts";
 import { emptyStaffBeat } from "./staff-beats.ts";
 
 /** The heads that a kit may name; null draws none. */
@@ -82,7 +83,7 @@ function resolvePercussionBeat(step: BarStep, kit: readonly PercussionArticulati
   const techniques: TechniqueGlyph[] = [];
   for (const note of beat.notes) {
     const { steps, glyph, technique } = resolveNote(note, kit, beat.duration);
-    if (glyph) heads.push({ steps, glyph, displaced: false, string: undefined });
+    if (glyph) heads.push({ steps, glyph, displaced: false, string: noteLineOf(note) });
     if (note.isGhost) ghostSteps.push(steps);
     if (technique) techniques.push(technique);
   }
