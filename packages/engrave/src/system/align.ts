@@ -1,8 +1,8 @@
-import { NO_BAR_LINE } from "../bar/bar-lines.ts";
 import { placeBarNumber } from "../bar/bar-number.ts";
 import { placePrefix } from "../bar/prefix.ts";
 import { staffBottomOf } from "../heads.ts";
 import { resolveSystemLinks, resolveSystemMarks } from "../links/system-links.ts";
+import type { EngraveMetrics } from "../options.ts";
 import { staffHeight, staffLineGap } from "../staff-kinds.ts";
 import { textWidth } from "../text.ts";
 import type {
@@ -16,6 +16,7 @@ import type {
   StaffBarLayout,
 } from "../types/aligned.ts";
 import { AboveBand, type StaffBandExtent } from "../types/bands.ts";
+import type { MeasuredBar } from "../types/measured-bar.ts";
 import type { SystemPlan, TrackNameSlot } from "../types/plans.ts";
 import { markUsage, packStaff, scaleBands, staffExtent, withoutSharedBands } from "./bands.ts";
 import {
@@ -28,7 +29,7 @@ import {
   widest,
 } from "./bar-widths.ts";
 import { bracketWidth } from "./brackets.ts";
-import { closingBar, multiRestNumberBand } from "./multi-rest.ts";
+import { multiRestNumberBand } from "./multi-rest.ts";
 import { resolveSystemSpans } from "./system-spans.ts";
 import { placeBarColumns } from "./time-grid.ts";
 
@@ -82,17 +83,16 @@ function alignStaves(
   return { staves, heightSp: depth };
 }
 
-function ornamentsOf(input: LayoutInput, bar: number, isHead: boolean): BarOrnaments {
-  const measured = barOnStaves(input, bar)[0]!;
-  const last = barOnStaves(input, closingBar(input.multiRest, bar))[0] ?? measured;
+/** What stands once in a bar. It ends like the last bar that it stands for. */
+function ornamentsOf(bar: MeasuredBar, closing: MeasuredBar, isHead: boolean): BarOrnaments {
   return {
-    left: isHead ? measured.barLines.leftAtSystemHead : measured.barLines.left,
-    right: last.barLines.right ?? NO_BAR_LINE,
-    repeatCount: last.repeatCount,
-    volta: measured.volta,
-    section: measured.section,
-    tempo: measured.tempo,
-    navigation: measured.navigation,
+    left: isHead ? bar.barLines.leftAtSystemHead : bar.barLines.left,
+    right: closing.barLines.right,
+    repeatCount: closing.repeatCount,
+    volta: bar.volta,
+    section: bar.section,
+    tempo: bar.tempo,
+    navigation: bar.navigation,
   };
 }
 
@@ -105,54 +105,93 @@ interface BarPlace {
   readonly left: number;
 }
 
+/** A bar as it was aligned last, with what decided it apart from its own values. */
+interface KnownBar {
+  readonly bar: AlignedBar;
+  /** On every staff: the bar itself, then the one whose end it shows. */
+  readonly measurements: readonly MeasuredBar[];
+  readonly tracks: readonly number[];
+  readonly isHead: boolean;
+  readonly isTail: boolean;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
+
+const knownBars = new WeakMap<MeasuredBar, KnownBar>();
+
+const isSameList = (a: readonly unknown[], b: readonly unknown[]): boolean =>
+  a.length === b.length && a.every((item, index) => item === b[index]);
+
+/** Gives the same record as last time for a bar that stays as it is where it is. */
 function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): AlignedBar {
-  const { pxPerSpace, metrics } = input;
-  const measurements = input.measurements.map((staff) => staff[share.bar]!);
-  const pads = barPads(input, share.bar);
-  const leftPad = pads.left + (place.isHead ? place.lead : 0);
-  const rightPad = pads.right + (place.isTail ? place.courtesy : 0);
+  const { pxPerSpace, metrics, visibleTracks: tracks } = input;
+  const { isHead, isTail } = place;
+  const barIndex = share.bar;
+  const multiRest = input.multiRest.groupOf[barIndex] ?? null;
+  const measured = input.measurements.map((staff) => staff[barIndex]!);
+  const closing = multiRest ? input.measurements.map((staff) => staff[multiRest.lastBar]!) : measured;
+
+  const pads = barPads(input, barIndex);
+  const leftPad = pads.left + (isHead ? place.lead : 0);
+  const rightPad = pads.right + (isTail ? place.courtesy : 0);
   const x = (place.left + share.x) * pxPerSpace;
   const width = share.width * pxPerSpace;
   const contentX = x + leftPad * pxPerSpace;
   const contentWidth = Math.max(0, width - (leftPad + rightPad) * pxPerSpace);
-  const closing = closingBar(input.multiRest, share.bar);
-  const columns = placeBarColumns(
-    measurements.map(({ columns }, staff) => ({ columns, kind: input.staffKinds[staff]! })),
-    contentX,
-    contentWidth,
-    metrics,
-    pxPerSpace,
-  );
-  return {
-    barIndex: share.bar,
+
+  const measurements = multiRest ? [...measured, ...closing] : measured;
+  const known = knownBars.get(measured[0]!);
+  if (
+    known?.bar.barIndex === barIndex &&
+    known.bar.x === x &&
+    known.bar.width === width &&
+    known.bar.contentX === contentX &&
+    known.bar.contentWidth === contentWidth &&
+    known.bar.multiRest?.lastBar === multiRest?.lastBar &&
+    known.isHead === isHead &&
+    known.isTail === isTail &&
+    known.metrics === metrics &&
+    known.pxPerSpace === pxPerSpace &&
+    isSameList(known.measurements, measurements) &&
+    isSameList(known.tracks, tracks)
+  ) {
+    return known.bar;
+  }
+
+  const staves = measured.map(({ columns }, staff) => ({ columns, kind: input.staffKinds[staff]! }));
+  const columns = placeBarColumns(staves, contentX, contentWidth, metrics, pxPerSpace);
+  const bar: AlignedBar = {
+    barIndex,
     x,
     width,
     contentX,
     contentWidth,
-    ornaments: ornamentsOf(input, share.bar, place.isHead),
-    multiRest: input.multiRest.groupOf[share.bar] ?? null,
-    staves: measurements.map(
-      (bar, staff): StaffBarLayout => ({
-        trackIndex: input.visibleTracks[staff]!,
+    ornaments: ornamentsOf(measured[0]!, closing[0]!, isHead),
+    multiRest,
+    staves: measured.map(
+      (own, staff): StaffBarLayout => ({
+        trackIndex: tracks[staff]!,
         columns: columns[staff]!,
-        beams: bar.beams,
-        tuplets: bar.tuplets,
-        effects: bar.effects,
-        fermata: bar.fermata,
-        sustainPedal: bar.sustainPedal,
-        beatText: bar.beatText,
-        simile: bar.simile,
-        emptyBarRest: bar.emptyBarRest,
-        bends: bar.bends,
-        timeSignature: bar.timeSignature,
-        barNumber: placeBarNumber(bar.barNumber, place.isHead, pxPerSpace),
-        staffBeats: bar.staffBeats,
-        stemPlan: bar.stemPlan,
-        prefix: placePrefix(bar.prefix, place.isHead, pxPerSpace),
-        courtesy: place.isTail ? input.measurements[staff]![closing]!.courtesy : null,
+        beams: own.beams,
+        tuplets: own.tuplets,
+        effects: own.effects,
+        fermata: own.fermata,
+        sustainPedal: own.sustainPedal,
+        beatText: own.beatText,
+        simile: own.simile,
+        emptyBarRest: own.emptyBarRest,
+        bends: own.bends,
+        timeSignature: own.timeSignature,
+        barNumber: placeBarNumber(own.barNumber, isHead, pxPerSpace),
+        staffBeats: own.staffBeats,
+        stemPlan: own.stemPlan,
+        prefix: placePrefix(own.prefix, isHead, pxPerSpace),
+        courtesy: isTail ? closing[staff]!.courtesy : null,
       }),
     ),
   };
+  knownBars.set(measured[0]!, { bar, measurements, tracks, isHead, isTail, metrics, pxPerSpace });
+  return bar;
 }
 
 function placeBrackets(input: LayoutInput, staves: readonly AlignedStaff[], left: number): PlacedBracket[] {

@@ -225,10 +225,13 @@ export function isHiddenByMultiRest(plan: MultiRestPlan, bar: number): boolean {
 /** The bar whose end is seen where a shown bar ends: a multi-bar rest ends like its last bar. */
 export const closingBar = (plan: MultiRestPlan, bar: number): number => plan.groupOf[bar]?.lastBar ?? bar;
 
+/** Room that the sign keeps to signatures and repeat signs, on both sides together. */
+const CLEARANCE = 0.8;
+
 /** The least room of a bar that shows a multi-bar rest between the given pads, in staff spaces. */
 export function multiRestBodyWidth(leftPad: number, rightPad: number, metrics: EngraveMetrics): number {
   const { marginBeforeFirstNote, marginAfterLastNote } = metrics;
-  return SYMBOL_WIDTH + Math.max(marginBeforeFirstNote + marginAfterLastNote, leftPad + rightPad);
+  return SYMBOL_WIDTH + Math.max(marginBeforeFirstNote + marginAfterLastNote, leftPad + CLEARANCE + rightPad);
 }
 
 /** The height that the count needs above a staff, in staff spaces. */
