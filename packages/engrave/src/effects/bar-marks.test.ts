@@ -12,17 +12,21 @@ type Fields = Parameters<typeof withFields>[1];
 const textsOf = (notation: string, fields: Fields): readonly TextPrimitive[] =>
   drawn(withFields(song(notation), fields)).filter((item) => item.kind === "text");
 
-test("a fermata stands over the middle of its note, and nowhere when no beat begins there", () => {
-  const fermatas = (offset: number, type = "medium") =>
-    drawnGlyphs(
-      withFields(song("h h"), { "masterBars[0].fermata": [{ offset, type }] }),
-      "fermataAbove",
-      "noteheadHalf",
-    );
-  const [fermata, , head] = fermatas(1920);
+test("a fermata stands clear of the staff, over the middle of its note, if a beat begins there", () => {
+  const withFermata = (offset: number, type = "medium") =>
+    withFields(song("h h"), {
+      barNumberDisplay: "hide",
+      "masterBars[0].fermata": [{ offset, type }],
+    });
+  const model = withFermata(1920);
+  const [fermata] = drawnGlyphs(model, "fermataAbove");
+  const [, head] = drawnGlyphs(model, "noteheadHalf");
   expect(fermata!.x + 2.42 / 2).toBeCloseTo(head!.x + 1.18 / 2);
-  expect(fermatas(960)).toHaveLength(2);
-  expect(fermatas(0, "toString")).toHaveLength(2);
+  const staffLines = drawn(model).filter((item) => item.role === "staffLine") as LinePrimitive[];
+  const staffTop = Math.min(...staffLines.map((line) => line.y));
+  expect(staffTop - (fermata!.y + 0.012)).toBeCloseTo(metrics.effectBandPadding);
+  expect(drawnGlyphs(withFermata(960), "fermataAbove")).toEqual([]);
+  expect(drawnGlyphs(withFermata(0, "toString"), "fermataAbove")).toEqual([]);
 });
 
 test.each([

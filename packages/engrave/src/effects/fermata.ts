@@ -44,7 +44,8 @@ export function emitFermata(
 ): readonly Primitive[] {
   if (placements.length === 0) return [];
   const size = metrics.fermataSize * pxPerSpace;
-  const lineY = bandLine(staff, { side: "above", band: AboveBand.fermata }, 0);
+  const place = { side: "above", band: AboveBand.fermata } as const;
+  const lineY = bandLine(staff, place, metrics.effectBandPadding * pxPerSpace);
   return placements.flatMap(({ tick, glyph }) => {
     const placed = columns.find(({ column }) => !column.isGrace && column.tick === tick);
     if (!placed) return [];

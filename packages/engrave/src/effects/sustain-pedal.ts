@@ -76,27 +76,25 @@ export function emitSustainPedal(
   const size = metrics.effectTextSize * pxPerSpace;
   const gap = (metrics.spannerDashGap * pxPerSpace) / 2;
   const thickness = metrics.spannerLineThickness * pxPerSpace;
-  const bandY = bandLine(staff, { side: "below", band: BelowBand.sustainPedal }, 0);
+  const place = { side: "below", band: BelowBand.sustainPedal } as const;
+  const bandY = bandLine(staff, place, metrics.effectBandPadding * pxPerSpace);
   const y = bandY + size / 2;
   const xAt = (fraction: number) => positionX(fraction, bar, staffBar, pxPerSpace);
-  return segments.flatMap(({ from, to, startsHere, endsHere }) => {
+  return segments.flatMap(({ from, to, startsHere, endsHere }, index) => {
     const primitives: Primitive[] = [];
     // The line of a pedal that stays down runs on through the bar line.
     let x = bar.x;
-    let endX = bar.x + bar.width;
     if (startsHere) {
       x = xAt(from);
       primitives.push(bandText(PEDAL_TEXT, x, bandY, size, "below"));
       x += textWidth(PEDAL_TEXT, size, metrics.textAdvanceRatios) + gap;
     }
-    if (endsHere) {
-      endX = xAt(to);
-      const hook = (metrics.spannerHookLength * pxPerSpace) / 2;
-      primitives.push(line(endX, y, endX, y - hook, thickness));
-    } else if (to < 1) {
-      endX = xAt(to) - gap;
-    }
+    const isPressedAgain = segments[index + 1]?.from === to;
+    const endX = endsHere || to < 1 ? xAt(to) - (isPressedAgain ? gap : 0) : bar.x + bar.width;
     if (endX > x) primitives.push(line(x, y, endX, y, thickness));
+    if (endsHere) {
+      primitives.push(line(endX, y, endX, y - (metrics.spannerHookLength * pxPerSpace) / 2, thickness));
+    }
     return primitives;
   });
 }
