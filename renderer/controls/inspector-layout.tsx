@@ -19,15 +19,17 @@ export function CollapsibleGroup({ title, defaultOpen = true, action, children }
   return (
     <section className="grp" data-collapsed={isOpen ? undefined : ""}>
       <div className="grp-bar">
-        <button
-          type="button"
-          className="grp-head"
-          aria-expanded={isOpen}
-          aria-controls={bodyId}
-          onClick={toggle}
-        >
-          {title}
-        </button>
+        <h2>
+          <button
+            type="button"
+            className="grp-head"
+            aria-expanded={isOpen}
+            aria-controls={bodyId}
+            onClick={toggle}
+          >
+            {title}
+          </button>
+        </h2>
         {action}
         <IconChevronDown onClick={toggle} />
       </div>

@@ -13,8 +13,8 @@ export interface RotaryKnobProps {
   min: number;
   max: number;
   curve?: scale.KnobCurve;
-  /** Called at once with each new value, also while turning. */
-  onChange: (value: number) => void;
+  /** Called at once with each new value, also while turning; `since` as in `Slider`. */
+  onChange: (value: number, since: number) => void;
   ariaLabel: string;
   /** The value in words; stands below the dial and in its hint. */
   valueText?: string | undefined;
@@ -36,12 +36,12 @@ export function RotaryKnob({
   disabled = false,
 }: RotaryKnobProps) {
   const dial = useRef<HTMLDivElement>(null);
-  const drag = useRef<{ startY: number; startPosition: number } | null>(null);
+  const drag = useRef<{ startY: number; startPosition: number; since: number } | null>(null);
   const position = scale.positionOf(value, min, max, curve);
 
-  function turnTo(target: number) {
+  function turnTo(target: number, since = Date.now()) {
     const next = scale.valueOf(target, min, max, curve);
-    if (!disabled && next !== value) onChange(next);
+    if (!disabled && next !== value) onChange(next, since);
   }
 
   function nudge(distance: number) {
@@ -52,13 +52,13 @@ export function RotaryKnob({
   function startDrag(event: PointerEvent<HTMLElement>) {
     if (disabled) return;
     event.currentTarget.setPointerCapture(event.pointerId);
-    drag.current = { startY: event.clientY, startPosition: position };
+    drag.current = { startY: event.clientY, startPosition: position, since: Date.now() };
   }
 
   function turn(event: PointerEvent<HTMLElement>) {
     if (!drag.current) return;
-    const { startY, startPosition } = drag.current;
-    turnTo(scale.clamp01(startPosition + (startY - event.clientY) / DRAG_SPAN));
+    const { startY, startPosition, since } = drag.current;
+    turnTo(scale.clamp01(startPosition + (startY - event.clientY) / DRAG_SPAN), since);
   }
 
   function handleKeyDown(event: KeyboardEvent) {

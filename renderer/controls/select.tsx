@@ -55,7 +55,10 @@ export function typeaheadText({ text, label, value }: SelectOption<unknown>): st
   return text ?? (typeof label === "string" ? label : String(value));
 }
 
-/** One of many, from a list. Typing on the closed list chooses at once; in the open list it only moves. */
+/**
+ * One of many, from a list; the trigger is named by its label and the chosen value. Typing on the closed list chooses at once; in the open list
+ * it only moves.
+ */
 export function Select<T>({
   value,
   onChange,
@@ -74,6 +77,7 @@ export function Select<T>({
   const [activeIndex, setActiveIndex] = useState<number | null>(null);
   const rows = useRef<(HTMLElement | null)[]>([]);
   const isTyping = useRef(false);
+  const triggerId = useId();
   const valueId = useId();
 
   const flat = groups?.flatMap((group) => group.options) ?? options;
@@ -157,8 +161,9 @@ export function Select<T>({
         type="button"
         ref={refs.setReference}
         className={classNames.filter(Boolean).join(" ")}
+        id={triggerId}
         aria-label={ariaLabel}
-        aria-describedby={valueId}
+        aria-labelledby={ariaLabel && `${triggerId} ${valueId}`}
         aria-haspopup="listbox"
         aria-expanded={isOpen}
         disabled={disabled}

@@ -10,8 +10,11 @@ export interface SliderProps {
   max: number;
   /** The grid that a pointer snaps to and the distance of one key press; without it, a hundredth. */
   step?: number | undefined;
-  /** Called at once with each new value, also while dragging. */
-  onChange: (value: number) => void;
+  /**
+   * Called at once with each new value, also while dragging. `since` is when the drag or key press began:
+   * edits handed to the score store with that time stay one step of undo, however slow the drag.
+   */
+  onChange: (value: number, since: number) => void;
   ariaLabel?: string | undefined;
   readout?: ReactNode;
   /** The value as it is spoken. */
@@ -37,23 +40,25 @@ export function Slider({
   className,
 }: SliderProps) {
   const line = useRef<HTMLDivElement>(null);
+  const pressedAt = useRef(0);
   const keyStep = step ?? (max - min) / 100;
   const fraction = max > min ? clamp((value - min) / (max - min), 0, 1) : 0;
 
-  function set(next: number) {
+  function set(next: number, since = Date.now()) {
     const clamped = clamp(next, min, max);
-    if (!disabled && clamped !== value) onChange(clamped);
+    if (!disabled && clamped !== value) onChange(clamped, since);
   }
 
   function setFromPointer(event: PointerEvent<HTMLElement>) {
     const { left, width } = event.currentTarget.getBoundingClientRect();
     const distance = (width > 0 ? clamp((event.clientX - left) / width, 0, 1) : 0) * (max - min);
-    set(min + (step ? Math.round(distance / step) * step : distance));
+    set(min + (step ? Math.round(distance / step) * step : distance), pressedAt.current);
   }
 
   function startDrag(event: PointerEvent<HTMLElement>) {
     if (disabled || event.button !== 0) return;
     event.currentTarget.setPointerCapture(event.pointerId);
+    pressedAt.current = Date.now();
     setFromPointer(event);
   }
 

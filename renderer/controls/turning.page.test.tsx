@@ -51,7 +51,7 @@ const knob = (from: number, props: Partial<RotaryKnobProps> = {}) => (
 
 function TrackVolume() {
   const volume = useStore(scoreStore, (state) => state.model.tracks[0]?.volume ?? 15);
-  const set = (next: number) => scoreStore.apply(setTrackVolume(0, next));
+  const set = (next: number, since: number) => scoreStore.apply(setTrackVolume(0, next), since);
   return (
     <div style={{ width: 300 }}>
       <Slider ariaLabel="Volume" min={0} max={16} step={1} value={volume} onChange={set} />
@@ -95,13 +95,16 @@ describe("slider", () => {
     expect(document.querySelector<HTMLElement>(".slider-thumb")?.style.left).toBe("0%");
   });
 
-  test("one drag of a track's volume is one step of undo", async () => {
+  test("one drag of a track's volume is one step of undo, with a second between any two moves", async () => {
     show(<TrackVolume />);
+    let now = Date.now();
+    const clock = vi.spyOn(Date, "now").mockImplementation(() => (now += 1000));
     await userEvent.dragAndDrop(control, control, {
       sourcePosition: { x: 20, y: 10 },
       targetPosition: { x: 220, y: 10 },
       steps: 40,
     });
+    clock.mockRestore();
     expect(Number(control.element().getAttribute("aria-valuenow"))).toBeGreaterThan(10);
     expect(scoreStore.getState().undoStack).toHaveLength(1);
   });

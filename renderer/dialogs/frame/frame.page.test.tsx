@@ -1,0 +1,143 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { Select } from "../../controls/index.ts";
+import { pressWhileComposing, show } from "../../controls/testing.tsx";
+import { ConfirmDialog, DialogShell, PromptDialog, UnsavedChangesDialog } from "./index.ts";
+
+const answer = vi.fn();
+const onClose = vi.fn();
+beforeEach(() => {
+  answer.mockClear();
+  onClose.mockClear();
+});
+const dialog = (name: string) => page.getByRole("dialog", { name });
+const pressAt = (x: number, y: number) => userEvent.click(document.body, { position: { x, y } });
+
+describe("the frame", () => {
+  test("Escape answers for the topmost dialog only", async () => {
+    const second = vi.fn();
+    const showNext = show(
+      <DialogShell title="Below" onClose={onClose}>
+        <ConfirmDialog title="Above" message="Sure?" onConfirm={answer} onCancel={second} />
+      </DialogShell>,
+    );
+    await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
+    await userEvent.keyboard("{Escape}");
+    expect(second).toHaveBeenCalledOnce();
+    expect(onClose).not.toHaveBeenCalled();
+
+    showNext(
+      <DialogShell title="Below" onClose={onClose}>
+        Alone
+      </DialogShell>,
+    );
+    await userEvent.keyboard("{Escape}");
+    expect(onClose).toHaveBeenCalledOnce();
+  });
+
+  test("Escape in an open list closes the list, and the dialog stays", async () => {
+    show(
+      <DialogShell title="Sound" onClose={onClose}>
+        <Select ariaLabel="Program" options={[{ value: 0, label: "Piano" }]} value={0} onChange={answer} />
+      </DialogShell>,
+    );
+    await page.getByRole("button", { name: "Program" }).click();
+    await expect.element(page.getByRole("option")).toHaveFocus();
+    await userEvent.keyboard("{Escape}");
+    await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+    expect(onClose).not.toHaveBeenCalled();
+  });
+
+  test("a press on the backdrop closes; one that starts in the box does not", async () => {
+    show(
+      <DialogShell title="Sound" onClose={onClose}>
+        Text
+      </DialogShell>,
+    );
+    await userEvent.dragAndDrop(page.getByText("Text"), page.elementLocator(document.body), {
+      targetPosition: { x: 5, y: 5 },
+    });
+    expect(onClose).not.toHaveBeenCalled();
+    await pressAt(5, 5);
+    expect(onClose).toHaveBeenCalledOnce();
+  });
+
+  test("the keyboard stays in the dialog, and is back where it was afterwards", async () => {
+    const editor = <button type="button">Score</button>;
+    const showNext = show(editor);
+    await page.getByRole("button", { name: "Score" }).click();
+    showNext(
+      <>
+        {editor}
+        <DialogShell title="Sound" onClose={onClose} footer={<button type="button">Close</button>}>
+          Text
+        </DialogShell>
+      </>,
+    );
+    await expect.element(dialog("Sound")).toHaveFocus();
+    await userEvent.tab();
+    await userEvent.tab();
+    await expect.element(page.getByRole("button", { name: "Close" })).toHaveFocus();
+    showNext(editor);
+    await expect.element(page.getByRole("button", { name: "Score" })).toHaveFocus();
+  });
+
+  test("help opens the manual without closing anything, also where there is none to open", async () => {
+    const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+    show(
+      <DialogShell title="Sound" onClose={onClose} helpTopic="tuning">
+        Text
+      </DialogShell>,
+    );
+    await page.getByRole("button", { name: "Show in Manual" }).click();
+    expect(warn).toHaveBeenCalledOnce();
+    await expect.element(dialog("Sound")).toBeVisible();
+    warn.mockRestore();
+  });
+});
+
+test.each([
+  ["{Enter}", "save"],
+  ["{Escape}", "cancel"],
+  ["{Tab}{Enter}", "discard"],
+])("unsaved changes: %s means %s", async (keys, meaning) => {
+  show(
+    <UnsavedChangesDialog
+      documentName="Riff"
+      onSave={() => answer("save")}
+      onDiscard={() => answer("discard")}
+      onCancel={() => answer("cancel")}
+    />,
+  );
+  await expect.element(page.getByRole("button", { name: "Save", exact: true })).toHaveFocus();
+  await expect
+    .element(page.getByText("Your changes to “Riff” have not been saved. Save them?"))
+    .toBeVisible();
+  await userEvent.keyboard(keys);
+  await expect.poll(() => answer.mock.calls.flat()).toEqual([meaning]);
+});
+
+describe("prompt", () => {
+  const prompt = <PromptDialog title="Save Preset" onConfirm={answer} onCancel={onClose} />;
+  const input = page.getByRole("textbox", { name: "Save Preset" });
+
+  test.each([
+    ["nothing but spaces is no answer", "   ", []],
+    ["spaces around a name are left out", "  Lead  ", ["Lead"]],
+  ])("%s", async (_, text, confirmed) => {
+    show(prompt);
+    await input.fill(text);
+    expect((page.getByRole("button", { name: "OK" }).element() as HTMLButtonElement).disabled).toBe(
+      confirmed.length === 0,
+    );
+    await userEvent.keyboard("{Enter}");
+    expect(answer.mock.calls.flat()).toEqual(confirmed);
+  });
+
+  test("the Escape of a conversion is not the dialog's", async () => {
+    show(prompt);
+    await expect.element(input).toHaveFocus();
+    pressWhileComposing("Escape");
+    expect(onClose).not.toHaveBeenCalled();
+  });
+});
