@@ -23,8 +23,6 @@ const SIGNS: Readonly<Record<BarLineStyle, SignRule>> = {
   none: { parts: [], mergesWith: [] },
 };
 
-export const NO_BAR_LINE: BarLineSpec = { sign: "none", parts: [], width: 0 };
-
 type RightSignInput = Pick<
   MasterBarContext,
   "barLineRight" | "repeatCount" | "isLast" | "isFreeTime" | "isDoubleBar"
