@@ -1,4 +1,4 @@
-import type { BeatModel } from "@quavrelle/model";
+import { type BeatModel, CRESCENDOS } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
 import { glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
@@ -36,7 +36,7 @@ const plainIf = (isHeld: boolean) => (isHeld ? "" : undefined);
 const known = (word: string | undefined, words: { has(word: string): boolean }) =>
   word !== undefined && words.has(word) ? word : undefined;
 
-const HAIRPINS: ReadonlySet<string> = new Set(["crescendo", "decrescendo"]);
+const HAIRPINS: ReadonlySet<string> = new Set(CRESCENDOS);
 
 interface SpannerRule {
   readonly staves: StaffFilter;
