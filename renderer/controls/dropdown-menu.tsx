@@ -10,7 +10,7 @@ import {
   useListNavigation,
   useTypeahead,
 } from "@floating-ui/react";
-import { useState } from "react";
+import { useCallback, useState } from "react";
 import { stopGridKeys } from "./keys.ts";
 import { type MenuItem, MenuLevel, useMenuRows } from "./menu-level.tsx";
 import { listPlacement } from "./placement.ts";
@@ -41,6 +41,11 @@ export function DropdownMenu({ items, onClose, ariaLabel }: DropdownMenuProps) {
     middleware: listPlacement({ distance: 4, minHeight: 120 }),
     whileElementsMounted: autoUpdate,
   });
+  const { setReference } = refs;
+  const hangOnParent = useCallback(
+    (marker: HTMLElement | null) => setReference(marker?.parentElement ?? null),
+    [setReference],
+  );
   const { getFloatingProps, getItemProps } = useInteractions([
     useDismiss(context),
     useListNavigation(context, {
@@ -56,7 +61,7 @@ export function DropdownMenu({ items, onClose, ariaLabel }: DropdownMenuProps) {
 
   return (
     <FloatingNode id={nodeId}>
-      <span hidden ref={(marker) => refs.setReference(marker?.parentElement ?? null)} />
+      <span hidden ref={hangOnParent} />
       {elements.reference && (
         <FloatingPortal>
           <FloatingFocusManager context={context} modal={false} returnFocus={false} initialFocus={-1}>

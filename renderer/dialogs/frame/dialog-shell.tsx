@@ -38,7 +38,8 @@ export function DialogShell({
   helpTopic,
 }: DialogShellProps) {
   const { refs, context } = useFloating({ open: true });
-  const returnTo = useRef(useFocusBefore());
+  // Read before any control of the dialog takes the focus.
+  const returnTo = useRef(focusedElement());
   useEscape(onClose);
 
   const submitHere: FormEventHandler<HTMLFormElement> = (event) => {
@@ -88,13 +89,9 @@ export function DialogShell({
   );
 }
 
-/** The element that had the focus before this component took it, or null where nothing had it. */
-function useFocusBefore(): HTMLElement | null {
-  const [element] = useState(() => {
-    const active = document.activeElement;
-    return active instanceof HTMLElement && active !== document.body ? active : null;
-  });
-  return element;
+function focusedElement(): HTMLElement | null {
+  const element = document.activeElement;
+  return element instanceof HTMLElement && element !== document.body ? element : null;
 }
 
 /** Scrolls when it is longer than the window allows, and then lies between two lines. */

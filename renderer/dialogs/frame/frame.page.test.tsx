@@ -1,6 +1,7 @@
+import { useState } from "react";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { Select } from "../../controls/index.ts";
+import { ContextMenu, Select } from "../../controls/index.ts";
 import { pressWhileComposing, show } from "../../controls/testing.tsx";
 import { ConfirmDialog, DialogShell, PromptDialog, UnsavedChangesDialog } from "./index.ts";
 
@@ -10,6 +11,30 @@ beforeEach(() => {
   answer.mockClear();
   onClose.mockClear();
 });
+function DeleteByMenu() {
+  const [shown, setShown] = useState<"menu" | "question" | null>(null);
+  const item = { key: "delete", label: "Delete", onSelect: () => setShown("question") };
+  return (
+    <>
+      <button
+        type="button"
+        onContextMenu={(event) => {
+          event.preventDefault();
+          setShown("menu");
+        }}
+      >
+        Score
+      </button>
+      {shown === "menu" && (
+        <ContextMenu x={50} y={50} ariaLabel="Score" items={[item]} onClose={() => setShown(null)} />
+      )}
+      {shown === "question" && (
+        <ConfirmDialog title="Delete" message="Sure?" onConfirm={answer} onCancel={onClose} />
+      )}
+    </>
+  );
+}
+
 const dialog = (name: string) => page.getByRole("dialog", { name });
 const pressAt = (x: number, y: number) => userEvent.click(document.body, { position: { x, y } });
 
@@ -80,6 +105,17 @@ describe("the frame", () => {
     await expect.element(page.getByRole("button", { name: "Close" })).toHaveFocus();
     showNext(editor);
     await expect.element(page.getByRole("button", { name: "Score" })).toHaveFocus();
+  });
+
+  test("a dialog that a menu opens has the focus", async () => {
+    show(<DeleteByMenu />);
+    await page.getByRole("button", { name: "Score" }).click();
+    await userEvent.click(page.getByRole("button", { name: "Score" }), { button: "right" });
+    await page.getByRole("menuitem", { name: "Delete" }).click();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
+    await userEvent.keyboard("{Enter}");
+    expect(answer).toHaveBeenCalledOnce();
   });
 
   test("help opens the manual without closing anything, also where there is none to open", async () => {
