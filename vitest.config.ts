@@ -20,6 +20,21 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        // Named ahead: what Vite only finds while tests run makes it load the page again under them.
+        optimizeDeps: {
+          include: [
+            "@floating-ui/react",
+            "axe-core",
+            "fast-check",
+            "react",
+            "react-dom",
+            "react-dom/client",
+            "react/jsx-dev-runtime",
+            "react/jsx-runtime",
+            "zustand",
+            "zustand/vanilla",
+          ],
+        },
         test: {
           name: "page",
           include: ["**/*.page.test.{ts,tsx}"],
