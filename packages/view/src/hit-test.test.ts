@@ -56,15 +56,18 @@ test("staves without strings have none", () =>
   expect(resolveString({ ...strings, kind: "standard" }, 100)).toBe(0));
 
 test("clicks beside and between systems find the nearest beat", () => {
-  const [first, second] = document.hitIndex.systems;
+  const [first] = document.hitIndex.systems;
   const lastBar = first!.bars.at(-1)!;
   expect(nearestHitTest(document, 9999, first!.top + 1, {})).toMatchObject({
     barIndex: lastBar.barIndex,
     beatIndex: 4,
   });
-  const between = (first!.bottom + second!.top) / 2;
-  expect(nearestSystem([first!, second!], between)).toBe(first);
   expect(nearestHitTest(document, 0, -500, {})).toMatchObject({ barIndex: 0, beatIndex: 0 });
+});
+
+test("half-way between two systems the upper one is nearest", () => {
+  const systems = [0, 30].map((top) => ({ top, bottom: top + 10, staves: [], bars: [] }));
+  expect([-5, 20, 21, 99].map((y) => nearestSystem(systems, y)?.top)).toEqual([0, 0, 30, 30]);
 });
 
 test("an empty voice is a place of its own", () => {

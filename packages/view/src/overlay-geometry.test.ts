@@ -54,7 +54,7 @@ test("system breaks are marked at the end of the bar before them", () => {
     expect.objectContaining({ x: document.hitIndex.systems[0]!.bars[1]!.end, w: 0 }),
   ]);
   expect(systemDocumentRect(document, 3)).toMatchObject({ x: 0, y: second!.y, height: second!.height });
-  expect(isInsideScoreContent(document, first!.y + 1)).toBe(true);
+  expect(isInsideScoreContent(document, first!.originY + 1)).toBe(true);
   expect(isInsideScoreContent(document, second!.y + second!.height + 1)).toBe(false);
 });
 

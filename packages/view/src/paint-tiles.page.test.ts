@@ -58,24 +58,29 @@ function alphasOf(context: CanvasRenderingContext2D): Uint8Array {
   return Uint8Array.from({ length: width * height }, (_, pixel) => data[pixel * 4 + 3]!);
 }
 
-test.each(RATIOS)("at pixel ratio %d tiles join without a seam and keep lines sharp", (ratio) => {
-  const role = "main";
-  const primitives: Primitive[] = [
-    { kind: "rect", role, x: 0, y: 0, width: 50, height: 600, filled: true, thickness: 0 },
-    { kind: "rect", role, x: 0, y: 100, width: WIDTH, height: 1 / ratio, filled: true, thickness: 0 },
-  ];
+/** A document of one system, 600 pixels high, that starts between two pixels. */
+function oneSystem(primitives: readonly Primitive[]): PaintableDocument {
   const y = 14.4;
-  const score: PaintableDocument = {
+  const end = primitives.length;
+  return {
     documentSize: { width: WIDTH, height: 700 },
-    systems: [{ y, height: 600, originY: y, firstBar: 0, lastBar: 0, begin: 0, end: 2, contentKey: "a" }],
+    systems: [{ y, height: 600, originY: y, firstBar: 0, lastBar: 0, begin: 0, end, contentKey: "a" }],
     pages: [],
     primitives: createPrimitiveList([primitives]),
     palette: [],
   };
+}
+
+test.each(RATIOS)("at pixel ratio %d tiles join without a seam and keep lines sharp", (ratio) => {
+  const role = "main";
+  const score = oneSystem([
+    { kind: "rect", role, x: 0, y: 0, width: 50, height: 600, filled: true, thickness: 0 },
+    { kind: "rect", role, x: 0, y: 100, width: WIDTH, height: 1 / ratio, filled: true, thickness: 0 },
+  ]);
   const { target } = paint(score, ratio, 3.3);
   const alphas = alphasOf(target);
   const alpha = (x: number, y: number) => alphas[y * target.canvas.width + Math.round(x)]!;
-  const top = Math.round((y - 3.3) * ratio);
+  const top = Math.round((14.4 - 3.3) * ratio);
   const column = [...Array(Math.floor(600 * ratio)).keys()].map((row) => alpha(25, top + row));
   expect(new Set(column)).toEqual(new Set([255]));
 
@@ -102,14 +107,15 @@ test.each(RATIOS)("at pixel ratio %d a score looks the same with and without til
   expect(differences.reduce((a, b) => Math.max(a, b))).toBeLessThan(100);
 });
 
-test.each(RATIOS)("at pixel ratio %d all staff lines are equally strong", (ratio) => {
-  const { document: score } = engrave(song("rw | rw"), defaultEngraveOptions({ width: WIDTH, scale: 1.2 }));
-  const alphas = alphasOf(paint(score, ratio, 0.4).target);
-  const width = Math.floor(WIDTH * ratio);
-  const x = Math.round((score.hitIndex.systems[0]!.bars[0]!.end - 6) * ratio);
-  const column = alphas.filter((_, pixel) => pixel % width === x);
+test.each(RATIOS)("at pixel ratio %d all staff lines are equally strong, those on the edges too", (ratio) => {
+  const heights = [0, 7.2, 14.4, 21.6, 28.8, 585.6, 592.8, 600];
+  const line = { kind: "line", role: "staffLine", x: 0, x2: WIDTH, thickness: 0.94 } as const;
+  const score = oneSystem(heights.map((y) => ({ ...line, y, y2: y })));
+  const { target } = paint(score, ratio, 0.4);
+  const column = alphasOf(target).filter((_, pixel) => pixel % target.canvas.width === 100);
   expect(new Set(column)).toEqual(new Set([0, 255]));
-  expect(column.filter((alpha) => alpha === 255).length % 11).toBe(0);
+  const strength = Math.round(0.94 * ratio);
+  expect(column.filter((alpha) => alpha === 255)).toHaveLength(strength * heights.length);
 });
 
 test("only what is missing is drawn, and a tile of another size is missing", () => {
