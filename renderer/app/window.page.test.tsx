@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
 import { scoreStore } from "../editing/index.ts";
+import { restoreRecovery } from "./documents/index.ts";
 import { showDocument } from "./documents/show-document.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
 import { askToDeleteTrack } from "./tracks.ts";
@@ -71,6 +72,10 @@ test("a crash of the drawing loses nothing and keeps nobody", async () => {
   await vi.waitFor(() => expect(windowStore.getState().recoveries).toHaveLength(1));
   expect(scoreStore.getState()).toMatchObject({ dirty: false, filePath: null });
   expect(windowStore.getState().isStartScreen).toBe(true);
+
+  await act(() => restoreRecovery());
+  expect(scoreStore.getState()).toMatchObject({ dirty: true, model: { title: "precious" } });
+  expect(windowStore.getState()).toMatchObject({ isStartScreen: false, recoveries: null });
 });
 
 describe("a choice in the score's menu is carried out", () => {

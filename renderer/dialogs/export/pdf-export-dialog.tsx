@@ -53,7 +53,14 @@ export function PdfExportDialog({
           <button type="button" className="btn" disabled={isBusy} onClick={() => onPrint(options())}>
             {t("dialog.pdf.print")}
           </button>
-          <button type="button" className="btn-primary" disabled={isBusy} onClick={() => onExport(options())}>
+          <button
+            type="button"
+            className="btn-primary"
+            // biome-ignore lint/a11y/noAutofocus: Enter gives the natural answer
+            autoFocus
+            disabled={isBusy}
+            onClick={() => onExport(options())}
+          >
             {t("dialog.pdf.export")}
           </button>
         </>
@@ -130,6 +137,6 @@ export function PdfExportDialog({
 const Row = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="setting">
     <div>{label}</div>
-    {children}
+    <div>{children}</div>
   </div>
 );
