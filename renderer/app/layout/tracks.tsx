@@ -47,7 +47,7 @@ export function Tracks() {
       onMoveTrack={(index, delta) => moveTrackBy(index, delta < 0 ? -1 : 1)}
       onReorderTrack={(from, to) => scoreStore.apply(moveTrackTo(from, to))}
       onOpenTrackProps={openTrackProperties}
-      onSetTrackVolume={(index, volume) => scoreStore.apply(setTrackVolume(index, volume))}
+      onSetTrackVolume={(index, volume, since) => scoreStore.apply(setTrackVolume(index, volume), since)}
       onPreviewTrackVolume={() => {}}
       audioSection={null}
     />
