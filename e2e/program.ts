@@ -66,6 +66,24 @@ export const isRunning = (id: number): boolean => {
   }
 };
 
+/** Finds the window of the program that runs on this folder. */
+export const attach = async (dataDirectory: string) => {
+  const portFile = join(dataDirectory, "browser", "DevToolsActivePort");
+  const port = await eventually("the browser's port", () => readFileSync(portFile, "utf8").split("\n")[0]);
+  const attached = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const frame = await eventually("the window", () =>
+    attached
+      .contexts()[0]!
+      .pages()
+      .find((page) => page.url().includes("/__shell/window/")),
+  );
+  // The shell answers the browser's questions; without a listener they would be answered here.
+  frame.on("dialog", () => {});
+  const document = await eventually("the document", () => frame.frame({ url: /index\.html$/ }));
+  await document.waitForLoadState();
+  return { attached, frame, document };
+};
+
 export const startProgram = async ({
   args = [],
   env = {},
@@ -102,22 +120,11 @@ export const startProgram = async ({
       output += text;
     });
 
-  const port = await eventually("the browser's port", () => {
+  await eventually("the browser's port", () => {
     if (child.exitCode !== null) throw new Error(`The program has ended:\n${output}`);
-    return existsSync(portFile) && readFileSync(portFile, "utf8").split("\n")[0];
+    return existsSync(portFile);
   });
-  const attached = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const frame = await eventually("the window", () =>
-    attached
-      .contexts()[0]!
-      .pages()
-      .find((page) => page.url().includes("/__shell/window/")),
-  );
-  // The shell answers the browser's questions; without a listener they would be answered here.
-  frame.on("dialog", () => {});
-  const document = await eventually("the document", () => frame.frame({ url: /index\.html$/ }));
-  await document.waitForLoadState();
-
+  const { attached, frame, document } = await attach(dataDirectory);
   const browserId = await browserIdOf(attached);
 
   return {

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
-import { eventually, isRunning, type Program, type StartOptions, startProgram } from "./program.ts";
+import { attach, eventually, isRunning, type Program, type StartOptions, startProgram } from "./program.ts";
 
 const programs: Program[] = [];
 const start = async (options?: StartOptions) => {
@@ -52,4 +52,19 @@ test("the program does not outlive its browser", async () => {
   const program = await start();
   process.kill(program.browserId, "SIGKILL");
   expect(await program.ended).toBe(1);
+});
+
+test("a crashed page is loaded again, with its way to the program", async () => {
+  const { frame, document, dataDirectory } = await start();
+  await document.evaluate(() => Object.assign(window, { isOld: true }));
+  const session = await frame.context().newCDPSession(frame);
+  session.send("Page.crash").catch(() => {});
+  await frame.waitForEvent("crash");
+  const next = await attach(dataDirectory);
+  const [isOld, recent] = await next.document.evaluate(async () => [
+    "isOld" in window,
+    await quavrelle!.recent.list(),
+  ]);
+  expect([isOld, recent]).toEqual([false, []]);
+  await next.attached.close();
 });

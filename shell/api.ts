@@ -241,7 +241,6 @@ export interface PrintJob {
   title: string;
   pdf: Uint8Array;
   pageSize: "A4" | "Letter";
-  landscape: boolean;
 }
 
 export interface HiddenPage {

@@ -13,13 +13,13 @@ export const createDialogs = (windows: Windows): Dialogs => {
     },
     saveFile: async (window, { defaultPath, filters }) => {
       const place = await splitDefaultPath(defaultPath);
-      const path = await own(window)?.ask("save", { ...place, filters });
+      const path = await own(window)?.frame.ask("save", { ...place, filters });
       return path ? { path } : null;
     },
     message: async ({ detail = "", ...rest }) => {
       const front = windows.front();
       const window = front ?? (await windows.open({ width: 460, height: 220 }, { isBare: true }));
-      const answer = await window.ask("message", { ...rest, detail });
+      const answer = await window.frame.ask("message", { ...rest, detail });
       if (!front) window.destroy();
       return answer ?? rest.closeButton;
     },

@@ -103,11 +103,11 @@ export const createShell = (options: ShellOptions): Shell => {
     },
     setMenu: (items) => {
       menu = buildMenu(items, programEnd.quit);
-      for (const window of windows.all()) window.tell("menu", menu.items);
+      for (const window of windows.all()) window.frame.tell("menu", menu.items);
     },
     setTexts: (changed) => {
       texts = { ...shellTexts, ...changed };
-      for (const window of windows.all()) window.tell("texts", texts);
+      for (const window of windows.all()) window.frame.tell("texts", texts);
     },
     setPermissions: async (decide) => {
       decidePermission = decide;

@@ -1,18 +1,18 @@
-import { randomBytes } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
-import type { Protocol } from "devtools-protocol";
 import type { EditCommandName, PrintJob, Rect, ShellWindow, WindowEvents, WindowOptions } from "../api.ts";
-import type { FrameAnswers, FrameNotices, FrameQuestions, FrameState } from "../frame/contract.ts";
+import type { FrameAnswers, FrameState } from "../frame/contract.ts";
 import { printPdf } from "../system/printer.ts";
 import type { Browser } from "./browser.ts";
 import type { Session } from "./cdp.ts";
 import { forwardConsole } from "./console.ts";
 import { Emitter } from "./emitter.ts";
-import { ORIGIN, privateUrl, publicUrl } from "./origin.ts";
-import { connectPage, type PageMessage } from "./page/connect.ts";
-import { guardPage } from "./page/guard.ts";
-import { type OutgoingBytes, PageEnd, type PageHandlers } from "./page-end.ts";
+import { FrameLink } from "./frame-link.ts";
+import { connectPages } from "./loaded-pages.ts";
+import { privateUrl, publicUrl } from "./origin.ts";
+import type { OutgoingBytes, PageEnd, PageHandlers } from "./page-end.ts";
 import { Placement } from "./placement.ts";
+
+const CRASH_PAUSE_MS = 10_000;
 
 /** What a window needs of the program around it. */
 export interface WindowSurroundings {
@@ -41,18 +41,14 @@ export class ChromiumWindow implements ShellWindow {
   readonly #surroundings: WindowSurroundings;
   readonly #placement: Placement;
   readonly #events = new Emitter<WindowEvents>();
-  /** Names the browser's binding; no page can guess it. */
-  readonly #key = `_${randomBytes(12).toString("hex")}`;
-  /** The loaded pages by their script contexts. */
-  readonly #pages = new Map<number, PageEnd>();
-  #frame: PageEnd | undefined;
+  readonly frame = new FrameLink();
   #document: PageEnd | undefined;
-  readonly #questions = new Map<number, (answer: unknown) => void>();
-  #nextQuestion = 1;
   #session!: Session;
+  #pages: { end(): void } | undefined;
   #url: string | null = null;
   #focused = true;
   #destroyed = false;
+  #lastCrash = 0;
   #reportStart!: () => void;
   /** Resolves when the frame stands, or the window has gone before. */
   readonly started = new Promise<void>((resolve) => {
@@ -78,11 +74,6 @@ export class ChromiumWindow implements ShellWindow {
   async prepare(): Promise<void> {
     const session = await this.#surroundings.browser.attach(this.targetId);
     this.#session = session;
-    session.on("Runtime.bindingCalled", (event) => this.#receive(event));
-    session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
-      this.#pages.get(executionContextId)?.end();
-      this.#pages.delete(executionContextId);
-    });
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type !== "beforeunload") return;
       this.#try("Page.handleJavaScriptDialog", { accept: false });
@@ -92,22 +83,28 @@ export class ChromiumWindow implements ShellWindow {
     session.on("Page.loadEventFired", () =>
       this.#try("Runtime.evaluate", { expression: "0", userGesture: true }),
     );
-    session.on("Inspector.targetCrashed", () => this.#try("Page.reload"));
+    session.on("Inspector.targetCrashed", () => {
+      // A page that crashes again at once would do so for ever.
+      if (Date.now() - this.#lastCrash > CRASH_PAUSE_MS) this.#try("Page.reload");
+      this.#lastCrash = Date.now();
+    });
 
-    const { bridgeScript, pageArguments = [] } = this.#options;
-    const connecting = { key: this.#key, origin: ORIGIN, arguments: pageArguments };
-    const scripts = [
-      `(${connectPage})(${JSON.stringify(connecting)}, ${bridgeScript ?? "null"})`,
-      `(${guardPage})(${JSON.stringify(ORIGIN)})`,
-    ];
-    await Promise.all([
-      session.send("Page.enable"),
+    const { outgoing } = this.#surroundings;
+    const [pages] = await Promise.all([
+      connectPages(session, {
+        ...this.#options,
+        outgoing,
+        handlers: { frame: this.#frameHandlers, document: this.#documentHandlers },
+        loaded: (role, page) => {
+          if (role === "frame") this.frame.connect(page);
+          else this.#document = page;
+        },
+      }),
       session.send("Inspector.enable"),
-      session.send("Runtime.addBinding", { name: this.#key }),
       forwardConsole(session, (level, text) => this.#events.emit("console", level, text)),
-      ...scripts.map((source) => session.send("Page.addScriptToEvaluateOnNewDocument", { source })),
       this.#placement.start(this.targetId),
     ]);
+    this.#pages = pages;
   }
 
   isDestroyed = () => this.#destroyed;
@@ -122,29 +119,11 @@ export class ChromiumWindow implements ShellWindow {
 
   async load(url: string): Promise<void> {
     this.#url = privateUrl(url);
-    await this.ask("load", this.#url);
+    await this.frame.ask("load", this.#url);
   }
 
   send(channel: string, payload?: unknown): void {
     this.#document?.push(channel, payload);
-  }
-
-  /** Tells the frame. */
-  tell<N extends keyof FrameNotices>(name: N, value: FrameNotices[N]): void {
-    this.#frame?.push(name, value);
-  }
-
-  /** Asks the frame, which may ask the user. Gives null when the window goes away meanwhile. */
-  ask<Q extends keyof FrameQuestions>(
-    name: Q,
-    question: FrameQuestions[Q]["question"],
-  ): Promise<FrameQuestions[Q]["answer"] | null> {
-    return new Promise((resolve) => {
-      if (this.#destroyed) return resolve(null);
-      const id = this.#nextQuestion++;
-      this.#questions.set(id, resolve as (answer: unknown) => void);
-      this.#frame?.push("ask", { id, name, question });
-    });
   }
 
   async focus(): Promise<void> {
@@ -176,7 +155,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   setTitle(title: string): void {
-    this.tell("title", title);
+    this.frame.tell("title", title);
   }
 
   /** The browser's windows have no such mark. */
@@ -184,9 +163,9 @@ export class ChromiumWindow implements ShellWindow {
 
   async centreContent(width: number, height: number): Promise<Rect> {
     const nowhere = { x: 0, y: 0, width, height, pageHeight: height };
-    const before = (await this.ask("area", null)) ?? nowhere;
+    const before = (await this.frame.ask("area", null)) ?? nowhere;
     await this.#placement.centreContent(width, height, before.pageHeight - before.height);
-    const { pageHeight: _, ...area } = (await this.ask("area", null)) ?? nowhere;
+    const { pageHeight: _, ...area } = (await this.frame.ask("area", null)) ?? nowhere;
     return area;
   }
 
@@ -195,7 +174,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   print(job: PrintJob): Promise<{ ok: boolean; reason?: string }> {
-    return printPdf(job, (question) => this.ask("print", question));
+    return printPdf(job, (question) => this.frame.ask("print", question));
   }
 
   /** The path of a file that the user chooses in the system's own dialog. */
@@ -222,8 +201,8 @@ export class ChromiumWindow implements ShellWindow {
     if (this.#destroyed) return;
     this.#destroyed = true;
     this.#placement.end();
-    for (const page of this.#pages.values()) page.end();
-    for (const resolve of this.#questions.values()) resolve(null);
+    this.#pages?.end();
+    this.frame.end();
     this.#reportStart();
     this.#events.emit("closed");
   }
@@ -231,23 +210,6 @@ export class ChromiumWindow implements ShellWindow {
   /** For what can fail only because the window has just gone. */
   #try(...call: Parameters<Session["send"]>): void {
     this.#session.send(...call).catch(() => {});
-  }
-
-  #receive({ name, payload, executionContextId: context }: Protocol.Runtime.BindingCalledEvent): void {
-    if (name !== this.#key) return;
-    const known = this.#pages.get(context);
-    if (known) {
-      known.receive(payload);
-      return;
-    }
-    const [, role] = JSON.parse(payload) as Extract<PageMessage, ["hello", unknown]>;
-    const isFrame = role === "frame";
-    const { outgoing } = this.#surroundings;
-    const handlers = isFrame ? this.#frameHandlers : this.#documentHandlers;
-    const page = new PageEnd(this.#session, context, this.#key, outgoing, handlers);
-    this.#pages.set(context, page);
-    if (isFrame) this.#frame = page;
-    else this.#document = page;
   }
 
   readonly #documentHandlers: PageHandlers = {
@@ -272,12 +234,9 @@ export class ChromiumWindow implements ShellWindow {
         case "ready":
           this.#reportStart();
           break;
-        case "answer": {
-          const { id, answer } = payload as { id: number; answer: unknown };
-          this.#questions.get(id)?.(answer);
-          this.#questions.delete(id);
+        case "answer":
+          this.frame.receiveAnswer(payload as { id: number; answer: unknown });
           break;
-        }
         case "click":
           this.#surroundings.clickMenuItem(payload as number);
           break;

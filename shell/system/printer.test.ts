@@ -20,7 +20,6 @@ const job = {
   title: "Scarlet & Engine",
   pdf: new TextEncoder().encode("%PDF-1.4"),
   pageSize: "Letter",
-  landscape: true,
 } as const;
 
 test("the pages go to the chosen printer", async () => {
