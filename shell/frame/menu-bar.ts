@@ -17,15 +17,21 @@ const logo =
 
 const isMac = /mac/i.test(navigator.platform);
 
-/** The digit keys give other characters with Shift or Alt, so their place on the keyboard counts as well. */
-const matches = (event: KeyboardEvent, { ctrl, shift, alt, meta, key }: Accelerator) =>
-  event.ctrlKey === ctrl &&
-  event.altKey === alt &&
-  event.metaKey === meta &&
-  (event.shiftKey === shift || !/[a-z0-9]/.test(key)) &&
-  (event.key.toLowerCase() === key ||
-    event.code === `Digit${key}` ||
-    event.code === `Key${key.toUpperCase()}`);
+/**
+ * Whether the key is meant, on any keyboard: digits may need Shift or write other characters, Cyrillic keys
+ * write no Latin letters, and plus stands where others have the equals sign.
+ */
+const matches = (event: KeyboardEvent, { ctrl, shift, alt, meta, key }: Accelerator) => {
+  const written = event.key === "+" ? "=" : event.key.toLowerCase();
+  const place = /^[a-z]$/.test(written) ? null : event.code;
+  return (
+    event.ctrlKey === ctrl &&
+    event.altKey === alt &&
+    event.metaKey === meta &&
+    (event.shiftKey === shift || !/^[a-z]/.test(key)) &&
+    (written === key || place === `Digit${key}` || place === `Key${key.toUpperCase()}`)
+  );
+};
 
 /**
  * The menu bar. It never takes the keyboard's focus, so that Edit > Paste finds the field that had it;

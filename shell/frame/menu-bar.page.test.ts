@@ -1,0 +1,74 @@
+import { afterEach, expect, test } from "vitest";
+import type { FrameMenuItem } from "./contract.ts";
+import { createMenuBar } from "./menu-bar.ts";
+
+const accelerator = { ctrl: true, shift: false, alt: false, meta: false };
+const item = (id: number, label: string, key?: string): FrameMenuItem => ({
+  ...{ kind: "item", id, label, keys: null },
+  accelerator: key ? { ...accelerator, key } : null,
+});
+const menu: FrameMenuItem[] = [
+  { kind: "submenu", label: "File", items: [item(1, "New"), { kind: "separator" }, item(2, "Quit")] },
+  {
+    kind: "submenu",
+    label: "Note",
+    items: [
+      { kind: "submenu", label: "Value", items: [item(3, "Whole"), item(4, "Half")] },
+      item(5, "Dot"),
+      item(6, "Loop", "l"),
+      item(7, "Zoom", "="),
+    ],
+  },
+];
+
+afterEach(() => document.body.replaceChildren());
+
+const start = () => {
+  const clicked: number[] = [];
+  const bar = createMenuBar((id) => clicked.push(id));
+  bar.set(menu);
+  document.body.append(...bar.elements);
+  const press = (key: string, more: KeyboardEventInit = {}) =>
+    bar.handleKey(new KeyboardEvent("keydown", { key, ...more }));
+  return { clicked, press, bar };
+};
+
+test.each([
+  ["the first item", "F10 ArrowDown Enter", [1]],
+  ["past the line", "F10 ArrowDown ArrowDown Enter", [2]],
+  ["up to the last one", "F10 ArrowDown ArrowUp Enter", [2]],
+  ["the next menu's submenu", "F10 ArrowDown ArrowRight ArrowDown ArrowRight ArrowDown Enter", [4]],
+  ["out of a submenu again", "F10 ArrowRight ArrowDown ArrowRight ArrowLeft ArrowDown Enter", [5]],
+  ["by letter", "F10 n ArrowDown d Enter", [5]],
+  ["away", "F10 ArrowDown Escape Escape Enter", []],
+])("keys lead to %s", (_, keys, expected) => {
+  const { clicked, press } = start();
+  for (const key of keys.split(" ")) press(key);
+  expect(clicked).toEqual(expected);
+  expect(document.querySelector(".dropdown-menu")).toBeNull();
+});
+
+test("only the menu's own keys are taken from the page", () => {
+  const { clicked, press } = start();
+  const ctrl = { ctrlKey: true };
+  const taken = [
+    press("l", ctrl),
+    press("д", { ...ctrl, code: "KeyL" }),
+    press("+", { ...ctrl, shiftKey: true }),
+    press("l"),
+    press("l", { ...ctrl, shiftKey: true }),
+    press("n", ctrl),
+  ];
+  expect(taken).toEqual([true, true, true, false, false, false]);
+  expect(clicked).toEqual([6, 6, 7]);
+});
+
+test("a tap on Alt opens the bar, Alt with another key does not", () => {
+  const { press, bar } = start();
+  const release = () => bar.handleKey(new KeyboardEvent("keyup", { key: "Alt" }));
+  press("Alt", { altKey: true });
+  press("1", { altKey: true });
+  expect(release()).toBe(false);
+  press("Alt", { altKey: true });
+  expect(release()).toBe(true);
+});
