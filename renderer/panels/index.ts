@@ -1,7 +1,8 @@
-export { nextBarFillIssue, prevBarFillIssue } from "./bar-fill-navigation.ts";
-export { BottomPanel, type BottomPanelProps } from "./bottom-panel.tsx";
-export { InputPalette, type InputPaletteProps, type NoteCapture } from "./input-palette.tsx";
-export { describeIssue, formatIssueLocation } from "./issue-texts.ts";
-export { LeftPanel, type LeftPanelProps } from "./left-panel.tsx";
+export { InputPalette, type InputPaletteProps, type NoteCapture } from "./palette/input-palette.tsx";
 export { PlayerControls, type PlayerControlsProps } from "./player-controls.tsx";
 export { type CaptureStatus, StatusBar, type StatusBarProps } from "./status-bar.tsx";
+export { LeftPanel, type LeftPanelProps } from "./tracks/left-panel.tsx";
+export { trackColor, trackColorVar, trackLabel } from "./tracks/track-texts.ts";
+export { nextBarFillIssue, prevBarFillIssue } from "./warnings/bar-fill-navigation.ts";
+export { BottomPanel, type BottomPanelProps } from "./warnings/bottom-panel.tsx";
+export { describeIssue, formatIssueLocation } from "./warnings/issue-texts.ts";

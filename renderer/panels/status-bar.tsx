@@ -1,3 +1,10 @@
+import { isCollapsed, isStringsTrack, normalizeRange, scanBarFill } from "@quavrelle/model";
+import { useStore } from "zustand";
+import { Tooltip } from "../controls/index.ts";
+import { scoreStore } from "../editing/index.ts";
+import { useT } from "../i18n/index.ts";
+import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning } from "../icons/index.ts";
+
 /** What entering notes by playing them has to say. */
 export interface CaptureStatus {
   readonly text: string;
@@ -17,6 +24,99 @@ export interface StatusBarProps {
 }
 
 /** The footer: where the cursor stands, and what needs attention. */
-export function StatusBar(_: StatusBarProps) {
-  return null;
+export function StatusBar({ onShowWarnings, unsupportedCount, kernelFault, captureStatus }: StatusBarProps) {
+  const { t } = useT();
+  const importWarnings = useStore(scoreStore, (state) => state.importWarnings);
+  const barFillIssues = useStore(scoreStore, (state) => scanBarFill(state.model));
+  const counts = [
+    { key: "panel.status.warnings", count: importWarnings.length },
+    { key: "panel.status.barFill", count: barFillIssues.length },
+    { key: "panel.status.unsupported", count: unsupportedCount },
+  ] as const;
+  return (
+    <footer className="statusbar">
+      <CursorPlace />
+      <SelectedRange />
+      <span className="push" />
+      {captureStatus && <Capture status={captureStatus} />}
+      {counts.map(
+        ({ key, count }) =>
+          count > 0 && (
+            <button key={key} type="button" onClick={onShowWarnings}>
+              <IconWarning size={12} />
+              {t(key, { count })}
+            </button>
+          ),
+      )}
+      <EngineLamp fault={kernelFault} />
+    </footer>
+  );
+}
+
+function CursorPlace() {
+  const { t } = useT();
+  const focus = useStore(scoreStore, (state) => state.selection.focus);
+  const track = useStore(scoreStore, (state) => state.model.tracks[focus.trackIndex]);
+  const place = {
+    track: focus.trackIndex + 1,
+    name: track?.name ?? "",
+    bar: focus.barIndex + 1,
+    beat: focus.beatIndex + 1,
+  };
+  const text =
+    track && isStringsTrack(track)
+      ? t("panel.status.positionString", { ...place, string: focus.string })
+      : t("panel.status.position", place);
+  const voice =
+    focus.voiceIndex > 0 ? ` ${t("panel.status.voiceSuffix", { voice: focus.voiceIndex + 1 })}` : "";
+  return (
+    <span className="place num" title={text + voice}>
+      {text + voice}
+    </span>
+  );
+}
+
+function SelectedRange() {
+  const { t } = useT();
+  const selection = useStore(scoreStore, (state) => state.selection);
+  if (isCollapsed(selection)) return null;
+  const range = normalizeRange(selection);
+  return (
+    <span className="num">
+      {t("panel.status.selection", {
+        startBar: range.startBarIndex + 1,
+        startBeat: range.startBeatIndex + 1,
+        endBar: range.endBarIndex + 1,
+        endBeat: range.endBeatIndex + 1,
+      })}
+    </span>
+  );
+}
+
+function Capture({ status }: { status: CaptureStatus }) {
+  const { t } = useT();
+  return (
+    <Tooltip label={status.detail} describeOnly>
+      <span role="status" className={status.isRejected ? "capture is-rejected" : "capture"}>
+        <span role="img" aria-label={t("panel.capture.toggle")}>
+          <IconAudioNoteInput size={12} />
+        </span>
+        {status.text}
+      </span>
+    </Tooltip>
+  );
+}
+
+/** Whether the audio engine can make its strings and drums sound. */
+function EngineLamp({ fault }: { fault: string | null }) {
+  const { t } = useT();
+  const failure = fault === null ? "" : t("panel.status.thrumwellKernelFault", { detail: fault });
+  return (
+    <Tooltip label={failure}>
+      <span className="engine" role="img" aria-label={failure || t("panel.status.thrumwellOn")}>
+        <IconThrumwellWordmark height={11} />
+        <i className={failure ? "lamp is-fault" : "lamp is-on"} />
+      </span>
+    </Tooltip>
+  );
 }

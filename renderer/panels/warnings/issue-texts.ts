@@ -1,5 +1,20 @@
+import type { UnsupportedCode } from "@quavrelle/engrave";
 import type { MessageKey, Translator } from "@quavrelle/i18n";
-import type { IssueLocation, ValidationIssue } from "@quavrelle/model";
+import type { ConversionWarning, IssueLocation, IssueParams, ValidationIssue } from "@quavrelle/model";
+
+/** The message of a code. One that has none comes back as its key. */
+const lookup = ({ t }: Translator, namespace: string, code: string, params?: IssueParams): string =>
+  t(`${namespace}.${code}` as MessageKey, params);
+
+export const translateWarning = (translator: Translator, { code, params }: ConversionWarning): string =>
+  lookup(translator, "warning", code, params);
+
+export const translateIssue = (translator: Translator, { code, params }: ValidationIssue): string =>
+  lookup(translator, "validation", code, params);
+
+/** What of the score is not drawn. */
+export const translateUnsupported = ({ t }: Translator, code: UnsupportedCode): string =>
+  t(`unsupported.${code}`);
 
 /** A place in the song as the user counts it; empty when nothing is known of it. */
 export function formatIssueLocation({ t, format }: Translator, location: IssueLocation | undefined): string {
@@ -17,7 +32,7 @@ export function formatIssueLocation({ t, format }: Translator, location: IssueLo
 
 /** An issue as a sentence for the user, with its place in front where that is known. */
 export function describeIssue(translator: Translator, issue: ValidationIssue): string {
-  const message = translator.t(`validation.${issue.code}` as MessageKey, issue.params);
+  const message = translateIssue(translator, issue);
   const location = formatIssueLocation(translator, issue.location);
   return location ? translator.t("validation.at", { location, message }) : message;
 }
