@@ -58,8 +58,7 @@ export function useTabView(
     if (isSameDocument && last.song === song && sameTabsEngraveSettings(last.settings, settings)) return;
     shown.current = { view, song, documentInstance, settings };
 
-    view.setModel(song, settings);
-    if (!isSameDocument) view.container.scrollTo({ top: 0, left: 0, behavior: "instant" });
+    view.setModel(song, settings, !isSameDocument);
     logUnsupported(view.unsupported);
     console.info("[tabs] renderFinished: score render complete");
   }, [view, song, documentInstance, visibleTracks, displayScale, layoutMode]);

@@ -109,6 +109,19 @@ test("the reading position holds while the music above it grows", async () => {
   expect(view.container.scrollTop).toBeGreaterThan(scrollTop);
 });
 
+test("another document starts at its top, also when it comes while the view is hidden", async () => {
+  show(bars(300));
+  for (const display of ["", "none"]) {
+    view.container.scrollTop = 900;
+    await frame();
+    host.style.display = display;
+    view.setModel(bars(200), {}, true);
+    host.style.display = "";
+    await frame();
+    expect(view.container.scrollTop).toBe(0);
+  }
+});
+
 test("who reads the title keeps seeing it", () => {
   show(bars(40));
   view.setModel({ ...bars(40), title: "A title" });

@@ -70,6 +70,7 @@ export class TabView {
   #engraved: EngraveResult | null = null;
   /** The viewport width that the song was last engraved for; null while a change still waits for a width. */
   #engravedWidth: number | null = null;
+  #startsAtTop = false;
   #paintedRatio = 0;
   #lastPaint: TilePaintReport | null = null;
   #selection: TabViewSelection | null = null;
@@ -124,10 +125,14 @@ export class TabView {
     return this.document ? topVisibleBarOf(this.document, this.#scroll) : 0;
   }
 
-  /** Shows a song, with new settings in the same engraving if they are given. */
-  setModel(song: SongModel, settings?: TabViewSettings): void {
+  /**
+   * Shows a song, with new settings in the same engraving if they are given. The reading position holds, but
+   * another document starts at its top.
+   */
+  setModel(song: SongModel, settings: TabViewSettings = {}, isOtherDocument = false): void {
     this.#song = song;
-    this.setOptions(settings ?? {});
+    this.#startsAtTop ||= isOtherDocument;
+    this.setOptions(settings);
   }
 
   setOptions(settings: TabViewSettings): void {
@@ -193,11 +198,15 @@ export class TabView {
   #engrave(): void {
     if (!this.#song || this.#isDestroyed) return;
     const width = this.#surface.viewportWidth;
-    // A hidden view has no width to lay the song out for: it waits until it is shown.
     this.#engravedWidth = width > 0 ? width : null;
-    if (width <= 0) return;
+    if (width <= 0) {
+      // A hidden view has no width to lay the song out for. Observed anew, it tells as soon as it has one.
+      this.#resizes.unobserve(this.container);
+      this.#resizes.observe(this.container);
+      return;
+    }
 
-    const anchor = this.document && takeScrollAnchor(this.document, this.#scroll);
+    const anchor = this.document && !this.#startsAtTop ? takeScrollAnchor(this.document, this.#scroll) : null;
     try {
       const options = defaultEngraveOptions({ ...this.#settings, width });
       this.#engraved = engrave(this.#song, options, this.#engraved?.session);
@@ -211,7 +220,8 @@ export class TabView {
     const isHorizontal = this.#settings.layoutMode === "horizontal";
     this.#surface.setDocumentHeight(document.documentSize.height);
     this.#surface.setDocumentWidth(isHorizontal ? document.documentSize.width : null);
-    const scroll = anchor && scrollPositionFor(document, anchor);
+    const scroll = this.#startsAtTop ? { top: 0, left: 0 } : anchor && scrollPositionFor(document, anchor);
+    this.#startsAtTop = false;
     if (scroll) {
       this.#surface.scrollTop = scroll.top;
       this.#surface.scrollLeft = scroll.left;
