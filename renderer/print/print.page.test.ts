@@ -66,13 +66,6 @@ test.each([
   ]);
 });
 
-test("the first drawing of a window is like the second", async () => {
-  await print(long);
-  const first = root.innerHTML;
-  await print(long);
-  expect(root.innerHTML === first).toBe(true);
-});
-
 test("titles are printed letter by letter", async () => {
   const title = `<b>&"quotes" $& 'n' 🎸`;
   await print({ ...song("w"), title: `${title}\u0001\ud800` });

@@ -1,5 +1,5 @@
 export * from "./address-geometry.ts";
-export { readVariable, resolvePaintTheme } from "./element-theme.ts";
+export { resolvePaintTheme } from "./element-theme.ts";
 export * from "./hit-test.ts";
 export * from "./overlay-geometry.ts";
 export * from "./paint-tiles.ts";
