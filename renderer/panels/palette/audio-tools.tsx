@@ -1,5 +1,5 @@
 import type { MessageKey } from "@quavrelle/i18n";
-import type { ReactNode } from "react";
+import { memo, type ReactNode } from "react";
 import type { CaptureRejection } from "../../contracts/index.ts";
 import { Tooltip } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
@@ -17,7 +17,7 @@ interface AudioToolsProps extends Omit<InputPaletteProps, "onOpenTuplet" | "onOp
 }
 
 /** What a connected instrument can do. */
-export function AudioTools({ isOnStrings, noteCapture, ...on }: AudioToolsProps) {
+export const AudioTools = memo(({ isOnStrings, noteCapture, ...on }: AudioToolsProps) => {
   const { t } = useT();
   return (
     <>
@@ -51,7 +51,7 @@ export function AudioTools({ isOnStrings, noteCapture, ...on }: AudioToolsProps)
       </ExplainedButton>
     </>
   );
-}
+});
 
 const rejectionKey = (reason: CaptureRejection): MessageKey => `panel.capture.reject.${reason}`;
 

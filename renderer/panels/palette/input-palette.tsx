@@ -1,15 +1,15 @@
-import { fillBarWithRests, MAX_FRET } from "@quavrelle/model";
+import { fillBarWithRests } from "@quavrelle/model";
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import type { CaptureRejection } from "../../contracts/index.ts";
 import { NoteValueControl } from "../../controls/index.ts";
-import { applyInputDuration, isActionOn, playbackStore, scoreStore, setTrill } from "../../editing/index.ts";
+import { applyInputDuration, isActionOn, playbackStore, scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
-import { IconBend, IconTrill } from "../../icons/index.ts";
+import { IconBend } from "../../icons/index.ts";
 import { ToolButton } from "../tool-button.tsx";
 import { AudioTools } from "./audio-tools.tsx";
 import { BarFillMeterView } from "./bar-fill-meter.tsx";
-import { type PaletteState, readPaletteState } from "./palette-state.ts";
+import { readPaletteState } from "./palette-state.ts";
 import { Kinds, Toggle } from "./tool-buttons.tsx";
 import * as tools from "./tools.tsx";
 import { useFollowedInput } from "./use-followed-input.ts";
@@ -80,7 +80,7 @@ export function InputPalette({ onOpenTuplet, onOpenBendEditor, ...audio }: Input
         <Gap />
         <Toggle tool={tools.tapping} state={state} />
         <Kinds tool={tools.harmonic} state={state} />
-        <TrillToggle state={state} />
+        <Toggle tool={tools.trill} state={state} />
         <Kinds tool={tools.ornament} state={state} />
         <ToolButton
           label={t("panel.palette.bend")}
@@ -104,26 +104,3 @@ export function InputPalette({ onOpenTuplet, onOpenBendEditor, ...audio }: Input
 }
 
 const Gap = () => <span className="gap" />;
-
-/** A new trill goes two frets up, as long as there are frets. */
-function TrillToggle({ state }: { state: PaletteState }) {
-  const { t } = useT();
-  const note = state.stringNotes.length === 1 ? state.stringNotes[0] : undefined;
-
-  function toggle() {
-    if (!note) return;
-    const trill = { fret: Math.min(note.fret + 2, MAX_FRET), speed: "sixteenth" } as const;
-    scoreStore.apply(setTrill(note.trill ? null : trill));
-  }
-
-  return (
-    <ToolButton
-      label={t("panel.palette.trill")}
-      pressed={note?.trill !== undefined}
-      disabled={!state.has.oneStringNote}
-      onClick={toggle}
-    >
-      <IconTrill />
-    </ToolButton>
-  );
-}

@@ -1,6 +1,6 @@
 import { memo } from "react";
 import { SplitButton } from "../../controls/index.ts";
-import { isActionOn, scoreStore } from "../../editing/index.ts";
+import { scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { ToolButton } from "../tool-button.tsx";
 import type { PaletteState } from "./palette-state.ts";
@@ -12,7 +12,7 @@ import type { KindTool, ToggleTool } from "./tools.tsx";
  */
 
 export const Toggle = ({ tool, state }: { tool: ToggleTool; state: PaletteState }) => (
-  <PlainToggle tool={tool} isOn={isActionOn(tool.action, state)} isDisabled={!state.has[tool.needs]} />
+  <PlainToggle tool={tool} isOn={tool.isOn(state)} isDisabled={!state.has[tool.needs]} />
 );
 
 const PlainToggle = memo((props: { tool: ToggleTool; isOn: boolean; isDisabled: boolean }) => {
@@ -36,7 +36,7 @@ export function Kinds({ tool, state }: { tool: KindTool; state: PaletteState }) 
   return (
     <PlainKinds
       tool={tool}
-      isOn={isActionOn(tool.action, state)}
+      isOn={tool.isOn(state)}
       isDisabled={!state.has[tool.needs]}
       common={kinds.size === 1 ? [...kinds][0] : undefined}
     />

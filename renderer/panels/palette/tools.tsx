@@ -11,6 +11,7 @@ import type {
 } from "@quavrelle/model";
 import type { ReactNode } from "react";
 import {
+  isActionOn,
   setAccent,
   setHarmonic,
   setOrnament,
@@ -44,19 +45,23 @@ import {
   IconTapping,
   IconTenuto,
   IconTie,
+  IconTrill,
   IconVibrato,
   IconWideVibrato,
 } from "../../icons/index.ts";
-import type { Need } from "./palette-state.ts";
+import type { Need, PaletteState } from "./palette-state.ts";
+import { toggleTrill } from "./toggle-trill.ts";
 
 interface Tool {
-  /** Whose state the button shows. */
-  readonly action: MenuActionId;
+  readonly isOn: (state: PaletteState) => boolean;
   readonly label: MessageKey;
   /** What must be there for the tool to work. */
   readonly needs: Need;
   readonly icon: ReactNode;
 }
+
+/** On whenever the menu shows the action as checked. */
+const isActionNow = (id: MenuActionId) => (state: PaletteState) => isActionOn(id, state);
 
 /** A technique that notes have or lack. */
 export interface ToggleTool extends Tool {
@@ -87,21 +92,21 @@ const kindTool = <Kind extends string>(
 ): KindTool => ({ ...tool, command: (kind) => tool.command(kind as Kind | null) });
 
 export const dot: ToggleTool = {
-  action: "note.dot",
+  isOn: isActionNow("note.dot"),
   label: "music.dot",
   needs: "beat",
   icon: <b>•</b>,
   command: toggleDot,
 };
 export const doubleDot: ToggleTool = {
-  action: "note.doubleDot",
+  isOn: isActionNow("note.doubleDot"),
   label: "music.doubleDot",
   needs: "beat",
   icon: <b>••</b>,
   command: toggleDoubleDot,
 };
 export const grace: ToggleTool = {
-  action: "note.grace",
+  isOn: isActionNow("note.grace"),
   label: "music.technique.grace",
   needs: "graceOrBeat",
   icon: <IconGrace />,
@@ -109,21 +114,21 @@ export const grace: ToggleTool = {
 };
 
 export const tie: ToggleTool = {
-  action: "note.tie",
+  isOn: isActionNow("note.tie"),
   label: "music.technique.tie",
   needs: "notes",
   icon: <IconTie />,
   command: toggleTie,
 };
 export const hammerPull: ToggleTool = {
-  action: "note.hammerPull",
+  isOn: isActionNow("note.hammerPull"),
   label: "music.technique.hammerPull",
   needs: "stringNotes",
   icon: <IconHammerPull />,
   command: toggleHammerPull,
 };
 export const slide = kindTool<SlideOut>({
-  action: "note.slide",
+  isOn: isActionNow("note.slide"),
   label: "music.technique.slide",
   needs: "stringNotes",
   icon: <IconSlide />,
@@ -136,7 +141,7 @@ export const slide = kindTool<SlideOut>({
   command: setSlideOut,
 });
 export const vibrato = kindTool<Vibrato>({
-  action: "note.vibrato",
+  isOn: isActionNow("note.vibrato"),
   label: "music.technique.vibrato",
   needs: "pitchedNotes",
   icon: <IconVibrato />,
@@ -150,35 +155,35 @@ export const vibrato = kindTool<Vibrato>({
 });
 
 export const palmMute: ToggleTool = {
-  action: "note.palmMute",
+  isOn: isActionNow("note.palmMute"),
   label: "music.technique.palmMute",
   needs: "notes",
   icon: <IconPalmMute />,
   command: togglePalmMute,
 };
 export const letRing: ToggleTool = {
-  action: "note.letRing",
+  isOn: isActionNow("note.letRing"),
   label: "music.technique.letRing",
   needs: "notes",
   icon: <IconLetRing />,
   command: toggleLetRing,
 };
 export const dead: ToggleTool = {
-  action: "note.dead",
+  isOn: isActionNow("note.dead"),
   label: "music.technique.dead",
   needs: "notes",
   icon: <IconDead />,
   command: toggleDead,
 };
 export const ghost: ToggleTool = {
-  action: "note.ghost",
+  isOn: isActionNow("note.ghost"),
   label: "music.technique.ghost",
   needs: "notes",
   icon: <IconGhostNote />,
   command: toggleGhost,
 };
 export const accent = kindTool<Accent>({
-  action: "note.accent",
+  isOn: isActionNow("note.accent"),
   label: "music.technique.accent",
   needs: "notes",
   icon: <IconAccent />,
@@ -192,7 +197,7 @@ export const accent = kindTool<Accent>({
   command: setAccent,
 });
 export const staccato: ToggleTool = {
-  action: "note.staccato",
+  isOn: isActionNow("note.staccato"),
   label: "music.technique.staccato",
   needs: "notes",
   icon: <IconStaccato />,
@@ -200,14 +205,14 @@ export const staccato: ToggleTool = {
 };
 
 export const tapping: ToggleTool = {
-  action: "note.tapping",
+  isOn: isActionNow("note.tapping"),
   label: "music.technique.tapping",
   needs: "notes",
   icon: <IconTapping />,
   command: toggleTapping,
 };
 export const harmonic = kindTool<HarmonicType>({
-  action: "note.harmonic",
+  isOn: isActionNow("note.harmonic"),
   label: "music.technique.harmonic",
   needs: "stringNotes",
   icon: <IconHarmonic />,
@@ -222,8 +227,15 @@ export const harmonic = kindTool<HarmonicType>({
   kindOf: (note) => note.harmonic?.type,
   command: setHarmonic,
 });
+export const trill: ToggleTool = {
+  isOn: ({ stringNotes: [note, another] }) => !another && note?.trill !== undefined,
+  label: "panel.palette.trill",
+  needs: "oneStringNote",
+  icon: <IconTrill />,
+  command: toggleTrill,
+};
 export const ornament = kindTool<Ornament>({
-  action: "note.ornament",
+  isOn: isActionNow("note.ornament"),
   label: "music.technique.ornament",
   needs: "notes",
   icon: <IconOrnament />,

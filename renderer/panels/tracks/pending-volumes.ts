@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import type { LeftPanelProps } from "./left-panel.tsx";
 
 interface PendingVolumes {
@@ -31,12 +31,21 @@ export function usePendingVolumes(source: Source) {
     }
   }, [isPlaying, pending, documentInstance, onSetTrackVolume]);
 
-  function setVolume(trackIndex: number, value: number, since: number) {
-    const volume = Math.round(value);
-    if (!isPlaying) return onSetTrackVolume(trackIndex, volume, since);
-    setPending({ documentInstance, volumes: { ...volumes, [trackIndex]: volume } });
-    onPreviewTrackVolume(trackIndex, volume);
-  }
+  const setVolume = useCallback(
+    (trackIndex: number, value: number, since: number) => {
+      const volume = Math.round(value);
+      if (!isPlaying) return onSetTrackVolume(trackIndex, volume, since);
+      setPending((earlier) => ({
+        documentInstance,
+        volumes: {
+          ...(earlier?.documentInstance === documentInstance && earlier.volumes),
+          [trackIndex]: volume,
+        },
+      }));
+      onPreviewTrackVolume(trackIndex, volume);
+    },
+    [documentInstance, isPlaying, onSetTrackVolume, onPreviewTrackVolume],
+  );
 
   return { pendingVolumes: volumes, setVolume };
 }

@@ -1,103 +1,58 @@
 import type { TrackModel } from "@quavrelle/model";
-import type { CSSProperties, MouseEvent } from "react";
+import { type CSSProperties, type MouseEvent, memo } from "react";
 import { type DragReorder, Slider, ToggleSwitch, Tooltip } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconGrip, IconPedal } from "../../icons/index.ts";
 import { trackColor, trackLabel, trackSubLabel } from "./track-texts.ts";
 
-interface TrackRowProps {
+interface TrackRowProps extends Omit<RowContentProps, "label" | "subLabel" | "hasPedalboard"> {
   track: TrackModel;
-  trackIndex: number;
   isCurrent: boolean;
-  isMuted: boolean;
-  isSolo: boolean;
-  canSolo: boolean;
-  /** Undefined where the score shows one track only. */
-  isVisible: boolean | undefined;
-  volume: number;
   dragState: "is-dragging" | "is-drop" | undefined;
   dragProps: ReturnType<DragReorder["dragProps"]>;
   onSelect: (trackIndex: number) => void;
   onOpenProperties: (trackIndex: number) => void;
   onOpenMenu: (event: MouseEvent, trackIndex: number) => void;
-  onToggleVisibility: (trackIndex: number) => void;
-  onToggleMute: (trackIndex: number) => void;
-  onToggleSolo: (trackIndex: number) => void;
-  onVolumeChange: (trackIndex: number, volume: number, since: number) => void;
 }
 
 /** A track: click to go there, double click for its properties. */
-export function TrackRow({ track, trackIndex, volume, ...props }: TrackRowProps) {
+export function TrackRow({
+  track,
+  isCurrent,
+  dragState,
+  dragProps,
+  onSelect,
+  onOpenProperties,
+  onOpenMenu,
+  ...content
+}: TrackRowProps) {
   const translator = useT();
-  const { t } = translator;
-  const label = trackLabel(translator, track, trackIndex);
+  const { trackIndex } = content;
   const className = [
     "track",
-    props.isCurrent && "is-current",
-    props.isMuted && "is-muted",
-    props.isVisible === false && "is-hidden",
+    isCurrent && "is-current",
+    content.isMuted && "is-muted",
+    content.isVisible === false && "is-hidden",
     track.staffOfPrevious && "is-staff",
-    props.dragState,
+    dragState,
   ];
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the score's own keys go from track to track
     <li
       className={className.filter(Boolean).join(" ")}
       style={{ "--track": trackColor(trackIndex, track.color) } as CSSProperties}
-      aria-current={props.isCurrent || undefined}
-      onClick={(event) => isOnRow(event) && props.onSelect(trackIndex)}
-      onDoubleClick={(event) => isOnRow(event) && props.onOpenProperties(trackIndex)}
-      onContextMenu={(event) => props.onOpenMenu(event, trackIndex)}
-      {...props.dragProps}
+      aria-current={isCurrent || undefined}
+      onClick={(event) => isOnRow(event) && onSelect(trackIndex)}
+      onDoubleClick={(event) => isOnRow(event) && onOpenProperties(trackIndex)}
+      onContextMenu={(event) => onOpenMenu(event, trackIndex)}
+      {...dragProps}
     >
-      <IconGrip size={12} className="grip" />
-      <i />
-      <span className="track-name">
-        {props.isVisible !== undefined && (
-          <ToggleSwitch
-            label={t("panel.track.visibility")}
-            checked={props.isVisible}
-            onChange={() => props.onToggleVisibility(trackIndex)}
-          />
-        )}
-        <span>{label}</span>
-        {track.pedalboard && <PedalBadge />}
-      </span>
-      <span className="track-ms">
-        <Tooltip label={t("panel.track.mute")}>
-          <button
-            type="button"
-            className={props.isMuted ? "ms is-mute" : "ms"}
-            aria-pressed={props.isMuted}
-            onClick={() => props.onToggleMute(trackIndex)}
-          >
-            M
-          </button>
-        </Tooltip>
-        <Tooltip label={t("panel.track.solo")}>
-          <button
-            type="button"
-            className={props.isSolo ? "ms is-solo" : "ms"}
-            aria-pressed={props.isSolo}
-            disabled={!props.canSolo}
-            onClick={() => props.onToggleSolo(trackIndex)}
-          >
-            S
-          </button>
-        </Tooltip>
-      </span>
-      <small>{trackSubLabel(translator, track)}</small>
-      <span className="track-volume">
-        <Slider
-          value={volume}
-          min={0}
-          max={16}
-          step={1}
-          ariaLabel={t("panel.track.volumeA11y", { name: label })}
-          readout={volume}
-          onChange={(value, since) => props.onVolumeChange(trackIndex, value, since)}
-        />
-      </span>
+      <RowContent
+        {...content}
+        label={trackLabel(translator, track, trackIndex)}
+        subLabel={trackSubLabel(translator, track)}
+        hasPedalboard={track.pedalboard !== undefined}
+      />
     </li>
   );
 }
@@ -106,13 +61,82 @@ export function TrackRow({ track, trackIndex, volume, ...props }: TrackRowProps)
 const isOnRow = ({ target }: MouseEvent): boolean =>
   !(target as Element).closest("button, .track-ms, .track-volume");
 
-function PedalBadge() {
+interface RowContentProps {
+  trackIndex: number;
+  label: string;
+  subLabel: string;
+  hasPedalboard: boolean;
+  isMuted: boolean;
+  isSolo: boolean;
+  canSolo: boolean;
+  /** Undefined where the score shows one track only. */
+  isVisible: boolean | undefined;
+  volume: number;
+  onToggleVisibility: (trackIndex: number) => void;
+  onToggleMute: (trackIndex: number) => void;
+  onToggleSolo: (trackIndex: number) => void;
+  onVolumeChange: (trackIndex: number, volume: number, since: number) => void;
+}
+
+/** Every edit brings a new track record; what the row shows of it stays the same but for a few edits. */
+const RowContent = memo(({ trackIndex, label, volume, ...row }: RowContentProps) => {
   const { t } = useT();
   return (
-    <Tooltip label={t("panel.track.pedalboardOverride")}>
-      <span role="img" className="pedal-badge">
-        <IconPedal size={11} />
+    <>
+      <IconGrip size={12} className="grip" />
+      <i />
+      <span className="track-name">
+        {row.isVisible !== undefined && (
+          <ToggleSwitch
+            label={t("panel.track.visibility")}
+            checked={row.isVisible}
+            onChange={() => row.onToggleVisibility(trackIndex)}
+          />
+        )}
+        <span>{label}</span>
+        {row.hasPedalboard && (
+          <Tooltip label={t("panel.track.pedalboardOverride")}>
+            <span role="img">
+              <IconPedal size={11} />
+            </span>
+          </Tooltip>
+        )}
       </span>
-    </Tooltip>
+      <span className="track-ms">
+        <Tooltip label={t("panel.track.mute")}>
+          <button
+            type="button"
+            className={row.isMuted ? "ms is-mute" : "ms"}
+            aria-pressed={row.isMuted}
+            onClick={() => row.onToggleMute(trackIndex)}
+          >
+            M
+          </button>
+        </Tooltip>
+        <Tooltip label={t("panel.track.solo")}>
+          <button
+            type="button"
+            className={row.isSolo ? "ms is-solo" : "ms"}
+            aria-pressed={row.isSolo}
+            disabled={!row.canSolo}
+            onClick={() => row.onToggleSolo(trackIndex)}
+          >
+            S
+          </button>
+        </Tooltip>
+      </span>
+      <small>{row.subLabel}</small>
+      <span className="track-volume">
+        <Slider
+          value={volume}
+          min={0}
+          max={16}
+          step={1}
+          ariaLabel={t("panel.track.volumeA11y", { name: label })}
+          readout={volume}
+          onChange={(value, since) => row.onVolumeChange(trackIndex, value, since)}
+        />
+      </span>
+    </>
   );
-}
+});

@@ -8,7 +8,7 @@ import {
   type VoiceAddress,
 } from "@quavrelle/model";
 
-/** "Eighth Note", "Dot Quarter Note". */
+/** "Eighth Note", "Dotted Quarter Note". */
 export function durationName({ t }: Translator, value: NoteValue, dots: Dots): string {
   const duration = t(`music.duration.${value}`);
   if (dots === 0) return duration;

@@ -1,0 +1,20 @@
+import { type CursorPosition, collapseTo, type SongModel } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
+import { beforeEach } from "vitest";
+import { playbackStore, scoreStore } from "../editing/index.ts";
+import { uiSettingsStore } from "../settings/index.ts";
+
+/** Each test of the file starts with the stores as the program does. */
+export const startAfresh = () =>
+  beforeEach(() => {
+    scoreStore.setState(scoreStore.getInitialState(), true);
+    playbackStore.setState(playbackStore.getInitialState(), true);
+    uiSettingsStore.setState(uiSettingsStore.getInitialState(), true);
+  });
+
+/** Opens a song, written as the model's tests write it, with the cursor on its first beat or elsewhere. */
+export function open(text: string | SongModel, at: Partial<CursorPosition> = {}): void {
+  scoreStore.replaceDocument(typeof text === "string" ? song(text) : text);
+  const start = { trackIndex: 0, barIndex: 0, voiceIndex: 0, beatIndex: 0, string: 1 };
+  scoreStore.setSelection(collapseTo({ ...start, ...at }));
+}
