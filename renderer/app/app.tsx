@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { startAutosave } from "../editing/index.ts";
+import { connectGuitarPro, startAutosave } from "../editing/index.ts";
 import { installDebugHook } from "./automation/index.ts";
 import { EditorWindow } from "./layout/index.ts";
 import {
@@ -13,6 +13,9 @@ import {
   keepSettings,
   publishWindowTitle,
 } from "./services/index.ts";
+import { loadGuitarPro } from "./stand-ins.tsx";
+
+connectGuitarPro(loadGuitarPro);
 
 /**
  * Everything that runs beside the drawing, in the order in which it starts. Each gives the function that

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
 import { scoreStore } from "../editing/index.ts";
+import { uiSettingsStore } from "../settings/index.ts";
 import { restoreRecovery } from "./documents/index.ts";
 import { showDocument } from "./documents/show-document.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
@@ -44,7 +45,7 @@ const question = () => page.getByRole("dialog", { name: "Unsaved Changes" });
 test("what the main process sends arrives once, though effects run twice in development", async () => {
   await choose("file.new");
   await choose("view.zoomIn");
-  expect(document.querySelector(".select-trigger.num .select-value")?.textContent).toBe("110%");
+  await expect.element(page.getByRole("button", { name: "Zoom" })).toHaveTextContent("110%");
 });
 
 test("menu actions see the song as it is now", async () => {
@@ -137,6 +138,34 @@ describe("unsaved changes", () => {
   });
 });
 
+test("a bar that is too short is counted, listed, and a click away", async () => {
+  await open("w | w | h");
+  await act(() => page.getByRole("button", { name: "Bar length 1" }).click());
+  await act(() => page.getByRole("button", { name: /bar 3/ }).click());
+  expect(scoreStore.getState().selection.focus).toMatchObject({ barIndex: 2, beatIndex: 0 });
+});
+
+describe.each([
+  [1024, 700],
+  [1280, 840],
+])("in a window of %i x %i", (width, height) => {
+  test("the bars hold all their tools side by side", async () => {
+    await page.viewport(width, height);
+    await open("q q");
+    await act(async () => uiSettingsStore.setLayoutMode("horizontal"));
+    for (const bar of [".toolbar", ".palette", ".statusbar"]) {
+      const boxes = [...document.querySelectorAll(`${bar} :is(button, .song-name, .bar-meter)`)]
+        .map((element) => element.getBoundingClientRect())
+        .filter((box) => box.width > 0);
+      expect(boxes.length).toBeGreaterThan(0);
+      const ends = boxes.map(({ right }) => Math.floor(right));
+      expect(ends.at(-1)).toBeLessThanOrEqual(width);
+      const isOverlapping = boxes.slice(1).map(({ left }, index) => left < ends[index]!);
+      expect(isOverlapping).not.toContain(true);
+    }
+  });
+});
+
 test("files that the system opens in a row end with the last one", async () => {
   await open("w", { dirty: false });
   for (const title of ["one", "two"]) {
@@ -163,7 +192,7 @@ describe("a confirmed edit meets the song that it was meant for, or nothing", ()
     await act(async () =>
       scoreStore.setState(({ model }) => ({ model: { ...model, tracks: [...model.tracks].reverse() } })),
     );
-    await act(() => page.getByRole("button", { name: "Delete" }).click());
+    await act(() => page.getByRole("button", { name: "Delete", exact: true }).click());
     expect(namesNow()).toBe(2);
     expect(scoreStore.getState().model.tracks).not.toContain(drums);
   });
@@ -172,7 +201,7 @@ describe("a confirmed edit meets the song that it was meant for, or nothing", ()
     await open(threeTracks);
     await act(async () => askToDeleteTrack(2));
     await open(threeTracks);
-    await act(() => page.getByRole("button", { name: "Delete" }).click());
+    await act(() => page.getByRole("button", { name: "Delete", exact: true }).click());
     expect(namesNow()).toBe(3);
   });
 
