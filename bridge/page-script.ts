@@ -13,13 +13,10 @@ const install = (
   } catch (error) {
     console.error("[preload] could not expose the API:", error);
   }
-  const readArg = (prefix: string) =>
-    transport.arguments.find((argument) => argument.startsWith(prefix))?.slice(prefix.length);
+  const prefix = "--quavrelle-os=";
+  const os = transport.arguments.find((argument) => argument.startsWith(prefix))?.slice(prefix.length);
   document.addEventListener("DOMContentLoaded", () => {
-    const { dataset } = document.documentElement;
-    const os = readArg("--quavrelle-os=");
-    if (os) dataset.os = os;
-    if (readArg("--quavrelle-native-chrome=") === "1") dataset.nativeChrome = "1";
+    if (os) document.documentElement.dataset.os = os;
   });
 };
 

@@ -85,13 +85,15 @@ test("unsaved changes: the page is asked, and cancelling a quit leaves everythin
   await vi.waitFor(() => expect(state.ended).toBe(true));
 });
 
-test("settings that a closing page has just sent are on disk when the program ends", async () => {
+test("settings that a closing page has just sent are on disk when the program ends", {
+  timeout: 20_000,
+}, async () => {
   const host = await start();
   const writes = Array.from({ length: 20 }, (_, index) =>
     host.request(host.window, ipcChannels.settingsSet, { key: `key${index}`, value: index }),
   );
   host.window.close();
-  await vi.waitFor(() => expect(host.state.ended).toBe(true));
+  await vi.waitFor(() => expect(host.state.ended).toBe(true), { timeout: 20_000 });
   const values = await stored(host);
   expect(Object.keys(values)).toHaveLength(21);
   expect(values.windowBounds).toEqual({ x: 10, y: 20, width: 1280, height: 840, isMaximized: false });

@@ -13,6 +13,7 @@ const shell = createShell({
   packaged: release !== null,
   resourcesDirectory: join(here, "../../resources"),
   frameDirectory: join(here, "../frame"),
+  ...(release?.updates && { updates: { ...release.updates, directory: join(here, "../..") } }),
 });
 
 startHost(shell, { pagesDirectory: join(here, "../pages"), release }).catch((error) => {

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { parseJson } from "./files/read-json.ts";
+import { isRecord, parseJson } from "./files/read-json.ts";
 
 /** What the maker of a release says about it. Nothing is set by default. */
 export interface Release {
@@ -8,11 +8,13 @@ export interface Release {
   site?: string;
   /** The HTTPS address that takes usage data. */
   usageEndpoint?: string;
+  /** Where newer versions are announced (HTTPS), and the Ed25519 key, as a PEM text, that they are signed with. */
+  updates?: { feed: string; publicKey: string };
 }
 
 /**
  * The release that lies beside the program, "release.json"; null in a development run, which has none.
- * A setting counts only as an HTTPS address.
+ * An address counts only when it is an HTTPS one.
  */
 export const readRelease = (directory: string): Release | null => {
   let text: string;
@@ -21,10 +23,12 @@ export const readRelease = (directory: string): Release | null => {
   } catch {
     return null;
   }
-  const { site, usageEndpoint } = (parseJson(text) ?? {}) as Record<string, unknown>;
+  const { site, usageEndpoint, updates } = (parseJson(text) ?? {}) as Record<string, unknown>;
+  const { feed, publicKey } = isRecord(updates) ? updates : {};
   return {
     ...(isHttps(site) && { site: site.replace(/\/+$/, "") }),
     ...(isHttps(usageEndpoint) && { usageEndpoint }),
+    ...(isHttps(feed) && typeof publicKey === "string" && { updates: { feed, publicKey } }),
   };
 };
 

@@ -38,8 +38,8 @@ export interface Shell {
   createHiddenPage(url: string): Promise<HiddenPage>;
   /** Replaces the menu bar of every window, now and later. */
   setMenu(items: readonly MenuTemplate[]): void;
-  /** Words for what the shell draws itself; those left out stay English. */
-  setTexts(texts: Partial<ShellTexts>): void;
+  /** The language of what the shell draws itself, such as "pt-BR". One that it doesn't speak gives English. */
+  setLanguage(language: string): void;
   /**
    * Asks `decide` about everything that a page can want, and keeps the answers until the next call.
    * `media` comes with its list of "audio" and "video".
@@ -146,8 +146,6 @@ export interface WindowOptions {
   maximised?: boolean;
   /** Seen before the page has painted. */
   backgroundColor?: { light: string; dark: string };
-  /** (macOS) The page reaches up to the top; the window's buttons lie at this place. */
-  hiddenTitleBar?: { buttonsX: number; buttonsY: number };
   /** A PNG or SVG file. */
   icon?: string;
   /**
@@ -360,23 +358,3 @@ export interface LogFacility {
   warn(...parts: unknown[]): void;
   error(...parts: unknown[]): void;
 }
-
-/** English; `setTexts` replaces them. "{name}" stands for a file's name. */
-export const shellTexts = {
-  save: "Save",
-  cancel: "Cancel",
-  saveTitle: "Save As",
-  fileName: "Name",
-  newFolder: "New Folder",
-  home: "Home",
-  replaceTitle: "“{name}” already exists. Replace it?",
-  replaceDetail: "Its present content will be lost.",
-  replace: "Replace",
-  print: "Print",
-  printer: "Printer",
-  copies: "Copies",
-  pages: "Pages",
-  allPages: "All",
-  systemPrinter: "The system’s printer",
-};
-export type ShellTexts = typeof shellTexts;

@@ -12,7 +12,7 @@ export interface InstallParts {
   logFolder: string;
 }
 
-/** Builds the menu bar, and the shell's own words, in the main translator's language. */
+/** Builds the menu bar in the main translator's language, which the shell's own dialogs follow. */
 export const installApplicationMenu = ({
   shell,
   dispatch,
@@ -28,6 +28,6 @@ export const installApplicationMenu = ({
     openLogs: () =>
       void opener.folder(logFolder).catch((error) => log.warn("[main] could not open the logs", error)),
   };
-  shell.setTexts({ save: translator.t("common.save"), cancel: translator.t("common.cancel") });
+  shell.setLanguage(translator.locale);
   shell.setMenu(buildApplicationMenu({ translator, mac: app.platform === "darwin", dispatch, calls }));
 };

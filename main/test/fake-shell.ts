@@ -197,7 +197,7 @@ export const createFakeShell = (
     setMenu(items) {
       state.menu = items;
     },
-    setTexts() {},
+    setLanguage() {},
     async setPermissions(decide) {
       state.allowed = decide;
     },

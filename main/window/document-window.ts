@@ -8,20 +8,12 @@ import { guardLinks } from "./links.ts";
 
 const osNames = { darwin: "mac", win32: "win", linux: "linux" } as const;
 
-/** What differs between the platforms: on macOS the page reaches up under the window's buttons. */
-const chromeFor = ({ app }: Shell): Partial<WindowOptions> => {
-  const os = `--quavrelle-os=${osNames[app.platform]}`;
-  if (app.platform === "darwin")
-    return {
-      pageArguments: [os, "--quavrelle-native-chrome=1"],
-      hiddenTitleBar: { buttonsX: 13, buttonsY: 16 },
-      backgroundColor: { dark: "#161618", light: "#ececee" },
-    };
-  return {
-    pageArguments: [os],
-    ...(app.platform === "linux" && { icon: join(app.resourcesDirectory, "icon.png") }),
-  };
-};
+/** What differs between the platforms. */
+const chromeFor = ({ app }: Shell): Partial<WindowOptions> => ({
+  pageArguments: [`--quavrelle-os=${osNames[app.platform]}`],
+  ...(app.platform === "darwin" && { backgroundColor: { dark: "#161618", light: "#ececee" } }),
+  ...(app.platform === "linux" && { icon: join(app.resourcesDirectory, "icon.png") }),
+});
 
 export interface DocumentWindowParts {
   shell: Shell;

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { type AppEvents, type Shell, type ShellOptions, shellTexts } from "../api.ts";
+import type { AppEvents, Shell, ShellOptions } from "../api.ts";
 import { folderAnswers } from "../system/folders.ts";
 import { createLog } from "../system/log.ts";
 import { opener } from "../system/opener.ts";
@@ -24,7 +24,7 @@ export const createShell = (options: ShellOptions): Shell => {
   const events = new Emitter<AppEvents>();
   const channels = createChannels();
   const outgoing = new OutgoingBytes();
-  let texts = shellTexts;
+  let language = "en";
   let decidePermission: Parameters<Shell["setPermissions"]>[0] = () => false;
   let servePage: PageServer = async () => ({ status: 404, type: "text/plain", body: "Not Found" });
   const hostPages: Answerer = (path) => servePage(`app://bundle${path}`);
@@ -69,7 +69,7 @@ export const createShell = (options: ShellOptions): Shell => {
   const windows = createWindows(options.frameDirectory, browser, {
     outgoing,
     channels: channels.forWindows,
-    frameState: () => ({ menu: menu.items, texts, title: options.name }),
+    frameState: () => ({ menu: menu.items, language, title: options.name }),
     clickMenuItem: (id) => menu.clicks.get(id)?.(),
     answerFrame: folderAnswers,
   });
@@ -105,9 +105,9 @@ export const createShell = (options: ShellOptions): Shell => {
       menu = buildMenu(items, programEnd.quit);
       for (const window of windows.all()) window.frame.tell("menu", menu.items);
     },
-    setTexts: (changed) => {
-      texts = { ...shellTexts, ...changed };
-      for (const window of windows.all()) window.frame.tell("texts", texts);
+    setLanguage: (chosen) => {
+      language = chosen;
+      for (const window of windows.all()) window.frame.tell("language", language);
     },
     setPermissions: async (decide) => {
       decidePermission = decide;

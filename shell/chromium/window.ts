@@ -23,7 +23,7 @@ export interface WindowSurroundings {
     request(from: ShellWindow, channel: string, payload: unknown): unknown;
     notice(from: ShellWindow, channel: string, payload: unknown): void;
   };
-  frameState(): Pick<FrameState, "menu" | "texts" | "title">;
+  frameState(): Pick<FrameState, "menu" | "language" | "title">;
   clickMenuItem(id: number): void;
   answerFrame: FrameAnswers;
 }

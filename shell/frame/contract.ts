@@ -1,4 +1,4 @@
-import type { FileFilter, Rect, ShellTexts, WindowOptions } from "../api.ts";
+import type { FileFilter, Rect, WindowOptions } from "../api.ts";
 
 /** What the shell's main process and the frame of a window say to each other. */
 
@@ -26,7 +26,7 @@ export interface Accelerator {
 
 export interface FrameState {
   menu: FrameMenuItem[];
-  texts: ShellTexts;
+  language: string;
   title: string;
   /** Without menu bar and document: a window for one message. */
   isBare: boolean;
@@ -40,7 +40,7 @@ export interface FrameState {
 /** From the main process, without an answer. */
 export interface FrameNotices {
   menu: FrameMenuItem[];
-  texts: ShellTexts;
+  language: string;
   title: string;
 }
 

@@ -6,6 +6,7 @@ import { createMenuBar } from "./menu-bar.ts";
 import { askMessage } from "./message-box.ts";
 import { askPrint } from "./print-dialog.ts";
 import { askSave } from "./save-dialog.ts";
+import { textsIn } from "./texts.ts";
 
 /** Left for this page, which takes it away before the document can see it. */
 const globals = globalThis as unknown as { shellTransport?: PageTransport };
@@ -14,7 +15,8 @@ delete globals.shellTransport;
 
 wearLastTheme();
 const state = (await shell.request("start")) as FrameState;
-let { texts } = state;
+const root = document.documentElement;
+root.lang = state.language;
 document.title = state.title;
 if (state.icon) document.querySelector<HTMLLinkElement>("link[rel=icon]")!.href = state.icon;
 if (state.backgroundColor) {
@@ -46,14 +48,14 @@ const answers: {
   load: view.load,
   area: async () => view.area(),
   message: askMessage,
-  save: (question) => askSave(question, texts, disk),
-  print: (question) => askPrint(question, texts),
+  save: (question) => askSave(question, textsIn(root.lang), disk),
+  print: (question) => askPrint(question, textsIn(root.lang)),
 };
 
 const notices: { [N in keyof FrameNotices]: (value: FrameNotices[N]) => void } = {
   menu: menu.set,
-  texts: (changed) => {
-    texts = changed;
+  language: (language) => {
+    root.lang = language;
   },
   title: (title) => {
     document.title = title;

@@ -1,7 +1,7 @@
-import type { ShellTexts } from "../api.ts";
 import type { Folder, FolderEntry, FrameAnswers, SaveQuestion } from "./contract.ts";
 import { button, field, openDialog } from "./dialog.ts";
 import { element } from "./element.ts";
+import type { FrameTexts } from "./texts.ts";
 
 const folderIcon =
   '<svg class="icon" width="16" height="16" viewBox="0 0 16 16" aria-hidden="true"><path fill="none" stroke="currentColor" stroke-width="1.5" stroke-linejoin="round" d="M1.75 4a1.25 1.25 0 0 1 1.25-1.25h2.9L7.5 4.5h5.5a1.25 1.25 0 0 1 1.25 1.25V12A1.25 1.25 0 0 1 13 13.25H3A1.25 1.25 0 0 1 1.75 12z"/></svg>';
@@ -12,7 +12,7 @@ const day = new Intl.DateTimeFormat(undefined, { dateStyle: "medium" });
 /** Lets the user choose where a file goes; gives its full path, or null. Never an existing file without asking. */
 export const askSave = (
   { folder: firstFolder, name: firstName, filters }: SaveQuestion,
-  texts: ShellTexts,
+  texts: FrameTexts,
   disk: FrameAnswers,
 ): Promise<string | null> =>
   openDialog<string>(texts.saveTitle, (finish) => {
@@ -141,7 +141,7 @@ const moveInList = (list: HTMLElement, event: KeyboardEvent) => {
   rows[Math.max(0, Math.min(rows.length - 1, now + step))]?.focus();
 };
 
-const askReplace = async (path: string, texts: ShellTexts) => {
+const askReplace = async (path: string, texts: FrameTexts) => {
   const name = path.split(/[\\/]/).pop()!;
   const answer = await openDialog<boolean>(
     texts.replaceTitle.replace("{name}", () => name),
@@ -158,7 +158,7 @@ const askReplace = async (path: string, texts: ShellTexts) => {
   return answer === true;
 };
 
-const askFolderName = (texts: ShellTexts) =>
+const askFolderName = (texts: FrameTexts) =>
   openDialog<string>(texts.newFolder, (finish) => {
     const name = element("input", { className: "field", autofocus: true, spellcheck: false });
     const done = () => {

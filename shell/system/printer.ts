@@ -1,5 +1,6 @@
 import { execFile, spawn } from "node:child_process";
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { rmSync } from "node:fs";
+import { mkdtemp, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
@@ -56,7 +57,7 @@ export const printPdf = async (
 const showPdf = async (pdf: Uint8Array) => {
   const folder = await mkdtemp(join(tmpdir(), "print-"));
   const file = join(folder, "print.pdf");
-  process.once("exit", () => rm(folder, { recursive: true, force: true }));
+  process.once("exit", () => rmSync(folder, { recursive: true, force: true }));
   await writeFile(file, pdf, { mode: 0o600 });
   try {
     await openWithSystem(file);
