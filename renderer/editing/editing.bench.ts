@@ -1,5 +1,5 @@
 import { createTranslator } from "@quavrelle/i18n";
-import type { BeatModel, EditCommand, SongModel } from "@quavrelle/model";
+import type { BeatModel, EditCommand, Selection, SongModel } from "@quavrelle/model";
 import { type ActionContext, CONTEXT_MENU_TREE, contextMenuItems } from "./actions/index.ts";
 import { createPlaybackStore } from "./playback-store.ts";
 import { createScoreStore } from "./score-store.ts";
@@ -33,9 +33,14 @@ const setNextFret: EditCommand = (state) =>
 const applyWith = (pushOverflow: boolean) => () =>
   store.apply(setNextFret, edits * 1000, { reflow: { pushOverflow, fillShortage: pushOverflow } });
 
+const wholeTrack: Selection = {
+  anchor: { ...focus, barIndex: 0, beatIndex: 0 },
+  focus: { ...focus, barIndex: 399, beatIndex: 7 },
+};
+
 const { t } = createTranslator("en");
-const openContextMenu = () => {
-  const { model, selection } = store.getState();
+const openContextMenuOn = (selection: Selection) => () => {
+  const { model } = store.getState();
   const context: ActionContext = {
     model,
     selection,
@@ -50,5 +55,11 @@ const openContextMenu = () => {
 export const rows = [
   { name: "one-note edit, 8 tracks × 400 bars × 8 beats", run: applyWith(false), times: 200, goal: 5 },
   { name: "the same with reflow", run: applyWith(true), times: 200, goal: 5 },
-  { name: "context menu: 50 actions tried out", run: openContextMenu, times: 50, goal: 50 },
+  {
+    name: "context menu: 50 actions tried out",
+    run: openContextMenuOn({ anchor: focus, focus }),
+    times: 50,
+    goal: 50,
+  },
+  { name: "the same with a whole track selected", run: openContextMenuOn(wholeTrack), goal: 50 },
 ];

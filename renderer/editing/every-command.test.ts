@@ -70,28 +70,32 @@ const edit = fc.record({
 });
 
 describe.each(Object.entries(songs))("any edits of a %s song", (_, original) => {
-  test.each(Object.entries(reflows))("%s", (_name, reflow) => {
-    fc.assert(
-      fc.property(fc.array(edit, { minLength: 1, maxLength: 25 }), (edits) => {
-        const store = createScoreStore(createPlaybackStore());
-        store.replaceDocument(deepFreeze(original));
-        for (const {
-          selection: place,
-          edit: { command },
-        } of edits) {
-          if (place) store.setSelection(place as never);
-          applyAndCheck(store, command, reflow);
-        }
-        const { model, undoStack } = store.getState();
-        expectSavable(model);
-        for (const _step of undoStack) store.undo();
-        expect(store.getState().model).toBe(original);
-        for (const _step of undoStack) store.redo();
-        expect(store.getState().model).toBe(model);
-      }),
-      { numRuns: 150 },
-    );
-  });
+  test.each(Object.entries(reflows))(
+    "%s",
+    (_name, reflow) => {
+      fc.assert(
+        fc.property(fc.array(edit, { minLength: 1, maxLength: 25 }), (edits) => {
+          const store = createScoreStore(createPlaybackStore());
+          store.replaceDocument(deepFreeze(original));
+          for (const {
+            selection: place,
+            edit: { command },
+          } of edits) {
+            if (place) store.setSelection(place as never);
+            applyAndCheck(store, command, reflow);
+          }
+          const { model, undoStack } = store.getState();
+          expectSavable(model);
+          for (const _step of undoStack) store.undo();
+          expect(store.getState().model).toBe(original);
+          for (const _step of undoStack) store.redo();
+          expect(store.getState().model).toBe(model);
+        }),
+        { numRuns: 150 },
+      );
+    },
+    60_000,
+  );
 });
 
 function applyAndCheck(

@@ -107,6 +107,19 @@ test("closing after a save waits until the autosave is cleared", async () => {
   expect([...bridge.autosaves.keys()]).toEqual([]);
 });
 
+test("an edit that lands while closing waits for the autosave is saved too", async () => {
+  scoreStore.apply(retitle("1"));
+  await tick();
+  vi.spyOn(globalThis.quavrelle!.autosave, "clear").mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    scoreStore.apply(retitle("late"));
+  });
+  const closing = saveBeforeClosing(async () => (await saveOpenDocument()) !== null);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(await closing).toBe(true);
+  expect(bridge.files.get(A)).toContain("late");
+});
+
 test("replacing a document keeps its autosave when it had changes; discarding removes it for good", async () => {
   scoreStore.apply(retitle("1"));
   await flushAutosave();

@@ -16,7 +16,7 @@ import {
   type VoiceModel,
   voiceAt,
 } from "@quavrelle/model";
-import { editResult } from "../steps/index.ts";
+import { editResult, updateVoicesInRange } from "../steps/index.ts";
 
 /** A rest before the beat under the cursor, which then stands on it. As long as that beat if not told. */
 export const insertBeat =
@@ -47,13 +47,8 @@ function withRestAt({ model, selection: { focus } }: EditState, at: number, dura
  */
 export const deleteBeat = (): EditCommand => (state) => {
   const { focus } = state.selection;
-  const { startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } = normalizeRange(state.selection);
-  let { model } = state;
-  for (let barIndex = startBarIndex; barIndex <= endBarIndex; barIndex += 1) {
-    const start = barIndex === startBarIndex ? startBeatIndex : 0;
-    const end = barIndex === endBarIndex ? endBeatIndex : Number.POSITIVE_INFINITY;
-    model = updateVoice(model, { ...focus, barIndex }, (voice) => withoutBeats(voice, start, end));
-  }
+  const { startBarIndex, startBeatIndex } = normalizeRange(state.selection);
+  const model = updateVoicesInRange(state, withoutBeats);
   if (model === state.model) return null;
   const before = { ...focus, barIndex: startBarIndex, beatIndex: Math.max(0, startBeatIndex - 1) };
   return {
@@ -63,10 +58,10 @@ export const deleteBeat = (): EditCommand => (state) => {
   };
 };
 
-/** Without the beats from start to end; the very same voice when it has none of them to lose. */
-function withoutBeats(voice: VoiceModel, start: number, end: number): VoiceModel {
+/** Without the beats from first to last; the very same voice when it has none of them to lose. */
+function withoutBeats(voice: VoiceModel, firstIndex: number, lastIndex: number): VoiceModel {
   const [first] = voice.beats;
-  const beats = voice.beats.filter((_, index) => index < start || index > end);
+  const beats = voice.beats.filter((_, index) => index < firstIndex || index > lastIndex);
   if (!first || beats.length === voice.beats.length) return voice;
   if (beats.length > 0) return { ...voice, beats };
   if (first.isRest && voice.beats.length === 1) return voice;

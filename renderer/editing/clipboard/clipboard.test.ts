@@ -124,6 +124,7 @@ test.each([
     "q q h / w@1:1 | rw / w@1:2",
     at(1, 0, 0, 1),
   ],
+  ["behind the last beat goes on in the next bar", "e@1:1", "q | q q", at(0, 1), "q | e@1:1 q", at(1)],
 ])("pasting: %s", (_, copied, before, position, after, cursor) => {
   const source = song(copied);
   const result = pasted(copyOf(source, ...wholeFirstBar(source)), song(before), position);

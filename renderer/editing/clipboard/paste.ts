@@ -1,13 +1,5 @@
-import {
-  collapseTo,
-  createEmptyMasterBar,
-  createFollowingBar,
-  type EditCommand,
-  type SongModel,
-  type TrackModel,
-  toMainBeat,
-} from "@quavrelle/model";
-import { createCapacityResolver } from "../steps/index.ts";
+import { collapseTo, type EditCommand, toMainBeat } from "@quavrelle/model";
+import { createCapacityResolver, lengthenSong } from "../steps/index.ts";
 import { prepareBeatsForPaste } from "./fit-to-track.ts";
 import type { BeatClipboardPayload } from "./payload.ts";
 import { writeBeats } from "./write-beats.ts";
@@ -28,22 +20,8 @@ export const pasteBeats =
     const { bars, ...last } = writeBeats(track.bars, focus, copies, createCapacityResolver(model));
     const written = { ...model, tracks: model.tracks.with(focus.trackIndex, { ...track, bars }) };
     return {
-      model: withEqualBarCounts(written, bars.length),
+      model: lengthenSong(written, bars.length),
       selection: collapseTo({ ...focus, ...last }),
       label: "command.paste",
     };
   };
-
-/** Lengthens the song and all its tracks to so many bars. */
-function withEqualBarCounts(song: SongModel, barCount: number): SongModel {
-  const added = Array.from({ length: barCount - song.masterBars.length }, createEmptyMasterBar);
-  if (added.length === 0) return song;
-  const capacityOf = createCapacityResolver(song);
-  const lengthened = (track: TrackModel): TrackModel => {
-    const missing = Array.from({ length: barCount - track.bars.length }, (_, index) =>
-      createFollowingBar(track.bars.at(-1), capacityOf(track.bars.length + index)),
-    );
-    return missing.length > 0 ? { ...track, bars: [...track.bars, ...missing] } : track;
-  };
-  return { ...song, masterBars: [...song.masterBars, ...added], tracks: song.tracks.map(lengthened) };
-}

@@ -30,12 +30,13 @@ export function writeBeats(
   capacityOf: (barIndex: number) => number,
 ): Written {
   const bars = [...track];
-  let barIndex = Math.min(from.barIndex, bars.length);
+  const firstBarIndex = Math.min(from.barIndex, bars.length);
+  let barIndex = firstBarIndex;
   let last = { barIndex, beatIndex: from.beatIndex };
   for (let done = 0; done < beats.length; barIndex += 1) {
     const capacity = capacityOf(barIndex);
     const before = bars[barIndex]?.voices[voiceIndex]?.beats ?? [];
-    const start = done === 0 && before.length > 0 ? from.beatIndex : 0;
+    const start = barIndex === firstBarIndex && before.length > 0 ? from.beatIndex : 0;
     const isFree = start === 0 && before.every((beat) => beat.isRest);
     const chunk = isFree
       ? packUpToCapacity(beats, done, capacity)

@@ -12,6 +12,7 @@ import {
   type SongModel,
   toMainBeat,
 } from "@quavrelle/model";
+import { graceAt } from "../steps/index.ts";
 
 /** How many stops the grace notes of a beat make; none without them. */
 export const graceStepCountOf = (grace: GraceModel | undefined): number =>
@@ -22,13 +23,6 @@ export const plainAt = (
   { trackIndex, barIndex, voiceIndex, beatIndex }: BeatAddress,
   string: number,
 ): CursorPosition => ({ trackIndex, barIndex, voiceIndex, beatIndex, string });
-
-/** A grace step of the beat at the position. */
-export const graceAt = (position: CursorPosition, step: number): CursorPosition => ({
-  ...toMainBeat(position),
-  isGrace: true,
-  ...(step > 0 && { graceIndex: step }),
-});
 
 /**
  * The next or previous place where the cursor stops: each grace step of a beat, then the beat. Backwards

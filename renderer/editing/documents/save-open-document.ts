@@ -39,14 +39,14 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
 }
 
 /**
- * Saves before the document goes away, again when an edit landed during the write, and sees the autosave
- * cleared. `save` is the caller's way to save; it gives false when the user cancelled or the save failed,
- * and so does this.
+ * Saves before the document goes away and sees its autosave cleared, again when an edit landed meanwhile.
+ * `save` is the caller's way to save; it gives false when the user cancelled or the save failed, and so
+ * does this.
  */
 export async function saveBeforeClosing(save: () => Promise<boolean>): Promise<boolean> {
   do {
     if (!(await save())) return false;
+    await autosaveSettled();
   } while (scoreStore.getState().dirty);
-  await autosaveSettled();
   return true;
 }

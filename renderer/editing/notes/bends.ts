@@ -6,7 +6,6 @@ import {
   graceIndexOf,
   graceStepNotes,
   isNumberInRange,
-  isPercussionNote,
   isStringGraceNote,
   isStringNote,
   type Selection,
@@ -14,7 +13,7 @@ import {
   type StringGraceNoteModel,
   type StringNoteModel,
 } from "@quavrelle/model";
-import { applyToNotes, collectTargetNotes, withField } from "../steps/index.ts";
+import { applyToNotes, collectPitchTargets, withField } from "../steps/index.ts";
 
 /**
  * The note that the bend editor edits: the grace note under the cursor, or the beat's note on the cursor's
@@ -38,8 +37,7 @@ export const setBend =
   (bend: Bend | null): EditCommand =>
   (state) => {
     if (bend && !isValidBend(bend)) return null;
-    const targets = collectTargetNotes(state).filter(({ note }) => !isPercussionNote(note));
-    return applyToNotes(state, targets, "command.bend", (note) =>
+    return applyToNotes(state, collectPitchTargets(state), "command.bend", (note) =>
       withField(note, "bend", bend && copyOfBend(bend)),
     );
   };

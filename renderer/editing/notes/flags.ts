@@ -3,7 +3,6 @@ import {
   collectStringNoteTargets,
   collectTargetNotes,
   type EditLabel,
-  type NoteTarget,
   setOnNotes,
   toggleOnNotes,
 } from "../steps/index.ts";
@@ -11,7 +10,7 @@ import {
 interface FlagRow {
   readonly field: keyof NoteModel;
   readonly label: EditLabel;
-  readonly targets: (state: EditState) => readonly NoteTarget[];
+  readonly targets: (state: EditState) => readonly NoteModel[];
 }
 
 /** The techniques that a note has or has not, in the order in which they are offered. */

@@ -25,7 +25,8 @@ import {
   withGraceStepPrepended,
   withoutGraceStep,
 } from "@quavrelle/model";
-import { atGraceStep, updateGrace } from "./grace.ts";
+import { graceAt } from "../steps/index.ts";
+import { updateGrace } from "./grace.ts";
 import { appendNote } from "./places.ts";
 
 /** Makes a grace note of the note under the cursor, or a note of the grace note there. */
@@ -57,7 +58,7 @@ export const convertBeatToGrace =
     const receiver = next.barIndex === focus.barIndex ? focus : next;
     return {
       model: updateVoice(received, focus, (voice) => removeBeatKeepingVoice(voice, focus.beatIndex)),
-      selection: collapseTo(atGraceStep({ ...receiver, string: note.string ?? focus.string }, 0)),
+      selection: collapseTo(graceAt({ ...receiver, string: note.string ?? focus.string }, 0)),
       label: "command.convertToGrace",
     };
   };

@@ -1,6 +1,5 @@
 import {
   type BeatAddress,
-  type CursorPosition,
   collapseTo,
   type EditCommand,
   type EditState,
@@ -18,7 +17,7 @@ import {
   updateBeat,
   withoutGraceStep,
 } from "@quavrelle/model";
-import { editResult, withField } from "../steps/index.ts";
+import { editResult, graceAt, withField } from "../steps/index.ts";
 
 /** Gives the beat under the cursor a first grace note on the cursor's string, and goes there. */
 export const addGrace =
@@ -33,7 +32,7 @@ export const addGrace =
     const grace: GraceModel = { type: "beforeBeat", duration: "sixteenth", notes: [{ string, fret }] };
     return {
       model: updateGrace(model, main, () => grace),
-      selection: collapseTo(atGraceStep(main, 0)),
+      selection: collapseTo(graceAt(main, 0)),
       label: "command.addGrace",
     };
   };
@@ -53,7 +52,7 @@ export const deleteGrace = (): EditCommand => (state) => {
   if (model === state.model) return null;
   const remaining = getGrace(model, focus);
   const position = remaining
-    ? atGraceStep(focus, Math.min(step, graceStepCount(remaining) - 1))
+    ? graceAt(focus, Math.min(step, graceStepCount(remaining) - 1))
     : toMainBeat(focus);
   return { model, selection: collapseTo(position), label: "command.deleteGrace" };
 };
@@ -79,8 +78,3 @@ export const updateGrace = (
   address: BeatAddress,
   change: (grace: GraceModel | undefined) => GraceModel | undefined,
 ): SongModel => updateBeat(model, address, (beat) => withField(beat, "grace", change(beat.grace)));
-
-export function atGraceStep(position: CursorPosition, step: number): CursorPosition {
-  const first: CursorPosition = { ...toMainBeat(position), isGrace: true };
-  return step > 0 ? { ...first, graceIndex: step } : first;
-}

@@ -2,11 +2,9 @@ import {
   type Accent,
   compact,
   type EditCommand,
-  type EditState,
   type Fingering,
   type HarmonicType,
   isIntegerInRange,
-  isPercussionNote,
   MAX_FRET,
   type NoteModel,
   type Ornament,
@@ -18,10 +16,10 @@ import {
 } from "@quavrelle/model";
 import {
   applyToNotes,
+  collectPitchTargets,
   collectStringNoteTargets,
   collectTargetNotes,
   editResult,
-  type NoteTarget,
   setOnNotes,
   toggleOnNotes,
   withField,
@@ -32,18 +30,15 @@ import {
  * give the next one to all.
  */
 
-const notDrums = (state: EditState): readonly NoteTarget[] =>
-  collectTargetNotes(state).filter(({ note }) => !isPercussionNote(note));
-
 export const setVibrato =
   (kind: Vibrato | null): EditCommand =>
   (state) =>
-    setOnNotes(state, notDrums(state), "vibrato", kind, "command.vibrato");
+    setOnNotes(state, collectPitchTargets(state), "vibrato", kind, "command.vibrato");
 
 export const toggleVibrato =
   (kind: Vibrato): EditCommand =>
   (state) =>
-    toggleOnNotes(state, notDrums(state), "vibrato", kind, "command.vibrato");
+    toggleOnNotes(state, collectPitchTargets(state), "vibrato", kind, "command.vibrato");
 
 export const setAccent =
   (kind: Accent | null): EditCommand =>
@@ -66,7 +61,7 @@ export const setHarmonic =
 const HARMONIC_CYCLE = ["natural", "artificial", "pinch", "tap", "semi"] as const;
 
 export const cycleHarmonic = (): EditCommand => (state) => {
-  const present = collectStringNoteTargets(state)[0]?.note.harmonic?.type;
+  const present = collectStringNoteTargets(state)[0]?.harmonic?.type;
   return setHarmonic(nextInCycle<HarmonicType>(HARMONIC_CYCLE, present))(state);
 };
 
@@ -78,7 +73,7 @@ export const setOrnament =
 const ORNAMENT_CYCLE = ["invertedTurn", "turn", "upperMordent", "lowerMordent"] as const;
 
 export const cycleOrnament = (): EditCommand => (state) =>
-  setOrnament(nextInCycle<Ornament>(ORNAMENT_CYCLE, collectTargetNotes(state)[0]?.note.ornament))(state);
+  setOrnament(nextInCycle<Ornament>(ORNAMENT_CYCLE, collectTargetNotes(state)[0]?.ornament))(state);
 
 /** From nothing to the first value, from the last or one outside the cycle to nothing. */
 function nextInCycle<Value>(cycle: readonly Value[], present: Value | undefined): Value | null {
@@ -109,7 +104,7 @@ export const nextSlideOut = (present: SlideOut | undefined): SlideOut | null => 
 };
 
 export const cycleSlide = (): EditCommand => (state) =>
-  setSlideOut(nextSlideOut(collectStringNoteTargets(state)[0]?.note.slide?.out))(state);
+  setSlideOut(nextSlideOut(collectStringNoteTargets(state)[0]?.slide?.out))(state);
 
 export function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
   const slide = compact<Slide>({ ...note.slide, out: out ?? undefined });

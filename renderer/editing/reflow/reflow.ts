@@ -3,17 +3,16 @@ import {
   type BeatModel,
   clampSelection,
   collapseTo,
-  createEmptyMasterBar,
   createFollowingBar,
   type EditState,
   getBeat,
   isExemptBar,
+  replaceAt,
   type Selection,
   type SongModel,
-  type TrackModel,
 } from "@quavrelle/model";
 import type { ReflowOptions } from "../../contracts/index.ts";
-import { createCapacityResolver, withVoiceBeats } from "../steps/index.ts";
+import { createCapacityResolver, lengthenSong, withVoiceBeats } from "../steps/index.ts";
 import { changedBars } from "./changed-bars.ts";
 import { reflowVoice } from "./reflow-voice.ts";
 
@@ -82,31 +81,8 @@ function reflowFrom(
   }
   if (!isChanged) return song;
 
-  const added = bars.length - track.bars.length;
-  return {
-    ...song,
-    masterBars:
-      added === 0
-        ? song.masterBars
-        : [...song.masterBars, ...Array.from({ length: added }, createEmptyMasterBar)],
-    tracks: song.tracks.map((other, index) =>
-      index === trackIndex ? { ...track, bars } : withFollowingBars(other, added, capacityOf),
-    ),
-  };
-}
-
-function withFollowingBars(
-  track: TrackModel,
-  count: number,
-  capacityOf: (bar: number) => number,
-): TrackModel {
-  if (count === 0) return track;
-  const { length } = track.bars;
-  const last = track.bars[length - 1];
-  const added = Array.from({ length: count }, (_, index) =>
-    createFollowingBar(last, capacityOf(length + index)),
-  );
-  return { ...track, bars: [...track.bars, ...added] };
+  const reflowed = { ...song, tracks: replaceAt(song.tracks, trackIndex, { ...track, bars }) };
+  return lengthenSong(reflowed, bars.length);
 }
 
 /** The cursor goes with its beat into another bar; when the beat was cut, it stays where it was. */

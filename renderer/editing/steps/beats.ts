@@ -4,10 +4,13 @@ import {
   type CommandResult,
   type EditState,
   getBeat,
+  invalidateBeamDirection,
+  mapRecords,
   updateBeat,
 } from "@quavrelle/model";
 import { withField } from "./fields.ts";
 import { type EditLabel, editResult } from "./result.ts";
+import { updateVoicesInRange } from "./voices.ts";
 
 /**
  * Changes every beat of the selection; a collapsed selection is a range of one beat.
@@ -18,10 +21,13 @@ export function forEachBeatInRange(
   label: EditLabel,
   change: (beat: BeatModel) => BeatModel,
 ): CommandResult | null {
-  const changed = beatsInRange(state.model, state.selection).reduce(
-    (song, address) => updateBeat(song, address, change),
-    state.model,
-  );
+  const changed = updateVoicesInRange(state, (voice, first, last) => {
+    const beats = mapRecords(voice.beats, (beat, index) => {
+      const after = index < first || index > last ? beat : change(beat);
+      return after === beat ? beat : invalidateBeamDirection(beat, after);
+    });
+    return beats === voice.beats ? voice : { ...voice, beats };
+  });
   return editResult(state, changed, label);
 }
 

@@ -1,5 +1,3 @@
-import { compact } from "@quavrelle/model";
-
 /**
  * The record with one optional field set, or without it when the value is null.
  * Gives back the very same record when it already holds an equal value.
@@ -10,7 +8,9 @@ export function withField<Model extends object, Field extends keyof Model>(
   value: Model[Field] | null | undefined,
 ): Model {
   if (isSameValue(record[field], value ?? undefined)) return record;
-  return compact({ ...record, [field]: value ?? undefined }) as Model;
+  if (value !== null && value !== undefined) return { ...record, [field]: value };
+  const { [field]: _removed, ...others } = record;
+  return others as Model;
 }
 
 /** Whether two plain values (texts, numbers, lists, records) say the same; absent fields count as missing. */

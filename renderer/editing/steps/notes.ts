@@ -1,68 +1,69 @@
 import {
-  type BeatAddress,
   beatsInRange,
   type CommandResult,
   type EditState,
   getBeat,
   isCollapsed,
+  isPercussionNote,
   isStringNote,
   isStringsTrack,
+  mapRecords,
   type NoteModel,
   type Selection,
   type SongModel,
-  updateNoteAt,
 } from "@quavrelle/model";
+import { forEachBeatInRange } from "./beats.ts";
 import { withField } from "./fields.ts";
-import { type EditLabel, editResult } from "./result.ts";
-
-/** A note that an edit changes, with its place. */
-export interface NoteTarget {
-  readonly address: BeatAddress;
-  readonly noteIndex: number;
-  readonly note: NoteModel;
-}
+import type { EditLabel } from "./result.ts";
 
 /**
  * The notes that a note edit acts on. A range: every note in it. A mere cursor: the note on its string,
  * or all notes of the beat on tracks without strings; none on a grace note.
  */
-export function collectTargetNotes({ model, selection }: EditState): readonly NoteTarget[] {
+export function collectTargetNotes({ model, selection }: EditState): readonly NoteModel[] {
   const { focus } = selection;
-  if (!isCollapsed(selection)) return beatsInRange(model, selection).flatMap((at) => notesAt(model, at));
+  if (!isCollapsed(selection)) {
+    return beatsInRange(model, selection).flatMap((address) => getBeat(model, address)?.notes ?? []);
+  }
   if (focus.isGrace) return [];
   const track = model.tracks[focus.trackIndex];
-  const targets = notesAt(model, focus);
-  return track && isStringsTrack(track)
-    ? targets.filter(({ note }) => isStringNote(note) && note.string === focus.string)
-    : targets;
+  const notes = getBeat(model, focus)?.notes ?? [];
+  return track && isStringsTrack(track) ? notes.filter((note) => note.string === focus.string) : notes;
 }
 
 /** Those of `collectTargetNotes` that lie on a string. */
-export const collectStringNoteTargets = (state: EditState): readonly NoteTarget[] =>
-  collectTargetNotes(state).filter(({ note }) => isStringNote(note));
+export const collectStringNoteTargets = (state: EditState): readonly NoteModel[] =>
+  collectTargetNotes(state).filter(isStringNote);
 
-/** The notes alone of `collectTargetNotes`: what a panel shows as the state of the next edit. */
+/** Those of `collectTargetNotes` that have a pitch: all but drums. */
+export const collectPitchTargets = (state: EditState): readonly NoteModel[] =>
+  collectTargetNotes(state).filter((note) => !isPercussionNote(note));
+
+/** `collectTargetNotes` for panels, which show the state of the notes that the next edit changes. */
 export const selectionNoteTargets = (model: SongModel, selection: Selection): readonly NoteModel[] =>
-  collectTargetNotes({ model, selection }).map(({ note }) => note);
+  collectTargetNotes({ model, selection });
 
-/** Changes each target; `change` returns the very same note where it has nothing to do. Null when none changed. */
+/**
+ * Changes those notes of the selection that are among the targets; `change` returns the very same note
+ * where it has nothing to do. Null when none changed.
+ */
 export function applyToNotes(
   state: EditState,
-  targets: readonly NoteTarget[],
+  targets: readonly NoteModel[],
   label: EditLabel,
   change: (note: NoteModel) => NoteModel,
 ): CommandResult | null {
-  const changed = targets.reduce(
-    (song, { address, noteIndex }) => updateNoteAt(song, address, noteIndex, change),
-    state.model,
-  );
-  return editResult(state, changed, label);
+  const isTarget = new Set(targets);
+  return forEachBeatInRange(state, label, (beat) => {
+    const notes = mapRecords(beat.notes, (note) => (isTarget.has(note) ? change(note) : note));
+    return notes === beat.notes ? beat : { ...beat, notes };
+  });
 }
 
 /** Gives every target the value, or removes the field when it is null. */
 export function setOnNotes<Field extends keyof NoteModel>(
   state: EditState,
-  targets: readonly NoteTarget[],
+  targets: readonly NoteModel[],
   field: Field,
   value: NonNullable<NoteModel[Field]> | null,
   label: EditLabel,
@@ -73,14 +74,11 @@ export function setOnNotes<Field extends keyof NoteModel>(
 /** Removes the value from every target when all have it; else gives it to those that lack it. */
 export function toggleOnNotes<Field extends keyof NoteModel>(
   state: EditState,
-  targets: readonly NoteTarget[],
+  targets: readonly NoteModel[],
   field: Field,
   value: NonNullable<NoteModel[Field]>,
   label: EditLabel,
 ): CommandResult | null {
-  const allHaveIt = targets.every(({ note }) => note[field] === value);
+  const allHaveIt = targets.every((note) => note[field] === value);
   return setOnNotes(state, targets, field, allHaveIt ? null : value, label);
 }
-
-const notesAt = (model: SongModel, address: BeatAddress): NoteTarget[] =>
-  (getBeat(model, address)?.notes ?? []).map((note, noteIndex) => ({ address, noteIndex, note }));

@@ -1,17 +1,14 @@
 import {
   type BarModel,
   type BeatModel,
-  barCapacityTicks,
-  DEFAULT_TIME_SIGNATURE,
-  resolveTimeSignatures,
+  type EditState,
+  mapRecords,
+  normalizeRange,
+  replaceAt,
   type SongModel,
+  updateTrack,
+  type VoiceModel,
 } from "@quavrelle/model";
-
-/** How many ticks each bar holds. Bars past the end of the song go on in its last time signature. */
-export function createCapacityResolver(song: SongModel): (barIndex: number) => number {
-  const signatures = resolveTimeSignatures(song.masterBars);
-  return (barIndex) => barCapacityTicks(signatures[barIndex] ?? signatures.at(-1) ?? DEFAULT_TIME_SIGNATURE);
-}
 
 /** The bar with other beats in one voice. Voices that are missing up to it are added without beats. */
 export function withVoiceBeats(bar: BarModel, voiceIndex: number, beats: readonly BeatModel[]): BarModel {
@@ -19,4 +16,27 @@ export function withVoiceBeats(bar: BarModel, voiceIndex: number, beats: readonl
   while (voices.length <= voiceIndex) voices.push({ beats: [] });
   voices[voiceIndex] = { ...voices[voiceIndex], beats };
   return { ...bar, voices };
+}
+
+/**
+ * Changes the selected voice bar by bar, in one pass however many they are. `change` hears which of the
+ * bar's beats are selected, and returns the very same voice where it has nothing to do.
+ */
+export function updateVoicesInRange(
+  { model, selection }: EditState,
+  change: (voice: VoiceModel, first: number, last: number) => VoiceModel,
+): SongModel {
+  const range = normalizeRange(selection);
+  const { trackIndex, voiceIndex, startBarIndex, endBarIndex } = range;
+  return updateTrack(model, trackIndex, (track) => {
+    const bars = mapRecords(track.bars, (bar, barIndex) => {
+      const voice = bar.voices[voiceIndex];
+      if (!voice || barIndex < startBarIndex || barIndex > endBarIndex) return bar;
+      const first = barIndex === startBarIndex ? range.startBeatIndex : 0;
+      const last = barIndex === endBarIndex ? range.endBeatIndex : voice.beats.length - 1;
+      const changed = change(voice, first, last);
+      return changed === voice ? bar : { ...bar, voices: replaceAt(bar.voices, voiceIndex, changed) };
+    });
+    return bars === track.bars ? track : { ...track, bars };
+  });
 }
