@@ -115,6 +115,11 @@ export function MissingDialog({ id }: { id: Exclude<DialogId, "pdf"> }) {
 
 // Panels
 
+/** Nothing sounds yet, so there is nothing to hear of it. */
+export const previewTrackVolume = (_trackIndex: number, _volume: number): void => {};
+
+export const AudioSections = () => null;
+
 /** Says where the cursor stands. */
 export function Inspector() {
   const { t } = useT();

@@ -48,6 +48,15 @@ test("what the main process sends arrives once, though effects run twice in deve
   await expect.element(page.getByRole("button", { name: "Zoom" })).toHaveTextContent("110%");
 });
 
+test("without a main process the window still stands", async () => {
+  await unmount();
+  await mountWindow(null, { hasHost: false }).then((mounted) => {
+    unmount = mounted.unmount;
+  });
+  await open("w");
+  await expect.element(page.getByRole("main")).toBeVisible();
+});
+
 test("menu actions see the song as it is now", async () => {
   await open("q q q q");
   await edit("edited");

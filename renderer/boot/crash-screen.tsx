@@ -1,4 +1,3 @@
-import { getIpcClient } from "@quavrelle/bridge";
 import { useEffect } from "react";
 import { flushAutosave } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
@@ -12,8 +11,8 @@ interface CrashScreenProps {
 export function CrashScreen({ error, onRecover }: CrashScreenProps) {
   const { t } = useT();
   useEffect(() => {
-    const { window } = getIpcClient();
-    return window.onCloseRequest(async () => {
+    const window = globalThis.quavrelle?.window;
+    return window?.onCloseRequest(async () => {
       await flushAutosave();
       window.confirmClose();
     });

@@ -11,6 +11,7 @@ import { LeftPanel } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { selectTrack } from "../cursor.ts";
 import { openTrackProperties } from "../dialogs.ts";
+import { AudioSections, previewTrackVolume } from "../stand-ins.tsx";
 import { addPresetTrack, askToDeleteTrack, moveTrackBy } from "../tracks.ts";
 
 /** The left panel, at work on the open song. */
@@ -48,8 +49,8 @@ export function Tracks() {
       onReorderTrack={(from, to) => scoreStore.apply(moveTrackTo(from, to))}
       onOpenTrackProps={openTrackProperties}
       onSetTrackVolume={(index, volume, since) => scoreStore.apply(setTrackVolume(index, volume), since)}
-      onPreviewTrackVolume={() => {}}
-      audioSection={null}
+      onPreviewTrackVolume={previewTrackVolume}
+      audioSection={<AudioSections />}
     />
   );
 }

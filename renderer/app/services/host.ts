@@ -1,10 +1,13 @@
-import { getIpcClient } from "@quavrelle/bridge";
 import { runMenuAction } from "../actions/index.ts";
 import { askBeforeClosing, openPath } from "../documents/index.ts";
 
-/** Listens to what the main process asks of the window, and then tells it that the window is ready. */
+/**
+ * Listens to what the main process asks of the window, and then tells it that the window is ready. In a plain
+ * browser there is none: then the window works without files.
+ */
 export function answerHost(): () => void {
-  const { menu, file, window, app } = getIpcClient();
+  if (!globalThis.quavrelle) return () => {};
+  const { menu, file, window, app } = globalThis.quavrelle;
   // One after another, so that the file asked for last is the one that stays open.
   let opening = Promise.resolve();
   const ends = [

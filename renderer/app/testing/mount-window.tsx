@@ -81,9 +81,13 @@ function installFakeHost(): FakeHost {
 }
 
 /** The whole window as the boot mounts it, with a main process in memory. `beside` is drawn with it. */
-export async function mountWindow(beside?: ReactNode): Promise<{ host: FakeHost; unmount(): Promise<void> }> {
+export async function mountWindow(
+  beside: ReactNode,
+  { hasHost = true } = {},
+): Promise<{ host: FakeHost; unmount(): Promise<void> }> {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
   const host = installFakeHost();
+  if (!hasHost) globalThis.quavrelle = undefined;
   windowStore.reset();
   uiSettingsStore.setState(uiSettingsStore.getInitialState(), true);
   const element = document.body.appendChild(document.createElement("div"));
