@@ -16,8 +16,8 @@ afterEach(async () => {
 
 const button = (document: Frame, name: string | RegExp) => document.getByRole("button", { name }).first();
 /** A new song for a guitar, with the score on show. */
-const beginSong = async ({ document, press }: Program) => {
-  press("ctrl+n");
+const beginSong = async ({ document }: Program) => {
+  await button(document, /Electric Guitar/).click();
   await scoreIn(document);
 };
 const scoreIn = (document: Frame) => document.locator(".score-surface canvas").first().waitFor();
@@ -57,7 +57,8 @@ test("write a song, save it, open it again, and put it on paper", async () => {
   press("alt+F4");
   expect(await program.ended).toBe(0);
 
-  const next = await start({ home, args: [file] });
+  const next = await start({ home });
+  await next.document.getByRole("option", { name: "Untitled Song" }).click();
   await scoreIn(next.document);
   next.press("9", "ctrl+s");
   await eventually("the second save", () => fretsIn(file)[0] === 9);
@@ -76,4 +77,24 @@ test("the start screen loads neither the score view nor anything else that it ca
   expect(await loaded()).not.toContain("tabs-renderer");
   await beginSong(program);
   await expect.poll(loaded).toContain("tabs-renderer");
+});
+
+test("work that a crash cut off comes back", async () => {
+  const first = await start();
+  await beginSong(first);
+  first.press("7");
+  // Leaving the window writes what is unsaved.
+  await first.document.evaluate(() => window.dispatchEvent(new Event("blur")));
+  await expect
+    .poll(() => first.document.evaluate(async () => (await quavrelle!.autosave.list()).length))
+    .toBe(1);
+  await first.kill();
+
+  const next = await start({ home: first.home });
+  await button(next.document, "Restore").click();
+  next.press("Right", "5", "ctrl+s");
+  await acceptName(next);
+  const file = join(first.home, "Untitled Song.quavrelle");
+  await eventually("the file", () => existsSync(file));
+  expect(fretsIn(file).slice(0, 2)).toEqual([7, 5]);
 });

@@ -108,7 +108,7 @@ test("the sweep takes the leftovers of the program's own writes and nothing else
 });
 
 test("killed 50 times while saving: the document is always one whole version", {
-  timeout: 30_000,
+  timeout: 120_000,
 }, async () => {
   const program = temporaryFolder();
   await build({

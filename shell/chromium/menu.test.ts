@@ -8,7 +8,7 @@ test.each([
   ["CmdOrCtrl+-", "Ctrl+-", "ctrl -"],
   ["CmdOrCtrl+,", "Ctrl+,", "ctrl ,"],
   ["CmdOrCtrl+Return", "Ctrl+Enter", "ctrl enter"],
-  ["Alt+Shift+Right", "Alt+Shift+→", "alt shift arrowright"],
+  ["Alt+Shift+Right", "Alt+Shift+Right", "alt shift arrowright"],
   ["Shift+Space", "Shift+Space", "shift  "],
 ])("accelerator %s", (text, shown, keys) => {
   const { accelerator, shown: label } = parseAccelerator(text);

@@ -35,7 +35,7 @@ const shownModifiers: Record<Modifier, string> = isMac
   : { ctrl: "Ctrl+", alt: "Alt+", shift: "Shift+", meta: "Super+" };
 const shownKeys: Record<string, string> = isMac
   ? { Return: "⏎", Backspace: "⌫", Right: "→", Left: "←", Up: "↑", Down: "↓" }
-  : { Return: "Enter", Right: "→", Left: "←", Up: "↑", Down: "↓" };
+  : { Return: "Enter" };
 
 /** "CmdOrCtrl+Shift+T" as a key that can be compared, and as it is shown. */
 export const parseAccelerator = (text: string): { accelerator: Accelerator; shown: string } => {
