@@ -61,6 +61,9 @@ export interface ScoreActions {
   /**
    * Runs one edit and tells whether the song changed. False during playback and when the command
    * does not apply: then nothing changed at all.
+   *
+   * Edits with the same `coalesceKey` make one undo step while `now` grows by no more than half a second.
+   * While dragging, pass the time when the drag began, and the whole drag is one step.
    */
   apply(command: EditCommand, now?: number, options?: { readonly reflow?: ReflowOptions }): boolean;
   /** Makes one undo step of every edit applied while `run` runs; `run` must not wait for anything. */

@@ -1,5 +1,6 @@
 import type { MenuActionId, MenuItem } from "@quavrelle/bridge";
 import type { MessageKey, Translator } from "@quavrelle/i18n";
+import { NOTE_VALUE_ACTIONS } from "../keys/index.ts";
 import type { ActionContext } from "./action-context.ts";
 import { isActionAvailable } from "./availability.ts";
 import { actionCatalog, actionLabel, actionShortcut } from "./catalog.ts";
@@ -40,15 +41,7 @@ export const CONTEXT_MENU_TREE: readonly ContextMenuEntry[] = [
   DIVIDER,
   submenu(
     "menu.note",
-    actions(
-      "note.durWhole",
-      "note.durHalf",
-      "note.durQuarter",
-      "note.durEighth",
-      "note.dur16",
-      "note.dur32",
-      "note.dur64",
-    ),
+    actions(...NOTE_VALUE_ACTIONS.map(({ menuId }) => menuId)),
     actions("note.dot", "note.doubleDot", "note.tuplet"),
     actions("note.rest", "note.grace"),
   ),

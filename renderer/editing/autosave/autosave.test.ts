@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { documentKeyForPath } from "../document-key.ts";
 import { saveBeforeClosing, saveOpenDocument } from "../documents/index.ts";
 import { scoreStore } from "../score-store.ts";
+import { retitle } from "../testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../testing/fake-bridge.ts";
 import {
   autosaveSettled,
@@ -15,9 +16,6 @@ import {
   startAutosave,
 } from "./index.ts";
 
-const retitle =
-  (title: string): EditCommand =>
-  ({ model, selection }) => ({ model: { ...model, title }, selection, label: "command.songInfo" });
 const setTempo =
   (tempoBpm: number): EditCommand =>
   ({ model, selection }) => ({ model: { ...model, tempoBpm }, selection, label: "command.tempoChange" });

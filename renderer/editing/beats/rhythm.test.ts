@@ -1,6 +1,7 @@
 import type { EditCommand, Selection } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { cursor, edited, range } from "../testing/edited.ts";
 import {
   changeDuration,
   deleteBeat,
@@ -14,7 +15,6 @@ import {
   toggleDoubleDot,
   toggleRest,
 } from "./index.ts";
-import { cursor, edited, range } from "./testing.ts";
 
 test.each<[string, string, Selection, EditCommand, string | null]>([
   ["longer values end at the whole note", "w h", range(0, 1), changeDuration("longer"), "w w"],

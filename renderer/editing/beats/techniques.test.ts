@@ -1,6 +1,7 @@
 import type { EditCommand, Selection, Whammy } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { cursor, edited, range } from "../testing/edited.ts";
 import {
   cycleDynamics,
   setBarre,
@@ -14,7 +15,6 @@ import {
   toggleSlap,
   whammyEditorTarget,
 } from "./index.ts";
-import { cursor, edited, range } from "./testing.ts";
 
 test.each<[string, string, Selection, EditCommand, string | null]>([
   ["forte is how it starts", "q", cursor(0), setDynamics("f"), null],

@@ -11,6 +11,7 @@ import {
 import { anySong, at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
+import { edited } from "../testing/edited.ts";
 import { clearBeats, extractBeats, parsePayload, pasteBeats } from "./index.ts";
 
 const copyOf = (model: SongModel, from = at(0), to: CursorPosition = from): string =>
@@ -19,7 +20,7 @@ const copyOf = (model: SongModel, from = at(0), to: CursorPosition = from): stri
 /** The song with the text pasted at the position; null when that does nothing. */
 function pasted(text: string, model: SongModel, position = at(0)): EditState | null {
   const payload = parsePayload(text);
-  return payload && pasteBeats(payload)({ model: deepFreeze(model), selection: collapseTo(position) });
+  return payload && edited(model, position, pasteBeats(payload));
 }
 
 const wholeFirstBar = (model: SongModel, trackIndex = 0): [CursorPosition, CursorPosition] => [

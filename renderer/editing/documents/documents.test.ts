@@ -1,7 +1,8 @@
-import { createPresetSong, type EditCommand, type SongModel, serializeSong } from "@quavrelle/model";
+import { createPresetSong, type SongModel, serializeSong } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { scoreStore } from "../score-store.ts";
+import { retitle } from "../testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../testing/fake-bridge.ts";
 import {
   connectGuitarPro,
@@ -16,9 +17,6 @@ import {
   suggestFileName,
 } from "./index.ts";
 
-const retitle =
-  (title: string): EditCommand =>
-  ({ model, selection }) => ({ model: { ...model, title }, selection, label: "command.songInfo" });
 const titleIn = (text: string | undefined) => text && JSON.parse(text).model.title;
 
 const writeStarted = () => new Promise((resolve) => setTimeout(resolve));

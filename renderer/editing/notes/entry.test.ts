@@ -1,7 +1,7 @@
 import type { EditCommand, Selection } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { cursor, edited, range } from "../beats/testing.ts";
+import { cursor, edited, range } from "../testing/edited.ts";
 import {
   addPercussionNote,
   addPitchedNote,

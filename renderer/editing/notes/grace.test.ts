@@ -7,8 +7,9 @@ import {
   type GraceNoteModel,
   graceDurationFor,
 } from "@quavrelle/model";
-import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { edited } from "../testing/edited.ts";
 import {
   addGrace,
   convertBeatToGrace,
@@ -41,9 +42,6 @@ const onGrace = (graceIndex?: number, string = 1): CursorPosition => ({
   isGrace: true,
   ...(graceIndex && { graceIndex }),
 });
-
-const edited = (model: ReturnType<typeof song>, focus: CursorPosition, command: EditCommand) =>
-  command({ model: deepFreeze(model), selection: collapseTo(focus) });
 
 const beats = (model: ReturnType<typeof song> | undefined, barIndex = 0): readonly BeatModel[] =>
   model?.tracks[0]?.bars[barIndex]?.voices[0]?.beats ?? [];

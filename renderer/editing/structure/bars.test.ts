@@ -7,8 +7,8 @@ import {
 } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, test } from "vitest";
+import { edited } from "../testing/edited.ts";
 import { deleteBar, insertBar, toggleSystemBreak } from "./index.ts";
-import { edited } from "./testing.ts";
 
 test.each<[string, EditCommand, number, string, string]>([
   ["a new bar is full of rests", insertBar(), 0, "3/4 h. | h.", "3/4 h. | rh rq | h."],

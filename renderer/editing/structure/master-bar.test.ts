@@ -1,6 +1,7 @@
 import type { EditCommand, MasterBarModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { edited } from "../testing/edited.ts";
 import {
   addTempoChange,
   cycleFermata,
@@ -17,7 +18,6 @@ import {
   toggleRepeatEnd,
   toggleTempoChangeLinear,
 } from "./index.ts";
-import { edited } from "./testing.ts";
 
 /** The second of two bars, cursor on its third quarter, after the commands; null when the last did nothing. */
 function masterBarAfter(before: MasterBarModel, commands: readonly EditCommand[]): MasterBarModel | null {

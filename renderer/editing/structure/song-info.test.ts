@@ -3,8 +3,8 @@ import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../playback-store.ts";
 import { createScoreStore } from "../score-store.ts";
+import { edited } from "../testing/edited.ts";
 import { setChordDiagramDisplay, setInitialTempo, setSongInfo } from "./index.ts";
-import { edited } from "./testing.ts";
 
 const plain = song("w");
 const byAnn: SongModel = { ...plain, artist: "Ann" };

@@ -1,8 +1,8 @@
 import type { SustainPedal } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { edited } from "../testing/edited.ts";
 import { setBarNumberDisplay, setClef, setSustainPedals } from "./index.ts";
-import { edited } from "./testing.ts";
 
 test("a clef belongs to one bar of one staff, and the treble clef is not stored", () => {
   const piano = song("piano: w | w\nstaff: w | w");

@@ -3,8 +3,8 @@ import { at, song } from "@quavrelle/model/testing";
 import { describe, expect, test } from "vitest";
 import { createPlaybackStore } from "../playback-store.ts";
 import { createScoreStore } from "../score-store.ts";
+import { edited } from "../testing/edited.ts";
 import { addTrack, moveTrack, moveTrackTo, removeTrack } from "./index.ts";
-import { edited } from "./testing.ts";
 
 const band = song("guitar: w\npiano: w\nstaff: w\ndrums: w");
 const namesOf = (model: SongModel | undefined) => model?.tracks.map(({ name }) => name).join(" ");

@@ -1,6 +1,7 @@
 import type { EditCommand, SongModel, TrackModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { edited } from "../testing/edited.ts";
 import {
   hideFocusedTrackOnMultiTrack,
   renameTrack,
@@ -15,7 +16,6 @@ import {
   showAllTracksOnMultiTrack,
   toggleAutoLetRing,
 } from "./index.ts";
-import { edited } from "./testing.ts";
 
 const band = song("guitar: w\npiano: w\nstaff: w\ndrums: w");
 const [guitar, piano, , drums] = [0, 1, 2, 3];

@@ -61,33 +61,20 @@ export const setTrackColor =
     );
   };
 
-/** 0 to 16. */
-export const setTrackVolume =
-  (trackIndex: number, volume: number): EditCommand =>
+/** Values of the mixer go from 0 to 16. Those of one track that follow each other quickly make one undo step. */
+const setMixerValue =
+  (field: "volume" | "balance", byDefault: number, label: EditLabel, coalesceKey: string) =>
+  (trackIndex: number, value: number): EditCommand =>
   (state) => {
-    if (!isIntegerInRange(volume, 0, 16)) return null;
-    return changeInstrument(
-      state,
-      trackIndex,
-      "command.setVolume",
-      (track) => withField(track, "volume", unlessDefault(volume, 15)),
-      `track-vol:${trackIndex}`,
-    );
+    if (!isIntegerInRange(value, 0, 16)) return null;
+    const change = (track: TrackModel) => withField(track, field, unlessDefault(value, byDefault));
+    return changeInstrument(state, trackIndex, label, change, `${coalesceKey}:${trackIndex}`);
   };
 
-/** From 0, left, over 8, the centre, to 16. */
-export const setTrackBalance =
-  (trackIndex: number, balance: number): EditCommand =>
-  (state) => {
-    if (!isIntegerInRange(balance, 0, 16)) return null;
-    return changeInstrument(
-      state,
-      trackIndex,
-      "command.setBalance",
-      (track) => withField(track, "balance", unlessDefault(balance, 8)),
-      `track-bal:${trackIndex}`,
-    );
-  };
+export const setTrackVolume = setMixerValue("volume", 15, "command.setVolume", "track-vol");
+
+/** 0 is left, 8 the centre. */
+export const setTrackBalance = setMixerValue("balance", 8, "command.setBalance", "track-bal");
 
 /** The fret that the capo closes, up to 12, on string tracks. */
 export const setCapo =
