@@ -1,6 +1,2 @@
-export {
-  type RecoveryNotice,
-  type TelemetryNotice,
-  WelcomeScreen,
-  type WelcomeScreenProps,
-} from "./welcome-screen.tsx";
+export type { RecoveryNotice, TelemetryNotice } from "./notices.tsx";
+export { WelcomeScreen, type WelcomeScreenProps } from "./welcome-screen.tsx";

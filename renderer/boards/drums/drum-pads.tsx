@@ -1,0 +1,110 @@
+import { type DrumPad, type DrumPadGroup, resolveDrumLabel } from "@quavrelle/model";
+import { type CSSProperties, useState } from "react";
+import { useStore } from "zustand";
+import { DropdownMenu, Tooltip } from "../../controls/index.ts";
+import { useT } from "../../i18n/index.ts";
+import { ledIntensity } from "../lamp.ts";
+import { drumHitStore } from "../sounding-stores.ts";
+
+export interface DrumPadsProps {
+  readonly groups: readonly DrumPadGroup[];
+  /** Indexes into the kit of what is written at the cursor. */
+  readonly setArticulations: ReadonlySet<number>;
+  readonly isPlaying: boolean;
+  readonly onPadClick: (articulationIndex: number) => void;
+}
+
+/** A drum kit as pads, by family: to write on, and to watch while the music plays. */
+export function DrumPads({ groups, setArticulations, isPlaying, onPadClick }: DrumPadsProps) {
+  const { t } = useT();
+  const hits = useStore(drumHitStore, (state) => state.hits);
+  const [openFamily, setOpenFamily] = useState<string | null>(null);
+  const velocities = new Map(isPlaying ? hits.map((hit) => [hit.articulation, hit.velocity]) : []);
+  const padTitle = ({ label, outputMidiNumber }: DrumPad) =>
+    t("drumpads.padTitle", { name: resolveDrumLabel(label, outputMidiNumber, t), midi: outputMidiNumber });
+
+  if (groups.length === 0) return <p className="board-empty">{t("drumpads.empty")}</p>;
+  return (
+    <section className="pads" aria-label={t("drumpads.a11y.board")}>
+      {groups.map(({ family, labelKey, pads, extras }) => {
+        const group = t(labelKey);
+        const isOpen = openFamily === family;
+        const soundingExtras = extras.filter((pad) => velocities.has(pad.articulationIndex));
+        return (
+          <section key={family}>
+            <header>
+              <span>{group}</span>
+              {extras.length > 0 && (
+                <span className="dropdown-anchor">
+                  <Tooltip label={t("drumpads.extras.title", { group, count: extras.length })}>
+                    <button
+                      type="button"
+                      className="btn-quiet"
+                      aria-haspopup="menu"
+                      aria-expanded={isOpen}
+                      onClick={() => setOpenFamily(isOpen ? null : family)}
+                    >
+                      +{extras.length}
+                    </button>
+                  </Tooltip>
+                  {isOpen && (
+                    <DropdownMenu
+                      ariaLabel={t("drumpads.extras.a11y", { group })}
+                      onClose={() => setOpenFamily(null)}
+                      items={extras.map((pad) => ({
+                        key: String(pad.articulationIndex),
+                        label: padTitle(pad),
+                        active: setArticulations.has(pad.articulationIndex),
+                        onSelect: () => onPadClick(pad.articulationIndex),
+                      }))}
+                    />
+                  )}
+                </span>
+              )}
+            </header>
+            <div className="pad-grid">
+              {[...pads, ...soundingExtras].map((pad) => (
+                <Pad
+                  key={pad.articulationIndex}
+                  name={resolveDrumLabel(pad.label, pad.outputMidiNumber, t)}
+                  title={padTitle(pad)}
+                  isSet={!isPlaying && setArticulations.has(pad.articulationIndex)}
+                  isActive={velocities.has(pad.articulationIndex)}
+                  velocity={velocities.get(pad.articulationIndex)}
+                  onClick={() => onPadClick(pad.articulationIndex)}
+                />
+              ))}
+            </div>
+          </section>
+        );
+      })}
+    </section>
+  );
+}
+
+interface PadProps {
+  readonly name: string;
+  readonly title: string;
+  readonly isSet: boolean;
+  readonly isActive: boolean;
+  readonly velocity: number | undefined;
+  readonly onClick: () => void;
+}
+
+function Pad({ name, title, isSet, isActive, velocity, onClick }: PadProps) {
+  const classes = ["pad", isSet && "is-set", isActive && "is-active"];
+  return (
+    <Tooltip label={title}>
+      <button
+        type="button"
+        className={classes.filter(Boolean).join(" ")}
+        style={{ "--led": isActive ? ledIntensity(velocity) : 0 } as CSSProperties}
+        aria-pressed={isSet}
+        onClick={onClick}
+      >
+        <i />
+        <span>{name}</span>
+      </button>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,281 @@
+import { memo, type RefObject, useId, useMemo } from "react";
+import type {
+  BeatWindow,
+  FretSpacingMode,
+  SoundingBarre,
+  SoundingNote,
+  SoundingWhammyPoint,
+} from "../../contracts/index.ts";
+import { useT } from "../../i18n/index.ts";
+import type { SequencePort } from "../sequence-port.ts";
+import { Fittings, strings } from "./fittings.tsx";
+import {
+  type Box,
+  cellBand,
+  type FretboardGeometry,
+  fretboardGeometry,
+  fretCenterX,
+  markRadius,
+  openMarkRadius,
+  rowGap,
+  stringY,
+} from "./geometry.ts";
+import { FlashMark, Mark, type MarkKind, SoundingMarker } from "./marks.tsx";
+import { openStringLabel, type PitchSource, positionLabel } from "./names.ts";
+import { SoundingNoteOnNeck } from "./sounding-note.tsx";
+import { useNeckMotion } from "./use-neck-motion.ts";
+import { useNeckScroll } from "./use-neck-scroll.ts";
+import { Grain, Wood } from "./wood.tsx";
+
+/** A place on the neck. String 1 is the highest, fret 0 the open string. */
+export interface FretPosition {
+  readonly string: number;
+  readonly fret: number;
+}
+
+export interface FretboardSvgProps {
+  readonly dims: Box;
+  readonly pitchSource: PitchSource;
+  readonly stringCount: number;
+  readonly visibleFrets: number;
+  readonly totalFrets: number;
+  readonly spacingMode: FretSpacingMode;
+  /** The cursor's string; 0 when there is none. */
+  readonly focusString: number;
+  /** What is written at the cursor. */
+  readonly editNotes: readonly FretPosition[];
+  /** The other notes of the bars that sound. */
+  readonly barGhostNotes: readonly FretPosition[];
+  readonly soundingNotes: readonly SoundingNote[];
+  readonly barres: readonly SoundingBarre[];
+  readonly whammy: readonly SoundingWhammyPoint[];
+  readonly beatWindow: BeatWindow | null;
+  readonly hover: FretPosition | null;
+  /** Whether the neck can be clicked and dragged. */
+  readonly interactive: boolean;
+  readonly isPlaying: boolean;
+  readonly stringVibration: boolean;
+  readonly sequencePort: SequencePort | null;
+  /** The part of a `TremoloDevice` that tilts with the whammy bar. */
+  readonly tremoloRef?: RefObject<SVGGElement | null>;
+  /** Keep these two the same from one drawing to the next: there is a cell for every fret of every string. */
+  readonly onCellClick: (string: number, fret: number) => void;
+  readonly onHover: (position: FretPosition | null) => void;
+  /** A place to light up once; a new serial lights it up again. */
+  readonly flash?: (FretPosition & { readonly serial: number }) | null;
+}
+
+/** The neck of a string instrument: to write on, and to watch while the music plays. */
+export function FretboardSvg(props: FretboardSvgProps) {
+  const { dims, pitchSource, stringCount, visibleFrets, totalFrets, spacingMode } = props;
+  const { editNotes, soundingNotes, focusString, interactive, hover, flash = null } = props;
+  const { width, height } = dims;
+  const { t } = useT();
+  const id = useId();
+  const geometry = useMemo(
+    () => fretboardGeometry({ width, height }, stringCount, visibleFrets, totalFrets, spacingMode),
+    [width, height, stringCount, visibleFrets, totalFrets, spacingMode],
+  );
+  const { isPlaying } = props;
+  const targetFret = targetFretOf(props);
+  const { board, layer, canDrag, boardProps, ...scroll } = useNeckScroll({
+    geometry,
+    isPlaying,
+    interactive,
+    targetFret,
+  });
+  const movers = useNeckMotion(
+    { ...props, tremoloRef: props.tremoloRef, geometry, scroll },
+    props.sequencePort,
+    isPlaying,
+  );
+
+  const { clipLeft, clipRight, fbLeft, fbRight } = geometry;
+  const gap = rowGap(geometry);
+  const radius = markRadius(geometry);
+  const mark = (kind: MarkKind, { string, fret }: FretPosition) => (
+    <Mark
+      key={`${string} ${fret}`}
+      kind={kind}
+      x={fretCenterX(geometry, fret)}
+      y={stringY(geometry, string)}
+      radius={radius}
+      label={positionLabel(pitchSource, string, fret)}
+    />
+  );
+  const isOnEditNote = editNotes.some(({ string, fret }) => string === hover?.string && fret === hover.fret);
+  const flashMark = flash && (
+    <FlashMark
+      key={flash.serial}
+      x={flash.fret > 0 ? fretCenterX(geometry, flash.fret) : geometry.nameStripCenterX}
+      y={stringY(geometry, flash.string)}
+      radius={flash.fret > 0 ? radius : openMarkRadius(geometry)}
+      label={positionLabel(pitchSource, flash.string, flash.fret)}
+    />
+  );
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a drawing has no fieldset
+    <svg
+      ref={board}
+      className={canDrag ? "neck is-draggable" : "neck"}
+      viewBox={`0 0 ${width} ${height}`}
+      preserveAspectRatio="none"
+      role="group"
+      aria-label={t("fretboard.a11y.board")}
+      {...boardProps}
+    >
+      <Wood id={id} geometry={geometry} />
+      {interactive && focusString > 0 && (
+        <rect
+          className="neck-focus"
+          x={fbLeft}
+          y={stringY(geometry, focusString) - gap / 2}
+          width={fbRight - fbLeft}
+          height={gap}
+        />
+      )}
+      <clipPath id={`${id}window`}>
+        <rect x={clipLeft} y={0} width={clipRight - clipLeft} height={height} />
+      </clipPath>
+      <g clipPath={`url(#${id}window)`}>
+        <g ref={layer}>
+          <Grain geometry={geometry} />
+          <Fittings id={id} geometry={geometry} tuning={pitchSource.tuning ?? NO_STRINGS} />
+          {props.barres.map((barre, index) => (
+            <Barre key={index} barre={barre} geometry={geometry} />
+          ))}
+          {props.barGhostNotes.filter(isFretted).map((note) => mark("ghost", note))}
+          {editNotes
+            .filter(isFretted)
+            .map((note) => mark(note.string === focusString ? "focus" : "edit", note))}
+          {interactive && hover && isFretted(hover) && !isOnEditNote && (
+            <circle
+              className="hover-ring"
+              cx={fretCenterX(geometry, hover.fret)}
+              cy={stringY(geometry, hover.string)}
+              r={radius}
+            />
+          )}
+          {flash && isFretted(flash) && flashMark}
+          {soundingNotes.filter(isFretted).map((note, index) => (
+            <SoundingNoteOnNeck
+              key={index}
+              note={note}
+              label={positionLabel(pitchSource, note.string, note.fret)}
+              geometry={geometry}
+              hasVibration={props.stringVibration}
+              movers={movers}
+            />
+          ))}
+          {interactive && <Cells geometry={geometry} onClick={props.onCellClick} onHover={props.onHover} />}
+        </g>
+      </g>
+      <OpenStrings {...props} geometry={geometry} />
+      {flash && !isFretted(flash) && flashMark}
+      {interactive && <OpenCells geometry={geometry} onClick={props.onCellClick} onHover={props.onHover} />}
+    </svg>
+  );
+}
+
+const NO_STRINGS: readonly number[] = [];
+
+const isFretted = ({ fret }: FretPosition): boolean => fret > 0;
+
+/** The fret that should be in view: the one that flashes, or what is written on the cursor's string, or highest. */
+function targetFretOf({ flash, editNotes, focusString }: FretboardSvgProps): number | null {
+  if (flash && isFretted(flash)) return flash.fret;
+  const onFocus = editNotes.find(({ string }) => string === focusString);
+  if (onFocus) return onFocus.fret;
+  return editNotes.length > 0 ? Math.max(...editNotes.map(({ fret }) => fret)) : null;
+}
+
+/** One finger across several strings. */
+function Barre({ barre: { fret, shape }, geometry }: { barre: SoundingBarre; geometry: FretboardGeometry }) {
+  const width = markRadius(geometry);
+  const { stringCount } = geometry;
+  const top = stringY(geometry, 1);
+  const bottom = stringY(geometry, shape === "full" ? stringCount : Math.ceil(stringCount / 2));
+  return (
+    <rect
+      className="barre"
+      x={fretCenterX(geometry, fret) - width / 2}
+      y={top - width / 2}
+      width={width}
+      height={bottom - top + width}
+      rx={width / 2}
+    />
+  );
+}
+
+/** The column left of the fingerboard: what each open string does now, or its name. */
+function OpenStrings(props: FretboardSvgProps & { geometry: FretboardGeometry }) {
+  const { geometry, pitchSource, soundingNotes, editNotes, barGhostNotes, focusString, hover } = props;
+  return strings(geometry).map((string) => {
+    const isHere = (note: FretPosition) => note.string === string && note.fret === 0;
+    const place = {
+      x: geometry.nameStripCenterX,
+      y: stringY(geometry, string),
+      radius: openMarkRadius(geometry),
+      label: openStringLabel(pitchSource, string),
+    };
+    const sounding = soundingNotes.find(isHere);
+    if (sounding) return <SoundingMarker key={string} note={sounding} {...place} />;
+    const kindOf = (): MarkKind => {
+      if (editNotes.some(isHere)) return string === focusString ? "focus" : "edit";
+      if (barGhostNotes.some(isHere)) return "ghost";
+      return props.interactive && hover && isHere(hover) ? "open is-hovered" : "open";
+    };
+    return <Mark key={string} kind={kindOf()} {...place} />;
+  });
+}
+
+interface CellsProps {
+  readonly geometry: FretboardGeometry;
+  readonly onClick: (string: number, fret: number) => void;
+  readonly onHover: (position: FretPosition | null) => void;
+}
+
+/** What the pointer touches: one cell for each fret of each string. */
+const Cells = memo(function Cells({ geometry, onClick, onHover }: CellsProps) {
+  const gap = rowGap(geometry);
+  return strings(geometry).flatMap((string) =>
+    Array.from({ length: geometry.totalFrets }, (_, index) => {
+      const { x0, x1, y0, y1 } = cellBand(geometry, string, index + 1, gap);
+      const box = { x: x0, y: y0, width: Math.max(0, x1 - x0), height: Math.max(0, y1 - y0) };
+      const position = { string, fret: index + 1 };
+      return <Cell key={`${string} ${index}`} {...{ box, position, onClick, onHover }} />;
+    }),
+  );
+});
+
+const OpenCells = memo(function OpenCells({ geometry, onClick, onHover }: CellsProps) {
+  const { fbLeft, nameStripCenterX } = geometry;
+  const left = 2 * nameStripCenterX - fbLeft;
+  const height = rowGap(geometry);
+  return strings(geometry).map((string) => {
+    const box = { x: left, y: stringY(geometry, string) - height / 2, width: fbLeft - left, height };
+    return <Cell key={string} position={{ string, fret: 0 }} {...{ box, onClick, onHover }} />;
+  });
+});
+
+function Cell({
+  box,
+  position,
+  onClick,
+  onHover,
+}: Omit<CellsProps, "geometry"> & {
+  box: Box & { readonly x: number; readonly y: number };
+  position: FretPosition;
+}) {
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: for the pointer alone; keys write in the score
+    <rect
+      className="neck-cell"
+      {...box}
+      onClick={() => onClick(position.string, position.fret)}
+      onPointerEnter={() => onHover(position)}
+      onPointerLeave={() => onHover(null)}
+    />
+  );
+}

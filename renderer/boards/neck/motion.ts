@@ -1,0 +1,132 @@
+import type { SoundingNote, SoundingWhammyPoint } from "../../contracts/index.ts";
+
+/*
+ * How strings, notes and the tremolo move while they sound. Progress runs from 0 to 1 over the beat, times are
+ * milliseconds, distances pixels. Up the screen is negative.
+ */
+
+const BEND_AXIS = 60;
+const VIBRATO_HZ = 5.5;
+const VIBRATO_PX = { slight: 1.4, wide: 2.8 };
+/** In string distances: for each semitone, and at most. */
+const BEND_GAIN = 0.42;
+const BEND_LIMIT = 1.8;
+const WHAMMY_SEMITONES = 3;
+const ECHO_SPAN = 0.4;
+const PULL_RISE = 6;
+const SWING = { px: 3, decay: 4, hz: 11, segments: 24 };
+
+/** 0 also for what is no number. */
+export const clampProgress = (progress: number): number =>
+  Number.isNaN(progress) ? 0 : Math.min(1, Math.max(0, progress));
+
+export const quarterToSemitones = (quarterTones: number): number => quarterTones / 2;
+
+/** The value of a bend or whammy curve at that progress, in its own unit. */
+export function interpBendValue(points: readonly SoundingWhammyPoint[], progress: number): number {
+  const at = clampProgress(progress) * BEND_AXIS;
+  const last = points.at(-1);
+  if (!last) return 0;
+  if (at >= last.offset) return last.value;
+  const next = points.findIndex(({ offset }) => offset >= at);
+  const to = points[next]!;
+  const from = points[next - 1] ?? to;
+  const span = to.offset - from.offset;
+  return span > 0 ? from.value + ((to.value - from.value) * (at - from.offset)) / span : to.value;
+}
+
+export const slideFret = (from: number, to: number, progress: number): number =>
+  from + (to - from) * clampProgress(progress);
+
+export const vibratoOffsetPx = (vibrato: keyof typeof VIBRATO_PX, time: number): number =>
+  VIBRATO_PX[vibrato] * Math.sin((time / 1000) * VIBRATO_HZ * 2 * Math.PI);
+
+/** A bend up pushes the string up the screen. */
+export const bendOffsetPx = (semitones: number, gap: number): number =>
+  Math.max(-BEND_LIMIT * gap, Math.min(BEND_LIMIT * gap, -semitones * BEND_GAIN * gap));
+
+/** −1 with the arm pressed down, 1 with it pulled up. */
+export const whammyDeflection = (semitones: number): number =>
+  Math.max(-1, Math.min(1, semitones / WHAMMY_SEMITONES));
+
+/** Degrees. */
+export const tremoloAngle = (deflection: number): number => deflection * (deflection >= 0 ? 6 : 7);
+
+const point = (x: number, y: number): string => `${x.toFixed(2)} ${y.toFixed(2)}`;
+
+/** The string from the nut to the bent note and on to its other end. */
+export const bendStringPath = (
+  nutX: number,
+  x: number,
+  rightX: number,
+  stringY: number,
+  dy: number,
+): string => `M ${point(nutX, stringY)} L ${point(x, stringY + dy)} L ${point(rightX, stringY)}`;
+
+/** What remains to be seen of the note that was hammered or pulled from. */
+export function hammerEcho(progress: number, kind: "hammer" | "pull"): { opacity: number; dy: number } {
+  const passed = Math.min(1, clampProgress(progress) / ECHO_SPAN);
+  return { opacity: 1 - passed, dy: kind === "pull" ? -PULL_RISE * passed : 0 };
+}
+
+export const stringVibrationEnvelope = (progress: number): number =>
+  SWING.px * Math.exp(-SWING.decay * clampProgress(progress));
+
+/** The string as one bow that swings between its ends. */
+export function stringVibrationPath(
+  x0: number,
+  x1: number,
+  y: number,
+  progress: number,
+  time: number,
+): string {
+  const amplitude = stringVibrationEnvelope(progress) * Math.sin((time / 1000) * SWING.hz * 2 * Math.PI);
+  return Array.from({ length: SWING.segments + 1 }, (_, index) => {
+    const t = index / SWING.segments;
+    const at = point(x0 + (x1 - x0) * t, y + amplitude * Math.sin(Math.PI * t));
+    return `${index === 0 ? "M" : "L"} ${at}`;
+  }).join(" ");
+}
+
+/** A spring of the tremolo, drawn as a zigzag. */
+export function springPath(y: number): string {
+  const turns = Array.from({ length: 6 }, (_, i) => `L ${153 + 4 * i} ${y + (i % 2 === 0 ? 2 : -2)}`);
+  return ["M 150", y, ...turns, `L 180 ${y}`].join(" ");
+}
+
+export const noteLabelSize = (radius: number): number => Math.max(7, Math.round(0.8 * radius));
+
+/** One moment of the beat that sounds. */
+export interface Moment {
+  readonly progress: number;
+  /** What the whammy bar adds to every string. */
+  readonly whammySemitones: number;
+  readonly time: number;
+}
+
+/** How far a note stands from its place on the neck, and whether that pulls its string aside. */
+export interface NotePose {
+  readonly dx: number;
+  readonly dy: number;
+  readonly isBent: boolean;
+}
+
+const LEAST_BEND_PX = 0.4;
+
+/** `xOf` gives the place of any fret, also between two. */
+export function poseNote(
+  note: SoundingNote,
+  { progress, whammySemitones, time }: Moment,
+  gap: number,
+  xOf: (fret: number) => number,
+): NotePose {
+  const bend = note.bend ? quarterToSemitones(interpBendValue(note.bend, progress)) : 0;
+  const vibrato = note.vibrato ? vibratoOffsetPx(note.vibrato, time) : 0;
+  const dy = bendOffsetPx(bend + whammySemitones, gap) + vibrato;
+  const dx =
+    note.slideToFret === undefined
+      ? 0
+      : xOf(slideFret(note.fret, note.slideToFret, progress)) - xOf(note.fret);
+  const isPushed = note.bend !== undefined || whammySemitones !== 0;
+  return { dx, dy, isBent: isPushed && Math.abs(dy) > LEAST_BEND_PX };
+}

@@ -1,0 +1,90 @@
+import {
+  type CursorPosition,
+  collapseTo,
+  type GraceNoteModel,
+  getBeat,
+  getGrace,
+  graceIndexOf,
+  graceStepNotes,
+  type NoteModel,
+  type SongModel,
+} from "@quavrelle/model";
+import { useStore } from "zustand";
+import {
+  addPercussionNote,
+  addPitchedNote,
+  deleteNote,
+  deleteNoteAt,
+  playbackStore,
+  scoreStore,
+  setFret,
+} from "../editing/index.ts";
+
+/*
+ * What a click on an instrument writes at the cursor: the note, or, when it is there already, its removal.
+ * Nothing while the music plays.
+ */
+
+const NO_NOTES: readonly NoteModel[] = [];
+
+/** The notes that fret entry changes: those of the grace note under the cursor, or of its beat. */
+export function notesAtCursor(
+  song: SongModel,
+  focus: CursorPosition,
+): readonly (NoteModel | GraceNoteModel)[] {
+  const grace = getGrace(song, focus);
+  return grace ? graceStepNotes(grace, graceIndexOf(focus)) : (getBeat(song, focus)?.notes ?? NO_NOTES);
+}
+
+/** One figure for each note of the beat at the cursor; notes without one are left out. */
+export function useBeatNotes(figureOf: (note: NoteModel) => number | undefined): ReadonlySet<number> {
+  const notes = useStore(
+    scoreStore,
+    ({ model, selection }) => getBeat(model, selection.focus)?.notes ?? NO_NOTES,
+  );
+  return new Set(notes.flatMap((note) => figureOf(note) ?? []));
+}
+
+const isPlaying = () => playbackStore.getState().isPlaying;
+
+/** The cursor goes to the string. */
+export function toggleFret(string: number, fret: number): void {
+  if (isPlaying()) return;
+  const { model, selection } = scoreStore.getState();
+  const isThere = notesAtCursor(model, selection.focus).some(
+    (note) => note.string === string && note.fret === fret,
+  );
+  scoreStore.setSelection(collapseTo({ ...selection.focus, string }));
+  scoreStore.apply(isThere ? deleteNote() : setFret(fret));
+}
+
+export const toggleDrum = (articulation: number): void =>
+  toggleNote(
+    (note) => note.articulation === articulation,
+    (focus) => addPercussionNote(focus, articulation),
+  );
+
+export function toggleKey(midi: number): void {
+  const { octave, tone } = midiToOctaveTone(midi);
+  toggleNote(
+    (note) => midiOfPitched(note) === midi,
+    (focus) => addPitchedNote(focus, octave, tone),
+  );
+}
+
+function toggleNote(
+  isMeant: (note: NoteModel) => boolean,
+  add: (focus: CursorPosition) => ReturnType<typeof addPitchedNote>,
+): void {
+  if (isPlaying()) return;
+  const { model, selection } = scoreStore.getState();
+  const index = (getBeat(model, selection.focus)?.notes ?? NO_NOTES).findIndex(isMeant);
+  scoreStore.apply(index >= 0 ? deleteNoteAt(selection.focus, index) : add(selection.focus));
+}
+
+/** Middle C, 60, is octave 5, tone 0. */
+export const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: midi % 12 });
+
+/** The MIDI number of a keyboard note; undefined for all others. */
+export const midiOfPitched = ({ octave, tone }: NoteModel): number | undefined =>
+  octave === undefined ? undefined : octave * 12 + tone;

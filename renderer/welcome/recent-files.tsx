@@ -1,0 +1,131 @@
+import type { RecentFile } from "@quavrelle/bridge";
+import { useEffect, useId, useRef, useState } from "react";
+import { isComposing, Tooltip } from "../controls/index.ts";
+import { useT } from "../i18n/index.ts";
+import { IconFileMusic, PickGlyph } from "../icons/index.ts";
+import { formatRecentDate } from "./recent-date.ts";
+
+export interface RecentFilesProps {
+  readonly files: readonly RecentFile[];
+  readonly onOpen: (path: string) => void;
+  readonly isDialogOpen: boolean;
+}
+
+const INKS = ["#f0d264", "#63d9c1", "#f4788c", "#88aef2"];
+
+/** The files to go on with. Its keys work at once, without a click into the list. */
+export function RecentFiles({ files, onOpen, isDialogOpen }: RecentFilesProps) {
+  const { t } = useT();
+  return (
+    <>
+      <header>
+        <h2>{t("welcome.recent.title")}</h2>
+        {files.length > 0 && (
+          <>
+            <span>{t("welcome.recent.count", { count: files.length })}</span>
+            <span className="push" />
+            <span className="key-hint">
+              <kbd>↑</kbd>
+              <kbd>↓</kbd> {t("welcome.recent.hintSelect")}
+            </span>
+            <span className="key-hint">
+              <kbd>↵</kbd> {t("welcome.recent.hintOpen")}
+            </span>
+          </>
+        )}
+      </header>
+      {files.length > 0 ? (
+        <RecentList files={files} onOpen={onOpen} isDialogOpen={isDialogOpen} />
+      ) : (
+        <div className="recent-empty">
+          <IconFileMusic size={20} />
+          <p>{t("welcome.recent.empty")}</p>
+          <small>{t("welcome.recent.emptyHint")}</small>
+        </div>
+      )}
+    </>
+  );
+}
+
+function RecentList({ files, onOpen, isDialogOpen }: RecentFilesProps) {
+  const translator = useT();
+  const { t } = translator;
+  const id = useId();
+  const list = useRef<HTMLDivElement>(null);
+  const [index, setIndex] = useState(0);
+  const last = files.length - 1;
+  const selected = Math.min(index, last);
+
+  /** Whether the key meant the list. */
+  const answer = (key: string): boolean => {
+    if (key === "ArrowDown") setIndex(Math.min(selected + 1, last));
+    else if (key === "ArrowUp") setIndex(Math.max(selected - 1, 0));
+    else if (key === "Enter") onOpen(files[selected]!.path);
+    else return false;
+    return true;
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the list appears
+  useEffect(() => {
+    const { activeElement } = document;
+    const isFree = !activeElement || activeElement === document.body;
+    if (isFree && !isDialogOpen) list.current?.focus({ preventScroll: true });
+  }, []);
+
+  useEffect(() => {
+    list.current?.children[selected]?.scrollIntoView({ block: "nearest" });
+  }, [selected]);
+
+  useEffect(() => {
+    const answerPage = (event: KeyboardEvent) => {
+      const { metaKey, ctrlKey, altKey, shiftKey } = event;
+      if (event.defaultPrevented || event.isComposing || isDialogOpen) return;
+      if (metaKey || ctrlKey || altKey || shiftKey || event.target !== document.body) return;
+      if (!answer(event.key)) return;
+      event.preventDefault();
+      list.current?.focus({ preventScroll: true });
+    };
+    window.addEventListener("keydown", answerPage);
+    return () => window.removeEventListener("keydown", answerPage);
+  });
+
+  return (
+    <div
+      ref={list}
+      className="recent"
+      role="listbox"
+      tabIndex={0}
+      aria-label={t("welcome.recent.title")}
+      aria-activedescendant={`${id}${selected}`}
+      onKeyDown={(event) => {
+        if (!isComposing(event) && answer(event.key)) event.preventDefault();
+      }}
+    >
+      {files.map(({ path, title, openedAt }, at) => (
+        <Tooltip key={path} label={path} placement="bottom" describeOnly>
+          {/* biome-ignore lint/a11y/useKeyWithClickEvents: the list answers the keys */}
+          <div
+            id={`${id}${at}`}
+            role="option"
+            tabIndex={-1}
+            aria-selected={at === selected}
+            aria-label={title || path}
+            onClick={() => {
+              setIndex(at);
+              onOpen(path);
+            }}
+          >
+            <PickGlyph size={34} inkColor={INKS[at % INKS.length]!} />
+            <span>
+              <b>{title}</b>
+              <small>{path}</small>
+            </span>
+            <time className="num" dateTime={openedAt}>
+              {formatRecentDate(openedAt, translator)}
+            </time>
+          </div>
+        </Tooltip>
+      ))}
+    </div>
+  );
+}
