@@ -18,6 +18,7 @@ import {
   type Tuplet,
   VIBRATOS,
 } from "@quavrelle/model";
+import { midiNumberOf, noteIdentityKey } from "../steps/index.ts";
 import type { BeatClipboardPayload, SourceArticulation } from "./payload.ts";
 import { flag, integer, listOf, number, oneOf, optional, type Reader, record, refuse } from "./readers.ts";
 
@@ -113,16 +114,8 @@ const sanitizeNote: Reader<NoteModel> = (value) => {
   const techniques = sanitizeTechniques(value);
   if (form.banned.some((name) => techniques[name] !== undefined)) return refuse();
   const note = { ...form.place(value), ...techniques } as NoteModel;
-  return midiOf(note) > 127 ? refuse() : note;
+  return midiNumberOf(note) > 127 ? refuse() : note;
 };
-
-const midiOf = ({ octave = 0, tone = 0 }: NoteModel): number => octave * 12 + tone;
-
-/** What no two notes of a beat may share: the string, the pitch or the drum. */
-function noteIdentityKey(note: NoteModel): string {
-  if (note.string !== undefined) return `s${note.string}`;
-  return note.articulation === undefined ? `p${midiOf(note)}` : `a${note.articulation}`;
-}
 
 const sanitizeDots = (value: unknown): 1 | 2 | undefined => oneOf([0, 1, 2] as const)(value) || undefined;
 

@@ -8,6 +8,7 @@ import {
   type TrackModel,
   trackKind,
 } from "@quavrelle/model";
+import { midiNumberOf, noteIdentityKey } from "../steps/index.ts";
 
 /*
  * Which notes fit where: every kind of track has its own, and a beat holds one for each string, key or drum.
@@ -29,19 +30,11 @@ export const isValidArticulation = (track: TrackModel, index: number): boolean =
 
 /** Whether there is such a key, up to the highest MIDI note. */
 export const isValidPitch = (octave: number, tone: number): boolean =>
-  isIntegerInRange(octave, 0, 10) && isIntegerInRange(tone, 0, 11) && octave * 12 + tone <= 127;
+  isIntegerInRange(octave, 0, 10) && isIntegerInRange(tone, 0, 11) && midiNumberOf({ octave, tone }) <= 127;
 
 /** Whether one of the notes is on the string, key or drum that the note needs. */
 export const isTaken = (notes: readonly NoteModel[], note: NoteModel): boolean =>
-  notes.some(
-    (other) =>
-      other.string === note.string &&
-      other.articulation === note.articulation &&
-      midiNumberOf(other) === midiNumberOf(note),
-  );
-
-const midiNumberOf = ({ octave, tone }: NoteModel): number | undefined =>
-  octave === undefined ? undefined : octave * 12 + tone;
+  notes.some((other) => noteIdentityKey(other) === noteIdentityKey(note));
 
 /** The beat with one more note; a rest is none any more. The very same beat when the note's place is taken. */
 export const appendNote = (beat: BeatModel, note: NoteModel): BeatModel =>
