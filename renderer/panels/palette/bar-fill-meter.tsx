@@ -31,7 +31,7 @@ export function BarFillMeterView({ song, focus, onFill }: BarFillMeterViewProps)
   const className = meter.status === "ok" ? "bar-meter" : `bar-meter is-${meter.status}`;
   const content = (
     <>
-      {t("panel.barFill.meterCaption")}
+      <span>{t("panel.barFill.meterCaption")}</span>
       <b>{formatBarFillMeter(meter)}</b>
       {reason && <small>{reason}</small>}
     </>
