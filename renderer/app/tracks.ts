@@ -1,6 +1,7 @@
 import type { TrackPresetId } from "@quavrelle/model";
 import { addTrack, moveTrack, removeTrack, scoreStore } from "../editing/index.ts";
 import { getTranslator } from "../i18n/index.ts";
+import { trackLabel } from "../panels/index.ts";
 import { TRACK_PRESET_LABEL_KEYS } from "./track-presets.ts";
 import { windowStore } from "./window-store.ts";
 
@@ -15,7 +16,7 @@ export function askToDeleteTrack(trackIndex: number): void {
   const { tracks } = scoreStore.getState().model;
   const track = tracks[trackIndex];
   if (!track || tracks.length < 2) return;
-  const name = track.name || getTranslator().t("panel.left.trackFallback", { number: trackIndex + 1 });
+  const name = trackLabel(getTranslator(), track, trackIndex);
   windowStore.setState({ trackToDelete: { track, name } });
 }
 

@@ -1,3 +1,4 @@
+import { useMemo } from "react";
 import { useStore } from "zustand";
 import {
   documentViewStore,
@@ -7,12 +8,32 @@ import {
   setTrackVisibleOnMultiTrack,
   setTrackVolume,
 } from "../../editing/index.ts";
-import { LeftPanel } from "../../panels/index.ts";
+import { LeftPanel, type LeftPanelProps } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { selectTrack } from "../cursor.ts";
 import { openTrackProperties } from "../dialogs.ts";
 import { AudioSections, previewTrackVolume } from "../stand-ins.tsx";
 import { addPresetTrack, askToDeleteTrack, moveTrackBy } from "../tracks.ts";
+
+/** The same functions at every drawing, so that only the rows that changed are drawn again. */
+const HANDLERS = {
+  onToggleOpen: uiSettingsStore.toggleTrackPanel,
+  onToggleVisibility: (index) => {
+    const isHidden = scoreStore.getState().model.tracks[index]?.isVisibleOnMultiTrack === false;
+    scoreStore.apply(setTrackVisibleOnMultiTrack(index, isHidden));
+  },
+  onToggleMute: playbackStore.toggleTrackMute,
+  onToggleSolo: playbackStore.toggleTrackSolo,
+  onSelectTrack: selectTrack,
+  onAddTrack: addPresetTrack,
+  onRemoveTrack: askToDeleteTrack,
+  onMoveTrack: (index, delta) => moveTrackBy(index, delta < 0 ? -1 : 1),
+  onReorderTrack: (from, to) => scoreStore.apply(moveTrackTo(from, to)),
+  onOpenTrackProps: openTrackProperties,
+  onSetTrackVolume: (index, volume, since) => scoreStore.apply(setTrackVolume(index, volume), since),
+  onPreviewTrackVolume: previewTrackVolume,
+  audioSection: <AudioSections />,
+} satisfies Partial<LeftPanelProps>;
 
 /** The left panel, at work on the open song. */
 export function Tracks() {
@@ -21,14 +42,15 @@ export function Tracks() {
   const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
   const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
   const undoStack = useStore(scoreStore, (state) => state.undoStack);
+  const historyLabels = useMemo(() => undoStack.map(({ label }) => label), [undoStack]);
   const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
   const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
   const soloTracks = useStore(playbackStore, (state) => state.soloTracks);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   return (
     <LeftPanel
+      {...HANDLERS}
       isOpen={isOpen}
-      onToggleOpen={uiSettingsStore.toggleTrackPanel}
       tracks={tracks}
       documentInstance={documentInstance}
       scoreViewMode={scoreViewMode}
@@ -36,21 +58,7 @@ export function Tracks() {
       soloTracks={soloTracks}
       activeTrackIndex={activeTrackIndex}
       isPlaying={isPlaying}
-      historyLabels={undoStack.map(({ label }) => label)}
-      onToggleVisibility={(index) =>
-        scoreStore.apply(setTrackVisibleOnMultiTrack(index, tracks[index]?.isVisibleOnMultiTrack === false))
-      }
-      onToggleMute={playbackStore.toggleTrackMute}
-      onToggleSolo={playbackStore.toggleTrackSolo}
-      onSelectTrack={selectTrack}
-      onAddTrack={addPresetTrack}
-      onRemoveTrack={askToDeleteTrack}
-      onMoveTrack={(index, delta) => moveTrackBy(index, delta < 0 ? -1 : 1)}
-      onReorderTrack={(from, to) => scoreStore.apply(moveTrackTo(from, to))}
-      onOpenTrackProps={openTrackProperties}
-      onSetTrackVolume={(index, volume, since) => scoreStore.apply(setTrackVolume(index, volume), since)}
-      onPreviewTrackVolume={previewTrackVolume}
-      audioSection={<AudioSections />}
+      historyLabels={historyLabels}
     />
   );
 }

@@ -11,6 +11,16 @@ import { Drawer } from "./drawer.tsx";
 import { Score } from "./score.tsx";
 import { Tracks } from "./tracks.tsx";
 
+/** The same functions at every drawing, so that the tools are drawn again only when they change. */
+const PALETTE_HANDLERS = {
+  onOpenTuplet: () => runAppAction("openTupletDialog"),
+  onOpenBendEditor: () => runAppAction("openBendEditor"),
+  onOpenTuner: () => openDialog("tuner"),
+  onOpenCalibration: () => openCalibration("palette"),
+  onOpenRecord: () => openDialog("record"),
+};
+const showWarnings = () => chooseBottomPanelTab("warnings");
+
 /** The open document: the score, and the panels around it. */
 export function Workspace() {
   const isInspectorOpen = useStore(uiSettingsStore, (state) => state.isInspectorOpen);
@@ -19,14 +29,7 @@ export function Workspace() {
   return (
     <>
       <Keyboard />
-      <InputPalette
-        noteCapture={noteCapture}
-        onOpenTuplet={() => runAppAction("openTupletDialog")}
-        onOpenBendEditor={() => runAppAction("openBendEditor")}
-        onOpenTuner={() => openDialog("tuner")}
-        onOpenCalibration={() => openCalibration("palette")}
-        onOpenRecord={() => openDialog("record")}
-      />
+      <InputPalette noteCapture={noteCapture} {...PALETTE_HANDLERS} />
       <div className="workspace">
         <Tracks />
         <Score />
@@ -34,7 +37,7 @@ export function Workspace() {
       </div>
       <Drawer />
       <StatusBar
-        onShowWarnings={() => chooseBottomPanelTab("warnings")}
+        onShowWarnings={showWarnings}
         unsupportedCount={unsupportedCount}
         kernelFault={kernelFault}
         captureStatus={captureStatus}
