@@ -8,6 +8,8 @@ export interface FakeBridge {
   readonly autosaveWrites: string[];
   /** The path that the save dialog gives; null cancels. */
   chosenPath: string | null;
+  /** How long the disk takes for each write that starts now, in milliseconds. */
+  delay: number;
   /** Makes writes wait until `release` is called. */
   hold(): { release(): void };
 }
@@ -20,6 +22,7 @@ export function installFakeBridge(): FakeBridge {
     autosaves: new Map(),
     autosaveWrites: [],
     chosenPath: null,
+    delay: 0,
     hold() {
       let open = () => {};
       gate = new Promise((resolve) => {
@@ -33,6 +36,11 @@ export function installFakeBridge(): FakeBridge {
       };
     },
   };
+  const disk = async () => {
+    const { delay } = fake;
+    await gate;
+    if (delay > 0) await new Promise((resolve) => setTimeout(resolve, delay));
+  };
   const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
   const client: Pick<IpcClient, "dialog" | "file" | "autosave" | "recent"> = {
     dialog: {
@@ -40,7 +48,7 @@ export function installFakeBridge(): FakeBridge {
       saveFile: async ({ bytes }) => {
         const path = fake.chosenPath;
         if (path === null) return null;
-        await gate;
+        await disk();
         fake.files.set(path, text(bytes));
         return { path };
       },
@@ -52,7 +60,7 @@ export function installFakeBridge(): FakeBridge {
         return { bytes: new TextEncoder().encode(content) };
       },
       write: async ({ path, bytes }) => {
-        await gate;
+        await disk();
         fake.files.set(path, text(bytes));
       },
       export: async () => null,
@@ -60,7 +68,7 @@ export function installFakeBridge(): FakeBridge {
     },
     autosave: {
       write: async ({ key, json }) => {
-        await gate;
+        await disk();
         fake.autosaveWrites.push(key);
         fake.autosaves.set(key, json);
       },
@@ -68,7 +76,7 @@ export function installFakeBridge(): FakeBridge {
         [...fake.autosaves.keys()].map((key, index) => ({ key, savedAt: new Date(index).toISOString() })),
       read: async (key) => fake.autosaves.get(key) ?? null,
       clear: async (key) => {
-        await gate;
+        await disk();
         fake.autosaves.delete(key);
       },
     },
