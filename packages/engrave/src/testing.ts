@@ -1,6 +1,6 @@
 import type { SongModel } from "@quavrelle/model";
 import { type GlyphName, type GlyphPrimitive, type Primitive, primitiveAt } from "@quavrelle/paint";
-import { DEFAULT_ENGRAVE_METRICS, defaultEngraveOptions, engrave } from "./index.ts";
+import { DEFAULT_ENGRAVE_METRICS, defaultEngraveOptions, type EngraveOptions, engrave } from "./index.ts";
 import type { MeasuredBar } from "./types/measured-bar.ts";
 import type { StaffKind } from "./types/staff.ts";
 
@@ -17,8 +17,8 @@ export function measuredBars(song: SongModel, kind: StaffKind): readonly Measure
 }
 
 /** Everything that a song is drawn with, in painting order. */
-export function drawn(song: SongModel): readonly Primitive[] {
-  const { primitives } = engrave(song, OPTIONS).document;
+export function drawn(song: SongModel, options: Partial<EngraveOptions> = {}): readonly Primitive[] {
+  const { primitives } = engrave(song, { ...OPTIONS, ...options }).document;
   return Array.from({ length: primitives.count }, (_, index) => primitiveAt(primitives, index));
 }
 

@@ -3,6 +3,7 @@ import { placePrefix } from "../bar/prefix.ts";
 import { staffBottomOf } from "../heads.ts";
 import { resolveSystemLinks, resolveSystemMarks } from "../links/system-links.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { isSameList } from "../same-list.ts";
 import { staffHeight, staffLineGap } from "../staff-kinds.ts";
 import { textWidth } from "../text.ts";
 import type {
@@ -29,9 +30,11 @@ import {
   widest,
 } from "./bar-widths.ts";
 import { bracketWidth } from "./brackets.ts";
+import { moveBar } from "./move-bar.ts";
 import { multiRestNumberBand } from "./multi-rest.ts";
+import { placeColumns } from "./place-columns.ts";
 import { resolveSystemSpans } from "./system-spans.ts";
-import { placeBarColumns } from "./time-grid.ts";
+import { placeOnGrid, timeGridOf } from "./time-grid.ts";
 
 export interface SystemAlignment {
   readonly system: AlignedSystem;
@@ -119,9 +122,6 @@ interface KnownBar {
 
 const knownBars = new WeakMap<MeasuredBar, KnownBar>();
 
-const isSameList = (a: readonly unknown[], b: readonly unknown[]): boolean =>
-  a.length === b.length && a.every((item, index) => item === b[index]);
-
 /** Gives the same record as last time for a bar that stays as it is where it is. */
 function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): AlignedBar {
   const { pxPerSpace, metrics, visibleTracks: tracks } = input;
@@ -134,7 +134,8 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): Aligned
   const pads = barPads(input, barIndex);
   const leftPad = pads.left + (isHead ? place.lead : 0);
   const rightPad = pads.right + (isTail ? place.courtesy : 0);
-  const x = (place.left + share.x) * pxPerSpace;
+  const systemX = (place.left + share.x) * pxPerSpace;
+  const x = input.horizontal ? 0 : systemX;
   const width = share.width * pxPerSpace;
   const contentX = x + leftPad * pxPerSpace;
   const contentWidth = Math.max(0, width - (leftPad + rightPad) * pxPerSpace);
@@ -155,11 +156,19 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): Aligned
     isSameList(known.measurements, measurements) &&
     isSameList(known.tracks, tracks)
   ) {
-    return known.bar;
+    return input.horizontal ? moveBar(known.bar, systemX) : known.bar;
   }
 
-  const staves = measured.map(({ columns }, staff) => ({ columns, kind: input.staffKinds[staff]! }));
-  const columns = placeBarColumns(staves, contentX, contentWidth, metrics, pxPerSpace);
+  const columns =
+    measured.length === 1
+      ? [placeColumns(measured[0]!.columns, contentX, contentWidth, metrics, pxPerSpace)]
+      : placeOnGrid(
+          timeGridOf(measured, input.staffKinds, metrics),
+          contentX,
+          contentWidth,
+          metrics,
+          pxPerSpace,
+        );
   const bar: AlignedBar = {
     barIndex,
     x,
@@ -189,9 +198,10 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): Aligned
         courtesy: isTail ? closing[staff]!.courtesy : null,
       }),
     ),
+    origin: null,
   };
   knownBars.set(measured[0]!, { bar, measurements, tracks, isHead, isTail, metrics, pxPerSpace });
-  return bar;
+  return input.horizontal ? moveBar(bar, systemX) : bar;
 }
 
 function placeBrackets(input: LayoutInput, staves: readonly AlignedStaff[], left: number): PlacedBracket[] {

@@ -3,6 +3,8 @@ import type { LayoutInput } from "../types/aligned.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import type { SystemPlan } from "../types/plans.ts";
 import { closingBar, isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
+import { LEAST_MARGIN } from "./place-columns.ts";
+import { timeGridOf } from "./time-grid.ts";
 
 /** The measurements of one bar on every staff. */
 export const barOnStaves = (input: Pick<LayoutInput, "measurements">, bar: number): readonly MeasuredBar[] =>
@@ -26,12 +28,23 @@ export function barPads(input: Measured, bar: number): { readonly left: number; 
 export const barCourtesyWidth = (input: Measured, bar: number): number =>
   widest(barOnStaves(input, closingBar(input.multiRest, bar)), (measured) => measured.courtesyWidth);
 
-/** The least width of a bar on all staves, in staff spaces, wherever it stands. */
-export function barBodyWidth(input: Measured & Pick<LayoutInput, "metrics">, bar: number): number {
-  const width = stackedBarMinWidth(barOnStaves(input, bar));
-  if (input.multiRest.groupOf[bar]?.startBar !== bar) return width;
+/**
+ * The least width of a bar on all staves, in staff spaces, wherever it stands: that of its widest staff, or more
+ * where notes of several staves would touch on their common grid.
+ */
+export function barBodyWidth(
+  input: Measured & Pick<LayoutInput, "staffKinds" | "metrics">,
+  bar: number,
+): number {
+  const { multiRest, staffKinds, metrics } = input;
+  const measured = barOnStaves(input, bar);
+  const width = stackedBarMinWidth(measured);
+  const startsMultiRest = multiRest.groupOf[bar]?.startBar === bar;
+  if (!startsMultiRest && measured.length < 2) return width;
   const { left, right } = barPads(input, bar);
-  return Math.max(width, multiRestBodyWidth(left, right, input.metrics));
+  if (startsMultiRest) return Math.max(width, multiRestBodyWidth(left, right, metrics));
+  const { least } = timeGridOf(measured, staffKinds, metrics);
+  return Math.max(width, left + LEAST_MARGIN + least + metrics.marginAfterLastNote + right);
 }
 
 /** The bars of a system that are drawn: a multi-bar rest shows its first only. */

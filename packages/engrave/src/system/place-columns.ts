@@ -3,7 +3,7 @@ import type { PlacedColumn } from "../types/aligned.ts";
 import type { TickColumn } from "../types/columns.ts";
 
 /** A bar without room for its notes keeps at least this much before the first one, in staff spaces. */
-const LEAST_MARGIN = 1;
+export const LEAST_MARGIN = 1;
 
 /** Where the notes of a bar begin in its content: the margin before them gives way when they need its room. */
 export function contentStart(needed: number, room: number, metrics: EngraveMetrics): number {

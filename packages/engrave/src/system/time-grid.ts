@@ -1,22 +1,18 @@
 import { cellInkWidthOf } from "../bar/widths.ts";
 import { cellOnTimeX } from "../on-time.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { isSameList } from "../same-list.ts";
 import type { PlacedColumn } from "../types/aligned.ts";
 import type { TickColumn } from "../types/columns.ts";
+import type { MeasuredBar } from "../types/measured-bar.ts";
 import type { StaffKind } from "../types/staff.ts";
-import { contentStart, placeColumns } from "./place-columns.ts";
+import { contentStart } from "./place-columns.ts";
 
 /*
  * The staves of a system share one grid of moments. Each moment has one x, at which the notes of every staff
  * sound: the middle of heads and frets. Accidentals reach to the left of it into whatever room is free.
  * Lengths in staff spaces.
  */
-
-/** The columns of one staff in a bar. */
-export interface StaffColumns {
-  readonly kind: StaffKind;
-  readonly columns: readonly TickColumn[];
-}
 
 /** Grace notes come this much before their beat, and before each other. */
 const GRACE_STEP = 1 / 1024;
@@ -66,9 +62,9 @@ interface Gap {
   ample: number;
 }
 
-function gapsOf(moments: readonly number[], staves: readonly StaffColumns[]): Gap[] {
+function gapsOf(moments: readonly number[], bars: readonly MeasuredBar[]): Gap[] {
   let end = 0;
-  for (const { columns } of staves) {
+  for (const { columns } of bars) {
     const last = columns.at(-1);
     if (last) end = Math.max(end, last.tick + last.ticks);
   }
@@ -129,52 +125,88 @@ function fillGaps(gaps: readonly Gap[], room: number, metrics: EngraveMetrics): 
   return gaps.map(({ least }, index) => Math.max(least, weights[index]! * unit));
 }
 
-/**
- * Spreads the columns of a bar on all staves of its system, in px; given and returned staff by staff. A lone
- * staff needs no grid.
- */
-export function placeBarColumns(
-  staves: readonly StaffColumns[],
+/** One bar on several staves. */
+export interface TimeGrid {
+  /** By staff. */
+  readonly columns: readonly (readonly GridColumn[])[];
+  readonly gaps: readonly Gap[];
+  /** The room before the first moment. */
+  readonly lead: number;
+  /** All that the notes need so as not to touch, and what they need to read well. */
+  readonly least: number;
+  readonly ample: number;
+}
+
+function buildGrid(
+  bars: readonly MeasuredBar[],
+  kinds: readonly StaffKind[],
+  metrics: EngraveMetrics,
+): TimeGrid {
+  const timed = bars.map(({ columns }) => momentsOf(columns));
+  const moments = [...new Set(timed.flat())].sort((a, b) => a - b);
+  const gaps = gapsOf(moments, bars);
+  let lead = 0;
+  const columns = bars.map((bar, staff) => {
+    const own = bar.columns.map((column, index) =>
+      gridColumn(column, moments.indexOf(timed[staff]![index]!), kinds[staff]!, metrics),
+    );
+    lead = Math.max(lead, own[0]?.before ?? 0);
+    for (const [index, column] of own.entries()) {
+      keepFree(gaps, column, own[index + 1], 2 * metrics.tabNumberGap);
+    }
+    return own;
+  });
+  let least = lead;
+  let ample = lead;
+  for (const gap of gaps) {
+    least += gap.least;
+    ample += gap.ample;
+  }
+  return { columns, gaps, lead, least, ample };
+}
+
+const knownGrids = new WeakMap<
+  MeasuredBar,
+  { readonly bars: readonly MeasuredBar[]; readonly grid: TimeGrid }
+>();
+
+/** The grid of one bar, given staff by staff; remembered for as long as all its measurements stay the same. */
+export function timeGridOf(
+  bars: readonly MeasuredBar[],
+  kinds: readonly StaffKind[],
+  metrics: EngraveMetrics,
+): TimeGrid {
+  const known = knownGrids.get(bars[0]!);
+  if (known && isSameList(known.bars, bars)) return known.grid;
+  const grid = buildGrid(bars, kinds, metrics);
+  knownGrids.set(bars[0]!, { bars, grid });
+  return grid;
+}
+
+/** Places the columns of a bar on all its staves, in px; what sounds together stands under each other. */
+export function placeOnGrid(
+  grid: TimeGrid,
   x: number,
   width: number,
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly (readonly PlacedColumn[])[] {
-  if (staves.length === 1) return [placeColumns(staves[0]!.columns, x, width, metrics, pxPerSpace)];
-  const timed = staves.map(({ columns }) => momentsOf(columns));
-  const moments = [...new Set(timed.flat())].sort((a, b) => a - b);
-  const grid = staves.map(({ kind, columns }, staff) =>
-    columns.map((column, index) => gridColumn(column, moments.indexOf(timed[staff]![index]!), kind, metrics)),
-  );
-
-  const gaps = gapsOf(moments, staves);
-  let lead = 0;
-  for (const columns of grid) {
-    for (const [index, current] of columns.entries()) {
-      if (current.moment === 0) lead = Math.max(lead, current.before);
-      keepFree(gaps, current, columns[index + 1], 2 * metrics.tabNumberGap);
-    }
-  }
-
+  const { columns, gaps, lead, least, ample } = grid;
   const room = width / pxPerSpace;
-  const start = contentStart(
-    gaps.reduce((sum, gap) => sum + gap.ample, lead),
-    room,
-    metrics,
-  );
-  const least = gaps.reduce((sum, gap) => sum + gap.least, lead);
+  const start = contentStart(ample, room, metrics);
   const left = Math.max(0, room - start - metrics.marginAfterLastNote);
-  const scale = least > left ? left / least : 1;
-  const widths = scale < 1 ? gaps.map((gap) => gap.least * scale) : fillGaps(gaps, left - lead, metrics);
-  const xs = [start + lead * scale];
+  const isOverfull = least > left;
+  const scale = isOverfull ? left / least : 1;
+  const widths = isOverfull ? gaps.map((gap) => gap.least) : fillGaps(gaps, left - lead, metrics);
+  const xs = [lead];
   for (const gap of widths) xs.push(xs.at(-1)! + gap);
 
-  return grid.map((columns) =>
-    columns.map(({ column, moment, before }, index) => {
-      const next = columns[index + 1];
-      const left = xs[moment]! - before;
-      const right = next ? xs[next.moment]! - next.before : xs.at(-1)!;
-      return { x: x + left * pxPerSpace, width: (right - left) * pxPerSpace, column };
+  return columns.map((own) =>
+    own.map(({ column, moment, before }, index) => {
+      const next = own[index + 1];
+      const from = xs[moment]! - before;
+      const to = next ? xs[next.moment]! - next.before : xs.at(-1)!;
+      return { x: x + (start + from * scale) * pxPerSpace, width: (to - from) * scale * pxPerSpace, column };
     }),
   );
 }

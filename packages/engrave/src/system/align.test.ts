@@ -1,0 +1,152 @@
+import type { SongModel } from "@quavrelle/model";
+import { anySong, song, withFields } from "@quavrelle/model/testing";
+import fc from "fast-check";
+import { expect, test } from "vitest";
+import { engrave } from "../engrave.ts";
+import { columnOnTimeX } from "../on-time.ts";
+import { defaultEngraveOptions, type EngraveOptions } from "../options.ts";
+import type { AlignedSystem } from "../types/aligned.ts";
+
+const WIDTH = 1000;
+const MARGIN = 12;
+const PX = 6;
+
+const systemsOf = (model: SongModel, options: Partial<EngraveOptions> = {}): readonly AlignedSystem[] =>
+  [...engrave(model, defaultEngraveOptions({ width: WIDTH, ...options })).session.systems.values()].map(
+    ({ aligned }) => aligned,
+  );
+
+/** By staff, the x at which each column of a bar sounds. */
+function onTimes(system: AlignedSystem, bar = 0) {
+  return system.staves.map(({ kind }, staff) =>
+    system.bars[bar]!.staves[staff]!.columns.map((placed) => ({
+      tick: placed.column.tick,
+      x: columnOnTimeX(placed, kind, PX),
+    })),
+  );
+}
+
+test.each([
+  ["of two instruments", "guitar: q@1:12 q@2:2 q q\nbass: h h", {}],
+  ["beside accidentals and rests", "guitar: q@6:2,5:4,4:4 rq q@2:2 q\npiano: q q@C#4,D#4 q q", {}],
+  ["against triplets", "guitar: 3(q q q) q q\ndrums: e e e e e e e e", {}],
+  [
+    "without room to spare",
+    "guitar: q@6:2,5:4 q q q@2:2\npiano: q q@C#4 3(q q q)",
+    { layoutMode: "horizontal", width: 1 },
+  ],
+] as const)("notes struck together stand under each other: %s", (_, text, options) => {
+  const columns = onTimes(systemsOf(song(text), options)[0]!).flat();
+  for (const { tick, x } of columns) {
+    for (const other of columns) {
+      if (other.tick === tick) expect(other.x).toBeCloseTo(x);
+      else expect(Math.sign(other.x - x)).toBe(Math.sign(other.tick - tick));
+    }
+  }
+});
+
+test("a triplet elsewhere does not push eighths apart", () => {
+  const [eighths] = onTimes(systemsOf(song("piano: e e e e e e e e\npiano: 3(q q q) h"))[0]!);
+  const gaps = eighths!.slice(1).map(({ x }, index) => x - eighths![index]!.x);
+  for (const gap of gaps) expect(gap).toBeCloseTo(gaps[0]!);
+});
+
+test("grace notes of two staves meet at their beat, not at their start", () => {
+  const grace = (count: number) => ({
+    duration: "sixteenth",
+    type: "beforeBeat",
+    notes: [{ octave: 5, tone: 2 }],
+    ...(count > 1 && { run: [{ notes: [{ octave: 5, tone: 4 }] }] }),
+  });
+  const model = withFields(song("piano: h h\npiano: h h"), {
+    "tracks[0].bars[0].voices[0].beats[1].grace": grace(1),
+    "tracks[1].bars[0].voices[0].beats[1].grace": grace(2),
+  });
+  const [one, two] = systemsOf(model)[0]!.bars[0]!.staves.map(({ columns }) => columns);
+  expect(one!.map(({ x }) => x)).toEqual([two![0]!.x, two![2]!.x, two![3]!.x].map((x) => expect.closeTo(x)));
+});
+
+test("a lone staff gives long notes more of the spare room, by the root of their length", () => {
+  const [{ bars }] = systemsOf(song("piano: h q q")) as [AlignedSystem];
+  const { columns } = bars[0]!.staves[0]!;
+  const [half, quarter] = columns.map(({ width, column }) => width / PX - column.width);
+  expect(half! / quarter!).toBeCloseTo(Math.SQRT2);
+  expect(columns[0]!.x).toBeCloseTo(bars[0]!.contentX + 3 * PX);
+});
+
+test("stored widths hold when every bar of a system has one, and are reported otherwise", () => {
+  const scaled = (...scales: (number | undefined)[]) => {
+    const model = song("piano: w | w | w");
+    const masterBars = model.masterBars.map((bar, index) =>
+      scales[index] === undefined ? bar : { ...bar, displayScale: scales[index] },
+    );
+    return { ...model, masterBars };
+  };
+  const [system] = systemsOf(scaled(1, 2, 1)) as [AlignedSystem];
+  const target = WIDTH - 2 * MARGIN;
+  expect(system.bars.map(({ width }) => width / target)).toEqual(
+    [0.25, 0.5, 0.25].map((x) => expect.closeTo(x)),
+  );
+  expect(system.unhonoredDisplayScaleBars).toEqual([]);
+  expect(systemsOf(scaled(1, 2))[0]!.unhonoredDisplayScaleBars).toEqual([0, 1]);
+});
+
+const DENSE = Array.from({ length: 64 }, () => "x").join(" ");
+
+test.each([
+  ["a lone staff", `piano: ${DENSE}`],
+  ["several staves", `guitar: ${DENSE}\npiano: q q h`],
+])("a bar wider than the page is squeezed until it ends at the margin: %s", (_, text) => {
+  const [system] = systemsOf(song(text), { width: 500 }) as [AlignedSystem];
+  const [bar] = system.bars as [AlignedSystem["bars"][number]];
+  expect(bar.x + bar.width).toBeCloseTo(500 - MARGIN);
+  const last = bar.staves[0]!.columns.at(-1)!;
+  expect(last.x + last.width).toBeLessThanOrEqual(bar.contentX + bar.contentWidth + 1e-6);
+});
+
+test("the marks of the whole score take room above the first staff only", () => {
+  const model = song("piano: +section=Verse w\npiano: w");
+  const gapOf = (system: AlignedSystem) => system.staves[1]!.top - system.staves[0]!.top;
+  expect(gapOf(systemsOf(model)[0]!)).toBeCloseTo(gapOf(systemsOf(song("piano: w\npiano: w"))[0]!));
+});
+
+/** Where something does not begin at the end of what stands before it, or has no width. */
+const breaksIn = (pieces: readonly { readonly x: number; readonly width: number }[], end: number) =>
+  pieces.filter(({ x, width }, index) => {
+    const next = pieces[index + 1]?.x ?? end;
+    return !(width > 0 && Math.abs(x + width - next) < 1e-6);
+  });
+
+test("in any song the bars of a system touch, and end at the margin with all their notes", () => {
+  fc.assert(
+    fc.property(anySong, (model) => {
+      const breaks = systemsOf(model).flatMap(({ bars }) => [
+        ...breaksIn(bars, WIDTH - MARGIN),
+        ...bars.flatMap(({ staves, contentX, contentWidth }) =>
+          staves.flatMap(({ columns }) => breaksIn(columns, contentX + contentWidth)),
+        ),
+      ]);
+      return breaks.length === 0;
+    }),
+    { numRuns: 30 },
+  );
+});
+
+const twoPianos: SongModel = {
+  ...song("piano: w\npiano: w"),
+  bracketExtendMode: "groupSimilarInstruments",
+  firstSystemTrackNameMode: "fullName",
+};
+
+test.each<[string, Partial<SongModel["tracks"][number]>]>([
+  ["name", { name: "Clavinet" }],
+  ["sound, and with it the bracket", { midiProgram: 7 }],
+])("a track's new %s is seen although no width changes", (_, fields) => {
+  const options = defaultEngraveOptions({ width: WIDTH });
+  const [first, second] = twoPianos.tracks;
+  const changed = { ...twoPianos, tracks: [first!, { ...second!, ...fields }] };
+  const { session, document } = engrave(twoPianos, options);
+  const again = engrave(changed, options, session).document;
+  expect(again).toEqual(engrave(changed, options).document);
+  expect(again.systems).not.toEqual(document.systems);
+});
