@@ -109,6 +109,8 @@ export interface AlignedBar {
   /** The multi-bar rest that this bar stands for. */
   readonly multiRest: MultiRestGroup | null;
   readonly staves: readonly StaffBarLayout[];
+  /** The same bar at 0, of which this one is a moved copy; null for a bar that was laid out in its place. */
+  readonly origin: AlignedBar | null;
 }
 
 export interface PlacedBracket {
