@@ -17,9 +17,8 @@ import { emitSimile } from "./effects/simile.ts";
 import { emitSustainPedal } from "./effects/sustain-pedal.ts";
 import { emitTempo } from "./effects/tempo.ts";
 import { bodyX, cellStemX, staffBottomOf, stepsY } from "./heads.ts";
-import { type NoteAnchorLookup, noteAnchorLookup } from "./links/note-anchors.ts";
+import { noteAnchorLookup } from "./links/note-anchors.ts";
 import {
-  type BeatXLookups,
   beatSpanLookup,
   beatXLookup,
   beatXLookups,
@@ -27,9 +26,7 @@ import {
   cellSites,
   stemReachLookup,
   stemSpanLookup,
-  type TupletXLookup,
   tupletXLookup,
-  type WhammyXLookup,
   whammyXLookup,
 } from "./lookups.ts";
 import type { EngraveMetrics } from "./options.ts";
@@ -51,16 +48,6 @@ export interface StaffBarScene {
   readonly systemRight: number;
   readonly metrics: EngraveMetrics;
   readonly pxPerSpace: number;
-}
-
-/** One bar of one staff as it was drawn, with what the lines that cross bars need to know of it. */
-export interface EmittedStaffBar {
-  /** Holes in the lines of a tablature. */
-  readonly gaps: readonly LineGap[];
-  readonly xOf: BeatXLookups;
-  readonly notesXOf: TupletXLookup;
-  readonly whammyXOf: WhammyXLookup;
-  readonly anchorOf: NoteAnchorLookup;
 }
 
 /** Takes primitives in painting order. */
@@ -158,8 +145,11 @@ function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly
   return gaps;
 }
 
-/** Draws one bar of one staff. What it draws depends on the scene alone. */
-export function emitStaffBar(scene: StaffBarScene, draw: Draw): EmittedStaffBar {
+/**
+ * Draws one bar of one staff. What it draws depends on the scene alone. Gives the holes that the frets of a
+ * tablature need in its lines.
+ */
+export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap[] {
   const { staffBar, staff, metrics, pxPerSpace } = scene;
   const { kind, top: staffTop } = staff;
   const hasNoteheads = drawsNoteheads(kind);
@@ -232,5 +222,5 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): EmittedStaffBar 
       }),
     );
   }
-  return { gaps, xOf, notesXOf, whammyXOf, anchorOf };
+  return gaps;
 }

@@ -200,3 +200,19 @@ export function bendHeadLookup(
     return site?.cell.bendHeads.filter((head) => head.string === string) ?? NO_HEADS;
   };
 }
+
+/** What the lines that cross bars ask of a staff bar. */
+export interface StaffBarPlaces {
+  readonly xOf: BeatXLookups;
+  readonly notesXOf: TupletXLookup;
+  readonly whammyXOf: WhammyXLookup;
+}
+
+export function staffBarPlaces(staffBar: StaffBarLayout, kind: StaffKind, px: number): StaffBarPlaces {
+  const sites = cellSites(staffBar, px);
+  return {
+    xOf: beatXLookups(sites),
+    notesXOf: tupletXLookup(sites, kind, px),
+    whammyXOf: whammyXLookup(sites, kind, px),
+  };
+}

@@ -1,0 +1,71 @@
+import type { Primitive } from "@quavrelle/paint";
+import { emitWhammies } from "./bends/emit-whammies.ts";
+import type { SystemFrame } from "./draw-bars.ts";
+import { emitSpanners } from "./effects/emit-spanners.ts";
+import { emitConnections } from "./links/emit-connections.ts";
+import { noteAnchorLookup } from "./links/note-anchors.ts";
+import { type StaffBarPlaces, staffBarPlaces } from "./lookups.ts";
+import type { AlignedSystem } from "./types/aligned.ts";
+
+/** What crosses the bars of one staff: ties and slides, whammies, held techniques. */
+interface Crossing {
+  readonly connections: readonly Primitive[];
+  readonly rest: readonly Primitive[];
+}
+
+const NO_CROSSING: Crossing = { connections: [], rest: [] };
+
+export function emitCrossing(
+  system: AlignedSystem,
+  staffIndex: number,
+  { systemLeft, systemRight, metrics, pxPerSpace }: SystemFrame,
+): Crossing {
+  const staff = system.staves[staffIndex]!;
+  const links = system.connections[staffIndex]!;
+  const marks = system.connectionMarks[staffIndex]!;
+  const spans = system.spanners[staffIndex]!;
+  const whammyBars = system.bars.filter(({ staves }) =>
+    staves[staffIndex]!.bends.some((entry) => entry.kind === "whammy"),
+  );
+  if (links.length + marks.length + spans.length + whammyBars.length === 0) return NO_CROSSING;
+
+  const staffBars = new Map(system.bars.map(({ barIndex, staves }) => [barIndex, staves[staffIndex]!]));
+  const known = new Map<number, StaffBarPlaces | undefined>();
+  const placesOf = (bar: number) => {
+    if (!known.has(bar)) {
+      const staffBar = staffBars.get(bar);
+      known.set(bar, staffBar && staffBarPlaces(staffBar, staff.kind, pxPerSpace));
+    }
+    return known.get(bar);
+  };
+  const common = { staff, metrics, pxPerSpace };
+  const connections = emitConnections({
+    ...common,
+    links,
+    marks,
+    anchorsOf: (bar) => {
+      const staffBar = staffBars.get(bar);
+      return staffBar && noteAnchorLookup(staffBar, staff, metrics, pxPerSpace);
+    },
+    systemLeft,
+    systemRight,
+  });
+  const whammies = emitWhammies({
+    ...common,
+    bars: whammyBars.map(({ barIndex, staves }) => {
+      const { whammyXOf, xOf } = placesOf(barIndex)!;
+      const graphs = staves[staffIndex]!.bends.filter((entry) => entry.kind === "whammy");
+      return { barIndex, graphs, xOf: whammyXOf, endXOf: xOf.end };
+    }),
+  });
+  const spanners = emitSpanners({
+    ...common,
+    spans,
+    xOf: (bar, voice, beat) => placesOf(bar)?.xOf.body(voice, beat),
+    entryXOf: (bar, voice, beat) => placesOf(bar)?.whammyXOf.entry(voice, beat),
+    endXOf: (bar, voice, beat) => placesOf(bar)?.xOf.end(voice, beat),
+    postNotesXOf: (bar, voice, beat) => placesOf(bar)?.notesXOf.postNotes(voice, beat),
+    systemRight,
+  });
+  return { connections, rest: [...whammies, ...spanners] };
+}
