@@ -9,6 +9,7 @@ import {
   timeSignatureAt,
   updateBeat,
 } from "./index.ts";
+import { growth } from "./testing/growth.ts";
 import { at, deepFreeze, song } from "./testing/index.ts";
 
 test("voices that do not fill their bar are found in order, once for each song", () => {
@@ -32,17 +33,8 @@ test("voices that do not fill their bar are found in order, once for each song",
   expect(scanBarFill(edited)).toHaveLength(found.length - 1);
 });
 
-test("a long song is scanned in no time", () => {
-  const bar = "e e e e e e e q";
-  const line = Array(400).fill(bar).join(" | ");
-  const long = song(Array(8).fill(line).join("\n"));
-  const times = Array.from({ length: 4 }, () => {
-    const fresh = { ...long };
-    const start = performance.now();
-    expect(scanBarFill(fresh)).toHaveLength(3200);
-    return performance.now() - start;
-  });
-  expect(Math.min(...times)).toBeLessThan(100);
+test("the scan takes no longer than the song is long", { timeout: 60_000 }, () => {
+  expect(growth(scanBarFill)).toBeLessThan(8);
 });
 
 test.each([

@@ -4,6 +4,7 @@ export * from "./bar-fill.ts";
 export * from "./beat.ts";
 export * from "./compact.ts";
 export * from "./create.ts";
+export * from "./curves.ts";
 export * from "./document-view.ts";
 export * from "./durations.ts";
 export * from "./edit.ts";

@@ -12,3 +12,7 @@ export function removeAt<Item>(list: readonly Item[], index: number): readonly I
 export function insertAt<Item>(list: readonly Item[], index: number, value: Item): readonly Item[] {
   return [...list.slice(0, index), value, ...list.slice(index)];
 }
+
+/** Whether both hold the same entries in the same order, or neither is there. */
+export const isSameList = <Item>(a: readonly Item[] | undefined, b: readonly Item[] | undefined): boolean =>
+  a === b || (a?.length === b?.length && a?.every((item, at) => item === b?.[at]) === true);

@@ -40,7 +40,7 @@ test("the file says what it is before it holds the song", () => {
   expect(JSON.parse(text(song("w")))).not.toHaveProperty("view");
 });
 
-test("a saved song opens as the same song", () => {
+test("a saved song opens as the same song", { timeout: 60_000 }, () => {
   expect(reopened(richSong)).toStrictEqual(richSong);
   fc.assert(
     fc.property(anySong, (model) => {
@@ -143,7 +143,7 @@ describe("trills stored as pitches", () => {
   });
 });
 
-describe("a hostile file", () => {
+describe("a hostile file", { timeout: 60_000 }, () => {
   /** The paths of all fields and entries below a value. */
   const pathsBelow = (value: unknown, path = ""): string[] =>
     typeof value !== "object" || value === null

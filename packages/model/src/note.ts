@@ -85,6 +85,7 @@ interface CommonTechniques {
   readonly isPalmMute?: true;
   readonly isLetRing?: true;
   readonly isStaccato?: true;
+  readonly isTapping?: true;
   readonly accent?: Accent;
   readonly ornament?: Ornament;
 }
@@ -103,7 +104,6 @@ interface StringTechniques {
   readonly slide?: Slide;
   readonly harmonic?: Harmonic;
   readonly trill?: Trill;
-  readonly isTapping?: true;
   readonly showStringNumber?: true;
 }
 

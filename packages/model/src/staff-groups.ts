@@ -1,3 +1,4 @@
+import { clampIndex } from "./position.ts";
 import type { SongModel } from "./song.ts";
 import type { TrackModel } from "./track.ts";
 import { updateTrack } from "./update.ts";
@@ -20,7 +21,7 @@ export function staffGroups(song: SongModel): readonly (readonly number[])[] {
 
 /** The first track of the group; an index outside the song counts as the nearest track. */
 export function groupHeadIndex(song: SongModel, trackIndex: number): number {
-  let head = Math.min(Math.max(0, trackIndex), Math.max(0, song.tracks.length - 1));
+  let head = clampIndex(trackIndex, song.tracks.length);
   while (head > 0 && song.tracks[head]?.staffOfPrevious) head -= 1;
   return head;
 }

@@ -1,6 +1,7 @@
 import type { BeatModel } from "./beat.ts";
 import { compact } from "./compact.ts";
 import type { GraceModel, GraceStepModel } from "./grace.ts";
+import { mapRecords } from "./map-records.ts";
 import type { GraceNoteModel, NoteModel } from "./note.ts";
 
 /** A text that two lists of notes share exactly when they hold the same pitches in the same order. */
@@ -22,17 +23,18 @@ const isOutdated = (before: readonly (NoteModel | GraceNoteModel)[], after: Step
   after.computedBeamDirection !== undefined && pitchShapeOf(before) !== pitchShapeOf(after.notes);
 
 function invalidateGrace(before: GraceModel | undefined, after: GraceModel): GraceModel {
-  const run = after.run?.map((step, index) =>
-    isOutdated(before?.run?.[index]?.notes ?? NO_NOTES, step)
-      ? compact<GraceStepModel>({ ...step, computedBeamDirection: undefined })
-      : step,
-  );
-  const isRunKept = run === undefined || run.every((step, index) => step === after.run?.[index]);
+  const run =
+    after.run &&
+    mapRecords(after.run, (step, index) =>
+      isOutdated(before?.run?.[index]?.notes ?? NO_NOTES, step)
+        ? compact<GraceStepModel>({ ...step, computedBeamDirection: undefined })
+        : step,
+    );
   const isFirstOutdated = isOutdated(before?.notes ?? NO_NOTES, after);
-  if (isRunKept && !isFirstOutdated) return after;
+  if (run === after.run && !isFirstOutdated) return after;
   return compact<GraceModel>({
     ...after,
-    run: isRunKept ? after.run : run,
+    run,
     computedBeamDirection: isFirstOutdated ? undefined : after.computedBeamDirection,
   });
 }

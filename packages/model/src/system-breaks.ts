@@ -1,4 +1,6 @@
 import { compact } from "./compact.ts";
+import { isSameList } from "./lists.ts";
+import { mapRecords } from "./map-records.ts";
 import type { SongModel } from "./song.ts";
 import type { TrackModel } from "./track.ts";
 
@@ -50,19 +52,15 @@ export const shiftSystemBreaksForDelete = (breaks: Breaks, deletedBar: number, b
     barCount,
   );
 
-const isSameList = (a: Breaks, b: Breaks): boolean =>
-  a === b || (a?.length === b?.length && a?.every((bar, at) => bar === b?.[at]) === true);
-
 /** Changes the song's list and every track's. Records whose list stays the same are kept. */
 export function mapAllSystemBreaks(song: SongModel, change: (breaks: Breaks) => Breaks): SongModel {
-  const tracks = song.tracks.map((track) => {
+  const tracks = mapRecords(song.tracks, (track) => {
     const systemBreaks = change(track.systemBreaks);
     return isSameList(systemBreaks, track.systemBreaks)
       ? track
       : compact<TrackModel>({ ...track, systemBreaks });
   });
   const systemBreaks = change(song.systemBreaks);
-  const areTracksKept = tracks.every((track, index) => track === song.tracks[index]);
-  if (areTracksKept && isSameList(systemBreaks, song.systemBreaks)) return song;
-  return compact<SongModel>({ ...song, tracks: areTracksKept ? song.tracks : tracks, systemBreaks });
+  if (tracks === song.tracks && isSameList(systemBreaks, song.systemBreaks)) return song;
+  return compact<SongModel>({ ...song, tracks, systemBreaks });
 }

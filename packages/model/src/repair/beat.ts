@@ -1,12 +1,11 @@
 import type { BeatModel, Whammy } from "../beat.ts";
 import { compact } from "../compact.ts";
-import type { GraceModel } from "../grace.ts";
+import { BEND_RANGE, WHAMMY_RANGE } from "../curves.ts";
 import { mapGraceStepNotes } from "../grace-steps.ts";
 import { mapRecords } from "../map-records.ts";
 import type { GraceNoteModel, NoteModel } from "../note.ts";
 import { isIntegerInRange } from "../plain-values.ts";
 import { invalidateBeamDirection } from "../stems.ts";
-import { BEND_RANGE, WHAMMY_RANGE } from "../validate/curves.ts";
 import { repairCurve } from "./curve.ts";
 import type { RepairLog } from "./repair-log.ts";
 
@@ -19,7 +18,7 @@ export function repairBeat(beat: BeatModel, stringCount: number | undefined, log
     mapRecords(withoutOutsiders(notes, stringCount, log), (note) => repairBend(note, log));
 
   const notes = repairNotes(beat.notes);
-  const grace = beat.grace && repairGrace(beat.grace, repairNotes);
+  const grace = beat.grace && mapGraceStepNotes(beat.grace, repairNotes);
   const whammy = beat.whammy && repairWhammy(beat.whammy, log);
   if (notes === beat.notes && grace === beat.grace && whammy === beat.whammy) return beat;
 
@@ -27,11 +26,6 @@ export function repairBeat(beat: BeatModel, stringCount: number | undefined, log
   const repaired = compact<BeatModel>({ ...beat, notes, grace, whammy, ...(isSilenced && { isRest: true }) });
   return invalidateBeamDirection(beat, repaired);
 }
-
-const repairGrace = (
-  grace: GraceModel,
-  repairNotes: (notes: readonly GraceNoteModel[]) => readonly GraceNoteModel[],
-): GraceModel | undefined => mapGraceStepNotes(grace, repairNotes);
 
 function withoutOutsiders<Note extends NoteModel | GraceNoteModel>(
   notes: readonly Note[],

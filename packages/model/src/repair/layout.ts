@@ -1,6 +1,8 @@
 import { compact } from "../compact.ts";
+import { isSameList } from "../lists.ts";
 import { isIntegerInRange } from "../plain-values.ts";
 import type { SongModel } from "../song.ts";
+import { normalizeSystemBreaks } from "../system-breaks.ts";
 import type { TrackModel } from "../track.ts";
 import type { RepairLog } from "./repair-log.ts";
 
@@ -24,13 +26,10 @@ export function repairLayoutFields<Fields extends SongModel | TrackModel>(
     repaired.defaultSystemsLayout = undefined;
     log.add("systems-layout");
   }
-  const breaks = systemBreaks && soundBreaks(systemBreaks, barCount);
-  if (breaks && (breaks.length < systemBreaks.length || breaks.some((bar, at) => bar !== systemBreaks[at]))) {
-    repaired.systemBreaks = breaks.length > 0 ? breaks : undefined;
+  const breaks = systemBreaks && normalizeSystemBreaks(systemBreaks, barCount);
+  if (systemBreaks?.length && !isSameList(breaks, systemBreaks)) {
+    repaired.systemBreaks = breaks;
     log.add("system-breaks");
   }
   return Object.keys(repaired).length > 0 ? (compact<Layout>({ ...record, ...repaired }) as Fields) : record;
 }
-
-const soundBreaks = (breaks: readonly number[], barCount: number): readonly number[] =>
-  [...new Set(breaks)].filter((bar) => isIntegerInRange(bar, 1, barCount - 1)).sort((a, b) => a - b);

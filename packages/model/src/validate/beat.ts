@@ -1,11 +1,11 @@
 import type { BeatModel, Chord, Whammy } from "../beat.ts";
+import { CURVE_END, isWhammyCurve, WHAMMY_RANGE } from "../curves.ts";
 import type { GraceModel } from "../grace.ts";
 import { graceDurationFor, graceStepCount } from "../grace-steps.ts";
 import { MAX_FRET } from "../note.ts";
-import { isCount, isIntegerInRange, isNumberInRange } from "../plain-values.ts";
+import { isCount, isIntegerInRange } from "../plain-values.ts";
 import type { BeatAddress } from "../position.ts";
 import { NOTE_VALUES } from "../ticks.ts";
-import { CURVE_END, isCurve, WHAMMY_RANGE } from "./curves.ts";
 import { type IssueList, shown } from "./issue-list.ts";
 import { type NoteRules, validateGraceNote, validateNotes } from "./note.ts";
 
@@ -34,10 +34,10 @@ export function validateBeat(
   validateNotes(notes, rules, location, issues);
 }
 
-function validateWhammy({ points }: Whammy, location: BeatAddress, issues: IssueList): void {
-  const [min, max] = WHAMMY_RANGE;
-  if (points.length === 0) issues.error("empty-whammy", undefined, location);
-  if (!isCurve(points, ({ value }) => isNumberInRange(value, min, max))) {
+function validateWhammy(whammy: Whammy, location: BeatAddress, issues: IssueList): void {
+  if (whammy.points.length === 0) issues.error("empty-whammy", undefined, location);
+  if (!isWhammyCurve(whammy)) {
+    const [min, max] = WHAMMY_RANGE;
     issues.error("invalid-whammy-points", { maxOffset: CURVE_END, min, max }, location);
   }
 }

@@ -1,8 +1,8 @@
+import { BEND_RANGE, CURVE_END, isBendCurve } from "../curves.ts";
 import type { IssueLocation } from "../issue.ts";
 import { type Bend, type GraceNoteModel, MAX_FRET, type NoteModel } from "../note.ts";
-import { isIntegerInRange, isNumberInRange, isRecord } from "../plain-values.ts";
+import { isIntegerInRange, isRecord } from "../plain-values.ts";
 import type { TrackKind } from "../track.ts";
-import { BEND_RANGE, CURVE_END, isCurve } from "./curves.ts";
 import { type IssueList, shown } from "./issue-list.ts";
 
 /** What the notes of a track are held to. */
@@ -126,8 +126,7 @@ function validateRange(
   }
 }
 
-function validateBend({ points }: Bend, location: IssueLocation, issues: IssueList): void {
-  const [min, maxQuarterTones] = BEND_RANGE;
-  if (isCurve(points, ({ quarterTones }) => isNumberInRange(quarterTones, min, maxQuarterTones))) return;
-  issues.error("invalid-bend-points", { maxOffset: CURVE_END, maxQuarterTones }, location);
+function validateBend(bend: Bend, location: IssueLocation, issues: IssueList): void {
+  if (isBendCurve(bend)) return;
+  issues.error("invalid-bend-points", { maxOffset: CURVE_END, maxQuarterTones: BEND_RANGE[1] }, location);
 }

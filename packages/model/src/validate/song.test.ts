@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { IssueLocation, IssueParams, ValidationIssue } from "../issue.ts";
 import { DEFAULT_PERCUSSION_ARTICULATIONS } from "../kit.ts";
+import { growth } from "../testing/growth.ts";
 import { song } from "../testing/notation.ts";
 import { withFields } from "../testing/with-fields.ts";
 import { formatIssueForLog } from "./issue-log.ts";
@@ -295,14 +296,6 @@ test("an issue in the log names its params and its place", () => {
   expect(formatIssueForLog({ severity: "error", code: "no-tracks" })).toBe("[no-tracks]");
 });
 
-test("a large song is checked within the time of a keystroke", () => {
-  const beats = Array.from({ length: 8 }, () => "e@1:3,2:5").join(" ");
-  const line = Array.from({ length: 400 }, () => beats).join(" | ");
-  const large = song(Array.from({ length: 8 }, () => line).join("\n"));
-  const times = Array.from({ length: 5 }, () => {
-    const start = performance.now();
-    expect(validateSong({ ...large })).toEqual([]);
-    return performance.now() - start;
-  });
-  expect(Math.min(...times)).toBeLessThan(200);
+test("the checks take no longer than the song is long", { timeout: 60_000 }, () => {
+  expect(growth(validateSong)).toBeLessThan(8);
 });

@@ -1,4 +1,6 @@
-import { isNumberInRange } from "../plain-values.ts";
+import type { Whammy } from "./beat.ts";
+import type { Bend } from "./note.ts";
+import { isNumberInRange } from "./plain-values.ts";
 
 /** Bends and whammies are curves over a beat: points with an offset from 0 to this. */
 export const CURVE_END = 60;
@@ -19,3 +21,11 @@ export function isCurve<Point extends { readonly offset: number }>(
     return isNext;
   });
 }
+
+/** Also true of a bend without points. */
+export const isBendCurve = ({ points }: Bend): boolean =>
+  isCurve(points, ({ quarterTones }) => isNumberInRange(quarterTones, ...BEND_RANGE));
+
+/** Also true of a whammy without points, which no song may keep. */
+export const isWhammyCurve = ({ points }: Whammy): boolean =>
+  isCurve(points, ({ value }) => isNumberInRange(value, ...WHAMMY_RANGE));

@@ -1,0 +1,23 @@
+import type { SongModel } from "../index.ts";
+import { song } from "./notation.ts";
+
+const lasting = (bars: number): SongModel =>
+  song(Array(8).fill(Array(bars).fill("e@1:3,2:5 e e e e e e e").join(" | ")).join("\n"));
+
+/**
+ * How many times longer the work takes for a song with four times as many bars: about 4 when it grows
+ * with the song, 16 when it grows with its square. Says the same on any machine, however busy.
+ */
+export function growth(work: (song: SongModel) => unknown): number {
+  const songs = [lasting(100), lasting(400)];
+  const fastest = songs.map(() => Number.POSITIVE_INFINITY);
+  for (let round = 0; round < 8; round += 1) {
+    songs.forEach((model, index) => {
+      const fresh = { ...model };
+      const start = performance.now();
+      work(fresh);
+      fastest[index] = Math.min(fastest[index]!, performance.now() - start);
+    });
+  }
+  return fastest[1]! / fastest[0]!;
+}
