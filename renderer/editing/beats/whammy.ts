@@ -2,7 +2,7 @@ import {
   type BeatModel,
   type EditCommand,
   getBeat,
-  isNumberInRange,
+  isWhammyCurve,
   type Selection,
   type SongModel,
   type Whammy,
@@ -25,13 +25,8 @@ export const setWhammy =
     );
   };
 
-/** At least one point, and all of them on the beat, in order, and within reach of the bar. */
-export const isValidWhammy = ({ points }: Whammy): boolean =>
-  points.length > 0 &&
-  points.every(
-    ({ offset, value }, index) =>
-      isNumberInRange(offset, points[index - 1]?.offset ?? 0, 60) && isNumberInRange(value, -32, 32),
-  );
+/** A whammy that does nothing is none: it needs at least one point. */
+export const isValidWhammy = (whammy: Whammy): boolean => whammy.points.length > 0 && isWhammyCurve(whammy);
 
 const copyOf = ({ type, points }: Whammy): Whammy => ({
   type,

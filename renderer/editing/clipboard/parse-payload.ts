@@ -6,6 +6,7 @@ import {
   type BendPoint,
   COUNT_LIMIT,
   DYNAMICS,
+  isBendCurve,
   isRecord,
   MAX_FRET,
   NOTE_VALUES,
@@ -43,14 +44,12 @@ const sanitizeSlide = (value: unknown): Slide | undefined => {
   return slide.out || slide.in ? slide : undefined;
 };
 
-/** A bend may have no points, as in the song. */
 const sanitizeBend: Reader<Bend> = (value) => {
   const bend = record<Bend>({
     type: oneOf(BEND_TYPES),
-    points: listOf(record<BendPoint>({ offset: number(0, 60), quarterTones: number(0, 12) })),
+    points: listOf(record<BendPoint>({ offset: number, quarterTones: number })),
   })(value);
-  const isRising = bend.points.every(({ offset }, at) => at === 0 || offset >= bend.points[at - 1]!.offset);
-  return isRising ? bend : refuse();
+  return isBendCurve(bend) ? bend : refuse();
 };
 
 type Techniques = Pick<

@@ -1,4 +1,4 @@
-import { compact, isIntegerInRange, isNumberInRange, isRecord, type Loose } from "@quavrelle/model";
+import { compact, isIntegerInRange, isRecord, type Loose } from "@quavrelle/model";
 
 /*
  * Small functions that turn a value from outside into one that may enter the song, and combine into larger
@@ -22,10 +22,8 @@ export const integer =
   (value) =>
     isIntegerInRange(value, low, high) ? value : refuse();
 
-export const number =
-  (low: number, high: number): Reader<number> =>
-  (value) =>
-    isNumberInRange(value, low, high) ? value : refuse();
+export const number: Reader<number> = (value) =>
+  typeof value === "number" && Number.isFinite(value) ? value : refuse();
 
 /** Flags are stored only when they are set. */
 export const flag: Reader<true | undefined> = (value) => {

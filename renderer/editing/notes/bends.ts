@@ -5,7 +5,7 @@ import {
   getGrace,
   graceIndexOf,
   graceStepNotes,
-  isNumberInRange,
+  isBendCurve,
   isStringGraceNote,
   isStringNote,
   type Selection,
@@ -32,22 +32,15 @@ export function bendEditorTarget(
   return notes.find((note) => note.string === focus.string) ?? null;
 }
 
-/** Bends every note but drums. Null removes the bends. */
+/** Bends every note but drums. Null removes the bends; one without points is a bend too. */
 export const setBend =
   (bend: Bend | null): EditCommand =>
   (state) => {
-    if (bend && !isValidBend(bend)) return null;
+    if (bend && !isBendCurve(bend)) return null;
     return applyToNotes(state, collectPitchTargets(state), "command.bend", (note) =>
       withField(note, "bend", bend && copyOfBend(bend)),
     );
   };
-
-/** All points on the beat, in order, and within three whole tones. A bend may have none. */
-export const isValidBend = ({ points }: Bend): boolean =>
-  points.every(
-    ({ offset, quarterTones }, index) =>
-      isNumberInRange(offset, points[index - 1]?.offset ?? 0, 60) && isNumberInRange(quarterTones, 0, 12),
-  );
 
 export const copyOfBend = ({ type, points }: Bend): Bend => ({
   type,

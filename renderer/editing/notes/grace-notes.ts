@@ -7,6 +7,7 @@ import {
   type GraceNoteModel,
   graceIndexOf,
   graceStepNotes,
+  isBendCurve,
   isIntegerInRange,
   isPlayableString,
   isStringGraceNote,
@@ -15,7 +16,7 @@ import {
   withGraceStepNotes,
 } from "@quavrelle/model";
 import { type EditLabel, editResult, withField } from "../steps/index.ts";
-import { copyOfBend, isValidBend } from "./bends.ts";
+import { copyOfBend } from "./bends.ts";
 import { updateFocusedGrace } from "./grace.ts";
 import { isValidArticulation, isValidPitch } from "./places.ts";
 
@@ -82,7 +83,7 @@ export const setGraceDead =
 export const setGraceBend =
   (bend: Bend | null): EditCommand =>
   (state) => {
-    if (bend && !isValidBend(bend)) return null;
+    if (bend && !isBendCurve(bend)) return null;
     return changeGraceNote(state, "command.bend", (note) =>
       note.articulation === undefined ? withField(note, "bend", bend && copyOfBend(bend)) : note,
     );

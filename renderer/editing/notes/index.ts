@@ -1,4 +1,4 @@
-export { bendEditorTarget, isValidBend, setBend } from "./bends.ts";
+export { bendEditorTarget, setBend } from "./bends.ts";
 export * from "./deletion.ts";
 export * from "./entry.ts";
 export * from "./flags.ts";
