@@ -1,0 +1,104 @@
+import type { BarModel, BeatModel, SongModel, TrackModel } from "@quavrelle/model";
+import { anySong, deepFreeze } from "@quavrelle/model/testing";
+import fc from "fast-check";
+import { expect, test } from "vitest";
+import { defaultEngraveOptions, type EngraveOptions, type EngraveSession, engrave } from "./index.ts";
+
+interface View {
+  readonly song: SongModel;
+  readonly options: EngraveOptions;
+}
+
+const editTrack = (song: SongModel, at: number, edit: (track: TrackModel) => TrackModel): SongModel => ({
+  ...song,
+  tracks: song.tracks.map((track, index) => (index === at % song.tracks.length ? edit(track) : track)),
+});
+
+const editBar = (song: SongModel, at: number, edit: (bar: BarModel) => BarModel): SongModel =>
+  editTrack(song, at, (track) => ({
+    ...track,
+    bars: track.bars.map((bar, index) => (index === at % track.bars.length ? edit(bar) : bar)),
+  }));
+
+const editBeat = (song: SongModel, at: number, edit: (beat: BeatModel) => BeatModel): SongModel =>
+  editBar(song, at, (bar) => ({
+    ...bar,
+    voices: bar.voices.map((voice) => ({
+      beats: voice.beats.map((beat, index) => (index === at % voice.beats.length ? edit(beat) : beat)),
+    })),
+  }));
+
+const restBar = (): BarModel => ({
+  voices: [{ beats: [{ duration: "whole", isRest: true, notes: [] }] }],
+});
+
+/** What users do between two looks at their score; `at` picks the place. */
+const SONG_EDITS: Readonly<Record<string, (song: SongModel, at: number) => SongModel>> = {
+  rename: (song, at) => editTrack(song, at, (track) => ({ ...track, name: "New", shortName: "N." })),
+  program: (song, at) => editTrack(song, at, (track) => ({ ...track, midiProgram: at })),
+  hideTablature: (song, at) => editTrack(song, at, (track) => ({ ...track, showTablature: false })),
+  showSlash: (song, at) => editTrack(song, at, (track) => ({ ...track, showSlash: true })),
+  insertBar: (song, at) => ({
+    ...song,
+    masterBars: song.masterBars.toSpliced(at % song.masterBars.length, 0, {}),
+    tracks: song.tracks.map((track) => ({
+      ...track,
+      bars: track.bars.toSpliced(at % song.masterBars.length, 0, restBar()),
+    })),
+  }),
+  clef: (song, at) => editBar(song, at, (bar) => ({ ...bar, clef: "c4" })),
+  key: (song, at) =>
+    editBar(song, at, (bar) => ({ ...bar, keySignature: { accidentals: 3, mode: "major" } })),
+  metre: (song, at) => ({
+    ...song,
+    masterBars: song.masterBars.with(at % song.masterBars.length, {
+      timeSignature: { numerator: 5, denominator: 8 },
+    }),
+  }),
+  dynamics: (song, at) => editBeat(song, at, (beat) => ({ ...beat, dynamics: "ppp" })),
+  duration: (song, at) => editBeat(song, at, (beat) => ({ ...beat, duration: "sixteenth" })),
+  text: (song, at) => editBeat(song, at, (beat) => ({ ...beat, text: "dolce" })),
+  title: (song) => ({ ...song, title: "Another", artist: "Someone" }),
+  brackets: (song) => ({ ...song, bracketExtendMode: "groupSimilarInstruments" }),
+  multiRest: (song) => ({ ...song, multiTrackMultiBarRest: true, perTrackMultiBarRest: [0, 1, 2] }),
+};
+
+const VIEW_CHANGES: readonly Partial<EngraveOptions>[] = [
+  { scale: 1.5 },
+  { width: 500 },
+  { layoutMode: "horizontal" },
+  { layoutMode: "print", pageHeight: 300 },
+  { layoutMode: "page", width: 300 },
+  { visibleTracks: [0] },
+  { tiedNoteDisplay: "hidden" },
+];
+
+const step = fc.oneof(
+  fc.record({ edit: fc.constantFrom(...Object.keys(SONG_EDITS)), at: fc.nat(40) }, { noNullPrototype: true }),
+  fc.record({ change: fc.constantFrom(...VIEW_CHANGES) }, { noNullPrototype: true }),
+  fc.constant("undo" as const),
+);
+
+test("whatever was edited, the last session gives the document that a fresh start gives", () => {
+  fc.assert(
+    fc.property(anySong, fc.array(step, { minLength: 1, maxLength: 6 }), (first, steps) => {
+      const history: View[] = [{ song: first, options: defaultEngraveOptions({ width: 300 }) }];
+      let session: EngraveSession | undefined;
+      for (const next of ["undo" as const, ...steps]) {
+        const view = history.at(-1)!;
+        if (next === "undo") {
+          if (history.length > 1) history.pop();
+        } else if ("change" in next) {
+          history.push({ ...view, options: { ...view.options, ...next.change } });
+        } else {
+          history.push({ ...view, song: SONG_EDITS[next.edit]!(view.song, next.at) });
+        }
+        const { song, options } = deepFreeze(history.at(-1)!);
+        const result = engrave(song, options, session);
+        expect(result.document).toEqual(engrave(structuredClone(song), options).document);
+        session = result.session;
+      }
+    }),
+    { numRuns: 40 },
+  );
+}, 60_000);
