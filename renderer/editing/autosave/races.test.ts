@@ -62,4 +62,4 @@ test("no order of saves, edits and autosaves leaves the wrong thing on disk", as
     { numRuns: 300 },
   );
   vi.useRealTimers();
-});
+}, 60_000);

@@ -8,8 +8,6 @@ export interface SavedDocument {
   readonly path: string;
   /** What was written. */
   readonly song: SongModel;
-  /** The user went on editing while the file was written, so there is something left to save. */
-  readonly editedDuringSave: boolean;
 }
 
 let lastSave: Promise<unknown> = Promise.resolve();
@@ -29,10 +27,8 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
     if (current !== documentInstance) return null;
     const path = await saveDocument(song, saveAs ? null : filePath, documentViewStore.snapshot());
     if (path === null) return null;
-    const { model, documentInstance: after } = scoreStore.getState();
-    const isStillOpen = after === documentInstance;
-    if (isStillOpen) scoreStore.markSaved(path, song);
-    return { path, song, editedDuringSave: isStillOpen && model !== song };
+    if (scoreStore.getState().documentInstance === documentInstance) scoreStore.markSaved(path, song);
+    return { path, song };
   });
   lastSave = save.catch(() => {});
   return save;
