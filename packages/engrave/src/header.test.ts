@@ -1,0 +1,85 @@
+import type { SongModel } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { measureScoreHeader } from "./header.ts";
+import { DEFAULT_ENGRAVE_METRICS } from "./options.ts";
+
+const plain: SongModel = { ...song("w"), title: "", displayTuning: false };
+
+const headerOf = (fields: Partial<SongModel>, maxWidth = 100, tracks: readonly number[] = []) =>
+  measureScoreHeader({ ...plain, ...fields }, DEFAULT_ENGRAVE_METRICS, maxWidth, true, tracks);
+
+const linesOf = (fields: Partial<SongModel>, maxWidth?: number) =>
+  headerOf(fields, maxWidth).lines.map(({ text, align }) => `${align}: ${text}`);
+
+const template = (text: string): Partial<SongModel> => ({
+  pageTexts: [{ slot: "header", element: "title", template: text }],
+});
+
+test.each<[string, Partial<SongModel>, string[]]>([
+  ["one author", { words: "Ann", music: "Ann" }, ["right: Words & Music by Ann"]],
+  ["two authors", { words: "Ann", music: "Bo" }, ["left: Words by Ann", "right: Music by Bo"]],
+  ["a composer alone", { music: "Bo" }, ["right: Music by Bo"]],
+  ["nobody", {}, []],
+  ["a blank title", { title: "  " }, []],
+  ["a title that reads like a pattern", { title: "$& $1 %ARTIST%" }, ["center: $& $1 %ARTIST%"]],
+  [
+    "a template of which a part is missing",
+    { title: "Song", ...template("%TITLE% - %ARTIST%") },
+    ["left: Song -"],
+  ],
+  ["a template without fields", template("For Elise"), ["left: For Elise"]],
+  ["a template with an unknown field", template("by %NOBODY%"), []],
+])("the header names %s", (_, fields, lines) => {
+  expect(linesOf(fields)).toEqual(lines);
+});
+
+test("hidden texts and those of the footer stay out", () => {
+  const pageTexts = [
+    { slot: "header", element: "title", template: "A", hidden: true },
+    { slot: "header", element: "copyright", template: "B" },
+    { slot: "footer", element: "title", template: "C" },
+  ] as const;
+  expect(linesOf({ pageTexts })).toEqual([]);
+});
+
+test("long lines break at blanks, or between characters where a word has none", () => {
+  expect(linesOf({ artist: "Ann and\nthe other ones" }, 12)).toEqual([
+    "center: Ann and",
+    "center: the other",
+    "center: ones",
+  ]);
+  expect(linesOf({ artist: "春の小川はさらさら行くよ" }, 7)).toEqual([
+    "center: 春の小川は",
+    "center: さらさら行",
+    "center: くよ",
+  ]);
+});
+
+test("the tuning is that of the first shown track with a tablature", () => {
+  const trio = song("drums: w\nguitar: w\nbass: w");
+  const model = { ...trio, tracks: trio.tracks.map((track) => ({ ...track, tuningName: "Mine" })) };
+  const tuningOf = (...shown: number[]) =>
+    measureScoreHeader(model, DEFAULT_ENGRAVE_METRICS, 100, false, shown).tuning;
+  expect(tuningOf()).toBe("Mine (E A D G B E)");
+  expect(tuningOf(2, 1)).toBe("Mine (E A D G)");
+  expect(tuningOf(0)).toBeUndefined();
+});
+
+test("each chord has one diagram, unless its first one hides it", () => {
+  const am = { name: "Am", strings: [0, 1, 2, 2, 0, -1] };
+  const g = { name: "G", strings: [3, 0, 0, 0, 2, 3] };
+  const tracks = song("q q q q").tracks.map((track) => ({
+    ...track,
+    bars: track.bars.map((bar) => ({
+      voices: bar.voices.map((voice) => ({
+        beats: voice.beats.map((beat, index) => ({
+          ...beat,
+          chord: [am, { ...g, showDiagram: false as const }, { ...am, firstFret: 1 }, g][index]!,
+        })),
+      })),
+    })),
+  }));
+  expect(headerOf({ tracks }).chords).toEqual([am]);
+  expect(headerOf({ tracks, chordDiagramsOnTop: false }).height).toBe(0);
+});

@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { DEFAULT_ENGRAVE_METRICS } from "./options.ts";
+import { textWidth } from "./text.ts";
+
+test.each([
+  ["12", 1.736],
+  ["Ab", 1.736],
+  ["音", 1.4],
+  ["𠀀", 1.4],
+  ["\u3040", 0.868],
+  ["\u3041", 1.4],
+  ["", 0],
+])("the width of %j", (text, width) => {
+  expect(textWidth(text, 1.4, DEFAULT_ENGRAVE_METRICS.textAdvanceRatios)).toBeCloseTo(width);
+});
