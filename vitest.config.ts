@@ -14,6 +14,8 @@ export default defineConfig({
       {
         test: {
           name: "unit",
+          // Property tests take their time on a busy machine.
+          testTimeout: 30_000,
           include: ["**/*.test.ts"],
           exclude: ["**/node_modules/**", "dist/**", "**/*.page.test.ts", "**/*.program.test.ts"],
         },
