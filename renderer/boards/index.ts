@@ -1,6 +1,6 @@
 export { boardTabLabelKey } from "./board-tab-label.ts";
 export { Fretboard, type FretboardProps } from "./fretboard.tsx";
-export { FretboardSvg, type FretboardSvgProps, type FretPosition } from "./neck/fretboard-svg.tsx";
+export { FretboardSvg, type FretboardSvgProps } from "./neck/fretboard-svg.tsx";
 export * from "./neck/geometry.ts";
 export { openStringLabel, type PitchSource, positionLabel } from "./neck/names.ts";
 export type { SequencePort } from "./sequence-port.ts";

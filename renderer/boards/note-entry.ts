@@ -1,6 +1,7 @@
 import {
   type CursorPosition,
   collapseTo,
+  type EditCommand,
   type GraceNoteModel,
   getBeat,
   getGrace,
@@ -19,6 +20,7 @@ import {
   scoreStore,
   setFret,
 } from "../editing/index.ts";
+import { pitchClass } from "./piano/piano-range.ts";
 
 /*
  * What a click on an instrument writes at the cursor: the note, or, when it is there already, its removal.
@@ -74,7 +76,7 @@ export function toggleKey(midi: number): void {
 
 function toggleNote(
   isMeant: (note: NoteModel) => boolean,
-  add: (focus: CursorPosition) => ReturnType<typeof addPitchedNote>,
+  add: (focus: CursorPosition) => EditCommand,
 ): void {
   if (isPlaying()) return;
   const { model, selection } = scoreStore.getState();
@@ -83,7 +85,7 @@ function toggleNote(
 }
 
 /** Middle C, 60, is octave 5, tone 0. */
-export const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: midi % 12 });
+export const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: pitchClass(midi) });
 
 /** The MIDI number of a keyboard note; undefined for all others. */
 export const midiOfPitched = ({ octave, tone }: NoteModel): number | undefined =>

@@ -6,6 +6,7 @@ import {
   inlayFrets,
   numberedFrets,
   rowGap,
+  stringsOf,
   stringY,
 } from "./geometry.ts";
 
@@ -22,7 +23,7 @@ export const Fittings = memo(function Fittings({ id, geometry, tuning }: Fitting
     <>
       <Frets id={id} geometry={geometry} />
       <Inlays geometry={geometry} />
-      {strings(geometry).map((string) => (
+      {stringsOf(geometry).map((string) => (
         <NeckString
           key={string}
           geometry={geometry}
@@ -38,9 +39,6 @@ export const Fittings = memo(function Fittings({ id, geometry, tuning }: Fitting
     </>
   );
 });
-
-export const strings = ({ stringCount }: FretboardGeometry): readonly number[] =>
-  Array.from({ length: stringCount }, (_, index) => index + 1);
 
 function Frets({ id, geometry }: { id: string; geometry: FretboardGeometry }) {
   const { nutX, stringsTop, stringsBottom, totalFrets } = geometry;

@@ -1,4 +1,4 @@
-import { memo, type RefObject, useId, useMemo } from "react";
+import { type RefObject, useId, useMemo } from "react";
 import type {
   BeatWindow,
   FretSpacingMode,
@@ -8,11 +8,12 @@ import type {
 } from "../../contracts/index.ts";
 import { useT } from "../../i18n/index.ts";
 import type { SequencePort } from "../sequence-port.ts";
-import { Fittings, strings } from "./fittings.tsx";
+import { Cells, OpenCells } from "./cells.tsx";
+import { Fittings } from "./fittings.tsx";
 import {
   type Box,
-  cellBand,
   type FretboardGeometry,
+  type FretPosition,
   fretboardGeometry,
   fretCenterX,
   markRadius,
@@ -20,18 +21,13 @@ import {
   rowGap,
   stringY,
 } from "./geometry.ts";
-import { FlashMark, Mark, type MarkKind, SoundingMarker } from "./marks.tsx";
-import { openStringLabel, type PitchSource, positionLabel } from "./names.ts";
+import { FlashMark, Mark, type MarkKind } from "./marks.tsx";
+import { type PitchSource, positionLabel } from "./names.ts";
+import { OpenStrings } from "./open-strings.tsx";
 import { SoundingNoteOnNeck } from "./sounding-note.tsx";
 import { useNeckMotion } from "./use-neck-motion.ts";
 import { useNeckScroll } from "./use-neck-scroll.ts";
 import { Grain, Wood } from "./wood.tsx";
-
-/** A place on the neck. String 1 is the highest, fret 0 the open string. */
-export interface FretPosition {
-  readonly string: number;
-  readonly fret: number;
-}
 
 export interface FretboardSvgProps {
   readonly dims: Box;
@@ -68,7 +64,7 @@ export interface FretboardSvgProps {
 /** The neck of a string instrument: to write on, and to watch while the music plays. */
 export function FretboardSvg(props: FretboardSvgProps) {
   const { dims, pitchSource, stringCount, visibleFrets, totalFrets, spacingMode } = props;
-  const { editNotes, soundingNotes, focusString, interactive, hover, flash = null } = props;
+  const { editNotes, soundingNotes, focusString, interactive, isPlaying, hover, flash = null } = props;
   const { width, height } = dims;
   const { t } = useT();
   const id = useId();
@@ -76,13 +72,11 @@ export function FretboardSvg(props: FretboardSvgProps) {
     () => fretboardGeometry({ width, height }, stringCount, visibleFrets, totalFrets, spacingMode),
     [width, height, stringCount, visibleFrets, totalFrets, spacingMode],
   );
-  const { isPlaying } = props;
-  const targetFret = targetFretOf(props);
   const { board, layer, canDrag, boardProps, ...scroll } = useNeckScroll({
     geometry,
     isPlaying,
     interactive,
-    targetFret,
+    targetFret: targetFretOf(props),
   });
   const movers = useNeckMotion(
     { ...props, tremoloRef: props.tremoloRef, geometry, scroll },
@@ -145,7 +139,7 @@ export function FretboardSvg(props: FretboardSvgProps) {
           {props.barres.map((barre, index) => (
             <Barre key={index} barre={barre} geometry={geometry} />
           ))}
-          {props.barGhostNotes.filter(isFretted).map((note) => mark("ghost", note))}
+          {distinct(props.barGhostNotes.filter(isFretted)).map((note) => mark("ghost", note))}
           {editNotes
             .filter(isFretted)
             .map((note) => mark(note.string === focusString ? "focus" : "edit", note))}
@@ -182,6 +176,11 @@ const NO_STRINGS: readonly number[] = [];
 
 const isFretted = ({ fret }: FretPosition): boolean => fret > 0;
 
+/** Bars play many a place more than once. */
+const distinct = (places: readonly FretPosition[]): readonly FretPosition[] => [
+  ...new Map(places.map((place) => [`${place.string} ${place.fret}`, place])).values(),
+];
+
 /** The fret that should be in view: the one that flashes, or what is written on the cursor's string, or highest. */
 function targetFretOf({ flash, editNotes, focusString }: FretboardSvgProps): number | null {
   if (flash && isFretted(flash)) return flash.fret;
@@ -204,78 +203,6 @@ function Barre({ barre: { fret, shape }, geometry }: { barre: SoundingBarre; geo
       width={width}
       height={bottom - top + width}
       rx={width / 2}
-    />
-  );
-}
-
-/** The column left of the fingerboard: what each open string does now, or its name. */
-function OpenStrings(props: FretboardSvgProps & { geometry: FretboardGeometry }) {
-  const { geometry, pitchSource, soundingNotes, editNotes, barGhostNotes, focusString, hover } = props;
-  return strings(geometry).map((string) => {
-    const isHere = (note: FretPosition) => note.string === string && note.fret === 0;
-    const place = {
-      x: geometry.nameStripCenterX,
-      y: stringY(geometry, string),
-      radius: openMarkRadius(geometry),
-      label: openStringLabel(pitchSource, string),
-    };
-    const sounding = soundingNotes.find(isHere);
-    if (sounding) return <SoundingMarker key={string} note={sounding} {...place} />;
-    const kindOf = (): MarkKind => {
-      if (editNotes.some(isHere)) return string === focusString ? "focus" : "edit";
-      if (barGhostNotes.some(isHere)) return "ghost";
-      return props.interactive && hover && isHere(hover) ? "open is-hovered" : "open";
-    };
-    return <Mark key={string} kind={kindOf()} {...place} />;
-  });
-}
-
-interface CellsProps {
-  readonly geometry: FretboardGeometry;
-  readonly onClick: (string: number, fret: number) => void;
-  readonly onHover: (position: FretPosition | null) => void;
-}
-
-/** What the pointer touches: one cell for each fret of each string. */
-const Cells = memo(function Cells({ geometry, onClick, onHover }: CellsProps) {
-  const gap = rowGap(geometry);
-  return strings(geometry).flatMap((string) =>
-    Array.from({ length: geometry.totalFrets }, (_, index) => {
-      const { x0, x1, y0, y1 } = cellBand(geometry, string, index + 1, gap);
-      const box = { x: x0, y: y0, width: Math.max(0, x1 - x0), height: Math.max(0, y1 - y0) };
-      const position = { string, fret: index + 1 };
-      return <Cell key={`${string} ${index}`} {...{ box, position, onClick, onHover }} />;
-    }),
-  );
-});
-
-const OpenCells = memo(function OpenCells({ geometry, onClick, onHover }: CellsProps) {
-  const { fbLeft, nameStripCenterX } = geometry;
-  const left = 2 * nameStripCenterX - fbLeft;
-  const height = rowGap(geometry);
-  return strings(geometry).map((string) => {
-    const box = { x: left, y: stringY(geometry, string) - height / 2, width: fbLeft - left, height };
-    return <Cell key={string} position={{ string, fret: 0 }} {...{ box, onClick, onHover }} />;
-  });
-});
-
-function Cell({
-  box,
-  position,
-  onClick,
-  onHover,
-}: Omit<CellsProps, "geometry"> & {
-  box: Box & { readonly x: number; readonly y: number };
-  position: FretPosition;
-}) {
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: for the pointer alone; keys write in the score
-    <rect
-      className="neck-cell"
-      {...box}
-      onClick={() => onClick(position.string, position.fret)}
-      onPointerEnter={() => onHover(position)}
-      onPointerLeave={() => onHover(null)}
     />
   );
 }

@@ -5,6 +5,12 @@ export interface Box {
   readonly height: number;
 }
 
+/** A place on the neck. String 1 is the highest, fret 0 the open string. */
+export interface FretPosition {
+  readonly string: number;
+  readonly fret: number;
+}
+
 /** Where everything on a neck stands, in pixels of its drawing. x runs along the neck as it lies unscrolled. */
 export interface FretboardGeometry extends Box {
   readonly stringCount: number;
@@ -110,6 +116,9 @@ export const totalFretsFor = (highestFret: number, visibleFrets: number): number
 export const rowGap = ({ stringsTop, stringsBottom, stringCount }: FretboardGeometry): number =>
   (stringsBottom - stringsTop) / Math.max(1, stringCount - 1);
 
+/** The numbers of the strings, from the top. */
+export const stringsOf = ({ stringCount }: FretboardGeometry): readonly number[] => countTo(stringCount);
+
 /** String 1 is on top. */
 export const stringY = (geometry: FretboardGeometry, string: number): number =>
   geometry.stringsTop + (string - 1) * rowGap(geometry);
@@ -149,14 +158,14 @@ export function scrollToShow(
 }
 
 const INLAYS_OF_AN_OCTAVE = new Set([3, 5, 7, 9, 12]);
-const fretsUpTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
+const countTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
 
 export const inlayFrets = (totalFrets: number): readonly number[] =>
-  fretsUpTo(totalFrets).filter((fret) => INLAYS_OF_AN_OCTAVE.has(fret % 12 || 12));
+  countTo(totalFrets).filter((fret) => INLAYS_OF_AN_OCTAVE.has(fret % 12 || 12));
 
 /** The first fret, and those with an inlay. */
 export const numberedFrets = (totalFrets: number): readonly number[] =>
-  fretsUpTo(totalFrets).filter((fret) => fret === 1 || INLAYS_OF_AN_OCTAVE.has(fret % 12 || 12));
+  countTo(totalFrets).filter((fret) => fret === 1 || INLAYS_OF_AN_OCTAVE.has(fret % 12 || 12));
 
 /** The radius of a note on the neck. */
 export const markRadius = (geometry: FretboardGeometry): number =>

@@ -8,8 +8,8 @@ import type { SequencePort } from "../sequence-port.ts";
 import { fretboardSoundingStore } from "../sounding-stores.ts";
 import { highestFretOf } from "../track-content.ts";
 import { useSize } from "../use-size.ts";
-import { FretboardSvg, type FretPosition } from "./fretboard-svg.tsx";
-import { totalFretsFor } from "./geometry.ts";
+import { FretboardSvg } from "./fretboard-svg.tsx";
+import { type FretPosition, totalFretsFor } from "./geometry.ts";
 
 export interface StringBoardProps {
   readonly track: TrackModel;
@@ -24,7 +24,9 @@ const NO_FRETS: readonly FretPosition[] = [];
 export function StringBoard({ track, sequencePort, tremoloRef }: StringBoardProps) {
   const { ref, size } = useSize<HTMLDivElement>();
   const [hover, setHover] = useState<FretPosition | null>(null);
-  const { visibleFrets, fretSpacingMode, stringVibration } = useStore(uiSettingsStore);
+  const visibleFrets = useStore(uiSettingsStore, (state) => state.visibleFrets);
+  const spacingMode = useStore(uiSettingsStore, (state) => state.fretSpacingMode);
+  const stringVibration = useStore(uiSettingsStore, (state) => state.stringVibration);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const focusString = useStore(scoreStore, (state) => state.selection.focus.string);
   const notes = useStore(scoreStore, ({ model, selection }) => notesAtCursor(model, selection.focus));
@@ -43,7 +45,7 @@ export function StringBoard({ track, sequencePort, tremoloRef }: StringBoardProp
           stringCount={stringCount}
           visibleFrets={visibleFrets}
           totalFrets={totalFretsFor(highestFretOf(track), visibleFrets)}
-          spacingMode={fretSpacingMode}
+          spacingMode={spacingMode}
           focusString={focusString}
           editNotes={isPlaying ? NO_FRETS : editNotes}
           barGhostNotes={sounding.barNotes}
