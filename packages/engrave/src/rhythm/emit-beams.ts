@@ -58,16 +58,15 @@ export function resolveBeamLine(
 interface LevelRun {
   readonly left: number;
   right: number;
-  count: number;
-  /** Index in the group of its last beat. */
+  /** Indexes in the group of its first and last beat. */
+  readonly firstIndex: number;
   lastIndex: number;
-  /** An inner beam was broken on purpose before or after the run. */
-  readonly brokenBefore: boolean;
+  /** The beam was broken on purpose after the run. */
   brokenAfter: boolean;
 }
 
 /** The runs of neighbouring beats that have a beam at the level; 0 is the outermost. */
-export function levelRuns(group: BeamGroup, level: number, xs: BeatXs): readonly LevelRun[] {
+function levelRuns(group: BeamGroup, level: number, xs: BeatXs): readonly LevelRun[] {
   const runs: LevelRun[] = [];
   group.beats.forEach((beat, index) => {
     const x = xs[index];
@@ -79,12 +78,11 @@ export function levelRuns(group: BeamGroup, level: number, xs: BeatXs): readonly
     const follows = run?.lastIndex === index - 1;
     if (run && follows && !isBroken) {
       run.right = x;
-      run.count += 1;
       run.lastIndex = index;
       return;
     }
     if (run && follows) run.brokenAfter = true;
-    runs.push({ left: x, right: x, count: 1, lastIndex: index, brokenBefore: isBroken, brokenAfter: false });
+    runs.push({ left: x, right: x, firstIndex: index, lastIndex: index, brokenAfter: false });
   });
   return runs;
 }
@@ -112,13 +110,15 @@ export function emitBeams(
   let levels = 0;
   for (const beat of group.beats) levels = Math.max(levels, beat.beamCount);
   for (let level = 0; level < levels; level += 1) {
-    for (const { left, right, count, lastIndex, brokenBefore, brokenAfter } of levelRuns(group, level, xs)) {
-      const isAlone = count === 1;
-      const endsGroup = lastIndex === group.beats.length - 1;
-      const stubBefore = brokenBefore || (isAlone && endsGroup && !brokenAfter);
-      if (!isAlone) addPiece(level, left, right);
-      if (stubBefore) addPiece(level, left - stub, left);
-      if (isAlone ? !stubBefore : brokenAfter) addPiece(level, right, right + stub);
+    for (const { left, right, firstIndex, lastIndex, brokenAfter } of levelRuns(group, level, xs)) {
+      if (firstIndex !== lastIndex) {
+        addPiece(level, left, right);
+        continue;
+      }
+      // A lone note's stub points to the next one, but not to one from which its beam was broken.
+      const pointsBack = lastIndex === group.beats.length - 1 || (brokenAfter && firstIndex > 0);
+      if (pointsBack) addPiece(level, left - stub, left);
+      else addPiece(level, right, right + stub);
     }
   }
   return primitives;

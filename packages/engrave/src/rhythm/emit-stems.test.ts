@@ -46,8 +46,9 @@ test.each<[string, BeamGroup, string]>([
   ["sixteenths among eighths", group([2, 2, 1]), "0-20, 0-10"],
   ["a lone sixteenth points to the next beat", group([2, 1, 1]), "0-20, 0-1"],
   ["the last one back", group([1, 1, 2]), "0-20, 19-20"],
-  ["a break of the inner beam", group([2, 2, 2, 2], [1]), "0-30, 0-10 10-11 20-30 19-20"],
-  ["a break splits the innermost beam alone", group([3, 3, 3], [1]), "0-20, 0-20, 0-10 10-11 19-20"],
+  ["a break of the inner beam is a clear gap", group([2, 2, 2, 2], [1]), "0-30, 0-10 20-30"],
+  ["a break splits the innermost beam alone", group([3, 3, 3], [1]), "0-20, 0-20, 0-10 19-20"],
+  ["lone sixteenths turn away from a break", group([1, 2, 2, 1], [1]), "0-30, 9-10 20-21"],
   ["a quarter joined by hand", group([0, 1]), "9-10"],
 ])("beams: %s", (_, beams, pieces) => expect(beamsOf(beams)).toBe(pieces));
 
