@@ -1,41 +1,11 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Frame } from "playwright";
-import { afterEach, expect, test } from "vitest";
-import { eventually, type Program, type StartOptions, startProgram } from "./program.ts";
-
-const programs: Program[] = [];
-const start = async (options?: StartOptions) => {
-  const program = await startProgram(options);
-  programs.push(program);
-  return program;
-};
-afterEach(async () => {
-  for (const program of programs.splice(0).reverse()) await program.stop();
-});
-
-const button = (document: Frame, name: string | RegExp) => document.getByRole("button", { name }).first();
-/** A new song for a guitar, with the score on show. */
-const beginSong = async ({ document }: Program) => {
-  await button(document, /Electric Guitar/).click();
-  await scoreIn(document);
-};
-const scoreIn = (document: Frame) => document.locator(".score-surface canvas").first().waitFor();
-
-const songIn = (path: string) => JSON.parse(readFileSync(path, "utf8")).model;
-const fretsIn = (path: string): (number | undefined)[] =>
-  songIn(path).tracks[0].bars.flatMap((bar: { voices: { beats: { notes: { fret: number }[] }[] }[] }) =>
-    bar.voices[0]!.beats.map(({ notes }) => notes[0]?.fret),
-  );
-
-/** Answers the shell's save dialog with the name that it suggests. */
-const acceptName = async ({ frame, press }: Program) => {
-  await frame.getByRole("dialog").waitFor();
-  press("Return");
-};
+import { expect, test } from "vitest";
+import { acceptName, beginSong, button, fretsIn, scoreIn } from "./editor.ts";
+import { eventually, startForTest } from "./program.ts";
 
 test("write a song, save it, open it again, and put it on paper", async () => {
-  const program = await start();
+  const program = await startForTest();
   const { document, home, press } = program;
 
   await beginSong(program);
@@ -57,7 +27,7 @@ test("write a song, save it, open it again, and put it on paper", async () => {
   press("alt+F4");
   expect(await program.ended).toBe(0);
 
-  const next = await start({ home });
+  const next = await startForTest({ home });
   await next.document.getByRole("option", { name: "Untitled Song" }).click();
   await scoreIn(next.document);
   next.press("9", "ctrl+s");
@@ -65,7 +35,7 @@ test("write a song, save it, open it again, and put it on paper", async () => {
 });
 
 test("the start screen loads neither the score view nor anything else that it can do without", async () => {
-  const program = await start();
+  const program = await startForTest();
   const { document } = program;
   const loaded = () =>
     document.evaluate(() =>
@@ -80,7 +50,7 @@ test("the start screen loads neither the score view nor anything else that it ca
 });
 
 test("work that a crash cut off comes back", async () => {
-  const first = await start();
+  const first = await startForTest();
   await beginSong(first);
   first.press("7");
   // Leaving the window writes what is unsaved.
@@ -90,7 +60,7 @@ test("work that a crash cut off comes back", async () => {
     .toBe(1);
   await first.kill();
 
-  const next = await start({ home: first.home });
+  const next = await startForTest({ home: first.home });
   await button(next.document, "Restore").click();
   next.press("Right", "5", "ctrl+s");
   await acceptName(next);

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { chromium, type Frame, type Page } from "playwright";
+import { onTestFinished } from "vitest";
 import { startScreen } from "./screen.ts";
 
 const main = join(import.meta.dirname, "../dist/main/main.js");
@@ -80,7 +81,8 @@ export const attach = async (dataDirectory: string) => {
   // The shell answers the browser's questions; without a listener they would be answered here.
   frame.on("dialog", () => {});
   const document = await eventually("the document", () => frame.frame({ url: /index\.html$/ }));
-  await document.waitForLoadState();
+  // The title comes last, when the page answers keys.
+  await frame.waitForFunction(() => window.document.title.includes(" — "));
   return { attached, frame, document };
 };
 
@@ -149,6 +151,13 @@ export const startProgram = async ({
       if (!home) await removeFolder(ownHome);
     },
   };
+};
+
+/** A program that is stopped when the test is over. */
+export const startForTest = async (options?: StartOptions): Promise<Program> => {
+  const program = await startProgram(options);
+  onTestFinished(program.stop);
+  return program;
 };
 
 /** The browser's helpers may still write for a moment after its end. */

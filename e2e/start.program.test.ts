@@ -1,20 +1,11 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, expect, test } from "vitest";
-import { attach, eventually, isRunning, type Program, type StartOptions, startProgram } from "./program.ts";
-
-const programs: Program[] = [];
-const start = async (options?: StartOptions) => {
-  const program = await startProgram(options);
-  programs.push(program);
-  return program;
-};
-afterEach(async () => {
-  for (const program of programs.splice(0).reverse()) await program.stop();
-});
+import { setTimeout as sleep } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { attach, eventually, isRunning, startForTest } from "./program.ts";
 
 test("closing the window ends the program and its browser", async () => {
-  const program = await start();
+  const program = await startForTest();
   expect(await program.document.title()).toBe("Quavrelle");
   await program.frame.getByRole("menuitem", { name: "File" }).waitFor();
   program.press("alt+F4");
@@ -22,40 +13,50 @@ test("closing the window ends the program and its browser", async () => {
   expect(isRunning(program.browserId)).toBe(false);
 });
 
-test("a second start brings the first one to the front, which gets its files", async () => {
-  const program = await start();
-  await program.document.evaluate(() => {
+test("a second start brings the first one back as it was, and hands its files over", async () => {
+  const { frame, document, home, startSecond } = await startForTest();
+  await document.evaluate(() => {
     const opened: string[] = [];
     Object.assign(window, { opened });
     quavrelle!.file.onOpenPath((path) => opened.push(path));
     quavrelle!.app.notifyReady();
   });
-  const folder = join(program.home, "songs");
+  const session = await frame.context().newCDPSession(frame);
+  const { windowId } = await session.send("Browser.getWindowForTarget");
+  const state = async () => (await session.send("Browser.getWindowBounds", { windowId })).bounds.windowState;
+  for (const windowState of ["maximized", "minimized"] as const) {
+    await session.send("Browser.setWindowBounds", { windowId, bounds: { windowState } });
+    await eventually(windowState, async () => (await state()) === windowState);
+    // The program looks where its window is four times a second.
+    await sleep(600);
+  }
+  const folder = join(home, "songs");
   mkdirSync(folder);
   writeFileSync(join(folder, "a.gp"), "");
-  expect(await program.startSecond(["a.gp"], folder)).toBe(0);
+  expect(await startSecond(["a.gp"], folder)).toBe(0);
   const opened = await eventually("the path", () =>
-    program.document.evaluate(() => (window as unknown as { opened: string[] }).opened[0]),
+    document.evaluate(() => (window as unknown as { opened: string[] }).opened[0]),
   );
   expect(opened).toBe(join(folder, "a.gp"));
+  await expect.poll(state).toBe("maximized");
 });
 
 test("after a kill the browser goes too, and the next start works", async () => {
-  const first = await start();
+  const first = await startForTest();
   await first.kill();
-  const next = await start({ home: first.home });
+  const next = await startForTest({ home: first.home });
   expect(isRunning(first.browserId)).toBe(false);
   expect(isRunning(next.process.pid!)).toBe(true);
 });
 
 test("the program does not outlive its browser", async () => {
-  const program = await start();
+  const program = await startForTest();
   process.kill(program.browserId, "SIGKILL");
   expect(await program.ended).toBe(1);
 });
 
 test("a crashed page is loaded again, with its way to the program", async () => {
-  const { frame, document, dataDirectory } = await start();
+  const { frame, document, dataDirectory } = await startForTest();
   await document.evaluate(() => Object.assign(window, { isOld: true }));
   const session = await frame.context().newCDPSession(frame);
   session.send("Page.crash").catch(() => {});

@@ -45,9 +45,8 @@ test("what comes before the page is ready waits, in order", async () => {
 test("a second start brings the window forward and opens its files from its own folder", async () => {
   const { window, emit, notice, windows } = await start();
   notice(window, ipcChannels.appReady);
-  window.minimised = true;
   emit("second-instance", ["song.gp"], "/other/folder");
-  expect([window.minimised, window.focused, windows.length]).toEqual([false, true, 1]);
+  expect([window.focused, windows.length]).toEqual([true, 1]);
   expect(window.sent).toEqual([["file:openPath", "/other/folder/song.gp"]]);
 });
 

@@ -200,7 +200,7 @@ export interface WindowEvents {
 export interface ShellWindow {
   readonly id: number;
   isDestroyed(): boolean;
-  isMinimised(): boolean;
+  /** Also while a maximised window is minimised. */
   isMaximised(): boolean;
   isFocused(): boolean;
   /** The bounds that the window has, or will return to, when it is not maximised. */
@@ -212,8 +212,8 @@ export interface ShellWindow {
   send(channel: string, payload?: unknown): void;
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off;
 
+  /** Brings the window to the front; a minimised one comes back as it was, maximised or not. */
   focus(): void;
-  restore(): void;
   maximise(): void;
   /** Raises "close" first. */
   close(): void;

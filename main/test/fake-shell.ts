@@ -51,7 +51,6 @@ export class FakeWindow implements ShellWindow {
   readonly on = this.events.on;
   readonly sent: [channel: string, payload: unknown][] = [];
   destroyed = false;
-  minimised = false;
   focused = false;
   title = "";
   url = "";
@@ -63,7 +62,6 @@ export class FakeWindow implements ShellWindow {
   }
 
   isDestroyed = () => this.destroyed;
-  isMinimised = () => this.minimised;
   isMaximised = () => false;
   isFocused = () => this.focused;
   normalBounds = () => this.bounds;
@@ -73,9 +71,6 @@ export class FakeWindow implements ShellWindow {
   }
   focus() {
     this.focused = true;
-  }
-  restore() {
-    this.minimised = false;
   }
   setTitle(title: string) {
     this.title = title;

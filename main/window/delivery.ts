@@ -72,9 +72,7 @@ export const createDelivery = () => {
     },
 
     focusMainWindow() {
-      const window = pickDeliveryWindow(liveMainWindows());
-      if (window?.isMinimised()) window.restore();
-      window?.focus();
+      pickDeliveryWindow(liveMainWindows())?.focus();
     },
   };
 };

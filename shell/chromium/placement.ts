@@ -14,6 +14,8 @@ export class Placement {
   #last = "";
   #settling: NodeJS.Timeout | undefined;
   state: Protocol.Browser.WindowState = "normal";
+  /** Also while a maximised window is minimised. */
+  isMaximised = false;
   /** The last bounds in state "normal"; the browser does not tell them in any other. */
   normal: Rect;
 
@@ -45,6 +47,7 @@ export class Placement {
     if (!answer) return;
     const { left: x = 0, top: y = 0, width = 0, height = 0, windowState = "normal" } = answer.bounds;
     this.state = windowState;
+    if (windowState !== "minimized") this.isMaximised = windowState === "maximized";
     if (windowState === "normal") this.normal = { x, y, width, height };
     const text = JSON.stringify(answer.bounds);
     if (text === this.#last) return;

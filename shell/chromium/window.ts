@@ -108,8 +108,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   isDestroyed = () => this.#destroyed;
-  isMinimised = () => this.#placement.state === "minimized";
-  isMaximised = () => this.#placement.state === "maximized";
+  isMaximised = () => this.#placement.isMaximised;
   isFocused = () => this.#focused && !this.#destroyed;
   normalBounds = () => this.#placement.normal;
 
@@ -126,14 +125,8 @@ export class ChromiumWindow implements ShellWindow {
     this.#document?.push(channel, payload);
   }
 
-  async focus(): Promise<void> {
-    await this.#placement.read();
-    if (this.isMinimised()) this.restore();
+  focus(): void {
     this.#try("Page.bringToFront");
-  }
-
-  restore(): void {
-    this.#placement.set({ windowState: "normal" });
   }
 
   maximise(): void {
