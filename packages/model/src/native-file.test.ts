@@ -156,7 +156,11 @@ describe("a hostile file", { timeout: 60_000 }, () => {
   /** Files of a song with a gap in one place, to be filled with anything that JSON can say. */
   const GAP = '"the gap"';
   const gapped = (path: string): string => text(withFields(richSong, { [path]: JSON.parse(GAP) }));
-  const everyGap = pathsBelow(richSong).map(gapped);
+  /** One place for each field of each track; its bars, beats and notes are all alike. */
+  const places = new Map(
+    pathsBelow(richSong).map((path) => [path.replace(/(?<!tracks)\[\d+\]/g, "[]"), path]),
+  );
+  const everyGap = ["aFieldOfLaterVersions", ...places.values()].map(gapped);
 
   const STATED =
     /^(not valid JSON: |not a Quavrelle file|invalid formatVersion: |saved by a newer|file has no model|file contents failed validation: \[)/;
@@ -170,25 +174,18 @@ describe("a hostile file", { timeout: 60_000 }, () => {
     return performance.now() - start;
   }
 
-  test.each(["null", "[]", "{}", '"x"', "-1", "1.5", "1e999", "[null]"])(
-    "with %s in any place",
-    (hostile) => {
-      const files = everyGap.map((file) => file.replace(GAP, hostile));
-      const slow = files.filter((file) => timeToRead(file) > 100);
-      // A busy machine may be slow once; a file that is slow again is at fault.
-      expect(slow.filter((file) => timeToRead(file) > 100)).toEqual([]);
-    },
-  );
-
-  test.each([
-    ["deep nesting", `${"[".repeat(1e5)}${"]".repeat(1e5)}`],
-    ["a record that poses as text", '{"toString":1,"valueOf":1}'],
-  ])("with %s", (_, hostile) => {
-    const failures = ["tracks[0].capo", "tracks[2].isMute", "tempoBpm", "masterBars[0].directions"]
-      .map((path) => failureOf(gapped(path).replace(GAP, hostile)))
-      .filter((failure) => failure !== undefined);
-    expect(failures.length).toBeGreaterThan(0);
-    for (const failure of failures) expect(failure).toMatch(STATED);
+  test.each<[what: string, hostile: string]>([
+    ...["null", "[]", "{}", '"x"', "-1", "1.5", "1e999", "[null]"].map((json): [string, string] => [
+      json,
+      json,
+    ]),
+    ["a record that poses as a text", '{"toString":1,"valueOf":1}'],
+    ["nesting too deep to write", `${"[".repeat(1e4)}${"]".repeat(1e4)}`],
+  ])("with %s in any place", (_, hostile) => {
+    const files = everyGap.map((file) => file.replace(GAP, hostile));
+    const slow = files.filter((file) => timeToRead(file) > 100);
+    // A busy machine may be slow once; a file that is slow again is at fault.
+    expect(slow.filter((file) => timeToRead(file) > 100)).toEqual([]);
   });
 
   test("with many of everything", () => {

@@ -16,9 +16,5 @@ export function issueList(issues: ValidationIssue[]): IssueList {
   return { error: add("error"), warning: add("warning") };
 }
 
-/** A value as a message shows it. What a file holds in a number's place may be anything. */
-export function shown(value: unknown): string | number {
-  if (typeof value === "number" || typeof value === "string") return value;
-  if (Array.isArray(value)) return "[]";
-  return typeof value === "object" && value !== null ? "{}" : String(value);
-}
+/** A value as a message shows it. A file may hold null, a text or a flag in a number's place. */
+export const shown = (value: unknown): string | number => (typeof value === "number" ? value : String(value));

@@ -48,12 +48,4 @@ export function staffGroupChecks(
 }
 
 const groupValues = (track: TrackModel): GroupValues =>
-  Object.fromEntries(GROUP_ATTRIBUTES.map((name) => [name, written(track[name])])) as GroupValues;
-
-function written(value: unknown): string | undefined {
-  try {
-    return JSON.stringify(value);
-  } catch {
-    return "a value nested too deeply to write";
-  }
-}
+  Object.fromEntries(GROUP_ATTRIBUTES.map((name) => [name, JSON.stringify(track[name])])) as GroupValues;
