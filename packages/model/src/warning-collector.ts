@@ -1,5 +1,5 @@
 import type { ConversionWarning, IssueParams, WarningCategory } from "./issue.ts";
-import type { BeatAddress } from "./position.ts";
+import type { BeatAddress } from "./places/position.ts";
 
 const MAX_SAMPLES = 5;
 

@@ -1,11 +1,11 @@
-import type { BeatModel, Whammy } from "../beat.ts";
-import { compact } from "../compact.ts";
-import { BEND_RANGE, WHAMMY_RANGE } from "../curves.ts";
-import { mapGraceStepNotes } from "../grace-steps.ts";
-import { mapRecords } from "../map-records.ts";
-import type { GraceNoteModel, NoteModel } from "../note.ts";
+import { compact } from "../edit/compact.ts";
+import { mapGraceStepNotes } from "../edit/grace-steps.ts";
+import { mapRecords } from "../edit/map-records.ts";
+import { invalidateBeamDirection } from "../edit/stems.ts";
 import { isIntegerInRange } from "../plain-values.ts";
-import { invalidateBeamDirection } from "../stems.ts";
+import type { BeatModel, Whammy } from "../records/beat.ts";
+import type { GraceNoteModel, NoteModel } from "../records/note.ts";
+import { BEND_RANGE, WHAMMY_RANGE } from "../validate/curves.ts";
 import { repairCurve } from "./curve.ts";
 import type { RepairLog } from "./repair-log.ts";
 

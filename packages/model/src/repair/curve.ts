@@ -1,5 +1,5 @@
-import { CURVE_END } from "../curves.ts";
-import { mapRecords } from "../map-records.ts";
+import { mapRecords } from "../edit/map-records.ts";
+import { CURVE_END } from "../validate/curves.ts";
 
 /** A number within the bounds; the lower bound in the place of what is no finite number. */
 export const clampFinite = (value: number, low: number, high: number): number =>

@@ -1,9 +1,9 @@
-import { compact } from "../compact.ts";
-import { isSameList } from "../lists.ts";
+import { compact } from "../edit/compact.ts";
+import { isSameList } from "../edit/lists.ts";
+import { normalizeSystemBreaks } from "../edit/system-breaks.ts";
 import { isIntegerInRange } from "../plain-values.ts";
-import type { SongModel } from "../song.ts";
-import { normalizeSystemBreaks } from "../system-breaks.ts";
-import type { TrackModel } from "../track.ts";
+import type { SongModel } from "../records/song.ts";
+import type { TrackModel } from "../records/track.ts";
 import type { RepairLog } from "./repair-log.ts";
 
 type Layout = Pick<SongModel, "defaultSystemsLayout" | "systemBreaks" | "systemsLayout">;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { SongModel } from "../song.ts";
+import type { SongModel } from "../records/song.ts";
 import { song } from "../testing/notation.ts";
 import { deepFreeze } from "../testing/places.ts";
 import { richSong } from "../testing/rich-song.ts";

@@ -1,7 +1,7 @@
+import { mapRecords } from "../edit/map-records.ts";
 import type { ValidationIssue } from "../issue.ts";
-import { mapRecords } from "../map-records.ts";
 import { isRecord } from "../plain-values.ts";
-import type { SongModel } from "../song.ts";
+import type { SongModel } from "../records/song.ts";
 import { validationErrors } from "../validate/issue-log.ts";
 import { validateSong } from "../validate/song.ts";
 import { repairLayoutFields } from "./layout.ts";

@@ -1,8 +1,8 @@
-import type { BarModel } from "../bar.ts";
-import { compact } from "../compact.ts";
-import { mapRecords } from "../map-records.ts";
-import type { TrackModel } from "../track.ts";
-import { isStringsTrack } from "../track-kind.ts";
+import { compact } from "../edit/compact.ts";
+import { mapRecords } from "../edit/map-records.ts";
+import type { BarModel } from "../records/bar.ts";
+import type { TrackModel } from "../records/track.ts";
+import { isStringsTrack } from "../tracks/track-kind.ts";
 import { repairBeat } from "./beat.ts";
 import { repairLayoutFields } from "./layout.ts";
 import type { RepairLog } from "./repair-log.ts";

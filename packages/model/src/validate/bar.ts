@@ -1,4 +1,4 @@
-import { type BarModel, MAX_VOICES } from "../bar.ts";
+import { type BarModel, MAX_VOICES } from "../records/bar.ts";
 import { validateBeat } from "./beat.ts";
 import type { IssueList } from "./issue-list.ts";
 import type { NoteRules } from "./note.ts";

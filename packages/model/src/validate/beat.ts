@@ -1,11 +1,11 @@
-import type { BeatModel, Chord, Whammy } from "../beat.ts";
-import { CURVE_END, isWhammyCurve, WHAMMY_RANGE } from "../curves.ts";
-import type { GraceModel } from "../grace.ts";
-import { graceDurationFor, graceStepCount } from "../grace-steps.ts";
-import { MAX_FRET } from "../note.ts";
+import { graceDurationFor, graceStepCount } from "../edit/grace-steps.ts";
+import type { BeatAddress } from "../places/position.ts";
 import { isCount, isIntegerInRange } from "../plain-values.ts";
-import type { BeatAddress } from "../position.ts";
-import { NOTE_VALUES } from "../ticks.ts";
+import type { BeatModel, Chord, Whammy } from "../records/beat.ts";
+import type { GraceModel } from "../records/grace.ts";
+import { MAX_FRET } from "../records/note.ts";
+import { NOTE_VALUES } from "../time/ticks.ts";
+import { CURVE_END, isWhammyCurve, WHAMMY_RANGE } from "./curves.ts";
 import { type IssueList, shown } from "./issue-list.ts";
 import { type NoteRules, validateGraceNote, validateNotes } from "./note.ts";
 

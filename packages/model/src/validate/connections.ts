@@ -1,5 +1,5 @@
-import type { NoteModel } from "../note.ts";
-import type { TrackModel } from "../track.ts";
+import type { NoteModel } from "../records/note.ts";
+import type { TrackModel } from "../records/track.ts";
 import type { IssueList } from "./issue-list.ts";
 
 /** A note on a string, with its beat and that beat's order in the voice. */

@@ -1,6 +1,6 @@
 import type { IssueLocation } from "../issue.ts";
 import { isIntegerInRange } from "../plain-values.ts";
-import type { SongModel } from "../song.ts";
+import type { SongModel } from "../records/song.ts";
 import { type IssueList, shown } from "./issue-list.ts";
 
 /** The fields by which the song and each track break their bars into systems. */

@@ -1,5 +1,5 @@
-import type { MasterBarModel } from "../master-bar.ts";
 import { isNumberInRange } from "../plain-values.ts";
+import type { MasterBarModel } from "../records/master-bar.ts";
 import { type IssueList, shown } from "./issue-list.ts";
 
 export function validateMasterBars(masterBars: readonly MasterBarModel[], issues: IssueList): void {

@@ -1,8 +1,8 @@
-import { BEND_RANGE, CURVE_END, isBendCurve } from "../curves.ts";
 import type { IssueLocation } from "../issue.ts";
-import { type Bend, type GraceNoteModel, MAX_FRET, type NoteModel } from "../note.ts";
 import { isIntegerInRange, isRecord } from "../plain-values.ts";
-import type { TrackKind } from "../track.ts";
+import { type Bend, type GraceNoteModel, MAX_FRET, type NoteModel } from "../records/note.ts";
+import type { TrackKind } from "../records/track.ts";
+import { BEND_RANGE, CURVE_END, isBendCurve } from "./curves.ts";
 import { type IssueList, shown } from "./issue-list.ts";
 
 /** What the notes of a track are held to. */

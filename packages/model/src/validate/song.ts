@@ -1,12 +1,12 @@
-import { roundTicks, scanBarFill } from "../bar-fill.ts";
 import type { ValidationIssue } from "../issue.ts";
-import { isPedalboardsRecord } from "../pedalboard-checks.ts";
-import { shapeIssues } from "../shape.ts";
-import { detailIssues } from "../shape-details.ts";
-import type { SongModel } from "../song.ts";
+import type { SongModel } from "../records/song.ts";
+import { roundTicks, scanBarFill } from "../time/bar-fill.ts";
 import { type IssueList, issueList } from "./issue-list.ts";
 import { validateSystemBreaks, validateSystemsLayout } from "./layout.ts";
 import { validateMasterBars } from "./master-bars.ts";
+import { isPedalboardsRecord } from "./pedalboard-checks.ts";
+import { shapeIssues } from "./shape.ts";
+import { detailIssues } from "./shape-details.ts";
 import { validateTracks } from "./tracks.ts";
 
 /**

@@ -1,4 +1,4 @@
-import type { TrackModel } from "../track.ts";
+import type { TrackModel } from "../records/track.ts";
 import type { IssueList } from "./issue-list.ts";
 
 /** What the staves of one instrument have in common. */

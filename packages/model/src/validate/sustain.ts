@@ -1,6 +1,6 @@
-import type { BarModel } from "../bar.ts";
 import { isNumberInRange } from "../plain-values.ts";
-import type { TrackModel } from "../track.ts";
+import type { BarModel } from "../records/bar.ts";
+import type { TrackModel } from "../records/track.ts";
 import type { IssueList } from "./issue-list.ts";
 
 /** The marks of one bar: each is a mark, and none stands before the one it follows. */

@@ -1,12 +1,12 @@
-import { isPedalboardModel } from "../pedalboard-checks.ts";
 import { isIntegerInRange, isNumberInRange } from "../plain-values.ts";
-import type { SongModel } from "../song.ts";
-import type { TrackKind, TrackModel } from "../track.ts";
-import { trackKind } from "../track-kind.ts";
+import type { SongModel } from "../records/song.ts";
+import type { TrackKind, TrackModel } from "../records/track.ts";
+import { trackKind } from "../tracks/track-kind.ts";
 import { validateBar } from "./bar.ts";
 import { validateConnections } from "./connections.ts";
 import { type IssueList, shown } from "./issue-list.ts";
 import { validateSystemBreaks, validateSystemsLayout } from "./layout.ts";
+import { isPedalboardModel } from "./pedalboard-checks.ts";
 import { staffGroupChecks } from "./staff-groups.ts";
 import { validateSustainSequence } from "./sustain.ts";
 

@@ -1,0 +1,46 @@
+import { mapRecords } from "../edit/map-records.ts";
+import type { NoteModel } from "../records/note.ts";
+import type { SongModel } from "../records/song.ts";
+import type { TrackModel } from "../records/track.ts";
+
+/** A trill reaches no further than this from its note. */
+const MAX_TRILL_FRETS = 12;
+
+const isTrillFret = (fret: number, noteFret: number): boolean =>
+  fret >= 0 && Math.abs(fret - noteFret) <= MAX_TRILL_FRETS;
+
+/**
+ * Older files stored the pitch that a trill leads to in the place of its fret. Turns those into frets and
+ * counts them; everything else stays the very same.
+ */
+export function normalizeTrillUnits(song: SongModel): { song: SongModel; converted: number } {
+  let converted = 0;
+  const normalizeNote = (note: NoteModel, track: TrackModel, tuning: readonly number[]): NoteModel => {
+    // A stored trill may lack its fret.
+    const stored: number | null | undefined = note.trill?.fret;
+    if (note.string === undefined || typeof stored !== "number" || isTrillFret(stored, note.fret))
+      return note;
+    const openPitch = (tuning[tuning.length - note.string] ?? 0) + (track.capo ?? 0);
+    const fret = stored - openPitch;
+    if (!isTrillFret(fret, note.fret)) return note;
+    converted += 1;
+    return { ...note, trill: { ...note.trill!, fret } };
+  };
+
+  const tracks = mapRecords(song.tracks, (track) => {
+    const { tuning } = track;
+    if (!tuning?.length) return track;
+    const bars = mapRecords(track.bars, (bar) => {
+      const voices = mapRecords(bar.voices, (voice) => {
+        const beats = mapRecords(voice.beats, (beat) => {
+          const notes = mapRecords(beat.notes, (note) => normalizeNote(note, track, tuning));
+          return notes === beat.notes ? beat : { ...beat, notes };
+        });
+        return beats === voice.beats ? voice : { ...voice, beats };
+      });
+      return voices === bar.voices ? bar : { ...bar, voices };
+    });
+    return bars === track.bars ? track : { ...track, bars };
+  });
+  return { song: tracks === song.tracks ? song : { ...song, tracks }, converted };
+}

@@ -1,0 +1,99 @@
+import { expect, test } from "vitest";
+import {
+  beatsInRange,
+  type CursorPosition,
+  clampPosition,
+  collapseTo,
+  editableHitString,
+  getBeat,
+  isCollapsed,
+  nextBeat,
+  normalizeRange,
+  prevBeat,
+  selectionContainsPosition,
+  updateBeat,
+} from "../index.ts";
+import { at, deepFreeze, song } from "../testing/index.ts";
+
+/* Voice 1 has beats in bars 0 and 2 only. */
+const plain = song("h h / q q q q | w | h h / w | w\npiano: w | w | w | w");
+const grace = { string: 1, fret: 2 };
+const graced = deepFreeze(
+  updateBeat(plain, at(1), (beat) => ({
+    ...beat,
+    grace: { type: "beforeBeat", duration: "sixteenth", notes: [grace], run: [{ notes: [grace] }] },
+  })),
+);
+
+test("stepping passes over bars in which the voice is empty", () => {
+  const visited: string[] = [];
+  let position: CursorPosition | undefined = at(0, 2, 0, 1);
+  for (; position; position = nextBeat(graced, position))
+    visited.push(`${position.barIndex}.${position.beatIndex}`);
+  expect(visited).toEqual(["0.2", "0.3", "2.0"]);
+  expect(prevBeat(graced, at(2, 0, 0, 1))).toEqual(at(0, 3, 0, 1));
+  expect(prevBeat(graced, at(0))).toBeUndefined();
+});
+
+test("a range is the same from either end", () => {
+  const [start, end] = [at(0, 1, 0, 1), at(3, 0, 0, 1)];
+  const range = normalizeRange({ anchor: start, focus: end });
+  expect(normalizeRange({ anchor: end, focus: start })).toEqual(range);
+  const beats = beatsInRange(graced, { anchor: end, focus: start });
+  expect(beats.map((beat) => [beat.barIndex, beat.beatIndex])).toEqual([
+    [0, 1],
+    [0, 2],
+    [0, 3],
+    [2, 0],
+  ]);
+  expect(selectionContainsPosition({ anchor: end, focus: start }, at(2, 1, 0, 1))).toBe(true);
+  expect(selectionContainsPosition({ anchor: end, focus: start }, at(0, 0, 0, 1))).toBe(false);
+  expect(selectionContainsPosition(collapseTo(start), start)).toBe(false);
+});
+
+test("a selection across tracks or voices is its focus alone", () => {
+  for (const anchor of [at(0, 0, 1), at(0, 0, 0, 1)]) {
+    expect(beatsInRange(graced, { anchor, focus: at(2, 1) })).toEqual([
+      { trackIndex: 0, barIndex: 2, voiceIndex: 0, beatIndex: 1 },
+    ]);
+  }
+});
+
+test("grace step 0 is the same place whether it is written or not", () => {
+  const anchor: CursorPosition = { ...at(1), isGrace: true };
+  expect(isCollapsed({ anchor, focus: { ...anchor, graceIndex: 0 } })).toBe(true);
+  expect(isCollapsed({ anchor, focus: { ...anchor, graceIndex: 1 } })).toBe(false);
+  expect(isCollapsed({ anchor, focus: at(1) })).toBe(false);
+});
+
+test.each<[string, CursorPosition, CursorPosition]>([
+  ["beyond everything", at(9, 9, 0, 9), at(3, 0)],
+  ["before everything", at(-1, -1, -1, -1), at(0)],
+  ["string 0 of a guitar", { ...at(0), string: 0 }, { ...at(0), string: 1 }],
+  ["string 9 of a guitar", { ...at(0), string: 9 }, { ...at(0), string: 6 }],
+  ["string 0 of a piano", { ...at(0, 0, 1), string: 0 }, { ...at(0, 0, 1), string: 0 }],
+  ["string 3 of a piano", { ...at(0, 0, 1), string: 3 }, { ...at(0, 0, 1), string: 1 }],
+  ["grace notes that are not there", { ...at(0), isGrace: true, graceIndex: 1 }, at(0)],
+  [
+    "a grace step too far",
+    { ...at(1), isGrace: true, graceIndex: 5 },
+    { ...at(1), isGrace: true, graceIndex: 1 },
+  ],
+  ["the first grace step", { ...at(1), isGrace: true, graceIndex: 0 }, { ...at(1), isGrace: true }],
+])("the nearest place to %s", (_, wanted, found) =>
+  expect(clampPosition(graced, wanted)).toStrictEqual(found),
+);
+
+test("an empty voice has a place but no beat", () => {
+  const empty = song("w | | w");
+  expect(clampPosition(empty, at(1, 3))).toEqual(at(1));
+  expect(getBeat(empty, at(1))).toBeUndefined();
+});
+
+test("a click beside the strings keeps the cursor's string", () => {
+  const hit = { ...at(2), string: 0 };
+  expect(editableHitString(graced, hit, { ...at(0), string: 4 }).string).toBe(4);
+  expect(editableHitString(graced, hit, { ...at(0, 0, 1), string: 0 }).string).toBe(1);
+  expect(editableHitString(graced, { ...hit, string: 2 }, { ...at(0), string: 4 }).string).toBe(2);
+  expect(editableHitString(graced, { ...hit, trackIndex: 1 }, at(0)).string).toBe(0);
+});

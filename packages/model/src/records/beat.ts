@@ -1,0 +1,154 @@
+import type { NoteValue } from "../time/ticks.ts";
+import type { Ottava } from "./bar.ts";
+import type { GraceModel } from "./grace.ts";
+import type { NoteModel } from "./note.ts";
+
+/** The beat lasts its plain length × denominator / numerator: 3 and 2 make a triplet. */
+export interface Tuplet {
+  readonly numerator: number;
+  readonly denominator: number;
+}
+
+export const DYNAMICS = ["ppp", "pp", "p", "mp", "mf", "f", "ff", "fff"] as const;
+export type Dynamics = (typeof DYNAMICS)[number];
+
+/** A chord name with its diagram. */
+export interface Chord {
+  /** May be empty. */
+  readonly name: string;
+  /** The diagram's top fret, from 2. Absent: the diagram starts at the nut. */
+  readonly firstFret?: number;
+  /** The fret on each string, highest string first; −1: not played. */
+  readonly strings?: readonly number[];
+  /** The frets that carry a barre. */
+  readonly barreFrets?: readonly number[];
+  readonly showName?: false;
+  readonly showDiagram?: false;
+  readonly showFingering?: false;
+}
+
+export const STRUM_DIRECTIONS = ["down", "up", "arpeggioDown", "arpeggioUp"] as const;
+export type StrumDirection = (typeof STRUM_DIRECTIONS)[number];
+
+export const STRUM_SPEEDS = ["fast", "slow"] as const;
+export type StrumSpeed = (typeof STRUM_SPEEDS)[number];
+
+export interface Strum {
+  readonly direction: StrumDirection;
+  readonly speed: StrumSpeed;
+}
+
+export const PICK_STROKES = ["down", "up"] as const;
+export type PickStroke = (typeof PICK_STROKES)[number];
+
+export const FADES = ["fadeIn", "fadeOut", "volumeSwell"] as const;
+export type Fade = (typeof FADES)[number];
+
+export const CRESCENDOS = ["crescendo", "decrescendo"] as const;
+export type Crescendo = (typeof CRESCENDOS)[number];
+
+export const WAHS = ["open", "closed"] as const;
+export type Wah = (typeof WAHS)[number];
+
+export const GOLPES = ["thumb", "finger"] as const;
+export type Golpe = (typeof GOLPES)[number];
+
+export const RASGUEADOS = [
+  "ii",
+  "mi",
+  "miiTriplet",
+  "miiAnapaest",
+  "pmpTriplet",
+  "pmpAnapaest",
+  "peiTriplet",
+  "peiAnapaest",
+  "paiTriplet",
+  "paiAnapaest",
+  "amiTriplet",
+  "amiAnapaest",
+  "ppp",
+  "amii",
+  "amip",
+  "eami",
+  "eamii",
+  "peami",
+] as const;
+export type Rasgueado = (typeof RASGUEADOS)[number];
+
+export interface Barre {
+  readonly fret: number;
+  /** Absent: a full barre. */
+  readonly shape?: "half";
+}
+
+export const WHAMMY_TYPES = ["dive", "dip", "hold", "predive", "prediveDive", "custom"] as const;
+export type WhammyType = (typeof WHAMMY_TYPES)[number];
+
+export interface WhammyPoint {
+  /** 0 to 60 across the beat, never falling along the list. */
+  readonly offset: number;
+  /** −32 to 32 quarter tones. */
+  readonly value: number;
+}
+
+export interface Whammy {
+  readonly type: WhammyType;
+  readonly points: readonly WhammyPoint[];
+}
+
+export const STEM_DIRECTIONS = ["up", "down"] as const;
+export type StemDirection = (typeof STEM_DIRECTIONS)[number];
+
+export const BEAMING_MODES = [
+  "forceMergeWithNext",
+  "forceSplitToNext",
+  "forceSplitOnSecondaryToNext",
+] as const;
+export type BeamingMode = (typeof BEAMING_MODES)[number];
+
+/** One rhythmic event of a voice: the notes struck together, or a rest. */
+export interface BeatModel {
+  readonly duration: NoteValue;
+  /** Empty exactly when `isRest`. */
+  readonly notes: readonly NoteModel[];
+  /** Absent: 0. */
+  readonly dots?: 1 | 2;
+  readonly tuplet?: Tuplet;
+  /** Absent: "f". */
+  readonly dynamics?: Dynamics;
+  /** Free text above the beat. */
+  readonly text?: string;
+  readonly chord?: Chord;
+  /** One syllable for each line of lyrics. */
+  readonly lyrics?: readonly string[];
+  readonly strum?: Strum;
+  readonly pickStroke?: PickStroke;
+  readonly tremoloPicking?: NoteValue;
+  readonly slap?: true;
+  readonly pop?: true;
+  readonly tap?: true;
+  readonly fade?: Fade;
+  /** A hairpin that starts here. */
+  readonly crescendo?: Crescendo;
+  readonly wah?: Wah;
+  readonly golpe?: Golpe;
+  readonly rasgueado?: Rasgueado;
+  readonly barre?: Barre;
+  /** Drawn as a rhythm slash. */
+  readonly slashed?: true;
+  readonly whammy?: Whammy;
+  readonly ottava?: Ottava;
+  readonly deadSlapped?: true;
+  /** A box with the elapsed time is shown at the beat. */
+  readonly showTimer?: true;
+  readonly timer?: number;
+  /** The stem direction that the user chose. */
+  readonly beamDirection?: StemDirection;
+  /** The stem direction of an imported file. It holds only for the pitches it came with. */
+  readonly computedBeamDirection?: StemDirection;
+  readonly beamingMode?: BeamingMode;
+  /** Turns the automatic stem direction round. */
+  readonly invertBeamDirection?: true;
+  readonly isRest?: true;
+  readonly grace?: GraceModel;
+}

@@ -1,0 +1,125 @@
+import type { VoiceAddress } from "../edit/update.ts";
+import type { CursorPosition } from "../places/position.ts";
+import { voiceAt } from "../places/position.ts";
+import type { MasterBarModel } from "../records/master-bar.ts";
+import type { SongModel } from "../records/song.ts";
+import { barCapacityTicks, type Dots, singleDuration, voiceTotalTicks } from "./durations.ts";
+import { resolveTimeSignatures, timeSignatureAt } from "./signatures.ts";
+import { type NoteValue, TICK_TOLERANCE, TICKS_PER_WHOLE } from "./ticks.ts";
+
+/** A voice that is shorter or longer than its bar. */
+export interface BarFillEntry extends VoiceAddress {
+  readonly status: "short" | "over";
+  readonly totalTicks: number;
+  readonly capacityTicks: number;
+  /** Negative when short. */
+  readonly deltaTicks: number;
+}
+
+/** How far the voice at the cursor fills its bar. */
+export interface BarFillMeter {
+  /** The voice's length in units of the time signature's denominator. */
+  readonly current: number;
+  /** The time signature's numerator. */
+  readonly capacity: number;
+  readonly status: "ok" | "short" | "over";
+  /** The bar need not be filled, so the status is "ok". */
+  readonly exempt: boolean;
+  readonly deltaTicks: number;
+}
+
+/** A difference in length, told as a note value where one fits. */
+export type BarFillDelta =
+  | { readonly kind: "duration"; readonly duration: NoteValue; readonly dots: Dots; readonly sign: -1 | 1 }
+  | { readonly kind: "ticks"; readonly ticks: number; readonly sign: -1 | 1 };
+
+/** Pickups and bars in free time need not fill their time signature. */
+export const isExemptBar = (masterBar: MasterBarModel | undefined): boolean =>
+  masterBar?.isAnacrusis === true || masterBar?.isFreeTime === true;
+
+/** Null when the voice fills the bar. */
+export function fillStatus(totalTicks: number, capacityTicks: number): "short" | "over" | null {
+  if (Math.abs(totalTicks - capacityTicks) <= TICK_TOLERANCE) return null;
+  return totalTicks < capacityTicks ? "short" : "over";
+}
+
+/** The length of every bar in ticks; undefined where a bar need not be filled. */
+export function barCapacities(song: SongModel): readonly (number | undefined)[] {
+  return resolveTimeSignatures(song.masterBars).map((signature, barIndex) =>
+    isExemptBar(song.masterBars[barIndex]) ? undefined : barCapacityTicks(signature),
+  );
+}
+
+/** The voices with beats that do not fill their bar, in the order of tracks, bars and voices. */
+export function computeBarFill(song: SongModel): readonly BarFillEntry[] {
+  const capacities = barCapacities(song);
+  const entries: BarFillEntry[] = [];
+  song.tracks.forEach((track, trackIndex) => {
+    track.bars.forEach((bar, barIndex) => {
+      const capacityTicks = capacities[barIndex];
+      if (capacityTicks === undefined) return;
+      bar.voices.forEach((voice, voiceIndex) => {
+        if (voice.beats.length === 0) return;
+        const totalTicks = voiceTotalTicks(voice);
+        const status = fillStatus(totalTicks, capacityTicks);
+        if (!status) return;
+        const deltaTicks = totalTicks - capacityTicks;
+        entries.push({ trackIndex, barIndex, voiceIndex, status, totalTicks, capacityTicks, deltaTicks });
+      });
+    });
+  });
+  return entries;
+}
+
+const scans = new WeakMap<SongModel, readonly BarFillEntry[]>();
+
+/** `computeBarFill`, done once for each song: the same song always gives the same list. */
+export function scanBarFill(song: SongModel): readonly BarFillEntry[] {
+  let entries = scans.get(song);
+  if (!entries) {
+    entries = computeBarFill(song);
+    scans.set(song, entries);
+  }
+  return entries;
+}
+
+/** Measures empty voices too. Null when the voice or its bar does not exist. */
+export function barFillMeter(song: SongModel, position: CursorPosition): BarFillMeter | null {
+  const voice = voiceAt(song, position);
+  const signature = timeSignatureAt(song.masterBars, position.barIndex);
+  if (!voice || !signature) return null;
+  const totalTicks = voiceTotalTicks(voice);
+  const capacityTicks = barCapacityTicks(signature);
+  const exempt = isExemptBar(song.masterBars[position.barIndex]);
+  return {
+    current: totalTicks / (TICKS_PER_WHOLE / signature.denominator),
+    capacity: signature.numerator,
+    status: exempt ? "ok" : (fillStatus(totalTicks, capacityTicks) ?? "ok"),
+    exempt,
+    deltaTicks: totalTicks - capacityTicks,
+  };
+}
+
+/** At most so many decimals, at least one: "4.0", "3.25". */
+export function formatUnits(units: number, decimals: number): string {
+  const text = units.toFixed(decimals);
+  return text.includes(".") ? text.replace(/0+$/, "").replace(/\.$/, ".0") : `${text}.0`;
+}
+
+/** "3.5 / 4.0". A voice that is off by less than two decimals show never reads as if it were full. */
+export function formatBarFillMeter(meter: BarFillMeter): string {
+  const capacity = formatUnits(meter.capacity, 1);
+  const current = formatUnits(meter.current, 2);
+  if (meter.status === "ok" || current !== capacity) return `${current} / ${capacity}`;
+  const precise = formatUnits(meter.current, 3);
+  return `${precise === capacity ? "≈" : ""}${precise} / ${capacity}`;
+}
+
+export const roundTicks = (ticks: number): number => Math.round(ticks * 1000) / 1000;
+
+export function barFillDelta(deltaTicks: number): BarFillDelta {
+  const sign = deltaTicks < 0 ? -1 : 1;
+  const ticks = Math.abs(deltaTicks);
+  const written = singleDuration(ticks);
+  return written ? { kind: "duration", ...written, sign } : { kind: "ticks", ticks: roundTicks(ticks), sign };
+}
