@@ -87,7 +87,7 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
       ...flags,
       // Pages see what the user prefers, and not what the browser was built for.
       ...(languages.length > 0 ? [`--accept-lang=${languages.join()}`] : []),
-      ...(hidden ? ["--headless", "about:blank"] : ["--no-startup-window"]),
+      ...(hidden ? ["--headless", "--hide-scrollbars", "about:blank"] : ["--no-startup-window"]),
     ],
     { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
   );
