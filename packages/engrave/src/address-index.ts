@@ -10,6 +10,7 @@ import type {
   EngravedAddress,
 } from "./types/document.ts";
 import { STAFF_KINDS, type StaffKind } from "./types/staff.ts";
+import { VoicesOnDemand } from "./voices-on-demand.ts";
 
 const NO_BAR: AddressBar = Object.freeze({ voices: [] });
 
@@ -25,23 +26,26 @@ function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): Engr
   return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true, graceIndex };
 }
 
-/** The beats of a staff bar, whose staff has its top line at `y` in the document. */
-function locateBeats(
-  { columns, trackIndex }: StaffBarLayout,
-  barIndex: number,
-  y: number,
-  height: number,
-  pxPerSpace: number,
-): AddressBar {
+interface PlacedStaffBar {
+  readonly staffBar: StaffBarLayout;
+  readonly barIndex: number;
+  /** The staff's top line in the document, and its height. */
+  readonly y: number;
+  readonly height: number;
+  readonly pxPerSpace: number;
+}
+
+function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
+  const { staffBar, barIndex, y, height, pxPerSpace } = place;
   const voices: GrowingVoice[] = [];
-  for (const placed of columns) {
+  for (const placed of staffBar.columns) {
     const { cells, tick } = placed.column;
     const rect: Rect = { x: placed.x, y, width: placed.width, height };
     const x = bodyX(placed, pxPerSpace);
     for (const cell of cells) {
       while (voices.length <= cell.voiceIndex) voices.push({ beats: [], graceBeats: [] });
       const { beats, graceBeats } = voices[cell.voiceIndex]!;
-      const address = addressOf(trackIndex, barIndex, cell);
+      const address = addressOf(staffBar.trackIndex, barIndex, cell);
       const bodyRect: Rect = { x, y, width: cell.bodyWidth * pxPerSpace, height };
       const geometry = { address, rect, bodyRect, tick };
       if (cell.isGrace) {
@@ -52,13 +56,15 @@ function locateBeats(
       }
     }
   }
-  return { voices };
+  return voices;
 }
 
-/** A bar that stays where it was keeps its part of the index. */
-const locatedBars = new WeakMap<StaffBarLayout, { readonly y: number; readonly bar: AddressBar }>();
+type LocatedBar = VoicesOnDemand<PlacedStaffBar, readonly AddressVoice[]>;
 
-function locatedBar(
+/** A bar that stays where it was keeps its part of the index. */
+const locatedBars = new WeakMap<StaffBarLayout, LocatedBar>();
+
+function locateBar(
   staffBar: StaffBarLayout,
   barIndex: number,
   staff: AlignedStaff,
@@ -67,9 +73,10 @@ function locatedBar(
 ): AddressBar {
   const y = systemY + staff.top;
   const known = locatedBars.get(staffBar);
-  if (known?.y === y) return known.bar;
-  const bar = locateBeats(staffBar, barIndex, y, staffBottomOf(staff) - staff.top, pxPerSpace);
-  locatedBars.set(staffBar, { y, bar });
+  if (known?.source.y === y) return known;
+  const height = staffBottomOf(staff) - staff.top;
+  const bar = new VoicesOnDemand({ staffBar, barIndex, y, height, pxPerSpace }, locateBeats);
+  locatedBars.set(staffBar, bar);
   return bar;
 }
 
@@ -87,7 +94,7 @@ export function buildAddressIndex(
       const bars = staves.get(staff.kind) ?? new Array<AddressBar>(barCount).fill(NO_BAR);
       staves.set(staff.kind, bars);
       for (const { barIndex, staves: staffBars } of system.bars) {
-        bars[barIndex] = locatedBar(staffBars[index]!, barIndex, staff, system.y, pxPerSpace);
+        bars[barIndex] = locateBar(staffBars[index]!, barIndex, staff, system.y, pxPerSpace);
       }
     }
   }

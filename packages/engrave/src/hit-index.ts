@@ -2,6 +2,7 @@ import { staffBottomOf } from "./heads.ts";
 import type { AlignedBar, AlignedSystem, PlacedColumn } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";
 import type { HitBar, HitBeat, HitStaff, HitStaffBar, HitSystem } from "./types/document.ts";
+import { VoicesOnDemand } from "./voices-on-demand.ts";
 
 /** Bands that meet half-way between the staves and together fill the system's height. */
 function staffBands({ staves, height }: AlignedSystem): HitStaff[] {
@@ -28,8 +29,14 @@ function toHitBeat({ isGrace, beatIndex, graceIndex }: ColumnCell, x: number, en
     : { beatIndex, x, end, isGrace: true, graceIndex };
 }
 
+interface StaffBarSpan {
+  readonly columns: readonly PlacedColumn[];
+  readonly x: number;
+  readonly end: number;
+}
+
 /** Every beat reaches to the next one of its voice; the first and last to the ends of the bar. */
-function hitStaffBar(columns: readonly PlacedColumn[], barX: number, barEnd: number): HitStaffBar {
+function spanBeats({ columns, x: barX, end }: StaffBarSpan): HitStaffBar["voices"] {
   const voices: GrowingBeat[][] = [];
   for (const { x, column } of columns) {
     for (const cell of column.cells) {
@@ -37,10 +44,10 @@ function hitStaffBar(columns: readonly PlacedColumn[], barX: number, barEnd: num
       const beats = voices[cell.voiceIndex]!;
       const previous = beats.at(-1);
       if (previous) previous.end = x;
-      beats.push(toHitBeat(cell, previous ? x : barX, barEnd));
+      beats.push(toHitBeat(cell, previous ? x : barX, end));
     }
   }
-  return { voices: voices.flatMap((beats, voiceIndex) => [{ voiceIndex, beats }]) };
+  return voices.flatMap((beats, voiceIndex) => [{ voiceIndex, beats }]);
 }
 
 /** A bar that stays in its place keeps its spans. */
@@ -50,7 +57,8 @@ function hitBar(bar: AlignedBar, end: number): HitBar {
   const known = hitBars.get(bar);
   if (known?.end === end) return known;
   const { barIndex, x } = bar;
-  const hit = { barIndex, x, end, staves: bar.staves.map((staff) => hitStaffBar(staff.columns, x, end)) };
+  const staves = bar.staves.map(({ columns }) => new VoicesOnDemand({ columns, x, end }, spanBeats));
+  const hit = { barIndex, x, end, staves };
   hitBars.set(bar, hit);
   return hit;
 }

@@ -1,25 +1,40 @@
-import type { BarModel } from "@quavrelle/model";
+import type { BarModel, BeatModel } from "@quavrelle/model";
 import type { EngraveMetrics } from "../options.ts";
 import { drawsOnStaves } from "../staff-kinds.ts";
 import { NO_BANDS_ABOVE, NO_BANDS_BELOW } from "../system/bands.ts";
-import { type BarSpan, type BarSpanners, SPANNER_KINDS } from "../types/effects.ts";
+import { type BarSpan, type BarSpanners, SPANNER_KINDS, type SpannerKind } from "../types/effects.ts";
 import type { EffectContext } from "./context.ts";
 import { raise } from "./raise.ts";
 import { SPANNER_RULES, spanHeight, spannerBand } from "./spanner-kinds.ts";
 
 const NO_SPANNERS: BarSpanners = { spans: [], above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
 
-/** The runs of beats with the same variant, in one voice; without a variant, a beat belongs to none. */
-function runsOf(
-  variants: readonly (string | undefined)[],
-): Pick<BarSpan, "variant" | "fromBeat" | "toBeat">[] {
-  const runs: { variant: string; fromBeat: number; toBeat: number }[] = [];
-  for (const [beat, variant] of variants.entries()) {
-    if (variant === undefined) continue;
-    if (beat > 0 && variants[beat - 1] === variant) runs.at(-1)!.toBeat = beat;
-    else runs.push({ variant, fromBeat: beat, toBeat: beat });
+type GrowingSpan = { -readonly [Field in keyof BarSpan]: BarSpan[Field] };
+
+/** The runs of one kind in one voice: beats with the same variant. Without a variant, a beat belongs to none. */
+function addRuns(
+  spans: BarSpan[],
+  kind: SpannerKind,
+  voiceIndex: number,
+  beats: readonly BeatModel[],
+  autoLetRing: boolean,
+): void {
+  const { variantOf } = SPANNER_RULES[kind];
+  let run: GrowingSpan | undefined;
+  for (let beat = 0; beat < beats.length; beat += 1) {
+    const variant = variantOf(beats[beat]!, autoLetRing);
+    const toBarEnd = beat === beats.length - 1;
+    if (variant === undefined) {
+      run = undefined;
+    } else if (run?.variant === variant) {
+      run.toBeat = beat;
+      run.toBarEnd = toBarEnd;
+    } else {
+      const fromBarStart = beat === 0;
+      run = { kind, variant, voiceIndex, fromBeat: beat, toBeat: beat, fromBarStart, toBarEnd };
+      spans.push(run);
+    }
   }
-  return runs;
 }
 
 const compareSpans = (a: BarSpan, b: BarSpan): number =>
@@ -33,16 +48,10 @@ export function measureBarSpanners(
 ): BarSpanners {
   const spans: BarSpan[] = [];
   for (const kind of SPANNER_KINDS) {
-    const { staves, variantOf } = SPANNER_RULES[kind];
-    if (!drawsOnStaves(staves, context)) continue;
-    for (const [voiceIndex, { beats }] of bar.voices.entries()) {
-      const variants = beats.map((beat) => variantOf(beat, context.autoLetRing));
-      for (const { variant, fromBeat, toBeat } of runsOf(variants)) {
-        const fromBarStart = fromBeat === 0;
-        const toBarEnd = toBeat === beats.length - 1;
-        spans.push({ kind, variant, voiceIndex, fromBeat, toBeat, fromBarStart, toBarEnd });
-      }
-    }
+    if (!drawsOnStaves(SPANNER_RULES[kind].staves, context)) continue;
+    bar.voices.forEach(({ beats }, voiceIndex) => {
+      addRuns(spans, kind, voiceIndex, beats, context.autoLetRing);
+    });
   }
   if (spans.length === 0) return NO_SPANNERS;
   const heights = { above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };

@@ -100,10 +100,12 @@ export function staffExtent(measurements: readonly MeasuredBar[], bars: readonly
   let above = NO_BANDS_ABOVE;
   let below = NO_BANDS_BELOW;
   const mark = (usage: BandUsage, heights: BandHeights, position: number) => {
-    for (const [band, height] of heights.entries()) if (height > 0) markUsage(usage, band, position);
+    for (let band = 0; band < heights.length; band += 1) {
+      if (heights[band]! > 0) markUsage(usage, band, position);
+    }
   };
-  for (const [position, bar] of bars.entries()) {
-    const extent = measurements[bar]?.verticalExtent;
+  for (let position = 0; position < bars.length; position += 1) {
+    const extent = measurements[bars[position]!]?.verticalExtent;
     if (!extent) continue;
     mark(aboveUsage, extent.above, position);
     mark(belowUsage, extent.below, position);
