@@ -60,6 +60,15 @@ test("the browser's own keys do nothing to the window", async () => {
   expect(await frame.evaluate(() => [devicePixelRatio, outerWidth - innerWidth])).toEqual([1, 0]);
 });
 
+test("a window of the browser's own goes at once", async () => {
+  const { frame } = program;
+  const session = await frame.context().browser()!.newBrowserCDPSession();
+  await session.send("Target.createTarget", { url: "chrome://newtab/", newWindow: true });
+  const urls = async () => (await session.send("Target.getTargets")).targetInfos.map(({ url }) => url);
+  await expect.poll(urls).not.toContainEqual(expect.stringMatching(/^chrome:/));
+  expect(frame.isClosed()).toBe(false);
+});
+
 test("the menu leaves the focus in the text field", async () => {
   const { frame, document } = program;
   await field().focus();

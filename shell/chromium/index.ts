@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import type { Protocol } from "devtools-protocol";
 import type { AppEvents, Shell, ShellOptions } from "../api.ts";
 import { folderAnswers } from "../system/folders.ts";
 import { createLog } from "../system/log.ts";
@@ -43,10 +44,14 @@ export const createShell = (options: ShellOptions): Shell => {
     const { session, ended } = started;
     ended.then(programEnd.browserEnded);
     session.on("Target.targetDestroyed", ({ targetId }) => windows.ended(targetId));
-    session.on("Target.targetCreated", ({ targetInfo: { type, openerId, targetId } }) => {
-      // A window that slipped past the guards of the pages.
-      if (type === "page" && openerId) session.send("Target.closeTarget", { targetId }).catch(() => {});
-    });
+    // Windows that slipped past the guards of the pages, as by Ctrl+N while the first page still loads.
+    const closeForeign = ({ targetInfo }: { targetInfo: Protocol.Target.TargetInfo }) => {
+      const { type, openerId, targetId, url } = targetInfo;
+      if (type === "page" && (openerId || url.startsWith("chrome:")))
+        session.send("Target.closeTarget", { targetId }).catch(() => {});
+    };
+    session.on("Target.targetCreated", closeForeign);
+    session.on("Target.targetInfoChanged", closeForeign);
     await Promise.all([
       session.send("Target.setDiscoverTargets", { discover: true }),
       applyPermissions(session, decidePermission),
