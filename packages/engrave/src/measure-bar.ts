@@ -209,7 +209,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
         sustainPedal,
         lineCount,
         staffReach: stemPlan
-          ? measureStaffReach(staffBeats, beams, stemPlan, lineCount, bends, metrics)
+          ? measureStaffReach(staffBeats, beams, stemPlan, lineCount, bends, connections.links, metrics)
           : null,
         restReach: avoidedRestReach(columns, staff),
       },

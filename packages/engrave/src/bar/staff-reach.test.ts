@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS as metrics } from "../options.ts";
 import { emptyStaffBeat } from "../pitch/staff-beats.ts";
 import type { BendGraph } from "../types/bends.ts";
+import type { BarLink } from "../types/connections.ts";
 import type { StemPlan } from "../types/rhythm.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 import { measureStaffReach } from "./staff-reach.ts";
@@ -29,8 +30,11 @@ const bend: BendGraph = {
   topString: 1,
 };
 
-const reach = (fields: Partial<StaffBeat>, bends: readonly BendGraph[] = []) =>
-  measureStaffReach([beat(fields)], [], NO_STEMS, 5, bends, metrics);
+const reach = (
+  fields: Partial<StaffBeat>,
+  bends: readonly BendGraph[] = [],
+  links: readonly BarLink[] = [],
+) => measureStaffReach([beat(fields)], [], NO_STEMS, 5, bends, links, metrics);
 
 test.each<[string, Partial<StaffBeat>, number]>([
   ["a head", {}, 0.5],
@@ -50,6 +54,23 @@ test.each<[string, Partial<StaffBeat>, number]>([
 test("a bend reaches as far above its note as it does above a fret", () => {
   expect(reach({}, [bend]).above).toBeCloseTo(0.5 + 4 * 0.6 + 0.3 + 1.2);
   expect(reach({}, [{ ...bend, string: 2 }]).above).toBeCloseTo(0.5);
+});
+
+const anchor = { beat: 0, fret: 5, graceIndex: undefined };
+const link: BarLink = {
+  kind: "hammerPull",
+  variant: "",
+  voiceIndex: 0,
+  string: 1,
+  from: anchor,
+  to: undefined,
+};
+
+test("an arc reaches above its notes, and its label above the arc", () => {
+  const tie = reach({}, [], [{ ...link, kind: "tie", from: undefined, to: anchor }]).above;
+  expect(tie).toBeCloseTo(0.5 + 0.75 * (1.2 + 0.264));
+  expect(reach({}, [], [link]).above).toBeCloseTo(tie + 0.2 + 1.2);
+  expect(reach({ direction: "up" }, [], [link]).above).toBeCloseTo(0.5);
 });
 
 test("nothing reaches below the staff from its top line", () => expect(reach({}).below).toBe(0));

@@ -1,9 +1,10 @@
 import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import { tentDirection, whammyHelperStrings } from "../bends/helper-heads.ts";
-import { bendInkTop, solveBendPath } from "../bends/paths.ts";
+import { bendInkTop, HEAD_FRAME, solveBendPath } from "../bends/paths.ts";
 import { glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
-import type { BendEntry, BendFrame } from "../types/bends.ts";
+import type { BendEntry } from "../types/bends.ts";
+import type { BarLink } from "../types/connections.ts";
 import type { BeamGroup, StemPlan } from "../types/rhythm.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 import type { Reach } from "./extent.ts";
@@ -27,9 +28,6 @@ function includeGlyph(ink: Ink, name: GlyphName, steps: number, scale = 1): void
   include(ink, steps / 2 + bbox.y0 * scale, steps / 2 + bbox.y1 * scale);
 }
 
-/** Heights above the head instead of the staff. */
-const HEAD_FRAME: BendFrame = { levelBase: 0, zeroStart: 0, riseStart: 0, zeroEnd: 0 };
-
 function includeBends(
   ink: Ink,
   bends: readonly BendEntry[],
@@ -52,6 +50,34 @@ function includeBends(
         include(ink, top, top);
       }
     }
+  }
+}
+
+/** Ties, hammer-ons and slides arch over their notes, on the side away from the stem; some are labelled there. */
+function includeArcs(
+  ink: Ink,
+  links: readonly BarLink[],
+  staffBeats: readonly StaffBeat[],
+  metrics: EngraveMetrics,
+): void {
+  for (const { kind, variant, voiceIndex, string, from, to } of links) {
+    if (variant === "shift") continue;
+    const end = from ?? to!;
+    const beat = staffBeats.find(
+      (candidate) =>
+        candidate.voiceIndex === voiceIndex &&
+        candidate.beatIndex === end.beat &&
+        candidate.isGrace === (end.graceIndex !== undefined) &&
+        candidate.graceIndex === (end.graceIndex ?? 0),
+    );
+    const head = beat?.heads.find((candidate) => candidate.string === string);
+    if (!beat || !head) continue;
+    // A curve bulges to three quarters of the way to its control points.
+    const arc = 0.5 + 0.75 * (metrics.tieHeight + metrics.tieThickness);
+    const reach = arc + (kind === "tie" ? 0 : metrics.onNoteGap + metrics.effectTextSize);
+    const y = head.steps / 2;
+    if (beat.direction === "up") include(ink, y, y + reach);
+    else include(ink, y - reach, y);
   }
 }
 
@@ -119,10 +145,12 @@ export function measureStaffReach(
   stemPlan: StemPlan,
   lineCount: number,
   bends: readonly BendEntry[],
+  links: readonly BarLink[],
   metrics: EngraveMetrics,
 ): Reach {
   const ink = noInk();
   includeBends(ink, bends, staffBeats, metrics);
+  includeArcs(ink, links, staffBeats, metrics);
   for (const beat of staffBeats) includeBeat(ink, beat, metrics);
   for (const index of beams.keys()) {
     const end = stemPlan.extents[index]!;

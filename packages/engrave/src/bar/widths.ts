@@ -1,6 +1,7 @@
-import { type BeatModel, isStringNote } from "@quavrelle/model";
+import type { BeatModel } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
-import { whammyHelperSpan } from "../bends/helper-span.ts";
+import { smallHeadsSpan } from "../bends/helper-span.ts";
+import { slideMarkWidth } from "../links/slide-marks.ts";
 import type { EngraveMetrics } from "../options.ts";
 import { restGlyph } from "../rhythm/rests.ts";
 import type { ColumnCell, FretText } from "../types/columns.ts";
@@ -28,21 +29,28 @@ export function bodyWidthOf(
   return width;
 }
 
-/** Room for a strum before the beat. */
-export const leadingWidthOf = (beat: BeatModel, metrics: EngraveMetrics): number =>
-  beat.strum ? metrics.strumArrowSize + metrics.preNoteGap : 0;
+/** Room for a strum, or for a slide into the notes, before the beat. */
+export function leadingWidthOf(beat: BeatModel, metrics: EngraveMetrics): number {
+  const strum = beat.strum ? metrics.strumArrowSize + metrics.preNoteGap : 0;
+  const slidesIn = beat.notes.some((note) => note.slide?.in);
+  return slidesIn ? strum + metrics.slideWidth : strum;
+}
 
-/** Room for a slide that must end before the next beat's accidentals. */
+/** Room for a slide that must end before the next beat: before its accidentals, or in the air. */
 export function slideOutWidthOf(
   beat: BeatModel,
   nextStaffBeat: StaffBeat | undefined,
   metrics: EngraveMetrics,
 ): number {
-  if (!nextStaffBeat || nextStaffBeat.prefixWidth + nextStaffBeat.accidentalWidth <= 0) return 0;
-  const slides = beat.notes.some(
-    (note) => isStringNote(note) && (note.slide?.out === "shift" || note.slide?.out === "legato"),
-  );
-  return slides ? metrics.slideWidth : 0;
+  const endsAtSigns = nextStaffBeat && nextStaffBeat.prefixWidth + nextStaffBeat.accidentalWidth > 0;
+  let width = 0;
+  for (const { slide } of beat.notes) {
+    if (!slide?.out) continue;
+    const leadsToNext = slide.out === "shift" || slide.out === "legato";
+    if (!leadsToNext) width = Math.max(width, slideMarkWidth(slide.out, metrics) + 2 * metrics.onNoteGap);
+    else if (endsAtSigns) width = Math.max(width, metrics.slideWidth);
+  }
+  return width;
 }
 
 /** All that a cell needs from where its body begins. */
@@ -52,12 +60,12 @@ export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
       ? cell.bodyWidth + metrics.augmentationDotGap + cell.dots * metrics.augmentationDotSpacing
       : 0;
   const sliding = cell.slideOutWidth > 0 ? (dotted || cell.bodyWidth) + cell.slideOutWidth : 0;
-  return Math.max(cell.contentWidth, dotted, sliding, whammyHelperSpan(cell, metrics));
+  return Math.max(cell.contentWidth, dotted, sliding, smallHeadsSpan(cell, metrics));
 }
 
 /** The part of it that is drawn on: the least that keeps the next beat off. */
 export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
   const body = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.bodyWidth;
   const dots = cell.dots > 0 ? metrics.augmentationDotGap + cell.dots * metrics.augmentationDotSpacing : 0;
-  return Math.max(body + dots + cell.slideOutWidth, whammyHelperSpan(cell, metrics));
+  return Math.max(body + dots + cell.slideOutWidth, smallHeadsSpan(cell, metrics));
 }

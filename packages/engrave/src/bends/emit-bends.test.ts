@@ -1,6 +1,6 @@
 import type { BendType, SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import type { Primitive } from "@quavrelle/paint";
+import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn } from "../testing.ts";
 
@@ -108,11 +108,21 @@ test("a held bend goes on in dashes from a tie whose fret is not written", () =>
   expect(arrowHeads(primitives)).toHaveLength(1);
 });
 
-test("the small head of a bent pitch stands clear of the next note", () => {
-  const primitives = drawn(bent(song("e@3:7 e@3:7 h. "), { "0.0": FULL }, "standard"));
-  const heads = primitives.filter((item) => item.kind === "glyph" && item.glyph === "noteheadBlack");
-  const [struck, next, small] = heads.map((item) => (item.kind === "glyph" ? item : undefined)!);
-  expect(small!.size).toBeLessThan(struck!.size);
-  expect(small!.x).toBeGreaterThan(struck!.x + 1.18);
-  expect(small!.x + 1.18 * small!.size).toBeLessThan(next!.x);
+test.each([
+  ["a bend by a half step", bend("bend", [0, 0], [60, 2])],
+  ["a release", bend("bendRelease", [0, 0], [20, 4], [40, 4], [60, 0])],
+])("the small heads of %s stand clear of the notes around them", (_, shape) => {
+  const model = bent(song("s@3:7 s s s s s s s s s s s s s s s"), { "0.0": shape }, "standard");
+  const primitives = drawn(model, { layoutMode: "horizontal", width: 10 });
+  const signs = primitives.filter(
+    (item) => item.kind === "glyph" && /^(notehead|accidental)/.test(item.glyph),
+  );
+  const spans = signs
+    .flatMap((item) => (item.kind === "glyph" ? [item] : []))
+    .map(({ x, glyph, size }) => ({ x, end: x + glyphAdvance(glyph) * size }))
+    .sort((a, b) => a.x - b.x);
+  expect(spans.length).toBeGreaterThan(16);
+  for (const [index, { x }] of spans.entries()) {
+    if (index > 0) expect(x).toBeGreaterThan(spans[index - 1]!.end);
+  }
 });

@@ -69,6 +69,9 @@ function whammyEndX(
   return columnEnd === undefined ? undefined : columnEnd - metrics.bendEndPadding * pxPerSpace;
 }
 
+/** Above the tip of a dip, a value covers all of it but this much. Staff spaces. */
+const SHORTEST_REMNANT = 0.8;
+
 interface EmittedGraph {
   readonly lines: readonly LinePrimitive[];
   readonly labels: readonly TextPrimitive[];
@@ -124,5 +127,6 @@ export function emitWhammies(context: WhammyEmitContext): readonly Primitive[] {
   });
   const labels = graphs.flatMap((graph) => graph.labels);
   const boxes = labels.map((label) => labelBox(label, metrics, px));
-  return [...graphs.flatMap((graph) => graph.lines.flatMap((piece) => knockOut(piece, boxes))), ...labels];
+  const lines = graphs.flatMap((graph) => graph.lines);
+  return [...lines.flatMap((piece) => knockOut(piece, boxes, SHORTEST_REMNANT * px)), ...labels];
 }

@@ -36,17 +36,25 @@ function part(segment: LinePrimitive, start: number, end: number): LinePrimitive
   return { ...segment, ...at(start), x2: to.x, y2: to.y };
 }
 
-/** The pieces of a line outside all boxes. */
-export function knockOut(segment: LinePrimitive, boxes: readonly Box[]): readonly LinePrimitive[] {
+/**
+ * The pieces of a line outside all boxes. What a box leaves of a line is dropped when it is shorter than
+ * `shortest`: it would read as dirt beside the label.
+ */
+export function knockOut(
+  segment: LinePrimitive,
+  boxes: readonly Box[],
+  shortest: number,
+): readonly LinePrimitive[] {
   let pieces: readonly LinePrimitive[] = [segment];
   for (const box of boxes) {
     pieces = pieces.flatMap((piece) => {
       const range = insideRange(piece, box);
       if (!range) return [piece];
       const [enter, leave] = range;
+      const least = Math.max(TOLERANCE, shortest / Math.hypot(piece.x2 - piece.x, piece.y2 - piece.y));
       const kept: LinePrimitive[] = [];
-      if (enter > TOLERANCE) kept.push(part(piece, 0, enter));
-      if (leave < 1 - TOLERANCE) kept.push(part(piece, leave, 1));
+      if (enter > least) kept.push(part(piece, 0, enter));
+      if (leave < 1 - least) kept.push(part(piece, leave, 1));
       return kept;
     });
   }

@@ -1,5 +1,5 @@
 import { song, withFields } from "@quavrelle/model/testing";
-import type { CurvePrimitive } from "@quavrelle/paint";
+import { type CurvePrimitive, glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
 import type { LinkEnd, SystemLink } from "../types/connections.ts";
@@ -84,4 +84,22 @@ test("a slide ends before the accidental of its target", () => {
     (item) => item.kind === "line" && item.role === "main" && item.y !== item.y2 && item.x !== item.x2,
   );
   expect(slide).toMatchObject({ x2: expect.closeTo(sharp!.x - 0.2) });
+});
+
+test.each([
+  ["out of a note", "s@3:5+slide=outDown s@3:6 s@3:7 s@3:8 h.", undefined],
+  ["into a sharp", "s@3:5 s@3:6 s@3:7 s@3:8 h.", { in: "fromBelow" }],
+])("a slide %s touches no other sign, however narrow the bar", (_, text, slide) => {
+  const model = withFields(song(text), {
+    "tracks[0].showTablature": false,
+    "tracks[0].bars[0].voices[0].beats[1].notes[0].slide": slide,
+  });
+  const primitives = drawn(model, { layoutMode: "horizontal", width: 10 });
+  const line = primitives.find(
+    (item) => item.kind === "line" && item.role === "main" && item.y !== item.y2 && item.x !== item.x2,
+  );
+  if (line?.kind !== "line") throw new Error("no slide");
+  const isTouched = (item: Primitive) =>
+    item.kind === "glyph" && item.x < line.x2 && item.x + glyphAdvance(item.glyph) > line.x;
+  expect(primitives.filter(isTouched)).toEqual([]);
 });

@@ -29,6 +29,13 @@ function emitWave(x: number, y: number, width: number, rise: number, px: number)
   );
 }
 
+/** The length of a slide into or out of one note, in staff spaces; 0 for a kind that is not known. */
+export function slideMarkWidth(variant: string, metrics: EngraveMetrics): number {
+  const shape = SHAPES.get(variant);
+  if (!shape) return 0;
+  return shape.isWavy ? 2 * metrics.slideWidth : metrics.slideWidth;
+}
+
 /** A slide into or out of one note; nothing for a kind that is not known. */
 export function emitSlideMark(
   variant: string,
@@ -38,10 +45,13 @@ export function emitSlideMark(
 ): readonly Primitive[] {
   const shape = SHAPES.get(variant);
   if (!shape) return [];
-  const width = metrics.slideWidth * px;
+  const width = slideMarkWidth(variant, metrics) * px;
   const rise = metrics.slideRise * px * (shape.rises ? 1 : -1);
-  const distance = note.halfWidth + metrics.onNoteGap * px;
-  const x = shape.side === "after" ? note.x + distance : note.x - distance - width;
-  if (shape.isWavy) return emitWave(x, note.y, 2 * width, 3 * rise, px);
+  const gap = metrics.onNoteGap * px;
+  const x =
+    shape.side === "after"
+      ? note.x + note.halfWidth + gap
+      : (note.preNotesX ?? note.x - note.halfWidth) - gap - width;
+  if (shape.isWavy) return emitWave(x, note.y, width, 3 * rise, px);
   return [line(x, note.y + rise, x + width, note.y - rise, metrics.spannerLineThickness * px)];
 }

@@ -32,7 +32,8 @@ export function separateHeads(staffBeats: readonly StaffBeat[]): readonly StaffB
   for (const beat of upFirst) {
     let shift = 0;
     for (const [placed, placedShift] of shifts) {
-      if (collides(placed, beat)) shift = Math.max(shift, placedShift + placed.headWidth);
+      const parentheses = placed.suffixWidth + beat.suffixWidth;
+      if (collides(placed, beat)) shift = Math.max(shift, placedShift + placed.headWidth + parentheses);
     }
     shifts.set(beat, shift);
   }

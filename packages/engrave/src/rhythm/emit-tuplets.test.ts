@@ -33,14 +33,14 @@ function emit(tuplet: TupletGroup, spacing = 10, changed: Partial<TupletContext>
   return emitTuplets(context);
 }
 
-test("a bracket runs over all notes, above the highest stem, its hooks towards the notes", () => {
+test("a bracket runs over all notes, above the highest stem, its hooks towards the notes and clear of them", () => {
   const [number, left, right] = emit(triplet);
   expect(number).toMatchObject({ kind: "text", text: "3", x: 11, y: -3.2, anchor: "middle" });
   expect(left).toMatchObject({
     mode: "stroke",
-    points: [{ x: 0, y: -1.8 }, { x: 0, y: -2.5 }, { y: -2.5 }],
+    points: [{ x: 0, y: -2.1 }, { x: 0, y: -2.5 }, { y: -2.5 }],
   });
-  expect(right).toMatchObject({ points: [{ y: -2.5 }, { x: 22, y: -2.5 }, { x: 22, y: -1.8 }] });
+  expect(right).toMatchObject({ points: [{ y: -2.5 }, { x: 22, y: -2.5 }, { x: 22, y: -2.1 }] });
 });
 
 test("below a tablature it stands clear of stems and beams", () => {

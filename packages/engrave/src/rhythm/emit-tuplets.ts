@@ -28,6 +28,9 @@ export interface TupletContext {
 /** Of a number's digit, as a fraction of its size. */
 const DIGIT_ADVANCE = 0.62;
 
+/** Of the room between a bracket and its stems: longer hooks would run into beams. */
+const HOOK_SHARE = 0.8;
+
 /** Y of the line of a bracket over the given beats: beyond the staff and all their stems. */
 function bracketY(context: TupletContext, tuplet: TupletGroup, beats: TupletGroup["beats"]): number {
   const { metrics, pxPerSpace: px, stemReachOf } = context;
@@ -79,7 +82,8 @@ function emitBracket(context: TupletContext, tuplet: TupletGroup): readonly Prim
 
   const halfGap = (tuplet.label.length * size * DIGIT_ADVANCE) / 2 + metrics.tupletBracketOffset * px;
   if (!tuplet.bracketHooks || center - halfGap <= left) return [number];
-  const hookY = y + (tuplet.direction === "up" ? size : -size) / 2;
+  const hook = Math.min(size / 2, HOOK_SHARE * metrics.tupletBracketOffset * px);
+  const hookY = y + (tuplet.direction === "up" ? hook : -hook);
   const stroke = (points: readonly Point[]): Primitive => ({
     kind: "path",
     role: "main",
