@@ -61,6 +61,33 @@ describe("tooltip", () => {
     expect(hint.element().getBoundingClientRect().top).toBeGreaterThan(20);
   });
 
+  test("shows when the keyboard brings the focus, and not when the window gets it back", async () => {
+    show(pill());
+    await userEvent.tab();
+    await expect.element(hint).toBeVisible();
+    const button = page.getByRole("button").element();
+    button.dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
+    await expect.element(hint).not.toBeInTheDocument();
+    button.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(hint.query()).toBeNull();
+  });
+
+  test("outlives a slip of the pointer off the edge", async () => {
+    show(pill());
+    const button = page.getByRole("button").element();
+    const pointer = (type: string) => button.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+    pointer("pointerover");
+    await expect.element(hint).toBeVisible();
+    const shown = hint.element();
+    pointer("pointerout");
+    pointer("pointerover");
+    await new Promise((resolve) => setTimeout(resolve, 150));
+    expect(hint.query()).toBe(shown);
+    pointer("pointerout");
+    await expect.element(hint).not.toBeInTheDocument();
+  });
+
   test("an empty label never shows", async () => {
     show(pill({ label: "" }));
     await page.getByRole("button").hover();

@@ -1,23 +1,18 @@
-import {
-  autoUpdate,
-  FloatingPortal,
-  type Placement,
-  useDismiss,
-  useFloating,
-  useFocus,
-  useHover,
-  useInteractions,
-  useMergeRefs,
-} from "@floating-ui/react";
+import { autoUpdate, FloatingPortal, type Placement, useDismiss, useFloating } from "@floating-ui/react";
 import {
   cloneElement,
+  type FocusEvent,
   type HTMLProps,
   isValidElement,
-  type ReactElement,
   type ReactNode,
+  type SyntheticEvent,
+  useRef,
   useState,
 } from "react";
 import { besidePlacement } from "./placement.ts";
+
+/** Milliseconds for which the hint outlives the pointer, so that a slip off the edge does not close it. */
+const CLOSE_DELAY = 80;
 
 export interface TooltipProps {
   /** Shows nothing while it is absent or empty. Text also names a child that has no name of its own. */
@@ -31,59 +26,92 @@ export interface TooltipProps {
   describeOnly?: boolean;
 }
 
-/** The hint of one element, on hover and on keyboard focus. Anything but one element is shown unchanged. */
-export function Tooltip({ children, ...props }: TooltipProps) {
-  if (!isValidElement<HTMLProps<Element>>(children)) return children;
-  return <TooltipAround {...props} child={children} />;
-}
-
-function TooltipAround({
+/**
+ * The hint of one element, on hover and on keyboard focus. Anything but one element is shown unchanged.
+ * Nearly every control wears one and all but one show nothing, so what floats exists only while it shows.
+ */
+export function Tooltip({
   label,
-  child,
+  children: child,
   placement = "top",
   delay = 400,
   disabled = false,
   describeOnly = false,
-}: Omit<TooltipProps, "children"> & { child: ReactElement<HTMLProps<Element>> }) {
-  const [isOpen, setOpen] = useState(false);
+}: TooltipProps) {
+  /** What the hint stands beside while it is open. */
+  const [anchor, setAnchor] = useState<Element | null>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const hadFocusInAnotherWindow = useRef(false);
+  if (disabled && anchor) setAnchor(null);
+  if (!isValidElement<HTMLProps<Element>>(child)) return child;
+
+  function show(next: Element | null, after = 0) {
+    clearTimeout(timer.current);
+    if (after > 0) timer.current = setTimeout(setAnchor, after, next);
+    else setAnchor(next);
+  }
+
+  const { props } = child;
+  const isNamed = Boolean(props["aria-label"] || props["aria-labelledby"]);
+  const name = !describeOnly && !isNamed && typeof label === "string" && label ? label : null;
+  return (
+    <>
+      {cloneElement(child, {
+        onPointerEnter: both(props.onPointerEnter, (event) => {
+          if (!disabled) show(event.currentTarget, delay);
+        }),
+        onPointerLeave: both(props.onPointerLeave, () => show(null, CLOSE_DELAY)),
+        onFocus: both(props.onFocus, (event: FocusEvent) => {
+          const isNews = !hadFocusInAnotherWindow.current && event.target.matches(":focus-visible");
+          if (!disabled && isNews) show(event.currentTarget);
+        }),
+        onBlur: both(props.onBlur, (event: FocusEvent) => {
+          hadFocusInAnotherWindow.current = document.activeElement === event.target;
+          show(null);
+        }),
+        ...(name && { "aria-label": name }),
+      })}
+      {anchor && label && (
+        <Hint anchor={anchor} placement={placement} onClose={() => show(null)}>
+          {label}
+        </Hint>
+      )}
+    </>
+  );
+}
+
+/** The child's own handler, if it has one, and then the tooltip's. */
+function both<E extends SyntheticEvent>(own: ((event: E) => void) | undefined, added: (event: E) => void) {
+  if (!own) return added;
+  return (event: E) => {
+    own(event);
+    added(event);
+  };
+}
+
+interface HintProps {
+  anchor: Element;
+  placement: Placement;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+function Hint({ anchor, placement, onClose, children }: HintProps) {
   const { refs, floatingStyles, context } = useFloating({
-    open: isOpen,
-    onOpenChange: setOpen,
+    open: true,
+    onOpenChange: onClose,
+    elements: { reference: anchor },
     placement,
     middleware: besidePlacement(6, 6),
     whileElementsMounted: autoUpdate,
   });
-  const { getReferenceProps, getFloatingProps } = useInteractions([
-    useHover(context, { enabled: !disabled, move: false, delay: { open: delay, close: 80 } }),
-    useFocus(context, { enabled: !disabled }),
-    // The key that hides a hint also reaches whatever it was meant for.
-    useDismiss(context, { bubbles: { escapeKey: true } }),
-  ]);
-  const { props } = child;
-  const isNamed = Boolean(props["aria-label"] || props["aria-labelledby"]);
-  const name = !describeOnly && !isNamed && typeof label === "string" && label ? label : null;
-  const ref = useMergeRefs([refs.setReference, props.ref]);
-
+  // The key that hides a hint also reaches whatever it was meant for.
+  useDismiss(context, { bubbles: { escapeKey: true } });
   return (
-    <>
-      {cloneElement(child, {
-        ...getReferenceProps(props),
-        ref,
-        ...(name && { "aria-label": name }),
-      })}
-      {isOpen && !disabled && label && (
-        <FloatingPortal>
-          <div
-            ref={refs.setFloating}
-            role="tooltip"
-            className="tooltip"
-            style={floatingStyles}
-            {...getFloatingProps()}
-          >
-            {label}
-          </div>
-        </FloatingPortal>
-      )}
-    </>
+    <FloatingPortal>
+      <div ref={refs.setFloating} role="tooltip" className="tooltip" style={floatingStyles}>
+        {children}
+      </div>
+    </FloatingPortal>
   );
 }
