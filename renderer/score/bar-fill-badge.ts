@@ -1,19 +1,14 @@
 import type { Translator } from "@quavrelle/i18n";
 import { barFillDelta } from "@quavrelle/model";
-
-const DOT_KEYS = { 1: "music.dot", 2: "music.doubleDot" } as const;
+import { durationName } from "../i18n/index.ts";
 
 /** How much a voice has too much or too little: "+Eighth Note", "−100 ticks". */
-export function formatBarFillDeltaBadge({ t, format }: Translator, deltaTicks: number): string {
+export function formatBarFillDeltaBadge(translator: Translator, deltaTicks: number): string {
+  const { t, format } = translator;
   const delta = barFillDelta(deltaTicks);
-  const sign = delta.sign < 0 ? "−" : "+";
-  if (delta.kind === "ticks") {
-    const { ticks } = delta;
-    return sign + t("panel.barFill.delta.ticks", { count: ticks, ticks: format.number(ticks) });
-  }
-  const duration = t(`music.duration.${delta.duration}`);
-  return (
-    sign +
-    (delta.dots === 0 ? duration : t("music.durationWithDot", { dot: t(DOT_KEYS[delta.dots]), duration }))
-  );
+  const length =
+    delta.kind === "duration"
+      ? durationName(translator, delta.duration, delta.dots)
+      : t("panel.barFill.delta.ticks", { count: Math.abs(deltaTicks), ticks: format.number(delta.ticks) });
+  return (delta.sign < 0 ? "−" : "+") + length;
 }

@@ -1,19 +1,6 @@
 import type { Translator } from "@quavrelle/i18n";
-import {
-  type BarFillEntry,
-  barFillDelta,
-  type Dots,
-  type NoteValue,
-  type TrackModel,
-  type VoiceAddress,
-} from "@quavrelle/model";
-
-/** "Eighth Note", "Dotted Quarter Note". */
-export function durationName({ t }: Translator, value: NoteValue, dots: Dots): string {
-  const duration = t(`music.duration.${value}`);
-  if (dots === 0) return duration;
-  return t("music.durationWithDot", { dot: t(dots === 1 ? "music.dot" : "music.doubleDot"), duration });
-}
+import { type BarFillEntry, barFillDelta, type TrackModel, type VoiceAddress } from "@quavrelle/model";
+import { durationName } from "../../i18n/index.ts";
 
 /** A difference in length as one note value, or in ticks where none fits. */
 export function describeBarFillDelta(translator: Translator, deltaTicks: number): string {
@@ -21,7 +8,7 @@ export function describeBarFillDelta(translator: Translator, deltaTicks: number)
   const delta = barFillDelta(deltaTicks);
   return delta.kind === "duration"
     ? t("panel.barFill.delta.duration", { duration: durationName(translator, delta.duration, delta.dots) })
-    : t("panel.barFill.delta.ticks", { count: delta.ticks, ticks: format.number(delta.ticks) });
+    : t("panel.barFill.delta.ticks", { count: Math.abs(deltaTicks), ticks: format.number(delta.ticks) });
 }
 
 /** By how much a voice is too short or too long. */
@@ -30,8 +17,11 @@ export function describeDelta(
   { status, deltaTicks }: Pick<BarFillEntry, "status" | "deltaTicks">,
 ): string {
   const ticks = Math.abs(deltaTicks);
-  const description = describeBarFillDelta(translator, deltaTicks);
-  return translator.t(`panel.barFill.${status}`, { count: ticks, ticks, description });
+  return translator.t(`panel.barFill.${status}`, {
+    count: ticks,
+    ticks: translator.format.number(ticks),
+    description: describeBarFillDelta(translator, deltaTicks),
+  });
 }
 
 /** The bar of a voice as the user counts it. The first voice goes without saying. */
