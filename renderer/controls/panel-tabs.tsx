@@ -10,7 +10,8 @@ export interface PanelTab<Id extends string = string> {
 
 export interface PanelTabsProps<Id extends string> {
   tabs: readonly PanelTab<Id>[];
-  value: Id;
+  /** The open tab; null while the panel is closed. */
+  value: Id | null;
   /** Also called for the tab that is open already. */
   onChange: (id: Id) => void;
   ariaLabel?: string | undefined;

@@ -37,7 +37,7 @@ export function BottomPanel(props: BottomPanelProps) {
   return (
     <section className={isOpen ? "bottom-panel is-open" : "bottom-panel"}>
       <div className="bottom-panel-head">
-        <PanelTabs<BottomPanelTab | "closed">
+        <PanelTabs<BottomPanelTab>
           compact
           ariaLabel={t("panel.bottom.a11y")}
           tabs={[
@@ -45,8 +45,8 @@ export function BottomPanel(props: BottomPanelProps) {
             { id: "fretboard", label: t(boardTabLabelKey(track)) },
             { id: "warnings", label: t("panel.bottom.tab.warnings"), badge: problemCount, warn: true },
           ]}
-          value={isOpen ? tab : "closed"}
-          onChange={(id) => id !== "closed" && onTabChange(id)}
+          value={isOpen ? tab : null}
+          onChange={onTabChange}
         />
         {isOpen && (
           <ToolButton label={t("panel.bottom.close")} className="is-mini" onClick={onClose}>
