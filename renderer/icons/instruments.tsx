@@ -50,8 +50,8 @@ export const IconAudioNoteInput = strokeIcon(
 );
 export const IconTuner = strokeIcon(
   <>
-    <path d="M1.75 12.75a6.25 6.25 0 0 1 12.5 0M8 12.75V9.5" />
-    <Dot cx={8} cy={3.25} r={1.6} fill={brandTint("teal")} />
+    <path d="M1.75 11.5a6.25 6.25 0 0 1 12.5 0M8 11.5l2.25-3.25" />
+    <Dot cx={8} cy={11.75} r={1.75} fill={brandTint("teal")} />
   </>,
 );
 export const IconStringCalibration = strokeIcon(
