@@ -9,6 +9,7 @@ import { systemConnectionKey } from "./links/system-links.ts";
 import { measureSong } from "./measure-song.ts";
 import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
 import { emitPages, firstCursor, placeSystem, printSetupOf, type SystemPlacement } from "./pages.ts";
+import { isSameList } from "./same-list.ts";
 import { staffHeight, staffLineGap } from "./staff-kinds.ts";
 import { alignSystem } from "./system/align.ts";
 import { documentStaffSpans } from "./system/bands.ts";
@@ -165,9 +166,6 @@ const layoutKeyOf = (
 const systemInputs = (input: LayoutInput, { firstBar, lastBar }: SystemPlan): readonly MeasuredBar[] =>
   input.measurements.flatMap((staff) => staff.slice(firstBar, lastBar + 1));
 
-const sameInputs = (a: readonly MeasuredBar[], b: readonly MeasuredBar[]): boolean =>
-  a.length === b.length && a.every((bar, index) => bar === b[index]);
-
 /** A system moved down the document. Its drawing counts from its own top and stays. */
 function shiftSystem(entry: SystemCacheEntry, top: number, pxPerSpace: number): SystemCacheEntry {
   return entry.top === top ? entry : { ...entry, top, aligned: { ...entry.aligned, y: top * pxPerSpace } };
@@ -259,7 +257,7 @@ export function engrave(
     if (
       known?.spannerKey === spannerKey &&
       known.connectionKey === connectionKey &&
-      sameInputs(known.inputs, inputs)
+      isSameList(known.inputs, inputs)
     ) {
       entry = known;
       reusedSystems += 1;

@@ -7,8 +7,14 @@ import { LEAST_MARGIN } from "./place-columns.ts";
 import { timeGridOf } from "./time-grid.ts";
 
 /** The measurements of one bar on every staff. */
-export const barOnStaves = (input: Pick<LayoutInput, "measurements">, bar: number): readonly MeasuredBar[] =>
-  input.measurements.flatMap((staff) => staff[bar] ?? []);
+export function barOnStaves(
+  { measurements }: Pick<LayoutInput, "measurements">,
+  bar: number,
+): readonly MeasuredBar[] {
+  const bars: MeasuredBar[] = [];
+  for (const staff of measurements) if (staff[bar]) bars.push(staff[bar]);
+  return bars;
+}
 
 /** The largest value among the staves; never below 0. */
 export const widest = (bars: readonly MeasuredBar[], widthOf: (bar: MeasuredBar) => number): number =>
