@@ -109,6 +109,16 @@ describe("neck", () => {
     await expect.poll(() => roll(120).defaultPrevented).toBe(false);
   });
 
+  test("it scrolls to what is written, and open strings leave it there", async () => {
+    open("q@1:17 q@1:0 q q");
+    showBoard();
+    const atHighNote = scrolled();
+    expect(atHighNote).toBeLessThan(0);
+    open("q@1:17 q@1:0 q q", { beatIndex: 1 });
+    await frame();
+    expect(scrolled()).toBe(atHighNote);
+  });
+
   test("dragging scrolls without writing a note; the next click writes one", () => {
     open("rq q q q");
     showBoard();
@@ -200,14 +210,16 @@ test("drums beside the chosen ones are in their family's menu", async () => {
 test("piano keys write and take away notes, and glow while the music plays", async () => {
   open("piano: q@C4 q q q");
   showBoard();
-  const key = page.getByRole("button", { name: "E4", exact: true });
-  await key.click();
+  const lowestKey = () => one(".key").textContent;
+  expect(lowestKey()).toBe("C2");
+  await page.getByRole("button", { name: "E4", exact: true }).click();
   expect(firstBeat().notes).toEqual([
     { octave: 5, tone: 0 },
     { octave: 5, tone: 4 },
   ]);
   await page.getByRole("button", { name: "C4", exact: true }).click();
   expect(firstBeat().notes).toEqual([{ octave: 5, tone: 4 }]);
+  expect(lowestKey()).toBe("C2");
   playbackStore.setIsPlaying(true);
   pianoKeyStore.setKeys([{ midi: 67, velocity: 127 }]);
   await expect

@@ -38,11 +38,15 @@ export function notesAtCursor(
   return grace ? graceStepNotes(grace, graceIndexOf(focus)) : (getBeat(song, focus)?.notes ?? NO_NOTES);
 }
 
-/** One figure for each note of the beat at the cursor; notes without one are left out. */
+/**
+ * One figure for each note of the beat at the cursor; notes without one are left out. None while the music plays:
+ * the instruments then show what sounds.
+ */
 export function useBeatNotes(figureOf: (note: NoteModel) => number | undefined): ReadonlySet<number> {
+  const isShown = useStore(playbackStore, (state) => !state.isPlaying);
   const notes = useStore(
     scoreStore,
-    ({ model, selection }) => getBeat(model, selection.focus)?.notes ?? NO_NOTES,
+    ({ model, selection }) => (isShown && getBeat(model, selection.focus)?.notes) || NO_NOTES,
   );
   return new Set(notes.flatMap((note) => figureOf(note) ?? []));
 }
@@ -85,7 +89,7 @@ function toggleNote(
 }
 
 /** Middle C, 60, is octave 5, tone 0. */
-export const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: pitchClass(midi) });
+const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: pitchClass(midi) });
 
 /** The MIDI number of a keyboard note; undefined for all others. */
 export const midiOfPitched = ({ octave, tone }: NoteModel): number | undefined =>

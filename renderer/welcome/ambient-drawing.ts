@@ -114,7 +114,7 @@ function drawGlow(
 }
 
 /** Three or six hex digits, with or without the "#". */
-export function hexToRgba(color: string, alpha: number): string {
+function hexToRgba(color: string, alpha: number): string {
   const digits = color.replace("#", "");
   const full = digits.length === 3 ? digits.replace(/./g, "$&$&") : digits;
   const channels = [0, 2, 4].map((at) => Number.parseInt(full.slice(at, at + 2), 16));

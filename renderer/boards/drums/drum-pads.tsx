@@ -8,7 +8,7 @@ import { drumHitStore } from "../sounding-stores.ts";
 
 export interface DrumPadsProps {
   readonly groups: readonly DrumPadGroup[];
-  /** Indexes into the kit of what is written at the cursor. */
+  /** Indexes into the kit of what is written at the cursor; none while the music plays. */
   readonly setArticulations: ReadonlySet<number>;
   readonly isPlaying: boolean;
   readonly onPadClick: (articulationIndex: number) => void;
@@ -68,7 +68,7 @@ export function DrumPads({ groups, setArticulations, isPlaying, onPadClick }: Dr
                   key={pad.articulationIndex}
                   name={resolveDrumLabel(pad.label, pad.outputMidiNumber, t)}
                   title={padTitle(pad)}
-                  isSet={!isPlaying && setArticulations.has(pad.articulationIndex)}
+                  isSet={setArticulations.has(pad.articulationIndex)}
                   isActive={velocities.has(pad.articulationIndex)}
                   velocity={velocities.get(pad.articulationIndex)}
                   onClick={() => onPadClick(pad.articulationIndex)}

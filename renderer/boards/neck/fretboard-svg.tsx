@@ -181,12 +181,16 @@ const distinct = (places: readonly FretPosition[]): readonly FretPosition[] => [
   ...new Map(places.map((place) => [`${place.string} ${place.fret}`, place])).values(),
 ];
 
-/** The fret that should be in view: the one that flashes, or what is written on the cursor's string, or highest. */
+/**
+ * The fret that should be in view: the one that flashes, or what is written on the cursor's string, or highest.
+ * Open strings are always in view, beside the neck.
+ */
 function targetFretOf({ flash, editNotes, focusString }: FretboardSvgProps): number | null {
   if (flash && isFretted(flash)) return flash.fret;
-  const onFocus = editNotes.find(({ string }) => string === focusString);
+  const fretted = editNotes.filter(isFretted);
+  const onFocus = fretted.find(({ string }) => string === focusString);
   if (onFocus) return onFocus.fret;
-  return editNotes.length > 0 ? Math.max(...editNotes.map(({ fret }) => fret)) : null;
+  return fretted.length > 0 ? Math.max(...fretted.map(({ fret }) => fret)) : null;
 }
 
 /** One finger across several strings. */

@@ -35,10 +35,10 @@ export function interpBendValue(points: readonly SoundingWhammyPoint[], progress
   return span > 0 ? from.value + ((to.value - from.value) * (at - from.offset)) / span : to.value;
 }
 
-export const slideFret = (from: number, to: number, progress: number): number =>
+const slideFret = (from: number, to: number, progress: number): number =>
   from + (to - from) * clampProgress(progress);
 
-export const vibratoOffsetPx = (vibrato: keyof typeof VIBRATO_PX, time: number): number =>
+const vibratoOffsetPx = (vibrato: keyof typeof VIBRATO_PX, time: number): number =>
   VIBRATO_PX[vibrato] * Math.sin((time / 1000) * VIBRATO_HZ * 2 * Math.PI);
 
 /** A bend up pushes the string up the screen. */
@@ -69,7 +69,7 @@ export function hammerEcho(progress: number, kind: "hammer" | "pull"): { opacity
   return { opacity: 1 - passed, dy: kind === "pull" ? -PULL_RISE * passed : 0 };
 }
 
-export const stringVibrationEnvelope = (progress: number): number =>
+const stringVibrationEnvelope = (progress: number): number =>
   SWING.px * Math.exp(-SWING.decay * clampProgress(progress));
 
 /** The string as one bow that swings between its ends. */

@@ -4,7 +4,7 @@ import { midiToneName, type TrackModel } from "@quavrelle/model";
 export type PitchSource = Pick<TrackModel, "tuning" | "capo">;
 
 /** The MIDI number that sounds there, the capo counted as the staff counts it; undefined without such a string. */
-export function pitchAt({ tuning, capo = 0 }: PitchSource, string: number, fret: number): number | undefined {
+function pitchAt({ tuning, capo = 0 }: PitchSource, string: number, fret: number): number | undefined {
   const open = tuning?.[tuning.length - string];
   return open === undefined ? undefined : open + capo + fret;
 }

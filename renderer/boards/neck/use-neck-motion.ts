@@ -75,9 +75,11 @@ const progressOf = (beat: BeatWindow | null, seconds: number): number =>
 const tilt = ({ tremoloRef }: NeckMotion, deflection: number): void =>
   tremoloRef?.current?.setAttribute("transform", tremoloTilt(deflection));
 
-/** Scrolls towards the frets that sound, and stays put when none does. */
+/** Scrolls towards the frets that sound, and stays put when only open strings do, which are always in view. */
 function follow({ geometry, soundingNotes, scroll: { position, scrollTo } }: NeckMotion): void {
-  const frets = soundingNotes.flatMap(({ fret, slideToFret = fret }) => [fret, slideToFret]);
+  const frets = soundingNotes
+    .flatMap(({ fret, slideToFret = fret }) => [fret, slideToFret])
+    .filter((fret) => fret > 0);
   const current = position.current;
   const target =
     frets.length > 0

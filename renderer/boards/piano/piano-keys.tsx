@@ -9,7 +9,7 @@ import type { PianoRange } from "./piano-range.ts";
 
 export interface PianoKeysProps {
   readonly range: PianoRange;
-  /** MIDI numbers of what is written at the cursor. */
+  /** MIDI numbers of what is written at the cursor; none while the music plays. */
   readonly setKeys: ReadonlySet<number>;
   readonly isPlaying: boolean;
   /** Keep it the same from one drawing to the next: every key has it. */
@@ -29,7 +29,7 @@ export function PianoKeys({ range, setKeys, isPlaying, onKeyClick }: PianoKeysPr
         key={key.midi}
         {...key}
         x={x}
-        isSet={!isPlaying && setKeys.has(key.midi)}
+        isSet={setKeys.has(key.midi)}
         glow={isActive ? ledIntensity(velocities.get(key.midi)) : 0}
         onClick={onKeyClick}
       />

@@ -24,7 +24,7 @@ const BLACK_KEYS = new Set([1, 3, 6, 8, 10]);
 /** 0 (C) to 11 (B). */
 export const pitchClass = (midi: number): number => ((midi % OCTAVE) + OCTAVE) % OCTAVE;
 
-export const isBlackKey = (midi: number): boolean => BLACK_KEYS.has(pitchClass(midi));
+const isBlackKey = (midi: number): boolean => BLACK_KEYS.has(pitchClass(midi));
 
 /** The keyboard that holds every one of the notes, in whole octaves, at least four where MIDI has them. */
 export function pianoRange(midiNumbers: Iterable<number>, minimumSpan = MINIMUM_SPAN): PianoRange {
