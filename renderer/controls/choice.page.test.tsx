@@ -13,17 +13,14 @@ const programs = ["Piano", "Guitar", "Violin", "Viola", "Cello"].map((label, val
   disabled: label === "Cello",
 }));
 const select = (from: number, props: Partial<SelectProps<number>> = {}) => (
-  <Held from={from}>
+  <Held from={from} onSet={onChange}>
     {(value, set) => (
       <Select
         ariaLabel="Program"
         options={programs}
         placeholder="Choose"
         value={value}
-        onChange={(next) => {
-          onChange(next);
-          set(next);
-        }}
+        onChange={set}
         {...props}
       />
     )}

@@ -8,19 +8,9 @@ const onCommit = vi.fn();
 beforeEach(() => onCommit.mockClear());
 
 const number = (props: Partial<NumberFieldProps> = {}) => (
-  <Held from={5}>
+  <Held from={5} onSet={onCommit}>
     {(value, set) => (
-      <NumberField
-        ariaLabel="Fret"
-        min={0}
-        max={24}
-        value={value}
-        onCommit={(next) => {
-          onCommit(next);
-          set(next);
-        }}
-        {...props}
-      />
+      <NumberField ariaLabel="Fret" min={0} max={24} value={value} onCommit={set} {...props} />
     )}
   </Held>
 );
@@ -107,17 +97,8 @@ test("a stepper with a format changes by its buttons alone", async () => {
 
 test("a text field commits a changed text once, and not the Enter of a conversion", async () => {
   show(
-    <Held from="Riff">
-      {(value, set) => (
-        <TextField
-          ariaLabel="Name"
-          value={value}
-          onCommit={(text) => {
-            onCommit(text);
-            set(text);
-          }}
-        />
-      )}
+    <Held from="Riff" onSet={onCommit}>
+      {(value, set) => <TextField ariaLabel="Name" value={value} onCommit={set} />}
     </Held>,
   );
   await page.getByRole("textbox").click();

@@ -88,6 +88,24 @@ describe("tooltip", () => {
     await expect.element(hint).not.toBeInTheDocument();
   });
 
+  test("leaves a button that is disabled under the pointer", async () => {
+    const button = (disabled: boolean) => (
+      <div style={{ padding: 60 }}>
+        <Tooltip label="Undo" delay={0}>
+          <button type="button" disabled={disabled}>
+            ♪
+          </button>
+        </Tooltip>
+      </div>
+    );
+    const showNext = show(button(false));
+    await page.getByRole("button").hover();
+    await expect.element(hint).toBeVisible();
+    showNext(button(true));
+    await userEvent.hover(document.body, { position: { x: 300, y: 300 } });
+    await expect.element(hint).not.toBeInTheDocument();
+  });
+
   test("an empty label never shows", async () => {
     show(pill({ label: "" }));
     await page.getByRole("button").hover();

@@ -11,26 +11,14 @@ beforeEach(() => onChange.mockClear());
 
 const slider = (from: number, props: Partial<SliderProps> = {}) => (
   <div style={{ display: "flex", width: 208 }}>
-    <Held from={from}>
-      {(value, set) => (
-        <Slider
-          ariaLabel="Level"
-          min={0}
-          max={1}
-          value={value}
-          onChange={(next) => {
-            onChange(next);
-            set(next);
-          }}
-          {...props}
-        />
-      )}
+    <Held from={from} onSet={onChange}>
+      {(value, set) => <Slider ariaLabel="Level" min={0} max={1} value={value} onChange={set} {...props} />}
     </Held>
   </div>
 );
 const knob = (from: number, props: Partial<RotaryKnobProps> = {}) => (
   <div style={{ padding: 100 }}>
-    <Held from={from}>
+    <Held from={from} onSet={onChange}>
       {(value, set) => (
         <RotaryKnob
           ariaLabel="Cutoff"
@@ -38,10 +26,7 @@ const knob = (from: number, props: Partial<RotaryKnobProps> = {}) => (
           max={20000}
           curve="log"
           value={value}
-          onChange={(next) => {
-            onChange(next);
-            set(next);
-          }}
+          onChange={set}
           {...props}
         />
       )}

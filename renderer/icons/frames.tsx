@@ -27,20 +27,8 @@ export function StrokeIcon({ size = 16, className, children, ...rest }: IconProp
 }
 
 /** Solid shapes in the colour of the text around them. */
-export function FillIcon({ size = 16, className, children, ...rest }: IconProps) {
-  return (
-    <svg
-      aria-hidden="true"
-      className={iconClass(className)}
-      width={size}
-      height={size}
-      viewBox="0 0 16 16"
-      fill="currentColor"
-      {...rest}
-    >
-      {children}
-    </svg>
-  );
+export function FillIcon(props: IconProps) {
+  return <StrokeIcon fill="currentColor" stroke="none" {...props} />;
 }
 
 export interface GlyphIconProps extends IconProps {
