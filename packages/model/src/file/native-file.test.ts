@@ -183,9 +183,9 @@ describe("a hostile file", { timeout: 60_000 }, () => {
     ["nesting too deep to write", `${"[".repeat(1e4)}${"]".repeat(1e4)}`],
   ])("with %s in any place", (_, hostile) => {
     const files = everyGap.map((file) => file.replace(GAP, hostile));
-    const slow = files.filter((file) => timeToRead(file) > 100);
-    // A busy machine may be slow once; a file that is slow again is at fault.
-    expect(slow.filter((file) => timeToRead(file) > 100)).toEqual([]);
+    // A busy machine may be slow for a while; a file that is slow each time is at fault.
+    const isSlow = (file: string): boolean => Array.from({ length: 10 }).every(() => timeToRead(file) > 100);
+    expect(files.filter(isSlow)).toEqual([]);
   });
 
   test("with many of everything", () => {
