@@ -1,8 +1,26 @@
-import { readFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { beginSong } from "./editor.ts";
+import { beginSong, button } from "./editor.ts";
 import { startForTest } from "./program.ts";
+
+test("unsaved work is never lost unasked, nor kept when it isn't wanted", async () => {
+  const program = await startForTest();
+  const { document, press, dataDirectory } = program;
+  const autosaves = () => readdirSync(join(dataDirectory, "autosave"));
+  await beginSong(program);
+  press("7", "ctrl+q");
+  await button(document, "Cancel").click();
+  press("8");
+  // Leaving the window writes what is unsaved.
+  await document.evaluate(() => window.dispatchEvent(new Event("blur")));
+  await expect.poll(autosaves).toHaveLength(1);
+
+  press("alt+F4");
+  await button(document, "Don’t Save").click();
+  expect(await program.ended).toBe(0);
+  expect(autosaves()).toEqual([]);
+});
 
 test("a setting that was changed right before the window closes is kept", async () => {
   const program = await startForTest();

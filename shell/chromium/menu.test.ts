@@ -48,7 +48,7 @@ test("items of other platforms are left out, with the lines around them", () => 
       items: [
         { ...item, id: 1, label: "Open", keys: "Ctrl+O" },
         { kind: "separator" },
-        { ...item, id: 2, label: "Quit" },
+        { ...item, id: 2, label: "Quit", keys: "Ctrl+Q", accelerator: expect.objectContaining({ key: "q" }) },
       ],
     },
   ]);

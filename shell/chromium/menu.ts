@@ -37,6 +37,9 @@ const shownKeys: Record<string, string> = isMac
   ? { Return: "⏎", Backspace: "⌫", Right: "→", Left: "←", Up: "↑", Down: "↓" }
   : { Return: "Enter" };
 
+/** Windows has Alt+F4 alone. */
+const quitKeys = process.platform === "win32" ? undefined : "CmdOrCtrl+Q";
+
 /** "CmdOrCtrl+Shift+T" as a key that can be compared, and as it is shown. */
 export const parseAccelerator = (text: string): { accelerator: Accelerator; shown: string } => {
   const parts = text.split("+");
@@ -85,7 +88,7 @@ export const buildMenu = (templates: readonly MenuTemplate[], quit: () => void):
     if ("click" in template)
       return [item(template.label, template.click, template.accelerator, template.registerAccelerator)];
     // The other roles belong to the menu bar at the top of a Mac's display.
-    return template.role === "quit" ? [item(template.label ?? "Quit", quit)] : [];
+    return template.role === "quit" ? [item(template.label ?? "Quit", quit, quitKeys)] : [];
   };
 
   return { items: templates.flatMap(build), clicks };
