@@ -57,7 +57,7 @@ export type Draw = (primitives: readonly Primitive[]) => void;
 function emitFurniture(scene: StaffBarScene, draw: Draw): void {
   const { bar, staffBar, staff, metrics, pxPerSpace: px, systemLeft, systemRight } = scene;
   const { ornaments } = bar;
-  const timeSignatureRight = bar.contentX - staffBar.barNumber.width;
+  const timeSignatureRight = bar.contentX - staffBar.barNumber.width - bar.repeatWidth;
   const timeSignatureWidth = staffBar.timeSignature ? (1 + staffBar.timeSignature.width) * px : 0;
   const prefixX = timeSignatureRight - timeSignatureWidth - (staffBar.prefix?.width ?? 0);
   const rightLineX = bar.x + bar.width - ornaments.right.width * px;

@@ -1,5 +1,5 @@
 import type { Primitive } from "@quavrelle/paint";
-import { type BarLineSpan, emitBarLine, emitSystemBarLines } from "./bar/emit-bar-lines.ts";
+import { type BarLineSpan, emitBarLine, emitLeftBarLine, emitSystemBarLines } from "./bar/emit-bar-lines.ts";
 import { contentKeyOf, joinContentKeys } from "./content-key.ts";
 import { drawStaffBar, type SystemFrame, staffFrame } from "./draw-bars.ts";
 import { emitCrossing } from "./emit-crossing.ts";
@@ -21,11 +21,14 @@ function emitBarLines(
     return { top: staff.top, bottom: next?.top ?? staffBottomOf(staff), staff };
   });
   const lines: Primitive[] = [];
-  for (const { x, width, ornaments } of bars) {
+  for (const bar of bars) {
+    const { right } = bar.ornaments;
+    const rightX = bar.x + bar.width - right.width * px;
     for (const span of spans) {
-      if (ornaments.left) lines.push(...emitBarLine(ornaments.left, x, span, metrics, px));
-      const rightX = x + width - ornaments.right.width * px;
-      lines.push(...emitBarLine(ornaments.right, rightX, span, metrics, px));
+      lines.push(
+        ...emitLeftBarLine(bar, span, metrics, px),
+        ...emitBarLine(right, rightX, span, metrics, px),
+      );
     }
   }
   return extendBarLines ? lines : [...lines, ...emitSystemBarLines(staves, left, metrics, px)];

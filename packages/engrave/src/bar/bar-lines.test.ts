@@ -33,6 +33,15 @@ test.each<[string, string, (string | null)[]]>([
   ["a word from elsewhere", "w | +barLineRight=constructor w | w", [null, "thin", "thin"]],
 ])("%s", (_, notation, expected) => expect(linesOf(notation)).toEqual(expected));
 
+test("a repeat that opens a system follows clef and time signature", () => {
+  const signs = drawn(song("piano: : 4/4 w : | w")).flatMap((item) => {
+    if (item.kind === "line" && item.role === "barSeparator") return [{ x: item.x, name: "line" }];
+    return item.kind === "glyph" ? [{ x: item.x, name: item.glyph }] : [];
+  });
+  const names = signs.toSorted((a, b) => a.x - b.x).map(({ name }) => name);
+  expect(names.slice(0, 7).join(" ")).toBe("line gClef timeSig4 timeSig4 line line repeatDot");
+});
+
 test("a dotted line has a dot in every space of a tablature", () => {
   const dots = drawn(song("+barLineRight=dotted w")).filter(
     (item) => item.kind === "rect" && item.width === item.height,

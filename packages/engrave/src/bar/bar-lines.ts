@@ -2,6 +2,7 @@ import type { BarLineStyle } from "@quavrelle/model";
 import type { EngraveMetrics } from "../options.ts";
 import type { MasterBarContext } from "../types/context.ts";
 import type { BarLinePart, BarLinePartKind, BarLineSpec, BarLines } from "../types/furniture.ts";
+import type { MeasuredBar } from "../types/measured-bar.ts";
 
 interface SignRule {
   readonly parts: readonly BarLinePartKind[];
@@ -93,6 +94,20 @@ export function buildBarLines(bar: MasterBarContext, metrics: EngraveMetrics): B
     ),
     right: toSpec(right, bar.repeatCount > 0 ? ["repeatDots", ...partsOf(right)] : partsOf(right), metrics),
   };
+}
+
+/** A single thin line. */
+export const plainLine = (metrics: EngraveMetrics): BarLineSpec => toSpec("regular", ["thin"], metrics);
+
+/**
+ * What a repeat sign takes behind the signatures at the head of a system, in staff spaces: there only a thin line
+ * stands before them. 0 for any other sign, and where no staff has signatures.
+ */
+export function repeatWidthAtSystemHead(staves: readonly MeasuredBar[], metrics: EngraveMetrics): number {
+  const sign = staves[0]?.barLines.leftAtSystemHead;
+  const isRepeat = sign?.parts.some((part) => part.kind === "repeatDots");
+  const hasSignatures = staves.some(({ prefix, timeSignature }) => prefix || timeSignature);
+  return sign && isRepeat && hasSignatures ? sign.width - metrics.barLineThickness : 0;
 }
 
 /** What the left line takes on top at the head of a system. */

@@ -2,8 +2,9 @@ import type { Primitive } from "@quavrelle/paint";
 import { glyph, line } from "../draw.ts";
 import { staffBottomOf, staffCenter } from "../heads.ts";
 import type { EngraveMetrics } from "../options.ts";
-import type { AlignedStaff } from "../types/aligned.ts";
+import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import type { BarLinePart, BarLineSpec } from "../types/furniture.ts";
+import { plainLine } from "./bar-lines.ts";
 
 /** The height that a bar line covers at one staff: to its bottom line, or on to the next staff. */
 export interface BarLineSpan {
@@ -94,6 +95,26 @@ export function emitBarLine(
   pxPerSpace: number,
 ): Primitive[] {
   return spec.parts.flatMap((part) => emitPart(part, x, span, metrics, pxPerSpace));
+}
+
+/** Keeps a repeat sign off the signatures before it, at the cost of the room below the bar number. */
+const SIGNATURE_GAP = 0.5;
+
+/** The sign that a bar begins with. A repeat that opens a system follows its clefs, keys and time signatures. */
+export function emitLeftBarLine(
+  { x, contentX, ornaments, repeatWidth, staves }: AlignedBar,
+  span: BarLineSpan,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): Primitive[] {
+  const { left } = ornaments;
+  if (!left) return [];
+  if (repeatWidth === 0) return emitBarLine(left, x, span, metrics, pxPerSpace);
+  const signatureRight = contentX - (staves[0]?.barNumber.width ?? 0) - repeatWidth;
+  return [
+    ...emitBarLine(plainLine(metrics), x, span, metrics, pxPerSpace),
+    ...emitBarLine(left, signatureRight + SIGNATURE_GAP * pxPerSpace, span, metrics, pxPerSpace),
+  ];
 }
 
 /** Joins the staves of a system at its left edge. */

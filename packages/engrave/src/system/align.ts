@@ -1,3 +1,4 @@
+import { repeatWidthAtSystemHead } from "../bar/bar-lines.ts";
 import { placeBarNumber } from "../bar/bar-number.ts";
 import { placePrefix } from "../bar/prefix.ts";
 import { staffBottomOf } from "../heads.ts";
@@ -176,6 +177,7 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): Aligned
     contentX,
     contentWidth,
     ornaments: ornamentsOf(measured[0]!, closing[0]!, isHead),
+    repeatWidth: isHead ? repeatWidthAtSystemHead(measured, metrics) * pxPerSpace : 0,
     multiRest,
     staves: measured.map(
       (own, staff): StaffBarLayout => ({

@@ -106,6 +106,8 @@ export interface AlignedBar {
   readonly contentX: number;
   readonly contentWidth: number;
   readonly ornaments: BarOrnaments;
+  /** What a repeat sign takes between the signatures and the notes of a system's first bar; else 0. */
+  readonly repeatWidth: number;
   /** The multi-bar rest that this bar stands for. */
   readonly multiRest: MultiRestGroup | null;
   readonly staves: readonly StaffBarLayout[];
