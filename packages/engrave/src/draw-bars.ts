@@ -6,7 +6,11 @@ import { movePrimitives } from "./move-primitives.ts";
 import type { AlignedBar, AlignedStaff, StaffBarLayout } from "./types/aligned.ts";
 
 /** What everything of a system is drawn with. Pixels. */
-export type SystemFrame = Pick<StaffBarScene, "systemLeft" | "systemRight" | "metrics" | "pxPerSpace">;
+export interface SystemFrame extends Pick<StaffBarScene, "metrics" | "pxPerSpace"> {
+  /** Where its bars begin and end. */
+  readonly systemLeft: number;
+  readonly systemRight: number;
+}
 
 /** What all bars of one staff of a system are drawn with. */
 export interface StaffFrame extends Omit<StaffBarScene, "bar" | "staffBar"> {
@@ -18,10 +22,8 @@ export interface StaffFrame extends Omit<StaffBarScene, "bar" | "staffBar"> {
 export const staffFrame = (
   staff: AlignedStaff,
   staffIndex: number,
-  { systemLeft, systemRight, metrics, pxPerSpace }: SystemFrame,
+  { metrics, pxPerSpace }: Pick<SystemFrame, "metrics" | "pxPerSpace">,
 ): StaffFrame => ({
-  systemLeft,
-  systemRight,
   metrics,
   pxPerSpace,
   staff,
@@ -48,9 +50,8 @@ function emitInPlace(bar: AlignedBar, frame: StaffFrame): DrawnStaffBar {
 
 /** Draws a bar of the endless system at 0 and moves it to its place. */
 function emitMoved(origin: AlignedBar, x: number, frame: StaffFrame): DrawnStaffBar {
-  const { staff, staffIndex, systemLeft, systemRight } = frame;
-  const edges = { ...frame, systemLeft: systemLeft - x, systemRight: systemRight - x };
-  const drawn = drawStaffBar(origin, staffFrame({ ...staff, top: 0 }, staffIndex, edges));
+  const { staff, staffIndex } = frame;
+  const drawn = drawStaffBar(origin, staffFrame({ ...staff, top: 0 }, staffIndex, frame));
   return {
     primitives: movePrimitives(drawn.primitives, x, staff.top),
     contentKey: `${drawn.contentKey}>${x},${staff.top}`,
@@ -58,17 +59,14 @@ function emitMoved(origin: AlignedBar, x: number, frame: StaffFrame): DrawnStaff
   };
 }
 
-const drawnBars = new WeakMap<StaffBarLayout, { readonly frameKey: string; readonly drawn: DrawnStaffBar }>();
+const drawnBars = new WeakMap<StaffBarLayout, { readonly staffKey: string; readonly drawn: DrawnStaffBar }>();
 
 /** A bar that stays as it is keeps its drawing, however the rest of its system changes. */
 export function drawStaffBar(bar: AlignedBar, frame: StaffFrame): DrawnStaffBar {
   const staffBar = bar.staves[frame.staffIndex]!;
-  // Texts keep clear of the system's edges; nothing else in a bar knows them.
-  const hasTexts = staffBar.beatText.placements.length > 0;
-  const frameKey = hasTexts ? `${frame.staffKey}${frame.systemLeft}:${frame.systemRight}` : frame.staffKey;
   const known = drawnBars.get(staffBar);
-  if (known?.frameKey === frameKey) return known.drawn;
+  if (known?.staffKey === frame.staffKey) return known.drawn;
   const drawn = bar.origin ? emitMoved(bar.origin, bar.x, frame) : emitInPlace(bar, frame);
-  drawnBars.set(staffBar, { frameKey, drawn });
+  drawnBars.set(staffBar, { staffKey: frame.staffKey, drawn });
   return drawn;
 }

@@ -7,15 +7,11 @@ import { emitTimeSignature } from "./bar/time-signature.ts";
 import { emitBends } from "./bends/emit-bends.ts";
 import { emitWhammyHelpers } from "./bends/emit-whammy-helpers.ts";
 import { glyph } from "./draw.ts";
-import { emitBeatText } from "./effects/emit-beat-texts.ts";
 import { emitEffects } from "./effects/emit-effects.ts";
 import { emitVolta } from "./effects/emit-volta.ts";
 import { emitFermata } from "./effects/fermata.ts";
-import { emitNavigation } from "./effects/navigation.ts";
-import { emitSection } from "./effects/section.ts";
 import { emitSimile } from "./effects/simile.ts";
 import { emitSustainPedal } from "./effects/sustain-pedal.ts";
-import { emitTempo } from "./effects/tempo.ts";
 import { bodyX, cellStemX, staffBottomOf, stepsY } from "./heads.ts";
 import { noteAnchorLookup } from "./links/note-anchors.ts";
 import {
@@ -44,8 +40,6 @@ export interface StaffBarScene {
   readonly staff: AlignedStaff;
   /** What belongs to the whole score is drawn over the first staff only. */
   readonly isFirstStaff: boolean;
-  readonly systemLeft: number;
-  readonly systemRight: number;
   readonly metrics: EngraveMetrics;
   readonly pxPerSpace: number;
 }
@@ -55,7 +49,7 @@ export type Draw = (primitives: readonly Primitive[]) => void;
 
 /** Signatures and the marks that stand once in a bar. */
 function emitFurniture(scene: StaffBarScene, draw: Draw): void {
-  const { bar, staffBar, staff, metrics, pxPerSpace: px, systemLeft, systemRight } = scene;
+  const { bar, staffBar, staff, metrics, pxPerSpace: px } = scene;
   const { ornaments } = bar;
   const timeSignatureRight = bar.contentX - staffBar.barNumber.width - bar.repeatWidth;
   const timeSignatureWidth = staffBar.timeSignature ? (1 + staffBar.timeSignature.width) * px : 0;
@@ -70,14 +64,9 @@ function emitFurniture(scene: StaffBarScene, draw: Draw): void {
     draw(emitRepeatCount(ornaments.repeatCount, bar, staff, metrics, px));
     draw(emitBarNumber(staffBar.barNumber, bar, staff, metrics, px));
     draw(emitVolta(ornaments.volta, bar, staff, metrics, px));
-    draw(emitSection(ornaments.section, bar, staff, metrics, px));
-    draw(emitTempo(ornaments.tempo, bar, staff, metrics, px));
-    draw(emitNavigation(ornaments.navigation, bar, staff, metrics, px));
   }
   draw(emitFermata(staffBar.fermata, staffBar, staff, metrics, px));
   draw(emitSustainPedal(staffBar.sustainPedal, bar, staffBar, staff, metrics, px));
-  const { beatText: layout } = staffBar;
-  draw(emitBeatText({ layout, staffBar, staff, systemLeft, systemRight, metrics, pxPerSpace: px }));
   if (bar.multiRest) draw(emitMultiRest(bar.multiRest, bar, staff, px));
 }
 

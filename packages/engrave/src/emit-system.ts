@@ -2,6 +2,7 @@ import type { Primitive } from "@quavrelle/paint";
 import { type BarLineSpan, emitBarLine, emitLeftBarLine, emitSystemBarLines } from "./bar/emit-bar-lines.ts";
 import { contentKeyOf, joinContentKeys } from "./content-key.ts";
 import { drawStaffBar, type SystemFrame, staffFrame } from "./draw-bars.ts";
+import { emitTexts } from "./effects/emit-texts.ts";
 import { emitCrossing } from "./emit-crossing.ts";
 import { staffBottomOf } from "./heads.ts";
 import type { EngraveMetrics } from "./options.ts";
@@ -67,6 +68,7 @@ export function emitSystem(
   const onTop = [
     ...crossings.flatMap(({ connections }) => connections),
     ...crossings.flatMap(({ rest }) => rest),
+    ...staves.flatMap((_, index) => emitTexts(system, index, frame)),
   ];
   const drawnStaffBars = drawnBars.flat();
   return {

@@ -102,10 +102,11 @@ function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutIn
       return { body: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
     }
     const measured = barOnStaves(input, bar);
+    const body = barBodyWidth(input, bar);
     return {
-      body: barBodyWidth(input, bar),
+      body,
       lead: widest(measured, ({ leadWidth }) => leadWidth),
-      courtesy: barCourtesyWidth(input, bar),
+      courtesy: barCourtesyWidth(input, bar) + barBodyWidth(input, bar, null) - body,
       canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),
       hidden: false,
     };

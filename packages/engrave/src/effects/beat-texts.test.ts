@@ -44,9 +44,11 @@ test("diagrams of neighbouring beats stand side by side, whichever voice has the
     [beat(1, "chord")]: { name: "second", strings },
     "tracks[0].bars[0].voices[1].beats[0].chord": { name: "first", strings },
   });
-  const [first, second] = textsOf(model, "first", "second").slice(-2);
+  const [first, second] = textsOf(model, "first", "second")
+    .slice(-2)
+    .sort((a, b) => a.x - b.x);
   expect(first!.text).toBe("first");
-  expect(second!.x - first!.x).toBeCloseTo(6.5);
+  expect(second!.x - first!.x).toBeCloseTo(6.5 + 0.5);
 });
 
 test("lyrics belong to the tablature, a line for each verse", () => {

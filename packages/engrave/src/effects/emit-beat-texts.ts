@@ -4,41 +4,41 @@ import { bodyX } from "../heads.ts";
 import { cellOnTimeX } from "../on-time.ts";
 import type { EngraveMetrics } from "../options.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
-import type { BeatTextLayout, Placement } from "../types/effects.ts";
+import type { Placement } from "../types/effects.ts";
 import { bandLine } from "./band-line.ts";
 import { blockSize } from "./beat-texts.ts";
 import { emitChordDiagram } from "./chord-diagram.ts";
+import type { TextBlock } from "./text-blocks.ts";
 
-export interface BeatTextContext {
-  readonly layout: BeatTextLayout;
-  readonly staffBar: StaffBarLayout;
-  readonly staff: AlignedStaff;
-  /** Texts are kept between these. */
-  readonly systemLeft: number;
-  readonly systemRight: number;
-  readonly metrics: EngraveMetrics;
-  readonly pxPerSpace: number;
-}
-
-/** Where a block would like to begin; undefined when its beat was not drawn. */
-function blockX(placement: Placement, { staffBar, staff, pxPerSpace: px }: BeatTextContext) {
-  for (const placed of staffBar.columns) {
+/** Where a text would like to begin; undefined when its beat was not drawn. */
+function wantedX(
+  { voiceIndex, beatIndex, align, width }: Placement,
+  { columns }: StaffBarLayout,
+  staff: AlignedStaff,
+  px: number,
+): number | undefined {
+  for (const placed of columns) {
     const cell = placed.column.cells.find(
-      ({ isGrace, voiceIndex, beatIndex }) =>
-        !isGrace && voiceIndex === placement.voiceIndex && beatIndex === placement.beatIndex,
+      (candidate) =>
+        !candidate.isGrace && candidate.voiceIndex === voiceIndex && candidate.beatIndex === beatIndex,
     );
     if (!cell) continue;
-    if (placement.align === "left") return bodyX(placed, px);
-    return cellOnTimeX(cell, placed, staff.kind, px) - (placement.width * px) / 2;
+    return align === "left"
+      ? bodyX(placed, px)
+      : cellOnTimeX(cell, placed, staff.kind, px) - (width * px) / 2;
   }
   return undefined;
 }
 
-function emitBlock(placement: Placement, x: number, context: BeatTextContext): readonly Primitive[] {
-  const { staff, metrics, pxPerSpace: px } = context;
-  const { band, diagram, framePadding, lineGap } = placement;
-  const height = blockSize(placement, metrics).height * px;
-  const y = bandLine(staff, { side: "above", band }, metrics.effectBandPadding * px) - height;
+function emitPlacement(
+  placement: Placement,
+  x: number,
+  y: number,
+  height: number,
+  metrics: EngraveMetrics,
+  px: number,
+): readonly Primitive[] {
+  const { diagram, framePadding, lineGap } = placement;
   if (diagram) return emitChordDiagram({ chord: diagram, x, y, metrics, pxPerSpace: px });
 
   const inset = framePadding * px;
@@ -54,23 +54,20 @@ function emitBlock(placement: Placement, x: number, context: BeatTextContext): r
   return [{ kind: "rect", role: "main", x, y, width, height, filled: false, thickness }, ...lines];
 }
 
-/** Each block stands at its beat, or as near to it as the system's edges and the blocks before it allow. */
-export function emitBeatText(context: BeatTextContext): readonly Primitive[] {
-  const { layout, systemLeft, systemRight, pxPerSpace: px } = context;
-  if (layout.placements.length === 0) return [];
-  const blocks = layout.placements.flatMap((placement) => {
-    const x = blockX(placement, context);
-    return x === undefined ? [] : [{ placement, x }];
+/** The texts, chords, timers and lyrics of one staff bar. */
+export const beatTextBlocks = (
+  staffBar: StaffBarLayout,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  px: number,
+): readonly TextBlock[] =>
+  staffBar.beatText.placements.flatMap((placement): TextBlock[] => {
+    const x = wantedX(placement, staffBar, staff, px);
+    if (x === undefined) return [];
+    const height = blockSize(placement, metrics).height * px;
+    const place = { side: "above", band: placement.band } as const;
+    const bottom = bandLine(staff, place, metrics.effectBandPadding * px);
+    const top = bottom - height;
+    const draw = (left: number) => emitPlacement(placement, left, top, height, metrics, px);
+    return [{ x, leastX: x, width: placement.width * px, top, bottom, draw }];
   });
-  const freeFrom = new Map<number, number>();
-  return blocks
-    .sort((a, b) => a.x - b.x)
-    .flatMap(({ placement, x }) => {
-      const { band, align } = placement;
-      const width = placement.width * px;
-      const free = freeFrom.get(band) ?? systemLeft;
-      const left = Math.max(Math.min(Math.max(x, free), systemRight - width), systemLeft);
-      freeFrom.set(band, left + width + (align === "left" ? 0.5 * px : 0));
-      return emitBlock(placement, left, context);
-    });
-}

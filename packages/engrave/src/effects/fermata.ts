@@ -1,5 +1,6 @@
 import type { Fermata } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { glyphHeight } from "../draw.ts";
 import { columnOnTimeX } from "../on-time.ts";
 import type { EngraveMetrics } from "../options.ts";
 import { drawsOnStaves } from "../staff-kinds.ts";
@@ -32,7 +33,8 @@ export function measureFermata(
     return glyph && hasColumn ? [{ tick: offset, glyph }] : [];
   });
   if (placements.length === 0) return NO_FERMATA;
-  return { placements, height: metrics.fermataSize + metrics.effectBandPadding };
+  const inkHeight = Math.max(...placements.map(({ glyph }) => glyphHeight(glyph))) * metrics.fermataSize;
+  return { placements, height: inkHeight + metrics.effectBandPadding };
 }
 
 export function emitFermata(

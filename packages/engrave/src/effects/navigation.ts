@@ -1,11 +1,13 @@
 import { DIRECTION_TEXTS, type Direction } from "@quavrelle/model";
-import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { glyphHeight, text } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
+import { textWidth } from "../text.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";
 import type { NavigationLayout } from "../types/effects.ts";
 import { bandGlyph, bandLine, bandTextY } from "./band-line.ts";
+import type { TextBlock } from "./text-blocks.ts";
 
 export const NO_NAVIGATION: NavigationLayout = { targets: [], jumps: [], height: 0 };
 
@@ -63,36 +65,41 @@ export function measureNavigation(
 }
 
 /** The places to jump to stand where the bar begins, the instructions to jump where it ends. */
-export function emitNavigation(
-  { targets, jumps }: NavigationLayout,
+export function navigationBlocks(
   bar: AlignedBar,
   staff: AlignedStaff,
   metrics: EngraveMetrics,
-  pxPerSpace: number,
-): readonly Primitive[] {
+  px: number,
+): readonly TextBlock[] {
+  const { left, right, navigation } = bar.ornaments;
+  const { targets, jumps } = navigation;
   if (targets.length === 0 && jumps.length === 0) return [];
-  const { left, right } = bar.ornaments;
-  const gap = metrics.effectBandPadding * pxPerSpace;
+  const gap = metrics.effectBandPadding * px;
   const firstLine = bandLine(staff, { side: "above", band: AboveBand.direction }, gap);
-  const primitives: Primitive[] = [];
+  const blocks: TextBlock[] = [];
 
-  const glyphSize = metrics.directionGlyphScale * pxPerSpace;
-  let lineY = firstLine;
+  const glyphSize = metrics.directionGlyphScale * px;
+  const leftX = bar.x + (left?.width ?? 0) * px;
+  let bottom = firstLine;
   for (const glyphs of targets.toReversed()) {
-    let x = bar.x + (left?.width ?? 0) * pxPerSpace;
-    for (const name of glyphs) {
-      primitives.push(bandGlyph(name, x, lineY, glyphSize));
-      x += glyphAdvance(name) * glyphSize;
-    }
-    lineY -= targetHeight(glyphs, glyphSize) + gap;
+    const lineY = bottom;
+    const width = glyphs.reduce((sum, name) => sum + glyphAdvance(name), 0) * glyphSize;
+    const draw = (x: number) =>
+      glyphs.map((name, index) => bandGlyph(name, x + (index * width) / glyphs.length, lineY, glyphSize));
+    const top = bottom - targetHeight(glyphs, glyphSize);
+    blocks.push({ x: leftX, leastX: leftX, width, top, bottom, draw });
+    bottom = top - gap;
   }
 
-  const textSize = metrics.directionTextSize * pxPerSpace;
-  const rightX = bar.x + bar.width - right.width * pxPerSpace;
-  lineY = firstLine;
+  const textSize = metrics.directionTextSize * px;
+  const rightX = bar.x + bar.width - right.width * px;
+  bottom = firstLine;
   for (const jump of jumps.toReversed()) {
-    primitives.push(text(jump, rightX, bandTextY(lineY, textSize), textSize, "end"));
-    lineY -= textSize + gap;
+    const textY = bandTextY(bottom, textSize);
+    const width = textWidth(jump, textSize, metrics.textAdvanceRatios);
+    const draw = (x: number) => [text(jump, x + width, textY, textSize, "end")];
+    blocks.push({ x: rightX - width, leastX: bar.x, width, top: bottom - textSize, bottom, draw });
+    bottom -= textSize + gap;
   }
-  return primitives;
+  return blocks;
 }

@@ -1,11 +1,11 @@
 import type { Section } from "@quavrelle/model";
-import type { Primitive } from "@quavrelle/paint";
 import type { EngraveMetrics } from "../options.ts";
 import { textWidth } from "../text.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";
 import type { SectionLayout } from "../types/effects.ts";
 import { bandLine, bandText } from "./band-line.ts";
+import type { TextBlock } from "./text-blocks.ts";
 
 /** The name of a section; null for a bar that starts none. */
 export function measureSection(section: Section | undefined, metrics: EngraveMetrics): SectionLayout | null {
@@ -20,16 +20,25 @@ export function measureSection(section: Section | undefined, metrics: EngraveMet
   };
 }
 
-export function emitSection(
-  section: SectionLayout | null,
+export function sectionBlocks(
   bar: AlignedBar,
   staff: AlignedStaff,
   metrics: EngraveMetrics,
-  pxPerSpace: number,
-): readonly Primitive[] {
+  px: number,
+): readonly TextBlock[] {
+  const { section, left } = bar.ornaments;
   if (!section) return [];
-  const x = bar.x + (bar.ornaments.left?.width ?? 0) * pxPerSpace;
-  const place = { side: "above", band: AboveBand.section } as const;
-  const lineY = bandLine(staff, place, metrics.effectBandPadding * pxPerSpace);
-  return [bandText(section.text, x, lineY, metrics.sectionTextSize * pxPerSpace)];
+  const x = bar.x + (left?.width ?? 0) * px;
+  const size = metrics.sectionTextSize * px;
+  const bottom = bandLine(staff, { side: "above", band: AboveBand.section }, metrics.effectBandPadding * px);
+  return [
+    {
+      x,
+      leastX: x,
+      width: section.width * px,
+      top: bottom - size,
+      bottom,
+      draw: (textX) => [bandText(section.text, textX, bottom, size)],
+    },
+  ];
 }

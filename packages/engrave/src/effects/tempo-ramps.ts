@@ -1,8 +1,9 @@
 import type { Primitive } from "@quavrelle/paint";
 import { dashedRun, text } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
-import type { AlignedBar } from "../types/aligned.ts";
-import type { TempoRampLayout } from "../types/effects.ts";
+import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
+import { bandTextY } from "./band-line.ts";
+import { tempoLine } from "./tempo.ts";
 
 /** What a tempo mark covers. Pixels. */
 export interface MarkBox {
@@ -12,25 +13,32 @@ export interface MarkBox {
   readonly right: number;
 }
 
-/** The dashes of gradual tempo changes, from the mark where each begins to the one where it ends. */
+/**
+ * The dashes of gradual tempo changes, from the mark where each begins to the one where it ends. Before
+ * `leastX` stand the tempo marks of earlier bars.
+ */
 export function emitRamps(
-  ramps: readonly TempoRampLayout[],
   bar: AlignedBar,
   marks: readonly MarkBox[],
-  textY: number,
+  leastX: number,
+  staff: AlignedStaff,
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly Primitive[] {
+  const { ramps } = bar.ornaments.tempo;
+  if (ramps.length === 0) return [];
+  const textSize = metrics.tempoTextSize * pxPerSpace;
+  const textY = bandTextY(tempoLine(staff, metrics, pxPerSpace), textSize);
   const xAt = (position: number) => bar.contentX + position * bar.contentWidth;
   const dash = metrics.spannerDashLength * pxPerSpace;
   const gap = metrics.spannerDashGap * pxPerSpace;
   const thickness = metrics.spannerLineThickness * pxPerSpace;
   return ramps.flatMap(({ from, to, markIndex, word, wordWidth, continues }) => {
-    const x = (markIndex === undefined ? undefined : marks[markIndex]?.right) ?? xAt(from);
+    const x = (markIndex === undefined ? undefined : marks[markIndex]?.right) ?? Math.max(xAt(from), leastX);
     const lineX = x + wordWidth * pxPerSpace + gap / 2;
     const endMark = marks.findLast((mark) => mark.position === to);
     const endX = continues ? bar.contentX + bar.contentWidth : (endMark?.left ?? xAt(to)) - gap;
-    const words = word ? [text(word, x, textY, metrics.tempoTextSize * pxPerSpace)] : [];
+    const words = word ? [text(word, x, textY, textSize)] : [];
     return [...words, ...dashedRun(lineX, endX, textY, { dash, gap, thickness })];
   });
 }

@@ -1,5 +1,5 @@
 import type { TempoChange } from "@quavrelle/model";
-import { glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { glyphAdvance } from "@quavrelle/paint";
 import { glyphHeight, text } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
 import { textWidth } from "../text.ts";
@@ -8,7 +8,7 @@ import { AboveBand } from "../types/bands.ts";
 import type { TempoLayout } from "../types/effects.ts";
 import type { TempoRamp } from "../types/plans.ts";
 import { bandGlyph, bandLine, bandTextY } from "./band-line.ts";
-import { emitRamps, type MarkBox } from "./tempo-ramps.ts";
+import { TEXT_GAP, type TextBlock } from "./text-blocks.ts";
 
 const NO_TEMPO: TempoLayout = { marks: [], ramps: [], height: 0 };
 const NOTE = "metNoteQuarterUp";
@@ -23,6 +23,10 @@ export function withInitialTempo(
   const initial = { position: 0, bpm: songBpm, ...(songLabel?.trim() && { label: songLabel }) };
   return [initial, ...(changes ?? [])];
 }
+
+/** The line that tempo marks stand on. */
+export const tempoLine = (staff: AlignedStaff, metrics: EngraveMetrics, px: number): number =>
+  bandLine(staff, { side: "above", band: AboveBand.tempo }, metrics.effectBandPadding * px);
 
 export function measureTempo(
   changes: readonly TempoChange[] | undefined,
@@ -44,31 +48,51 @@ export function measureTempo(
   return { marks, ramps: pieces, height };
 }
 
-/** Tempo marks with their ramps. */
-export function emitTempo(
-  { marks, ramps }: TempoLayout,
-  bar: AlignedBar,
+/** A tempo mark, followed by the word of the gradual change that begins there. */
+export interface TempoBlock extends TextBlock {
+  /** Fraction of the bar. */
+  readonly position: number;
+  /** Without that word. */
+  readonly markWidth: number;
+}
+
+/** The room that the tempo marks of a bar need side by side, in staff spaces. */
+export const tempoWidth = ({ marks, ramps }: TempoLayout, metrics: EngraveMetrics): number =>
+  marks.reduce((sum, mark) => sum + mark.labelWidth + mark.valueWidth, 0) +
+  marks.length * (glyphAdvance(NOTE) * metrics.tempoNoteScale + TEXT_GAP) +
+  ramps.reduce((sum, ramp) => sum + ramp.wordWidth, 0);
+
+export function tempoBlocks(
+  { contentX, contentWidth, ornaments: { tempo } }: AlignedBar,
   staff: AlignedStaff,
   metrics: EngraveMetrics,
-  pxPerSpace: number,
-): readonly Primitive[] {
-  if (marks.length === 0 && ramps.length === 0) return [];
-  const textSize = metrics.tempoTextSize * pxPerSpace;
-  const noteSize = metrics.tempoNoteScale * pxPerSpace;
+  px: number,
+): readonly TempoBlock[] {
+  if (tempo.marks.length === 0) return [];
+  const textSize = metrics.tempoTextSize * px;
+  const noteSize = metrics.tempoNoteScale * px;
   const noteWidth = glyphAdvance(NOTE) * noteSize;
-  const place = { side: "above", band: AboveBand.tempo } as const;
-  const lineY = bandLine(staff, place, metrics.effectBandPadding * pxPerSpace);
-  const textY = bandTextY(lineY, textSize);
-
-  const primitives: Primitive[] = [];
-  const boxes: MarkBox[] = [];
-  for (const { position, label, labelWidth, value, valueWidth } of marks) {
-    const x = bar.contentX + position * bar.contentWidth;
-    const noteX = label ? x + labelWidth * pxPerSpace : x - noteWidth / 2;
-    if (label) primitives.push(text(label, x, textY, textSize));
-    primitives.push(bandGlyph(NOTE, noteX, lineY, noteSize), text(value, noteX + noteWidth, textY, textSize));
-    const right = noteX + noteWidth + valueWidth * pxPerSpace;
-    boxes.push({ position, left: label ? x : noteX, right });
-  }
-  return [...primitives, ...emitRamps(ramps, bar, boxes, textY, metrics, pxPerSpace)];
+  const bottom = tempoLine(staff, metrics, px);
+  const textY = bandTextY(bottom, textSize);
+  return tempo.marks.map(({ position, label, labelWidth, value, valueWidth }, index) => {
+    const start = contentX + position * contentWidth;
+    const x = label ? start : start - noteWidth / 2;
+    const noteOffset = labelWidth * px;
+    const markWidth = noteOffset + noteWidth + valueWidth * px;
+    const wordWidth = tempo.ramps.find((ramp) => ramp.markIndex === index)?.wordWidth ?? 0;
+    return {
+      x,
+      leastX: Math.min(x, contentX),
+      width: markWidth + wordWidth * px,
+      top: bottom - glyphHeight(NOTE) * noteSize,
+      bottom,
+      position,
+      markWidth,
+      draw: (left) => [
+        ...(label ? [text(label, left, textY, textSize)] : []),
+        bandGlyph(NOTE, left + noteOffset, bottom, noteSize),
+        text(value, left + noteOffset + noteWidth, textY, textSize),
+      ],
+    };
+  });
 }

@@ -1,4 +1,5 @@
 import { stackedBarMinWidth } from "../bar/min-width.ts";
+import { textRoom } from "../effects/text-room.ts";
 import type { LayoutInput } from "../types/aligned.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import type { SystemPlan } from "../types/plans.ts";
@@ -36,15 +37,21 @@ export const barCourtesyWidth = (input: Measured, bar: number): number =>
 
 /**
  * The least width of a bar on all staves, in staff spaces, wherever it stands: that of its widest staff, or more
- * where notes of several staves would touch on their common grid.
+ * where notes of several staves would touch on their common grid, or its texts those of the next bar. There is
+ * none (null) after the last bar of a system.
  */
 export function barBodyWidth(
   input: Measured & Pick<LayoutInput, "staffKinds" | "metrics">,
   bar: number,
+  nextBar: number | null = closingBar(input.multiRest, bar) + 1,
 ): number {
   const { multiRest, staffKinds, metrics } = input;
   const measured = barOnStaves(input, bar);
-  const width = stackedBarMinWidth(measured);
+  const next = nextBar === null ? [] : barOnStaves(input, nextBar);
+  const width = measured.reduce(
+    (sum, own, staff) => Math.max(sum, textRoom(own, staff === 0, metrics, next[staff])),
+    stackedBarMinWidth(measured),
+  );
   const startsMultiRest = multiRest.groupOf[bar]?.startBar === bar;
   if (!startsMultiRest && measured.length < 2) return width;
   const { left, right } = barPads(input, bar);
@@ -111,16 +118,16 @@ export function shareWidth(
   lead: number,
   courtesy: number,
 ): SharedWidth {
-  const bodies = bars.map(
-    (bar, index) =>
-      barBodyWidth(input, bar) + (index === 0 ? lead : 0) + (index === bars.length - 1 ? courtesy : 0),
+  const widths = bars.map((bar, index) => barBodyWidth(input, bar, bars[index + 1] ?? null));
+  const bodies = widths.map(
+    (width, index) => width + (index === 0 ? lead : 0) + (index === bars.length - 1 ? courtesy : 0),
   );
   const natural = bodies.reduce((sum, body) => sum + body, 0);
   const target = input.horizontal ? Math.max(natural, available) : available;
   const spare = Math.max(0, target - natural);
-  const contents = bars.map((bar) => {
+  const contents = bars.map((bar, index) => {
     const { left, right } = barPads(input, bar);
-    return Math.max(0, barBodyWidth(input, bar) - left - right);
+    return Math.max(0, widths[index]! - left - right);
   });
   const squeeze = squeezeOf(input, contents, natural - target);
 

@@ -1,0 +1,63 @@
+import { song, withFields } from "@quavrelle/model/testing";
+import type { GlyphPrimitive, LinePrimitive, Primitive, TextPrimitive } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { drawn } from "../testing.ts";
+
+const LONG = "a long text over a short bar";
+
+const text = (items: readonly Primitive[], content: string) =>
+  items.find((item): item is TextPrimitive => item.kind === "text" && item.text.trim() === content)!;
+
+test.each<[string, Parameters<typeof withFields>[1]]>([
+  ["section after section", { "[1].section": { text: LONG }, "[2].section": { text: "next" } }],
+  [
+    "tempo after tempo",
+    {
+      "[1].tempoChanges": [{ position: 0.5, bpm: 90, label: LONG }],
+      "[2].tempoChanges": [{ position: 0, bpm: 99, label: "next" }],
+    },
+  ],
+  [
+    "tempo after a section at the same height",
+    { "[1].section": { text: LONG }, "[2].tempoChanges": [{ position: 0, bpm: 99, label: "next" }] },
+  ],
+])("texts of neighbouring bars do not meet: %s", (_, fields) => {
+  const inBars = Object.fromEntries(
+    Object.entries(fields).map(([path, value]) => [`masterBars${path}`, value]),
+  );
+  const items = drawn(withFields(song("w | w | w | w"), inBars));
+  const [long, next] = [text(items, LONG), text(items, "next")];
+  expect(next.y).toBeCloseTo(long.y, 0);
+  expect(next.x - long.x).toBeGreaterThan(LONG.length * 0.5 * long.size);
+});
+
+test("a text over the last bar ends inside the system", () => {
+  const items = drawn(withFields(song("w | w"), { "masterBars[1].section": { text: "x".repeat(450) } }));
+  const right = Math.max(
+    ...items.flatMap((item) => (item.role === "staffLine" ? [(item as LinePrimitive).x2] : [])),
+  );
+  const label = text(items, "x".repeat(450));
+  expect(label.x + 450 * 0.62 * label.size).toBeLessThan(right + 0.001);
+});
+
+test("the dashes of a slowing tempo begin after the marks that stand before them", () => {
+  const items = drawn(
+    withFields(song("w | w | w"), {
+      "masterBars[0].tempoChanges": [{ position: 0.9, bpm: 120, isLinear: true, label: LONG }],
+      "masterBars[2].tempoChanges": [{ position: 0.9, bpm: 60 }],
+    }),
+  );
+  const word = text(items, "rit.");
+  const dashes = items.filter(
+    (item): item is LinePrimitive => item.kind === "line" && item.y === word.y && item.y2 === word.y,
+  );
+  expect(dashes.length).toBeGreaterThan(0);
+  expect(Math.min(...dashes.map((dash) => dash.x))).toBeGreaterThan(word.x + word.size);
+});
+
+test("a tempo mark stands clear of a fermata under it", () => {
+  const items = drawn(withFields(song("w"), { "masterBars[0].fermata": [{ offset: 0, type: "short" }] }));
+  const glyph = (name: string) =>
+    items.find((item): item is GlyphPrimitive => item.kind === "glyph" && item.glyph === name)!;
+  expect(glyph("fermataShortAbove").y - 1.364 - glyph("metNoteQuarterUp").y).toBeGreaterThan(0.3);
+});

@@ -1,0 +1,60 @@
+import type { Primitive } from "@quavrelle/paint";
+
+/** The least room between two texts, in staff spaces. */
+export const TEXT_GAP = 0.5;
+
+/** A text, a sign or a diagram over a staff, with the place that it would like best. Pixels. */
+export interface TextBlock {
+  readonly x: number;
+  /** How far it may move to the left for the sake of the next one. */
+  readonly leastX: number;
+  readonly width: number;
+  readonly top: number;
+  readonly bottom: number;
+  readonly draw: (x: number) => readonly Primitive[];
+}
+
+const isLevel = (a: TextBlock, b: TextBlock): boolean => a.top < b.bottom && b.top < a.bottom;
+
+/** Goes through blocks in their order; `visit` gets the nearest earlier ones at the height of each. */
+function sweep(
+  blocks: readonly TextBlock[],
+  visit: (block: TextBlock, neighbours: readonly TextBlock[]) => void,
+): void {
+  const nearest = new Map<number, TextBlock>();
+  for (const block of blocks) {
+    visit(
+      block,
+      [...nearest.values()].filter((other) => isLevel(block, other)),
+    );
+    nearest.set(block.bottom, block);
+  }
+}
+
+/** Where each block begins when those at the same height make way for each other and all stay in the system. */
+export function makeWay(
+  blocks: readonly TextBlock[],
+  left: number,
+  right: number,
+  gap: number,
+): ReadonlyMap<TextBlock, number> {
+  const places = new Map<TextBlock, number>();
+  const forwards = blocks.toSorted((a, b) => a.x - b.x);
+  const backwards = forwards.toReversed();
+  const endBefore = (neighbours: readonly TextBlock[]) =>
+    Math.min(right, ...neighbours.map((next) => places.get(next)! - gap));
+
+  sweep(backwards, (block, neighbours) => {
+    const x = Math.min(block.x, endBefore(neighbours) - block.width);
+    places.set(block, Math.max(x, block.leastX));
+  });
+  sweep(forwards, (block, neighbours) => {
+    const ends = neighbours.map((previous) => places.get(previous)! + previous.width + gap);
+    places.set(block, Math.max(left, places.get(block)!, ...ends));
+  });
+  sweep(backwards, (block, neighbours) => {
+    const x = Math.min(places.get(block)!, endBefore(neighbours) - block.width);
+    places.set(block, Math.max(x, left));
+  });
+  return places;
+}

@@ -1,0 +1,32 @@
+import type { EngraveMetrics } from "../options.ts";
+import type { MeasuredBar } from "../types/measured-bar.ts";
+import { tempoWidth } from "./tempo.ts";
+import { TEXT_GAP } from "./text-blocks.ts";
+
+/** The width of a bar's beat texts side by side, for the band that needs most and goes on in the next bar. */
+function beatTextWidth({ beatText }: MeasuredBar, next: MeasuredBar): number {
+  if (beatText.placements.length === 0 || next.beatText.placements.length === 0) return 0;
+  const widths = new Map<number, number>();
+  for (const { band, width } of beatText.placements) {
+    if (next.beatText.above[band]! > 0) widths.set(band, (widths.get(band) ?? 0) + width + TEXT_GAP);
+  }
+  return Math.max(0, ...widths.values());
+}
+
+/**
+ * The width in staff spaces that a bar needs for what is written over it; 0 when the next bar has nothing that
+ * it could run into. Without a next bar it is the end of the system. Sections and tempi stand over the first
+ * staff only.
+ */
+export function textRoom(
+  bar: MeasuredBar,
+  isFirstStaff: boolean,
+  metrics: EngraveMetrics,
+  next: MeasuredBar = bar,
+): number {
+  let room = beatTextWidth(bar, next);
+  if (isFirstStaff && next.tempo.marks.length > 0) room = Math.max(room, tempoWidth(bar.tempo, metrics));
+  if (room > 0) room += bar.leftPad;
+  if (!isFirstStaff || !bar.section || !next.section) return room;
+  return Math.max(room, (bar.barLines.left?.width ?? 0) + bar.section.width + TEXT_GAP);
+}
