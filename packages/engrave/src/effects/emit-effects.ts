@@ -1,14 +1,16 @@
 import type { StrumDirection } from "@quavrelle/model";
-import type { GlyphName, Primitive } from "@quavrelle/paint";
+import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight, line } from "../draw.ts";
 import { staffBottomOf, staffCenter } from "../heads.ts";
 import type { BeatLookup } from "../lookups.ts";
 import type { EngraveMetrics } from "../options.ts";
 import { drawsNoteheads, tabRhythmOffset } from "../staff-kinds.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
+import { BelowBand } from "../types/bands.ts";
 import type { BandEffect, BarEffects, EffectMark } from "../types/effects.ts";
 import { bandGlyph, bandLine, bandText } from "./band-line.ts";
 import { emitStrum } from "./strum.ts";
+import { TEXT_GAP } from "./text-blocks.ts";
 
 /** Pixels from the system's top. Lookups give undefined for a beat that was not drawn. */
 export interface EffectEmitContext {
@@ -27,18 +29,43 @@ export interface EffectEmitContext {
   readonly pxPerSpace: number;
 }
 
-function emitBandEffect(effect: BandEffect, context: EffectEmitContext): readonly Primitive[] {
+function emitBandEffect(
+  effect: BandEffect,
+  leastX: number,
+  context: EffectEmitContext,
+): readonly Primitive[] {
   const { staff, metrics, pxPerSpace: px } = context;
   const { side, symbol } = effect;
-  const x = context.xOf(effect.voiceIndex, effect.beatIndex);
-  if (x === undefined) return [];
+  const beatX = context.xOf(effect.voiceIndex, effect.beatIndex);
+  if (beatX === undefined) return [];
+  const x = Math.max(beatX, leastX);
   const gap = metrics.effectBandPadding * px;
   if (symbol.kind === "text") {
     return [bandText(symbol.text, x, bandLine(staff, effect, gap), metrics.effectTextSize * px, side)];
   }
   const size = symbol.scale * px;
-  const stackOffset = effect.stack * (glyphHeight(symbol.glyph) * size + gap);
-  return [bandGlyph(symbol.glyph, x, bandLine(staff, effect, gap + stackOffset), size, side)];
+  const stackOffset = effect.stack * (glyphHeight(symbol.frame) * size + gap);
+  const { y } = bandGlyph(symbol.frame, x, bandLine(staff, effect, gap + stackOffset), size, side);
+  return [glyph(symbol.glyph, x, y, size)];
+}
+
+const isDynamics = ({ side, band }: BandEffect): boolean => side === "below" && band === BelowBand.dynamics;
+
+/** Symbols stand at their beats. Levels are wide: one that follows closely waits for the end of the last. */
+function emitBandEffects(context: EffectEmitContext): readonly Primitive[] {
+  const primitives: Primitive[] = [];
+  const freeFrom: number[] = [];
+  for (const effect of context.effects.bands) {
+    const { stack } = effect;
+    const isLevel = isDynamics(effect);
+    const leastX = (isLevel ? freeFrom[stack] : undefined) ?? Number.NEGATIVE_INFINITY;
+    for (const symbol of emitBandEffect(effect, leastX, context)) {
+      primitives.push(symbol);
+      if (!isLevel || symbol.kind !== "glyph") continue;
+      freeFrom[stack] = symbol.x + (glyphAdvance(symbol.glyph) + TEXT_GAP) * symbol.size;
+    }
+  }
+  return primitives;
 }
 
 /**
@@ -101,9 +128,5 @@ function emitMark(
 
 /** The band symbols of a staff bar, then its marks. */
 export function emitEffects(context: EffectEmitContext): readonly Primitive[] {
-  const { bands, marks } = context.effects;
-  return [
-    ...bands.flatMap((effect) => emitBandEffect(effect, context)),
-    ...marks.flatMap((mark) => emitMark(mark, context)),
-  ];
+  return [...emitBandEffects(context), ...context.effects.marks.flatMap((mark) => emitMark(mark, context))];
 }

@@ -52,6 +52,17 @@ test.each([
   );
 });
 
+test("levels share a baseline and never meet, also where two voices change at once", () => {
+  const model = song("s+dynamics=ppp s+dynamics=f e q h / q+dynamics=fff q h");
+  const [soft, strong, other] = drawnGlyphs(model, "dynamicPPP", "dynamicForte", "dynamicFFF").toSorted(
+    (a, b) => a.y - b.y || a.x - b.x,
+  );
+  expect(strong).toMatchObject({ glyph: "dynamicForte", y: soft!.y });
+  expect(strong!.x).toBeGreaterThan(soft!.x + 4.288);
+  expect(other).toMatchObject({ glyph: "dynamicFFF", x: soft!.x });
+  expect(other!.y).toBeGreaterThan(soft!.y + 2);
+});
+
 test("the string numbers of a chord stand on top of each other, and the band has room for both", () => {
   const model = song("w@2:1,3:0+showStringNumber");
   const [lower, upper] = drawnGlyphs(model, "guitarString2", "guitarString3");

@@ -11,25 +11,33 @@ import type { EffectContext } from "./context.ts";
 import { shownDynamics } from "./dynamics.ts";
 import { raise } from "./raise.ts";
 
-const glyphSymbol = (glyph: GlyphName, scale = 1): EffectSymbol => ({ kind: "glyph", glyph, scale });
+const glyphSymbol = (glyph: GlyphName, scale = 1, frame = glyph): EffectSymbol => ({
+  kind: "glyph",
+  glyph,
+  scale,
+  frame,
+});
 const textSymbol = (text: string): EffectSymbol => ({ kind: "text", text });
 
 /** Glyphs by the song's words. A word that a file made up has none, and nothing is drawn for it. */
 type Vocabulary = ReadonlyMap<unknown, EffectSymbol>;
 
-const vocabulary = (glyphs: Readonly<Record<string, GlyphName>>): Vocabulary =>
-  new Map(Object.entries(glyphs).map(([word, name]) => [word, glyphSymbol(name)]));
+const vocabulary = (glyphs: Readonly<Record<string, GlyphName>>, frame?: GlyphName): Vocabulary =>
+  new Map(Object.entries(glyphs).map(([word, name]) => [word, glyphSymbol(name, 1, frame)]));
 
-const DYNAMICS = vocabulary({
-  ppp: "dynamicPPP",
-  pp: "dynamicPP",
-  p: "dynamicPiano",
-  mp: "dynamicMP",
-  mf: "dynamicMF",
-  f: "dynamicForte",
-  ff: "dynamicFF",
-  fff: "dynamicFFF",
-});
+const DYNAMICS = vocabulary(
+  {
+    ppp: "dynamicPPP",
+    pp: "dynamicPP",
+    p: "dynamicPiano",
+    mp: "dynamicMP",
+    mf: "dynamicMF",
+    f: "dynamicForte",
+    ff: "dynamicFF",
+    fff: "dynamicFFF",
+  },
+  "dynamicMF",
+);
 
 const FADES = vocabulary({
   fadeIn: "guitarFadeIn",
@@ -136,7 +144,7 @@ export function measureBarEffects(
     symbol: EffectSymbol,
     stack = 0,
   ) => {
-    const height = symbol.kind === "text" ? metrics.effectTextSize : glyphHeight(symbol.glyph) * symbol.scale;
+    const height = symbol.kind === "text" ? metrics.effectTextSize : glyphHeight(symbol.frame) * symbol.scale;
     const room = (stack + 1) * (height + metrics.effectBandPadding);
     heights[side] = raise(heights[side], band, room);
     bands.push({ voiceIndex, beatIndex, side, band, symbol, stack });
@@ -144,9 +152,9 @@ export function measureBarEffects(
 
   const showsStandard = drawsOnStaves("standard", context);
   if (showsStandard && !context.hideDynamics) {
-    for (const { voiceIndex, beatIndex, level } of shownDynamics(bar, context.previousDynamics)) {
+    for (const { voiceIndex, beatIndex, level, stack } of shownDynamics(bar, context.previousDynamics)) {
       const symbol = DYNAMICS.get(level);
-      if (symbol) add(DYNAMICS_PLACE, voiceIndex, beatIndex, symbol);
+      if (symbol) add(DYNAMICS_PLACE, voiceIndex, beatIndex, symbol, stack);
     }
   }
   const rules = BEAT_SYMBOLS.filter((rule) => drawsOnStaves(rule.staves, context));

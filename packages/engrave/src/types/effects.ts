@@ -3,7 +3,13 @@ import type { GlyphName } from "@quavrelle/paint";
 import type { BandHeights } from "./bands.ts";
 
 export type EffectSymbol =
-  | { readonly kind: "glyph"; readonly glyph: GlyphName; readonly scale: number }
+  | {
+      readonly kind: "glyph";
+      readonly glyph: GlyphName;
+      readonly scale: number;
+      /** The glyph whose height it takes up. Letters of one row share it, and so their baseline. */
+      readonly frame: GlyphName;
+    }
   | { readonly kind: "text"; readonly text: string };
 
 /** A band of one side of the staff. */
