@@ -29,6 +29,7 @@ test.each<[string, string, BracketExtendMode | undefined, string]>([
   ["each instrument has its own", `${GUITAR_WITH_TWO_STAVES}\n${GRAND_STAFF}`, undefined, "0-1 2-3{"],
   ["they can be left out", `${GUITAR_WITH_TWO_STAVES}\n${GRAND_STAFF}`, "noBrackets", ""],
   ["like instruments share one", "guitar: w\nguitar: w\nbass: w", "groupSimilarInstruments", "0-3 4-5"],
+  ["drums are no kind of piano", "piano: w\ndrums: w\ndrums: w", "groupSimilarInstruments", "1-2"],
 ])("%s", (_, text, mode, brackets) => expect(bracketsOf(text, mode)).toBe(brackets));
 
 test("a grand staff comes between like instruments", () => {

@@ -29,6 +29,7 @@ export function resolveStaffGroups(staves: readonly EngraveStaff[]): readonly St
       lastStaff: index,
       standardStaffCount: standard,
       midiProgram: track.midiProgram,
+      isPercussion: track.isPercussion === true,
     });
   });
   return groups;
@@ -42,13 +43,16 @@ function bracketOver(firstStaff: number, lastStaff: number, isBrace: boolean): B
 /** Several staves of standard notation for one instrument, as for a piano. */
 const isGrandStaff = (group: StaffGroup): boolean => group.standardStaffCount > 1;
 
+/** Drum kits have program 0 like the piano, but nothing else in common with it. */
+const soundAlike = (a: StaffGroup, b: StaffGroup): boolean =>
+  a.midiProgram === b.midiProgram && a.isPercussion === b.isPercussion;
+
 /** Neighbouring instruments of one sound; a grand staff stays by itself. */
 function similarRuns(groups: readonly StaffGroup[]): StaffGroup[][] {
   const runs: StaffGroup[][] = [];
   for (const group of groups) {
     const run = runs.at(-1);
-    const joins =
-      run && !isGrandStaff(group) && !isGrandStaff(run[0]!) && run[0]!.midiProgram === group.midiProgram;
+    const joins = run && !isGrandStaff(group) && !isGrandStaff(run[0]!) && soundAlike(run[0]!, group);
     if (joins) run.push(group);
     else runs.push([group]);
   }

@@ -30,6 +30,7 @@ export interface StaffGroup {
   readonly lastStaff: number;
   readonly standardStaffCount: number;
   readonly midiProgram: number;
+  readonly isPercussion: boolean;
 }
 
 export interface BracketSpec {
