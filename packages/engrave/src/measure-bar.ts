@@ -24,7 +24,7 @@ import { applyDisplacements } from "./pitch/displacements.ts";
 import { buildPercussionBeats } from "./pitch/percussion.ts";
 import { buildSlashBeats, slashNoteSteps } from "./pitch/slash.ts";
 import { buildStaffBeats, staffBeatKey } from "./pitch/staff-beats.ts";
-import { buildBeamGroups } from "./rhythm/beams.ts";
+import { beatsFlaggedBeside, buildBeamGroups } from "./rhythm/beams.ts";
 import { isEmptyBar, uselessRestVoices } from "./rhythm/rests.ts";
 import { buildStemPlan, groupStemAuto, resolveStemDirection } from "./rhythm/stems.ts";
 import { timeSignatureTicks } from "./rhythm/ticks.ts";
@@ -151,6 +151,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
     metrics,
     tiedNoteDisplay: context.tiedNoteDisplay,
     staffBeats: hasNoteheads ? byKey(staffBeats) : undefined,
+    flaggedBeside: beatsFlaggedBeside(hasNoteheads ? beams : []),
     uselessRests: hiddenRests(bar, context),
     staff,
   };

@@ -1,7 +1,8 @@
 import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
+import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { measuredBars } from "../testing.ts";
+import { drawn, measuredBars } from "../testing.ts";
 import type { StaffKind } from "../types/staff.ts";
 
 const FIRST_BEAT = "tracks[0].bars[0].voices[0].beats[0]";
@@ -50,6 +51,13 @@ test.each<[string, string, StaffKind, number]>([
   ["a sharp with its note, clear of the next", "q@2:2", "standard", 1.196 + 1.18 + 0.4],
 ])("%s takes %s", (_, notation, kind, width) => {
   expect(columnsOf(notation, kind)[0]!.width).toBeCloseTo(width, 2);
+});
+
+test("a flag keeps the next note off where two staves share a narrow bar", () => {
+  const primitives = drawn(song("s@3:0 h@1:3 q.. "), { layoutMode: "horizontal", width: 10 });
+  const xOf = (name: GlyphName) =>
+    primitives.flatMap((item) => (item.kind === "glyph" && item.glyph === name ? [item.x] : []))[0]!;
+  expect(xOf("noteheadHalf")).toBeGreaterThan(xOf("flag16thUp") + glyphAdvance("flag16thUp"));
 });
 
 test("a strum stands before its beat", () => {

@@ -18,6 +18,8 @@ export interface ColumnOptions {
   readonly tiedNoteDisplay: TiedNoteDisplay;
   /** By `staffBeatKey`; undefined on tablature. */
   readonly staffBeats: ReadonlyMap<string, StaffBeat> | undefined;
+  /** By `staffBeatKey`. */
+  readonly flaggedBeside: ReadonlySet<string>;
   /** The voices whose rests are not drawn. */
   readonly uselessRests: ReadonlySet<number>;
   readonly staff: StaffGeometry;
@@ -138,6 +140,10 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       whammyHeads: heads.whammyHeads,
       techniques: heads.techniques,
       stemDirection: staffBeat?.direction ?? "down",
+      hasFlagBeside:
+        options.flaggedBeside.size > 0 &&
+        !isGrace &&
+        options.flaggedBeside.has(staffBeatKey(voiceIndex, event.beatIndex)),
       contentWidth: Math.max(metrics.minColumnWidth * scale, bodyWidth + (hasNotes ? clearance : 0)),
       bodyWidth,
       leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),

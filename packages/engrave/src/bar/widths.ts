@@ -65,7 +65,8 @@ export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
 
 /** The part of it that is drawn on: the least that keeps the next beat off. */
 export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const body = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.bodyWidth;
+  const notes = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.bodyWidth;
+  const body = cell.hasFlagBeside ? notes + glyphAdvance("flag8thUp") : notes;
   const dots = cell.dots > 0 ? metrics.augmentationDotGap + cell.dots * metrics.augmentationDotSpacing : 0;
   return Math.max(body + dots + cell.slideOutWidth, smallHeadsSpan(cell, metrics));
 }

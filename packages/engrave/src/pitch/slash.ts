@@ -1,5 +1,5 @@
 import type { BarModel, NoteValue } from "@quavrelle/model";
-import type { GlyphName } from "@quavrelle/paint";
+import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import { headWidthOf } from "../heads.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 import { type BarStep, voiceSteps } from "./bar-steps.ts";
@@ -8,10 +8,19 @@ import { emptyStaffBeat } from "./staff-beats.ts";
 /** The step of the middle line, where rhythm slashes stand. */
 export const slashNoteSteps = (lineCount: number): number => Math.max(0, lineCount - 1);
 
+const SLASHES: ReadonlySet<GlyphName> = new Set([
+  "noteheadSlashWhiteWhole",
+  "noteheadSlashWhiteHalf",
+  "noteheadSlashHorizontalEnds",
+]);
+
 function slashGlyphOf(duration: NoteValue): GlyphName {
   if (duration === "whole") return "noteheadSlashWhiteWhole";
   return duration === "half" ? "noteheadSlashWhiteHalf" : "noteheadSlashHorizontalEnds";
 }
+
+/** Where a stem leaves a head, in staff spaces below its middle: a slash is joined at its upper end. */
+export const stemStart = (head: GlyphName): number => (SLASHES.has(head) ? glyphMetrics(head).bbox.y0 : 0);
 
 function resolveSlashBeat({ beat, beatIndex, isGrace, graceIndex }: BarStep, steps: number): StaffBeat {
   const empty = emptyStaffBeat(0, beatIndex, isGrace, graceIndex);

@@ -6,6 +6,7 @@ import type {
   TimeSignature,
   VoiceModel,
 } from "@quavrelle/model";
+import { staffBeatKey } from "../pitch/staff-beats.ts";
 import type { BeamGroup, StemEntry, StemSource } from "../types/rhythm.ts";
 import { defaultGroups, type GroupLookup, groupIndexLookup, usableBeamingRule } from "./beat-groups.ts";
 import { groupStemAuto, resolveStemDirection } from "./stems.ts";
@@ -123,4 +124,18 @@ export function buildBeamGroups(
     }
   }
   return groups;
+}
+
+const NO_BEATS: ReadonlySet<string> = new Set();
+
+/** The beats, by `staffBeatKey`, whose flag stands right of their heads: those with a stem up and no beam. */
+export function beatsFlaggedBeside(groups: readonly BeamGroup[]): ReadonlySet<string> {
+  const keys: string[] = [];
+  for (const { direction, beats } of groups) {
+    const [first] = beats;
+    if (direction === "up" && first && beats.length === 1 && first.beamCount > 0) {
+      keys.push(staffBeatKey(first.voiceIndex, first.beatIndex));
+    }
+  }
+  return keys.length > 0 ? new Set(keys) : NO_BEATS;
 }

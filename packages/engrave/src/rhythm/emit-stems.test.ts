@@ -100,10 +100,13 @@ test.each<[string, StemDirection, number[], [number, number]]>([
   expect(line?.y2).toBeCloseTo(y2);
 });
 
-test("tablature shows the rhythm of the first two voices", () => {
+test.each([
+  ["tab", 2],
+  ["slash", 1],
+  ["standard", 4],
+] as const)("a %s staff shows the rhythm of %i voices", (kind, count) => {
   const voices = [0, 1, 2, 3].map((voiceIndex) => ({ voiceIndex }));
-  expect(visibleVoices(voices, "tab")).toHaveLength(2);
-  expect(visibleVoices(voices, "standard")).toHaveLength(4);
+  expect(visibleVoices(voices, kind)).toHaveLength(count);
 });
 
 test("a grace note's stem passes all its heads", () => {

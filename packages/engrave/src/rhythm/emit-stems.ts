@@ -21,12 +21,14 @@ export interface StemContext {
   readonly pxPerSpace: number;
 }
 
-/** On tablature only the first two voices show their rhythm. */
+/** On tablature only the first two voices show their rhythm, and rhythm slashes are those of the first. */
 export function visibleVoices<Group extends { readonly voiceIndex: number }>(
   groups: readonly Group[],
   kind: StaffKind,
 ): readonly Group[] {
-  return kind === "tab" ? groups.filter((group) => group.voiceIndex < 2) : groups;
+  if (kind !== "tab" && kind !== "slash") return groups;
+  const shown = kind === "tab" ? 2 : 1;
+  return groups.filter((group) => group.voiceIndex < shown);
 }
 
 /** By the number of flags. */

@@ -1,5 +1,6 @@
 import type { BeatModel, StemDirection } from "@quavrelle/model";
 import type { EngraveMetrics } from "../options.ts";
+import { stemStart } from "../pitch/slash.ts";
 import { staffBeatKey } from "../pitch/staff-beats.ts";
 import type { BeamGroup, StemAuto, StemPlan, StemSource, StepRange } from "../types/rhythm.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
@@ -86,11 +87,13 @@ export function buildStemPlan(
     const length = metrics.stemLength + flagExtensionOf(group);
     const own = group.beats.map((beat) => {
       const key = staffBeatKey(beat.voiceIndex, beat.beatIndex);
-      const lines = headsOf.get(key)?.map((head) => head.steps / 2);
-      if (!lines) return undefined;
+      const heads = headsOf.get(key);
+      if (!heads) return undefined;
+      const lines = heads.map((head) => head.steps / 2);
       const highest = Math.min(...lines);
       const lowest = Math.max(...lines);
-      feet.set(key, group.direction === "up" ? lowest : highest);
+      const foot = group.direction === "up" ? lowest : highest;
+      feet.set(key, foot + stemStart(heads[0]!.glyph));
       return furthest(middle, (group.direction === "up" ? highest : lowest) + outwards * length);
     });
     const tip = own.reduce<number>((most, candidate) => furthest(most, candidate ?? most), middle);

@@ -39,6 +39,8 @@ export interface ColumnCell
   /** The widest fret text of the column, on whose middle all its frets are centred. */
   readonly fretAxisWidth: number;
   readonly stemDirection: StemDirection;
+  /** A flag stands right of the heads. */
+  readonly hasFlagBeside: boolean;
   readonly contentWidth: number;
   readonly bodyWidth: number;
   readonly leadingWidth: number;
