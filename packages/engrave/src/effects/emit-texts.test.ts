@@ -55,6 +55,18 @@ test("the dashes of a slowing tempo begin after the marks that stand before them
   expect(Math.min(...dashes.map((dash) => dash.x))).toBeGreaterThan(word.x + word.size);
 });
 
+test("the bracket of an ending stands over the marks of the next bar", () => {
+  const items = drawn(
+    withFields(song("|: w | w :| w"), {
+      "masterBars[1].alternateEndings": [1],
+      "masterBars[2].section": { text: "Coda" },
+    }),
+  );
+  const ending = text(items, "1.");
+  const section = text(items, "Coda");
+  expect(section.y - ending.y).toBeGreaterThan(section.size);
+});
+
 test("a tempo mark stands clear of a fermata under it", () => {
   const items = drawn(withFields(song("w"), { "masterBars[0].fermata": [{ offset: 0, type: "short" }] }));
   const glyph = (name: string) =>

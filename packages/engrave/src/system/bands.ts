@@ -109,6 +109,11 @@ export function staffExtent(measurements: readonly MeasuredBar[], bars: readonly
     if (!extent) continue;
     mark(aboveUsage, extent.above, position);
     mark(belowUsage, extent.below, position);
+    if (extent.above[AboveBand.volta]! > 0) {
+      // The bracket of an ending is as long as its bar: it would meet the marks of the bars beside it.
+      markUsage(aboveUsage, AboveBand.volta, position - 1);
+      markUsage(aboveUsage, AboveBand.volta, position + 1);
+    }
     above = widestBands(above, extent.above);
     below = widestBands(below, extent.below);
   }
