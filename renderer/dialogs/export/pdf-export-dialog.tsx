@@ -41,12 +41,13 @@ export function PdfExportDialog({
     <DialogShell
       title={t("dialog.pdf.title")}
       helpTopic="pdf"
-      width={460}
+      width={480}
       onClose={onClose}
       footer={
         <>
-          {isBusy && <span role="status">{t("dialog.pdf.generating")}</span>}
-          <span className="spacer" />
+          <span role="status" className="hint spacer">
+            {isBusy && t("dialog.pdf.generating")}
+          </span>
           <button type="button" className="btn" disabled={isBusy} onClick={onClose}>
             {t("common.cancel")}
           </button>
@@ -136,7 +137,7 @@ export function PdfExportDialog({
 
 const Row = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="setting">
-    <div>{label}</div>
+    <b>{label}</b>
     <div>{children}</div>
   </div>
 );
