@@ -38,6 +38,15 @@ describe("select", () => {
     expect(page.getByRole("listbox").query()).toBeNull();
   });
 
+  test("an arrow key opens the list at the chosen option, and Escape gives the focus back", async () => {
+    show(select(2));
+    await userEvent.tab();
+    await userEvent.keyboard("{ArrowDown}");
+    await expect.poll(highlighted).toBe("Violin");
+    await userEvent.keyboard("{Escape}");
+    await expect.element(trigger).toHaveFocus();
+  });
+
   test.each([
     ["Enter chooses the highlighted option", 0, "{ArrowDown}{Enter}", [1]],
     ["Space does too", 0, "{ArrowDown} ", [1]],

@@ -1,20 +1,8 @@
-import {
-  autoUpdate,
-  FloatingFocusManager,
-  FloatingNode,
-  FloatingPortal,
-  useClick,
-  useDismiss,
-  useFloating,
-  useFloatingNodeId,
-  useInteractions,
-  useListNavigation,
-  useTypeahead,
-} from "@floating-ui/react";
-import { Fragment, type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
+import { useFloatingRootContext, useInteractions, useTypeahead } from "@floating-ui/react";
+import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
 import { IconChevronUpDown } from "../icons/index.ts";
 import { stopGridKeys } from "./keys.ts";
-import { listPlacement } from "./placement.ts";
+import { SelectList } from "./select-list.tsx";
 
 export interface SelectOption<T> {
   /** Told apart by identity. */
@@ -56,8 +44,8 @@ export function typeaheadText({ text, label, value }: SelectOption<unknown>): st
 }
 
 /**
- * One of many, from a list; the trigger is named by its label and the chosen value. Typing on the closed list chooses at once; in the open list
- * it only moves.
+ * One of many, from a list; the trigger is named by its label and the chosen value. Typing on the closed list
+ * chooses at once; in the open list it only moves.
  */
 export function Select<T>({
   value,
@@ -73,80 +61,43 @@ export function Select<T>({
   isEmpty = false,
   returnFocus = true,
 }: SelectProps<T>) {
-  const [isOpen, setOpen] = useState(false);
-  const [activeIndex, setActiveIndex] = useState<number | null>(null);
-  const rows = useRef<(HTMLElement | null)[]>([]);
-  const isTyping = useRef(false);
+  /** The trigger while the list hangs on it. */
+  const [anchor, setAnchor] = useState<Element | null>(null);
+  const isOpen = anchor !== null;
   const triggerId = useId();
   const valueId = useId();
 
   const flat = groups?.flatMap((group) => group.options) ?? options;
-  const chosen = flat.find((option) => option.value === value);
-  const chosenIndex = chosen ? flat.indexOf(chosen) : null;
+  const chosenIndex = flat.findIndex((option) => option.value === value);
+  const chosen = flat[chosenIndex];
+  const texts = flat.map((option) => (option.disabled ? null : typeaheadText(option)));
 
   function choose(index: number) {
     const option = flat[index];
     if (!option || option.disabled) return;
     onChange(option.value);
-    setOpen(false);
+    setAnchor(null);
   }
 
-  const nodeId = useFloatingNodeId();
-  const { refs, floatingStyles, context } = useFloating({
-    nodeId,
+  const context = useFloatingRootContext({
     open: isOpen,
-    onOpenChange: setOpen,
-    placement: "bottom-start",
-    middleware: listPlacement({ distance: 4, minHeight: 160, spare: 8, coverReference: true }),
-    whileElementsMounted: autoUpdate,
+    elements: { reference: anchor, floating: null },
   });
-  const { getReferenceProps, getFloatingProps, getItemProps } = useInteractions([
-    useClick(context, { enabled: !disabled }),
-    useDismiss(context),
-    useListNavigation(context, {
-      enabled: !disabled,
-      listRef: rows,
-      activeIndex,
-      selectedIndex: chosenIndex,
-      onNavigate: setActiveIndex,
-      loop: true,
-      focusItemOnOpen: chosenIndex !== null,
-    }),
+  const { getReferenceProps } = useInteractions([
     useTypeahead(context, {
-      enabled: !disabled,
-      listRef: { current: flat.map((option) => (option.disabled ? null : typeaheadText(option))) },
-      activeIndex,
+      enabled: !isOpen,
+      listRef: { current: texts },
+      activeIndex: null,
       selectedIndex: chosenIndex,
-      onMatch: isOpen ? setActiveIndex : choose,
-      onTypingChange: (typing) => {
-        isTyping.current = typing;
-      },
+      onMatch: choose,
     }),
   ]);
 
-  function renderOption(option: SelectOption<T>) {
-    const index = flat.indexOf(option);
-    const chooseByKey = (event: KeyboardEvent) => {
-      if (event.key !== "Enter" && (event.key !== " " || isTyping.current)) return;
-      event.preventDefault();
-      choose(index);
-    };
-    return (
-      <div
-        key={index}
-        ref={(row) => {
-          rows.current[index] = row;
-        }}
-        role="option"
-        aria-selected={option === chosen}
-        aria-disabled={option.disabled || undefined}
-        tabIndex={index === activeIndex ? 0 : -1}
-        {...getItemProps({ onClick: () => choose(index), onKeyDown: chooseByKey })}
-      >
-        {option.icon}
-        <span>{option.label}</span>
-      </div>
-    );
+  function handleKeyDown(event: KeyboardEvent) {
+    stopGridKeys(event);
+    if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
+    event.preventDefault();
+    setAnchor(event.currentTarget);
   }
 
   const classNames = [
@@ -156,10 +107,9 @@ export function Select<T>({
     className,
   ];
   return (
-    <FloatingNode id={nodeId}>
+    <>
       <button
         type="button"
-        ref={refs.setReference}
         className={classNames.filter(Boolean).join(" ")}
         id={triggerId}
         aria-label={ariaLabel}
@@ -167,7 +117,10 @@ export function Select<T>({
         aria-haspopup="listbox"
         aria-expanded={isOpen}
         disabled={disabled}
-        {...getReferenceProps({ onKeyDown: stopGridKeys })}
+        {...getReferenceProps({
+          onClick: (event) => setAnchor(isOpen ? null : event.currentTarget),
+          onKeyDown: handleKeyDown,
+        })}
       >
         {triggerIcon ?? chosen?.icon}
         <span id={valueId} className="select-value">
@@ -177,29 +130,19 @@ export function Select<T>({
           {variant === "field" ? <IconChevronUpDown /> : "▾"}
         </span>
       </button>
-      {isOpen && (
-        <FloatingPortal>
-          <FloatingFocusManager context={context} modal={false} returnFocus={returnFocus}>
-            <div
-              ref={refs.setFloating}
-              role="listbox"
-              className="select-menu"
-              aria-label={ariaLabel}
-              style={floatingStyles}
-              {...getFloatingProps({ onKeyDown: stopGridKeys })}
-            >
-              {groups
-                ? groups.map((group, i) => (
-                    <Fragment key={i}>
-                      <div role="presentation">{group.label}</div>
-                      {group.options.map(renderOption)}
-                    </Fragment>
-                  ))
-                : options.map(renderOption)}
-            </div>
-          </FloatingFocusManager>
-        </FloatingPortal>
+      {anchor && (
+        <SelectList
+          trigger={anchor}
+          options={flat}
+          groups={groups}
+          texts={texts}
+          chosenIndex={chosen ? chosenIndex : null}
+          onChoose={choose}
+          onClose={() => setAnchor(null)}
+          ariaLabel={ariaLabel}
+          returnFocus={returnFocus}
+        />
       )}
-    </FloatingNode>
+    </>
   );
 }
