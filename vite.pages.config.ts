@@ -13,6 +13,8 @@ export default defineConfig({
     emptyOutDir: true,
     target: "chrome120",
     modulePreload: { polyfill: false },
+    // In kB. The pages come from the disk, not over a network.
+    chunkSizeWarningLimit: 2000,
     rolldownOptions: { input: [here("renderer/index.html"), here("renderer/print.html")] },
   },
 });

@@ -109,7 +109,7 @@ export const startProgram = async ({
     ...env,
   };
   const start = (given: readonly string[], cwd: string) =>
-    spawn(process.execPath, ["--enable-source-maps", main, ...given], { env: environment, cwd });
+    spawn(process.execPath, [main, ...given], { env: environment, cwd });
 
   const dataDirectory = join(ownHome, "config", "Quavrelle");
   const portFile = join(dataDirectory, "browser", "DevToolsActivePort");

@@ -24,7 +24,7 @@ const isWindows = process.platform === "win32";
 
 const unixLauncher = `#!/bin/sh
 here=$(dirname "$(readlink -f "$0")")
-exec "$here/node" --enable-source-maps "$here/app/main/main.js" "$@"
+exec "$here/node" "$here/app/main/main.js" "$@"
 `;
 const windowsLauncher = `@start "" /b "%~dp0node.exe" "%~dp0app\\main\\main.js" %*\r\n`;
 

@@ -9,12 +9,8 @@ if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND
 if (!(await build())) giveUp("The program could not be built: see the message above.");
 
 process.exit(
-  await run(
-    process.execPath,
-    ["--enable-source-maps", `${root}dist/main/main.js`, ...process.argv.slice(2)],
-    {
-      cwd: process.env.INIT_CWD ?? process.cwd(),
-      env: { ...process.env, QUAVRELLE_BROWSER: browser },
-    },
-  ),
+  await run(process.execPath, [`${root}dist/main/main.js`, ...process.argv.slice(2)], {
+    cwd: process.env.INIT_CWD ?? process.cwd(),
+    env: { ...process.env, QUAVRELLE_BROWSER: browser },
+  }),
 );

@@ -1,20 +1,30 @@
 import type { FrameNotices, FrameQuestions } from "../frame/contract.ts";
 import type { PageEnd } from "./page-end.ts";
 
-/** What a window says to its frame, and the frame's answers. */
+/** What a window says to its frame, and the frame's answers. What is said before the frame listens waits for it. */
 export class FrameLink {
   #page: PageEnd | null = null;
+  #isListening = false;
+  #hasEnded = false;
+  #waiting: [name: string, value: unknown][] = [];
   readonly #questions = new Map<number, (answer: unknown) => void>();
   #nextQuestion = 1;
 
   /** The frame has been loaded. What an earlier one was asked has no answer any more. */
   connect(page: PageEnd): void {
-    this.end();
+    if (this.#page) this.#forget();
     this.#page = page;
+    this.#isListening = false;
+  }
+
+  /** The frame has subscribed. */
+  listens(): void {
+    this.#isListening = true;
+    for (const [name, value] of this.#waiting.splice(0)) this.#page?.push(name, value);
   }
 
   tell<N extends keyof FrameNotices>(name: N, value: FrameNotices[N]): void {
-    this.#page?.push(name, value);
+    this.#send(name, value);
   }
 
   /** Gives null when the frame goes away before it has answered. */
@@ -23,10 +33,10 @@ export class FrameLink {
     question: FrameQuestions[Q]["question"],
   ): Promise<FrameQuestions[Q]["answer"] | null> {
     return new Promise((resolve) => {
-      if (!this.#page) return resolve(null);
+      if (this.#hasEnded) return resolve(null);
       const id = this.#nextQuestion++;
       this.#questions.set(id, resolve as (answer: unknown) => void);
-      this.#page.push("ask", { id, name, question });
+      this.#send("ask", { id, name, question });
     });
   }
 
@@ -35,8 +45,19 @@ export class FrameLink {
     this.#questions.delete(id);
   }
 
+  /** The window has gone. */
   end(): void {
-    this.#page = null;
+    this.#hasEnded = true;
+    this.#forget();
+  }
+
+  #send(name: string, value: unknown): void {
+    if (this.#isListening) this.#page?.push(name, value);
+    else this.#waiting.push([name, value]);
+  }
+
+  #forget(): void {
+    this.#waiting = [];
     for (const resolve of this.#questions.values()) resolve(null);
     this.#questions.clear();
   }

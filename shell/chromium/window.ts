@@ -49,12 +49,6 @@ export class ChromiumWindow implements ShellWindow {
   #focused = true;
   #destroyed = false;
   #lastCrash = 0;
-  #reportStart!: () => void;
-  /** Resolves when the frame stands, or the window has gone before. */
-  readonly started = new Promise<void>((resolve) => {
-    this.#reportStart = resolve;
-  });
-
   constructor(
     id: number,
     targetId: string,
@@ -196,7 +190,6 @@ export class ChromiumWindow implements ShellWindow {
     this.#placement.end();
     this.#pages?.end();
     this.frame.end();
-    this.#reportStart();
     this.#events.emit("closed");
   }
 
@@ -225,7 +218,7 @@ export class ChromiumWindow implements ShellWindow {
     notice: (channel, payload) => {
       switch (channel) {
         case "ready":
-          this.#reportStart();
+          this.frame.listens();
           break;
         case "answer":
           this.frame.receiveAnswer(payload as { id: number; answer: unknown });

@@ -61,7 +61,7 @@ export const createWindows = (
       const running = await browser();
       const id = nextId++;
       const path = `/__shell/window/${id}`;
-      const window = await new Promise<ChromiumWindow>((resolve, reject) => {
+      return new Promise<ChromiumWindow>((resolve, reject) => {
         awaited.set(path, async (targetId) => {
           const opened = new ChromiumWindow(id, targetId, options, isBare, {
             ...surroundings,
@@ -72,8 +72,6 @@ export const createWindows = (
         });
         running.openWindow(ORIGIN + path);
       });
-      await window.started;
-      return window;
     },
   };
 };

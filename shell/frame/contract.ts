@@ -33,7 +33,7 @@ export interface FrameState {
   backgroundColor: WindowOptions["backgroundColor"] | null;
   /** A data address; null for the frame's own. */
   icon: string | null;
-  /** The document to show, when the frame is loaded a second time. */
+  /** The document to show, as far as it is known already. */
   url: string | null;
 }
 

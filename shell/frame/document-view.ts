@@ -25,24 +25,30 @@ export const createDocumentView = () => {
     localStorage.setItem(THEME_KEY, theme);
   };
 
+  const show = (url: string) =>
+    new Promise<true>((resolve) => {
+      view.addEventListener(
+        "load",
+        () => {
+          const root = view.contentDocument!.documentElement;
+          new MutationObserver(followTheme).observe(root, { attributeFilter: ["data-theme"] });
+          followTheme();
+          if (document.activeElement === document.body) view.focus();
+          resolve(true);
+        },
+        { once: true },
+      );
+      view.src = url;
+      view.focus();
+    });
+  let shown: { url: string; loaded: Promise<true> } | null = null;
   return {
     element: view,
-    load: (url: string) =>
-      new Promise<true>((resolve) => {
-        view.addEventListener(
-          "load",
-          () => {
-            const root = view.contentDocument!.documentElement;
-            new MutationObserver(followTheme).observe(root, { attributeFilter: ["data-theme"] });
-            followTheme();
-            if (document.activeElement === document.body) view.focus();
-            resolve(true);
-          },
-          { once: true },
-        );
-        view.src = url;
-        view.focus();
-      }),
+    /** Resolves when the document stands there; one that already does is left alone. */
+    load: (url: string): Promise<true> => {
+      if (shown?.url !== url) shown = { url, loaded: show(url) };
+      return shown.loaded;
+    },
     /** On the display. The browser tells only the window's outer size, whose border is even at the sides. */
     area: () => {
       const { left, top, width, height } = view.getBoundingClientRect();
