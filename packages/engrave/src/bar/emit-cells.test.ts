@@ -44,6 +44,14 @@ test("articulations stand beyond the heads, away from the stem", () => {
   expect(drawnGlyphs(song("piano: h@D5+isStaccato"), "articStaccatoAbove")).toHaveLength(1);
 });
 
+test.each([
+  ["piano: h@D5+isStaccato", "articStaccatoAbove", [-1]],
+  ["piano: h@C5+accent=tenuto", "articTenutoAbove", [1]],
+  ["piano: h@A4+isStaccato", "articStaccatoBelow", [7]],
+] as const)("a small articulation stands in a space: %s", (notation, name, steps) =>
+  expect(stepsOf(notation, name)).toEqual(steps),
+);
+
 test("parentheses close after a displaced head", () => {
   const items = drawnGlyphs(song("piano: h@F4,G4+isGhost"), "noteheadHalf", "noteheadParenthesisRight");
   const rightOf = (glyph: string) =>

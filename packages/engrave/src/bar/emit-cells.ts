@@ -1,7 +1,7 @@
 import type { StemDirection } from "@quavrelle/model";
-import { glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
+import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { bendPrefixLayout } from "../bends/prefix-layout.ts";
-import { glyph, glyphHeight, line } from "../draw.ts";
+import { centeredGlyph, glyph, line } from "../draw.ts";
 import {
   hasDisplacedHead,
   headOffset,
@@ -16,7 +16,7 @@ import { restGlyph } from "../rhythm/rests.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
 import type { NoteHead, PrefixGlyph } from "../types/staff-beat.ts";
-import { headMarks } from "./head-marks.ts";
+import { headMarks, stackMarks } from "./head-marks.ts";
 
 /** Between the heads and the parentheses of a ghost note, in staff spaces. */
 const PARENTHESIS_GAP = 0.2;
@@ -81,20 +81,14 @@ function emitHeadMarks(
   const marks = headMarks(cell, stemDirection);
   const steps = heads.map((head) => head.steps);
   const center = headStart + (headWidthOf(heads) / 2) * scale;
-  const gap = metrics.onNoteGap * scale;
   const primitives: Primitive[] = [];
-
-  let edge = stepsY(staff, Math.min(...steps)) - scale / 2;
-  for (const name of marks.above) {
-    const { advance, bbox } = glyphMetrics(name);
-    primitives.push(glyph(name, center - (advance / 2) * scale, edge - gap - bbox.y1 * scale, scale));
-    edge -= gap + glyphHeight(name) * scale;
-  }
-  edge = stepsY(staff, Math.max(...steps)) + scale / 2;
-  for (const name of marks.below) {
-    const { advance, bbox } = glyphMetrics(name);
-    primitives.push(glyph(name, center - (advance / 2) * scale, edge + gap - bbox.y0 * scale, scale));
-    edge += gap + glyphHeight(name) * scale;
+  for (const side of ["above", "below"] as const) {
+    const outermost = side === "above" ? Math.min(...steps) : Math.max(...steps);
+    const size = scale / staff.lineGap;
+    const { middles } = stackMarks(marks[side], outermost, side, staff.lineCount, size, metrics);
+    marks[side].forEach((name, index) => {
+      primitives.push(centeredGlyph(name, center, stepsY(staff, 2 * middles[index]!), scale));
+    });
   }
   for (const mark of marks.inside) {
     const head = heads.find((candidate) => candidate.steps === mark.steps) ?? heads[0]!;

@@ -64,6 +64,7 @@ const link: BarLink = {
   string: 1,
   from: anchor,
   to: undefined,
+  side: undefined,
 };
 
 test("an arc reaches above its notes, and its label above the arc", () => {

@@ -1,14 +1,13 @@
 import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import { tentDirection, whammyHelperStrings } from "../bends/helper-heads.ts";
 import { bendInkTop, HEAD_FRAME, solveBendPath } from "../bends/paths.ts";
-import { glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
 import type { BendEntry } from "../types/bends.ts";
 import type { BarLink } from "../types/connections.ts";
 import type { BeamGroup, StemPlan } from "../types/rhythm.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 import type { Reach } from "./extent.ts";
-import { headMarks } from "./head-marks.ts";
+import { headMarks, stackMarks } from "./head-marks.ts";
 
 /** The highest and lowest ink so far, in staff spaces below the top line. */
 interface Ink {
@@ -53,14 +52,14 @@ function includeBends(
   }
 }
 
-/** Ties, hammer-ons and slides arch over their notes, on the side away from the stem; some are labelled there. */
+/** Ties, hammer-ons and slides arch over their notes or below them; some are labelled there. */
 function includeArcs(
   ink: Ink,
   links: readonly BarLink[],
   staffBeats: readonly StaffBeat[],
   metrics: EngraveMetrics,
 ): void {
-  for (const { kind, variant, voiceIndex, string, from, to } of links) {
+  for (const { kind, variant, voiceIndex, string, from, to, side } of links) {
     if (variant === "shift") continue;
     const end = from ?? to!;
     const beat = staffBeats.find(
@@ -76,7 +75,8 @@ function includeArcs(
     const arc = 0.5 + 0.75 * (metrics.tieHeight + metrics.tieThickness);
     const reach = arc + (kind === "tie" ? 0 : metrics.onNoteGap + metrics.effectTextSize);
     const y = head.steps / 2;
-    if (beat.direction === "up") include(ink, y, y + reach);
+    const isBelow = side ? side === "down" : beat.direction === "up";
+    if (isBelow) include(ink, y, y + reach);
     else include(ink, y - reach, y);
   }
 }
@@ -107,17 +107,21 @@ function includeHeadMarks(
   beat: StaffBeat,
   high: number,
   low: number,
+  lineCount: number,
   metrics: EngraveMetrics,
 ): void {
   const marks = headMarks(beat, beat.direction);
-  const heightOf = (glyphs: readonly GlyphName[]) =>
-    glyphs.reduce((height, name) => height + metrics.onNoteGap + glyphHeight(name), 0.5);
+  const scale = beat.isGrace ? metrics.graceScale : 1;
   for (const { glyph, steps } of marks.inside) includeGlyph(ink, glyph, steps);
-  if (marks.above.length > 0) include(ink, high - heightOf(marks.above), high);
-  if (marks.below.length > 0) include(ink, low, low + heightOf(marks.below));
+  if (marks.above.length > 0) {
+    include(ink, stackMarks(marks.above, 2 * high, "above", lineCount, scale, metrics).end, high);
+  }
+  if (marks.below.length > 0) {
+    include(ink, low, stackMarks(marks.below, 2 * low, "below", lineCount, scale, metrics).end);
+  }
 }
 
-function includeBeat(ink: Ink, beat: StaffBeat, metrics: EngraveMetrics): void {
+function includeBeat(ink: Ink, beat: StaffBeat, lineCount: number, metrics: EngraveMetrics): void {
   if (beat.heads.length === 0) return;
   let high = Number.POSITIVE_INFINITY;
   let low = Number.NEGATIVE_INFINITY;
@@ -128,7 +132,7 @@ function includeBeat(ink: Ink, beat: StaffBeat, metrics: EngraveMetrics): void {
   }
   for (const { glyph, steps } of beat.accidentals) includeGlyph(ink, glyph, steps);
   if (beat.articulations.length > 0 || beat.techniques.length > 0) {
-    includeHeadMarks(ink, beat, high, low, metrics);
+    includeHeadMarks(ink, beat, high, low, lineCount, metrics);
   }
   if (beat.whammyHeads.length > 0 || beat.bendHeads.length > 0) includeWhammyHelpers(ink, beat, metrics);
   if (beat.isGrace) {
@@ -151,7 +155,7 @@ export function measureStaffReach(
   const ink = noInk();
   includeBends(ink, bends, staffBeats, metrics);
   includeArcs(ink, links, staffBeats, metrics);
-  for (const beat of staffBeats) includeBeat(ink, beat, metrics);
+  for (const beat of staffBeats) includeBeat(ink, beat, lineCount, metrics);
   for (const index of beams.keys()) {
     const end = stemPlan.extents[index]!;
     include(ink, end, end);

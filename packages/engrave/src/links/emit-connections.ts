@@ -61,9 +61,11 @@ function emitSlide(placed: PlacedLink, metrics: EngraveMetrics, px: number): Lin
   return line(start.x, start.y + rise, slideEnd, end.y - rise, metrics.spannerLineThickness * px);
 }
 
-/** On noteheads an arc keeps away from the stem, on tablature from the outer lines. */
-const bulgesDown = ({ reference, link }: PlacedLink, staff: AlignedStaff): boolean =>
-  drawsNoteheads(staff.kind) ? reference.stemDirection === "up" : link.string <= staff.lineCount / 2;
+/** On noteheads an arc keeps away from other voices, or from its stem; on tablature from the outer lines. */
+function bulgesDown({ reference, link }: PlacedLink, staff: AlignedStaff): boolean {
+  if (!drawsNoteheads(staff.kind)) return link.string <= staff.lineCount / 2;
+  return link.side ? link.side === "down" : reference.stemDirection === "up";
+}
 
 function emitArc(
   { reference, start, end }: PlacedLink,

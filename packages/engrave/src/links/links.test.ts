@@ -65,6 +65,16 @@ test("three strings hammered together have three arcs and one label, on the side
   expect(labels[0]!.y).toBeGreaterThan(Math.max(...curves.map((curve) => curve.segments[1]!.control1.y)));
 });
 
+test.each([
+  ["piano: h@C5~ ~h", "down", ["up"]],
+  ["piano: h@C4~ ~h", "up", ["down"]],
+  ["piano: h@C5~ ~h / h@C4~ ~h", "away from each other", ["up", "down"]],
+  ["piano: h@C4~ ~h / rw", "up, beside a voice that rests", ["down"]],
+])("ties of %s, with stems that point %s", (text, _, expected) => {
+  const curves = drawn(song(text)).filter((item): item is CurvePrimitive => item.kind === "curve");
+  expect(curves.map((curve) => (bulgesDown(curve) ? "down" : "up"))).toEqual(expected);
+});
+
 test("drums are tied drum by drum", () => {
   const curves = drawn(song("drums: h@1,2~ ~h | w@1")).filter((item) => item.kind === "curve");
   expect(curves).toHaveLength(2);

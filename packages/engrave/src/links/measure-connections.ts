@@ -4,6 +4,7 @@ import {
   isStringNote,
   type NoteModel,
   type SlideOut,
+  type StemDirection,
   type VoiceModel,
 } from "@quavrelle/model";
 import { graceStepsOf } from "../grace.ts";
@@ -57,10 +58,11 @@ interface Place {
   readonly string: number;
   readonly own: LinkAnchor;
   readonly next: LinkAnchor | undefined;
+  readonly side: StemDirection | undefined;
 }
 
-function linkToNext(note: NoteModel, { voiceIndex, string, own, next }: Place, links: BarLink[]): void {
-  const link = { voiceIndex, string, from: own, to: next };
+function linkToNext(note: NoteModel, { voiceIndex, string, own, next, side }: Place, links: BarLink[]): void {
+  const link = { voiceIndex, string, from: own, to: next, side };
   if (note.hammerPullToNext) links.push({ kind: "hammerPull", variant: "", ...link });
   const out = note.slide?.out;
   if (leadsToNext(out)) links.push({ kind: "slide", variant: out, ...link });
@@ -76,7 +78,7 @@ function markSlides({ slide }: NoteModel, { voiceIndex, string, own }: Place, ma
 function linkGraceNotes(
   { grace }: BeatModel,
   beat: number,
-  voiceIndex: number,
+  { voiceIndex, side }: Pick<Place, "voiceIndex" | "side">,
   strings: AnchorsByString,
   links: BarLink[],
 ): void {
@@ -92,18 +94,29 @@ function linkGraceNotes(
       const next = nextGrace
         ? { beat, fret: nextGrace.fret ?? 0, graceIndex: nextStep }
         : strings.get(string)?.find((anchor) => anchor.beat >= beat);
-      linkToNext(note, { voiceIndex, string, own: { beat, fret, graceIndex }, next }, links);
+      linkToNext(note, { voiceIndex, string, own: { beat, fret, graceIndex }, next, side }, links);
     }
   }
 }
 
+/** Arcs of the odd voices go above their notes and those of the even ones below, when several voices play. */
+function arcSide({ voices }: BarModel, voiceIndex: number): StemDirection | undefined {
+  const isShared = voices.some(
+    ({ beats }, other) => other !== voiceIndex && beats.some((beat) => !beat.isRest),
+  );
+  if (!isShared) return undefined;
+  return voiceIndex % 2 === 0 ? "up" : "down";
+}
+
 function connectVoice(
-  voice: VoiceModel,
+  bar: BarModel,
   voiceIndex: number,
   drawsTies: boolean,
   found: MutableConnections,
 ): void {
+  const voice = bar.voices[voiceIndex]!;
   const strings = anchorsByString(voice);
+  const side = arcSide(bar, voiceIndex);
   for (const [string, anchors] of strings) {
     const key = anchorKey(voiceIndex, string);
     found.firstNotes.set(key, anchors[0]!);
@@ -111,7 +124,7 @@ function connectVoice(
   }
   for (const [beatIndex, beat] of voice.beats.entries()) {
     if (beat.isRest) continue;
-    if (beat.grace) linkGraceNotes(beat, beatIndex, voiceIndex, strings, found.links);
+    if (beat.grace) linkGraceNotes(beat, beatIndex, { voiceIndex, side }, strings, found.links);
     for (const note of beat.notes) {
       if (!(note.tiedToPrevious || note.hammerPullToNext || note.slide)) continue;
       const string = noteLineOf(note);
@@ -120,9 +133,9 @@ function connectVoice(
       const own = anchors[index]!;
       if (note.tiedToPrevious && drawsTies) {
         const from = anchors[index - 1];
-        found.links.push({ kind: "tie", variant: "", voiceIndex, string, from, to: own });
+        found.links.push({ kind: "tie", variant: "", voiceIndex, string, from, to: own, side });
       }
-      const place = { voiceIndex, string, own, next: anchors[index + 1] };
+      const place = { voiceIndex, string, own, next: anchors[index + 1], side };
       linkToNext(note, place, found.links);
       markSlides(note, place, found.marks);
     }
@@ -135,8 +148,8 @@ function connectVoice(
  */
 export function measureBarConnections(bar: BarModel, staffKind: StaffKind): BarConnections {
   const found: MutableConnections = { links: [], marks: [], firstNotes: new Map(), lastNotes: new Map() };
-  for (const [voiceIndex, voice] of bar.voices.entries()) {
-    connectVoice(voice, voiceIndex, drawsNoteheads(staffKind), found);
+  for (const voiceIndex of bar.voices.keys()) {
+    connectVoice(bar, voiceIndex, drawsNoteheads(staffKind), found);
   }
   return found.firstNotes.size > 0 ? found : NO_CONNECTIONS;
 }

@@ -38,8 +38,7 @@ export function resolveSystemLinks(
       const from = inside(source);
       const to = inside(target);
       if (!from && !to) continue;
-      const { kind, variant, voiceIndex, string } = link;
-      links.push({ kind, variant, voiceIndex, string, from, to, ascending: target.fret >= source.fret });
+      links.push({ ...link, from, to, ascending: target.fret >= source.fret });
     }
   }
   return links;
@@ -61,7 +60,7 @@ export function resolveSystemMarks(
 const endKey = (end: LinkAnchor | undefined) => (end ? `${end.beat}.${end.fret}` : "");
 
 const linkKey = (link: BarLink) =>
-  `${link.kind}:${link.variant}:${link.voiceIndex}:${link.string}:${endKey(link.from)}:${endKey(link.to)}`;
+  `${link.kind}:${link.variant}:${link.voiceIndex}:${link.string}:${link.side ?? ""}:${endKey(link.from)}:${endKey(link.to)}`;
 
 const anchorKeys = (notes: ReadonlyMap<string, LinkAnchor> | undefined) =>
   [...(notes ?? [])]

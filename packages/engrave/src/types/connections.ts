@@ -1,3 +1,5 @@
+import type { StemDirection } from "@quavrelle/model";
+
 /** A note that links can start or end at. */
 export interface LinkAnchor {
   readonly beat: number;
@@ -23,6 +25,8 @@ export interface BarLink {
   readonly from: LinkAnchor | undefined;
   /** Undefined when it lies in the bar after. */
   readonly to: LinkAnchor | undefined;
+  /** Where its arc goes among several voices; undefined where it keeps away from the stem. */
+  readonly side: StemDirection | undefined;
 }
 
 export type SlideMarkKind = "slideIn" | "slideOut";
@@ -58,6 +62,7 @@ export interface SystemLink {
   readonly to: LinkEnd | undefined;
   /** The target fret is at least the source fret. */
   readonly ascending: boolean;
+  readonly side: StemDirection | undefined;
 }
 
 export interface SystemMark extends BarSlideMark {
