@@ -59,7 +59,7 @@ export function emitSystem(
     });
   const beneath = [
     emitBrackets(system.brackets, metrics, pxPerSpace),
-    emitTrackNames(system.trackNames, metrics, pxPerSpace),
+    emitTrackNames(system.trackNames),
     staffLines(true),
     staffLines(false),
     emitBarLines(system, frame, extendBarLines),

@@ -219,24 +219,42 @@ function placeBrackets(input: LayoutInput, staves: readonly AlignedStaff[], left
   });
 }
 
+/** The height that a vertical name may take: half-way to the next staves, and inside the system. */
+function trackNameRoom(
+  staves: readonly AlignedStaff[],
+  { firstStaff, lastStaff }: TrackNameSlot,
+  center: number,
+  systemHeight: number,
+): number {
+  const above = staves[firstStaff - 1];
+  const below = staves[lastStaff + 1];
+  const top = above ? (staffBottomOf(above) + staves[firstStaff]!.top) / 2 : 0;
+  const bottom = below ? (staffBottomOf(staves[lastStaff]!) + below.top) / 2 : systemHeight;
+  return 2 * Math.min(center - top, bottom - center);
+}
+
 function placeTrackNames(
   input: LayoutInput,
   staves: readonly AlignedStaff[],
   slots: readonly TrackNameSlot[],
   nameWidth: number,
+  systemHeight: number,
 ): PlacedTrackName[] {
   const { metrics, pxPerSpace } = input;
-  const right = (metrics.pageMargin + nameWidth - metrics.trackNameGap) * pxPerSpace;
+  const gap = metrics.trackNameGap * pxPerSpace;
+  const right = (metrics.pageMargin + nameWidth) * pxPerSpace - gap;
   const size = metrics.trackNameSize * pxPerSpace;
-  return slots.flatMap(({ firstStaff, lastStaff, text, orientation }): PlacedTrackName[] => {
+  return slots.flatMap((slot): PlacedTrackName[] => {
+    const { firstStaff, lastStaff, text, orientation } = slot;
     const first = staves[firstStaff];
     const last = staves[lastStaff];
     if (!first || !last) return [];
     const center = (first.top + staffBottomOf(last)) / 2;
     const width = textWidth(text, size, metrics.textAdvanceRatios);
-    return orientation === "vertical"
-      ? [{ x: right - size / 2, y: center + width / 2, text, orientation }]
-      : [{ x: right - width, y: center, text, orientation }];
+    if (orientation === "horizontal") return [{ x: right - width, y: center, size, text, orientation }];
+    const room = trackNameRoom(staves, slot, center, systemHeight) - gap;
+    const scale = Math.min(1, room / width);
+    return [{ x: right - size / 2, y: center + (width * scale) / 2, size: size * scale, text, orientation }];
   });
 }
 
@@ -285,7 +303,7 @@ export function alignSystem(
       bars: alignedBars,
       unhonoredDisplayScaleBars,
       brackets: placeBrackets(input, staves, left * pxPerSpace),
-      trackNames: placeTrackNames(input, staves, names, nameWidth),
+      trackNames: placeTrackNames(input, staves, names, nameWidth, heightSp * pxPerSpace),
       spanners: input.measurements.map((staff) => resolveSystemSpans(staff, firstBar, lastBar)),
       connections: input.measurements.map((staff) => resolveSystemLinks(staff, firstBar, lastBar)),
       connectionMarks: input.measurements.map((staff) => resolveSystemMarks(staff, firstBar, lastBar)),

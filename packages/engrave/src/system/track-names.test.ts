@@ -62,3 +62,14 @@ test.each(["vertical", "horizontal"] as const)(
     expect(right).toBeLessThan(Math.min(...lines.map(({ x }) => x)));
   },
 );
+
+test("long vertical names of neighbouring staves get smaller rather than overlap", () => {
+  const names = ["Honky-tonk piano in the corner", "Acoustic grand piano"];
+  const model = named("piano: w\npiano: w", [names[0]!, ""], [names[1]!, ""]);
+  const [upper, lower] = names.map((name) =>
+    drawn({ ...model, firstSystemTrackNameMode: "fullName" }).find(
+      (item): item is TextPrimitive => item.kind === "text" && item.text === name,
+    ),
+  );
+  expect(lower!.y - lower!.text.length * 0.62 * lower!.size).toBeGreaterThan(upper!.y);
+});

@@ -55,14 +55,8 @@ export function resolveTrackNames(
   };
 }
 
-export function emitTrackNames(
-  names: readonly PlacedTrackName[],
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): readonly Primitive[] {
-  const size = metrics.trackNameSize * pxPerSpace;
-  return names.map(({ text: name, x, y, orientation }) => {
+export const emitTrackNames = (names: readonly PlacedTrackName[]): readonly Primitive[] =>
+  names.map(({ text: name, x, y, size, orientation }) => {
     const label = text(name, x, y, size, undefined, "scoreInfo");
     return orientation === "vertical" ? { ...label, orientation } : label;
   });
-}

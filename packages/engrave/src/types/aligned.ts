@@ -126,6 +126,8 @@ export interface PlacedBracket {
 export interface PlacedTrackName {
   readonly x: number;
   readonly y: number;
+  /** Of the text; a long vertical name is smaller. */
+  readonly size: number;
   readonly text: string;
   readonly orientation: TrackNameOrientation;
 }
