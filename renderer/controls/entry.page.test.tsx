@@ -41,6 +41,13 @@ describe("number field", () => {
     expect(onCommit).not.toHaveBeenCalled();
   });
 
+  test("an arrow steps from the value where the text is no number", async () => {
+    show(number({ parse: Number }));
+    await fret.fill("abc");
+    await userEvent.keyboard("{ArrowUp}");
+    await expect.element(fret).toHaveValue("6");
+  });
+
   test("a change from outside wins over a half-typed draft", async () => {
     const field = (value: number) => (
       <NumberField ariaLabel="Fret" min={0} max={24} value={value} onCommit={onCommit} />

@@ -32,7 +32,7 @@ export function NoteValueControl({ value, onChange, disabled = false }: NoteValu
   const name = t(current.labelKey);
   return (
     <span className="dropdown-anchor">
-      <Tooltip label={t("music.noteValue")} disabled={isOpen}>
+      <Tooltip label={t("music.noteValue")} placement="bottom" disabled={isOpen}>
         <button
           type="button"
           className="note-value-pill"

@@ -62,17 +62,22 @@ export function NumberField({
     if (clamped !== value) onCommit(clamped);
   }
 
+  function typedNumber(): number | null {
+    const typed = parse(draft) ?? Number.NaN;
+    return Number.isNaN(typed) ? null : typed;
+  }
+
   function commitDraft() {
     if (draft === display(value)) return;
-    const typed = parse(draft);
-    if (typed == null || Number.isNaN(typed) || typed < min || typed > max) setDraft(display(value));
+    const typed = typedNumber();
+    if (typed === null || typed < min || typed > max) setDraft(display(value));
     else commit(typed);
   }
 
   function handleKeyDown(event: KeyboardEvent) {
     if (isComposing(event)) return;
     const nudge = (sign: number) =>
-      display(clamp((parse(draft) ?? value) + sign * stepFactor(event) * step, min, max));
+      display(clamp((typedNumber() ?? value) + sign * stepFactor(event) * step, min, max));
     const drafts: Record<string, () => string> = {
       Escape: () => display(value),
       ArrowUp: () => nudge(1),

@@ -29,7 +29,7 @@ export function SplitButton({
   const [isOpen, setOpen] = useState(false);
   return (
     <span className={`split-button dropdown-anchor${active ? " is-on" : ""}`}>
-      <Tooltip label={label} disabled={isOpen}>
+      <Tooltip label={label} placement="bottom" disabled={isOpen}>
         <button
           type="button"
           className={`icon-btn split-button-main${active ? " is-on" : ""}`}
