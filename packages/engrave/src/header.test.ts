@@ -1,7 +1,7 @@
 import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { measureScoreHeader } from "./header.ts";
+import { emitScoreHeader, measureScoreHeader } from "./header.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "./options.ts";
 
 const plain: SongModel = { ...song("w"), title: "", displayTuning: false };
@@ -82,4 +82,16 @@ test("each chord has one diagram, unless its first one hides it", () => {
   }));
   expect(headerOf({ tracks }).chords).toEqual([am]);
   expect(headerOf({ tracks, chordDiagramsOnTop: false }).height).toBe(0);
+});
+
+test("the strings of two diagrams don't read as those of one", () => {
+  const chords = ["C", "G"].map((name) => ({ name, strings: [0, 0, 0, 0, 0, 0] }));
+  const { tracks } = plain;
+  const layout = headerOf({ tracks: [{ ...tracks[0]!, chords }] });
+  const metrics = DEFAULT_ENGRAVE_METRICS;
+  const drawn = emitScoreHeader({ layout, left: 0, right: 100, top: 0, metrics, pxPerSpace: 1 });
+  const xs = drawn.flatMap((primitive) => (primitive.kind === "glyph" ? [primitive.x] : []));
+  const gaps = xs.slice(1).map((x, index) => x - xs[index]!);
+  expect(gaps).toHaveLength(11);
+  expect(gaps[5]).toBeGreaterThan(1.5 * gaps[0]!);
 });

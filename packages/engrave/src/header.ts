@@ -107,7 +107,8 @@ export function emitScoreHeader(request: HeaderRequest): readonly Primitive[] {
     const width = chordDiagramSize(chord, metrics).width * px;
     if (x > left && x + width > right) break;
     primitives.push(...emitChordDiagram({ chord, x, y, metrics, pxPerSpace: px }));
-    x += width;
+    // Without a gap the marks over two diagrams would read as those of one.
+    x += width + metrics.chordDiagramStringSpacing * px;
   }
   return primitives;
 }

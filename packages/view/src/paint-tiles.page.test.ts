@@ -118,6 +118,16 @@ test.each(RATIOS)("at pixel ratio %d all staff lines are equally strong, those o
   expect(column.filter((alpha) => alpha === 255)).toHaveLength(strength * heights.length);
 });
 
+test.each(RATIOS)("at pixel ratio %d all stems are equally strong", (ratio) => {
+  const xs = [10, 20.2, 30.5, 40.7, 50.9];
+  const stem = { kind: "line", role: "main", y: 0, y2: 600, thickness: 0.86 } as const;
+  const { target } = paint(oneSystem(xs.map((x) => ({ ...stem, x, x2: x }))), ratio, 0);
+  const { width } = target.canvas;
+  const row = alphasOf(target).slice(100 * width, 101 * width);
+  expect(new Set(row)).toEqual(new Set([0, 255]));
+  expect(row.filter((alpha) => alpha === 255)).toHaveLength(Math.round(0.86 * ratio) * xs.length);
+});
+
 test("only what is missing is drawn, and a tile of another size is missing", () => {
   const text = Array(40).fill("q q q q").join(" | ");
   const engraved = (width: number) => engrave(song(text), defaultEngraveOptions({ width })).document;

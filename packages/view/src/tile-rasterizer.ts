@@ -54,11 +54,11 @@ export function bitmapSize(tile: Tile, ratio: number): { width: number; height: 
 }
 
 /**
- * Staff lines and bar lines moved onto whole device pixels. Elsewhere some would be drawn sharp and others
- * spread over two rows, and the staff would look uneven. Everything else stays as it is.
+ * Upright and level lines moved onto whole device pixels. Elsewhere some would be drawn sharp and others spread
+ * over two rows, and staff lines and stems would look uneven. Everything else stays as it is.
  */
 function onWholePixels(primitive: Primitive, system: EngravedSystem, ratio: number): Primitive {
-  if (primitive.kind !== "line" || primitive.role === "main") return primitive;
+  if (primitive.kind !== "line") return primitive;
   const { x, y, x2, y2 } = primitive;
   const pixels = Math.max(1, Math.round(primitive.thickness * ratio));
   const thickness = pixels / ratio;
@@ -70,7 +70,7 @@ function onWholePixels(primitive: Primitive, system: EngravedSystem, ratio: numb
   const top = system.y - system.originY;
   const rows = devicePixels(system.height, ratio);
   let row = Math.round((y - top) * ratio - pixels / 2);
-  // A staff line on the system's very edge would lose the half that stands outside.
+  // A line on the system's very edge would lose the half that stands outside.
   if (row < 0 && row + pixels >= 0) row = 0;
   if (row <= rows && row + pixels > rows) row = rows - pixels;
   const snapped = top + row / ratio + thickness / 2;
