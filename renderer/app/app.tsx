@@ -7,7 +7,6 @@ import {
   answerStartScreenKeys,
   countUsage,
   fillStartScreen,
-  followCursor,
   followLoop,
   followPlayback,
   keepSettings,
@@ -22,7 +21,6 @@ connectGuitarPro(loadGuitarPro);
  * ends it. The main process hears that the window is ready when all of it stands.
  */
 const SERVICES: readonly (() => () => void)[] = [
-  followCursor,
   followPlayback,
   followLoop,
   publishWindowTitle,

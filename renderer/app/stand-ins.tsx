@@ -135,4 +135,6 @@ export function Inspector() {
   );
 }
 
-export const PedalboardPanel = () => <p className="hint">The pedalboard is not part of this version yet.</p>;
+export const PedalboardPanel = () => (
+  <p className="panel-note">The pedalboard is not part of this version yet.</p>
+);

@@ -40,6 +40,8 @@ const retitle =
 const edit = (title: string) => act(async () => void scoreStore.apply(retitle(title)));
 const choose = (id: Parameters<FakeHost["chooseInMenu"]>[0]) => act(async () => host.chooseInMenu(id));
 const titleNow = () => scoreStore.getState().model.title;
+const scoreIsShown = () =>
+  vi.waitFor(() => expect(windowStore.getState().scrollToAddress).not.toBeNull(), { timeout: 10_000 });
 const question = () => page.getByRole("dialog", { name: "Unsaved Changes" });
 
 test("what the main process sends arrives once, though effects run twice in development", async () => {
@@ -91,7 +93,7 @@ test("a crash of the drawing loses nothing and keeps nobody", async () => {
 describe("a choice in the score's menu is carried out", () => {
   const openMenu = async () => {
     await open("q q q q");
-    await vi.waitFor(() => expect(windowStore.getState().scrollToAddress).not.toBeNull());
+    await scoreIsShown();
     await act(() => page.getByRole("main").click({ button: "right", position: { x: 200, y: 100 } }));
   };
   const beatCount = () => scoreStore.getState().model.tracks[0]!.bars[0]!.voices[0]!.beats.length;
@@ -108,6 +110,32 @@ describe("a choice in the score's menu is carried out", () => {
     await act(() => userEvent.keyboard("delete b{Enter}"));
     expect(beatCount()).toBe(3);
   });
+});
+
+test("the score follows the cursor into the bars that its keys add", async () => {
+  await open("w");
+  await scoreIsShown();
+  await act(() => userEvent.keyboard("{ArrowRight>99/}"));
+  expect(scoreStore.getState().selection.focus.barIndex).toBe(99);
+  const cursor = document.querySelector(".edit-cursor")!.getBoundingClientRect();
+  const view = document.querySelector(".score-surface")!.getBoundingClientRect();
+  expect(cursor.top).toBeGreaterThanOrEqual(view.top);
+  expect(cursor.bottom).toBeLessThanOrEqual(view.bottom + 1);
+});
+
+test("beats are pasted where the cursor stood, however slow the clipboard is", async () => {
+  await open("q q q q | rw | rw | rw");
+  await act(() => userEvent.keyboard("{Shift>}{ArrowRight>3/}{/Shift}{Control>}c{/Control}"));
+  const clipboard = vi.spyOn(globalThis.quavrelle!.clipboard, "readText");
+  clipboard.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    return host.clipboard as string;
+  });
+  await act(() => userEvent.keyboard("{Control>}{ArrowRight}v{ArrowRight}v{ArrowRight}{/Control}"));
+  const beatCounts = () =>
+    scoreStore.getState().model.tracks[0]!.bars.map((bar) => bar.voices[0]!.beats.length);
+  await vi.waitFor(() => expect(beatCounts()).toEqual([4, 4, 4, 1]));
+  expect(scoreStore.getState().selection.focus).toMatchObject({ barIndex: 3, beatIndex: 0 });
 });
 
 describe("unsaved changes", () => {

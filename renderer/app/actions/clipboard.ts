@@ -24,13 +24,19 @@ export async function cut(): Promise<void> {
     scoreStore.apply((state) => (state.model === model ? clearBeats()({ model, selection }) : null));
 }
 
-/** Text that isn't copied beats does nothing. */
+/**
+ * Text that isn't copied beats does nothing. The beats land where the cursor stood when they were asked for;
+ * if it has moved on since, it stays where it is now.
+ */
 export async function paste(): Promise<void> {
-  const { documentInstance } = scoreStore.getState();
+  const { documentInstance, selection } = scoreStore.getState();
   try {
     const payload = parsePayload(await getIpcClient().clipboard.readText());
-    if (payload && scoreStore.getState().documentInstance === documentInstance)
-      scoreStore.apply(pasteBeats(payload));
+    if (!payload || scoreStore.getState().documentInstance !== documentInstance) return;
+    scoreStore.apply((state) => {
+      const pasted = pasteBeats(payload)({ model: state.model, selection });
+      return pasted && state.selection !== selection ? { ...pasted, selection: state.selection } : pasted;
+    });
   } catch (error) {
     console.error("[clipboard] paste failed:", error);
   }

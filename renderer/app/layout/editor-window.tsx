@@ -1,22 +1,33 @@
+import { lazy, Suspense, useDeferredValue } from "react";
 import { useStore } from "zustand";
 import { windowStore } from "../window-store.ts";
 import { Dialogs } from "./dialogs.tsx";
 import { ErrorBanner } from "./error-banner.tsx";
-import { ScoreMenu } from "./score-menu.tsx";
+import { Keyboard } from "./keyboard.tsx";
 import { StartScreen } from "./start-screen.tsx";
-import { Toolbar } from "./toolbar.tsx";
-import { Workspace } from "./workspace.tsx";
+
+/** Loaded with the first document: the start screen needs none of it. */
+const OpenDocument = lazy(async () => ({ default: (await import("./open-document.tsx")).OpenDocument }));
 
 /** The whole window: the start screen, or the open document with everything around it. */
 export function EditorWindow() {
   const isStartScreen = useStore(windowStore, (state) => state.isStartScreen);
+  // The start screen stays in sight until the editor is loaded.
+  const isStartScreenShown = useDeferredValue(isStartScreen);
   return (
     <div className="window">
-      {!isStartScreen && <Toolbar />}
-      <ErrorBanner />
-      {isStartScreen ? <StartScreen /> : <Workspace />}
+      {!isStartScreen && <Keyboard />}
+      <Suspense fallback={null}>
+        {isStartScreenShown ? (
+          <>
+            <ErrorBanner />
+            <StartScreen />
+          </>
+        ) : (
+          <OpenDocument />
+        )}
+      </Suspense>
       <Dialogs />
-      <ScoreMenu />
     </div>
   );
 }

@@ -6,6 +6,7 @@ import { uiSettingsStore } from "../../settings/index.ts";
 import { selectFromPointer } from "../cursor.ts";
 import { scoreViewTracks } from "../shown-tracks.ts";
 import { windowStore } from "../window-store.ts";
+import { useCursorInView } from "./use-cursor-in-view.ts";
 
 /** The score view, at work on the open song. */
 export function Score() {
@@ -19,6 +20,7 @@ export function Score() {
   const showSystemBreakMarks = useStore(uiSettingsStore, (state) => state.showSystemBreakMarks);
   const fretBuffer = useStore(windowStore, (state) => state.fretBuffer);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  useCursorInView(selection.focus);
   return (
     <main className={isPlaying ? "score is-playing" : "score"}>
       <TabsRenderer

@@ -1,10 +1,9 @@
 import { useStore } from "zustand";
-import { KeyboardController } from "../../editing/index.ts";
 import { InputPalette, StatusBar } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { runAppAction } from "../actions/index.ts";
 import { chooseBottomPanelTab } from "../bottom-panel-state.ts";
-import { isDialogOpen, openCalibration, openDialog } from "../dialogs.ts";
+import { openCalibration, openDialog } from "../dialogs.ts";
 import { captureStatus, Inspector, noteCapture } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
 import { Drawer } from "./drawer.tsx";
@@ -28,7 +27,6 @@ export function Workspace() {
   const kernelFault = useStore(windowStore, (state) => state.kernelFault);
   return (
     <>
-      <Keyboard />
       <InputPalette noteCapture={noteCapture} {...PALETTE_HANDLERS} />
       <div className="workspace">
         <Tracks />
@@ -43,16 +41,5 @@ export function Workspace() {
         captureStatus={captureStatus}
       />
     </>
-  );
-}
-
-function Keyboard() {
-  const isBlocked = useStore(windowStore, isDialogOpen);
-  return (
-    <KeyboardController
-      isDialogOpen={isBlocked}
-      onAppAction={runAppAction}
-      onFretBufferChange={(fretBuffer) => windowStore.setState({ fretBuffer })}
-    />
   );
 }

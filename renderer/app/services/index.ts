@@ -1,4 +1,3 @@
-export { followCursor } from "./cursor.ts";
 export { answerHost } from "./host.ts";
 export { followLoop, followPlayback } from "./playback.ts";
 export { keepSettings } from "./settings.ts";

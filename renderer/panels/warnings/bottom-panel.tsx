@@ -67,7 +67,7 @@ function Problems({ warnings, unsupported, onJumpToBar, onJumpToAddress }: Botto
   const song = useStore(scoreStore, (state) => state.model);
   const barFill = scanBarFill(song);
   if (warnings.length + barFill.length + unsupported.length === 0) {
-    return <p className="no-warnings">{t("panel.warnings.empty")}</p>;
+    return <p className="panel-note">{t("panel.warnings.empty")}</p>;
   }
   return (
     <div className="board warnings">

@@ -1,0 +1,14 @@
+import { ErrorBanner } from "./error-banner.tsx";
+import { ScoreMenu } from "./score-menu.tsx";
+import { Toolbar } from "./toolbar.tsx";
+import { Workspace } from "./workspace.tsx";
+
+/** What stands in the window while a document is open. */
+export const OpenDocument = () => (
+  <>
+    <Toolbar />
+    <ErrorBanner />
+    <Workspace />
+    <ScoreMenu />
+  </>
+);
