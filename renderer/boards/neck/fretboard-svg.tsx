@@ -84,8 +84,7 @@ export function FretboardSvg(props: FretboardSvgProps) {
     isPlaying,
   );
 
-  const { clipLeft, clipRight, fbLeft, fbRight } = geometry;
-  const gap = rowGap(geometry);
+  const { clipLeft, clipRight } = geometry;
   const radius = markRadius(geometry);
   const mark = (kind: MarkKind, { string, fret }: FretPosition) => (
     <Mark
@@ -120,15 +119,7 @@ export function FretboardSvg(props: FretboardSvgProps) {
       {...boardProps}
     >
       <Wood id={id} geometry={geometry} />
-      {interactive && focusString > 0 && (
-        <rect
-          className="neck-focus"
-          x={fbLeft}
-          y={stringY(geometry, focusString) - gap / 2}
-          width={fbRight - fbLeft}
-          height={gap}
-        />
-      )}
+      {interactive && focusString > 0 && <FocusRow geometry={geometry} string={focusString} />}
       <clipPath id={`${id}window`}>
         <rect x={clipLeft} y={0} width={clipRight - clipLeft} height={height} />
       </clipPath>
@@ -191,6 +182,16 @@ function targetFretOf({ flash, editNotes, focusString }: FretboardSvgProps): num
   const onFocus = fretted.find(({ string }) => string === focusString);
   if (onFocus) return onFocus.fret;
   return fretted.length > 0 ? Math.max(...fretted.map(({ fret }) => fret)) : null;
+}
+
+/** The wood under the cursor's string, half way to its neighbours. */
+function FocusRow({ string, geometry }: { string: number; geometry: FretboardGeometry }) {
+  const { fbLeft, fbRight, fbTop, fbBottom } = geometry;
+  const y = stringY(geometry, string);
+  const reach = rowGap(geometry) / 2;
+  const top = Math.max(fbTop, y - reach);
+  const height = Math.min(fbBottom, y + reach) - top;
+  return <rect className="neck-focus" x={fbLeft} y={top} width={fbRight - fbLeft} height={height} />;
 }
 
 /** One finger across several strings. */
