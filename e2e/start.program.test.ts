@@ -4,9 +4,10 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { attach, eventually, isRunning, startForTest } from "./program.ts";
 
-test("closing the window ends the program and its browser", async () => {
+test("the window wears its style sheets, and closing it ends the program and its browser", async () => {
   const program = await startForTest();
   expect(await program.document.title()).toBe("Quavrelle");
+  expect(await program.document.evaluate(() => document.styleSheets.length)).toBeGreaterThan(0);
   await program.frame.getByRole("menuitem", { name: "File" }).waitFor();
   program.press("alt+F4");
   expect(await program.ended).toBe(0);

@@ -19,6 +19,9 @@ export const configureStagingDir = (directory: string | null): void => {
   stagingDir = directory;
 };
 
+/** Leaves room for what is added to it: disks take names of 255 bytes, and a song's may be that long. */
+const shortNameOf = (file: string): string => basename(file).slice(0, 50);
+
 /** A temporary file's name without the UUID at its end. */
 export const tempPrefixFor = (name: string): string => `.${name}.tmp-`;
 
@@ -35,7 +38,7 @@ export const atomicWriteFile = async (target: string, data: Data): Promise<void>
   await mkdir(dirname(target), { recursive: true }).catch(() => {});
   const file = await realpath(target).catch(() => target);
   const mode = await modeFor(file);
-  const name = tempPrefixFor(basename(file)) + randomUUID();
+  const name = tempPrefixFor(shortNameOf(file)) + randomUUID();
   const candidates = [...(stagingDir ? [stagingDir] : []), dirname(file)].map((folder) => join(folder, name));
   for (const temp of candidates) inFlightTempPaths.add(temp);
   try {
@@ -97,7 +100,7 @@ const overwrite = async (target: string, data: Data, mode?: number): Promise<voi
     () => true,
     () => false,
   );
-  const kept = join(stagingDir ?? tmpdir(), `${basename(target)}.kept-${randomUUID()}`);
+  const kept = join(stagingDir ?? tmpdir(), `${shortNameOf(target)}.kept-${randomUUID()}`);
   if (existed) await copyFile(target, kept);
   try {
     await writeThrough(target, data, mode);

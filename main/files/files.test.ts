@@ -46,6 +46,12 @@ test("a save keeps links, permissions and secrets as they were", async () => {
   expect(await modeOf(settings)).toBe("600");
 });
 
+test("a name as long as the disk takes it", async () => {
+  const song = join(documents, `${"歌".repeat(81)}.quavrelle`);
+  await atomicWriteFile(song, "text");
+  expect(await fs.readFile(song, "utf8")).toBe("text");
+});
+
 test("another volume: the temporary file goes beside the document, and nothing of it stays", async () => {
   vi.mocked(fs.rename).mockRejectedValueOnce(refusal("EXDEV"));
   const song = join(documents, "song.quavrelle");
