@@ -20,8 +20,9 @@ export function emitVolta(
   const thickness = metrics.voltaLineThickness * pxPerSpace;
   const left = bar.x + (volta.indent ? padding : 0);
   const right = bar.x + bar.width;
-  const bottom = bandLine(staff, { side: "above", band: AboveBand.volta }, 0);
-  const top = bottom - volta.height * pxPerSpace;
+  const edge = bandLine(staff, { side: "above", band: AboveBand.volta }, 0);
+  const top = edge - volta.height * pxPerSpace;
+  const bottom = edge - padding;
   const primitives: Primitive[] = [line(left, top, right, top, thickness)];
   if (volta.openLine) {
     primitives.push(

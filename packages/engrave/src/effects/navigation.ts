@@ -7,7 +7,7 @@ import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";
 import type { NavigationLayout } from "../types/effects.ts";
 import { bandGlyph, bandLine, bandTextY } from "./band-line.ts";
-import type { TextBlock } from "./text-blocks.ts";
+import { headX, type TextBlock } from "./text-blocks.ts";
 
 export const NO_NAVIGATION: NavigationLayout = { targets: [], jumps: [], height: 0 };
 
@@ -71,7 +71,7 @@ export function navigationBlocks(
   metrics: EngraveMetrics,
   px: number,
 ): readonly TextBlock[] {
-  const { left, right, navigation } = bar.ornaments;
+  const { right, navigation } = bar.ornaments;
   const { targets, jumps } = navigation;
   if (targets.length === 0 && jumps.length === 0) return [];
   const gap = metrics.effectBandPadding * px;
@@ -79,7 +79,7 @@ export function navigationBlocks(
   const blocks: TextBlock[] = [];
 
   const glyphSize = metrics.directionGlyphScale * px;
-  const leftX = bar.x + (left?.width ?? 0) * px;
+  const leftX = headX(bar, px);
   let bottom = firstLine;
   for (const glyphs of targets.toReversed()) {
     const lineY = bottom;

@@ -5,7 +5,7 @@ import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";
 import type { SectionLayout } from "../types/effects.ts";
 import { bandLine, bandText } from "./band-line.ts";
-import type { TextBlock } from "./text-blocks.ts";
+import { headX, type TextBlock } from "./text-blocks.ts";
 
 /** The name of a section; null for a bar that starts none. */
 export function measureSection(section: Section | undefined, metrics: EngraveMetrics): SectionLayout | null {
@@ -26,9 +26,9 @@ export function sectionBlocks(
   metrics: EngraveMetrics,
   px: number,
 ): readonly TextBlock[] {
-  const { section, left } = bar.ornaments;
+  const { section } = bar.ornaments;
   if (!section) return [];
-  const x = bar.x + (left?.width ?? 0) * px;
+  const x = headX(bar, px);
   const size = metrics.sectionTextSize * px;
   const bottom = bandLine(staff, { side: "above", band: AboveBand.section }, metrics.effectBandPadding * px);
   return [

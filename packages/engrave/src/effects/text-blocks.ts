@@ -1,4 +1,5 @@
 import type { Primitive } from "@quavrelle/paint";
+import type { AlignedBar } from "../types/aligned.ts";
 
 /** The least room between two texts, in staff spaces. */
 export const TEXT_GAP = 0.5;
@@ -13,6 +14,10 @@ export interface TextBlock {
   readonly bottom: number;
   readonly draw: (x: number) => readonly Primitive[];
 }
+
+/** Where the marks at the head of a bar begin: behind its left line, unless that has moved behind signatures. */
+export const headX = ({ x, ornaments, repeatWidth }: AlignedBar, px: number): number =>
+  x + (ornaments.left?.width ?? 0) * px - repeatWidth;
 
 const isLevel = (a: TextBlock, b: TextBlock): boolean => a.top < b.bottom && b.top < a.bottom;
 
