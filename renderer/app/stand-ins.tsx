@@ -36,17 +36,20 @@ export const renderAudioWav = async (
 
 // Audio input, which counts as switched off
 
+/** With the input off, its settings open instead. */
+export const toggleLiveInput = (): void => openSettings("audio");
+
 export const noteCapture: NoteCapture = {
   isInputEnabled: false,
   isOn: false,
   rejection: null,
-  onToggle: () => {},
+  onToggle: toggleLiveInput,
 };
 
 export const captureStatus: CaptureStatus | null = null;
 
-/** With the input off, its settings open instead. */
-export const toggleLiveInput = (): void => openSettings("audio");
+/** Why the status bar's lamp shows that nothing sounds. */
+export const kernelFault = "not part of this version yet";
 
 export const showInputLevel = (_level: number): void => {};
 
@@ -131,6 +134,7 @@ export function Inspector() {
   return (
     <aside className="inspector" aria-label={t("inspector.a11y")}>
       <p className="caption num">{place.join(" · ")}</p>
+      <p className="panel-note">The inspector is not part of this version yet.</p>
     </aside>
   );
 }

@@ -47,7 +47,6 @@ export interface WindowFields {
   /** The very list of import warnings that the user has put away. */
   readonly dismissedWarnings: readonly ConversionWarning[] | null;
   readonly unsupported: readonly UnsupportedItem[];
-  readonly kernelFault: string | null;
   readonly fretBuffer: string | null;
 
   /** Null while nothing can play. */
@@ -79,7 +78,6 @@ const AT_START: WindowFields = {
   isExportCancelled: false,
   dismissedWarnings: null,
   unsupported: [],
-  kernelFault: null,
   fretBuffer: null,
   sequencePort: null,
   scoreVisual: null,

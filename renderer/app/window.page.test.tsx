@@ -234,12 +234,12 @@ describe("a confirmed edit meets the song that it was meant for, or nothing", ()
     expect(scoreStore.getState().model.tracks).not.toContain(drums);
   });
 
-  test("deleting a track of a document that is gone", async () => {
+  test("questions about a document that is gone are gone too", async () => {
     await open(threeTracks);
     await act(async () => askToDeleteTrack(2));
+    await expect.element(page.getByRole("dialog")).toBeVisible();
     await open(threeTracks);
-    await act(() => page.getByRole("button", { name: "Delete", exact: true }).click());
-    expect(namesNow()).toBe(3);
+    expect(page.getByRole("dialog").query()).toBeNull();
   });
 
   test("cutting when the clipboard can't be written", async () => {

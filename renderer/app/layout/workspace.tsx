@@ -4,7 +4,7 @@ import { uiSettingsStore } from "../../settings/index.ts";
 import { runAppAction } from "../actions/index.ts";
 import { chooseBottomPanelTab } from "../bottom-panel-state.ts";
 import { openCalibration, openDialog } from "../dialogs.ts";
-import { captureStatus, Inspector, noteCapture } from "../stand-ins.tsx";
+import { captureStatus, Inspector, kernelFault, noteCapture } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
 import { Drawer } from "./drawer.tsx";
 import { Score } from "./score.tsx";
@@ -24,7 +24,6 @@ const showWarnings = () => chooseBottomPanelTab("warnings");
 export function Workspace() {
   const isInspectorOpen = useStore(uiSettingsStore, (state) => state.isInspectorOpen);
   const unsupportedCount = useStore(windowStore, (state) => state.unsupported.length);
-  const kernelFault = useStore(windowStore, (state) => state.kernelFault);
   return (
     <>
       <InputPalette noteCapture={noteCapture} {...PALETTE_HANDLERS} />
