@@ -20,7 +20,7 @@ export function Score() {
   const showSystemBreakMarks = useStore(uiSettingsStore, (state) => state.showSystemBreakMarks);
   const fretBuffer = useStore(windowStore, (state) => state.fretBuffer);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  useCursorInView(selection.focus);
+  useCursorInView(selection.focus, layoutMode);
   return (
     <main className={isPlaying ? "score is-playing" : "score"}>
       <TabsRenderer
