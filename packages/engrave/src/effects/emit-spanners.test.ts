@@ -61,6 +61,17 @@ test("a run that goes on in the next system reaches the right edge without a hoo
   expect(Math.max(...lines(items).map((item) => item.x2))).toBe(100);
 });
 
+test("a label at the last beat ends inside the system", () => {
+  const [label] = emit({
+    kind: "palmMute",
+    fromBar: 2,
+    fromBeat: 2,
+    toBar: 2,
+    toBeat: 2,
+  }) as readonly TextPrimitive[];
+  expect(label!.x).toBeLessThan(100 - 2);
+});
+
 test.each<[string, Parameters<typeof emit>[0], string | undefined, number]>([
   ["a barre over the whole neck, solid", { kind: "barre", variant: "19:full", toBeat: 3 }, "B XIX", 2],
   ["half a barre", { kind: "barre", variant: "9:half", toBeat: 3 }, "1/2B IX", 2],

@@ -106,13 +106,14 @@ function emitLine(
 }
 
 function emitLabelled(label: string, context: SpanLine): readonly Primitive[] {
-  const { span, side, lineY, metrics, px } = context;
+  const { span, side, lineY, systemRight, metrics, px } = context;
   const size = metrics.effectTextSize * px;
   const y = bandTextY(lineY, size, side);
-  const labelled = text(label, span.startX, y, size);
+  const width = textWidth(label, size, metrics.textAdvanceRatios);
+  const x = Math.min(span.startX, systemRight - width);
+  const labelled = text(label, x, y, size);
   if (span.variant === THROUGHOUT) return [labelled];
-  const lineX = span.startX + textWidth(label, size, metrics.textAdvanceRatios);
-  return [labelled, ...emitLine(lineX, y, span.kind !== "barre", context)];
+  return [labelled, ...emitLine(x + width, y, span.kind !== "barre", context)];
 }
 
 function emitOttava(context: SpanLine): readonly Primitive[] {
