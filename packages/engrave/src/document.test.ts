@@ -24,11 +24,13 @@ test("a new guitar song has its well-known measures", () => {
     standardTop: aligned!.staves[0]!.top,
     tabTop: aligned!.staves[1]!.top,
   };
+  // The hook of the bracket reaches below the tablature.
+  const hook = (0.25 + 1.18) * 6;
   const expected = {
     originY: 58.8,
     y: 12,
-    height: 160.327,
-    documentHeight: 184.327,
+    height: 160.327 + hook,
+    documentHeight: 184.327 + hook,
     barX: 17,
     barEnd: 788,
     contentX: 64.808,

@@ -30,7 +30,7 @@ import {
   shownBars,
   widest,
 } from "./bar-widths.ts";
-import { bracketWidth } from "./brackets.ts";
+import { bracketRoom, bracketWidth } from "./brackets.ts";
 import { moveBar } from "./move-bar.ts";
 import { multiRestNumberBand } from "./multi-rest.ts";
 import { placeColumns } from "./place-columns.ts";
@@ -64,6 +64,7 @@ function alignStaves(
 ): { readonly staves: readonly AlignedStaff[]; readonly heightSp: number } {
   const { metrics, pxPerSpace } = input;
   const multiRests = [...bars.keys()].filter((position) => input.multiRest.groupOf[bars[position]!]);
+  const hooks = bracketRoom(input.brackets, input.measurements.length);
   let depth = 0;
   const staves = input.measurements.map((measurements, index): AlignedStaff => {
     const kind = input.staffKinds[index]!;
@@ -72,8 +73,9 @@ function alignStaves(
     const own = staffExtent(measurements, bars);
     const extent = withMultiRests(index === 0 ? own : withoutSharedBands(own), multiRests, lineGap);
     const { above, below } = packStaff(extent, kind, metrics);
-    const top = depth + (index === 0 ? 0 : metrics.staffGap) + above.total;
-    depth = top + staffHeight(lineCount, lineGap) + below.total;
+    const isLast = index === input.measurements.length - 1;
+    const top = index === 0 ? Math.max(above.total, hooks.above) : depth + metrics.staffGap + above.total;
+    depth = top + staffHeight(lineCount, lineGap) + Math.max(below.total, isLast ? hooks.below : 0);
     return {
       trackIndex: input.visibleTracks[index]!,
       kind,

@@ -1,6 +1,7 @@
 import type { BracketExtendMode } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { engrave } from "../engrave.ts";
 import { defaultEngraveOptions } from "../options.ts";
 import { drawn, drawnGlyphs } from "../testing.ts";
 import { normalize } from "./normalize.ts";
@@ -52,4 +53,14 @@ test("a bracket reaches from the first staff to the last, a brace fits them exac
   const ys = staffLines(GRAND_STAFF).map(({ y }) => y);
   expect(brace!.y).toBeCloseTo(Math.max(...ys));
   expect(brace!.size * 3.988).toBeCloseTo(Math.max(...ys) - Math.min(...ys));
+});
+
+test("the hooks of a bracket lie inside the system, also around nothing but rests", () => {
+  const model = { ...song("rw"), barNumberDisplay: "hide" } as const;
+  const { systems } = engrave(model, defaultEngraveOptions({ width: 1000 })).document;
+  const [{ originY, y, height }] = systems as readonly [(typeof systems)[number]];
+  const [top] = drawnGlyphs(model, "bracketTop");
+  const [bottom] = drawnGlyphs(model, "bracketBottom");
+  expect(top!.y - 1.18).toBeGreaterThanOrEqual(0);
+  expect(bottom!.y + 1.18).toBeLessThanOrEqual((y + height - originY) / 6 + 1e-9);
 });

@@ -99,6 +99,20 @@ export function accoladeWidth(
 /** How far a bracket reaches beyond the outer staff lines, in staff spaces. */
 const OVERHANG = 0.25;
 
+/** What the hooks of brackets need over the first staff and under the last one, in staff spaces. */
+export function bracketRoom(
+  brackets: readonly BracketSpec[],
+  staffCount: number,
+): { readonly above: number; readonly below: number } {
+  const hooked = brackets.filter(({ isBrace }) => !isBrace);
+  return {
+    above: hooked.some(({ firstStaff }) => firstStaff === 0) ? OVERHANG + glyphHeight("bracketTop") : 0,
+    below: hooked.some(({ lastStaff }) => lastStaff === staffCount - 1)
+      ? OVERHANG + glyphHeight("bracketBottom")
+      : 0,
+  };
+}
+
 function emitBracket(
   { isBrace, x, top, bottom }: PlacedBracket,
   metrics: EngraveMetrics,
