@@ -3,6 +3,7 @@ import { graceStepBeatOf, graceStepsOf } from "../grace.ts";
 import type { EngraveMetrics, TiedNoteDisplay } from "../options.ts";
 import { alignStaffPrefixes } from "../pitch/prefix-columns.ts";
 import { emptyStaffBeat, staffBeatKey } from "../pitch/staff-beats.ts";
+import { beamCount } from "../rhythm/beams.ts";
 import { avoidRestCollisions } from "../rhythm/rest-avoidance.ts";
 import { restOffsetOf } from "../rhythm/rests.ts";
 import { beatStarts } from "../rhythm/ticks.ts";
@@ -140,10 +141,10 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       whammyHeads: heads.whammyHeads,
       techniques: heads.techniques,
       stemDirection: staffBeat?.direction ?? "down",
-      hasFlagBeside:
-        options.flaggedBeside.size > 0 &&
-        !isGrace &&
-        options.flaggedBeside.has(staffBeatKey(voiceIndex, event.beatIndex)),
+      hasFlagBeside: isGrace
+        ? hasNotes && staffBeat?.direction === "up" && beamCount(beat.duration) > 0
+        : options.flaggedBeside.size > 0 &&
+          options.flaggedBeside.has(staffBeatKey(voiceIndex, event.beatIndex)),
       contentWidth: Math.max(metrics.minColumnWidth * scale, bodyWidth + (hasNotes ? clearance : 0)),
       bodyWidth,
       leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),

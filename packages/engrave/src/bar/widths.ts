@@ -53,6 +53,16 @@ export function slideOutWidthOf(
   return width;
 }
 
+/** After a flag, in staff spaces. */
+const FLAG_GAP = 0.15;
+
+/** The notes with a flag that stands right of them. */
+function flaggedWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
+  if (!cell.hasFlagBeside) return cell.bodyWidth;
+  const scale = cell.isGrace ? metrics.graceScale : 1;
+  return cell.bodyWidth + glyphAdvance("flag8thUp") * scale + FLAG_GAP;
+}
+
 /** All that a cell needs from where its body begins. */
 export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
   const dotted =
@@ -60,13 +70,19 @@ export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
       ? cell.bodyWidth + metrics.augmentationDotGap + cell.dots * metrics.augmentationDotSpacing
       : 0;
   const sliding = cell.slideOutWidth > 0 ? (dotted || cell.bodyWidth) + cell.slideOutWidth : 0;
-  return Math.max(cell.contentWidth, dotted, sliding, smallHeadsSpan(cell, metrics));
+  const { contentWidth } = cell;
+  return Math.max(
+    contentWidth,
+    dotted,
+    sliding,
+    flaggedWidthOf(cell, metrics),
+    smallHeadsSpan(cell, metrics),
+  );
 }
 
 /** The part of it that is drawn on: the least that keeps the next beat off. */
 export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const notes = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.bodyWidth;
-  const body = cell.hasFlagBeside ? notes + glyphAdvance("flag8thUp") : notes;
+  const body = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : flaggedWidthOf(cell, metrics);
   const dots = cell.dots > 0 ? metrics.augmentationDotGap + cell.dots * metrics.augmentationDotSpacing : 0;
   return Math.max(body + dots + cell.slideOutWidth, smallHeadsSpan(cell, metrics));
 }
