@@ -30,7 +30,7 @@ import {
   shownBars,
   widest,
 } from "./bar-widths.ts";
-import { bracketRoom, bracketWidth } from "./brackets.ts";
+import { bracketWidth, hookReach } from "./brackets.ts";
 import { moveBar } from "./move-bar.ts";
 import { multiRestNumberBand } from "./multi-rest.ts";
 import { placeColumns } from "./place-columns.ts";
@@ -64,8 +64,9 @@ function alignStaves(
 ): { readonly staves: readonly AlignedStaff[]; readonly heightSp: number } {
   const { metrics, pxPerSpace } = input;
   const multiRests = [...bars.keys()].filter((position) => input.multiRest.groupOf[bars[position]!]);
-  const hooks = bracketRoom(input.brackets, input.measurements.length);
+  /** How far down the staves above reach with their bands, and the hooks of their brackets. */
   let depth = 0;
+  let hookDepth = 0;
   const staves = input.measurements.map((measurements, index): AlignedStaff => {
     const kind = input.staffKinds[index]!;
     const lineCount = input.lineCounts[index]!;
@@ -73,9 +74,12 @@ function alignStaves(
     const own = staffExtent(measurements, bars);
     const extent = withMultiRests(index === 0 ? own : withoutSharedBands(own), multiRests, lineGap);
     const { above, below } = packStaff(extent, kind, metrics);
-    const isLast = index === input.measurements.length - 1;
-    const top = index === 0 ? Math.max(above.total, hooks.above) : depth + metrics.staffGap + above.total;
-    depth = top + staffHeight(lineCount, lineGap) + Math.max(below.total, isLast ? hooks.below : 0);
+    const hooks = hookReach(input.brackets, index);
+    const [staffGap, hookGap] = index === 0 ? [0, 0] : [metrics.staffGap, metrics.bracketGap];
+    const top = Math.max(depth + staffGap + above.total, hookDepth + hookGap + hooks.above);
+    const bottom = top + staffHeight(lineCount, lineGap);
+    depth = bottom + below.total;
+    hookDepth = bottom + hooks.below;
     return {
       trackIndex: input.visibleTracks[index]!,
       kind,
@@ -86,7 +90,7 @@ function alignStaves(
       bandsBelow: scaleBands(below, pxPerSpace),
     };
   });
-  return { staves, heightSp: depth };
+  return { staves, heightSp: Math.max(depth, hookDepth) };
 }
 
 /** What stands once in a bar. It ends like the last bar that it stands for. */

@@ -99,17 +99,17 @@ export function accoladeWidth(
 /** How far a bracket reaches beyond the outer staff lines, in staff spaces. */
 const OVERHANG = 0.25;
 
-/** What the hooks of brackets need over the first staff and under the last one, in staff spaces. */
-export function bracketRoom(
+const HOOK_REACH = OVERHANG + glyphHeight("bracketTop");
+
+/** How far the hooks of brackets reach above and below a staff, in staff spaces. */
+export function hookReach(
   brackets: readonly BracketSpec[],
-  staffCount: number,
+  staff: number,
 ): { readonly above: number; readonly below: number } {
   const hooked = brackets.filter(({ isBrace }) => !isBrace);
   return {
-    above: hooked.some(({ firstStaff }) => firstStaff === 0) ? OVERHANG + glyphHeight("bracketTop") : 0,
-    below: hooked.some(({ lastStaff }) => lastStaff === staffCount - 1)
-      ? OVERHANG + glyphHeight("bracketBottom")
-      : 0,
+    above: hooked.some(({ firstStaff }) => firstStaff === staff) ? HOOK_REACH : 0,
+    below: hooked.some(({ lastStaff }) => lastStaff === staff) ? HOOK_REACH : 0,
   };
 }
 
