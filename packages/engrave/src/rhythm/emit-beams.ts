@@ -1,4 +1,4 @@
-import type { StemDirection } from "@quavrelle/model";
+import { durationTicks, type StemDirection } from "@quavrelle/model";
 import type { Point, Primitive } from "@quavrelle/paint";
 import { point } from "../draw.ts";
 import type { EngraveMetrics } from "../options.ts";
@@ -61,7 +61,8 @@ interface LevelRun {
   /** Indexes in the group of its first and last beat. */
   readonly firstIndex: number;
   lastIndex: number;
-  /** The beam was broken on purpose after the run. */
+  /** The beam was broken on purpose before or after the run. */
+  readonly brokenBefore: boolean;
   brokenAfter: boolean;
 }
 
@@ -82,9 +83,30 @@ function levelRuns(group: BeamGroup, level: number, xs: BeatXs): readonly LevelR
       return;
     }
     if (run && follows) run.brokenAfter = true;
-    runs.push({ left: x, right: x, firstIndex: index, lastIndex: index, brokenAfter: false });
+    runs.push({
+      left: x,
+      right: x,
+      firstIndex: index,
+      lastIndex: index,
+      brokenBefore: isBroken,
+      brokenAfter: false,
+    });
   });
   return runs;
+}
+
+const EIGHTH_TICKS = durationTicks("eighth");
+
+/**
+ * Whether the stub of a lone note points to the beat before it: where it ends the group, where its beam was broken
+ * from the next one, and where it fills up a beat that the one before began, as after a dotted eighth.
+ */
+function pointsBack({ beats }: BeamGroup, level: number, run: LevelRun): boolean {
+  const { firstIndex, brokenBefore, brokenAfter } = run;
+  if (firstIndex === beats.length - 1) return true;
+  if (firstIndex === 0 || brokenBefore) return false;
+  const pair = EIGHTH_TICKS / 2 ** (level - 1);
+  return brokenAfter || beats[firstIndex]!.tick % pair >= pair / 2;
 }
 
 /** The beams of a group, level by level from the stem tips towards the heads. */
@@ -110,14 +132,10 @@ export function emitBeams(
   let levels = 0;
   for (const beat of group.beats) levels = Math.max(levels, beat.beamCount);
   for (let level = 0; level < levels; level += 1) {
-    for (const { left, right, firstIndex, lastIndex, brokenAfter } of levelRuns(group, level, xs)) {
-      if (firstIndex !== lastIndex) {
-        addPiece(level, left, right);
-        continue;
-      }
-      // A lone note's stub points to the next one, but not to one from which its beam was broken.
-      const pointsBack = lastIndex === group.beats.length - 1 || (brokenAfter && firstIndex > 0);
-      if (pointsBack) addPiece(level, left - stub, left);
+    for (const run of levelRuns(group, level, xs)) {
+      const { left, right } = run;
+      if (run.firstIndex !== run.lastIndex) addPiece(level, left, right);
+      else if (pointsBack(group, level, run)) addPiece(level, left - stub, left);
       else addPiece(level, right, right + stub);
     }
   }

@@ -41,11 +41,22 @@ function beamsOf(beams: BeamGroup): string {
   return [...levels.values()].map((pieces) => pieces.join(" ")).join(", ");
 }
 
+const dotted: BeamGroup = {
+  ...group([1, 2, 1]),
+  beats: [0, 720, 960].map((tick, beatIndex) => ({
+    voiceIndex: 0,
+    beatIndex,
+    tick,
+    beamCount: beatIndex === 1 ? 2 : 1,
+  })),
+};
+
 test.each<[string, BeamGroup, string]>([
   ["four eighths", group([1, 1, 1, 1]), "0-30"],
   ["sixteenths among eighths", group([2, 2, 1]), "0-20, 0-10"],
   ["a lone sixteenth points to the next beat", group([2, 1, 1]), "0-20, 0-1"],
   ["the last one back", group([1, 1, 2]), "0-20, 19-20"],
+  ["a sixteenth after a dotted eighth belongs to it", dotted, "0-20, 9-10"],
   ["a break of the inner beam is a clear gap", group([2, 2, 2, 2], [1]), "0-30, 0-10 20-30"],
   ["a break splits the innermost beam alone", group([3, 3, 3], [1]), "0-20, 0-20, 0-10 19-20"],
   ["lone sixteenths turn away from a break", group([1, 2, 2, 1], [1]), "0-30, 9-10 20-21"],
