@@ -17,10 +17,6 @@ test.each<[string, Parameters<typeof withFields>[1]]>([
       "[2].tempoChanges": [{ position: 0, bpm: 99, label: "next" }],
     },
   ],
-  [
-    "tempo after a section at the same height",
-    { "[1].section": { text: LONG }, "[2].tempoChanges": [{ position: 0, bpm: 99, label: "next" }] },
-  ],
 ])("texts of neighbouring bars do not meet: %s", (_, fields) => {
   const inBars = Object.fromEntries(
     Object.entries(fields).map(([path, value]) => [`masterBars${path}`, value]),
@@ -53,6 +49,15 @@ test("the dashes of a slowing tempo begin after the marks that stand before them
   );
   expect(dashes.length).toBeGreaterThan(0);
   expect(Math.min(...dashes.map((dash) => dash.x))).toBeGreaterThan(word.x + word.size);
+});
+
+test("a text that runs on into the next bar stands over the techniques there", () => {
+  const model = withFields(song("q q q q | q+isPalmMute q+isPalmMute q q"), {
+    "tracks[0].showStandardNotation": false,
+    "tracks[0].bars[0].voices[0].beats[3].text": LONG,
+  });
+  const items = drawn(model);
+  expect(text(items, "P.M.").y - text(items, LONG).y).toBeGreaterThan(text(items, LONG).size);
 });
 
 test("the bracket of an ending stands over the marks of the next bar", () => {

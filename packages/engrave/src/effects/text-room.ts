@@ -1,4 +1,6 @@
 import type { EngraveMetrics } from "../options.ts";
+import { AboveBand } from "../types/bands.ts";
+import type { Placement } from "../types/effects.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import { tempoWidth } from "./tempo.ts";
 import { TEXT_GAP } from "./text-blocks.ts";
@@ -29,4 +31,28 @@ export function textRoom(
   if (room > 0) room += bar.leftPad;
   if (!isFirstStaff || !bar.section || !next.section) return room;
   return Math.max(room, (bar.barLines.left?.width ?? 0) + bar.section.width + TEXT_GAP);
+}
+
+const NO_BANDS: readonly number[] = [];
+
+/** Whether a text over a bar may run on over the next one when the bar gets no more room than it needs. */
+const overhangs = (
+  { columns, rightPad }: MeasuredBar,
+  { align, voiceIndex, beatIndex, width }: Placement,
+) => {
+  if (align !== "left") return false;
+  const start = columns.findIndex(({ cells }) =>
+    cells.some((cell) => !cell.isGrace && cell.voiceIndex === voiceIndex && cell.beatIndex === beatIndex),
+  );
+  return start >= 0 && columns.slice(start).reduce((room, column) => room + column.width, rightPad) < width;
+};
+
+/** The bands above whose texts may reach into the next bar. */
+export function overhangingBands(bar: MeasuredBar, metrics: EngraveMetrics): readonly number[] {
+  const { section, tempo, beatText, leftPad, minWidth } = bar;
+  if (!section && tempo.marks.length === 0 && beatText.placements.length === 0) return NO_BANDS;
+  const bands = beatText.placements.flatMap((text) => (overhangs(bar, text) ? text.band : []));
+  if (section && section.width > minWidth) bands.push(AboveBand.section);
+  if (tempo.marks.length > 0 && leftPad + tempoWidth(tempo, metrics) > minWidth) bands.push(AboveBand.tempo);
+  return bands;
 }

@@ -1,6 +1,7 @@
 import { repeatWidthAtSystemHead } from "../bar/bar-lines.ts";
 import { placeBarNumber } from "../bar/bar-number.ts";
 import { placePrefix } from "../bar/prefix.ts";
+import { overhangingBands } from "../effects/text-room.ts";
 import { staffBottomOf } from "../heads.ts";
 import { resolveSystemLinks, resolveSystemMarks } from "../links/system-links.ts";
 import type { EngraveMetrics } from "../options.ts";
@@ -57,6 +58,20 @@ function withMultiRests(
   return { ...extent, above };
 }
 
+/** Keeps what stands in a bar out of the way of a text that runs on from the bar before. */
+function markLongTexts(
+  { aboveUsage }: StaffBandExtent,
+  measurements: readonly MeasuredBar[],
+  bars: readonly number[],
+  metrics: EngraveMetrics,
+): void {
+  for (const [position, bar] of bars.entries()) {
+    for (const band of overhangingBands(measurements[bar]!, metrics)) {
+      markUsage(aboveUsage, band, position + 1);
+    }
+  }
+}
+
 /** Stacks the staves with the bands around them. */
 function alignStaves(
   input: LayoutInput,
@@ -72,6 +87,7 @@ function alignStaves(
     const lineCount = input.lineCounts[index]!;
     const lineGap = staffLineGap(kind, metrics);
     const own = staffExtent(measurements, bars);
+    markLongTexts(own, measurements, bars, metrics);
     const extent = withMultiRests(index === 0 ? own : withoutSharedBands(own), multiRests, lineGap);
     const { above, below } = packStaff(extent, kind, metrics);
     const hooks = hookReach(input.brackets, index);
