@@ -1,6 +1,7 @@
 export { InputPalette, type InputPaletteProps, type NoteCapture } from "./palette/input-palette.tsx";
 export { PlayerControls, type PlayerControlsProps } from "./player-controls.tsx";
 export { type CaptureStatus, StatusBar, type StatusBarProps } from "./status-bar.tsx";
+export { ToolButton } from "./tool-button.tsx";
 export { LeftPanel, type LeftPanelProps } from "./tracks/left-panel.tsx";
 export { trackColor, trackColorVar, trackLabel } from "./tracks/track-texts.ts";
 export { nextBarFillIssue, prevBarFillIssue } from "./warnings/bar-fill-navigation.ts";

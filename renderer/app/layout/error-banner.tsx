@@ -1,7 +1,7 @@
 import { useStore } from "zustand";
-import { Tooltip } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconClose, IconError } from "../../icons/index.ts";
+import { ToolButton } from "../../panels/index.ts";
 import { clearError } from "../errors.ts";
 import { windowStore } from "../window-store.ts";
 
@@ -13,11 +13,9 @@ export function ErrorBanner() {
     <div className="banner is-error" role="alert">
       <IconError />
       <span>{t("app.error.banner", { detail })}</span>
-      <Tooltip label={t("common.close")}>
-        <button type="button" className="icon-btn" onClick={clearError}>
-          <IconClose />
-        </button>
-      </Tooltip>
+      <ToolButton label={t("common.close")} onClick={clearError}>
+        <IconClose />
+      </ToolButton>
     </div>
   );
 }

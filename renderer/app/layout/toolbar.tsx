@@ -1,8 +1,7 @@
 import type { MessageKey } from "@quavrelle/i18n";
-import type { ReactNode } from "react";
 import { useStore } from "zustand";
 import type { HistoryEntry } from "../../contracts/index.ts";
-import { Select, Tooltip } from "../../controls/index.ts";
+import { Select } from "../../controls/index.ts";
 import { documentViewStore, playbackStore, scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import {
@@ -17,7 +16,7 @@ import {
   IconSave,
   IconUndo,
 } from "../../icons/index.ts";
-import { PlayerControls } from "../../panels/index.ts";
+import { PlayerControls, ToolButton } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { runAppAction } from "../actions/index.ts";
 import { toggleBottomPanel } from "../bottom-panel-state.ts";
@@ -47,44 +46,30 @@ export const Toolbar = () => (
 
 const Gap = () => <span className="gap" />;
 
-interface ToolProps {
-  label: string;
-  onClick: () => void;
-  children: ReactNode;
-  disabled?: boolean;
-  className?: string;
-}
-
-const Tool = ({ label, className = "", ...button }: ToolProps) => (
-  <Tooltip label={label} placement="bottom">
-    <button type="button" className={`icon-btn ${className}`} {...button} />
-  </Tooltip>
-);
-
 function FileButtons() {
   const { t } = useT();
   const isDirty = useStore(scoreStore, (state) => state.dirty);
   return (
     <>
-      <Tool label={t("app.toolbar.new")} onClick={() => runAppAction("new")}>
+      <ToolButton label={t("app.toolbar.new")} onClick={() => runAppAction("new")}>
         <IconNew />
-      </Tool>
-      <Tool label={t("app.toolbar.open")} onClick={() => runAppAction("open")}>
+      </ToolButton>
+      <ToolButton label={t("app.toolbar.open")} onClick={() => runAppAction("open")}>
         <IconOpen />
-      </Tool>
-      <Tool
+      </ToolButton>
+      <ToolButton
         label={t(isDirty ? "app.toolbar.saveDirty" : "app.toolbar.save")}
         className={isDirty ? "is-dirty" : ""}
         onClick={() => runAppAction("save")}
       >
         <IconSave />
-      </Tool>
-      <Tool label={t("app.toolbar.exportGp")} onClick={() => runAppAction("exportGp")}>
+      </ToolButton>
+      <ToolButton label={t("app.toolbar.exportGp")} onClick={() => runAppAction("exportGp")}>
         <IconExport />
-      </Tool>
-      <Tool label={t("app.toolbar.printPdf")} onClick={() => runAppAction("print")}>
+      </ToolButton>
+      <ToolButton label={t("app.toolbar.printPdf")} onClick={() => runAppAction("print")}>
         <IconPrint />
-      </Tool>
+      </ToolButton>
     </>
   );
 }
@@ -98,20 +83,20 @@ function HistoryButtons() {
     entry ? t(withLabel, { label: t(entry.label as MessageKey) }) : t(plain);
   return (
     <>
-      <Tool
+      <ToolButton
         label={hint(undoable, "app.toolbar.undo", "app.toolbar.undoWith")}
         disabled={!undoable || isPlaying}
         onClick={() => runAppAction("undo")}
       >
         <IconUndo />
-      </Tool>
-      <Tool
+      </ToolButton>
+      <ToolButton
         label={hint(redoable, "app.toolbar.redo", "app.toolbar.redoWith")}
         disabled={!redoable || isPlaying}
         onClick={() => runAppAction("redo")}
       >
         <IconRedo />
-      </Tool>
+      </ToolButton>
     </>
   );
 }
@@ -179,47 +164,27 @@ function PanelToggles() {
   const { isOpen: isBottomPanelOpen } = useBottomPanelState();
   return (
     <span className="views">
-      <PanelToggle
+      <ToolButton
         label={t("app.toolbar.toggleLeftPanel")}
-        isOpen={isTrackPanelOpen}
-        onToggle={uiSettingsStore.toggleTrackPanel}
+        pressed={isTrackPanelOpen}
+        onClick={uiSettingsStore.toggleTrackPanel}
       >
         <IconLeftPanel />
-      </PanelToggle>
-      <PanelToggle
+      </ToolButton>
+      <ToolButton
         label={t("app.toolbar.toggleBottomPanel")}
-        isOpen={isBottomPanelOpen}
-        onToggle={toggleBottomPanel}
+        pressed={isBottomPanelOpen}
+        onClick={toggleBottomPanel}
       >
         <IconBottomPanel />
-      </PanelToggle>
-      <PanelToggle
+      </ToolButton>
+      <ToolButton
         label={t("app.toolbar.toggleInspector")}
-        isOpen={isInspectorOpen}
-        onToggle={uiSettingsStore.toggleInspector}
+        pressed={isInspectorOpen}
+        onClick={uiSettingsStore.toggleInspector}
       >
         <IconInspector />
-      </PanelToggle>
+      </ToolButton>
     </span>
   );
 }
-
-interface PanelToggleProps {
-  label: string;
-  isOpen: boolean;
-  onToggle: () => void;
-  children: ReactNode;
-}
-
-const PanelToggle = ({ label, isOpen, onToggle, children }: PanelToggleProps) => (
-  <Tooltip label={label} placement="bottom">
-    <button
-      type="button"
-      className={isOpen ? "icon-btn is-on" : "icon-btn"}
-      aria-pressed={isOpen}
-      onClick={onToggle}
-    >
-      {children}
-    </button>
-  </Tooltip>
-);
