@@ -9,7 +9,7 @@ import type { NavigationLayout } from "../types/effects.ts";
 import { bandGlyph, bandLine, bandTextY } from "./band-line.ts";
 import { headX, type TextBlock } from "./text-blocks.ts";
 
-export const NO_NAVIGATION: NavigationLayout = { targets: [], jumps: [], height: 0 };
+const NO_NAVIGATION: NavigationLayout = { targets: [], jumps: [], height: 0 };
 
 /** Both lists in the order in which their marks are stacked, the last one nearest to the staff. */
 const TARGETS: readonly (readonly [Direction, readonly GlyphName[]])[] = [

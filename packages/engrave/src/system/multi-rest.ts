@@ -20,7 +20,7 @@ import type { BarRange, MultiRestGroup, MultiRestPlan } from "../types/plans.ts"
 import type { EngraveStaff } from "../types/staff.ts";
 import type { UnsupportedCollector } from "../unsupported.ts";
 
-export const NO_MULTI_REST: MultiRestPlan = { groups: [], groupOf: [] };
+const NO_MULTI_REST: MultiRestPlan = { groups: [], groupOf: [] };
 
 const SYMBOL: readonly GlyphName[] = [
   "restHBarLeft",

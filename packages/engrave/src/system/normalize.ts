@@ -10,7 +10,7 @@ import { resolveTrackNames } from "./track-names.ts";
 const DEFAULT_LINE_COUNT = 5;
 
 /** The tracks to engrave, in the order asked for. */
-export function selectTrackIndexes(
+function selectTrackIndexes(
   song: SongModel,
   options: Pick<EngraveOptions, "visibleTracks">,
 ): readonly number[] {
