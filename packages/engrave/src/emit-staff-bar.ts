@@ -1,6 +1,7 @@
 import type { Primitive } from "@quavrelle/paint";
 import { emitBarNumber, emitRepeatCount } from "./bar/bar-number.ts";
-import { emitDots, emitStaffCell, emitStaffCellLedgers } from "./bar/emit-cells.ts";
+import { emitDots } from "./bar/dots.ts";
+import { emitStaffCell, emitStaffCellLedgers } from "./bar/emit-cells.ts";
 import { emitFrets, type LineGap } from "./bar/emit-frets.ts";
 import { emitCourtesyKeySignature, emitStandardPrefix } from "./bar/prefix.ts";
 import { emitTimeSignature } from "./bar/time-signature.ts";

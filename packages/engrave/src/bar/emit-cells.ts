@@ -2,17 +2,8 @@ import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { bendPrefixLayout } from "../bends/prefix-layout.ts";
 import { centeredGlyph, glyph, line } from "../draw.ts";
-import {
-  hasDisplacedHead,
-  headOffset,
-  headStartX,
-  headWidthOf,
-  stepsY,
-  stringLine,
-  widestHead,
-} from "../heads.ts";
+import { hasDisplacedHead, headOffset, headStartX, headWidthOf, stepsY, widestHead } from "../heads.ts";
 import type { EngraveMetrics } from "../options.ts";
-import { restGlyph } from "../rhythm/rests.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
 import type { NoteHead, PrefixGlyph } from "../types/staff-beat.ts";
@@ -166,46 +157,4 @@ export function emitStaffCellLedgers(
     const y = stepsY(staff, steps);
     return line(left, y, right, y, metrics.legerLineThickness * scale, "staffLine");
   });
-}
-
-const isOnLine = (steps: number) => steps % 2 === 0;
-
-/** Dots stand in spaces: those of a head on a line in the space above it or, where that is taken, below. */
-function dotSteps(steps: readonly number[]): readonly number[] {
-  const rows = new Set(steps.filter((step) => !isOnLine(step)));
-  for (const step of steps) {
-    if (isOnLine(step)) rows.add(rows.has(step - 1) ? step + 1 : step - 1);
-  }
-  return [...rows].sort((a, b) => a - b);
-}
-
-/** The heights of a cell's rows of dots: one for each head, else one amid its frets or beside its rest. */
-function dotRows(cell: ColumnCell, staff: AlignedStaff): readonly number[] {
-  if (cell.frets.length > 0) {
-    const strings = cell.frets.map((fret) => stringLine(fret.string, staff.lineCount));
-    return [staff.top + ((Math.min(...strings) + Math.max(...strings)) / 2) * staff.lineGap];
-  }
-  const steps =
-    cell.heads.length > 0
-      ? [...new Set(cell.heads.map((head) => head.steps))]
-      : [Math.max(0, staff.lineCount - 1) + 2 * cell.restOffset];
-  return dotSteps(steps).map((step) => stepsY(staff, step));
-}
-
-/** Augmentation dots after a cell's notes or rest. None for a rest that is not drawn. */
-export function emitDots(
-  cell: ColumnCell,
-  x: number,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): readonly Primitive[] {
-  if (cell.dots === 0 || cell.uselessRest) return [];
-  const width = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.bodyWidth;
-  const left = x + (width + metrics.augmentationDotGap) * pxPerSpace;
-  return dotRows(cell, staff).flatMap((y) =>
-    Array.from({ length: cell.dots }, (_, dot) =>
-      glyph("augmentationDot", left + dot * metrics.augmentationDotSpacing * pxPerSpace, y, pxPerSpace),
-    ),
-  );
 }

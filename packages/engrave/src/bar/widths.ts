@@ -6,6 +6,7 @@ import type { EngraveMetrics } from "../options.ts";
 import { restGlyph } from "../rhythm/rests.ts";
 import type { ColumnCell, FretText } from "../types/columns.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
+import { dotsWidthOf } from "./dots.ts";
 import { fretOffset, fretRunWidth } from "./frets.ts";
 
 /** The room that a beat's notes take themselves, in staff spaces. */
@@ -65,16 +66,10 @@ function flaggedWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
 
 /** All that a cell needs from where its body begins. */
 export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const dotted =
-    cell.dots > 0
-      ? cell.bodyWidth + metrics.augmentationDotGap + cell.dots * metrics.augmentationDotSpacing
-      : 0;
-  const sliding = cell.slideOutWidth > 0 ? (dotted || cell.bodyWidth) + cell.slideOutWidth : 0;
-  const { contentWidth } = cell;
+  const dotted = cell.bodyWidth + dotsWidthOf(cell, metrics);
   return Math.max(
-    contentWidth,
-    dotted,
-    sliding,
+    cell.contentWidth,
+    dotted + cell.slideOutWidth,
     flaggedWidthOf(cell, metrics),
     smallHeadsSpan(cell, metrics),
   );
@@ -83,6 +78,5 @@ export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
 /** The part of it that is drawn on: the least that keeps the next beat off. */
 export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
   const body = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : flaggedWidthOf(cell, metrics);
-  const dots = cell.dots > 0 ? metrics.augmentationDotGap + cell.dots * metrics.augmentationDotSpacing : 0;
-  return Math.max(body + dots + cell.slideOutWidth, smallHeadsSpan(cell, metrics));
+  return Math.max(body + dotsWidthOf(cell, metrics) + cell.slideOutWidth, smallHeadsSpan(cell, metrics));
 }

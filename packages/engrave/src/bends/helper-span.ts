@@ -1,4 +1,5 @@
 import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
+import { dotsWidthOf } from "../bar/dots.ts";
 import { headWidthOf, widestHead } from "../heads.ts";
 import type { EngraveMetrics } from "../options.ts";
 import type { WhammyHead } from "../types/bends.ts";
@@ -27,9 +28,6 @@ function accidentalWidth(
   return width;
 }
 
-const dotsWidth = ({ dots }: ColumnCell, metrics: EngraveMetrics): number =>
-  dots > 0 ? metrics.augmentationDotGap + dots * metrics.augmentationDotSpacing : 0;
-
 function whammySpan(cell: ColumnCell, metrics: EngraveMetrics): number {
   const { heads, whammyHeads } = cell;
   const halfSmall = halfSmallHead(metrics);
@@ -40,7 +38,7 @@ function whammySpan(cell: ColumnCell, metrics: EngraveMetrics): number {
     );
 
   const halfHead = widestHead(heads) / 2;
-  const clearOfNote = halfHead + dotsWidth(cell, metrics) + GAP;
+  const clearOfNote = halfHead + dotsWidthOf(cell, metrics) + GAP;
   // Between the middles of the note and of the last small head. A middle head stands half-way between them.
   let distance = clearOfNote + accidentalsAt("end") + halfSmall;
   if (whammyHeads.some((head) => head.at === "middle")) {
@@ -63,7 +61,7 @@ function bendSpan(cell: ColumnCell, metrics: EngraveMetrics): number {
   const halfSmall = halfSmallHead(metrics);
   // The length of the whole bend, of which each step between its points is a part.
   let length = 0;
-  let before = { offset: 0, clearance: dotsWidth(cell, metrics) };
+  let before = { offset: 0, clearance: dotsWidthOf(cell, metrics) };
   for (const offset of [...new Set(points.map((head) => head.offset))].sort((a, b) => a - b)) {
     const own = points.filter((head) => head.offset === offset);
     const distance = before.clearance + GAP + accidentalWidth(own, metrics) + halfSmall;
