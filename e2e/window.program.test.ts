@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync } from "node:fs";
+import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -99,6 +99,34 @@ test("what is typed into the save dialog never reaches the document", async () =
   expect(readFileSync(join(home, "57.quavrelle"))).toEqual(Buffer.from([1, 2, 3]));
   expect(await document.evaluate(() => (window as unknown as { keys: string[] }).keys)).toEqual([]);
   expect(await document.evaluate(() => window.document.activeElement?.id)).toBe("probe");
+});
+
+test("a file opens by two clicks, by the arrow keys and by its typed name", async () => {
+  const { document, frame, home, press } = program;
+  const path = join(home, "1.quavrelle");
+  writeFileSync(path, "song");
+  const open = () =>
+    document.evaluate(async () => {
+      const filters = [{ name: "Song", extensions: ["quavrelle"] }];
+      return (await quavrelle!.dialog.openFile({ filters }))?.path;
+    });
+  const dialog = frame.getByRole("dialog");
+  const clicked = open();
+  await dialog.getByText("1.quavrelle", { exact: true }).dblclick();
+  expect(await clicked).toBe(path);
+
+  const reached = open();
+  await dialog.getByText("programs").waitFor();
+  // Two folders stand before it.
+  press("Down", "Down", "Down", "Return");
+  expect(await reached).toBe(path);
+
+  const typed = open();
+  await dialog.waitFor();
+  press("8", "Return");
+  await dialog.getByText("There is no such file.").waitFor();
+  press("BackSpace", "1", "Return");
+  expect(await typed).toBe(path);
 });
 
 test("large files cross the bridge whole and hold up nobody", async () => {

@@ -1,21 +1,27 @@
-import type { Dialogs, ShellWindow } from "../api.ts";
+import type { Dialogs, FileFilter, ShellWindow } from "../api.ts";
 import { splitDefaultPath } from "../system/folders.ts";
 import type { ChromiumWindow } from "./window.ts";
 import type { Windows } from "./windows.ts";
 
-/** Files are opened by the system's own dialog; the others are drawn by the window's frame. */
+/**
+ * All drawn by the window's frame. The browser's own dialog for opening takes a double click for "Cancel" on
+ * some desktops, and it has none for saving that would tell the path.
+ */
 export const createDialogs = (windows: Windows): Dialogs => {
-  const own = (window: ShellWindow | null) => (window as ChromiumWindow | null) ?? windows.front();
+  const askFile = async (
+    purpose: "open" | "save",
+    window: ShellWindow | null,
+    defaultPath: string,
+    filters: readonly FileFilter[],
+  ) => {
+    const place = await splitDefaultPath(defaultPath);
+    const frame = ((window as ChromiumWindow | null) ?? windows.front())?.frame;
+    const path = await frame?.ask("file", { purpose, ...place, filters });
+    return path ? { path } : null;
+  };
   return {
-    openFile: async (window, { filters }) => {
-      const path = await own(window)?.chooseFile(filters.flatMap(({ extensions }) => extensions));
-      return path ? { path } : null;
-    },
-    saveFile: async (window, { defaultPath, filters }) => {
-      const place = await splitDefaultPath(defaultPath);
-      const path = await own(window)?.frame.ask("save", { ...place, filters });
-      return path ? { path } : null;
-    },
+    openFile: (window, { filters }) => askFile("open", window, "", filters),
+    saveFile: (window, { defaultPath, filters }) => askFile("save", window, defaultPath, filters),
     message: async ({ detail = "", ...rest }) => {
       const front = windows.front();
       const window = front ?? (await windows.open({ width: 460, height: 220 }, { isBare: true }));

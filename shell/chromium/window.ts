@@ -164,25 +164,6 @@ export class ChromiumWindow implements ShellWindow {
     return printPdf(job, (question) => this.frame.ask("print", question));
   }
 
-  /** The path of a file that the user chooses in the system's own dialog. */
-  async chooseFile(extensions: readonly string[]): Promise<string | null> {
-    const accept = extensions.map((extension) => `.${extension}`).join(",");
-    const { result } = await this.#session.send("Runtime.evaluate", {
-      userGesture: true,
-      awaitPromise: true,
-      expression: `new Promise((resolve) => {
-        const input = document.createElement("input");
-        input.type = "file";
-        input.accept = ${JSON.stringify(accept)};
-        input.onchange = () => resolve(input.files[0]);
-        input.oncancel = () => resolve(null);
-        input.click();
-      })`,
-    });
-    if (!result.objectId) return null;
-    return (await this.#session.send("DOM.getFileInfo", { objectId: result.objectId })).path;
-  }
-
   /** The browser has closed the window. */
   ended(): void {
     if (this.#destroyed) return;

@@ -53,7 +53,9 @@ export interface MessageQuestion {
   closeButton: number;
 }
 
-export interface SaveQuestion {
+export interface FileQuestion {
+  /** To open a file that is there, or to find a place for one. */
+  purpose: "open" | "save";
   folder: string;
   name: string;
   filters: readonly FileFilter[];
@@ -78,7 +80,7 @@ export interface FrameQuestions {
   /** Where the document lies on the display, and how high the page is with the menu bar. */
   area: { question: null; answer: Rect & { pageHeight: number } };
   message: { question: MessageQuestion; answer: number };
-  save: { question: SaveQuestion; answer: string | null };
+  file: { question: FileQuestion; answer: string | null };
   print: { question: PrintQuestion; answer: PrintChoice | null };
 }
 
@@ -104,7 +106,7 @@ export interface FrameAnswers {
   /** Folders that are a click away. */
   places(): Promise<{ name: string; path: string }[]>;
   /** The full path for a typed name, with its extension, and whether a file is there. */
-  resolveSave(place: {
+  resolveFile(place: {
     folder: string;
     name: string;
     filters: readonly FileFilter[];

@@ -2,10 +2,10 @@ import "./frame.css";
 import type { PageTransport } from "../api.ts";
 import type { FrameAnswers, FrameNotices, FrameQuestions, FrameState } from "./contract.ts";
 import { createDocumentView, watchWindow, wearLastTheme } from "./document-view.ts";
+import { askFile } from "./file-dialog.ts";
 import { createMenuBar } from "./menu-bar.ts";
 import { askMessage } from "./message-box.ts";
 import { askPrint } from "./print-dialog.ts";
-import { askSave } from "./save-dialog.ts";
 import { textsIn } from "./texts.ts";
 
 /** Left for this page, which takes it away before the document can see it. */
@@ -28,7 +28,7 @@ const disk: FrameAnswers = {
   listFolder: (path) => shell.request("listFolder", path) as ReturnType<FrameAnswers["listFolder"]>,
   makeFolder: (place) => shell.request("makeFolder", place) as ReturnType<FrameAnswers["makeFolder"]>,
   places: () => shell.request("places") as ReturnType<FrameAnswers["places"]>,
-  resolveSave: (place) => shell.request("resolveSave", place) as ReturnType<FrameAnswers["resolveSave"]>,
+  resolveFile: (place) => shell.request("resolveFile", place) as ReturnType<FrameAnswers["resolveFile"]>,
 };
 
 const menu = createMenuBar((id) => shell.notice("click", id));
@@ -48,7 +48,7 @@ const answers: {
   load: view.load,
   area: async () => view.area(),
   message: askMessage,
-  save: (question) => askSave(question, textsIn(root.lang), disk),
+  file: (question) => askFile(question, textsIn(root.lang), disk),
   print: (question) => askPrint(question, textsIn(root.lang)),
 };
 

@@ -1,7 +1,9 @@
 const english = {
+  open: "Open",
   save: "Save",
   cancel: "Cancel",
   saveTitle: "Save As",
+  notThere: "There is no such file.",
   fileName: "Name",
   newFolder: "New Folder",
   home: "Home",

@@ -23,7 +23,7 @@ test.each([
   ["the home folder", "~/song", { path: join(homedir(), "song.pdf"), exists: false }],
   ["a folder", "Live", { path: join(folder, "Live"), exists: true, isFolder: true }],
 ])("a typed name: %s", async (_, name, expected) => {
-  expect(await folderAnswers.resolveSave({ folder, name, filters })).toEqual({
+  expect(await folderAnswers.resolveFile({ folder, name, filters })).toEqual({
     isFolder: false,
     ...expected,
   });

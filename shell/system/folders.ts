@@ -23,13 +23,13 @@ const existingFolder = async (path: string): Promise<string> => {
 /** Where the last file went. */
 let lastFolder = join(homedir(), "Documents");
 
-/** Where the save dialog starts: a bare name goes where the last file went. */
+/** Where a file dialog starts: a bare name goes where the last file went. */
 export const splitDefaultPath = async (path: string): Promise<{ folder: string; name: string }> => ({
   folder: await existingFolder(isAbsolute(path) ? dirname(path) : lastFolder),
   name: basename(path),
 });
 
-/** What the save dialog wants to know of the disk. */
+/** What the file dialogs want to know of the disk. */
 export const folderAnswers: FrameAnswers = {
   listFolder: async (path) => {
     const found = await readdir(path, { withFileTypes: true });
@@ -62,7 +62,7 @@ export const folderAnswers: FrameAnswers = {
     return [{ name: "", path: homedir() }, ...paths.filter((_, i) => there[i])];
   },
 
-  resolveSave: async ({ folder, name, filters }) => {
+  resolveFile: async ({ folder, name, filters }) => {
     const typed = name.startsWith("~/") ? join(homedir(), name.slice(2)) : name.trim();
     const plain = isAbsolute(typed) ? resolve(typed) : resolve(folder, typed);
     const isFolder = await stat(plain).then(

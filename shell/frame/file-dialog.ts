@@ -1,4 +1,4 @@
-import type { Folder, FolderEntry, FrameAnswers, SaveQuestion } from "./contract.ts";
+import type { FileQuestion, Folder, FolderEntry, FrameAnswers } from "./contract.ts";
 import { button, field, openDialog } from "./dialog.ts";
 import { element } from "./element.ts";
 import type { FrameTexts } from "./texts.ts";
@@ -9,13 +9,16 @@ const folderIcon =
 const byName = new Intl.Collator(undefined, { numeric: true }).compare;
 const day = new Intl.DateTimeFormat(undefined, { dateStyle: "medium" });
 
-/** Lets the user choose where a file goes; gives its full path, or null. Never an existing file without asking. */
-export const askSave = (
-  { folder: firstFolder, name: firstName, filters }: SaveQuestion,
+/**
+ * Lets the user choose a file, or a place for one; gives its full path, or null. To save, an existing file
+ * is chosen only when the user agrees to replace it.
+ */
+export const askFile = (
+  { purpose, folder: firstFolder, name: firstName, filters }: FileQuestion,
   texts: FrameTexts,
   disk: FrameAnswers,
 ): Promise<string | null> =>
-  openDialog<string>(texts.saveTitle, (finish) => {
+  openDialog<string>(purpose === "save" ? texts.saveTitle : texts.open, (finish) => {
     const extensions = filters.flatMap((filter) => filter.extensions);
     const name = element("input", {
       className: "field",
@@ -23,10 +26,10 @@ export const askSave = (
       autofocus: true,
       spellcheck: false,
     });
-    const places = element("div", { className: "save-places" });
-    const trail = element("div", { className: "save-trail" });
-    const list = element("div", { className: "save-list", role: "listbox", tabIndex: 0 });
-    const problem = element("p", { className: "save-problem", role: "alert" });
+    const places = element("div", { className: "file-places" });
+    const trail = element("div", { className: "file-trail" });
+    const list = element("div", { className: "file-list", role: "listbox", tabIndex: 0 });
+    const problem = element("p", { className: "file-problem", role: "alert" });
     let folder = firstFolder;
 
     const attempt = async (work: () => Promise<void>) => {
@@ -60,37 +63,42 @@ export const askSave = (
       const sorted = entries
         .filter(isShown)
         .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || byName(a.name, b.name));
+      const hasFocus = list.contains(document.activeElement);
       list.replaceChildren(...sorted.map(showEntry));
+      if (hasFocus) list.focus();
       list.scrollTop = 0;
     };
 
     const showEntry = (entry: FolderEntry) => {
       const row = element("button", { className: "list-row", role: "option", type: "button", tabIndex: -1 });
-      const icon = element("span", { className: "save-icon" });
+      const icon = element("span", { className: "file-icon" });
       if (entry.isFolder) icon.innerHTML = folderIcon;
       row.append(
         icon,
-        element("span", { className: "save-name" }, entry.name),
-        element("span", { className: "save-day num" }, day.format(entry.changed)),
+        element("span", { className: "file-name" }, entry.name),
+        element("span", { className: "file-day num" }, day.format(entry.changed)),
       );
       if (entry.isFolder) row.addEventListener("click", () => show(`${folder}/${entry.name}`));
       else
-        row.addEventListener("click", () => {
+        row.addEventListener("click", ({ detail }) => {
           name.value = entry.name;
-          name.focus();
+          // Enter and the second of two clicks mean it.
+          if (detail === 1) name.focus();
+          else accept();
         });
       return row;
     };
 
-    const save = () =>
+    const accept = () =>
       attempt(async () => {
         if (!name.value.trim()) return name.focus();
-        const { path, exists, isFolder } = await disk.resolveSave({ folder, name: name.value, filters });
+        const { path, exists, isFolder } = await disk.resolveFile({ folder, name: name.value, filters });
         if (isFolder) {
           name.value = "";
           return show(path);
         }
-        if (!exists || (await askReplace(path, texts))) finish(path);
+        if (purpose === "open" && !exists) throw new Error(texts.notThere);
+        if (purpose === "open" || !exists || (await askReplace(path, texts))) finish(path);
       });
 
     const makeFolder = async () => {
@@ -99,7 +107,8 @@ export const askSave = (
     };
 
     name.addEventListener("keydown", (event) => {
-      if (event.key === "Enter") save();
+      if (event.key === "Enter") accept();
+      if (event.key === "ArrowDown") moveInList(list, event);
     });
     name.addEventListener("focus", () => {
       const end = name.value.lastIndexOf(".");
@@ -116,18 +125,18 @@ export const askSave = (
     show(folder);
 
     return {
-      className: "save-dialog",
+      className: "file-dialog",
       body: [
         field(texts.fileName, name),
         trail,
-        element("div", { className: "save-columns" }, places, list),
+        element("div", { className: "file-columns" }, places, list),
         problem,
       ],
       footer: [
-        button(texts.newFolder, "btn", makeFolder),
+        ...(purpose === "save" ? [button(texts.newFolder, "btn", makeFolder)] : []),
         element("span", { className: "spacer" }),
         button(texts.cancel, "btn", () => finish(null as never)),
-        button(texts.save, "btn-primary", save),
+        button(texts[purpose], "btn-primary", accept),
       ],
     };
   });
