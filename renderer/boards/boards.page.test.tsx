@@ -198,6 +198,18 @@ test("pads write and take away drums, and light up while the music plays", async
   await expect.poll(() => all(".pad").length).toBe(count);
 });
 
+test.each([
+  ["neck", "rw", () => press(3, 7)],
+  ["pads", "drums: rw", () => page.getByRole("button", { name: /^Snare \(MIDI/ }).click()],
+  ["keys", "piano: rw", () => page.getByRole("button", { name: "E4", exact: true }).click()],
+])("%s: a rest becomes a note as long as the next one shall be", async (_, text, click) => {
+  open(text);
+  showBoard();
+  uiSettingsStore.setInputDuration("eighth");
+  await click();
+  expect(firstBeat()).toMatchObject({ duration: "eighth", notes: [{}] });
+});
+
 test("drums beside the chosen ones are in their family's menu", async () => {
   open("drums: rq q q q");
   showBoard();

@@ -9,11 +9,13 @@ import {
   graceStepNotes,
   type NoteModel,
   type SongModel,
+  updateBeat,
 } from "@quavrelle/model";
 import { useStore } from "zustand";
 import {
   addPercussionNote,
   addPitchedNote,
+  currentInputDuration,
   deleteNote,
   deleteNoteAt,
   playbackStore,
@@ -24,7 +26,7 @@ import { pitchClass } from "./piano/piano-range.ts";
 
 /*
  * What a click on an instrument writes at the cursor: the note, or, when it is there already, its removal.
- * Nothing while the music plays.
+ * A rest becomes a note of the palette's length, as it does when a fret is typed. Nothing while the music plays.
  */
 
 const NO_NOTES: readonly NoteModel[] = [];
@@ -61,7 +63,7 @@ export function toggleFret(string: number, fret: number): void {
     (note) => note.string === string && note.fret === fret,
   );
   scoreStore.setSelection(collapseTo({ ...selection.focus, string }));
-  scoreStore.apply(isThere ? deleteNote() : setFret(fret));
+  scoreStore.apply(isThere ? deleteNote() : setFret(fret, currentInputDuration()));
 }
 
 export const toggleDrum = (articulation: number): void =>
@@ -85,8 +87,20 @@ function toggleNote(
   if (isPlaying()) return;
   const { model, selection } = scoreStore.getState();
   const index = (getBeat(model, selection.focus)?.notes ?? NO_NOTES).findIndex(isMeant);
-  scoreStore.apply(index >= 0 ? deleteNoteAt(selection.focus, index) : add(selection.focus));
+  scoreStore.apply(
+    index >= 0 ? deleteNoteAt(selection.focus, index) : inInputLength(selection.focus, add(selection.focus)),
+  );
 }
+
+const inInputLength =
+  (focus: CursorPosition, add: EditCommand): EditCommand =>
+  (state) =>
+    add({
+      ...state,
+      model: updateBeat(state.model, focus, (beat) =>
+        beat.isRest ? { ...beat, duration: currentInputDuration() } : beat,
+      ),
+    });
 
 /** Middle C, 60, is octave 5, tone 0. */
 const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: pitchClass(midi) });
