@@ -31,6 +31,18 @@ export function noteSpans(cell: ColumnCell, staff: StaffGeometry, metrics: Engra
 }
 
 /**
+ * A way up for a rest that would leave a tablature downwards, where the stems stand: the nearest free place among
+ * the notes. Undefined when there is none.
+ */
+function moveAmongFrets(rest: LineSpan, notes: readonly LineSpan[]): number | undefined {
+  for (let move = -1; rest.top + move >= 0; move -= 1) {
+    const moved = { top: rest.top + move, bottom: rest.bottom + move };
+    if (!notes.some((note) => overlaps(note, moved))) return move;
+  }
+  return undefined;
+}
+
+/**
  * Moves the rests of one column clear of other voices' notes, by whole lines: voices 1 and 3 up, 2 and 4 down.
  * Gives the same list when nothing moved.
  */
@@ -49,10 +61,13 @@ export function avoidRestCollisions(
     const rest = restSpan(cell, staff);
     if (!notes.some((note) => overlaps(note, rest))) return cell;
     hasMoved = true;
-    const move =
+    let move =
       cell.voiceIndex % 2 === 0
         ? Math.floor(Math.min(...notes.map((note) => note.top)) - rest.bottom + TOLERANCE)
         : Math.ceil(Math.max(...notes.map((note) => note.bottom)) - rest.top - TOLERANCE);
+    if (!staff.drawsNoteheads && rest.bottom + move > staff.lineCount - 1) {
+      move = moveAmongFrets(rest, notes) ?? move;
+    }
     return { ...cell, restOffset: cell.restOffset + move, restAvoided: true };
   });
   return hasMoved ? avoided : cells;
