@@ -71,8 +71,9 @@ export function boundsOf(primitives: readonly Primitive[]): readonly Bounds[] {
   let bounds = measured.get(primitives);
   if (!bounds) {
     bounds = primitives.map((primitive) => {
-      const [x, y] = [spanAlong(primitive, "x"), spanAlong(primitive, "y")];
-      return { left: x.from, right: x.to, top: y.from, bottom: y.to };
+      const { left, right } = horizontalBounds(primitive);
+      const { top, bottom } = verticalBounds(primitive);
+      return { left, right, top, bottom };
     });
     measured.set(primitives, bounds);
   }

@@ -1,3 +1,5 @@
+const ROUNDING_ERROR = 1e-6;
+
 /**
  * The scrolling element of the score: a spacer as large as the document gives it its scroll range, a canvas
  * as large as the viewport stays pinned before it, and marks lie on an overlay as large as the document.
@@ -68,14 +70,17 @@ export class ScoreSurface {
     this.overlay.style.width = size ?? "100%";
   }
 
-  /** Fits the canvas to the viewport. True when its pixel size changed, which also emptied it. */
+  /**
+   * Fits the canvas to the viewport, in whole device pixels: shown a fraction larger or smaller than it is, it
+   * would blur. True when its pixel size changed, which also emptied it.
+   */
   syncBackingStore(ratio: number): boolean {
-    const { canvas, viewportWidth, viewportHeight } = this;
-    canvas.style.width = `${viewportWidth}px`;
-    canvas.style.height = `${viewportHeight}px`;
-    canvas.style.marginBottom = `${-viewportHeight}px`;
-    const width = Math.max(1, Math.round(viewportWidth * ratio));
-    const height = Math.max(1, Math.round(viewportHeight * ratio));
+    const { canvas } = this;
+    const width = wholePixels(this.viewportWidth, ratio);
+    const height = wholePixels(this.viewportHeight, ratio);
+    canvas.style.width = `${width / ratio}px`;
+    canvas.style.height = `${height / ratio}px`;
+    canvas.style.marginBottom = `${-height / ratio}px`;
     if (canvas.width === width && canvas.height === height) return false;
     canvas.width = width;
     canvas.height = height;
@@ -86,6 +91,10 @@ export class ScoreSurface {
     this.container.remove();
   }
 }
+
+/** How many whole device pixels fit into a length. */
+const wholePixels = (length: number, ratio: number): number =>
+  Math.max(1, Math.floor(length * ratio + ROUNDING_ERROR));
 
 function element(className: string, style: Partial<CSSStyleDeclaration>): HTMLDivElement {
   const created = document.createElement("div");
