@@ -1,5 +1,10 @@
 import type { Primitive } from "@quavrelle/paint";
-import { type BarLineSpan, emitBarLine, emitLeftBarLine, emitSystemBarLines } from "./bar/emit-bar-lines.ts";
+import {
+  type BarLineSpan,
+  emitLeftBarLine,
+  emitRightBarLine,
+  emitSystemBarLines,
+} from "./bar/emit-bar-lines.ts";
 import { contentKeyOf, joinContentKeys } from "./content-key.ts";
 import { drawStaffBar, type SystemFrame, staffFrame } from "./draw-bars.ts";
 import { emitTexts } from "./effects/emit-texts.ts";
@@ -22,13 +27,11 @@ function emitBarLines(
     return { top: staff.top, bottom: next?.top ?? staffBottomOf(staff), staff };
   });
   const lines: Primitive[] = [];
-  for (const bar of bars) {
-    const { right } = bar.ornaments;
-    const rightX = bar.x + bar.width - right.width * px;
+  for (const [index, bar] of bars.entries()) {
     for (const span of spans) {
       lines.push(
         ...emitLeftBarLine(bar, span, metrics, px),
-        ...emitBarLine(right, rightX, span, metrics, px),
+        ...emitRightBarLine(bar, bars[index + 1], span, metrics, px),
       );
     }
   }

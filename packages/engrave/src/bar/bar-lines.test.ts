@@ -42,6 +42,14 @@ test("a repeat that opens a system follows clef and time signature", () => {
   expect(names.slice(0, 7).join(" ")).toBe("line gClef timeSig4 timeSig4 line line repeatDot");
 });
 
+test("a repeat inside a system stands for the plain line before it", () => {
+  const lines = drawn(song("piano: w | : w : | w")).flatMap((item) =>
+    item.kind === "line" && item.role === "barSeparator" ? [item] : [],
+  );
+  const thicknesses = lines.toSorted((a, b) => a.x - b.x).map(({ thickness }) => thickness);
+  expect(thicknesses).toEqual([0.16, 0.5, 0.16, 0.16, 0.5, 0.16, 0.5]);
+});
+
 test("a dotted line has a dot in every space of a tablature", () => {
   const dots = drawn(song("+barLineRight=dotted w")).filter(
     (item) => item.kind === "rect" && item.width === item.height,

@@ -87,7 +87,7 @@ function emitPart(
 }
 
 /** One bar line at one staff. */
-export function emitBarLine(
+function emitBarLine(
   spec: BarLineSpec,
   x: number,
   span: BarLineSpan,
@@ -115,6 +115,22 @@ export function emitLeftBarLine(
     ...emitBarLine(plainLine(metrics), x, span, metrics, pxPerSpace),
     ...emitBarLine(left, signatureRight + SIGNATURE_GAP * pxPerSpace, span, metrics, pxPerSpace),
   ];
+}
+
+/**
+ * The sign that a bar ends with. A plain line gives way to a thick one right behind it, which it would only make
+ * thicker.
+ */
+export function emitRightBarLine(
+  { x, width, ornaments }: AlignedBar,
+  next: AlignedBar | undefined,
+  span: BarLineSpan,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): Primitive[] {
+  const { right } = ornaments;
+  if (right.sign === "regular" && next?.ornaments.left?.parts[0]?.kind === "thick") return [];
+  return emitBarLine(right, x + width - right.width * pxPerSpace, span, metrics, pxPerSpace);
 }
 
 /** Joins the staves of a system at its left edge. */
