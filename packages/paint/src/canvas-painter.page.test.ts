@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { CanvasPainter, DEFAULT_PAINT_THEME, type PaintStyle } from "./index.ts";
+import { CanvasPainter, DEFAULT_PAINT_THEME, type PaintStyle, SvgPainter } from "./index.ts";
 
 const main: PaintStyle = { kind: "role", role: "main" };
 const font = { family: "sans-serif", size: 20, weight: 400 };
 
-/** Draws on a sheet of 100 × 100 pixels and gives the box of what was inked. */
+/** Draws on a sheet of 100 × 100 pixels and gives the box of the ink. */
 function inkOf(draw: (painter: CanvasPainter) => void, scale = 1, x = 0, y = 0) {
   const context = new OffscreenCanvas(100, 100).getContext("2d")!;
   const theme = { ...DEFAULT_PAINT_THEME, textWeight: 400 };
@@ -12,6 +12,10 @@ function inkOf(draw: (painter: CanvasPainter) => void, scale = 1, x = 0, y = 0) 
   painter.begin({ x: -1000, y: -1000, width: 2000, height: 2000 }, { x, y, scale });
   draw(painter);
   painter.end();
+  return inkIn(context);
+}
+
+function inkIn(context: OffscreenCanvasRenderingContext2D) {
   const { data } = context.getImageData(0, 0, 100, 100);
   const inked = [...Array(10_000).keys()].filter((pixel) => data[pixel * 4 + 3]! > 127);
   const xs = inked.map((pixel) => pixel % 100);
@@ -39,4 +43,20 @@ test("texts stand on their middle, and upright ones read upwards", () => {
   expect(Math.abs(upright.top + upright.bottom - 99)).toBeLessThan(4);
   expect(upright.bottom - upright.top).toBeGreaterThan(upright.right - upright.left);
   expect(end.top).toBeGreaterThanOrEqual(50);
+  expect(Math.abs(flat.top + flat.bottom - 99)).toBeLessThan(2);
+  expect(Math.abs(upright.left + upright.right - 99)).toBeLessThan(2);
+});
+
+test("a drawing sets its texts at the height at which the canvas does", async () => {
+  const svg = new SvgPainter({ theme: DEFAULT_PAINT_THEME });
+  svg.text("12", 50, 50, font, main, "horizontal", "middle");
+  const image = new Image();
+  const markup = `<svg xmlns="http://www.w3.org/2000/svg" width="100" height="100">${svg.body()}</svg>`;
+  image.src = `data:image/svg+xml,${encodeURIComponent(markup)}`;
+  await image.decode();
+  const context = new OffscreenCanvas(100, 100).getContext("2d")!;
+  context.drawImage(image, 0, 0);
+  const drawn = inkIn(context);
+  const painted = inkOf((painter) => painter.text("12", 50, 50, font, main, "horizontal", "middle"));
+  expect(Math.abs(drawn.top + drawn.bottom - painted.top - painted.bottom)).toBeLessThanOrEqual(2);
 });

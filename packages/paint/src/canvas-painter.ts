@@ -21,6 +21,12 @@ const TEXT_ALIGN: Readonly<Record<TextAnchor, CanvasTextAlign>> = {
   end: "right",
 };
 
+/**
+ * From the baseline to the middle of capitals and digits, as a part of the font size; much the same in all plain
+ * fonts. The canvas's own "middle" lies lower, and frets would stand above their lines.
+ */
+const LETTER_MIDDLE = 0.36;
+
 /** Draws on a canvas. */
 export class CanvasPainter implements Painter {
   readonly #context: CanvasContext;
@@ -119,17 +125,18 @@ export class CanvasPainter implements Painter {
   ): void {
     const context = this.#context;
     context.font = `${weight} ${size}px ${family}`;
-    context.textBaseline = "middle";
+    context.textBaseline = "alphabetic";
     context.textAlign = TEXT_ALIGN[anchor];
     context.fillStyle = colorOf(style, this.#theme, this.#palette);
+    const baseline = LETTER_MIDDLE * size;
     if (orientation === "horizontal") {
-      context.fillText(text, x, y);
+      context.fillText(text, x, y + baseline);
       return;
     }
     context.save();
     context.translate(x, y);
     context.rotate(-Math.PI / 2);
-    context.fillText(text, 0, 0);
+    context.fillText(text, 0, baseline);
     context.restore();
   }
 

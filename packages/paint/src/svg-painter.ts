@@ -15,6 +15,9 @@ export interface SvgPainterOptions {
 /** Blanks that a drawing would otherwise drop or join. */
 const SPACING = /^\s|\s$|\s\s/;
 
+/** The middle of capitals and digits lies this much above that of small letters, which "middle" means here. */
+const LETTER_SHIFT = "0.1em";
+
 /**
  * Writes SVG markup. A drawing is `defs()`, which holds each used glyph once, followed by `body()`.
  */
@@ -105,7 +108,7 @@ export class SvgPainter implements Painter {
         ? `transform="translate(${n(x)},${n(y)}) rotate(-90)" x="0" y="0"`
         : `x="${n(x)}" y="${n(y)}"`;
     const font = `font-family="${escapeAttribute(family)}" font-size="${n(size)}" font-weight="${n(weight)}"`;
-    const align = `text-anchor="${anchor}" dominant-baseline="middle"`;
+    const align = `text-anchor="${anchor}" dominant-baseline="middle" dy="${LETTER_SHIFT}"`;
     const space = SPACING.test(text) ? ' xml:space="preserve"' : "";
     this.#pieces.push(
       `<text ${place} ${font} ${this.#fill(style)} ${align}${space}>${escapeText(text)}</text>`,
