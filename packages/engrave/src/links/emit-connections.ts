@@ -105,11 +105,25 @@ function pickLabelSite(sites: readonly LabelSite[]): LabelSite {
   return candidates.reduce((best, site) => (isOutside(site, best) ? site : best));
 }
 
-function emitLabel(label: string, site: LabelSite, metrics: EngraveMetrics, px: number): TextPrimitive {
+/** The nearest place between two strings, outwards from the arc: on a string a letter is hard to read. */
+function betweenStrings(y: number, isDown: boolean, { top, lineGap, lineCount }: AlignedStaff): number {
+  const gap = (y - top) / lineGap - 0.5;
+  const nearest = isDown ? Math.ceil(gap - 0.1) : Math.floor(gap + 0.1);
+  return nearest >= 0 && nearest < lineCount - 1 ? top + (nearest + 0.5) * lineGap : y;
+}
+
+function emitLabel(
+  label: string,
+  { middle, isDown }: LabelSite,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  px: number,
+): TextPrimitive {
   const size = metrics.effectTextSize * px;
   const distance = metrics.onNoteGap * px + size / 2;
-  const y = site.middle.y + (site.isDown ? distance : -distance);
-  return text(label, site.middle.x, y, size, "middle");
+  const y = middle.y + (isDown ? distance : -distance);
+  const clear = drawsNoteheads(staff.kind) ? y : betweenStrings(y, isDown, staff);
+  return text(label, middle.x, clear, size, "middle");
 }
 
 /** Ties, hammer-ons and slides of one staff of a system. */
@@ -136,7 +150,7 @@ export function emitConnections(context: ConnectionContext): readonly Primitive[
     labels.set(key, { label, sites });
   }
   for (const { label, sites } of labels.values()) {
-    primitives.push(emitLabel(label, pickLabelSite(sites), metrics, px));
+    primitives.push(emitLabel(label, pickLabelSite(sites), staff, metrics, px));
   }
   for (const { bar, voiceIndex, beat, string, variant } of context.marks) {
     const note = context.anchorsOf(bar)?.(voiceIndex, beat, string);

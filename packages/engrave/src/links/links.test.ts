@@ -54,6 +54,12 @@ const arcs = (text: string, fields: Record<string, unknown> = {}) => {
       item.kind === "text" && /^(H|P|sl\.)$/.test(item.text) ? [item] : [],
     ),
     curves: primitives.filter((item): item is CurvePrimitive => item.kind === "curve"),
+    /** The y of each string. */
+    lines: [
+      ...new Set(
+        primitives.flatMap((item) => (item.kind === "line" && item.role === "staffLine" ? [item.y] : [])),
+      ),
+    ].sort((a, b) => a - b),
   };
 };
 const bulgesDown = ({ start, segments }: CurvePrimitive) => segments[0]!.control1.y > start.y;
@@ -74,6 +80,16 @@ test.each([
   const curves = drawn(song(text)).filter((item): item is CurvePrimitive => item.kind === "curve");
   expect(curves.map((curve) => (bulgesDown(curve) ? "down" : "up"))).toEqual(expected);
 });
+
+test.each([1, 2, 3, 4, 5, 6])(
+  "the label of a hammer-on on string %i stands between two strings",
+  (string) => {
+    const { labels, lines } = arcs(`e@${string}:5+hammerPullToNext e@${string}:7 q h`);
+    const gap = lines[1]! - lines[0]!;
+    const place = (labels[0]!.y - lines[0]!) / gap;
+    expect(place - Math.floor(place)).toBeCloseTo(0.5);
+  },
+);
 
 test("drums are tied drum by drum", () => {
   const curves = drawn(song("drums: h@1,2~ ~h | w@1")).filter((item) => item.kind === "curve");
