@@ -1,47 +1,18 @@
 import { type SongModel, trackColorOf } from "@quavrelle/model";
 import { createPrimitiveList } from "@quavrelle/paint";
 import { assemble, type PlacedHeader } from "./assemble.ts";
-import { canStartSystem } from "./effects/simile.ts";
-import { emitSystem } from "./emit-system.ts";
 import { emitScoreHeader, measureScoreHeader } from "./header.ts";
-import { hitSystem, translateHitSystem } from "./hit-index.ts";
-import { systemConnectionKey } from "./links/system-links.ts";
+import { translateHitSystem } from "./hit-index.ts";
+import { laySystems } from "./lay-systems.ts";
+import { layoutInputOf, layoutKeyOf, planSystems } from "./layout.ts";
 import { measureSong } from "./measure-song.ts";
-import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
-import { emitPages, firstCursor, placeSystem, printSetupOf, type SystemPlacement } from "./pages.ts";
-import { isSameList } from "./same-list.ts";
-import { staffHeight, staffLineGap } from "./staff-kinds.ts";
-import { alignSystem } from "./system/align.ts";
-import { documentStaffSpans } from "./system/bands.ts";
-import { barBodyWidth, barCourtesyWidth, barOnStaves, widest } from "./system/bar-widths.ts";
-import { accoladeWidth } from "./system/brackets.ts";
-import { clipMultiRest, isHiddenByMultiRest } from "./system/multi-rest.ts";
+import type { EngraveOptions } from "./options.ts";
+import { emitPages, printSetupOf } from "./pages.ts";
 import { normalize } from "./system/normalize.ts";
-import { systemSpannerKey } from "./system/system-spans.ts";
-import {
-  resolveSystemBreaks,
-  resolveSystemsLayout,
-  systemize,
-  systemizeByModel,
-  systemizeHorizontal,
-} from "./system/systemize.ts";
 import type { LayoutInput } from "./types/aligned.ts";
-import type { MeasuredBar } from "./types/measured-bar.ts";
-import type { BarRange, BarWidth, NormalizedScore, SystemPlan } from "./types/plans.ts";
-import type {
-  EngraveResult,
-  EngraveSession,
-  MeasurementStore,
-  StaffLane,
-  SystemCacheEntry,
-} from "./types/session.ts";
-import type { UnsupportedItem } from "./types/unsupported.ts";
-import {
-  foldStaffUnsupported,
-  mergeUnsupported,
-  stampLocations,
-  UnsupportedCollector,
-} from "./unsupported.ts";
+import type { BarRange } from "./types/plans.ts";
+import type { EngraveResult, EngraveSession, MeasurementStore, SystemCacheEntry } from "./types/session.ts";
+import { mergeUnsupported, unsupportedOfBars, unsupportedOfLayout } from "./unsupported.ts";
 
 /** The asked-for bars; undefined for the whole song. Throws when they are not bars of it. */
 export function resolveBarRange(
@@ -61,144 +32,21 @@ export function resolveBarRange(
   return { firstBar, lastBar };
 }
 
-/** Everything of the layout that holds for all systems alike. */
-function layoutInputOf(
-  score: NormalizedScore,
-  lanes: readonly StaffLane[],
-  options: EngraveOptions,
-  range: BarRange | undefined,
-): LayoutInput {
-  const { staves, brackets, trackNames, multiRest } = score;
-  const { metrics, width } = options;
-  const measurements = lanes.map((lane) => lane.measurements);
-  const lineCounts = staves.map((staff) => staff.lineCount);
-  const staffKinds = staves.map((staff) => staff.kind);
-  const spans = brackets.some((bracket) => bracket.isBrace)
-    ? documentStaffSpans(measurements, lineCounts, staffKinds, metrics)
-    : staves.map(({ lineCount, kind }) => ({
-        height: staffHeight(lineCount, staffLineGap(kind, metrics)),
-        above: 0,
-        below: 0,
-      }));
-  return {
-    measurements,
-    visibleTracks: staves.map((staff) => staff.trackIndex),
-    lineCounts,
-    staffKinds,
-    brackets,
-    accoladeWidth: accoladeWidth(brackets, spans, metrics),
-    trackNames,
-    multiRest: range ? clipMultiRest(multiRest, range) : multiRest,
-    metrics,
-    pxPerSpace: pixelsPerSpace(options),
-    width,
-    horizontal: options.layoutMode === "horizontal",
-  };
-}
-
-function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutInput): BarWidth[] {
-  return song.masterBars.map((_, bar) => {
-    if (isHiddenByMultiRest(input.multiRest, bar)) {
-      return { body: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
-    }
-    const measured = barOnStaves(input, bar);
-    const body = barBodyWidth(input, bar);
-    return {
-      body,
-      lead: widest(measured, ({ leadWidth }) => leadWidth),
-      courtesy: barCourtesyWidth(input, bar) + barBodyWidth(input, bar, null) - body,
-      canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),
-      hidden: false,
-    };
-  });
-}
-
-function planSystems(
-  song: SongModel,
-  options: EngraveOptions,
-  lanes: readonly StaffLane[],
-  input: LayoutInput,
-  range: BarRange | undefined,
-): readonly SystemPlan[] {
-  const widths = barWidths(song, lanes, input);
-  const { visibleTracks, trackNames } = input;
-  if (input.horizontal) return systemizeHorizontal(widths, range);
-  if (options.systemsLayoutMode === "model") {
-    return systemizeByModel(widths, resolveSystemsLayout(song, visibleTracks), range);
-  }
-  const width = input.width / input.pxPerSpace - 2 * input.metrics.pageMargin - input.accoladeWidth;
-  return systemize(
-    widths,
-    width - trackNames.firstSystemWidth,
-    width - trackNames.otherSystemsWidth,
-    range,
-    resolveSystemBreaks(song, visibleTracks, song.masterBars.length),
-  );
-}
-
-/**
- * All that decides how systems are laid out, apart from what their bars hold. Names and brackets stand in it in
- * full: others of the same width look different.
- */
-const layoutKeyOf = (
-  metricsKey: string,
-  options: EngraveOptions,
-  input: LayoutInput,
-  extendBarLines: boolean,
-  range: BarRange | undefined,
-): string =>
-  JSON.stringify([
-    metricsKey,
-    options.width,
-    options.scale,
-    options.layoutMode,
-    input.visibleTracks,
-    input.lineCounts,
-    input.staffKinds,
-    input.accoladeWidth,
-    input.brackets,
-    input.trackNames,
-    input.multiRest.groups,
-    extendBarLines,
-    range ?? null,
-  ]);
-
-/** The measured bars that a system is made of: staff by staff, bar by bar. */
-const systemInputs = (input: LayoutInput, { firstBar, lastBar }: SystemPlan): readonly MeasuredBar[] =>
-  input.measurements.flatMap((staff) => staff.slice(firstBar, lastBar + 1));
-
-/** A system moved down the document. Its drawing counts from its own top and stays. */
-function shiftSystem(entry: SystemCacheEntry, top: number, pxPerSpace: number): SystemCacheEntry {
-  return entry.top === top ? entry : { ...entry, top, aligned: { ...entry.aligned, y: top * pxPerSpace } };
-}
-
-function unsupportedOfBars(
-  lanes: readonly StaffLane[],
-  range: BarRange | undefined,
-): readonly (readonly UnsupportedItem[])[] {
-  const byBar = new Map<string, readonly UnsupportedItem[]>();
-  for (const { trackIndex, measurements } of lanes) {
-    for (const [bar, { unsupported }] of measurements.entries()) {
-      if (unsupported.length === 0 || (range && (bar < range.firstBar || bar > range.lastBar))) continue;
-      const key = `${trackIndex}:${bar}`;
-      const items = stampLocations(unsupported, trackIndex, bar);
-      byBar.set(key, foldStaffUnsupported(byBar.get(key), items));
-    }
-  }
-  return [...byBar.values()];
-}
-
-function unsupportedOfLayout(
+/** As wide as its widest system in one endless line, else as the view; a page margin lies around the music. */
+function documentSizeOf(
   systems: readonly SystemCacheEntry[],
-  trackIndex: number,
-): readonly UnsupportedItem[] {
-  const collector = new UnsupportedCollector();
-  for (const { aligned } of systems) {
-    for (const barIndex of aligned.unhonoredDisplayScaleBars) {
-      collector.add("bar-display-scale", { trackIndex, barIndex, voiceIndex: 0, beatIndex: 0 });
-    }
-  }
-  return collector.toItems();
+  { horizontal, width, metrics, pxPerSpace }: LayoutInput,
+): { readonly width: number; readonly height: number } {
+  const margin = metrics.pageMargin * pxPerSpace;
+  const rightEdges = systems.map(({ aligned }) => {
+    const bar = aligned.bars.at(-1);
+    return bar ? bar.x + bar.width : margin;
+  });
+  const last = systems.at(-1)?.aligned;
+  return {
+    width: horizontal ? Math.max(margin, ...rightEdges) + margin : width,
+    height: (last ? last.y + last.height : margin) + margin,
+  };
 }
 
 /**
@@ -226,11 +74,10 @@ export function engrave(
     store,
   );
   const input = layoutInputOf(score, lanes, options, range);
-  const { pxPerSpace, measurements } = input;
+  const { pxPerSpace } = input;
   const plans = planSystems(song, options, lanes, input, range);
   const extendBarLines = song.extendBarLines === true;
   const layoutKey = layoutKeyOf(metricsKey, options, input, extendBarLines, range);
-  const previousSystems = previousSession?.layoutKey === layoutKey ? previousSession.systems : undefined;
 
   const contentWidth = options.width / pxPerSpace - 2 * metrics.pageMargin;
   const header = measureScoreHeader(
@@ -241,44 +88,14 @@ export function engrave(
     input.visibleTracks,
   );
   const print = printSetupOf(song, options, plans.length, contentWidth);
-  let cursor = print && firstCursor(print.geometry, header.height);
-  let top = cursor?.top ?? metrics.pageMargin + header.height;
-
-  const systems = new Map<string, SystemCacheEntry>();
-  const placements: SystemPlacement[] = [];
-  let reusedSystems = 0;
-  for (const [index, plan] of plans.entries()) {
-    const { firstBar, lastBar } = plan;
-    const key = `${firstBar}:${lastBar}`;
-    const inputs = systemInputs(input, plan);
-    const spannerKey = systemSpannerKey(measurements, firstBar, lastBar);
-    const connectionKey = systemConnectionKey(measurements, firstBar, lastBar);
-    const known = previousSystems?.get(key);
-    let entry: SystemCacheEntry;
-    if (
-      known?.spannerKey === spannerKey &&
-      known.connectionKey === connectionKey &&
-      isSameList(known.inputs, inputs)
-    ) {
-      entry = known;
-      reusedSystems += 1;
-    } else {
-      const { system: aligned, heightSp } = alignSystem(input, plan, top, index);
-      const emitted = emitSystem(aligned, metrics, pxPerSpace, extendBarLines);
-      const hit = hitSystem(aligned);
-      entry = { top, heightSp, inputs, spannerKey, connectionKey, aligned, emitted, hit };
-    }
-    if (print && cursor) {
-      const { placement, next } = placeSystem(print.geometry, cursor, entry.heightSp);
-      placements.push(placement);
-      cursor = next;
-      systems.set(key, shiftSystem(entry, placement.top, pxPerSpace));
-      top = next.top;
-    } else {
-      systems.set(key, shiftSystem(entry, top, pxPerSpace));
-      top += entry.heightSp + metrics.systemGap;
-    }
-  }
+  const { systems, placements, reusedSystems } = laySystems({
+    input,
+    plans,
+    headerHeight: header.height,
+    extendBarLines,
+    print,
+    previous: previousSession?.layoutKey === layoutKey ? previousSession.systems : undefined,
+  });
 
   const entries = [...systems.values()];
   const margin = metrics.pageMargin * pxPerSpace;
@@ -299,19 +116,11 @@ export function engrave(
   const pages = print ? emitPages(song, options, print, placements, contentWidth) : [];
   const assembled = assemble(entries, song.tracks.length, barCount, placedHeader, pages, pxPerSpace);
 
-  const lastSystem = entries.at(-1)?.aligned;
-  const rightEdges = entries.map(({ aligned }) => {
-    const bar = aligned.bars.at(-1);
-    return bar ? bar.x + bar.width : margin;
-  });
+  const { width, height } = documentSizeOf(entries, input);
   const documentSize = {
-    width: input.horizontal ? Math.max(margin, ...rightEdges) + margin : options.width,
-    height:
-      print && pages.length > 0
-        ? pages.length * print.pageHeight
-        : (lastSystem ? lastSystem.y + lastSystem.height : margin) + margin,
+    width,
+    height: print && pages.length > 0 ? pages.length * print.pageHeight : height,
   };
-
   return {
     document: {
       documentSize,

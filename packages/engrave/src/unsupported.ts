@@ -1,6 +1,8 @@
 import type { BarModel, BeatAddress } from "@quavrelle/model";
 import { usableBeamingRule } from "./rhythm/beat-groups.ts";
 import type { StaffBarContext } from "./types/context.ts";
+import type { BarRange } from "./types/plans.ts";
+import type { StaffLane, SystemCacheEntry } from "./types/session.ts";
 import { UNSUPPORTED_CODES, type UnsupportedCode, type UnsupportedItem } from "./types/unsupported.ts";
 
 /** An item keeps only its first locations. */
@@ -89,4 +91,35 @@ export function mergeUnsupported(lists: readonly (readonly UnsupportedItem[])[])
   return [...byCode.values()].map((item) =>
     Object.freeze({ ...item, locations: Object.freeze(item.locations) }),
   );
+}
+
+/** What the staves of the bars in range don't draw: a list for each bar of each track. */
+export function unsupportedOfBars(
+  lanes: readonly StaffLane[],
+  range: BarRange | undefined,
+): readonly (readonly UnsupportedItem[])[] {
+  const byBar = new Map<string, readonly UnsupportedItem[]>();
+  for (const { trackIndex, measurements } of lanes) {
+    for (const [bar, { unsupported }] of measurements.entries()) {
+      if (unsupported.length === 0 || (range && (bar < range.firstBar || bar > range.lastBar))) continue;
+      const key = `${trackIndex}:${bar}`;
+      const items = stampLocations(unsupported, trackIndex, bar);
+      byBar.set(key, foldStaffUnsupported(byBar.get(key), items));
+    }
+  }
+  return [...byBar.values()];
+}
+
+/** The bars whose stored widths were not kept, as bars of the given track. */
+export function unsupportedOfLayout(
+  systems: readonly SystemCacheEntry[],
+  trackIndex: number,
+): readonly UnsupportedItem[] {
+  const collector = new UnsupportedCollector();
+  for (const { aligned } of systems) {
+    for (const barIndex of aligned.unhonoredDisplayScaleBars) {
+      collector.add("bar-display-scale", { trackIndex, barIndex, voiceIndex: 0, beatIndex: 0 });
+    }
+  }
+  return collector.toItems();
 }

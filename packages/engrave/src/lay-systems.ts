@@ -1,0 +1,87 @@
+import { isSameList } from "@quavrelle/model";
+import { emitSystem } from "./emit-system.ts";
+import { hitSystem } from "./hit-index.ts";
+import { systemConnectionKey } from "./links/system-links.ts";
+import { firstCursor, type PrintSetup, placeSystem, type SystemPlacement } from "./pages.ts";
+import { alignSystem } from "./system/align.ts";
+import { systemSpannerKey } from "./system/system-spans.ts";
+import type { LayoutInput } from "./types/aligned.ts";
+import type { MeasuredBar } from "./types/measured-bar.ts";
+import type { SystemPlan } from "./types/plans.ts";
+import type { SystemCacheEntry } from "./types/session.ts";
+
+type Systems = ReadonlyMap<string, SystemCacheEntry>;
+
+/** The measured bars that a system is made of: staff by staff, bar by bar. */
+const systemInputs = (input: LayoutInput, { firstBar, lastBar }: SystemPlan): readonly MeasuredBar[] =>
+  input.measurements.flatMap((staff) => staff.slice(firstBar, lastBar + 1));
+
+/** A system moved down the document. Its drawing counts from its own top and stays. */
+function shiftSystem(entry: SystemCacheEntry, top: number, pxPerSpace: number): SystemCacheEntry {
+  return entry.top === top ? entry : { ...entry, top, aligned: { ...entry.aligned, y: top * pxPerSpace } };
+}
+
+export interface SystemsRequest {
+  readonly input: LayoutInput;
+  readonly plans: readonly SystemPlan[];
+  /** Staff spaces that the score header takes above the first system. */
+  readonly headerHeight: number;
+  readonly extendBarLines: boolean;
+  /** Absent: one endless page. */
+  readonly print: PrintSetup | undefined;
+  /** Those of the last engraving, if it had the same layout. */
+  readonly previous: Systems | undefined;
+}
+
+export interface LaidSystems {
+  /** From top to bottom, by first and last bar. */
+  readonly systems: Systems;
+  /** On printed pages: where each system went. */
+  readonly placements: readonly SystemPlacement[];
+  readonly reusedSystems: number;
+}
+
+/** Aligns and draws the systems below one another, and takes over those whose bars and edges stay as they are. */
+export function laySystems(request: SystemsRequest): LaidSystems {
+  const { input, plans, headerHeight, extendBarLines, print, previous } = request;
+  const { measurements, metrics, pxPerSpace } = input;
+  let cursor = print && firstCursor(print.geometry, headerHeight);
+  let top = cursor?.top ?? metrics.pageMargin + headerHeight;
+
+  const systems = new Map<string, SystemCacheEntry>();
+  const placements: SystemPlacement[] = [];
+  let reusedSystems = 0;
+  for (const [index, plan] of plans.entries()) {
+    const { firstBar, lastBar } = plan;
+    const key = `${firstBar}:${lastBar}`;
+    const inputs = systemInputs(input, plan);
+    const spannerKey = systemSpannerKey(measurements, firstBar, lastBar);
+    const connectionKey = systemConnectionKey(measurements, firstBar, lastBar);
+    const known = previous?.get(key);
+    let entry: SystemCacheEntry;
+    if (
+      known?.spannerKey === spannerKey &&
+      known.connectionKey === connectionKey &&
+      isSameList(known.inputs, inputs)
+    ) {
+      entry = known;
+      reusedSystems += 1;
+    } else {
+      const { system: aligned, heightSp } = alignSystem(input, plan, top, index);
+      const emitted = emitSystem(aligned, metrics, pxPerSpace, extendBarLines);
+      const hit = hitSystem(aligned);
+      entry = { top, heightSp, inputs, spannerKey, connectionKey, aligned, emitted, hit };
+    }
+    if (print && cursor) {
+      const { placement, next } = placeSystem(print.geometry, cursor, entry.heightSp);
+      placements.push(placement);
+      cursor = next;
+      systems.set(key, shiftSystem(entry, placement.top, pxPerSpace));
+      top = next.top;
+    } else {
+      systems.set(key, shiftSystem(entry, top, pxPerSpace));
+      top += entry.heightSp + metrics.systemGap;
+    }
+  }
+  return { systems, placements, reusedSystems };
+}
