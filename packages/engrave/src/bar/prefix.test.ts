@@ -1,6 +1,8 @@
 import type { Clef, Ottava } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
+import { glyphMetrics, primitiveAt } from "@quavrelle/paint";
 import { expect, test } from "vitest";
+import { defaultEngraveOptions, engrave } from "../index.ts";
 import { measuredBars } from "../testing.ts";
 import type { StandardContext } from "../types/context.ts";
 import { measureCourtesyKeySignature, measureStandardPrefix } from "./prefix.ts";
@@ -66,4 +68,21 @@ test("only a bar that closes a system makes room for the next key", () => {
   const [first, second] = measuredBars(model, "standard");
   expect(first!.courtesyWidth).toBeGreaterThan(4);
   expect(second!.courtesyWidth).toBe(0);
+});
+
+test("a system is high enough for clefs and for keys that change in it", () => {
+  const model = withFields(song("piano: q@C4 q@E4 q@G4 q@C4 | w@E4"), {
+    barNumberDisplay: "hide",
+    "tracks[0].bars[1].keySignature": { accidentals: 4, mode: "major" },
+  });
+  const { document } = engrave(model, defaultEngraveOptions({ width: 800 }));
+  const [system] = document.systems;
+  const reach = Array.from({ length: document.primitives.count }, (_, index) => {
+    const item = primitiveAt(document.primitives, index);
+    if (item.kind !== "glyph") return [];
+    const { bbox } = glyphMetrics(item.glyph);
+    return [item.y + bbox.y0 * item.size, item.y + bbox.y1 * item.size];
+  }).flat();
+  expect(Math.min(...reach)).toBeGreaterThanOrEqual(system!.y - system!.originY - 1e-9);
+  expect(Math.max(...reach)).toBeLessThanOrEqual(system!.y - system!.originY + system!.height + 1e-9);
 });

@@ -1,5 +1,5 @@
 import type { Clef, Ottava } from "@quavrelle/model";
-import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
 import { stepsY } from "../heads.ts";
 import {
@@ -11,6 +11,7 @@ import {
 import type { AlignedStaff, PlacedPrefix } from "../types/aligned.ts";
 import type { StandardContext } from "../types/context.ts";
 import type { ClefLayout, KeySignatureLayout, StandardPrefixLayout } from "../types/furniture.ts";
+import type { Reach } from "./extent.ts";
 
 /** Staff spaces after a clef, after each accidental of a key, and after a courtesy key signature. */
 const CLEF_GAP = 1;
@@ -108,6 +109,24 @@ export function measureCourtesyKeySignature(context: StandardContext): KeySignat
   if (nextKeySignature === undefined || nextKeySignature === keySignature) return null;
   const { accidentals, width } = measureKeySignature(clef, nextKeySignature, keySignature);
   return accidentals.length > 0 ? { accidentals, width: width + COURTESY_GAP } : null;
+}
+
+/**
+ * How far the clefs and key signatures of a system reach above and below their staff, in staff spaces. Takes the
+ * prefix of each of its bars.
+ */
+export function prefixReach(prefixes: readonly (StandardPrefixLayout | null)[], lineCount: number): Reach {
+  let above = 0;
+  let below = 0;
+  for (const [position, prefix] of prefixes.entries()) {
+    if (!prefix || (position > 0 && !prefix.keySignatureInSystem)) continue;
+    for (const { glyph: name, steps } of [prefix.clef, ...prefix.keySignature.accidentals]) {
+      const { bbox } = glyphMetrics(name);
+      above = Math.max(above, -(steps / 2 + bbox.y0));
+      below = Math.max(below, steps / 2 + bbox.y1 - (lineCount - 1));
+    }
+  }
+  return { above, below };
 }
 
 /** What of a prefix shows where the bar stands. */

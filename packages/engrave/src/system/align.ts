@@ -1,6 +1,6 @@
 import { repeatWidthAtSystemHead } from "../bar/bar-lines.ts";
 import { placeBarNumber } from "../bar/bar-number.ts";
-import { placePrefix } from "../bar/prefix.ts";
+import { placePrefix, prefixReach } from "../bar/prefix.ts";
 import { overhangingBands } from "../effects/text-room.ts";
 import { staffBottomOf } from "../heads.ts";
 import { resolveSystemLinks, resolveSystemMarks } from "../links/system-links.ts";
@@ -82,6 +82,8 @@ function alignStaves(
   /** How far down the staves above reach with their bands, and the hooks of their brackets. */
   let depth = 0;
   let hookDepth = 0;
+  /** How far down the last signatures reach: a system holds all that is drawn in it. */
+  let signatureDepth = 0;
   const staves = input.measurements.map((measurements, index): AlignedStaff => {
     const kind = input.staffKinds[index]!;
     const lineCount = input.lineCounts[index]!;
@@ -92,10 +94,19 @@ function alignStaves(
     const { above, below } = packStaff(extent, kind, metrics);
     const hooks = hookReach(input.brackets, index);
     const [staffGap, hookGap] = index === 0 ? [0, 0] : [metrics.staffGap, metrics.bracketGap];
-    const top = Math.max(depth + staffGap + above.total, hookDepth + hookGap + hooks.above);
+    const signatures = prefixReach(
+      bars.map((bar) => measurements[bar]!.prefix),
+      lineCount,
+    );
+    const top = Math.max(
+      depth + staffGap + above.total,
+      hookDepth + hookGap + hooks.above,
+      index === 0 ? signatures.above : 0,
+    );
     const bottom = top + staffHeight(lineCount, lineGap);
     depth = bottom + below.total;
     hookDepth = bottom + hooks.below;
+    signatureDepth = bottom + signatures.below;
     return {
       trackIndex: input.visibleTracks[index]!,
       kind,
@@ -106,7 +117,7 @@ function alignStaves(
       bandsBelow: scaleBands(below, pxPerSpace),
     };
   });
-  return { staves, heightSp: Math.max(depth, hookDepth) };
+  return { staves, heightSp: Math.max(depth, hookDepth, signatureDepth) };
 }
 
 /** What stands once in a bar. It ends like the last bar that it stands for. */
