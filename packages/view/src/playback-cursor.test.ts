@@ -62,6 +62,14 @@ test("a jump back goes back, whether in the same bar or to its next pass", () =>
   expect(moves.map(({ x }) => x)).toEqual([xOf(0, 2), xOf(0, 0), xOf(0, 2), xOf(0, 0)]);
 });
 
+test("before a jump to another system the cursor waits", () => {
+  const model = song(Array(40).fill("q q q q").join(" | "));
+  const { visual, moves, xOf } = playing(model, [marker(0, 0), marker(39, 3)]);
+  visual.showBeat(0, 0.5);
+  expect(xOf(39, 3)).toBeGreaterThan(xOf(0, 0));
+  expect(moves.map(({ x }) => x)).toEqual([xOf(0, 0)]);
+});
+
 test("a hidden track's beat stands where a shown track sounds at that time", () => {
   const band = song("h h | w\npiano: q q q q | q q q q");
   const markers = [marker(0, 1, 0, 1), marker(0, 2, 0, 1), marker(1, 3, 0, 1)];

@@ -91,14 +91,16 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
       const marker = markers[markerIndex];
       const rect = markerRect(markerIndex);
       if (!marker || !rect || !document) return;
+      const system = systemAt(document.hitIndex, middleOf(rect));
       const next = fraction > 0 ? markerRect(markerIndex + 1) : null;
-      let x = next && next.x > rect.x ? rect.x + fraction * (next.x - rect.x) : rect.x;
+      // Towards another system it would cross bars that don't sound.
+      const isAhead = next && next.x > rect.x && systemAt(document.hitIndex, middleOf(next)) === system;
+      let x = isAhead ? rect.x + fraction * (next.x - rect.x) : rect.x;
       const pass = `${marker.bar}:${marker.repeatPass}`;
       // A marker further back is a jump and no hesitation of the layout.
       if (pass === reached.pass && markerIndex >= reached.markerIndex) x = Math.max(x, reached.x);
       reached = { pass, markerIndex, x };
 
-      const system = systemAt(document.hitIndex, middleOf(rect));
       const place = system
         ? { x, top: system.top, height: system.bottom - system.top }
         : { x, top: rect.y, height: rect.height };
