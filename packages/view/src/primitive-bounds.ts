@@ -61,21 +61,29 @@ export function verticalBounds(primitive: Primitive): Pick<Bounds, "top" | "bott
   return { top: from, bottom: to };
 }
 
-const measured = new WeakMap<readonly Primitive[], readonly Bounds[]>();
+/** The bounds of every primitive of a list, and of all together. */
+export interface ListBounds {
+  readonly each: readonly Bounds[];
+  readonly all: Bounds;
+}
 
-/**
- * The bounds of every primitive in a system's list. They are measured once for each list, so that a tile of
- * a very long system costs little more than its own primitives.
- */
-export function boundsOf(primitives: readonly Primitive[]): readonly Bounds[] {
-  let bounds = measured.get(primitives);
-  if (!bounds) {
-    bounds = primitives.map((primitive) => {
-      const { left, right } = horizontalBounds(primitive);
-      const { top, bottom } = verticalBounds(primitive);
-      return { left, right, top, bottom };
-    });
-    measured.set(primitives, bounds);
-  }
+const measured = new WeakMap<readonly Primitive[], ListBounds>();
+
+/** Measured once for each list, so that a tile of a very long system costs little more than its own primitives. */
+export function boundsOf(primitives: readonly Primitive[]): ListBounds {
+  const known = measured.get(primitives);
+  if (known) return known;
+  const all = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
+  const each = primitives.map((primitive): Bounds => {
+    const { left, right } = horizontalBounds(primitive);
+    const { top, bottom } = verticalBounds(primitive);
+    all.left = Math.min(all.left, left);
+    all.right = Math.max(all.right, right);
+    all.top = Math.min(all.top, top);
+    all.bottom = Math.max(all.bottom, bottom);
+    return { left, right, top, bottom };
+  });
+  const bounds = { each, all };
+  measured.set(primitives, bounds);
   return bounds;
 }

@@ -52,7 +52,7 @@ const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
 
 /**
  * Shows a song in a host element: engraves it for the viewport's width, paints what is in view and answers
- * what lies where. When a song cannot be engraved or painted, the error is logged and the last drawing stays.
+ * what lies where. When a song cannot be engraved, the error is logged and the last drawing stays.
  */
 export class TabView {
   /** Marks in document pixels go onto its root. */

@@ -102,11 +102,12 @@ export function rasterizeTile(
     const first = Math.max(0, segmentOf(document.primitives, system.begin));
     for (let at = first; at < segments.length && offsets[at]! < system.end; at += 1) {
       const segment = segments[at]!;
-      const bounds = boundsOf(segment);
+      const { each, all } = boundsOf(segment);
+      if (!intersectsTile(all, system, tile)) continue;
       const begin = Math.max(0, system.begin - offsets[at]!);
       const end = Math.min(segment.length, system.end - offsets[at]!);
       for (let index = begin; index < end; index += 1) {
-        if (!intersectsTile(bounds[index]!, system, tile)) continue;
+        if (!intersectsTile(each[index]!, system, tile)) continue;
         paintPrimitive(painter, onWholePixels(segment[index]!, system, ratio), theme);
       }
     }

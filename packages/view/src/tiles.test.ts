@@ -63,9 +63,9 @@ test.each<[string, Primitive, number[]]>([
     [-6, 6, -2, 10],
   ],
 ])("the bounds of a %s hold its ink", (_, primitive, [left, right, top, bottom]) => {
-  const [bounds] = boundsOf([primitive]);
+  const { all: bounds } = boundsOf([primitive]);
   for (const [edge, value] of Object.entries({ left, right, top, bottom })) {
-    expect(bounds?.[edge as "left"]).toBeCloseTo(value!);
+    expect(bounds[edge as "left"]).toBeCloseTo(value!);
   }
 });
 
@@ -75,6 +75,6 @@ test("what ends on a tile's edge is painted into it, what is empty into none", (
   const edge = { left: -9, right: 0, top: -30, bottom: -20 };
   expect(intersectsTile(edge, system, tile!)).toBe(true);
   expect(intersectsTile({ ...edge, bottom: -21 }, system, tile!)).toBe(false);
-  const [empty] = boundsOf([{ kind: "path", points: [], ...stroke }]);
-  expect(intersectsTile(empty!, system, tile!)).toBe(false);
+  const { all: empty } = boundsOf([{ kind: "path", points: [], ...stroke }]);
+  expect(intersectsTile(empty, system, tile!)).toBe(false);
 });
