@@ -43,7 +43,7 @@ export type TemplateValues = Readonly<Record<string, string>>;
 const NO_VALUES: TemplateValues = {};
 
 /** Puts a song's texts into a template such as "Words by %WORDS%". Empty when the song has none of them. */
-export function fillTemplate(template: string, song: SongModel, values = NO_VALUES): string {
+function fillTemplate(template: string, song: SongModel, values = NO_VALUES): string {
   let fields = 0;
   let filled = 0;
   const text = template.replace(/%([A-Z0-9]+)%/g, (_, name: string) => {
@@ -64,7 +64,7 @@ const CHARACTERS = /\P{M}\p{M}*|\p{M}+/gu;
  * Breaks a text into lines that fit, at its blanks. A word too wide for any line, as a sentence in Japanese is,
  * breaks between its characters.
  */
-export function wrapLine(text: string, size: number, maxWidth: number, metrics: EngraveMetrics): string[] {
+function wrapLine(text: string, size: number, maxWidth: number, metrics: EngraveMetrics): string[] {
   const fits = (line: string) => textWidth(line, size, metrics.textAdvanceRatios) <= maxWidth;
   const lines: string[] = [];
   for (const paragraph of text.split(/\r\n|\r|\n/)) {

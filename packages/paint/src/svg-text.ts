@@ -4,7 +4,7 @@ export function formatNumber(value: number): string {
 }
 
 /** True for the characters that no XML text may hold, however they are written. */
-export function isIllegalXmlCode(code: number): boolean {
+function isIllegalXmlCode(code: number): boolean {
   if (code === 9 || code === 10 || code === 13) return false;
   return (
     code < 32 ||

@@ -1,11 +1,11 @@
 import { DEFAULT_PAINT_THEME, type PaintTheme } from "@quavrelle/paint";
 
 /** A style value, or undefined when it is absent or blank. */
-export const readVariable = (style: CSSStyleDeclaration, name: string): string | undefined =>
+const readVariable = (style: CSSStyleDeclaration, name: string): string | undefined =>
   style.getPropertyValue(name).trim() || undefined;
 
 /** A font weight in figures; undefined for a word. */
-export function toWeight(text: string | undefined): number | undefined {
+function toWeight(text: string | undefined): number | undefined {
   const weight = Number.parseInt(text ?? "", 10);
   return Number.isFinite(weight) ? weight : undefined;
 }
