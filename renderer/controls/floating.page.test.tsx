@@ -46,6 +46,20 @@ describe("tooltip", () => {
     expect(page.getByRole("button").element().getAttribute("aria-label")).toBe(name);
   });
 
+  test("goes with the element that it stands beside", async () => {
+    const change = show(pill());
+    await page.getByRole("button").hover();
+    await expect.element(hint).toBeVisible();
+    change(
+      <div>
+        <Tooltip label="Bend" delay={0}>
+          <span>♪</span>
+        </Tooltip>
+      </div>,
+    );
+    expect(hint.query()).toBeNull();
+  });
+
   test("shows on hover above the child, and below it where there is no room", async () => {
     show(pill());
     await page.getByRole("button").hover();

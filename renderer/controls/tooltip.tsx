@@ -6,6 +6,7 @@ import {
   isValidElement,
   type ReactNode,
   type SyntheticEvent,
+  useLayoutEffect,
   useRef,
   useState,
 } from "react";
@@ -104,6 +105,10 @@ function Hint({ anchor, placement, onClose, children }: HintProps) {
     placement,
     middleware: besidePlacement(6, 6),
     whileElementsMounted: autoUpdate,
+  });
+  // The child may have become another element, which the pointer has not entered.
+  useLayoutEffect(() => {
+    if (!anchor.isConnected) onClose();
   });
   // The key that hides a hint also reaches whatever it was meant for.
   useDismiss(context, { bubbles: { escapeKey: true } });
