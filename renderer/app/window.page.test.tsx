@@ -151,6 +151,17 @@ describe("unsaved changes", () => {
     expect(host.files.get("/old.quavrelle")).toContain('"old"');
   });
 
+  test("are asked about no longer than the save takes that is under way", async () => {
+    await edit("old");
+    const disk = host.hold();
+    await choose("file.save");
+    await act(async () => host.requestClose());
+    await expect.element(question()).toBeVisible();
+    await act(async () => disk.release());
+    await vi.waitFor(() => expect(host.confirmClose).toHaveBeenCalledOnce());
+    expect(host.files.get("/old.quavrelle")).toContain('"old"');
+  });
+
   test("stay when the answer is Cancel, and so does the window", async () => {
     await edit("old");
     await act(async () => host.requestClose());

@@ -1,5 +1,11 @@
 import { getIpcClient } from "@quavrelle/bridge";
-import { discardAutosave, flushAutosave, saveBeforeClosing, scoreStore } from "../../editing/index.ts";
+import {
+  discardAutosave,
+  flushAutosave,
+  saveBeforeClosing,
+  savesSettled,
+  scoreStore,
+} from "../../editing/index.ts";
 import { type UnsavedPrompt, windowStore } from "../window-store.ts";
 import { returnToWelcome } from "./new-song.ts";
 import { saveToFile } from "./save.ts";
@@ -16,16 +22,24 @@ export function confirmReplace(replace: () => void): void {
   const { unsaved } = windowStore.getState();
   if (unsaved && unsaved.kind !== "replace") return;
   void flushAutosave();
-  windowStore.setState({ unsaved: { kind: "replace", replace } });
+  ask({ kind: "replace", replace });
 }
 
 /** The window wants to close with unsaved changes. */
-export const askBeforeClosing = (): void => windowStore.setState({ unsaved: { kind: "closeWindow" } });
+export const askBeforeClosing = (): void => ask({ kind: "closeWindow" });
 
 /** Closes the document and shows the start screen, after the question if there are unsaved changes. */
 export function closeDocument(): void {
-  if (scoreStore.getState().dirty) windowStore.setState({ unsaved: { kind: "closeToWelcome" } });
+  if (scoreStore.getState().dirty) ask({ kind: "closeToWelcome" });
   else returnToWelcome();
+}
+
+/** The question falls away when a save that is still running leaves nothing to ask about. */
+function ask(unsaved: UnsavedPrompt): void {
+  windowStore.setState({ unsaved });
+  void savesSettled().then(() => {
+    if (windowStore.getState().unsaved === unsaved && !scoreStore.getState().dirty) goOn();
+  });
 }
 
 /** The answer "Save": goes on only when everything is on disk. */

@@ -34,6 +34,12 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
   return save;
 }
 
+/** Settles when the saves asked for so far are over, well or not, and what they made needless is removed. */
+export async function savesSettled(): Promise<void> {
+  await lastSave;
+  await autosaveSettled();
+}
+
 /**
  * Saves before the document goes away and sees its autosave cleared, again when an edit landed meanwhile.
  * `save` is the caller's way to save; it gives false when the user cancelled or the save failed, and so
