@@ -107,7 +107,9 @@ describe("a choice in the score's menu is carried out", () => {
 
   test("by keyboard", async () => {
     await openMenu();
-    await act(() => userEvent.keyboard("delete b{Enter}"));
+    await act(() => userEvent.keyboard("delete b"));
+    await expect.element(page.getByRole("menuitem", { name: "Delete Beat" })).toHaveFocus();
+    await act(() => userEvent.keyboard("{Enter}"));
     expect(beatCount()).toBe(3);
   });
 });

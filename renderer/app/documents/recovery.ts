@@ -4,7 +4,7 @@ import { windowStore } from "../window-store.ts";
 
 export const dismissRecoveries = (): void => windowStore.setState({ recoveries: null });
 
-/** Opens the newest unsaved work that a crash left behind. */
+/** Opens the newest unsaved work that a crash left behind, and says when even newer work is damaged. */
 export async function restoreRecovery(): Promise<void> {
   try {
     const restored = await restoreNewestRecovery();
@@ -13,12 +13,16 @@ export async function restoreRecovery(): Promise<void> {
       console.info(
         `[autosave] restored ${restored.key}${restored.filePath ? ` of ${restored.filePath}` : ""}`,
       );
+      if (restored.failure) reportRestoreFailure(restored.failure);
     }
   } catch (error) {
-    reportFailure("[autosave] failed to restore:", "app.error.restoreFailed", error);
+    reportRestoreFailure(error);
   }
   dismissRecoveries();
 }
+
+const reportRestoreFailure = (error: unknown): void =>
+  reportFailure("[autosave] failed to restore:", "app.error.restoreFailed", error);
 
 export async function discardAllRecoveries(): Promise<void> {
   await discardRecoveries();

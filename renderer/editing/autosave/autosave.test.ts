@@ -182,3 +182,14 @@ test("a recovery takes the path of its file, and discarded ones are gone", async
   expect([...bridge.autosaves.keys()]).toEqual([keyB]);
   expect(await restoreNewestRecovery()).toBeNull();
 });
+
+test("a damaged recovery doesn't keep the older ones back", async () => {
+  scoreStore.apply(retitle("sound"));
+  await flushAutosave();
+  bridge.autosaves.set("damaged", "{");
+  scoreStore.replaceDocument(song("w"));
+  expect(await listRecoveries()).toHaveLength(2);
+  expect(await restoreNewestRecovery()).toMatchObject({ key: keyA, failure: expect.any(Error) });
+  expect(scoreStore.getState().model.title).toBe("sound");
+  await expect(restoreNewestRecovery()).rejects.toThrow(/JSON/);
+});

@@ -4,20 +4,36 @@ import { documentViewStore } from "../document-view-store.ts";
 import { deserializeQuavrelle, repairWarnings } from "../documents/open.ts";
 import { playbackStore } from "../playback-store.ts";
 import { scoreStore } from "../score-store.ts";
-import { adoptRecovery, readNewestRecovery } from "./storage.ts";
+import { adoptRecovery, type Recovery, readRecovery, recoveriesNewestFirst } from "./storage.ts";
 
-/**
- * Opens the newest unsaved work that `listRecoveries` found, with its unsaved changes and the path of its file
- * when the recent files name it. Null when there is none. Fails with a message for the user.
- */
-export async function restoreNewestRecovery(): Promise<{
+export interface RestoredDocument {
   readonly key: string;
   readonly filePath: string | null;
-} | null> {
-  const recovery = await readNewestRecovery();
-  if (!recovery) return null;
-  const { key, json } = recovery;
-  if (json === null) throw new Error("autosave file not found");
+  /** Why newer work than this could not be restored; undefined when this is the newest. */
+  readonly failure?: unknown;
+}
+
+/**
+ * Opens the newest unsaved work that `listRecoveries` found and that can be read, with its unsaved changes
+ * and the path of its file when the recent files name it. Null when there is none. Fails with a message for
+ * the user when nothing can be read.
+ */
+export async function restoreNewestRecovery(): Promise<RestoredDocument | null> {
+  const failures: unknown[] = [];
+  for (const recovery of recoveriesNewestFirst()) {
+    try {
+      const restored = await restore(recovery);
+      return failures.length > 0 ? { ...restored, failure: failures[0] } : restored;
+    } catch (error) {
+      failures.push(error);
+    }
+  }
+  if (failures.length > 0) throw failures[0];
+  return null;
+}
+
+async function restore(recovery: Recovery): Promise<RestoredDocument> {
+  const { key, json } = await readRecovery(recovery);
   const { song, repairs, view } = deserializeQuavrelle(json);
   const recentFiles = await getIpcClient()
     .recent.list()

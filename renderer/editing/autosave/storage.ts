@@ -44,8 +44,13 @@ export async function autosaveSettled(): Promise<void> {
   clearTimeout(timer);
 }
 
+export interface Recovery {
+  key: string;
+  readonly savedAt: string;
+}
+
 /** The autosaves of earlier runs that the user has neither restored nor discarded. */
-let recoveries: readonly { key: string; readonly savedAt: string }[] = [];
+let recoveries: readonly Recovery[] = [];
 let listing: Promise<unknown> = Promise.resolve();
 
 /**
@@ -75,16 +80,16 @@ async function keepRecoveryAside(key: string): Promise<void> {
   recovery.key = ownKey;
 }
 
-/** Reads the newest recovery; null when there is none. */
-export async function readNewestRecovery(): Promise<{
-  readonly key: string;
-  readonly json: string | null;
-} | null> {
-  const [newest] = [...recoveries].sort((a, b) => (a.savedAt < b.savedAt ? 1 : -1));
-  if (!newest) return null;
-  // It may be moved to another key while this waits for its turn.
-  const json = await inOrder(newest.key, () => getIpcClient().autosave.read(newest.key));
-  return { key: newest.key, json };
+export const recoveriesNewestFirst = (): readonly Recovery[] =>
+  [...recoveries].sort((a, b) => (a.savedAt < b.savedAt ? 1 : -1));
+
+/** Reads a recovery. Its key is told with it: it may be moved to another while this waits for its turn. */
+export async function readRecovery(
+  recovery: Recovery,
+): Promise<{ readonly key: string; readonly json: string }> {
+  const json = await inOrder(recovery.key, () => getIpcClient().autosave.read(recovery.key));
+  if (json === null) throw new Error("autosave file not found");
+  return { key: recovery.key, json };
 }
 
 /** The open document takes the recovery over: from now on it writes and clears it like any autosave. */
