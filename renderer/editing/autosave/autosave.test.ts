@@ -53,7 +53,7 @@ test("unsaved changes are written once, and cleared by a save", async () => {
   expect(bridge.autosaveWrites).toEqual([keyA]);
   window.dispatchEvent(new Event("blur"));
   scoreStore.apply(retitle("2"));
-  window.dispatchEvent(new Event("blur"));
+  window.dispatchEvent(new Event("pagehide"));
   await autosaveSettled();
   expect(bridge.autosaveWrites).toEqual([keyA, keyA]);
   await saveOpenDocument();

@@ -12,9 +12,12 @@ const writtenKeys = new Set<string>();
 /** Keys that the open document had before it was saved under another name, while it has unsaved changes. */
 let formerKeys = new Set<string>();
 
+/** After these the page may not run again. */
+const LAST_MOMENTS = ["blur", "pagehide"];
+
 /**
- * Starts writing unsaved changes every few seconds and when the window loses focus, and removing what a
- * save made needless. Gives the function that stops it; requests on their way still finish.
+ * Starts writing unsaved changes every few seconds and when the window loses focus or ends, and removing
+ * what a save made needless. Gives the function that stops it; requests on their way still finish.
  */
 export function startAutosave(): () => void {
   settled = null;
@@ -28,12 +31,12 @@ export function startAutosave(): () => void {
     timer = startTimer();
   });
   const stopFollowingScore = scoreStore.subscribe(followDocument);
-  window.addEventListener("blur", writeIfDirty);
+  for (const moment of LAST_MOMENTS) window.addEventListener(moment, writeIfDirty);
   return () => {
     clearInterval(timer);
     stopFollowingSettings();
     stopFollowingScore();
-    window.removeEventListener("blur", writeIfDirty);
+    for (const moment of LAST_MOMENTS) window.removeEventListener(moment, writeIfDirty);
   };
 }
 
