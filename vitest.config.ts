@@ -14,6 +14,8 @@ export default defineConfig({
       {
         test: {
           name: "unit",
+          // One set of modules for all files: three times as fast.
+          isolate: false,
           // Property tests take their time on a busy machine.
           testTimeout: 30_000,
           include: ["**/*.test.ts"],
@@ -39,6 +41,8 @@ export default defineConfig({
         },
         test: {
           name: "page",
+          // More pages at once than this wait for each other longer than a test does.
+          maxWorkers: 4,
           include: ["**/*.page.test.{ts,tsx}"],
           exclude: ["**/node_modules/**", "dist/**"],
           browser: {

@@ -13,13 +13,14 @@ const check = async (name, work) => {
 
 const zero = (code) => code === 0;
 
-/** Runs some projects of Vitest and adds what they counted; a run that ends without a count has failed. */
-const tests = async (...projects) => {
-  const report = `${root}.cache/tests-${projects.join("-")}.json`;
+/** Runs a project of Vitest and adds what it counted; a run that ends without a count has failed. */
+const tests = async (project) => {
+  const report = `${root}.cache/tests-${project}.json`;
   rmSync(report, { force: true });
   const code = await runTool("vitest", [
     "run",
-    ...projects.flatMap((project) => ["--project", project]),
+    "--project",
+    project,
     "--reporter=default",
     "--reporter=json",
     `--outputFile.json=${report}`,
@@ -46,7 +47,8 @@ mkdirSync(`${root}.cache`, { recursive: true });
 await check("types", runTool("tsc", []).then(zero));
 await check("lint and format", runTool("biome", ["check"]).then(zero));
 await check("build", build());
-await tests("unit", "page");
+await tests("unit");
+await tests("page");
 await tests("program");
 
 const skipped = totals.skipped ? `, ${totals.skipped} skipped` : "";

@@ -133,10 +133,10 @@ describe("the frame", () => {
 });
 
 test.each([
-  ["{Enter}", "save"],
-  ["{Escape}", "cancel"],
-  ["{Tab}{Enter}", "discard"],
-])("unsaved changes: %s means %s", async (keys, meaning) => {
+  ["Save", "{Enter}", "save"],
+  ["Save", "{Escape}", "cancel"],
+  ["Don’t Save", "{Enter}", "discard"],
+])("unsaved changes: on %s, %s means %s", async (name, key, meaning) => {
   show(
     <UnsavedChangesDialog
       documentName="Riff"
@@ -149,7 +149,9 @@ test.each([
   await expect
     .element(page.getByText("Your changes to “Riff” have not been saved. Save them?"))
     .toBeVisible();
-  await userEvent.keyboard(keys);
+  if (name !== "Save") await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("button", { name, exact: true })).toHaveFocus();
+  await userEvent.keyboard(key);
   await expect.poll(() => answer.mock.calls.flat()).toEqual([meaning]);
 });
 
