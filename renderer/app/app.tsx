@@ -9,6 +9,7 @@ import {
   fillStartScreen,
   followLoop,
   followPlayback,
+  keepCursorInSight,
   keepSettings,
   publishWindowTitle,
 } from "./services/index.ts";
@@ -23,6 +24,7 @@ connectGuitarPro(loadGuitarPro);
 const SERVICES: readonly (() => () => void)[] = [
   followPlayback,
   followLoop,
+  keepCursorInSight,
   publishWindowTitle,
   keepSettings,
   startAutosave,

@@ -6,6 +6,7 @@ import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
 import { scoreStore } from "../editing/index.ts";
 import { uiSettingsStore } from "../settings/index.ts";
+import { selectTrack } from "./cursor.ts";
 import { restoreRecovery } from "./documents/index.ts";
 import { showDocument } from "./documents/show-document.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
@@ -123,6 +124,21 @@ test("the score follows the cursor into the bars that its keys add", async () =>
   const view = document.querySelector(".score-surface")!.getBoundingClientRect();
   expect(cursor.top).toBeGreaterThanOrEqual(view.top);
   expect(cursor.bottom).toBeLessThanOrEqual(view.bottom + 1);
+});
+
+test("the cursor leaves an instrument that is hidden, unless the user goes back to it", async () => {
+  await open("q\nbass: q\ndrums: q");
+  const trackNow = () => scoreStore.getState().selection.focus.trackIndex;
+  await choose("track.hideFromMulti");
+  expect(trackNow()).toBe(1);
+
+  await act(async () => selectTrack(0));
+  await act(() => userEvent.keyboard("5"));
+  expect(scoreStore.getState().undoStack).toHaveLength(2);
+  expect(trackNow()).toBe(0);
+  const { model } = scoreStore.getState();
+  await act(async () => showDocument({ ...model }));
+  expect(trackNow()).toBe(1);
 });
 
 test("beats are pasted where the cursor stood, however slow the clipboard is", async () => {

@@ -1,0 +1,34 @@
+import { documentViewStore, scoreStore } from "../../editing/index.ts";
+import { selectTrack } from "../cursor.ts";
+import { scoreViewTracks } from "../shown-tracks.ts";
+
+/**
+ * Takes the cursor to the nearest instrument in sight when its own is hidden: what is typed there would change
+ * the song unseen. A hidden instrument that the user chooses in the list of tracks keeps the cursor.
+ */
+export function keepCursorInSight(): () => void {
+  const look = () => {
+    const { model, selection, documentInstance } = scoreStore.getState();
+    const { scoreViewMode } = documentViewStore.getState();
+    const { trackIndex } = selection.focus;
+    const shown = scoreViewTracks(model, scoreViewMode, trackIndex);
+    const isInSight = shown.includes(trackIndex);
+    return { tracks: model.tracks, documentInstance, scoreViewMode, trackIndex, shown, isInSight };
+  };
+  let last = look();
+  const follow = () => {
+    const before = last;
+    last = look();
+    const { tracks, documentInstance, scoreViewMode, trackIndex, shown, isInSight } = last;
+    const isNewDocument = documentInstance !== before.documentInstance;
+    const isShownOtherwise = tracks !== before.tracks || scoreViewMode !== before.scoreViewMode;
+    if (isInSight || !(isNewDocument || (isShownOtherwise && before.isInSight))) return;
+    const distance = (index: number) => Math.abs(index - trackIndex);
+    const [nearest] = [...shown].sort((a, b) => distance(a) - distance(b));
+    if (nearest !== undefined) selectTrack(nearest);
+  };
+  const ends = [scoreStore.subscribe(follow), documentViewStore.subscribe(follow)];
+  return () => {
+    for (const end of ends) end();
+  };
+}
