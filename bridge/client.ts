@@ -59,7 +59,12 @@ export interface IpcClient {
     setLocale: Tell<IpcChannels["appSetLocale"]>;
   };
   audioInput: { setEnabled: Ask<IpcChannels["audioInputSetEnabled"]> };
-  pdf: { export: Ask<IpcChannels["pdfExport"]>; print: Ask<IpcChannels["pdfPrint"]> };
+  pdf: {
+    /** The user is about to export or print; the first time is then faster. */
+    expect: Tell<IpcChannels["pdfExpect"]>;
+    export: Ask<IpcChannels["pdfExport"]>;
+    print: Ask<IpcChannels["pdfPrint"]>;
+  };
   menu: { onAction: Hear<IpcChannels["menuAction"]> };
   window: {
     /** The window wants to close with unsaved changes: answer with one of the next two. */
@@ -132,7 +137,11 @@ export const createIpcClient = (transport: PageTransport, channels: IpcChannels)
       setLocale: tell(channels.appSetLocale),
     },
     audioInput: { setEnabled: ask(channels.audioInputSetEnabled) },
-    pdf: { export: ask(channels.pdfExport), print: ask(channels.pdfPrint) },
+    pdf: {
+      expect: tell(channels.pdfExpect),
+      export: ask(channels.pdfExport),
+      print: ask(channels.pdfPrint),
+    },
     menu: { onAction: hear(channels.menuAction) },
     window: {
       onCloseRequest: hear(channels.windowCloseRequest),

@@ -74,7 +74,7 @@ test("the menu leaves the focus in the text field", async () => {
   await field().focus();
   await document.evaluate(() => quavrelle!.clipboard.writeText("Grüße ♪"));
   await frame.getByRole("menuitem", { name: "Edit" }).click();
-  program.press("Escape", "Escape");
+  program.press("Escape");
   await document.evaluate(() => quavrelle!.edit.native("paste"));
   await expect.poll(() => field().inputValue()).toBe("Grüße ♪");
 });

@@ -50,13 +50,17 @@ test("a second start brings the window forward and opens its files from its own 
   expect(window.sent).toEqual([["file:openPath", "/other/folder/song.gp"]]);
 });
 
-test("a refused start opens nothing", async () => {
-  const { shell, windows } = createFakeShell();
-  shell.app.requestSingleInstance.mockResolvedValue(false);
-  await startHost(shell, { pagesDirectory: "/pages", release: null });
-  expect(shell.app.quit).toHaveBeenCalled();
-  expect(windows).toEqual([]);
-});
+test.each(["", "/tmp/quavrelle-apart"])(
+  "a refused start opens nothing, also on a folder of its own: %j",
+  async (folder) => {
+    vi.stubEnv("QUAVRELLE_USER_DATA", folder);
+    const { shell, windows } = createFakeShell();
+    shell.app.requestSingleInstance.mockResolvedValue(false);
+    await startHost(shell, { pagesDirectory: "/pages", release: null });
+    expect(shell.app.quit).toHaveBeenCalled();
+    expect(windows).toEqual([]);
+  },
+);
 
 test("macOS goes on without a window, and the next menu action opens one", async () => {
   const host = await start({ platform: "darwin" });
@@ -82,6 +86,15 @@ test("unsaved changes: the page is asked, and cancelling a quit leaves everythin
   notice(window, ipcChannels.windowCloseConfirm);
   expect(window.destroyed).toBe(true);
   await vi.waitFor(() => expect(state.ended).toBe(true));
+});
+
+test("a restart for a new version is off when the user stays", async () => {
+  const fake = createFakeShell({ packaged: true });
+  const updater = { check: vi.fn(), download: vi.fn(), quitAndInstall: vi.fn(), cancelRestart: vi.fn() };
+  await startHost({ ...fake.shell, updater }, { pagesDirectory: "/pages", release: {} });
+  await vi.waitFor(() => expect(fake.windows).toHaveLength(1));
+  fake.notice(fake.windows[0]!, ipcChannels.windowCloseCancel);
+  expect(updater.cancelRestart).toHaveBeenCalled();
 });
 
 test("settings that a closing page has just sent are on disk when the program ends", {

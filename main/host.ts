@@ -66,7 +66,7 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   app.on("all-windows-closed", () => {
     if (app.platform !== "darwin" || isolated) app.quit();
   });
-  if (!isolated && !(await app.requestSingleInstance())) return app.quit();
+  if (!(await app.requestSingleInstance())) return app.quit();
 
   const files = dataFilesIn(app.dataDirectory());
   const build = buildKindOf(app);
@@ -128,7 +128,7 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   channels.answer(ipcChannels.audioInputSetEnabled, async (enabled) => {
     if (setAudioInputEnabled(enabled === true)) await applyPermissions();
   });
-  const guardClose = createCloseGuard(app, channels);
+  const guardClose = createCloseGuard(app, channels, () => shell.updater?.cancelRestart());
 
   delivery.setMainWindowFactory(async () =>
     createDocumentWindow(

@@ -189,6 +189,7 @@ export const createFakeShell = (
       if (!state.hidden) throw new Error("no hidden page");
       return state.hidden;
     },
+    expectHiddenPage() {},
     setMenu(items) {
       state.menu = items;
     },

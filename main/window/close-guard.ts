@@ -5,9 +5,9 @@ import { push } from "../channels/push.ts";
 
 /**
  * Keeps a window with unsaved changes open until its page has asked the user. A quit that the user
- * cancels there ends, and everything runs on.
+ * cancels there ends with `quitCancelled`, and everything runs on.
  */
-export const createCloseGuard = (app: ShellApp, channels: DocumentChannels) => {
+export const createCloseGuard = (app: ShellApp, channels: DocumentChannels, quitCancelled: () => void) => {
   const dirty = new WeakSet<ShellWindow>();
   const approved = new WeakSet<ShellWindow>();
   let quitting = false;
@@ -31,6 +31,7 @@ export const createCloseGuard = (app: ShellApp, channels: DocumentChannels) => {
 
   channels.listen(ipcChannels.windowCloseCancel, () => {
     quitting = false;
+    quitCancelled();
   });
 
   /** Attaches the guard to a document window. */

@@ -7,7 +7,7 @@ import { CLIPBOARD_ORIGIN } from "./origin.ts";
  * The system's clipboard, through a page that nobody sees on an origin of its own: the program's pages
  * need no leave to read it.
  */
-export const createClipboard = (browser: () => Promise<Browser>): Clipboard => {
+export const createClipboard = (browser: () => Promise<Browser>): Clipboard & { prepare(): void } => {
   const open = async () => {
     const { session, attach } = await browser();
     await Promise.all(
@@ -30,9 +30,15 @@ export const createClipboard = (browser: () => Promise<Browser>): Clipboard => {
   };
 
   let page: Promise<Session> | null = null;
+  const opened = () => {
+    page ??= open().catch((error) => {
+      page = null;
+      throw error;
+    });
+    return page;
+  };
   const evaluate = async (expression: string) => {
-    page ??= open();
-    const { result, exceptionDetails } = await (await page).send("Runtime.evaluate", {
+    const { result, exceptionDetails } = await (await opened()).send("Runtime.evaluate", {
       ...{ expression, awaitPromise: true, returnByValue: true, userGesture: true },
     });
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
@@ -40,6 +46,10 @@ export const createClipboard = (browser: () => Promise<Browser>): Clipboard => {
   };
 
   return {
+    /** Opens the page ahead of its first use, which would wait for it. */
+    prepare: () => {
+      opened().catch(() => {});
+    },
     readText: () => evaluate("navigator.clipboard.readText()"),
     writeText: (text) => evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`),
   };

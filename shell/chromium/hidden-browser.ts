@@ -26,25 +26,34 @@ export const createHiddenBrowser = (launch: () => Promise<Browser>) => {
     return browser;
   };
 
+  /** Gives the browser, and what says that it is no longer needed. */
+  const use = async (): Promise<{ browser: Browser; release: () => void }> => {
+    clearTimeout(idle);
+    users++;
+    let released = false;
+    const release = () => {
+      if (released) return;
+      released = true;
+      if (--users === 0) idle = setTimeout(close, IDLE_MS).unref();
+    };
+    try {
+      running ??= start();
+      return { browser: await running, release };
+    } catch (error) {
+      running = null;
+      release();
+      throw error;
+    }
+  };
+
   return {
-    /** Gives the browser, and what says that it is no longer needed. */
-    use: async (): Promise<{ browser: Browser; release: () => void }> => {
-      clearTimeout(idle);
-      users++;
-      let released = false;
-      const release = () => {
-        if (released) return;
-        released = true;
-        if (--users === 0) idle = setTimeout(close, IDLE_MS).unref();
-      };
-      try {
-        running ??= start();
-        return { browser: await running, release };
-      } catch (error) {
-        running = null;
-        release();
-        throw error;
-      }
+    use,
+    /** Starts it for work that is about to come. Who then does the work hears of failures. */
+    expectWork: () => {
+      use().then(
+        ({ release }) => release(),
+        () => {},
+      );
     },
     close,
   };

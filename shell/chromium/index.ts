@@ -20,6 +20,9 @@ import { applyPermissions } from "./permissions.ts";
 import { createProgramEnd } from "./program-end.ts";
 import { createWindows } from "./windows.ts";
 
+/** After this the window has painted, and what can wait may start. */
+const SETTLED_MS = 500;
+
 /** A desktop shell on the installed Chromium, Chrome or Edge. */
 export const createShell = (options: ShellOptions): Shell => {
   const events = new Emitter<AppEvents>();
@@ -64,6 +67,7 @@ export const createShell = (options: ShellOptions): Shell => {
     return starting;
   };
 
+  const clipboard = createClipboard(browser);
   const hiddenBrowser = createHiddenBrowser(() => launch(true));
   const programEnd = createProgramEnd(
     events,
@@ -77,6 +81,7 @@ export const createShell = (options: ShellOptions): Shell => {
     frameState: () => ({ menu: menu.items, language, title: options.name }),
     clickMenuItem: (id) => menu.clicks.get(id)?.(),
     answerFrame: folderAnswers,
+    documentLoaded: () => setTimeout(clipboard.prepare, SETTLED_MS).unref(),
   });
   const app = createApp(options, events, {
     start: async () => {
@@ -96,7 +101,7 @@ export const createShell = (options: ShellOptions): Shell => {
     log: createLog(),
     channels: channels.forHost,
     dialogs: createDialogs(windows),
-    clipboard: createClipboard(browser),
+    clipboard,
     createWindow: async (windowOptions) => {
       const window = await windows.open(windowOptions);
       window.on("closed", programEnd.windowClosed);
@@ -106,6 +111,7 @@ export const createShell = (options: ShellOptions): Shell => {
       const { browser: hidden, release } = await hiddenBrowser.use();
       return openHiddenPage(hidden, url, release);
     },
+    expectHiddenPage: hiddenBrowser.expectWork,
     setMenu: (items) => {
       menu = buildMenu(items, programEnd.quit);
       for (const window of windows.all()) window.frame.tell("menu", menu.items);

@@ -26,6 +26,8 @@ export interface WindowSurroundings {
   frameState(): Pick<FrameState, "menu" | "language" | "title">;
   clickMenuItem(id: number): void;
   answerFrame: FrameAnswers;
+  /** A document stands in its window. */
+  documentLoaded(): void;
 }
 
 /**
@@ -113,6 +115,7 @@ export class ChromiumWindow implements ShellWindow {
   async load(url: string): Promise<void> {
     this.#url = privateUrl(url);
     await this.frame.ask("load", this.#url);
+    this.#surroundings.documentLoaded();
   }
 
   send(channel: string, payload?: unknown): void {

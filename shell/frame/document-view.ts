@@ -1,17 +1,8 @@
 import { element } from "./element.ts";
 
+/** What the window wore last; index.html reads it. */
 const THEME_KEY = "shell.theme";
 const WATCH_MS = 250;
-
-const wear = (theme: string) => {
-  document.documentElement.dataset.theme = theme;
-};
-
-/** Until the document says how it looks, the window wears what it wore last. */
-export const wearLastTheme = () => {
-  const isDark = matchMedia("(prefers-color-scheme: dark)").matches;
-  wear(localStorage.getItem(THEME_KEY) ?? (isDark ? "dark" : "light"));
-};
 
 /** The place of the document. The window's look follows its look. */
 export const createDocumentView = () => {
@@ -21,7 +12,7 @@ export const createDocumentView = () => {
     const root = view.contentDocument?.documentElement;
     const theme = root?.dataset.theme;
     if (!theme) return;
-    wear(theme);
+    document.documentElement.dataset.theme = theme;
     localStorage.setItem(THEME_KEY, theme);
   };
 
@@ -33,6 +24,7 @@ export const createDocumentView = () => {
           const root = view.contentDocument!.documentElement;
           new MutationObserver(followTheme).observe(root, { attributeFilter: ["data-theme"] });
           followTheme();
+          view.classList.add("is-loaded");
           if (document.activeElement === document.body) view.focus();
           resolve(true);
         },

@@ -1,7 +1,7 @@
 import "./frame.css";
 import type { PageTransport } from "../api.ts";
 import type { FrameAnswers, FrameNotices, FrameQuestions, FrameState } from "./contract.ts";
-import { createDocumentView, watchWindow, wearLastTheme } from "./document-view.ts";
+import { createDocumentView, watchWindow } from "./document-view.ts";
 import { askFile } from "./file-dialog.ts";
 import { createMenuBar } from "./menu-bar.ts";
 import { askMessage } from "./message-box.ts";
@@ -13,7 +13,6 @@ const globals = globalThis as unknown as { shellTransport?: PageTransport };
 const shell = globals.shellTransport!;
 delete globals.shellTransport;
 
-wearLastTheme();
 const state = (await shell.request("start")) as FrameState;
 const root = document.documentElement;
 root.lang = state.language;

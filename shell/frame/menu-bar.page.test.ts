@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import type { FrameMenuItem } from "./contract.ts";
 import { createMenuBar } from "./menu-bar.ts";
 
@@ -46,6 +47,27 @@ test.each([
   for (const key of keys.split(" ")) press(key);
   expect(clicked).toEqual(expected);
   expect(document.querySelector(".dropdown-menu")).toBeNull();
+});
+
+test("Escape gives the keyboard back at once, and the next click opens another menu", async () => {
+  const { press } = start();
+  const opened = () => document.querySelector("[aria-expanded=true]")?.textContent;
+  await userEvent.click(page.getByRole("menuitem", { name: "File" }));
+  expect(opened()).toBe("File");
+  press("Escape");
+  expect(press("5")).toBe(false);
+  const note = page.getByRole("menuitem", { name: "Note" });
+  await userEvent.click(note);
+  expect(opened()).toBe("Note");
+  await userEvent.click(note);
+  expect(opened()).toBeUndefined();
+});
+
+test("a menu that the pointer passes over on its way down stays at the click", async () => {
+  start();
+  await userEvent.click(page.getByRole("menuitem", { name: "File" }));
+  await userEvent.click(page.getByRole("menuitem", { name: "Note" }));
+  expect(document.querySelector("[aria-expanded=true]")?.textContent).toBe("Note");
 });
 
 test("only the menu's own keys are taken from the page", () => {

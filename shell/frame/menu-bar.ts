@@ -44,6 +44,8 @@ export const createMenuBar = (click: (id: number) => void) => {
   const levels: Level[] = [{ container: bar, items: [], rows: [], active: -1 }];
   let accelerators: { accelerator: Accelerator; id: number }[] = [];
   let isAltTap = false;
+  /** Index of the menu that came down as the pointer passed over the bar, -1 for none. A click then leaves it down. */
+  let passedOver = -1;
 
   const isOpen = () => levels[0]!.active >= 0;
 
@@ -59,7 +61,10 @@ export const createMenuBar = (click: (id: number) => void) => {
     backdrop.hidden = !isOpen();
   };
 
-  const close = () => highlight(0, -1);
+  const close = () => {
+    passedOver = -1;
+    highlight(0, -1);
+  };
 
   const expand = (depth: number) => {
     const { items, rows, active } = levels[depth]!;
@@ -131,7 +136,8 @@ export const createMenuBar = (click: (id: number) => void) => {
 
   /** What each key does while the bar is in use, by the innermost menu. */
   const keys: Record<string, (depth: number) => void> = {
-    Escape: (depth) => (depth > 0 ? highlight(depth - 1, levels[depth - 1]!.active) : close()),
+    // Out of the bar with the last menu: the next key may be a fret.
+    Escape: (depth) => (depth > 1 ? highlight(depth - 1, levels[depth - 1]!.active) : close()),
     ArrowDown: (depth) => (depth === 0 ? intoMenu(0) : move(depth, 1)),
     ArrowUp: (depth) => (depth === 0 ? intoMenu(0) : move(depth, -1)),
     Home: (depth) => highlight(depth, 0),
@@ -198,14 +204,17 @@ export const createMenuBar = (click: (id: number) => void) => {
         const button = element("button", { role: "menuitem", tabIndex: -1 }, item.label);
         button.ariaHasPopup = "menu";
         button.addEventListener("pointerdown", () => {
-          const wasOpen = levels[0]!.active === index;
-          highlight(0, wasOpen ? -1 : index);
+          const isDown = levels.length > 1 && levels[0]!.active === index;
+          if (isDown && passedOver !== index) return close();
+          passedOver = -1;
+          highlight(0, index);
           expand(0);
         });
         button.addEventListener("pointerenter", () => {
-          if (!isOpen() || levels[0]!.active === index) return;
+          if (levels.length < 2 || levels[0]!.active === index) return;
           highlight(0, index);
           expand(0);
+          passedOver = index;
         });
         return button;
       });

@@ -71,6 +71,10 @@ export const createUpdateClient = (
       startsAgain = true;
       quit();
     },
+
+    cancelRestart: () => {
+      startsAgain = false;
+    },
   };
 };
 
