@@ -4,7 +4,7 @@ import { act } from "react";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
-import { scoreStore } from "../editing/index.ts";
+import { flushAutosave, listRecoveries, scoreStore } from "../editing/index.ts";
 import { uiSettingsStore } from "../settings/index.ts";
 import { selectTrack } from "./cursor.ts";
 import { restoreRecovery } from "./documents/index.ts";
@@ -89,6 +89,21 @@ test("a crash of the drawing loses nothing and keeps nobody", async () => {
   await act(() => restoreRecovery());
   expect(scoreStore.getState()).toMatchObject({ dirty: true, model: { title: "precious" } });
   expect(windowStore.getState()).toMatchObject({ isStartScreen: false, recoveries: null });
+});
+
+test("each piece of work that crashes left behind is offered in its turn", async () => {
+  for (const title of ["older", "newer"]) {
+    await open("w");
+    await edit(title);
+    await act(() => flushAutosave());
+  }
+  await open("w");
+  await act(() => listRecoveries());
+  for (const title of ["newer", "older"]) {
+    await act(() => restoreRecovery());
+    expect(titleNow()).toBe(title);
+    expect(windowStore.getState().recoveries?.length).toBe(title === "newer" ? 1 : undefined);
+  }
 });
 
 describe("a choice in the score's menu is carried out", () => {

@@ -1,15 +1,22 @@
-import { discardRecoveries, restoreNewestRecovery } from "../../editing/index.ts";
+import { discardRecoveries, recoveriesNewestFirst, restoreNewestRecovery } from "../../editing/index.ts";
 import { reportFailure } from "../errors.ts";
 import { windowStore } from "../window-store.ts";
 
 export const dismissRecoveries = (): void => windowStore.setState({ recoveries: null });
 
-/** Opens the newest unsaved work that a crash left behind, and says when even newer work is damaged. */
+/**
+ * Opens the newest unsaved work that a crash left behind, and says when even newer work is damaged. The start
+ * screen offers the rest when it shows again.
+ */
 export async function restoreRecovery(): Promise<void> {
+  // A double click means one of them.
+  dismissRecoveries();
   try {
     const restored = await restoreNewestRecovery();
     if (restored) {
-      windowStore.setState({ error: null, isStartScreen: false });
+      const others = recoveriesNewestFirst();
+      const recoveries = others.length > 0 ? others : null;
+      windowStore.setState({ error: null, isStartScreen: false, recoveries });
       console.info(
         `[autosave] restored ${restored.key}${restored.filePath ? ` of ${restored.filePath}` : ""}`,
       );
@@ -18,7 +25,6 @@ export async function restoreRecovery(): Promise<void> {
   } catch (error) {
     reportRestoreFailure(error);
   }
-  dismissRecoveries();
 }
 
 const reportRestoreFailure = (error: unknown): void =>

@@ -1,3 +1,3 @@
 export { discardAutosave, flushAutosave, startAutosave } from "./autosave.ts";
 export { restoreNewestRecovery } from "./recovery.ts";
-export { autosaveSettled, discardRecoveries, listRecoveries } from "./storage.ts";
+export { autosaveSettled, discardRecoveries, listRecoveries, recoveriesNewestFirst } from "./storage.ts";

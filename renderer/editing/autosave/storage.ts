@@ -80,6 +80,7 @@ async function keepRecoveryAside(key: string): Promise<void> {
   recovery.key = ownKey;
 }
 
+/** What still waits of the recoveries that `listRecoveries` found. */
 export const recoveriesNewestFirst = (): readonly Recovery[] =>
   [...recoveries].sort((a, b) => (a.savedAt < b.savedAt ? 1 : -1));
 
