@@ -54,6 +54,21 @@ test("a save during a save follows it and writes what is newest", async () => {
   expect(scoreStore.getState().dirty).toBe(false);
 });
 
+test("while a disk hangs, the song can be saved elsewhere, and stays there", async () => {
+  const deadDisk = bridge.hold();
+  const hanging = saveOpenDocument();
+  await writeStarted();
+  bridge.hold().release();
+  bridge.chosenPath = "/elsewhere.quavrelle";
+  await saveOpenDocument({ saveAs: true });
+  scoreStore.apply(retitle("two"));
+  await saveOpenDocument();
+  expect(titleIn(bridge.files.get("/elsewhere.quavrelle"))).toBe("two");
+  deadDisk.release();
+  await hanging;
+  expect(scoreStore.getState()).toMatchObject({ filePath: "/elsewhere.quavrelle", dirty: false });
+});
+
 test("closing saves again what was edited during the write", async () => {
   const disk = bridge.hold();
   const closing = saveBeforeClosing(async () => (await saveOpenDocument()) !== null);

@@ -11,26 +11,39 @@ export interface SavedDocument {
 }
 
 let lastSave: Promise<unknown> = Promise.resolve();
+/** The last save that asks the user for a place. */
+let lastQuestion: Promise<unknown> = Promise.resolve();
+/** Saves are numbered as they are asked for. */
+let saveCount = 0;
+let newestDone = 0;
 
 /**
  * Saves the open document to its file; without one, or with `saveAs`, where the user chooses. Null when
  * they cancel. Fails as `saveDocument` does.
  *
  * Every save of the open document goes through here. Saves run one after another, so a slow disk can't put
- * an older version over a newer one. When another document was opened during the write, the store keeps
- * that document's own path: it would otherwise be saved over the file written here.
+ * an older version over a newer one. Only a save that asks for a place doesn't wait for a file that is being
+ * written: when its disk has gone, that is the way out. When another document was opened during the write, the
+ * store keeps that document's own path: it would otherwise be saved over the file written here.
  */
 export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument | null> {
-  const { documentInstance } = scoreStore.getState();
-  const save = lastSave.then(async (): Promise<SavedDocument | null> => {
+  const { documentInstance, filePath: knownPath } = scoreStore.getState();
+  const asks = saveAs || knownPath === null;
+  saveCount += 1;
+  const number = saveCount;
+  const save = (asks ? lastQuestion : lastSave).then(async (): Promise<SavedDocument | null> => {
     const { model: song, filePath, documentInstance: current } = scoreStore.getState();
     if (current !== documentInstance) return null;
     const path = await saveDocument(song, saveAs ? null : filePath, documentViewStore.snapshot());
     if (path === null) return null;
-    if (scoreStore.getState().documentInstance === documentInstance) scoreStore.markSaved(path, song);
+    if (scoreStore.getState().documentInstance === documentInstance && number > newestDone) {
+      newestDone = number;
+      scoreStore.markSaved(path, song);
+    }
     return { path, song };
   });
   lastSave = save.catch(() => {});
+  if (asks) lastQuestion = lastSave;
   return save;
 }
 
