@@ -1,13 +1,14 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { delimiter, join } from "node:path";
+import { delimiter, join, resolve } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { chromium, type Frame, type Page } from "playwright";
 import { onTestFinished } from "vitest";
 import { startScreen } from "./screen.ts";
 
-const main = join(import.meta.dirname, "../dist/main/main.js");
+/** Tests and benches run in the project's folder. */
+const main = resolve("dist/main/main.js");
 
 export interface StartOptions {
   args?: readonly string[];
@@ -31,6 +32,8 @@ export interface Program {
   dataDirectory: string;
   process: ChildProcess;
   browserId: number;
+  /** When the process was started, as from `Date.now`. */
+  startedAt: number;
   /** Resolves with the exit code, null when it was killed. */
   ended: Promise<number | null>;
   /** What it has printed so far. */
@@ -114,6 +117,7 @@ export const startProgram = async ({
   const dataDirectory = join(ownHome, "config", "Quavrelle");
   const portFile = join(dataDirectory, "browser", "DevToolsActivePort");
   rmSync(portFile, { force: true });
+  const startedAt = Date.now();
   const child = start(args, ownHome);
   const ended = exitOf(child);
   let output = "";
@@ -130,7 +134,7 @@ export const startProgram = async ({
   const browserId = await browserIdOf(attached);
 
   return {
-    ...{ frame, document, home: ownHome, dataDirectory, process: child, browserId, ended },
+    ...{ frame, document, home: ownHome, dataDirectory, process: child, browserId, startedAt, ended },
     output: () => output,
     press: (...keys) => {
       execFileSync("xdotool", ["key", "--delay", "50", ...keys], { env: environment });

@@ -19,11 +19,11 @@ export const startScreen = async (): Promise<Screen> => {
     stdio: "ignore",
     env: { ...process.env, DISPLAY: name },
   });
-  return {
-    name,
-    stop: () => {
-      manager.kill();
-      server.kill();
-    },
+  const stop = () => {
+    manager.kill();
+    server.kill();
   };
+  // Programs end with the screen that they run on.
+  process.once("exit", stop);
+  return { name, stop };
 };

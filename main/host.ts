@@ -63,9 +63,10 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
     delivery.focusMainWindow();
     openPaths(args, workingDirectory);
   });
-  app.on("all-windows-closed", () => {
+  const endWithoutWindow = () => {
     if (app.platform !== "darwin" || isolated) app.quit();
-  });
+  };
+  app.on("all-windows-closed", endWithoutWindow);
   if (!(await app.requestSingleInstance())) return app.quit();
 
   const files = dataFilesIn(app.dataDirectory());
@@ -130,11 +131,17 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   });
   const guardClose = createCloseGuard(app, channels, () => shell.updater?.cancelRestart());
 
-  delivery.setMainWindowFactory(async () =>
+  const openDocumentWindow = async () =>
     createDocumentWindow(
       { shell, delivery, guardClose, boundsFile: isolated ? null : files.settings },
       await loadWindowBounds(files.settings, () => shell.workAreas()),
-    ),
+    );
+  delivery.setMainWindowFactory(() =>
+    openDocumentWindow().catch((error) => {
+      // The user may have closed it while it opened. The program must not run on unseen.
+      if (delivery.liveMainWindows().length === 0) endWithoutWindow();
+      throw error;
+    }),
   );
   delivery.ensureMainWindow();
   openPaths(app.arguments, process.cwd());

@@ -1,7 +1,8 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { WindowOptions } from "../api.ts";
+import type { Off, WindowOptions } from "../api.ts";
 import type { Browser } from "./browser.ts";
+import type { Session } from "./cdp.ts";
 import { type Answerer, ORIGIN } from "./origin.ts";
 import { ChromiumWindow, type WindowSurroundings } from "./window.ts";
 
@@ -61,7 +62,8 @@ export const createWindows = (
       const running = await browser();
       const id = nextId++;
       const path = `/__shell/window/${id}`;
-      return new Promise<ChromiumWindow>((resolve, reject) => {
+      const watch = watchOpening(running.session, ORIGIN + path);
+      const opening = new Promise<ChromiumWindow>((resolve, reject) => {
         awaited.set(path, async (targetId) => {
           const opened = new ChromiumWindow(id, targetId, options, isBare, {
             ...surroundings,
@@ -72,6 +74,29 @@ export const createWindows = (
         });
         running.openWindow(ORIGIN + path);
       });
+      return Promise.race([opening, watch.closed]).finally(watch.end);
+    },
+  };
+};
+
+/** Hears when the user closes the window that is to show this address before its page has been prepared. */
+const watchOpening = (session: Session, url: string) => {
+  const offs: Off[] = [];
+  const closed = new Promise<never>((_, reject) => {
+    let opening = "";
+    offs.push(
+      session.on("Target.targetCreated", ({ targetInfo }) => {
+        if (targetInfo.url === url) opening = targetInfo.targetId;
+      }),
+      session.on("Target.targetDestroyed", ({ targetId }) => {
+        if (targetId === opening) reject(new Error("The window was closed while it opened."));
+      }),
+    );
+  });
+  return {
+    closed,
+    end: () => {
+      for (const off of offs) off();
     },
   };
 };

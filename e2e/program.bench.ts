@@ -1,0 +1,78 @@
+import { mkdtempSync, statSync, writeFileSync } from "node:fs";
+import { connect } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { serializeSong } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
+import { scoreIn } from "./editor.ts";
+import { type Program, startProgram } from "./program.ts";
+
+const GUITAR = Array(200).fill("e@6:3 e@5:5 e@4:7 e@3:7 e@2:8 e@1:7 e@2:5 e@3:4").join(" | ");
+const BASS = Array(200).fill("e e e e e e e e").join(" | ");
+
+/** Milliseconds from the start of the process until its document has painted. */
+const startToFirstPaint = async () => {
+  const program = await startProgram({ home: usedHome });
+  const paintedAt = await program.document.evaluate(async () => {
+    const first = () => performance.getEntriesByName("first-contentful-paint")[0];
+    while (!first()) await new Promise(requestAnimationFrame);
+    return performance.timeOrigin + first()!.startTime;
+  });
+  await program.stop();
+  return paintedAt - program.startedAt;
+};
+const usedHome = mkdtempSync(join(tmpdir(), "quavrelle-bench-"));
+
+/** The running program, and two long songs to change between. */
+const openLongSongs = async () => {
+  const program = await startProgram();
+  const model = song(`guitar: ${GUITAR}\nguitar: ${GUITAR}\nbass: ${BASS}\ndrums: ${BASS}`);
+  const paths = ["First", "Second"].map((title) => {
+    const path = join(program.home, `${title}.quavrelle`);
+    writeFileSync(path, serializeSong({ ...model, title }, { savedAt: new Date(), appVersion: "1.0.0" }));
+    return path;
+  });
+  return { program, paths };
+};
+let opened: ReturnType<typeof openLongSongs> | undefined;
+let count = 0;
+
+/** Opens the other song, as a second start would ask for it. */
+const open = async () => {
+  opened ??= openLongSongs();
+  const { program, paths } = await opened;
+  const path = paths[count++ % 2]!;
+  const title = count % 2 ? "First" : "Second";
+  const start = performance.now();
+  connect(join(program.dataDirectory, "instance.sock")).end(
+    JSON.stringify({ args: [path], workingDirectory: program.home }),
+  );
+  await program.frame.waitForFunction((name) => document.title.startsWith(name), title);
+  await scoreIn(program.document);
+  return performance.now() - start;
+};
+
+/** From the key until the new file stands in the old one's place. */
+const save = async () => {
+  if (count === 0) await open();
+  const { program, paths } = await opened!;
+  const path = paths[(count - 1) % 2]!;
+  const before = statSync(path).ino;
+  const start = performance.now();
+  await pressSave(program);
+  while (statSync(path).ino === before) await sleep(1);
+  return performance.now() - start;
+};
+
+const pressSave = ({ document }: Program) =>
+  document.evaluate(() => {
+    const key = { key: "s", code: "KeyS", ctrlKey: true, bubbles: true, cancelable: true };
+    window.document.body.dispatchEvent(new KeyboardEvent("keydown", key));
+  });
+
+export const rows = [
+  { name: "start to first paint", run: startToFirstPaint, times: 7, goal: 1000, measured: true },
+  { name: "open a song of 4 tracks x 200 bars in the program", run: open, measured: true },
+  { name: "save a song of 4 tracks x 200 bars in the program", run: save, measured: true },
+];
