@@ -41,15 +41,23 @@ export function installFakeBridge(): FakeBridge {
     await gate;
     if (delay > 0) await new Promise((resolve) => setTimeout(resolve, delay));
   };
-  const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+  const lastWrites = new Map<string, Promise<void>>();
+  /** Like the main process, it writes a file in the order in which it was asked to. */
+  const writeFile = (path: string, bytes: Uint8Array): Promise<void> => {
+    const earlier = lastWrites.get(path);
+    const written = Promise.all([disk(), earlier]).then(() => {
+      fake.files.set(path, new TextDecoder().decode(bytes));
+    });
+    lastWrites.set(path, written);
+    return written;
+  };
   const client: Pick<IpcClient, "dialog" | "file" | "autosave" | "recent"> = {
     dialog: {
       openFile: async () => null,
       saveFile: async ({ bytes }) => {
         const path = fake.chosenPath;
         if (path === null) return null;
-        await disk();
-        fake.files.set(path, text(bytes));
+        await writeFile(path, bytes);
         return { path };
       },
     },
@@ -59,10 +67,7 @@ export function installFakeBridge(): FakeBridge {
         if (content === undefined) throw new Error(`ENOENT: ${path}`);
         return { bytes: new TextEncoder().encode(content) };
       },
-      write: async ({ path, bytes }) => {
-        await disk();
-        fake.files.set(path, text(bytes));
-      },
+      write: ({ path, bytes }) => writeFile(path, bytes),
       export: async () => null,
       onOpenPath: () => () => {},
     },
