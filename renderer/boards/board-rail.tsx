@@ -8,7 +8,7 @@ import { MAX_VISIBLE_FRETS, MIN_VISIBLE_FRETS, uiSettingsStore } from "../settin
 import { TremoloDevice } from "./neck/tremolo-device.tsx";
 import { knobFromTrackVolume, trackVolumeFromKnob } from "./volume-knob.ts";
 
-export interface BoardRailProps {
+interface BoardRailProps {
   readonly track: TrackModel;
   readonly trackIndex: number;
   readonly tremoloRef: RefObject<SVGGElement | null>;

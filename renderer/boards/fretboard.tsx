@@ -9,7 +9,7 @@ import { StringBoard } from "./neck/string-board.tsx";
 import { PianoBoard } from "./piano/piano-board.tsx";
 import type { SequencePort } from "./sequence-port.ts";
 
-export interface FretboardProps {
+interface FretboardProps {
   readonly sequencePort: SequencePort | null;
 }
 

@@ -1,5 +1,5 @@
 export { boardTabLabelKey } from "./board-tab-label.ts";
-export { Fretboard, type FretboardProps } from "./fretboard.tsx";
+export { Fretboard } from "./fretboard.tsx";
 export { FretboardSvg, type FretboardSvgProps } from "./neck/fretboard-svg.tsx";
 export * from "./neck/geometry.ts";
 export { openStringLabel, type PitchSource, positionLabel } from "./neck/names.ts";

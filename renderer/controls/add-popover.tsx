@@ -18,7 +18,7 @@ import { stopGridKeys } from "./keys.ts";
 import { besidePlacement } from "./placement.ts";
 import { Tooltip } from "./tooltip.tsx";
 
-export interface AddPopoverProps {
+interface AddPopoverProps {
   label: string;
   /** The form; it calls `close` when it is done. */
   children: (close: () => void) => ReactNode;

@@ -24,7 +24,7 @@ import { listPlacement } from "./placement.ts";
 /** Milliseconds for which the pointer rests on an entry before its submenu opens. */
 const SUBMENU_DELAY = 75;
 
-export interface ContextMenuProps {
+interface ContextMenuProps {
   /** The pointer's place in the window. */
   x: number;
   y: number;

@@ -15,7 +15,7 @@ import { stopGridKeys } from "./keys.ts";
 import { type MenuItem, MenuLevel, useMenuRows } from "./menu-level.tsx";
 import { listPlacement } from "./placement.ts";
 
-export interface DropdownMenuProps {
+interface DropdownMenuProps {
   items: readonly MenuItem[];
   onClose: () => void;
   ariaLabel: string;

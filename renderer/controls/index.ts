@@ -1,5 +1,5 @@
 export * from "./add-popover.tsx";
-export { ContextMenu, type ContextMenuProps } from "./context-menu.tsx";
+export { ContextMenu } from "./context-menu.tsx";
 export * from "./dropdown-menu.tsx";
 export * from "./inspector-layout.tsx";
 export { isComposing, stopGridKeys } from "./keys.ts";

@@ -3,7 +3,7 @@ import { IconChevronDown, IconChevronRight, IconMinus, IconPlus } from "../icons
 import { TextField, type TextFieldProps } from "./text-field.tsx";
 import { Tooltip } from "./tooltip.tsx";
 
-export interface CollapsibleGroupProps {
+interface CollapsibleGroupProps {
   title: string;
   defaultOpen?: boolean;
   /** Stands beside the title. */
@@ -45,7 +45,7 @@ export function InspectorGroup({ title }: { title: string }) {
   return <h3>{title}</h3>;
 }
 
-export interface InspectorRowProps {
+interface InspectorRowProps {
   label: ReactNode;
   /** The control. */
   children?: ReactNode;
@@ -82,7 +82,7 @@ export function InspectorRow({
   );
 }
 
-export interface InspectorListProps {
+interface InspectorListProps {
   label: string;
   summary?: string | undefined;
   headAction?: ReactNode;
@@ -119,7 +119,7 @@ export function InspectorListItem({ children, trailing }: { children: ReactNode;
 
 const SQUARE_ICONS = { add: IconPlus, remove: IconMinus, nav: IconChevronRight };
 
-export interface InspectorSquareButtonProps {
+interface InspectorSquareButtonProps {
   kind: keyof typeof SQUARE_ICONS;
   label: string;
   onClick: () => void;
@@ -154,7 +154,7 @@ export function InspectorSquareButton({
   );
 }
 
-export interface InspectorTextFieldProps extends TextFieldProps {
+interface InspectorTextFieldProps extends TextFieldProps {
   /** A colour to show before the text. */
   swatch?: string | undefined;
   swatchTitle?: string | undefined;

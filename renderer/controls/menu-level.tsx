@@ -10,13 +10,13 @@ interface MenuNavigation {
   getItemProps: ReturnType<typeof useInteractions>["getItemProps"];
 }
 
-export const MenuNavigationContext = createContext<MenuNavigation>({
+const MenuNavigationContext = createContext<MenuNavigation>({
   activeIndex: null,
   getItemProps: (props) => ({ ...props }),
 });
 
 /** What the navigation and the typeahead of one level work on. */
-export interface MenuRows {
+interface MenuRows {
   elements: RefObject<(HTMLElement | null)[]>;
   labels: RefObject<(string | null)[]>;
 }
@@ -32,7 +32,7 @@ export function useMenuRow({ label, disabled }: MenuItem) {
   return { ref, getItemProps, tabIndex: index === activeIndex ? 0 : -1 };
 }
 
-export interface MenuLevelProps {
+interface MenuLevelProps {
   items: readonly MenuItem[];
   rows: MenuRows;
   navigation: MenuNavigation;

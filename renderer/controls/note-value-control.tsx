@@ -5,7 +5,7 @@ import { IconNoteValue, type NoteGlyphValue } from "../icons/index.ts";
 import { DropdownMenu } from "./dropdown-menu.tsx";
 import { Tooltip } from "./tooltip.tsx";
 
-export const NOTE_VALUE_OPTIONS = [
+const NOTE_VALUE_OPTIONS = [
   { value: "whole", labelKey: "music.duration.whole", glyph: 1 },
   { value: "half", labelKey: "music.duration.half", glyph: 2 },
   { value: "quarter", labelKey: "music.duration.quarter", glyph: 4 },
@@ -17,7 +17,7 @@ export const NOTE_VALUE_OPTIONS = [
 
 const QUARTER = NOTE_VALUE_OPTIONS[2];
 
-export interface NoteValueControlProps {
+interface NoteValueControlProps {
   /** Anything but the seven names shows a quarter, and none of the menu's entries as chosen. */
   value: NoteValue | string;
   onChange: (value: NoteValue) => void;

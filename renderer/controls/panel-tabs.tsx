@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 
-export interface PanelTab<Id extends string = string> {
+interface PanelTab<Id extends string = string> {
   id: Id;
   label: ReactNode;
   /** A count; nothing is shown for 0. */
@@ -8,7 +8,7 @@ export interface PanelTab<Id extends string = string> {
   warn?: boolean | undefined;
 }
 
-export interface PanelTabsProps<Id extends string> {
+interface PanelTabsProps<Id extends string> {
   tabs: readonly PanelTab<Id>[];
   /** The open tab; null while the panel is closed. */
   value: Id | null;

@@ -2,14 +2,14 @@ import { type KeyboardEvent, type ReactNode, useRef } from "react";
 
 const DIRECTIONS: Record<string, 1 | -1> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
-export interface SegmentedOption<T> {
+interface SegmentedOption<T> {
   value: T;
   label: ReactNode;
   title?: string | undefined;
   ariaLabel?: string | undefined;
 }
 
-export interface SegmentedControlProps<T> {
+interface SegmentedControlProps<T> {
   options: readonly SegmentedOption<NoInfer<T>>[];
   value: T;
   /** Also called when the chosen option is chosen again. */

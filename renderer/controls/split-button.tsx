@@ -4,7 +4,7 @@ import { DropdownMenu } from "./dropdown-menu.tsx";
 import type { MenuItem } from "./menu-level.tsx";
 import { Tooltip } from "./tooltip.tsx";
 
-export interface SplitButtonProps {
+interface SplitButtonProps {
   label: string;
   icon: ReactNode;
   active: boolean;

@@ -4,7 +4,7 @@ import { isComposing } from "./keys.ts";
 import { clamp, defaultParse } from "./numbers.ts";
 import { useDraft } from "./use-draft.ts";
 
-export interface StepperInputProps {
+interface StepperInputProps {
   value: number;
   min: number;
   max: number;

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { Tooltip } from "./tooltip.tsx";
 
-export interface ToggleSwitchProps {
+interface ToggleSwitchProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   label: string;
@@ -27,7 +27,7 @@ export function ToggleSwitch({ checked, onChange, label, disabled = false }: Tog
   );
 }
 
-export interface IconToggleProps {
+interface IconToggleProps {
   label: string;
   pressed: boolean;
   onToggle: () => void;

@@ -15,7 +15,7 @@ import { besidePlacement } from "./placement.ts";
 /** Milliseconds for which the hint outlives the pointer, so that a slip off the edge does not close it. */
 const CLOSE_DELAY = 80;
 
-export interface TooltipProps {
+interface TooltipProps {
   /** Shows nothing while it is absent or empty. Text also names a child that has no name of its own. */
   label?: ReactNode;
   children: ReactNode;

@@ -1,7 +1,7 @@
 import { type AriaAttributes, type ReactNode, useId } from "react";
 import { IconEllipsis } from "../icons/index.ts";
 
-export interface ValueButtonProps {
+interface ValueButtonProps {
   value: ReactNode;
   isEmpty?: boolean;
   mono?: boolean;

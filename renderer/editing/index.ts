@@ -10,6 +10,6 @@ export * from "./input-value.ts";
 export * from "./keys/index.ts";
 export * from "./notes/index.ts";
 export { playbackStore } from "./playback-store.ts";
-export { reflowOptionsFromSettings, scoreStore } from "./score-store.ts";
+export { scoreStore } from "./score-store.ts";
 export * from "./steps/index.ts";
 export * from "./structure/index.ts";

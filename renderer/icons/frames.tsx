@@ -27,18 +27,18 @@ export function StrokeIcon({ size = 16, className, children, ...rest }: IconProp
 }
 
 /** Solid shapes in the colour of the text around them. */
-export function FillIcon(props: IconProps) {
+function FillIcon(props: IconProps) {
   return <StrokeIcon fill="currentColor" stroke="none" {...props} />;
 }
 
-export interface GlyphIconProps extends IconProps {
+interface GlyphIconProps extends IconProps {
   glyphSize?: number;
   viewWidth?: number;
   italic?: boolean;
 }
 
 /** Letters as musicians write them. `size` is the height; longer texts take a wider `viewWidth`. */
-export function GlyphIcon({
+function GlyphIcon({
   size = 16,
   className,
   glyphSize = 9,

@@ -1,5 +1,5 @@
 export * from "./brand.tsx";
-export { brandTint, Dot, FillIcon, GlyphIcon, type IconProps, StrokeIcon } from "./frames.tsx";
+export { brandTint, Dot, type IconProps, StrokeIcon } from "./frames.tsx";
 export * from "./instruments.tsx";
 export * from "./marks.tsx";
 export * from "./notation.tsx";

@@ -21,7 +21,7 @@ const SPEEDS = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2].map((factor) => ({
   label: `×${factor.toFixed(2)}`,
 }));
 
-export interface PlayerControlsProps {
+interface PlayerControlsProps {
   /** Null while nothing can play. */
   readonly sequencePort: SequencePort | null;
   readonly onPlayFromCursor: () => void;

@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { Tooltip } from "../controls/index.ts";
 
-export interface ToolButtonProps extends Omit<ComponentProps<"button">, "type"> {
+interface ToolButtonProps extends Omit<ComponentProps<"button">, "type"> {
   /** The button's hint and name. */
   label: string;
   /** Makes it a switch. */

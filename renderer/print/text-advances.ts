@@ -1,7 +1,7 @@
 import { DEFAULT_ENGRAVE_METRICS, type TextAdvanceRatios } from "@quavrelle/engrave";
 
 /** The width of a text at a fixed font size, in pixels; not a number when it cannot be measured. */
-export type MeasureText = (text: string) => number;
+type MeasureText = (text: string) => number;
 
 const SAMPLES = {
   latin: "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz",

@@ -34,6 +34,8 @@ export function useTabView(
     props.onUnsupportedChange?.(items),
   );
 
+  const focus = useEffectEvent(() => props.selection.focus);
+
   useLayoutEffect(() => {
     if (!host.current) return;
     const created: TabView = new TabView({
@@ -42,6 +44,7 @@ export function useTabView(
         setDocument(created.document);
         reportUnsupported(created.unsupported);
       },
+      keepInView: () => focus(),
     });
     setView(created);
     return () => {

@@ -1,4 +1,4 @@
 export * from "./limits.ts";
 export * from "./pdf-preferences.ts";
-export { initializeSettingsSync, type NeighbourStores, whenSettingsHydrated } from "./settings-sync.ts";
+export { initializeSettingsSync, whenSettingsHydrated } from "./settings-sync.ts";
 export { uiSettingsStore } from "./ui-settings-store.ts";

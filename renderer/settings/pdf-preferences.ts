@@ -12,7 +12,7 @@ export const defaultPdfPreferences: PdfPreferences = {
 };
 
 /** The scale of a printed score; the zoom of the window has limits of its own. */
-export const clampScale = (scale: number): number => Math.min(MAX_PDF_SCALE, Math.max(MIN_PDF_SCALE, scale));
+const clampScale = (scale: number): number => Math.min(MAX_PDF_SCALE, Math.max(MIN_PDF_SCALE, scale));
 
 /** What to remember of the options of a PDF or print job: all but the choice of tracks. */
 export const pdfPreferencesOf = (options: PdfPreferences): PdfPreferences => ({

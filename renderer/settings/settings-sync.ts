@@ -7,7 +7,7 @@ const SETTINGS_WRITE_DEBOUNCE_MS = 500;
 const SETTINGS_HYDRATION_TIMEOUT_MS = 3000;
 
 /** The stores of other rooms whose settings are kept too. */
-export interface NeighbourStores {
+interface NeighbourStores {
   readonly pedalboardStore?: PedalboardStore;
   readonly audioInputStore?: AudioInputStore;
 }

@@ -1,4 +1,4 @@
 import "./index.css";
 
-export type { ResolvedTheme, ThemeSetting } from "./theme.ts";
-export { applyTheme, initTheme, readResolvedTheme, resolveTheme } from "./theme.ts";
+export type { ThemeSetting } from "./theme.ts";
+export { applyTheme, initTheme, readResolvedTheme } from "./theme.ts";

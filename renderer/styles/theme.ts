@@ -1,11 +1,11 @@
 /** What the user chose: a look, or to follow the system. */
 export type ThemeSetting = "system" | "light" | "dark";
-export type ResolvedTheme = "light" | "dark";
+type ResolvedTheme = "light" | "dark";
 
 const DARK_PREFERENCE = "(prefers-color-scheme: dark)";
 
 /** The look that a setting stands for at this moment. */
-export function resolveTheme(setting: ThemeSetting): ResolvedTheme {
+function resolveTheme(setting: ThemeSetting): ResolvedTheme {
   if (setting !== "system") return setting;
   return window.matchMedia(DARK_PREFERENCE).matches ? "dark" : "light";
 }

@@ -1,5 +1,5 @@
 /** Colours of the background in one theme. */
-export interface AmbientPalette {
+interface AmbientPalette {
   /** Decimal channels: "44,42,38". */
   readonly staff: string;
   readonly staffAlpha: number;

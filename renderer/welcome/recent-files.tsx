@@ -5,7 +5,7 @@ import { useT } from "../i18n/index.ts";
 import { IconFileMusic, PickGlyph } from "../icons/index.ts";
 import { formatRecentDate } from "./recent-date.ts";
 
-export interface RecentFilesProps {
+interface RecentFilesProps {
   readonly files: readonly RecentFile[];
   readonly onOpen: (path: string) => void;
   readonly isDialogOpen: boolean;

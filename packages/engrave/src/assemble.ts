@@ -13,7 +13,7 @@ export interface PlacedHeader {
   readonly height: number;
 }
 
-export interface AssembledScore {
+interface AssembledScore {
   readonly segments: readonly (readonly Primitive[])[];
   readonly systems: readonly EngravedSystem[];
   readonly pages: readonly EngravedPage[];

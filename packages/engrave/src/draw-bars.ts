@@ -13,7 +13,7 @@ export interface SystemFrame extends Pick<StaffBarScene, "metrics" | "pxPerSpace
 }
 
 /** What all bars of one staff of a system are drawn with. */
-export interface StaffFrame extends Omit<StaffBarScene, "bar" | "staffBar"> {
+interface StaffFrame extends Omit<StaffBarScene, "bar" | "staffBar"> {
   readonly staffIndex: number;
   /** Tells staves apart that look different. */
   readonly staffKey: string;
@@ -33,7 +33,7 @@ export const staffFrame = (
 });
 
 /** One bar of one staff as it was drawn. */
-export interface DrawnStaffBar {
+interface DrawnStaffBar {
   readonly primitives: readonly Primitive[];
   readonly contentKey: string;
   /** Holes in the lines of a tablature. */

@@ -46,7 +46,7 @@ export interface StaffBarScene {
 }
 
 /** Takes primitives in painting order. */
-export type Draw = (primitives: readonly Primitive[]) => void;
+type Draw = (primitives: readonly Primitive[]) => void;
 
 /** Signatures and the marks that stand once in a bar. */
 function emitFurniture(scene: StaffBarScene, draw: Draw): void {

@@ -6,7 +6,7 @@ import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./
 import { textWidth } from "./text.ts";
 
 /** What stands at the foot of a printed page. Staff spaces. */
-export interface FooterLayout {
+interface FooterLayout {
   readonly lines: readonly PageLine[];
   readonly height: number;
 }
@@ -41,7 +41,7 @@ export function pageFooterHeight(
   );
 }
 
-export interface FooterRequest {
+interface FooterRequest {
   readonly layout: FooterLayout;
   /** Pixels of the page. */
   readonly left: number;

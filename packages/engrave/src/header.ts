@@ -8,7 +8,7 @@ import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./
 import { textWidth } from "./text.ts";
 
 /** What stands above the first system. Staff spaces. */
-export interface HeaderLayout {
+interface HeaderLayout {
   readonly lines: readonly PageLine[];
   /** The chords whose diagrams are shown. */
   readonly chords: readonly Chord[];
@@ -64,7 +64,7 @@ export function measureScoreHeader(
   return { lines, chords, tuning, height };
 }
 
-export interface HeaderRequest {
+interface HeaderRequest {
   readonly layout: HeaderLayout;
   /** Pixels; `top` counts from the first system's top. */
   readonly left: number;

@@ -1,4 +1,4 @@
-export { engrave, resolveBarRange } from "./engrave.ts";
+export { engrave } from "./engrave.ts";
 export { graceStepsOf } from "./grace.ts";
 export { stringY } from "./heads.ts";
 export * from "./options.ts";

@@ -21,7 +21,7 @@ function shiftSystem(entry: SystemCacheEntry, top: number, pxPerSpace: number): 
   return entry.top === top ? entry : { ...entry, top, aligned: { ...entry.aligned, y: top * pxPerSpace } };
 }
 
-export interface SystemsRequest {
+interface SystemsRequest {
   readonly input: LayoutInput;
   readonly plans: readonly SystemPlan[];
   /** Staff spaces that the score header takes above the first system. */
@@ -33,7 +33,7 @@ export interface SystemsRequest {
   readonly previous: Systems | undefined;
 }
 
-export interface LaidSystems {
+interface LaidSystems {
   /** From top to bottom, by first and last bar. */
   readonly systems: Systems;
   /** On printed pages: where each system went. */

@@ -13,7 +13,7 @@ import type { StaffKind } from "./types/staff.ts";
  */
 
 /** A cell with the x at which its body begins. */
-export interface CellSite {
+interface CellSite {
   readonly x: number;
   readonly placed: PlacedColumn;
   readonly cell: ColumnCell;
@@ -25,7 +25,7 @@ interface BeatSites {
 }
 
 /** The cells of a staff bar by voice and beat. */
-export type CellSites = readonly (readonly (Readonly<BeatSites> | undefined)[])[];
+type CellSites = readonly (readonly (Readonly<BeatSites> | undefined)[])[];
 
 export function cellSites(staffBar: StaffBarLayout, pxPerSpace: number): CellSites {
   const voices: BeatSites[][] = [];
@@ -57,7 +57,7 @@ const lookup =
 export const beatXLookup = (sites: CellSites, kind: StaffKind, px: number): BeatLookup<number> =>
   lookup(sites, ({ cell, x }) => cellStemX(cell, x, kind, px));
 
-export interface BeatXLookups {
+interface BeatXLookups {
   /** Where a beat's body begins, where its column begins, and where it ends. */
   readonly body: BeatLookup<number>;
   readonly column: BeatLookup<number>;
@@ -84,7 +84,7 @@ function postNotesX({ cell, x }: CellSite, kind: StaffKind, px: number): number 
     : x + cell.contentWidth * px;
 }
 
-export interface TupletXLookup {
+interface TupletXLookup {
   readonly stem: BeatLookup<number>;
   /** Where a beat's notes begin and end. */
   readonly onNotes: BeatLookup<number>;
@@ -99,7 +99,7 @@ export function tupletXLookup(sites: CellSites, kind: StaffKind, px: number): Tu
   };
 }
 
-export interface WhammyXLookup {
+interface WhammyXLookup {
   /** The middle of a beat's notes. */
   readonly middle: BeatLookup<number>;
   /** Where a beat is entered: at its first grace note. */

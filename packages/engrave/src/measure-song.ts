@@ -17,7 +17,7 @@ import type { EngraveStaff, StaffKind, TrackStaves } from "./types/staff.ts";
 /** Stands in for the bars that a track lacks. */
 const MISSING_BAR: BarModel = Object.freeze({ voices: [] });
 
-export interface MeasuredSong {
+interface MeasuredSong {
   readonly lanes: readonly StaffLane[];
   readonly measuredBars: number;
   readonly reusedBars: number;

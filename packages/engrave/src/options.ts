@@ -10,7 +10,7 @@ export * from "./metrics.ts";
 export type LayoutMode = "page" | "horizontal" | "print";
 
 /** "auto" fills systems greedily; "model" takes the song's stored bar counts. */
-export type SystemsLayoutMode = "auto" | "model";
+type SystemsLayoutMode = "auto" | "model";
 
 /** Whether tablature shows a tied note's fret, in parentheses, at the head of a bar. */
 export type TiedNoteDisplay = "barHead" | "hidden";

@@ -38,7 +38,7 @@ const FIELDS: ReadonlyMap<string, TextField> = new Map([
 ]);
 
 /** Values of placeholders that no song has, such as the page number. */
-export type TemplateValues = Readonly<Record<string, string>>;
+type TemplateValues = Readonly<Record<string, string>>;
 
 const NO_VALUES: TemplateValues = {};
 

@@ -18,7 +18,7 @@ export interface PrintSetup {
 }
 
 /** Where the next system may stand, in staff spaces of the document. */
-export interface PageCursor {
+interface PageCursor {
   readonly page: number;
   readonly top: number;
   readonly isPageEmpty: boolean;

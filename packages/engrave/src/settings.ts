@@ -8,7 +8,7 @@ export interface TabsEngraveSettings {
   readonly visibleTracks: readonly number[];
 }
 
-export interface TabsViewSettings {
+interface TabsViewSettings {
   readonly visibleTracks: "all" | readonly number[];
   readonly displayScale: number;
   readonly layoutMode: LayoutMode;

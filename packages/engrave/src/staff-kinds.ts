@@ -31,7 +31,7 @@ export function tabRhythmOffset(metrics: EngraveMetrics): number {
 }
 
 /** How far the effect bands of a tablature stand off its outer lines. */
-export function tabSymbolBase(metrics: EngraveMetrics): number {
+function tabSymbolBase(metrics: EngraveMetrics): number {
   return metrics.tabTextSize / 2;
 }
 

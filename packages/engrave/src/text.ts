@@ -5,7 +5,7 @@ export interface TextAdvanceRatios {
   readonly digit: number;
 }
 
-export type CharClass = keyof TextAdvanceRatios;
+type CharClass = keyof TextAdvanceRatios;
 
 /** The code points that are as wide as they are high, in ascending ranges with both ends included. */
 const WIDE_RANGES: readonly (readonly [number, number])[] = [

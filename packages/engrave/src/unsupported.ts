@@ -52,7 +52,7 @@ export function collectBarUnsupported(
 }
 
 /** The items of a staff bar with their place in the song. */
-export function stampLocations(
+function stampLocations(
   items: readonly UnsupportedItem[],
   trackIndex: number,
   barIndex: number,
@@ -64,7 +64,7 @@ export function stampLocations(
 }
 
 /** Two staves of a track report the same bar: of each code the larger count holds, the earlier on a tie. */
-export function foldStaffUnsupported(
+function foldStaffUnsupported(
   previous: readonly UnsupportedItem[] | undefined,
   items: readonly UnsupportedItem[],
 ): readonly UnsupportedItem[] {

@@ -18,7 +18,7 @@ export interface Translator {
 }
 
 /** Told of keys that the language lacks ("untranslated") or that no catalogue has ("unknown"). */
-export type MissingHandler = (key: string, kind: "untranslated" | "unknown") => void;
+type MissingHandler = (key: string, kind: "untranslated" | "unknown") => void;
 
 export function createTranslator(locale: Locale, onMissing: MissingHandler = reportUnknown): Translator {
   return {

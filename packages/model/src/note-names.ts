@@ -14,7 +14,7 @@ export const midiToneName = (midi: number): string => TONE_NAMES[((midi % 12) + 
 /** The name with the octave: 60 is "C4". */
 export const midiNoteName = (midi: number): string => `${midiToneName(midi)}${Math.floor(midi / 12) - 1}`;
 
-export type StringOrder = "lowToHigh" | "highToLow";
+type StringOrder = "lowToHigh" | "highToLow";
 
 /** The names of the open strings with their octaves; a tuning itself goes from low to high. */
 export function tuningNoteNames(tuning: readonly number[], order: StringOrder): readonly string[] {

@@ -6,7 +6,7 @@ import { colorOf, type PaintTheme } from "./theme.ts";
 /** The drawing context of a canvas, on the page or off it. */
 export type CanvasContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-export interface CanvasPainterOptions {
+interface CanvasPainterOptions {
   readonly context: CanvasContext;
   /** Reads SVG path data. Asked once for each glyph. */
   readonly createPath: (data: string) => Path2D;

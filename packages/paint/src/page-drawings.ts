@@ -6,14 +6,14 @@ import { SvgPainter } from "./svg-painter.ts";
 import { formatNumber } from "./svg-text.ts";
 import { DEFAULT_PAINT_THEME, type PaintTheme } from "./theme.ts";
 
-export interface DrawingOptions {
+interface DrawingOptions {
   readonly theme?: PaintTheme;
   /** Stands before every id in the drawing. By default drawings of different pages don't collide. */
   readonly idPrefix?: string;
 }
 
 /** Paints one printed page: what belongs to the page itself, then its systems. */
-export function paintPage(
+function paintPage(
   document: PaintableDocument,
   painter: Painter,
   pageIndex: number,

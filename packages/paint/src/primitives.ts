@@ -53,7 +53,7 @@ export interface GlyphPrimitive {
   readonly size: number;
 }
 
-export interface RectPrimitive {
+interface RectPrimitive {
   readonly kind: "rect";
   readonly role: PrimitiveRole;
   readonly x: number;
@@ -68,7 +68,7 @@ export interface RectPrimitive {
 /** "fill" closes the shape and fills it; "stroke" draws it open. */
 export type ShapeMode = "fill" | "stroke";
 
-export interface PathPrimitive {
+interface PathPrimitive {
   readonly kind: "path";
   readonly role: PrimitiveRole;
   readonly points: readonly Point[];

@@ -4,7 +4,7 @@ import type { CurveSegment, Point, ShapeMode, TextAnchor, TextOrientation } from
 import { escapeAttribute, escapeText, formatNumber as n } from "./svg-text.ts";
 import { colorOf, type PaintTheme } from "./theme.ts";
 
-export interface SvgPainterOptions {
+interface SvgPainterOptions {
   readonly theme: PaintTheme;
   /** Track colours. */
   readonly palette?: readonly string[];

@@ -22,14 +22,14 @@ export interface OverlayRect {
   readonly h: number;
 }
 
-export interface CursorGeometry {
+interface CursorGeometry {
   readonly beatRect: OverlayRect;
   /** On tablature: the line that the cursor is on. */
   readonly stringBand?: OverlayRect;
 }
 
 /** A bar of a track in which a voice is too short or too long. */
-export interface BarFillMark {
+interface BarFillMark {
   readonly rect: OverlayRect;
   readonly status: "short" | "over";
   readonly label: string;
@@ -43,7 +43,7 @@ export interface TabsOverlayGeometry {
   readonly systemBreaks: readonly OverlayRect[];
 }
 
-export interface OverlayInput {
+interface OverlayInput {
   readonly song: SongModel;
   readonly selection: Selection;
   readonly showBarFillMarks: boolean;

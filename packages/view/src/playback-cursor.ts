@@ -30,7 +30,7 @@ export interface SequenceVisual {
   reset(): void;
 }
 
-export interface PlaybackCursor {
+interface PlaybackCursor {
   /** Places the cursor: its x, and the top and height of the system it stands in. */
   readonly show: (x: number, y: number, height: number) => void;
 }

@@ -51,18 +51,18 @@ function spanAlong(primitive: Primitive, axis: "x" | "y"): Span {
   }
 }
 
-export function horizontalBounds(primitive: Primitive): Pick<Bounds, "left" | "right"> {
+function horizontalBounds(primitive: Primitive): Pick<Bounds, "left" | "right"> {
   const { from, to } = spanAlong(primitive, "x");
   return { left: from, right: to };
 }
 
-export function verticalBounds(primitive: Primitive): Pick<Bounds, "top" | "bottom"> {
+function verticalBounds(primitive: Primitive): Pick<Bounds, "top" | "bottom"> {
   const { from, to } = spanAlong(primitive, "y");
   return { top: from, bottom: to };
 }
 
 /** The bounds of every primitive of a list, and of all together. */
-export interface ListBounds {
+interface ListBounds {
   readonly each: readonly Bounds[];
   readonly all: Bounds;
 }

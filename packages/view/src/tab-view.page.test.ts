@@ -163,3 +163,33 @@ test.each([
   view.scrollToAddress(place);
   expect(view.container.scrollTop).toBe(scrolled);
 });
+
+test("the first beat comes back with its whole system and the title", () => {
+  show({ ...bars(200), title: "A title" });
+  view.scrollToAddress(at(199, 3));
+  const last = view.document!.systems.at(-1)!;
+  expect(view.container.scrollTop + 400).toBeGreaterThanOrEqual(Math.floor(last.y + last.height));
+  view.scrollToAddress(at(20));
+  const system = view.document!.systems.find(({ lastBar }) => lastBar >= 20)!;
+  expect(view.container.scrollTop).toBe(Math.floor(system.y));
+  view.scrollToAddress(at(0));
+  expect(view.container.scrollTop).toBe(0);
+});
+
+test("another size keeps the cursor in view, but only one that was there", async () => {
+  let cursor = at(30);
+  show(bars(200), { keepInView: () => cursor });
+  const isInView = () => {
+    const top = view.addressGeometry(cursor)!.y - view.container.scrollTop;
+    return top >= 0 && top < view.container.clientHeight;
+  };
+  view.scrollToAddress(cursor);
+  await frame();
+  Object.assign(host.style, { width: "300px", height: "250px" });
+  await frame();
+  expect(isInView()).toBe(true);
+  cursor = at(199);
+  Object.assign(host.style, { width: "500px" });
+  await frame();
+  expect(isInView()).toBe(false);
+});

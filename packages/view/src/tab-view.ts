@@ -10,7 +10,7 @@ import {
 } from "@quavrelle/engrave";
 import type { BeatAddress, CursorPosition, SongModel } from "@quavrelle/model";
 import type { PaintTheme, Rect } from "@quavrelle/paint";
-import { addressGeometry, cursorRect, selectionRects } from "./address-geometry.ts";
+import { addressGeometry, cursorRect, middleOf, selectionRects, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
 import { type HitPreferences, nearestHitTest } from "./hit-test.ts";
 import { paintDocumentTiled, type TilePaintReport } from "./paint-tiles.ts";
@@ -28,7 +28,7 @@ import { createPath2D, createTileRasterizer } from "./tile-rasterizer.ts";
 import { TILE_HEIGHT } from "./tiles.ts";
 
 /** The options that a view leaves to its owner. */
-export type TabViewSettings = Partial<Pick<EngraveOptions, "scale" | "layoutMode" | "visibleTracks">>;
+type TabViewSettings = Partial<Pick<EngraveOptions, "scale" | "layoutMode" | "visibleTracks">>;
 
 export interface TabViewOptions {
   readonly host: HTMLElement;
@@ -40,10 +40,12 @@ export interface TabViewOptions {
   readonly cacheBudgetBytes?: number;
   /** Called after every engraving, when the new document is on show. */
   readonly onEngraved?: () => void;
+  /** The place that stays in view when the view gets another size, unless it was out of view before. */
+  readonly keepInView?: () => EngravedAddress;
 }
 
 /** What the view's own overlay shows. */
-export interface TabViewSelection {
+interface TabViewSelection {
   readonly cursor?: EngravedAddress & { readonly string?: number };
   readonly range?: { readonly from: BeatAddress; readonly to: BeatAddress };
 }
@@ -62,6 +64,7 @@ export class TabView {
   readonly #cache: TileCache<ImageBitmap>;
   readonly #tileHeight: number;
   readonly #onEngraved: (() => void) | undefined;
+  readonly #keepInView: (() => EngravedAddress) | undefined;
   readonly #resizes: ResizeObserver;
   readonly #stopWatchingRatio: () => void;
   #settings: TabViewSettings;
@@ -84,6 +87,7 @@ export class TabView {
     this.#theme = theme ?? resolvePaintTheme(host);
     this.#tileHeight = tileHeight;
     this.#onEngraved = options.onEngraved;
+    this.#keepInView = options.keepInView;
     this.#cache = new TileCache({ budgetBytes: cacheBudgetBytes, close: this.#rasterizer.close });
     this.container.addEventListener("scroll", this.#repaint, { passive: true });
     this.#resizes = new ResizeObserver(this.#resized);
@@ -171,13 +175,19 @@ export class TabView {
     this.#repaint();
   }
 
-  /** Scrolls as little as it takes to show the whole beat. */
+  /** Shows the whole beat. Where that takes scrolling up or down, its whole system comes along if it fits. */
   scrollToAddress(address: EngravedAddress): void {
     const rect = this.addressGeometry(address);
-    if (!rect) return;
+    if (!rect || !this.document) return;
     const { viewportWidth, viewportHeight, scrollTop, scrollLeft } = this.#surface;
-    this.#surface.scrollTop = scrolledTo(rect.y, rect.height, scrollTop, viewportHeight);
-    this.#surface.scrollLeft = scrolledTo(rect.x, rect.width, scrollLeft, viewportWidth);
+    const column = { start: rect.x, end: rect.x + rect.width };
+    this.#surface.scrollTop = scrolledTo(
+      { start: rect.y, end: rect.y + rect.height },
+      systemSpanAt(this.document, middleOf(rect)),
+      scrollTop,
+      viewportHeight,
+    );
+    this.#surface.scrollLeft = scrolledTo(column, column, scrollLeft, viewportWidth);
   }
 
   /** Frees everything. The view does nothing from then on. */
@@ -262,8 +272,14 @@ export class TabView {
   };
 
   #resized = (): void => {
+    const kept = this.#keepInView?.();
+    const rect = kept && this.addressGeometry(kept);
+    // The canvas still has the size that the view had.
+    const height = rect ? middleOf(rect) - this.#surface.scrollTop : -1;
+    const wasInView = height >= 0 && height < this.canvas.clientHeight;
     if (this.#surface.viewportWidth === this.#engravedWidth) this.#repaint();
     else this.#engrave();
+    if (kept && wasInView) this.scrollToAddress(kept);
   };
 
   #updateOverlay(): void {
@@ -274,9 +290,28 @@ export class TabView {
   }
 }
 
-/** The scroll offset that shows a span whole; the current one when it does. */
-function scrolledTo(start: number, length: number, offset: number, viewport: number): number {
-  if (start < offset) return Math.floor(start);
-  if (start + length > offset + viewport) return Math.ceil(start + length - viewport);
+interface Span {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** The height of the system that stands there. The first one reaches up to the document's edge. */
+function systemSpanAt(document: EngravedDocument, y: number): Span {
+  const index = systemIndexAt(document, y);
+  const system = document.systems[index];
+  return system ? { start: index === 0 ? 0 : system.y, end: system.y + system.height } : { start: y, end: y };
+}
+
+/**
+ * The scroll offset that shows a span whole, and the frame around it from the side where it was hidden, if both
+ * fit; the current one when the span is in view.
+ */
+function scrolledTo(span: Span, frame: Span, offset: number, viewport: number): number {
+  if (span.start < offset) {
+    return Math.floor(span.end - frame.start <= viewport ? frame.start : span.start);
+  }
+  if (span.end > offset + viewport) {
+    return Math.ceil((frame.end - span.start <= viewport ? frame.end : span.end) - viewport);
+  }
   return offset;
 }

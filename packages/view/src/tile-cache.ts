@@ -1,4 +1,4 @@
-export interface TileCacheOptions<Bitmap> {
+interface TileCacheOptions<Bitmap> {
   readonly budgetBytes: number;
   /** Releases a bitmap. Called once for every bitmap that leaves the cache. */
   readonly close: (bitmap: Bitmap) => void;

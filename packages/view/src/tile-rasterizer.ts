@@ -12,12 +12,12 @@ import { boundsOf } from "./primitive-bounds.ts";
 import { intersectsTile, type Tile, tileOrigin } from "./tiles.ts";
 
 /** An empty drawing surface that becomes a bitmap. */
-export interface TileSurface {
+interface TileSurface {
   readonly context: CanvasContext;
   transfer(): ImageBitmap;
 }
 
-export interface TileRasterizer {
+interface TileRasterizer {
   /** Sizes are device pixels. Throws when the browser gives no surface. */
   createSurface(width: number, height: number): TileSurface;
   close(bitmap: ImageBitmap): void;

@@ -37,7 +37,7 @@ export function systemTiles(
   return tiles;
 }
 
-export interface TileIdentity {
+interface TileIdentity {
   /** The system's `contentKey`. */
   readonly contentKey: string;
   readonly tileIndex: number;

@@ -19,7 +19,7 @@ interface Ticker {
 }
 
 /** The part of an analyser node that listening to an instrument needs. */
-export interface SignalAnalyser {
+interface SignalAnalyser {
   fftSize: number;
   smoothingTimeConstant: number;
   getFloatTimeDomainData(buffer: Float32Array<ArrayBuffer>): void;
@@ -27,7 +27,7 @@ export interface SignalAnalyser {
   disconnect(): void;
 }
 
-export interface SignalFilter {
+interface SignalFilter {
   type: string;
   readonly frequency: { value: number };
   readonly Q: { value: number };
@@ -36,7 +36,7 @@ export interface SignalFilter {
 }
 
 /** Where the sound to analyse comes from: an audio context and a node of it, or their likenesses. */
-export interface AnalysisInput {
+interface AnalysisInput {
   readonly context: {
     readonly sampleRate: number;
     readonly currentTime: number;

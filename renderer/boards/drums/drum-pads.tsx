@@ -6,7 +6,7 @@ import { useT } from "../../i18n/index.ts";
 import { ledIntensity } from "../lamp.ts";
 import { drumHitStore } from "../sounding-stores.ts";
 
-export interface DrumPadsProps {
+interface DrumPadsProps {
   readonly groups: readonly DrumPadGroup[];
   /** Indexes into the kit of what is written at the cursor; none while the music plays. */
   readonly setArticulations: ReadonlySet<number>;

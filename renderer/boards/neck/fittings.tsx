@@ -10,7 +10,7 @@ import {
   stringY,
 } from "./geometry.ts";
 
-export interface FittingsProps {
+interface FittingsProps {
   readonly id: string;
   readonly geometry: FretboardGeometry;
   readonly tuning: readonly number[];

@@ -105,7 +105,7 @@ export interface Moment {
 }
 
 /** How far a note stands from its place on the neck, and whether that pulls its string aside. */
-export interface NotePose {
+interface NotePose {
   readonly dx: number;
   readonly dy: number;
   readonly isBent: boolean;

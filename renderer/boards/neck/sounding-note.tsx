@@ -5,7 +5,7 @@ import { SoundingMarker } from "./marks.tsx";
 import { bendStringPath, hammerEcho, type Moment, poseNote, stringVibrationPath } from "./motion.ts";
 import type { Mover } from "./use-neck-motion.ts";
 
-export interface SoundingNoteOnNeckProps {
+interface SoundingNoteOnNeckProps {
   readonly note: SoundingNote;
   readonly label: string;
   readonly geometry: FretboardGeometry;

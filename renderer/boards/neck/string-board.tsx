@@ -11,7 +11,7 @@ import { useSize } from "../use-size.ts";
 import { FretboardSvg } from "./fretboard-svg.tsx";
 import { type FretPosition, totalFretsFor } from "./geometry.ts";
 
-export interface StringBoardProps {
+interface StringBoardProps {
   readonly track: TrackModel;
   readonly sequencePort: SequencePort | null;
   readonly tremoloRef: RefObject<SVGGElement | null>;

@@ -17,7 +17,7 @@ const FOLLOW = 0.12;
 /** Puts one drawn thing where it belongs at a moment; null is its place at rest. */
 export type Mover = (moment: Moment | null) => void;
 
-export interface NeckMotion {
+interface NeckMotion {
   readonly geometry: FretboardGeometry;
   readonly soundingNotes: readonly SoundingNote[];
   readonly whammy: readonly SoundingWhammyPoint[];

@@ -4,7 +4,7 @@ import { clampScroll, type FretboardGeometry, scrollToShow } from "./geometry.ts
 /** A press that moves further than this scrolls the neck instead of clicking on it. */
 const DRAG_THRESHOLD = 4;
 
-export interface NeckScrollOptions {
+interface NeckScrollOptions {
   readonly geometry: FretboardGeometry;
   readonly isPlaying: boolean;
   /** Whether the neck can be dragged. */

@@ -7,7 +7,7 @@ import { pianoKeyStore } from "../sounding-stores.ts";
 import { layoutKeys, type PlacedKey, WHITE_KEY_WIDTH } from "./key-layout.ts";
 import type { PianoRange } from "./piano-range.ts";
 
-export interface PianoKeysProps {
+interface PianoKeysProps {
   readonly range: PianoRange;
   /** MIDI numbers of what is written at the cursor; none while the music plays. */
   readonly setKeys: ReadonlySet<number>;

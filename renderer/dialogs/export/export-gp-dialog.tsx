@@ -3,7 +3,7 @@ import type { ConversionWarning } from "@quavrelle/model";
 import { useT } from "../../i18n/index.ts";
 import { DialogShell } from "../frame/index.ts";
 
-export interface ExportGpDialogProps {
+interface ExportGpDialogProps {
   /** What the file can't hold; at least one. */
   warnings: readonly ConversionWarning[];
   onConfirm: () => void;

@@ -1,7 +1,7 @@
 import { useT } from "../../i18n/index.ts";
 import { DialogShell } from "../frame/index.ts";
 
-export interface ExportProgressDialogProps {
+interface ExportProgressDialogProps {
   documentName: string;
   /** 0 to 1. */
   ratio: number;

@@ -5,7 +5,7 @@ import { useT } from "../../i18n/index.ts";
 import { MAX_PDF_SCALE, MIN_PDF_SCALE } from "../../settings/index.ts";
 import { DialogShell } from "../frame/index.ts";
 
-export interface PdfExportDialogProps {
+interface PdfExportDialogProps {
   /** What the dialog starts from. */
   initial: PrintOptions;
   /** The tracks that "visible" stands for. */

@@ -6,7 +6,7 @@ import { useT } from "../../i18n/index.ts";
 import { IconHelp } from "../../icons/index.ts";
 import { useEscape } from "./use-escape.ts";
 
-export interface DialogShellProps {
+interface DialogShellProps {
   /** The heading, and the dialog's accessible name. */
   title: string;
   /** Called on Escape and on a press on the backdrop. The dialog stays until it is no longer rendered. */

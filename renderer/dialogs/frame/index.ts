@@ -1,3 +1,3 @@
 export { canOpenDialog } from "./can-open-dialog.ts";
-export { DialogShell, type DialogShellProps } from "./dialog-shell.tsx";
+export { DialogShell } from "./dialog-shell.tsx";
 export * from "./questions.tsx";

@@ -2,7 +2,7 @@ import { type FormEvent, useState } from "react";
 import { useT } from "../../i18n/index.ts";
 import { DialogShell } from "./dialog-shell.tsx";
 
-export interface UnsavedChangesDialogProps {
+interface UnsavedChangesDialogProps {
   documentName: string;
   onSave: () => void;
   onDiscard: () => void;
@@ -43,7 +43,7 @@ export function UnsavedChangesDialog({
   );
 }
 
-export interface ConfirmDialogProps {
+interface ConfirmDialogProps {
   title: string;
   message: string;
   /** "OK" without it. */
@@ -92,7 +92,7 @@ export function ConfirmDialog({
   );
 }
 
-export interface PromptDialogProps {
+interface PromptDialogProps {
   title: string;
   label?: string | undefined;
   /** The text to start from; later changes of it are ignored. */

@@ -6,7 +6,7 @@ import { playbackStore } from "../playback-store.ts";
 import { scoreStore } from "../score-store.ts";
 import { adoptRecovery, type Recovery, readRecovery, recoveriesNewestFirst } from "./storage.ts";
 
-export interface RestoredDocument {
+interface RestoredDocument {
   readonly key: string;
   readonly filePath: string | null;
   /** Why newer work than this could not be restored; undefined when this is the newest. */

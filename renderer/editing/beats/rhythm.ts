@@ -15,7 +15,7 @@ import {
 } from "../steps/index.ts";
 
 /** Tuplets that can be written, by their numerator: 3 notes in the time of 2, and so on. */
-export const TUPLET_DENOMINATORS: Readonly<Record<number, number>> = {
+const TUPLET_DENOMINATORS: Readonly<Record<number, number>> = {
   3: 2,
   5: 4,
   6: 4,
@@ -28,7 +28,7 @@ export const TUPLET_DENOMINATORS: Readonly<Record<number, number>> = {
 };
 
 /** The next longer or shorter note value; the same at either end. */
-export function stepDuration(value: NoteValue, direction: "longer" | "shorter"): NoteValue {
+function stepDuration(value: NoteValue, direction: "longer" | "shorter"): NoteValue {
   const next = NOTE_VALUES.indexOf(value) + (direction === "longer" ? -1 : 1);
   return NOTE_VALUES[clampIndex(next, NOTE_VALUES.length)]!;
 }

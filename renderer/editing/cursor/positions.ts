@@ -15,11 +15,10 @@ import {
 import { graceAt } from "../steps/index.ts";
 
 /** How many stops the grace notes of a beat make; none without them. */
-export const graceStepCountOf = (grace: GraceModel | undefined): number =>
-  grace ? graceStepCount(grace) : 0;
+const graceStepCountOf = (grace: GraceModel | undefined): number => (grace ? graceStepCount(grace) : 0);
 
 /** The beat itself, on that string. */
-export const plainAt = (
+const plainAt = (
   { trackIndex, barIndex, voiceIndex, beatIndex }: BeatAddress,
   string: number,
 ): CursorPosition => ({ trackIndex, barIndex, voiceIndex, beatIndex, string });

@@ -4,7 +4,7 @@ import { documentViewStore } from "../document-view-store.ts";
 import { scoreStore } from "../score-store.ts";
 import { saveDocument } from "./save.ts";
 
-export interface SavedDocument {
+interface SavedDocument {
   readonly path: string;
   /** What was written. */
   readonly song: SongModel;

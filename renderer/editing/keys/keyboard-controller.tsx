@@ -10,7 +10,7 @@ import { createFretEntry, type FretEntry } from "./fret-entry.ts";
 import { type ResolvedBinding, resolveBinding } from "./resolve-binding.ts";
 import { isTextContext } from "./text-context.ts";
 
-export interface KeyboardControllerProps {
+interface KeyboardControllerProps {
   /** Any dialog or other overlay that keys belong to. */
   readonly isDialogOpen: boolean;
   readonly onAppAction: (id: AppActionId) => void;

@@ -48,9 +48,9 @@ export const setGraceFret =
   };
 
 /** How a grace note leads to the next note. */
-export type GraceTransition = "none" | "hammer" | "legato" | "shift";
+type GraceTransition = "none" | "hammer" | "legato" | "shift";
 
-export function graceTransitionOf(note: GraceNoteModel): GraceTransition {
+function graceTransitionOf(note: GraceNoteModel): GraceTransition {
   if (note.hammerPullToNext) return "hammer";
   const out = note.slide?.out;
   return out === "legato" || out === "shift" ? out : "none";

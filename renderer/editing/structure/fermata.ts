@@ -10,13 +10,13 @@ import { masterBarAtFocus, withField } from "../steps/index.ts";
 import { changeFocusedMasterBar } from "./focused-master-bar.ts";
 
 /** Where in its bar the beat under the cursor starts, in ticks; null when there is no such voice. */
-export function focusedBeatOffset({ model, selection: { focus } }: EditState): number | null {
+function focusedBeatOffset({ model, selection: { focus } }: EditState): number | null {
   const voice = voiceAt(model, focus);
   return voice ? voiceBeatOffsetTicks(voice.beats, focus.beatIndex) : null;
 }
 
 /** The fermata that all beats share which start together with the one under the cursor. */
-export function focusedFermata(state: EditState): FermataType | null {
+function focusedFermata(state: EditState): FermataType | null {
   const offset = focusedBeatOffset(state);
   const { fermata = [] } = masterBarAtFocus(state)?.masterBar ?? {};
   return fermata.find((entry) => entry.offset === offset)?.type ?? null;

@@ -6,7 +6,7 @@ export * from "./playback-order.ts";
 export * from "./signatures.ts";
 export * from "./song-info.ts";
 export * from "./staff-bar.ts";
-export { isValidSustainSequence, pedalStateAfter, setSustainPedals } from "./sustain-pedals.ts";
+export { setSustainPedals } from "./sustain-pedals.ts";
 export * from "./system-breaks.ts";
 export * from "./tempo-changes.ts";
 export * from "./track-display.ts";

@@ -22,7 +22,7 @@ export const setSection = (text: string | null, marker?: string): EditCommand =>
   setMasterBarField("section", text ? { text, ...(marker && { marker }) } : null, "command.section");
 
 /** Light double lines are written as double bars. */
-export type BarLineChoice = Exclude<BarLineStyle, "lightLight">;
+type BarLineChoice = Exclude<BarLineStyle, "lightLight">;
 
 /** Null lets the bar line follow from the music. */
 export const setBarLine =

@@ -16,7 +16,7 @@ const SONG_TEXTS = [
 ] as const satisfies readonly (keyof SongModel)[];
 
 /** The song's texts, each as the user writes it: "" for none. */
-export type SongInfo = { readonly [Field in (typeof SONG_TEXTS)[number]]?: string };
+type SongInfo = { readonly [Field in (typeof SONG_TEXTS)[number]]?: string };
 
 /** Changes the given texts only. The title may be empty, all others are then removed. */
 export const setSongInfo =
@@ -38,7 +38,7 @@ export const setInitialTempo =
       ? editResult(state, withField(state.model, "tempoBpm", bpm), "command.tempoChange", "song-tempo")
       : null;
 
-export interface ChordDiagramDisplay {
+interface ChordDiagramDisplay {
   /** The diagrams of all chords stand above the first system. */
   readonly chordDiagramsOnTop?: boolean;
   /** Each diagram stands at its beat. */

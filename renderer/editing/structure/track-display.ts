@@ -43,7 +43,7 @@ const STAVES = {
 } as const;
 const STAFF_FLAGS = Object.keys(STAVES) as (keyof typeof STAVES)[];
 
-export type StaffDisplay = { readonly [Flag in keyof typeof STAVES]?: boolean } & {
+type StaffDisplay = { readonly [Flag in keyof typeof STAVES]?: boolean } & {
   /** 1 to 20. */
   readonly standardNotationLineCount?: number;
 };

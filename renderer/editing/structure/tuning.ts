@@ -11,10 +11,10 @@ import {
 import { type LostStringRule, remapBarStrings } from "./lost-strings.ts";
 
 /** Whether an instrument can have these open strings: 1 to 10 MIDI numbers. */
-export const isValidTuning = (tuning: readonly number[]): boolean =>
+const isValidTuning = (tuning: readonly number[]): boolean =>
   isIntegerInRange(tuning.length, 1, 10) && tuning.every((pitch) => isIntegerInRange(pitch, 0, 127));
 
-export const isSameTuning = (a: readonly number[], b: readonly number[]): boolean =>
+const isSameTuning = (a: readonly number[], b: readonly number[]): boolean =>
   a.length === b.length && a.every((pitch, index) => pitch === b[index]);
 
 /**

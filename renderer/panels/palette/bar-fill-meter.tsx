@@ -11,7 +11,7 @@ import { Tooltip } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { describeDelta } from "../warnings/bar-fill-texts.ts";
 
-export interface BarFillMeterViewProps {
+interface BarFillMeterViewProps {
   song: SongModel;
   focus: CursorPosition;
   /** Fills a short bar with rests. Without it the meter only shows. */

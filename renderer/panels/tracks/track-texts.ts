@@ -4,8 +4,7 @@ import { isTrackColor, type TrackModel, trackKind, tuningNoteNames } from "@quav
 const PALETTE_SIZE = 10;
 
 /** The colour that the theme gives to the tracks at this place. */
-export const trackColorVar = (trackIndex: number): string =>
-  `var(--qv-track-${(trackIndex % PALETTE_SIZE) + 1})`;
+const trackColorVar = (trackIndex: number): string => `var(--qv-track-${(trackIndex % PALETTE_SIZE) + 1})`;
 
 /** The track's own colour, or that of its place. */
 export const trackColor = (trackIndex: number, color: string | undefined): string =>

@@ -43,7 +43,7 @@ export function WarningPanel({ warnings }: { warnings: readonly ConversionWarnin
   );
 }
 
-export interface BarFillPanelProps {
+interface BarFillPanelProps {
   entries: readonly BarFillEntry[];
   tracks: readonly TrackModel[];
   onJump: (entry: BarFillEntry) => void;
@@ -64,7 +64,7 @@ export function BarFillPanel({ entries, tracks, onJump }: BarFillPanelProps) {
   ));
 }
 
-export interface UnsupportedPanelProps {
+interface UnsupportedPanelProps {
   items: readonly UnsupportedItem[];
   tracks: readonly TrackModel[];
   onJump: (address: BeatAddress) => void;

@@ -38,7 +38,7 @@ export function resolveRightSign(bar: RightSignInput): BarLineStyle {
 }
 
 /** The sign that a bar begins with. */
-export function resolveLeftSign(
+function resolveLeftSign(
   bar: Pick<MasterBarContext, "barLineLeft" | "repeatStart">,
   atSystemHead: boolean,
 ): BarLineStyle {

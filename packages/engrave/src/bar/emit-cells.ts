@@ -126,7 +126,7 @@ export function emitStaffCell(
 }
 
 /** The steps of the ledger lines that lead to the heads, outwards on each side. */
-export function ledgerSteps(heads: readonly NoteHead[], lineCount: number): number[] {
+function ledgerSteps(heads: readonly NoteHead[], lineCount: number): number[] {
   const bottom = 2 * Math.max(0, lineCount - 1);
   let highest = 0;
   let lowest = bottom;

@@ -30,7 +30,7 @@ export function avoidedRestReach(columns: readonly TickColumn[], staff: StaffGeo
   return { above, below };
 }
 
-export interface ExtentInput
+interface ExtentInput
   extends Pick<
     MeasuredBar,
     | "beams"

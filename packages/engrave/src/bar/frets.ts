@@ -4,7 +4,7 @@ import { charClassOf } from "../text.ts";
 import type { FretText } from "../types/columns.ts";
 
 /** A fret as text: at most one digit behind the point, cut and not rounded. */
-export function fretText(fret: number): string {
+function fretText(fret: number): string {
   const [whole, fraction] = String(fret).split(".");
   return fraction ? `${whole}.${fraction[0]}` : whole!;
 }
@@ -45,7 +45,7 @@ export function fretsOf(beat: BeatModel, beatIndex: number, display: TiedNoteDis
 }
 
 /** Staff spaces taken by one digit of a fret. */
-export const digitAdvance = (metrics: EngraveMetrics): number =>
+const digitAdvance = (metrics: EngraveMetrics): number =>
   metrics.tabTextSize * metrics.textAdvanceRatios.digit;
 
 export function fretTextWidth(text: string, metrics: EngraveMetrics): number {

@@ -50,7 +50,7 @@ function clearOfLines(middle: number, outwards: -1 | 1, lineCount: number): numb
 }
 
 /** Marks as they stand outwards from a head. Staff spaces below the top line. */
-export interface MarkStack {
+interface MarkStack {
   /** The middle of each mark's ink. */
   readonly middles: readonly number[];
   /** The outer edge of the last one. */

@@ -25,7 +25,7 @@ const digitGlyphsOf = (text: string): GlyphName[] =>
   Array.from(text).flatMap((character) => DIGITS[Number.parseInt(character, 10)] ?? []);
 
 /** Staff spaces taken by a number. */
-export function digitsWidth(text: string): number {
+function digitsWidth(text: string): number {
   let width = 0;
   for (const name of digitGlyphsOf(text)) width += glyphAdvance(name);
   return width;

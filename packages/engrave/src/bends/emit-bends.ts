@@ -12,7 +12,7 @@ import { smallHead } from "./helper-heads.ts";
 import { HEAD_FRAME } from "./paths.ts";
 
 /** Pixels from the system's top. */
-export interface BendEmitContext {
+interface BendEmitContext {
   readonly graphs: readonly BendEntry[];
   readonly anchorOf: NoteAnchorLookup;
   /** Where a beat's column ends. */

@@ -13,7 +13,7 @@ import { whammyHeight, whammyShape } from "./whammy-shape.ts";
 type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;
 
 /** One bar of a staff with whammies. */
-export interface WhammyBar {
+interface WhammyBar {
   readonly barIndex: number;
   readonly graphs: readonly BendEntry[];
   /** The middle of a beat's notes, and where it is entered: at its first grace note. */
@@ -21,7 +21,7 @@ export interface WhammyBar {
   readonly endXOf: BeatX;
 }
 
-export interface WhammyEmitContext {
+interface WhammyEmitContext {
   /** In order, so that a graph can run on into the next bar. */
   readonly bars: readonly WhammyBar[];
   readonly staff: AlignedStaff;

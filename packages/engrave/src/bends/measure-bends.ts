@@ -4,7 +4,7 @@ import type { BendCarry, BendEntry, BendGraph, WhammyGraph } from "../types/bend
 import { advanceBendCarryBeat, carriedWhammyOf, EMPTY_BEND_CARRY } from "./carry.ts";
 import { bendRender, whammyPointsOf } from "./shapes.ts";
 
-export interface BendOptions {
+interface BendOptions {
   /** Tablature draws bends between fixed offsets, whatever their points. */
   readonly normalizeOffsets: boolean;
   readonly drawsWhammy: boolean;

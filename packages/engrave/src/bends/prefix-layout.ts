@@ -5,7 +5,7 @@ import type { BendHead } from "../types/bends.ts";
 const GAP = 0.2;
 
 /** Small heads in parentheses before a note: where their parts stand, in staff spaces from the body's start. */
-export interface BendPrefixLayout {
+interface BendPrefixLayout {
   readonly accidentalX: number;
   readonly headX: number;
   readonly closeX: number;

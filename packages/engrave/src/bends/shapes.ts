@@ -5,7 +5,7 @@ import type { RenderPoint } from "../types/bends.ts";
  * The points that can be drawn: of two at one offset the later holds. Undefined when fewer than two remain or
  * nothing is bent.
  */
-export function normalizeBendPoints(points: readonly RenderPoint[]): readonly RenderPoint[] | undefined {
+function normalizeBendPoints(points: readonly RenderPoint[]): readonly RenderPoint[] | undefined {
   const kept: RenderPoint[] = [];
   for (const { offset, value } of points) {
     if (kept.at(-1)?.offset === offset) kept.pop();
@@ -21,7 +21,7 @@ const spread = (points: readonly RenderPoint[], chosen: readonly number[]): read
     value: points.at(index)!.value,
   }));
 
-export interface BendRender {
+interface BendRender {
   readonly points: readonly RenderPoint[];
   /** Starts bent, and is drawn with a rise from the note. */
   readonly rise: boolean;

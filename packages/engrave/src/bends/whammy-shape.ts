@@ -2,16 +2,16 @@ import type { EngraveMetrics } from "../options.ts";
 import type { RenderPoint, WhammyGraph } from "../types/bends.ts";
 import { whammyValueText } from "./values.ts";
 
-export interface WhammyStroke {
+interface WhammyStroke {
   readonly from: RenderPoint;
   readonly to: RenderPoint;
 }
 
-export interface WhammyLabel extends RenderPoint {
+interface WhammyLabel extends RenderPoint {
   readonly text: string;
 }
 
-export interface WhammyShape {
+interface WhammyShape {
   readonly strokes: readonly WhammyStroke[];
   readonly labels: readonly WhammyLabel[];
 }

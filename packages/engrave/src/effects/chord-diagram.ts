@@ -50,7 +50,7 @@ export function chordDiagramSize(
   return { width, height };
 }
 
-export interface ChordDiagramRequest {
+interface ChordDiagramRequest {
   readonly chord: Chord;
   /** The box's top left corner, in px. */
   readonly x: number;

@@ -1,7 +1,7 @@
 import type { BarModel, Dynamics } from "@quavrelle/model";
 import { beatStarts } from "../rhythm/ticks.ts";
 
-export interface DynamicsMark {
+interface DynamicsMark {
   readonly voiceIndex: number;
   readonly beatIndex: number;
   readonly level: Dynamics;

@@ -13,7 +13,7 @@ import { emitStrum } from "./strum.ts";
 import { TEXT_GAP } from "./text-blocks.ts";
 
 /** Pixels from the system's top. Lookups give undefined for a beat that was not drawn. */
-export interface EffectEmitContext {
+interface EffectEmitContext {
   readonly effects: BarEffects;
   /** Where a beat's body begins, where its column begins, its stem, and the middle of its notes. */
   readonly xOf: BeatLookup<number>;

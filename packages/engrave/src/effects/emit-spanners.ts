@@ -10,7 +10,7 @@ import { ottavaGlyph, spannerBand, spannerLabel, THROUGHOUT, vibratoGlyph } from
 type SystemBeatX = (barIndex: number, voiceIndex: number, beatIndex: number) => number | undefined;
 
 /** Pixels from the system's top. */
-export interface SpannerEmitContext {
+interface SpannerEmitContext {
   readonly spans: readonly SystemSpan[];
   /** Where a beat's body begins, where its first grace note does, where its column and where its notes end. */
   readonly xOf: SystemBeatX;

@@ -6,7 +6,7 @@ import { bandTextY } from "./band-line.ts";
 import { tempoLine } from "./tempo.ts";
 
 /** What a tempo mark covers. Pixels. */
-export interface MarkBox {
+interface MarkBox {
   /** Fraction of the bar. */
   readonly position: number;
   readonly left: number;

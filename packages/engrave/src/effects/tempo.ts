@@ -49,7 +49,7 @@ export function measureTempo(
 }
 
 /** A tempo mark, followed by the word of the gradual change that begins there. */
-export interface TempoBlock extends TextBlock {
+interface TempoBlock extends TextBlock {
   /** Fraction of the bar. */
   readonly position: number;
   /** Without that word. */

@@ -9,7 +9,7 @@ import type { NoteAnchor, NoteAnchorLookup } from "./note-anchors.ts";
 import { emitSlideMark } from "./slide-marks.ts";
 
 /** Pixels from the system's top. */
-export interface ConnectionContext {
+interface ConnectionContext {
   readonly links: readonly SystemLink[];
   readonly marks: readonly SystemMark[];
   /** Undefined for a bar outside the system. */

@@ -14,7 +14,7 @@ import type { BarConnections, BarLink, BarSlideMark, LinkAnchor } from "../types
 import type { StaffKind } from "../types/staff.ts";
 
 /** Shared by every bar without notes that can be linked. */
-export const NO_CONNECTIONS: BarConnections = {
+const NO_CONNECTIONS: BarConnections = {
   links: [],
   marks: [],
   firstNotes: new Map(),

@@ -3,7 +3,7 @@ import type { GlyphName } from "@quavrelle/paint";
 import { boundedSteps } from "./noteheads.ts";
 import { computeAccidental, noteSteps, resolveSpelling } from "./spelling.ts";
 
-export interface ScopeOptions {
+interface ScopeOptions {
   /** The pitch lies a quarter tone above the value. */
   readonly quarterTone?: boolean;
   /** Tied into the bar: it keeps the accidental that it has there. */

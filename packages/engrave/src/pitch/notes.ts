@@ -58,7 +58,7 @@ const OTTAVA_SHIFTS: ReadonlyMap<Ottava | undefined, number> = new Map([
 ]);
 
 /** What to add to a sounding pitch to get the written one under the sign. */
-export const ottavaShift = (ottava: Ottava | undefined): number => OTTAVA_SHIFTS.get(ottava) ?? 0;
+const ottavaShift = (ottava: Ottava | undefined): number => OTTAVA_SHIFTS.get(ottava) ?? 0;
 
 /** The open pitch of a string with the capo; 0 for a string that the tuning lacks. */
 export function stringTuningOf(tuning: readonly number[], string: number, capo: number): number {
@@ -97,7 +97,7 @@ export function displayValue(
   return Number.isFinite(written) ? written : null;
 }
 
-export const NO_CARRIED_BEND: CarriedBend = { note: undefined, whammy: 0 };
+const NO_CARRIED_BEND: CarriedBend = { note: undefined, whammy: 0 };
 
 /** Semitones by which a note's head is raised because it starts bent. */
 export function initialBendValue(

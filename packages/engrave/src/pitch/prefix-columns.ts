@@ -66,7 +66,7 @@ export function packColumns(items: readonly Item[], before = 0): PackedGlyphs {
 }
 
 /** What stands before the heads of one beat, or of all beats of a column. */
-export interface Prefix {
+interface Prefix {
   readonly accidentals: readonly PrefixGlyph[];
   readonly accidentalWidth: number;
   readonly fingerings: readonly PrefixGlyph[];

@@ -2,7 +2,7 @@ import type { Accidental, Clef } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
 
 /** A pitch as a letter with an accidental. */
-export interface Spelling {
+interface Spelling {
   /** 0 to 6 for C to B. */
   readonly degree: number;
   /** −2 (double flat) to 2 (double sharp). */
@@ -143,10 +143,10 @@ const SHARP_STEPS = [-1, 2, -2, 1, 4, 0, 3];
 const FLAT_STEPS = [3, 0, 4, 1, 5, 2, 6];
 
 /** The remainder that is never negative. */
-export const flooredMod = (a: number, n: number): number => a - n * Math.floor(a / n);
+const flooredMod = (a: number, n: number): number => a - n * Math.floor(a / n);
 
 /** What the key signature does to a letter: 1, −1 or 0. */
-export function keySignatureOffset(keyAccidentals: number, degree: number): number {
+function keySignatureOffset(keyAccidentals: number, degree: number): number {
   if (keyAccidentals > 0) return SHARP_ORDER.indexOf(degree) < keyAccidentals ? 1 : 0;
   return FLAT_ORDER.indexOf(degree) < -keyAccidentals ? -1 : 0;
 }

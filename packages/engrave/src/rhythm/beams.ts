@@ -14,7 +14,7 @@ import { beatStarts } from "./ticks.ts";
 import { groupVoiceTuplets, type TupletMembership } from "./tuplets.ts";
 
 /** How many beams or flags a note value has. */
-export const BEAM_COUNTS: Readonly<Record<NoteValue, number>> = {
+const BEAM_COUNTS: Readonly<Record<NoteValue, number>> = {
   whole: 0,
   half: 0,
   quarter: 0,
@@ -25,7 +25,7 @@ export const BEAM_COUNTS: Readonly<Record<NoteValue, number>> = {
 };
 
 export const beamCount = (duration: NoteValue): number => BEAM_COUNTS[duration];
-export const hasStem = (duration: NoteValue): boolean => duration !== "whole";
+const hasStem = (duration: NoteValue): boolean => duration !== "whole";
 
 interface PositionedBeat {
   readonly beat: BeatModel;

@@ -5,7 +5,7 @@ import type { EngraveMetrics } from "../options.ts";
 import type { BeamGroup } from "../types/rhythm.ts";
 
 /** The outer edge of a beam, on which its stems end. Pixels. */
-export interface BeamLine {
+interface BeamLine {
   readonly x1: number;
   readonly y1: number;
   readonly x2: number;

@@ -9,7 +9,7 @@ import { beamCount } from "./beams.ts";
 import { emitBeams, levelLine, lineYAt, resolveBeamLine } from "./emit-beams.ts";
 
 /** Pixels from the system's top. */
-export interface StemContext {
+interface StemContext {
   readonly beams: readonly BeamGroup[];
   readonly plan: StemPlan | null;
   /** X of a beat's stem; undefined for a beat that was not drawn. */
@@ -87,7 +87,7 @@ export function emitStems(context: StemContext): readonly Primitive[] {
   return primitives;
 }
 
-export interface GraceStemRequest {
+interface GraceStemRequest {
   readonly x: number;
   readonly direction: StemDirection;
   readonly duration: NoteValue;

@@ -12,7 +12,7 @@ const overlaps = (a: LineSpan, b: LineSpan) =>
   Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > TOLERANCE;
 
 /** The ink of a cell's notes: one span for each head or fret; none for a rest. */
-export function noteSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetrics): LineSpan[] {
+function noteSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetrics): LineSpan[] {
   if (cell.isRest) return [];
   if (staff.drawsNoteheads) {
     return cell.heads.map((head) => {

@@ -30,7 +30,7 @@ const REST_GLYPHS: Readonly<Record<NoteValue, GlyphName>> = {
 export const restGlyph = (duration: NoteValue): GlyphName => REST_GLYPHS[duration];
 
 /** A whole rest hangs from the line above the middle, where the staff has one. */
-export function wholeRestRaise(duration: NoteValue, lineCount: number, hasNoteheads: boolean): number {
+function wholeRestRaise(duration: NoteValue, lineCount: number, hasNoteheads: boolean): number {
   return duration === "whole" && hasNoteheads && lineCount !== 1 && lineCount !== 3 ? -1 : 0;
 }
 

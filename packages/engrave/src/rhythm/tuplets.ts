@@ -24,7 +24,7 @@ export function tupletLabel(numerator: number, denominator: number): string {
 }
 
 /** A run of beats under one ratio, as far as it was read. */
-export interface TupletState {
+interface TupletState {
   readonly id: number;
   readonly numerator: number;
   readonly denominator: number;
@@ -40,7 +40,7 @@ export interface TupletState {
 const COMPLETE_TICKS: readonly number[] = [1920, 960, 480, 240, 120, 60, 30, 15];
 
 /** Whether the run is complete: as many equal notes as its ratio says, or mixed ones of a round length. */
-export function isFullNow(state: TupletState): boolean {
+function isFullNow(state: TupletState): boolean {
   if (state.equalLength) return state.count === state.numerator;
   const factor = Math.trunc(state.numerator / state.denominator);
   const total = Math.round(state.totalTicks);

@@ -38,7 +38,7 @@ import { placeColumns } from "./place-columns.ts";
 import { resolveSystemSpans } from "./system-spans.ts";
 import { placeOnGrid, timeGridOf } from "./time-grid.ts";
 
-export interface SystemAlignment {
+interface SystemAlignment {
   readonly system: AlignedSystem;
   /** Staff spaces. */
   readonly heightSp: number;

@@ -76,7 +76,7 @@ export interface BarShare {
   readonly width: number;
 }
 
-export interface SharedWidth {
+interface SharedWidth {
   readonly shares: readonly BarShare[];
   /** Bars whose stored display scale could not be kept. */
   readonly unhonoredDisplayScaleBars: readonly number[];

@@ -126,7 +126,7 @@ function fillGaps(gaps: readonly Gap[], room: number, metrics: EngraveMetrics): 
 }
 
 /** One bar on several staves. */
-export interface TimeGrid {
+interface TimeGrid {
   /** By staff. */
   readonly columns: readonly (readonly GridColumn[])[];
   readonly gaps: readonly Gap[];

@@ -28,7 +28,7 @@ export function createFollowingBar(previous?: BarModel, capacityTicks?: number):
   });
 }
 
-export interface EmptySongOptions {
+interface EmptySongOptions {
   readonly title?: string;
   readonly tempoBpm?: number;
   readonly trackName?: string;

@@ -7,7 +7,7 @@ import { compact } from "./compact.ts";
 import { createEmptySong, createRestBar, STANDARD_GUITAR_TUNING } from "./create.ts";
 
 /** What a new track starts from. Extra staves become further tracks of the same instrument. */
-export interface TrackPreset {
+interface TrackPreset {
   readonly name: string;
   readonly midiProgram: number;
   readonly tuning?: readonly number[];
@@ -41,10 +41,7 @@ export const isTrackPresetId = (value: unknown): value is TrackPresetId =>
   typeof value === "string" && Object.hasOwn(TRACK_PRESETS, value);
 
 /** One bar of rests for each capacity. */
-export const createPresetBars = (
-  capacities: readonly (number | undefined)[],
-  clef?: Clef,
-): readonly BarModel[] =>
+const createPresetBars = (capacities: readonly (number | undefined)[], clef?: Clef): readonly BarModel[] =>
   capacities.map((capacity) => (clef ? { ...createRestBar(capacity), clef } : createRestBar(capacity)));
 
 /** The preset's tracks, its main staff first, filled with rests. */

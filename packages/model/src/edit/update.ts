@@ -14,7 +14,7 @@ import { invalidateBeamDirection } from "./stems.ts";
  * got, the very same song comes back; otherwise only the records on the way down to it are new.
  */
 
-export type BarAddress = Pick<BeatAddress, "trackIndex" | "barIndex">;
+type BarAddress = Pick<BeatAddress, "trackIndex" | "barIndex">;
 export type VoiceAddress = Omit<BeatAddress, "beatIndex">;
 
 function updateEntry<Item>(

@@ -1,6 +1,6 @@
 import { isRecord } from "../plain-values.ts";
 
-export const SCORE_VIEW_MODES = ["single", "multi"] as const;
+const SCORE_VIEW_MODES = ["single", "multi"] as const;
 /** The score shows the focused track alone, or all tracks. */
 export type ScoreViewMode = (typeof SCORE_VIEW_MODES)[number];
 
@@ -11,7 +11,7 @@ export interface DocumentView {
 
 export const DEFAULT_DOCUMENT_VIEW: DocumentView = Object.freeze({ scoreViewMode: "multi" });
 
-export const isScoreViewMode = (value: unknown): value is ScoreViewMode =>
+const isScoreViewMode = (value: unknown): value is ScoreViewMode =>
   (SCORE_VIEW_MODES as readonly unknown[]).includes(value);
 
 /** A stored view, or the default when the value is none. */

@@ -3,7 +3,7 @@ import type { NoteModel } from "../records/note.ts";
 import { isPercussionNote } from "../records/note.ts";
 
 /** A line of a kit table, its entries in the order of the articulation's fields. */
-export type ArticulationRow = readonly [
+type ArticulationRow = readonly [
   id: number,
   elementType: string,
   staffLine: number,
@@ -15,7 +15,7 @@ export type ArticulationRow = readonly [
   techniqueSymbolPlacement?: string,
 ];
 
-export function toArticulation(row: ArticulationRow): PercussionArticulation {
+function toArticulation(row: ArticulationRow): PercussionArticulation {
   const [id, elementType, staffLine, outputMidiNumber, noteHeadDefault, noteHeadHalf, noteHeadWhole] = row;
   const [, , , , , , , techniqueSymbol, techniqueSymbolPlacement] = row;
   return {

@@ -65,7 +65,7 @@ const HIHAT_KEYS = {
   46: "music.drum.hihatOpen",
 } as const;
 
-export type DrumLabelKey =
+type DrumLabelKey =
   | (typeof ELEMENT_KEYS)[keyof typeof ELEMENT_KEYS]
   | (typeof HIHAT_KEYS)[keyof typeof HIHAT_KEYS]
   | "music.drum.hihat"

@@ -13,8 +13,8 @@ const FAMILIES = {
   other: { labelKey: "music.drumFamily.other", notes: [] },
 } as const satisfies Record<string, { labelKey: string; notes: readonly number[] }>;
 
-export type DrumFamily = keyof typeof FAMILIES;
-export type DrumFamilyLabelKey = (typeof FAMILIES)[DrumFamily]["labelKey"];
+type DrumFamily = keyof typeof FAMILIES;
+type DrumFamilyLabelKey = (typeof FAMILIES)[DrumFamily]["labelKey"];
 
 export const DRUM_FAMILIES = Object.keys(FAMILIES) as readonly DrumFamily[];
 
@@ -22,8 +22,7 @@ const familyByNote = new Map<number, DrumFamily>(
   DRUM_FAMILIES.flatMap((family) => FAMILIES[family].notes.map((note) => [note, family] as const)),
 );
 
-export const drumFamily = (outputMidiNumber: number): DrumFamily =>
-  familyByNote.get(outputMidiNumber) ?? "other";
+const drumFamily = (outputMidiNumber: number): DrumFamily => familyByNote.get(outputMidiNumber) ?? "other";
 
 /** The drums that the pads show first unless the user chose others. */
 export const DEFAULT_PRIMARY_DRUM_MIDIS: readonly number[] = [36, 38, 37, 42, 46, 44, 48, 45, 41, 49, 51];
@@ -45,7 +44,7 @@ export interface DrumPadGroup {
   readonly extras: readonly DrumPad[];
 }
 
-export const byOutputThenIndex = (a: DrumPad, b: DrumPad): number =>
+const byOutputThenIndex = (a: DrumPad, b: DrumPad): number =>
   a.outputMidiNumber - b.outputMidiNumber || a.articulationIndex - b.articulationIndex;
 
 /** The kit as pads, by family; families without a drum are left out. */
@@ -83,7 +82,7 @@ export function sanitizePrimaryDrumMidis(value: unknown): number[] {
 }
 
 /** A drum to choose, one for each note that the kit can play. */
-export interface DrumChoice {
+interface DrumChoice {
   readonly outputMidiNumber: number;
   readonly label: DrumLabel;
   readonly family: DrumFamily;

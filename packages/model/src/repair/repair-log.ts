@@ -1,4 +1,4 @@
-export type RepairKind =
+type RepairKind =
   | "systems-layout"
   | "system-breaks"
   | "string-out-of-range"

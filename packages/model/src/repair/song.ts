@@ -8,13 +8,13 @@ import { repairLayoutFields } from "./layout.ts";
 import { type Repair, RepairLog } from "./repair-log.ts";
 import { repairTrack } from "./track.ts";
 
-export interface RepairedSong {
+interface RepairedSong {
   readonly song: SongModel;
   readonly repairs: readonly Repair[];
 }
 
 /** What a song is worth after repair. It is sound exactly when there are no errors. */
-export interface CheckedSong extends RepairedSong {
+interface CheckedSong extends RepairedSong {
   readonly issues: readonly ValidationIssue[];
   readonly errors: readonly ValidationIssue[];
 }

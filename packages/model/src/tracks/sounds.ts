@@ -2,7 +2,7 @@ import type { TrackModel } from "../records/track.ts";
 import { isBassTrack, trackKind } from "./track-kind.ts";
 
 /** The instrument sounds. The order is also that of the string kernel's sound codes. */
-export const SOUND_IDS = [
+const SOUND_IDS = [
   "cleanGuitar",
   "jazzGuitar",
   "mutedGuitar",
@@ -25,7 +25,7 @@ export const SOUND_IDS = [
 export type SoundId = (typeof SOUND_IDS)[number];
 
 /** The families of instruments that sounds belong to. */
-export const INSTRUMENT_KINDS = [
+const INSTRUMENT_KINDS = [
   "electricGuitar",
   "steelGuitar",
   "nylonGuitar",
@@ -39,7 +39,7 @@ export const INSTRUMENT_KINDS = [
 export type InstrumentKind = (typeof INSTRUMENT_KINDS)[number];
 
 /** The family of instruments of each sound. */
-export const SOUND_INSTRUMENT_KINDS: Readonly<Record<SoundId, InstrumentKind>> = {
+const SOUND_INSTRUMENT_KINDS: Readonly<Record<SoundId, InstrumentKind>> = {
   cleanGuitar: "electricGuitar",
   jazzGuitar: "electricGuitar",
   mutedGuitar: "electricGuitar",
@@ -60,7 +60,7 @@ export const SOUND_INSTRUMENT_KINDS: Readonly<Record<SoundId, InstrumentKind>> =
 };
 
 /** The sound of a string track by its General MIDI program. */
-export const PROGRAM_SOUNDS: Readonly<Partial<Record<number, SoundId>>> = {
+const PROGRAM_SOUNDS: Readonly<Partial<Record<number, SoundId>>> = {
   15: "pluckedOther",
   24: "nylonGuitar",
   25: "steelGuitar",
@@ -89,7 +89,7 @@ export const PROGRAM_SOUNDS: Readonly<Partial<Record<number, SoundId>>> = {
 type Sounding = Pick<TrackModel, "isPercussion" | "tuning" | "midiProgram">;
 
 /** Programs that name no string instrument sound like a clean guitar, or a finger bass. */
-export const stringSoundOfProgram = (program: number, isBass: boolean): SoundId =>
+const stringSoundOfProgram = (program: number, isBass: boolean): SoundId =>
   PROGRAM_SOUNDS[Math.trunc(program)] ?? (isBass ? "fingerBass" : "cleanGuitar");
 
 /** What the track sounds like; the song keeps its pedalboards by it. */

@@ -10,7 +10,7 @@ export const BEND_RANGE = [0, 12] as const;
 export const WHAMMY_RANGE = [-32, 32] as const;
 
 /** Whether every point lies on the beat, none before the one it follows, with a value in range. */
-export function isCurve<Point extends { readonly offset: number }>(
+function isCurve<Point extends { readonly offset: number }>(
   points: readonly Point[],
   isInRange: (point: Point) => boolean,
 ): boolean {

@@ -2,7 +2,7 @@ import { isIntegerInRange, isNumberInRange, isRecord } from "../plain-values.ts"
 import { NOTE_VALUES } from "../time/ticks.ts";
 
 /** A field of a value from outside that is not what a song has there. */
-export interface ShapeIssue {
+interface ShapeIssue {
   readonly code: "invalid-field";
   /** The path from the song: `tracks[0].bars[2].voices[0].beats[1].duration`. */
   readonly params: { readonly field: string };
