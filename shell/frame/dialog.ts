@@ -1,13 +1,14 @@
 import { element } from "./element.ts";
 
-/** Gives the keyboard back to what has it now; in the document a dialog takes it away. */
-const rememberFocus = () => {
-  const owner = document.activeElement;
-  const inner = owner instanceof HTMLIFrameElement ? owner.contentDocument?.activeElement : null;
-  return () => {
-    (owner as HTMLElement | null)?.focus();
-    (inner as HTMLElement | null | undefined)?.focus({ preventScroll: true });
-  };
+/** What had the keyboard in the document when a dialog took it away: the document itself forgets. */
+let documentFocus: HTMLElement | null = null;
+
+/** Whether the document has the keyboard. If so, remembers where. */
+const isInDocument = () => {
+  const view = document.activeElement;
+  if (!(view instanceof HTMLIFrameElement)) return false;
+  documentFocus = view.contentDocument?.activeElement as HTMLElement | null;
+  return true;
 };
 
 /**
@@ -24,11 +25,13 @@ export const openDialog = <T>(
 ): Promise<T | null> =>
   new Promise((resolve) => {
     const dialog = element("dialog");
-    const giveFocusBack = rememberFocus();
+    const owner = document.activeElement as HTMLElement | null;
+    const cameFromDocument = isInDocument();
     const finish = (answer: T | null) => {
       dialog.close();
       dialog.remove();
-      giveFocusBack();
+      owner?.focus();
+      if (cameFromDocument) documentFocus?.focus({ preventScroll: true });
       resolve(answer);
     };
     const { body, footer, className = "" } = build(finish);
@@ -43,6 +46,12 @@ export const openDialog = <T>(
       event.preventDefault();
       finish(null);
     });
+    // The document may open a question of its own beneath, which takes the keyboard.
+    dialog.addEventListener("focusout", ({ target }) =>
+      setTimeout(() => {
+        if (dialog.open && isInDocument()) (target as HTMLElement).focus();
+      }),
+    );
     document.body.append(dialog);
     dialog.showModal();
   });

@@ -22,7 +22,6 @@ export const askFile = (
     const extensions = filters.flatMap((filter) => filter.extensions);
     const name = element("input", {
       className: "field",
-      value: firstName,
       autofocus: true,
       spellcheck: false,
     });
@@ -31,6 +30,14 @@ export const askFile = (
     const list = element("div", { className: "file-list", role: "listbox", tabIndex: 0 });
     const problem = element("p", { className: "file-problem", role: "alert" });
     let folder = firstFolder;
+
+    /** What is typed next replaces the name and leaves its extension. */
+    const offerName = (offered: string) => {
+      name.value = offered;
+      const end = offered.lastIndexOf(".");
+      name.setSelectionRange(0, end > 0 ? end : offered.length);
+    };
+    offerName(firstName);
 
     const attempt = async (work: () => Promise<void>) => {
       try {
@@ -81,7 +88,7 @@ export const askFile = (
       if (entry.isFolder) row.addEventListener("click", () => show(`${folder}/${entry.name}`));
       else
         row.addEventListener("click", ({ detail }) => {
-          name.value = entry.name;
+          offerName(entry.name);
           // Enter and the second of two clicks mean it.
           if (detail === 1) name.focus();
           else accept();
@@ -109,10 +116,6 @@ export const askFile = (
     name.addEventListener("keydown", (event) => {
       if (event.key === "Enter") accept();
       if (event.key === "ArrowDown") moveInList(list, event);
-    });
-    name.addEventListener("focus", () => {
-      const end = name.value.lastIndexOf(".");
-      name.setSelectionRange(0, end > 0 ? end : name.value.length);
     });
     list.addEventListener("keydown", (event) => moveInList(list, event));
     disk

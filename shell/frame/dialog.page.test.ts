@@ -1,0 +1,26 @@
+import { afterEach, expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { openDialog } from "./dialog.ts";
+import { element } from "./element.ts";
+
+afterEach(() => document.body.replaceChildren());
+
+test("a dialog keeps the keyboard from what opens in the document beneath, and then gives it there", async () => {
+  const view = element("iframe");
+  document.body.append(view);
+  const inner = view.contentDocument!;
+  inner.body.innerHTML = '<input id="score"><input id="question">';
+  inner.getElementById("score")!.focus();
+
+  const name = element("input", { autofocus: true });
+  const answer = openDialog("Save", () => ({ body: [name], footer: [] }));
+  await userEvent.keyboard("a");
+  inner.getElementById("question")!.focus();
+  await expect.poll(() => document.activeElement).toBe(name);
+  await userEvent.keyboard("b");
+  expect(name.value).toBe("ab");
+
+  await userEvent.keyboard("{Escape}");
+  expect(await answer).toBeNull();
+  expect(inner.activeElement?.id).toBe("question");
+});
