@@ -85,6 +85,18 @@ test("only the menu's own keys are taken from the page", () => {
   expect(clicked).toEqual([6, 6, 7]);
 });
 
+test("a shortcut leaves the open bar and does its work", () => {
+  const { clicked, press } = start();
+  for (const keys of [["F10"], ["F10", "ArrowDown"]]) {
+    for (const key of keys) press(key);
+    expect(press("s", { ctrlKey: true })).toBe(false);
+    expect(press("5")).toBe(false);
+  }
+  press("F10");
+  press("l", { ctrlKey: true });
+  expect(clicked).toEqual([6]);
+});
+
 test("a tap on Alt opens the bar, Alt with another key does not", () => {
   const { press, bar } = start();
   const release = () => bar.handleKey(new KeyboardEvent("keyup", { key: "Alt" }));

@@ -170,6 +170,8 @@ export const createMenuBar = (click: (id: number) => void) => {
       return false;
     }
     isAltTap = false;
+    // Ctrl+S means the song, also with the bar in use.
+    if (event.ctrlKey || event.metaKey) close();
     if (isOpen()) {
       const act = keys[event.key];
       if (act) act(levels.length - 1);
