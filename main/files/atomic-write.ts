@@ -35,7 +35,7 @@ export const isPlacementRejection = (error: unknown): boolean =>
  * file system's error.
  */
 export const atomicWriteFile = async (target: string, data: Data): Promise<void> => {
-  await mkdir(dirname(target), { recursive: true }).catch(() => {});
+  await makeFolder(dirname(target));
   const file = await realpath(target).catch(() => target);
   const mode = await modeFor(file);
   const name = tempPrefixFor(shortNameOf(file)) + randomUUID();
@@ -63,18 +63,32 @@ export const atomicWriteFile = async (target: string, data: Data): Promise<void>
 export const writeInTurn = (target: string, data: Data): Promise<void> =>
   withFileLock(target, () => atomicWriteFile(target, data));
 
+/**
+ * Makes a folder and those above it, as far as that goes. Node's own recursive way tries for ever where a
+ * file system says of a new folder that it doesn't exist, as /proc does.
+ */
+const makeFolder = async (folder: string): Promise<void> => {
+  const failure = await mkdir(folder).catch((error: NodeJS.ErrnoException) => error);
+  if (failure?.code !== "ENOENT" || dirname(folder) === folder) return;
+  await makeFolder(dirname(folder));
+  await mkdir(folder).catch(() => {});
+};
+
 const modeFor = async (file: string): Promise<number | undefined> => {
   if (stagingDir && isInside(dirname(stagingDir), file)) return 0o600;
   return (await stat(file).catch(() => null))?.mode;
 };
 
 const replaceThroughTemp = async (target: string, temp: string, data: Data, mode?: number): Promise<void> => {
-  await mkdir(dirname(temp), { recursive: true }).catch(() => {});
+  await makeFolder(dirname(temp));
   try {
     await writeThrough(temp, data, mode);
     await rename(temp, target);
   } catch (error) {
     await rm(temp, { force: true });
+    // Users know their document, and not its temporary file.
+    if (error instanceof Error)
+      error.message = error.message.replace(`'${temp}' -> `, "").replace(temp, () => target);
     throw error;
   }
 };

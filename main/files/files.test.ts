@@ -88,6 +88,11 @@ test("no temporary file may take the document's place: it is written itself, or 
   expect(await fs.readdir(stagingDirFor(data))).toEqual([]);
 });
 
+test("a save where no folder can be made fails at once, and names the document", async () => {
+  const song = "/proc/nowhere/deeper/song.quavrelle";
+  await expect(atomicWriteFile(song, "text")).rejects.toThrow(`open '${song}'`);
+});
+
 test("writes of one file land in the order in which they were asked for", async () => {
   const song = join(documents, "song.quavrelle");
   const failing = withFileLock(song, () => Promise.reject(new Error("first fails")));
