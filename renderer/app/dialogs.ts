@@ -15,17 +15,6 @@ export function openSettings(settingsTab: SettingsTab): void {
   openDialog("settings");
 }
 
-/** Closing the calibration leads back to the settings if it was opened from there. */
-export function openCalibration(origin: "palette" | "settings"): void {
-  windowStore.setState({ isCalibrationFromSettings: origin === "settings" });
-  openDialog("calibration");
-}
-
-export function closeCalibration(): void {
-  if (windowStore.getState().isCalibrationFromSettings) openSettings("audio");
-  else closeDialog();
-}
-
 export function openTrackProperties(propertiesTrackIndex: number): void {
   windowStore.setState({ propertiesTrackIndex });
   openDialog("trackProps");

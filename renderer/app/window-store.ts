@@ -28,7 +28,6 @@ export interface WindowFields {
   readonly dialog: DialogId | null;
   readonly propertiesTrackIndex: number;
   readonly settingsTab: SettingsTab;
-  readonly isCalibrationFromSettings: boolean;
   readonly isPedalboardDialogOpen: boolean;
   readonly unsaved: UnsavedPrompt | null;
   /** The record itself: by the time of the answer another track may stand at its index. */
@@ -66,7 +65,6 @@ const AT_START: WindowFields = {
   dialog: null,
   propertiesTrackIndex: 0,
   settingsTab: "general",
-  isCalibrationFromSettings: false,
   isPedalboardDialogOpen: false,
   unsaved: null,
   trackToDelete: null,

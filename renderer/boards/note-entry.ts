@@ -7,7 +7,10 @@ import {
   getGrace,
   graceIndexOf,
   graceStepNotes,
+  isPitchedNote,
+  midiNumberOf,
   type NoteModel,
+  pitchClass,
   type SongModel,
   updateBeat,
 } from "@quavrelle/model";
@@ -22,7 +25,6 @@ import {
   scoreStore,
   setFret,
 } from "../editing/index.ts";
-import { pitchClass } from "./piano/piano-range.ts";
 
 /*
  * What a click on an instrument writes at the cursor: the note, or, when it is there already, its removal.
@@ -106,5 +108,5 @@ const inInputLength =
 const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: pitchClass(midi) });
 
 /** The MIDI number of a keyboard note; undefined for all others. */
-export const midiOfPitched = ({ octave, tone }: NoteModel): number | undefined =>
-  octave === undefined ? undefined : octave * 12 + tone;
+export const midiOfPitched = (note: NoteModel): number | undefined =>
+  isPitchedNote(note) ? midiNumberOf(note) : undefined;

@@ -1,4 +1,4 @@
-import { clamp } from "./numbers.ts";
+import { clamp } from "@quavrelle/model";
 
 /** How a knob's turn maps to its value: evenly, or by equal ratios as frequencies are heard. */
 export type KnobCurve = "linear" | "log";

@@ -1,8 +1,9 @@
+import { clamp } from "@quavrelle/model";
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
 import { useT } from "../i18n/index.ts";
 import { IconChevronDown, IconChevronUp } from "../icons/index.ts";
 import { isComposing } from "./keys.ts";
-import { clamp, defaultParse } from "./numbers.ts";
+import { defaultParse } from "./numbers.ts";
 import { useDraft } from "./use-draft.ts";
 
 /** A drag counts from this many pixels on; less is a click into the field. */

@@ -1,7 +1,3 @@
-export function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value));
-}
-
 /** The whole number that a text begins with, or null. */
 export function defaultParse(text: string): number | null {
   const number = Number.parseInt(text.trim(), 10);

@@ -1,5 +1,5 @@
+import { clamp } from "@quavrelle/model";
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
-import { clamp } from "./numbers.ts";
 import { useFocusedWheel } from "./use-focused-wheel.ts";
 
 const PAGE = 10;

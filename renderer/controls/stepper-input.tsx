@@ -1,7 +1,8 @@
+import { clamp } from "@quavrelle/model";
 import type { KeyboardEvent, ReactNode } from "react";
 import { useT } from "../i18n/index.ts";
 import { isComposing } from "./keys.ts";
-import { clamp, defaultParse } from "./numbers.ts";
+import { defaultParse } from "./numbers.ts";
 import { useDraft } from "./use-draft.ts";
 
 interface StepperInputProps {

@@ -1,3 +1,4 @@
+import { clamp, isSameList } from "@quavrelle/model";
 import {
   createPageStore,
   type PlaybackActions,
@@ -44,7 +45,7 @@ export const createPlaybackStore = (): PlaybackStore =>
         if (!isSame) setState(remapped);
       },
       setIsPlaying: (isPlaying) => setState({ isPlaying }),
-      setPlaybackSpeed: (speed) => setState({ playbackSpeed: Math.min(FASTEST, Math.max(SLOWEST, speed)) }),
+      setPlaybackSpeed: (speed) => setState({ playbackSpeed: clamp(speed, SLOWEST, FASTEST) }),
       toggleLoop: () => setState(({ isLoopEnabled }) => ({ isLoopEnabled: !isLoopEnabled })),
       toggleMetronome: () => setState(({ isMetronomeOn }) => ({ isMetronomeOn: !isMetronomeOn })),
       toggleCountIn: () => setState(({ isCountInOn }) => ({ isCountInOn: !isCountInOn })),
@@ -64,8 +65,7 @@ export const createPlaybackStore = (): PlaybackStore =>
 
 function remapIndexes(list: readonly number[], newIndexOf: (index: number) => number): readonly number[] {
   const remapped = list.map(newIndexOf).filter((index) => index >= 0);
-  const isSame = remapped.length === list.length && remapped.every((index, at) => index === list[at]);
-  return isSame ? list : remapped;
+  return isSameList(remapped, list) ? list : remapped;
 }
 
 function remapKeys(

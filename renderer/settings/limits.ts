@@ -1,3 +1,5 @@
+import { clamp } from "@quavrelle/model";
+
 const MIN_DISPLAY_SCALE = 0.5;
 const MAX_DISPLAY_SCALE = 2;
 export const DISPLAY_SCALE_STEP = 0.1;
@@ -7,8 +9,6 @@ const MAX_AUTOSAVE_SECONDS = 120;
 
 export const MIN_VISIBLE_FRETS = 12;
 export const MAX_VISIBLE_FRETS = 24;
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
 /** The nearest zoom step within the limits. */
 export const clampDisplayScale = (scale: number): number =>

@@ -1,3 +1,4 @@
+import { clamp, isRecord } from "@quavrelle/model";
 import type { PdfPreferences } from "../contracts/index.ts";
 
 export const MIN_PDF_SCALE = 0.7;
@@ -12,7 +13,7 @@ export const defaultPdfPreferences: PdfPreferences = {
 };
 
 /** The scale of a printed score; the zoom of the window has limits of its own. */
-const clampScale = (scale: number): number => Math.min(MAX_PDF_SCALE, Math.max(MIN_PDF_SCALE, scale));
+const clampScale = (scale: number): number => clamp(scale, MIN_PDF_SCALE, MAX_PDF_SCALE);
 
 /** What to remember of the options of a PDF or print job: all but the choice of tracks. */
 export const pdfPreferencesOf = (options: PdfPreferences): PdfPreferences => ({
@@ -25,7 +26,7 @@ export const pdfPreferencesOf = (options: PdfPreferences): PdfPreferences => ({
 
 /** Reads stored preferences, whatever their shape: each field by itself, with its default where it is unusable. */
 export function sanitizePdfPreferences(stored: unknown): PdfPreferences {
-  const values = (typeof stored === "object" && stored !== null ? stored : {}) as Record<string, unknown>;
+  const values = isRecord(stored) ? stored : {};
   const flag = (name: "landscape" | "includeHeader" | "includePageNumbers") => {
     const value = values[name];
     return typeof value === "boolean" ? value : defaultPdfPreferences[name];

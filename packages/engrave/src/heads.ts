@@ -1,4 +1,4 @@
-import type { StemDirection } from "@quavrelle/model";
+import { clampIndex, type StemDirection } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { drawsNoteheads } from "./staff-kinds.ts";
 import type { AlignedStaff, PlacedColumn } from "./types/aligned.ts";
@@ -77,7 +77,7 @@ export function stepsY(staff: Pick<AlignedStaff, "top" | "lineGap">, steps: numb
 
 /** Index of a string's line, kept on the staff. */
 export function stringLine(string: number, lineCount: number): number {
-  return Math.min(Math.max(string - 1, 0), Math.max(0, lineCount - 1));
+  return clampIndex(string - 1, lineCount);
 }
 
 export function stringY(staff: Pick<AlignedStaff, "top" | "lineGap" | "lineCount">, string: number): number {

@@ -1,4 +1,4 @@
-import type { SongModel } from "@quavrelle/model";
+import { isSameList, type SongModel } from "@quavrelle/model";
 import type { LayoutMode } from "./options.ts";
 
 /** The engraving options that follow the user's view settings. */
@@ -38,19 +38,9 @@ export function sameTabsEngraveSettings(
   a: Partial<TabsEngraveSettings>,
   b: Partial<TabsEngraveSettings>,
 ): boolean {
-  const tracks = a.visibleTracks ?? [];
-  const others = b.visibleTracks ?? [];
   return (
     a.scale === b.scale &&
     a.layoutMode === b.layoutMode &&
-    tracks.length === others.length &&
-    tracks.every((track, index) => track === others[index])
+    isSameList(a.visibleTracks ?? [], b.visibleTracks ?? [])
   );
-}
-
-/** The bars that an edit touched, as a view wants to be told. */
-export function tabsEditHint(
-  hint: { readonly editedBars: { readonly startBarIndex: number; readonly endBarIndex: number } } | undefined,
-): { readonly editedBars: { readonly from: number; readonly to: number } } | undefined {
-  return hint && { editedBars: { from: hint.editedBars.startBarIndex, to: hint.editedBars.endBarIndex } };
 }

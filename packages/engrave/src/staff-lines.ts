@@ -1,3 +1,4 @@
+import { clamp } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import type { LineGap } from "./bar/emit-frets.ts";
 import { line } from "./draw.ts";
@@ -10,8 +11,8 @@ function splitLine(left: number, right: number, gaps: readonly LineGap[]): [numb
   const pieces: [number, number][] = [];
   let position = left;
   for (const gap of [...gaps].sort((a, b) => a.left - b.left)) {
-    const start = Math.min(Math.max(gap.left, left), right);
-    const end = Math.min(Math.max(gap.right, left), right);
+    const start = clamp(gap.left, left, right);
+    const end = clamp(gap.right, left, right);
     if (end <= start) continue;
     if (start > position) pieces.push([position, start]);
     position = Math.max(position, end);

@@ -1,3 +1,4 @@
+export * from "./clamp.ts";
 export * from "./edit/compact.ts";
 export * from "./edit/create.ts";
 export * from "./edit/edit.ts";

@@ -8,8 +8,11 @@ import type { KeyMode } from "./records/master-bar.ts";
 /** The pitch classes, C first. */
 export const TONE_NAMES = ["C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"] as const;
 
+/** 0 (C) to 11 (B), whatever the octave. */
+export const pitchClass = (midi: number): number => ((midi % 12) + 12) % 12;
+
 /** The name without the octave: 61 is "C#". */
-export const midiToneName = (midi: number): string => TONE_NAMES[((midi % 12) + 12) % 12] ?? "";
+export const midiToneName = (midi: number): string => TONE_NAMES[pitchClass(midi)] ?? "";
 
 /** The name with the octave: 60 is "C4". */
 export const midiNoteName = (midi: number): string => `${midiToneName(midi)}${Math.floor(midi / 12) - 1}`;

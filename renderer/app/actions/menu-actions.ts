@@ -10,8 +10,8 @@ import {
   scoreStore,
   showAllTracksOnMultiTrack,
 } from "../../editing/index.ts";
-import { uiSettingsStore } from "../../settings/index.ts";
-import { isDialogOpen, openCalibration, openDialog, openSettings, openTrackProperties } from "../dialogs.ts";
+import { DISPLAY_SCALE_STEP, uiSettingsStore } from "../../settings/index.ts";
+import { isDialogOpen, openDialog, openSettings, openTrackProperties } from "../dialogs.ts";
 import { closeDocument } from "../documents/index.ts";
 import { noteCapture, toggleLiveInput } from "../stand-ins.tsx";
 import { addPresetTrack, askToDeleteTrack, moveTrackBy } from "../tracks.ts";
@@ -64,7 +64,7 @@ const ACTIONS: Partial<Readonly<Record<MenuActionId, MenuAction>>> = {
   "note.tuplet": stopped(app("openTupletDialog")),
   "note.audioInput": editing(noteCapture.onToggle),
   "note.tuner": editing(() => openDialog("tuner")),
-  "note.calibrate": editing(onStrings(() => openCalibration("palette"))),
+  "note.calibrate": editing(onStrings(() => openDialog("calibration"))),
   "note.record": editing(onStrings(() => openDialog("record"))),
 
   "beat.text": inspect("text"),
@@ -98,8 +98,8 @@ const ACTIONS: Partial<Readonly<Record<MenuActionId, MenuAction>>> = {
   "play.speed150": speed(1.5),
   "play.speed200": speed(2),
 
-  "view.zoomIn": always(zoomBy(0.1)),
-  "view.zoomOut": always(zoomBy(-0.1)),
+  "view.zoomIn": always(zoomBy(DISPLAY_SCALE_STEP)),
+  "view.zoomOut": always(zoomBy(-DISPLAY_SCALE_STEP)),
   "view.zoomReset": always(() => uiSettingsStore.setDisplayScale(1)),
   "view.layoutPage": always(() => uiSettingsStore.setLayoutMode("page")),
   "view.layoutHorizontal": always(() => uiSettingsStore.setLayoutMode("horizontal")),

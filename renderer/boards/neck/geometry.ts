@@ -1,3 +1,4 @@
+import { clamp } from "@quavrelle/model";
 import type { FretSpacingMode } from "../../contracts/index.ts";
 
 export interface Box {
@@ -142,8 +143,7 @@ export function noteX(geometry: FretboardGeometry, fret: number): number {
   return at(below) + (at(below + 1) - at(below)) * (fret - below);
 }
 
-export const clampScroll = ({ maxScrollX }: FretboardGeometry, x: number): number =>
-  Math.min(maxScrollX, Math.max(0, x));
+export const clampScroll = ({ maxScrollX }: FretboardGeometry, x: number): number => clamp(x, 0, maxScrollX);
 
 /** The shortest scroll from the current one that brings the frets into view; the low ones when not all fit. */
 export function scrollToShow(
@@ -169,7 +169,7 @@ export const numberedFrets = (totalFrets: number): readonly number[] =>
 
 /** The radius of a note on the neck. */
 export const markRadius = (geometry: FretboardGeometry): number =>
-  Math.max(6, Math.min(14, 0.4 * Math.min(geometry.fretSpacing, rowGap(geometry))));
+  clamp(0.4 * Math.min(geometry.fretSpacing, rowGap(geometry)), 6, 14);
 
 /** The radius of the marks in the column of open strings. */
 export const openMarkRadius = (geometry: FretboardGeometry): number =>

@@ -1,3 +1,4 @@
+import { clamp } from "@quavrelle/model";
 import type { SoundingNote, SoundingWhammyPoint } from "../../contracts/index.ts";
 
 /*
@@ -18,7 +19,7 @@ const SWING = { px: 3, decay: 4, hz: 11, segments: 24 };
 
 /** 0 also for what is no number. */
 export const clampProgress = (progress: number): number =>
-  Number.isNaN(progress) ? 0 : Math.min(1, Math.max(0, progress));
+  Number.isNaN(progress) ? 0 : clamp(progress, 0, 1);
 
 export const quarterToSemitones = (quarterTones: number): number => quarterTones / 2;
 
@@ -43,11 +44,10 @@ const vibratoOffsetPx = (vibrato: keyof typeof VIBRATO_PX, time: number): number
 
 /** A bend up pushes the string up the screen. */
 export const bendOffsetPx = (semitones: number, gap: number): number =>
-  Math.max(-BEND_LIMIT * gap, Math.min(BEND_LIMIT * gap, -semitones * BEND_GAIN * gap));
+  clamp(-semitones * BEND_GAIN, -BEND_LIMIT, BEND_LIMIT) * gap;
 
 /** −1 with the arm pressed down, 1 with it pulled up. */
-export const whammyDeflection = (semitones: number): number =>
-  Math.max(-1, Math.min(1, semitones / WHAMMY_SEMITONES));
+export const whammyDeflection = (semitones: number): number => clamp(semitones / WHAMMY_SEMITONES, -1, 1);
 
 /** Degrees. */
 export const tremoloAngle = (deflection: number): number => deflection * (deflection >= 0 ? 6 : 7);

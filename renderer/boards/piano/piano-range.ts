@@ -1,4 +1,4 @@
-import { isIntegerInRange, midiNoteName } from "@quavrelle/model";
+import { isIntegerInRange, midiNoteName, pitchClass } from "@quavrelle/model";
 
 export interface PianoRangeKey {
   readonly midi: number;
@@ -20,9 +20,6 @@ const HIGHEST_MIDI = 127;
 const MINIMUM_SPAN = 48;
 const DEFAULT_LOW = 36;
 const BLACK_KEYS = new Set([1, 3, 6, 8, 10]);
-
-/** 0 (C) to 11 (B). */
-export const pitchClass = (midi: number): number => ((midi % OCTAVE) + OCTAVE) % OCTAVE;
 
 const isBlackKey = (midi: number): boolean => BLACK_KEYS.has(pitchClass(midi));
 

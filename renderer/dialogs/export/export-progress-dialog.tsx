@@ -1,3 +1,4 @@
+import { clamp } from "@quavrelle/model";
 import { useT } from "../../i18n/index.ts";
 import { DialogShell } from "../frame/index.ts";
 
@@ -12,7 +13,7 @@ interface ExportProgressDialogProps {
 /** How far an audio export has come. */
 export function ExportProgressDialog({ documentName, ratio, onCancel }: ExportProgressDialogProps) {
   const { t } = useT();
-  const percent = Math.min(100, Math.max(0, Math.round(ratio * 100)));
+  const percent = clamp(Math.round(ratio * 100), 0, 100);
   return (
     <DialogShell
       title={t("dialog.exportAudio.title")}

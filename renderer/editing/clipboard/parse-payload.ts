@@ -9,6 +9,7 @@ import {
   isBendCurve,
   isRecord,
   MAX_FRET,
+  midiNumberOf,
   NOTE_VALUES,
   type NoteModel,
   SLIDE_INS,
@@ -19,7 +20,7 @@ import {
   type Tuplet,
   VIBRATOS,
 } from "@quavrelle/model";
-import { midiNumberOf, noteIdentityKey } from "../steps/index.ts";
+import { noteIdentityKey } from "../steps/index.ts";
 import type { BeatClipboardPayload, SourceArticulation } from "./payload.ts";
 import { flag, integer, listOf, number, oneOf, optional, type Reader, record, refuse } from "./readers.ts";
 

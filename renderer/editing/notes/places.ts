@@ -2,13 +2,14 @@ import {
   type BeatModel,
   compact,
   isIntegerInRange,
+  midiNumberOf,
   type NoteModel,
   type SongModel,
   type TrackKind,
   type TrackModel,
   trackKind,
 } from "@quavrelle/model";
-import { midiNumberOf, noteIdentityKey } from "../steps/index.ts";
+import { noteIdentityKey } from "../steps/index.ts";
 
 /*
  * Which notes fit where: every kind of track has its own, and a beat holds one for each string, key or drum.

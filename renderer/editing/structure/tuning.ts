@@ -3,6 +3,7 @@ import {
   compact,
   type EditCommand,
   isIntegerInRange,
+  isSameList,
   isStringsTrack,
   mapRecords,
   type TrackModel,
@@ -14,9 +15,6 @@ import { type LostStringRule, remapBarStrings } from "./lost-strings.ts";
 const isValidTuning = (tuning: readonly number[]): boolean =>
   isIntegerInRange(tuning.length, 1, 10) && tuning.every((pitch) => isIntegerInRange(pitch, 0, 127));
 
-const isSameTuning = (a: readonly number[], b: readonly number[]): boolean =>
-  a.length === b.length && a.every((pitch, index) => pitch === b[index]);
-
 /**
  * Gives a string track other open strings, lowest first. Notes keep their string and fret; the rule says
  * what becomes of those on strings that the track loses.
@@ -26,7 +24,7 @@ export const setTuning =
   ({ model, selection }) => {
     const before = model.tracks[trackIndex];
     if (!before?.tuning || !isStringsTrack(before)) return null;
-    if (!isValidTuning(tuning) || isSameTuning(before.tuning, tuning)) return null;
+    if (!isValidTuning(tuning) || isSameList(before.tuning, tuning)) return null;
     const hasFewer = tuning.length < before.tuning.length;
     const changed = updateTrack(model, trackIndex, (track) =>
       compact<TrackModel>({

@@ -1,3 +1,4 @@
+import { isSameList } from "@quavrelle/model";
 import type { EngraveMetrics } from "../options.ts";
 import type { MasterBarContext } from "../types/context.ts";
 import type { VoltaLayout } from "../types/effects.ts";
@@ -6,9 +7,6 @@ type Endings = readonly number[] | undefined;
 
 const hasEndings = (endings: Endings): endings is readonly number[] =>
   endings !== undefined && endings.length > 0;
-
-const sameEndings = (endings: readonly number[], other: Endings): boolean =>
-  other?.length === endings.length && endings.every((ending, index) => ending === other[index]);
 
 /** The bracket of an alternate ending over one bar; null for a bar that belongs to none. */
 export function measureVolta(
@@ -20,10 +18,10 @@ export function measureVolta(
 ): VoltaLayout | null {
   const { alternateEndings: endings, previousAlternateEndings: previous } = bar;
   if (!hasEndings(endings)) return null;
-  const openLine = !sameEndings(endings, previous);
+  const openLine = !isSameList(endings, previous);
   return {
     openLine,
-    closeLine: bar.repeatCount > 0 || !sameEndings(endings, bar.nextAlternateEndings),
+    closeLine: bar.repeatCount > 0 || !isSameList(endings, bar.nextAlternateEndings),
     indent: openLine && hasEndings(previous),
     text: endings.map((ending) => `${ending}. `).join(""),
     height: metrics.voltaTextSize + 2 * metrics.voltaPadding,

@@ -1,4 +1,11 @@
-import { type BarModel, type BeatModel, isPitchedNote, isStringNote, type NoteModel } from "@quavrelle/model";
+import {
+  type BarModel,
+  type BeatModel,
+  isPitchedNote,
+  isStringNote,
+  midiNumberOf,
+  type NoteModel,
+} from "@quavrelle/model";
 import { graceStepsOf } from "../grace.ts";
 import type { BendCarry, VoiceBendCarry } from "../types/bends.ts";
 
@@ -9,7 +16,7 @@ export const EMPTY_BEND_CARRY: BendCarry = { voices: [] };
 /** What a tie holds on to: a string or a pitch. Undefined for drums. */
 function carryKeyOf(note: NoteModel): string | undefined {
   if (isStringNote(note)) return `s${note.string}`;
-  return isPitchedNote(note) ? `p${note.octave * 12 + note.tone}` : undefined;
+  return isPitchedNote(note) ? `p${midiNumberOf(note)}` : undefined;
 }
 
 const voiceOf = (carry: BendCarry, voiceIndex: number): VoiceBendCarry =>

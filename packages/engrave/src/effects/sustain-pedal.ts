@@ -1,4 +1,4 @@
-import type { BarModel, SustainPedal } from "@quavrelle/model";
+import { type BarModel, clamp, type SustainPedal } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { line } from "../draw.ts";
 import { bodyX } from "../heads.ts";
@@ -39,7 +39,7 @@ export function measureSustainPedal(
   const segments: SustainPedalLayout["segments"][number][] = [];
   let held = isDownAtStart ? { from: 0, startsHere: false } : undefined;
   for (const { position, type } of inTimeOrder(pedals ?? [])) {
-    const to = Math.min(Math.max(position, 0), 1);
+    const to = clamp(position, 0, 1);
     const isReleased = type !== "down";
     if (held && (isReleased || to > held.from)) segments.push({ ...held, to, endsHere: isReleased });
     held = isReleased ? undefined : { from: to, startsHere: true };

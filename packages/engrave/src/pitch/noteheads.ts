@@ -1,4 +1,4 @@
-import type { NoteValue } from "@quavrelle/model";
+import { clamp, type NoteValue } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
 
 /** A plain notehead. */
@@ -24,5 +24,4 @@ const FARTHEST_STEP = 100;
  * Keeps a head near its staff. Files may name any staff line and any transposition, and each step needs paper
  * and ledger lines.
  */
-export const boundedSteps = (steps: number): number =>
-  Math.min(Math.max(steps, -FARTHEST_STEP), FARTHEST_STEP);
+export const boundedSteps = (steps: number): number => clamp(steps, -FARTHEST_STEP, FARTHEST_STEP);

@@ -1,4 +1,11 @@
-import { type BeatModel, isPitchedNote, isStringNote, type NoteModel, type Ottava } from "@quavrelle/model";
+import {
+  type BeatModel,
+  isPitchedNote,
+  isStringNote,
+  midiNumberOf,
+  type NoteModel,
+  type Ottava,
+} from "@quavrelle/model";
 import type { CarriedBend } from "../types/bends.ts";
 import type { StaffPitch } from "../types/staff.ts";
 
@@ -12,7 +19,7 @@ export const stringOf = (note: NoteModel): number | undefined =>
  */
 export function noteLineOf(note: NoteModel): number {
   if (isStringNote(note)) return note.string;
-  return isPitchedNote(note) ? -1 - (note.octave * 12 + note.tone) : -1 - note.articulation;
+  return isPitchedNote(note) ? -1 - midiNumberOf(note) : -1 - note.articulation;
 }
 
 const isAlmostEqualTo = (a: number, b: number) => Math.abs(a - b) < 0.00001;
@@ -75,7 +82,7 @@ export function realValue(note: NoteModel, pitch: StaffPitch): number | null {
       ? open + harmonicPitch(note.harmonic.artificialKey ?? note.fret)
       : open + note.fret;
   }
-  return isPitchedNote(note) ? note.octave * 12 + note.tone : null;
+  return isPitchedNote(note) ? midiNumberOf(note) : null;
 }
 
 /** The written MIDI number; null for drums, and where a file's tuning or capo gives none. */

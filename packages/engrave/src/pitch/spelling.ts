@@ -1,4 +1,4 @@
-import type { Accidental, Clef } from "@quavrelle/model";
+import { type Accidental, type Clef, clamp, pitchClass } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
 
 /** A pitch as a letter with an accidental. */
@@ -142,9 +142,6 @@ const placeOf = (clef: Clef): ClefPlace => CLEF_PLACES.get(clef) ?? TREBLE;
 const SHARP_STEPS = [-1, 2, -2, 1, 4, 0, 3];
 const FLAT_STEPS = [3, 0, 4, 1, 5, 2, 6];
 
-/** The remainder that is never negative. */
-const flooredMod = (a: number, n: number): number => a - n * Math.floor(a / n);
-
 /** What the key signature does to a letter: 1, −1 or 0. */
 function keySignatureOffset(keyAccidentals: number, degree: number): number {
   if (keyAccidentals > 0) return SHARP_ORDER.indexOf(degree) < keyAccidentals ? 1 : 0;
@@ -170,13 +167,13 @@ const PREFERRED_SPELLINGS: readonly (readonly Candidate[])[] = Array.from(
 );
 
 function preferredSpelling(keyAccidentals: number, chroma: number): Candidate {
-  const key = Math.min(Math.max(keyAccidentals, -MOST_ACCIDENTALS), MOST_ACCIDENTALS);
+  const key = clamp(keyAccidentals, -MOST_ACCIDENTALS, MOST_ACCIDENTALS);
   return PREFERRED_SPELLINGS[key + MOST_ACCIDENTALS]![chroma]!;
 }
 
 /** Spells a MIDI number in a key; a forced accidental holds where the pitch has such a spelling. */
 export function resolveSpelling(keyAccidentals: number, midi: number, forced?: Accidental): Spelling {
-  const chroma = flooredMod(midi, 12);
+  const chroma = pitchClass(midi);
   const wanted = forced && CANDIDATES[chroma]!.find(([, offset]) => offset === FORCED_OFFSETS[forced]);
   const [degree, accidentalOffset] = wanted ?? preferredSpelling(keyAccidentals, chroma);
   const octave = Math.floor((midi - (DEGREE_SEMITONES[degree]! + accidentalOffset)) / 12) - 1;

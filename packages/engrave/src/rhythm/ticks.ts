@@ -1,14 +1,10 @@
 import {
-  type BeatModel,
   barCapacityTicks,
   beatDurationTicks,
   DEFAULT_TIME_SIGNATURE,
   type TimeSignature,
   type VoiceModel,
 } from "@quavrelle/model";
-
-/** Length of one beat in whole ticks. Place beats with `beatStarts`: rounded lengths drift apart when added. */
-export const beatTicks = (beat: BeatModel): number => Math.round(beatDurationTicks(beat));
 
 /**
  * Where each beat of a voice starts, and last where the voice ends. The running sum is rounded, not each beat,

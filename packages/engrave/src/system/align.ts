@@ -1,3 +1,4 @@
+import { isSameList } from "@quavrelle/model";
 import { repeatWidthAtSystemHead } from "../bar/bar-lines.ts";
 import { placeBarNumber } from "../bar/bar-number.ts";
 import { placePrefix, prefixReach } from "../bar/prefix.ts";
@@ -5,7 +6,6 @@ import { overhangingBands } from "../effects/text-room.ts";
 import { staffBottomOf } from "../heads.ts";
 import { resolveSystemLinks, resolveSystemMarks } from "../links/system-links.ts";
 import type { EngraveMetrics } from "../options.ts";
-import { isSameList } from "../same-list.ts";
 import { staffHeight, staffLineGap } from "../staff-kinds.ts";
 import { textWidth } from "../text.ts";
 import type {

@@ -1,3 +1,4 @@
+import { clamp } from "../clamp.ts";
 import { graceIndexOf, graceStepCount } from "../edit/grace-steps.ts";
 import type { VoiceAddress } from "../edit/update.ts";
 import type { VoiceModel } from "../records/bar.ts";
@@ -72,8 +73,7 @@ export function toMainBeat(position: CursorPosition): CursorPosition {
 }
 
 /** The index within a list of that length; 0 for an empty one. */
-export const clampIndex = (index: number, count: number): number =>
-  Math.min(Math.max(0, index), Math.max(0, count - 1));
+export const clampIndex = (index: number, count: number): number => clamp(index, 0, Math.max(0, count - 1));
 
 /** The nearest position that the song has. */
 export function clampPosition(song: SongModel, position: CursorPosition): CursorPosition {

@@ -171,6 +171,10 @@ export interface PercussionGraceNoteModel
 
 export type GraceNoteModel = StringGraceNoteModel | PitchedGraceNoteModel | PercussionGraceNoteModel;
 
+/** The MIDI number of a note with an octave and a tone: middle C, 60, is octave 5, tone 0. */
+export const midiNumberOf = ({ octave = 0, tone = 0 }: Pick<NoteModel, "octave" | "tone">): number =>
+  octave * 12 + tone;
+
 /** The forms are told apart by which key is present, whatever its value. */
 export const isStringNote = (note: NoteModel): note is StringNoteModel => "string" in note;
 export const isPitchedNote = (note: NoteModel): note is PitchedNoteModel => "octave" in note;

@@ -1,9 +1,10 @@
+import { clamp } from "../clamp.ts";
 import { mapRecords } from "../edit/map-records.ts";
 import { CURVE_END } from "../validate/curves.ts";
 
 /** A number within the bounds; the lower bound in the place of what is no finite number. */
 const clampFinite = (value: number, low: number, high: number): number =>
-  Number.isFinite(value) ? Math.min(Math.max(value, low), high) : low;
+  Number.isFinite(value) ? clamp(value, low, high) : low;
 
 /**
  * The points of a bend or whammy with every offset on the beat and none before the one it follows, and

@@ -1,6 +1,6 @@
 import type { IssueLocation } from "../issue.ts";
 import { isIntegerInRange, isRecord } from "../plain-values.ts";
-import { type Bend, type GraceNoteModel, MAX_FRET, type NoteModel } from "../records/note.ts";
+import { type Bend, type GraceNoteModel, MAX_FRET, midiNumberOf, type NoteModel } from "../records/note.ts";
 import type { TrackKind } from "../records/track.ts";
 import { BEND_RANGE, CURVE_END, isBendCurve } from "./curves.ts";
 import { type IssueList, shown } from "./issue-list.ts";
@@ -44,7 +44,7 @@ export function validateNotes(
     validateNote(note, rules, location, issues);
     const kind = isRecord(note) ? placeKindOf(note) : undefined;
     if (!kind) continue;
-    const value = kind === "pitch" ? note.octave! * 12 + note.tone! : note[kind];
+    const value = kind === "pitch" ? midiNumberOf(note) : note[kind];
     taken[kind] ??= new Set();
     if (taken[kind].has(value)) issues.error(`duplicate-note-${kind}`, { value: shown(value) }, location);
     taken[kind].add(value);
@@ -118,7 +118,7 @@ function validateRange(
     }
   } else if (kind === "pitched") {
     const { octave, tone } = note;
-    if (!isIntegerInRange(octave, 0, 10) || !isIntegerInRange(tone, 0, 11) || octave * 12 + tone > 127) {
+    if (!isIntegerInRange(octave, 0, 10) || !isIntegerInRange(tone, 0, 11) || midiNumberOf(note) > 127) {
       issues.error("pitch-out-of-range", { octave: shown(octave), tone: shown(tone) }, location);
     }
   } else if (!isIntegerInRange(note.articulation, 0, articulationCount - 1)) {
