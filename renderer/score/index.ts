@@ -1,3 +1,2 @@
-export { formatBarFillDeltaBadge } from "./bar-fill-badge.ts";
 export { loadScoreView, TabsRenderer } from "./on-demand.tsx";
-export type { GeometryProbe, TabsRendererProps } from "./props.ts";
+export type { GeometryProbe } from "./props.ts";

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { initTheme, readResolvedTheme, type ThemeSetting } from "./index.ts";
+import { initTheme, readResolvedTheme } from "./index.ts";
+import type { ThemeSetting } from "./theme.ts";
 
 test("the window follows the system only while the user leaves it to the system", () => {
   const preference = Object.assign(new EventTarget(), { matches: false });

@@ -1,2 +1,1 @@
-export type { RecoveryNotice, TelemetryNotice } from "./notices.tsx";
-export { WelcomeScreen, type WelcomeScreenProps } from "./welcome-screen.tsx";
+export { WelcomeScreen } from "./welcome-screen.tsx";

@@ -2,7 +2,8 @@ import type { RecentFile } from "@quavrelle/bridge";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../controls/testing.tsx";
-import { WelcomeScreen, type WelcomeScreenProps } from "./index.ts";
+import { WelcomeScreen } from "./index.ts";
+import type { WelcomeScreenProps } from "./welcome-screen.tsx";
 
 const onOpenRecent = vi.fn();
 const onCreateNew = vi.fn();

@@ -1,11 +1,25 @@
 export { engrave } from "./engrave.ts";
-export { graceStepsOf } from "./grace.ts";
-export { stringY } from "./heads.ts";
-export * from "./options.ts";
-export * from "./settings.ts";
-export { drawsNoteheads, hasStrings, staffLineGap } from "./staff-kinds.ts";
-export { type TextAdvanceRatios, textWidth } from "./text.ts";
-export type * from "./types/document.ts";
-export type { EngraveResult, EngraveSession, EngraveStats } from "./types/session.ts";
-export type { StaffKind } from "./types/staff.ts";
+export { DEFAULT_ENGRAVE_METRICS, type EngraveMetrics } from "./metrics.ts";
+export { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
+export {
+  sameTabsEngraveSettings,
+  type TabsEngraveSettings,
+  tabsEngraveSettings,
+  tabsVisibleTracks,
+} from "./settings.ts";
+export type { TextAdvanceRatios } from "./text.ts";
+export type {
+  AddressBar,
+  AddressIndex,
+  AddressStaff,
+  BeatGeometry,
+  EngravedAddress,
+  EngravedDocument,
+  HitBar,
+  HitIndex,
+  HitStaff,
+  HitStaffBar,
+  HitSystem,
+} from "./types/document.ts";
+export type { EngraveResult, EngraveStats } from "./types/session.ts";
 export type { UnsupportedCategory, UnsupportedCode, UnsupportedItem } from "./types/unsupported.ts";

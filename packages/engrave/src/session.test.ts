@@ -2,7 +2,8 @@ import type { BarModel, BeatModel, SongModel, TrackModel } from "@quavrelle/mode
 import { anySong, deepFreeze } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { defaultEngraveOptions, type EngraveOptions, type EngraveSession, engrave } from "./index.ts";
+import { defaultEngraveOptions, type EngraveOptions, engrave } from "./index.ts";
+import type { EngraveSession } from "./types/session.ts";
 
 interface View {
   readonly song: SongModel;

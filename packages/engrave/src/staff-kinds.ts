@@ -2,8 +2,6 @@ import type { EngraveMetrics } from "./options.ts";
 import type { StaffFilter, StaffGeometry, StaffKind, TrackStaves } from "./types/staff.ts";
 
 export const drawsNoteheads = (kind: StaffKind): boolean => kind !== "tab";
-export const hasPitch = (kind: StaffKind): boolean => kind === "standard";
-export const hasStrings = (kind: StaffKind): boolean => kind === "tab";
 
 /** Staff spaces between two lines of a staff. */
 export function staffLineGap(kind: StaffKind, metrics: EngraveMetrics): number {

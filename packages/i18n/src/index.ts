@@ -1,9 +1,7 @@
-export type { Catalogue, Message, MessageKey, PluralForms } from "@quavrelle/locales";
-export type { Formatters } from "./formatters.ts";
+export type { MessageKey } from "@quavrelle/locales";
 export {
   isLocale,
   isLocalePreference,
-  LOCALE_NAMES,
   type Locale,
   type LocalePreference,
   negotiateLocale,

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import { CanvasPainter, DEFAULT_PAINT_THEME, type PaintStyle, SvgPainter } from "./index.ts";
+import { CanvasPainter, DEFAULT_PAINT_THEME } from "./index.ts";
+import type { PaintStyle } from "./painter.ts";
+import { SvgPainter } from "./svg-painter.ts";
 
 const main: PaintStyle = { kind: "role", role: "main" };
 const font = { family: "sans-serif", size: 20, weight: 400 };

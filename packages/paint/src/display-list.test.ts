@@ -7,12 +7,12 @@ import {
   type GlyphName,
   glyphMetrics,
   glyphOutline,
-  type Painter,
   type Primitive,
-  paintDocument,
   primitiveAt,
   themeKey,
 } from "./index.ts";
+import { paintDocument } from "./paint-document.ts";
+import type { Painter } from "./painter.ts";
 
 const rect = (x: number): Primitive => ({
   kind: "rect",

@@ -6,9 +6,9 @@ import {
   type Primitive,
   renderContinuousSvg,
   renderDocumentSvg,
-  renderPageSvg,
-  SvgPainter,
 } from "./index.ts";
+import { renderPageSvg } from "./page-drawings.ts";
+import { SvgPainter } from "./svg-painter.ts";
 import { escapeAttribute, escapeText, formatNumber } from "./svg-text.ts";
 
 const role = "main";

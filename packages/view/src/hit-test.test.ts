@@ -2,16 +2,8 @@ import { defaultEngraveOptions, engrave, type HitStaff } from "@quavrelle/engrav
 import { getBeat } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import {
-  beatGeometry,
-  cursorRect,
-  hitTest,
-  middleOf,
-  nearestHitTest,
-  nearestSystem,
-  resolveString,
-  selectionRects,
-} from "./index.ts";
+import { beatGeometry, cursorRect, middleOf, selectionRects } from "./address-geometry.ts";
+import { hitTest, nearestHitTest, nearestSystem, resolveString } from "./hit-test.ts";
 
 const bars = (count: number) => Array(count).fill("q q e e q").join(" | ");
 const band = song(`${bars(20)}\npiano: ${bars(20)}\ndrums: ${bars(20)}`);

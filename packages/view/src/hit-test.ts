@@ -1,5 +1,5 @@
 import type { EngravedDocument, HitIndex, HitStaff, HitStaffBar, HitSystem } from "@quavrelle/engrave";
-import type { CursorPosition } from "@quavrelle/model";
+import { type CursorPosition, clamp } from "@quavrelle/model";
 import { lowerBound } from "@quavrelle/paint";
 
 /** What the cursor had, for clicks that leave it open. */
@@ -45,7 +45,7 @@ export function resolveString(staff: HitStaff, y: number, preferredString?: numb
   const { kind, lineTop, lineGap, lineCount } = staff;
   if (kind !== "tab") return 0;
   if (lineCount < 2 || lineGap <= 0) return 1;
-  const clampLine = (line: number) => Math.min(Math.max(0, line), lineCount - 1);
+  const clampLine = (line: number) => clamp(line, 0, lineCount - 1);
   const bottomLine = lineTop + (lineCount - 1) * lineGap;
   if (y >= lineTop - lineGap / 2 && y < bottomLine + lineGap / 2) {
     return clampLine(Math.round((y - lineTop) / lineGap)) + 1;
@@ -113,6 +113,10 @@ export function nearestHitTest(
   const system = nearestSystem(hitIndex.systems, y);
   const [first, last] = [system?.bars[0], system?.bars.at(-1)];
   if (!system || !first || !last) return null;
-  const clamp = (value: number, from: number, end: number) => Math.min(Math.max(value, from), end - INSIDE);
-  return hitTest(hitIndex, clamp(x, first.x, last.end), clamp(y, system.top, system.bottom), preferences);
+  return hitTest(
+    hitIndex,
+    clamp(x, first.x, last.end - INSIDE),
+    clamp(y, system.top, system.bottom - INSIDE),
+    preferences,
+  );
 }

@@ -7,7 +7,9 @@ import {
   type Primitive,
 } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { createPath2D, createTileRasterizer, paintDocumentTiled, TileCache } from "./index.ts";
+import { paintDocumentTiled } from "./paint-tiles.ts";
+import { TileCache } from "./tile-cache.ts";
+import { createPath2D, createTileRasterizer } from "./tile-rasterizer.ts";
 
 const WIDTH = 1200;
 const HEIGHT = 700;

@@ -2,13 +2,9 @@ import { defaultEngraveOptions, type EngraveOptions, engrave } from "@quavrelle/
 import type { SongModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import {
-  addressGeometry,
-  createTabsSequenceVisual,
-  followScrollLeft,
-  followScrollTop,
-  type PlaybackMarker,
-} from "./index.ts";
+import { addressGeometry } from "./address-geometry.ts";
+import { createTabsSequenceVisual } from "./index.ts";
+import { followScrollLeft, followScrollTop, type PlaybackMarker } from "./playback-cursor.ts";
 
 /** A playback cursor over a song, and everything it was moved to. */
 function playing(

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ScoreSurface } from "./index.ts";
+import { ScoreSurface } from "./score-surface.ts";
 
 test.each([1, 1.1, 1.25, 1.5, 2])("at pixel ratio %d the canvas is shown in its own pixels", (ratio) => {
   const host = document.createElement("div");

@@ -1,7 +1,9 @@
 import type { SongModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { middleOf, TabView, type TabViewOptions } from "./index.ts";
+import { middleOf } from "./address-geometry.ts";
+import { TabView } from "./index.ts";
+import type { TabViewOptions } from "./tab-view.ts";
 
 const bars = (count: number, bar = "q q q q") => song(Array(count).fill(bar).join(" | "));
 

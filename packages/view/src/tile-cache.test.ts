@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { TileCache } from "./index.ts";
+import { TileCache } from "./tile-cache.ts";
 
 const MIB = 1024 * 1024;
 

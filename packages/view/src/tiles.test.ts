@@ -1,6 +1,7 @@
 import type { Primitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { boundsOf, intersectsTile, systemTiles, tileKey } from "./index.ts";
+import { boundsOf } from "./primitive-bounds.ts";
+import { intersectsTile, systemTiles, tileKey } from "./tiles.ts";
 
 test("a system is cut row by row, the last row and column to its size", () => {
   const tiles = systemTiles({ height: 600 }, 256, 1024, 1500);

@@ -1,2 +1,1 @@
 export { installDebugHook } from "./debug-hook.ts";
-export * from "./video-render.ts";

@@ -1,8 +1,14 @@
-export * from "./export.ts";
+export { cancelAudioExport, exportAudio, exportGp, exportMidi, writeGp } from "./export.ts";
 export { newDocument } from "./new-document.ts";
 export { openFromDialog, openPath, openSample } from "./open.ts";
-export * from "./print.ts";
+export { closePrintDialog, exportToPdf, openPrintDialog, printOnPaper } from "./print.ts";
 export { loadRecentFiles } from "./recent-files.ts";
-export * from "./recovery.ts";
+export { discardAllRecoveries, dismissRecoveries, restoreRecovery } from "./recovery.ts";
 export { saveToFile, saveToNewFile } from "./save.ts";
-export * from "./unsaved-changes.ts";
+export {
+  askBeforeClosing,
+  cancelUnsaved,
+  closeDocument,
+  discardUnsaved,
+  saveUnsaved,
+} from "./unsaved-changes.ts";
