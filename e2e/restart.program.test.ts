@@ -22,6 +22,17 @@ test("unsaved work is never lost unasked, nor kept when it isn't wanted", async 
   expect(autosaves()).toEqual([]);
 });
 
+test("unsaved work outlives the user's logging out", async () => {
+  const program = await startForTest();
+  await beginSong(program);
+  program.press("7");
+  program.process.kill("SIGTERM");
+  expect(await program.ended).toBe(0);
+  const next = await startForTest({ home: program.home });
+  await button(next.document, "Restore").click();
+  await next.frame.waitForFunction(() => document.title.startsWith("●"));
+});
+
 test("a setting that was changed right before the window closes is kept", async () => {
   const program = await startForTest();
   await beginSong(program);

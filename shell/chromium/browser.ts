@@ -89,7 +89,11 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
       ...(languages.length > 0 ? [`--accept-lang=${languages.join()}`] : []),
       ...(hidden ? ["--headless", "--hide-scrollbars", "about:blank"] : ["--no-startup-window"]),
     ],
-    { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
+    {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      // A terminal's Ctrl+C ends a whole group of processes: ours says goodbye to the pages first.
+      detached: process.platform !== "win32",
+    },
   );
   const ended = new Promise<void>((resolve) => {
     child.once("exit", () => resolve());

@@ -4,8 +4,13 @@ import type { Windows } from "./windows.ts";
 
 /** How long listeners may still work when the browser has ended by itself. */
 const LAST_MOMENT_MS = 500;
+/** How long pages and files may take when the system ends the program, as it does when the user logs out. */
+const SYSTEM_END_MS = 3000;
 
-/** Decides when the program ends: when it is asked to and no window refuses, or when its browser has gone. */
+/**
+ * Decides when the program ends: when it is asked to and no window refuses, when the system says so, or when
+ * its browser has gone.
+ */
 export const createProgramEnd = (
   events: Emitter<AppEvents>,
   windows: () => Windows,
@@ -21,6 +26,15 @@ export const createProgramEnd = (
     await closeBrowsers().catch(() => {});
     process.exit(0);
   };
+
+  /** Nobody is there to answer questions: the pages say their last words, and the files are written. */
+  const endUnasked = () => {
+    setTimeout(() => process.exit(0), SYSTEM_END_MS).unref();
+    isQuitting = true;
+    for (const window of windows().all()) window.destroy();
+    if (windows().all().length === 0) finish();
+  };
+  for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.once(signal, endUnasked);
 
   return {
     quit: () => {
