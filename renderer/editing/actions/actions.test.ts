@@ -5,14 +5,12 @@ import { at, song } from "@quavrelle/model/testing";
 import { describe, expect, test, vi } from "vitest";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { formatCombo } from "../keys/index.ts";
+import { isActionAvailable } from "./availability.ts";
+import { actionCatalog, actionLabel, actionShortcut } from "./catalog.ts";
 import {
   type ActionContext,
-  actionCatalog,
-  actionLabel,
-  actionShortcut,
   CONTEXT_MENU_TREE,
   contextMenuItems,
-  isActionAvailable,
   isActionOn,
   MENU_COMMANDS,
 } from "./index.ts";

@@ -1,7 +1,5 @@
 export type { ActionContext } from "./action-context.ts";
-export { isActionAvailable } from "./availability.ts";
-export { actionCatalog, actionLabel, actionShortcut, MENU_COMMANDS } from "./catalog.ts";
+export { MENU_COMMANDS } from "./catalog.ts";
 export { CONTEXT_MENU_TREE, contextMenuItems } from "./context-menu.ts";
 export { ADD_TRACK_PRESETS, NATIVE_EDIT_COMMANDS } from "./dispatch-tables.ts";
-export { type ActionLabel, MENU_ACTION_LABELS } from "./labels.ts";
 export { isActionOn } from "./on-state.ts";

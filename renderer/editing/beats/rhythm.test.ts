@@ -8,13 +8,12 @@ import {
   insertBeat,
   insertBeatAfter,
   setDuration,
-  setNoteBeatRhythm,
-  setRest,
-  setTuplet,
   toggleDot,
   toggleDoubleDot,
   toggleRest,
 } from "./index.ts";
+import { setRest } from "./rests.ts";
+import { setNoteBeatRhythm, setTuplet } from "./rhythm.ts";
 
 test.each<[string, string, Selection, EditCommand, string | null]>([
   ["longer values end at the whole note", "w h", range(0, 1), changeDuration("longer"), "w w"],

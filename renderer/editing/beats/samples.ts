@@ -20,33 +20,32 @@ import {
   deleteBeat,
   insertBeat,
   insertBeatAfter,
-  setBarre,
-  setBeatText,
-  setChordName,
-  setCrescendo,
   setDuration,
+  toggleDot,
+  toggleDoubleDot,
+  toggleRest,
+} from "./index.ts";
+import { setRest } from "./rests.ts";
+import { setNoteBeatRhythm, setTuplet } from "./rhythm.ts";
+import {
+  setBarre,
+  setCrescendo,
   setDynamics,
   setFade,
   setGolpe,
-  setLyrics,
-  setNoteBeatRhythm,
   setOttava,
   setPickStroke,
   setRasgueado,
-  setRest,
   setStrum,
   setTremolo,
-  setTuplet,
   setWah,
-  setWhammy,
-  toggleDot,
-  toggleDoubleDot,
   togglePop,
-  toggleRest,
   toggleSlap,
   toggleSlashed,
   toggleTap,
-} from "./index.ts";
+} from "./techniques.ts";
+import { setBeatText, setChordName, setLyrics } from "./texts.ts";
+import { setWhammy } from "./whammy.ts";
 
 const value = fc.constantFrom(...NOTE_VALUES);
 const dots = fc.constantFrom(0, 1, 2);

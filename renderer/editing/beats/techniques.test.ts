@@ -2,19 +2,10 @@ import type { EditCommand, Selection, Whammy } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { cursor, edited, range } from "../testing/edited.ts";
-import {
-  cycleDynamics,
-  setBarre,
-  setBeatText,
-  setChordName,
-  setCrescendo,
-  setDynamics,
-  setLyrics,
-  setTremolo,
-  setWhammy,
-  toggleSlap,
-  whammyEditorTarget,
-} from "./index.ts";
+import { cycleDynamics, whammyEditorTarget } from "./index.ts";
+import { setBarre, setCrescendo, setDynamics, setTremolo, toggleSlap } from "./techniques.ts";
+import { setBeatText, setChordName, setLyrics } from "./texts.ts";
+import { setWhammy } from "./whammy.ts";
 
 test.each<[string, string, Selection, EditCommand, string | null]>([
   ["forte is how it starts", "q", cursor(0), setDynamics("f"), null],

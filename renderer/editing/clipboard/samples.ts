@@ -1,7 +1,8 @@
 import { type BeatModel, NOTE_VALUES, SLIDE_OUTS, type TimeSignature } from "@quavrelle/model";
 import * as fc from "fast-check";
 import type { CommandSamples } from "../samples.ts";
-import { type BeatClipboardPayload, clearBeats, pasteBeats } from "./index.ts";
+import { clearBeats, pasteBeats } from "./index.ts";
+import type { BeatClipboardPayload } from "./payload.ts";
 
 const sourceTimeSignature: TimeSignature = { numerator: 4, denominator: 4 };
 

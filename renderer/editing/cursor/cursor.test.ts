@@ -1,9 +1,8 @@
 import { type CursorPosition, collapseTo, type Selection, type SongModel } from "@quavrelle/model";
 import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, test } from "vitest";
+import { advanceAtSongEnd, advanceCursor } from "./advance.ts";
 import {
-  advanceAtSongEnd,
-  advanceCursor,
   createVoice,
   moveBar,
   moveHorizontal,

@@ -4,18 +4,18 @@ import { beforeEach, expect, test } from "vitest";
 import { scoreStore } from "../score-store.ts";
 import { retitle } from "../testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../testing/fake-bridge.ts";
+import { encodeGpExport } from "./export-gp.ts";
+import type { GpArchive } from "./guitar-pro.ts";
 import {
   connectGuitarPro,
-  encodeGpExport,
-  type GpArchive,
-  interpretFileBytes,
   openDocumentFromPath,
   previewGpExportWarnings,
   saveBeforeClosing,
-  saveDocument,
   saveOpenDocument,
-  suggestFileName,
 } from "./index.ts";
+import { suggestFileName } from "./names.ts";
+import { interpretFileBytes } from "./open.ts";
+import { saveDocument } from "./save.ts";
 
 const titleIn = (text: string | undefined) => text && JSON.parse(text).model.title;
 

@@ -1,7 +1,9 @@
 import { collapseTo } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { comboFromEvent, createKeymap, formatCombo, resolveBinding } from "./index.ts";
+import { comboFromEvent } from "./combos.ts";
+import { createKeymap, formatCombo } from "./index.ts";
+import { resolveBinding } from "./resolve-binding.ts";
 
 const MAC = "MacIntel";
 const keymap = createKeymap(MAC);

@@ -2,15 +2,8 @@ import type { EditCommand, Selection } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { cursor, edited, range } from "../testing/edited.ts";
-import {
-  addPercussionNote,
-  addPitchedNote,
-  deleteNote,
-  deleteNoteAt,
-  setFret,
-  setNoteArticulation,
-  setNotePitch,
-} from "./index.ts";
+import { addPercussionNote, addPitchedNote, deleteNote, deleteNoteAt, setFret } from "./index.ts";
+import { setNoteArticulation, setNotePitch } from "./replacement.ts";
 
 const secondVoice: Selection = { anchor: at(0, 0, 0, 1), focus: at(0, 0, 0, 1) };
 

@@ -10,20 +10,10 @@ import {
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { edited } from "../testing/edited.ts";
-import {
-  addGrace,
-  convertBeatToGrace,
-  convertGraceToBeat,
-  deleteNote,
-  removeGrace,
-  setFret,
-  setGraceBend,
-  setGraceDead,
-  setGracePitch,
-  setGraceTransition,
-  setGraceType,
-  toggleGrace,
-} from "./index.ts";
+import { removeGrace, setGraceType } from "./grace.ts";
+import { convertBeatToGrace, convertGraceToBeat } from "./grace-conversion.ts";
+import { setGraceBend, setGraceDead, setGracePitch, setGraceTransition } from "./grace-notes.ts";
+import { addGrace, deleteNote, setFret, toggleGrace } from "./index.ts";
 
 /** A group with one note in each step. */
 const group = (first: GraceNoteModel, ...others: readonly GraceNoteModel[]): GraceModel => ({

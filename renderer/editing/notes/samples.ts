@@ -12,45 +12,40 @@ import {
 } from "@quavrelle/model";
 import * as fc from "fast-check";
 import type { CommandSamples } from "../samples.ts";
+import { setBend } from "./bends.ts";
+import { NOTE_FLAGS, type NoteFlag, setNoteFlagEffect, toggleFlag } from "./flags.ts";
+import { deleteGrace, removeGrace, setGraceType } from "./grace.ts";
+import { convertBeatToGrace, convertGraceToBeat } from "./grace-conversion.ts";
 import {
-  addGrace,
-  addPercussionNote,
-  addPitchedNote,
-  convertBeatToGrace,
-  convertGraceToBeat,
-  cycleHarmonic,
-  cycleOrnament,
-  cycleSlide,
-  deleteGrace,
-  deleteNote,
-  deleteNoteAt,
-  NOTE_FLAGS,
-  type NoteFlag,
-  removeGrace,
-  setAccent,
-  setBend,
-  setFingering,
-  setFret,
   setGraceArticulation,
   setGraceBend,
   setGraceDead,
   setGraceFret,
   setGracePitch,
   setGraceTransition,
-  setGraceType,
+} from "./grace-notes.ts";
+import {
+  addGrace,
+  addPercussionNote,
+  addPitchedNote,
+  cycleHarmonic,
+  cycleOrnament,
+  cycleSlide,
+  deleteNote,
+  deleteNoteAt,
+  setAccent,
+  setFret,
   setHarmonic,
-  setNoteArticulation,
-  setNoteFlagEffect,
-  setNotePitch,
   setOrnament,
   setSlideOut,
   setTrill,
   setVibrato,
   toggleAccent,
-  toggleFlag,
   toggleGrace,
   toggleVibrato,
 } from "./index.ts";
+import { setNoteArticulation, setNotePitch } from "./replacement.ts";
+import { setFingering } from "./techniques.ts";
 
 const fret = fc.constantFrom(-1, 0, 7, 12, 40, 41);
 const value = fc.constantFrom(...NOTE_VALUES);

@@ -2,14 +2,13 @@ import type { Bend, EditCommand, NoteModel, Selection } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { cursor, edited, range } from "../testing/edited.ts";
+import { setBend } from "./bends.ts";
+import { setNoteFlagEffect } from "./flags.ts";
 import {
   bendEditorTarget,
   cycleHarmonic,
   cycleOrnament,
   cycleSlide,
-  setBend,
-  setFingering,
-  setNoteFlagEffect,
   setSlideOut,
   setTrill,
   setVibrato,
@@ -20,6 +19,7 @@ import {
   toggleTie,
   toggleVibrato,
 } from "./index.ts";
+import { setFingering } from "./techniques.ts";
 
 const tie = "q+tiedToPrevious";
 

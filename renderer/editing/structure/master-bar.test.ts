@@ -2,22 +2,12 @@ import type { EditCommand, MasterBarModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { edited } from "../testing/edited.ts";
-import {
-  addTempoChange,
-  cycleFermata,
-  removeTempoChange,
-  setAlternateEndings,
-  setBarLine,
-  setFermata,
-  setKeySignature,
-  setRepeatEnd,
-  setSection,
-  setTimeSignature,
-  toggleDirection,
-  toggleFreeTime,
-  toggleRepeatEnd,
-  toggleTempoChangeLinear,
-} from "./index.ts";
+import { setFermata } from "./fermata.ts";
+import { cycleFermata, toggleRepeatEnd } from "./index.ts";
+import { setBarLine, setSection, toggleFreeTime } from "./master-bar.ts";
+import { setAlternateEndings, setRepeatEnd, toggleDirection } from "./playback-order.ts";
+import { setKeySignature, setTimeSignature } from "./signatures.ts";
+import { addTempoChange, removeTempoChange, toggleTempoChangeLinear } from "./tempo-changes.ts";
 
 /** The second of two bars, cursor on its third quarter, after the commands; null when the last did nothing. */
 function masterBarAfter(before: MasterBarModel, commands: readonly EditCommand[]): MasterBarModel | null {

@@ -12,8 +12,8 @@ import {
 } from "@quavrelle/model";
 import * as fc from "fast-check";
 import type { CommandSamples } from "../samples.ts";
+import { setFermata } from "./fermata.ts";
 import {
-  addTempoChange,
   addTrack,
   cycleFermata,
   deleteBar,
@@ -21,44 +21,39 @@ import {
   insertBar,
   moveTrack,
   moveTrackTo,
-  removeTempoChange,
   removeTrack,
-  renameTrack,
-  setAlternateEndings,
-  setBarLine,
-  setBarNumberDisplay,
-  setCapo,
-  setChordDiagramDisplay,
-  setClef,
-  setClefOttava,
-  setFermata,
-  setInitialTempo,
-  setKeySignature,
-  setRepeatEnd,
-  setSection,
-  setSimileMark,
   setSongInfo,
-  setStaffDisplay,
-  setSustainPedals,
-  setTimeSignature,
-  setTrackBalance,
-  setTrackColor,
-  setTrackProgram,
   setTrackVisibleOnMultiTrack,
   setTrackVolume,
-  setTransposition,
-  setTuning,
   showAllTracksOnMultiTrack,
-  toggleAnacrusis,
-  toggleAutoLetRing,
-  toggleDirection,
-  toggleFreeTime,
   toggleRepeatEnd,
   toggleRepeatStart,
   toggleSystemBreak,
-  toggleTempoChangeLinear,
-  toggleTimeSignatureCommon,
 } from "./index.ts";
+import {
+  setBarLine,
+  setSection,
+  toggleAnacrusis,
+  toggleFreeTime,
+  toggleTimeSignatureCommon,
+} from "./master-bar.ts";
+import { setAlternateEndings, setRepeatEnd, toggleDirection } from "./playback-order.ts";
+import { setKeySignature, setTimeSignature } from "./signatures.ts";
+import { setChordDiagramDisplay, setInitialTempo } from "./song-info.ts";
+import { setBarNumberDisplay, setClef, setClefOttava, setSimileMark } from "./staff-bar.ts";
+import { setSustainPedals } from "./sustain-pedals.ts";
+import { addTempoChange, removeTempoChange, toggleTempoChangeLinear } from "./tempo-changes.ts";
+import { setStaffDisplay } from "./track-display.ts";
+import {
+  renameTrack,
+  setCapo,
+  setTrackBalance,
+  setTrackColor,
+  setTrackProgram,
+  setTransposition,
+  toggleAutoLetRing,
+} from "./track-settings.ts";
+import { setTuning } from "./tuning.ts";
 
 const track = fc.nat(5);
 const bar = fc.nat(7);

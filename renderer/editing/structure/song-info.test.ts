@@ -4,7 +4,8 @@ import { expect, test } from "vitest";
 import { createPlaybackStore } from "../playback-store.ts";
 import { createScoreStore } from "../score-store.ts";
 import { edited } from "../testing/edited.ts";
-import { setChordDiagramDisplay, setInitialTempo, setSongInfo } from "./index.ts";
+import { setSongInfo } from "./index.ts";
+import { setChordDiagramDisplay, setInitialTempo } from "./song-info.ts";
 
 const plain = song("w");
 const byAnn: SongModel = { ...plain, artist: "Ann" };

@@ -2,7 +2,8 @@ import type { SustainPedal } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { edited } from "../testing/edited.ts";
-import { setBarNumberDisplay, setClef, setSustainPedals } from "./index.ts";
+import { setBarNumberDisplay, setClef } from "./staff-bar.ts";
+import { setSustainPedals } from "./sustain-pedals.ts";
 
 test("a clef belongs to one bar of one staff, and the treble clef is not stored", () => {
   const piano = song("piano: w | w\nstaff: w | w");

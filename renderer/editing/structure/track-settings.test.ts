@@ -4,18 +4,20 @@ import { expect, test } from "vitest";
 import { edited } from "../testing/edited.ts";
 import {
   hideFocusedTrackOnMultiTrack,
+  setTrackVisibleOnMultiTrack,
+  setTrackVolume,
+  showAllTracksOnMultiTrack,
+} from "./index.ts";
+import { setStaffDisplay } from "./track-display.ts";
+import {
   renameTrack,
   setCapo,
-  setStaffDisplay,
   setTrackBalance,
   setTrackColor,
   setTrackProgram,
-  setTrackVisibleOnMultiTrack,
-  setTrackVolume,
   setTransposition,
-  showAllTracksOnMultiTrack,
   toggleAutoLetRing,
-} from "./index.ts";
+} from "./track-settings.ts";
 
 const band = song("guitar: w\npiano: w\nstaff: w\ndrums: w");
 const [guitar, piano, , drums] = [0, 1, 2, 3];

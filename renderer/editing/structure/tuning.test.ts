@@ -1,7 +1,7 @@
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { edited } from "../testing/edited.ts";
-import { setTuning } from "./index.ts";
+import { setTuning } from "./tuning.ts";
 
 const guitar = [40, 45, 50, 55, 59, 64];
 const bass = [28, 33, 38, 43];
