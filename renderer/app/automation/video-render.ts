@@ -58,8 +58,6 @@ let signal: InputSignal | null = null;
 let clockSeconds = 0;
 const tickers = new Set<Ticker>();
 
-export const isVideoRenderEnabled = (): boolean => isEnabled;
-
 export function enableVideoRender(): void {
   isEnabled = true;
 }

@@ -1,6 +1,4 @@
 import type { PercussionArticulation } from "../records/articulation.ts";
-import type { NoteModel } from "../records/note.ts";
-import { isPercussionNote } from "../records/note.ts";
 
 /** A line of a kit table, its entries in the order of the articulation's fields. */
 type ArticulationRow = readonly [
@@ -104,7 +102,3 @@ export const DEFAULT_PERCUSSION_ARTICULATIONS: readonly PercussionArticulation[]
 /** Where the default kit has the articulation, or −1. The last entry wins. */
 export const defaultArticulationIndexForId = (id: number): number =>
   DEFAULT_PERCUSSION_ARTICULATIONS.findLastIndex((articulation) => articulation.id === id);
-
-/** Which of a beat's notes hits this articulation, or −1. */
-export const findPercussionNoteIndex = (notes: readonly NoteModel[], articulation: number): number =>
-  notes.findIndex((note) => isPercussionNote(note) && note.articulation === articulation);

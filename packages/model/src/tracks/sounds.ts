@@ -105,5 +105,3 @@ export const instrumentKindOf = (track: Sounding): InstrumentKind => SOUND_INSTR
 /** The kinds with strings to pluck: all but synthesized instruments and percussion. */
 export const isStringInstrument = (kind: InstrumentKind): boolean =>
   kind !== "synthesized" && kind !== "percussion";
-
-export const isSoundId = (value: unknown): value is SoundId => SOUND_IDS.includes(value as SoundId);
