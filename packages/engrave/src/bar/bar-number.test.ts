@@ -1,4 +1,5 @@
 import { song, withFields } from "@quavrelle/model/testing";
+import { glyphMetrics } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, measuredBars } from "../testing.ts";
 
@@ -18,4 +19,21 @@ test("a passage says how often it is played when that is more than twice", () =>
   expect(textsOf("piano: : w : | : w :3", hidden)).toEqual(["x3"]);
   const [twice, thrice] = measuredBars(withFields(song("piano: : w : | : w :3"), hidden), "standard");
   expect([twice!.verticalExtent.above[1], thrice!.verticalExtent.above[1]]).toEqual([0, 1.7]);
+});
+
+test.each([
+  ["the staff", {}],
+  ["a key signature", { "masterBars[0].keySignature": { accidentals: 3, mode: "major" } }],
+])("bar numbers and repeat counts stand clear of %s", (_, fields) => {
+  const primitives = drawn(withFields(song("piano: : w@C4 | w@C4 :4"), fields));
+  const numbers = primitives.flatMap((item) =>
+    item.kind === "text" && /^(x4|\d)$/.test(item.text) ? item : [],
+  );
+  const tops = primitives.flatMap((item) => {
+    if (item.kind === "glyph" && item.glyph === "accidentalSharp")
+      return item.y + glyphMetrics(item.glyph).bbox.y0;
+    return item.kind === "line" && item.role === "staffLine" ? item.y : [];
+  });
+  expect(numbers.map(({ text }) => text).sort()).toEqual(["1", "2", "x4"]);
+  for (const { y, size } of numbers) expect(y + size / 2).toBeLessThan(Math.min(...tops) - 0.4);
 });

@@ -59,8 +59,9 @@ export function barNumberBandHeight(
   return GAP_BELOW + Math.max(metrics.repeatCountSize, metrics.barNumberSize);
 }
 
-const bandY = (staff: AlignedStaff, px: number) =>
-  staff.top - bandOffset(staff.bands, AboveBand.barNumber) - GAP_BELOW * px;
+/** The middle of a text that stands in the band. */
+const bandY = (staff: AlignedStaff, size: number, px: number) =>
+  staff.top - bandOffset(staff.bands, AboveBand.barNumber) - GAP_BELOW * px - size / 2;
 
 export function emitBarNumber(
   placed: PlacedBarNumber,
@@ -71,7 +72,9 @@ export function emitBarNumber(
 ): readonly Primitive[] {
   if (!placed.visible) return [];
   const size = metrics.barNumberSize * px;
-  return [text(placed.text, bar.contentX - placed.width, bandY(staff, px), size, undefined, "barNumber")];
+  return [
+    text(placed.text, bar.contentX - placed.width, bandY(staff, size, px), size, undefined, "barNumber"),
+  ];
 }
 
 /** "x3" at the end of a passage that is played more than twice. */
@@ -84,5 +87,6 @@ export function emitRepeatCount(
 ): readonly Primitive[] {
   if (count <= SHOWN_ABOVE_COUNT) return [];
   const right = bar.x + bar.width - 0.6 * px;
-  return [text(`x${count}`, right, bandY(staff, px), metrics.repeatCountSize * px, "end")];
+  const size = metrics.repeatCountSize * px;
+  return [text(`x${count}`, right, bandY(staff, size, px), size, "end")];
 }

@@ -111,6 +111,15 @@ export function measureCourtesyKeySignature(context: StandardContext): KeySignat
   return accidentals.length > 0 ? { accidentals, width: width + COURTESY_GAP } : null;
 }
 
+/** How far the accidentals of a key signature reach above the staff, in staff spaces. */
+export function keySignatureRise({ keySignature }: StandardPrefixLayout): number {
+  let rise = 0;
+  for (const { glyph: name, steps } of keySignature.accidentals) {
+    rise = Math.max(rise, -(steps / 2 + glyphMetrics(name).bbox.y0));
+  }
+  return rise;
+}
+
 /**
  * How far the clefs and key signatures of a system reach above and below their staff, in staff spaces. Takes the
  * prefix of each of its bars.

@@ -1,7 +1,7 @@
 import { isSameList } from "@quavrelle/model";
 import { repeatWidthAtSystemHead } from "../bar/bar-lines.ts";
 import { placeBarNumber } from "../bar/bar-number.ts";
-import { placePrefix, prefixReach } from "../bar/prefix.ts";
+import { keySignatureRise, placePrefix, prefixReach } from "../bar/prefix.ts";
 import { overhangingBands } from "../effects/text-room.ts";
 import { staffBottomOf } from "../heads.ts";
 import { resolveSystemLinks, resolveSystemMarks } from "../links/system-links.ts";
@@ -44,6 +44,12 @@ interface SystemAlignment {
   readonly heightSp: number;
 }
 
+/** With room for notes that reach this far above the staff. */
+function withNotesBand(extent: StaffBandExtent, height: number): StaffBandExtent {
+  if (height <= extent.above[AboveBand.notes]!) return extent;
+  return { ...extent, above: extent.above.with(AboveBand.notes, height) };
+}
+
 /** Makes room above the staff for the counts of multi-bar rests. */
 function withMultiRests(
   extent: StaffBandExtent,
@@ -52,10 +58,25 @@ function withMultiRests(
 ): StaffBandExtent {
   if (positions.length === 0) return extent;
   for (const position of positions) markUsage(extent.aboveUsage, AboveBand.notes, position);
-  const above = extent.above.map((height, band) =>
-    band === AboveBand.notes ? Math.max(height, multiRestNumberBand(lineGap)) : height,
-  );
-  return { ...extent, above };
+  return withNotesBand(extent, multiRestNumberBand(lineGap));
+}
+
+/** Bar numbers stand over the ends of key signatures: those count as notes there. */
+function withNumberedSignatures(
+  extent: StaffBandExtent,
+  measurements: readonly MeasuredBar[],
+  bars: readonly number[],
+): StaffBandExtent {
+  let rise = 0;
+  for (const [position, bar] of bars.entries()) {
+    const { prefix, barNumber } = measurements[bar]!;
+    const isNumbered = position === 0 ? barNumber.atSystemHead : barNumber.inSystem;
+    if (!prefix || !isNumbered || (position > 0 && !prefix.keySignatureInSystem)) continue;
+    const own = keySignatureRise(prefix);
+    if (own > 0) markUsage(extent.aboveUsage, AboveBand.notes, position);
+    rise = Math.max(rise, own);
+  }
+  return withNotesBand(extent, rise);
 }
 
 /** Keeps what stands in a bar out of the way of a text that runs on from the bar before. */
@@ -90,7 +111,8 @@ function alignStaves(
     const lineGap = staffLineGap(kind, metrics);
     const own = staffExtent(measurements, bars);
     markLongTexts(own, measurements, bars, metrics);
-    const extent = withMultiRests(index === 0 ? own : withoutSharedBands(own), multiRests, lineGap);
+    const shown = index === 0 ? withNumberedSignatures(own, measurements, bars) : withoutSharedBands(own);
+    const extent = withMultiRests(shown, multiRests, lineGap);
     const { above, below } = packStaff(extent, kind, metrics);
     const hooks = hookReach(input.brackets, index);
     const [staffGap, hookGap] = index === 0 ? [0, 0] : [metrics.staffGap, metrics.bracketGap];
