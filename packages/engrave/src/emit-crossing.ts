@@ -49,6 +49,7 @@ export function emitCrossing(
     },
     systemLeft,
     systemRight,
+    barLines: system.bars.slice(1).map(({ x }) => x),
   });
   const whammies = emitWhammies({
     ...common,

@@ -1,6 +1,7 @@
 import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import { tentDirection, whammyHelperStrings } from "../bends/helper-heads.ts";
 import { bendInkTop, HEAD_FRAME, solveBendPath } from "../bends/paths.ts";
+import { besideLines } from "../links/label-place.ts";
 import type { EngraveMetrics } from "../options.ts";
 import type { BendEntry } from "../types/bends.ts";
 import type { BarLink } from "../types/connections.ts";
@@ -57,8 +58,11 @@ function includeArcs(
   ink: Ink,
   links: readonly BarLink[],
   staffBeats: readonly StaffBeat[],
+  lineCount: number,
   metrics: EngraveMetrics,
 ): void {
+  const staff = { top: 0, lineGap: 1, lineCount };
+  const halfLabel = metrics.effectTextSize / 2;
   for (const { kind, variant, voiceIndex, string, from, to, side } of links) {
     if (variant === "shift") continue;
     const end = from ?? to!;
@@ -73,11 +77,12 @@ function includeArcs(
     if (!beat || !head) continue;
     // A curve bulges to three quarters of the way to its control points.
     const arc = 0.5 + 0.75 * (metrics.tieHeight + metrics.tieThickness);
-    const reach = arc + (kind === "tie" ? 0 : metrics.onNoteGap + metrics.effectTextSize);
     const y = head.steps / 2;
     const isBelow = side ? side === "down" : beat.direction === "up";
-    if (isBelow) include(ink, y, y + reach);
-    else include(ink, y - reach, y);
+    const outwards = isBelow ? 1 : -1;
+    const label = besideLines(y + outwards * (arc + metrics.onNoteGap + halfLabel), isBelow, staff);
+    const edge = kind === "tie" ? y + outwards * arc : label + outwards * halfLabel;
+    include(ink, Math.min(y, edge), Math.max(y, edge));
   }
 }
 
@@ -154,7 +159,7 @@ export function measureStaffReach(
 ): Reach {
   const ink = noInk();
   includeBends(ink, bends, staffBeats, metrics);
-  includeArcs(ink, links, staffBeats, metrics);
+  includeArcs(ink, links, staffBeats, lineCount, metrics);
   for (const beat of staffBeats) includeBeat(ink, beat, lineCount, metrics);
   for (const index of beams.keys()) {
     const end = stemPlan.extents[index]!;

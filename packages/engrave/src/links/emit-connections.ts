@@ -1,10 +1,13 @@
 import type { CurvePrimitive, LinePrimitive, Point, Primitive, TextPrimitive } from "@quavrelle/paint";
 import { line, point, text } from "../draw.ts";
+import { staffBottomOf } from "../heads.ts";
 import type { EngraveMetrics } from "../options.ts";
 import { drawsNoteheads } from "../staff-kinds.ts";
+import { textWidth } from "../text.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { LinkEnd, SystemLink, SystemMark } from "../types/connections.ts";
 import { arcHeight, curveMiddle, tieCurve } from "./arcs.ts";
+import { besideBarLines, besideLines } from "./label-place.ts";
 import type { NoteAnchor, NoteAnchorLookup } from "./note-anchors.ts";
 import { emitSlideMark } from "./slide-marks.ts";
 
@@ -17,6 +20,8 @@ interface ConnectionContext {
   readonly staff: AlignedStaff;
   readonly systemLeft: number;
   readonly systemRight: number;
+  /** Where bars meet. */
+  readonly barLines: readonly number[];
   readonly metrics: EngraveMetrics;
   readonly pxPerSpace: number;
 }
@@ -105,25 +110,17 @@ function pickLabelSite(sites: readonly LabelSite[]): LabelSite {
   return candidates.reduce((best, site) => (isOutside(site, best) ? site : best));
 }
 
-/** The nearest place between two strings, outwards from the arc: on a string a letter is hard to read. */
-function betweenStrings(y: number, isDown: boolean, { top, lineGap, lineCount }: AlignedStaff): number {
-  const gap = (y - top) / lineGap - 0.5;
-  const nearest = isDown ? Math.ceil(gap - 0.1) : Math.floor(gap + 0.1);
-  return nearest >= 0 && nearest < lineCount - 1 ? top + (nearest + 0.5) * lineGap : y;
-}
-
 function emitLabel(
   label: string,
   { middle, isDown }: LabelSite,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  px: number,
+  { staff, barLines, metrics, pxPerSpace: px }: ConnectionContext,
 ): TextPrimitive {
   const size = metrics.effectTextSize * px;
   const distance = metrics.onNoteGap * px + size / 2;
-  const y = middle.y + (isDown ? distance : -distance);
-  const clear = drawsNoteheads(staff.kind) ? y : betweenStrings(y, isDown, staff);
-  return text(label, middle.x, clear, size, "middle");
+  const y = besideLines(middle.y + (isDown ? distance : -distance), isDown, staff);
+  const isOnStaff = y > staff.top && y < staffBottomOf(staff);
+  const width = textWidth(label, size, metrics.textAdvanceRatios);
+  return text(label, isOnStaff ? besideBarLines(middle.x, width, barLines, px) : middle.x, y, size, "middle");
 }
 
 /** Ties, hammer-ons and slides of one staff of a system. */
@@ -150,7 +147,7 @@ export function emitConnections(context: ConnectionContext): readonly Primitive[
     labels.set(key, { label, sites });
   }
   for (const { label, sites } of labels.values()) {
-    primitives.push(emitLabel(label, pickLabelSite(sites), staff, metrics, px));
+    primitives.push(emitLabel(label, pickLabelSite(sites), context));
   }
   for (const { bar, voiceIndex, beat, string, variant } of context.marks) {
     const note = context.anchorsOf(bar)?.(voiceIndex, beat, string);

@@ -91,6 +91,18 @@ test.each([1, 2, 3, 4, 5, 6])(
   },
 );
 
+test("the label of a slide over a bar line stands beside the bar line", () => {
+  const fields = { "tracks[0].showStandardNotation": false, barNumberDisplay: "hide" };
+  const model = withFields(song("h h@3:5+slide=legato | e@3:7 e q h"), fields);
+  const primitives = drawn(model, { layoutMode: "horizontal", width: 40 });
+  const label = primitives.find((item) => item.kind === "text" && item.text === "sl.");
+  const barLines = primitives.flatMap((item) =>
+    item.kind === "line" && item.role === "barSeparator" ? item.x : [],
+  );
+  if (label?.kind !== "text") throw new Error("no label");
+  expect(Math.min(...barLines.map((x) => Math.abs(x - label.x)))).toBeGreaterThan(1);
+});
+
 test("drums are tied drum by drum", () => {
   const curves = drawn(song("drums: h@1,2~ ~h | w@1")).filter((item) => item.kind === "curve");
   expect(curves).toHaveLength(2);
