@@ -69,7 +69,7 @@ function emitBandEffects(context: EffectEmitContext): readonly Primitive[] {
 }
 
 /**
- * The strokes of a tremolo cross the stem half-way. A whole note carries them where its stem would be, towards
+ * The strokes of a tremolo cross the stem half-way between the notes and its tip. A whole note carries them where its stem would be, towards
  * the middle of the staff.
  */
 function emitTremolo(
@@ -81,12 +81,15 @@ function emitTremolo(
   const { staff, metrics, pxPerSpace: px } = context;
   const stemMiddle = (metrics.stemLength / 2) * px;
   const stem = context.stemSpanOf?.(voiceIndex, beatIndex);
+  const notes = context.spanOf(voiceIndex, beatIndex);
   if (stem) {
     const x = context.stemXOf(voiceIndex, beatIndex);
-    return x === undefined ? [] : [glyph(strokes, x, (stem.foot + stem.tip) / 2, px)];
+    // The heads of a chord cover the stem between them.
+    const covered = notes ? notes.bottom - notes.top : 0;
+    const free = stem.foot + Math.sign(stem.tip - stem.foot) * covered;
+    return x === undefined ? [] : [glyph(strokes, x, (free + stem.tip) / 2, px)];
   }
   const x = context.middleXOf(voiceIndex, beatIndex);
-  const notes = context.spanOf(voiceIndex, beatIndex);
   if (x === undefined || !notes) return [];
   if (!drawsNoteheads(staff.kind)) {
     return [glyph(strokes, x, staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle, px)];

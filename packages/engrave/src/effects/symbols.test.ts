@@ -1,6 +1,6 @@
 import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import type { LinePrimitive } from "@quavrelle/paint";
+import { glyphMetrics, type LinePrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
 import { ABOVE_BANDS, BELOW_BANDS } from "../types/bands.ts";
@@ -81,6 +81,17 @@ test("the strokes of a tremolo cross the stem, up or down, also on the tablature
     const stem = stems.find((line) => Math.abs(line.x - x) < 1e-9)!;
     expect(y).toBeCloseTo((stem.y + stem.y2) / 2);
   }
+});
+
+test("the strokes of a chord's tremolo stand outside its heads", () => {
+  const model = song("h@6:0,5:2,4:2+tremoloPicking=thirtySecond h");
+  const [strokes] = drawnGlyphs(model, "tremolo3");
+  const highest = Math.min(
+    ...drawnGlyphs(model, "noteheadHalf")
+      .slice(0, 3)
+      .map(({ y }) => y),
+  );
+  expect(strokes!.y + glyphMetrics("tremolo3").bbox.y1).toBeLessThan(highest);
 });
 
 test.each([
