@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
 import { columnOnTimeX } from "../on-time.ts";
 import { defaultEngraveOptions, type EngraveOptions } from "../options.ts";
+import { drawnGlyphs } from "../testing.ts";
 import type { AlignedSystem } from "../types/aligned.ts";
 
 const WIDTH = 1000;
@@ -43,6 +44,13 @@ test.each([
       else expect(Math.sign(other.x - x)).toBe(Math.sign(other.tick - tick));
     }
   }
+});
+
+test("a head on the other side of its stem leaves the others where the beat sounds", () => {
+  const heads = drawnGlyphs(song("piano: w@C5,D5,A5\npiano: w@A5"), "noteheadWhole");
+  const [main, ...others] = [...new Set(heads.map(({ x }) => x))].sort((a, b) => b - a);
+  expect(others).toHaveLength(1);
+  expect(heads.filter(({ x }) => x === main)).toHaveLength(3);
 });
 
 test("a triplet elsewhere does not push eighths apart", () => {
