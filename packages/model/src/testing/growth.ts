@@ -5,11 +5,11 @@ const lasting = (bars: number): SongModel =>
   song(Array(8).fill(Array(bars).fill("e@1:3,2:5 e e e e e e e").join(" | ")).join("\n"));
 
 /**
- * How many times longer the work takes for a song with four times as many bars: about 4 when it grows
- * with the song, 16 when it grows with its square. Says the same on any machine, however busy.
+ * How many times longer the work takes for a song with eight times as many bars: about 8 when it grows
+ * with the song, 64 when it grows with its square. A busy machine can more than double it: ask for less than 30.
  */
 export function growth(work: (song: SongModel) => unknown): number {
-  const songs = [lasting(100), lasting(400)];
+  const songs = [lasting(50), lasting(400)];
   const fastest = songs.map(() => Number.POSITIVE_INFINITY);
   for (let round = 0; round < 8; round += 1) {
     songs.forEach((model, index) => {
