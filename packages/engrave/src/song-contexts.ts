@@ -3,6 +3,7 @@ import {
   type BeatModel,
   DEFAULT_TIME_SIGNATURE,
   type Dynamics,
+  graceStepsOf,
   resolveKeySignatures,
   resolveTimeSignatures,
   type SongModel,
@@ -14,7 +15,6 @@ import { masterBarInput, percussionDigest } from "./bar/keys.ts";
 import { advanceBendCarryBar, EMPTY_BEND_CARRY, isEmptyBendCarry } from "./bends/carry.ts";
 import { sustainPedalCarry } from "./effects/sustain-pedal.ts";
 import { withInitialTempo } from "./effects/tempo.ts";
-import { graceStepsOf } from "./grace.ts";
 import { tempoRampsOf } from "./system/tempo-ramps.ts";
 import type { BendCarry } from "./types/bends.ts";
 import type { MasterBarContext, MasterBarInput } from "./types/context.ts";

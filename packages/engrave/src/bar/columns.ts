@@ -1,5 +1,5 @@
 import type { BarModel, BeatModel } from "@quavrelle/model";
-import { graceStepBeatOf, graceStepsOf } from "../grace.ts";
+import { graceBeatsOf } from "../grace.ts";
 import type { EngraveMetrics, TiedNoteDisplay } from "../options.ts";
 import { alignStaffPrefixes } from "../pitch/prefix-columns.ts";
 import { emptyStaffBeat, staffBeatKey } from "../pitch/staff-beats.ts";
@@ -49,10 +49,9 @@ function collectEvents(bar: BarModel, staffBeats: ColumnOptions["staffBeats"]): 
     const starts = beatStarts(voice);
     for (const [beatIndex, beat] of voice.beats.entries()) {
       const tick = starts[beatIndex]!;
-      const graceCount = beat.grace ? graceStepsOf(beat.grace).length : 0;
-      for (let graceIndex = 0; graceIndex < graceCount; graceIndex += 1) {
+      for (const [graceIndex, graceBeat] of graceBeatsOf(beat.grace).entries()) {
         events.push({
-          beat: graceStepBeatOf(beat.grace!, graceIndex),
+          beat: graceBeat,
           voiceIndex,
           beatIndex,
           graceIndex,

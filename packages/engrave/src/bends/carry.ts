@@ -1,12 +1,12 @@
 import {
   type BarModel,
   type BeatModel,
+  graceStepsOf,
   isPitchedNote,
   isStringNote,
   midiNumberOf,
   type NoteModel,
 } from "@quavrelle/model";
-import { graceStepsOf } from "../grace.ts";
 import type { BendCarry, VoiceBendCarry } from "../types/bends.ts";
 
 const EMPTY_VOICE: VoiceBendCarry = { notes: new Map(), whammy: 0 };

@@ -1,5 +1,4 @@
-import { type BarModel, type BeatModel, isStringNote, type VoiceModel } from "@quavrelle/model";
-import { graceStepsOf } from "../grace.ts";
+import { type BarModel, type BeatModel, graceStepsOf, isStringNote, type VoiceModel } from "@quavrelle/model";
 import type { BendCarry, BendEntry, BendGraph, WhammyGraph } from "../types/bends.ts";
 import { advanceBendCarryBeat, carriedWhammyOf, EMPTY_BEND_CARRY } from "./carry.ts";
 import { bendRender, whammyPointsOf } from "./shapes.ts";

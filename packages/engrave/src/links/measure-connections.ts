@@ -1,13 +1,13 @@
 import {
   type BarModel,
   type BeatModel,
+  graceStepsOf,
   isStringNote,
   type NoteModel,
   type SlideOut,
   type StemDirection,
   type VoiceModel,
 } from "@quavrelle/model";
-import { graceStepsOf } from "../grace.ts";
 import { noteLineOf } from "../pitch/notes.ts";
 import { drawsNoteheads } from "../staff-kinds.ts";
 import type { BarConnections, BarLink, BarSlideMark, LinkAnchor } from "../types/connections.ts";

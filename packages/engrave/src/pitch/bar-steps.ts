@@ -1,5 +1,5 @@
 import type { BarModel, BeatModel } from "@quavrelle/model";
-import { graceStepBeatOf, graceStepsOf } from "../grace.ts";
+import { graceBeatsOf } from "../grace.ts";
 import { beatStarts } from "../rhythm/ticks.ts";
 
 /** A beat of a bar, or one step of its grace notes as a small beat of its own. */
@@ -20,11 +20,8 @@ export function voiceSteps(bar: BarModel, voiceIndex: number): BarStep[] {
   const steps: BarStep[] = [];
   const beats = bar.voices[voiceIndex]?.beats ?? [];
   for (const [beatIndex, main] of beats.entries()) {
-    if (main.grace) {
-      for (let graceIndex = 0; graceIndex < graceStepsOf(main.grace).length; graceIndex += 1) {
-        const beat = graceStepBeatOf(main.grace, graceIndex);
-        steps.push({ beat, main, voiceIndex, beatIndex, isGrace: true, graceIndex });
-      }
+    for (const [graceIndex, beat] of graceBeatsOf(main.grace).entries()) {
+      steps.push({ beat, main, voiceIndex, beatIndex, isGrace: true, graceIndex });
     }
     steps.push({ beat: main, main, voiceIndex, beatIndex, isGrace: false, graceIndex: 0 });
   }

@@ -8,11 +8,9 @@ type Notes = readonly GraceNoteModel[];
 
 const NO_NOTES: Notes = Object.freeze([]);
 
-/** Step 0 is the group's own notes, step k the k-th entry of its run. */
-const stepsOf = (grace: GraceModel): readonly Notes[] => [
-  grace.notes,
-  ...(grace.run ?? []).map((step) => step.notes),
-];
+/** The notes of each step, first to last: step 0 is the group's own notes, step k the k-th entry of its run. */
+export const graceStepsOf = (grace: GraceModel | undefined): readonly Notes[] =>
+  grace ? [grace.notes, ...(grace.run ?? []).map((step) => step.notes)] : [];
 
 export const graceStepCount = (grace: GraceModel): number => 1 + (grace.run?.length ?? 0);
 
@@ -50,13 +48,13 @@ export function withGraceStepNotes(grace: GraceModel, step: number, notes: Notes
 
 /** The same group when there is no such step; undefined when no grace note remains. */
 export function withoutGraceStep(grace: GraceModel, step: number): GraceModel | undefined {
-  const steps = stepsOf(grace);
+  const steps = graceStepsOf(grace);
   return steps[step] ? rebuild(grace.type, removeAt(steps, step)) : grace;
 }
 
 /** The group with a new first step before all others. */
 export function withGraceStepPrepended(grace: GraceModel, notes: Notes): GraceModel {
-  const run = stepsOf(grace).map((later) => ({ notes: later }));
+  const run = graceStepsOf(grace).map((later) => ({ notes: later }));
   return { type: grace.type, notes, duration: graceDurationFor(1 + run.length), run };
 }
 
@@ -68,7 +66,7 @@ export function mapGraceStepNotes(
   grace: GraceModel,
   change: (notes: Notes) => Notes,
 ): GraceModel | undefined {
-  const before = stepsOf(grace);
+  const before = graceStepsOf(grace);
   const after = before.map(change);
   if (after.every((notes, step) => notes === before[step])) return grace;
 
