@@ -178,6 +178,14 @@ test("the first beat comes back with its whole system and the title", () => {
   expect(view.container.scrollTop).toBe(0);
 });
 
+test("in one line the first beat comes back with clef and title", () => {
+  show(bars(50), { engrave: { layoutMode: "horizontal" } });
+  view.scrollToAddress(at(49));
+  expect(view.container.scrollLeft).toBeGreaterThan(0);
+  view.scrollToAddress(at(0));
+  expect(view.container.scrollLeft).toBe(0);
+});
+
 test("another size keeps the cursor in view, but only one that was there", async () => {
   let cursor = at(30);
   show(bars(200), { keepInView: () => cursor });

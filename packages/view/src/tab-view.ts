@@ -175,7 +175,10 @@ export class TabView {
     this.#repaint();
   }
 
-  /** Shows the whole beat. Where that takes scrolling up or down, its whole system comes along if it fits. */
+  /**
+   * Shows the whole beat. Where that takes scrolling up or down, its whole system comes along if it fits; where it
+   * takes scrolling back to the first bar, so does all that stands before the notes.
+   */
   scrollToAddress(address: EngravedAddress): void {
     const rect = this.addressGeometry(address);
     if (!rect || !this.document) return;
@@ -187,7 +190,8 @@ export class TabView {
       scrollTop,
       viewportHeight,
     );
-    this.#surface.scrollLeft = scrolledTo(column, column, scrollLeft, viewportWidth);
+    const frame = address.barIndex === 0 ? { ...column, start: 0 } : column;
+    this.#surface.scrollLeft = scrolledTo(column, frame, scrollLeft, viewportWidth);
   }
 
   /** Frees everything. The view does nothing from then on. */
