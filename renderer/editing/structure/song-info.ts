@@ -1,28 +1,14 @@
-import { type EditCommand, isIntegerInRange, type SongModel } from "@quavrelle/model";
+import { type EditCommand, isIntegerInRange, SONG_TEXTS } from "@quavrelle/model";
 import { editResult, normalizeFlag, withField } from "../steps/index.ts";
 
-const SONG_TEXTS = [
-  "title",
-  "subtitle",
-  "artist",
-  "album",
-  "words",
-  "music",
-  "copyright",
-  "notices",
-  "instructions",
-  "tab",
-  "tempoLabel",
-] as const satisfies readonly (keyof SongModel)[];
-
 /** The song's texts, each as the user writes it: "" for none. */
-type SongInfo = { readonly [Field in (typeof SONG_TEXTS)[number]]?: string };
+type SongInfo = { readonly [Field in "title" | (typeof SONG_TEXTS)[number]]?: string };
 
 /** Changes the given texts only. The title may be empty, all others are then removed. */
 export const setSongInfo =
   (info: SongInfo): EditCommand =>
   (state) => {
-    const changed = SONG_TEXTS.reduce((song, field) => {
+    const changed = (["title", ...SONG_TEXTS] as const).reduce((song, field) => {
       const text = info[field];
       if (text === undefined) return song;
       return withField(song, field, text === "" && field !== "title" ? null : text);

@@ -116,3 +116,17 @@ export interface SongModel {
   /** The staves from top to bottom; at least one. */
   readonly tracks: readonly TrackModel[];
 }
+
+/** The texts that a song may have beside its title. */
+export const SONG_TEXTS = [
+  "subtitle",
+  "artist",
+  "album",
+  "words",
+  "music",
+  "copyright",
+  "notices",
+  "instructions",
+  "tab",
+  "tempoLabel",
+] as const satisfies readonly (keyof SongModel)[];

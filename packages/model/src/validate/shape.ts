@@ -1,4 +1,5 @@
 import { isIntegerInRange, isNumberInRange, isRecord } from "../plain-values.ts";
+import { SONG_TEXTS } from "../records/song.ts";
 import { NOTE_VALUES } from "../time/ticks.ts";
 
 /** A field of a value from outside that is not what a song has there. */
@@ -13,19 +14,6 @@ type Report = (path: string) => void;
 
 const isText = (value: unknown): boolean => typeof value === "string";
 const isTextOrAbsent = (value: unknown): boolean => value === undefined || isText(value);
-
-const SONG_TEXTS = [
-  "subtitle",
-  "artist",
-  "album",
-  "words",
-  "music",
-  "copyright",
-  "notices",
-  "instructions",
-  "tab",
-  "tempoLabel",
-] as const;
 
 /**
  * Whether a value from outside has the bones of a song: records and lists where every later step expects
