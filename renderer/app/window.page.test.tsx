@@ -1,10 +1,10 @@
-import type { EditCommand } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { act } from "react";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
 import { flushAutosave, listRecoveries, scoreStore } from "../editing/index.ts";
+import { retitle } from "../editing/testing/edited.ts";
 import { uiSettingsStore } from "../settings/index.ts";
 import { selectTrack } from "./cursor.ts";
 import { restoreRecovery } from "./documents/index.ts";
@@ -35,9 +35,6 @@ afterEach(async () => {
 
 const open = (text: string, options?: { dirty: boolean; filePath?: string }) =>
   act(async () => showDocument(song(text), options));
-const retitle =
-  (title: string): EditCommand =>
-  ({ model, selection }) => ({ model: { ...model, title }, selection, label: "command.songInfo" });
 const edit = (title: string) => act(async () => void scoreStore.apply(retitle(title)));
 const choose = (id: Parameters<FakeHost["chooseInMenu"]>[0]) => act(async () => host.chooseInMenu(id));
 const titleNow = () => scoreStore.getState().model.title;

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../controls/testing.tsx";
 import { addGrace, playbackStore, scoreStore } from "../editing/index.ts";
-import { open, startAfresh } from "../panels/testing.ts";
+import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { uiSettingsStore } from "../settings/index.ts";
 import {
   drumHitStore,

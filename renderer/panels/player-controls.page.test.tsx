@@ -3,8 +3,8 @@ import { page } from "vitest/browser";
 import type { SequencePort } from "../boards/index.ts";
 import { show } from "../controls/testing.tsx";
 import { playbackStore } from "../editing/index.ts";
+import { startAfresh } from "../editing/testing/open-song.ts";
 import { PlayerControls } from "./player-controls.tsx";
-import { startAfresh } from "./testing.ts";
 
 startAfresh();
 

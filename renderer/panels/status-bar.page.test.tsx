@@ -3,8 +3,8 @@ import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../controls/testing.tsx";
 import { scoreStore } from "../editing/index.ts";
+import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { StatusBar, type StatusBarProps } from "./status-bar.tsx";
-import { open, startAfresh } from "./testing.ts";
 
 startAfresh();
 

@@ -4,8 +4,8 @@ import { describe, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../../controls/testing.tsx";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
+import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
-import { open, startAfresh } from "../testing.ts";
 import { InputPalette, type NoteCapture } from "./input-palette.tsx";
 
 startAfresh();

@@ -3,8 +3,8 @@ import type { ConversionWarning } from "@quavrelle/model";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../../controls/testing.tsx";
+import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { StatusBar } from "../status-bar.tsx";
-import { open, startAfresh } from "../testing.ts";
 import { BottomPanel, type BottomPanelProps } from "./bottom-panel.tsx";
 
 startAfresh();

@@ -1,8 +1,8 @@
 import { type CursorPosition, collapseTo, type SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { beforeEach } from "vitest";
-import { playbackStore, scoreStore } from "../editing/index.ts";
-import { uiSettingsStore } from "../settings/index.ts";
+import { uiSettingsStore } from "../../settings/index.ts";
+import { playbackStore, scoreStore } from "../index.ts";
 
 /** Each test of the file starts with the stores as the program does. */
 export const startAfresh = () =>
