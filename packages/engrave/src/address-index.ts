@@ -1,5 +1,6 @@
 import type { Rect } from "@quavrelle/paint";
-import { bodyX, staffBottomOf } from "./heads.ts";
+import { bodyX } from "./heads.ts";
+import { staffBottomOf } from "./staff-places.ts";
 import type { AlignedStaff, AlignedSystem, StaffBarLayout } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";
 import type {

@@ -13,7 +13,7 @@ import { emitVolta } from "./effects/emit-volta.ts";
 import { emitFermata } from "./effects/fermata.ts";
 import { emitSimile } from "./effects/simile.ts";
 import { emitSustainPedal } from "./effects/sustain-pedal.ts";
-import { bodyX, cellStemX, staffBottomOf, stepsY } from "./heads.ts";
+import { bodyX, cellStemX } from "./heads.ts";
 import { noteAnchorLookup } from "./links/note-anchors.ts";
 import {
   beatSpanLookup,
@@ -26,11 +26,12 @@ import {
   tupletXLookup,
   whammyXLookup,
 } from "./lookups.ts";
-import type { EngraveMetrics } from "./options.ts";
+import type { EngraveMetrics } from "./metrics.ts";
 import { emitGraceStem, emitStems, visibleVoices } from "./rhythm/emit-stems.ts";
 import { emitTuplets } from "./rhythm/emit-tuplets.ts";
 import { emitEmptyBarRest, restBaseLine, restGlyph } from "./rhythm/rests.ts";
 import { drawsNoteheads, tabRhythmOffset } from "./staff-kinds.ts";
+import { staffBottomOf, stepsY } from "./staff-places.ts";
 import { emitMultiRest } from "./system/multi-rest.ts";
 import type { AlignedBar, AlignedStaff, StaffBarLayout } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";

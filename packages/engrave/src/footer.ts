@@ -1,7 +1,7 @@
 import type { SongModel } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { text } from "./draw.ts";
-import type { EngraveMetrics } from "./options.ts";
+import type { EngraveMetrics } from "./metrics.ts";
 import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./page-texts.ts";
 import { textWidth } from "./text.ts";
 

@@ -2,7 +2,7 @@ import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { emitScoreHeader, measureScoreHeader } from "./header.ts";
-import { DEFAULT_ENGRAVE_METRICS } from "./options.ts";
+import { DEFAULT_ENGRAVE_METRICS } from "./metrics.ts";
 
 const plain: SongModel = { ...song("w"), title: "", displayTuning: false };
 

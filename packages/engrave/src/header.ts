@@ -3,7 +3,7 @@ import type { Primitive } from "@quavrelle/paint";
 import { text } from "./draw.ts";
 import { chordDiagramSize, emitChordDiagram } from "./effects/chord-diagram.ts";
 import { collectChords } from "./header-chords.ts";
-import type { EngraveMetrics } from "./options.ts";
+import type { EngraveMetrics } from "./metrics.ts";
 import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./page-texts.ts";
 import { textWidth } from "./text.ts";
 

@@ -1,7 +1,7 @@
-import { clampIndex, type StemDirection } from "@quavrelle/model";
+import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { drawsNoteheads } from "./staff-kinds.ts";
-import type { AlignedStaff, PlacedColumn } from "./types/aligned.ts";
+import type { PlacedColumn } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";
 import type { StaffKind } from "./types/staff.ts";
 import type { NoteHead, StaffBeat } from "./types/staff-beat.ts";
@@ -70,25 +70,4 @@ export function cellStemX(cell: ColumnCell, x: number, kind: StaffKind, pxPerSpa
     : x + (cell.fretAxisWidth * pxPerSpace) / 2;
 }
 
-/** Y of a step, which is half a line gap. */
-export function stepsY(staff: Pick<AlignedStaff, "top" | "lineGap">, steps: number): number {
-  return staff.top + (steps / 2) * staff.lineGap;
-}
-
-/** Index of a string's line, kept on the staff. */
-export function stringLine(string: number, lineCount: number): number {
-  return clampIndex(string - 1, lineCount);
-}
-
-export function stringY(staff: Pick<AlignedStaff, "top" | "lineGap" | "lineCount">, string: number): number {
-  return staff.top + stringLine(string, staff.lineCount) * staff.lineGap;
-}
-
-/** The middle between the top and bottom line. */
-export function staffCenter(staff: Pick<AlignedStaff, "top" | "lineGap" | "lineCount">): number {
-  return staff.top + (Math.max(0, staff.lineCount - 1) / 2) * staff.lineGap;
-}
-
-export function staffBottomOf(staff: Pick<AlignedStaff, "top" | "lineGap" | "lineCount">): number {
-  return staff.top + Math.max(0, staff.lineCount - 1) * staff.lineGap;
-}
+export { staffBottomOf } from "./staff-places.ts";

@@ -1,4 +1,4 @@
-import { staffBottomOf } from "./heads.ts";
+import { staffBottomOf } from "./staff-places.ts";
 import type { AlignedBar, AlignedSystem, PlacedColumn } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";
 import type { HitBar, HitBeat, HitStaff, HitStaffBar, HitSystem } from "./types/document.ts";

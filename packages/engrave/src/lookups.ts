@@ -1,7 +1,8 @@
 import type { StemDirection } from "@quavrelle/model";
-import { bodyX, cellStemX, headStartX, headWidthOf, stringLine, widestHead } from "./heads.ts";
+import { bodyX, cellStemX, headStartX, headWidthOf, widestHead } from "./heads.ts";
 import { staffBeatKey } from "./pitch/staff-beats.ts";
 import { drawsNoteheads } from "./staff-kinds.ts";
+import { stringLine } from "./staff-places.ts";
 import type { AlignedStaff, PlacedColumn, StaffBarLayout } from "./types/aligned.ts";
 import type { BendHead } from "./types/bends.ts";
 import type { ColumnCell } from "./types/columns.ts";

@@ -19,7 +19,7 @@ import { measureSustainPedal } from "./effects/sustain-pedal.ts";
 import { measureBarEffects } from "./effects/symbols.ts";
 import { measureTempo } from "./effects/tempo.ts";
 import { measureBarConnections } from "./links/measure-connections.ts";
-import type { EngraveMetrics } from "./options.ts";
+import type { EngraveMetrics } from "./metrics.ts";
 import { applyDisplacements } from "./pitch/displacements.ts";
 import { buildPercussionBeats } from "./pitch/percussion.ts";
 import { buildSlashBeats, slashNoteSteps } from "./pitch/slash.ts";

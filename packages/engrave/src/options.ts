@@ -1,8 +1,6 @@
 import { DEFAULT_ENGRAVE_METRICS, type EngraveMetrics } from "./metrics.ts";
 import type { BarRange } from "./types/plans.ts";
 
-export * from "./metrics.ts";
-
 /**
  * "page": systems as wide as `width`, one below the other; "horizontal": one endless system;
  * "print": like "page", then cut into pages of `pageHeight`.
@@ -52,3 +50,5 @@ export function defaultEngraveOptions(
 export function pixelsPerSpace(options: Pick<EngraveOptions, "metrics" | "scale">): number {
   return options.metrics.staffSpace * options.scale;
 }
+
+export type { EngraveMetrics } from "./metrics.ts";

@@ -1,5 +1,5 @@
 import type { PageText, PageTextAlign, PageTextElement, PageTextSlot, SongModel } from "@quavrelle/model";
-import type { EngraveMetrics } from "./options.ts";
+import type { EngraveMetrics } from "./metrics.ts";
 import { textWidth } from "./text.ts";
 
 /** A line above the score or at the foot of a page. Its size is in staff spaces. */

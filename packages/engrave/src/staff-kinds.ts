@@ -1,4 +1,4 @@
-import type { EngraveMetrics } from "./options.ts";
+import type { EngraveMetrics } from "./metrics.ts";
 import type { StaffFilter, StaffGeometry, StaffKind, TrackStaves } from "./types/staff.ts";
 
 export const drawsNoteheads = (kind: StaffKind): boolean => kind !== "tab";

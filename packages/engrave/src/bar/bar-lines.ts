@@ -1,5 +1,5 @@
 import type { BarLineStyle } from "@quavrelle/model";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { MasterBarContext } from "../types/context.ts";
 import type { BarLinePart, BarLinePartKind, BarLineSpec, BarLines } from "../types/furniture.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";

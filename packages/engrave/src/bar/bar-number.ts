@@ -1,7 +1,7 @@
 import type { BarNumberDisplay } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { text } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { bandOffset } from "../system/bands.ts";
 import { textWidth } from "../text.ts";
 import type { AlignedBar, AlignedStaff, PlacedBarNumber } from "../types/aligned.ts";

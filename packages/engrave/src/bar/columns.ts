@@ -1,6 +1,7 @@
 import type { BarModel, BeatModel } from "@quavrelle/model";
 import { graceBeatsOf } from "../grace.ts";
-import type { EngraveMetrics, TiedNoteDisplay } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import type { TiedNoteDisplay } from "../options.ts";
 import { alignStaffPrefixes } from "../pitch/prefix-columns.ts";
 import { emptyStaffBeat, staffBeatKey } from "../pitch/staff-beats.ts";
 import { beamCount } from "../rhythm/beams.ts";

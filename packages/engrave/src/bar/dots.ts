@@ -1,8 +1,8 @@
 import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
-import { stepsY, stringLine } from "../heads.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { restGlyph } from "../rhythm/rests.ts";
+import { stepsY, stringLine } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
 

@@ -1,7 +1,7 @@
 import type { Primitive } from "@quavrelle/paint";
 import { glyph, line } from "../draw.ts";
-import { staffBottomOf, staffCenter } from "../heads.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { staffBottomOf, staffCenter } from "../staff-places.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import type { BarLinePart, BarLineSpec } from "../types/furniture.ts";
 import { plainLine } from "./bar-lines.ts";

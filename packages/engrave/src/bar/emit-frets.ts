@@ -1,7 +1,7 @@
 import type { Primitive } from "@quavrelle/paint";
 import { text } from "../draw.ts";
-import { stringLine } from "../heads.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { stringLine } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
 import { fretOffset, fretRunWidth, fretSuffixOffset } from "./frets.ts";

@@ -1,5 +1,5 @@
 import { bendReach, whammyReach } from "../bends/reach.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { restSpan } from "../rhythm/rests.ts";
 import { tabRhythmOffset } from "../staff-kinds.ts";
 import { aboveBands, belowBands, widestBands } from "../system/bands.ts";

@@ -1,7 +1,7 @@
 import type { NoteModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { DEFAULT_ENGRAVE_METRICS } from "../options.ts";
+import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { fretRunWidth, fretsOf, fretTextWidth } from "./frets.ts";
 
 const textsOf = (fields: Partial<NoteModel>, beatIndex = 1, display: "barHead" | "hidden" = "barHead") =>

@@ -1,5 +1,6 @@
 import { type BeatModel, isStringNote, type StringNoteModel } from "@quavrelle/model";
-import type { EngraveMetrics, TiedNoteDisplay } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import type { TiedNoteDisplay } from "../options.ts";
 import { charClassOf } from "../text.ts";
 import type { FretText } from "../types/columns.ts";
 

@@ -1,6 +1,6 @@
 import type { StemDirection } from "@quavrelle/model";
 import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
 import type { ArticulationName, StaffBeat } from "../types/staff-beat.ts";
 

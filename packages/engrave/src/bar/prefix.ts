@@ -1,13 +1,13 @@
 import type { Clef, Ottava } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
-import { stepsY } from "../heads.ts";
 import {
   accidentalGlyph,
   clefSteps,
   keySignatureNaturalSteps,
   keySignatureSteps,
 } from "../pitch/spelling.ts";
+import { stepsY } from "../staff-places.ts";
 import type { AlignedStaff, PlacedPrefix } from "../types/aligned.ts";
 import type { StandardContext } from "../types/context.ts";
 import type { ClefLayout, KeySignatureLayout, StandardPrefixLayout } from "../types/furniture.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { DEFAULT_ENGRAVE_METRICS as metrics } from "../options.ts";
+import { DEFAULT_ENGRAVE_METRICS as metrics } from "../metrics.ts";
 import { emptyStaffBeat } from "../pitch/staff-beats.ts";
 import type { BendGraph } from "../types/bends.ts";
 import type { BarLink } from "../types/connections.ts";

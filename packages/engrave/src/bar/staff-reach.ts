@@ -2,7 +2,7 @@ import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import { tentDirection, whammyHelperStrings } from "../bends/helper-heads.ts";
 import { bendInkTop, HEAD_FRAME, solveBendPath } from "../bends/paths.ts";
 import { besideLines } from "../links/label-place.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { BendEntry } from "../types/bends.ts";
 import type { BarLink } from "../types/connections.ts";
 import type { BeamGroup, StemPlan } from "../types/rhythm.ts";

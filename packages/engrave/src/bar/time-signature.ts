@@ -1,7 +1,7 @@
 import type { TimeSignature } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
-import { staffCenter } from "../heads.ts";
+import { staffCenter } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { StaffBarContext } from "../types/context.ts";
 import type { TimeSignatureLayout } from "../types/furniture.ts";

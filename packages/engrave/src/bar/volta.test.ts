@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { DEFAULT_ENGRAVE_METRICS } from "../options.ts";
+import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { measureVolta } from "./volta.ts";
 
 type Endings = number[] | undefined;

@@ -1,5 +1,5 @@
 import { isSameList } from "@quavrelle/model";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { MasterBarContext } from "../types/context.ts";
 import type { VoltaLayout } from "../types/effects.ts";
 

@@ -2,7 +2,7 @@ import type { BeatModel } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { smallHeadsSpan } from "../bends/helper-span.ts";
 import { slideMarkWidth } from "../links/slide-marks.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { restGlyph } from "../rhythm/rests.ts";
 import type { ColumnCell, FretText } from "../types/columns.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";

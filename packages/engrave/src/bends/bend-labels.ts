@@ -1,6 +1,6 @@
 import type { TextPrimitive } from "@quavrelle/paint";
 import { text } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { textWidth } from "../text.ts";
 import { LABEL_LINE } from "./reach.ts";
 import { bendValueText } from "./values.ts";

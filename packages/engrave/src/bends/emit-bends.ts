@@ -1,9 +1,9 @@
 import type { Point, Primitive } from "@quavrelle/paint";
 import { line, point } from "../draw.ts";
-import { stepsY, stringY } from "../heads.ts";
 import type { NoteAnchor, NoteAnchorLookup } from "../links/note-anchors.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads } from "../staff-kinds.ts";
+import { stepsY, stringY } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BendEntry, BendGraph, BendGroupLayout, BendHead } from "../types/bends.ts";
 import { type BendLabel, bendLabelOf, emitBendLabels } from "./bend-labels.ts";

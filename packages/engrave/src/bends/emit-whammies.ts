@@ -1,6 +1,6 @@
 import type { LinePrimitive, Point, Primitive, TextPrimitive } from "@quavrelle/paint";
 import { line, point, text } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { bandOffset } from "../system/bands.ts";
 import { textWidth } from "../text.ts";
 import type { AlignedStaff } from "../types/aligned.ts";

@@ -1,9 +1,10 @@
 import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance, glyphMetrics, type Point, type Primitive } from "@quavrelle/paint";
 import { point } from "../draw.ts";
-import { bodyX, headCenterX, stepsY } from "../heads.ts";
+import { bodyX, headCenterX } from "../heads.ts";
 import { arcHeight } from "../links/arcs.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { stepsY } from "../staff-places.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
 import { smallHead, tentDirection, whammyHelperStrings } from "./helper-heads.ts";

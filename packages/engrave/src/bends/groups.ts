@@ -1,4 +1,4 @@
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type {
   BendFrame,
   BendGraph,

@@ -1,7 +1,7 @@
 import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { dotsWidthOf } from "../bar/dots.ts";
 import { headWidthOf, widestHead } from "../heads.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { WhammyHead } from "../types/bends.ts";
 import type { ColumnCell } from "../types/columns.ts";
 

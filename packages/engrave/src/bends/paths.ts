@@ -1,5 +1,5 @@
-import { stringLine } from "../heads.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { stringLine } from "../staff-places.ts";
 import type { BendFrame, BendGraph, BendPath, RenderPoint } from "../types/bends.ts";
 
 /** On a staff with noteheads, bends rise from the top of their head. */

@@ -1,4 +1,4 @@
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { BendEntry, BendLabelSlot } from "../types/bends.ts";
 import { groupTabBends, tabBendGroupLayout } from "./groups.ts";
 import { bendInkTop } from "./paths.ts";

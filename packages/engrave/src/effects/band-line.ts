@@ -1,6 +1,6 @@
 import { type GlyphName, type GlyphPrimitive, glyphMetrics, type TextPrimitive } from "@quavrelle/paint";
 import { glyph, text } from "../draw.ts";
-import { staffBottomOf } from "../heads.ts";
+import { staffBottomOf } from "../staff-places.ts";
 import { bandOffset } from "../system/bands.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BandPlace } from "../types/effects.ts";

@@ -1,7 +1,7 @@
 import { song, withFields } from "@quavrelle/model/testing";
 import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { DEFAULT_ENGRAVE_METRICS } from "../options.ts";
+import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
 import { measureNavigation } from "./navigation.ts";
 import { measureSection } from "./section.ts";

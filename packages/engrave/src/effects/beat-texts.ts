@@ -1,5 +1,5 @@
 import type { BarModel, BeatModel, Chord, SoundChange, VoiceModel } from "@quavrelle/model";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { beatStarts } from "../rhythm/ticks.ts";
 import { drawsOnStaves } from "../staff-kinds.ts";
 import { NO_BANDS_ABOVE } from "../system/bands.ts";

@@ -1,6 +1,6 @@
 import type { Chord } from "@quavrelle/model";
 import { expect, test } from "vitest";
-import { DEFAULT_ENGRAVE_METRICS } from "../options.ts";
+import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { chordDiagramSize, emitChordDiagram } from "./chord-diagram.ts";
 
 const metrics = DEFAULT_ENGRAVE_METRICS;

@@ -1,7 +1,7 @@
 import type { Chord } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight, line, text } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { textWidth } from "../text.ts";
 
 /** The frets that every diagram spans. */

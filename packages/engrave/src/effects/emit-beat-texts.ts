@@ -1,8 +1,8 @@
 import type { Primitive } from "@quavrelle/paint";
 import { text } from "../draw.ts";
 import { bodyX } from "../heads.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { cellOnTimeX } from "../on-time.ts";
-import type { EngraveMetrics } from "../options.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
 import type { Placement } from "../types/effects.ts";
 import { bandLine } from "./band-line.ts";

@@ -1,10 +1,10 @@
 import type { StrumDirection } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight, line } from "../draw.ts";
-import { staffBottomOf, staffCenter } from "../heads.ts";
 import type { BeatLookup } from "../lookups.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads, tabRhythmOffset } from "../staff-kinds.ts";
+import { staffBottomOf, staffCenter } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import { BelowBand } from "../types/bands.ts";
 import type { BandEffect, BarEffects, EffectMark } from "../types/effects.ts";

@@ -1,6 +1,6 @@
 import type { LinePrimitive, Primitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { DEFAULT_ENGRAVE_METRICS } from "../options.ts";
+import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { EMPTY_PACKING } from "../system/bands.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { SystemSpan } from "../types/effects.ts";

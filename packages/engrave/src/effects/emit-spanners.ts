@@ -1,6 +1,6 @@
 import { glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { dashedRun, glyph, line, point, text } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { textWidth } from "../text.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BandPlace, SystemSpan } from "../types/effects.ts";

@@ -1,6 +1,6 @@
 import type { Primitive } from "@quavrelle/paint";
 import { line, text } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";
 import type { VoltaLayout } from "../types/effects.ts";

@@ -1,8 +1,8 @@
 import type { Fermata } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { glyphHeight } from "../draw.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { columnOnTimeX } from "../on-time.ts";
-import type { EngraveMetrics } from "../options.ts";
 import { drawsOnStaves } from "../staff-kinds.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";

@@ -1,7 +1,7 @@
 import { DIRECTION_TEXTS, type Direction } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { glyphHeight, text } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { textWidth } from "../text.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";

@@ -1,5 +1,5 @@
 import type { Section } from "@quavrelle/model";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { textWidth } from "../text.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";

@@ -1,7 +1,7 @@
 import type { SimileMark } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { centeredGlyph } from "../draw.ts";
-import { staffCenter } from "../heads.ts";
+import { staffCenter } from "../staff-places.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import type { SimileLayout } from "../types/effects.ts";
 

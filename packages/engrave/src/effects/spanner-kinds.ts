@@ -1,7 +1,7 @@
 import { type BeatModel, CRESCENDOS } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
 import { glyphHeight } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { AboveBand, BelowBand } from "../types/bands.ts";
 import type { BandPlace, SpannerKind } from "../types/effects.ts";
 import type { StaffFilter } from "../types/staff.ts";

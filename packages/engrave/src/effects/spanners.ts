@@ -1,5 +1,5 @@
 import type { BarModel, BeatModel } from "@quavrelle/model";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { drawsOnStaves } from "../staff-kinds.ts";
 import { NO_BANDS_ABOVE, NO_BANDS_BELOW } from "../system/bands.ts";
 import { type BarSpan, type BarSpanners, SPANNER_KINDS, type SpannerKind } from "../types/effects.ts";

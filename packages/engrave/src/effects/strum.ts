@@ -1,7 +1,7 @@
 import type { StrumDirection } from "@quavrelle/model";
 import type { CurveSegment, Primitive } from "@quavrelle/paint";
 import { line, point } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 
 /** From y to y. Pixels. */
 interface VerticalSpan {

@@ -2,7 +2,7 @@ import { type BarModel, clamp, type SustainPedal } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { line } from "../draw.ts";
 import { bodyX } from "../heads.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { drawsOnStaves } from "../staff-kinds.ts";
 import { textWidth } from "../text.ts";
 import type { AlignedBar, AlignedStaff, StaffBarLayout } from "../types/aligned.ts";

@@ -1,7 +1,7 @@
 import type { BarModel, BeatModel } from "@quavrelle/model";
 import { type GlyphName, isGlyphName } from "@quavrelle/paint";
 import { glyphHeight } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads, drawsOnStaves, tabRhythmOffset } from "../staff-kinds.ts";
 import { NO_BANDS_ABOVE, NO_BANDS_BELOW } from "../system/bands.ts";
 import { AboveBand, BelowBand } from "../types/bands.ts";

@@ -1,6 +1,6 @@
 import type { Primitive } from "@quavrelle/paint";
 import { dashedRun, text } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import { bandTextY } from "./band-line.ts";
 import { tempoLine } from "./tempo.ts";

@@ -1,4 +1,4 @@
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { AboveBand } from "../types/bands.ts";
 import type { Placement } from "../types/effects.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";

@@ -1,6 +1,6 @@
 import type { CurvePrimitive, Point } from "@quavrelle/paint";
 import { point } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 
 /** How high an arc over a horizontal distance is, in pixels. */
 export const arcHeight = (distance: number, metrics: EngraveMetrics, px: number): number =>

@@ -2,9 +2,10 @@ import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { fretMainWidth, fretOffset } from "../bar/frets.ts";
 import { glyphHeight } from "../draw.ts";
-import { bodyX, headCenterX, stepsY, stringY } from "../heads.ts";
-import type { EngraveMetrics } from "../options.ts";
+import { bodyX, headCenterX } from "../heads.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads } from "../staff-kinds.ts";
+import { stepsY, stringY } from "../staff-places.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
 

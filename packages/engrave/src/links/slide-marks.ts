@@ -1,6 +1,6 @@
 import { type GlyphPrimitive, glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { glyph, line } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { NoteAnchor } from "./note-anchors.ts";
 
 interface SlideShape {

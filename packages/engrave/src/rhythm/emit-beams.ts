@@ -1,7 +1,7 @@
 import { durationTicks, type StemDirection } from "@quavrelle/model";
 import type { Point, Primitive } from "@quavrelle/paint";
 import { point } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { BeamGroup } from "../types/rhythm.ts";
 
 /** The outer edge of a beam, on which its stems end. Pixels. */

@@ -1,7 +1,7 @@
 import type { NoteValue, StemDirection } from "@quavrelle/model";
 import type { GlyphName, Primitive } from "@quavrelle/paint";
 import { glyph, line } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { staffBeatKey } from "../pitch/staff-beats.ts";
 import type { BeamGroup, StemEntry, StemPlan } from "../types/rhythm.ts";
 import type { StaffKind } from "../types/staff.ts";

@@ -1,7 +1,7 @@
 import type { StemDirection } from "@quavrelle/model";
 import type { Point, Primitive } from "@quavrelle/paint";
 import { point, text } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { TupletGroup } from "../types/rhythm.ts";
 
 type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;

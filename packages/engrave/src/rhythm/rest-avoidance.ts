@@ -1,6 +1,6 @@
 import { glyphMetrics } from "@quavrelle/paint";
-import { stringLine } from "../heads.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { stringLine } from "../staff-places.ts";
 import type { ColumnCell } from "../types/columns.ts";
 import type { StaffGeometry } from "../types/staff.ts";
 import { type LineSpan, restSpan } from "./rests.ts";

@@ -1,7 +1,7 @@
 import type { BarModel, NoteValue } from "@quavrelle/model";
 import { type GlyphName, type GlyphPrimitive, glyphAdvance, glyphMetrics } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads } from "../staff-kinds.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";

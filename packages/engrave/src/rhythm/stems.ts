@@ -1,5 +1,5 @@
 import type { BeatModel, StemDirection } from "@quavrelle/model";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { stemStart } from "../pitch/slash.ts";
 import { staffBeatKey } from "../pitch/staff-beats.ts";
 import type { BeamGroup, StemAuto, StemPlan, StemSource, StepRange } from "../types/rhythm.ts";

@@ -3,10 +3,10 @@ import { repeatWidthAtSystemHead } from "../bar/bar-lines.ts";
 import { placeBarNumber } from "../bar/bar-number.ts";
 import { keySignatureRise, placePrefix, prefixReach } from "../bar/prefix.ts";
 import { overhangingBands } from "../effects/text-room.ts";
-import { staffBottomOf } from "../heads.ts";
 import { resolveSystemLinks, resolveSystemMarks } from "../links/system-links.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { staffHeight, staffLineGap } from "../staff-kinds.ts";
+import { staffBottomOf } from "../staff-places.ts";
 import { textWidth } from "../text.ts";
 import type {
   AlignedBar,

@@ -1,4 +1,4 @@
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { staffHeight, staffLineGap, symbolBaseOf } from "../staff-kinds.ts";
 import {
   ABOVE_BANDS,

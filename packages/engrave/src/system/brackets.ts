@@ -1,7 +1,7 @@
 import type { BracketExtendMode } from "@quavrelle/model";
 import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { PlacedBracket } from "../types/aligned.ts";
 import type { BracketSpec, StaffGroup, StaffSpan } from "../types/plans.ts";
 import type { EngraveStaff } from "../types/staff.ts";

@@ -13,8 +13,8 @@ import {
 import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { emitDigits } from "../bar/time-signature.ts";
 import { glyph } from "../draw.ts";
-import { staffCenter } from "../heads.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { staffCenter } from "../staff-places.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import type { BarRange, MultiRestGroup, MultiRestPlan } from "../types/plans.ts";
 import type { EngraveStaff } from "../types/staff.ts";

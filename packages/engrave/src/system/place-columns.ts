@@ -1,4 +1,4 @@
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { PlacedColumn } from "../types/aligned.ts";
 import type { TickColumn } from "../types/columns.ts";
 

@@ -1,7 +1,7 @@
 import { isSameList } from "@quavrelle/model";
 import { cellInkWidthOf } from "../bar/widths.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { cellOnTimeX } from "../on-time.ts";
-import type { EngraveMetrics } from "../options.ts";
 import type { PlacedColumn } from "../types/aligned.ts";
 import type { TickColumn } from "../types/columns.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";

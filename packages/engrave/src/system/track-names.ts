@@ -1,7 +1,7 @@
 import type { SongModel, TrackNameMode, TrackNameOrientation, TrackNamePolicy } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { text } from "../draw.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { textWidth } from "../text.ts";
 import type { PlacedTrackName } from "../types/aligned.ts";
 import type { StaffGroup, TrackNameLayout, TrackNameSlot } from "../types/plans.ts";

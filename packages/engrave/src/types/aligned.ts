@@ -1,5 +1,5 @@
 import type { TrackNameOrientation } from "@quavrelle/model";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { PackedBands } from "./bands.ts";
 import type { TickColumn } from "./columns.ts";
 import type { SystemLink, SystemMark } from "./connections.ts";
