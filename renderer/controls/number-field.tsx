@@ -2,8 +2,8 @@ import { clamp } from "@quavrelle/model";
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
 import { useT } from "../i18n/index.ts";
 import { IconChevronDown, IconChevronUp } from "../icons/index.ts";
+import { defaultParse } from "./default-parse.ts";
 import { isComposing } from "./keys.ts";
-import { defaultParse } from "./numbers.ts";
 import { useDraft } from "./use-draft.ts";
 
 /** A drag counts from this many pixels on; less is a click into the field. */

@@ -1,8 +1,8 @@
 import { clamp } from "@quavrelle/model";
 import type { KeyboardEvent, ReactNode } from "react";
 import { useT } from "../i18n/index.ts";
+import { defaultParse } from "./default-parse.ts";
 import { isComposing } from "./keys.ts";
-import { defaultParse } from "./numbers.ts";
 import { useDraft } from "./use-draft.ts";
 
 interface StepperInputProps {
