@@ -1,8 +1,8 @@
 import type { CurvePrimitive, LinePrimitive, Point, Primitive, TextPrimitive } from "@quavrelle/paint";
 import { line, point, text } from "../draw.ts";
-import { staffBottomOf } from "../heads.ts";
-import type { EngraveMetrics } from "../options.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads } from "../staff-kinds.ts";
+import { staffBottomOf } from "../staff-places.ts";
 import { textWidth } from "../text.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { LinkEnd, SystemLink, SystemMark } from "../types/connections.ts";
@@ -59,10 +59,10 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
   return { link, reference, start, end, slideEnd, isOpen: !from || !to };
 }
 
+/** Also a slide into another system slants: a level line would vanish on its string. */
 function emitSlide(placed: PlacedLink, metrics: EngraveMetrics, px: number): LinePrimitive {
-  const { link, start, end, slideEnd, isOpen } = placed;
-  const slope = link.ascending ? metrics.slideRise * px : -metrics.slideRise * px;
-  const rise = isOpen ? 0 : slope;
+  const { link, start, end, slideEnd } = placed;
+  const rise = link.ascending ? metrics.slideRise * px : -metrics.slideRise * px;
   return line(start.x, start.y + rise, slideEnd, end.y - rise, metrics.spannerLineThickness * px);
 }
 

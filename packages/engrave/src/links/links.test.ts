@@ -91,6 +91,17 @@ test.each([1, 2, 3, 4, 5, 6])(
   },
 );
 
+test("a slide into the next system can be told from its string, on both sides", () => {
+  const model = withFields(song("w@3:5+slide=shift | w@3:7"), {
+    "tracks[0].showStandardNotation": false,
+    "tracks[0].systemBreaks": [1],
+  });
+  const slides = drawn(model).filter(
+    (item) => item.kind === "line" && item.role === "main" && item.y > item.y2,
+  );
+  expect(slides).toHaveLength(2);
+});
+
 test("the label of a slide over a bar line stands beside the bar line", () => {
   const fields = { "tracks[0].showStandardNotation": false, barNumberDisplay: "hide" };
   const model = withFields(song("h h@3:5+slide=legato | e@3:7 e q h"), fields);
