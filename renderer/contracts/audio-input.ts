@@ -1,4 +1,4 @@
-import type { PageStore } from "./page-store.ts";
+import type { KeptInSettings, PageStore } from "./page-store.ts";
 
 export type AudioInputChannel = "mono" | "left" | "right";
 export type FrameMode = "standard" | "low";
@@ -75,38 +75,8 @@ export interface AudioInputFields {
   readonly isLiveConfirmPending: boolean;
 }
 
-export interface AudioInputActions {
-  setEnabled(on: boolean): void;
-  setDeviceId(deviceId: string): void;
-  setChannel(channel: AudioInputChannel): void;
-  setA4Hz(hz: number): void;
-  setGain(gain: number): void;
-  setFrameMode(mode: FrameMode): void;
-  /** Adds the guitar, or replaces the one with its id, and makes it the active one. */
-  saveGuitar(profile: GuitarProfile): void;
-  removeGuitar(id: string): void;
-  setActiveGuitarId(id: string | null): void;
-  setCommandsEnabled(on: boolean): void;
-  setCommandTrigger(trigger: unknown): void;
-  setCommandAction(string: number, action: AudioCommandAction | null): void;
-  resetCommands(): void;
-  setRecordingGrid(grid: RecordingGrid): void;
-  setRecordingSpeed(speed: number): void;
-  setRecordingOffsetMs(milliseconds: number): void;
-  setDevices(devices: readonly AudioInputDevice[]): void;
-  setStatus(status: AudioInputStatus, error?: AudioInputErrorKind | null): void;
-  setInputLevel(level: number): void;
-  setLiveOn(on: boolean): void;
-  /** Turns live monitoring on, or asks first when the input looks like a built-in microphone. */
-  requestLiveOn(): void;
-  confirmLive(): void;
-  cancelLiveConfirm(): void;
-  /** Adopts the stored values that are usable, all in one update; never throws. */
-  hydrateFromSettings(values: Readonly<Record<string, unknown>>): void;
-}
-
 /** The user's input settings and the state of the one shared input. */
-export type AudioInputStore = PageStore<AudioInputFields, AudioInputActions>;
+export type AudioInputStore = PageStore<AudioInputFields, KeptInSettings>;
 
 /** Why a played note was not written into the score. */
 export type CaptureRejection = "inputOff" | "playing" | "dialog" | "nonString" | "outOfRange" | "noBeat";

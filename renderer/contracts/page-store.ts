@@ -14,6 +14,12 @@ import { createStore, type StoreApi } from "zustand/vanilla";
  */
 export type PageStore<Fields, Actions> = StoreApi<Fields> & Actions;
 
+/** What a store can do whose settings outlive the window. */
+export interface KeptInSettings {
+  /** Adopts the stored values that are usable, all in one update; never throws. */
+  hydrateFromSettings(values: Readonly<Record<string, unknown>>): void;
+}
+
 /** Makes a page store; `actions` gets the store that its functions read and write. */
 export function createPageStore<Fields, Actions extends object>(
   fields: Fields,

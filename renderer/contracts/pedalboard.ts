@@ -1,5 +1,5 @@
 import type { PedalboardModel, PedalSlotModel, SoundId } from "@quavrelle/model";
-import type { PageStore } from "./page-store.ts";
+import type { KeptInSettings, PageStore } from "./page-store.ts";
 
 /** Pedals in the order in which the signal runs through them. */
 export type PedalChain = readonly PedalSlotModel[];
@@ -40,23 +40,5 @@ export interface PedalboardFields {
   readonly scopeKind: PedalboardScope["kind"];
 }
 
-export interface PedalboardActions {
-  setVoiceType(voiceType: VoiceType): void;
-  setSoundDefault(sound: SoundId, chain: PedalChain): void;
-  clearSoundDefault(sound: SoundId): void;
-  setMasterGain(gain: number): void;
-  setLivePedalboard(scope: PedalboardScope, board: PedalboardModel): void;
-  clearLivePedalboards(): void;
-  setScopeKind(kind: PedalboardScope["kind"]): void;
-  /** Keeps the chain under the name, with the current voice type; replaces a preset of that name. */
-  saveUserPreset(name: string, chain: PedalChain): void;
-  deleteUserPreset(name: string): void;
-  importUserPresets(presets: readonly UserPreset[]): void;
-  setOutputLevel(level: number): void;
-  setAudioBufferMode(mode: AudioBufferMode): void;
-  /** Adopts the stored values that are usable, all in one update; never throws. */
-  hydrateFromSettings(values: Readonly<Record<string, unknown>>): void;
-}
-
 /** What the audio engine and the pedalboard panel share beyond the document. */
-export type PedalboardStore = PageStore<PedalboardFields, PedalboardActions>;
+export type PedalboardStore = PageStore<PedalboardFields, KeptInSettings>;

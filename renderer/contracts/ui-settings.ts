@@ -1,6 +1,6 @@
 import type { LocalePreference, Translator } from "@quavrelle/i18n";
 import type { NoteValue } from "@quavrelle/model";
-import type { PageStore } from "./page-store.ts";
+import type { KeptInSettings, PageStore } from "./page-store.ts";
 
 export type LayoutMode = "page" | "horizontal";
 export type ThemeSetting = "system" | "light" | "dark";
@@ -54,7 +54,7 @@ export interface UiSettingsFields {
   readonly inspectorFocusRequest: InspectorFocusRequest | null;
 }
 
-export interface UiSettingsActions {
+export interface UiSettingsActions extends KeptInSettings {
   setDisplayScale(value: number): void;
   setLayoutMode(mode: LayoutMode): void;
   setAutosaveIntervalSeconds(seconds: number): void;
@@ -82,8 +82,6 @@ export interface UiSettingsActions {
   /** Opens the inspector and asks it to focus a row; the inspector clears the request. */
   requestInspectorFocus(field: InspectorField): void;
   clearInspectorFocusRequest(): void;
-  /** Adopts the stored values that are usable, all in one update; never throws. */
-  hydrateFromSettings(values: Readonly<Record<string, unknown>>): void;
 }
 
 /** What the user chose for the window, kept between sessions for the most part. */

@@ -2,7 +2,7 @@ import type { IpcClient } from "@quavrelle/bridge";
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createPageStore, type PedalboardActions, type PedalboardFields } from "../contracts/index.ts";
+import { createPageStore, type PedalboardFields } from "../contracts/index.ts";
 import { getTranslator, publishLocale, useT } from "../i18n/index.ts";
 import { initializeSettingsSync, uiSettingsStore } from "./index.ts";
 import { whenSettingsHydrated } from "./settings-sync.ts";
@@ -76,10 +76,9 @@ test.each([
 
 test("the stores of other rooms take part with their own keys", async () => {
   const hydrateFromSettings = vi.fn();
-  const pedalboardStore = createPageStore(
-    { masterGain: 1 } as PedalboardFields,
-    () => ({ hydrateFromSettings }) as unknown as PedalboardActions,
-  );
+  const pedalboardStore = createPageStore({ masterGain: 1 } as PedalboardFields, () => ({
+    hydrateFromSettings,
+  }));
   getAll.mockResolvedValue({ "pedalboard.masterGain": 0.5 });
   stop = await initializeSettingsSync({ pedalboardStore });
   expect(hydrateFromSettings).toHaveBeenCalledExactlyOnceWith({ "pedalboard.masterGain": 0.5 });
