@@ -69,5 +69,3 @@ export function cellStemX(cell: ColumnCell, x: number, kind: StaffKind, pxPerSpa
     ? stemX(cell, x, cell.stemDirection, pxPerSpace)
     : x + (cell.fretAxisWidth * pxPerSpace) / 2;
 }
-
-export { staffBottomOf } from "./staff-places.ts";

@@ -50,5 +50,3 @@ export function defaultEngraveOptions(
 export function pixelsPerSpace(options: Pick<EngraveOptions, "metrics" | "scale">): number {
   return options.metrics.staffSpace * options.scale;
 }
-
-export type { EngraveMetrics } from "./metrics.ts";
