@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import type { Readable } from "node:stream";
 
@@ -15,10 +15,10 @@ export const startScreen = async (): Promise<Screen> => {
   });
   const [number] = await once(server.stdio[3] as Readable, "data");
   const name = `:${String(number).trim()}`;
-  const manager: ChildProcess = spawn("openbox", [], {
-    stdio: "ignore",
-    env: { ...process.env, DISPLAY: name },
-  });
+  const env = { ...process.env, DISPLAY: name };
+  // The first simulated key changes the server's keyboard, and a running window manager then misses its shortcuts.
+  execFileSync("xdotool", ["key", "Shift_L"], { env });
+  const manager: ChildProcess = spawn("openbox", [], { stdio: "ignore", env });
   const stop = () => {
     manager.kill();
     server.kill();
