@@ -5,7 +5,7 @@ import type { SequenceVisual } from "@quavrelle/view";
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { playbackStore } from "../editing/playback-store.ts";
+import { playbackStore } from "../editing/index.ts";
 import "../styles/index.css";
 import { formatBarFillDeltaBadge } from "./bar-fill-badge.ts";
 import type { GeometryProbe, TabsRendererProps } from "./props.ts";
