@@ -24,7 +24,7 @@ test("every channel of the table is used by exactly one method of the bridge obj
     way.mock.calls.map(([channel]) => channel),
   );
   expect(used.toSorted()).toEqual(Object.values(ipcChannels).toSorted());
-  expect(used).toHaveLength(37);
+  expect(used).toHaveLength(36);
 });
 
 test("the script works as text alone, with nothing of its module around it", async () => {

@@ -55,7 +55,6 @@ export const ipcChannels = {
   appSetDirty: request<{ dirty: boolean; title: string }, void>("app:setDirty"),
   appSetLocale: notice<Locale>("app:setLocale"),
   audioInputSetEnabled: request<boolean, void>("audioInput:setEnabled"),
-  pdfExpect: notice<void>("pdf:expect"),
   pdfExport: request<PdfRequest, PdfExportResult>("pdf:export"),
   pdfPrint: request<PdfRequest, PrintResult>("pdf:print"),
   menuAction: push<MenuActionId>("menu:action"),

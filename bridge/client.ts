@@ -60,8 +60,6 @@ export interface IpcClient {
   };
   audioInput: { setEnabled: Ask<IpcChannels["audioInputSetEnabled"]> };
   pdf: {
-    /** The user is about to export or print; the first time is then faster. */
-    expect: Tell<IpcChannels["pdfExpect"]>;
     export: Ask<IpcChannels["pdfExport"]>;
     print: Ask<IpcChannels["pdfPrint"]>;
   };
@@ -138,7 +136,6 @@ export const createIpcClient = (transport: PageTransport, channels: IpcChannels)
     },
     audioInput: { setEnabled: ask(channels.audioInputSetEnabled) },
     pdf: {
-      expect: tell(channels.pdfExpect),
       export: ask(channels.pdfExport),
       print: ask(channels.pdfPrint),
     },

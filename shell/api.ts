@@ -36,8 +36,6 @@ export interface Shell {
   createWindow(options: WindowOptions): Promise<ShellWindow>;
   /** Loads a page that nobody sees, whose frames run all the same. Rejects when the page cannot be loaded. */
   createHiddenPage(url: string): Promise<HiddenPage>;
-  /** Says that a hidden page will soon be wanted, so that the first one needn't wait for what runs it. */
-  expectHiddenPage(): void;
   /** Replaces the menu bar of every window, now and later. */
   setMenu(items: readonly MenuTemplate[]): void;
   /** The language of what the shell draws itself, such as "pt-BR". One that it doesn't speak gives English. */

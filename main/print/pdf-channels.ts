@@ -24,11 +24,10 @@ export const printToOs = async (
 };
 
 export const registerPdfHandlers = (
-  { answer, listen }: DocumentChannels,
+  { answer }: DocumentChannels,
   shell: Shell,
   saveDialog: SaveDialog,
 ): void => {
-  listen(ipcChannels.pdfExpect, () => shell.expectHiddenPage());
   answer(ipcChannels.pdfExport, async (request, window) => {
     const { bytes, pageCount } = await renderPdf(shell, request);
     const chosen = await saveDialog(window, {

@@ -189,7 +189,6 @@ export const createFakeShell = (
       if (!state.hidden) throw new Error("no hidden page");
       return state.hidden;
     },
-    expectHiddenPage() {},
     setMenu(items) {
       state.menu = items;
     },

@@ -46,15 +46,5 @@ export const createHiddenBrowser = (launch: () => Promise<Browser>) => {
     }
   };
 
-  return {
-    use,
-    /** Starts it for work that is about to come. Who then does the work hears of failures. */
-    expectWork: () => {
-      use().then(
-        ({ release }) => release(),
-        () => {},
-      );
-    },
-    close,
-  };
+  return { use, close };
 };

@@ -111,7 +111,6 @@ export const createShell = (options: ShellOptions): Shell => {
       const { browser: hidden, release } = await hiddenBrowser.use();
       return openHiddenPage(hidden, url, release);
     },
-    expectHiddenPage: hiddenBrowser.expectWork,
     setMenu: (items) => {
       menu = buildMenu(items, programEnd.quit);
       for (const window of windows.all()) window.frame.tell("menu", menu.items);
