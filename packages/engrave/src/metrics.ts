@@ -8,37 +8,26 @@ export const DEFAULT_ENGRAVE_METRICS = {
   // Staff, bar lines, leger lines
   /** Px per staff space at scale 1. */
   staffSpace: 6,
-  /** Staff line stroke. */
   staffLineThickness: 0.13,
-  /** Thin bar line stroke. */
   barLineThickness: 0.16,
-  /** Heavy bar line stroke. */
   barLineHeavyThickness: 0.5,
   /** Gap between the strokes of a double or final bar line. */
   barLineSeparation: 0.4,
   /** Gap between a repeat bar line and its dots. */
   repeatDotSeparation: 0.16,
-  /** Width taken by repeat dots. */
   repeatDotWidth: 0.4,
-  /** Dash of a dashed bar line. */
   dashedBarLineDashLength: 0.5,
-  /** Gap of a dashed bar line. */
   dashedBarLineGapLength: 0.25,
   /** How far a ledger line reaches past the notehead on each side. */
   legerLineExtension: 0.4,
-  /** Ledger line stroke. */
   legerLineThickness: 0.16,
 
   // Bar numbers, repeat counts, voltas
-  /** Text size of a repeat count. */
   repeatCountSize: 1.2,
-  /** Text size of a bar number. */
   barNumberSize: 1.2,
-  /** Space after a bar number. */
   barNumberGap: 0.5,
   /** Alternate-ending bracket stroke. */
   voltaLineThickness: 0.16,
-  /** Alternate-ending text size. */
   voltaTextSize: 1.2,
   /** Padding around the alternate-ending text (the volta band is text size + 2 × padding high). */
   voltaPadding: 0.3,
@@ -46,11 +35,9 @@ export const DEFAULT_ENGRAVE_METRICS = {
   // Rests, stems, beams, dots, tuplets, grace notes
   /** Vertical step, in staff lines, by which rests of several voices are moved apart. */
   voiceRestOffset: 1,
-  /** Stem stroke. */
   stemThickness: 0.12,
   /** How far a stem reaches beyond the last notehead in its direction. */
   stemLength: 3.5,
-  /** Thickness of one beam. */
   beamThickness: 0.5,
   /** Gap between beam levels. */
   beamSpacing: 0.25,
@@ -62,11 +49,9 @@ export const DEFAULT_ENGRAVE_METRICS = {
   augmentationDotSpacing: 0.4,
   /** Gap between a beat's body and its first dot. */
   augmentationDotGap: 0.4,
-  /** Tuplet bracket stroke. */
   tupletBracketThickness: 0.16,
   /** Distance of a tuplet bracket beyond the stem tips. */
   tupletBracketOffset: 0.5,
-  /** Tuplet number text size. */
   tupletNumberSize: 1.4,
   /** Scale of grace notes, and of the suffix text after a fret number. */
   graceScale: 0.75,
@@ -80,17 +65,13 @@ export const DEFAULT_ENGRAVE_METRICS = {
   rhythmPower: 0.5,
   /** Narrowest body of a column. */
   minColumnWidth: 2.4,
-  /** Vertical gap between systems. */
   systemGap: 4,
-  /** Vertical gap between the staves of a system. */
   staffGap: 3,
   /** Margin on every side of the document and of each printed page. */
   pageMargin: 2,
 
   // Tablature
-  /** Fret number text size. */
   tabTextSize: 1.4,
-  /** Distance between adjacent tablature lines. */
   tabLineGap: 1.5,
   /** Space on each side of a fret number: widens a column with fret numbers by twice this, and cuts the tablature line behind the number this far beyond it. */
   tabNumberGap: 0.2,
@@ -104,41 +85,25 @@ export const DEFAULT_ENGRAVE_METRICS = {
   textAdvanceRatios: { latin: 0.62, cjk: 1, digit: 0.62 },
 
   // Marks and texts attached to bars and beats
-  /** Fermata glyph scale. */
   fermataSize: 1,
-  /** Section mark text size. */
   sectionTextSize: 1.4,
-  /** Tempo mark text size. */
   tempoTextSize: 1.2,
   /** Scale of the note glyph in a tempo mark. */
   tempoNoteScale: 0.7,
-  /** Text size of direction texts. */
   directionTextSize: 1.2,
-  /** Scale of direction glyphs. */
   directionGlyphScale: 0.6,
-  /** Text size of a beat's free text. */
   beatTextSize: 1.2,
-  /** Text size of a timer. */
   timerTextSize: 1,
-  /** Padding inside a timer's frame. */
   timerPadding: 0.22,
-  /** Timer frame stroke. */
   timerFrameThickness: 0.13,
-  /** Lyrics text size. */
   lyricsTextSize: 1.2,
-  /** Gap between lyrics lines. */
   lyricsLineGap: 0.3,
 
   // Chord diagrams
-  /** Chord name text size. */
   chordNameSize: 1.2,
-  /** Horizontal padding of a diagram. */
   chordDiagramPaddingX: 0.5,
-  /** Vertical padding of a diagram. */
   chordDiagramPaddingY: 0.2,
-  /** Distance between diagram strings. */
   chordDiagramStringSpacing: 1.1,
-  /** Distance between diagram frets. */
   chordDiagramFretSpacing: 1.3,
   /** Nut thickness. */
   chordDiagramNutHeight: 0.33,
@@ -148,57 +113,40 @@ export const DEFAULT_ENGRAVE_METRICS = {
   chordDiagramLineWidth: 0.11,
 
   // Score header and page footer
-  /** Title text size. */
   scoreTitleSize: 3,
   /** Size of the other header and footer texts. */
   scoreInfoSize: 1.4,
-  /** Gap between header or footer lines. */
   scoreInfoLineGap: 0.6,
-  /** Gap below the score header. */
   scoreHeaderGap: 3,
-  /** Tuning line text size. */
   tuningTextSize: 1.2,
   /** Gap between the tuning line and the chord diagrams of the header. */
   tuningChordGap: 1.5,
-  /** Gap above a page footer. */
   pageFooterGap: 2,
 
   // Effect bands and techniques
-  /** Padding added to an occupied effect band. */
   effectBandPadding: 0.4,
   /** Text size of effect labels (also bend and whammy labels). */
   effectTextSize: 1.2,
-  /** Width of the dead-slap mark. */
   deadSlapWidth: 1.2,
-  /** Stroke of the dead-slap mark. */
   deadSlapThickness: 0.25,
-  /** Stroke of strum arrows and arpeggio lines. */
   strumThickness: 0.12,
   /** Strum arrow head size, also the width a strum adds before its beat. */
   strumArrowSize: 0.912,
-  /** Amplitude of the arpeggio wave. */
   arpeggioWaveAmplitude: 0.32,
-  /** Period of the arpeggio wave. */
   arpeggioWavePeriod: 0.7,
   /** Gap between a strum arrow and its beat. */
   preNoteGap: 0.4,
   /** Gap between a note and the marks placed on it. */
   onNoteGap: 0.2,
-  /** Scale of string-number glyphs. */
   stringNumberScale: 0.7,
 
   // Spanners, ties, slides
-  /** Dash of a dashed spanner line. */
   spannerDashLength: 1,
-  /** Gap of a dashed spanner line. */
   spannerDashGap: 0.5,
-  /** Spanner line stroke. */
   spannerLineThickness: 0.16,
-  /** End hook of a spanner line. */
   spannerHookLength: 1,
   /** Opening of a hairpin. */
   hairpinHeight: 1.052,
-  /** Hairpin stroke. */
   hairpinThickness: 0.16,
   /** Largest height of a tie arc. */
   tieHeight: 1.2,
@@ -210,43 +158,31 @@ export const DEFAULT_ENGRAVE_METRICS = {
   tieThickness: 0.264,
   /** Width of a slide mark, also the width a slide out of a note adds after it. */
   slideWidth: 1.3,
-  /** Rise of a slide mark. */
   slideRise: 0.3,
 
   // Bends and whammies
-  /** Height of a tablature bend per quarter tone. */
   bendHeightPerQuarterTone: 0.6,
   /** Distance of a bend's zero level above the top tablature line. */
   bendStaffPadding: 0.5,
-  /** Dash of a held bend. */
   bendDashLength: 0.4,
   /** Bend arrow head size, and the least height step between neighbouring bend levels. */
   bendArrowSize: 0.912,
-  /** Gap between a bend arrow and its label. */
   bendLabelPadding: 0.3,
   /** Space after the last bend notehead. */
   bendEndPadding: 0.2,
-  /** Bend line stroke. */
   bendLineThickness: 0.16,
   /** Height of a whammy graph for a value of 2 quarter tones. */
   whammyBaseHeight: 2.1,
   /** Height added each time the whammy value doubles. */
   whammyHeightPerDoubling: 0.45,
-  /** Gap between a whammy point and its label. */
   whammyLabelPadding: 0.4,
-  /** Dash of a held whammy. */
   whammyDashLength: 0.5,
-  /** Gap of a held whammy. */
   whammyDashGap: 0.25,
 
   // Brackets and track names
-  /** System bracket stroke. */
   bracketThickness: 0.5,
-  /** Gap between a bracket and the staves. */
   bracketGap: 1 / 3,
-  /** Track name text size. */
   trackNameSize: 1.2,
-  /** Gap between a track name and the brackets or staves. */
   trackNameGap: 1 / 3,
 };
 
