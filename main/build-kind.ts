@@ -1,7 +1,7 @@
 import type { ShellApp } from "@quavrelle/shell/api";
 
 /** Usage data and self-update exist only in direct-download builds. */
-export type BuildKind = "direct-download" | "app-store" | "development";
+type BuildKind = "direct-download" | "app-store" | "development";
 
 export const buildKindOf = ({ packaged, store }: ShellApp): BuildKind => {
   if (!packaged) return "development";

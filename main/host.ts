@@ -36,7 +36,7 @@ import { createDocumentWindow } from "./window/document-window.ts";
 import { openablePathsFromArgv } from "./window/open-paths.ts";
 import { createPageFiles } from "./window/page-files.ts";
 
-export interface HostOptions {
+interface HostOptions {
   /** The folder with the built pages. */
   pagesDirectory: string;
   release: Release | null;

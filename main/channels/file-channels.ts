@@ -1,8 +1,9 @@
-import { access, readFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { basename } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import type { Dialogs, FileFilter, ShellWindow } from "@quavrelle/shell/api";
 import { atomicWriteFile, writeInTurn } from "../files/atomic-write.ts";
+import { exists } from "../files/exists.ts";
 import { withFileLock } from "../files/file-lock.ts";
 import type { ScopedAccess } from "../stores/scoped-access.ts";
 import type { DocumentChannels } from "./page-channels.ts";
@@ -23,7 +24,7 @@ export const createSaveDialog =
     return { path: chosen.path };
   };
 
-export interface FileChannelParts {
+interface FileChannelParts {
   channels: DocumentChannels;
   dialogs: Dialogs;
   access: ScopedAccess;
@@ -31,12 +32,6 @@ export interface FileChannelParts {
   /** Only what the user chose in a dialog may be written. */
   sandboxed: boolean;
 }
-
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
 
 /** Reading and writing the user's documents. */
 export const registerFileChannels = ({

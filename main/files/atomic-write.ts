@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { copyFile, mkdir, open, realpath, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
+import { exists } from "./exists.ts";
 import { withFileLock } from "./file-lock.ts";
 import { isInside } from "./is-inside.ts";
 
@@ -26,7 +27,7 @@ const shortNameOf = (file: string): string => basename(file).slice(0, 50);
 export const tempPrefixFor = (name: string): string => `.${name}.tmp-`;
 
 /** The failure means that this place for a temporary file doesn't work here; another may. */
-export const isPlacementRejection = (error: unknown): boolean =>
+const isPlacementRejection = (error: unknown): boolean =>
   ["EXDEV", "EPERM", "EACCES", "ENOENT"].includes((error as NodeJS.ErrnoException)?.code ?? "");
 
 /**
@@ -110,10 +111,7 @@ const writeThrough = async (path: string, data: Data, mode?: number): Promise<vo
  * content waits in the staging folder meanwhile, and comes back when the write fails.
  */
 const overwrite = async (target: string, data: Data, mode?: number): Promise<void> => {
-  const existed = await stat(target).then(
-    () => true,
-    () => false,
-  );
+  const existed = await exists(target);
   const kept = join(stagingDir ?? tmpdir(), `${shortNameOf(target)}.kept-${randomUUID()}`);
   if (existed) await copyFile(target, kept);
   try {

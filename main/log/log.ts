@@ -12,7 +12,7 @@ export const initializeFileLogging = (log: LogFacility, folder: string): void =>
 };
 
 /** The renames that make room for a new log file, in order: main.6.log becomes main.7.log first. */
-export const computeLogRotations = (file: string, count: number): { from: string; to: string }[] => {
+const computeLogRotations = (file: string, count: number): { from: string; to: string }[] => {
   const { dir, name, ext } = parse(file);
   const archive = (number: number) => join(dir, `${name}.${number}${ext}`);
   const older = Array.from({ length: count - 1 }, (_, index) => count - 1 - index);

@@ -4,7 +4,7 @@ import { mainTranslator } from "../locale.ts";
 import { openManual } from "../manual.ts";
 import { buildApplicationMenu } from "./menu.ts";
 
-export interface InstallParts {
+interface InstallParts {
   shell: Shell;
   dispatch: (id: MenuActionId) => void;
   checkUpdates: (() => void) | undefined;

@@ -4,7 +4,7 @@ import type { MenuTemplate } from "@quavrelle/shell/api";
 import { type MenuCalls, type MenuEntry, menuEntries, productName } from "./entries.ts";
 import { hasCommandModifier, hintInWords, hintOf } from "./key-hints.ts";
 
-export interface MenuOptions {
+interface MenuOptions {
   translator: Translator;
   mac: boolean;
   /** Carries out an item's action. */

@@ -6,11 +6,7 @@ import { writeInTurn } from "../files/atomic-write.ts";
 import { paperOf, renderPdf } from "./pdf.ts";
 
 /** Prints the very pages that the PDF would have. Dismissing the dialog is no failure. */
-export const printToOs = async (
-  shell: Shell,
-  window: ShellWindow,
-  request: PdfRequest,
-): Promise<PrintResult> => {
+const printToOs = async (shell: Shell, window: ShellWindow, request: PdfRequest): Promise<PrintResult> => {
   const { bytes } = await renderPdf(shell, request);
   const job = { title: request.defaultBaseName, pdf: bytes, ...paperOf(request.options) };
   const { ok, reason } = await window.print(job);

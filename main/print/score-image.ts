@@ -3,7 +3,7 @@ import type { Shell } from "@quavrelle/shell/api";
 import { callRenderHook, withPrintPage, withTimeout } from "./print-page.ts";
 
 /** A picture of some bars, as AI clients get it. */
-export interface ScoreImage {
+interface ScoreImage {
   /** The PNG's bytes in base64. */
   base64: string;
   width: number;
@@ -18,10 +18,10 @@ const settleLimit = 5000;
 /** Makes a staff at scale 1 readable in a picture of this width. */
 const scaleFactor = 1.69;
 
-export const clampScale = (scale: number): number =>
+const clampScale = (scale: number): number =>
   Number.isFinite(scale) ? Math.min(2, Math.max(0.5, scale)) : 1;
 
-export const clampHeight = (height: number): number => Math.min(heightLimit, Math.max(1, Math.ceil(height)));
+const clampHeight = (height: number): number => Math.min(heightLimit, Math.max(1, Math.ceil(height)));
 
 /** Draws bars of the song as one picture, 1400 pixels wide on every display. Fails when it would be too tall. */
 export const renderScoreImage = (

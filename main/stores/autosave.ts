@@ -9,12 +9,12 @@ const extension = ".quavrelle";
 const isKey = (key: unknown) => typeof key === "string" && /^[A-Za-z0-9_-]+$/.test(key);
 
 /** The file of a key. Throws for a key that could name anything else. */
-export const autosavePath = (folder: string, key: string): string => {
+const autosavePath = (folder: string, key: string): string => {
   if (!isKey(key)) throw new Error(`Invalid autosave key: ${key}`);
   return join(folder, key + extension);
 };
 
-export const backupPathFor = (path: string): string => `${path}.bak`;
+const backupPathFor = (path: string): string => `${path}.bak`;
 
 export const writeAutosave = async (folder: string, key: string, text: string): Promise<void> =>
   writeInTurn(autosavePath(folder, key), text);

@@ -1,6 +1,6 @@
-import { access } from "node:fs/promises";
 import type { RecentFile, RecentFileRequest } from "@quavrelle/bridge";
 import { atomicWriteFile } from "../files/atomic-write.ts";
+import { exists } from "../files/exists.ts";
 import { withFileLock } from "../files/file-lock.ts";
 import { isRecord, parseJson, readTextOrNull, toJson } from "../files/read-json.ts";
 
@@ -17,15 +17,8 @@ export const readRecentEntries = async (file: string): Promise<RecentFile[]> => 
 
 /** The entries whose files are there now. The stored list keeps the others: a disk may come back. */
 export const keepExistingFiles = async (entries: RecentFile[]): Promise<RecentFile[]> => {
-  const exist = await Promise.all(
-    entries.map(({ path }) =>
-      access(path).then(
-        () => true,
-        () => false,
-      ),
-    ),
-  );
-  return entries.filter((_, index) => exist[index]);
+  const isThere = await Promise.all(entries.map(({ path }) => exists(path)));
+  return entries.filter((_, index) => isThere[index]);
 };
 
 /** Puts the document first, once, and gives the new list. */

@@ -5,7 +5,7 @@ import type { QueuedEvent } from "./events.ts";
 const flushAt = 50;
 const batchSize = 200;
 
-export interface Batch {
+interface Batch {
   installId: string;
   events: QueuedEvent[];
 }
@@ -26,7 +26,7 @@ export const createHttpSender =
     if (!answer.ok) throw new Error(`usage endpoint answered ${answer.status}`);
   };
 
-export interface ClientParts {
+interface ClientParts {
   send: Sender;
   backlog: BacklogStore;
   isAllowed: () => boolean;

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { writeInTurn } from "../files/atomic-write.ts";
 import { isRecord, parseJson, readTextOrNull, toJson } from "../files/read-json.ts";
 
-export interface TelemetryState {
+interface TelemetryState {
   /** A random number for this installation; the user can have it changed. */
   installId: string;
   noticeDismissed: boolean;

@@ -16,7 +16,7 @@ import { loadTelemetryState, writeTelemetryState } from "./state.ts";
 
 const bufferSize = 50;
 
-export interface UsageParts {
+interface UsageParts {
   files: DataFiles;
   log: LogFacility;
   send: Sender;

@@ -3,7 +3,7 @@ import { atomicWriteFile } from "../files/atomic-write.ts";
 import { withFileLock } from "../files/file-lock.ts";
 import { isRecord, parseJson, readTextOrNull, toJson } from "../files/read-json.ts";
 
-export interface UpdateState {
+interface UpdateState {
   /** When the last automatic check started, in milliseconds. */
   lastAutoCheckAt: number | null;
   /** The version that the user didn't want when it was offered unasked. */

@@ -12,7 +12,7 @@ export interface WindowBounds {
 }
 
 export const minimumSize = { width: 1024, height: 700 };
-export const defaultWindowBounds: WindowBounds = { width: 1280, height: 840, isMaximized: false };
+const defaultWindowBounds: WindowBounds = { width: 1280, height: 840, isMaximized: false };
 
 const saveDelay = 400;
 const visibleEdge = 100;

@@ -3,7 +3,7 @@ import type { ShellWindow } from "@quavrelle/shell/api";
 import { push } from "../channels/push.ts";
 
 /** Something for the document window that its page may not be ready for yet. */
-export type DeliveryItem = { kind: "menu"; id: MenuActionId } | { kind: "openPath"; path: string };
+type DeliveryItem = { kind: "menu"; id: MenuActionId } | { kind: "openPath"; path: string };
 
 /**
  * The document windows, and what is on its way to them. Menu actions and open requests wait in order until

@@ -15,7 +15,7 @@ const chromeFor = ({ app }: Shell): Partial<WindowOptions> => ({
   ...(app.platform === "linux" && { icon: join(app.resourcesDirectory, "icon.png") }),
 });
 
-export interface DocumentWindowParts {
+interface DocumentWindowParts {
   shell: Shell;
   delivery: Delivery;
   /** Asks the page before a window with unsaved changes closes. */

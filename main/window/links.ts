@@ -3,9 +3,9 @@ import type { Opener, ShellWindow } from "@quavrelle/shell/api";
 const schemeOf = (url: string) => (URL.canParse(url) ? new URL(url).protocol : null);
 
 /** Pages stay among the program's own. */
-export const isAllowedNavigation = (url: string): boolean => schemeOf(url) === "app:";
+const isAllowedNavigation = (url: string): boolean => schemeOf(url) === "app:";
 
-export const isSafeExternalUrl = (url: string): boolean => ["http:", "https:"].includes(schemeOf(url) ?? "");
+const isSafeExternalUrl = (url: string): boolean => ["http:", "https:"].includes(schemeOf(url) ?? "");
 
 /** Keeps the window's page where it is, and sends its links to the user's browser. */
 export const guardLinks = (window: ShellWindow, opener: Opener): void => {

@@ -10,7 +10,7 @@ import { preferredLanguages } from "../system/languages.ts";
 import { type Connection, connect, type Session } from "./cdp.ts";
 import { type Answerer, serveOrigin } from "./origin.ts";
 
-export interface BrowserOptions {
+interface BrowserOptions {
   /** The folder for the browser's own data, for one browser at a time. */
   profile: string;
   /** Without windows; pages paint all the same. */

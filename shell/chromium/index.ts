@@ -15,7 +15,7 @@ import { createHiddenBrowser } from "./hidden-browser.ts";
 import { openHiddenPage } from "./hidden-page.ts";
 import { buildMenu } from "./menu.ts";
 import type { Answerer } from "./origin.ts";
-import { OutgoingBytes } from "./page-end.ts";
+import { OutgoingBytes } from "./outgoing-bytes.ts";
 import { applyPermissions } from "./permissions.ts";
 import { createProgramEnd } from "./program-end.ts";
 import { createWindows } from "./windows.ts";

@@ -2,11 +2,12 @@ import { randomBytes } from "node:crypto";
 import type { WindowOptions } from "../api.ts";
 import type { Session } from "./cdp.ts";
 import { ORIGIN } from "./origin.ts";
+import type { OutgoingBytes } from "./outgoing-bytes.ts";
 import { connectPage, type PageMessage, type PageRole } from "./page/connect.ts";
 import { guardPage } from "./page/guard.ts";
-import { type OutgoingBytes, PageEnd, type PageHandlers } from "./page-end.ts";
+import { PageEnd, type PageHandlers } from "./page-end.ts";
 
-export interface LoadedPagesOptions extends Pick<WindowOptions, "bridgeScript" | "pageArguments"> {
+interface LoadedPagesOptions extends Pick<WindowOptions, "bridgeScript" | "pageArguments"> {
   outgoing: OutgoingBytes;
   handlers: Record<PageRole, PageHandlers>;
   /** A page has been loaded; none of its own code has run yet. */

@@ -60,7 +60,7 @@ export const parseAccelerator = (text: string): { accelerator: Accelerator; show
 };
 
 /** What the frames show of a menu, and what its items do. */
-export interface BuiltMenu {
+interface BuiltMenu {
   items: FrameMenuItem[];
   clicks: ReadonlyMap<number, () => void>;
 }

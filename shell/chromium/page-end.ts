@@ -1,40 +1,9 @@
-import { randomBytes } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { PageResponse } from "../api.ts";
 import type { Session } from "./cdp.ts";
-import type { Answerer } from "./origin.ts";
+import type { OutgoingBytes } from "./outgoing-bytes.ts";
 import type { PageMessage } from "./page/connect.ts";
 
-const PIECE = 4 << 20;
 const GOODBYE_MS = 1000;
-
-/** Byte arrays on their way to a page, which fetches them piece by piece under a secret name. */
-export class OutgoingBytes {
-  readonly #arrays = new Map<string, Uint8Array>();
-
-  add(bytes: Uint8Array): { $bytes: string; length: number } {
-    const token = randomBytes(16).toString("hex");
-    if (bytes.length > 0) this.#arrays.set(token, bytes);
-    return { $bytes: token, length: bytes.length };
-  }
-
-  drop(token: string): void {
-    this.#arrays.delete(token);
-  }
-
-  readonly answer: Answerer = (path) => {
-    const [, token, start] = /^\/__shell\/bytes\/(\w+)\/(\d+)$/.exec(path) ?? [];
-    if (!token) return null;
-    const bytes = this.#arrays.get(token);
-    const end = Number(start) + PIECE;
-    if (bytes && end >= bytes.length) this.#arrays.delete(token);
-    return Promise.resolve<PageResponse>({
-      status: bytes ? 200 : 404,
-      type: "application/octet-stream",
-      body: bytes?.subarray(Number(start), end) ?? "",
-    });
-  };
-}
 
 export interface PageHandlers {
   request(channel: string, payload: unknown): unknown;

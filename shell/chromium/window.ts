@@ -9,7 +9,8 @@ import { Emitter } from "./emitter.ts";
 import { FrameLink } from "./frame-link.ts";
 import { connectPages } from "./loaded-pages.ts";
 import { privateUrl, publicUrl } from "./origin.ts";
-import type { OutgoingBytes, PageEnd, PageHandlers } from "./page-end.ts";
+import type { OutgoingBytes } from "./outgoing-bytes.ts";
+import type { PageEnd, PageHandlers } from "./page-end.ts";
 import { Placement } from "./placement.ts";
 
 const CRASH_PAUSE_MS = 10_000;
@@ -51,6 +52,7 @@ export class ChromiumWindow implements ShellWindow {
   #focused = true;
   #destroyed = false;
   #lastCrash = 0;
+
   constructor(
     id: number,
     targetId: string,

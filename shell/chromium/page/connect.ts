@@ -10,7 +10,7 @@ export type PageRole = "frame" | "document";
 export type PageMessage =
   ["hello", PageRole] | ["request", number, string, string, number[]] | ["notice", string, string, number[]];
 
-export interface ConnectOptions {
+interface ConnectOptions {
   /** The secret name of the browser's binding. */
   key: string;
   origin: string;
