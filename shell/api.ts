@@ -93,7 +93,6 @@ export interface ShellApp {
   readonly version: string;
   readonly platform: "darwin" | "win32" | "linux";
   readonly arch: string;
-  readonly executable: string;
   /** The program's own arguments, without the executable and the script. */
   readonly arguments: readonly string[];
   readonly resourcesDirectory: string;
@@ -214,7 +213,6 @@ export interface ShellWindow {
 
   /** Brings the window to the front; a minimised one comes back as it was, maximised or not. */
   focus(): void;
-  maximise(): void;
   /** Raises "close" first. */
   close(): void;
   /** Closes without asking. */

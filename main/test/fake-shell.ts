@@ -75,7 +75,6 @@ export class FakeWindow implements ShellWindow {
   setTitle(title: string) {
     this.title = title;
   }
-  maximise = vi.fn();
   setDocumentEdited = vi.fn();
   centreContent = async (width: number, height: number) => ({ x: 5, y: 6, width, height });
   editCommand = vi.fn();
@@ -146,7 +145,6 @@ export const createFakeShell = (
       version: "1.1.1",
       platform: "linux",
       arch: "x64",
-      executable: "/usr/bin/node",
       arguments: [],
       resourcesDirectory: "/resources",
       ...given,

@@ -34,7 +34,6 @@ export const createApp = (
     version,
     platform: process.platform === "darwin" || process.platform === "win32" ? process.platform : "linux",
     arch: process.arch,
-    executable: process.execPath,
     arguments: args,
     resourcesDirectory,
     dataDirectory,

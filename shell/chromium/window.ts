@@ -128,10 +128,6 @@ export class ChromiumWindow implements ShellWindow {
     this.#try("Page.bringToFront");
   }
 
-  maximise(): void {
-    this.#placement.set({ windowState: "maximized" });
-  }
-
   /** Gives false when a listener wants the window to stay. */
   close(): boolean {
     if (this.#destroyed) return true;
