@@ -52,7 +52,7 @@ test("a chosen microphone is the same one after a restart", async () => {
       const devices = await navigator.mediaDevices.enumerateDevices();
       return devices.filter(({ kind }) => kind === "audioinput").map(({ deviceId }) => deviceId);
     });
-    program.press("alt+F4");
+    program.process.kill("SIGTERM");
     await program.ended;
     return { ids, home: program.home };
   };

@@ -46,7 +46,7 @@ test("after a kill the browser goes too, and the next start works", async () => 
   const first = await startForTest();
   await first.kill();
   const next = await startForTest({ home: first.home });
-  expect(isRunning(first.browserId)).toBe(false);
+  await expect.poll(() => isRunning(first.browserId)).toBe(false);
   expect(isRunning(next.process.pid!)).toBe(true);
 });
 
