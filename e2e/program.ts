@@ -10,7 +10,7 @@ import { startScreen } from "./screen.ts";
 /** Tests and benches run in the project's folder. */
 const main = resolve("dist/main/main.js");
 
-export interface StartOptions {
+interface StartOptions {
   args?: readonly string[];
   /** Added to the environment. */
   env?: Record<string, string>;

@@ -2,7 +2,7 @@ import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import type { Readable } from "node:stream";
 
-export interface Screen {
+interface Screen {
   /** For the environment variable DISPLAY. */
   name: string;
   stop(): void;
