@@ -1,3 +1,4 @@
+import type { NoteValue } from "@quavrelle/model";
 import type { KeptInSettings, PageStore } from "./page-store.ts";
 
 export type AudioInputChannel = "mono" | "left" | "right";
@@ -78,5 +79,47 @@ export interface AudioInputFields {
 /** The user's input settings and the state of the one shared input. */
 export type AudioInputStore = PageStore<AudioInputFields, KeptInSettings>;
 
-/** Why a played note was not written into the score. */
+/** What an open string stands for on the command dial. */
+export type DialItem =
+  | { readonly kind: "action"; readonly action: AudioCommandAction }
+  | { readonly kind: "duration"; readonly duration: NoteValue };
+
 export type CaptureRejection = "inputOff" | "playing" | "dialog" | "nonString" | "outOfRange" | "noBeat";
+
+/** A played note that was written into the score; `at` in seconds on the audio clock. */
+export interface CapturedNote {
+  readonly midi: number;
+  readonly string: number;
+  readonly fret: number;
+  readonly at: number;
+}
+
+/** A command that was played on the dial; `at` in seconds on the page's clock. */
+export interface ExecutedAudioCommand {
+  readonly item: DialItem;
+  readonly at: number;
+}
+
+export interface CaptureFields {
+  readonly isOn: boolean;
+  readonly isListening: boolean;
+  readonly lastNote: CapturedNote | null;
+  readonly lastCommand: ExecutedAudioCommand | null;
+  readonly rejection: CaptureRejection | null;
+}
+
+export interface CaptureActions {
+  setOn(on: boolean): void;
+  toggle(): void;
+  setListening(on: boolean): void;
+  noteAccepted(note: CapturedNote): void;
+  noteRejected(reason: CaptureRejection): void;
+  commandExecuted(command: ExecutedAudioCommand): void;
+  /** Clears the rejection when it still is this one. */
+  dismissRejection(reason: CaptureRejection): void;
+  /** Forgets what was heard; `isOn` stays. */
+  clear(): void;
+}
+
+/** Note entry by playing: whether it is on, and what it heard last. */
+export type CaptureStore = PageStore<CaptureFields, CaptureActions>;

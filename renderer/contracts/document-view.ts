@@ -1,6 +1,6 @@
 import type { DocumentView, ScoreViewMode } from "@quavrelle/model";
+import type { PageStore } from "./page-store.ts";
 
-/** How the open document is looked at; saved in its file. */
 export interface DocumentViewActions {
   setScoreViewMode(mode: ScoreViewMode): void;
   toggleScoreViewMode(): void;
@@ -9,3 +9,6 @@ export interface DocumentViewActions {
   /** The view as it is written into the document's file. */
   snapshot(): DocumentView;
 }
+
+/** How the open document is looked at; saved in its file. */
+export type DocumentViewStore = PageStore<DocumentView, DocumentViewActions>;

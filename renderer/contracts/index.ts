@@ -1,3 +1,4 @@
+export * from "./approval.ts";
 export * from "./audio-input.ts";
 export * from "./document-view.ts";
 export * from "./page-store.ts";
