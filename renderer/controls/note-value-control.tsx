@@ -5,7 +5,7 @@ import { IconNoteValue, type NoteGlyphValue } from "../icons/index.ts";
 import { DropdownMenu } from "./dropdown-menu.tsx";
 import { Tooltip } from "./tooltip.tsx";
 
-const NOTE_VALUE_OPTIONS = [
+export const NOTE_VALUE_OPTIONS = [
   { value: "whole", labelKey: "music.duration.whole", glyph: 1 },
   { value: "half", labelKey: "music.duration.half", glyph: 2 },
   { value: "quarter", labelKey: "music.duration.quarter", glyph: 4 },

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 
-interface PanelTab<Id extends string = string> {
+export interface PanelTab<Id extends string = string> {
   id: Id;
   label: ReactNode;
   /** A count; nothing is shown for 0. */

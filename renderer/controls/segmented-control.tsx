@@ -2,7 +2,7 @@ import { type KeyboardEvent, type ReactNode, useRef } from "react";
 
 const DIRECTIONS: Record<string, 1 | -1> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
-interface SegmentedOption<T> {
+export interface SegmentedOption<T> {
   value: T;
   label: ReactNode;
   title?: string | undefined;

@@ -39,7 +39,7 @@ export interface SelectProps<T> {
 }
 
 /** The text by which typing finds an option. */
-function typeaheadText({ text, label, value }: SelectOption<unknown>): string {
+export function typeaheadText({ text, label, value }: SelectOption<unknown>): string {
   return text ?? (typeof label === "string" ? label : String(value));
 }
 

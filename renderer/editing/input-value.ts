@@ -4,6 +4,7 @@ import { setDuration } from "./beats/index.ts";
 
 /** The length that the next entered note gets. */
 export const currentInputDuration = (): NoteValue => uiSettingsStore.getState().inputDuration;
+export const currentInputDots = (): 0 | 1 | 2 => uiSettingsStore.getState().inputDots;
 
 /**
  * Makes the value that of the next entered note, at once, and gives the command that sets the selected beats

@@ -113,7 +113,7 @@ const documentFields = (
 });
 
 /** What the user's settings ask of bars that an edit made too long or too short. */
-function reflowOptionsFromSettings(): ReflowOptions {
+export function reflowOptionsFromSettings(): ReflowOptions {
   const { isAutoReflowEnabled, isRestFillEnabled } = uiSettingsStore.getState();
   return { pushOverflow: isAutoReflowEnabled, fillShortage: isRestFillEnabled };
 }

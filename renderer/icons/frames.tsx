@@ -27,7 +27,7 @@ export function StrokeIcon({ size = 16, className, children, ...rest }: IconProp
 }
 
 /** Solid shapes in the colour of the text around them. */
-function FillIcon(props: IconProps) {
+export function FillIcon(props: IconProps) {
   return <StrokeIcon fill="currentColor" stroke="none" {...props} />;
 }
 
@@ -38,7 +38,7 @@ interface GlyphIconProps extends IconProps {
 }
 
 /** Letters as musicians write them. `size` is the height; longer texts take a wider `viewWidth`. */
-function GlyphIcon({
+export function GlyphIcon({
   size = 16,
   className,
   glyphSize = 9,

@@ -17,7 +17,7 @@ export function imageBarRange(
   return { firstBar, lastBar: Math.min(firstBar + count - 1, lastBar) };
 }
 
-function imageEngraveOptions(song: SongModel, options: ScoreImageOptions): EngraveOptions {
+export function imageEngraveOptions(song: SongModel, options: ScoreImageOptions): EngraveOptions {
   const barRange = imageBarRange(song, options.startBar, options.barCount);
   return defaultEngraveOptions({
     width: options.widthPx,

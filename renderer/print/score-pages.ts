@@ -5,7 +5,7 @@ import { renderDocumentSvg } from "@quavrelle/paint";
 import { appendDrawing, printMetrics, printPaintTheme } from "./drawings.ts";
 import { printContentBox } from "./paper.ts";
 
-function printEngraveOptions(song: SongModel, options: PrintOptions): EngraveOptions {
+export function printEngraveOptions(song: SongModel, options: PrintOptions): EngraveOptions {
   const box = printContentBox(options.paper, options.landscape);
   return defaultEngraveOptions({
     layoutMode: "print",

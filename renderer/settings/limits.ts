@@ -1,7 +1,7 @@
 import { clamp } from "@quavrelle/model";
 
-const MIN_DISPLAY_SCALE = 0.5;
-const MAX_DISPLAY_SCALE = 2;
+export const MIN_DISPLAY_SCALE = 0.5;
+export const MAX_DISPLAY_SCALE = 2;
 export const DISPLAY_SCALE_STEP = 0.1;
 
 const MIN_AUTOSAVE_SECONDS = 10;

@@ -13,7 +13,7 @@ export const defaultPdfPreferences: PdfPreferences = {
 };
 
 /** The scale of a printed score; the zoom of the window has limits of its own. */
-const clampScale = (scale: number): number => clamp(scale, MIN_PDF_SCALE, MAX_PDF_SCALE);
+export const clampScale = (scale: number): number => clamp(scale, MIN_PDF_SCALE, MAX_PDF_SCALE);
 
 /** What to remember of the options of a PDF or print job: all but the choice of tracks. */
 export const pdfPreferencesOf = (options: PdfPreferences): PdfPreferences => ({

@@ -5,7 +5,7 @@ type ResolvedTheme = "light" | "dark";
 const DARK_PREFERENCE = "(prefers-color-scheme: dark)";
 
 /** The look that a setting stands for at this moment. */
-function resolveTheme(setting: ThemeSetting): ResolvedTheme {
+export function resolveTheme(setting: ThemeSetting): ResolvedTheme {
   if (setting !== "system") return setting;
   return window.matchMedia(DARK_PREFERENCE).matches ? "dark" : "light";
 }

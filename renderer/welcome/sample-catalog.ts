@@ -2,7 +2,7 @@ import type { MessageKey } from "@quavrelle/i18n";
 import type { ComponentType } from "react";
 import { IconDrums, IconElectricGuitar, IconGuitar, type IconProps } from "../icons/index.ts";
 
-interface SampleScoreEntry {
+export interface SampleScoreEntry {
   readonly id: string;
   /** Not translated: it is the song's own. */
   readonly title: string;

@@ -15,7 +15,10 @@ import type { EngraveResult, EngraveSession, MeasurementStore, SystemCacheEntry 
 import { mergeUnsupported, unsupportedOfBars, unsupportedOfLayout } from "./unsupported.ts";
 
 /** The asked-for bars; undefined for the whole song. Throws when they are not bars of it. */
-function resolveBarRange(options: Pick<EngraveOptions, "barRange">, barCount: number): BarRange | undefined {
+export function resolveBarRange(
+  options: Pick<EngraveOptions, "barRange">,
+  barCount: number,
+): BarRange | undefined {
   if (!options.barRange) return undefined;
   const { firstBar, lastBar } = options.barRange;
   const range = `${firstBar}..${lastBar}`;

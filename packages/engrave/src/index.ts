@@ -1,25 +1,11 @@
-export { engrave } from "./engrave.ts";
-export { DEFAULT_ENGRAVE_METRICS, type EngraveMetrics } from "./metrics.ts";
-export { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
-export {
-  sameTabsEngraveSettings,
-  type TabsEngraveSettings,
-  tabsEngraveSettings,
-  tabsVisibleTracks,
-} from "./settings.ts";
-export type { TextAdvanceRatios } from "./text.ts";
-export type {
-  AddressBar,
-  AddressIndex,
-  AddressStaff,
-  BeatGeometry,
-  EngravedAddress,
-  EngravedDocument,
-  HitBar,
-  HitIndex,
-  HitStaff,
-  HitStaffBar,
-  HitSystem,
-} from "./types/document.ts";
-export type { EngraveResult, EngraveStats } from "./types/session.ts";
-export type { UnsupportedCategory, UnsupportedCode, UnsupportedItem } from "./types/unsupported.ts";
+export { engrave, resolveBarRange } from "./engrave.ts";
+export * from "./metrics.ts";
+export * from "./options.ts";
+export * from "./settings.ts";
+export { drawsNoteheads, staffLineGap } from "./staff-kinds.ts";
+export { stringY } from "./staff-places.ts";
+export { type TextAdvanceRatios, textWidth } from "./text.ts";
+export type * from "./types/document.ts";
+export type { EngraveResult, EngraveSession, EngraveStats } from "./types/session.ts";
+export type { StaffKind } from "./types/staff.ts";
+export type * from "./types/unsupported.ts";

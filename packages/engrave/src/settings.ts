@@ -44,3 +44,10 @@ export function sameTabsEngraveSettings(
     isSameList(a.visibleTracks ?? [], b.visibleTracks ?? [])
   );
 }
+
+/** The bars that an edit touched, as a view wants to be told. */
+export function tabsEditHint(
+  hint: { readonly editedBars: { readonly startBarIndex: number; readonly endBarIndex: number } } | undefined,
+): { readonly editedBars: { readonly from: number; readonly to: number } } | undefined {
+  return hint && { editedBars: { from: hint.editedBars.startBarIndex, to: hint.editedBars.endBarIndex } };
+}

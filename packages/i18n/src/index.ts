@@ -1,7 +1,10 @@
 export type { MessageKey } from "@quavrelle/locales";
 export {
+  DEFAULT_LOCALE,
   isLocale,
   isLocalePreference,
+  LOCALE_NAMES,
+  LOCALES,
   type Locale,
   type LocalePreference,
   negotiateLocale,

@@ -1,5 +1,5 @@
 /** The languages of the program, in the order in which the settings offer them. */
-const LOCALES = ["en", "ja", "es", "pt-BR", "zh-Hans"] as const;
+export const LOCALES = ["en", "ja", "es", "pt-BR", "zh-Hans"] as const;
 
 export type Locale = (typeof LOCALES)[number];
 
@@ -15,7 +15,7 @@ export const LOCALE_NAMES: { readonly [locale in Locale]: string } = {
   "zh-Hans": "简体中文",
 };
 
-const DEFAULT_LOCALE: Locale = "en";
+export const DEFAULT_LOCALE: Locale = "en";
 
 export function isLocale(value: unknown): value is Locale {
   return LOCALES.some((locale) => locale === value);

@@ -34,3 +34,7 @@ export function keyTonicName(accidentals: number, mode: KeyMode): string {
   const sharps = Math.floor(fifth / FIFTHS.length);
   return `${FIFTHS[fifth - sharps * FIFTHS.length] ?? ""}${(sharps < 0 ? "b" : "#").repeat(Math.abs(sharps))}`;
 }
+
+/** How many sharps or flats a key has: "3♯", "2♭", "0". */
+export const keyAccidentalCount = (accidentals: number): string =>
+  accidentals === 0 ? "0" : `${Math.abs(accidentals)}${accidentals > 0 ? "♯" : "♭"}`;

@@ -13,7 +13,7 @@ interface DrawingOptions {
 }
 
 /** Paints one printed page: what belongs to the page itself, then its systems. */
-function paintPage(
+export function paintPage(
   document: PaintableDocument,
   painter: Painter,
   pageIndex: number,

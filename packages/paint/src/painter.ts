@@ -74,7 +74,7 @@ export interface Painter {
   ): void;
 }
 
-function styleOf(primitive: Primitive): PaintStyle {
+export function styleOf(primitive: Primitive): PaintStyle {
   return { kind: "role", role: primitive.role };
 }
 

@@ -14,7 +14,7 @@ type HitVoice = HitStaffBar["voices"][number];
 const INSIDE = 1e-6;
 
 /** The span with start ≤ value < end among spans in ascending order; null between and outside them. */
-function findSpan<T>(
+export function findSpan<T>(
   spans: readonly T[],
   value: number,
   startOf: (span: T) => number,
@@ -54,7 +54,7 @@ export function resolveString(staff: HitStaff, y: number, preferredString?: numb
   return y < lineTop ? 1 : lineCount;
 }
 
-const resolveVoice = (voices: readonly HitVoice[], preferredVoice?: number): HitVoice | null =>
+export const resolveVoice = (voices: readonly HitVoice[], preferredVoice?: number): HitVoice | null =>
   voices.find((voice) => voice.voiceIndex === preferredVoice) ?? voices[0] ?? null;
 
 /** The place under a point; null outside every system, bar or beat. */

@@ -22,14 +22,14 @@ export interface OverlayRect {
   readonly h: number;
 }
 
-interface CursorGeometry {
+export interface CursorGeometry {
   readonly beatRect: OverlayRect;
   /** On tablature: the line that the cursor is on. */
   readonly stringBand?: OverlayRect;
 }
 
 /** A bar of a track in which a voice is too short or too long. */
-interface BarFillMark {
+export interface BarFillMark {
   readonly rect: OverlayRect;
   readonly status: "short" | "over";
   readonly label: string;

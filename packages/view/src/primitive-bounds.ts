@@ -51,12 +51,12 @@ function spanAlong(primitive: Primitive, axis: "x" | "y"): Span {
   }
 }
 
-function horizontalBounds(primitive: Primitive): Pick<Bounds, "left" | "right"> {
+export function horizontalBounds(primitive: Primitive): Pick<Bounds, "left" | "right"> {
   const { from, to } = spanAlong(primitive, "x");
   return { left: from, right: to };
 }
 
-function verticalBounds(primitive: Primitive): Pick<Bounds, "top" | "bottom"> {
+export function verticalBounds(primitive: Primitive): Pick<Bounds, "top" | "bottom"> {
   const { from, to } = spanAlong(primitive, "y");
   return { top: from, bottom: to };
 }

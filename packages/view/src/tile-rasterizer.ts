@@ -12,7 +12,7 @@ import { boundsOf } from "./primitive-bounds.ts";
 import { intersectsTile, type Tile, tileOrigin } from "./tiles.ts";
 
 /** An empty drawing surface that becomes a bitmap. */
-interface TileSurface {
+export interface TileSurface {
   readonly context: CanvasContext;
   transfer(): ImageBitmap;
 }

@@ -36,7 +36,7 @@ interface SignalFilter {
 }
 
 /** Where the sound to analyse comes from: an audio context and a node of it, or their likenesses. */
-interface AnalysisInput {
+export interface AnalysisInput {
   readonly context: {
     readonly sampleRate: number;
     readonly currentTime: number;
@@ -57,6 +57,8 @@ let outputLevel: number | null = null;
 let signal: InputSignal | null = null;
 let clockSeconds = 0;
 const tickers = new Set<Ticker>();
+
+export const isVideoRenderEnabled = (): boolean => isEnabled;
 
 export function enableVideoRender(): void {
   isEnabled = true;

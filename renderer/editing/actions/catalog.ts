@@ -6,7 +6,7 @@ import { hideFocusedTrackOnMultiTrack, toggleRepeatEnd, toggleRepeatStart } from
 import { type ActionLabel, MENU_ACTION_LABELS } from "./labels.ts";
 
 /** Everything that menus show of an action, and the edit that it makes if it is one. */
-interface ActionEntry {
+export interface ActionEntry {
   readonly id: MenuActionId;
   readonly label: ActionLabel;
   /** All shortcuts; menus show the first. */
@@ -29,7 +29,7 @@ export const MENU_COMMANDS: Partial<Readonly<Record<MenuActionId, () => EditComm
 };
 
 /** Throws when nothing names the action. */
-function entryFor(id: MenuActionId): ActionEntry {
+export function entryFor(id: MenuActionId): ActionEntry {
   const bindings = KEYMAP.filter((binding) => binding.menuId === id);
   const label = bindings[0] ? { key: bindings[0].labelKey } : MENU_ACTION_LABELS[id];
   if (!label) throw new Error(`[actionCatalog] no label for menu action "${id}"`);

@@ -6,7 +6,7 @@ import { isActionAvailable } from "./availability.ts";
 import { actionCatalog, actionLabel, actionShortcut } from "./catalog.ts";
 import { isActionOn } from "./on-state.ts";
 
-type ContextMenuEntry =
+export type ContextMenuEntry =
   | {
       readonly kind: "action";
       readonly id: MenuActionId;

@@ -15,7 +15,7 @@ import { selectionNoteTargets } from "../steps/index.ts";
 import type { ActionContext } from "./action-context.ts";
 
 /** Without the loop switch and a scope, looping and system breaks read as off. */
-type OnStateContext = EditState & Partial<ActionContext>;
+export type OnStateContext = EditState & Partial<ActionContext>;
 
 type Rule = (context: OnStateContext) => boolean;
 

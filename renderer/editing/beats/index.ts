@@ -1,5 +1,6 @@
-export { deleteBeat, insertBeat, insertBeatAfter } from "./beat-list.ts";
-export { asRest, toggleRest } from "./rests.ts";
-export { changeDuration, setDuration, toggleDot, toggleDoubleDot, withLength } from "./rhythm.ts";
-export { cycleDynamics } from "./techniques.ts";
-export { whammyEditorTarget } from "./whammy.ts";
+export * from "./beat-list.ts";
+export * from "./rests.ts";
+export * from "./rhythm.ts";
+export * from "./techniques.ts";
+export * from "./texts.ts";
+export * from "./whammy.ts";

@@ -26,7 +26,7 @@ export const setWhammy =
   };
 
 /** A whammy that does nothing is none: it needs at least one point. */
-const isValidWhammy = (whammy: Whammy): boolean => whammy.points.length > 0 && isWhammyCurve(whammy);
+export const isValidWhammy = (whammy: Whammy): boolean => whammy.points.length > 0 && isWhammyCurve(whammy);
 
 const copyOf = ({ type, points }: Whammy): Whammy => ({
   type,

@@ -1,4 +1,4 @@
 export { clearBeats } from "./cut.ts";
 export { parsePayload } from "./parse-payload.ts";
 export { pasteBeats } from "./paste.ts";
-export { extractBeats } from "./payload.ts";
+export { type BeatClipboardPayload, extractBeats, type SourceArticulation } from "./payload.ts";

@@ -12,7 +12,7 @@ import { moveHorizontal } from "./moves.ts";
 import { enterNextBarVoice } from "./second-voice.ts";
 
 /** How the cursor goes on after a note was entered: to a place that is there, or to one made by an edit. */
-type CursorAdvance =
+export type CursorAdvance =
   | { readonly kind: "select"; readonly selection: Selection }
   | { readonly kind: "append"; readonly command: EditCommand };
 

@@ -1,11 +1,4 @@
-export { advanceCursorAppend, advanceCursorMove } from "./advance.ts";
-export {
-  moveBar,
-  moveHorizontal,
-  moveString,
-  moveToBarBoundary,
-  moveToSongEdge,
-  moveToTrack,
-  switchVoice,
-} from "./moves.ts";
-export { createVoice } from "./second-voice.ts";
+export * from "./advance.ts";
+export * from "./moves.ts";
+export * from "./positions.ts";
+export { createVoice, enterNextBarVoice } from "./second-voice.ts";

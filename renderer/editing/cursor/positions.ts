@@ -15,10 +15,11 @@ import {
 import { graceAt } from "../steps/index.ts";
 
 /** How many stops the grace notes of a beat make; none without them. */
-const graceStepCountOf = (grace: GraceModel | undefined): number => (grace ? graceStepCount(grace) : 0);
+export const graceStepCountOf = (grace: GraceModel | undefined): number =>
+  grace ? graceStepCount(grace) : 0;
 
 /** The beat itself, on that string. */
-const plainAt = (
+export const plainAt = (
   { trackIndex, barIndex, voiceIndex, beatIndex }: BeatAddress,
   string: number,
 ): CursorPosition => ({ trackIndex, barIndex, voiceIndex, beatIndex, string });

@@ -1,6 +1,6 @@
-export { exportGpViaDialog, previewGpExportWarnings } from "./export-gp.ts";
-export { connectGuitarPro, type GuitarPro } from "./guitar-pro.ts";
-export { safeBaseName } from "./names.ts";
-export { type OpenedDocument, openDocumentFromPath, openDocumentViaDialog } from "./open.ts";
-export { UnsavableDocumentError } from "./save.ts";
-export { saveBeforeClosing, saveOpenDocument, savesSettled } from "./save-open-document.ts";
+export * from "./export-gp.ts";
+export { connectGuitarPro, type GpArchive, type GuitarPro } from "./guitar-pro.ts";
+export * from "./names.ts";
+export * from "./open.ts";
+export * from "./save.ts";
+export * from "./save-open-document.ts";

@@ -12,7 +12,7 @@ export const suggestFileName = (title: string): string => `${safeBaseName(title)
 export const suggestGpFileName = (title: string): string => `${safeBaseName(title)}.gp`;
 
 export const quavrelleFilter = (): FileFilter => ({ name: "Quavrelle", extensions: ["quavrelle"] });
-const gpFilter = (): FileFilter => ({
+export const gpFilter = (): FileFilter => ({
   name: getTranslator().t("file.filter.gpOpen"),
   extensions: ["gp", "gpx"],
 });

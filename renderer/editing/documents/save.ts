@@ -23,7 +23,7 @@ export class UnsavableDocumentError extends Error {
 }
 
 /** The song as it can be written. Fails with `UnsavableDocumentError`; the song in the store stays as it is. */
-function songForSaving(song: SongModel): SongModel {
+export function songForSaving(song: SongModel): SongModel {
   const { song: repaired, repairs, errors } = repairAndValidate(song);
   if (errors.length > 0) throw new UnsavableDocumentError(errors);
   if (repairs.length > 0) console.warn("[save] repaired the song before writing:", repairs);

@@ -6,7 +6,7 @@ import type { EditCommand, Selection, SongModel } from "@quavrelle/model";
 export type KeyContext = "grid";
 
 /** Where a key takes the cursor; null when it cannot go there. */
-type CursorMove = (song: SongModel, selection: Selection, extend: boolean) => Selection | null;
+export type CursorMove = (song: SongModel, selection: Selection, extend: boolean) => Selection | null;
 
 /**
  * What a key does. Factories of commands are called when the key is pressed, as some read, or set, the

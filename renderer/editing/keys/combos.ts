@@ -19,13 +19,13 @@ export function comboFromEvent({ key, code, metaKey, ctrlKey, altKey, shiftKey }
 const PUNCTUATION: Readonly<Record<string, string>> = { Period: ".", Minus: "-" };
 
 /** The letter, digit or sign of a physical key; undefined for all others. */
-function keyFromCode(code: string): string | undefined {
+export function keyFromCode(code: string): string | undefined {
   const [, character] = /^(?:Digit|Key)(.+)$/.exec(code) ?? [];
   return character?.toLowerCase() ?? PUNCTUATION[code];
 }
 
 /** The name of a typed key, the same with and without Caps Lock. */
-function normalizeKey(key: string): string {
+export function normalizeKey(key: string): string {
   if (key === " ") return "Space";
   return key.length === 1 ? key.toLowerCase() : key;
 }

@@ -43,7 +43,7 @@ import { NOTE_VALUE_ACTIONS } from "./note-values.ts";
 import { isApplePlatform, runtimePlatform } from "./platform.ts";
 
 /** The combo that goes to the next or previous bar of a wrong length. */
-function barIssueCombo(direction: "next" | "prev", platform: string): string {
+export function barIssueCombo(direction: "next" | "prev", platform: string): string {
   const modifiers = isApplePlatform(platform) ? "Mod+Alt" : "Alt+Shift";
   return `${modifiers}+${direction === "next" ? "ArrowRight" : "ArrowLeft"}`;
 }

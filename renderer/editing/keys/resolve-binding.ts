@@ -4,7 +4,7 @@ import { KEYMAP } from "./key-map.ts";
 const indexes = new WeakMap<Keymap, ReadonlyMap<string, KeyBinding>>();
 
 /** The first binding of every combo under "context:combo". Made once for each key map. */
-function bindingIndexOf(keymap: Keymap): ReadonlyMap<string, KeyBinding> {
+export function bindingIndexOf(keymap: Keymap): ReadonlyMap<string, KeyBinding> {
   let index = indexes.get(keymap);
   if (!index) {
     index = new Map(keymap.toReversed().map((binding) => [`${binding.context}:${binding.combo}`, binding]));

@@ -20,7 +20,7 @@ export const deleteNote = (): EditCommand => (state) => {
 };
 
 /** Removes the note on the cursor's string, or the whole chord on tracks without strings. */
-function deleteNoteAtCursor(state: EditState): CommandResult | null {
+export function deleteNoteAtCursor(state: EditState): CommandResult | null {
   const { focus } = state.selection;
   const track = state.model.tracks[focus.trackIndex];
   if (track && !isStringsTrack(track)) {
@@ -36,7 +36,7 @@ function deleteNoteAtCursor(state: EditState): CommandResult | null {
 }
 
 /** Makes rests of all selected beats. */
-const deleteBeatsInRange = (state: EditState): CommandResult | null =>
+export const deleteBeatsInRange = (state: EditState): CommandResult | null =>
   forEachBeatInRange(state, "command.deleteSelection", asRest);
 
 export const deleteNoteAt =

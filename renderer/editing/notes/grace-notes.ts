@@ -50,7 +50,7 @@ export const setGraceFret =
 /** How a grace note leads to the next note. */
 type GraceTransition = "none" | "hammer" | "legato" | "shift";
 
-function graceTransitionOf(note: GraceNoteModel): GraceTransition {
+export function graceTransitionOf(note: GraceNoteModel): GraceTransition {
   if (note.hammerPullToNext) return "hammer";
   const out = note.slide?.out;
   return out === "legato" || out === "shift" ? out : "none";

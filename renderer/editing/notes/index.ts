@@ -1,28 +1,10 @@
-export { bendEditorTarget } from "./bends.ts";
-export { deleteNote, deleteNoteAt } from "./deletion.ts";
-export { addPercussionNote, addPitchedNote, setFret } from "./entry.ts";
-export {
-  toggleDead,
-  toggleGhost,
-  toggleHammerPull,
-  toggleLetRing,
-  togglePalmMute,
-  toggleStaccato,
-  toggleTapping,
-  toggleTie,
-} from "./flags.ts";
-export { addGrace } from "./grace.ts";
-export { toggleGrace } from "./grace-conversion.ts";
-export {
-  cycleHarmonic,
-  cycleOrnament,
-  cycleSlide,
-  setAccent,
-  setHarmonic,
-  setOrnament,
-  setSlideOut,
-  setTrill,
-  setVibrato,
-  toggleAccent,
-  toggleVibrato,
-} from "./techniques.ts";
+export { bendEditorTarget, setBend } from "./bends.ts";
+export * from "./deletion.ts";
+export * from "./entry.ts";
+export * from "./flags.ts";
+export { addGrace, deleteGrace, removeGrace, setGraceType } from "./grace.ts";
+export * from "./grace-conversion.ts";
+export * from "./grace-notes.ts";
+export { isValidArticulation, isValidPitch } from "./places.ts";
+export * from "./replacement.ts";
+export * from "./techniques.ts";

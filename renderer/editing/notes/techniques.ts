@@ -98,7 +98,7 @@ export const setSlideOut =
     applyToNotes(state, collectStringNoteTargets(state), "command.slide", (note) => withSlideOut(note, out));
 
 /** From "shift" to "legato" to none; any other slide becomes "shift". */
-const nextSlideOut = (present: SlideOut | undefined): SlideOut | null => {
+export const nextSlideOut = (present: SlideOut | undefined): SlideOut | null => {
   if (present === "shift") return "legato";
   return present === "legato" ? null : "shift";
 };
@@ -106,7 +106,7 @@ const nextSlideOut = (present: SlideOut | undefined): SlideOut | null => {
 export const cycleSlide = (): EditCommand => (state) =>
   setSlideOut(nextSlideOut(collectStringNoteTargets(state)[0]?.slide?.out))(state);
 
-function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
+export function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
   const slide = compact<Slide>({ ...note.slide, out: out ?? undefined });
   return withField(note, "slide", slide.out || slide.in ? slide : null);
 }

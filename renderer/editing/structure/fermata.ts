@@ -10,7 +10,7 @@ import { masterBarAtFocus, withField } from "../steps/index.ts";
 import { changeFocusedMasterBar } from "./focused-master-bar.ts";
 
 /** Where in its bar the beat under the cursor starts, in ticks; null when there is no such voice. */
-function focusedBeatOffset({ model, selection: { focus } }: EditState): number | null {
+export function focusedBeatOffset({ model, selection: { focus } }: EditState): number | null {
   const voice = voiceAt(model, focus);
   return voice ? voiceBeatOffsetTicks(voice.beats, focus.beatIndex) : null;
 }

@@ -1,12 +1,15 @@
 export { deleteBar, insertBar } from "./bars.ts";
-export { cycleFermata } from "./fermata.ts";
-export { toggleRepeatEnd, toggleRepeatStart } from "./playback-order.ts";
-export { setSongInfo } from "./song-info.ts";
-export { toggleSystemBreak } from "./system-breaks.ts";
-export {
-  hideFocusedTrackOnMultiTrack,
-  setTrackVisibleOnMultiTrack,
-  showAllTracksOnMultiTrack,
-} from "./track-display.ts";
-export { addTrack, moveTrack, moveTrackTo, removeTrack } from "./track-list.ts";
-export { setTrackVolume } from "./track-settings.ts";
+export * from "./fermata.ts";
+export type { LostStringRule } from "./lost-strings.ts";
+export * from "./master-bar.ts";
+export * from "./playback-order.ts";
+export * from "./signatures.ts";
+export * from "./song-info.ts";
+export * from "./staff-bar.ts";
+export { isValidSustainSequence, pedalStateAfter, setSustainPedals } from "./sustain-pedals.ts";
+export * from "./system-breaks.ts";
+export * from "./tempo-changes.ts";
+export * from "./track-display.ts";
+export * from "./track-list.ts";
+export * from "./track-settings.ts";
+export * from "./tuning.ts";

@@ -21,7 +21,7 @@ export const toggleRepeatEnd = (): EditCommand => (state) =>
   setRepeatEnd(masterBarAtFocus(state)?.masterBar.repeatEnd ? null : 2)(state);
 
 /** The endings as they are stored, ascending and each once; null when one is not a number from 1 to 8. */
-function normalizeAlternateEndings(numbers: readonly number[]): readonly number[] | null {
+export function normalizeAlternateEndings(numbers: readonly number[]): readonly number[] | null {
   if (!numbers.every((number) => isIntegerInRange(number, 1, 8))) return null;
   return [...new Set(numbers)].sort((a, b) => a - b);
 }

@@ -9,10 +9,10 @@ import { setMasterBarField } from "./focused-master-bar.ts";
 
 const DENOMINATORS: readonly number[] = [1, 2, 4, 8, 16, 32];
 
-const isValidTimeSignature = ({ numerator, denominator }: TimeSignature): boolean =>
+export const isValidTimeSignature = ({ numerator, denominator }: TimeSignature): boolean =>
   isIntegerInRange(numerator, 1, 32) && DENOMINATORS.includes(denominator);
 
-const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>
+export const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>
   isIntegerInRange(accidentals, -7, 7) && KEY_MODES.includes(mode);
 
 /** From the bar under the cursor on. Also stored where the bar already inherits the same signature. */

@@ -12,11 +12,11 @@ import { editResult, withField } from "../steps/index.ts";
 type PedalState = SustainPedal["type"];
 
 /** How the pedal stands after the bars, which it entered as `start`. */
-const pedalStateAfter = (bars: readonly BarModel[], start: PedalState = "up"): PedalState =>
+export const pedalStateAfter = (bars: readonly BarModel[], start: PedalState = "up"): PedalState =>
   bars.flatMap((bar) => bar.sustainPedals ?? []).at(-1)?.type ?? start;
 
 /** Whether the track's marks alternate, "down" first, with these marks in one of its bars. */
-function isValidSustainSequence(
+export function isValidSustainSequence(
   bars: readonly BarModel[],
   barIndex: number,
   marks: readonly SustainPedal[],

@@ -12,7 +12,7 @@ import {
 import { type LostStringRule, remapBarStrings } from "./lost-strings.ts";
 
 /** Whether an instrument can have these open strings: 1 to 10 MIDI numbers. */
-const isValidTuning = (tuning: readonly number[]): boolean =>
+export const isValidTuning = (tuning: readonly number[]): boolean =>
   isIntegerInRange(tuning.length, 1, 10) && tuning.every((pitch) => isIntegerInRange(pitch, 0, 127));
 
 /**

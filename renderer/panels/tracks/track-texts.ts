@@ -4,7 +4,8 @@ import { isTrackColor, type TrackModel, trackKind, tuningNoteNames } from "@quav
 const PALETTE_SIZE = 10;
 
 /** The colour that the theme gives to the tracks at this place. */
-const trackColorVar = (trackIndex: number): string => `var(--qv-track-${(trackIndex % PALETTE_SIZE) + 1})`;
+export const trackColorVar = (trackIndex: number): string =>
+  `var(--qv-track-${(trackIndex % PALETTE_SIZE) + 1})`;
 
 /** The track's own colour, or that of its place. */
 export const trackColor = (trackIndex: number, color: string | undefined): string =>

@@ -3,7 +3,7 @@ import { type BarFillEntry, barFillDelta, type TrackModel, type VoiceAddress } f
 import { durationName } from "../../i18n/index.ts";
 
 /** A difference in length as one note value, or in ticks where none fits. */
-function describeBarFillDelta(translator: Translator, deltaTicks: number): string {
+export function describeBarFillDelta(translator: Translator, deltaTicks: number): string {
   const { t, format } = translator;
   const delta = barFillDelta(deltaTicks);
   return delta.kind === "duration"

@@ -9,7 +9,7 @@ const lookup = ({ t }: Translator, namespace: string, code: string, params?: Iss
 export const translateWarning = (translator: Translator, { code, params }: ConversionWarning): string =>
   lookup(translator, "warning", code, params);
 
-const translateIssue = (translator: Translator, { code, params }: ValidationIssue): string =>
+export const translateIssue = (translator: Translator, { code, params }: ValidationIssue): string =>
   lookup(translator, "validation", code, params);
 
 /** What of the score is not drawn. */
@@ -17,7 +17,7 @@ export const translateUnsupported = ({ t }: Translator, code: UnsupportedCode): 
   t(`unsupported.${code}`);
 
 /** A place in the song as the user counts it; empty when nothing is known of it. */
-function formatIssueLocation({ t, format }: Translator, location: IssueLocation | undefined): string {
+export function formatIssueLocation({ t, format }: Translator, location: IssueLocation | undefined): string {
   if (!location) return "";
   const part = (key: MessageKey, position: number | undefined) =>
     position === undefined ? [] : [t(key, { index: format.number(position + 1) })];

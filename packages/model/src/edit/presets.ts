@@ -41,7 +41,10 @@ export const isTrackPresetId = (value: unknown): value is TrackPresetId =>
   typeof value === "string" && Object.hasOwn(TRACK_PRESETS, value);
 
 /** One bar of rests for each capacity. */
-const createPresetBars = (capacities: readonly (number | undefined)[], clef?: Clef): readonly BarModel[] =>
+export const createPresetBars = (
+  capacities: readonly (number | undefined)[],
+  clef?: Clef,
+): readonly BarModel[] =>
   capacities.map((capacity) => (clef ? { ...createRestBar(capacity), clef } : createRestBar(capacity)));
 
 /** The preset's tracks, its main staff first, filled with rests. */

@@ -5,7 +5,7 @@ import { compact } from "./compact.ts";
 import { mapRecords } from "./map-records.ts";
 
 /** A text that two lists of notes share exactly when they hold the same pitches in the same order. */
-function pitchShapeOf(notes: readonly (NoteModel | GraceNoteModel)[]): string {
+export function pitchShapeOf(notes: readonly (NoteModel | GraceNoteModel)[]): string {
   return notes
     .map((note) => {
       if (note.string !== undefined) return `s${note.string}:${note.fret}`;

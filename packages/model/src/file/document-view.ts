@@ -11,7 +11,7 @@ export interface DocumentView {
 
 export const DEFAULT_DOCUMENT_VIEW: DocumentView = Object.freeze({ scoreViewMode: "multi" });
 
-const isScoreViewMode = (value: unknown): value is ScoreViewMode =>
+export const isScoreViewMode = (value: unknown): value is ScoreViewMode =>
   (SCORE_VIEW_MODES as readonly unknown[]).includes(value);
 
 /** A stored view, or the default when the value is none. */

@@ -12,7 +12,7 @@ export const MIGRATIONS: Readonly<Partial<Record<number, (model: unknown) => unk
  * Version 1 kept one pedal chain for the whole song. Each string sound that the song uses gets it, unless
  * it has its own.
  */
-function migrateSongPedalboardToSounds(model: unknown): unknown {
+export function migrateSongPedalboardToSounds(model: unknown): unknown {
   if (!isRecord(model) || !("pedalboard" in model)) return model;
   const { pedalboard, ...rest } = model;
   const sounds = Array.isArray(rest.tracks) ? rest.tracks.flatMap(stringSoundOf) : [];

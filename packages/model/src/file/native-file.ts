@@ -12,7 +12,7 @@ const FORMAT = "quavrelle";
 const FORMAT_VERSION = 2;
 
 /** The whole ".quavrelle" file, its keys in this order. */
-interface SongFile {
+export interface SongFile {
   readonly format: typeof FORMAT;
   readonly formatVersion: number;
   /** ISO 8601 in UTC. */

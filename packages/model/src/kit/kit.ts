@@ -13,7 +13,7 @@ type ArticulationRow = readonly [
   techniqueSymbolPlacement?: string,
 ];
 
-function toArticulation(row: ArticulationRow): PercussionArticulation {
+export function toArticulation(row: ArticulationRow): PercussionArticulation {
   const [id, elementType, staffLine, outputMidiNumber, noteHeadDefault, noteHeadHalf, noteHeadWhole] = row;
   const [, , , , , , , techniqueSymbol, techniqueSymbolPlacement] = row;
   return {

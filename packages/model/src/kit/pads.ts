@@ -22,7 +22,8 @@ const familyByNote = new Map<number, DrumFamily>(
   DRUM_FAMILIES.flatMap((family) => FAMILIES[family].notes.map((note) => [note, family] as const)),
 );
 
-const drumFamily = (outputMidiNumber: number): DrumFamily => familyByNote.get(outputMidiNumber) ?? "other";
+export const drumFamily = (outputMidiNumber: number): DrumFamily =>
+  familyByNote.get(outputMidiNumber) ?? "other";
 
 /** The drums that the pads show first unless the user chose others. */
 export const DEFAULT_PRIMARY_DRUM_MIDIS: readonly number[] = [36, 38, 37, 42, 46, 44, 48, 45, 41, 49, 51];
@@ -44,7 +45,7 @@ export interface DrumPadGroup {
   readonly extras: readonly DrumPad[];
 }
 
-const byOutputThenIndex = (a: DrumPad, b: DrumPad): number =>
+export const byOutputThenIndex = (a: DrumPad, b: DrumPad): number =>
   a.outputMidiNumber - b.outputMidiNumber || a.articulationIndex - b.articulationIndex;
 
 /** The kit as pads, by family; families without a drum are left out. */

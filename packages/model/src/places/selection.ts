@@ -9,7 +9,7 @@ export interface Selection {
 }
 
 /** The beats of a selection, both ends included; always within one track and voice. */
-interface SelectionRange {
+export interface SelectionRange {
   readonly trackIndex: number;
   readonly voiceIndex: number;
   readonly startBarIndex: number;

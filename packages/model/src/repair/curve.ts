@@ -3,7 +3,7 @@ import { mapRecords } from "../edit/map-records.ts";
 import { CURVE_END } from "../validate/curves.ts";
 
 /** A number within the bounds; the lower bound in the place of what is no finite number. */
-const clampFinite = (value: number, low: number, high: number): number =>
+export const clampFinite = (value: number, low: number, high: number): number =>
   Number.isFinite(value) ? clamp(value, low, high) : low;
 
 /**

@@ -29,7 +29,7 @@ export interface BarFillMeter {
 }
 
 /** A difference in length, told as a note value where one fits. */
-type BarFillDelta =
+export type BarFillDelta =
   | { readonly kind: "duration"; readonly duration: NoteValue; readonly dots: Dots; readonly sign: -1 | 1 }
   | { readonly kind: "ticks"; readonly ticks: number; readonly sign: -1 | 1 };
 
@@ -38,7 +38,7 @@ export const isExemptBar = (masterBar: MasterBarModel | undefined): boolean =>
   masterBar?.isAnacrusis === true || masterBar?.isFreeTime === true;
 
 /** Null when the voice fills the bar. */
-function fillStatus(totalTicks: number, capacityTicks: number): "short" | "over" | null {
+export function fillStatus(totalTicks: number, capacityTicks: number): "short" | "over" | null {
   if (Math.abs(totalTicks - capacityTicks) <= TICK_TOLERANCE) return null;
   return totalTicks < capacityTicks ? "short" : "over";
 }
@@ -51,7 +51,7 @@ export function barCapacities(song: SongModel): readonly (number | undefined)[] 
 }
 
 /** The voices with beats that do not fill their bar, in the order of tracks, bars and voices. */
-function computeBarFill(song: SongModel): readonly BarFillEntry[] {
+export function computeBarFill(song: SongModel): readonly BarFillEntry[] {
   const capacities = barCapacities(song);
   const entries: BarFillEntry[] = [];
   song.tracks.forEach((track, trackIndex) => {
@@ -101,7 +101,7 @@ export function barFillMeter(song: SongModel, position: CursorPosition): BarFill
 }
 
 /** At most so many decimals, at least one: "4.0", "3.25". */
-function formatUnits(units: number, decimals: number): string {
+export function formatUnits(units: number, decimals: number): string {
   const text = units.toFixed(decimals);
   return text.includes(".") ? text.replace(/0+$/, "").replace(/\.$/, ".0") : `${text}.0`;
 }

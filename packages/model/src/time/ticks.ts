@@ -1,5 +1,5 @@
 /** The song's unit of time: a quarter note lasts this many ticks, whatever the tempo. */
-const TICKS_PER_QUARTER = 960;
+export const TICKS_PER_QUARTER = 960;
 
 /** A whole note in ticks. */
 export const TICKS_PER_WHOLE = 4 * TICKS_PER_QUARTER;

@@ -2,7 +2,7 @@ import type { TrackModel } from "../records/track.ts";
 import { isBassTrack, trackKind } from "./track-kind.ts";
 
 /** The instrument sounds. The order is also that of the string kernel's sound codes. */
-const SOUND_IDS = [
+export const SOUND_IDS = [
   "cleanGuitar",
   "jazzGuitar",
   "mutedGuitar",
@@ -39,7 +39,7 @@ const INSTRUMENT_KINDS = [
 export type InstrumentKind = (typeof INSTRUMENT_KINDS)[number];
 
 /** The family of instruments of each sound. */
-const SOUND_INSTRUMENT_KINDS: Readonly<Record<SoundId, InstrumentKind>> = {
+export const SOUND_INSTRUMENT_KINDS: Readonly<Record<SoundId, InstrumentKind>> = {
   cleanGuitar: "electricGuitar",
   jazzGuitar: "electricGuitar",
   mutedGuitar: "electricGuitar",
@@ -60,7 +60,7 @@ const SOUND_INSTRUMENT_KINDS: Readonly<Record<SoundId, InstrumentKind>> = {
 };
 
 /** The sound of a string track by its General MIDI program. */
-const PROGRAM_SOUNDS: Readonly<Partial<Record<number, SoundId>>> = {
+export const PROGRAM_SOUNDS: Readonly<Partial<Record<number, SoundId>>> = {
   15: "pluckedOther",
   24: "nylonGuitar",
   25: "steelGuitar",
@@ -105,3 +105,5 @@ export const instrumentKindOf = (track: Sounding): InstrumentKind => SOUND_INSTR
 /** The kinds with strings to pluck: all but synthesized instruments and percussion. */
 export const isStringInstrument = (kind: InstrumentKind): boolean =>
   kind !== "synthesized" && kind !== "percussion";
+
+export const isSoundId = (value: unknown): value is SoundId => SOUND_IDS.includes(value as SoundId);

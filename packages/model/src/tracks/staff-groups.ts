@@ -20,7 +20,7 @@ export function staffGroups(song: SongModel): readonly (readonly number[])[] {
 }
 
 /** The first track of the group; an index outside the song counts as the nearest track. */
-function groupHeadIndex(song: SongModel, trackIndex: number): number {
+export function groupHeadIndex(song: SongModel, trackIndex: number): number {
   let head = clampIndex(trackIndex, song.tracks.length);
   while (head > 0 && song.tracks[head]?.staffOfPrevious) head -= 1;
   return head;

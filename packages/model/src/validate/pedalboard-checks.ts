@@ -8,7 +8,7 @@ import type { PedalboardModel, PedalSlotModel } from "../records/pedalboard.ts";
 
 const isName = (value: unknown): boolean => typeof value === "string" && value !== "";
 
-const isPedalSlotModel = (value: unknown): value is PedalSlotModel =>
+export const isPedalSlotModel = (value: unknown): value is PedalSlotModel =>
   isRecord(value) &&
   isName(value.id) &&
   isName(value.type) &&
