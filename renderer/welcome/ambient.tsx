@@ -12,11 +12,14 @@ export function WelcomeAmbient() {
     const element = canvas.current!;
     const startedAt = performance.now();
     let stop = () => {};
+    // Called by the size observer at the start. The next frame will do: what can be clicked is seen first.
     const restart = () => {
       stop();
-      stop = animate(element, startedAt);
+      const request = requestAnimationFrame(() => {
+        stop = animate(element, startedAt);
+      });
+      stop = () => cancelAnimationFrame(request);
     };
-    restart();
     const theme = new MutationObserver(restart);
     theme.observe(document.documentElement, { attributeFilter: ["data-theme"] });
     const size = new ResizeObserver(restart);

@@ -6,9 +6,6 @@ import type { FrameTexts } from "./texts.ts";
 const folderIcon =
   '<svg class="icon" width="16" height="16" viewBox="0 0 16 16" aria-hidden="true"><path fill="none" stroke="currentColor" stroke-width="1.5" stroke-linejoin="round" d="M1.75 4a1.25 1.25 0 0 1 1.25-1.25h2.9L7.5 4.5h5.5a1.25 1.25 0 0 1 1.25 1.25V12A1.25 1.25 0 0 1 13 13.25H3A1.25 1.25 0 0 1 1.75 12z"/></svg>';
 
-const byName = new Intl.Collator(undefined, { numeric: true }).compare;
-const day = new Intl.DateTimeFormat(undefined, { dateStyle: "medium" });
-
 /**
  * Lets the user choose a file, or a place for one; gives its full path, or null. To save, an existing file
  * is chosen only when the user agrees to replace it.
@@ -19,6 +16,9 @@ export const askFile = (
   disk: FrameAnswers,
 ): Promise<string | null> =>
   openDialog<string>(purpose === "save" ? texts.saveTitle : texts.open, (finish) => {
+    // Made here, since they would hold up the start of every window.
+    const byName = new Intl.Collator(undefined, { numeric: true }).compare;
+    const day = new Intl.DateTimeFormat(undefined, { dateStyle: "medium" });
     const extensions = filters.flatMap((filter) => filter.extensions);
     const name = element("input", {
       className: "field",
