@@ -1,18 +1,28 @@
 import type { DialogId } from "@quavrelle/bridge";
 import { canOpenDialog } from "../dialogs/frame/index.ts";
 import { playbackStore } from "../editing/index.ts";
-import { type SettingsTab, type WindowFields, windowStore } from "./window-store.ts";
+import { type CalibrationOrigin, type SettingsTab, type WindowFields, windowStore } from "./window-store.ts";
 
 /** Opens the dialog in place of an open one. Those that edit the song stay closed while it plays. */
 export function openDialog(dialog: DialogId): void {
   if (canOpenDialog(dialog, playbackStore.getState().isPlaying)) windowStore.setState({ dialog });
 }
 
-export const closeDialog = (): void => windowStore.setState({ dialog: null });
+/** Closes the open dialog. A calibration that was begun in the settings leads back to them. */
+export function closeDialog(): void {
+  const { dialog, calibrationOrigin } = windowStore.getState();
+  if (dialog === "calibration" && calibrationOrigin === "settings") openSettings("audio");
+  else windowStore.setState({ dialog: null });
+}
 
 export function openSettings(settingsTab: SettingsTab): void {
   windowStore.setState({ settingsTab });
   openDialog("settings");
+}
+
+export function openCalibration(calibrationOrigin: CalibrationOrigin): void {
+  windowStore.setState({ calibrationOrigin });
+  openDialog("calibration");
 }
 
 export function openTrackProperties(propertiesTrackIndex: number): void {

@@ -8,6 +8,8 @@ import type { GeometryProbe } from "../score/index.ts";
 
 export type SettingsTab = "general" | "audio" | "shortcuts";
 
+export type CalibrationOrigin = "palette" | "settings";
+
 /** What waits for the answer to "save your changes?". */
 export type UnsavedPrompt =
   | { readonly kind: "replace"; readonly replace: () => void }
@@ -28,6 +30,8 @@ export interface WindowFields {
   readonly dialog: DialogId | null;
   readonly propertiesTrackIndex: number;
   readonly settingsTab: SettingsTab;
+  /** Where closing the calibration leads back to. */
+  readonly calibrationOrigin: CalibrationOrigin;
   readonly isPedalboardDialogOpen: boolean;
   readonly unsaved: UnsavedPrompt | null;
   /** The record itself: by the time of the answer another track may stand at its index. */
@@ -65,6 +69,7 @@ const AT_START: WindowFields = {
   dialog: null,
   propertiesTrackIndex: 0,
   settingsTab: "general",
+  calibrationOrigin: "palette",
   isPedalboardDialogOpen: false,
   unsaved: null,
   trackToDelete: null,

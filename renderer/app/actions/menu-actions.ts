@@ -11,7 +11,7 @@ import {
   showAllTracksOnMultiTrack,
 } from "../../editing/index.ts";
 import { DISPLAY_SCALE_STEP, uiSettingsStore } from "../../settings/index.ts";
-import { isDialogOpen, openDialog, openSettings, openTrackProperties } from "../dialogs.ts";
+import { isDialogOpen, openCalibration, openDialog, openSettings, openTrackProperties } from "../dialogs.ts";
 import { closeDocument } from "../documents/index.ts";
 import { noteCapture, toggleLiveInput } from "../stand-ins.tsx";
 import { addPresetTrack, askToDeleteTrack, moveTrackBy } from "../tracks.ts";
@@ -64,7 +64,7 @@ const ACTIONS: Partial<Readonly<Record<MenuActionId, MenuAction>>> = {
   "note.tuplet": stopped(app("openTupletDialog")),
   "note.audioInput": editing(noteCapture.onToggle),
   "note.tuner": editing(() => openDialog("tuner")),
-  "note.calibrate": editing(onStrings(() => openDialog("calibration"))),
+  "note.calibrate": editing(onStrings(() => openCalibration("palette"))),
   "note.record": editing(onStrings(() => openDialog("record"))),
 
   "beat.text": inspect("text"),
