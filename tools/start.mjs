@@ -1,5 +1,6 @@
+import { spawn } from "node:child_process";
 import { build } from "./build.mjs";
-import { giveUp, root, run } from "./run.mjs";
+import { giveUp, root } from "./run.mjs";
 import { ensureBrowser, ensurePackages } from "./setup.mjs";
 
 await ensurePackages();
@@ -8,9 +9,12 @@ if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND
   giveUp("Quavrelle opens a window, and there is no display to open it on.");
 if (!(await build())) giveUp("The program could not be built: see the message above.");
 
-process.exit(
-  await run(process.execPath, [`${root}dist/main/main.js`, ...process.argv.slice(2)], {
-    cwd: process.env.INIT_CWD ?? process.cwd(),
-    env: { ...process.env, QUAVRELLE_BROWSER: browser },
-  }),
-);
+const program = spawn(process.execPath, [`${root}dist/main/main.js`, ...process.argv.slice(2)], {
+  stdio: "inherit",
+  cwd: process.env.INIT_CWD ?? process.cwd(),
+  env: { ...process.env, QUAVRELLE_BROWSER: browser },
+});
+// Whoever ends this script means the program. Ctrl+C reaches both, so there it only waits.
+process.on("SIGINT", () => {});
+for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => program.kill(signal));
+program.once("exit", (code) => process.exit(code ?? 1));
