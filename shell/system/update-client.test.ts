@@ -35,8 +35,12 @@ const archive = () => {
 };
 
 /** A client whose feed offers the file as `version`, signed as `signedVersion`. */
-const clientFor = (version: string, signedVersion = version, url = "https://example.com/file") => {
-  const file = archive();
+const clientFor = (
+  version: string,
+  signedVersion = version,
+  url = "https://example.com/file",
+  file = archive(),
+) => {
   const signature = sign(null, Buffer.concat([Buffer.from(`${signedVersion}\n`), file]), privateKey);
   const files = { [`${process.platform}-${process.arch}`]: { url, signature: signature.toString("base64") } };
   const request = async (asked: unknown) =>
@@ -50,6 +54,17 @@ test("a signed version takes the old one's place at the end", async () => {
   expect(await client.check()).toEqual({ version: "1.2.0" });
   await client.download();
   expect(readFileSync(join(directory, "program.js"), "utf8")).toBe("old");
+  installStaged(directory);
+  expect(readFileSync(join(directory, "program.js"), "utf8")).toBe("new");
+  expect(readdirSync(root).sort()).toEqual(["Program", "build"]);
+});
+
+test("a version that can't be unpacked leaves the one that waits already whole", async () => {
+  const url = "https://example.com/file";
+  const clients = [clientFor("1.2.0"), clientFor("1.3.0", "1.3.0", url, Buffer.from("no archive"))] as const;
+  for (const client of clients) await client.check();
+  await clients[0].download();
+  await expect(clients[1].download()).rejects.toThrow("tar");
   installStaged(directory);
   expect(readFileSync(join(directory, "program.js"), "utf8")).toBe("new");
   expect(readdirSync(root).sort()).toEqual(["Program", "build"]);

@@ -1,7 +1,7 @@
 import { execFile, spawn } from "node:child_process";
 import { verify } from "node:crypto";
 import { accessSync, constants, existsSync, renameSync, rmSync } from "node:fs";
-import { mkdir, rm, writeFile } from "node:fs/promises";
+import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { promisify } from "node:util";
 import type { UpdateClient, UpdateSource } from "../api.ts";
@@ -88,18 +88,22 @@ const readOffer = (feed: unknown): Offer | null => {
 
 const stagedPath = (directory: string) => `${directory}.new`;
 
-/** The archive holds the program's folder and nothing beside it. */
+/**
+ * The archive holds the program's folder and nothing beside it. The target is only ever a whole version: the
+ * program may end at any moment, and then installs what stands there.
+ */
 const unpack = async (archive: Uint8Array, target: string) => {
   const file = `${target}.tar.gz`;
-  await rm(target, { recursive: true, force: true });
-  await mkdir(target);
+  const part = `${target}.part`;
+  await rm(part, { recursive: true, force: true });
+  await mkdir(part);
   try {
     await writeFile(file, archive);
-    await run("tar", ["-xzf", file, "-C", target, "--strip-components=1"]);
-  } catch (error) {
+    await run("tar", ["-xzf", file, "-C", part, "--strip-components=1"]);
     await rm(target, { recursive: true, force: true });
-    throw error;
+    await rename(part, target);
   } finally {
+    await rm(part, { recursive: true, force: true });
     await rm(file, { force: true });
   }
 };
