@@ -3,7 +3,13 @@ import type { Opener } from "../api.ts";
 
 const openers: Partial<Record<NodeJS.Platform, string>> = { darwin: "open", win32: "explorer.exe" };
 
-/** Hands a path or an address to the system as one argument. Rejects when the system has no opener. */
+/** An opener that still runs after this has found a program, and some stay as long as that one does. */
+const FOUND_MS = 3000;
+
+/**
+ * Hands a path or an address to the system as one argument. Rejects when the system has no opener, or one
+ * that finds no program for it.
+ */
 export const openWithSystem = (target: string): Promise<void> =>
   new Promise((resolve, reject) => {
     const child = spawn(openers[process.platform] ?? "xdg-open", [target], {
@@ -11,7 +17,13 @@ export const openWithSystem = (target: string): Promise<void> =>
       detached: true,
     });
     child.once("error", reject);
-    child.once("spawn", resolve);
+    child.once("spawn", () => setTimeout(resolve, FOUND_MS).unref());
+    // Explorer ends with 1 also when all went well.
+    child.once("exit", (code) =>
+      code && process.platform !== "win32"
+        ? reject(new Error(`The system could not open ${target}.`))
+        : resolve(),
+    );
     child.unref();
   });
 

@@ -56,3 +56,13 @@ test("a dismissed dialog prints nothing, a failing printer says why", async () =
   const result = await printPdf(job, async () => ({ printer: null, copies: 1, pages: "" }));
   expect(result).toEqual({ ok: false, reason: "lp: The printer is on fire." });
 });
+
+test("without a print system the pages open in a viewer, and it is a failure when there is none", async () => {
+  vi.stubEnv("PATH", folder);
+  rmSync(join(folder, "lp"));
+  const print = () => printPdf(job, async () => ({ printer: null, copies: 1, pages: "" }));
+  fake("xdg-open", "exit 0");
+  expect(await print()).toEqual({ ok: true });
+  fake("xdg-open", "exit 3");
+  expect(await print()).toEqual({ ok: false, reason: "This system has no way to print." });
+});
