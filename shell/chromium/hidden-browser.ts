@@ -18,12 +18,14 @@ export const createHiddenBrowser = (launch: () => Promise<Browser>) => {
     );
   };
 
-  const start = async () => {
-    const browser = await launch();
-    browser.ended.then(() => {
-      running = null;
-    });
-    return browser;
+  const start = () => {
+    const started = launch();
+    const forget = () => {
+      // The next one may run already.
+      if (running === started) running = null;
+    };
+    started.then(({ ended }) => ended).then(forget, forget);
+    return started;
   };
 
   /** Gives the browser, and what says that it is no longer needed. */
@@ -40,7 +42,6 @@ export const createHiddenBrowser = (launch: () => Promise<Browser>) => {
       running ??= start();
       return { browser: await running, release };
     } catch (error) {
-      running = null;
       release();
       throw error;
     }
