@@ -7,6 +7,7 @@ import {
   createRestBeat,
   restsToFillBar,
   TICK_TOLERANCE,
+  voiceTotalTicks,
 } from "@quavrelle/model";
 import { withVoiceBeats } from "../steps/index.ts";
 
@@ -67,7 +68,7 @@ function packUpToCapacity(beats: Beats, start: number, capacity: number): Beats 
 
 /** The beats, then what they leave of the rests' time. */
 function replaceRestsByTime(rests: Beats, chunk: Beats): Beats {
-  const needed = chunk.reduce((ticks, beat) => ticks + beatDurationTicks(beat), 0);
+  const needed = voiceTotalTicks({ beats: chunk });
   let consumed = 0;
   let count = 0;
   while (count < rests.length && consumed < needed - TICK_TOLERANCE) {

@@ -1,4 +1,4 @@
-import { type BarModel, type BeatModel, beatDurationTicks, type SongModel } from "@quavrelle/model";
+import { type BarModel, type BeatModel, type SongModel, voiceTotalTicks } from "@quavrelle/model";
 
 /**
  * The bars in which an edit made a voice longer or shorter, in ascending order.
@@ -38,5 +38,4 @@ export function changedBars(
   return changed;
 }
 
-const lengthOf = (beats: readonly BeatModel[] = []) =>
-  beats.reduce((sum, beat) => sum + beatDurationTicks(beat), 0);
+const lengthOf = (beats: readonly BeatModel[] = []) => voiceTotalTicks({ beats });

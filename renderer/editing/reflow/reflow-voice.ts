@@ -4,6 +4,7 @@ import {
   createRestBeat,
   restsToFillBar,
   TICK_TOLERANCE,
+  voiceTotalTicks,
 } from "@quavrelle/model";
 import type { ReflowOptions } from "../../contracts/index.ts";
 import { splitBeat } from "./split-beat.ts";
@@ -45,7 +46,6 @@ function fillVoice(
   { fillShortage }: ReflowOptions,
 ): readonly BeatModel[] {
   if (!fillShortage) return beats;
-  const total = beats.reduce((sum, beat) => sum + beatDurationTicks(beat), 0);
-  const rests = restsToFillBar(total - capacity);
+  const rests = restsToFillBar(voiceTotalTicks({ beats }) - capacity);
   return rests.length > 0 ? [...beats, ...rests.map(createRestBeat)] : beats;
 }
