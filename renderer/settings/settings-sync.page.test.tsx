@@ -4,8 +4,7 @@ import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createPageStore, type PedalboardFields } from "../contracts/index.ts";
 import { getTranslator, publishLocale, useT } from "../i18n/index.ts";
-import { initializeSettingsSync, uiSettingsStore } from "./index.ts";
-import { whenSettingsHydrated } from "./settings-sync.ts";
+import { initializeSettingsSync, uiSettingsStore, whenSettingsHydrated } from "./index.ts";
 
 const Price = () => <p>{useT().format.number(1.5)}</p>;
 
