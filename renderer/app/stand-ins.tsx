@@ -7,6 +7,7 @@ import { type GuitarPro, scoreStore } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
 import type { CaptureStatus, NoteCapture } from "../panels/index.ts";
 import { closeDialog, openSettings } from "./dialogs.ts";
+import { showError } from "./errors.ts";
 
 /*
  * What the window still lacks: sound, the inspector, most dialogs, Guitar Pro files, entering notes by playing,
@@ -33,6 +34,11 @@ export const renderAudioWav = async (
 ): Promise<Uint8Array | null> => {
   throw missing("Audio files");
 };
+
+// Playback
+
+/** What the keys and menu entries that play get while there is nothing to play with. */
+export const reportMissingPlayback = (): void => showError("Playback is not part of this version yet.");
 
 // Audio input, which counts as switched off
 

@@ -1,21 +1,28 @@
+import type { SequencePort } from "../boards/index.ts";
 import { scoreStore } from "../editing/index.ts";
+import { reportMissingPlayback } from "./stand-ins.tsx";
 import { windowStore } from "./window-store.ts";
 
 /*
- * Starting and stopping, from menus and keys. Nothing happens while nothing can play.
+ * Starting and stopping, from menus and keys. While nothing can play, the window says so.
  */
 
-export const playPause = (): void => windowStore.getState().sequencePort?.playPause();
-
-export function playFromStart(): void {
+function transport(run: (port: SequencePort) => void): void {
   const { sequencePort } = windowStore.getState();
-  sequencePort?.stop();
-  sequencePort?.play();
+  if (sequencePort) run(sequencePort);
+  else reportMissingPlayback();
 }
 
-export function playFromCursor(): void {
-  const { sequencePort } = windowStore.getState();
-  if (!sequencePort) return;
-  sequencePort.seekToAddress(scoreStore.getState().selection.focus);
-  if (!sequencePort.isPlaying()) sequencePort.play();
-}
+export const playPause = (): void => transport((port) => port.playPause());
+
+export const playFromStart = (): void =>
+  transport((port) => {
+    port.stop();
+    port.play();
+  });
+
+export const playFromCursor = (): void =>
+  transport((port) => {
+    port.seekToAddress(scoreStore.getState().selection.focus);
+    if (!port.isPlaying()) port.play();
+  });

@@ -57,6 +57,12 @@ test("without a main process the window still stands", async () => {
   await expect.element(page.getByRole("main")).toBeVisible();
 });
 
+test("the key that plays says why nothing is heard", async () => {
+  await open("q q q q");
+  await act(() => userEvent.keyboard(" "));
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Playback is not part of this version yet");
+});
+
 test("menu actions see the song as it is now", async () => {
   await open("q q q q");
   await edit("edited");
