@@ -27,7 +27,7 @@ const HANDLERS = {
   onSelectTrack: selectTrack,
   onAddTrack: addPresetTrack,
   onRemoveTrack: askToDeleteTrack,
-  onMoveTrack: (index, delta) => moveTrackBy(index, delta < 0 ? -1 : 1),
+  onMoveTrack: moveTrackBy,
   onReorderTrack: (from, to) => scoreStore.apply(moveTrackTo(from, to)),
   onOpenTrackProps: openTrackProperties,
   onSetTrackVolume: (index, volume, since) => scoreStore.apply(setTrackVolume(index, volume), since),
