@@ -33,3 +33,8 @@ test("the dialog starts where the path leads as far as it exists", async () => {
   const place = await splitDefaultPath(join(folder, "Live", "gone", "song.pdf"));
   expect(place).toEqual({ folder: join(folder, "Live"), name: "song.pdf" });
 });
+
+test("the way to a folder that was chosen in the root names the root once", async () => {
+  const { trail } = await folderAnswers.listFolder("//tmp");
+  expect(trail.map(({ path }) => path)).toEqual(["/", "/tmp"]);
+});

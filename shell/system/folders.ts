@@ -31,7 +31,8 @@ export const splitDefaultPath = async (path: string): Promise<{ folder: string; 
 
 /** What the file dialogs want to know of the disk. */
 export const folderAnswers: FrameAnswers = {
-  listFolder: async (path) => {
+  listFolder: async (asked) => {
+    const path = resolve(asked);
     const found = await readdir(path, { withFileTypes: true });
     const entries = await Promise.all(
       found
