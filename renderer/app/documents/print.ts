@@ -41,7 +41,9 @@ async function runJob(
   uiSettingsStore.setPdfPreferences(pdfPreferencesOf(options));
   windowStore.setState({ isPrinting: true, printError: null });
   try {
-    if (await job()) closeDialog();
+    const isDone = await job();
+    // A file that the system opened meanwhile has closed the dialog, and another one may stand there now.
+    if (isDone && windowStore.getState().dialog === "pdf") closeDialog();
   } catch (error) {
     console.error(log, error);
     windowStore.setState({ printError: getTranslator().t(errorKey, { detail: detailOf(error) }) });
