@@ -95,6 +95,18 @@ test("a hidden view waits until it has a width", async () => {
   expect(engravings).toBe(1);
 });
 
+test("a view squeezed to nothing rests, and costs no engraving when it comes back", async () => {
+  show(bars(20));
+  await frame();
+  const observed = vi.spyOn(ResizeObserver.prototype, "observe");
+  host.style.width = "0";
+  for (let count = 0; count < 5; count += 1) await frame();
+  expect(observed).not.toHaveBeenCalled();
+  host.style.width = "900px";
+  await frame();
+  expect(engravings).toBe(1);
+});
+
 test("the reading position holds while the music above it grows", async () => {
   const before = bars(300);
   show(before);

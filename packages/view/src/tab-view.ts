@@ -276,6 +276,8 @@ export class TabView {
   };
 
   #resized = (): void => {
+    // Nothing can be shown now, and the observer calls again when that changes.
+    if (this.#surface.viewportWidth <= 0) return;
     const kept = this.#keepInView?.();
     const rect = kept && this.addressGeometry(kept);
     // The canvas still has the size that the view had.
