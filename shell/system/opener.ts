@@ -21,7 +21,7 @@ export const openWithSystem = (target: string): Promise<void> =>
     // Explorer ends with 1 also when all went well.
     child.once("exit", (code) =>
       code && process.platform !== "win32"
-        ? reject(new Error(`The system could not open ${target}.`))
+        ? reject(new Error("The system found no program to open it with."))
         : resolve(),
     );
     child.unref();

@@ -117,7 +117,8 @@ export const installStaged = (directory: string): void => {
     renameSync(directory, old);
     renameSync(stagedPath(directory), directory);
     rmSync(old, { recursive: true, force: true });
-  } catch {
+  } catch (error) {
+    console.error("[shell] the new version could not be installed:", error);
     if (!existsSync(directory)) renameSync(old, directory);
   }
 };
