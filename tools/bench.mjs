@@ -1,5 +1,4 @@
 import { readdirSync } from "node:fs";
-import { build as viteBuild } from "vite";
 import { build } from "./build.mjs";
 import { root } from "./run.mjs";
 import { ensureBrowser, ensurePackages } from "./setup.mjs";
@@ -23,7 +22,8 @@ const benchFiles = () =>
 
 const compiled = async (file) => {
   const outDir = `${root}.cache/bench/${file.replaceAll("/", "-")}`;
-  await viteBuild({
+  const vite = await import("vite");
+  await vite.build({
     root,
     configFile: false,
     logLevel: "error",
