@@ -7,7 +7,7 @@ import type {
   EngravedDocument,
   HitStaff,
 } from "@quavrelle/engrave";
-import { type BeatAddress, isBefore } from "@quavrelle/model";
+import { type BeatAddress, clampIndex, isBefore } from "@quavrelle/model";
 import { lowerBound, type Rect } from "@quavrelle/paint";
 import { systemAt } from "./hit-test.ts";
 
@@ -51,7 +51,7 @@ export function cursorRect(
   if (!body || address.string === undefined) return body ?? null;
   const staff = tabStaffAt(document, middleOf(body), address.trackIndex);
   if (!staff || staff.lineCount < 1) return body;
-  const line = Math.min(Math.max(1, Math.round(address.string)), staff.lineCount) - 1;
+  const line = clampIndex(Math.round(address.string) - 1, staff.lineCount);
   const { lineTop, lineGap } = staff;
   return { x: body.x, width: body.width, y: lineTop + (line - 0.5) * lineGap, height: lineGap };
 }

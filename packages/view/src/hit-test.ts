@@ -1,5 +1,5 @@
 import type { EngravedDocument, HitIndex, HitStaff, HitStaffBar, HitSystem } from "@quavrelle/engrave";
-import { type CursorPosition, clamp } from "@quavrelle/model";
+import { type CursorPosition, clamp, clampIndex } from "@quavrelle/model";
 import { lowerBound } from "@quavrelle/paint";
 
 /** What the cursor had, for clicks that leave it open. */
@@ -45,12 +45,11 @@ export function resolveString(staff: HitStaff, y: number, preferredString?: numb
   const { kind, lineTop, lineGap, lineCount } = staff;
   if (kind !== "tab") return 0;
   if (lineCount < 2 || lineGap <= 0) return 1;
-  const clampLine = (line: number) => clamp(line, 0, lineCount - 1);
   const bottomLine = lineTop + (lineCount - 1) * lineGap;
   if (y >= lineTop - lineGap / 2 && y < bottomLine + lineGap / 2) {
-    return clampLine(Math.round((y - lineTop) / lineGap)) + 1;
+    return clampIndex(Math.round((y - lineTop) / lineGap), lineCount) + 1;
   }
-  if (preferredString !== undefined) return clampLine(Math.round(preferredString) - 1) + 1;
+  if (preferredString !== undefined) return clampIndex(Math.round(preferredString) - 1, lineCount) + 1;
   return y < lineTop ? 1 : lineCount;
 }
 

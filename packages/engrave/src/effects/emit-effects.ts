@@ -69,8 +69,8 @@ function emitBandEffects(context: EffectEmitContext): readonly Primitive[] {
 }
 
 /**
- * The strokes of a tremolo cross the stem half-way between the notes and its tip. A whole note carries them where its stem would be, towards
- * the middle of the staff.
+ * The strokes of a tremolo cross the stem half-way between the notes and its tip. A whole note carries them where
+ * its stem would be, towards the middle of the staff.
  */
 function emitTremolo(
   strokes: GlyphName,
