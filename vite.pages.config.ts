@@ -8,9 +8,12 @@ const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 export default defineConfig({
   root: here("renderer"),
   plugins: [react()],
+  worker: { format: "es" },
   build: {
     outDir: here("dist/pages"),
     emptyOutDir: true,
+    // The pages' security policy lets no data: address be fetched.
+    assetsInlineLimit: 0,
     target: "chrome120",
     modulePreload: { polyfill: false },
     // In kB. The pages come from the disk, not over a network.

@@ -10,6 +10,7 @@ import { findBrowser } from "./tools/browser.mjs";
  */
 export default defineConfig({
   test: {
+    globalSetup: "./tools/kernel.mjs",
     projects: [
       {
         test: {

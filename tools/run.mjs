@@ -12,6 +12,7 @@ export const run = (command, args, options = {}) =>
   });
 
 const programs = {
+  asc: "assemblyscript/bin/asc.js",
   biome: "@biomejs/biome/bin/biome",
   tsc: "typescript/bin/tsc",
   vite: "vite/bin/vite.js",

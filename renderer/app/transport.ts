@@ -1,4 +1,4 @@
-import type { SequencePort } from "../boards/index.ts";
+import type { SequencePort } from "../contracts/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { reportMissingPlayback } from "./stand-ins.tsx";
 import { windowStore } from "./window-store.ts";

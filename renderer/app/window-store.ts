@@ -2,7 +2,7 @@ import type { AutosaveEntry, DialogId, RecentFile } from "@quavrelle/bridge";
 import type { UnsupportedItem } from "@quavrelle/engrave";
 import type { BeatAddress, ConversionWarning, TrackModel } from "@quavrelle/model";
 import type { SequenceVisual } from "@quavrelle/view";
-import type { SequencePort } from "../boards/index.ts";
+import type { SequencePort } from "../contracts/index.ts";
 import { createPageStore, type PageStore } from "../contracts/index.ts";
 import type { GeometryProbe } from "../score/index.ts";
 

@@ -1,17 +1,12 @@
 import { isStringNote } from "@quavrelle/model";
 import { beforeEach, describe, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import type { SequencePort } from "../contracts/index.ts";
 import { show } from "../controls/testing.tsx";
 import { addGrace, playbackStore, scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { uiSettingsStore } from "../settings/index.ts";
-import {
-  drumHitStore,
-  Fretboard,
-  fretboardSoundingStore,
-  pianoKeyStore,
-  type SequencePort,
-} from "./index.ts";
+import { drumHitStore, Fretboard, fretboardSoundingStore, pianoKeyStore } from "./index.ts";
 
 startAfresh();
 beforeEach(() => {

@@ -1,13 +1,13 @@
 import { trackKind } from "@quavrelle/model";
 import { useRef } from "react";
 import { useStore } from "zustand";
+import type { SequencePort } from "../contracts/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
 import { BoardRail } from "./board-rail.tsx";
 import { DrumBoard } from "./drums/drum-board.tsx";
 import { StringBoard } from "./neck/string-board.tsx";
 import { PianoBoard } from "./piano/piano-board.tsx";
-import type { SequencePort } from "./sequence-port.ts";
 
 interface FretboardProps {
   readonly sequencePort: SequencePort | null;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import type { SequencePort } from "../boards/index.ts";
+import type { SequencePort } from "../contracts/index.ts";
 import { show } from "../controls/testing.tsx";
 import { playbackStore } from "../editing/index.ts";
 import { startAfresh } from "../editing/testing/open-song.ts";

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
-import type { SequencePort } from "../boards/index.ts";
+import type { SequencePort } from "../contracts/index.ts";
 import { Select } from "../controls/index.ts";
 import { playbackStore } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";

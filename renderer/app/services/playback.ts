@@ -1,10 +1,6 @@
 import { isCollapsed, normalizeRange, type Selection } from "@quavrelle/model";
-import {
-  drumHitStore,
-  fretboardSoundingStore,
-  pianoKeyStore,
-  type SequencePort,
-} from "../../boards/index.ts";
+import { drumHitStore, fretboardSoundingStore, pianoKeyStore } from "../../boards/index.ts";
+import type { SequencePort } from "../../contracts/index.ts";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
 import { windowStore } from "../window-store.ts";
 import { observe } from "./observe.ts";

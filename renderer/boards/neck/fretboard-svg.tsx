@@ -2,12 +2,12 @@ import { type RefObject, useId, useMemo } from "react";
 import type {
   BeatWindow,
   FretSpacingMode,
+  SequencePort,
   SoundingBarre,
   SoundingNote,
   SoundingWhammyPoint,
 } from "../../contracts/index.ts";
 import { useT } from "../../i18n/index.ts";
-import type { SequencePort } from "../sequence-port.ts";
 import { Cells, OpenCells } from "./cells.tsx";
 import { Fittings } from "./fittings.tsx";
 import {

@@ -1,10 +1,10 @@
 import type { TrackModel } from "@quavrelle/model";
 import { type RefObject, useMemo, useState } from "react";
 import { useStore } from "zustand";
+import type { SequencePort } from "../../contracts/index.ts";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { notesAtCursor, toggleFret } from "../note-entry.ts";
-import type { SequencePort } from "../sequence-port.ts";
 import { fretboardSoundingStore } from "../sounding-stores.ts";
 import { highestFretOf } from "../track-content.ts";
 import { useSize } from "../use-size.ts";

@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
-import type { BeatWindow, SoundingNote, SoundingWhammyPoint } from "../../contracts/index.ts";
-import type { SequencePort } from "../sequence-port.ts";
+import type { BeatWindow, SequencePort, SoundingNote, SoundingWhammyPoint } from "../../contracts/index.ts";
 import { clampScroll, type FretboardGeometry, scrollToShow } from "./geometry.ts";
 import {
   clampProgress,
