@@ -1,7 +1,6 @@
 import type { TrackPresetId } from "@quavrelle/model";
 import { addTrack, moveTrack, removeTrack, scoreStore } from "../editing/index.ts";
-import { getTranslator } from "../i18n/index.ts";
-import { trackLabel } from "../panels/index.ts";
+import { getTranslator, trackLabel } from "../i18n/index.ts";
 import { TRACK_PRESET_LABEL_KEYS } from "./track-presets.ts";
 import { windowStore } from "./window-store.ts";
 

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Held } from "./held.tsx";
-import { PanelTabs, SegmentedControl, Select, type SelectProps } from "./index.ts";
+import { GmProgramSelect, PanelTabs, SegmentedControl, Select, type SelectProps } from "./index.ts";
 import { show } from "./testing.tsx";
 
 const onChange = vi.fn();
@@ -119,4 +119,14 @@ test("a tab shows its count, but no zero", async () => {
       .elements()
       .map((tab) => tab.textContent),
   ).toEqual(["Bars", "Warnings2"]);
+});
+
+test("all General MIDI sounds can be chosen by name; a number that is none is shown as such", async () => {
+  const render = show(<GmProgramSelect value={200} onChange={onChange} />);
+  const sound = page.getByRole("button", { name: "Sound (GM)" });
+  await expect.element(sound).toHaveTextContent("Unknown (200)");
+  render(<GmProgramSelect value={24} onChange={onChange} />);
+  await sound.click();
+  await page.getByRole("option", { name: "Overdriven Guitar" }).click();
+  expect(onChange.mock.calls).toEqual([[29]]);
 });

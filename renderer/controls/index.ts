@@ -1,6 +1,7 @@
 export * from "./add-popover.tsx";
 export { ContextMenu } from "./context-menu.tsx";
 export * from "./dropdown-menu.tsx";
+export * from "./gm-program-select.tsx";
 export * from "./inspector-layout.tsx";
 export { isComposing, stopGridKeys } from "./keys.ts";
 export type { MenuItem } from "./menu-level.tsx";

@@ -1,15 +1,16 @@
 import type { SongModel } from "@quavrelle/model";
-import { drumHitStore, fretboardSoundingStore, pianoKeyStore } from "../../boards/index.ts";
-import { scoreStore } from "../../editing/index.ts";
-import { audioReadouts } from "../stand-ins.tsx";
-import { windowStore } from "../window-store.ts";
 import {
   advanceVideoInput,
   enableVideoRender,
   setVideoInputSignal,
   setVideoOutputLevel,
+  videoInputLevel,
   videoInputTickerCount,
-} from "./video-render.ts";
+} from "../../audio-input/index.ts";
+import { drumHitStore, fretboardSoundingStore, pianoKeyStore } from "../../boards/index.ts";
+import { scoreStore } from "../../editing/index.ts";
+import { audioReadouts, showInputLevel } from "../stand-ins.tsx";
+import { windowStore } from "../window-store.ts";
 
 /** What scripts may ask of the window and tell it. Nothing in the window itself uses it. */
 const debugHook = {
@@ -38,7 +39,10 @@ const debugHook = {
     enable: enableVideoRender,
     setOutputLevel: setVideoOutputLevel,
     setInputSignal: setVideoInputSignal,
-    advanceInput: advanceVideoInput,
+    advanceInput: (untilMs: number) => {
+      advanceVideoInput(untilMs);
+      showInputLevel(videoInputLevel() ?? 0);
+    },
     inputTickerCount: videoInputTickerCount,
   },
 };

@@ -1,7 +1,6 @@
 import { saveOpenDocument, UnsavableDocumentError } from "../../editing/index.ts";
-import { getTranslator } from "../../i18n/index.ts";
-import { describeIssue } from "../../panels/index.ts";
-import { clearError, detailOf, showError } from "../errors.ts";
+import { describeIssue, detailOf, getTranslator } from "../../i18n/index.ts";
+import { clearError, showError } from "../errors.ts";
 import { addRecentFile } from "./recent-files.ts";
 
 /** Saves to the document's file, or where the user chooses when it has none. False when nothing was written. */

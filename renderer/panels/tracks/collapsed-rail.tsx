@@ -1,7 +1,7 @@
 import { type InstrumentKind, instrumentKindOf, type TrackModel } from "@quavrelle/model";
 import type { CSSProperties } from "react";
 import { Tooltip } from "../../controls/index.ts";
-import { useT } from "../../i18n/index.ts";
+import { trackColor, trackLabel, useT } from "../../i18n/index.ts";
 import {
   IconBass,
   IconChevronRight,
@@ -11,7 +11,6 @@ import {
   IconKeyboard,
 } from "../../icons/index.ts";
 import type { LeftPanelProps } from "./left-panel.tsx";
-import { trackColor, trackLabel } from "./track-texts.ts";
 
 const ICONS: Readonly<Record<InstrumentKind, typeof IconGuitar>> = {
   electricGuitar: IconElectricGuitar,

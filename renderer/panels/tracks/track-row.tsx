@@ -1,9 +1,9 @@
-import type { TrackModel } from "@quavrelle/model";
+import type { Translator } from "@quavrelle/i18n";
+import { type TrackModel, trackKind, tuningNoteNames } from "@quavrelle/model";
 import { type CSSProperties, type MouseEvent, memo } from "react";
 import { type DragReorder, Slider, ToggleSwitch, Tooltip } from "../../controls/index.ts";
-import { useT } from "../../i18n/index.ts";
+import { trackColor, trackLabel, useT } from "../../i18n/index.ts";
 import { IconGrip, IconPedal } from "../../icons/index.ts";
-import { trackColor, trackLabel, trackSubLabel } from "./track-texts.ts";
 
 interface TrackRowProps extends Omit<RowContentProps, "label" | "subLabel" | "hasPedalboard"> {
   track: TrackModel;
@@ -60,6 +60,15 @@ export function TrackRow({
 /** Whether a click meant the row itself and none of its controls. */
 const isOnRow = ({ target }: MouseEvent): boolean =>
   !(target as Element).closest("button, .track-ms, .track-volume");
+
+/** The tuning of a string track, and what kind of track any other is. */
+function trackSubLabel({ t }: Translator, track: TrackModel): string {
+  if (track.staffOfPrevious) return t("panel.track.sub.extraStaff");
+  const kind = trackKind(track);
+  return kind === "strings"
+    ? tuningNoteNames(track.tuning ?? [], "lowToHigh").join("")
+    : t(`panel.track.sub.${kind}`);
+}
 
 interface RowContentProps {
   trackIndex: number;

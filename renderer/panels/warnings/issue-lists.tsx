@@ -8,10 +8,9 @@ import type {
   WarningCategory,
 } from "@quavrelle/model";
 import type { ReactNode } from "react";
-import { useT } from "../../i18n/index.ts";
+import { translateWarning, useT } from "../../i18n/index.ts";
 import { IconWarning } from "../../icons/index.ts";
 import { describeDelta, describeWhere } from "./bar-fill-texts.ts";
-import { translateUnsupported, translateWarning } from "./issue-texts.ts";
 
 const CONVERSION_HEADINGS: Readonly<Record<WarningCategory, MessageKey>> = {
   unsupportedTrack: "panel.warnings.category.track",
@@ -86,7 +85,7 @@ export function UnsupportedPanel({ items, tracks, onJump }: UnsupportedPanelProp
           ]}
           onClick={first && (() => onJump(first))}
         >
-          {translateUnsupported(translator, code)}
+          {translator.t(`unsupported.${code}`)}
         </Row>
       )}
     </Categories>

@@ -1,4 +1,3 @@
-import type { UnsupportedCode } from "@quavrelle/engrave";
 import type { MessageKey, Translator } from "@quavrelle/i18n";
 import type { ConversionWarning, IssueLocation, IssueParams, ValidationIssue } from "@quavrelle/model";
 
@@ -6,15 +5,12 @@ import type { ConversionWarning, IssueLocation, IssueParams, ValidationIssue } f
 const lookup = ({ t }: Translator, namespace: string, code: string, params?: IssueParams): string =>
   t(`${namespace}.${code}` as MessageKey, params);
 
+/** What an import or export changed or lost. */
 export const translateWarning = (translator: Translator, { code, params }: ConversionWarning): string =>
   lookup(translator, "warning", code, params);
 
 export const translateIssue = (translator: Translator, { code, params }: ValidationIssue): string =>
   lookup(translator, "validation", code, params);
-
-/** What of the score is not drawn. */
-export const translateUnsupported = ({ t }: Translator, code: UnsupportedCode): string =>
-  t(`unsupported.${code}`);
 
 /** A place in the song as the user counts it; empty when nothing is known of it. */
 export function formatIssueLocation({ t, format }: Translator, location: IssueLocation | undefined): string {

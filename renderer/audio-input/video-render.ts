@@ -1,5 +1,3 @@
-import { showInputLevel } from "../stand-ins.tsx";
-
 /*
  * For scripts that film the program or test it: sound from a script instead of an instrument, heard on a clock
  * that the script moves, so that every run hears the same however long a picture takes. Once it is on, it stays
@@ -169,7 +167,6 @@ export function advanceVideoInput(untilMs: number): void {
     }
   }
   clockSeconds = Math.max(clockSeconds, untilMs / 1000);
-  showInputLevel(videoInputLevel() ?? 0);
 }
 
 /** The first one due by then; of several at the same time, the oldest. */
