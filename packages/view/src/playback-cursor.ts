@@ -1,11 +1,5 @@
 import type { EngravedDocument, HitSystem } from "@quavrelle/engrave";
-import {
-  type BeatAddress,
-  beatDurationTicks,
-  type SongModel,
-  TICK_TOLERANCE,
-  type VoiceModel,
-} from "@quavrelle/model";
+import { type BeatAddress, beatStarts, type SongModel } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
 import { middleOf } from "./address-geometry.ts";
 import { systemAt } from "./hit-test.ts";
@@ -148,22 +142,20 @@ function drawnRect(
   { bar: barIndex, address }: PlaybackMarker,
 ): Rect | null {
   const ownVoice = address && song.tracks[address.trackIndex]?.bars[barIndex]?.voices[address.voiceIndex];
-  const tick = address ? ownVoice && beatStartTicks(ownVoice)[address.beatIndex] : 0;
+  const tick = address ? ownVoice && beatStarts(ownVoice)[address.beatIndex] : 0;
   if (tick === undefined) return null;
 
   for (const [trackIndex, track] of song.tracks.entries()) {
     for (const [voiceIndex, voice] of (track.bars[barIndex]?.voices ?? []).entries()) {
-      const starts = beatStartTicks(voice);
-      const beatIndex = voice.beats.findIndex((beat, index) => {
-        const start = starts[index]!;
-        return start <= tick + TICK_TOLERANCE && tick < start + beatDurationTicks(beat) - TICK_TOLERANCE;
-      });
-      const beat = voice.beats[beatIndex];
+      const starts = beatStarts(voice);
+      const beatIndex = starts.findLastIndex((start) => start <= tick);
+      const end = starts[beatIndex + 1];
       const place = { trackIndex, barIndex, voiceIndex };
-      const rect = beat && view.addressGeometry({ ...place, beatIndex });
-      if (!rect) continue;
-      const fraction = (tick - starts[beatIndex]!) / beatDurationTicks(beat);
-      if (fraction <= TICK_TOLERANCE) return rect;
+      const rect = end === undefined ? null : view.addressGeometry({ ...place, beatIndex });
+      if (!rect || end === undefined) continue;
+      const start = starts[beatIndex]!;
+      if (tick === start) return rect;
+      const fraction = (tick - start) / (end - start);
       const isLast = beatIndex === voice.beats.length - 1;
       const endX = isLast
         ? barEndX(systemAt(document.hitIndex, middleOf(rect)), barIndex)
@@ -177,20 +169,3 @@ function drawnRect(
 
 const barEndX = (system: HitSystem | null, barIndex: number): number | undefined =>
   system?.bars.find((bar) => bar.barIndex === barIndex)?.end;
-
-const startsByVoice = new WeakMap<VoiceModel, readonly number[]>();
-
-/** The tick at which each beat of the voice starts in its bar. */
-function beatStartTicks(voice: VoiceModel): readonly number[] {
-  let starts = startsByVoice.get(voice);
-  if (!starts) {
-    let tick = 0;
-    starts = voice.beats.map((beat) => {
-      const start = tick;
-      tick += beatDurationTicks(beat);
-      return start;
-    });
-    startsByVoice.set(voice, starts);
-  }
-  return starts;
-}

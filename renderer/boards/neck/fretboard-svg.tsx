@@ -1,3 +1,4 @@
+import type { TunedStrings } from "@quavrelle/model";
 import { type RefObject, useId, useMemo } from "react";
 import type {
   BeatWindow,
@@ -22,7 +23,7 @@ import {
   stringY,
 } from "./geometry.ts";
 import { FlashMark, Mark, type MarkKind } from "./marks.tsx";
-import { type PitchSource, positionLabel } from "./names.ts";
+import { positionLabel } from "./names.ts";
 import { OpenStrings } from "./open-strings.tsx";
 import { SoundingNoteOnNeck } from "./sounding-note.tsx";
 import { useNeckMotion } from "./use-neck-motion.ts";
@@ -31,7 +32,7 @@ import { Grain, Wood } from "./wood.tsx";
 
 export interface FretboardSvgProps {
   readonly dims: Box;
-  readonly pitchSource: PitchSource;
+  readonly pitchSource: TunedStrings;
   readonly stringCount: number;
   readonly visibleFrets: number;
   readonly totalFrets: number;

@@ -12,6 +12,7 @@ import {
   midiNumberOf,
   NOTE_VALUES,
   type NoteModel,
+  noteIdentityKey,
   SLIDE_INS,
   SLIDE_OUTS,
   type Slide,
@@ -20,7 +21,6 @@ import {
   type Tuplet,
   VIBRATOS,
 } from "@quavrelle/model";
-import { noteIdentityKey } from "../steps/index.ts";
 import type { BeatClipboardPayload, SourceArticulation } from "./payload.ts";
 import { flag, integer, listOf, number, oneOf, optional, type Reader, record, refuse } from "./readers.ts";
 

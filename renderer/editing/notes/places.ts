@@ -4,12 +4,12 @@ import {
   isIntegerInRange,
   midiNumberOf,
   type NoteModel,
+  noteIdentityKey,
   type SongModel,
   type TrackKind,
   type TrackModel,
   trackKind,
 } from "@quavrelle/model";
-import { noteIdentityKey } from "../steps/index.ts";
 
 /*
  * Which notes fit where: every kind of track has its own, and a beat holds one for each string, key or drum.

@@ -1,7 +1,6 @@
 export * from "./bars.ts";
 export * from "./beats.ts";
 export * from "./fields.ts";
-export * from "./note-places.ts";
 export * from "./notes.ts";
 export * from "./positions.ts";
 export * from "./result.ts";

@@ -1,4 +1,4 @@
-import type { BarModel, BeatModel } from "@quavrelle/model";
+import { type BarModel, type BeatModel, beatStarts } from "@quavrelle/model";
 import { graceBeatsOf } from "../grace.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
@@ -7,7 +7,6 @@ import { emptyStaffBeat, staffBeatKey } from "../pitch/staff-beats.ts";
 import { beamCount } from "../rhythm/beams.ts";
 import { avoidRestCollisions } from "../rhythm/rest-avoidance.ts";
 import { restOffsetOf } from "../rhythm/rests.ts";
-import { beatStarts } from "../rhythm/ticks.ts";
 import type { ColumnCell, FretText, TickColumn } from "../types/columns.ts";
 import type { StaffGeometry } from "../types/staff.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";

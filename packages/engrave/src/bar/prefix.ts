@@ -1,12 +1,8 @@
 import type { Clef, Ottava } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
-import {
-  accidentalGlyph,
-  clefSteps,
-  keySignatureNaturalSteps,
-  keySignatureSteps,
-} from "../pitch/spelling.ts";
+import { accidentalGlyph } from "../pitch/accidentals.ts";
+import { clefSteps, keySignatureNaturalSteps, keySignatureSteps } from "../pitch/clef-steps.ts";
 import { stepsY } from "../staff-places.ts";
 import type { AlignedStaff, PlacedPrefix } from "../types/aligned.ts";
 import type { StandardContext } from "../types/context.ts";

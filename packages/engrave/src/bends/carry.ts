@@ -2,10 +2,8 @@ import {
   type BarModel,
   type BeatModel,
   graceStepsOf,
-  isPitchedNote,
-  isStringNote,
-  midiNumberOf,
   type NoteModel,
+  noteIdentityKey,
 } from "@quavrelle/model";
 import type { BendCarry, VoiceBendCarry } from "../types/bends.ts";
 
@@ -13,19 +11,12 @@ const EMPTY_VOICE: VoiceBendCarry = { notes: new Map(), whammy: 0 };
 
 export const EMPTY_BEND_CARRY: BendCarry = { voices: [] };
 
-/** What a tie holds on to: a string or a pitch. Undefined for drums. */
-function carryKeyOf(note: NoteModel): string | undefined {
-  if (isStringNote(note)) return `s${note.string}`;
-  return isPitchedNote(note) ? `p${midiNumberOf(note)}` : undefined;
-}
-
 const voiceOf = (carry: BendCarry, voiceIndex: number): VoiceBendCarry =>
   carry.voices[voiceIndex] ?? EMPTY_VOICE;
 
 /** The bend value at which a note starts because it is tied to a bent one, in quarter tones. */
 export function carriedBendOf(carry: BendCarry, voiceIndex: number, note: NoteModel): number | undefined {
-  const key = note.tiedToPrevious && carryKeyOf(note);
-  return key ? voiceOf(carry, voiceIndex).notes.get(key) : undefined;
+  return note.tiedToPrevious && voiceOf(carry, voiceIndex).notes.get(noteIdentityKey(note));
 }
 
 /** The whammy value at which a voice's next beat is entered, in quarter tones. */
@@ -43,8 +34,7 @@ export function advanceBendCarry(
   if (carriesNothing && !step.whammy && !step.notes.some((note) => note.bend)) return carry;
   const notes = new Map(before.notes);
   for (const note of step.notes) {
-    const key = carryKeyOf(note);
-    if (!key) continue;
+    const key = noteIdentityKey(note);
     if (note.bend) notes.set(key, note.bend.points.at(-1)?.quarterTones ?? 0);
     else if (!note.tiedToPrevious) notes.delete(key);
   }

@@ -1,6 +1,12 @@
-import type { BarModel, BeatModel, Chord, SoundChange, VoiceModel } from "@quavrelle/model";
+import {
+  type BarModel,
+  type BeatModel,
+  beatStarts,
+  type Chord,
+  type SoundChange,
+  type VoiceModel,
+} from "@quavrelle/model";
 import type { EngraveMetrics } from "../metrics.ts";
-import { beatStarts } from "../rhythm/ticks.ts";
 import { drawsOnStaves } from "../staff-kinds.ts";
 import { NO_BANDS_ABOVE } from "../system/bands.ts";
 import { textWidth } from "../text.ts";

@@ -1,5 +1,4 @@
-import type { BarModel, Dynamics } from "@quavrelle/model";
-import { beatStarts } from "../rhythm/ticks.ts";
+import { type BarModel, beatStarts, type Dynamics } from "@quavrelle/model";
 
 interface DynamicsMark {
   readonly voiceIndex: number;

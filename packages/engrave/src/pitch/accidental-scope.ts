@@ -1,7 +1,8 @@
-import type { Accidental, Clef } from "@quavrelle/model";
+import { type Accidental, type Clef, resolveSpelling } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
+import { computeAccidental } from "./accidentals.ts";
+import { noteSteps } from "./clef-steps.ts";
 import { boundedSteps } from "./noteheads.ts";
-import { computeAccidental, noteSteps, resolveSpelling } from "./spelling.ts";
 
 interface ScopeOptions {
   /** The pitch lies a quarter tone above the value. */

@@ -1,6 +1,5 @@
-import type { BarModel, BeatModel } from "@quavrelle/model";
+import { type BarModel, type BeatModel, beatStarts } from "@quavrelle/model";
 import { graceBeatsOf } from "../grace.ts";
-import { beatStarts } from "../rhythm/ticks.ts";
 
 /** A beat of a bar, or one step of its grace notes as a small beat of its own. */
 export interface BarStep {

@@ -1,8 +1,14 @@
-import type { BeatModel, BendType, NoteModel, Whammy, WhammyType } from "@quavrelle/model";
+import {
+  type BeatModel,
+  type BendType,
+  type NoteModel,
+  stringOf,
+  type Whammy,
+  type WhammyType,
+} from "@quavrelle/model";
 import { bendRender } from "../bends/shapes.ts";
 import type { BendHead, WhammyHead } from "../types/bends.ts";
 import type { AccidentalScope, PlacedPitch } from "./accidental-scope.ts";
-import { stringOf } from "./notes.ts";
 
 /** A note with what is written for it. */
 export interface PitchedNote {

@@ -1,4 +1,4 @@
-import type { BarModel, Clef, Ottava } from "@quavrelle/model";
+import { type BarModel, type Clef, harmonicPitch, type Ottava } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
 import { advanceBendCarry, carriedBendOf, carriedWhammyOf, EMPTY_BEND_CARRY } from "../bends/carry.ts";
 import { bendPrefixLayout } from "../bends/prefix-layout.ts";
@@ -18,7 +18,7 @@ import {
 } from "./bend-heads.ts";
 import { articulationsOf, fingeringGlyphsOf, ghostWidth } from "./note-marks.ts";
 import { diamondGlyph, noteheadGlyph } from "./noteheads.ts";
-import { displayValue, harmonicPitch, initialBendValue, noteLineOf } from "./notes.ts";
+import { displayValue, initialBendValue, noteLineOf } from "./notes.ts";
 import { buildPrefix } from "./prefix-columns.ts";
 
 const NOTHING: readonly never[] = [];

@@ -1,16 +1,16 @@
-import type {
-  BarModel,
-  BeamingRule,
-  BeatModel,
-  NoteValue,
-  TimeSignature,
-  VoiceModel,
+import {
+  type BarModel,
+  type BeamingRule,
+  type BeatModel,
+  beatStarts,
+  type NoteValue,
+  type TimeSignature,
+  type VoiceModel,
 } from "@quavrelle/model";
 import { staffBeatKey } from "../pitch/staff-beats.ts";
 import type { BeamGroup, StemEntry, StemSource } from "../types/rhythm.ts";
 import { defaultGroups, type GroupLookup, groupIndexLookup, usableBeamingRule } from "./beat-groups.ts";
 import { groupStemAuto, resolveStemDirection } from "./stems.ts";
-import { beatStarts } from "./ticks.ts";
 import { groupVoiceTuplets, type TupletMembership } from "./tuplets.ts";
 
 /** How many beams or flags a note value has. */

@@ -1,6 +1,5 @@
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { beatStarts } from "./ticks.ts";
 import { buildTupletGroups, tupletLabel } from "./tuplets.ts";
 
 /** The first bar's tuplets by their beats, complete ones in brackets: "[0 1 2] 3". */
@@ -35,8 +34,3 @@ test.each([
 ])("the label of %i:%i", (numerator, denominator, label) =>
   expect(tupletLabel(numerator, denominator)).toBe(label),
 );
-
-test("a septuplet ends where a half note does", () => {
-  const { voices } = song("7(e e e e e e e) h").tracks[0]!.bars[0]!;
-  expect(beatStarts(voices[0]!).slice(-2)).toEqual([1920, 3840]);
-});

@@ -1,7 +1,6 @@
-import { type BarModel, beatDurationTicks, type VoiceModel } from "@quavrelle/model";
+import { type BarModel, beatDurationTicks, beatStarts, type VoiceModel } from "@quavrelle/model";
 import type { StemSource, TupletGroup } from "../types/rhythm.ts";
 import { groupStemAuto, resolveStemDirection } from "./stems.ts";
-import { beatStarts } from "./ticks.ts";
 
 /** The ratios that everybody reads from their first number. */
 const SHORT_LABELS: ReadonlySet<string> = new Set([

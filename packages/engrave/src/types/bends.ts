@@ -7,7 +7,7 @@ export interface RenderPoint {
 }
 
 export interface VoiceBendCarry {
-  /** The last bend value of each string ("s3") or pitch ("p60") that a tie may hold. */
+  /** The last bend value of each string or pitch that a tie may hold, by `noteIdentityKey`. */
   readonly notes: ReadonlyMap<string, number>;
   /** The last whammy value of the beat before. */
   readonly whammy: number;

@@ -1,4 +1,5 @@
 import { mapRecords } from "../edit/map-records.ts";
+import { stringTuningOf } from "../pitch/sounding.ts";
 import type { NoteModel } from "../records/note.ts";
 import type { SongModel } from "../records/song.ts";
 import type { TrackModel } from "../records/track.ts";
@@ -15,25 +16,23 @@ const isTrillFret = (fret: number, noteFret: number): boolean =>
  */
 export function normalizeTrillUnits(song: SongModel): { song: SongModel; converted: number } {
   let converted = 0;
-  const normalizeNote = (note: NoteModel, track: TrackModel, tuning: readonly number[]): NoteModel => {
+  const normalizeNote = (note: NoteModel, track: TrackModel): NoteModel => {
     // A stored trill may lack its fret.
     const stored: number | null | undefined = note.trill?.fret;
     if (note.string === undefined || typeof stored !== "number" || isTrillFret(stored, note.fret))
       return note;
-    const openPitch = (tuning[tuning.length - note.string] ?? 0) + (track.capo ?? 0);
-    const fret = stored - openPitch;
+    const fret = stored - (stringTuningOf(track, note.string) ?? 0);
     if (!isTrillFret(fret, note.fret)) return note;
     converted += 1;
     return { ...note, trill: { ...note.trill!, fret } };
   };
 
   const tracks = mapRecords(song.tracks, (track) => {
-    const { tuning } = track;
-    if (!tuning?.length) return track;
+    if (!track.tuning?.length) return track;
     const bars = mapRecords(track.bars, (bar) => {
       const voices = mapRecords(bar.voices, (voice) => {
         const beats = mapRecords(voice.beats, (beat) => {
-          const notes = mapRecords(beat.notes, (note) => normalizeNote(note, track, tuning));
+          const notes = mapRecords(beat.notes, (note) => normalizeNote(note, track));
           return notes === beat.notes ? beat : { ...beat, notes };
         });
         return beats === voice.beats ? voice : { ...voice, beats };

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   barCapacityTicks,
   beatDurationTicks,
+  beatStarts,
   createFollowingBar,
   createRestBar,
   exactDurationsForTicks,
@@ -20,6 +21,10 @@ test.each([
   ["3(e)", 320],
   ["7(s)", (240 * 4) / 7],
 ])("%s lasts %d ticks", (text, ticks) => expect(beatDurationTicks(beatsOf(text)[0]!)).toBe(ticks));
+
+test("a septuplet ends where a half note does", () => {
+  expect(beatStarts({ beats: beatsOf("7(e e e e e e e) h") }).slice(-2)).toEqual([1920, 3840]);
+});
 
 test("a beat starts where those before it end, in whole ticks", () => {
   const beats = beatsOf("7(s s s) q");

@@ -36,11 +36,25 @@ export const barCapacityTicks = ({ numerator, denominator }: TimeSignature): num
 const sumOfBeats = (beats: readonly BeatModel[]): number =>
   beats.reduce((ticks, beat) => ticks + beatDurationTicks(beat), 0);
 
-/** Where in its voice the beat at the index starts, in whole ticks; past the end, where the voice ends. */
-export const voiceBeatOffsetTicks = (beats: readonly BeatModel[], index: number): number =>
-  Math.round(sumOfBeats(beats.slice(0, Math.max(0, index))));
-
 export const voiceTotalTicks = (voice: VoiceModel): number => sumOfBeats(voice.beats);
+
+/**
+ * Where each beat of a voice starts, and last where the voice ends, in whole ticks. The running sum is rounded,
+ * not each beat, so that a septuplet ends where the other voice's half note does.
+ */
+export function beatStarts({ beats }: VoiceModel): number[] {
+  const starts = [0];
+  let sum = 0;
+  for (const beat of beats) {
+    sum += beatDurationTicks(beat);
+    starts.push(Math.round(sum));
+  }
+  return starts;
+}
+
+/** Where in its voice the beat at the index starts; past the end, where the voice ends. */
+export const voiceBeatOffsetTicks = (beats: readonly BeatModel[], index: number): number =>
+  beatStarts({ beats: beats.slice(0, Math.max(0, index)) }).at(-1)!;
 
 /** The one note value, with up to two dots, that lasts so long; null when there is none. */
 export function singleDuration(ticks: number): WrittenLength | null {

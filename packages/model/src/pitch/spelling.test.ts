@@ -1,6 +1,5 @@
-import type { Accidental, Clef } from "@quavrelle/model";
 import { expect, test } from "vitest";
-import { keySignatureNaturalSteps, keySignatureSteps, noteSteps, resolveSpelling } from "./spelling.ts";
+import { type Accidental, resolveSpelling } from "../index.ts";
 
 /** "F#5" with the octave of the letter. */
 function spelled(key: number, midi: number, forced?: Accidental): string {
@@ -20,21 +19,3 @@ test.each<[string, number, number, Accidental | undefined, string]>([
   ["unless the pitch has no such spelling", 0, 60, "doubleSharp", "C4"],
   ["keys beyond seven count as seven", 1000, 60, undefined, "B#3"],
 ])("%s", (_, key, midi, forced, expected) => expect(spelled(key, midi, forced)).toBe(expected));
-
-test.each<[Clef, number, number]>([
-  ["g2", 77, 0],
-  ["g2", 64, 8],
-  ["f4", 57, 0],
-  ["c3", 60, 4],
-  ["c4", 60, 2],
-  ["constructor" as Clef, 77, 0],
-])("clef %s puts MIDI %i at step %i", (clef, midi, steps) =>
-  expect(noteSteps(clef, resolveSpelling(0, midi))).toBe(steps),
-);
-
-test("key signatures stand where musicians expect them", () => {
-  expect(keySignatureSteps("g2", 7)).toEqual([0, 3, -1, 2, 5, 1, 4]);
-  expect(keySignatureSteps("f4", -2)).toEqual([6, 3]);
-  expect(keySignatureNaturalSteps("g2", 0, 3)).toEqual([0, 3, -1]);
-  expect(keySignatureNaturalSteps("g2", -1, 3)).toEqual([]);
-});

@@ -1,4 +1,4 @@
-import type { KeyMode } from "./records/master-bar.ts";
+import type { KeyMode } from "../records/master-bar.ts";
 
 /*
  * The one vocabulary for pitches in the whole program: a letter with "#" or "b", and the octave in which
