@@ -1,1 +1,1 @@
-export {};
+export { type GpArchive, readGpArchive, writeGpArchive } from "./archive/index.ts";

@@ -1,0 +1,84 @@
+import { GpError } from "../errors.ts";
+import { replaceZipEntryData, type ZipArchive, type ZipEntry } from "../zip/index.ts";
+
+/** The names of the entries that mean something to this package. */
+export const SCORE_GPIF_ENTRY = "Content/score.gpif";
+export const VERSION_ENTRY = "VERSION";
+export const PART_CONFIGURATION_ENTRY = "Content/PartConfiguration";
+export const LAYOUT_CONFIGURATION_ENTRY = "Content/LayoutConfiguration";
+export const BINARY_STYLESHEET_ENTRY = "Content/BinaryStylesheet";
+/** The score in a .gpx file. */
+export const GPX_SCORE_GPIF_FILE = "score.gpif";
+
+/** A Guitar Pro file taken apart. */
+export interface GpArchive {
+  readonly format: "gp" | "gpx";
+  /** The score: XML in UTF-8. */
+  readonly scoreGpif: Uint8Array;
+  readonly version: string | null;
+  readonly partConfiguration: Uint8Array | null;
+  readonly layoutConfiguration: Uint8Array | null;
+  /** All entries of a .gp file, those of the fields above among them; none of a .gpx file. */
+  readonly entries: readonly ZipEntry[];
+  /** What a .gp file is written back from. Null for a .gpx file, which can't be. */
+  readonly container: ZipArchive | null;
+}
+
+export class GpArchiveError extends GpError {}
+
+/** The content of the entry, the last one where the archive repeats a name. */
+export const entryData = ({ entries }: Pick<GpArchive, "entries">, name: string): Uint8Array | null =>
+  entries.findLast((entry) => entry.name === name)?.data ?? null;
+
+export function deriveGpArchive(container: ZipArchive): GpArchive {
+  const scoreGpif = entryData(container, SCORE_GPIF_ENTRY);
+  if (!scoreGpif) throw new GpArchiveError(`${SCORE_GPIF_ENTRY} が存在しない(.gp アーカイブではない)`);
+  const version = entryData(container, VERSION_ENTRY);
+  return {
+    format: "gp",
+    scoreGpif,
+    version: version && new TextDecoder().decode(version),
+    partConfiguration: entryData(container, PART_CONFIGURATION_ENTRY),
+    layoutConfiguration: entryData(container, LAYOUT_CONFIGURATION_ENTRY),
+    entries: container.entries,
+    container,
+  };
+}
+
+/** From the files in a .gpx file, of which only the score is kept. */
+export function deriveGpxArchive(files: ReadonlyMap<string, Uint8Array>): GpArchive {
+  const scoreGpif = files.get(GPX_SCORE_GPIF_FILE);
+  if (!scoreGpif) {
+    throw new GpArchiveError(`${GPX_SCORE_GPIF_FILE} が存在しない(.gpx のファイルシステムではない)`);
+  }
+  return {
+    format: "gpx",
+    scoreGpif,
+    version: null,
+    partConfiguration: null,
+    layoutConfiguration: null,
+    entries: [],
+    container: null,
+  };
+}
+
+/** The archive with new content in some of its entries. It can't get new entries. */
+export function replaceGpArchiveEntries(
+  archive: GpArchive,
+  replacements: ReadonlyMap<string, Uint8Array>,
+): GpArchive {
+  const { container } = archive;
+  if (!container) {
+    throw new GpArchiveError(".gpx 由来のアーカイブは差し替えの種にならない(.gp の種なし生成を使う)");
+  }
+  const names = new Set(container.entries.map((entry) => entry.name));
+  const missing = [...replacements.keys()].filter((name) => !names.has(name));
+  if (missing.length > 0) {
+    throw new GpArchiveError(`差し替え先のエントリが存在しない: ${missing.join(", ")}`);
+  }
+  const entries = container.entries.map((entry) => {
+    const data = replacements.get(entry.name);
+    return data ? replaceZipEntryData(entry, data) : entry;
+  });
+  return deriveGpArchive({ ...container, entries });
+}

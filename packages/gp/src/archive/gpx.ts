@@ -1,0 +1,124 @@
+import { BitReader } from "./bit-reader.ts";
+import { ByteSink, GPX_SIZE_LIMIT, GpxFormatError } from "./byte-sink.ts";
+
+/*
+ * A .gpx file is a small file system of sectors, "BCFS", mostly compressed as "BCFZ". It is only read.
+ */
+
+/** The first four bytes as characters, or nothing when there are fewer. */
+const magicOf = (bytes: Uint8Array): string =>
+  bytes.length < 4 ? "" : String.fromCharCode(...bytes.subarray(0, 4));
+
+const KINDS: Readonly<Record<string, "bcfz" | "bcfs">> = { BCFZ: "bcfz", BCFS: "bcfs" };
+
+/** Null for everything that is no .gpx file. */
+export const gpxContainerKind = (bytes: Uint8Array): "bcfz" | "bcfs" | null => KINDS[magicOf(bytes)] ?? null;
+
+/**
+ * The file system in a compressed container. A stream that merely ends early gives what came until then:
+ * whether that is enough shows when the files are read.
+ */
+export function inflateBcfz(bytes: Uint8Array): Uint8Array {
+  if (magicOf(bytes) !== "BCFZ") throw new GpxFormatError("BCFZ の魔法数が無い(.gpx ではない)");
+  const reader = new BitReader(bytes, 8);
+  const output = new ByteSink();
+  while (reader.remainingBits > 0) {
+    const isComplete = reader.readBit() === 1 ? copyBack(reader, output) : copyLiterals(reader, output);
+    if (!isComplete) break;
+  }
+  return output.finish();
+}
+
+/** Repeats what lies some bytes back, byte by byte: the copy may run into itself. False at the stream's end. */
+function copyBack(reader: BitReader, output: ByteSink): boolean {
+  if (reader.remainingBits < 4) return false;
+  const wordSize = reader.readBits(4);
+  if (reader.remainingBits < 2 * wordSize) return false;
+  const distance = reader.readBitsReversed(wordSize);
+  const length = reader.readBitsReversed(wordSize);
+  const start = output.length - distance;
+  if (start < 0) {
+    throw new GpxFormatError(`BCFZ の後方参照が出力より前を指す(offset ${distance} > ${output.length})`);
+  }
+  for (let index = 0; index < length; index += 1) output.push(output.at(start + index));
+  return true;
+}
+
+/** False at the stream's end. */
+function copyLiterals(reader: BitReader, output: ByteSink): boolean {
+  if (reader.remainingBits < 2) return false;
+  const count = reader.readBitsReversed(2);
+  if (reader.remainingBits < 8 * count) return false;
+  for (let index = 0; index < count; index += 1) output.push(reader.readBits(8));
+  return true;
+}
+
+const SECTOR_SIZE = 4096;
+
+/** Where the fields of a file's first sector lie in it. */
+const FILE_ENTRY = { type: 0, name: 4, nameLength: 127, size: 140, sectors: 148 } as const;
+const FILE_TYPE = 2;
+
+/** The files of a file system by name. Of two with one name the later one counts. */
+export function readBcfsFiles(bytes: Uint8Array): ReadonlyMap<string, Uint8Array> {
+  if (magicOf(bytes) !== "BCFS") {
+    throw new GpxFormatError("BCFS の魔法数が無い(展開結果が .gpx のファイルシステムではない)");
+  }
+  const image = bytes.subarray(4);
+  const view = new DataView(image.buffer, image.byteOffset, image.byteLength);
+  const readInt32 = (offset: number): number =>
+    offset + 4 <= image.length ? view.getInt32(offset, true) : 0;
+  const sectorCount = Math.ceil(image.length / SECTOR_SIZE);
+
+  const files = new Map<string, Uint8Array>();
+  let totalSize = 0;
+  for (let sector = 0; sector < sectorCount; sector += 1) {
+    const start = sector * SECTOR_SIZE;
+    if (readInt32(start + FILE_ENTRY.type) !== FILE_TYPE) continue;
+    const name = readName(image.subarray(start + FILE_ENTRY.name).subarray(0, FILE_ENTRY.nameLength));
+    const size = readInt32(start + FILE_ENTRY.size);
+    if (size < 0) throw new GpxFormatError(`BCFS のファイル長が負: ${name}`);
+    const sectors = readSectorList(start, readInt32);
+    const stray = sectors.find((number) => number < 0 || number >= sectorCount);
+    if (stray !== undefined) throw new GpxFormatError(`BCFS のセクタ番号が範囲外: ${name} → ${stray}`);
+    if (size > sectors.length * SECTOR_SIZE) {
+      throw new GpxFormatError(
+        `BCFS のファイル長がセクタ列の容量を超える: ${name}(${size} > ${sectors.length} セクタ)`,
+      );
+    }
+    // Files may share sectors, so a small file system could otherwise name terabytes of them.
+    totalSize += size;
+    if (totalSize > GPX_SIZE_LIMIT) {
+      throw new GpxFormatError(`BCFS のファイルの合計が上限 ${GPX_SIZE_LIMIT} バイトを超えた`);
+    }
+    files.set(name, joinSectors(image, sectors, size));
+  }
+  return files;
+}
+
+/** Real files have entries with names that are no text, so nothing here is refused. */
+function readName(field: Uint8Array): string {
+  const end = field.indexOf(0);
+  return new TextDecoder("utf-8", { ignoreBOM: true }).decode(end < 0 ? field : field.subarray(0, end));
+}
+
+function readSectorList(start: number, readInt32: (offset: number) => number): number[] {
+  const sectors: number[] = [];
+  for (let offset = FILE_ENTRY.sectors; offset + 4 <= SECTOR_SIZE; offset += 4) {
+    const sector = readInt32(start + offset);
+    if (sector === 0) break;
+    sectors.push(sector);
+  }
+  return sectors;
+}
+
+/** A sector cut short by the end of the image leaves zeros. */
+function joinSectors(image: Uint8Array, sectors: readonly number[], size: number): Uint8Array {
+  const content = new Uint8Array(size);
+  for (let index = 0; index * SECTOR_SIZE < size; index += 1) {
+    const from = sectors[index]! * SECTOR_SIZE;
+    const length = Math.min(SECTOR_SIZE, size - index * SECTOR_SIZE);
+    content.set(image.subarray(from, from + length), index * SECTOR_SIZE);
+  }
+  return content;
+}

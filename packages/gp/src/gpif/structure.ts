@@ -1,0 +1,185 @@
+import { MAX_VOICES, type WarningCollector } from "@quavrelle/model";
+import { attributeValue, childElement, childElements, type XmlElement } from "../xml/index.ts";
+import type { GpifDocument, GpifTable } from "./document.ts";
+import { Reach } from "./reach.ts";
+import { childText, parseIntSafe, splitSafe } from "./values.ts";
+
+/** A score with its references followed: tracks, their staves, and on each one bar for every master bar. */
+export interface ResolvedStructure {
+  /** In the order of the score. */
+  readonly tracks: readonly ResolvedTrack[];
+  readonly masterBars: readonly XmlElement[];
+  /** For each master bar which bar of the first track's first staff it gave, or null when it gave none. */
+  readonly firstStaffOrdinalByMasterBar: readonly (number | null)[];
+}
+
+export interface ResolvedTrack {
+  readonly id: number;
+  readonly element: XmlElement;
+  /** At least one. */
+  readonly staves: readonly ResolvedStaff[];
+}
+
+export interface ResolvedStaff {
+  /** Null where the track doesn't describe the staff. */
+  readonly element: XmlElement | null;
+  /** In the order in which the master bars gave them, filled up at the end. */
+  readonly bars: readonly ResolvedBar[];
+}
+
+export interface ResolvedBar {
+  /** Null for a bar made up to fill a gap. */
+  readonly element: XmlElement | null;
+  /** One to four. */
+  readonly voices: readonly ResolvedVoice[];
+  /** The file has more voices here than a bar can hold. */
+  readonly hasMoreVoices: boolean;
+  /** Made up to fill a gap. */
+  readonly synthesized: boolean;
+}
+
+export interface ResolvedVoice {
+  readonly beats: readonly ResolvedBeat[];
+}
+
+export interface ResolvedBeat {
+  readonly element: XmlElement;
+  readonly rhythm: XmlElement | null;
+  readonly notes: readonly XmlElement[];
+}
+
+const EMPTY_VOICE: ResolvedVoice = { beats: [] };
+const SYNTHESIZED_BAR: ResolvedBar = {
+  element: null,
+  voices: [EMPTY_VOICE],
+  hasMoreVoices: false,
+  synthesized: true,
+};
+
+/**
+ * Follows the references of a score. One that leads nowhere is a warning, and what it named is left out.
+ * Fails with a `GpifFormatError` when they lead to more than a song can hold.
+ */
+export function resolveStructure(document: GpifDocument, warnings: WarningCollector): ResolvedStructure {
+  return new Resolver(document, warnings).structure();
+}
+
+/** A staff whose bars are still being collected. */
+interface OpenStaff {
+  readonly element: XmlElement | null;
+  readonly bars: ResolvedBar[];
+}
+
+class Resolver {
+  readonly #document: GpifDocument;
+  readonly #warnings: WarningCollector;
+  readonly #reach = new Reach();
+
+  constructor(document: GpifDocument, warnings: WarningCollector) {
+    this.#document = document;
+    this.#warnings = warnings;
+  }
+
+  structure(): ResolvedStructure {
+    const { masterBars, masterTrack } = this.#document;
+    const tracks = splitSafe(masterTrack && childText(masterTrack, "Tracks")).flatMap((id) => {
+      const element = this.#lookup(this.#document.tracks, id, "track-ref-unresolved");
+      if (!element) return [];
+      const staves = resolveStaffElements(element).map((staff): OpenStaff => ({ element: staff, bars: [] }));
+      this.#reach.add(staves.length * masterBars.length);
+      return [{ id: Number.parseInt(id, 10), element, staves }];
+    });
+
+    const firstStaff = tracks[0]?.staves[0];
+    const firstStaffOrdinalByMasterBar = masterBars.map((masterBar) => {
+      const ordinal = firstStaff?.bars.length ?? 0;
+      this.#distributeBars(masterBar, tracks);
+      return firstStaff && firstStaff.bars.length > ordinal ? ordinal : null;
+    });
+    const barCount = Math.max(masterBars.length, 1);
+    for (const { bars } of tracks.flatMap(({ staves }) => staves)) {
+      while (bars.length < barCount) bars.push(SYNTHESIZED_BAR);
+    }
+    return { tracks, masterBars, firstStaffOrdinalByMasterBar };
+  }
+
+  /** A master bar lists its bars staff by staff; "-1" stands for a whole track. */
+  #distributeBars(masterBar: XmlElement, tracks: readonly { readonly staves: readonly OpenStaff[] }[]): void {
+    let trackIndex = 0;
+    let staffIndex = 0;
+    for (const id of splitSafe(childText(masterBar, "Bars"))) {
+      const staves = tracks[trackIndex]?.staves;
+      if (!staves) return;
+      if (id !== "-1") {
+        const bar = this.#lookup(this.#document.bars, id, "bar-ref-unresolved");
+        if (bar) staves[staffIndex]?.bars.push(this.#bar(bar));
+        staffIndex += 1;
+      }
+      if (id === "-1" || staffIndex === staves.length) {
+        trackIndex += 1;
+        staffIndex = 0;
+      }
+    }
+  }
+
+  #bar(element: XmlElement): ResolvedBar {
+    const ids = splitSafe(childText(element, "Voices"));
+    if (ids.length === 0) this.#warnings.add("structure", "bar-voices-missing");
+    const voices = ids.slice(0, MAX_VOICES).map((id) => {
+      if (id === "-1") return EMPTY_VOICE;
+      const voice = this.#lookup(this.#document.voices, id, "voice-ref-unresolved");
+      return voice ? this.#voice(voice) : EMPTY_VOICE;
+    });
+    return {
+      element,
+      voices: voices.length > 0 ? voices : [EMPTY_VOICE],
+      hasMoreVoices: ids.length > MAX_VOICES,
+      synthesized: false,
+    };
+  }
+
+  #voice(element: XmlElement): ResolvedVoice {
+    const beats = this.#rows(element, "Beats", this.#document.beats, "beat-ref-unresolved");
+    this.#reach.addVoice(beats.length);
+    return { beats: beats.map((beat) => this.#beat(beat)) };
+  }
+
+  #beat(element: XmlElement): ResolvedBeat {
+    const reference = childElement(element, "Rhythm");
+    const id = reference && attributeValue(reference, "ref");
+    if (id === null) this.#warnings.add("gpifReference", "rhythm-ref-unresolved", { id: "—" });
+    return {
+      element,
+      rhythm: id === null ? null : this.#lookup(this.#document.rhythms, id, "rhythm-ref-unresolved"),
+      notes: this.#rows(element, "Notes", this.#document.notes, "note-ref-unresolved"),
+    };
+  }
+
+  /** The rows that a list in the element names. "-1" in it means nothing. */
+  #rows(element: XmlElement, list: string, table: GpifTable, code: string): readonly XmlElement[] {
+    return splitSafe(childText(element, list))
+      .filter((id) => id !== "-1")
+      .flatMap((id) => this.#lookup(table, id, code) ?? []);
+  }
+
+  #lookup(table: GpifTable, id: string, code: string): XmlElement | null {
+    const row = table.get(parseIntSafe(id, Number.NaN));
+    if (row) this.#reach.follow(row);
+    else this.#warnings.add("gpifReference", code, { id });
+    return row ?? null;
+  }
+}
+
+/** Whether the instrument is written on two staves. */
+export function isGrandStaff(track: XmlElement): boolean {
+  const instrument = childElement(track, "Instrument");
+  return /(-gs|GrandStaff)$/.test((instrument && attributeValue(instrument, "ref")) ?? "");
+}
+
+/** The staves of a track, null for one that it doesn't describe. */
+export function resolveStaffElements(track: XmlElement): readonly (XmlElement | null)[] {
+  const staves = childElement(track, "Staves");
+  const described = staves ? childElements(staves, "Staff") : [];
+  const count = Math.max(described.length, isGrandStaff(track) ? 2 : 1);
+  return Array.from({ length: count }, (_, index) => described[index] ?? null);
+}
