@@ -1,0 +1,45 @@
+/*
+ * The parts that effects are made of. On low-pass and high-pass filters Q is the height of the peak at the
+ * cut-off in decibels; at -3 there is none.
+ */
+
+export const gain = (context: BaseAudioContext, value = 1): GainNode =>
+  new GainNode(context, { gain: value });
+
+/** Bends the wave by a curve, at twice the sample rate: half the foreign tones that a plain shaper adds. */
+export const shaper = (context: BaseAudioContext, curve: Float32Array<ArrayBuffer>): WaveShaperNode =>
+  new WaveShaperNode(context, { curve, oversample: "2x" });
+
+/** A low-pass or high-pass without a peak. */
+export const cut = (
+  context: BaseAudioContext,
+  type: "lowpass" | "highpass",
+  frequency = 1000,
+): BiquadFilterNode => new BiquadFilterNode(context, { type, frequency, Q: -3 });
+
+export const sine = (context: BaseAudioContext): OscillatorNode => {
+  const oscillator = new OscillatorNode(context);
+  oscillator.start();
+  return oscillator;
+};
+
+/** Connects each node to the next. */
+export function connectInLine(...nodes: readonly AudioNode[]): void {
+  nodes.reduce((from, to) => from.connect(to));
+}
+
+/** A sound of one or more channels of equal length, at the context's own sample rate. */
+export function audioBuffer(
+  { sampleRate }: BaseAudioContext,
+  channels: readonly Float32Array<ArrayBuffer>[],
+): AudioBuffer {
+  const buffer = new AudioBuffer({
+    sampleRate,
+    length: channels[0]!.length,
+    numberOfChannels: channels.length,
+  });
+  channels.forEach((samples, channel) => {
+    buffer.copyToChannel(samples, channel);
+  });
+  return buffer;
+}
