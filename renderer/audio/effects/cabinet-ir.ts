@@ -96,24 +96,22 @@ function raiseThump(response: Float32Array, sampleRate: number, thumpHz: number)
 }
 
 /** One frequency of the signal's spectrum, by direct summation. */
-export function spectralResponseAt(signal: Float32Array, sampleRate: number, frequency: number) {
+export function spectralResponseAt(signal: ArrayLike<number>, sampleRate: number, frequency: number) {
   const w = (2 * Math.PI * frequency) / sampleRate;
   let real = 0;
   let imaginary = 0;
-  signal.forEach((sample, i) => {
-    real += sample * Math.cos(w * i);
-    imaginary -= sample * Math.sin(w * i);
-  });
+  for (let i = 0; i < signal.length; i += 1) {
+    real += signal[i]! * Math.cos(w * i);
+    imaginary -= signal[i]! * Math.sin(w * i);
+  }
   return { real, imaginary };
-}
-
-export function spectralMagnitudeAt(signal: Float32Array, sampleRate: number, frequency: number): number {
-  const { real, imaginary } = spectralResponseAt(signal, sampleRate, frequency);
-  return Math.hypot(real, imaginary);
 }
 
 /** How loud the signal is where a guitar's tone lives. */
 export function midbandGain(signal: Float32Array, sampleRate: number): number {
-  const powers = MIDBAND_HZ.map((frequency) => spectralMagnitudeAt(signal, sampleRate, frequency) ** 2);
+  const powers = MIDBAND_HZ.map((frequency) => {
+    const { real, imaginary } = spectralResponseAt(signal, sampleRate, frequency);
+    return real ** 2 + imaginary ** 2;
+  });
   return Math.sqrt(powers.reduce((sum, power) => sum + power) / powers.length);
 }
