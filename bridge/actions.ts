@@ -156,23 +156,6 @@ export type AppActionId =
   | "toggleScoreView"
   | "toggleSystemBreak";
 
-/** The one dialog that a document window can have open. */
-export type DialogId =
-  | "bend"
-  | "whammy"
-  | "tuplet"
-  | "section"
-  | "timeKey"
-  | "tuning"
-  | "trackProps"
-  | "pdf"
-  | "about"
-  | "settings"
-  | "licenses"
-  | "calibration"
-  | "tuner"
-  | "record";
-
 /**
  * One entry of a drop-down or context menu of the page. `Label` is what the menu can show: text, or
  * an element where the page draws one. A divider's other fields are ignored.

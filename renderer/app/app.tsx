@@ -1,6 +1,8 @@
 import { useEffect } from "react";
+import { connectDialogs } from "../dialogs/frame/index.ts";
 import { connectGuitarPro, startAutosave } from "../editing/index.ts";
 import { installDebugHook } from "./automation/index.ts";
+import { DIALOGS } from "./dialogs.tsx";
 import { EditorWindow } from "./layout/index.ts";
 import {
   answerHost,
@@ -15,6 +17,7 @@ import {
 } from "./services/index.ts";
 import { loadGuitarPro } from "./stand-ins.tsx";
 
+connectDialogs(DIALOGS);
 connectGuitarPro(loadGuitarPro);
 
 /**

@@ -1,8 +1,6 @@
 import type { MessageKey } from "@quavrelle/i18n";
-import { getTranslator } from "../i18n/index.ts";
+import { detailOf, getTranslator } from "../i18n/index.ts";
 import { windowStore } from "./window-store.ts";
-
-export const detailOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** Shows the text in the window's banner. */
 export const showError = (error: string): void => windowStore.setState({ error });

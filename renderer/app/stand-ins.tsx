@@ -1,12 +1,10 @@
-import type { DialogId } from "@quavrelle/bridge";
 import type { MessageKey, MessageParams } from "@quavrelle/i18n";
 import type { SongModel } from "@quavrelle/model";
 import { useStore } from "zustand";
-import { DialogShell } from "../dialogs/frame/index.ts";
+import { closeDialog, DialogShell, openDialog } from "../dialogs/frame/index.ts";
 import { type GuitarPro, scoreStore } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
 import type { CaptureStatus, NoteCapture } from "../panels/index.ts";
-import { closeDialog, openSettings } from "./dialogs.ts";
 import { showError } from "./errors.ts";
 
 /*
@@ -43,7 +41,7 @@ export const reportMissingPlayback = (): void => showError("Playback is not part
 // Audio input, which counts as switched off
 
 /** With the input off, its settings open instead. */
-export const toggleLiveInput = (): void => openSettings("audio");
+export const toggleLiveInput = (): void => openDialog("settings", { tab: "audio" });
 
 export const noteCapture: NoteCapture = {
   isInputEnabled: false,
@@ -84,30 +82,17 @@ export const audioReadouts = {
 
 // Dialogs
 
-const DIALOG_TITLES: Readonly<Record<Exclude<DialogId, "pdf">, MessageKey>> = {
-  bend: "dialog.bend.title",
-  whammy: "dialog.whammy.title",
-  tuplet: "dialog.tuplet.title",
-  section: "dialog.section.title",
-  timeKey: "dialog.timeKey.title",
-  tuning: "dialog.tuning.title",
-  trackProps: "dialog.trackProps.title",
-  about: "dialog.about.title",
-  settings: "dialog.settings.title",
-  licenses: "dialog.licenses.title",
-  calibration: "dialog.calibration.title",
-  tuner: "dialog.tuner.title",
-  record: "dialog.record.title",
-};
+/** What the row of a dialog holds until there is one. */
+export const missingDialog = (title: MessageKey) => () => <MissingDialog title={title} />;
 
-export function MissingDialog({ id }: { id: Exclude<DialogId, "pdf"> }) {
+function MissingDialog({ title }: { title: MessageKey }) {
   const { t } = useT();
   const { model, selection } = scoreStore.getState();
   const { trackIndex, barIndex } = selection.focus;
   const names: MessageParams = { track: model.tracks[trackIndex]?.name ?? "", bar: barIndex + 1 };
   return (
     <DialogShell
-      title={t(DIALOG_TITLES[id], names)}
+      title={t(title, names)}
       width={440}
       onClose={closeDialog}
       footer={

@@ -1,14 +1,10 @@
-import type { AutosaveEntry, DialogId, RecentFile } from "@quavrelle/bridge";
+import type { AutosaveEntry, RecentFile } from "@quavrelle/bridge";
 import type { UnsupportedItem } from "@quavrelle/engrave";
-import type { BeatAddress, ConversionWarning, TrackModel } from "@quavrelle/model";
+import type { BeatAddress, ConversionWarning } from "@quavrelle/model";
 import type { SequenceVisual } from "@quavrelle/view";
 import type { SequencePort } from "../contracts/index.ts";
 import { createPageStore, type PageStore } from "../contracts/index.ts";
 import type { GeometryProbe } from "../score/index.ts";
-
-export type SettingsTab = "general" | "audio" | "shortcuts";
-
-export type CalibrationOrigin = "palette" | "settings";
 
 /** What waits for the answer to "save your changes?". */
 export type UnsavedPrompt =
@@ -27,22 +23,10 @@ export interface WindowFields {
   readonly recoveries: readonly AutosaveEntry[] | null;
   readonly isTelemetryNoticeShown: boolean;
 
-  readonly dialog: DialogId | null;
-  readonly propertiesTrackIndex: number;
-  readonly settingsTab: SettingsTab;
-  /** Where closing the calibration leads back to. */
-  readonly calibrationOrigin: CalibrationOrigin;
-  readonly isPedalboardDialogOpen: boolean;
   readonly unsaved: UnsavedPrompt | null;
-  /** The record itself: by the time of the answer another track may stand at its index. */
-  readonly trackToDelete: { readonly track: TrackModel; readonly name: string } | null;
   /** In window coordinates; null while the score's menu is closed. */
   readonly scoreMenuAt: { readonly x: number; readonly y: number } | null;
 
-  readonly isPrinting: boolean;
-  readonly printError: string | null;
-  /** What a .gp export would lose, while the user is asked about it. */
-  readonly exportLosses: readonly ConversionWarning[] | null;
   /** 0 to 1 while an audio export runs. */
   readonly exportProgress: number | null;
   readonly isExportCancelled: boolean;
@@ -66,17 +50,8 @@ const AT_START: WindowFields = {
   recentFiles: [],
   recoveries: null,
   isTelemetryNoticeShown: false,
-  dialog: null,
-  propertiesTrackIndex: 0,
-  settingsTab: "general",
-  calibrationOrigin: "palette",
-  isPedalboardDialogOpen: false,
   unsaved: null,
-  trackToDelete: null,
   scoreMenuAt: null,
-  isPrinting: false,
-  printError: null,
-  exportLosses: null,
   exportProgress: null,
   isExportCancelled: false,
   dismissedWarnings: null,

@@ -5,12 +5,13 @@ import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
 import { flushAutosave, listRecoveries, scoreStore } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
+import { askToDeleteTrack } from "../panels/index.ts";
 import { uiSettingsStore } from "../settings/index.ts";
 import { selectTrack } from "./cursor.ts";
 import { restoreRecovery } from "./documents/index.ts";
 import { showDocument } from "./documents/show-document.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
-import { askToDeleteTrack } from "./tracks.ts";
+
 import { windowStore } from "./window-store.ts";
 
 const drawing = createStore(() => ({ fault: null as unknown }));

@@ -11,5 +11,6 @@ export * from "./keys/index.ts";
 export * from "./notes/index.ts";
 export { playbackStore } from "./playback-store.ts";
 export { reflowOptionsFromSettings, scoreStore } from "./score-store.ts";
+export { scoreViewTracks, shownTracks } from "./shown-tracks.ts";
 export * from "./steps/index.ts";
 export * from "./structure/index.ts";

@@ -1,10 +1,12 @@
 import type { AppActionId } from "@quavrelle/bridge";
 import { systemBreakScope } from "@quavrelle/model";
+import { openDialog } from "../../dialogs/frame/index.ts";
 import {
   bendEditorTarget,
   documentViewStore,
   playbackStore,
   scoreStore,
+  shownTracks,
   toggleSystemBreak,
   whammyEditorTarget,
 } from "../../editing/index.ts";
@@ -12,19 +14,16 @@ import { getTranslator } from "../../i18n/index.ts";
 import { nextBarFillIssue, prevBarFillIssue } from "../../panels/index.ts";
 import { toggleBottomPanel } from "../bottom-panel-state.ts";
 import { jumpToAddress } from "../cursor.ts";
-import { openDialog } from "../dialogs.ts";
 import {
   exportAudio,
   exportGp,
   exportMidi,
   newDocument,
   openFromDialog,
-  openPrintDialog,
   saveToFile,
   saveToNewFile,
 } from "../documents/index.ts";
 import { showError } from "../errors.ts";
-import { scoreViewTracks } from "../shown-tracks.ts";
 import { playFromCursor, playFromStart, playPause } from "../transport.ts";
 import { copy, cut, paste } from "./clipboard.ts";
 
@@ -39,7 +38,7 @@ const ACTIONS: Readonly<Record<AppActionId, () => unknown>> = {
   exportGp,
   exportMidi: () => whenStopped(exportMidi),
   exportAudio: () => whenStopped(exportAudio),
-  print: openPrintDialog,
+  print: () => openDialog("pdf"),
   playPause,
   playFromStart,
   playFromCursor,
@@ -67,9 +66,7 @@ export const runAppAction = (id: AppActionId): void => void ACTIONS[id]();
 
 /** Whose system breaks the score view shows, and changes. */
 export function shownSystemBreakScope() {
-  const { model, selection } = scoreStore.getState();
-  const { scoreViewMode } = documentViewStore.getState();
-  return systemBreakScope(model, scoreViewTracks(model, scoreViewMode, selection.focus.trackIndex));
+  return systemBreakScope(scoreStore.getState().model, shownTracks());
 }
 
 function whenStopped(run: () => Promise<void>): void {

@@ -1,5 +1,6 @@
 import { type AppActionId, getIpcClient, type MenuActionId } from "@quavrelle/bridge";
 import { isStringsTrack, type TrackModel } from "@quavrelle/model";
+import { isDialogOpen, openDialog } from "../../dialogs/frame/index.ts";
 import {
   ADD_TRACK_PRESETS,
   documentViewStore,
@@ -10,11 +11,11 @@ import {
   scoreStore,
   showAllTracksOnMultiTrack,
 } from "../../editing/index.ts";
+import { askToDeleteTrack } from "../../panels/index.ts";
 import { DISPLAY_SCALE_STEP, uiSettingsStore } from "../../settings/index.ts";
-import { isDialogOpen, openCalibration, openDialog, openSettings, openTrackProperties } from "../dialogs.ts";
 import { closeDocument } from "../documents/index.ts";
 import { noteCapture, toggleLiveInput } from "../stand-ins.tsx";
-import { addPresetTrack, askToDeleteTrack, moveTrackBy } from "../tracks.ts";
+import { addPresetTrack, moveTrackBy } from "../tracks.ts";
 import { windowStore } from "../window-store.ts";
 import { runAppAction } from "./app-actions.ts";
 
@@ -64,7 +65,7 @@ const ACTIONS: Partial<Readonly<Record<MenuActionId, MenuAction>>> = {
   "note.tuplet": stopped(app("openTupletDialog")),
   "note.audioInput": editing(noteCapture.onToggle),
   "note.tuner": editing(() => openDialog("tuner")),
-  "note.calibrate": editing(onStrings(() => openCalibration("palette"))),
+  "note.calibrate": editing(onStrings(() => openDialog("calibration", { origin: "palette" }))),
   "note.record": editing(onStrings(() => openDialog("record"))),
 
   "beat.text": inspect("text"),
@@ -75,7 +76,7 @@ const ACTIONS: Partial<Readonly<Record<MenuActionId, MenuAction>>> = {
   "bar.systemBreak": stopped(app("toggleSystemBreak")),
   "bar.timeKey": stopped(() => openDialog("timeKey")),
 
-  "track.properties": editing(() => openTrackProperties(focusedTrackIndex())),
+  "track.properties": editing(() => openDialog("trackProps", { trackIndex: focusedTrackIndex() })),
   "track.tuning": stopped(onStrings(() => openDialog("tuning"))),
   "track.moveUp": stopped(() => moveTrackBy(focusedTrackIndex(), -1)),
   "track.moveDown": stopped(() => moveTrackBy(focusedTrackIndex(), 1)),
@@ -112,9 +113,9 @@ const ACTIONS: Partial<Readonly<Record<MenuActionId, MenuAction>>> = {
   "view.toggleInspector": always(() => uiSettingsStore.toggleInspector()),
   "view.togglePedalboard": always(app("togglePedalboard")),
 
-  "app.settings": always(() => openSettings("general")),
+  "app.settings": always(() => openDialog("settings", { tab: "general" })),
   "app.about": always(() => openDialog("about")),
-  "help.shortcuts": always(() => openSettings("shortcuts")),
+  "help.shortcuts": always(() => openDialog("settings", { tab: "shortcuts" })),
   "help.licenses": always(() => openDialog("licenses")),
 };
 
@@ -128,7 +129,7 @@ export function runMenuAction(id: MenuActionId): void {
     getIpcClient().edit.native(native);
     return;
   }
-  if (isDialogOpen(windowStore.getState()) || document.querySelector(".context-menu")) return;
+  if (isDialogOpen() || document.querySelector(".context-menu")) return;
   const action = actionFor(id);
   if (action && isPossible(action)) action.run();
 }

@@ -1,4 +1,5 @@
 import { getIpcClient } from "@quavrelle/bridge";
+import { openDialog } from "../../dialogs/frame/index.ts";
 import { exportGpViaDialog, previewGpExportWarnings, safeBaseName, scoreStore } from "../../editing/index.ts";
 import { getTranslator } from "../../i18n/index.ts";
 import { clearError, reportFailure } from "../errors.ts";
@@ -10,17 +11,15 @@ export async function exportGp(): Promise<void> {
   clearError();
   const { model, gpSeed } = scoreStore.getState();
   try {
-    const exportLosses = await previewGpExportWarnings(model, gpSeed);
-    if (exportLosses.length > 0) windowStore.setState({ exportLosses });
+    const warnings = await previewGpExportWarnings(model, gpSeed);
+    if (warnings.length > 0) openDialog("exportGp", { warnings, onConfirm: writeGp });
     else await writeGp();
   } catch (error) {
     reportFailure("[export] gp export preflight failed:", "app.error.exportGpFailed", error);
   }
 }
 
-/** The answer "Export" to the question about losses. */
-export async function writeGp(): Promise<void> {
-  windowStore.setState({ exportLosses: null });
+async function writeGp(): Promise<void> {
   const { model, gpSeed } = scoreStore.getState();
   try {
     const path = await exportGpViaDialog(model, gpSeed);

@@ -1,7 +1,6 @@
-export { cancelAudioExport, exportAudio, exportGp, exportMidi, writeGp } from "./export.ts";
+export { cancelAudioExport, exportAudio, exportGp, exportMidi } from "./export.ts";
 export { newDocument } from "./new-document.ts";
 export { openFromDialog, openPath, openSample } from "./open.ts";
-export { closePrintDialog, exportToPdf, openPrintDialog, printOnPaper } from "./print.ts";
 export { loadRecentFiles } from "./recent-files.ts";
 export { discardAllRecoveries, dismissRecoveries, restoreRecovery } from "./recovery.ts";
 export { saveToFile, saveToNewFile } from "./save.ts";

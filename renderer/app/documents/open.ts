@@ -1,7 +1,12 @@
 import { recordUsage } from "@quavrelle/bridge";
-import { type OpenedDocument, openDocumentFromPath, openDocumentViaDialog } from "../../editing/index.ts";
-import { getTranslator } from "../../i18n/index.ts";
-import { clearError, detailOf, reportFailure, showError } from "../errors.ts";
+import {
+  admitSong,
+  type OpenedDocument,
+  openDocumentFromPath,
+  openDocumentViaDialog,
+} from "../../editing/index.ts";
+import { detailOf, getTranslator } from "../../i18n/index.ts";
+import { clearError, reportFailure, showError } from "../errors.ts";
 import { findSampleScore } from "../stand-ins.tsx";
 import { addRecentFile, loadRecentFiles } from "./recent-files.ts";
 import { showDocument } from "./show-document.ts";
@@ -45,8 +50,9 @@ export async function openSample(id: string): Promise<void> {
       showError(getTranslator().t("app.error.sampleNotFound", { id }));
       return;
     }
+    const { song } = admitSong(sample.model);
     confirmReplace(() => {
-      showDocument(sample.model);
+      showDocument(song);
       recordUsage({ name: "file.open", props: { kind: "sample" } });
     });
   } catch (error) {
@@ -56,7 +62,7 @@ export async function openSample(id: string): Promise<void> {
 
 function showOpened(document: OpenedDocument): void {
   const { song, sourcePath, filePath, importWarnings, gpSeed, view } = document;
-  showDocument(song, { filePath, importWarnings, gpSeed }, view);
+  showDocument(song, { filePath, importWarnings, gpSeed, view });
   recordUsage({ name: "file.open", props: { kind: /\.gpx?$/i.test(sourcePath) ? "gp" : "quavrelle" } });
   void addRecentFile(sourcePath, song.title);
   logOpened(document);

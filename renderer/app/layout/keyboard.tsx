@@ -1,12 +1,12 @@
 import { useStore } from "zustand";
+import { dialogStore, isDialogOpen } from "../../dialogs/frame/index.ts";
 import { KeyboardController } from "../../editing/index.ts";
 import { runAppAction } from "../actions/index.ts";
-import { isDialogOpen } from "../dialogs.ts";
 import { windowStore } from "../window-store.ts";
 
 /** The keys of the score. They work from the moment a document is open, also while its view is still loading. */
 export function Keyboard() {
-  const isBlocked = useStore(windowStore, isDialogOpen);
+  const isBlocked = useStore(dialogStore, isDialogOpen);
   return (
     <KeyboardController
       isDialogOpen={isBlocked}

@@ -1,10 +1,9 @@
 import type { MouseEvent } from "react";
 import { useStore } from "zustand";
-import { documentViewStore, playbackStore, scoreStore } from "../../editing/index.ts";
+import { documentViewStore, playbackStore, scoreStore, scoreViewTracks } from "../../editing/index.ts";
 import { TabsRenderer } from "../../score/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { selectFromPointer } from "../cursor.ts";
-import { scoreViewTracks } from "../shown-tracks.ts";
 import { windowStore } from "../window-store.ts";
 import { useCursorInView } from "./use-cursor-in-view.ts";
 

@@ -1,7 +1,7 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import { useStore } from "zustand";
+import { dialogStore, isDialogOpen, openDialog } from "../../dialogs/frame/index.ts";
 import { WelcomeScreen } from "../../welcome/index.ts";
-import { isDialogOpen, openSettings } from "../dialogs.ts";
 import {
   discardAllRecoveries,
   dismissRecoveries,
@@ -15,8 +15,8 @@ import { windowStore } from "../window-store.ts";
 
 /** What stands in the window while no document is open. */
 export function StartScreen() {
-  const state = useStore(windowStore);
-  const { recoveries, recentFiles, isTelemetryNoticeShown } = state;
+  const { recoveries, recentFiles, isTelemetryNoticeShown } = useStore(windowStore);
+  const isBlocked = useStore(dialogStore, isDialogOpen);
   return (
     <WelcomeScreen
       recentFiles={recentFiles}
@@ -39,10 +39,13 @@ export function StartScreen() {
       }
       telemetryNotice={
         isTelemetryNoticeShown
-          ? { onOpenSettings: () => openSettings("general"), onDismiss: dismissTelemetryNotice }
+          ? {
+              onOpenSettings: () => openDialog("settings", { tab: "general" }),
+              onDismiss: dismissTelemetryNotice,
+            }
           : null
       }
-      isDialogOpen={isDialogOpen(state)}
+      isDialogOpen={isBlocked}
     />
   );
 }

@@ -1,5 +1,6 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
+import { openDialog } from "../../dialogs/frame/index.ts";
 import {
   documentViewStore,
   moveTrackTo,
@@ -8,12 +9,11 @@ import {
   setTrackVisibleOnMultiTrack,
   setTrackVolume,
 } from "../../editing/index.ts";
-import { LeftPanel, type LeftPanelProps } from "../../panels/index.ts";
+import { askToDeleteTrack, LeftPanel, type LeftPanelProps } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { selectTrack } from "../cursor.ts";
-import { openTrackProperties } from "../dialogs.ts";
 import { AudioSections, previewTrackVolume } from "../stand-ins.tsx";
-import { addPresetTrack, askToDeleteTrack, moveTrackBy } from "../tracks.ts";
+import { addPresetTrack, moveTrackBy } from "../tracks.ts";
 
 /** The same functions at every drawing, so that only the rows that changed are drawn again. */
 const HANDLERS = {
@@ -29,7 +29,7 @@ const HANDLERS = {
   onRemoveTrack: askToDeleteTrack,
   onMoveTrack: moveTrackBy,
   onReorderTrack: (from, to) => scoreStore.apply(moveTrackTo(from, to)),
-  onOpenTrackProps: openTrackProperties,
+  onOpenTrackProps: (trackIndex) => openDialog("trackProps", { trackIndex }),
   onSetTrackVolume: (index, volume, since) => scoreStore.apply(setTrackVolume(index, volume), since),
   onPreviewTrackVolume: previewTrackVolume,
   audioSection: <AudioSections />,

@@ -1,9 +1,9 @@
 import { useStore } from "zustand";
+import { openDialog } from "../../dialogs/frame/index.ts";
 import { InputPalette, StatusBar } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { runAppAction } from "../actions/index.ts";
 import { chooseBottomPanelTab } from "../bottom-panel-state.ts";
-import { openCalibration, openDialog } from "../dialogs.ts";
 import { captureStatus, Inspector, kernelFault, noteCapture } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
 import { Drawer } from "./drawer.tsx";
@@ -15,7 +15,7 @@ const PALETTE_HANDLERS = {
   onOpenTuplet: () => runAppAction("openTupletDialog"),
   onOpenBendEditor: () => runAppAction("openBendEditor"),
   onOpenTuner: () => openDialog("tuner"),
-  onOpenCalibration: () => openCalibration("palette"),
+  onOpenCalibration: () => openDialog("calibration", { origin: "palette" }),
   onOpenRecord: () => openDialog("record"),
 };
 const showWarnings = () => chooseBottomPanelTab("warnings");

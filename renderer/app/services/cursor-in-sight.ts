@@ -1,6 +1,5 @@
-import { documentViewStore, scoreStore } from "../../editing/index.ts";
+import { documentViewStore, scoreStore, scoreViewTracks } from "../../editing/index.ts";
 import { selectTrack } from "../cursor.ts";
-import { scoreViewTracks } from "../shown-tracks.ts";
 
 /**
  * Takes the cursor to the nearest instrument in sight when its own is hidden: what is typed there would change

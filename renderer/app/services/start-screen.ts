@@ -1,8 +1,8 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import { isComposing } from "../../controls/index.ts";
+import { isDialogOpen } from "../../dialogs/frame/index.ts";
 import { listRecoveries } from "../../editing/index.ts";
 import { runAppAction } from "../actions/index.ts";
-import { isDialogOpen } from "../dialogs.ts";
 import { loadRecentFiles } from "../documents/index.ts";
 import { type WindowFields, windowStore } from "../window-store.ts";
 
@@ -38,9 +38,8 @@ async function attempt(log: string, run: () => Promise<void>): Promise<void> {
 /** New and Open by their keys. In the editor the score's key map has them. */
 export function answerStartScreenKeys(): () => void {
   const listener = (event: KeyboardEvent) => {
-    const state = windowStore.getState();
     const key = event.key.toLowerCase();
-    if (!state.isStartScreen || isDialogOpen(state) || isComposing(event)) return;
+    if (!windowStore.getState().isStartScreen || isDialogOpen() || isComposing(event)) return;
     if (!(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey) return;
     if (key !== "n" && key !== "o") return;
     event.preventDefault();

@@ -1,41 +1,44 @@
-import type { MessageKey } from "@quavrelle/i18n";
 import type { ConversionWarning } from "@quavrelle/model";
-import { useT } from "../../i18n/index.ts";
-import { DialogShell } from "../frame/index.ts";
+import { translateWarning, useT } from "../../i18n/index.ts";
+import { closeDialog, DialogShell } from "../frame/index.ts";
 
 interface ExportGpDialogProps {
   /** What the file can't hold; at least one. */
   warnings: readonly ConversionWarning[];
   onConfirm: () => void;
-  onClose: () => void;
 }
 
 /** Asks whether to export a .gp file that will lack something. */
-export function ExportGpDialog({ warnings, onConfirm, onClose }: ExportGpDialogProps) {
-  const { t } = useT();
+export function ExportGpDialog({ warnings, onConfirm }: ExportGpDialogProps) {
+  const translator = useT();
+  const { t } = translator;
   const total = warnings.reduce((sum, { count }) => sum + count, 0);
 
-  const describe = ({ code, params, count }: ConversionWarning) => {
-    const warning = t(`warning.${code}` as MessageKey, params);
-    if (count <= 1) return warning;
+  const describe = (loss: ConversionWarning) => {
+    const warning = translateWarning(translator, loss);
+    if (loss.count <= 1) return warning;
     return t("dialog.exportGp.lossItem", {
       warning,
-      occurrences: t("dialog.exportGp.occurrences", { count }),
+      occurrences: t("dialog.exportGp.occurrences", { count: loss.count }),
     });
   };
 
+  const confirm = () => {
+    closeDialog();
+    onConfirm();
+  };
   return (
     <DialogShell
       title={t("dialog.exportGp.title")}
       width={460}
-      onClose={onClose}
+      onClose={closeDialog}
       footer={
         <>
-          <button type="button" className="btn" onClick={onClose}>
+          <button type="button" className="btn" onClick={closeDialog}>
             {t("common.cancel")}
           </button>
           {/* biome-ignore lint/a11y/noAutofocus: Enter gives the answer asked for */}
-          <button type="button" className="btn-primary" autoFocus onClick={onConfirm}>
+          <button type="button" className="btn-primary" autoFocus onClick={confirm}>
             {t("dialog.exportGp.confirm")}
           </button>
         </>

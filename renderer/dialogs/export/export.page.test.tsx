@@ -1,49 +1,68 @@
-import type { PrintOptions } from "@quavrelle/bridge";
-import { act, type ReactNode } from "react";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import type { IpcClient, PdfExportResult, PdfRequest } from "@quavrelle/bridge";
+import { beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { show } from "../../controls/testing.tsx";
+import { documentViewStore } from "../../editing/index.ts";
+import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { defaultPdfPreferences } from "../../settings/index.ts";
+import { dialogStore, openDialog } from "../frame/index.ts";
 import { ExportGpDialog, PdfExportDialog } from "./index.ts";
 
-let root: Root;
-beforeEach(() => {
-  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-});
-afterEach(async () => {
-  await act(async () => root.unmount());
-  document.body.replaceChildren();
-});
-const show = (dialog: ReactNode) => act(async () => root.render(dialog));
+startAfresh();
 const button = (name: string) => page.getByRole("button", { name });
 
-test("the PDF gets what was chosen, with the tracks that are visible by then", async () => {
-  const onExport = vi.fn<(options: PrintOptions) => void>();
-  const dialog = (visibleTrackIndexes: number[], isBusy: boolean) => (
-    <PdfExportDialog
-      initial={{ ...defaultPdfPreferences, tracks: "all" }}
-      visibleTrackIndexes={visibleTrackIndexes}
-      isBusy={isBusy}
-      error={isBusy ? null : "PDF export failed: disk full"}
-      onExport={onExport}
-      onPrint={vi.fn()}
-      onClose={vi.fn()}
-    />
-  );
-  await show(dialog([0], false));
-  await expect.element(page.getByRole("alert")).toHaveTextContent("disk full");
-  await act(() => page.getByRole("radio", { name: "Landscape" }).click());
-  await act(() => page.getByRole("radio", { name: "Visible tracks only" }).click());
-  await show(dialog([1, 2], false));
-  await act(() => button("Export PDF…").click());
-  expect(onExport).toHaveBeenCalledExactlyOnceWith({
+let answer: (result: PdfExportResult | Error) => void;
+const exportPdf = vi.fn(
+  (_: PdfRequest) =>
+    new Promise<PdfExportResult>((resolve, reject) => {
+      answer = (result) => (result instanceof Error ? reject(result) : resolve(result));
+    }),
+);
+beforeEach(() => {
+  vi.spyOn(console, "info").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  exportPdf.mockClear();
+  vi.stubGlobal("quavrelle", { pdf: { export: exportPdf } } as unknown as IpcClient);
+  open("q\nbass: q\ndrums: q");
+  documentViewStore.setScoreViewMode("single");
+  openDialog("pdf");
+  show(<PdfExportDialog />);
+});
+
+test("the PDF gets what was chosen, and the tracks in sight", async () => {
+  await page.getByRole("radio", { name: "Landscape" }).click();
+  await button("Export PDF…").click();
+  expect(exportPdf.mock.calls[0]?.[0].options).toEqual({
     ...defaultPdfPreferences,
     landscape: true,
-    tracks: [1, 2],
+    tracks: [0],
   });
-  await show(dialog([1, 2], true));
   for (const name of ["Cancel", "Print…", "Export PDF…"]) await expect.element(button(name)).toBeDisabled();
+  await userEvent.keyboard("{Escape}");
+  expect(dialogStore.getState().open?.id).toBe("pdf");
+  answer({ path: "/song.pdf", pageCount: 1 });
+  await vi.waitFor(() => expect(dialogStore.getState().open).toBeNull());
+});
+
+test.each([
+  ["cancelled", { path: null, pageCount: 0 }],
+  ["failed", new Error("disk full")],
+])("an export that was %s leaves the dialog open, and the focus where it was", async (_, result) => {
+  await button("Export PDF…").click();
+  answer(result);
+  await expect.element(button("Export PDF…")).toHaveFocus();
+  expect(dialogStore.getState().open?.id).toBe("pdf");
+  const alert = page.getByRole("alert");
+  if (result instanceof Error) await expect.element(alert).toHaveTextContent("PDF export failed: disk full");
+  else expect(alert.query()).toBeNull();
+});
+
+test("a finished export leaves a dialog alone that was opened meanwhile", async () => {
+  await button("Export PDF…").click();
+  openDialog("about");
+  answer({ path: "/song.pdf", pageCount: 1 });
+  await expect.element(button("Export PDF…")).toBeEnabled();
+  expect(dialogStore.getState().open?.id).toBe("about");
 });
 
 test("a .gp export says how much it would lose", async () => {
@@ -53,8 +72,8 @@ test("a .gp export says how much it would lose", async () => {
     count: 3,
     sampleLocations: [],
   } as const;
-  await show(<ExportGpDialog warnings={[warning]} onConfirm={vi.fn()} onClose={vi.fn()} />);
-  const dialog = page.getByRole("dialog");
+  show(<ExportGpDialog warnings={[warning]} onConfirm={vi.fn()} />);
+  const dialog = page.getByRole("dialog", { name: "Export as .gp" });
   await expect.element(dialog).toHaveTextContent("(1 kind / 3 occurrences in total)");
-  await expect.element(page.getByRole("listitem")).toHaveTextContent(/\(3 occurrences\)$/);
+  await expect.element(dialog.getByRole("listitem")).toHaveTextContent(/\(3 occurrences\)$/);
 });

@@ -1,57 +1,64 @@
-import type { PrintOptions } from "@quavrelle/bridge";
-import { type ReactNode, useState } from "react";
+import { type MouseEvent, type ReactNode, useState } from "react";
+import { flushSync } from "react-dom";
+import type { PdfPreferences } from "../../contracts/index.ts";
 import { SegmentedControl, Slider, ToggleSwitch } from "../../controls/index.ts";
-import { useT } from "../../i18n/index.ts";
-import { MAX_PDF_SCALE, MIN_PDF_SCALE } from "../../settings/index.ts";
-import { DialogShell } from "../frame/index.ts";
-
-interface PdfExportDialogProps {
-  /** What the dialog starts from. */
-  initial: PrintOptions;
-  /** The tracks that "visible" stands for. */
-  visibleTrackIndexes: readonly number[];
-  isBusy: boolean;
-  /** What the last attempt failed with. */
-  error: string | null;
-  onExport: (options: PrintOptions) => void;
-  onPrint: (options: PrintOptions) => void;
-  onClose: () => void;
-}
+import { scoreStore, shownTracks } from "../../editing/index.ts";
+import { detailOf, useT } from "../../i18n/index.ts";
+import { MAX_PDF_SCALE, MIN_PDF_SCALE, pdfPreferencesOf, uiSettingsStore } from "../../settings/index.ts";
+import { closeDialog, DialogShell, dialogStore } from "../frame/index.ts";
+import { exportToPdf, type PrintJob, printOnPaper } from "./print-jobs.ts";
 
 /** How the score goes onto paper, and then either into a PDF file or to the printer. */
-export function PdfExportDialog({
-  initial,
-  visibleTrackIndexes,
-  isBusy,
-  error,
-  onExport,
-  onPrint,
-  onClose,
-}: PdfExportDialogProps) {
+export function PdfExportDialog() {
   const { t } = useT();
-  const [choice, setChoice] = useState(initial);
-  const change = (changes: Partial<PrintOptions>) => setChoice({ ...choice, ...changes });
-  const options = (): PrintOptions => ({
-    ...choice,
-    tracks: choice.tracks === "all" ? "all" : [...visibleTrackIndexes],
-  });
+  const [choice, setChoice] = useState(uiSettingsStore.getState().pdfPreferences);
+  const [tracks, setTracks] = useState(isEveryTrackShown() ? "all" : "visible");
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const change = (changes: Partial<PdfPreferences>) => setChoice({ ...choice, ...changes });
   const percent = `${Math.round(choice.scale * 100)}%`;
+
+  /** The dialog closes when the job is done; else it shows what went wrong, and the pressed button has the focus. */
+  const run = (job: PrintJob) => async (event: MouseEvent<HTMLButtonElement>) => {
+    const button = event.currentTarget;
+    const { open } = dialogStore.getState();
+    uiSettingsStore.setPdfPreferences(pdfPreferencesOf(choice));
+    setBusy(true);
+    setError(null);
+    try {
+      const isDone = await job.run(scoreStore.getState().model, {
+        ...choice,
+        tracks: tracks === "all" ? tracks : [...shownTracks()],
+      });
+      // A file that the system opened meanwhile has closed the dialog, and another one may stand there now.
+      if (isDone && dialogStore.getState().open === open) closeDialog();
+    } catch (error) {
+      console.error(job.log, error);
+      setError(t(job.errorKey, { detail: detailOf(error) }));
+    }
+    flushSync(() => setBusy(false));
+    button.focus();
+  };
+  /** While a job runs, the dialog stays: there is nothing else to tell how it goes. */
+  const close = () => {
+    if (!isBusy) closeDialog();
+  };
 
   return (
     <DialogShell
       title={t("dialog.pdf.title")}
       helpTopic="pdf"
       width={480}
-      onClose={onClose}
+      onClose={close}
       footer={
         <>
           <span role="status" className="hint spacer">
             {isBusy && t("dialog.pdf.generating")}
           </span>
-          <button type="button" className="btn" disabled={isBusy} onClick={onClose}>
+          <button type="button" className="btn" disabled={isBusy} onClick={close}>
             {t("common.cancel")}
           </button>
-          <button type="button" className="btn" disabled={isBusy} onClick={() => onPrint(options())}>
+          <button type="button" className="btn" disabled={isBusy} onClick={run(printOnPaper)}>
             {t("dialog.pdf.print")}
           </button>
           <button
@@ -60,7 +67,7 @@ export function PdfExportDialog({
             // biome-ignore lint/a11y/noAutofocus: Enter gives the natural answer
             autoFocus
             disabled={isBusy}
-            onClick={() => onExport(options())}
+            onClick={run(exportToPdf)}
           >
             {t("dialog.pdf.export")}
           </button>
@@ -108,8 +115,8 @@ export function PdfExportDialog({
             { value: "all", label: t("dialog.pdf.tracks.all") },
             { value: "visible", label: t("dialog.pdf.tracks.visible") },
           ]}
-          value={choice.tracks === "all" ? "all" : "visible"}
-          onChange={(tracks) => change({ tracks: tracks === "all" ? "all" : [...visibleTrackIndexes] })}
+          value={tracks}
+          onChange={setTracks}
         />
       </Row>
       <Row label={t("dialog.pdf.header")}>
@@ -134,6 +141,8 @@ export function PdfExportDialog({
     </DialogShell>
   );
 }
+
+const isEveryTrackShown = (): boolean => shownTracks().length === scoreStore.getState().model.tracks.length;
 
 const Row = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="setting">

@@ -1,3 +1,3 @@
-export { canOpenDialog } from "./can-open-dialog.ts";
 export { DialogShell } from "./dialog-shell.tsx";
+export * from "./dialog-store.ts";
 export * from "./questions.tsx";

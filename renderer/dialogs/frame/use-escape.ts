@@ -1,28 +1,27 @@
-import { useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from "react";
 import { isComposing } from "../../controls/index.ts";
-
-/** The open dialogs, the topmost last. */
-const open: symbol[] = [];
+import { dialogStore } from "./dialog-store.ts";
 
 /**
- * Answers Escape for one dialog: only while no other dialog stands on it, and only when nothing else,
- * a list or a field within it, had a use for the key.
+ * Counts a dialog among those that stand, and answers Escape for it: only while no other dialog stands on it,
+ * and only when nothing else, a list or a field within it, had a use for the key.
  */
 export function useEscape(onEscape: () => void): void {
-  const handleKeyDown = useEffectEvent((event: KeyboardEvent, dialog: symbol) => {
+  const [dialog] = useState(() => Symbol("dialog"));
+  const answerEscape = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== "Escape" || event.defaultPrevented || isComposing(event)) return;
-    if (open.at(-1) !== dialog) return;
+    if (dialogStore.getState().standing.at(-1) !== dialog) return;
     event.preventDefault();
     onEscape();
   });
+  useLayoutEffect(() => {
+    dialogStore.setState(({ standing }) => ({ standing: [...standing, dialog] }));
+    return () =>
+      dialogStore.setState(({ standing }) => ({ standing: standing.filter((other) => other !== dialog) }));
+  }, [dialog]);
   useEffect(() => {
-    const dialog = Symbol("dialog");
-    const listener = (event: KeyboardEvent) => handleKeyDown(event, dialog);
-    open.push(dialog);
+    const listener = (event: KeyboardEvent) => answerEscape(event);
     window.addEventListener("keydown", listener);
-    return () => {
-      open.splice(open.indexOf(dialog), 1);
-      window.removeEventListener("keydown", listener);
-    };
+    return () => window.removeEventListener("keydown", listener);
   }, []);
 }

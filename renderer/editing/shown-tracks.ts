@@ -1,4 +1,6 @@
 import { groupMemberIndexes, type ScoreViewMode, type SongModel } from "@quavrelle/model";
+import { documentViewStore } from "./document-view-store.ts";
+import { scoreStore } from "./score-store.ts";
 
 /**
  * The indexes of the tracks that the score view shows: all that are not hidden, or the instrument under the
@@ -17,4 +19,10 @@ export function scoreViewTracks(
   }
   if (song.tracks.length === 0) return [];
   return groupMemberIndexes(song, song.tracks[focusedTrack] ? focusedTrack : 0);
+}
+
+/** `scoreViewTracks` of this moment. */
+export function shownTracks(): readonly number[] {
+  const { model, selection } = scoreStore.getState();
+  return scoreViewTracks(model, documentViewStore.getState().scoreViewMode, selection.focus.trackIndex);
 }

@@ -1,0 +1,31 @@
+import { ConfirmDialog, closeDialog, type DialogProps, openDialog } from "../../dialogs/frame/index.ts";
+import { removeTrack, scoreStore } from "../../editing/index.ts";
+import { getTranslator, trackLabel, useT } from "../../i18n/index.ts";
+
+/** Asks whether to delete the track. A song keeps its last one. */
+export function askToDeleteTrack(trackIndex: number): void {
+  const { tracks } = scoreStore.getState().model;
+  const track = tracks[trackIndex];
+  if (!track || tracks.length < 2) return;
+  openDialog("deleteTrack", { track, name: trackLabel(getTranslator(), track, trackIndex) });
+}
+
+/** The question; yes deletes the track wherever it stands by then. */
+export function DeleteTrackDialog({ track, name }: DialogProps["deleteTrack"]) {
+  const { t } = useT();
+  const deleteTrack = () => {
+    closeDialog();
+    const trackIndex = scoreStore.getState().model.tracks.indexOf(track);
+    if (trackIndex >= 0) scoreStore.apply(removeTrack(trackIndex));
+  };
+  return (
+    <ConfirmDialog
+      title={t("app.confirm.deleteTrack.title")}
+      message={t("app.confirm.deleteTrack.message", { name })}
+      confirmLabel={t("common.delete")}
+      danger
+      onConfirm={deleteTrack}
+      onCancel={closeDialog}
+    />
+  );
+}
