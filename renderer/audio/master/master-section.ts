@@ -1,0 +1,57 @@
+import type { BodyKind } from "../effects/index.ts";
+import { SOFT_CLIP_SPAN, softClipCurve } from "./soft-clip.ts";
+
+/** Gives the impulse response of an instrument's body. */
+export type BodyIrFor = (kind: BodyKind, sampleRate: number) => Float32Array<ArrayBuffer>;
+
+/** The end of the audio graph. Everything that sounds arrives at the limiter, or at a bus before it. */
+export interface MasterSection {
+  /** One channel each, for the rack to put in front of acoustic instruments. */
+  readonly bodyIrs: Readonly<Record<BodyKind, AudioBuffer>>;
+  /** For drums without pedals, and the metronome. */
+  readonly drumBus: GainNode;
+  /** For oscillator voices without pedals. */
+  readonly instrumentBus: GainNode;
+  readonly limiter: DynamicsCompressorNode;
+  readonly masterGain: GainNode;
+  /** Hears what goes out. */
+  readonly analyser: AnalyserNode;
+}
+
+const ANALYSER_SIZE = 2048;
+
+export function buildMasterSection(
+  context: BaseAudioContext,
+  masterGain: number,
+  bodyIrFor: BodyIrFor,
+): MasterSection {
+  const bodyIr = (kind: BodyKind) => {
+    const samples = bodyIrFor(kind, context.sampleRate);
+    const buffer = context.createBuffer(1, samples.length, context.sampleRate);
+    buffer.copyToChannel(samples, 0);
+    return buffer;
+  };
+  const section: MasterSection = {
+    bodyIrs: { steel: bodyIr("steel"), nylon: bodyIr("nylon"), bass: bodyIr("bass") },
+    drumBus: new GainNode(context),
+    instrumentBus: new GainNode(context),
+    limiter: new DynamicsCompressorNode(context, {
+      threshold: -3,
+      knee: 0,
+      ratio: 20,
+      attack: 0,
+      release: 0.25,
+    }),
+    masterGain: new GainNode(context, { gain: masterGain }),
+    analyser: new AnalyserNode(context, { fftSize: ANALYSER_SIZE }),
+  };
+  section.drumBus.connect(section.limiter);
+  section.instrumentBus.connect(section.limiter);
+  section.limiter
+    .connect(new GainNode(context, { gain: 1 / SOFT_CLIP_SPAN }))
+    .connect(new WaveShaperNode(context, { curve: softClipCurve() }))
+    .connect(section.masterGain)
+    .connect(section.analyser)
+    .connect(context.destination);
+  return section;
+}

@@ -1,0 +1,174 @@
+import type { PedalChain } from "../../contracts/index.ts";
+import type { MasterSection } from "../master/master-section.ts";
+import type { TrackRoute } from "../routes.ts";
+import { DEFAULT_KEY, isSameRoute, planEntries } from "./plan-entries.ts";
+import { RackEntry } from "./rack-entry.ts";
+import { createTransducer, type PickupResonanceFor, pickupResonanceOf } from "./transducer.ts";
+
+/** What kind of sound enters the rack. */
+export type RackInput = "string" | "live" | "instrument" | "percussion";
+
+interface PedalRackOptions extends Pick<MasterSection, "limiter" | "bodyIrs" | "drumBus" | "instrumentBus"> {
+  readonly context: BaseAudioContext;
+  readonly pickupResonanceFor?: PickupResonanceFor;
+}
+
+/** A node handed out once. It is moved on when its target changes, so that nobody has to connect again. */
+interface Tap {
+  readonly node: GainNode;
+  readonly resolve: () => AudioNode;
+  target: AudioNode;
+}
+
+const STRING_OUTPUTS = 16;
+
+/** Plays every track through its own pedals. Tracks with the same pedals and instrument share them. */
+export class PedalRack {
+  readonly #options: PedalRackOptions;
+  readonly #taps = new Map<string, Tap>();
+  #entries = new Map<string, RackEntry>();
+  #keyOfTrack: ReadonlyMap<number, string> = new Map();
+  #defaultChain: PedalChain = [];
+  #routes: ReadonlyMap<number, TrackRoute> = new Map();
+
+  constructor(options: PedalRackOptions) {
+    this.#options = options;
+    this.#reconcile();
+  }
+
+  get defaultRoute(): TrackRoute {
+    return { chain: this.#defaultChain, instrument: "electricGuitar" };
+  }
+
+  /** Where tracks without a route of their own play their strings. */
+  setDefaultChain(chain: PedalChain): void {
+    this.#defaultChain = chain;
+    this.#reconcile();
+  }
+
+  setTrackRoutes(routes: ReadonlyMap<number, TrackRoute>): void {
+    this.#routes = routes;
+    this.#reconcile();
+  }
+
+  routeFor(trackIndex: number): TrackRoute {
+    return this.#routes.get(trackIndex) ?? this.defaultRoute;
+  }
+
+  /** Where the track's sound enters: the same node for as long as the rack lives. */
+  inputFor(input: RackInput, trackIndex: number): AudioNode {
+    return this.#tapFor(`${input}:${trackIndex}`, () => this.#targetFor(input, trackIndex));
+  }
+
+  /** Sixteen ways in for strings that are mixed before they arrive; `channelOutputs` says which track uses which. */
+  get stringOutputs(): readonly AudioNode[] {
+    return Array.from({ length: STRING_OUTPUTS }, (_, index) =>
+      this.#tapFor(`string-out:${index}`, () => this.#ownerOf(index).transducer),
+    );
+  }
+
+  /** The string output of each track that doesn't use the first, which is that of the default chain. */
+  get channelOutputs(): ReadonlyMap<number, number> {
+    const outputs = new Map<number, number>();
+    for (const [trackIndex, key] of this.#keyOfTrack) {
+      const output = this.#entries.get(key)?.outputIndex;
+      if (output) outputs.set(trackIndex, output);
+    }
+    return outputs;
+  }
+
+  /** The pedals that live input runs through; those of the default chain for a track without its own. */
+  chainForLive(trackIndex: number | null): PedalChain {
+    return this.#entryOf(trackIndex).route.chain;
+  }
+
+  dispose(): void {
+    for (const entry of this.#entries.values()) entry.dispose();
+    for (const { node } of this.#taps.values()) node.disconnect();
+    this.#entries.clear();
+    this.#taps.clear();
+  }
+
+  /** Brings the entries in line with the routes. What is still needed sounds on. */
+  #reconcile(): void {
+    const plan = planEntries(this.defaultRoute, this.#routes);
+    const old = new Map(this.#entries);
+    const next = new Map<string, RackEntry>();
+    for (const [key, route] of plan.routes) {
+      const same = [...old].find(([, entry]) => isSameRoute(entry.route, route));
+      if (!same) continue;
+      old.delete(same[0]);
+      next.set(key, same[1]);
+    }
+    for (const [key, route] of plan.routes) {
+      if (next.has(key)) continue;
+      const former = old.get(key);
+      if (former?.route.instrument === route.instrument) {
+        old.delete(key);
+        former.setChain(route.chain);
+        next.set(key, former);
+      } else next.set(key, this.#createEntry(route));
+    }
+    this.#entries = next;
+    this.#keyOfTrack = plan.keyOfTrack;
+    this.#assignOutputs();
+    for (const tap of this.#taps.values()) this.#routeTap(tap);
+    for (const entry of old.values()) entry.dispose();
+  }
+
+  #createEntry(route: TrackRoute): RackEntry {
+    const { context, limiter, bodyIrs, pickupResonanceFor = pickupResonanceOf } = this.#options;
+    return new RackEntry({
+      context,
+      route,
+      output: limiter,
+      createTransducer: (instrument) => createTransducer(context, instrument, bodyIrs, pickupResonanceFor),
+    });
+  }
+
+  /** The default entry has the first output. The others keep theirs where they can; some may get none. */
+  #assignOutputs(): void {
+    const others = [...this.#entries].filter(([key]) => key !== DEFAULT_KEY).map(([, entry]) => entry);
+    const free = new Set(Array.from({ length: STRING_OUTPUTS - 1 }, (_, index) => index + 1));
+    for (const entry of others) if (!free.delete(entry.outputIndex ?? 0)) entry.outputIndex = null;
+    const [...unused] = free;
+    for (const entry of others) entry.outputIndex ??= unused.shift() ?? null;
+    this.#entryOf(null).outputIndex = 0;
+  }
+
+  #tapFor(key: string, resolve: () => AudioNode): AudioNode {
+    const known = this.#taps.get(key);
+    if (known) return known.node;
+    const node = new GainNode(this.#options.context);
+    const target = resolve();
+    node.connect(target);
+    this.#taps.set(key, { node, resolve, target });
+    return node;
+  }
+
+  #routeTap(tap: Tap): void {
+    const target = tap.resolve();
+    if (target === tap.target) return;
+    tap.node.disconnect();
+    tap.node.connect(target);
+    tap.target = target;
+  }
+
+  #targetFor(input: RackInput, trackIndex: number): AudioNode {
+    const entry = this.#entryOf(trackIndex);
+    if (input === "string") return entry.transducer;
+    if (input === "live" || this.#keyOfTrack.has(trackIndex)) return entry.direct;
+    return input === "percussion" ? this.#options.drumBus : this.#options.instrumentBus;
+  }
+
+  /** The track's entry; the default entry for a track without a route. */
+  #entryOf(trackIndex: number | null): RackEntry {
+    const key = trackIndex === null ? undefined : this.#keyOfTrack.get(trackIndex);
+    return this.#entries.get(key ?? DEFAULT_KEY)!;
+  }
+
+  #ownerOf(outputIndex: number): RackEntry {
+    const owner = [...this.#entries.values()].find((entry) => entry.outputIndex === outputIndex);
+    return owner ?? this.#entryOf(null);
+  }
+}

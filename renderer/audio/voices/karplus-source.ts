@@ -1,0 +1,90 @@
+import { detailOf } from "../../i18n/index.ts";
+import type { StringKernel } from "../kernel/index.ts";
+import type { Destination } from "../rack/channel-strips.ts";
+import { createChannelVoices } from "./channel-voices.ts";
+import { soonest } from "./node-voice.ts";
+import { clampMidiKey, midiKeyToFrequency } from "./pitch.ts";
+import {
+  createRoundRobinCounter,
+  overrideKey,
+  pitchMakeupGain,
+  releaseTimeConstantOf,
+  roundRobinSeed,
+  variantOf,
+  velocityToneCutoffHz,
+} from "./pluck.ts";
+import { RenderedSounds } from "./rendered-sounds.ts";
+import { SILENT_VOICE, type VoiceSource, type VoiceStartRequest } from "./voice-source.ts";
+
+/** About seven minutes at 44.1 kHz. */
+const MAX_SAMPLES = 18_000_000;
+const TAIL_SECONDS = 0.4;
+
+/**
+ * Plays plucks that the string kernel renders as a whole, the first time that they are needed. A key is
+ * rendered at the nearest pitch of the piano.
+ */
+export function createKarplusStrongVoiceSource(
+  context: BaseAudioContext,
+  destinationOf: Destination,
+  kernel: StringKernel,
+  onFault: (reason: string) => void,
+): VoiceSource {
+  const voices = createChannelVoices(context, destinationOf);
+  const nextTake = createRoundRobinCounter();
+  const plucks = new RenderedSounds({
+    context,
+    maxSamples: MAX_SAMPLES,
+    onFailure: (error) => {
+      console.error("[pedalboard] the WASM string kernel failed (strings are now silent):", error);
+      onFault(detailOf(error));
+    },
+  });
+
+  const pluckOf = ({ midiKey, articulation, instrument, sound, pluckOverrides }: VoiceStartRequest) => {
+    const key = clampMidiKey(midiKey);
+    const variant = variantOf(articulation);
+    const name = [key, variant, instrument ?? "-", sound ?? "-", overrideKey(pluckOverrides)].join(":");
+    const take = nextTake(name);
+    return plucks.get(`${name}:${take}`, (sampleRate) =>
+      kernel.offlinePluck({
+        sampleRate,
+        frequency: midiKeyToFrequency(key),
+        variant,
+        seed: roundRobinSeed(key, take),
+        instrument,
+        sound,
+        overrides: pluckOverrides,
+      }),
+    );
+  };
+
+  return {
+    ...voices,
+    type: "karplus",
+    stringKernelSource: () => (plucks.hasFailed ? "failed" : "wasm"),
+    start(request) {
+      const buffer = plucks.hasFailed ? null : pluckOf(request);
+      if (!buffer) return SILENT_VOICE;
+      const { atTime, velocity, midiKey, articulation, channel } = request;
+      const player = new AudioBufferSourceNode(context, { buffer });
+      const tone = new BiquadFilterNode(context, {
+        type: "lowpass",
+        frequency: velocityToneCutoffHz(velocity),
+        Q: 0.7,
+      });
+      const level = new GainNode(context, {
+        gain: Math.max(0.01, velocity) * pitchMakeupGain(midiKeyToFrequency(midiKey)),
+      });
+      player.connect(tone).connect(level);
+      return voices.play(channel, {
+        startAt: soonest(context, atTime),
+        players: [player],
+        pitches: [{ detune: player.detune, cents: 0 }],
+        nodes: [tone, level],
+        releaseTimeConstant: releaseTimeConstantOf(articulation),
+        tailSeconds: TAIL_SECONDS,
+      });
+    },
+  };
+}

@@ -1,0 +1,123 @@
+import { clamp } from "@quavrelle/model";
+import type { Destination } from "../rack/channel-strips.ts";
+import { type ChannelVoices, createChannelVoices } from "./channel-voices.ts";
+import { soonest } from "./node-voice.ts";
+import { midiKeyToFrequency } from "./pitch.ts";
+import { STACCATO_RELEASE_SECONDS } from "./pluck.ts";
+import { type InstrumentRecipe, normalizedPartialGains } from "./recipes.ts";
+import { SILENT_VOICE, type VoiceHandle, type VoiceStartRequest } from "./voice-source.ts";
+
+const LOWEST_CUTOFF_HZ = 20;
+const MIN_TAIL_SECONDS = 0.4;
+const VIBRATO_RISE_SECONDS = 0.25;
+
+/** Plays notes by recipes. */
+export interface InstrumentVoiceSource extends Pick<ChannelVoices, "allNotesOff" | "setMixer" | "dispose"> {
+  start(request: VoiceStartRequest, recipe: InstrumentRecipe): VoiceHandle;
+}
+
+export function createInstrumentVoiceSource(
+  context: BaseAudioContext,
+  destinationOf: Destination,
+): InstrumentVoiceSource {
+  const voices = createChannelVoices(context, destinationOf);
+  /** Partials beyond it are left out: they would come back as other pitches. */
+  const ceiling = 0.95 * (context.sampleRate / 2);
+
+  return {
+    ...voices,
+    start({ atTime, midiKey, articulation, channel, ...request }, recipe) {
+      const startAt = soonest(context, atTime);
+      const frequency = midiKeyToFrequency(midiKey);
+      const velocity = clamp(request.velocity, 0, 1);
+      const partials = createPartials(context, recipe, frequency, ceiling);
+      if (partials.length === 0) return SILENT_VOICE;
+
+      const sum = new GainNode(context);
+      const filter = createFilter(context, recipe, startAt, frequency, velocity, ceiling);
+      const level = createLevel(context, recipe, startAt, velocity);
+      for (const { gain } of partials) gain.connect(sum);
+      sum.connect(filter).connect(level);
+      const vibrato = createVibrato(context, recipe, startAt);
+      for (const { oscillator } of partials) vibrato?.depth.connect(oscillator.detune);
+
+      const releaseTimeConstant = articulation?.staccato
+        ? STACCATO_RELEASE_SECONDS
+        : recipe.amplitude.releaseTimeConstant;
+      return voices.play(channel, {
+        startAt,
+        players: [...partials.map(({ oscillator }) => oscillator), ...(vibrato ? [vibrato.oscillator] : [])],
+        pitches: partials.map(({ oscillator, cents }) => ({ detune: oscillator.detune, cents })),
+        nodes: [...partials.map(({ gain }) => gain), ...(vibrato ? [vibrato.depth] : []), sum, filter, level],
+        releaseTimeConstant,
+        tailSeconds: Math.max(MIN_TAIL_SECONDS, 5 * releaseTimeConstant),
+      });
+    },
+  };
+}
+
+function createPartials(
+  context: BaseAudioContext,
+  recipe: InstrumentRecipe,
+  fundamental: number,
+  ceiling: number,
+) {
+  const gains = normalizedPartialGains(recipe);
+  return recipe.partials.flatMap(({ ratio, type, detuneCents: cents = 0 }, index) => {
+    const frequency = fundamental * ratio;
+    if (frequency > ceiling) return [];
+    const oscillator = new OscillatorNode(context, { type, frequency, detune: cents });
+    const gain = new GainNode(context, { gain: gains[index]! });
+    oscillator.connect(gain);
+    return { oscillator, gain, cents };
+  });
+}
+
+function createFilter(
+  context: BaseAudioContext,
+  { filter }: InstrumentRecipe,
+  startAt: number,
+  fundamental: number,
+  velocity: number,
+  ceiling: number,
+): BiquadFilterNode {
+  const within = (frequency: number) => clamp(frequency, LOWEST_CUTOFF_HZ, ceiling);
+  const cutoff = within((filter.frequency + fundamental * filter.keyTracking) * (0.55 + 0.45 * velocity));
+  const node = new BiquadFilterNode(context, { type: "lowpass", Q: filter.q });
+  const openAt = startAt + filter.attackSeconds;
+  node.frequency
+    .setValueAtTime(within(cutoff * filter.attackRatio), startAt)
+    .linearRampToValueAtTime(cutoff, openAt)
+    .setTargetAtTime(within(cutoff * filter.decayRatio), openAt, filter.decayTimeConstant);
+  return node;
+}
+
+function createLevel(
+  context: BaseAudioContext,
+  { amplitude, outputGain }: InstrumentRecipe,
+  startAt: number,
+  velocity: number,
+): GainNode {
+  const peak = velocity * outputGain;
+  const node = new GainNode(context, { gain: 0 });
+  const peakAt = startAt + amplitude.attackSeconds;
+  node.gain
+    .setValueAtTime(0, startAt)
+    .linearRampToValueAtTime(peak, peakAt)
+    .setTargetAtTime(peak * amplitude.sustainRatio, peakAt, amplitude.decayTimeConstant);
+  return node;
+}
+
+/** Sets in a while after the note, as players do. */
+function createVibrato(context: BaseAudioContext, { vibrato }: InstrumentRecipe, startAt: number) {
+  if (!vibrato) return null;
+  const oscillator = new OscillatorNode(context, { frequency: vibrato.rateHz });
+  const depth = new GainNode(context, { gain: 0 });
+  const onsetAt = startAt + vibrato.onsetSeconds;
+  depth.gain
+    .setValueAtTime(0, startAt)
+    .setValueAtTime(0, onsetAt)
+    .linearRampToValueAtTime(vibrato.depthCents, onsetAt + VIBRATO_RISE_SECONDS);
+  oscillator.connect(depth);
+  return { oscillator, depth };
+}

@@ -1,0 +1,102 @@
+import type { ChannelMixerState, NoteArticulation } from "../../contracts/index.ts";
+import type { VoiceHandle, VoiceSource } from "./voice-source.ts";
+
+const MAX_VOICES = 24;
+
+interface HeldVoice {
+  readonly handle: VoiceHandle;
+  readonly startedAt: number;
+}
+
+/** Voice ids begin with the index of their track. */
+const channelOfVoiceId = (id: string): number => Number(/^\d+/.exec(id)?.[0] ?? 0);
+
+/**
+ * The notes that are held, by their voice ids. Times are engine seconds; without one, now is meant. When too
+ * many notes are held, the one that began first ends for the new one.
+ */
+export class VoicePool {
+  #source: VoiceSource;
+  readonly #now: () => number;
+  readonly #voices = new Map<string, HeldVoice>();
+
+  constructor(source: VoiceSource, now: () => number) {
+    this.#source = source;
+    this.#now = now;
+  }
+
+  get activeCount(): number {
+    return this.#voices.size;
+  }
+
+  /** A note that is still held under the id ends first. */
+  noteOn(
+    id: string,
+    midiKey: number,
+    velocity: number,
+    atTime = this.#now(),
+    articulation?: NoteArticulation,
+  ): void {
+    this.noteOff(id, atTime);
+    if (this.#voices.size >= MAX_VOICES) this.#stopOldest(atTime);
+    const handle = this.#source.start({
+      midiKey,
+      velocity,
+      atTime,
+      articulation,
+      channel: channelOfVoiceId(id),
+    });
+    this.#voices.set(id, { handle, startedAt: atTime });
+  }
+
+  noteOff(id: string, atTime = this.#now()): void {
+    this.#voices.get(id)?.handle.stop(atTime);
+    this.#voices.delete(id);
+  }
+
+  pitchBend(id: string, semitones: number, atTime = this.#now()): void {
+    this.#voices.get(id)?.handle.bend(semitones, atTime);
+  }
+
+  reexcite(id: string, intensity: number, atTime = this.#now()): void {
+    this.#voices.get(id)?.handle.reexcite?.(intensity, atTime);
+  }
+
+  /** Also ends what is no longer held but still sounds, or is yet to start. */
+  allNotesOff(): void {
+    const now = this.#now();
+    for (const { handle } of this.#voices.values()) handle.stop(now);
+    this.#voices.clear();
+    this.#source.allNotesOff?.();
+  }
+
+  setMixer(channel: number, state: ChannelMixerState): void {
+    this.#source.setMixer?.(channel, state);
+  }
+
+  setChannelTone(channel: number, cutoffHz: number | null): void {
+    this.#source.setChannelTone?.(channel, cutoffHz);
+  }
+
+  setChannelOutputs(outputs: ReadonlyMap<number, number>): void {
+    this.#source.setChannelOutputs?.(outputs);
+  }
+
+  /** Silences and ends the old source. */
+  setSource(source: VoiceSource): void {
+    this.allNotesOff();
+    this.#source.dispose?.();
+    this.#source = source;
+  }
+
+  #stopOldest(atTime: number): void {
+    let oldest: string | undefined;
+    let startedAt = Number.POSITIVE_INFINITY;
+    for (const [id, voice] of this.#voices)
+      if (voice.startedAt < startedAt) {
+        oldest = id;
+        startedAt = voice.startedAt;
+      }
+    if (oldest !== undefined) this.noteOff(oldest, atTime);
+  }
+}
