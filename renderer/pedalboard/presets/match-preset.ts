@@ -1,0 +1,13 @@
+import type { PedalChain, UserPreset } from "../../contracts/index.ts";
+import { isSameValue } from "../../editing/index.ts";
+
+/** Whether both sound the same: equal pedals, knobs and switches in the same order, whatever their ids. */
+const isSameChain = (a: PedalChain, b: PedalChain): boolean =>
+  isSameValue(
+    a.map((pedal) => ({ ...pedal, id: null })),
+    b.map((pedal) => ({ ...pedal, id: null })),
+  );
+
+/** The name of the first preset that the chain equals, or null. */
+export const matchPresetName = (chain: PedalChain, presets: readonly UserPreset[]): string | null =>
+  presets.find((preset) => isSameChain(preset.chain, chain))?.name ?? null;
