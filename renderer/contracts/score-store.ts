@@ -1,4 +1,4 @@
-import type { ConversionWarning, EditCommand, Selection, SongModel } from "@quavrelle/model";
+import type { ConversionWarning, DocumentView, EditCommand, Selection, SongModel } from "@quavrelle/model";
 import type { PageStore } from "./page-store.ts";
 
 /** A state to return to: what one undo or redo step restores. */
@@ -47,13 +47,15 @@ export interface ReplaceOptions {
   readonly importWarnings?: readonly ConversionWarning[];
   readonly gpSeed?: Uint8Array | null;
   readonly documentKey?: string;
+  /** How the document was looked at when it was saved. */
+  readonly view?: DocumentView | null;
 }
 
 export interface ScoreActions {
-  /** Installs another document without a way back. The caller resets the playback and view stores. */
+  /** Installs another document without a way back. The playback and view stores start afresh with it. */
   replaceDocument(song: SongModel, options?: ReplaceOptions): void;
   /**
-   * Records a finished save. `dirty` stays when `savedSong` is given and is no longer the current song.
+   * Records a finished save. The document is dirty still when `savedSong` is given and is no longer the current song.
    * Call it through `saveOpenDocument` of the editing room, which knows whether the document is still open.
    */
   markSaved(filePath: string, savedSong?: SongModel): void;

@@ -8,6 +8,7 @@ import {
 } from "@quavrelle/model";
 import {
   createPageStore,
+  type DocumentViewStore,
   type PlaybackStore,
   type ReflowOptions,
   type ReplaceOptions,
@@ -17,13 +18,17 @@ import {
 } from "../contracts/index.ts";
 import { uiSettingsStore } from "../settings/index.ts";
 import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
+import { documentViewStore } from "./document-view-store.ts";
 import { type EditGroup, recordEdit, travel } from "./history.ts";
 import { playbackStore } from "./playback-store.ts";
 import { reflowAfterEdit } from "./reflow/index.ts";
 import { isSameValue } from "./steps/index.ts";
 
-/** A score store that refuses edits while `playback` runs, and keeps its mixer in line with the tracks. */
-export function createScoreStore(playback: PlaybackStore): ScoreStore {
+/**
+ * A score store that refuses edits while `playback` runs, keeps its mixer in line with the tracks, and starts both
+ * other stores afresh with every document.
+ */
+export function createScoreStore(playback: PlaybackStore, documentView?: DocumentViewStore): ScoreStore {
   return createPageStore<ScoreFields, ScoreActions>(
     { ...documentFields(createEmptySong()), documentInstance: 0 },
     ({ getState, setState }) => {
@@ -45,13 +50,15 @@ export function createScoreStore(playback: PlaybackStore): ScoreStore {
           // What follows in an open group belongs to the new document and must not lead back to the old one.
           group = null;
           const { documentInstance } = getState();
+          playback.resetForDocument(song);
+          documentView?.resetForDocument(options?.view);
           setState({ ...documentFields(song, options), documentInstance: documentInstance + 1 });
         },
         markSaved: (filePath, savedSong) =>
-          setState(({ model, dirty }) => ({
+          setState(({ model }) => ({
             filePath,
             documentKey: documentKeyForPath(filePath),
-            dirty: savedSong !== undefined && savedSong !== model ? dirty : false,
+            dirty: savedSong !== undefined && savedSong !== model,
           })),
         markDirty: () => setState({ dirty: true }),
         apply: (command, now = Date.now(), options = {}) => {
@@ -145,4 +152,4 @@ function remapTrackIndexes(
 }
 
 /** The document window's score store. */
-export const scoreStore = createScoreStore(playbackStore);
+export const scoreStore = createScoreStore(playbackStore, documentViewStore);

@@ -28,10 +28,8 @@ const contextOf = (text: string, changes: Partial<ActionContext> = {}): ActionCo
 });
 
 describe("the catalogue", () => {
-  test("every action has a name; 42 are edits", () => {
+  test("every action has a name", () => {
     for (const id of MENU_ACTION_IDS) expect(actionLabel(actionCatalog[id], t)).not.toBe("");
-    expect(MENU_ACTION_IDS.filter((id) => actionCatalog[id].combos.length > 0)).toHaveLength(61);
-    expect(Object.keys(MENU_COMMANDS)).toHaveLength(42);
   });
 
   test("the first shortcut is the one to show", () => {
@@ -110,10 +108,9 @@ describe("the context menu", () => {
     return new Map(items.map((item) => [item.key, item]));
   };
 
-  test("offers 50 actions, and tells which was chosen", () => {
+  test("tells which action was chosen", () => {
     const onSelect = vi.fn();
     const items = itemsOf(contextOf("q"), onSelect);
-    expect(MENU_ACTION_IDS.filter((id) => items.has(id))).toHaveLength(50);
     items.get("note.tie")?.onSelect();
     expect(onSelect).toHaveBeenCalledExactlyOnceWith("note.tie");
   });

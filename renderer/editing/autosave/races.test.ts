@@ -17,6 +17,14 @@ const saveAs = (path: string) => (bridge: FakeBridge) => {
   return saveOpenDocument({ saveAs: true });
 };
 
+/** The file that was asked for last gets an older song than the one that an earlier save then finds open. */
+const LATE_FIRST_SAVE: [string, number][] = [
+  ["save", 1500],
+  ["edit", 0],
+  ["save as b", 1500],
+  ["undo", 0],
+];
+
 const actions: Readonly<Record<string, (bridge: FakeBridge) => unknown>> = {
   edit: () => scoreStore.apply(retitle(`${scoreStore.getState().model.title}+`)),
   undo: () => scoreStore.undo(),
@@ -59,7 +67,7 @@ test("no order of saves, edits and autosaves leaves the wrong thing on disk", as
       else if (filePath && bridge.files.has(filePath))
         expect(titleIn(bridge.files.get(filePath))).toBe(model.title);
     }),
-    { numRuns: 300 },
+    { numRuns: 300, examples: [[LATE_FIRST_SAVE]] },
   );
   vi.useRealTimers();
 }, 60_000);

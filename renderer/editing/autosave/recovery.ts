@@ -1,8 +1,7 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import { documentKeyForPath } from "../document-key.ts";
-import { documentViewStore } from "../document-view-store.ts";
-import { deserializeQuavrelle, repairWarnings } from "../documents/open.ts";
-import { playbackStore } from "../playback-store.ts";
+import { repairWarnings } from "../documents/admit-song.ts";
+import { deserializeQuavrelle } from "../documents/open.ts";
 import { scoreStore } from "../score-store.ts";
 import { adoptRecovery, type Recovery, readRecovery, recoveriesNewestFirst } from "./storage.ts";
 
@@ -45,8 +44,7 @@ async function restore(recovery: Recovery): Promise<RestoredDocument> {
     filePath,
     importWarnings: repairWarnings(repairs),
     documentKey: key,
+    view,
   });
-  playbackStore.resetForDocument(song);
-  documentViewStore.resetForDocument(view);
   return { key, filePath };
 }

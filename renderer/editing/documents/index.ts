@@ -1,3 +1,4 @@
+export * from "./admit-song.ts";
 export * from "./export-gp.ts";
 export { connectGuitarPro, type GpArchive, type GuitarPro } from "./guitar-pro.ts";
 export * from "./names.ts";

@@ -6,11 +6,10 @@ import {
   formatIssueForLog,
   NewerFormatVersionError,
   type OpenedSong,
-  type Repair,
-  repairSong,
   type SongModel,
 } from "@quavrelle/model";
 import { getTranslator } from "../../i18n/index.ts";
+import { admitSong, repairWarnings } from "./admit-song.ts";
 import { loadGuitarPro } from "./guitar-pro.ts";
 import { isLegacyGpPath, isNativePath, openFilters } from "./names.ts";
 
@@ -49,13 +48,13 @@ export async function interpretFileBytes(path: string, bytes: Uint8Array): Promi
 
   const { readGpArchive, archiveToModel } = await loadGuitarPro();
   const archive = await readGpArchive(bytes);
-  const { song: imported, warnings } = archiveToModel(archive);
-  const { song, repairs } = repairSong(imported);
+  const imported = archiveToModel(archive);
+  const { song, importWarnings } = admitSong(imported.song);
   return {
     song,
     filePath: null,
     sourcePath: path,
-    importWarnings: [...warnings, ...repairWarnings(repairs)],
+    importWarnings: [...imported.warnings, ...importWarnings],
     gpSeed: archive.format === "gp" ? bytes : null,
     view: null,
   };
@@ -70,12 +69,3 @@ export function deserializeQuavrelle(text: string): OpenedSong {
     throw new Error(getTranslator().t("app.error.newerFormatVersion"), { cause: error });
   }
 }
-
-/** What repairing a song changed, as warnings for the user. */
-export const repairWarnings = (repairs: readonly Repair[]): readonly ConversionWarning[] =>
-  repairs.map(({ kind, count }) => ({
-    category: "structure",
-    code: `repaired-${kind}`,
-    count,
-    sampleLocations: [],
-  }));

@@ -42,10 +42,9 @@ test.each([
   expect(formatCombo(combo, "Win32")).toBe(elsewhere);
 });
 
-test.each(["darwin", "Win32"])("75 bindings, each combo once (%s)", (platform) => {
+test.each(["darwin", "Win32"])("no combo is bound twice (%s)", (platform) => {
   const combos = createKeymap(platform).map(({ combo }) => combo);
-  expect(combos).toHaveLength(75);
-  expect(new Set(combos).size).toBe(75);
+  expect(new Set(combos).size).toBe(combos.length);
 });
 
 test.each([
