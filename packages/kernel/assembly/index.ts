@@ -1,8 +1,27 @@
-import { LowPass } from "./low-pass";
-import { scramble, bipolar, nextRandom } from "./random";
-const pool: usize = memory.data(3 * offsetof<LowPass>(), 16);
-export function t(x: f64): f64 {
-  const l = changetype<LowPass>(pool + offsetof<LowPass>());
-  l.reset(); l.tune(x, 48000, 1);
-  return l.next(1) + bipolar(nextRandom(scramble(2)));
-}
+export { drum_capacity, drum_hit, drum_ptr } from "./drums/drum-hit";
+export {
+  default_pluck_noise_mix,
+  excitation,
+  excitation_capacity,
+  excitation_ptr,
+  rng_fill_u32,
+} from "./strings/excitation";
+export {
+  rt_active_mask,
+  rt_bend,
+  rt_clear_scratch,
+  rt_force_stop,
+  rt_init,
+  rt_max_outputs,
+  rt_max_quantum,
+  rt_pluck,
+  rt_reexcite,
+  rt_release,
+  rt_releasing_mask,
+  rt_render,
+  rt_scratch_ptr,
+  rt_set_tone,
+  rt_slots,
+} from "./strings/slots";
+export { instrument_base_len, pluck_variant_len, sound_override_len } from "./strings/table-sizes";
+export { offline_pluck, pluck_capacity, pluck_ptr } from "./strings/whole-pluck";

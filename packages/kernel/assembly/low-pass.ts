@@ -1,5 +1,4 @@
 /** A second-order low-pass that stays calm while its cutoff moves. */
-@unmanaged
 export class LowPass {
   private a1: f64;
   private a2: f64;
@@ -20,8 +19,6 @@ export class LowPass {
     this.a3 = g * this.a2;
   }
 
-  // @ts-ignore: decorator
-  @inline
   next(x: f64): f64 {
     const v3 = x - this.s2;
     const v1 = this.a1 * this.s1 + this.a2 * v3;

@@ -6,16 +6,12 @@ export function scramble(seed: u32): u32 {
   return x ^ (x >> 16);
 }
 
-/** The generator's next state. */
-// @ts-ignore: decorator
-@inline
+/** The generator's next state. Its upper bits are the random ones. */
 export function nextRandom(state: u32): u32 {
   return state * 1664525 + 1013904223;
 }
 
 /** A generator's state as a number between -1 and 1. */
-// @ts-ignore: decorator
-@inline
 export function bipolar(state: u32): f64 {
   return <f64>(<i32>state) * (1.0 / 2147483648.0);
 }

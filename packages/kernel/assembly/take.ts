@@ -1,0 +1,5 @@
+/** Samples that a whole pluck or drum hit may have: five seconds at the highest rates. */
+export const TAKE_CAPACITY: i32 = 960000;
+
+/** Whole plucks and drum hits are written here, each over the one before. */
+export const take: usize = memory.data(960000 * 4, 16);
