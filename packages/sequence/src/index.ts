@@ -1,6 +1,10 @@
+export { sequenceDocument } from "./document/build-document.ts";
+export { beatUnitTicks } from "./document/markers.ts";
 export type * from "./document/sequence-document.ts";
+export { encodeMidiExport } from "./midi/song-to-smf.ts";
 export * from "./mixer/assignments.ts";
 export * from "./mixer/channel-values.ts";
+export { type SongPerformance, songPerformance } from "./performance/song-performance.ts";
 export type * from "./playback/engine-messages.ts";
 export { MetronomeTicker } from "./playback/metronome-ticker.ts";
 export { SequenceScheduler } from "./playback/scheduler.ts";

@@ -19,13 +19,14 @@ class RepeatFrame {
   /** How often each closing sign led back. */
   readonly #returns: number[];
   /** How often any did. */
-  #pass = 0;
-  /** The ending that the last bars belonged to; unmarked bars go on in it. */
+  #pass: number;
+  /** The endings that the bars now belong to: unmarked bars stay in those of the bar before. */
   #endings: readonly number[] = [];
 
-  constructor(group: RepeatGroup) {
+  constructor(group: RepeatGroup, pass = 0) {
     this.#group = group;
     this.#returns = group.closings.map(() => 0);
+    this.#pass = pass;
   }
 
   /** Whether the bar is played this time. The bars behind the last closing sign always are. */
@@ -83,9 +84,15 @@ export function expandedBarInstances(song: SongModel, geometry: BarGeometry): re
     isRepeating = frame !== undefined && repeatEnd !== undefined && frame.repeats(barIndex, repeatEnd.count);
     const jump = jumps.after(barIndex, isRepeating);
     if (jump) {
-      if (jump.resetsRepeats) frames.clear();
       isRepeating = false;
+      if (jump.resetsRepeats) frames.clear();
       barIndex = jump.barIndex;
+      const target = groups[barIndex];
+      // Entered in its middle, a passage with endings goes on to its last one, or to that of the bar itself.
+      if (target?.maxAlternateEnding && !frames.has(target)) {
+        const ending = masterBars[barIndex]?.alternateEndings?.[0] ?? target.maxAlternateEnding;
+        frames.set(target, new RepeatFrame(target, ending - 1));
+      }
     } else if (isRepeating) {
       frame!.goBack(barIndex);
       barIndex = group.opening;

@@ -1,3 +1,5 @@
+import { leadingCount } from "../leading-count.ts";
+
 /** How far ahead of the position sounds are handed to the engine: seconds of the song at full speed. */
 export const LOOKAHEAD_SECONDS = 0.12;
 
@@ -13,18 +15,6 @@ interface Due<Entry> {
   /** Seconds on the engine's clock; never in the past. */
   readonly atTime: number;
   readonly entries: readonly Entry[];
-}
-
-/** The index of the first entry at or after the time, in a list that ascends by time. */
-export function firstIndexFrom(entries: readonly Timed[], time: number): number {
-  let low = 0;
-  let high = entries.length;
-  while (low < high) {
-    const middle = (low + high) >>> 1;
-    if (entries[middle]!.at < time) low = middle + 1;
-    else high = middle;
-  }
-  return low;
 }
 
 /** Gives out a list that ascends by time as playback reaches it: every entry once, a little ahead. */
@@ -65,6 +55,7 @@ export class Upcoming<Entry extends Timed> {
 
   /** Goes on a little before the position, but not before the floor. */
   reset(position: number, floor = Number.NEGATIVE_INFINITY): void {
-    this.#index = firstIndexFrom(this.#entries, Math.max(position - RESET_BACKOFF_SECONDS, floor));
+    const start = Math.max(position - RESET_BACKOFF_SECONDS, floor);
+    this.#index = leadingCount(this.#entries, ({ at }) => at < start);
   }
 }

@@ -1,4 +1,5 @@
 import { type SongModel, TICKS_PER_QUARTER } from "@quavrelle/model";
+import { leadingCount } from "../leading-count.ts";
 import type { BarGeometry } from "./bar-geometry.ts";
 
 /** Holds from its tick until the next point. */
@@ -13,19 +14,10 @@ export type TickToSeconds = (tick: number) => number;
 const DEFAULT_TEMPO_BPM = 120;
 
 /** The last point at or before the tick; the first one when all lie after it. */
-function pointAt<Point extends { readonly tick: number }>(
+const pointAt = <Point extends { readonly tick: number }>(
   points: readonly Point[],
   tick: number,
-): Point | undefined {
-  let low = 0;
-  let high = points.length - 1;
-  while (low < high) {
-    const middle = Math.ceil((low + high) / 2);
-    if (points[middle]!.tick <= tick) low = middle;
-    else high = middle - 1;
-  }
-  return points[low];
-}
+): Point | undefined => points[Math.max(0, leadingCount(points, (point) => point.tick <= tick) - 1)];
 
 /** Points of one tick stay in their order: the last of them governs. */
 const byTick = (points: readonly TempoPoint[]): readonly TempoPoint[] =>

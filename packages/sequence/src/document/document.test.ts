@@ -1,0 +1,206 @@
+import { type BeatModel, type NoteModel, type SongModel, updateBeat } from "@quavrelle/model";
+import { anySong, at, song } from "@quavrelle/model/testing";
+import fc from "fast-check";
+import { expect, test } from "vitest";
+import { type SequenceEvent, sequenceDocument } from "../index.ts";
+
+/** At 60 beats per minute a quarter note lasts a second. */
+const slow = (text: string): SongModel => ({ ...song(text), tempoBpm: 60 });
+
+/** The song with other fields in its second beat, or in that beat's first note. */
+const changed = (model: SongModel, fields: object, noteFields: object): SongModel =>
+  updateBeat(model, at(0, 1), (beat) => {
+    const [first, ...others] = beat.notes;
+    const notes = first ? [{ ...first, ...noteFields } as NoteModel, ...others] : [];
+    return { ...beat, notes, ...fields } as BeatModel;
+  });
+
+const endsOf = (events: readonly SequenceEvent[]): ReadonlyMap<string, number> =>
+  new Map(events.flatMap((event) => (event.kind === "noteOff" ? [[event.voiceId, event.at]] : [])));
+
+const rounded = (seconds: number): number => Math.round(seconds * 1000) / 1000;
+
+/** "64 0-1" is a key and when it sounds; ">66 0.5" slides there. */
+function sounds(model: SongModel): string {
+  const { events } = sequenceDocument(model);
+  const ends = endsOf(events);
+  return events
+    .flatMap((event) => {
+      if (event.kind === "noteOn") {
+        return [`${event.key} ${rounded(event.at)}-${rounded(ends.get(event.voiceId)!)}`];
+      }
+      return event.kind === "reexcite" ? [`>${event.key} ${rounded(event.at)}`] : [];
+    })
+    .join(", ");
+}
+
+test.each<[string, string, string, object?, object?]>([
+  ["ties", "rh h@3:5~ | ~h~ ~q q@3:5", "60 2-7, 60 7-8"],
+  ["a legato slide", "q@3:5+slide=legato q@3:7 q@3:5", "60 0-2, >62 1, 60 2-3"],
+  ["a shift slide", "q@3:5+slide=shift q@3:7", "60 0-1, 62 1-2"],
+  [
+    "ringing on, until the string is played again",
+    "q@2:0+isLetRing q@1:0 q@2:1 q",
+    "59 0-2, 64 1-2, 60 2-3, 64 3-4",
+  ],
+  [
+    "ringing on, no longer than a bar",
+    "q rq | 3/4 q@2:0+isLetRing q q | q",
+    "64 0-1, 59 4-7, 64 5-6, 64 6-7, 64 7-8",
+  ],
+  ["a rest stops what rings", "q@2:0+isLetRing rq q", "59 0-1, 64 2-3"],
+  [
+    "a dead, a muted and a short note",
+    "q+isDead q+isPalmMute q+isStaccato",
+    "64 0-0.03, 64 1-1.08, 64 2-2.5",
+  ],
+  ["swung eighths", "+tripletFeel=triplet8th e e q", "64 0-0.667, 64 0.667-1, 64 1-2"],
+  ["a simile bar", "q q | +simileMark=simple rw", "64 0-1, 64 1-2, 64 4-5, 64 5-6"],
+  ["a natural harmonic on its fret", "q@1:12+harmonic=natural q@1:7+harmonic=natural", "76 0-1, 83 1-2"],
+  [
+    "a grace note takes its time from the beat before",
+    "q@3:5 q@3:7",
+    "60 0-0.875, 59 0.875-1, 62 1-2",
+    { grace: { type: "beforeBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] } },
+  ],
+  [
+    "grace notes on the beat",
+    "q@3:5 q@3:7",
+    "60 0-1, 59 1-1.063, 60 1.063-1.125, 62 1.125-2",
+    {
+      grace: {
+        type: "onBeat",
+        duration: "sixteenth",
+        notes: [{ string: 3, fret: 4 }],
+        run: [{ notes: [{ string: 3, fret: 5 }] }],
+      },
+    },
+  ],
+  [
+    "a slow strum",
+    "q q@6:3,5:2,1:3",
+    "64 0-1, 43 1-2, 47 1.031-2, 67 1.063-2",
+    { strum: { direction: "down", speed: "slow" } },
+  ],
+  ["a rasgueado", "q q@6:3,1:3", "64 0-1, 43 1-1.5, 67 1.125-1.5, 67 1.5-2, 43 1.625-2", { rasgueado: "ii" }],
+  [
+    "a turn",
+    "q q@1:0",
+    "64 0-1, 65 1-1.083, 64 1.083-1.167, 63 1.167-1.25, 64 1.25-2",
+    {},
+    { ornament: "turn" },
+  ],
+  [
+    "a trill",
+    "q q@1:0",
+    "64 0-1, 64 1-1.25, 66 1.25-1.5, 64 1.5-1.75, 66 1.75-2",
+    {},
+    { trill: { fret: 2, speed: "sixteenth" } },
+  ],
+  ["a tremolo", "q q@1:0", "64 0-1, 64 1-1.5, 64 1.5-2", { tremoloPicking: "eighth" }],
+  [
+    "a tremolo goes on through a tie, once",
+    "q q@1:0~ ~q+tremoloPicking=eighth",
+    "64 0-1, 64 1-1.5, 64 1.5-2, 64 2-2.5, 64 2.5-3",
+    { tremoloPicking: "eighth" },
+  ],
+  [
+    "a slapped guitar",
+    "q q@1:0",
+    "64 0-1, 40 1-1.063, 45 1-1.063, 50 1-1.063, 55 1-1.063, 59 1-1.063, 64 1-1.063",
+    { deadSlapped: true },
+  ],
+])("%s", (_, text, expected, fields = {}, noteFields = {}) =>
+  expect(sounds(changed(slow(text), fields, noteFields))).toBe(expected),
+);
+
+test("a note sounds before the song's first bar when it is a grace note", () => {
+  const model = changed(slow("rq q"), {}, {});
+  const grace = { type: "beforeBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] } as const;
+  const early = updateBeat(model, at(0, 0), () => ({
+    ...model.tracks[0]!.bars[0]!.voices[0]!.beats[1]!,
+    grace,
+  }));
+  // The lead-in is played at 120.
+  expect(sounds(early)).toBe("59 0-0.063, 64 0.063-1.063, 64 1.063-2.063");
+  expect(sequenceDocument(early).markers[0]?.at).toBe(0.0625);
+});
+
+/** What moves pitches: "v1 2" bends a voice by semitones, "-2" the whole track; "!0" lets the whammy bar go. */
+const bends = (model: SongModel): readonly string[] =>
+  sequenceDocument(model).events.flatMap((event) => {
+    if (event.kind !== "bend") return [];
+    const mark = { release: "!", redeclare: "=" }[event.supply ?? ""] ?? "";
+    return [`${rounded(event.at)}: ${event.voiceId ? `${event.voiceId} ` : ""}${mark}${event.semitones}`];
+  });
+
+test("a bend goes its way in small steps, through the notes tied to it", () => {
+  const bend = {
+    type: "bend",
+    points: [
+      { offset: 0, quarterTones: 0 },
+      { offset: 60, quarterTones: 2 },
+    ],
+  };
+  const steps = bends(changed(slow("q q~ ~q"), {}, { bend }));
+  expect(steps.slice(0, 3)).toEqual(["1: v1 0", "1: v1 0", "1.15: v1 0.0742"]);
+  expect(steps.at(-1)).toBe("3: v1 1");
+});
+
+test("a whammy bar that is left pressed is told again in each bar, and let go with the last note", () => {
+  const whammy = {
+    type: "dive",
+    points: [
+      { offset: 0, value: 0 },
+      { offset: 60, value: -2 },
+    ],
+  };
+  const moves = bends(changed(slow("h q~ | ~w | w"), { whammy }, {}));
+  expect(moves.at(-3)).toBe("3: -1");
+  expect(moves.slice(-2)).toEqual(["4: =-1", "8: !0"]);
+});
+
+test.each([
+  ["4/4 w", [0, 1, 2, 3]],
+  ["6/8 h.", [0, 1.5]],
+  ["3/8 q.", [0]],
+  ["7/8 h e q", [0, 0.5, 1, 1.5, 2, 2.5, 3]],
+  ["2/2 w", [0, 2]],
+])("the metronome in %s", (text, beats) =>
+  expect(sequenceDocument(slow(text)).beatGrid.map((beat) => beat.at)).toEqual(beats),
+);
+
+test("the cursor finds every beat that starts, and the head of each bar, every time it is played", () => {
+  const { markers } = sequenceDocument(slow("|: h h : | rw\npiano: q h q | w"));
+  const places = markers.map(({ at: time, bar, repeatPass, address }) =>
+    [time, bar, repeatPass, address && `${address.trackIndex}:${address.beatIndex}`].join(" "),
+  );
+  expect(places).toEqual([
+    ...["0 0 0 0:0", "1 0 0 1:1", "2 0 0 0:1", "3 0 0 1:2"],
+    ...["4 0 1 0:0", "5 0 1 1:1", "6 0 1 0:1", "7 0 1 1:2"],
+    "8 1 0 0:0",
+  ]);
+});
+
+test("every voice starts, is bent and ends in this order, whatever the song", () => {
+  fc.assert(
+    fc.property(anySong, (model) => {
+      const { events, duration, markers, beatGrid } = sequenceDocument(model);
+      const live = new Map<string, number>();
+      for (const event of events) {
+        if (event.kind === "noteOn") live.set(event.voiceId, event.at);
+        if (event.kind === "noteOff") {
+          expect(event.at).toBeGreaterThan(live.get(event.voiceId) ?? Number.POSITIVE_INFINITY);
+          live.delete(event.voiceId);
+        }
+      }
+      expect([...live]).toEqual([]);
+      for (const list of [events, markers, beatGrid]) {
+        const times = list.map(({ at: time }) => time);
+        expect(times).toEqual(times.toSorted((a, b) => a - b));
+        expect(times.every((time) => time >= 0 && Number.isFinite(time))).toBe(true);
+      }
+      expect(duration).toBeGreaterThan(0);
+    }),
+  );
+});
