@@ -17,6 +17,9 @@ export default defineConfig({
           name: "unit",
           // One set of modules for all files: three times as fast.
           isolate: false,
+          // What one test replaces for itself, the next one finds as it was.
+          unstubEnvs: true,
+          unstubGlobals: true,
           // Property tests take their time on a busy machine.
           testTimeout: 30_000,
           include: ["**/*.test.ts"],
@@ -60,7 +63,7 @@ export default defineConfig({
           name: "program",
           include: ["**/*.program.test.ts"],
           exclude: ["**/node_modules/**", "dist/**"],
-          fileParallelism: false,
+          maxWorkers: 2,
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

@@ -24,7 +24,6 @@ test("every channel of the table is used by exactly one method of the bridge obj
     way.mock.calls.map(([channel]) => channel),
   );
   expect(used.toSorted()).toEqual(Object.values(ipcChannels).toSorted());
-  expect(used).toHaveLength(36);
 });
 
 test("the script works as text alone, with nothing of its module around it", async () => {
@@ -46,6 +45,6 @@ test("the script works as text alone, with nothing of its module around it", asy
   expect(transport.listeners.size).toBe(0);
 });
 
-test("112 menu actions, each once", () => {
-  expect(new Set(MENU_ACTION_IDS).size).toBe(112);
+test("no menu action stands twice", () => {
+  expect(new Set(MENU_ACTION_IDS).size).toBe(MENU_ACTION_IDS.length);
 });

@@ -70,22 +70,28 @@ export const isRunning = (id: number): boolean => {
   }
 };
 
-/** Finds the window of the program that runs on this folder. */
+const isWindow = (url: string) => url.includes("/__shell/window/");
+
+/**
+ * Finds the window of the program that runs on this folder. The title comes last, when the page answers keys:
+ * whoever attaches while the page still loads may wait for it for ever.
+ */
 export const attach = async (dataDirectory: string) => {
   const portFile = join(dataDirectory, "browser", "DevToolsActivePort");
   const port = await eventually("the browser's port", () => readFileSync(portFile, "utf8").split("\n")[0]);
-  const attached = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const frame = await eventually("the window", () =>
-    attached
-      .contexts()[0]!
-      .pages()
-      .find((page) => page.url().includes("/__shell/window/")),
-  );
+  const browser = `http://127.0.0.1:${port}`;
+  await eventually("the window", async () => {
+    const pages = (await (await fetch(`${browser}/json/list`)).json()) as { url: string; title: string }[];
+    return pages.some(({ url, title }) => isWindow(url) && title.includes(" — "));
+  });
+  const attached = await chromium.connectOverCDP(browser);
+  const frame = attached
+    .contexts()[0]!
+    .pages()
+    .find((page) => isWindow(page.url()))!;
   // The shell answers the browser's questions; without a listener they would be answered here.
   frame.on("dialog", () => {});
   const document = await eventually("the document", () => frame.frame({ url: /index\.html$/ }));
-  // The title comes last, when the page answers keys.
-  await frame.waitForFunction(() => window.document.title.includes(" — "));
   return { attached, frame, document };
 };
 

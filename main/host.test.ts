@@ -23,10 +23,7 @@ const clickMenu = ({ state }: FakeShell, menu: number, item: number) => {
   if (chosen && "click" in chosen) chosen.click();
 };
 
-afterEach(() => {
-  setMainLocale("en");
-  vi.unstubAllEnvs();
-});
+afterEach(() => setMainLocale("en"));
 
 test("what comes before the page is ready waits, in order", async () => {
   const host = await start({ arguments: ["/songs/a.gp", "-x", "b.quavrelle"] });

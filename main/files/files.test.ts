@@ -5,13 +5,18 @@ import * as fs from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { build } from "vite";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
 import { temporaryFolder } from "../test/fake-shell.ts";
-import { atomicWriteFile, configureStagingDir, stagingDirFor, writeInTurn } from "./atomic-write.ts";
-import { withFileLock } from "./file-lock.ts";
-import { sweepUserDataTempFiles } from "./sweep.ts";
 
 vi.mock("node:fs/promises", { spy: true });
+// Test files share their modules: another one may have loaded these with the file system as it is.
+vi.resetModules();
+const { atomicWriteFile, configureStagingDir, stagingDirFor, writeInTurn } = await import(
+  "./atomic-write.ts"
+);
+const { withFileLock } = await import("./file-lock.ts");
+const { sweepUserDataTempFiles } = await import("./sweep.ts");
+afterAll(() => vi.resetModules());
 
 let data: string;
 let documents: string;

@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import type { PrintQuestion } from "../frame/contract.ts";
 import { printPdf } from "./printer.ts";
 
@@ -9,11 +9,11 @@ const folder = mkdtempSync(join(tmpdir(), "printer-"));
 const fake = (name: string, script: string) =>
   writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
 
-beforeAll(() => {
+beforeEach(() => {
   vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
   fake("lpstat", '[ "$1" = -e ] && printf "Attic\\nStudio\\n" || echo "system default destination: Studio"');
+  fake("lp", `printf "%s\\n" "$@" > ${folder}/args; cat > ${folder}/paper.pdf`);
 });
-beforeEach(() => fake("lp", `printf "%s\\n" "$@" > ${folder}/args; cat > ${folder}/paper.pdf`));
 afterAll(() => rmSync(folder, { recursive: true }));
 
 const job = {

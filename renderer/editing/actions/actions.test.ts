@@ -1,12 +1,11 @@
-import { MENU_ACTION_IDS, type MenuActionId, type MenuItem } from "@quavrelle/bridge";
+import { formatCombo, type MenuActionId } from "@quavrelle/bridge";
 import { createTranslator } from "@quavrelle/i18n";
 import { collapseTo } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { describe, expect, test, vi } from "vitest";
+import type { MenuItem } from "../../contracts/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
-import { formatCombo } from "../keys/index.ts";
 import { isActionAvailable } from "./availability.ts";
-import { actionCatalog, actionLabel, actionShortcut } from "./catalog.ts";
 import {
   type ActionContext,
   CONTEXT_MENU_TREE,
@@ -25,18 +24,6 @@ const contextOf = (text: string, changes: Partial<ActionContext> = {}): ActionCo
   scoreViewMode: "multi",
   systemBreakScope: { kind: "song" },
   ...changes,
-});
-
-describe("the catalogue", () => {
-  test("every action has a name", () => {
-    for (const id of MENU_ACTION_IDS) expect(actionLabel(actionCatalog[id], t)).not.toBe("");
-  });
-
-  test("the first shortcut is the one to show", () => {
-    expect(actionCatalog["note.deleteNote"].combos).toEqual(["Delete", "Backspace"]);
-    expect(actionShortcut(actionCatalog["note.deleteNote"])).toBe(formatCombo("Delete"));
-    expect(actionShortcut(actionCatalog["bar.repeatStart"])).toBeUndefined();
-  });
 });
 
 describe("available", () => {

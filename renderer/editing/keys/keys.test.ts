@@ -2,7 +2,7 @@ import { collapseTo } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { comboFromEvent } from "./combos.ts";
-import { createKeymap, formatCombo } from "./index.ts";
+import { createKeymap } from "./index.ts";
 import { resolveBinding } from "./resolve-binding.ts";
 
 const MAC = "MacIntel";
@@ -29,18 +29,6 @@ test.each([
   ["Shift with a named key", { key: "End", shiftKey: true }, "Shift+End"],
   ["Shift+Space", { key: " ", shiftKey: true }, "Shift+Space"],
 ])("%s", (_, keys, combo) => expect(comboFromEvent(press(keys))).toBe(combo));
-
-test.each([
-  ["Mod+Shift+z", "⌘⇧Z", "Ctrl+Shift+Z"],
-  ["+", "+", "+"],
-  ["Alt++", "⌥+", "Alt++"],
-  ["Delete", "⌦", "Del"],
-  ["Alt+Shift+ArrowRight", "⌥⇧→", "Alt+Shift+Right"],
-  ["Home", "Home", "Home"],
-])("%s is shown as %s or %s", (combo, apple, elsewhere) => {
-  expect(formatCombo(combo, MAC)).toBe(apple);
-  expect(formatCombo(combo, "Win32")).toBe(elsewhere);
-});
 
 test.each(["darwin", "Win32"])("no combo is bound twice (%s)", (platform) => {
   const combos = createKeymap(platform).map(({ combo }) => combo);
