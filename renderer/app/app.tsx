@@ -1,8 +1,10 @@
 import { useEffect } from "react";
 import { connectDialogs } from "../dialogs/frame/index.ts";
 import { connectGuitarPro, startAutosave } from "../editing/index.ts";
+import { keepLiveBoards } from "../pedalboard/index.ts";
 import { installDebugHook } from "./automation/index.ts";
 import { DIALOGS } from "./dialogs.tsx";
+import { loadGuitarPro } from "./guitar-pro.ts";
 import { EditorWindow } from "./layout/index.ts";
 import {
   answerHost,
@@ -13,9 +15,9 @@ import {
   followPlayback,
   keepCursorInSight,
   keepSettings,
+  playSound,
   publishWindowTitle,
 } from "./services/index.ts";
-import { loadGuitarPro } from "./stand-ins.tsx";
 
 connectDialogs(DIALOGS);
 connectGuitarPro(loadGuitarPro);
@@ -30,6 +32,8 @@ const SERVICES: readonly (() => () => void)[] = [
   keepCursorInSight,
   publishWindowTitle,
   keepSettings,
+  playSound,
+  keepLiveBoards,
   startAutosave,
   countUsage,
   fillStartScreen,

@@ -8,7 +8,7 @@ import type { CaptureStatus, NoteCapture } from "../panels/index.ts";
 import { showError } from "./errors.ts";
 
 /*
- * What the window still lacks: sound, the inspector, most dialogs, Guitar Pro files, entering notes by playing,
+ * What the window still lacks: the inspector, most dialogs, Guitar Pro exports, entering notes by playing,
  * and the sample scores. Each stands here as the least that the rest of the window can work with, and says so
  * to the user. Whoever builds one of them removes it here. Nothing outside this file pretends.
  */
@@ -17,20 +17,18 @@ const missing = (what: string) => new Error(`${what} are not part of this versio
 
 // Files
 
-export const loadGuitarPro = (): Promise<GuitarPro> => Promise.reject(missing("Guitar Pro files"));
+export const guitarProWriter: Omit<GuitarPro, "readGpArchive" | "archiveToModel" | "writeGpArchive"> = {
+  archiveFromModel: () => {
+    throw missing("Guitar Pro exports");
+  },
+  archiveFromModelSeedless: () => Promise.reject(missing("Guitar Pro exports")),
+  diffExportLoss: () => [],
+};
 
 export const findSampleScore = async (_id: string): Promise<{ readonly model: SongModel } | null> => null;
 
 export const encodeMidiExport = async (_song: SongModel): Promise<Uint8Array> => {
   throw missing("MIDI files");
-};
-
-/** Null when it was cancelled. */
-export const renderAudioWav = async (
-  _song: SongModel,
-  _callbacks: { readonly onProgress: (ratio: number) => void; readonly isCancelled: () => boolean },
-): Promise<Uint8Array | null> => {
-  throw missing("Audio files");
 };
 
 // Playback
@@ -52,21 +50,10 @@ export const noteCapture: NoteCapture = {
 
 export const captureStatus: CaptureStatus | null = null;
 
-/** Why the status bar's lamp shows that nothing sounds. */
-export const kernelFault = "not part of this version yet";
-
 export const showInputLevel = (_level: number): void => {};
 
-/** What the audio engine, the tuner and the audio input answer while they are off. */
-export const audioReadouts = {
-  pedalboardLevel: () => 0,
-  pedalboardSpectrum: () => ({ sampleRate: 0, bins: [] as number[] }),
-  pedalboardChain: () => [],
-  pedalboardTrackRoutes: () => ({}),
-  pedalboardChannelTones: () => ({}),
-  pedalboardChannelInstruments: () => ({}),
-  stringKernelSource: () => "unavailable",
-  drumKernelSource: () => "unavailable",
+/** What the tuner and the audio input answer while they are off. */
+export const inputReadouts = {
   tunerReading: () => null,
   tunerListening: () => false,
   audioInputState: () => ({
@@ -109,11 +96,6 @@ function MissingDialog({ title }: { title: MessageKey }) {
 
 // Panels
 
-/** Nothing sounds yet, so there is nothing to hear of it. */
-export const previewTrackVolume = (_trackIndex: number, _volume: number): void => {};
-
-export const AudioSections = () => null;
-
 /** Says where the cursor stands. */
 export function Inspector() {
   const { t } = useT();
@@ -129,7 +111,3 @@ export function Inspector() {
     </aside>
   );
 }
-
-export const PedalboardPanel = () => (
-  <p className="panel-note">The pedalboard is not part of this version yet.</p>
-);

@@ -2,6 +2,7 @@ import type { AutosaveEntry, RecentFile } from "@quavrelle/bridge";
 import type { UnsupportedItem } from "@quavrelle/engrave";
 import type { BeatAddress, ConversionWarning } from "@quavrelle/model";
 import type { SequenceVisual } from "@quavrelle/view";
+import type { LatencyInfo } from "../audio/index.ts";
 import type { SequencePort } from "../contracts/index.ts";
 import { createPageStore, type PageStore } from "../contracts/index.ts";
 import type { GeometryProbe } from "../score/index.ts";
@@ -36,6 +37,10 @@ export interface WindowFields {
   readonly unsupported: readonly UnsupportedItem[];
   readonly fretBuffer: string | null;
 
+  /** Why strings and drums stay silent; null while they sound. */
+  readonly kernelFault: string | null;
+  /** Null while the audio engine doesn't run. */
+  readonly latency: LatencyInfo | null;
   /** Null while nothing can play. */
   readonly sequencePort: SequencePort | null;
   /** What the score view offers while it is shown. */
@@ -57,6 +62,8 @@ const AT_START: WindowFields = {
   dismissedWarnings: null,
   unsupported: [],
   fretBuffer: null,
+  kernelFault: null,
+  latency: null,
   sequencePort: null,
   scoreVisual: null,
   scrollToAddress: null,

@@ -9,12 +9,14 @@ import {
 } from "../../audio-input/index.ts";
 import { drumHitStore, fretboardSoundingStore, pianoKeyStore } from "../../boards/index.ts";
 import { scoreStore } from "../../editing/index.ts";
-import { audioReadouts, showInputLevel } from "../stand-ins.tsx";
+import { inputReadouts, showInputLevel } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
+import { soundReadouts } from "./sound-readouts.ts";
 
 /** What scripts may ask of the window and tell it. Nothing in the window itself uses it. */
 const debugHook = {
-  ...audioReadouts,
+  ...soundReadouts,
+  ...inputReadouts,
   /** Shows the song as it is, without an undo step. */
   forceModelForTest: (model: SongModel) => scoreStore.setState({ model }),
   playbackClock: () => {

@@ -1,9 +1,18 @@
 import { getIpcClient } from "@quavrelle/bridge";
+import { isRenderingAudio, renderAudioWav } from "../../audio-output/index.ts";
 import { openDialog } from "../../dialogs/frame/index.ts";
-import { exportGpViaDialog, previewGpExportWarnings, safeBaseName, scoreStore } from "../../editing/index.ts";
+import {
+  exportGpViaDialog,
+  playbackStore,
+  previewGpExportWarnings,
+  safeBaseName,
+  scoreStore,
+} from "../../editing/index.ts";
 import { getTranslator } from "../../i18n/index.ts";
+import { pedalboardStore } from "../../pedalboard/index.ts";
+import { defaultChainFor } from "../engine.ts";
 import { clearError, reportFailure } from "../errors.ts";
-import { encodeMidiExport, renderAudioWav } from "../stand-ins.tsx";
+import { encodeMidiExport } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
 
 /** Exports a .gp file, after a question when it can't hold everything. */
@@ -42,12 +51,23 @@ export async function exportMidi(): Promise<void> {
 
 /** Renders the song to a WAV file. Only one such export runs at a time. */
 export async function exportAudio(): Promise<void> {
-  if (windowStore.getState().exportProgress !== null) return;
+  if (windowStore.getState().exportProgress !== null || isRenderingAudio()) return;
   clearError();
   windowStore.setState({ exportProgress: 0, isExportCancelled: false });
   const { model } = scoreStore.getState();
   try {
-    const bytes = await renderAudioWav(model, {
+    const { voiceType, masterGain, live: livePedalboards } = pedalboardStore.getState();
+    const { mutedTracks, soloTracks } = playbackStore.getState();
+    const request = {
+      song: model,
+      voiceType,
+      masterGain,
+      defaultChainFor,
+      livePedalboards,
+      mutedTracks,
+      soloTracks,
+    };
+    const bytes = await renderAudioWav(request, {
       onProgress: (exportProgress) => windowStore.setState({ exportProgress }),
       isCancelled: () => windowStore.getState().isExportCancelled,
     });

@@ -1,9 +1,9 @@
 import { useStore } from "zustand";
 import { scoreStore } from "../../editing/index.ts";
 import { BottomPanel } from "../../panels/index.ts";
+import { PedalboardPanel } from "../../pedalboard/index.ts";
 import { chooseBottomPanelTab, closeBottomPanel } from "../bottom-panel-state.ts";
 import { jumpToAddress, jumpToBar } from "../cursor.ts";
-import { PedalboardPanel } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
 import { useBottomPanelState } from "./use-bottom-panel-state.ts";
 
@@ -13,6 +13,7 @@ export function Drawer() {
   const warnings = useStore(scoreStore, (state) => state.importWarnings);
   const unsupported = useStore(windowStore, (state) => state.unsupported);
   const sequencePort = useStore(windowStore, (state) => state.sequencePort);
+  const latency = useStore(windowStore, (state) => state.latency);
   return (
     <BottomPanel
       isOpen={isOpen}
@@ -22,7 +23,7 @@ export function Drawer() {
       warnings={warnings}
       unsupported={unsupported}
       sequencePort={sequencePort}
-      pedalboard={<PedalboardPanel />}
+      pedalboard={<PedalboardPanel latency={latency} />}
       onJumpToBar={jumpToBar}
       onJumpToAddress={jumpToAddress}
     />

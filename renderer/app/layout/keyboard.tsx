@@ -1,7 +1,7 @@
 import { useStore } from "zustand";
 import { dialogStore, isDialogOpen } from "../../dialogs/frame/index.ts";
 import { KeyboardController } from "../../editing/index.ts";
-import { runAppAction } from "../actions/index.ts";
+import { runAction } from "../actions/index.ts";
 import { windowStore } from "../window-store.ts";
 
 /** The keys of the score. They work from the moment a document is open, also while its view is still loading. */
@@ -10,7 +10,7 @@ export function Keyboard() {
   return (
     <KeyboardController
       isDialogOpen={isBlocked}
-      onAppAction={runAppAction}
+      onAppAction={runAction}
       onFretBufferChange={(fretBuffer) => windowStore.setState({ fretBuffer })}
     />
   );

@@ -9,7 +9,7 @@ import {
   scoreStore,
 } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
-import { runMenuAction, shownSystemBreakScope } from "../actions/index.ts";
+import { runAction, shownSystemBreakScope } from "../actions/index.ts";
 import { windowStore } from "../window-store.ts";
 
 /** The menu of a right click on the score. */
@@ -30,7 +30,7 @@ function OpenScoreMenu({ x, y }: { x: number; y: number }) {
       x={x}
       y={y}
       ariaLabel={t("app.scoreMenu.a11y")}
-      items={contextMenuItems(CONTEXT_MENU_TREE, context, t, runMenuAction)}
+      items={contextMenuItems(CONTEXT_MENU_TREE, context, t, runAction)}
       onClose={closeScoreMenu}
     />
   );

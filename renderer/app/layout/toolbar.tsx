@@ -18,7 +18,7 @@ import {
 } from "../../icons/index.ts";
 import { PlayerControls, ToolButton } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
-import { runAppAction } from "../actions/index.ts";
+import { runAction } from "../actions/index.ts";
 import { toggleBottomPanel } from "../bottom-panel-state.ts";
 import { playFromCursor } from "../transport.ts";
 import { windowStore } from "../window-store.ts";
@@ -51,23 +51,23 @@ function FileButtons() {
   const isDirty = useStore(scoreStore, (state) => state.dirty);
   return (
     <>
-      <ToolButton label={t("app.toolbar.new")} onClick={() => runAppAction("new")}>
+      <ToolButton label={t("app.toolbar.new")} onClick={() => runAction("file.new")}>
         <IconNew />
       </ToolButton>
-      <ToolButton label={t("app.toolbar.open")} onClick={() => runAppAction("open")}>
+      <ToolButton label={t("app.toolbar.open")} onClick={() => runAction("file.open")}>
         <IconOpen />
       </ToolButton>
       <ToolButton
         label={t(isDirty ? "app.toolbar.saveDirty" : "app.toolbar.save")}
         className={isDirty ? "is-dirty" : ""}
-        onClick={() => runAppAction("save")}
+        onClick={() => runAction("file.save")}
       >
         <IconSave />
       </ToolButton>
-      <ToolButton label={t("app.toolbar.exportGp")} onClick={() => runAppAction("exportGp")}>
+      <ToolButton label={t("app.toolbar.exportGp")} onClick={() => runAction("file.exportGp")}>
         <IconExport />
       </ToolButton>
-      <ToolButton label={t("app.toolbar.printPdf")} onClick={() => runAppAction("print")}>
+      <ToolButton label={t("app.toolbar.printPdf")} onClick={() => runAction("file.print")}>
         <IconPrint />
       </ToolButton>
     </>
@@ -86,14 +86,14 @@ function HistoryButtons() {
       <ToolButton
         label={hint(undoable, "app.toolbar.undo", "app.toolbar.undoWith")}
         disabled={!undoable || isPlaying}
-        onClick={() => runAppAction("undo")}
+        onClick={() => runAction("edit.undo")}
       >
         <IconUndo />
       </ToolButton>
       <ToolButton
         label={hint(redoable, "app.toolbar.redo", "app.toolbar.redoWith")}
         disabled={!redoable || isPlaying}
-        onClick={() => runAppAction("redo")}
+        onClick={() => runAction("edit.redo")}
       >
         <IconRedo />
       </ToolButton>

@@ -12,8 +12,9 @@ import {
 import { askToDeleteTrack, LeftPanel, type LeftPanelProps } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { selectTrack } from "../cursor.ts";
-import { AudioSections, previewTrackVolume } from "../stand-ins.tsx";
+import { previewTrackVolume } from "../engine.ts";
 import { addPresetTrack, moveTrackBy } from "../tracks.ts";
+import { AudioSections } from "./audio-sections.tsx";
 
 /** The same functions at every drawing, so that only the rows that changed are drawn again. */
 const HANDLERS = {

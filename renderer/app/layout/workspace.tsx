@@ -2,9 +2,9 @@ import { useStore } from "zustand";
 import { openDialog } from "../../dialogs/frame/index.ts";
 import { InputPalette, StatusBar } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
-import { runAppAction } from "../actions/index.ts";
+import { runAction } from "../actions/index.ts";
 import { chooseBottomPanelTab } from "../bottom-panel-state.ts";
-import { captureStatus, Inspector, kernelFault, noteCapture } from "../stand-ins.tsx";
+import { captureStatus, Inspector, noteCapture } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
 import { Drawer } from "./drawer.tsx";
 import { Score } from "./score.tsx";
@@ -12,8 +12,8 @@ import { Tracks } from "./tracks.tsx";
 
 /** The same functions at every drawing, so that the tools are drawn again only when they change. */
 const PALETTE_HANDLERS = {
-  onOpenTuplet: () => runAppAction("openTupletDialog"),
-  onOpenBendEditor: () => runAppAction("openBendEditor"),
+  onOpenTuplet: () => runAction("note.tuplet"),
+  onOpenBendEditor: () => runAction("note.bend"),
   onOpenTuner: () => openDialog("tuner"),
   onOpenCalibration: () => openDialog("calibration", { origin: "palette" }),
   onOpenRecord: () => openDialog("record"),
@@ -23,6 +23,7 @@ const showWarnings = () => chooseBottomPanelTab("warnings");
 /** The open document: the score, and the panels around it. */
 export function Workspace() {
   const isInspectorOpen = useStore(uiSettingsStore, (state) => state.isInspectorOpen);
+  const kernelFault = useStore(windowStore, (state) => state.kernelFault);
   const unsupportedCount = useStore(windowStore, (state) => state.unsupported.length);
   return (
     <>

@@ -1,4 +1,4 @@
-import { runMenuAction } from "../actions/index.ts";
+import { runAction } from "../actions/index.ts";
 import { askBeforeClosing, openPath } from "../documents/index.ts";
 
 /**
@@ -11,7 +11,7 @@ export function answerHost(): () => void {
   // One after another, so that the file asked for last is the one that stays open.
   let opening = Promise.resolve();
   const ends = [
-    menu.onAction(runMenuAction),
+    menu.onAction(runAction),
     file.onOpenPath((path) => {
       opening = opening.then(() => openPath(path));
     }),

@@ -1,7 +1,8 @@
+import { pedalboardStore } from "../../pedalboard/index.ts";
 import { initializeSettingsSync } from "../../settings/index.ts";
 
 /** Loads the user's settings and keeps them stored. */
 export function keepSettings(): () => void {
-  const sync = initializeSettingsSync();
+  const sync = initializeSettingsSync({ pedalboardStore });
   return () => void sync.then((end) => end());
 }

@@ -2,7 +2,7 @@ import { getIpcClient } from "@quavrelle/bridge";
 import { isComposing } from "../../controls/index.ts";
 import { isDialogOpen } from "../../dialogs/frame/index.ts";
 import { listRecoveries } from "../../editing/index.ts";
-import { runAppAction } from "../actions/index.ts";
+import { runAction } from "../actions/index.ts";
 import { loadRecentFiles } from "../documents/index.ts";
 import { type WindowFields, windowStore } from "../window-store.ts";
 
@@ -43,7 +43,7 @@ export function answerStartScreenKeys(): () => void {
     if (!(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey) return;
     if (key !== "n" && key !== "o") return;
     event.preventDefault();
-    runAppAction(key === "n" ? "new" : "open");
+    runAction(key === "n" ? "file.new" : "file.open");
   };
   window.addEventListener("keydown", listener);
   return () => window.removeEventListener("keydown", listener);
