@@ -1,3 +1,4 @@
+export * from "./children.ts";
 export * from "./document.ts";
 export { parseGpif, serializeGpif } from "./parse.ts";
 export * from "./structure.ts";

@@ -54,10 +54,10 @@ export function rootChildText(element: XmlElement, name: string): string | null 
   return child && elementText(child);
 }
 
-/** The whole number at the start of the text. */
+/** The whole number at the start of the text, unless it is beyond counting. */
 export function parseIntSafe(text: string | null, fallback: number): number {
   const value = Number.parseInt(text ?? "", 10);
-  return Number.isNaN(value) ? fallback : value;
+  return Number.isSafeInteger(value) ? value : fallback;
 }
 
 /** The number at the start of the text. */
@@ -74,7 +74,7 @@ export const splitSafe = (text: string | null, separator = " "): readonly string
     .filter((piece) => piece !== "");
 
 /** Numbers of bars per system. */
-export const parseSystemsLayout = (text: string): readonly number[] =>
+export const parseSystemsLayout = (text: string | null): readonly number[] =>
   splitSafe(text)
     .map((piece) => parseIntSafe(piece, 4))
     .filter((count) => count >= 1);

@@ -1,0 +1,117 @@
+import {
+  type BeatModel,
+  compact,
+  type GraceModel,
+  type GraceStepModel,
+  graceDurationFor,
+  type VoiceModel,
+} from "@quavrelle/model";
+import { convertGraceNotes, convertNotes } from "./notes.ts";
+import { readRhythm, tremoloValue } from "./rhythm.ts";
+import { type StaffContext, type WarnAt, warnAt } from "./staff-context.ts";
+import type { BeatEntry } from "./voice-lines.ts";
+import { trimmedWhammy } from "./whammies.ts";
+
+/** One bar of one voice. Grace beats become the grace notes of the beat that follows them. */
+export function convertVoice(
+  entries: readonly BeatEntry[],
+  place: { readonly barIndex: number; readonly voiceIndex: number },
+  context: StaffContext,
+): VoiceModel {
+  const { trackIndex, warnings } = context;
+  const beats: BeatModel[] = [];
+  let graceBeats: BeatEntry[] = [];
+  const warn: WarnAt = (...warning) =>
+    warnAt(warnings, { trackIndex, ...place, beatIndex: beats.length })(...warning);
+
+  for (const entry of entries) {
+    if (entry.effects.graceKind) {
+      graceBeats.push(entry);
+      continue;
+    }
+    const beat = convertBeat(entry, context, warn);
+    const grace = convertGrace(graceBeats, context, warn);
+    beats.push(grace ? { ...beat, grace } : beat);
+    graceBeats = [];
+  }
+  if (graceBeats.length > 0) {
+    const beatIndex = Math.max(0, beats.length - 1);
+    warnings.add("unsupportedTechnique", "grace-orphan", undefined, { trackIndex, ...place, beatIndex });
+  }
+  return { beats };
+}
+
+const flag = (isSet: boolean): true | undefined => isSet || undefined;
+
+function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): BeatModel {
+  const { effects } = entry;
+  const rhythm = readRhythm(entry.rhythm, warn);
+  const tremoloPicking =
+    effects.tremoloMarks === undefined ? undefined : tremoloValue(rhythm.duration, effects.tremoloMarks);
+  if (effects.tremoloMarks !== undefined && !tremoloPicking) warn("approximated", "tremolo-approximated");
+  const notes = convertNotes(entry.notes, effects.vibrato, context, warn);
+  if (notes.length === 0 && entry.notes.length > 0 && !effects.deadSlapped) {
+    warn("structure", "empty-beat-approximated");
+  }
+  return compact<BeatModel>({
+    ...rhythm,
+    notes,
+    dynamics: effects.dynamics === "f" ? undefined : effects.dynamics,
+    text: effects.text || undefined,
+    chord: effects.chordId ? context.chords.get(effects.chordId) : undefined,
+    lyrics: entry.lyrics?.some((line) => line !== "") ? entry.lyrics : undefined,
+    strum: effects.strum,
+    pickStroke: effects.pickStroke,
+    tremoloPicking,
+    slap: flag(effects.slap),
+    pop: flag(effects.pop),
+    tap: flag(entry.notes.some(({ parsed }) => parsed.isTapped)),
+    fade: effects.fade,
+    crescendo: effects.crescendo,
+    wah: effects.wah,
+    golpe: effects.golpe,
+    rasgueado: effects.rasgueado,
+    barre: effects.barre,
+    slashed: flag(effects.slashed),
+    whammy: convertWhammy(entry, warn),
+    ottava: effects.ottava,
+    deadSlapped: flag(effects.deadSlapped),
+    showTimer: flag(effects.showTimer),
+    timer: effects.timer,
+    beamDirection: effects.userStem,
+    computedBeamDirection: effects.drawnStem,
+    beamingMode: effects.beamingMode,
+    invertBeamDirection: flag(effects.invertBeamDirection),
+    isRest: flag(notes.length === 0),
+  });
+}
+
+function convertWhammy({ whammy }: BeatEntry, warn: WarnAt): BeatModel["whammy"] {
+  if (!whammy) return undefined;
+  const trimmed = trimmedWhammy(whammy);
+  if (trimmed.dropped > 0) warn("approximated", "whammy-points-truncated", { dropped: trimmed.dropped });
+  return trimmed.whammy;
+}
+
+/** Undefined without grace beats, or when the first of them has no notes. */
+function convertGrace(
+  graceBeats: readonly BeatEntry[],
+  context: StaffContext,
+  warn: WarnAt,
+): GraceModel | undefined {
+  const steps = graceBeats.map(({ effects, notes }): GraceStepModel => {
+    const losesBend =
+      context.kind === "percussion" && notes.some(({ parsed }) => parsed.bendPoints.length > 0);
+    if (effects.text !== "" || losesBend) warn("unsupportedTechnique", "grace-effects-dropped");
+    return compact<GraceStepModel>({
+      notes: convertGraceNotes(notes, context, warn),
+      computedBeamDirection: effects.drawnStem,
+    });
+  });
+  const [first, ...run] = steps;
+  const type = graceBeats[0]?.effects.graceKind;
+  if (!first || !type || first.notes.length === 0) return undefined;
+  const duration = graceDurationFor(steps.length);
+  const hasRun = steps.length > 3 || run.some(({ notes }) => notes.length > 0);
+  return hasRun ? { type, ...first, duration, run } : { type, ...first, duration };
+}

@@ -1,0 +1,64 @@
+import { type Chord, clamp, compact, MAX_FRET } from "@quavrelle/model";
+import { parseIntSafe } from "../gpif/index.ts";
+import { attributeValue, childElement, childElements, type XmlElement } from "../xml/index.ts";
+
+const DEFAULT_STRING_COUNT = 6;
+const MAX_STRING_COUNT = 32;
+
+/** Fingers can lie across strings; a "None" stands at open and muted ones. */
+const FINGERS: ReadonlySet<string> = new Set(["Index", "Middle", "Ring", "Rank", "Pinky", "Thumb"]);
+
+/** The chords of a "DiagramCollection" or "ChordCollection" property by id. */
+export function parseDiagramCollection(property: XmlElement): ReadonlyMap<string, Chord> {
+  const items = childElement(property, "Items");
+  return new Map(
+    (items ? childElements(items, "Item") : []).map((item) => [
+      attributeValue(item, "id") ?? "",
+      parseDiagramItem(item),
+    ]),
+  );
+}
+
+function parseDiagramItem(item: XmlElement): Chord {
+  const name = attributeValue(item, "name") ?? "";
+  const diagram = childElement(item, "Diagram");
+  return diagram ? { name, ...parseDiagram(diagram) } : { name, showDiagram: false, showFingering: false };
+}
+
+function parseDiagram(diagram: XmlElement): Omit<Chord, "name"> {
+  const number = (element: XmlElement, name: string, fallback = 0): number =>
+    parseIntSafe(attributeValue(element, name), fallback);
+  const baseFret = clamp(number(diagram, "baseFret"), 0, MAX_FRET);
+  const fretOf = (element: XmlElement): number => clamp(baseFret + number(element, "fret"), 0, MAX_FRET);
+
+  const stringCount = clamp(number(diagram, "stringCount", DEFAULT_STRING_COUNT), 0, MAX_STRING_COUNT);
+  const strings = Array.from({ length: stringCount }, () => -1);
+  for (const fret of childElements(diagram, "Fret")) {
+    const position = stringCount - 1 - number(fret, "string");
+    if (position in strings) strings[position] = fretOf(fret);
+  }
+
+  const barreFrets: number[] = [];
+  const used = new Set<string>();
+  const fingering = childElement(diagram, "Fingering");
+  for (const position of fingering ? childElements(fingering, "Position") : []) {
+    const finger = attributeValue(position, "finger") ?? "";
+    if (used.has(finger)) barreFrets.push(fretOf(position));
+    if (FINGERS.has(finger)) used.add(finger);
+  }
+
+  const isHidden = (name: string): false | undefined => {
+    const flag = childElements(diagram, "Property").findLast(
+      (entry) => attributeValue(entry, "name") === name,
+    );
+    return flag && attributeValue(flag, "value") !== "true" ? false : undefined;
+  };
+  return compact<Omit<Chord, "name">>({
+    firstFret: baseFret > 0 ? baseFret + 1 : undefined,
+    strings: strings.length > 0 ? strings : undefined,
+    barreFrets: barreFrets.length > 0 ? barreFrets : undefined,
+    showName: isHidden("ShowName"),
+    showDiagram: isHidden("ShowDiagram"),
+    showFingering: isHidden("ShowFingering"),
+  });
+}

@@ -1,0 +1,130 @@
+import {
+  clamp,
+  compact,
+  type GraceNoteModel,
+  MAX_FRET,
+  type NoteModel,
+  noteIdentityKey,
+  type PercussionNoteModel,
+  type PitchedNoteModel,
+  type StringNoteModel,
+  type Vibrato,
+} from "@quavrelle/model";
+import { bendOf } from "./bends.ts";
+import type { ParsedNote } from "./note-record.ts";
+import type { StaffContext, WarnAt } from "./staff-context.ts";
+import type { NoteEntry } from "./voice-lines.ts";
+
+/** Where a note stands, in the form that its staff asks for. */
+type Place =
+  | Pick<StringNoteModel, "string" | "fret">
+  | Pick<PitchedNoteModel, "octave" | "tone">
+  | Pick<PercussionNoteModel, "articulation">;
+
+/** Undefined for a note that the staff can't hold. */
+function placeOf(parsed: ParsedNote, context: StaffContext, warn: WarnAt): Place | undefined {
+  const { articulation, fret, string } = parsed;
+  const { articulations, kind, tuning } = context;
+  if (kind === "percussion") {
+    if (articulation === undefined) return undefined;
+    return { articulation: articulations.resolve(articulation, warn) };
+  }
+  if (kind === "strings") {
+    if (string === undefined) return undefined;
+    return { string: tuning.length - string, fret: clamp(fret, 0, MAX_FRET) };
+  }
+  const pitch = string === undefined ? parsed.pitch : openPitch(context, string) + fret;
+  if (pitch === undefined) return undefined;
+  const midi = clamp(pitch, 0, 127);
+  return { octave: Math.floor(midi / 12), tone: midi % 12 };
+}
+
+/** The MIDI number of a string counted from 0, the lowest. */
+const openPitch = ({ capo, tuning }: StaffContext, string: number): number => (tuning[string] ?? 0) + capo;
+
+const flag = (isSet: boolean): true | undefined => isSet || undefined;
+const unlessEmpty = <Fields extends object>(record: Fields): Fields | undefined =>
+  Object.keys(record).length > 0 ? record : undefined;
+
+/** The notes of a beat. `vibrato` is the beat's, for notes without their own. */
+export function convertNotes(
+  notes: readonly NoteEntry[],
+  vibrato: Vibrato | undefined,
+  context: StaffContext,
+  warn: WarnAt,
+): readonly NoteModel[] {
+  const converted = notes.flatMap((note) => {
+    const place = placeOf(note.parsed, context, warn);
+    if (place) return toNote(place, note, vibrato, context);
+    warn("structure", "note-shape-unknown");
+    return [];
+  });
+  return withoutCollisions(converted, warn);
+}
+
+function toNote(
+  place: Place,
+  { continuesBend, isHammered, isTied, parsed }: NoteEntry,
+  vibrato: Vibrato | undefined,
+  context: StaffContext,
+): NoteModel {
+  const { trill } = parsed;
+  return compact<object>({
+    ...place,
+    tiedToPrevious: flag(isTied),
+    ...(context.kind === "strings" && {
+      hammerPullToNext: flag(isHammered),
+      slide: unlessEmpty(parsed.slide),
+      harmonic: parsed.harmonic,
+      trill: trill && { fret: trill.pitch - openPitch(context, parsed.string ?? 0), speed: trill.speed },
+      isTapping: flag(parsed.isLeftHandTapped),
+      showStringNumber: flag(parsed.showStringNumber),
+    }),
+    ...(context.kind !== "percussion" && {
+      bend: bendOf(parsed.bendPoints, continuesBend),
+      vibrato: parsed.vibrato ?? vibrato,
+      fingering: unlessEmpty(parsed.fingering),
+      accidental: parsed.accidental,
+    }),
+    isDead: flag(parsed.isDead),
+    isGhost: flag(parsed.isGhost),
+    isPalmMute: flag(parsed.isPalmMute),
+    isLetRing: flag(parsed.isLetRing),
+    isStaccato: flag(parsed.isStaccato),
+    accent: parsed.accent,
+    ornament: parsed.ornament,
+  }) as NoteModel;
+}
+
+/** Of the notes at one place the first stays, unless it is only tied and another is struck. */
+function withoutCollisions(notes: readonly NoteModel[], warn: WarnAt): readonly NoteModel[] {
+  const byPlace = new Map<string, NoteModel>();
+  for (const note of notes) {
+    const place = noteIdentityKey(note);
+    const kept = byPlace.get(place);
+    if (kept) warn("approximated", "overlapping-note-approximated");
+    if (!kept || (kept.tiedToPrevious && !note.tiedToPrevious)) byPlace.set(place, note);
+  }
+  return [...byPlace.values()];
+}
+
+/** The notes of a grace beat, which keep only where they stand and how they lead on. */
+export function convertGraceNotes(
+  notes: readonly NoteEntry[],
+  context: StaffContext,
+  warn: WarnAt,
+): readonly GraceNoteModel[] {
+  return notes.flatMap(({ isHammered, parsed }) => {
+    const place = placeOf(parsed, context, warn);
+    if (!place) return [];
+    return compact<object>({
+      ...place,
+      ...(context.kind === "strings" && {
+        hammerPullToNext: flag(isHammered),
+        slide: unlessEmpty(parsed.slide),
+        isDead: flag(parsed.isDead),
+      }),
+      ...(context.kind !== "percussion" && { bend: bendOf(parsed.bendPoints, false) }),
+    }) as GraceNoteModel;
+  });
+}

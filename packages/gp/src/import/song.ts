@@ -1,0 +1,129 @@
+import {
+  type ConversionWarning,
+  createEmptyMasterBar,
+  type SongModel,
+  type TrackModel,
+  WarningCollector,
+} from "@quavrelle/model";
+import {
+  BINARY_STYLESHEET_ENTRY,
+  decodeBinaryStylesheet,
+  decodeLayoutConfiguration,
+  decodePartConfiguration,
+  entryData,
+  type GpArchive,
+  type LayoutConfiguration,
+  type PartConfiguration,
+  type Stylesheet,
+} from "../archive/index.ts";
+import { describeError } from "../errors.ts";
+import { type GpifDocument, parseGpif, resolveStructure } from "../gpif/index.ts";
+import { hasChildElement } from "../xml/index.ts";
+import { keyChanges, trackTransposeIndex } from "./keys.ts";
+import { convertMasterBars } from "./master-bars.ts";
+import { readScoreMetadata } from "./metadata.ts";
+import { readMultiBarRest, readStylesheetSettings } from "./style.ts";
+import { readTempo } from "./tempo.ts";
+import { convertTrack } from "./tracks.ts";
+
+/** A song from a Guitar Pro file, with all that had to be left out or changed for it. */
+export interface ArchiveImport {
+  readonly song: SongModel;
+  readonly warnings: readonly ConversionWarning[];
+}
+
+/** What stands beside the score in its archive. Anything may be missing. */
+export interface SideEntries {
+  readonly partConfiguration: PartConfiguration | null;
+  readonly layoutConfiguration: LayoutConfiguration | null;
+  readonly stylesheet: Stylesheet | null;
+}
+
+/**
+ * The song in an archive. Fails with a `GpError` when its score can't be read or has no tracks; whatever
+ * else is wrong becomes a warning.
+ */
+export function archiveToModel(archive: GpArchive): ArchiveImport {
+  const warnings = new WarningCollector();
+  const sideEntries = readSideEntries(archive, warnings);
+  const { song, warnings: found } = toModel(parseGpif(archive.scoreGpif), sideEntries);
+  return { song, warnings: [...warnings.toWarnings(), ...found] };
+}
+
+function readSideEntries(archive: GpArchive, warnings: WarningCollector): SideEntries {
+  const decoded = <Value>(bytes: Uint8Array | null, decode: (bytes: Uint8Array) => Value, code: string) => {
+    try {
+      return bytes && decode(bytes);
+    } catch (error) {
+      warnings.add("structure", code, { detail: describeError(error) });
+      return null;
+    }
+  };
+  const partConfiguration = decoded(
+    archive.partConfiguration,
+    decodePartConfiguration,
+    "part-configuration-invalid",
+  );
+  const stylesheet = decoded(
+    entryData(archive, BINARY_STYLESHEET_ENTRY),
+    decodeBinaryStylesheet,
+    "binary-stylesheet-invalid",
+  );
+  // Only the part configuration says for how many tracks the layout configuration is.
+  const trackCount = partConfiguration?.scoreViews[0]?.trackFlags.length ?? 0;
+  const layoutConfiguration = decoded(
+    partConfiguration && archive.layoutConfiguration,
+    (bytes) => decodeLayoutConfiguration(bytes, trackCount),
+    "layout-configuration-invalid",
+  );
+  return { partConfiguration, layoutConfiguration, stylesheet };
+}
+
+/** The song in a score that was already taken apart. */
+export function toModel(document: GpifDocument, sideEntries: Partial<SideEntries> = {}): ArchiveImport {
+  const { layoutConfiguration, partConfiguration = null, stylesheet } = sideEntries;
+  const warnings = new WarningCollector();
+  const structure = resolveStructure(document, warnings);
+  const flags = partConfiguration?.scoreViews[0]?.trackFlags;
+  const spreadsLyrics = ![...document.beats.values()].some((beat) => hasChildElement(beat, "Lyrics"));
+  const transposeIndexes = structure.tracks.map(({ element }) => trackTransposeIndex(element));
+  const [songTransposeIndex = 0] = transposeIndexes;
+
+  const tracks: TrackModel[] = [];
+  structure.tracks.forEach((track, index) => {
+    const transposeIndex = transposeIndexes[index]!;
+    const barCount = track.staves[0]!.bars.filter(({ synthesized }) => !synthesized).length;
+    tracks.push(
+      ...convertTrack(track, {
+        trackIndex: tracks.length,
+        flags: flags?.[index],
+        isVisible: layoutConfiguration?.trackVisibility[index] ?? true,
+        keySignatures:
+          transposeIndex === songTransposeIndex ? [] : keyChanges(document, transposeIndex, barCount, null),
+        spreadsLyrics,
+        warnings,
+      }),
+    );
+  });
+  if (tracks.length === 0) throw new Error("no convertible tracks in score");
+
+  const { changesByBar, tempoBpm, tempoLabel } = readTempo(document);
+  const masterBars = convertMasterBars({
+    document,
+    barCount: structure.firstStaffOrdinalByMasterBar.filter((ordinal) => ordinal !== null).length,
+    transposeIndex: songTransposeIndex,
+    tempoChanges: changesByBar,
+    warnings,
+  });
+  if (masterBars.length === 0) warnings.add("structure", "no-master-bars");
+  const song: SongModel = {
+    ...readScoreMetadata(document),
+    tempoBpm,
+    ...(tempoLabel && { tempoLabel }),
+    ...(stylesheet && readStylesheetSettings(stylesheet, warnings)),
+    ...readMultiBarRest(partConfiguration),
+    masterBars: masterBars.length > 0 ? masterBars : [createEmptyMasterBar()],
+    tracks,
+  };
+  return { song, warnings: warnings.toWarnings() };
+}
