@@ -1,7 +1,9 @@
 export { setPedalboard } from "./boards/board-commands.ts";
 export type { PedalboardEdit } from "./boards/board-edits.ts";
-export { livePedalboardEntries } from "./boards/live-boards.ts";
+export { chainForBoard } from "./boards/chains.ts";
+export { keepLiveBoards } from "./boards/keep-live-boards.ts";
 export { trackInstrumentAssignments, trackRackRoutes } from "./boards/routes.ts";
+export { PedalboardPanel } from "./panel/pedalboard-panel.tsx";
 export { pedalboardStore } from "./pedalboard-store.ts";
 export { resolveSoundDefault } from "./presets/sound-defaults.ts";
 export { VOICE_TYPES } from "./presets/stored-presets.ts";

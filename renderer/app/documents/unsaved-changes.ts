@@ -1,5 +1,6 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import {
+  commitFocusedField,
   discardAutosave,
   flushAutosave,
   saveBeforeClosing,
@@ -25,8 +26,11 @@ export function confirmReplace(replace: () => void): void {
   ask({ kind: "replace", replace });
 }
 
-/** The window wants to close with unsaved changes. */
-export const askBeforeClosing = (): void => ask({ kind: "closeWindow" });
+/** The window wants to close, with unsaved changes or in the middle of a text. */
+export function askBeforeClosing(): void {
+  commitFocusedField();
+  ask({ kind: "closeWindow" });
+}
 
 /** Closes the document and shows the start screen, after the question if there are unsaved changes. */
 export function closeDocument(): void {
@@ -34,8 +38,12 @@ export function closeDocument(): void {
   else returnToWelcome();
 }
 
-/** The question falls away when a save that is still running leaves nothing to ask about. */
+/**
+ * Ends playback, so that what was changed during it is saved too. The question falls away when a save that is
+ * still running leaves nothing to ask about.
+ */
 function ask(unsaved: UnsavedPrompt): void {
+  windowStore.getState().sequencePort?.pause();
   windowStore.setState({ unsaved });
   void savesSettled().then(() => {
     if (windowStore.getState().unsaved === unsaved && !scoreStore.getState().dirty) goOn();

@@ -8,6 +8,8 @@ const isSameChain = (a: PedalChain, b: PedalChain): boolean =>
     b.map((pedal) => ({ ...pedal, id: null })),
   );
 
-/** The name of the first preset that the chain equals, or null. */
-export const matchPresetName = (chain: PedalChain, presets: readonly UserPreset[]): string | null =>
-  presets.find((preset) => isSameChain(preset.chain, chain))?.name ?? null;
+/** The first preset that the chain equals, or null. */
+export const matchPreset = <Preset extends UserPreset>(
+  chain: PedalChain,
+  presets: readonly Preset[],
+): Preset | null => presets.find((preset) => isSameChain(preset.chain, chain)) ?? null;

@@ -2,7 +2,7 @@ import { SOUND_IDS } from "@quavrelle/model";
 import { expect, test } from "vitest";
 import { createPedalDefinition } from "../../audio/index.ts";
 import { createFactoryPresets } from "./factory-presets.ts";
-import { matchPresetName } from "./match-preset.ts";
+import { matchPreset } from "./match-preset.ts";
 import { mergeUserPresets, parsePresetFile, serializePresetFile } from "./preset-file.ts";
 import { factoryChainOf, resolveSoundDefault } from "./sound-defaults.ts";
 import { sanitizeChain } from "./stored-presets.ts";
@@ -13,15 +13,15 @@ const preset = (name: string) => ({ name, voiceType: "karplus", chain: [pedal] }
 
 test("a chain is recognised whatever its pedals' ids, until one knob is turned", () => {
   const presets = createFactoryPresets();
-  expect(matchPresetName(clean!.chain, presets)).toBe("Clean");
+  expect(matchPreset(clean!.chain, presets)?.name).toBe("Clean");
   const turned = clean!.chain.map((slot) => ({ ...slot, params: { ...slot.params, mix: 0.9 } }));
-  expect(matchPresetName(turned, presets)).toBeNull();
+  expect(matchPreset(turned, presets)).toBeNull();
 });
 
 test("every string sound has a chain of its own from the start", () => {
   const withoutPedals = SOUND_IDS.filter((sound) => factoryChainOf(sound) === null);
   expect(withoutPedals).toEqual(["synthesized", "percussion"]);
-  expect(matchPresetName(factoryChainOf("distortionGuitar")!, createFactoryPresets())).toBe("Lead");
+  expect(matchPreset(factoryChainOf("distortionGuitar")!, createFactoryPresets())?.name).toBe("Lead");
   expect(resolveSoundDefault({}, "percussion")).toEqual({ chain: [], source: "factory" });
   expect(resolveSoundDefault({ cleanGuitar: [] }, "cleanGuitar")).toEqual({ chain: [], source: "app" });
 });

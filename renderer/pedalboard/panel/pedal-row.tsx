@@ -1,0 +1,69 @@
+import { useState } from "react";
+import { createPedalDefinition, defaultModelOf, PEDAL_CATEGORIES } from "../../audio/index.ts";
+import type { PedalChain } from "../../contracts/index.ts";
+import { DropdownMenu, useDragReorder } from "../../controls/index.ts";
+import { useT } from "../../i18n/index.ts";
+import { IconPlus } from "../../icons/index.ts";
+import { PatchCableLayer } from "./patch-cable-layer.tsx";
+import { PedalCard } from "./pedal-card.tsx";
+import { editShownBoard } from "./shown-board.ts";
+
+interface PedalRowProps {
+  readonly chain: PedalChain;
+  readonly readOnly: boolean;
+}
+
+/** The pedals on the floor, in the order in which the signal runs through them. */
+export function PedalRow({ chain, readOnly }: PedalRowProps) {
+  const { dragProps, dragIndex, overIndex } = useDragReorder((from, to) => {
+    const pedal = chain[from];
+    if (pedal) editShownBoard({ kind: "move", slotId: pedal.id, targetIndex: to });
+  });
+  return (
+    <div className={readOnly ? "pedal-row is-read-only" : "pedal-row"}>
+      <PatchCableLayer chainKey={chain.map(({ id }) => id).join(",")} dimmed={dragIndex !== null} />
+      {chain.map((pedal, index) => (
+        <PedalCard
+          key={pedal.id}
+          pedal={pedal}
+          readOnly={readOnly}
+          dragProps={readOnly ? undefined : dragProps(index)}
+          isDragging={index === dragIndex}
+          isDropTarget={index === overIndex && index !== dragIndex}
+        />
+      ))}
+      <AddPedal disabled={readOnly} />
+    </div>
+  );
+}
+
+function AddPedal({ disabled }: { readonly disabled: boolean }) {
+  const { t } = useT();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <span className="dropdown-anchor">
+      <button
+        type="button"
+        className="pedal-add"
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        disabled={disabled}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <IconPlus />
+        {t("pedal.add.button")}
+      </button>
+      {isOpen && (
+        <DropdownMenu
+          ariaLabel={t("pedal.add.menu")}
+          onClose={() => setOpen(false)}
+          items={PEDAL_CATEGORIES.map((category) => ({
+            key: category,
+            label: t(defaultModelOf(category).brand.nameKey),
+            onSelect: () => editShownBoard({ kind: "add", slot: createPedalDefinition(category) }),
+          }))}
+        />
+      )}
+    </span>
+  );
+}
