@@ -1,11 +1,17 @@
+export { beatTimes } from "./document/beat-times.ts";
 export { sequenceDocument } from "./document/build-document.ts";
+export { midiVelocity } from "./document/loudness.ts";
 export { beatUnitTicks } from "./document/markers.ts";
 export type * from "./document/sequence-document.ts";
+export { leadingCount } from "./leading-count.ts";
 export { encodeMidiExport } from "./midi/song-to-smf.ts";
 export * from "./mixer/assignments.ts";
 export * from "./mixer/channel-values.ts";
 export { type SongPerformance, songPerformance } from "./performance/song-performance.ts";
+export { type CountIn, countInAt } from "./playback/count-in.ts";
 export type * from "./playback/engine-messages.ts";
+export { markerIndexAt } from "./playback/marker-index.ts";
 export { MetronomeTicker } from "./playback/metronome-ticker.ts";
 export { SequenceScheduler } from "./playback/scheduler.ts";
+export { trackSoundsAt } from "./playback/track-sounds.ts";
 export { LOOKAHEAD_SECONDS } from "./playback/upcoming.ts";

@@ -130,7 +130,7 @@ test("a note sounds before the song's first bar when it is a grace note", () => 
 const bends = (model: SongModel): readonly string[] =>
   sequenceDocument(model).events.flatMap((event) => {
     if (event.kind !== "bend") return [];
-    const mark = { release: "!", redeclare: "=" }[event.supply ?? ""] ?? "";
+    const mark = event.supply ? { release: "!", redeclare: "=" }[event.supply] : "";
     return [`${rounded(event.at)}: ${event.voiceId ? `${event.voiceId} ` : ""}${mark}${event.semitones}`];
   });
 

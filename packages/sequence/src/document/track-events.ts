@@ -1,6 +1,7 @@
 import type { PlayedCurve, PlayedNote, PlayedTrack } from "../performance/played-track.ts";
 import { wheelToSemitones } from "../techniques/pitch-wheel.ts";
 import { roundSeconds, roundSemitones } from "../time/rounding.ts";
+import { normalizedVelocity } from "./loudness.ts";
 import type { BendEvent, DrumHitEvent, NoteOnEvent, SequenceEvent } from "./sequence-document.ts";
 import { type WhammyPoint, whammyRedeclarations, whammyReleases } from "./whammy-holds.ts";
 
@@ -11,9 +12,6 @@ export type SecondsAt = (tick: number) => number;
 const SHORTEST_SECONDS = 0.000001;
 
 const REEXCITE_INTENSITY = 0.5;
-
-/** A MIDI velocity, 1 to 127, as the loudness of an event. */
-const normalizedVelocity = (velocity: number): number => (velocity + 17) / 160;
 
 const endOf = ({ start, notated }: PlayedNote, secondsAt: SecondsAt): number =>
   Math.max(secondsAt(start + notated.length), roundSeconds(secondsAt(start) + SHORTEST_SECONDS));

@@ -1,0 +1,83 @@
+import { clamp, type TimeSignature } from "@quavrelle/model";
+import { WHEEL_CENTRE } from "../techniques/pitch-wheel.ts";
+import { clamp7, encodeVlq } from "./bytes.ts";
+
+/** An event of a track, without its time. */
+export interface MidiEvent {
+  readonly tick: number;
+  /** The order within one tick. */
+  readonly rank: number;
+  readonly bytes: readonly number[];
+}
+
+const META = 0;
+const PROGRAM = 1;
+const CONTROL = 2;
+const PITCH_BEND = 3;
+const NOTE_OFF = 4;
+const NOTE_ON = 5;
+
+/** The wheel spans so many semitones either way, as the performance counts them. */
+const BEND_RANGE = 16;
+/** Selects the bend range, sets it, and selects nothing again. */
+const BEND_RANGE_CONTROLS = [
+  [101, 0],
+  [100, 0],
+  [6, BEND_RANGE],
+  [38, 0],
+  [101, 127],
+  [100, 127],
+] as const;
+
+const meta = (tick: number, type: number, data: Iterable<number>): MidiEvent => {
+  const bytes = [...data];
+  return { tick, rank: META, bytes: [0xff, type, ...encodeVlq(bytes.length), ...bytes] };
+};
+
+export const trackName = (text: string): MidiEvent => meta(0, 0x03, new TextEncoder().encode(text));
+
+export function tempoEvent(tick: number, bpm: number): MidiEvent {
+  if (!(bpm > 0 && Number.isFinite(bpm))) throw new Error(`Invalid tempo: ${bpm} bpm`);
+  const microseconds = clamp(Math.round(60_000_000 / bpm), 1, 0xffffff);
+  return meta(tick, 0x51, [microseconds >>> 16, (microseconds >>> 8) & 0xff, microseconds & 0xff]);
+}
+
+/** Throws for a denominator that the format can't tell: one that is no power of 2. */
+export function timeSignatureEvent(tick: number, { numerator, denominator }: TimeSignature): MidiEvent {
+  const exponent = Math.round(Math.log2(denominator));
+  if (2 ** exponent !== denominator) throw new Error(`拍子の分母は 2 のべき(${denominator})`);
+  return meta(tick, 0x58, [Math.min(numerator, 255), exponent, 24, 8]);
+}
+
+export const programChange = (tick: number, channel: number, program: number): MidiEvent => ({
+  tick,
+  rank: PROGRAM,
+  bytes: [0xc0 | channel, clamp7(program)],
+});
+
+/** The channel's program, and how far its wheel bends. */
+export const channelSetup = (channel: number, program: number): readonly MidiEvent[] => [
+  programChange(0, channel, program),
+  ...BEND_RANGE_CONTROLS.map(([controller, value]) => ({
+    tick: 0,
+    rank: CONTROL,
+    bytes: [0xb0 | channel, controller, value],
+  })),
+];
+
+export function pitchBend(tick: number, channel: number, wheel: number): MidiEvent {
+  const value = clamp(Math.round(wheel), 0, 2 * WHEEL_CENTRE - 1);
+  return { tick, rank: PITCH_BEND, bytes: [0xe0 | channel, value & 0x7f, value >>> 7] };
+}
+
+export const noteOff = (tick: number, channel: number, key: number): MidiEvent => ({
+  tick,
+  rank: NOTE_OFF,
+  bytes: [0x80 | channel, key, 0],
+});
+
+export const noteOn = (tick: number, channel: number, key: number, velocity: number): MidiEvent => ({
+  tick,
+  rank: NOTE_ON,
+  bytes: [0x90 | channel, key, clamp(Math.round(velocity), 1, 127)],
+});

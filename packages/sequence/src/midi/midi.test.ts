@@ -1,0 +1,135 @@
+import { type SongModel, updateBeat } from "@quavrelle/model";
+import { anySong, at, song } from "@quavrelle/model/testing";
+import fc from "fast-check";
+import { type MidiData, type MidiEvent, parseMidi } from "midi-file";
+import { expect, test } from "vitest";
+import { encodeMidiExport, sequenceDocument } from "../index.ts";
+
+const read = (model: SongModel): MidiData => parseMidi(encodeMidiExport(model));
+
+/** The events of a track with their own ticks. */
+function timed(events: readonly MidiEvent[]): readonly (MidiEvent & { readonly tick: number })[] {
+  let tick = 0;
+  return events.map((event) => {
+    tick += event.deltaTime;
+    return { ...event, tick };
+  });
+}
+
+interface Note {
+  readonly channel: number;
+  readonly key: number;
+  readonly start: number;
+  readonly end: number;
+  readonly velocity: number;
+}
+
+/** The notes of a track. Fails when two of one key and channel sound at once, or when one never ends. */
+function notesOf(events: readonly MidiEvent[]): readonly Note[] {
+  const open = new Map<string, Omit<Note, "end">>();
+  const notes: Note[] = [];
+  for (const event of timed(events)) {
+    if (event.type !== "noteOn" && event.type !== "noteOff") continue;
+    const { channel, noteNumber: key, velocity, tick } = event;
+    const voice = `${channel}:${key}`;
+    const started = open.get(voice);
+    expect(started !== undefined, `${event.type} of ${voice} at ${tick}`).toBe(event.type === "noteOff");
+    if (started) notes.push({ ...started, end: tick });
+    if (started) open.delete(voice);
+    else open.set(voice, { channel, key, start: tick, velocity });
+  }
+  expect([...open]).toEqual([]);
+  return notes.toSorted((a, b) => a.start - b.start || a.key - b.key);
+}
+
+const inBrief = (notes: readonly Note[]): readonly string[] =>
+  notes.map(({ channel, key, start, end }) => `${channel}:${key} ${start}-${end}`);
+
+test("the file tells its tempo, its metres, its tracks and their sounds", () => {
+  const model = song("+section=A 7/8 h q. | 3/4 h.\ndrums: h q. | h.\nbass: h q. | h.");
+  const { header, tracks } = read({ ...model, title: "Größe" });
+  expect(header).toMatchObject({ format: 1, numTracks: 4, ticksPerBeat: 960 });
+  expect(tracks[0]).toMatchObject([
+    { type: "trackName" },
+    { type: "setTempo", microsecondsPerBeat: 500_000 },
+    { type: "timeSignature", numerator: 7, denominator: 8 },
+    { type: "timeSignature", numerator: 3, denominator: 4, deltaTime: 3360 },
+    { type: "endOfTrack" },
+  ]);
+  expect(tracks.slice(1).map((events) => new Set(notesOf(events).map(({ channel }) => channel)))).toEqual([
+    new Set([0]),
+    new Set([9]),
+    new Set([1]),
+  ]);
+  const bendRange = tracks[1]!.find((event) => event.type === "controller" && event.controllerType === 6);
+  expect(bendRange).toMatchObject({ value: 16 });
+  expect(tracks[2]!.some(({ type }) => type === "programChange" || type === "controller")).toBe(false);
+});
+
+test.each([
+  ["a legato slide", "q@3:5+slide=legato q@3:7", ["0:60 0-960", "0:62 960-1920"]],
+  ["a unison", "h@2:5,1:0", ["0:64 0-1920"]],
+  ["a unison of two voices", "w@1:0 / q@1:0 q@1:0", ["0:64 0-960", "0:64 960-1920"]],
+  ["two hits of one drum", "drums: q@0,1 q@0", ["9:35 0-960", "9:36 0-960", "9:35 960-1920"]],
+])("%s", (_, text, notes) => expect(inBrief(notesOf(read(song(text)).tracks[1]!))).toEqual(notes));
+
+test("only the notes of a guitar that bend play on the channel whose wheel moves", () => {
+  const bend = {
+    type: "bend",
+    points: [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 })),
+  } as const;
+  const model = updateBeat(song("q q q\nbass: q q q"), at(0, 1), (beat) => ({
+    ...beat,
+    notes: [{ string: 2, fret: 5, bend }],
+  }));
+  const events = timed(read(model).tracks[1]!);
+  expect(inBrief(notesOf(events))).toEqual(["0:64 0-960", "2:64 960-1920", "0:64 1920-2880"]);
+  const wheel = events.flatMap((event) =>
+    event.type === "pitchBend" ? [[event.channel, event.tick, event.value] as const] : [],
+  );
+  expect(wheel.at(-2)).toEqual([2, 1920, 1024]);
+  expect(wheel.at(-1)).toEqual([2, 1920, 0]);
+});
+
+test("tempo changes inside bars and repeats: the file's notes sound when playback sounds them", () => {
+  const plain = song("|: q q q q : | e e e e q q");
+  const tempoChanges = [
+    { position: 0, bpm: 90 },
+    { position: 0.5, bpm: 140 },
+    { position: 0.75, bpm: 61 },
+  ];
+  const model = { ...plain, masterBars: plain.masterBars.map((bar) => ({ ...bar, tempoChanges })) };
+  const [conductor = [], guitar = []] = read(model).tracks;
+  const tempos = timed(conductor).filter((event) => event.type === "setTempo");
+  const millisAt = (tick: number): number =>
+    tempos.reduce((millis, { tick: from, microsecondsPerBeat }, index) => {
+      const to = Math.min(tick, tempos[index + 1]?.tick ?? tick);
+      return millis + (Math.max(0, to - from) * microsecondsPerBeat) / 960_000;
+    }, 0);
+  const played = sequenceDocument(model).events.filter(({ kind }) => kind === "noteOn");
+  const written = notesOf(guitar).map(({ start }) => millisAt(start));
+  expect(written).toHaveLength(played.length);
+  expect(Math.max(...played.map((event, index) => Math.abs(event.at * 1000 - written[index]!)))).toBeLessThan(
+    1,
+  );
+});
+
+test("whatever the song, every note of the file ends, and no key sounds twice at once", () => {
+  fc.assert(
+    fc.property(anySong, (model) => {
+      const { tracks } = read(model);
+      expect(tracks).toHaveLength(model.tracks.length + 1);
+      for (const events of tracks) notesOf(events);
+    }),
+  );
+});
+
+test("more tracks than channels share them, and none plays on that of the drums", () => {
+  const { tracks } = read(song(Array.from({ length: 17 }, () => "w").join("\n")));
+  const channels = tracks.slice(1).map((events) => notesOf(events)[0]?.channel);
+  expect(channels).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14, 15, 0, 1]);
+});
+
+test("a metre that files can't tell stops the export", () => {
+  expect(() => encodeMidiExport(song("3/5 q"))).toThrow("拍子の分母は 2 のべき(5)");
+});
