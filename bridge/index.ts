@@ -2,6 +2,7 @@ export * from "./actions.ts";
 export * from "./ai-clients.ts";
 export * from "./channels.ts";
 export * from "./client.ts";
+export * from "./combos.ts";
 export * from "./files.ts";
 export * from "./manual.ts";
 export * from "./page.ts";

@@ -12,7 +12,7 @@ interface InstallParts {
   logFolder: string;
 }
 
-/** Builds the menu bar in the main translator's language, which the shell's own dialogs follow. */
+/** Builds the menu bar in the main translator's language. */
 export const installApplicationMenu = ({
   shell,
   dispatch,
@@ -28,6 +28,5 @@ export const installApplicationMenu = ({
     openLogs: () =>
       void opener.folder(logFolder).catch((error) => log.warn("[main] could not open the logs", error)),
   };
-  shell.setLanguage(translator.locale);
-  shell.setMenu(buildApplicationMenu({ translator, mac: app.platform === "darwin", dispatch, calls }));
+  shell.setMenu(buildApplicationMenu({ translator, platform: app.platform, dispatch, calls }));
 };

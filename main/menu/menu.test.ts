@@ -10,7 +10,7 @@ const none = { checkUpdates: undefined, openManual: undefined, openLogs() {} };
 const menuOf = (mac: boolean, calls: MenuCalls = none, translator = createTranslator("en")) => {
   const chosen: MenuActionId[] = [];
   const dispatch = (id: MenuActionId) => void chosen.push(id);
-  const items = buildApplicationMenu({ translator, mac, dispatch, calls });
+  const items = buildApplicationMenu({ translator, platform: mac ? "darwin" : "linux", dispatch, calls });
   const flat = (entries: readonly MenuTemplate[]): MenuTemplate[] =>
     entries.flatMap((item) => ("submenu" in item ? [item, ...flat(item.submenu)] : [item]));
   const clickable = flat(items).filter((item) => "click" in item);
@@ -41,6 +41,9 @@ test("labels are translated and show keys as the platform writes them", () => {
   expect(look("note.durWhole")).toEqual(["Whole Note (⌥1)", "Whole Note (Alt+1)"]);
   expect(look("play.playPause")).toEqual(["Play / Pause (Space)", "Play / Pause | Space | false"]);
   expect(look("view.nextBarIssue")[1]).toContain("| Alt+Shift+Right | false");
+  expect(look("note.tuplet")).toEqual(["Tuplet… (⌥T)", "Tuplet… (Alt+T)"]);
+  expect(look("edit.redo")[1]).toContain("| CmdOrCtrl+Shift+Z | false");
+  expect(look("bar.systemBreak")[1]).toContain("| CmdOrCtrl+Return | false");
   expect(look("play.loop")[1]).toContain("| CmdOrCtrl+L | true");
   expect(look("bar.timeKey")[1]).toBe("Time & Key Signature…");
   expect(look("play.speed050")).toEqual(["×0.50", "×0.50"]);

@@ -1,50 +1,78 @@
-import type { MenuActionId } from "@quavrelle/bridge";
+import {
+  actionKeys,
+  actionLabel,
+  comboParts,
+  formatCombo,
+  isMenuKey,
+  type MenuActionId,
+} from "@quavrelle/bridge";
 import type { Translator } from "@quavrelle/i18n";
 import type { MenuTemplate } from "@quavrelle/shell/api";
-import { type MenuCalls, type MenuEntry, menuEntries, productName } from "./entries.ts";
-import { hasCommandModifier, hintInWords, hintOf } from "./key-hints.ts";
+import { type MenuCalls, type MenuEntry, menuEntries } from "./entries.ts";
 
 interface MenuOptions {
   translator: Translator;
-  mac: boolean;
+  platform: string;
   /** Carries out an item's action. */
   dispatch: (id: MenuActionId) => void;
   calls: MenuCalls;
 }
 
 /** The menu bar in the translator's language. It knows nothing of what is available or on. */
-export const buildApplicationMenu = ({ translator, mac, dispatch, calls }: MenuOptions): MenuTemplate[] => {
-  const text = (label: Extract<MenuEntry, { kind: "submenu" }>["label"]) =>
-    typeof label === "string" ? translator.t(label, { app: productName }) : label.literal;
+export const buildApplicationMenu = ({
+  translator,
+  platform,
+  dispatch,
+  calls,
+}: MenuOptions): MenuTemplate[] => {
+  const { t } = translator;
+  const isMac = platform === "darwin";
 
-  const action = ({ label, id, key }: Extract<MenuEntry, { kind: "action" }>): MenuTemplate => {
-    const item = { label: text(label), click: () => dispatch(id) };
-    if (!key) return item;
-    if (key.by === "hint")
-      return { ...item, label: `${item.label} (${mac ? key.text : hintInWords(key.text)})` };
-    if (key.by === "page" && mac && !hasCommandModifier(key.text))
-      return { ...item, label: `${item.label} (${hintOf(key.text)})` };
-    return { ...item, accelerator: key.text, registerAccelerator: key.by === "registered" };
+  const action = (id: MenuActionId): MenuTemplate => {
+    const item = { label: actionLabel(id, t), click: () => dispatch(id) };
+    // The last one: keyboards of Apple have no Delete.
+    const combo = actionKeys(id, platform).at(-1);
+    if (combo === undefined) return item;
+    if (isPageKey(combo, isMac)) return { ...item, label: `${item.label} (${formatCombo(combo, platform)})` };
+    return { ...item, accelerator: acceleratorOf(combo), registerAccelerator: isMenuKey(id) };
   };
 
   const template = (entry: MenuEntry): MenuTemplate => {
+    if (entry === "line") return { type: "separator" };
+    if (typeof entry === "string") return action(entry);
     switch (entry.kind) {
-      case "line":
-        return { type: "separator" };
-      case "action":
-        return action(entry);
       case "call":
-        return { label: text(entry.label), click: entry.run };
+        return { label: t(entry.label), click: entry.run };
       case "role":
-        return { role: entry.role, ...(entry.label && { label: text(entry.label) }) };
+        return { role: entry.role, ...(entry.label && { label: t(entry.label) }) };
       case "submenu":
         return {
-          label: text(entry.label),
+          label: typeof entry.label === "string" ? t(entry.label) : entry.label.literal,
           submenu: entry.items.map(template),
           ...(entry.role && { role: entry.role }),
         };
     }
   };
 
-  return menuEntries(mac, calls).map(template);
+  return menuEntries(isMac, calls).map(template);
 };
+
+/**
+ * Whether the key can only be told in the item's name, because a menu that shows it would take it from the page:
+ * keys that write something, and on a Mac all without Command.
+ */
+function isPageKey(combo: string, isMac: boolean): boolean {
+  const parts = comboParts(combo);
+  return !parts.includes("Mod") && (isMac || parts.at(-1)!.length === 1);
+}
+
+const ACCELERATOR_WORDS: Readonly<Record<string, string>> = { Mod: "CmdOrCtrl", Enter: "Return" };
+
+/** The combo as the shell reads it: "Mod+Shift+z" gives "CmdOrCtrl+Shift+Z". */
+const acceleratorOf = (combo: string): string =>
+  comboParts(combo)
+    .map(
+      (part) =>
+        ACCELERATOR_WORDS[part] ?? (part.length === 1 ? part.toUpperCase() : part.replace("Arrow", "")),
+    )
+    .join("+");

@@ -15,6 +15,7 @@ import {
   followPlayback,
   keepCursorInSight,
   keepSettings,
+  playScore,
   playSound,
   publishWindowTitle,
 } from "./services/index.ts";
@@ -33,6 +34,7 @@ const SERVICES: readonly (() => () => void)[] = [
   publishWindowTitle,
   keepSettings,
   playSound,
+  playScore,
   keepLiveBoards,
   startAutosave,
   countUsage,

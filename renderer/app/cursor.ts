@@ -5,7 +5,7 @@ import {
   collapseTo,
   type VoiceAddress,
 } from "@quavrelle/model";
-import { moveToTrack, scoreStore } from "../editing/index.ts";
+import { scoreStore } from "../editing/index.ts";
 import { windowStore } from "./window-store.ts";
 
 /** Puts the cursor on the beat, or the nearest one there is, and brings it into view. */
@@ -23,10 +23,4 @@ export const jumpToBar = ({ trackIndex, barIndex, voiceIndex }: VoiceAddress): v
 export function selectFromPointer(position: CursorPosition, extend: boolean): void {
   const { anchor } = scoreStore.getState().selection;
   scoreStore.setSelection(extend ? { anchor, focus: position } : collapseTo(position));
-}
-
-export function selectTrack(trackIndex: number): void {
-  const { model, selection } = scoreStore.getState();
-  const moved = moveToTrack(model, selection, trackIndex);
-  if (moved) scoreStore.setSelection(moved);
 }

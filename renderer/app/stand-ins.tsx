@@ -5,7 +5,6 @@ import { closeDialog, DialogShell, openDialog } from "../dialogs/frame/index.ts"
 import { type GuitarPro, scoreStore } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
 import type { CaptureStatus, NoteCapture } from "../panels/index.ts";
-import { showError } from "./errors.ts";
 
 /*
  * What the window still lacks: the inspector, most dialogs, Guitar Pro exports, entering notes by playing,
@@ -26,15 +25,6 @@ export const guitarProWriter: Omit<GuitarPro, "readGpArchive" | "archiveToModel"
 };
 
 export const findSampleScore = async (_id: string): Promise<{ readonly model: SongModel } | null> => null;
-
-export const encodeMidiExport = async (_song: SongModel): Promise<Uint8Array> => {
-  throw missing("MIDI files");
-};
-
-// Playback
-
-/** What the keys and menu entries that play get while there is nothing to play with. */
-export const reportMissingPlayback = (): void => showError("Playback is not part of this version yet.");
 
 // Audio input, which counts as switched off
 

@@ -3,11 +3,10 @@ import { act } from "react";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
-import { flushAutosave, listRecoveries, scoreStore } from "../editing/index.ts";
+import { flushAutosave, listRecoveries, scoreStore, selectTrack } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { askToDeleteTrack } from "../panels/index.ts";
 import { uiSettingsStore } from "../settings/index.ts";
-import { selectTrack } from "./cursor.ts";
 import { restoreRecovery } from "./documents/index.ts";
 import { showDocument } from "./documents/show-document.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
@@ -58,10 +57,16 @@ test("without a main process the window still stands", async () => {
   await expect.element(page.getByRole("main")).toBeVisible();
 });
 
-test("the key that plays says why nothing is heard", async () => {
-  await open("q q q q");
+test("the key that plays moves the song on, and stops it again", async () => {
+  await open("w | w");
+  await scoreIsShown();
+  const port = () => windowStore.getState().sequencePort;
+  await vi.waitFor(() => expect(port()).not.toBeNull());
   await act(() => userEvent.keyboard(" "));
-  await expect.element(page.getByRole("alert")).toHaveTextContent("Playback is not part of this version yet");
+  await vi.waitFor(() => expect(port()?.position()).toBeGreaterThan(0.1));
+  await expect.element(page.getByRole("main")).toHaveClass("is-playing");
+  await act(() => userEvent.keyboard(" "));
+  expect(port()?.isPlaying()).toBe(false);
 });
 
 test("menu actions see the song as it is now", async () => {

@@ -2,6 +2,7 @@ export * from "./approval.ts";
 export * from "./audio-input.ts";
 export * from "./document-view.ts";
 export * from "./engine-messages.ts";
+export * from "./menu-item.ts";
 export * from "./page-store.ts";
 export * from "./pedalboard.ts";
 export * from "./playback-store.ts";

@@ -59,8 +59,8 @@ export interface UiSettingsActions extends KeptInSettings {
   setLayoutMode(mode: LayoutMode): void;
   setAutosaveIntervalSeconds(seconds: number): void;
   setTheme(theme: ThemeSetting): void;
-  /** Sets the preference and its translator together. */
-  setLocalePreference(preference: LocalePreference): void;
+  /** Sets the preference and its translator together, as soon as the texts are loaded. */
+  setLocalePreference(preference: LocalePreference): Promise<void>;
   setFretSpacingMode(mode: FretSpacingMode): void;
   setVisibleFrets(count: number): void;
   setPdfPreferences(preferences: PdfPreferences): void;

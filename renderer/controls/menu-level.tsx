@@ -1,6 +1,7 @@
 import { FloatingList, type useInteractions, useListItem } from "@floating-ui/react";
-import type { MenuItem as Entry } from "@quavrelle/bridge";
 import { type ComponentType, createContext, type ReactNode, type RefObject, use, useRef } from "react";
+
+import type { MenuItem as Entry } from "../contracts/index.ts";
 
 /** One entry of a menu, whose label may be an element. */
 export type MenuItem = Entry<ReactNode>;

@@ -1,7 +1,7 @@
 import type { RecentFile } from "@quavrelle/bridge";
+import { actionShortcut } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
 import type { TrackPresetId } from "@quavrelle/model";
-import { formatCombo } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
 import { IconOpen, PickGlyph } from "../icons/index.ts";
 import { WelcomeAmbient } from "./ambient.tsx";
@@ -72,7 +72,7 @@ function NewSong({ onCreate }: { onCreate: (preset: TrackPresetId) => void }) {
           <b>{t("welcome.new.primaryName")}</b>
           <small>{t("welcome.new.primarySub")}</small>
         </span>
-        <kbd>{formatCombo("Mod+n")}</kbd>
+        <kbd>{actionShortcut("file.new")}</kbd>
       </button>
       <div className="presets">
         {SECONDARY_PRESETS.map(([preset, label]) => (
@@ -96,7 +96,7 @@ function OpenFile({ onOpen }: { onOpen: () => void }) {
           <b>{t("welcome.open.name")}</b>
           <small>{t("welcome.open.sub")}</small>
         </span>
-        <kbd>{formatCombo("Mod+o")}</kbd>
+        <kbd>{actionShortcut("file.open")}</kbd>
       </button>
       <p className="formats">{t("welcome.formats")}</p>
     </section>

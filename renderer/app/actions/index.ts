@@ -1,2 +1,2 @@
-export { runAppAction, shownSystemBreakScope } from "./app-actions.ts";
-export { runMenuAction } from "./menu-actions.ts";
+export { runAction } from "./run-action.ts";
+export { shownSystemBreakScope } from "./system-break-scope.ts";

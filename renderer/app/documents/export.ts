@@ -1,4 +1,5 @@
 import { getIpcClient } from "@quavrelle/bridge";
+import { encodeMidiExport } from "@quavrelle/sequence";
 import { isRenderingAudio, renderAudioWav } from "../../audio-output/index.ts";
 import { openDialog } from "../../dialogs/frame/index.ts";
 import {
@@ -12,7 +13,6 @@ import { getTranslator } from "../../i18n/index.ts";
 import { pedalboardStore } from "../../pedalboard/index.ts";
 import { defaultChainFor } from "../engine.ts";
 import { clearError, reportFailure } from "../errors.ts";
-import { encodeMidiExport } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
 
 /** Exports a .gp file, after a question when it can't hold everything. */
@@ -42,7 +42,7 @@ export async function exportMidi(): Promise<void> {
   clearError();
   const { model } = scoreStore.getState();
   try {
-    const path = await askAndWrite(model.title, "mid", await encodeMidiExport(model));
+    const path = await askAndWrite(model.title, "mid", encodeMidiExport(model));
     if (path) console.info("[export] exported midi to", path);
   } catch (error) {
     reportFailure("[export] midi export failed:", "app.error.exportMidiFailed", error);

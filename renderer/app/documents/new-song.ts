@@ -1,6 +1,5 @@
 import { createPresetSong, type SongModel, type TrackPresetId } from "@quavrelle/model";
-import { getTranslator } from "../../i18n/index.ts";
-import { TRACK_PRESET_LABEL_KEYS } from "../track-presets.ts";
+import { getTranslator, TRACK_PRESET_LABEL_KEYS } from "../../i18n/index.ts";
 import { windowStore } from "../window-store.ts";
 import { showDocument } from "./show-document.ts";
 

@@ -11,7 +11,14 @@ export function Keyboard() {
     <KeyboardController
       isDialogOpen={isBlocked}
       onAppAction={runAction}
+      onMenuKey={openMenuAtCursor}
       onFretBufferChange={(fretBuffer) => windowStore.setState({ fretBuffer })}
     />
   );
+}
+
+/** As a right click there would. Nothing happens while the cursor is out of sight. */
+function openMenuAtCursor(): void {
+  const cursor = document.querySelector(".edit-cursor")?.getBoundingClientRect();
+  if (cursor) windowStore.setState({ scoreMenuAt: { x: cursor.right, y: cursor.bottom } });
 }

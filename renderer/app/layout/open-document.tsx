@@ -1,4 +1,5 @@
 import { ErrorBanner } from "./error-banner.tsx";
+import { Region } from "./region.tsx";
 import { ScoreMenu } from "./score-menu.tsx";
 import { Toolbar } from "./toolbar.tsx";
 import { Workspace } from "./workspace.tsx";
@@ -6,8 +7,10 @@ import { Workspace } from "./workspace.tsx";
 /** What stands in the window while a document is open. */
 export const OpenDocument = () => (
   <>
-    <Toolbar />
-    <ErrorBanner />
+    <Region name="tools">
+      <Toolbar />
+      <ErrorBanner />
+    </Region>
     <Workspace />
     <ScoreMenu />
   </>

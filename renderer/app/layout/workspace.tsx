@@ -1,14 +1,16 @@
 import { useStore } from "zustand";
 import { openDialog } from "../../dialogs/frame/index.ts";
-import { InputPalette, StatusBar } from "../../panels/index.ts";
+import { InputPalette, LeftPanel, StatusBar } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { runAction } from "../actions/index.ts";
 import { chooseBottomPanelTab } from "../bottom-panel-state.ts";
+import { previewTrackVolume } from "../engine.ts";
 import { captureStatus, Inspector, noteCapture } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
+import { AudioSections } from "./audio-sections.tsx";
 import { Drawer } from "./drawer.tsx";
+import { Region } from "./region.tsx";
 import { Score } from "./score.tsx";
-import { Tracks } from "./tracks.tsx";
 
 /** The same functions at every drawing, so that the tools are drawn again only when they change. */
 const PALETTE_HANDLERS = {
@@ -27,19 +29,25 @@ export function Workspace() {
   const unsupportedCount = useStore(windowStore, (state) => state.unsupported.length);
   return (
     <>
-      <InputPalette noteCapture={noteCapture} {...PALETTE_HANDLERS} />
+      <Region name="tools">
+        <InputPalette noteCapture={noteCapture} {...PALETTE_HANDLERS} />
+      </Region>
       <div className="workspace">
-        <Tracks />
+        <Region name="tracks">
+          <LeftPanel onPreviewTrackVolume={previewTrackVolume} audioSection={<AudioSections />} />
+        </Region>
         <Score />
-        {isInspectorOpen && <Inspector />}
+        <Region name="inspector">{isInspectorOpen && <Inspector />}</Region>
       </div>
-      <Drawer />
-      <StatusBar
-        onShowWarnings={showWarnings}
-        unsupportedCount={unsupportedCount}
-        kernelFault={kernelFault}
-        captureStatus={captureStatus}
-      />
+      <Region name="bottom">
+        <Drawer />
+        <StatusBar
+          onShowWarnings={showWarnings}
+          unsupportedCount={unsupportedCount}
+          kernelFault={kernelFault}
+          captureStatus={captureStatus}
+        />
+      </Region>
     </>
   );
 }

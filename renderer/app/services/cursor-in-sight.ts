@@ -1,5 +1,4 @@
-import { documentViewStore, scoreStore, scoreViewTracks } from "../../editing/index.ts";
-import { selectTrack } from "../cursor.ts";
+import { documentViewStore, scoreStore, scoreViewTracks, selectTrack } from "../../editing/index.ts";
 
 /**
  * Takes the cursor to the nearest instrument in sight when its own is hidden: what is typed there would change

@@ -1,6 +1,7 @@
 export { keepCursorInSight } from "./cursor-in-sight.ts";
 export { answerHost } from "./host.ts";
 export { followLoop, followPlayback } from "./playback.ts";
+export { playScore } from "./sequence.ts";
 export { keepSettings } from "./settings.ts";
 export { playSound } from "./sound.ts";
 export { answerStartScreenKeys, fillStartScreen } from "./start-screen.ts";

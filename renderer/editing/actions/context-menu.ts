@@ -1,9 +1,9 @@
-import type { MenuActionId, MenuItem } from "@quavrelle/bridge";
+import { actionLabel, actionShortcut, type MenuActionId } from "@quavrelle/bridge";
 import type { MessageKey, Translator } from "@quavrelle/i18n";
-import { NOTE_VALUE_ACTIONS } from "../keys/index.ts";
+import type { MenuItem } from "../../contracts/index.ts";
 import type { ActionContext } from "./action-context.ts";
 import { isActionAvailable } from "./availability.ts";
-import { actionCatalog, actionLabel, actionShortcut } from "./catalog.ts";
+import { NOTE_VALUE_ACTIONS } from "./note-values.ts";
 import { isActionOn } from "./on-state.ts";
 
 export type ContextMenuEntry =
@@ -41,7 +41,7 @@ export const CONTEXT_MENU_TREE: readonly ContextMenuEntry[] = [
   DIVIDER,
   submenu(
     "menu.note",
-    actions(...NOTE_VALUE_ACTIONS.map(({ menuId }) => menuId)),
+    actions(...NOTE_VALUE_ACTIONS.map(({ id }) => id)),
     actions("note.dot", "note.doubleDot", "note.tuplet"),
     actions("note.rest", "note.grace"),
   ),
@@ -95,10 +95,10 @@ export function contextMenuItems(
       };
     }
     const { id, labelKey } = entry;
-    const shortcut = actionShortcut(actionCatalog[id]);
+    const shortcut = actionShortcut(id);
     return {
       key: id,
-      label: labelKey ? translate(labelKey) : actionLabel(actionCatalog[id], translate),
+      label: labelKey ? translate(labelKey) : actionLabel(id, translate),
       ...(shortcut !== undefined && { shortcut }),
       disabled: !isActionAvailable(id, context),
       active: isActionOn(id, context),

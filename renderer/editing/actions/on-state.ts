@@ -9,10 +9,10 @@ import {
   type NoteModel,
 } from "@quavrelle/model";
 import { whammyEditorTarget } from "../beats/index.ts";
-import { NOTE_VALUE_ACTIONS } from "../keys/index.ts";
 import { bendEditorTarget } from "../notes/index.ts";
 import { selectionNoteTargets } from "../steps/index.ts";
 import type { ActionContext } from "./action-context.ts";
+import { NOTE_VALUE_ACTIONS } from "./note-values.ts";
 
 /** Without the loop switch and a scope, looping and system breaks read as off. */
 export type OnStateContext = EditState & Partial<ActionContext>;
@@ -49,7 +49,7 @@ const ofStringNotes =
 
 const RULES: Partial<Readonly<Record<MenuActionId, Rule>>> = {
   ...Object.fromEntries(
-    NOTE_VALUE_ACTIONS.map(({ menuId, value }) => [menuId, ofBeat((beat) => beat.duration === value)]),
+    NOTE_VALUE_ACTIONS.map(({ id, value }) => [id, ofBeat((beat) => beat.duration === value)]),
   ),
   "note.dot": ofBeat((beat) => beat.dots === 1),
   "note.doubleDot": ofBeat((beat) => beat.dots === 2),

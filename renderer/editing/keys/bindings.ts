@@ -1,4 +1,4 @@
-import type { AppActionId, MenuActionId } from "@quavrelle/bridge";
+import type { MenuActionId } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
 import type { EditCommand, Selection, SongModel } from "@quavrelle/model";
 
@@ -8,10 +8,7 @@ export type KeyContext = "grid";
 /** Where a key takes the cursor; null when it cannot go there. */
 export type CursorMove = (song: SongModel, selection: Selection, extend: boolean) => Selection | null;
 
-/**
- * What a key does. Factories of commands are called when the key is pressed, as some read, or set, the
- * length of the next note.
- */
+/** What a key does: moves the cursor, edits the song, or asks the application for something. */
 export type KeyAction =
   | {
       readonly kind: "nav";
@@ -21,44 +18,14 @@ export type KeyAction =
       /** The edit to make instead when the cursor cannot go there. */
       readonly appendOnBlocked?: () => EditCommand;
     }
-  | { readonly kind: "command"; readonly create: () => EditCommand }
-  | { readonly kind: "app"; readonly id: AppActionId };
+  | { readonly kind: "command" | "app"; readonly id: MenuActionId };
 
 export interface KeyBinding {
   readonly combo: string;
   readonly context: KeyContext;
-  /** The action's name in menus and lists of shortcuts. */
+  /** The action's name in lists of shortcuts. */
   readonly labelKey: MessageKey;
   readonly action: KeyAction;
-  /** The menu action that does the same. */
-  readonly menuId?: MenuActionId;
 }
 
 export type Keymap = readonly KeyBinding[];
-
-export const move = (
-  labelKey: MessageKey,
-  combo: string,
-  to: CursorMove,
-  supportsExtend = true,
-  appendOnBlocked?: () => EditCommand,
-): KeyBinding => ({
-  combo,
-  context: "grid",
-  labelKey,
-  action: { kind: "nav", move: to, supportsExtend, ...(appendOnBlocked && { appendOnBlocked }) },
-});
-
-export const command = (
-  labelKey: MessageKey,
-  combo: string,
-  create: () => EditCommand,
-  menuId: MenuActionId,
-): KeyBinding => ({ combo, context: "grid", labelKey, action: { kind: "command", create }, menuId });
-
-export const app = (
-  labelKey: MessageKey,
-  combo: string,
-  id: AppActionId,
-  menuId: MenuActionId,
-): KeyBinding => ({ combo, context: "grid", labelKey, action: { kind: "app", id }, menuId });

@@ -14,7 +14,7 @@ export interface FretEntry {
  * Makes fret numbers of typed digits. The first digit counts at once, a second one within a moment
  * makes it a number of two digits if there is such a fret.
  *
- * `enter` writes a fret and tells whether that changed the song. `onPending` hears of the digit that waits
+ * `enter` writes a fret and tells whether it stands there now. `onPending` hears of the digit that waits
  * for a second one, and null once it no longer does.
  */
 export function createFretEntry(

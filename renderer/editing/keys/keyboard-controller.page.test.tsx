@@ -1,15 +1,17 @@
-import type { AppActionId } from "@quavrelle/bridge";
+import type { MenuActionId } from "@quavrelle/bridge";
 import { getBeat } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { playbackStore } from "../playback-store.ts";
 import { scoreStore } from "../score-store.ts";
 import { KeyboardController } from "./index.ts";
 
-const onAppAction = vi.fn<(id: AppActionId) => void>();
+const onAppAction = vi.fn<(id: MenuActionId) => void>();
+const onMenuKey = vi.fn();
+const onClick = vi.fn();
 const onFretBufferChange = vi.fn<(digits: string | null) => void>();
 let root: Root;
 
@@ -20,12 +22,24 @@ const mount = (isDialogOpen: boolean) =>
         <KeyboardController
           isDialogOpen={isDialogOpen}
           onAppAction={onAppAction}
+          onMenuKey={onMenuKey}
           onFretBufferChange={onFretBufferChange}
         />
         <input aria-label="Title" />
         <input type="checkbox" aria-label="Loop" />
         <div role="menu">
           <button type="button">Item</button>
+        </div>
+        <div data-region="tools">
+          <button type="button" onClick={onClick}>
+            New
+          </button>
+          <button type="button" onClick={onClick}>
+            Open
+          </button>
+        </div>
+        <div data-region="inspector">
+          <input aria-label="Lyrics" />
         </div>
       </>,
     ),
@@ -64,6 +78,11 @@ test("digits that make no fret together, or come late, are frets of their own", 
   await pause(650);
   await userEvent.keyboard("2");
   expect(fretsOfBar()).toEqual([5, 2, 7]);
+});
+
+test("the first digit counts, also where it changes nothing", async () => {
+  await userEvent.keyboard("7{ArrowRight}1{ArrowLeft}{ArrowRight}12");
+  expect(fretsOfBar()).toEqual([7, 12, 7]);
 });
 
 test("moving the cursor ends the number", async () => {
@@ -105,7 +124,7 @@ test("the application's own actions go to it; during playback only those that le
   await userEvent.keyboard("{Control>}z{/Control}");
   playbackStore.setIsPlaying(true);
   await userEvent.keyboard("{Control>}zc{/Control} ");
-  expect(onAppAction.mock.calls).toEqual([["undo"], ["copy"], ["playPause"]]);
+  expect(onAppAction.mock.calls).toEqual([["edit.undo"], ["edit.copy"], ["play.playPause"]]);
 });
 
 test("keys that others have handled, or that compose text, are left alone", () => {
@@ -117,4 +136,41 @@ test("keys that others have handled, or that compose text, are left alone", () =
   expect(press({ isComposing: true })).toBe(false);
   expect(press({ key: "?" })).toBe(false);
   expect(press({})).toBe(true);
+});
+
+describe("keys go where one writes", () => {
+  const focusNow = () => document.activeElement?.textContent || document.activeElement?.ariaLabel;
+
+  test("a clicked control leaves them to the score", async () => {
+    await page.getByRole("button", { name: "New" }).click();
+    await userEvent.keyboard(" {ArrowRight}5");
+    expect(onClick).toHaveBeenCalledOnce();
+    expect(onAppAction.mock.calls).toEqual([["play.playPause"]]);
+    expect(fretsOfBar()).toEqual([7, 5, 7]);
+  });
+
+  test("F6 leads through the window, Tab through its parts, Escape back to the score", async () => {
+    await userEvent.keyboard("{F6}");
+    expect(focusNow()).toBe("Lyrics");
+    await userEvent.keyboard("{F6}");
+    expect(focusNow()).toBe("New");
+    await userEvent.keyboard("{Tab}{Enter}");
+    expect(focusNow()).toBe("Open");
+    await userEvent.keyboard("{Tab}");
+    expect(focusNow()).toBe("New");
+    expect(scoreStore.getState().selection.focus).toEqual(at(0));
+    await userEvent.keyboard("3{Escape}{ArrowRight}4");
+    expect(onClick).toHaveBeenCalledOnce();
+    expect(fretsOfBar()).toEqual([3, 4, 7]);
+    await userEvent.keyboard("{Shift>}{F6}{/Shift}");
+    expect(focusNow()).toBe("New");
+  });
+
+  test("Ctrl+S saves from a field too; all other keys are the field's", async () => {
+    await page.getByRole("textbox", { name: "Lyrics" }).click();
+    await userEvent.keyboard("r5{Control>}bs{/Control}");
+    await expect.element(page.getByRole("textbox", { name: "Lyrics" })).toHaveValue("r5");
+    expect(onAppAction.mock.calls).toEqual([["file.save"]]);
+    expect(fretsOfBar()).toEqual([7, 7, 7]);
+  });
 });

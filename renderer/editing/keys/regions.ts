@@ -1,0 +1,43 @@
+/**
+ * The parts of the window that F6 goes through, in its order. Each element that belongs to one carries its name
+ * in `data-region`. The keys write in the score; in all others they work the control that has the focus.
+ */
+export const REGIONS = ["tools", "tracks", "score", "inspector", "bottom"] as const;
+
+export type Region = (typeof REGIONS)[number];
+
+const TAB_STOPS = "button, input, select, textarea, a[href], [tabindex], [contenteditable]";
+
+/** The part of the window that the element stands in; undefined in dialogs, menus and lists. */
+export const regionOf = (element: Element | null): Region | undefined =>
+  element?.closest<HTMLElement>("[data-region]")?.dataset.region as Region | undefined;
+
+/** Moves the focus to the next part of the window that has something to work with, or to the previous one. */
+export function moveToRegion(step: 1 | -1): void {
+  const from = REGIONS.indexOf(regionOf(document.activeElement) ?? "score");
+  for (let distance = 1; distance <= REGIONS.length; distance++) {
+    const region = REGIONS.at((from + step * distance) % REGIONS.length)!;
+    const [first] = region === "score" ? [] : tabStopsOf(region);
+    if (region !== "score" && !first) continue;
+    backToScore();
+    first?.focus();
+    return;
+  }
+}
+
+/** Lets the keys write again. A field that is left this way keeps what was typed. */
+export function backToScore(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+/** Moves the focus on within its part of the window, from the last control to the first again. */
+export function moveWithinRegion(region: Region, step: 1 | -1): void {
+  const stops = tabStopsOf(region);
+  const at = stops.indexOf(document.activeElement as HTMLElement);
+  stops.at((at + step) % stops.length)?.focus();
+}
+
+const tabStopsOf = (region: Region): readonly HTMLElement[] =>
+  Array.from(document.querySelectorAll<HTMLElement>(`[data-region="${region}"]`))
+    .flatMap((part) => Array.from(part.querySelectorAll<HTMLElement>(TAB_STOPS)))
+    .filter((element) => element.tabIndex >= 0 && !element.matches(":disabled") && element.checkVisibility());
