@@ -1,12 +1,14 @@
-import type {
-  Accent,
-  Accidental,
-  Fingering,
-  Harmonic,
-  NoteValue,
-  Ornament,
-  Slide,
-  Vibrato,
+import {
+  type Accent,
+  type Accidental,
+  clamp,
+  type Fingering,
+  type Harmonic,
+  MAX_FRET,
+  type NoteValue,
+  type Ornament,
+  type Slide,
+  type Vibrato,
 } from "@quavrelle/model";
 import {
   childrenByName,
@@ -147,7 +149,7 @@ function trillOf(children: ElementsByName, element: XmlElement): ParsedNote["tri
 function harmonicOf(properties: ElementsByName): Harmonic | undefined {
   const type = HARMONIC_WORDS.read(properties.childText("HarmonicType", "HType")?.toLowerCase() ?? null);
   if (!type) return undefined;
-  const position = parseFloatSafe(properties.childText("HarmonicFret", "HFret"), 0);
+  const position = clamp(parseFloatSafe(properties.childText("HarmonicFret", "HFret"), 0), 0, MAX_FRET);
   return position === 0 ? { type } : { type, artificialKey: position };
 }
 
