@@ -11,6 +11,7 @@ export * from "./keys/index.ts";
 export * from "./notes/index.ts";
 export { playbackStore } from "./playback-store.ts";
 export { reflowOptionsFromSettings, scoreStore } from "./score-store.ts";
+export { selectTrack } from "./select-track.ts";
 export { scoreViewTracks, shownTracks } from "./shown-tracks.ts";
 export * from "./steps/index.ts";
 export * from "./structure/index.ts";

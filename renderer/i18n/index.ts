@@ -5,6 +5,7 @@ export { describeIssue, formatIssueLocation, translateIssue, translateWarning } 
 export { publishLocale } from "./publish-locale.ts";
 export {
   TRACK_COLOR_PALETTE,
+  TRACK_PRESET_LABEL_KEYS,
   trackColor,
   trackColorVar,
   trackLabel,

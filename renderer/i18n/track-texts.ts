@@ -1,5 +1,5 @@
-import type { Translator } from "@quavrelle/i18n";
-import { isTrackColor, type TrackModel, tuningNoteNames } from "@quavrelle/model";
+import type { MessageKey, Translator } from "@quavrelle/i18n";
+import { isTrackColor, type TrackModel, type TrackPresetId, tuningNoteNames } from "@quavrelle/model";
 
 /** The colours to choose from; the style variables `--qv-track-1` to `--qv-track-10` hold the same ones. */
 export const TRACK_COLOR_PALETTE: readonly string[] = [
@@ -30,3 +30,14 @@ export const trackLabel = ({ t }: Translator, track: TrackModel, trackIndex: num
 /** The open strings from the highest to the lowest: "E4 B3 G3 D3 A2 E2"; a dash without any. */
 export const tuningToLabel = (tuning: readonly number[]): string =>
   tuningNoteNames(tuning, "highToLow").join(" ") || "—";
+
+/** What a new track of each preset is called. */
+export const TRACK_PRESET_LABEL_KEYS: Readonly<Record<TrackPresetId, MessageKey>> = {
+  standard: "music.trackPreset.standard",
+  dropD: "music.trackPreset.dropD",
+  sevenString: "music.trackPreset.sevenString",
+  bass: "music.trackPreset.bass",
+  drums: "music.trackPreset.drums",
+  piano: "music.trackPreset.piano",
+  grandPiano: "music.trackPreset.grandPiano",
+};

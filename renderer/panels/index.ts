@@ -3,6 +3,6 @@ export { InputPalette, type NoteCapture } from "./palette/input-palette.tsx";
 export { PlayerControls } from "./player-controls.tsx";
 export { type CaptureStatus, StatusBar } from "./status-bar.tsx";
 export { ToolButton } from "./tool-button.tsx";
-export { askToDeleteTrack, DeleteTrackDialog } from "./tracks/delete-track.tsx";
-export { LeftPanel, type LeftPanelProps } from "./tracks/left-panel.tsx";
+export { LeftPanel } from "./tracks/left-panel.tsx";
+export { addPresetTrack, askToDeleteTrack, DeleteTrackDialog } from "./tracks/track-edits.tsx";
 export { nextBarFillIssue, prevBarFillIssue } from "./warnings/bar-fill-navigation.ts";

@@ -44,7 +44,7 @@ export function TabsRenderer(props: TabsRendererProps) {
             fretBuffer={fretBuffer}
             playbackCursor={playbackCursor}
           />,
-          view.overlay.root,
+          view.overlay,
         )}
     </div>
   );

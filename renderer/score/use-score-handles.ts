@@ -33,6 +33,6 @@ const visualOf = (view: TabView, cursor: HTMLElement) =>
 
 function systemWindowRect(view: TabView, barIndex: number) {
   const rect = view.document && systemDocumentRect(view.document, barIndex);
-  const { left, top } = view.overlay.root.getBoundingClientRect();
+  const { left, top } = view.overlay.getBoundingClientRect();
   return rect && { ...rect, x: rect.x + left, y: rect.y + top };
 }

@@ -5,7 +5,6 @@ export * from "./overlay-geometry.ts";
 export * from "./paint-tiles.ts";
 export * from "./playback-cursor.ts";
 export * from "./primitive-bounds.ts";
-export * from "./score-overlay.ts";
 export * from "./score-surface.ts";
 export * from "./tab-view.ts";
 export * from "./tile-cache.ts";

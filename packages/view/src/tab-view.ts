@@ -8,14 +8,13 @@ import {
   engrave,
   type UnsupportedItem,
 } from "@quavrelle/engrave";
-import type { BeatAddress, CursorPosition, SongModel } from "@quavrelle/model";
+import type { CursorPosition, SongModel } from "@quavrelle/model";
 import type { PaintTheme, Rect } from "@quavrelle/paint";
-import { addressGeometry, cursorRect, middleOf, selectionRects, systemIndexAt } from "./address-geometry.ts";
+import { addressGeometry, middleOf, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
 import { type HitPreferences, nearestHitTest } from "./hit-test.ts";
 import { paintDocumentTiled, type TilePaintReport } from "./paint-tiles.ts";
 import { watchPixelRatio } from "./pixel-ratio.ts";
-import { ScoreOverlay } from "./score-overlay.ts";
 import { ScoreSurface } from "./score-surface.ts";
 import {
   type ScrollPosition,
@@ -44,12 +43,6 @@ export interface TabViewOptions {
   readonly keepInView?: () => EngravedAddress;
 }
 
-/** What the view's own overlay shows. */
-interface TabViewSelection {
-  readonly cursor?: EngravedAddress & { readonly string?: number };
-  readonly range?: { readonly from: BeatAddress; readonly to: BeatAddress };
-}
-
 const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
 
 /**
@@ -57,8 +50,6 @@ const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
  * what lies where. When a song cannot be engraved, the error is logged and the last drawing stays.
  */
 export class TabView {
-  /** Marks in document pixels go onto its root. */
-  readonly overlay: ScoreOverlay;
   readonly #surface: ScoreSurface;
   readonly #rasterizer = createTileRasterizer();
   readonly #cache: TileCache<ImageBitmap>;
@@ -76,13 +67,11 @@ export class TabView {
   #startsAtTop = false;
   #paintedRatio = 0;
   #lastPaint: TilePaintReport | null = null;
-  #selection: TabViewSelection | null = null;
   #isDestroyed = false;
 
   constructor(options: TabViewOptions) {
     const { host, theme, tileHeight = TILE_HEIGHT, cacheBudgetBytes = CACHE_BUDGET_BYTES } = options;
     this.#surface = new ScoreSurface(host);
-    this.overlay = new ScoreOverlay(this.#surface.overlay);
     this.#settings = options.engrave ?? {};
     this.#theme = theme ?? resolvePaintTheme(host);
     this.#tileHeight = tileHeight;
@@ -97,6 +86,11 @@ export class TabView {
 
   get container(): HTMLElement {
     return this.#surface.container;
+  }
+
+  /** As large as the document: marks stand on it in document pixels. */
+  get overlay(): HTMLElement {
+    return this.#surface.overlay;
   }
 
   get canvas(): HTMLCanvasElement {
@@ -151,12 +145,6 @@ export class TabView {
     this.#repaint();
   }
 
-  /** Marks a place and a range in the view's own overlay. */
-  setSelection(selection: TabViewSelection | null): void {
-    this.#selection = selection;
-    this.#updateOverlay();
-  }
-
   /** The place at, or nearest to, a point of the window. */
   hitTest(clientX: number, clientY: number, preferences: HitPreferences): CursorPosition | null {
     if (!this.document) return null;
@@ -200,7 +188,6 @@ export class TabView {
     this.container.removeEventListener("scroll", this.#repaint);
     this.#resizes.disconnect();
     this.#stopWatchingRatio();
-    this.overlay.destroy();
     this.#cache.clear();
     this.#surface.destroy();
   }
@@ -241,7 +228,6 @@ export class TabView {
       this.#surface.scrollLeft = scroll.left;
     }
     this.#repaint();
-    this.#updateOverlay();
     this.#onEngraved?.();
   }
 
@@ -287,13 +273,6 @@ export class TabView {
     else this.#engrave();
     if (kept && wasInView) this.scrollToAddress(kept);
   };
-
-  #updateOverlay(): void {
-    const { document } = this;
-    const { cursor, range } = (document && this.#selection) ?? {};
-    this.overlay.setCursor(document && cursor ? cursorRect(document, cursor) : null);
-    this.overlay.setSelection(document && range ? selectionRects(document, range) : []);
-  }
 }
 
 interface Span {

@@ -1,6 +1,8 @@
 import { type InstrumentKind, instrumentKindOf, type TrackModel } from "@quavrelle/model";
 import type { CSSProperties } from "react";
+import { useStore } from "zustand";
 import { Tooltip } from "../../controls/index.ts";
+import { playbackStore, scoreStore, selectTrack } from "../../editing/index.ts";
 import { trackColor, trackLabel, useT } from "../../i18n/index.ts";
 import {
   IconBass,
@@ -10,7 +12,7 @@ import {
   IconGuitar,
   IconKeyboard,
 } from "../../icons/index.ts";
-import type { LeftPanelProps } from "./left-panel.tsx";
+import { uiSettingsStore } from "../../settings/index.ts";
 
 const ICONS: Readonly<Record<InstrumentKind, typeof IconGuitar>> = {
   electricGuitar: IconElectricGuitar,
@@ -28,29 +30,23 @@ function TrackIcon({ track }: { track: TrackModel }) {
   return <Icon size={15} />;
 }
 
-type CollapsedRailProps = Pick<
-  LeftPanelProps,
-  "tracks" | "activeTrackIndex" | "mutedTracks" | "onToggleOpen" | "onSelectTrack"
->;
-
 /** What remains of the closed panel: one button for each track. */
-export function CollapsedRail(props: CollapsedRailProps) {
+export function CollapsedRail() {
   const translator = useT();
+  const tracks = useStore(scoreStore, (state) => state.model.tracks);
+  const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
   const open = translator.t("panel.left.open");
   return (
     <aside className="rail" aria-label={translator.t("panel.left.collapsed")}>
       <Tooltip label={open} placement="right">
-        <button type="button" className="icon-btn" onClick={props.onToggleOpen}>
+        <button type="button" className="icon-btn" onClick={uiSettingsStore.toggleTrackPanel}>
           <IconChevronRight size={12} />
         </button>
       </Tooltip>
-      {props.tracks.map((track, index) => {
-        const isCurrent = index === props.activeTrackIndex;
-        const className = [
-          "icon-btn",
-          isCurrent && "is-current",
-          props.mutedTracks.includes(index) && "is-muted",
-        ];
+      {tracks.map((track, index) => {
+        const isCurrent = index === activeTrackIndex;
+        const className = ["icon-btn", isCurrent && "is-current", mutedTracks.includes(index) && "is-muted"];
         return (
           <Tooltip key={index} label={trackLabel(translator, track, index)} placement="right">
             <button
@@ -58,7 +54,7 @@ export function CollapsedRail(props: CollapsedRailProps) {
               className={className.filter(Boolean).join(" ")}
               style={{ "--track": trackColor(index, track.color) } as CSSProperties}
               aria-current={isCurrent || undefined}
-              onClick={() => props.onSelectTrack(index)}
+              onClick={() => selectTrack(index)}
             >
               <TrackIcon track={track} />
             </button>

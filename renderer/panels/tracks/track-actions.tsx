@@ -1,10 +1,12 @@
 import type { TrackPresetId } from "@quavrelle/model";
 import { useState } from "react";
+import { useStore } from "zustand";
 import { DropdownMenu } from "../../controls/index.ts";
+import { moveTrack, scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconChevronDown, IconChevronUp, IconPlus, IconTrash } from "../../icons/index.ts";
 import { ToolButton } from "../tool-button.tsx";
-import type { LeftPanelProps } from "./left-panel.tsx";
+import { addPresetTrack, askToDeleteTrack } from "./track-edits.tsx";
 
 /** In the order of the menu. */
 const PRESETS = [
@@ -17,14 +19,11 @@ const PRESETS = [
   "grandPiano",
 ] as const satisfies readonly TrackPresetId[];
 
-type TrackActionsProps = Pick<
-  LeftPanelProps,
-  "tracks" | "activeTrackIndex" | "onAddTrack" | "onMoveTrack" | "onRemoveTrack"
->;
-
 /** What can be done to the list of tracks, and to the current one in it. */
-export function TrackActions({ tracks, activeTrackIndex: active, ...on }: TrackActionsProps) {
+export function TrackActions() {
   const { t } = useT();
+  const trackCount = useStore(scoreStore, (state) => state.model.tracks.length);
+  const active = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
   const [isMenuOpen, setMenuOpen] = useState(false);
   return (
     <div className="list-actions">
@@ -44,7 +43,7 @@ export function TrackActions({ tracks, activeTrackIndex: active, ...on }: TrackA
             items={PRESETS.map((preset) => ({
               key: preset,
               label: t(`panel.track.preset.${preset}`),
-              onSelect: () => on.onAddTrack(preset),
+              onSelect: () => addPresetTrack(preset),
             }))}
             onClose={() => setMenuOpen(false)}
           />
@@ -54,23 +53,23 @@ export function TrackActions({ tracks, activeTrackIndex: active, ...on }: TrackA
         label={t("panel.track.moveUp")}
         className="is-mini"
         disabled={active <= 0}
-        onClick={() => on.onMoveTrack(active, -1)}
+        onClick={() => scoreStore.apply(moveTrack(active, -1))}
       >
         <IconChevronUp size={14} />
       </ToolButton>
       <ToolButton
         label={t("panel.track.moveDown")}
         className="is-mini"
-        disabled={active >= tracks.length - 1}
-        onClick={() => on.onMoveTrack(active, 1)}
+        disabled={active >= trackCount - 1}
+        onClick={() => scoreStore.apply(moveTrack(active, 1))}
       >
         <IconChevronDown size={14} />
       </ToolButton>
       <ToolButton
         label={t("panel.track.removeActive")}
         className="is-mini"
-        disabled={tracks.length < 2}
-        onClick={() => on.onRemoveTrack(active)}
+        disabled={trackCount < 2}
+        onClick={() => askToDeleteTrack(active)}
       >
         <IconTrash size={14} />
       </ToolButton>

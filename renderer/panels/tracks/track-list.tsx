@@ -1,11 +1,21 @@
 import type { TrackModel } from "@quavrelle/model";
 import { type MouseEvent, useState } from "react";
+import { useStore } from "zustand";
 import { ContextMenu, type MenuItem, useDragReorder } from "../../controls/index.ts";
+import { openDialog } from "../../dialogs/frame/index.ts";
+import {
+  documentViewStore,
+  moveTrack,
+  moveTrackTo,
+  playbackStore,
+  scoreStore,
+  selectTrack,
+} from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
-import type { LeftPanelProps } from "./left-panel.tsx";
+import { askToDeleteTrack } from "./track-edits.tsx";
 import { TrackRow } from "./track-row.tsx";
 
-interface TrackListProps extends LeftPanelProps {
+interface TrackListProps {
   readonly pendingVolumes: Readonly<Record<number, number>>;
   readonly onVolumeChange: (trackIndex: number, volume: number, since: number) => void;
 }
@@ -17,14 +27,20 @@ interface OpenMenu {
 }
 
 /** One row for each track. Rows can be dragged to another place. */
-export function TrackList(props: TrackListProps) {
-  const { tracks, activeTrackIndex, onSelectTrack, onReorderTrack } = props;
+export function TrackList({ pendingVolumes, onVolumeChange }: TrackListProps) {
+  const tracks = useStore(scoreStore, (state) => state.model.tracks);
+  const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
+  const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
+  const soloTracks = useStore(playbackStore, (state) => state.soloTracks);
   const [menu, setMenu] = useState<OpenMenu | null>(null);
-  const { dragProps, dragIndex, overIndex } = useDragReorder(onReorderTrack);
+  const { dragProps, dragIndex, overIndex } = useDragReorder((from, to) =>
+    scoreStore.apply(moveTrackTo(from, to)),
+  );
 
   function openMenu(event: MouseEvent, trackIndex: number) {
     event.preventDefault();
-    onSelectTrack(trackIndex);
+    selectTrack(trackIndex);
     setMenu({ x: event.clientX, y: event.clientY, trackIndex });
   }
 
@@ -37,24 +53,19 @@ export function TrackList(props: TrackListProps) {
             track={track}
             trackIndex={index}
             isCurrent={index === activeTrackIndex}
-            isMuted={props.mutedTracks.includes(index)}
-            isSolo={props.soloTracks.includes(index)}
+            isMuted={mutedTracks.includes(index)}
+            isSolo={soloTracks.includes(index)}
             canSolo={tracks.length > 1}
-            isVisible={props.scoreViewMode === "multi" ? isShown(track) : undefined}
-            volume={props.pendingVolumes[index] ?? track.volume ?? 15}
+            isVisible={scoreViewMode === "multi" ? isShown(track) : undefined}
+            volume={pendingVolumes[index] ?? track.volume ?? 15}
             dragState={dragStateOf(index, dragIndex, overIndex)}
             dragProps={dragProps(index)}
-            onSelect={onSelectTrack}
-            onOpenProperties={props.onOpenTrackProps}
             onOpenMenu={openMenu}
-            onToggleVisibility={props.onToggleVisibility}
-            onToggleMute={props.onToggleMute}
-            onToggleSolo={props.onToggleSolo}
-            onVolumeChange={props.onVolumeChange}
+            onVolumeChange={onVolumeChange}
           />
         ))}
       </ul>
-      {menu && <TrackMenu {...props} {...menu} onClose={() => setMenu(null)} />}
+      {menu && <TrackMenu {...menu} trackCount={tracks.length} onClose={() => setMenu(null)} />}
     </>
   );
 }
@@ -66,36 +77,27 @@ const dragStateOf = (index: number, dragIndex: number | null, overIndex: number 
   return index === overIndex ? "is-drop" : undefined;
 };
 
-function TrackMenu({
-  x,
-  y,
-  trackIndex,
-  onClose,
-  ...props
-}: LeftPanelProps & OpenMenu & { onClose: () => void }) {
+interface TrackMenuProps extends OpenMenu {
+  readonly trackCount: number;
+  readonly onClose: () => void;
+}
+
+function TrackMenu({ x, y, trackIndex, trackCount, onClose }: TrackMenuProps) {
   const { t } = useT();
-  const last = props.tracks.length - 1;
+  const move = (delta: -1 | 1) => () => scoreStore.apply(moveTrack(trackIndex, delta));
   const items: readonly (MenuItem | false)[] = [
     {
       key: "properties",
       label: t("panel.track.menu.props"),
-      onSelect: () => props.onOpenTrackProps(trackIndex),
+      onSelect: () => openDialog("trackProps", { trackIndex }),
     },
-    trackIndex > 0 && {
-      key: "up",
-      label: t("panel.track.moveUp"),
-      onSelect: () => props.onMoveTrack(trackIndex, -1),
-    },
-    trackIndex < last && {
-      key: "down",
-      label: t("panel.track.moveDown"),
-      onSelect: () => props.onMoveTrack(trackIndex, 1),
-    },
-    last > 0 && { key: "divider", label: "", divider: true, onSelect: () => {} },
-    last > 0 && {
+    trackIndex > 0 && { key: "up", label: t("panel.track.moveUp"), onSelect: move(-1) },
+    trackIndex < trackCount - 1 && { key: "down", label: t("panel.track.moveDown"), onSelect: move(1) },
+    trackCount > 1 && { key: "divider", label: "", divider: true, onSelect: () => {} },
+    trackCount > 1 && {
       key: "delete",
       label: t("panel.track.menu.delete"),
-      onSelect: () => props.onRemoveTrack(trackIndex),
+      onSelect: () => askToDeleteTrack(trackIndex),
     },
   ];
   return (

@@ -2,6 +2,8 @@ import type { Translator } from "@quavrelle/i18n";
 import { type TrackModel, trackKind, tuningNoteNames } from "@quavrelle/model";
 import { type CSSProperties, type MouseEvent, memo } from "react";
 import { type DragReorder, Slider, ToggleSwitch, Tooltip } from "../../controls/index.ts";
+import { openDialog } from "../../dialogs/frame/index.ts";
+import { playbackStore, scoreStore, selectTrack, setTrackVisibleOnMultiTrack } from "../../editing/index.ts";
 import { trackColor, trackLabel, useT } from "../../i18n/index.ts";
 import { IconGrip, IconPedal } from "../../icons/index.ts";
 
@@ -10,22 +12,11 @@ interface TrackRowProps extends Omit<RowContentProps, "label" | "subLabel" | "ha
   isCurrent: boolean;
   dragState: "is-dragging" | "is-drop" | undefined;
   dragProps: ReturnType<DragReorder["dragProps"]>;
-  onSelect: (trackIndex: number) => void;
-  onOpenProperties: (trackIndex: number) => void;
   onOpenMenu: (event: MouseEvent, trackIndex: number) => void;
 }
 
 /** A track: click to go there, double click for its properties. */
-export function TrackRow({
-  track,
-  isCurrent,
-  dragState,
-  dragProps,
-  onSelect,
-  onOpenProperties,
-  onOpenMenu,
-  ...content
-}: TrackRowProps) {
+export function TrackRow({ track, isCurrent, dragState, dragProps, onOpenMenu, ...content }: TrackRowProps) {
   const translator = useT();
   const { trackIndex } = content;
   const className = [
@@ -42,8 +33,8 @@ export function TrackRow({
       className={className.filter(Boolean).join(" ")}
       style={{ "--track": trackColor(trackIndex, track.color) } as CSSProperties}
       aria-current={isCurrent || undefined}
-      onClick={(event) => isOnRow(event) && onSelect(trackIndex)}
-      onDoubleClick={(event) => isOnRow(event) && onOpenProperties(trackIndex)}
+      onClick={(event) => isOnRow(event) && selectTrack(trackIndex)}
+      onDoubleClick={(event) => isOnRow(event) && openDialog("trackProps", { trackIndex })}
       onContextMenu={(event) => onOpenMenu(event, trackIndex)}
       {...dragProps}
     >
@@ -81,9 +72,6 @@ interface RowContentProps {
   /** Undefined where the score shows one track only. */
   isVisible: boolean | undefined;
   volume: number;
-  onToggleVisibility: (trackIndex: number) => void;
-  onToggleMute: (trackIndex: number) => void;
-  onToggleSolo: (trackIndex: number) => void;
   onVolumeChange: (trackIndex: number, volume: number, since: number) => void;
 }
 
@@ -99,7 +87,7 @@ const RowContent = memo(({ trackIndex, label, volume, ...row }: RowContentProps)
           <ToggleSwitch
             label={t("panel.track.visibility")}
             checked={row.isVisible}
-            onChange={() => row.onToggleVisibility(trackIndex)}
+            onChange={() => scoreStore.apply(setTrackVisibleOnMultiTrack(trackIndex, !row.isVisible))}
           />
         )}
         <span>{label}</span>
@@ -117,7 +105,7 @@ const RowContent = memo(({ trackIndex, label, volume, ...row }: RowContentProps)
             type="button"
             className={row.isMuted ? "ms is-mute" : "ms"}
             aria-pressed={row.isMuted}
-            onClick={() => row.onToggleMute(trackIndex)}
+            onClick={() => playbackStore.toggleTrackMute(trackIndex)}
           >
             M
           </button>
@@ -128,7 +116,7 @@ const RowContent = memo(({ trackIndex, label, volume, ...row }: RowContentProps)
             className={row.isSolo ? "ms is-solo" : "ms"}
             aria-pressed={row.isSolo}
             disabled={!row.canSolo}
-            onClick={() => row.onToggleSolo(trackIndex)}
+            onClick={() => playbackStore.toggleTrackSolo(trackIndex)}
           >
             S
           </button>

@@ -1,6 +1,11 @@
+import type { TrackPresetId } from "@quavrelle/model";
 import { ConfirmDialog, closeDialog, type DialogProps, openDialog } from "../../dialogs/frame/index.ts";
-import { removeTrack, scoreStore } from "../../editing/index.ts";
-import { getTranslator, trackLabel, useT } from "../../i18n/index.ts";
+import { addTrack, removeTrack, scoreStore } from "../../editing/index.ts";
+import { getTranslator, TRACK_PRESET_LABEL_KEYS, trackLabel, useT } from "../../i18n/index.ts";
+
+/** Adds a track of this kind, named in the user's language. */
+export const addPresetTrack = (preset: TrackPresetId): boolean =>
+  scoreStore.apply(addTrack(preset, getTranslator().t(TRACK_PRESET_LABEL_KEYS[preset])));
 
 /** Asks whether to delete the track. A song keeps its last one. */
 export function askToDeleteTrack(trackIndex: number): void {
