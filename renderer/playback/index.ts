@@ -1,0 +1,2 @@
+export { attachSequenceBridge, type PlaybackParts } from "./sequence-bridge.ts";
+export { createSequenceSoundingFeed } from "./sounding/sounding-feed.ts";

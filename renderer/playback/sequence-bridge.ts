@@ -1,0 +1,225 @@
+import { type BeatAddress, clamp, type SongModel } from "@quavrelle/model";
+import {
+  beatTimes,
+  countInAt,
+  type SequenceDocument,
+  sequenceDocument,
+  songPerformance,
+} from "@quavrelle/sequence";
+import type { SequenceVisual } from "@quavrelle/view";
+import type { MessageEngine, SequencePort } from "../contracts/index.ts";
+import { CursorGuide } from "./cursor-guide.ts";
+import { FrameLoop } from "./frame-loop.ts";
+import { PlaybackClock } from "./playback-clock.ts";
+import { type PlaybackRange, type Playhead, SoundAhead } from "./sound-ahead.ts";
+import { SequenceTransport } from "./transport.ts";
+import { combineSequenceVisuals, showSafely } from "./visuals.ts";
+
+/** What playing needs of the window. All is asked for when it matters, so that it may change at any time. */
+export interface PlaybackParts {
+  readonly getSong: () => SongModel;
+  /** Null while nothing can sound: the cursor moves all the same. */
+  readonly getEngine: () => MessageEngine | null;
+  readonly isCountInEnabled: () => boolean;
+  readonly isMetronomeEnabled: () => boolean;
+  /** The score's playback cursor; null while no score is shown. */
+  readonly visual: SequenceVisual | null;
+  /** Hears at every step what is played, and where it stands. */
+  readonly soundingFeed: (document: SequenceDocument, song: SongModel, seconds: number) => void;
+  /** Hears why a song can't be played. */
+  readonly onFailure: (error: unknown) => void;
+}
+
+type AddressRange = Parameters<SequencePort["setRange"]>[0];
+
+/** A song, ready to be played. */
+interface Prepared {
+  readonly song: SongModel;
+  readonly document: SequenceDocument;
+  readonly sound: SoundAhead;
+  readonly timesOf: (address: BeatAddress) => PlaybackRange | null;
+}
+
+/** Plays the open song: joins it with the audio engine and with all that moves with the music. */
+export function attachSequenceBridge(parts: PlaybackParts): {
+  readonly port: SequencePort;
+  /** Ends the playback; the port does nothing from then on. */
+  detach(): void;
+} {
+  const bridge = new SequenceBridge(parts);
+  return { port: bridge, detach: () => bridge.detach() };
+}
+
+class SequenceBridge implements SequencePort {
+  readonly #parts: PlaybackParts;
+  readonly #cursor: CursorGuide;
+  readonly #clock = new PlaybackClock();
+  readonly #transport = new SequenceTransport();
+  readonly #loop = new FrameLoop(() => this.#step());
+  readonly #listeners = new Set<(isPlaying: boolean) => void>();
+  #prepared: Prepared | null = null;
+  #addresses: AddressRange = null;
+  #range: PlaybackRange | null = null;
+  #isDetached = false;
+
+  constructor(parts: PlaybackParts) {
+    this.#parts = parts;
+    this.#cursor = new CursorGuide(combineSequenceVisuals(parts.visual ? [parts.visual] : []));
+  }
+
+  play(): void {
+    if (this.#transport.isPlaying) return;
+    const prepared = this.#prepare();
+    if (!prepared) return;
+    const { document, sound } = prepared;
+    const { now, ...playhead } = this.#playhead();
+    const isOver = !playhead.range && playhead.position >= document.duration;
+    const position = this.#clamped(isOver ? 0 : playhead.position);
+    this.#transport.seek(now, position);
+    this.#cursor.restart();
+    sound.restart({ ...playhead, position });
+    this.#transport.play(now, this.#countIn(document, { ...playhead, position }));
+    this.#loop.start();
+    this.#notify();
+  }
+
+  pause(): void {
+    if (!this.#transport.isPlaying) return;
+    const { now, position } = this.#playhead();
+    this.#transport.pause(now);
+    this.#loop.stop();
+    this.#cursor.rest(position, true);
+    this.#notify();
+  }
+
+  playPause(): void {
+    if (this.#transport.isPlaying) this.pause();
+    else this.play();
+  }
+
+  stop(): void {
+    this.pause();
+    this.#seek(0);
+  }
+
+  seekToAddress(address: BeatAddress): void {
+    const times = this.#prepare()?.timesOf(address);
+    if (times) this.#seek(times.start);
+  }
+
+  setSpeed(speed: number): void {
+    this.#transport.setSpeed(this.#playhead().now, speed);
+  }
+
+  setRange(range: AddressRange): void {
+    this.#addresses = range;
+    if (range) this.#prepare();
+    this.#range = this.#resolve(range);
+    if (this.#range) this.#seek(this.#range.start);
+  }
+
+  position(): number {
+    return this.#playhead().position;
+  }
+
+  isPlaying(): boolean {
+    return this.#transport.isPlaying;
+  }
+
+  onStateChange(listener: (isPlaying: boolean) => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  detach(): void {
+    this.pause();
+    this.#isDetached = true;
+  }
+
+  #notify(): void {
+    for (const listener of [...this.#listeners]) listener(this.#transport.isPlaying);
+  }
+
+  /** Where playback stands. The clock is read once, so that song and engine agree on the moment. */
+  #playhead(): Playhead & { readonly now: number } {
+    const engine = this.#parts.getEngine();
+    const { now, engineTime } = this.#clock.read(engine);
+    const { speed } = this.#transport;
+    return { now, engine, engineTime, position: this.#transport.positionAt(now), speed, range: this.#range };
+  }
+
+  /** The open song; when it has changed, playback is back at its start. Null when it can't be played. */
+  #prepare(): Prepared | null {
+    if (this.#isDetached) return null;
+    const song = this.#parts.getSong();
+    if (this.#prepared?.song === song) return this.#prepared;
+    this.pause();
+    this.#transport.seek(0, 0);
+    this.#prepared = null;
+    try {
+      const performance = songPerformance(song);
+      const document = sequenceDocument(song, performance);
+      const timesOf = (address: BeatAddress) => beatTimes(song, performance, address);
+      this.#prepared = { song, document, sound: new SoundAhead(document), timesOf };
+    } catch (error) {
+      this.#parts.onFailure(error);
+      return null;
+    }
+    this.#cursor.prepare(this.#prepared.document, song);
+    this.#range = this.#resolve(this.#addresses);
+    return this.#prepared;
+  }
+
+  #resolve(range: AddressRange): PlaybackRange | null {
+    const first = range && this.#prepared?.timesOf(range.start);
+    const last = range && this.#prepared?.timesOf(range.end);
+    return first && last ? { start: first.start, end: last.end } : null;
+  }
+
+  #clamped(position: number): number {
+    return this.#range ? clamp(position, this.#range.start, this.#range.end) : position;
+  }
+
+  #seek(position: number): void {
+    const { now, ...playhead } = this.#playhead();
+    const target = this.#clamped(position);
+    this.#transport.seek(now, target);
+    if (this.#transport.isPlaying) this.#prepared?.sound.restart({ ...playhead, position: target });
+    this.#cursor.rest(target);
+  }
+
+  /** Clicks the bar before the music, if the user wants that. Gives how long the music has to wait. */
+  #countIn(document: SequenceDocument, { engine, engineTime, position, speed }: Playhead): number {
+    const countIn = this.#parts.isCountInEnabled() ? countInAt(document, position) : null;
+    for (const { offsetSeconds, isDownbeat } of countIn?.clicks ?? []) {
+      engine?.handleMessages([{ kind: "metronomeTick", isDownbeat }], engineTime + offsetSeconds / speed);
+    }
+    return (countIn?.seconds ?? 0) / speed;
+  }
+
+  #step(): void {
+    const { getSong, isMetronomeEnabled, soundingFeed } = this.#parts;
+    if (!this.#prepared || this.#prepared.song !== getSong()) {
+      this.stop();
+      return;
+    }
+    const { song, document, sound } = this.#prepared;
+    const { now, range, ...playhead } = this.#playhead();
+    const end = range?.end ?? document.duration;
+    if (playhead.position >= end) {
+      if (!range || range.start >= end) {
+        this.stop();
+        return;
+      }
+      const late = (playhead.position - end) % (end - range.start);
+      this.#transport.seek(now, range.start + late);
+      this.#cursor.restart();
+      sound.restart({ ...playhead, range, position: range.start });
+    }
+    // Before the first note there may be a count-in: what sounds with the start is then known in time.
+    sound.advance({ ...playhead, range, position: this.#transport.approachAt(now) }, isMetronomeEnabled());
+    const position = this.#transport.positionAt(now);
+    showSafely("soundingFeed", () => soundingFeed(document, song, position));
+    this.#cursor.follow(position);
+  }
+}
