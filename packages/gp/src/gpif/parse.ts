@@ -27,8 +27,8 @@ const KNOWN_ROOT_ELEMENTS: ReadonlySet<string> = new Set([
   ...Object.keys(GPIF_TABLES),
 ]);
 
-/** Many times the largest scores. Taken apart, a text needs up to fifty times its size in memory. */
-const MAX_SCORE_SIZE = 32 * 1024 * 1024;
+/** Many times the largest scores. Taken apart, a text can need sixty times its size in memory. */
+const MAX_SCORE_SIZE = 16 * 1024 * 1024;
 
 /** Reads a score. Fails with a `GpifFormatError` or an `XmlSyntaxError`. */
 export function parseGpif(bytes: Uint8Array): GpifDocument {

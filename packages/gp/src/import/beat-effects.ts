@@ -1,18 +1,19 @@
-import type {
-  Barre,
-  BeamingMode,
-  Crescendo,
-  Dynamics,
-  Fade,
-  Golpe,
-  GraceType,
-  Ottava,
-  PickStroke,
-  Rasgueado,
-  StemDirection,
-  Strum,
-  Vibrato,
-  Wah,
+import {
+  type Barre,
+  type BeamingMode,
+  type Crescendo,
+  type Dynamics,
+  type Fade,
+  type Golpe,
+  type GraceType,
+  MAX_FRET,
+  type Ottava,
+  type PickStroke,
+  type Rasgueado,
+  type StemDirection,
+  type Strum,
+  type Vibrato,
+  type Wah,
 } from "@quavrelle/model";
 import {
   childrenByName,
@@ -146,9 +147,10 @@ function strumOf(
 }
 
 function barreOf(properties: ElementsByName): Barre | undefined {
-  const fret = properties.has("BarreFret") ? parseIntSafe(properties.childText("BarreFret", "Fret"), 0) : -1;
+  const named = properties.has("BarreFret") ? parseIntSafe(properties.childText("BarreFret", "Fret"), 0) : -1;
   const shape = properties.childText("BarreString", "String");
-  if (fret < 0 || (shape !== "0" && shape !== "1")) return undefined;
+  if (named < 0 || (shape !== "0" && shape !== "1")) return undefined;
+  const fret = Math.min(named, MAX_FRET);
   return shape === "1" ? { fret, shape: "half" } : { fret };
 }
 

@@ -54,8 +54,10 @@ function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): Bea
     warn("structure", "empty-beat-approximated");
   }
   return compact<BeatModel>({
-    ...rhythm,
+    duration: rhythm.duration,
     notes,
+    dots: rhythm.dots,
+    tuplet: rhythm.tuplet,
     dynamics: effects.dynamics === "f" ? undefined : effects.dynamics,
     text: effects.text || undefined,
     chord: effects.chordId ? context.chords.get(effects.chordId) : undefined,

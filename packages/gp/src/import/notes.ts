@@ -64,37 +64,49 @@ export function convertNotes(
 
 function toNote(
   place: Place,
-  { continuesBend, isHammered, isTied, parsed }: NoteEntry,
+  note: NoteEntry,
   vibrato: Vibrato | undefined,
   context: StaffContext,
 ): NoteModel {
-  const { trill } = parsed;
-  return compact<object>({
+  const { parsed } = note;
+  return {
     ...place,
-    tiedToPrevious: flag(isTied),
-    ...(context.kind === "strings" && {
-      hammerPullToNext: flag(isHammered),
-      slide: unlessEmpty(parsed.slide),
-      harmonic: parsed.harmonic,
-      trill: trill && { fret: trill.pitch - openPitch(context, parsed.string ?? 0), speed: trill.speed },
-      isTapping: flag(parsed.isLeftHandTapped),
-      showStringNumber: flag(parsed.showStringNumber),
+    ...(note.isTied && { tiedToPrevious: true }),
+    ...(context.kind === "strings" && stringTechniques(note, context)),
+    ...(context.kind !== "percussion" && pitchTechniques(note, vibrato)),
+    ...compact<Techniques>({
+      isDead: flag(parsed.isDead),
+      isGhost: flag(parsed.isGhost),
+      isPalmMute: flag(parsed.isPalmMute),
+      isLetRing: flag(parsed.isLetRing),
+      isStaccato: flag(parsed.isStaccato),
+      accent: parsed.accent,
+      ornament: parsed.ornament,
     }),
-    ...(context.kind !== "percussion" && {
-      bend: bendOf(parsed.bendPoints, continuesBend),
-      vibrato: parsed.vibrato ?? vibrato,
-      fingering: unlessEmpty(parsed.fingering),
-      accidental: parsed.accidental,
-    }),
-    isDead: flag(parsed.isDead),
-    isGhost: flag(parsed.isGhost),
-    isPalmMute: flag(parsed.isPalmMute),
-    isLetRing: flag(parsed.isLetRing),
-    isStaccato: flag(parsed.isStaccato),
-    accent: parsed.accent,
-    ornament: parsed.ornament,
-  }) as NoteModel;
+  } as NoteModel;
 }
+
+type Techniques = Partial<Omit<StringNoteModel, "string" | "fret">>;
+
+function stringTechniques({ isHammered, parsed }: NoteEntry, context: StaffContext): Techniques {
+  const { trill } = parsed;
+  return compact<Techniques>({
+    hammerPullToNext: flag(isHammered),
+    slide: unlessEmpty(parsed.slide),
+    harmonic: parsed.harmonic,
+    trill: trill && { fret: trill.pitch - openPitch(context, parsed.string ?? 0), speed: trill.speed },
+    isTapping: flag(parsed.isLeftHandTapped),
+    showStringNumber: flag(parsed.showStringNumber),
+  });
+}
+
+const pitchTechniques = ({ continuesBend, parsed }: NoteEntry, vibrato: Vibrato | undefined): Techniques =>
+  compact<Techniques>({
+    bend: bendOf(parsed.bendPoints, continuesBend),
+    vibrato: parsed.vibrato ?? vibrato,
+    fingering: unlessEmpty(parsed.fingering),
+    accidental: parsed.accidental,
+  });
 
 /** Of the notes at one place the first stays, unless it is only tied and another is struck. */
 function withoutCollisions(notes: readonly NoteModel[], warn: WarnAt): readonly NoteModel[] {

@@ -96,7 +96,7 @@ test("the score itself opens without a warning", () => {
   expect(savingErrors(XML)).toEqual([]);
 });
 
-test.each(["0", "-1", "300", "-5000", "1".repeat(400), "Infinity"])(
+test.each(["0", "-1", "5000", "-5000", "99999999999999999999", "Infinity"])(
   "what opens can be saved, whichever number is %s",
   (number) => {
     const variants = variantsOf(/(?<=[>"/ ])-?\d+(\.\d+)?(?=["</ ])/g, number);
@@ -106,7 +106,7 @@ test.each(["0", "-1", "300", "-5000", "1".repeat(400), "Infinity"])(
 );
 
 test("what opens can be saved, whatever is missing", () => {
-  const variants = variantsOf(/<(\w+)[^>]*>((?!<\1[ >]).)*?<\/\1>|<\w+[^>]*\/>/g, "");
-  expect(variants.length).toBeGreaterThan(20);
+  const variants = variantsOf(/<(\w+)[^>]*>[^<]*<\/\1>|<\w+[^>]*\/>/g, "");
+  expect(variants.length).toBeGreaterThan(50);
   expect(variants.flatMap(savingErrors)).toEqual([]);
 });
