@@ -2,27 +2,17 @@ import type { MessageKey, MessageParams } from "@quavrelle/i18n";
 import type { SongModel } from "@quavrelle/model";
 import { useStore } from "zustand";
 import { closeDialog, DialogShell, openDialog } from "../dialogs/frame/index.ts";
-import { type GuitarPro, scoreStore } from "../editing/index.ts";
+import { scoreStore } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
 import type { CaptureStatus, NoteCapture } from "../panels/index.ts";
 
 /*
- * What the window still lacks: the inspector, most dialogs, Guitar Pro exports, entering notes by playing,
+ * What the window still lacks: the inspector, most dialogs, entering notes by playing,
  * and the sample scores. Each stands here as the least that the rest of the window can work with, and says so
  * to the user. Whoever builds one of them removes it here. Nothing outside this file pretends.
  */
 
-const missing = (what: string) => new Error(`${what} are not part of this version yet.`);
-
 // Files
-
-export const guitarProWriter: Omit<GuitarPro, "readGpArchive" | "archiveToModel" | "writeGpArchive"> = {
-  archiveFromModel: () => {
-    throw missing("Guitar Pro exports");
-  },
-  archiveFromModelSeedless: () => Promise.reject(missing("Guitar Pro exports")),
-  diffExportLoss: () => [],
-};
 
 export const findSampleScore = async (_id: string): Promise<{ readonly model: SongModel } | null> => null;
 

@@ -6,6 +6,7 @@ import { createStore, useStore } from "zustand";
 import { flushAutosave, listRecoveries, scoreStore, selectTrack } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { askToDeleteTrack } from "../panels/index.ts";
+import { pedalboardStore } from "../pedalboard/index.ts";
 import { uiSettingsStore } from "../settings/index.ts";
 import { restoreRecovery } from "./documents/index.ts";
 import { showDocument } from "./documents/show-document.ts";
@@ -202,6 +203,20 @@ describe("unsaved changes", () => {
     await act(async () => disk.release());
     await vi.waitFor(() => expect(host.confirmClose).toHaveBeenCalledOnce());
     expect(host.files.get("/old.quavrelle")).toContain('"old"');
+  });
+
+  test("include the pedals that were changed while the song plays", async () => {
+    await open("w | w", { dirty: false, filePath: "/old.quavrelle" });
+    await vi.waitFor(() => expect(windowStore.getState().sequencePort).not.toBeNull());
+    await act(() => userEvent.keyboard(" "));
+    await act(async () =>
+      pedalboardStore.setLivePedalboard({ kind: "song", sound: "steelGuitar" }, { chain: [] }),
+    );
+    expect(host.titles.at(-1)?.dirty).toBe(true);
+    await act(async () => host.requestClose());
+    await act(() => question().getByRole("button", { name: "Save", exact: true }).click());
+    await vi.waitFor(() => expect(host.confirmClose).toHaveBeenCalledOnce());
+    expect(host.files.get("/old.quavrelle")).toContain('"steelGuitar"');
   });
 
   test("stay when the answer is Cancel, and so does the window", async () => {

@@ -1,11 +1,11 @@
 import type { KeyboardEvent } from "react";
 
-/**
- * Keeps a key within the control that has the focus, so that typing there never edits the score.
- * Escape and Tab pass: they close things and move on.
- */
+/** They close things, and lead to the next control or part of the window. */
+const PASSING_KEYS = ["Escape", "Tab", "F6"];
+
+/** Keeps a key within the control that has the focus, so that typing there never edits the score. */
 export function stopGridKeys(event: KeyboardEvent): void {
-  if (event.key !== "Escape" && event.key !== "Tab") event.stopPropagation();
+  if (!PASSING_KEYS.includes(event.key)) event.stopPropagation();
 }
 
 /**

@@ -45,6 +45,7 @@ function attach(visual: SequenceVisual | null): () => void {
     });
     detach = bridge.detach;
     windowStore.setState({ sequencePort: bridge.port });
+    if (visual) requestIdleCallback(bridge.prepare);
   };
   start().catch((error) => console.error("[sequence] could not attach the sequence bridge:", error));
   return () => {

@@ -1,36 +1,9 @@
-import {
-  type Bend,
-  type EditCommand,
-  getBeat,
-  getGrace,
-  graceIndexOf,
-  graceStepNotes,
-  isBendCurve,
-  isStringGraceNote,
-  isStringNote,
-  type Selection,
-  type SongModel,
-  type StringGraceNoteModel,
-  type StringNoteModel,
-} from "@quavrelle/model";
+import { type Bend, type EditCommand, isBendCurve } from "@quavrelle/model";
 import { applyToNotes, collectPitchTargets, withField } from "../steps/index.ts";
+import { stringNoteAtCursor } from "./places.ts";
 
-/**
- * The note that the bend editor edits: the grace note under the cursor, or the beat's note on the cursor's
- * string. Null off string tracks.
- */
-export function bendEditorTarget(
-  model: SongModel,
-  { focus }: Selection,
-): StringNoteModel | StringGraceNoteModel | null {
-  if (focus.isGrace) {
-    const grace = getGrace(model, focus);
-    const note = grace && graceStepNotes(grace, graceIndexOf(focus))[0];
-    return note && isStringGraceNote(note) ? note : null;
-  }
-  const notes = getBeat(model, focus)?.notes.filter(isStringNote) ?? [];
-  return notes.find((note) => note.string === focus.string) ?? null;
-}
+/** The note that the bend editor edits. */
+export const bendEditorTarget = stringNoteAtCursor;
 
 /** Bends every note but drums. Null removes the bends; one without points is a bend too. */
 export const setBend =

@@ -1,11 +1,20 @@
 import {
   type BeatModel,
   compact,
+  getBeat,
+  getGrace,
+  graceIndexOf,
+  graceStepNotes,
   isIntegerInRange,
+  isStringGraceNote,
+  isStringNote,
   midiNumberOf,
   type NoteModel,
   noteIdentityKey,
+  type Selection,
   type SongModel,
+  type StringGraceNoteModel,
+  type StringNoteModel,
   type TrackKind,
   type TrackModel,
   trackKind,
@@ -42,3 +51,17 @@ export const appendNote = (beat: BeatModel, note: NoteModel): BeatModel =>
   isTaken(beat.notes, note)
     ? beat
     : compact<BeatModel>({ ...beat, isRest: undefined, notes: [...beat.notes, note] });
+
+/** The grace note under the cursor, or the beat's note on the cursor's string. Null off string tracks. */
+export function stringNoteAtCursor(
+  model: SongModel,
+  { focus }: Selection,
+): StringNoteModel | StringGraceNoteModel | null {
+  if (focus.isGrace) {
+    const grace = getGrace(model, focus);
+    const note = grace && graceStepNotes(grace, graceIndexOf(focus))[0];
+    return note && isStringGraceNote(note) ? note : null;
+  }
+  const notes = getBeat(model, focus)?.notes.filter(isStringNote) ?? [];
+  return notes.find((note) => note.string === focus.string) ?? null;
+}
