@@ -1,7 +1,10 @@
 import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
-import { findBrowser } from "./tools/browser.mjs";
+import { findBrowser } from "./shell/system/find-browser.mjs";
+
+/** What every test of the program's own code may count on. */
+const setupFiles = ["./packages/i18n/src/testing.ts"];
 
 /**
  * Three kinds of test, told apart by their file names:
@@ -20,6 +23,7 @@ export default defineConfig({
           // What one test replaces for itself, the next one finds as it was.
           unstubEnvs: true,
           unstubGlobals: true,
+          setupFiles,
           // Property tests take their time on a busy machine.
           testTimeout: 30_000,
           include: ["**/*.test.ts"],
@@ -47,6 +51,7 @@ export default defineConfig({
           name: "page",
           // More pages at once than this wait for each other longer than a test does.
           maxWorkers: 4,
+          setupFiles,
           include: ["**/*.page.test.{ts,tsx}"],
           exclude: ["**/node_modules/**", "dist/**"],
           browser: {

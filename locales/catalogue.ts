@@ -1,4 +1,4 @@
-import type { en } from "./en/index.ts";
+import type { catalogue, desktop } from "./en/index.ts";
 
 /** One text for each plural category that the language has; "other" also serves where one is missing. */
 export type PluralForms = { readonly other: string } & {
@@ -11,10 +11,18 @@ export type Message = string | PluralForms;
 /** Some part of a catalogue. */
 export type Messages = { readonly [key: string]: Message };
 
-export type MessageKey = keyof typeof en;
+export type MessageKey = keyof typeof catalogue;
 
 /** One file of a language, measured against its English file: a missing or an extra key does not compile. */
 export type Translation<English extends Messages> = { readonly [key in keyof English]: Message };
 
-/** A whole language. */
+/** All texts of a language under their keys. */
 export type Catalogue = { readonly [key in MessageKey]: Message };
+
+export type DesktopTexts = { readonly [key in keyof typeof desktop]: string };
+
+/** What the `index.ts` of a language's folder exports. */
+export interface Language {
+  readonly catalogue: Catalogue;
+  readonly desktop: DesktopTexts;
+}

@@ -1,2 +1,17 @@
-export type { Catalogue, Message, MessageKey, Messages, PluralForms, Translation } from "./catalogue.ts";
-export { en } from "./en/index.ts";
+import type { Language } from "./catalogue.ts";
+
+export type {
+  Catalogue,
+  DesktopTexts,
+  Language,
+  Message,
+  MessageKey,
+  Messages,
+  PluralForms,
+  Translation,
+} from "./catalogue.ts";
+
+/** Every language that has a folder here, loaded when somebody speaks it. */
+export const LANGUAGES: { readonly [locale: string]: () => Promise<Language> } = {
+  en: () => import("./en/index.ts"),
+};

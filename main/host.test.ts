@@ -23,7 +23,7 @@ const clickMenu = ({ state }: FakeShell, menu: number, item: number) => {
   if (chosen && "click" in chosen) chosen.click();
 };
 
-afterEach(() => setMainLocale("en"));
+afterEach(() => setMainLocale("en", createFakeShell().shell));
 
 test("what comes before the page is ready waits, in order", async () => {
   const host = await start({ arguments: ["/songs/a.gp", "-x", "b.quavrelle"] });
@@ -135,10 +135,10 @@ test("the window comes back where it was, and a moved one is saved once", async 
 test("the menu is built anew when the page speaks another language, and only then", async () => {
   const { state, notice, window } = await start();
   const english = state.menu;
-  for (const locale of ["fr", "en"]) notice(window, ipcChannels.appSetLocale, locale);
+  for (const locale of ["fr", "en"]) await notice(window, ipcChannels.appSetLocale, locale);
   expect(state.menu).toBe(english);
   notice(window, ipcChannels.appSetLocale, "ja");
-  expect(state.menu).not.toBe(english);
+  await vi.waitFor(() => expect(state.menu).not.toBe(english));
   expect(mainTranslator().locale).toBe("ja");
 });
 

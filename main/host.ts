@@ -79,7 +79,7 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
     app.start(),
     sweepUserDataTempFiles(files.directory, log.info),
     loadAudioInputPermission(files.settings),
-    loadMainLocale(files.settings, app),
+    loadMainLocale(files.settings, shell),
   ]);
 
   const sandboxed = isSandboxed(app);
@@ -123,8 +123,8 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   registerAiClientChannels(channels);
   channels.listen(ipcChannels.appOpenManual, (topic) => void openManualTopic(shell, site, topic));
   channels.listen(ipcChannels.appReady, (_, window) => delivery.markReady(window));
-  channels.listen(ipcChannels.appSetLocale, (locale) => {
-    if (isLocale(locale) && setMainLocale(locale)) installMenu();
+  channels.listen(ipcChannels.appSetLocale, async (locale) => {
+    if (isLocale(locale) && (await setMainLocale(locale, shell))) installMenu();
   });
   channels.answer(ipcChannels.audioInputSetEnabled, async (enabled) => {
     if (setAudioInputEnabled(enabled === true)) await applyPermissions();

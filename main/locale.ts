@@ -2,30 +2,40 @@ import {
   createTranslator,
   isLocalePreference,
   type Locale,
+  loadLanguage,
   negotiateLocale,
   type Translator,
 } from "@quavrelle/i18n";
-import type { ShellApp } from "@quavrelle/shell/api";
+import type { Shell } from "@quavrelle/shell/api";
 import { readAllSettings } from "./stores/settings.ts";
 
 let translator = createTranslator("en");
+let wanted: Locale | null = null;
 
 /** The main process's own translator, for menu and message boxes; it follows the language of the page. */
 export const mainTranslator = (): Translator => translator;
 
-/** Gives whether that is a change. */
-export const setMainLocale = (locale: Locale): boolean => {
-  if (locale === translator.locale) return false;
+/** Speaks the language, in the shell's own dialogs too, once its texts are loaded. Gives whether that is a change. */
+export const setMainLocale = async (locale: Locale, shell: Pick<Shell, "setLanguage">): Promise<boolean> => {
+  if (locale === wanted) return false;
+  wanted = locale;
+  const texts = await loadLanguage(locale);
+  // Another language may have been chosen meanwhile.
+  if (locale !== wanted) return false;
   translator = createTranslator(locale);
+  shell.setLanguage(locale, texts);
   return true;
 };
 
 /** Takes the language that the user chose, or else the system's. */
-export const loadMainLocale = async (settingsFile: string, app: ShellApp): Promise<void> => {
+export const loadMainLocale = async (settingsFile: string, shell: Shell): Promise<void> => {
   const preference = await storedPreference(settingsFile);
-  if (preference !== "system") return void setMainLocale(preference);
+  await setMainLocale(preference === "system" ? await systemLocale(shell) : preference, shell);
+};
+
+const systemLocale = async ({ app }: Shell): Promise<Locale> => {
   const languages = await app.preferredLanguages().catch(() => []);
-  setMainLocale(negotiateLocale(languages.length ? languages : [app.locale()]));
+  return negotiateLocale(languages.length ? languages : [app.locale()]);
 };
 
 const storedPreference = async (settingsFile: string) => {

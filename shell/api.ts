@@ -38,8 +38,8 @@ export interface Shell {
   createHiddenPage(url: string): Promise<HiddenPage>;
   /** Replaces the menu bar of every window, now and later. */
   setMenu(items: readonly MenuTemplate[]): void;
-  /** The language of what the shell draws itself, such as "pt-BR". One that it doesn't speak gives English. */
-  setLanguage(language: string): void;
+  /** The language of all windows, such as "pt-BR", and what the shell's own dialogs say in it. Comes before any of them. */
+  setLanguage(language: string, texts: ShellTexts): void;
   /**
    * Asks `decide` about everything that a page can want, and keeps the answers until the next call.
    * `media` comes with its list of "audio" and "video".
@@ -47,6 +47,28 @@ export interface Shell {
   setPermissions(decide: (permission: string, mediaTypes: string[] | undefined) => boolean): Promise<void>;
   /** The displays' areas without task bars. */
   workAreas(): Promise<Rect[]>;
+}
+
+/** The words of the shell's own dialogs. */
+export interface ShellTexts {
+  open: string;
+  save: string;
+  cancel: string;
+  saveTitle: string;
+  notThere: string;
+  fileName: string;
+  newFolder: string;
+  home: string;
+  /** "{name}" stands for the file's name. */
+  replaceTitle: string;
+  replaceDetail: string;
+  replace: string;
+  print: string;
+  printer: string;
+  copies: string;
+  pages: string;
+  allPages: string;
+  systemPrinter: string;
 }
 
 /** What the start of the program knows about itself. */

@@ -21,8 +21,10 @@ import { validation } from "./validation.ts";
 import { warning } from "./warning.ts";
 import { welcome } from "./welcome.ts";
 
+export { desktop } from "./desktop.ts";
+
 /** The reference catalogue: its keys are the keys of every language. */
-export const en = {
+export const catalogue = {
   ...app,
   ...command,
   ...common,

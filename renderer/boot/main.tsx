@@ -2,10 +2,11 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { App } from "../app/index.ts";
 import { publishLocale } from "../i18n/index.ts";
-import { uiSettingsStore } from "../settings/index.ts";
+import { prepareUiSettings, uiSettingsStore } from "../settings/index.ts";
 import { applyTheme, initTheme } from "../styles/index.ts";
 import { AppErrorBoundary } from "./app-error-boundary.tsx";
 
+await prepareUiSettings();
 initTheme(() => uiSettingsStore.getState().theme);
 publishLocale(uiSettingsStore.getState().translator.locale);
 uiSettingsStore.subscribe((state, previous) => {

@@ -1,4 +1,4 @@
-import { createTranslator } from "@quavrelle/i18n";
+import { createTranslator, loadLanguage } from "@quavrelle/i18n";
 import type { BeatModel, EditCommand, Selection, SongModel } from "@quavrelle/model";
 import { type ActionContext, CONTEXT_MENU_TREE, contextMenuItems } from "./actions/index.ts";
 import { createPlaybackStore } from "./playback-store.ts";
@@ -38,6 +38,7 @@ const wholeTrack: Selection = {
   focus: { ...focus, barIndex: 399, beatIndex: 7 },
 };
 
+await loadLanguage("en");
 const { t } = createTranslator("en");
 const openContextMenuOn = (selection: Selection) => () => {
   const { model } = store.getState();

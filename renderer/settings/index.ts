@@ -1,4 +1,4 @@
 export { DISPLAY_SCALE_STEP, MAX_VISIBLE_FRETS, MIN_VISIBLE_FRETS } from "./limits.ts";
 export { defaultPdfPreferences, MAX_PDF_SCALE, MIN_PDF_SCALE, pdfPreferencesOf } from "./pdf-preferences.ts";
-export { initializeSettingsSync, whenSettingsHydrated } from "./settings-sync.ts";
+export { initializeSettingsSync, prepareUiSettings, whenSettingsHydrated } from "./settings-sync.ts";
 export { uiSettingsStore } from "./ui-settings-store.ts";

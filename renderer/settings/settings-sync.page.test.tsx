@@ -1,4 +1,5 @@
 import type { IpcClient } from "@quavrelle/bridge";
+import type { Locale } from "@quavrelle/i18n";
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -113,7 +114,10 @@ test("a change of language redraws what shows texts, and reaches document and ma
   const root = createRoot(host);
   await act(async () => root.render(<Price />));
   expect(host.textContent).toBe("1.5");
-  await act(async () => uiSettingsStore.setLocalePreference("pt-BR"));
+  // The first choice may be loaded last.
+  await act(() =>
+    Promise.all(["ja", "pt-BR"].map((locale) => uiSettingsStore.setLocalePreference(locale as Locale))),
+  );
   expect(host.textContent).toBe("1,5");
   publishLocale(getTranslator().locale);
   expect(document.documentElement.lang).toBe("pt-BR");

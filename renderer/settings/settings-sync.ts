@@ -1,6 +1,9 @@
 import { getIpcClient, type IpcClient } from "@quavrelle/bridge";
+import { loadLanguage } from "@quavrelle/i18n";
 import type { AudioInputStore, PedalboardStore } from "../contracts/index.ts";
+import { resolveLocale } from "./locale.ts";
 import { audioInputKeys, pedalboardKeys, type SettingsKeys, uiSettingsKeys } from "./settings-keys.ts";
+import { readUiSettings } from "./stored-ui-settings.ts";
 import { uiSettingsStore } from "./ui-settings-store.ts";
 
 const SETTINGS_WRITE_DEBOUNCE_MS = 500;
@@ -24,6 +27,26 @@ export const whenSettingsHydrated = (): Promise<void> =>
     new Promise<void>((resolve) => setTimeout(resolve, SETTINGS_HYDRATION_TIMEOUT_MS)),
   ]);
 
+/** The stored settings. The texts of the language that they choose are loaded then. */
+async function readStored(settings: IpcClient["settings"]) {
+  const values = await settings.getAll();
+  await loadLanguage(resolveLocale(readUiSettings(values).localePreference ?? "system"));
+  return values;
+}
+
+/**
+ * Sets the window up as the user left it, before it is drawn for the first time. Never fails: without settings it
+ * speaks the system's language and keeps its defaults.
+ */
+export async function prepareUiSettings(): Promise<void> {
+  try {
+    uiSettingsStore.hydrateFromSettings(await readStored(getIpcClient().settings));
+  } catch {
+    // `initializeSettingsSync` tries again and reports it.
+    await loadLanguage(resolveLocale("system"));
+  }
+}
+
 /**
  * Loads the stored settings into the stores, then writes every change back, half a second after the last
  * one or when the page goes away. Never fails: without settings the window runs on its defaults.
@@ -41,7 +64,7 @@ export async function initializeSettingsSync(neighbours: NeighbourStores = {}): 
   }
 
   try {
-    const values = await settings.getAll();
+    const values = await readStored(settings);
     for (const store of [uiSettingsStore, pedalboardStore, audioInputStore])
       store?.hydrateFromSettings(values);
   } catch (error) {

@@ -1,4 +1,4 @@
-import { createTranslator, type LocalePreference } from "@quavrelle/i18n";
+import { createTranslator, type LocalePreference, loadLanguage } from "@quavrelle/i18n";
 import { DEFAULT_PRIMARY_DRUM_MIDIS } from "@quavrelle/model";
 import { createPageStore, type UiSettingsFields, type UiSettingsStore } from "../contracts/index.ts";
 import { clampAutosaveInterval, clampDisplayScale, clampVisibleFrets, MIN_VISIBLE_FRETS } from "./limits.ts";
@@ -40,6 +40,9 @@ const defaults: UiSettingsFields = {
 type Panel =
   "isInspectorOpen" | "isTrackPanelOpen" | "isBottomPanelOpen" | "isAudioOutputOpen" | "isAudioInputOpen";
 
+/** The last choice: an earlier one may still be loading. */
+let chosenLanguage: LocalePreference = "system";
+
 /** How the user has set up the window. `initializeSettingsSync` keeps most of it between sessions. */
 export const uiSettingsStore: UiSettingsStore = createPageStore(defaults, ({ getState, setState }) => {
   const toggle = (panel: Panel) => () => setState({ [panel]: !getState()[panel] });
@@ -49,7 +52,11 @@ export const uiSettingsStore: UiSettingsStore = createPageStore(defaults, ({ get
     setAutosaveIntervalSeconds: (seconds) =>
       setState({ autosaveIntervalSeconds: clampAutosaveInterval(seconds) }),
     setTheme: (theme) => setState({ theme }),
-    setLocalePreference: (preference) => setState(speaking(preference)),
+    setLocalePreference: async (preference) => {
+      chosenLanguage = preference;
+      await loadLanguage(resolveLocale(preference));
+      if (preference === chosenLanguage) setState(speaking(preference));
+    },
     setFretSpacingMode: (fretSpacingMode) => setState({ fretSpacingMode }),
     setVisibleFrets: (count) => setState({ visibleFrets: clampVisibleFrets(count) }),
     setPdfPreferences: (pdfPreferences) => setState({ pdfPreferences }),

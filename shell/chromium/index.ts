@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import type { Protocol } from "devtools-protocol";
-import type { AppEvents, Shell, ShellOptions } from "../api.ts";
+import type { AppEvents, Shell, ShellOptions, ShellTexts } from "../api.ts";
+import type { FrameSpeech } from "../frame/contract.ts";
 import { folderAnswers } from "../system/folders.ts";
 import { createLog } from "../system/log.ts";
 import { opener } from "../system/opener.ts";
@@ -28,7 +29,7 @@ export const createShell = (options: ShellOptions): Shell => {
   const events = new Emitter<AppEvents>();
   const channels = createChannels();
   const outgoing = new OutgoingBytes();
-  let language = "en";
+  let speech: FrameSpeech = { language: "en", texts: {} as ShellTexts };
   let decidePermission: Parameters<Shell["setPermissions"]>[0] = () => false;
   let servePage: PageServer = async () => ({ status: 404, type: "text/plain", body: "Not Found" });
   const hostPages: Answerer = (path) => servePage(`app://bundle${path}`);
@@ -78,7 +79,7 @@ export const createShell = (options: ShellOptions): Shell => {
   const windows = createWindows(options.frameDirectory, browser, {
     outgoing,
     channels: channels.forWindows,
-    frameState: () => ({ menu: menu.items, language, title: options.name }),
+    frameState: () => ({ menu: menu.items, speech, title: options.name }),
     clickMenuItem: (id) => menu.clicks.get(id)?.(),
     answerFrame: folderAnswers,
     documentLoaded: () => setTimeout(clipboard.prepare, SETTLED_MS).unref(),
@@ -115,9 +116,9 @@ export const createShell = (options: ShellOptions): Shell => {
       menu = buildMenu(items, programEnd.quit);
       for (const window of windows.all()) window.frame.tell("menu", menu.items);
     },
-    setLanguage: (chosen) => {
-      language = chosen;
-      for (const window of windows.all()) window.frame.tell("language", language);
+    setLanguage: (language, texts) => {
+      speech = { language, texts };
+      for (const window of windows.all()) window.frame.tell("speech", speech);
     },
     setPermissions: async (decide) => {
       decidePermission = decide;

@@ -24,7 +24,7 @@ export interface WindowSurroundings {
     request(from: ShellWindow, channel: string, payload: unknown): unknown;
     notice(from: ShellWindow, channel: string, payload: unknown): void;
   };
-  frameState(): Pick<FrameState, "menu" | "language" | "title">;
+  frameState(): Pick<FrameState, "menu" | "speech" | "title">;
   clickMenuItem(id: number): void;
   answerFrame: FrameAnswers;
   /** A document stands in its window. */

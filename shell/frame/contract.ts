@@ -1,4 +1,4 @@
-import type { FileFilter, Rect, WindowOptions } from "../api.ts";
+import type { FileFilter, Rect, ShellTexts, WindowOptions } from "../api.ts";
 
 /** What the shell's main process and the frame of a window say to each other. */
 
@@ -24,9 +24,14 @@ export interface Accelerator {
   key: string;
 }
 
+export interface FrameSpeech {
+  language: string;
+  texts: ShellTexts;
+}
+
 export interface FrameState {
   menu: FrameMenuItem[];
-  language: string;
+  speech: FrameSpeech;
   title: string;
   /** Without menu bar and document: a window for one message. */
   isBare: boolean;
@@ -40,7 +45,7 @@ export interface FrameState {
 /** From the main process, without an answer. */
 export interface FrameNotices {
   menu: FrameMenuItem[];
-  language: string;
+  speech: FrameSpeech;
   title: string;
 }
 

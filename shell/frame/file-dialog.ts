@@ -1,7 +1,7 @@
+import type { ShellTexts } from "../api.ts";
 import type { FileQuestion, Folder, FolderEntry, FrameAnswers } from "./contract.ts";
 import { button, field, openDialog } from "./dialog.ts";
 import { element } from "./element.ts";
-import type { FrameTexts } from "./texts.ts";
 
 const folderIcon =
   '<svg class="icon" width="16" height="16" viewBox="0 0 16 16" aria-hidden="true"><path fill="none" stroke="currentColor" stroke-width="1.5" stroke-linejoin="round" d="M1.75 4a1.25 1.25 0 0 1 1.25-1.25h2.9L7.5 4.5h5.5a1.25 1.25 0 0 1 1.25 1.25V12A1.25 1.25 0 0 1 13 13.25H3A1.25 1.25 0 0 1 1.75 12z"/></svg>';
@@ -12,7 +12,7 @@ const folderIcon =
  */
 export const askFile = (
   { purpose, folder: firstFolder, name: firstName, filters }: FileQuestion,
-  texts: FrameTexts,
+  texts: ShellTexts,
   disk: FrameAnswers,
 ): Promise<string | null> =>
   openDialog<string>(purpose === "save" ? texts.saveTitle : texts.open, (finish) => {
@@ -153,7 +153,7 @@ const moveInList = (list: HTMLElement, event: KeyboardEvent) => {
   rows[Math.max(0, Math.min(rows.length - 1, now + step))]?.focus();
 };
 
-const askReplace = async (path: string, texts: FrameTexts) => {
+const askReplace = async (path: string, texts: ShellTexts) => {
   const name = path.split(/[\\/]/).pop()!;
   const answer = await openDialog<boolean>(
     texts.replaceTitle.replace("{name}", () => name),
@@ -170,7 +170,7 @@ const askReplace = async (path: string, texts: FrameTexts) => {
   return answer === true;
 };
 
-const askFolderName = (texts: FrameTexts) =>
+const askFolderName = (texts: ShellTexts) =>
   openDialog<string>(texts.newFolder, (finish) => {
     const name = element("input", { className: "field", autofocus: true, spellcheck: false });
     const done = () => {

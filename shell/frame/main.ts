@@ -6,7 +6,6 @@ import { askFile } from "./file-dialog.ts";
 import { createMenuBar } from "./menu-bar.ts";
 import { askMessage } from "./message-box.ts";
 import { askPrint } from "./print-dialog.ts";
-import { textsIn } from "./texts.ts";
 
 /** Left for this page, which takes it away before the document can see it. */
 const globals = globalThis as unknown as { shellTransport?: PageTransport };
@@ -15,7 +14,8 @@ delete globals.shellTransport;
 
 const state = (await shell.request("start")) as FrameState;
 const root = document.documentElement;
-root.lang = state.language;
+root.lang = state.speech.language;
+let { texts } = state.speech;
 document.title = state.title;
 if (state.icon) document.querySelector<HTMLLinkElement>("link[rel=icon]")!.href = state.icon;
 if (state.backgroundColor) {
@@ -47,14 +47,15 @@ const answers: {
   load: view.load,
   area: async () => view.area(),
   message: askMessage,
-  file: (question) => askFile(question, textsIn(root.lang), disk),
-  print: (question) => askPrint(question, textsIn(root.lang)),
+  file: (question) => askFile(question, texts, disk),
+  print: (question) => askPrint(question, texts),
 };
 
 const notices: { [N in keyof FrameNotices]: (value: FrameNotices[N]) => void } = {
   menu: menu.set,
-  language: (language) => {
-    root.lang = language;
+  speech: (speech) => {
+    root.lang = speech.language;
+    texts = speech.texts;
   },
   title: (title) => {
     document.title = title;

@@ -1,12 +1,12 @@
+import type { ShellTexts } from "../api.ts";
 import type { PrintChoice, PrintQuestion } from "./contract.ts";
 import { button, field, openDialog } from "./dialog.ts";
 import { element } from "./element.ts";
-import type { FrameTexts } from "./texts.ts";
 
 /** Asks for printer, copies and pages; null when dismissed. */
 export const askPrint = (
   { title, printers, defaultPrinter }: PrintQuestion,
-  texts: FrameTexts,
+  texts: ShellTexts,
 ): Promise<PrintChoice | null> =>
   openDialog<PrintChoice>(texts.print, (finish) => {
     const printer = element(

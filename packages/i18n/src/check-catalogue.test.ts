@@ -1,11 +1,12 @@
-import type { Translation } from "@quavrelle/locales";
+import { LANGUAGES, type Translation } from "@quavrelle/locales";
 import { expect, test } from "vitest";
-import { CATALOGUES } from "./catalogues.ts";
 import { checkCatalogue } from "./check-catalogue.ts";
 import type { Locale } from "./locale.ts";
 
-test.each(Object.keys(CATALOGUES) as Locale[])("the catalogue of %s is whole", (locale) => {
-  expect(checkCatalogue(locale, CATALOGUES[locale] ?? {})).toEqual([]);
+test.each(Object.keys(LANGUAGES) as Locale[])("the texts of %s are whole", async (locale) => {
+  const [language, english] = await Promise.all([LANGUAGES[locale]!(), LANGUAGES.en!()]);
+  expect(checkCatalogue(locale, language.catalogue, english.catalogue)).toEqual([]);
+  expect(checkCatalogue(locale, language.desktop, english.desktop)).toEqual([]);
 });
 
 const english = {

@@ -1,8 +1,8 @@
-import { en, type Message, type Messages } from "@quavrelle/locales";
+import type { Message, Messages } from "@quavrelle/locales";
 import type { Locale } from "./locale.ts";
 
 /** What is wrong with a language's catalogue, a line for each fault. English is the measure. */
-export function checkCatalogue(locale: Locale, catalogue: Messages, english: Messages = en): string[] {
+export function checkCatalogue(locale: Locale, catalogue: Messages, english: Messages): string[] {
   const categories = new Intl.PluralRules(locale).resolvedOptions().pluralCategories.toSorted().join(", ");
   const faults = Object.keys(catalogue)
     .filter((key) => !Object.hasOwn(english, key))

@@ -1,4 +1,5 @@
-export type { MessageKey } from "@quavrelle/locales";
+export type { DesktopTexts, MessageKey } from "@quavrelle/locales";
+export { loadLanguage } from "./languages.ts";
 export {
   DEFAULT_LOCALE,
   isLocale,

@@ -1,6 +1,6 @@
-import { type Catalogue, en, type Message, type MessageKey, type PluralForms } from "@quavrelle/locales";
-import { CATALOGUES } from "./catalogues.ts";
+import type { Catalogue, Message, MessageKey, PluralForms } from "@quavrelle/locales";
 import { createFormatters, type Formatters } from "./formatters.ts";
+import { catalogueOf } from "./languages.ts";
 import type { Locale } from "./locale.ts";
 
 /** Values for the placeholders of a message; `count` also chooses its plural form. */
@@ -20,6 +20,7 @@ export interface Translator {
 /** Told of keys that the language lacks ("untranslated") or that no catalogue has ("unknown"). */
 type MissingHandler = (key: string, kind: "untranslated" | "unknown") => void;
 
+/** Its texts come from `loadLanguage`, which somebody must have waited for before the first is read. */
 export function createTranslator(locale: Locale, onMissing: MissingHandler = reportUnknown): Translator {
   return {
     locale,
@@ -34,9 +35,9 @@ function translate(
   params: MessageParams | undefined,
   onMissing: MissingHandler,
 ): string {
-  const message = lookup(CATALOGUES[locale], key);
+  const message = lookup(catalogueOf(locale), key);
   if (message !== undefined) return render(message, locale, params);
-  const english = lookup(en, key);
+  const english = lookup(catalogueOf("en"), key);
   onMissing(key, english === undefined ? "unknown" : "untranslated");
   return english === undefined ? key : render(english, "en", params);
 }
