@@ -10,9 +10,9 @@ export class FrameLoop {
     this.#step = step;
   }
 
-  /** The first call comes at once. */
   start(): void {
-    this.#run();
+    this.#frame = requestAnimationFrame(this.#run);
+    this.#timer = window.setTimeout(this.#run, LONGEST_WAIT_MS);
   }
 
   stop(): void {
@@ -22,8 +22,7 @@ export class FrameLoop {
 
   readonly #run = (): void => {
     this.stop();
-    this.#frame = requestAnimationFrame(this.#run);
-    this.#timer = window.setTimeout(this.#run, LONGEST_WAIT_MS);
+    this.start();
     this.#step();
   };
 }

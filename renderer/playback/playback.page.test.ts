@@ -7,30 +7,30 @@ import { attachSequenceBridge, type PlaybackParts } from "./index.ts";
 
 type Sent = EngineMessage & { readonly at: number };
 
-/** Moves on by a quantum whenever it is asked, as the clock of real audio devices may within one task. */
-const QUANTUM_SECONDS = 128 / 44_100;
-
 /** An engine that writes down what it gets. */
 class Recorder {
   readonly sent: Sent[] = [];
   silenced = 0;
-  /** Seconds that the engine is ahead of the page's clock. */
+  /** Seconds on its own clock, beside the page's. */
   lead = 100;
+  /** Seconds by which the clock moves on whenever it is read, as that of an audio device may within one task. */
+  quantum = 0;
 
   currentTime(): number {
-    this.lead += QUANTUM_SECONDS / 1000;
+    this.lead += this.quantum;
     return this.lead + performance.now() / 1000;
   }
 
   handleMessages(messages: readonly EngineMessage[], atTime: number): void {
-    for (const message of messages) this.sent.push({ ...message, at: Math.max(atTime, this.currentTime()) });
+    const now = this.lead + performance.now() / 1000;
+    for (const message of messages) this.sent.push({ ...message, at: Math.max(atTime, now) });
   }
 
   allNotesOff(): void {
     this.silenced += 1;
   }
 
-  /** When each message of the kind is due, in seconds after the first. */
+  /** When the messages of the kind are due: seconds after the first, to the millisecond. */
   times(kind: EngineMessage["kind"]): readonly number[] {
     const times = this.sent.filter((message) => message.kind === kind).map((message) => message.at);
     return times.map((time) => Math.round((time - times[0]!) * 1000) / 1000);
@@ -79,4 +79,122 @@ test("notes sound in time, at any speed, until the song is over", () => {
   expect(engine.times("noteOn")).toEqual([0, 0.5, 1.4, 2.4]);
   expect(states).toEqual([true, false]);
   expect(port.position()).toBe(0);
+});
+
+test("sound stays in time with a clock that moves on while it is read", () => {
+  engine.quantum = 128 / 44_100;
+  playerOf(song("q q q q")).play();
+  pass(3);
+  expect(engine.times("noteOn")).toEqual([0, 0.5, 1, 1.5]);
+});
+
+test("a loop starts again and again, in time and silenced before", () => {
+  const port = playerOf(song("w | q q q q | w"));
+  port.setRange({ start: at(1, 0), end: at(1, 3) });
+  port.play();
+  pass(41);
+  const starts = engine.times("noteOn").filter((_, index) => index % 4 === 0);
+  expect(starts).toHaveLength(21);
+  for (const [round, start] of starts.entries()) {
+    expect(start - 2 * round).toBeGreaterThanOrEqual(0);
+    expect(start - 2 * round).toBeLessThan(0.02);
+  }
+  expect(engine.silenced).toBe(21);
+});
+
+test("a page that stood still does not play all at once what it has missed", () => {
+  playerOf(song("s s s s s s s s s s s s s s s s | s s s s s s s s s s s s s s s s | w | w")).play();
+  pass(1);
+  const before = engine.sent.length;
+  engine.lead += 2.05;
+  pass(0.05);
+  const now = engine.currentTime();
+  const due = engine.sent.slice(before).filter((message) => message.kind === "noteOn" && message.at <= now);
+  expect(due.length).toBeLessThanOrEqual(1);
+});
+
+test("while no frames come, as in a hidden window, the music goes on", () => {
+  vi.spyOn(window, "requestAnimationFrame").mockReturnValue(0);
+  playerOf(song("q q q q")).play();
+  pass(3);
+  expect(engine.times("noteOn")).toEqual([0, 0.5, 1, 1.5]);
+});
+
+test("the count-in clicks a bar at the speed of the song, and the music comes on the next beat", () => {
+  const port = playerOf(song("q q q q | q q q q"), {
+    isCountInEnabled: () => true,
+    isMetronomeEnabled: () => true,
+  });
+  port.setSpeed(0.5);
+  port.seekToAddress(at(1, 0));
+  port.play();
+  pass(4.5);
+  expect(engine.times("metronomeTick")).toEqual([0, 1, 2, 3, 4]);
+  const click = engine.sent.find(({ kind }) => kind === "metronomeTick")!;
+  const note = engine.sent.find(({ kind }) => kind === "noteOn")!;
+  expect(note.at - click.at).toBeCloseTo(4, 6);
+});
+
+test("playing from a beat leaves the one before silent, and takes the sound that the track has there", () => {
+  const plain = song("t t t t t t t t w | w");
+  const [track] = plain.tracks;
+  const bars = track!.bars.map((bar, index) =>
+    index === 0 ? { ...bar, soundChanges: [{ position: 0.01, midiProgram: 30 }] } : bar,
+  );
+  const port = playerOf({ ...plain, tracks: [{ ...track!, bars }] });
+  port.seekToAddress(at(0, 3));
+  port.play();
+  expect(engine.sent.filter(({ kind }) => kind === "trackSound")).toMatchObject([
+    { trackIndex: 0, program: 30 },
+  ]);
+  expect(engine.times("noteOn")).toEqual([0, 0.063]);
+  port.seekToAddress(at(0, 0));
+  expect(engine.sent.findLast(({ kind }) => kind === "trackSound")).toMatchObject({
+    program: track!.midiProgram,
+  });
+});
+
+test("a cursor that fails keeps neither music nor boards from going on", () => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  const fail = () => {
+    throw new Error("no cursor");
+  };
+  const visual: SequenceVisual = { prepare: fail, showBeat: fail, scrollToCurrent: fail, reset: fail };
+  const soundingFeed = vi.fn();
+  playerOf(song("q q q q"), { visual, soundingFeed }).play();
+  pass(1.9);
+  expect(engine.times("noteOn")).toHaveLength(4);
+  expect(soundingFeed.mock.lastCall?.[2]).toBeGreaterThan(1.8);
+  expect(log).toHaveBeenCalledWith(
+    "[sequence] a visual implementation failed in showBeat:",
+    expect.any(Error),
+  );
+});
+
+test("the cursor moves from beat to beat, and rests on one", () => {
+  const showBeat = vi.fn();
+  const visual: SequenceVisual = { prepare: vi.fn(), showBeat, scrollToCurrent: vi.fn(), reset: vi.fn() };
+  const port = playerOf(song("h h"), { visual, getEngine: () => null });
+  port.play();
+  pass(1.25);
+  expect(showBeat.mock.lastCall?.[0]).toBe(1);
+  port.pause();
+  expect(showBeat.mock.lastCall).toEqual([1, 0]);
+  port.stop();
+  expect(showBeat.mock.lastCall).toEqual([0, 0]);
+});
+
+test("another song ends the playback, and one that never ends is refused", () => {
+  let model = song("w | w");
+  const onFailure = vi.fn();
+  const port = playerOf(model, { getSong: () => model, onFailure });
+  port.play();
+  pass(1);
+  model = song("|: w : | |: w : | |: w : | w");
+  pass(0.1);
+  expect([port.isPlaying(), port.position()]).toEqual([false, 0]);
+  model = { ...model, masterBars: model.masterBars.slice(1) };
+  port.play();
+  expect(onFailure).toHaveBeenCalledOnce();
+  expect(port.isPlaying()).toBe(false);
 });

@@ -43,11 +43,13 @@ interface Prepared {
 /** Plays the open song: joins it with the audio engine and with all that moves with the music. */
 export function attachSequenceBridge(parts: PlaybackParts): {
   readonly port: SequencePort;
+  /** Makes the song ready ahead of time, so that the first press of Play answers at once. */
+  prepare(): void;
   /** Ends the playback; the port does nothing from then on. */
   detach(): void;
 } {
   const bridge = new SequenceBridge(parts);
-  return { port: bridge, detach: () => bridge.detach() };
+  return { port: bridge, prepare: () => bridge.prepare(), detach: () => bridge.detach() };
 }
 
 class SequenceBridge implements SequencePort {
@@ -80,6 +82,7 @@ class SequenceBridge implements SequencePort {
     sound.restart({ ...playhead, position });
     this.#transport.play(now, this.#countIn(document, { ...playhead, position }));
     this.#loop.start();
+    this.#step({ ...playhead, now, position });
     this.#notify();
   }
 
@@ -131,6 +134,11 @@ class SequenceBridge implements SequencePort {
     return () => void this.#listeners.delete(listener);
   }
 
+  /** A song that can't be played fails when the user plays it. */
+  prepare(): void {
+    this.#prepare(() => {});
+  }
+
   detach(): void {
     this.pause();
     this.#isDetached = true;
@@ -149,7 +157,7 @@ class SequenceBridge implements SequencePort {
   }
 
   /** The open song; when it has changed, playback is back at its start. Null when it can't be played. */
-  #prepare(): Prepared | null {
+  #prepare(onFailure = this.#parts.onFailure): Prepared | null {
     if (this.#isDetached) return null;
     const song = this.#parts.getSong();
     if (this.#prepared?.song === song) return this.#prepared;
@@ -162,7 +170,7 @@ class SequenceBridge implements SequencePort {
       const timesOf = (address: BeatAddress) => beatTimes(song, performance, address);
       this.#prepared = { song, document, sound: new SoundAhead(document), timesOf };
     } catch (error) {
-      this.#parts.onFailure(error);
+      onFailure(error);
       return null;
     }
     this.#cursor.prepare(this.#prepared.document, song);
@@ -197,14 +205,13 @@ class SequenceBridge implements SequencePort {
     return (countIn?.seconds ?? 0) / speed;
   }
 
-  #step(): void {
+  #step({ now, range, ...playhead } = this.#playhead()): void {
     const { getSong, isMetronomeEnabled, soundingFeed } = this.#parts;
     if (!this.#prepared || this.#prepared.song !== getSong()) {
       this.stop();
       return;
     }
     const { song, document, sound } = this.#prepared;
-    const { now, range, ...playhead } = this.#playhead();
     const end = range?.end ?? document.duration;
     if (playhead.position >= end) {
       if (!range || range.start >= end) {

@@ -39,31 +39,30 @@ function eventsOf(
   secondsAt: (tick: number) => number,
 ): SequenceEvent[] {
   const barStarts = performance.instances.map(({ startTick }) => secondsAt(startTick));
-  const events: SequenceEvent[] = performance.tempos.map(({ tick, bpm }) => ({
-    kind: "tempo",
-    at: secondsAt(tick),
-    bpm,
-  }));
+  const tempos = performance.tempos.map(
+    ({ tick, bpm }): SequenceEvent => ({ kind: "tempo", at: secondsAt(tick), bpm }),
+  );
   let voiceCount = 0;
-  performance.tracks.forEach((played, trackIndex) => {
-    const firstVoice = voiceCount;
-    voiceCount += played.notes.length;
-    const sounds = song.tracks[trackIndex]!.isPercussion
-      ? drumEvents(played, trackIndex, secondsAt)
-      : voiceEvents(played, trackIndex, secondsAt, ({ index }) => `v${firstVoice + index}`);
-    const changes = playedSoundChanges(song, trackIndex, performance).map(
-      ({ tick, ...change }): SequenceEvent => ({
-        kind: "soundChange",
-        at: secondsAt(tick),
-        trackIndex,
-        ...change,
-      }),
-    );
-    const whammy = whammyEvents(played, trackIndex, secondsAt, barStarts);
-    // One by one: a long song has more of them than a call may have arguments.
-    for (const event of [...sounds, ...whammy, ...changes]) events.push(event);
-  });
-  return events;
+  return tempos.concat(
+    ...performance.tracks.map((played, trackIndex) => {
+      const firstVoice = voiceCount;
+      voiceCount += played.notes.length;
+      const changes = playedSoundChanges(song, trackIndex, performance).map(
+        ({ tick, ...change }): SequenceEvent => ({
+          kind: "soundChange",
+          at: secondsAt(tick),
+          trackIndex,
+          ...change,
+        }),
+      );
+      if (song.tracks[trackIndex]!.isPercussion)
+        return changes.concat(drumEvents(played, trackIndex, secondsAt));
+      return changes.concat(
+        voiceEvents(played, trackIndex, secondsAt, ({ index }) => `v${firstVoice + index}`),
+        whammyEvents(played, trackIndex, secondsAt, barStarts),
+      );
+    }),
+  );
 }
 
 const RANKS: Readonly<Record<SequenceEvent["kind"], number>> = {
