@@ -55,8 +55,8 @@ function addTones(key: Key, drum: Drum, sampleRate: f64, count: i32, seed: u32):
     if (part.drum != key.drum) continue;
     const variety = 1 + LEVEL_VARIETY * bipolar(scramble(seed * 31 + index));
     const level = index == 0 ? gainOf(part.decibels) : variety * gainOf(part.decibels);
-    const hz = part.hz * pitch;
-    if (hz > 0.45 * sampleRate) continue;
+    let hz = part.hz * pitch;
+    while (hz > 0.45 * sampleRate) hz *= 0.5;
     tone.start(hz, level, part.t60, drum.sweep, drum.sweepSeconds, sampleRate);
     for (let i = 0; i < count; i++) add(i, tone.next());
   }

@@ -1,14 +1,22 @@
-import { remaining, smoothingFor } from "../damping";
+import { remaining, smoothedImaginary, smoothedReal } from "../damping";
 
-/** Samples of one delay line: a power of two. The longest period that fits leaves room for the ripple tap. */
-export const LINE_LENGTH: i32 = 16384;
+/** Samples of one delay line: a power of two. The longest period that fits leaves room for the ripple. */
+const LINE_LENGTH: i32 = 16384;
 export const LONGEST_PERIOD: f64 = 12000;
 
 const MASK: i32 = LINE_LENGTH - 1;
-/** How much older than the wave itself its faint echo is, in periods. */
-const RIPPLE_AGE: f64 = 0.3;
+const THIRD: f64 = 1.0 / 3;
+const SIXTH: f64 = 1.0 / 6;
+
+const LONGEST_MEAN_T60: f64 = 15;
+const HIGH_HZ: f64 = 4000;
+/** A pickup hears a stretch of the string: no partial quite escapes it. */
+const PICKUP_DEPTH: f64 = 0.85;
 /** Below this many samples a period has no room for stiffness and ripple. */
 const SHORTEST_RICH_PERIOD: f64 = 16;
+/** How much older than the wave its faint echo is, in periods, and how strong beside the string's losses. */
+const RIPPLE_AGE: f64 = 0.3;
+const RIPPLE: f64 = 0.33;
 
 /**
  * One direction in which a string vibrates: a wave that runs round a delay line once a period. On its way it
@@ -17,49 +25,54 @@ const SHORTEST_RICH_PERIOD: f64 = 16;
  */
 export class Loop {
   private readonly line: usize = heap.alloc(<usize>LINE_LENGTH * sizeof<f32>());
-  private head: i32;
-  private delay: f64;
-  private delayStep: f64;
-  private sampleRate: f64;
+  private head: i32 = 0;
+  private sampleRate: f64 = 0;
+  private delay: f64 = 0;
+  private delayStep: f64 = 0;
 
-  private feedback: f64;
-  private smoothing: f64;
-  private smoothed: f64;
+  /** The loss: what passes as it is, and what passes through a one-pole low-pass. */
+  private direct: f64 = 0;
+  private soft: f64 = 0;
+  private softening: f64 = 0;
+  private softened: f64 = 0;
 
-  private stretch: f64;
-  private stretched1: f64;
-  private stretched2: f64;
+  private stretch: f64 = 0;
+  private stretched1: f64 = 0;
+  private stretched2: f64 = 0;
 
-  private ripple: f64;
-  private rippleDelay: i32;
+  private ripple: f64 = 0;
+  private rippleDelay: i32 = 0;
 
   reset(sampleRate: f64): void {
     memory.fill(this.line, 0, <usize>LINE_LENGTH * sizeof<f32>());
-    this.head = 0;
     this.sampleRate = sampleRate;
-    this.delayStep = 0;
-    this.smoothed = 0;
+    this.head = 0;
+    this.softened = 0;
     this.stretched1 = 0;
     this.stretched2 = 0;
   }
 
-  /** Sets how long the fundamental and the partials near 4 kHz take to fall by 60 dB. */
-  damp(frequency: f64, t60: f64, highT60: f64): void {
+  /**
+   * Sets how long the fundamental and the partials at 4 kHz take to fall by 60 dB. Losses begin to grow well
+   * below `cornerHz` and stay the same above it.
+   */
+  damp(frequency: f64, t60: f64, highT60: f64, cornerHz: f64): void {
     const period = this.sampleRate / frequency;
-    this.ripple = period < SHORTEST_RICH_PERIOD ? 0 : (0.33 * 6.91) / (frequency * t60);
-    this.rippleDelay = <i32>(RIPPLE_AGE * period);
-    const angle = (2 * Math.PI) / period;
-    const highAngle = min((2 * Math.PI * max(4000.0, 1.5 * frequency)) / this.sampleRate, 0.9 * Math.PI);
     const gain = remaining(1 / frequency, t60);
-    const highGain = min(remaining(1 / frequency, highT60), gain);
-    this.smoothing = min(smoothingFor(highGain / gain, Math.cos(angle), Math.cos(highAngle)), 0.85);
-    this.feedback = gain / this.smoothingGain(angle) / this.rippleGain(angle);
-    // What sustains a high note may let the wave's mean value grow.
-    const highest = 0.9999 - 2 * this.ripple;
-    if (this.feedback > highest) {
-      this.feedback = highest;
-      this.smoothing = smoothingFor(gain / highest, 1, Math.cos(angle));
-    }
+    this.ripple = period < SHORTEST_RICH_PERIOD ? 0 : RIPPLE * (1 - gain);
+    this.rippleDelay = <i32>(RIPPLE_AGE * period);
+
+    const corner = max(cornerHz, 3 * frequency);
+    this.softening = 1 - Math.exp((-2 * Math.PI * min(corner / this.sampleRate, 0.45)));
+    const high = min(max(HIGH_HZ, 2 * frequency), 0.45 * this.sampleRate);
+    const share = this.softShareFor(min(remaining(1 / frequency, highT60) / gain, 1.0), high);
+    this.direct = 1 - share;
+    this.soft = share;
+    // Where the fundamental needs help, the wave's mean value must not live for ever.
+    const highest = remaining(1 / frequency, LONGEST_MEAN_T60) / (1 + this.ripple);
+    const level = min(gain / this.gainAt(frequency), highest);
+    this.direct *= level;
+    this.soft *= level;
   }
 
   /** Moves the partials where a string of this stiffness has them; exactly so near `fitHz`. */
@@ -97,68 +110,112 @@ export class Loop {
     this.delayStep = 0;
   }
 
-  /** Moves the wave on by one sample: the share of it that is kept, and what the player adds. */
-  next(added: f64, kept: f64): f64 {
-    const whole = <i32>this.delay;
-    const part = this.delay - <f64>whole;
-    const at = this.head - whole;
-    let x = interpolate(this.sample(at + 1), this.sample(at), this.sample(at - 1), this.sample(at - 2), part);
-    const echo = this.sample(at - this.rippleDelay);
-    x += this.ripple * (echo + part * (this.sample(at - this.rippleDelay - 1) - echo));
+  /**
+   * Moves the wave on by `count` samples. `kept` is the share of it that the player leaves, `added` what the
+   * player adds, `heard` collects it times `level`: at the bridge, or where a pickup stands that is reached
+   * `pickupAge` samples later from one side than from the other.
+   */
+  run(added: StaticArray<f64>, kept: f64, heard: StaticArray<f64>, level: f64, pickupAge: f64, count: i32): void {
+    const line = this.line;
+    const ripple = this.ripple;
+    const rippleDelay = this.rippleDelay;
+    const stretch = this.stretch;
+    const softening = this.softening;
+    const direct = kept * this.direct;
+    const soft = kept * this.soft;
+    const wholeAge = <i32>pickupAge;
+    const partAge = pickupAge - <f64>wholeAge;
+    let delay = this.delay;
+    let head = this.head;
+    let stretched1 = this.stretched1;
+    let stretched2 = this.stretched2;
+    let softened = this.softened;
 
-    const once = this.stretch * x + this.stretched1;
-    this.stretched1 = x - this.stretch * once;
-    const twice = this.stretch * once + this.stretched2;
-    this.stretched2 = once - this.stretch * twice;
+    for (let i = 0; i < count; i++) {
+      const whole = <i32>delay;
+      const part = delay - <f64>whole;
+      const at = head - whole;
+      const x =
+        interpolated(sample(line, at + 1), sample(line, at), sample(line, at - 1), sample(line, at - 2), part) +
+        ripple * between(sample(line, at - rippleDelay), sample(line, at - rippleDelay - 1), part);
 
-    this.smoothed = this.feedback * (1 - this.smoothing) * twice + this.smoothing * this.smoothed;
-    const wave = kept * this.smoothed + added;
-    store<f32>(this.line + ((<usize>(this.head & MASK)) << 2), <f32>wave);
-    this.head = (this.head + 1) & MASK;
-    this.delay += this.delayStep;
-    return wave;
+      const once = stretch * x + stretched1;
+      stretched1 = x - stretch * once;
+      const twice = stretch * once + stretched2;
+      stretched2 = once - stretch * twice;
+
+      softened += softening * (twice - softened);
+      const wave = direct * twice + soft * softened + unchecked(added[i]);
+      store<f32>(line + ((<usize>(head & MASK)) << 2), <f32>wave);
+
+      const other = wholeAge > 0 ? PICKUP_DEPTH * between(sample(line, head - wholeAge), sample(line, head - wholeAge - 1), partAge) : 0;
+      unchecked((heard[i] += level * (wave - other)));
+      head++;
+      delay += this.delayStep;
+    }
+
+    this.delay = delay;
+    this.head = head & MASK;
+    this.stretched1 = stretched1;
+    this.stretched2 = stretched2;
+    this.softened = softened;
   }
 
-  /** What the wave was `age` samples before the last one. */
-  past(age: f64): f64 {
-    const whole = <i32>age;
-    const at = this.head - 1 - whole;
-    const newer = this.sample(at);
-    return newer + (age - <f64>whole) * (this.sample(at - 1) - newer);
+  /** How much must pass through the low-pass, so that just `ratio` of this frequency remains. */
+  private softShareFor(ratio: f64, frequency: f64): f64 {
+    const angle = this.angleOf(frequency);
+    const real = 1 - smoothedReal(1 - this.softening, angle);
+    const imaginary = smoothedImaginary(1 - this.softening, angle);
+    const square = real * real + imaginary * imaginary;
+    return (real - Math.sqrt(max(real * real - square * (1 - ratio * ratio), 0.0))) / square;
   }
 
-  private sample(index: i32): f64 {
-    return <f64>load<f32>(this.line + ((<usize>(index & MASK)) << 2));
+  private gainAt(frequency: f64): f64 {
+    const angle = this.angleOf(frequency);
+    const real = this.direct + this.soft * smoothedReal(1 - this.softening, angle);
+    const imaginary = this.soft * smoothedImaginary(1 - this.softening, angle);
+    const echo = angle * <f64>this.rippleDelay;
+    return (
+      Math.hypot(real, imaginary) * Math.hypot(1 + this.ripple * Math.cos(echo), this.ripple * Math.sin(echo))
+    );
   }
 
   /** How many samples the wave spends outside the delay line at this frequency. */
   private lagAt(frequency: f64): f64 {
-    const angle = (2 * Math.PI * frequency) / this.sampleRate;
+    const angle = this.angleOf(frequency);
     const sine = Math.sin(angle);
     const cosine = Math.cos(angle);
     const stretching =
       Math.atan2(sine, this.stretch + cosine) - Math.atan2(this.stretch * sine, 1 + this.stretch * cosine);
-    const smoothing = Math.atan2(this.smoothing * sine, 1 - this.smoothing * cosine);
-    const rippleAngle = angle * <f64>this.rippleDelay;
-    const rippling = Math.atan2(this.ripple * Math.sin(rippleAngle), 1 + this.ripple * Math.cos(rippleAngle));
-    return (2 * stretching + smoothing + rippling) / angle;
+    const softening = Math.atan2(
+      -this.soft * smoothedImaginary(1 - this.softening, angle),
+      this.direct + this.soft * smoothedReal(1 - this.softening, angle),
+    );
+    const echo = angle * <f64>this.rippleDelay;
+    const rippling = Math.atan2(this.ripple * Math.sin(echo), 1 + this.ripple * Math.cos(echo));
+    return (2 * stretching + softening + rippling) / angle;
   }
 
-  private smoothingGain(angle: f64): f64 {
-    const p = this.smoothing;
-    return (1 - p) / Math.sqrt(1 - 2 * p * Math.cos(angle) + p * p);
-  }
-
-  private rippleGain(angle: f64): f64 {
-    const r = this.ripple;
-    return Math.sqrt(1 + 2 * r * Math.cos(angle * <f64>this.rippleDelay) + r * r);
+  private angleOf(frequency: f64): f64 {
+    return (2 * Math.PI * frequency) / this.sampleRate;
   }
 }
 
+@inline
+function sample(line: usize, index: i32): f64 {
+  return <f64>load<f32>(line + ((<usize>(index & MASK)) << 2));
+}
+
+@inline
+function between(a: f64, b: f64, part: f64): f64 {
+  return a + part * (b - a);
+}
+
 /** Four-point Lagrange interpolation between `b` and `c`. */
-function interpolate(a: f64, b: f64, c: f64, d: f64, part: f64): f64 {
-  const c1 = c - a / 3 - b / 2 - d / 6;
-  const c2 = (a + c) / 2 - b;
-  const c3 = (d - a) / 6 + (b - c) / 2;
+@inline
+function interpolated(a: f64, b: f64, c: f64, d: f64, part: f64): f64 {
+  const c1 = c - a * THIRD - b * 0.5 - d * SIXTH;
+  const c2 = (a + c) * 0.5 - b;
+  const c3 = (d - a) * SIXTH + (b - c) * 0.5;
   return ((c3 * part + c2) * part + c1) * part + b;
 }

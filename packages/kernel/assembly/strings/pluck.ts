@@ -6,6 +6,9 @@ import { Timbre } from "./timbre";
 const TONE_DAMPING: f64 = 0.92;
 const SCRATCH_SECONDS: f64 = 0.0025;
 const RATTLE_SECONDS: f64 = 0.0012;
+/** No support is quite rigid: without this some partials would be missing altogether. */
+const CREEP: f64 = 0.2;
+const KNOCK: f64 = 0.6;
 const RATTLES: f64 = 3;
 const CROWDED_SECONDS: f64 = 0.003;
 
@@ -14,6 +17,9 @@ const CROWDED_SECONDS: f64 = 0.003;
  * period, with edges as soft as the plectrum or finger, and its scratch.
  */
 export class Pluck {
+  /** What is heard of plectrum or finger itself, beside the string. */
+  contact: f64 = 0;
+
   private time: f64 = 0;
   private length: f64 = 0;
   private period: f64 = 0;
@@ -21,6 +27,7 @@ export class Pluck {
   private edge: f64 = 0;
   private height: f64 = 0;
   private strike: f64 = 0;
+  private sharp: f64 = 0;
   private rattle: f64 = 0;
   private nextRattle: f64 = 0;
   private sampleRate: f64 = 0;
@@ -56,9 +63,10 @@ export class Pluck {
     this.height = timbre.isNoise ? 0 : height;
     const scratch = timbre.isNoise ? 0.5 : timbre.noise;
     const fade = timbre.isNoise ? period / sampleRate : SCRATCH_SECONDS;
-    this.scratch.start(height * scratch * Math.sqrt(room), fade, 0.35 * timbre.noiseHz, timbre.noiseHz, sampleRate, seed);
+    this.scratch.start(height * scratch * Math.sqrt(room), fade, 0.08 * timbre.noiseHz, timbre.noiseHz, sampleRate, seed);
     this.rattling.stop();
 
+    this.sharp = min(Math.pow(sampleRate / period / 330, 0.8), 1.0);
     this.isToned = isFinite(toneHz);
     this.tone.reset();
     if (this.isToned) this.tone.tune(toneHz, sampleRate, TONE_DAMPING);
@@ -69,7 +77,9 @@ export class Pluck {
     this.time = time + 1;
     if (this.rattle > 0 && time >= this.nextRattle && time < (RATTLES + 0.5) * this.period) this.startRattle();
     const shape = this.strike > 0 ? this.struck(time) : this.plucked(time);
-    const x = this.height * shape + this.scratch.next() + this.rattling.next();
+    const scratch = this.scratch.next();
+    const x = this.height * shape + scratch + this.rattling.next();
+    this.contact = this.sharp * (KNOCK * this.height * push(time / (3 * this.edge)) + 6 * scratch);
     return this.isToned ? this.tone.next(x) : x;
   }
 
@@ -80,12 +90,16 @@ export class Pluck {
     this.rattling.start(this.rattle, RATTLE_SECONDS, 500, 9000, this.sampleRate, this.seed);
   }
 
-  /** A rectangle without its mean. The mean fades in, and out a period later, so that the wave closes. */
+  /**
+   * A rectangle whose last bit creeps back over the rest of the period, without its mean. The mean fades in,
+   * and out a period later, so that the wave closes.
+   */
   private plucked(time: f64): f64 {
-    const rectangle = rise(time / this.edge) - rise((time - this.width) / this.edge);
+    const rest = this.period - this.width;
+    const away = (1 - CREEP) * rise((time - this.width) / this.edge) + CREEP * rise((time - this.width) / rest);
     const fade = 0.2 * this.period;
-    const mean = (this.width / this.period) * (rise(time / fade) - rise((time - this.period) / fade));
-    return rectangle - mean;
+    const mean = (this.width + 0.5 * CREEP * rest) / this.period;
+    return rise(time / this.edge) - away - mean * (rise(time / fade) - rise((time - this.period) / fade));
   }
 
   /** A short push, and its reflection from the near end of the string. */

@@ -2,20 +2,29 @@ import { LONGEST_PERIOD, Loop } from "./loop";
 import { LowPass } from "../low-pass";
 import { NoiseBurst } from "../noise-burst";
 import { Pluck } from "./pluck";
+import { Soundboard } from "./soundboard";
 import { Timbre } from "./timbre";
 
 /** Pitch, tone and release are looked after once in this many samples. */
-const CONTROL_INTERVAL: i32 = 16;
+const BLOCK: i32 = 16;
+/** What the strings' player adds, and what is heard, within one block. All strings share them. */
+const added = new StaticArray<f64>(BLOCK);
+const heard = new StaticArray<f64>(BLOCK);
+const silence = new StaticArray<f64>(BLOCK);
+
 const GLIDE_SECONDS: f64 = 0.02;
 /** A hard pluck stretches the string: it starts sharp. */
 const SHARPNESS_SECONDS: f64 = 0.07;
 const SETTLED: f64 = 0.0001;
 
-const SECOND_DETUNE: f64 = 0.006;
+/** Semitones: between the two lies the pitch. */
+const FIRST_DETUNE: f64 = -0.0015;
+const SECOND_DETUNE: f64 = 0.0045;
 const SECOND_HIGH_T60: f64 = 1.3;
 
-/** How fast flesh on the string takes the partials near 4 kHz. */
-const RELEASED_HIGH_T60: f64 = 0.05;
+/** How flesh on the string damps it. */
+const FLESH_HIGH_T60: f64 = 0.05;
+const FLESH_CORNER_HZ: f64 = 1500;
 const RELEASE_NOISE: f64 = 0.03;
 
 /** Output that stays below this for a whole period has ended. */
@@ -26,6 +35,7 @@ const OPEN_TONE_HZ: f64 = 20000;
 
 /** One string, from its pluck until it is silent. It vibrates in two directions, which beat against each other. */
 export class PluckedString {
+  readonly heard: StaticArray<f64> = heard;
   readonly timbre: Timbre = new Timbre();
   isSounding: bool = false;
   isReleasing: bool = false;
@@ -40,6 +50,7 @@ export class PluckedString {
   private readonly first: Loop = new Loop();
   private readonly second: Loop = new Loop();
   private readonly pluck: Pluck = new Pluck();
+  private readonly soundboard: Soundboard = new Soundboard();
   private readonly releaseNoise: NoiseBurst = new NoiseBurst();
   private readonly tone: LowPass = new LowPass();
 
@@ -51,7 +62,8 @@ export class PluckedString {
   private toneHz: f64 = 0;
   private wantedToneHz: f64 = 0;
   private easing: f64 = 0;
-  private easingTime: f64 = 0;
+  private easedAt: i32 = 0;
+  private kept: f64 = 1;
   private samples: i32 = 0;
   private quietSamples: i32 = 0;
 
@@ -70,6 +82,7 @@ export class PluckedString {
     this.toneHz = 0;
     this.wantedToneHz = 0;
     this.easing = 0;
+    this.kept = 1;
     this.samples = 0;
     this.quietSamples = 0;
     this.isSounding = true;
@@ -77,10 +90,11 @@ export class PluckedString {
 
     const period = sampleRate / this.frequency;
     this.pickupAge = timbre.pickupPosition * period;
+    this.soundboard.start(sampleRate);
     this.releaseNoise.stop();
     this.first.reset(sampleRate);
     this.second.reset(sampleRate);
-    this.damp(timbre.highT60);
+    this.damp(timbre.highT60, timbre.cornerHz);
     const fitHz = this.frequency < 80 ? 800.0 : 1800.0;
     const spread = 0.0001 * (this.frequency / 82) * (this.frequency / 82);
     this.first.stiffen(this.frequency, timbre.inharmonicity, fitHz);
@@ -95,7 +109,7 @@ export class PluckedString {
     if (this.isReleasing) return;
     this.isReleasing = true;
     this.pluck.stop();
-    this.damp(min(this.timbre.highT60, RELEASED_HIGH_T60));
+    this.damp(min(this.timbre.highT60, FLESH_HIGH_T60), min(this.timbre.cornerHz, FLESH_CORNER_HZ));
     this.tune(0);
     this.releaseNoise.start(RELEASE_NOISE * this.loudness, 0.012, 400, 1500, this.sampleRate, <u32>this.samples);
   }
@@ -117,8 +131,8 @@ export class PluckedString {
     this.timbre.strike = 0;
     this.timbre.fretNoise = 0;
     this.easing = 0.5 * min(max(intensity, 0.0), 1.0);
-    this.easingTime = 0;
-    this.pluck.start(period, 0.6 * intensity, this.timbre, NaN, this.sampleRate, seed);
+    this.easedAt = this.samples;
+    this.pluck.start(period, 0.8 * intensity, this.timbre, NaN, this.sampleRate, seed);
   }
 
   /** Darkens the sound; NaN takes the filter out. */
@@ -135,45 +149,65 @@ export class PluckedString {
     this.isReleasing = false;
   }
 
-  next(): f64 {
-    if (this.samples % CONTROL_INTERVAL == 0) this.control();
-    this.samples++;
+  /**
+   * Moves the string on, by up to `count` samples, and gives how many: they lie in `heard` until any string
+   * moves on.
+   */
+  advance(count: i32): i32 {
+    const inBlock = this.samples % BLOCK;
+    if (inBlock == 0) this.control();
+    const length = min(count, BLOCK - inBlock);
+    this.samples += length;
 
-    const added = this.pluck.isOver() ? 0 : this.pluck.next();
-    const kept = this.easing > 0 ? this.ease() : 1;
-    const waves = this.first.next(added, kept) + this.timbre.secondLevel * this.second.next(added, kept);
-    let x = waves;
-    if (this.pickupAge > 0)
-      x -= this.first.past(this.pickupAge) + this.timbre.secondLevel * this.second.past(this.pickupAge);
+    let push = silence;
+    if (!this.pluck.isOver()) {
+      push = added;
+      for (let i = 0; i < length; i++) {
+        unchecked((added[i] = this.pluck.next()));
+        unchecked((heard[i] = this.pluck.contact));
+      }
+    } else {
+      memory.fill(changetype<usize>(heard), 0, BLOCK * sizeof<f64>());
+    }
+    this.first.run(push, this.kept, heard, 1, this.pickupAge, length);
+    if (this.timbre.secondLevel > 0)
+      this.second.run(push, this.kept, heard, this.timbre.secondLevel, this.pickupAge, length);
 
-    this.fade *= this.fadeStep;
-    x *= this.gain * this.fade;
-    this.loudness += 0.001 * (Math.abs(x) - this.loudness);
-    x += this.releaseNoise.next();
-    this.listen(waves * this.gain * this.fade);
-    return this.toneHz > 0 ? this.tone.next(x) : x;
+    let loudest: f64 = 0;
+    if (this.pickupAge == 0) this.soundboard.pass(heard, length);
+    for (let i = 0; i < length; i++) {
+      this.fade *= this.fadeStep;
+      const x = this.gain * this.fade * unchecked(heard[i]);
+      loudest = max(loudest, Math.abs(x));
+      unchecked((heard[i] = x + this.releaseNoise.next()));
+    }
+    if (this.toneHz > 0) for (let i = 0; i < length; i++) unchecked((heard[i] = this.tone.next(heard[i])));
+    this.listen(loudest, length);
+    return length;
   }
 
-  private listen(level: f64): void {
-    if (Math.abs(level) > SILENCE) this.quietSamples = 0;
-    else if (++this.quietSamples > <i32>(1.5 * this.sampleRate / this.frequency) + 64) this.stop();
+  /** Ends the string once nothing was heard of it for a whole period. */
+  private listen(loudest: f64, length: i32): void {
+    this.loudness = max(loudest, this.loudness * 0.98);
+    this.quietSamples = loudest > SILENCE ? 0 : this.quietSamples + length;
+    if (<f64>this.quietSamples > (1.5 * this.sampleRate) / this.frequency + BLOCK) this.stop();
   }
 
-  private ease(): f64 {
-    const angle = (Math.PI * this.easingTime * this.frequency) / this.sampleRate;
-    this.easingTime++;
-    if (angle < Math.PI) return 1 - this.easing * Math.sin(angle);
-    this.easing = 0;
-    return 1;
+  /** Where a finger lands on the sounding string it takes some of the wave, for one period. */
+  private ease(): void {
+    const angle = (Math.PI * <f64>(this.samples - this.easedAt) * this.frequency) / this.sampleRate;
+    this.kept = angle < Math.PI ? 1 - this.easing * Math.sin(angle) : 1;
+    if (angle >= Math.PI) this.easing = 0;
   }
 
   private control(): void {
-    const share = 1 - Math.exp(-CONTROL_INTERVAL / (GLIDE_SECONDS * this.sampleRate));
+    if (this.easing > 0) this.ease();
+    const share = 1 - Math.exp(-BLOCK / (GLIDE_SECONDS * this.sampleRate));
     this.semitones += share * (this.wantedSemitones - this.semitones);
     if (Math.abs(this.wantedSemitones - this.semitones) < SETTLED) this.semitones = this.wantedSemitones;
-    this.sharpness *= Math.exp(-CONTROL_INTERVAL / (SHARPNESS_SECONDS * this.sampleRate));
+    this.sharpness *= Math.exp(-BLOCK / (SHARPNESS_SECONDS * this.sampleRate));
     if (this.sharpness < SETTLED) this.sharpness = 0;
-    this.tune(CONTROL_INTERVAL);
+    this.tune(BLOCK);
 
     if (this.toneHz == this.wantedToneHz) return;
     const goal = this.wantedToneHz > 0 ? this.wantedToneHz : OPEN_TONE_HZ;
@@ -195,14 +229,14 @@ export class PluckedString {
       return;
     }
     this.tunedTo = offset;
-    const frequency = this.playable(this.frequency * Math.pow(2, offset / 12));
-    this.first.tune(frequency, samples);
-    this.second.tune(frequency * Math.pow(2, SECOND_DETUNE / 12), samples);
+    this.first.tune(this.playable(this.frequency * Math.pow(2, (offset + FIRST_DETUNE) / 12)), samples);
+    this.second.tune(this.playable(this.frequency * Math.pow(2, (offset + SECOND_DETUNE) / 12)), samples);
   }
 
-  private damp(highT60: f64): void {
-    this.first.damp(this.frequency, this.timbre.t60, highT60);
-    this.second.damp(this.frequency, this.timbre.t60 * this.timbre.secondT60, highT60 * SECOND_HIGH_T60);
+  private damp(highT60: f64, cornerHz: f64): void {
+    const t60 = this.timbre.t60;
+    this.first.damp(this.frequency, t60, highT60, cornerHz);
+    this.second.damp(this.frequency, t60 * this.timbre.secondT60, highT60 * SECOND_HIGH_T60, cornerHz);
   }
 
   /** The nearest octave, or the lowest pitch, that a loop can hold at this sample rate. */

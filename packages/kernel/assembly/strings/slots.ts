@@ -59,6 +59,7 @@ export function rt_pluck(
   const gain = isFinite(outputGain) ? outputGain : 1;
   string.timbre.choose(frequency, sound, instrument, variant);
   string.timbre.edge *= Math.pow(2, 1.5 * (0.75 - force));
+  string.timbre.vary(seed);
   string.timbre.adjust(t60, brightness, pluckPosition, pickupPosition, shape, pluckNoise);
   string.start(frequency, force, force * gain, toneCutoffHz, sampleRate, seed);
 }
@@ -103,11 +104,16 @@ export function rt_render(slot: i32, output: i32, first: i32, end: i32, left: f6
   const string = stringIn(slot);
   const last = min(end, QUANTUM);
   const channel = <usize>QUANTUM * sizeof<f32>();
-  let at = scratch + <usize>min(<u32>output, <u32>(OUTPUTS - 1)) * 2 * channel + ((<usize>first) << 2);
-  for (let frame = max(first, 0); frame < last && string.isSounding; frame++) {
-    const x = string.next();
-    store<f32>(at, load<f32>(at) + <f32>(x * left));
-    store<f32>(at + channel, load<f32>(at + channel) + <f32>(x * right));
-    at += sizeof<f32>();
+  let frame = max(first, 0);
+  let at = scratch + <usize>min(<u32>output, <u32>(OUTPUTS - 1)) * 2 * channel + ((<usize>frame) << 2);
+  while (frame < last && string.isSounding) {
+    const count = string.advance(last - frame);
+    for (let i = 0; i < count; i++) {
+      const x = unchecked(string.heard[i]);
+      store<f32>(at, load<f32>(at) + <f32>(x * left));
+      store<f32>(at + channel, load<f32>(at + channel) + <f32>(x * right));
+      at += sizeof<f32>();
+    }
+    frame += count;
   }
 }

@@ -1,3 +1,4 @@
+import { bipolar, nextRandom, scramble } from "../random";
 import { soundOf, stringFor } from "./sounds";
 import { variantOf } from "./variants";
 
@@ -6,6 +7,7 @@ export class Timbre {
   /** Seconds that the fundamental, and the partials near 4 kHz, take to fall by 60 dB. */
   t60: f64;
   highT60: f64;
+  cornerHz: f64 = 0;
   inharmonicity: f64;
   pluckPosition: f64;
   pickupPosition: f64;
@@ -31,10 +33,13 @@ export class Timbre {
     this.t60 = min(ringing * variant.t60, max(variant.longestT60, 6 / frequency));
     const highRinging = open.highT60 * Math.pow(fretted, -0.3) * sound.highT60;
     this.highT60 = min(highRinging * variant.highT60, variant.longestHighT60);
+    this.cornerHz = open.cornerHz;
     this.inharmonicity = min(open.inharmonicity * fretted * fretted, 0.01);
 
-    this.pluckPosition = variant.pluckPosition > 0 ? variant.pluckPosition : sound.pluckPosition;
-    this.pickupPosition = sound.pickupPosition;
+    // Hand and pickup stay where they are when a fret shortens the string.
+    const pluckPosition = variant.pluckPosition > 0 ? variant.pluckPosition : sound.pluckPosition;
+    this.pluckPosition = min(pluckPosition * fretted, 0.45);
+    this.pickupPosition = min(sound.pickupPosition * fretted, 0.45);
     this.edge = max(sound.edge * variant.edge, variant.shortestEdge);
     this.noise = sound.noise * variant.noise;
     this.noiseHz = sound.noiseHz;
@@ -44,6 +49,16 @@ export class Timbre {
     this.strike = variant.strike;
     this.fretNoise = variant.fretNoise;
     this.isNoise = false;
+  }
+
+  /** No two plucks are alike: three seeds in a row pluck at three places, and no edge or force is the same. */
+  vary(seed: u32): void {
+    const random = scramble(seed);
+    const place = <f64>(<i32>(seed % 3) - 1);
+    this.pluckPosition = min(this.pluckPosition * (1 + 0.12 * place + 0.03 * bipolar(random)), 0.48);
+    this.edge *= 1 + 0.2 * bipolar(nextRandom(random));
+    this.level *= 1 + 0.04 * bipolar(scramble(random));
+    this.secondLevel *= 1 + 0.25 * bipolar(scramble(random + 1));
   }
 
   /** Takes the caller's own values; NaN and -1 leave the sound's. */

@@ -1,5 +1,9 @@
 import { PluckedString } from "./plucked-string";
+import { within } from "./timbre";
 import { TAKE_CAPACITY, take } from "../take";
+
+/** Seconds. Low notes would ring on, but whoever keeps the samples has only so much room. */
+const LONGEST: f64 = 4;
 
 const string = new PluckedString();
 
@@ -20,14 +24,20 @@ export function offline_pluck(
 ): i32 {
   if (!(sampleRate >= 1000) || !(frequency > 0)) return -1;
   string.timbre.choose(frequency, sound, instrument, variant);
+  string.timbre.vary(seed);
   string.timbre.adjust(t60, brightness, pluckPosition, pickupPosition, shape, pluckNoise);
   string.start(frequency, 1, 1, NaN, sampleRate, seed);
-  const seconds = min(4.0 * Math.pow(110 / frequency, 0.6), 4.0);
+  const seconds = within(LONGEST * Math.pow(110 / frequency, 0.4), 1, LONGEST);
   const count = min(<i32>(seconds * sampleRate), TAKE_CAPACITY);
   const fade = <f64>count * 0.4;
-  for (let i = 0; i < count; i++) {
-    const left = min(<f64>(count - i) / fade, 1.0);
-    store<f32>(take + ((<usize>i) << 2), <f32>(string.isSounding ? string.next() * left * left : 0));
+  memory.fill(take, 0, <usize>count * sizeof<f32>());
+  let done = 0;
+  while (done < count && string.isSounding) {
+    const length = string.advance(count - done);
+    for (let i = 0; i < length; i++, done++) {
+      const left = min(<f64>(count - done) / fade, 1.0);
+      store<f32>(take + ((<usize>done) << 2), <f32>(unchecked(string.heard[i]) * left * left));
+    }
   }
   return count;
 }
