@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, statSync } from "node:fs";
-import { findBrowser } from "./browser.mjs";
+import { findBrowser } from "../shell/system/find-browser.mjs";
 import { giveUp, root, run, saying } from "./run.mjs";
 
 const modified = (file) => (existsSync(file) ? statSync(file).mtimeMs : 0);

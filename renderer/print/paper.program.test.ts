@@ -5,7 +5,7 @@ import { song } from "@quavrelle/model/testing";
 import { type Browser, chromium, type Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { countPdfPages, printToPdfOptions } from "../../main/print/pdf.ts";
-import { findBrowser } from "../../tools/browser.mjs";
+import { findBrowser } from "../../shell/system/find-browser.mjs";
 
 const built = fileURLToPath(new URL("../../dist/pages", import.meta.url));
 const origin = "https://app.quavrelle.invalid";

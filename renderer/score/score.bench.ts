@@ -1,6 +1,6 @@
 import { chromium, type Page } from "playwright";
 import { build } from "vite";
-import { findBrowser } from "../../tools/browser.mjs";
+import { findBrowser } from "../../shell/system/find-browser.mjs";
 
 /** Of a 60 Hz display, in milliseconds. */
 const FRAME = 16.7;

@@ -5,7 +5,7 @@ import { hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
-import { findBrowser } from "../../tools/browser.mjs";
+import { findBrowser } from "../system/find-browser.mjs";
 import { preferredLanguages } from "../system/languages.ts";
 import { type Connection, connect, type Session } from "./cdp.ts";
 import { type Answerer, serveOrigin } from "./origin.ts";
