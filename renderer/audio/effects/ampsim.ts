@@ -21,6 +21,8 @@ export interface AmpVoicing {
     readonly trebleHz: number;
     readonly presenceHz: number;
   };
+  /** Makes up for what many stages take away; 1 without it. */
+  readonly level?: number;
   /** The colour that no knob changes. */
   readonly voicingEq?: readonly Filter[];
 }
@@ -53,7 +55,7 @@ export const createAmpsimModule = (voicing: AmpVoicing): PedalModule =>
     color: voicing.color,
     paramSpec: buildParamSpec(voicing),
     build(context, wetInput, wetOutput) {
-      const { stages, driveScale, preHighpassHz, toneStack, voicingEq = [] } = voicing;
+      const { stages, driveScale, preHighpassHz, toneStack, voicingEq = [], level = 1 } = voicing;
       const filter = (options: BiquadFilterOptions) => new BiquadFilterNode(context, options);
       const preGain = gain(context);
       const postGain = gain(context);
@@ -90,7 +92,7 @@ export const createAmpsimModule = (voicing: AmpVoicing): PedalModule =>
           turn(midBell.gain, params.mid);
           turn(trebleShelf.gain, params.treble);
           turn(presenceShelf.gain, params.presence);
-          turn(masterGain.gain, params.master);
+          turn(masterGain.gain, params.master * level);
         },
       };
     },
@@ -138,6 +140,7 @@ const VOICINGS: readonly AmpVoicing[] = [
     driveScale: 0.13,
     defaultGain: 10,
     preHighpassHz: 130,
+    level: 3.2,
     toneStack: { bassHz: 90, midHz: 700, midQ: 1, trebleHz: 3000, presenceHz: 5000 },
     voicingEq: [
       { type: "peaking", frequency: 550, Q: 0.9, gain: -3 },

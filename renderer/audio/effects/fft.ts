@@ -22,10 +22,9 @@ export function fftRadix2(real: Samples, imaginary: Samples): void {
         imaginary[b] = imaginary[a]! - bImaginary;
         real[a]! += bReal;
         imaginary[a]! += bImaginary;
-        [wReal, wImaginary] = [
-          wReal * stepReal - wImaginary * stepImaginary,
-          wReal * stepImaginary + wImaginary * stepReal,
-        ];
+        const turned = wReal * stepReal - wImaginary * stepImaginary;
+        wImaginary = wReal * stepImaginary + wImaginary * stepReal;
+        wReal = turned;
       }
     }
   }
@@ -35,8 +34,8 @@ export function fftRadix2(real: Samples, imaginary: Samples): void {
 function reorder(real: Samples, imaginary: Samples): void {
   const size = real.length;
   for (let i = 1, j = 0; i < size; i += 1) {
-    let bit = size / 2;
-    for (; j & bit; bit /= 2) j ^= bit;
+    let bit = size >> 1;
+    for (; j & bit; bit >>= 1) j ^= bit;
     j ^= bit;
     if (i < j) {
       [real[i], real[j]] = [real[j]!, real[i]!];
@@ -51,7 +50,9 @@ export function spectralPeakMagnitude(signal: Float32Array): number {
   real.set(signal);
   const imaginary = new Float64Array(real.length);
   fftRadix2(real, imaginary);
-  return real.reduce((peak, value, i) => Math.max(peak, Math.hypot(value, imaginary[i]!)), 0);
+  let peak = 0;
+  for (let i = 0; i < real.length; i += 1) peak = Math.max(peak, real[i]! ** 2 + imaginary[i]! ** 2);
+  return Math.sqrt(peak);
 }
 
 /** The lower half of the spectrum of a frame that is faded in and out; `size` is a power of two. */
@@ -63,5 +64,5 @@ export function hannMagnitudeSpectrum(frame: Samples, size: number): Float64Arra
     real[i] = frame[i]! * 0.5 * (1 - Math.cos((2 * Math.PI * i) / Math.max(1, count - 1)));
   }
   fftRadix2(real, imaginary);
-  return real.slice(0, size / 2).map((value, i) => Math.hypot(value, imaginary[i]!));
+  return real.slice(0, size / 2).map((value, i) => Math.sqrt(value ** 2 + imaginary[i]! ** 2));
 }

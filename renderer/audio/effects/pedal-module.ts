@@ -45,7 +45,8 @@ export interface PedalModule {
   readonly brand: PedalBrand;
   /** In the order in which the pedal shows them. */
   readonly paramSpec: readonly ParamSpec[];
-  create(context: BaseAudioContext): PedalNodes;
+  /** Builds a pedal, switched on, with its knobs where `params` say or else at their defaults. */
+  create(context: BaseAudioContext, params?: Readonly<Record<string, number>>): PedalNodes;
 }
 
 /** Sets an audio parameter: outright while the pedal is built, in a glide from then on. */
@@ -97,12 +98,12 @@ export function definePedal<Key extends string>({
       descriptionKey: `pedal.model.${category}.${model}.description` as MessageKey,
     },
     paramSpec,
-    create(context) {
-      const defaults = resolveParams(paramSpec, {});
-      const initial = levelsFor(defaults);
+    create(context, params = {}) {
+      const start = resolveParams(paramSpec, params);
+      const initial = levelsFor(start);
       const router = createBypassRouter(context, initial.dry, initial.wet);
       const effect = build(context, router.wetInput, router.wetOutput);
-      effect.set(defaults, (param, value) => {
+      effect.set(start, (param, value) => {
         param.value = value;
       });
       return {

@@ -16,7 +16,7 @@ export function buildPedalLine(context: BaseAudioContext, chain: PedalChain, out
   const fade = new GainNode(context);
   const pedals = chain
     .slice(0, MAX_PEDALS)
-    .map(({ type, model }) => getPedalModule(type, model).create(context));
+    .map(({ type, model, params }) => getPedalModule(type, model).create(context, params));
   pedals.forEach((pedal, index) => {
     pedal.output.connect(pedals[index + 1]?.input ?? fade);
   });
