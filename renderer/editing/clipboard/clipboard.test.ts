@@ -29,34 +29,40 @@ const wholeFirstBar = (model: SongModel, trackIndex = 0): [CursorPosition, Curso
 ];
 
 describe("what survives a copy", () => {
-  const survivors = {
-    tiedToPrevious: true,
-    hammerPullToNext: true,
-    isDead: true,
-    isGhost: true,
-    isPalmMute: true,
-    isLetRing: true,
-    isStaccato: true,
-    vibrato: "wide",
-    accent: "tenuto",
-    slide: { out: "pickSlideDown", in: "fromAbove" },
+  const rich = {
+    text: "solo",
+    lyrics: ["la"],
+    slap: true,
+    strum: { direction: "down", speed: "fast" },
+    pickStroke: "up",
+    grace: { type: "onBeat", duration: "eighth", notes: [{ string: 2, fret: 5 }] },
+  };
+  const note = {
+    ...{ string: 2, fret: 7, tiedToPrevious: true, isTapping: true, ornament: "turn" },
+    harmonic: { type: "natural" },
     bend: { type: "custom", points: [] },
   };
-  const rhythm = { duration: "eighth", dots: 1, tuplet: { numerator: 3, denominator: 2 }, dynamics: "pp" };
-
-  test("rhythm, dynamics and the common techniques of notes", () => {
-    const rich = withFields(song("q q"), {
+  const source = (fields: object, noteFields: object) =>
+    withFields(song("q@1:5 q"), {
       "tracks[0].bars[0].voices[0].beats[0]": {
-        ...rhythm,
-        text: "solo",
-        lyrics: ["la"],
-        slap: true,
-        notes: [{ string: 2, fret: 7, ...survivors, isTapping: true, harmonic: { type: "natural" } }],
+        duration: "eighth",
+        ...fields,
+        notes: [{ ...note, ...noteFields }],
       },
     });
-    expect(parsePayload(copyOf(rich))?.beats).toEqual([
-      { ...rhythm, notes: [{ string: 2, fret: 7, ...survivors }] },
+
+  test("everything that a song may hold, words of other versions included", () => {
+    const model = source(rich, { accent: "marcato" });
+    expect(parsePayload(copyOf(model))?.beats).toEqual([
+      { duration: "eighth", ...rich, notes: [{ ...note, accent: "marcato" }] },
     ]);
+  });
+
+  test("all but the fields that no song may hold", () => {
+    const broken = { tuplet: { numerator: 3, denominator: 1e300 }, chord: "Am" };
+    const model = source({ ...rich, ...broken }, { bend: { type: "bend", points: [{ offset: 99 }] } });
+    const { bend, ...kept } = note;
+    expect(parsePayload(copyOf(model))?.beats).toEqual([{ duration: "eighth", ...rich, notes: [kept] }]);
   });
 
   test("something of every valid beat: nothing voids its own copy", () => {
@@ -77,11 +83,6 @@ const beat = (fields: object): string => {
   return JSON.stringify({ ...payload, beats: [{ ...payload.beats[0], ...fields }] });
 };
 
-const bendAt = (...offsets: readonly number[]) => ({
-  type: "bend",
-  points: offsets.map((offset) => ({ offset, quarterTones: 2 })),
-});
-
 test.each([
   ["other text", "hello"],
   ["nothing", "null"],
@@ -91,10 +92,17 @@ test.each([
   ["a beat without notes", beat({ notes: [] })],
   ["two notes on a string", beat({ notes: [3, 3].map((string, fret) => ({ string, fret })) })],
   ["a note of two forms", beat({ notes: [{ string: 1, fret: 1, octave: 4, tone: 2 }] })],
-  ["a slide on a piano", beat({ notes: [{ octave: 4, tone: 2, slide: { out: "shift" } }] })],
+  [
+    "beats of two instruments",
+    beat({
+      notes: [
+        { octave: 4, tone: 2 },
+        { string: 1, fret: 1 },
+      ],
+    }),
+  ],
+  ["no note value", beat({ duration: "long" })],
   ["a pitch above all", beat({ notes: [{ octave: 10, tone: 8 }] })],
-  ["a bend backwards in time", beat({ notes: [{ string: 1, fret: 1, bend: bendAt(9, 8) }] })],
-  ["an endless tuplet", beat({ tuplet: { numerator: 2, denominator: 1e300 } })],
 ])("%s is no copy", (_, text) => expect(parsePayload(text)).toBeNull());
 
 test.each([
@@ -133,9 +141,14 @@ test.each([
   expect(result?.selection).toEqual(collapseTo(cursor));
 });
 
-test("notes of strings that the track lacks are dropped", () => {
+test("notes of strings that the track lacks are dropped, grace notes too", () => {
   const sevenStrings = withFields(song("q@7:1,2:3 e@7:1+dynamics=p"), {
     "tracks[0].tuning": [35, 40, 45, 50, 55, 59, 64],
+    "tracks[0].bars[0].voices[0].beats[0].grace": {
+      type: "onBeat",
+      duration: "eighth",
+      notes: [{ string: 7, fret: 3 }],
+    },
   });
   const result = pasted(copyOf(sevenStrings, ...wholeFirstBar(sevenStrings)), song("q q"));
   expect(result?.model).toEqual(song("q@2:3 re+dynamics=p"));

@@ -1,8 +1,10 @@
 import {
   type BeatModel,
-  isPercussionNote,
-  isPitchedNote,
-  isStringNote,
+  compact,
+  type GraceNoteModel,
+  graceStepsOf,
+  mapGraceStepNotes,
+  type NoteModel,
   type PercussionArticulation,
   type TrackModel,
   trackKind,
@@ -11,8 +13,8 @@ import type { BeatClipboardPayload, SourceArticulation } from "./payload.ts";
 import { toRestBeat } from "./rest-beat.ts";
 
 /**
- * The copied beats as the track can hold them: without notes on strings that it lacks, and with its own
- * kit's drums. Null when their notes are of another kind or a drum is missing.
+ * The copied beats as the track can hold them, grace notes included: without notes on strings that it lacks, and
+ * with its own kit's drums. Null when their notes are of another kind or a drum is missing.
  */
 export function prepareBeatsForPaste(
   { beats, sourceArticulations }: BeatClipboardPayload,
@@ -22,16 +24,29 @@ export function prepareBeatsForPaste(
   if (kind === "percussion") {
     return withDrumsOf(beats, sourceArticulations, track.percussionArticulations ?? []);
   }
-  const isOfKind = kind === "strings" ? isStringNote : isPitchedNote;
-  if (!beats.every(({ notes }) => notes.every(isOfKind))) return null;
+  const key = kind === "strings" ? "string" : "octave";
+  if (!beats.every((beat) => notesOf(beat).every((note) => key in note))) return null;
   return kind === "strings" ? beats.map((beat) => fitBeatToStrings(beat, track.tuning!.length)) : beats;
 }
 
+const notesOf = ({ notes, grace }: BeatModel): readonly (NoteModel | GraceNoteModel)[] => [
+  ...notes,
+  ...graceStepsOf(grace).flat(),
+];
+
 function fitBeatToStrings(beat: BeatModel, stringCount: number): BeatModel {
-  const notes = beat.notes.filter((note) => note.string! <= stringCount);
-  if (notes.length === beat.notes.length) return beat;
-  return notes.length > 0 ? { ...beat, notes } : toRestBeat(beat);
+  const isThere = ({ string }: NoteModel | GraceNoteModel) => string! <= stringCount;
+  if (notesOf(beat).every(isThere)) return beat;
+  const notes = beat.notes.filter(isThere);
+  if (notes.length === 0 && beat.notes.length > 0) return toRestBeat(beat);
+  return withGrace({ ...beat, notes }, (steps) => steps.filter(isThere));
 }
+
+const withGrace = (
+  beat: BeatModel,
+  change: (notes: readonly GraceNoteModel[]) => readonly GraceNoteModel[],
+): BeatModel =>
+  beat.grace ? compact<BeatModel>({ ...beat, grace: mapGraceStepNotes(beat.grace, change) }) : beat;
 
 function withDrumsOf(
   beats: readonly BeatModel[],
@@ -40,12 +55,14 @@ function withDrumsOf(
 ): readonly BeatModel[] | null {
   const indexOf = drumFinder(source, kit);
   const prepared: BeatModel[] = [];
+  const inKit = <Note extends NoteModel | GraceNoteModel>(notes: readonly Note[]): readonly Note[] =>
+    notes.map((note) => ({ ...note, articulation: indexOf(note.articulation ?? -1) }));
   for (const beat of beats) {
-    if (!beat.notes.every(isPercussionNote)) return null;
-    const notes = beat.notes.map((note) => ({ ...note, articulation: indexOf(note.articulation) }));
-    const drums = new Set(notes.map((note) => note.articulation));
-    if (drums.has(-1) || drums.size < notes.length) return null;
-    prepared.push({ ...beat, notes });
+    const found = withGrace({ ...beat, notes: inKit(beat.notes) }, inKit);
+    const drums = new Set(found.notes.map((note) => note.articulation));
+    const isMissing = notesOf(found).some((note) => note.articulation === -1);
+    if (isMissing || drums.size < found.notes.length) return null;
+    prepared.push(found);
   }
   return prepared;
 }

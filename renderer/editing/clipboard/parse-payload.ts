@@ -1,155 +1,109 @@
 import {
-  ACCENTS,
-  BEND_TYPES,
   type BeatModel,
-  type Bend,
-  type BendPoint,
   COUNT_LIMIT,
-  DYNAMICS,
-  isBendCurve,
+  isIntegerInRange,
+  isPercussionNote,
+  isPitchedNote,
   isRecord,
-  MAX_FRET,
-  midiNumberOf,
-  NOTE_VALUES,
   type NoteModel,
-  noteIdentityKey,
-  SLIDE_INS,
-  SLIDE_OUTS,
-  type Slide,
-  type StringNoteModel,
-  type TimeSignature,
-  type Tuplet,
-  VIBRATOS,
+  type SongModel,
+  type TrackModel,
+  validateSong,
+  validationErrors,
 } from "@quavrelle/model";
-import type { BeatClipboardPayload, SourceArticulation } from "./payload.ts";
-import { flag, integer, listOf, number, oneOf, optional, type Reader, record, refuse } from "./readers.ts";
+import type { BeatClipboardPayload } from "./payload.ts";
 
 const KIND = "quavrelle-beats";
+/** An instrument with every string, and one with every drum, that a song may have. */
+const MOST_STRINGS: readonly number[] = Array.from({ length: 10 }, () => 40);
+const MOST_DRUMS = Array.from({ length: COUNT_LIMIT }, (_, id) => ({
+  id,
+  staffLine: 0,
+  outputMidiNumber: 0,
+}));
 
 /**
- * Reads text from the clipboard: the copied beats with the fields that pasting keeps, or null when any part
- * of it is not what copying writes. Never throws.
+ * Reads text from the clipboard: the copied beats with everything that a song may hold, or null when it is not
+ * what copying writes. A field that no song may hold is left out, unless it says where a note is or how long a
+ * beat. Never throws.
  */
 export function parsePayload(text: string): BeatClipboardPayload | null {
   // Spares the page from parsing megabytes that were copied elsewhere.
   if (!text.includes(KIND)) return null;
   try {
-    return sanitizePayload(JSON.parse(text));
+    const payload: unknown = JSON.parse(text, withoutImportedStems);
+    if (!isPayload(payload)) return null;
+    const beats = soundBeats(payload.beats);
+    return beats && { ...payload, beats };
   } catch {
     return null;
   }
 }
 
-const sanitizeSlide = (value: unknown): Slide | undefined => {
-  const slide = record<Slide>({ out: optional(oneOf(SLIDE_OUTS)), in: optional(oneOf(SLIDE_INS)) })(value);
-  return slide.out || slide.in ? slide : undefined;
-};
+/** An imported file has computed them for the voice and the staff that the notes came from. */
+const withoutImportedStems = (name: string, value: unknown): unknown =>
+  name === "computedBeamDirection" ? undefined : value;
 
-const sanitizeBend: Reader<Bend> = (value) => {
-  const bend = record<Bend>({
-    type: oneOf(BEND_TYPES),
-    points: listOf(record<BendPoint>({ offset: number, quarterTones: number })),
-  })(value);
-  return isBendCurve(bend) ? bend : refuse();
-};
+const isDrum = (value: unknown): boolean =>
+  isRecord(value) && Number.isInteger(value.id) && isIntegerInRange(value.outputMidiNumber, 0, 127);
 
-type Techniques = Pick<
-  StringNoteModel,
-  | "tiedToPrevious"
-  | "hammerPullToNext"
-  | "isDead"
-  | "isGhost"
-  | "isPalmMute"
-  | "isLetRing"
-  | "isStaccato"
-  | "vibrato"
-  | "accent"
-  | "slide"
-  | "bend"
->;
-
-const sanitizeTechniques = record<Techniques>({
-  tiedToPrevious: flag,
-  hammerPullToNext: flag,
-  isDead: flag,
-  isGhost: flag,
-  isPalmMute: flag,
-  isLetRing: flag,
-  isStaccato: flag,
-  vibrato: optional(oneOf(VIBRATOS)),
-  accent: optional(oneOf(ACCENTS)),
-  slide: optional(sanitizeSlide),
-  bend: optional(sanitizeBend),
-});
-
-interface NoteForm {
-  /** Any of them makes a note one of this form. */
-  readonly keys: readonly string[];
-  readonly place: Reader<object>;
-  readonly banned: readonly (keyof Techniques)[];
+/** Whether all but the beats is what copying writes. */
+function isPayload(value: unknown): value is BeatClipboardPayload {
+  if (!isRecord(value) || value.kind !== KIND || value.formatVersion !== 1) return false;
+  const { sourceTimeSignature: signature, sourceArticulations: kit, beats } = value;
+  return (
+    isRecord(signature) &&
+    isIntegerInRange(signature.numerator, 1) &&
+    isIntegerInRange(signature.denominator, 1) &&
+    (kit === undefined || (Array.isArray(kit) && kit.every(isDrum))) &&
+    Array.isArray(beats)
+  );
 }
 
-const FORMS: readonly NoteForm[] = [
-  {
-    keys: ["string", "fret"],
-    place: record({ string: integer(1, 10), fret: integer(0, MAX_FRET) }),
-    banned: [],
-  },
-  {
-    keys: ["octave", "tone"],
-    place: record({ octave: integer(0, 10), tone: integer(0, 11) }),
-    banned: ["hammerPullToNext", "slide"],
-  },
-  {
-    keys: ["articulation"],
-    place: record({ articulation: integer(0) }),
-    banned: ["hammerPullToNext", "slide", "bend", "vibrato"],
-  },
-];
+/** The beats as a song may hold them; null when one of them is no beat, or not of the same instrument. */
+function soundBeats(beats: readonly BeatModel[]): readonly BeatModel[] | null {
+  if (isSound(beats)) return beats;
+  const kept = beats.map((beat) => (isSound([beat]) ? beat : withoutBrokenFields(beat)));
+  return isSound(kept) ? kept : null;
+}
 
-const sanitizeNote: Reader<NoteModel> = (value) => {
-  if (!isRecord(value)) return refuse();
-  const [form, another] = FORMS.filter(({ keys }) => keys.some((key) => key in value));
-  if (!form || another) return refuse();
-  const techniques = sanitizeTechniques(value);
-  if (form.banned.some((name) => techniques[name] !== undefined)) return refuse();
-  const note = { ...form.place(value), ...techniques } as NoteModel;
-  return midiNumberOf(note) > 127 ? refuse() : note;
-};
+/** Starts from what makes the beat and its notes, and adds every other field that is sound. */
+function withoutBrokenFields(beat: BeatModel): BeatModel {
+  const { duration, isRest, notes, ...others } = beat;
+  let kept: BeatModel = { duration, ...(isRest && { isRest }), notes: notes.map(placeOf) };
+  const tryOut = (change: Partial<BeatModel>) => {
+    const changed = { ...kept, ...change };
+    if (isSound([changed])) kept = changed;
+  };
+  for (const [name, value] of Object.entries(others)) tryOut({ [name]: value });
+  for (const [index, note] of notes.entries()) {
+    for (const [name, value] of Object.entries(note)) {
+      const changed = { ...kept.notes[index], [name]: value } as NoteModel;
+      tryOut({ notes: kept.notes.with(index, changed) });
+    }
+  }
+  return kept;
+}
 
-const sanitizeDots = (value: unknown): 1 | 2 | undefined => oneOf([0, 1, 2] as const)(value) || undefined;
+const PLACE_FIELDS = ["string", "fret", "octave", "tone", "articulation"];
 
-type PastedBeat = Pick<BeatModel, "duration" | "dots" | "tuplet" | "isRest" | "dynamics" | "notes">;
+const placeOf = (note: NoteModel) =>
+  Object.fromEntries(
+    Object.entries(note).filter(([name]) => PLACE_FIELDS.includes(name)),
+  ) as object as NoteModel;
 
-const sanitizeBeatFields = record<PastedBeat>({
-  duration: oneOf(NOTE_VALUES),
-  dots: optional(sanitizeDots),
-  tuplet: optional(
-    record<Tuplet>({ numerator: integer(2, COUNT_LIMIT), denominator: integer(2, COUNT_LIMIT) }),
-  ),
-  isRest: flag,
-  dynamics: optional(oneOf(DYNAMICS)),
-  notes: listOf(sanitizeNote),
-});
+/** Whether a song could hold the beats, by the checks that every song goes through. */
+const isSound = (beats: readonly BeatModel[]): boolean =>
+  validationErrors(validateSong(songOf(beats))).length === 0;
 
-const sanitizeBeat: Reader<BeatModel> = (value) => {
-  const beat = sanitizeBeatFields(value);
-  const places = new Set(beat.notes.map(noteIdentityKey));
-  const isSound = places.size === beat.notes.length && (beat.isRest === true) === (places.size === 0);
-  return isSound ? beat : refuse();
-};
+/** Nothing but the beats, on an instrument for their first note. */
+function songOf(beats: readonly BeatModel[]): SongModel {
+  const first = beats.find((beat) => beat.notes.length > 0)?.notes[0];
+  const track: TrackModel = { name: "", midiProgram: 0, bars: [{ voices: [{ beats }] }] };
+  return { title: "", tempoBpm: 120, masterBars: [{}], tracks: [{ ...track, ...instrumentFor(first) }] };
+}
 
-const sanitizePayload = record<BeatClipboardPayload>({
-  kind: oneOf([KIND]),
-  formatVersion: oneOf([1]),
-  sourceTimeSignature: record<TimeSignature>({ numerator: integer(1), denominator: integer(1) }),
-  sourceArticulations: optional(
-    listOf(
-      record<SourceArticulation>({
-        id: integer(Number.NEGATIVE_INFINITY),
-        outputMidiNumber: integer(0, 127),
-      }),
-    ),
-  ),
-  beats: listOf(sanitizeBeat),
-});
+function instrumentFor(note: NoteModel | undefined): Partial<TrackModel> {
+  if (note && isPercussionNote(note)) return { isPercussion: true, percussionArticulations: MOST_DRUMS };
+  return note && isPitchedNote(note) ? {} : { tuning: MOST_STRINGS };
+}
