@@ -1,4 +1,14 @@
 export {
+  elementOf,
+  insertChild,
+  newElement,
+  replaceChild,
+  setAttribute,
+  textNodes,
+  withChildElements,
+  withChildren,
+} from "./edit.ts";
+export {
   codePointToString,
   decodeXmlEntities,
   dropForbiddenCharacters,
@@ -6,7 +16,13 @@ export {
   encodeXmlText,
   isXmlChar,
 } from "./entities.ts";
-export type { XmlAttribute, XmlDocument, XmlElement, XmlNode } from "./nodes.ts";
+export {
+  type XmlAttribute,
+  type XmlDocument,
+  type XmlElement,
+  type XmlNode,
+  XmlSyntaxError,
+} from "./nodes.ts";
 export { parseXml } from "./parse.ts";
 export { attributeValue, childElement, childElements, elementText, hasChildElement } from "./queries.ts";
 export { serializeElement, serializeNode, serializeXml } from "./serialize.ts";

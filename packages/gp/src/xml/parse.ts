@@ -1,14 +1,14 @@
-import { XmlSyntaxError } from "../errors.ts";
 import { decodeEntityBody } from "./entities.ts";
-import type {
-  XmlAttribute,
-  XmlCdata,
-  XmlComment,
-  XmlDocument,
-  XmlElement,
-  XmlMisc,
-  XmlNode,
-  XmlText,
+import {
+  type XmlAttribute,
+  type XmlCdata,
+  type XmlComment,
+  type XmlDocument,
+  type XmlElement,
+  type XmlMisc,
+  type XmlNode,
+  XmlSyntaxError,
+  type XmlText,
 } from "./nodes.ts";
 
 /** Deeper nesting would exhaust the call stack. */

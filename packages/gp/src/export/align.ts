@@ -1,0 +1,66 @@
+/** More comparisons than this aren't worth their time: what lies between the equal ends is paired in order. */
+const MAX_COMPARISONS = 4_000_000;
+
+/**
+ * Finds for each of the new entries the old one that it was: as many equal ones as possible in their order,
+ * and between them the others one by one. Undefined for an entry that is new.
+ */
+export function align<Entry>(
+  entries: readonly Entry[],
+  old: readonly Entry[],
+): readonly (number | undefined)[] {
+  const result: (number | undefined)[] = entries.map(() => undefined);
+  const shorter = Math.min(entries.length, old.length);
+  let start = 0;
+  while (start < shorter && entries[start] === old[start]) start += 1;
+  let tail = 0;
+  while (tail < shorter - start && entries.at(-1 - tail) === old.at(-1 - tail)) tail += 1;
+
+  const equal: [index: number, oldIndex: number][] = Array.from({ length: start }, (_, index) => [
+    index,
+    index,
+  ]);
+  equal.push(
+    ...longestCommon(entries.slice(start, entries.length - tail), old.slice(start, old.length - tail), start),
+  );
+  for (let back = tail; back >= 0; back -= 1) equal.push([entries.length - back, old.length - back]);
+
+  let next = 0;
+  let oldNext = 0;
+  for (const [index, oldIndex] of equal) {
+    while (next < index && oldNext < oldIndex) result[next++] = oldNext++;
+    if (index < entries.length) result[index] = oldIndex;
+    next = index + 1;
+    oldNext = oldIndex + 1;
+  }
+  return result;
+}
+
+/** The pairs of the longest common subsequence, their indexes counted from `offset`. */
+function longestCommon<Entry>(
+  entries: readonly Entry[],
+  old: readonly Entry[],
+  offset: number,
+): readonly [number, number][] {
+  const width = old.length + 1;
+  if (entries.length * old.length > MAX_COMPARISONS) return [];
+  // lengths[index * width + oldIndex]: of the longest common subsequence from there on.
+  const lengths = new Uint16Array((entries.length + 1) * width);
+  for (let index = entries.length - 1; index >= 0; index -= 1) {
+    for (let oldIndex = old.length - 1; oldIndex >= 0; oldIndex -= 1) {
+      const at = index * width + oldIndex;
+      lengths[at] =
+        entries[index] === old[oldIndex]
+          ? lengths[at + width + 1]! + 1
+          : Math.max(lengths[at + width]!, lengths[at + 1]!);
+    }
+  }
+  const pairs: [number, number][] = [];
+  for (let index = 0, oldIndex = 0; index < entries.length && oldIndex < old.length; ) {
+    const at = index * width + oldIndex;
+    if (entries[index] === old[oldIndex]) pairs.push([offset + index++, offset + oldIndex++]);
+    else if (lengths[at + width]! >= lengths[at + 1]!) index += 1;
+    else oldIndex += 1;
+  }
+  return pairs;
+}

@@ -1,0 +1,153 @@
+import { type ConversionWarning, repairSong, type SongModel } from "@quavrelle/model";
+import {
+  BINARY_STYLESHEET_ENTRY,
+  decodeBinaryStylesheetEntries,
+  decodeLayoutConfiguration,
+  decodePartConfiguration,
+  deriveGpArchive,
+  encodeBinaryStylesheetEntries,
+  encodeLayoutConfiguration,
+  encodePartConfiguration,
+  entryData,
+  type GpArchive,
+  LAYOUT_CONFIGURATION_ENTRY,
+  PART_CONFIGURATION_ENTRY,
+  replaceGpArchiveEntries,
+  SCORE_GPIF_ENTRY,
+} from "../archive/index.ts";
+import { parseGpif, serializeGpif } from "../gpif/index.ts";
+import { archiveToModel } from "../import/index.ts";
+import { aggregateKey, diffValues, type ValueChange } from "./diff.ts";
+import { lossWarnings } from "./loss.ts";
+import { withChild } from "./score/fields.ts";
+import { writeSong } from "./song.ts";
+import { withStyle } from "./writers/style.ts";
+import { type TrackOrigin, withViews, withVisibility } from "./writers/views.ts";
+
+/** A song written over an archive. */
+export interface ArchiveExport {
+  readonly archive: GpArchive;
+  /** What the archive can't hold, for the user. */
+  readonly loss: readonly ConversionWarning[];
+  /** The fields of the song that are read back otherwise, such as `tracks[].bars[].clef`, sorted. */
+  readonly declined: readonly string[];
+  /** The fields that were changed and are read back as they should, sorted. */
+  readonly accepted: readonly string[];
+  /** The names of the entries with new content, sorted. */
+  readonly replacedEntries: readonly string[];
+}
+
+/**
+ * Writes a song over the archive that it came from, or over any other. The archive keeps all that the song
+ * doesn't know or hasn't changed, to the byte. What became of the song is found out by reading it back, so nothing
+ * gets lost without a word. Fails with a `GpError` for an archive that isn't a .gp file.
+ */
+export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExport {
+  const mine = repairSong(song).song;
+  const before = songIn(seed);
+  const changes = diffValues(mine, before);
+  if (changes.length === 0 && seed.container) {
+    return { archive: seed, loss: [], declined: [], accepted: [], replacedEntries: [] };
+  }
+  const { archive, replacedEntries } = writeArchive(seed, mine, before);
+  const readBack = songIn(archive);
+  const lost = diffValues(mine, readBack);
+  const lostPaths = new Set(lost.map(({ path }) => path));
+  return {
+    archive,
+    loss: lossWarnings(mine, readBack),
+    declined: aggregatesOf(lost),
+    accepted: aggregatesOf(changes.filter(({ path }) => !lostPaths.has(path))),
+    replacedEntries,
+  };
+}
+
+const songIn = (archive: GpArchive): SongModel => repairSong(archiveToModel(archive).song).song;
+
+const aggregatesOf = (changes: readonly ValueChange[]): readonly string[] =>
+  [...new Set(changes.map(({ path }) => aggregateKey(path)))].sort();
+
+function writeArchive(
+  seed: GpArchive,
+  song: SongModel,
+  before: SongModel,
+): Pick<ArchiveExport, "archive" | "replacedEntries"> {
+  const document = parseGpif(seed.scoreGpif);
+  const { instruments, root } = writeSong(document, song, before);
+  const { hasNewViews, replacements } = writeSideEntries(seed, song, before, instruments);
+  const score = hasNewViews ? withChild(root, "ScoreViews", null) : root;
+  if (score !== document.root) {
+    replacements.set(SCORE_GPIF_ENTRY, serializeGpif({ xml: { ...document.xml, root: score } }));
+  }
+  const archive = replaceGpArchiveEntries(seed, replacements);
+  return {
+    archive: hasNewViews ? withoutViewFiles(archive) : archive,
+    replacedEntries: [...replacements.keys()].sort(),
+  };
+}
+
+/** The entries beside the score that change. Those that can't be read stay as they are. */
+function writeSideEntries(
+  seed: GpArchive,
+  song: SongModel,
+  before: SongModel,
+  tracks: readonly TrackOrigin[],
+) {
+  const replacements = new Map<string, Uint8Array>();
+  const update = <Value>(
+    name: string,
+    decode: (bytes: Uint8Array) => Value,
+    change: (value: Value) => Value,
+    encode: (value: Value) => Uint8Array,
+  ): Value | null => {
+    const bytes = entryData(seed, name);
+    const present = bytes && decodeOrNull(() => decode(bytes));
+    if (present === null) return null;
+    const changed = change(present);
+    if (changed !== present) replacements.set(name, encode(changed));
+    return present;
+  };
+
+  const configuration = update(
+    PART_CONFIGURATION_ENTRY,
+    decodePartConfiguration,
+    (present) => withViews(present, song, tracks),
+    encodePartConfiguration,
+  );
+  // Only the views say for how many tracks the layout is.
+  const trackCount = configuration?.scoreViews[0]?.trackFlags.length ?? 0;
+  if (configuration) {
+    update(
+      LAYOUT_CONFIGURATION_ENTRY,
+      (bytes) => decodeLayoutConfiguration(bytes, trackCount),
+      (present) => withVisibility(present, tracks),
+      (changed) => encodeLayoutConfiguration(changed, tracks.length),
+    );
+  }
+  update(
+    BINARY_STYLESHEET_ENTRY,
+    decodeBinaryStylesheetEntries,
+    (present) => withStyle(present, song, before),
+    encodeBinaryStylesheetEntries,
+  );
+  const hasMovedTracks = tracks.some(({ source }, index) => source !== index) || tracks.length !== trackCount;
+  return { replacements, hasNewViews: replacements.size > 0 || hasMovedTracks };
+}
+
+function decodeOrNull<Value>(decode: () => Value): Value | null {
+  try {
+    return decode();
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * Newer files repeat the views and their styles in files of their own, which would now say something else.
+ * Without them the program that wrote them makes them anew.
+ */
+function withoutViewFiles(archive: GpArchive): GpArchive {
+  const { container } = archive;
+  const entries = container!.entries.filter(({ name }) => !/^Content\/(ScoreViews|Stylesheets)\//.test(name));
+  return entries.length === container!.entries.length ? archive : deriveGpArchive({ ...container!, entries });
+}

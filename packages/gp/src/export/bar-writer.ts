@@ -1,0 +1,200 @@
+import {
+  type BarModel,
+  type BeatModel,
+  type GraceModel,
+  type GraceNoteModel,
+  graceStepsOf,
+  isSameList,
+  type NoteModel,
+} from "@quavrelle/model";
+import { childText } from "../gpif/index.ts";
+import { GRACE_WORDS, NOTE_VALUE_WORDS } from "../tables/index.ts";
+import type { XmlElement } from "../xml/index.ts";
+import { align } from "./align.ts";
+import { isSameValue } from "./diff.ts";
+import { barKey, beatKey, noteKey } from "./keys.ts";
+import { beatPlaces } from "./score/beat-places.ts";
+import { partAt, type Row, type ScoreDraft } from "./score/draft.ts";
+import { withText } from "./score/fields.ts";
+import { PLAIN_BEAT, PLAIN_GRACE_BEAT, PLAIN_NOTE, PLAIN_VOICE } from "./score/plain.ts";
+import { BAR_WRITERS } from "./writers/bars.ts";
+import { BEAT_WRITERS, RHYTHM_WRITERS, withStem } from "./writers/beats.ts";
+import type { ChordLibrary } from "./writers/chords.ts";
+import { GRACE_NOTE_WRITERS, NOTE_WRITERS, type StaffContext, stringIn, withPlace } from "./writers/notes.ts";
+import { withTie } from "./writers/ties.ts";
+import { writeFields } from "./writers/write-fields.ts";
+
+/** What decides how the bars of a staff are written. */
+export interface BarContext extends StaffContext {
+  readonly chords: ChordLibrary;
+  /** Lyrics of the beats would silence those that stand with the tracks. */
+  readonly canHaveLyrics: boolean;
+  /** The strings changed, or what they let ring: every note then says something else than before. */
+  readonly rewritesNotes: boolean;
+}
+
+type Path = readonly number[];
+
+/**
+ * Writes a staff's bars into the rows that the file has for them. Each record comes with what its row was read
+ * as: only the difference is written. Beats and notes that are new get plain rows, the others keep theirs.
+ */
+export class BarWriter {
+  readonly #draft: ScoreDraft;
+  readonly #masterBar: Row;
+  readonly #context: BarContext;
+
+  constructor(draft: ScoreDraft, masterBar: Row, context: BarContext) {
+    this.#draft = draft;
+    this.#masterBar = masterBar;
+    this.#context = context;
+  }
+
+  /** The bar at the index among those of the master bar. */
+  write(index: number, bar: BarModel, before: BarModel): void {
+    if (isSameValue(bar, before) && !this.#context.rewritesNotes) return;
+    // A bar that several master bars name is one bar to the file: only different music parts them.
+    const isShared = this.#draft.isShared(partAt(this.#masterBar, [index]));
+    if (isShared && barKey(bar) === barKey(before)) return;
+
+    this.#change([index], (element) => writeFields(BAR_WRITERS, element, bar, before, undefined));
+    const voiceCount = Math.max(bar.voices.length, before.voices.length);
+    for (let voice = 0; voice < voiceCount; voice += 1) {
+      this.#writeVoice([index], voice, bar.voices[voice]?.beats ?? [], before.voices[voice]?.beats ?? []);
+    }
+  }
+
+  #change(path: Path, change: (element: XmlElement) => XmlElement): void {
+    this.#draft.change(this.#masterBar, path, change);
+  }
+
+  #setParts(path: Path, parts: readonly (Row | null)[]): void {
+    if (isSameList(parts, partAt(this.#masterBar, path).parts)) return;
+    this.#draft.setParts(this.#draft.own(this.#masterBar, ...path), parts);
+  }
+
+  #writeVoice(bar: Path, voice: number, beats: readonly BeatModel[], before: readonly BeatModel[]): void {
+    if (isSameValue(beats, before) && !this.#context.rewritesNotes) return;
+    const voices = partAt(this.#masterBar, bar).parts;
+    if (beats.length === 0 || !voices[voice]) {
+      const filled = Array.from({ length: Math.max(4, voices.length) }, (_, index) => voices[index] ?? null);
+      const plain = beats.length === 0 ? null : this.#draft.add("Voices", PLAIN_VOICE);
+      this.#setParts(bar, filled.with(voice, plain));
+    }
+    if (beats.length > 0) this.#writeBeats([...bar, voice], beats, before);
+  }
+
+  #writeBeats(voice: Path, beats: readonly BeatModel[], before: readonly BeatModel[]): void {
+    const row = partAt(this.#masterBar, voice);
+    const places = beatPlaces(row);
+    const known = places.length === before.length ? before : [];
+    const sources = align(beats.map(beatKey), known.map(beatKey));
+
+    const parts = beats.flatMap((beat, index) => {
+      const source = sources[index];
+      const place = source === undefined ? undefined : places[source];
+      const graces = (place?.graces ?? []).map((at) => row.parts[at]!);
+      const stepCount = graceStepsOf(beat.grace).length;
+      const isAsBefore = stepCount === graceStepsOf(known[source ?? -1]?.grace).length;
+      const steps = Array.from(
+        { length: stepCount },
+        (_, step) => graces[step] ?? this.#draft.add("Beats", PLAIN_GRACE_BEAT),
+      );
+      return [
+        ...(isAsBefore ? graces : steps),
+        place ? row.parts[place.main]! : this.#draft.add("Beats", PLAIN_BEAT),
+      ];
+    });
+    this.#setParts(voice, parts);
+
+    const now = beatPlaces(partAt(this.#masterBar, voice));
+    beats.forEach((beat, index) => {
+      const old = known[sources[index] ?? -1];
+      if (isSameValue(beat, old) && !this.#context.rewritesNotes) return;
+      const { graces, main } = now[index]!;
+      this.#writeBeat([...voice, main], beat, old ?? {});
+      if (beat.grace)
+        this.#writeGrace(
+          graces.map((at) => [...voice, at]),
+          beat.grace,
+          old?.grace,
+        );
+    });
+  }
+
+  #writeBeat(place: Path, beat: BeatModel, before: Partial<BeatModel>): void {
+    const { chord } = beat;
+    this.#change(place, (element) => {
+      const written = writeFields(BEAT_WRITERS, element, beat, before, this.#context);
+      if (isSameValue(chord, before.chord)) return written;
+      const id = chord ? this.#context.chords.idOf(chord, childText(element, "Chord")) : null;
+      return withText(written, "Chord", id, "forPeople");
+    });
+    this.#draft.changeRhythm(this.#masterBar, place, (rhythm) =>
+      writeFields(RHYTHM_WRITERS, rhythm, beat, before, undefined),
+    );
+    this.#writeNotes(place, beat.notes, before.notes ?? [], (element, note, old) => {
+      const isTied = note.tiedToPrevious === true;
+      const isTiedBefore = old.tiedToPrevious === true;
+      const tied = isTied === isTiedBefore ? element : withTie(element, { destination: isTied });
+      return writeFields(NOTE_WRITERS, tied, note, old, this.#context);
+    });
+  }
+
+  /** The group's steps stand in beats of their own. There may be more of them than steps with notes. */
+  #writeGrace(places: readonly Path[], grace: GraceModel, before: GraceModel | undefined): void {
+    const steps = [grace, ...(grace.run ?? [])];
+    const known = before ? [before, ...(before.run ?? [])] : [];
+    places.forEach((place, index) => {
+      const { computedBeamDirection: stem, notes = [] } = steps[index] ?? {};
+      const old = known[index];
+      this.#change(place, (element) => {
+        const typed = withText(element, "GraceNotes", GRACE_WORDS.write(grace.type));
+        return stem === old?.computedBeamDirection ? typed : withStem(typed, stem);
+      });
+      if (!old) {
+        this.#draft.changeRhythm(this.#masterBar, place, (rhythm) =>
+          withText(rhythm, "NoteValue", NOTE_VALUE_WORDS.write(grace.duration)),
+        );
+      }
+      this.#writeNotes(place, notes, old?.notes ?? [], (element, note, oldNote) =>
+        writeFields(GRACE_NOTE_WRITERS, element, note, oldNote, undefined),
+      );
+    });
+  }
+
+  #writeNotes<Note extends NoteModel | GraceNoteModel>(
+    beat: Path,
+    notes: readonly Note[],
+    before: readonly Note[],
+    write: (element: XmlElement, note: Note, old: Partial<Note>) => XmlElement,
+  ): void {
+    const rows = partAt(this.#masterBar, beat).parts;
+    const known = rows.length === before.length ? before : [];
+    const sources = align(notes.map(noteKey), known.map(noteKey));
+    this.#setParts(
+      beat,
+      sources.map((source) => rows[source ?? -1] ?? this.#draft.add("Notes", PLAIN_NOTE)),
+    );
+
+    const { rewritesNotes } = this.#context;
+    const isAtPlace = notes.map((note, index) => {
+      const old = known[sources[index] ?? -1];
+      return old !== undefined && !rewritesNotes && noteKey(old) === noteKey(note);
+    });
+    const stringAt = (index: number): number => stringIn(partAt(this.#masterBar, [...beat, index]).element);
+    const taken = new Set([...notes.keys()].filter((index) => isAtPlace[index]).map(stringAt));
+    notes.forEach((note, index) => {
+      const old = known[sources[index] ?? -1];
+      if (isSameValue(note, old) && !rewritesNotes) return;
+      const isSpelled =
+        !("accidental" in note) || note.accidental === (old as NoteModel | undefined)?.accidental;
+      this.#change([...beat, index], (element) => {
+        const placed =
+          isAtPlace[index] && isSpelled ? element : withPlace(element, note, this.#context, taken);
+        return write(placed, note, old ?? {});
+      });
+      taken.add(stringAt(index));
+    });
+  }
+}

@@ -1,0 +1,63 @@
+import { type BarModel, DEFAULT_TIME_SIGNATURE, isSameList, type SongModel } from "@quavrelle/model";
+import { align } from "./align.ts";
+import type { Instrument } from "./instruments.ts";
+import { barKey } from "./keys.ts";
+import type { Staves } from "./match-tracks.ts";
+import type { Row, ScoreDraft } from "./score/draft.ts";
+import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./score/plain.ts";
+import { MASTER_BAR_WRITERS, withSignatures } from "./writers/master-bars.ts";
+import { writeFields } from "./writers/write-fields.ts";
+
+/** For each bar of the song the bar of the file that it was; undefined for a new one. */
+export type BarSources = readonly (number | undefined)[];
+
+/** How a new bar is read. */
+export const NEW_BAR: BarModel = { voices: [{ beats: [] }] };
+const NEW_MASTER_BAR = { timeSignature: DEFAULT_TIME_SIGNATURE };
+
+/** Gives each bar of the song the rows that it had in the file, or new ones, and writes what all tracks share. */
+export function placeBars(
+  draft: ScoreDraft,
+  instruments: readonly Instrument[],
+  song: SongModel,
+  before: SongModel,
+): BarSources {
+  const old = instruments.filter(({ source }) => source !== undefined);
+  const keysOf = (count: number, staves: readonly Staves[]): readonly string[] =>
+    Array.from({ length: count }, (_, index) =>
+      staves.flatMap((group) => group.map(({ bars }) => (bars[index] ? barKey(bars[index]) : ""))).join("‖"),
+    );
+  const sources = align(
+    keysOf(
+      song.masterBars.length,
+      old.map(({ staves }) => staves),
+    ),
+    keysOf(
+      draft.masterBars.length,
+      old.map((instrument) => instrument.before),
+    ),
+  );
+
+  const known = withSignatures(before.masterBars);
+  const masterBars = withSignatures(song.masterBars).map((masterBar, index) => {
+    const source = sources[index] ?? -1;
+    const row = draft.masterBars[source] ?? draft.add("MasterBars", PLAIN_MASTER_BAR);
+    const bars = instruments.flatMap(({ resolved, staves }) =>
+      staves.map((_, staff): Row => {
+        const bar = resolved[staff]?.bars[source]?.element;
+        return bar ? draft.rowOf(bar) : draft.add("Bars", PLAIN_BAR, [null, null, null, null]);
+      }),
+    );
+    if (!isSameList(bars, row.parts)) draft.setParts(row, bars);
+    row.element = writeFields(
+      MASTER_BAR_WRITERS,
+      row.element,
+      masterBar,
+      known[source] ?? NEW_MASTER_BAR,
+      undefined,
+    );
+    return row;
+  });
+  if (!isSameList(masterBars, draft.masterBars)) draft.masterBars = masterBars;
+  return sources;
+}

@@ -1,0 +1,62 @@
+import { type BeatAddress, type ConversionWarning, type SongModel, WarningCollector } from "@quavrelle/model";
+import { aggregateKey, diffValues, pathIndices, type ValueChange } from "./diff.ts";
+import { plainSpoken } from "./plain-spoken.ts";
+
+/** The warning for a field that the file doesn't hold. The first that applies. */
+const LOSS_CODES: readonly (readonly [applies: RegExp, code: string])[] = [
+  [/\.notes\[\]|\.grace/, "export-note-changed"],
+  [/\.beats\[\]/, "export-structure-changed"],
+  [/^masterBars\[\]/, "export-masterbar-changed"],
+  [/\.bars\[\]/, "export-bar-changed"],
+  [/^tracks\[\]/, "export-track-changed"],
+];
+
+export const lossCodeFor = (aggregate: string): string =>
+  LOSS_CODES.find(([applies]) => applies.test(aggregate))?.[1] ?? "export-metadata-changed";
+
+/**
+ * Fields that files always fill in, also where the song leaves them open, and how grace notes are drawn, which
+ * follows from their number there. That they differ takes nothing from the song.
+ */
+const FILLED_IN = /\.(accidental|grace\.duration|tuningName|chord\.show(Diagram|Fingering))$/;
+
+/** Files round the places of a curve's points. */
+const isRounded = ({ baseline, mine }: ValueChange): boolean =>
+  typeof mine === "number" && typeof baseline === "number" && Math.abs(mine - baseline) < 1e-5;
+
+/** What the song has and its file doesn't, as warnings. */
+export function lossWarnings(song: SongModel, readBack: SongModel): readonly ConversionWarning[] {
+  const warnings = new WarningCollector();
+  for (const change of diffValues(plainSpoken(song), readBack)) {
+    const { path } = change;
+    const aggregate = aggregateKey(path);
+    if (FILLED_IN.test(aggregate) || isRounded(change)) continue;
+    warnings.add(
+      "exportLoss",
+      lossCodeFor(aggregate),
+      { field: aggregate },
+      locationForAggregate(aggregate, pathIndices(path)),
+    );
+  }
+  return warnings.toWarnings();
+}
+
+const AXES = [
+  ["tracks", "trackIndex"],
+  ["bars", "barIndex"],
+  ["voices", "voiceIndex"],
+  ["beats", "beatIndex"],
+] as const;
+
+/** The place in the song that a path leads through; undefined for the song's own fields. */
+export function locationForAggregate(aggregate: string, indices: readonly number[]): BeatAddress | undefined {
+  const axes = Array.from(aggregate.matchAll(/(\w+)\[\]/g), ([, axis]) => axis);
+  const location = { trackIndex: 0, barIndex: 0, voiceIndex: 0, beatIndex: 0 };
+  if (axes[0] === "masterBars") return { ...location, barIndex: indices[0] ?? 0 };
+  if (axes[0] !== "tracks") return undefined;
+  for (const [depth, [axis, field]] of AXES.entries()) {
+    if (axes[depth] !== axis) break;
+    location[field] = indices[depth] ?? 0;
+  }
+  return location;
+}

@@ -1,0 +1,127 @@
+import { hasCdataChild, innerText } from "../../gpif/index.ts";
+import {
+  attributeValue,
+  childElement,
+  childElements,
+  insertChild,
+  newElement,
+  replaceChild,
+  setAttribute,
+  textNodes,
+  withChildren,
+  type XmlElement,
+} from "../../xml/index.ts";
+
+/*
+ * How the values of a score are written: the counterpart of the readers in `gpif/values.ts`. Everything gives
+ * the very same element when it already says so.
+ */
+
+/** Sets the first child of the name; null takes it away. A new one stands before the properties. */
+export function withChild(element: XmlElement, name: string, child: XmlElement | null): XmlElement {
+  const present = childElement(element, name);
+  if (present) return replaceChild(element, present, child);
+  if (!child) return element;
+  const properties = name === "XProperties" ? null : childElement(element, "XProperties");
+  return insertChild(element, child, childElement(element, "Properties") ?? properties);
+}
+
+/** Changes the first child of the name, or a new one. */
+export const withChildAt = (
+  element: XmlElement,
+  name: string,
+  change: (child: XmlElement) => XmlElement | null,
+): XmlElement => withChild(element, name, change(childElement(element, name) ?? newElement(name)));
+
+/**
+ * Sets the text of a child; null takes the child away. Texts for people stand in CDATA sections, as do those
+ * whose outer blanks would get lost otherwise.
+ */
+export function withText(
+  element: XmlElement,
+  name: string,
+  text: string | number | null,
+  kind: "word" | "forPeople" = "word",
+): XmlElement {
+  if (text === null) return withChild(element, name, null);
+  const wanted = String(text);
+  const present = childElement(element, name);
+  if (present && innerText(present) === wanted) return element;
+  const asCdata = present
+    ? hasCdataChild(present) || wanted !== wanted.trim()
+    : kind === "forPeople" || wanted !== wanted.trim();
+  const child = withChildren(present ?? newElement(name), textNodes(wanted, asCdata));
+  return withChild(element, name, { ...child, selfClosing: false });
+}
+
+/** An empty child that says yes by being there. */
+export function withFlag(element: XmlElement, name: string, isOn: boolean): XmlElement {
+  const present = childElement(element, name);
+  if (isOn) return present ? element : withChild(element, name, newElement(name));
+  return withChild(element, name, null);
+}
+
+/** The property of the name among those of an element. */
+export function propertyOf(element: XmlElement, name: string): XmlElement | null {
+  const properties = childElement(element, "Properties");
+  return (properties && named(properties, "Property", "name", name)) ?? null;
+}
+
+/** Changes a property, or a new one of the name. Null takes it away. */
+export const withProperty = (
+  element: XmlElement,
+  name: string,
+  change: ((property: XmlElement) => XmlElement) | null,
+): XmlElement => withNamed(element, "Properties", "Property", "name", name, change);
+
+/** Sets the one value of a property; null takes the property away. */
+export const withPropertyText = (
+  element: XmlElement,
+  name: string,
+  child: string,
+  text: string | number | null,
+): XmlElement =>
+  withProperty(element, name, text === null ? null : (property) => withText(property, child, text));
+
+/** A property that says yes by being there and enabled. */
+export const withPropertyFlag = (element: XmlElement, name: string, isOn: boolean): XmlElement =>
+  withProperty(element, name, isOn ? (property) => withFlag(property, "Enable", true) : null);
+
+/** Sets the whole number of an extended property, or changes the property; null takes it away. */
+export const withXProperty = (
+  element: XmlElement,
+  id: string,
+  value: number | null | ((property: XmlElement) => XmlElement),
+): XmlElement =>
+  withNamed(
+    element,
+    "XProperties",
+    "XProperty",
+    "id",
+    id,
+    typeof value === "number" ? (property) => withText(property, "Int", value) : value,
+  );
+
+const named = (list: XmlElement, kind: string, attribute: string, name: string): XmlElement | undefined =>
+  childElements(list, kind).find((child) => attributeValue(child, attribute) === name);
+
+function withNamed(
+  element: XmlElement,
+  list: string,
+  kind: string,
+  attribute: string,
+  name: string,
+  change: ((child: XmlElement) => XmlElement) | null,
+): XmlElement {
+  const present = childElement(element, list);
+  const child = present && named(present, kind, attribute, name);
+  if (!change)
+    return present && child ? withChild(element, list, replaceChild(present, child, null)) : element;
+  const changed = change(child ?? setAttribute(newElement(kind), attribute, name));
+  const container = present ?? newElement(list);
+  return withChild(
+    element,
+    list,
+    child ? replaceChild(container, child, changed) : insertChild(container, changed),
+  );
+}

@@ -1,0 +1,120 @@
+import { createEmptySong } from "@quavrelle/model";
+import {
+  BINARY_STYLESHEET_ENTRY,
+  decodeFlags,
+  deriveGpArchive,
+  encodeBinaryStylesheetEntries,
+  encodeLayoutConfiguration,
+  encodePartConfiguration,
+  type GpArchive,
+  LAYOUT_CONFIGURATION_ENTRY,
+  PART_CONFIGURATION_ENTRY,
+  SCORE_GPIF_ENTRY,
+  VERSION_ENTRY,
+} from "../archive/index.ts";
+import { serializeElement, setAttribute, type XmlElement } from "../xml/index.ts";
+import { plainTrack } from "./plain-track.ts";
+import { withText } from "./score/fields.ts";
+import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./score/plain.ts";
+
+const row = (element: XmlElement): string => serializeElement(setAttribute(element, "id", "0"));
+
+/** One guitar and one empty bar. */
+const scoreText = (): string => `<?xml version="1.0" encoding="utf-8"?>
+<GPIF>
+<GPVersion>7</GPVersion>
+<GPRevision>12020</GPRevision>
+<Encoding>
+<EncodingDescription>GP7</EncodingDescription>
+</Encoding>
+<Score>
+<Title><![CDATA[]]></Title>
+<SubTitle><![CDATA[]]></SubTitle>
+<Artist><![CDATA[]]></Artist>
+<Album><![CDATA[]]></Album>
+<Words><![CDATA[]]></Words>
+<Music><![CDATA[]]></Music>
+<WordsAndMusic><![CDATA[]]></WordsAndMusic>
+<Copyright><![CDATA[]]></Copyright>
+<Tabber><![CDATA[]]></Tabber>
+<Instructions><![CDATA[]]></Instructions>
+<Notices><![CDATA[]]></Notices>
+<ScoreSystemsDefaultLayout>3</ScoreSystemsDefaultLayout>
+<ScoreZoomPolicy>Value</ScoreZoomPolicy>
+<ScoreZoom>1</ScoreZoom>
+</Score>
+<MasterTrack>
+<Tracks>0</Tracks>
+<Automations>
+<Automation>
+<Type>Tempo</Type>
+<Linear>false</Linear>
+<Bar>0</Bar>
+<Position>0</Position>
+<Visible>true</Visible>
+<Value>120 2</Value>
+</Automation>
+</Automations>
+<RSE>
+<Master>
+<Effect id="I01_VolumeAndPan">
+<Parameters>0.76 0.5</Parameters>
+</Effect>
+</Master>
+</RSE>
+</MasterTrack>
+<AudioTracks>
+</AudioTracks>
+<Tracks>
+${row(plainTrack(createEmptySong().tracks, []))}
+</Tracks>
+<MasterBars>
+${serializeElement(withText(PLAIN_MASTER_BAR, "Bars", 0))}
+</MasterBars>
+<Bars>
+${row(withText(PLAIN_BAR, "Voices", "-1 -1 -1 -1"))}
+</Bars>
+<Voices>
+</Voices>
+<Beats>
+</Beats>
+<Notes>
+</Notes>
+<Rhythms>
+</Rhythms>
+</GPIF>
+`;
+
+/** What a song is written over that came from no .gp file: an archive as small as Guitar Pro has them. */
+export function skeletonArchive(): GpArchive {
+  const text = (content: string): Uint8Array => new TextEncoder().encode(content);
+  const view = { isMultiRest: false, trackFlags: [decodeFlags(3)] };
+  const layout = {
+    zoomLevel: 4,
+    view: 1,
+    isMultiVoiceCursor: false,
+    trackVisibility: [true],
+    unknownTrackFlags: [0],
+    trailingValue: 0,
+  };
+  const contents: readonly (readonly [name: string, data: Uint8Array])[] = [
+    ["Content/", text("")],
+    [BINARY_STYLESHEET_ENTRY, encodeBinaryStylesheetEntries([])],
+    [LAYOUT_CONFIGURATION_ENTRY, encodeLayoutConfiguration(layout, 1)],
+    [PART_CONFIGURATION_ENTRY, encodePartConfiguration({ scoreViews: [view, view], trailingValue: 0 })],
+    ["Content/Preferences.json", text("{}")],
+    [SCORE_GPIF_ENTRY, text(scoreText())],
+    [VERSION_ENTRY, text("7.0")],
+  ];
+  return deriveGpArchive({
+    entries: contents.map(([name, data]) => ({
+      name,
+      isDirectory: name.endsWith("/"),
+      data,
+      preserved: null,
+    })),
+    diskNumber: 0,
+    centralDirectoryDisk: 0,
+    comment: text(""),
+  });
+}

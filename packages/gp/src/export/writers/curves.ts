@@ -1,0 +1,55 @@
+import { CURVE_OFFSET_UNIT, CURVE_VALUE_UNIT } from "../../tables/index.ts";
+
+interface Point {
+  readonly offset: number;
+  /** Quarter tones. */
+  readonly value: number;
+}
+
+/** A bend or whammy in the file's own numbers and names. */
+export type CurveTexts = Readonly<Record<(typeof CURVE_PARTS)[number], string>>;
+
+/** In the order in which a "Whammy" element has them. */
+const CURVE_PARTS = [
+  "OriginValue",
+  "MiddleValue",
+  "DestinationValue",
+  "OriginOffset",
+  "MiddleOffset1",
+  "MiddleOffset2",
+  "DestinationOffset",
+] as const;
+
+/**
+ * The file's form of a curve: a start, an end, and between them one value that may last for a while. A straight
+ * line gets its own middle. Null for curves that need more.
+ */
+export function curveTexts(points: readonly Point[]): CurveTexts | null {
+  const [first, second, third = second] = points;
+  const last = points.at(-1);
+  if (!first || !second || !last || points.length > 4) return null;
+  const middle = {
+    offset: (first.offset + last.offset) / 2,
+    value: (first.value + last.value) / 2,
+  };
+  const [from, to] = points.length === 2 ? [middle, middle] : [second, points.length === 4 ? third! : second];
+  if (from.value !== to.value) return null;
+  return {
+    OriginValue: valueText(first.value),
+    MiddleValue: valueText(from.value),
+    DestinationValue: valueText(last.value),
+    OriginOffset: offsetText(first.offset),
+    MiddleOffset1: offsetText(from.offset),
+    MiddleOffset2: offsetText(to.offset),
+    DestinationOffset: offsetText(last.offset),
+  };
+}
+
+const valueText = (value: number): string => (value * CURVE_VALUE_UNIT).toFixed(6);
+
+/** The shortest number that is read as the very same offset, or the nearest there is. */
+function offsetText(offset: number): string {
+  const exact = offset / CURVE_OFFSET_UNIT;
+  const candidates = [Math.round(exact).toFixed(6), exact.toFixed(6), String(exact)];
+  return candidates.find((text) => Number(text) * CURVE_OFFSET_UNIT === offset) ?? exact.toFixed(6);
+}

@@ -1,0 +1,178 @@
+import {
+  DIRECTION_TARGETS,
+  type Direction,
+  type Fermata,
+  type KeySignature,
+  type MasterBarModel,
+  resolveKeySignatures,
+  resolveTimeSignatures,
+  TICKS_PER_QUARTER,
+} from "@quavrelle/model";
+import { innerText } from "../../gpif/index.ts";
+import { keyOf, transposeKey } from "../../import/keys.ts";
+import {
+  BEAMING_GROUP_BASE,
+  FERMATA_WORDS,
+  JUMP_WORDS,
+  MAX_BEAMING_GROUPS,
+  NOTE_VALUE_NUMBERS,
+  TARGET_WORDS,
+  TRIPLET_FEEL_WORDS,
+  X_PROPERTIES,
+} from "../../tables/index.ts";
+import {
+  childElement,
+  childElements,
+  newElement,
+  setAttribute,
+  textNodes,
+  withChildElements,
+  type XmlElement,
+} from "../../xml/index.ts";
+import { withChild, withChildAt, withFlag, withText, withXProperty } from "../score/fields.ts";
+import type { FieldWriters } from "./write-fields.ts";
+
+/** Master bars as the file has them: each says the signatures in force, changed or not. */
+export function withSignatures(masterBars: readonly MasterBarModel[]): readonly MasterBarModel[] {
+  const times = resolveTimeSignatures(masterBars);
+  const keys = resolveKeySignatures(masterBars);
+  return masterBars.map((masterBar, index) => ({
+    ...masterBar,
+    timeSignature: times[index]!,
+    keySignature: keys[index]!,
+  }));
+}
+
+/** Puts a list of elements into a child of their own; an empty list takes it away. */
+const withList = (element: XmlElement, name: string, items: readonly XmlElement[]): XmlElement =>
+  items.length === 0
+    ? withChild(element, name, null)
+    : withChildAt(element, name, (list) => withChildElements(list, items));
+
+const itemsOf = (element: XmlElement, list: string): readonly XmlElement[] => {
+  const container = childElement(element, list);
+  return container ? childElements(container) : [];
+};
+
+const isTarget = (direction: Direction): direction is (typeof DIRECTION_TARGETS)[number] =>
+  (DIRECTION_TARGETS as readonly Direction[]).includes(direction);
+
+function writeDirections(masterBar: XmlElement, directions: readonly Direction[] = []): XmlElement {
+  const present = itemsOf(masterBar, "Directions");
+  const elements = directions.map((direction) => {
+    const [name, text] = isTarget(direction)
+      ? ["Target", TARGET_WORDS.write(direction)]
+      : ["Jump", JUMP_WORDS.write(direction)];
+    const same = present.find((element) => element.name === name && innerText(element) === text);
+    return same ?? newElement(name!, textNodes(text!, false));
+  });
+  return withList(masterBar, "Directions", elements);
+}
+
+const FERMATA_DENOMINATORS = [
+  1, 2, 3, 4, 5, 6, 8, 9, 12, 16, 24, 32, 48, 64, 96, 120, 128, 160, 192, 240, 320, 480, 960,
+];
+
+/** A fraction of a quarter that is read as so many ticks; undefined when there is none. */
+function fermataOffsetText(ticks: number): string | undefined {
+  for (const denominator of FERMATA_DENOMINATORS) {
+    const numerator = Math.round((ticks * denominator) / TICKS_PER_QUARTER);
+    if (Math.trunc((numerator / denominator) * TICKS_PER_QUARTER) === ticks)
+      return `${numerator}/${denominator}`;
+  }
+  return undefined;
+}
+
+function writeFermatas(masterBar: XmlElement, fermatas: readonly Fermata[] = []): XmlElement | null {
+  const present = itemsOf(masterBar, "Fermatas");
+  const offsets = fermatas.map(({ offset }) => fermataOffsetText(offset));
+  if (offsets.includes(undefined)) return null;
+  const elements = fermatas.map(({ length = 0, type }, index) =>
+    withText(
+      withText(
+        withText(present[index] ?? newElement("Fermata"), "Type", FERMATA_WORDS.write(type)),
+        "Length",
+        length,
+      ),
+      "Offset",
+      offsets[index]!,
+    ),
+  );
+  return withList(masterBar, "Fermatas", elements);
+}
+
+function writeRepeat(
+  masterBar: XmlElement,
+  _: unknown,
+  { repeatEnd, repeatStart }: MasterBarModel,
+): XmlElement {
+  if (!repeatStart && !repeatEnd) return withChild(masterBar, "Repeat", null);
+  const attributes = {
+    start: String(repeatStart === true),
+    end: String(repeatEnd !== undefined),
+    count: String(repeatEnd?.count ?? 0),
+  };
+  return withChildAt(masterBar, "Repeat", (repeat) =>
+    Object.entries(attributes).reduce((written, [name, value]) => setAttribute(written, name, value), repeat),
+  );
+}
+
+/** A bar without a rule of its own has none in the file either: it then follows its time signature. */
+function writeBeamingRule(
+  masterBar: XmlElement,
+  _: unknown,
+  { beamingRule: rule }: MasterBarModel,
+): XmlElement {
+  const unit = [...NOTE_VALUE_NUMBERS].find(([, value]) => value === rule?.duration)?.[0];
+  return Array.from({ length: MAX_BEAMING_GROUPS }).reduce<XmlElement>(
+    (written, _group, index) =>
+      withXProperty(written, String(BEAMING_GROUP_BASE + index), rule?.groups[index] ?? null),
+    withXProperty(masterBar, X_PROPERTIES.beamingUnit, unit ?? null),
+  );
+}
+
+/** What all tracks share at a bar, but for tempo and key. */
+export const MASTER_BAR_WRITERS: FieldWriters<MasterBarModel> = {
+  timeSignature: (masterBar, time, record) =>
+    writeBeamingRule(withText(masterBar, "Time", `${time!.numerator}/${time!.denominator}`), time, record),
+  repeatStart: writeRepeat,
+  repeatEnd: writeRepeat,
+  alternateEndings: (masterBar, endings) =>
+    withText(masterBar, "AlternateEndings", endings?.join(" ") || null),
+  section: (masterBar, section) =>
+    section
+      ? withChildAt(masterBar, "Section", (element) =>
+          withText(
+            withText(element, "Letter", section.marker ?? null, "forPeople"),
+            "Text",
+            section.text,
+            "forPeople",
+          ),
+        )
+      : withChild(masterBar, "Section", null),
+  tripletFeel: (masterBar, feel) =>
+    withText(masterBar, "TripletFeel", feel ? TRIPLET_FEEL_WORDS.write(feel) : null),
+  isDoubleBar: (masterBar, isOn) => withFlag(masterBar, "DoubleBar", isOn === true),
+  isFreeTime: (masterBar, isOn) => withFlag(masterBar, "FreeTime", isOn === true),
+  directions: writeDirections,
+  fermata: writeFermatas,
+  beamingRule: writeBeamingRule,
+};
+
+/** Sets the key that a track of that transposition is to write, changing what is there as little as possible. */
+export function withKey(
+  masterBar: XmlElement,
+  { accidentals, mode }: KeySignature,
+  transposeIndex: number,
+): XmlElement {
+  const present = keyOf(masterBar);
+  if (transposeKey(present.accidentals, transposeIndex) === accidentals && present.mode === mode)
+    return masterBar;
+  const [key] = Array.from({ length: 15 }, (_, index) => index - 7)
+    .filter((candidate) => transposeKey(candidate, transposeIndex) === accidentals)
+    .sort((a, b) => Math.abs(a - present.accidentals) - Math.abs(b - present.accidentals));
+  if (key === undefined) return masterBar;
+  return withChildAt(masterBar, "Key", (element) =>
+    withText(withText(element, "AccidentalCount", key), "Mode", mode === "minor" ? "Minor" : "Major"),
+  );
+}

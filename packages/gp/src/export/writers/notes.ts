@@ -1,0 +1,279 @@
+import {
+  type Bend,
+  type GraceNoteModel,
+  type Harmonic,
+  isPercussionNote,
+  isStringNote,
+  midiNumberOf,
+  type NoteModel,
+  type Slide,
+  type TrackModel,
+  type Trill,
+} from "@quavrelle/model";
+import { parseIntSafe, propertiesOf } from "../../gpif/index.ts";
+import {
+  ACCENT_FLAGS,
+  FILE_TICKS_PER_QUARTER,
+  FINGER_WORDS,
+  HARMONIC_WORDS,
+  NOTE_VALUE_NUMBERS,
+  ORNAMENT_WORDS,
+  SLIDE_IN_FLAGS,
+  SLIDE_OUT_FLAGS,
+  STACCATO_FLAG,
+  VIBRATO_WORDS,
+  X_PROPERTIES,
+} from "../../tables/index.ts";
+import type { XmlElement } from "../../xml/index.ts";
+import {
+  withFlag,
+  withProperty,
+  withPropertyFlag,
+  withPropertyText,
+  withText,
+  withXProperty,
+} from "../score/fields.ts";
+import { curveTexts } from "./curves.ts";
+import { withPitch } from "./pitch.ts";
+import type { FieldWriters } from "./write-fields.ts";
+
+/** What the notes of one staff in one bar are written against. */
+export interface StaffContext {
+  readonly track: TrackModel;
+  /** The file's open strings, lowest first. Keyboards and drums have made-up ones, since all notes lie on some. */
+  readonly tuning: readonly number[];
+  readonly capo: number;
+  /** How many drums the file's kit has. Notes name others by their id. */
+  readonly kitLength: number;
+  /** Semitones from the sounding to the written notes. */
+  readonly writtenOffset: number;
+  /** Sharps of the key, or flats when negative. */
+  readonly key: number;
+  /** The staff lets all notes ring, and says so at each of them. */
+  readonly ringsByNote: boolean;
+}
+
+type AnyNote = NoteModel | GraceNoteModel;
+
+/** The string that a note lies on, counted from 0, the lowest. */
+export const stringIn = (note: XmlElement): number =>
+  parseIntSafe(propertiesOf(note).childText("String", "String"), -1);
+
+/**
+ * Puts a note where the song has it, and writes all that depends on the place or on the track. `taken` are the
+ * strings of the other notes that sound with it.
+ */
+export function withPlace(
+  element: XmlElement,
+  note: AnyNote,
+  staff: StaffContext,
+  taken: ReadonlySet<number>,
+): XmlElement {
+  const placed = withPosition(element, note, staff, taken);
+  const trilled = "trill" in note ? writeTrill(placed, note.trill, note, staff) : placed;
+  return withFlag(trilled, "LetRing", ("isLetRing" in note && note.isLetRing === true) || staff.ringsByNote);
+}
+
+function withPosition(
+  element: XmlElement,
+  note: AnyNote,
+  staff: StaffContext,
+  taken: ReadonlySet<number>,
+): XmlElement {
+  const plain = ["Octave", "Tone", "Element", "Variation"].reduce(
+    (written, name) => withProperty(written, name, null),
+    element,
+  );
+  if (isPercussionNote(note as NoteModel)) return withDrum(plain, note.articulation!, staff, taken);
+  const named = withText(plain, "InstrumentArticulation", 0);
+  if (isStringNote(note as NoteModel)) {
+    const string = staff.tuning.length - note.string!;
+    return withSound(
+      withString(named, string, note.fret!),
+      openPitch(staff, string) + note.fret!,
+      note,
+      staff,
+    );
+  }
+  const midi = midiNumberOf(note);
+  const string = stringFor(midi, stringIn(element), staff, taken);
+  const placed =
+    string === undefined
+      ? withPropertyText(
+          withPropertyText(withString(named, null, null), "Octave", "Number", note.octave!),
+          "Tone",
+          "Step",
+          note.tone!,
+        )
+      : withString(named, string, midi - openPitch(staff, string));
+  return withSound(placed, midi, note, staff);
+}
+
+const openPitch = ({ capo, tuning }: StaffContext, string: number): number => (tuning[string] ?? 0) + capo;
+
+const withString = (note: XmlElement, string: number | null, fret: number | null): XmlElement =>
+  withPropertyText(withPropertyText(note, "String", "String", string), "Fret", "Fret", fret);
+
+function withSound(element: XmlElement, midi: number, note: AnyNote, staff: StaffContext): XmlElement {
+  const accidental = "accidental" in note ? note.accidental : undefined;
+  const how = { key: staff.key, accidental };
+  return withPitch(
+    withPropertyText(withPitch(element, "ConcertPitch", midi, how), "Midi", "Number", midi),
+    "TransposedPitch",
+    midi + staff.writtenOffset,
+    how,
+  );
+}
+
+/** The note's own string, or the free one on which it lies nearest to the nut; undefined when all are taken. */
+function stringFor(
+  midi: number,
+  own: number,
+  staff: StaffContext,
+  taken: ReadonlySet<number>,
+): number | undefined {
+  const free = [...staff.tuning.keys()].filter((string) => !taken.has(string));
+  if (free.includes(own)) return own;
+  const distance = (string: number): number => {
+    const fret = midi - openPitch(staff, string);
+    return fret < 0 ? 1000 - fret : fret;
+  };
+  return free.sort((a, b) => distance(a) - distance(b))[0];
+}
+
+const DRUM_PITCH = -12;
+
+function withDrum(
+  element: XmlElement,
+  articulation: number,
+  { kitLength, track, tuning }: StaffContext,
+  taken: ReadonlySet<number>,
+): XmlElement {
+  const { id = articulation } = track.percussionArticulations?.[articulation] ?? {};
+  const own = stringIn(element);
+  const isFree = own >= 0 && !taken.has(own);
+  const string = isFree ? own : ([...tuning.keys()].find((candidate) => !taken.has(candidate)) ?? 0);
+  const placed = withString(
+    withText(element, "InstrumentArticulation", articulation < kitLength ? articulation : id),
+    string,
+    id,
+  );
+  const how = { key: 0, accidental: undefined };
+  return withPitch(
+    withPropertyText(withPitch(placed, "ConcertPitch", DRUM_PITCH, how), "Midi", "Number", id),
+    "TransposedPitch",
+    DRUM_PITCH,
+    how,
+  );
+}
+
+const flag =
+  (property: string) =>
+  (note: XmlElement, isOn: true | undefined): XmlElement =>
+    withPropertyFlag(note, property, isOn === true);
+
+const BEND_PROPERTIES = [
+  "BendDestinationOffset",
+  "BendDestinationValue",
+  "BendMiddleOffset1",
+  "BendMiddleOffset2",
+  "BendMiddleValue",
+  "BendOriginOffset",
+  "BendOriginValue",
+];
+
+function writeBend(note: XmlElement, bend: Bend | undefined): XmlElement | null {
+  const texts =
+    bend && curveTexts(bend.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones })));
+  if (bend && !texts) return null;
+  return BEND_PROPERTIES.reduce(
+    (written, name) =>
+      withPropertyText(
+        written,
+        name,
+        "Float",
+        texts?.[name.slice("Bend".length) as keyof typeof texts] ?? null,
+      ),
+    withPropertyFlag(note, "Bended", bend !== undefined),
+  );
+}
+
+function writeSlide(note: XmlElement, slide: Slide | undefined): XmlElement {
+  const flags = (slide?.out ? SLIDE_OUT_FLAGS[slide.out] : 0) + (slide?.in ? SLIDE_IN_FLAGS[slide.in] : 0);
+  return withPropertyText(note, "Slide", "Flags", flags || null);
+}
+
+function writeAccent(note: XmlElement, _: unknown, { accent, isStaccato }: NoteModel): XmlElement {
+  const flags = (accent ? ACCENT_FLAGS[accent] : 0) + (isStaccato ? STACCATO_FLAG : 0);
+  return withText(note, "Accent", flags || null);
+}
+
+function writeHarmonic(note: XmlElement, harmonic: Harmonic | undefined): XmlElement {
+  const word = harmonic && HARMONIC_WORDS.write(harmonic.type);
+  const type = word ? word.charAt(0).toUpperCase() + word.slice(1) : null;
+  return withPropertyText(
+    withPropertyText(
+      withPropertyFlag(note, "Harmonic", harmonic !== undefined),
+      "HarmonicFret",
+      "HFret",
+      harmonic?.artificialKey?.toFixed(6) ?? null,
+    ),
+    "HarmonicType",
+    "HType",
+    type,
+  );
+}
+
+/** The file has the pitch that a trill leads to, not its fret. */
+export function writeTrill(
+  element: XmlElement,
+  trill: Trill | undefined,
+  note: NoteModel,
+  staff: StaffContext,
+): XmlElement {
+  const number = [...NOTE_VALUE_NUMBERS].find(([, value]) => value === trill?.speed)?.[0];
+  const pitch = trill && openPitch(staff, staff.tuning.length - (note.string ?? 0)) + trill.fret;
+  return withXProperty(
+    withText(element, "Trill", pitch ?? null),
+    X_PROPERTIES.trillSpeed,
+    number ? (4 * FILE_TICKS_PER_QUARTER) / number : null,
+  );
+}
+
+function writeFingering(note: XmlElement, fingering: NoteModel["fingering"]): XmlElement {
+  const text = (finger: NonNullable<typeof fingering>["left"]) =>
+    finger && finger !== "noneOrDead" ? FINGER_WORDS.write(finger) : null;
+  return withText(
+    withText(note, "LeftFingering", text(fingering?.left)),
+    "RightFingering",
+    text(fingering?.right),
+  );
+}
+
+/** The techniques that grace notes have too. */
+export const GRACE_NOTE_WRITERS: FieldWriters<GraceNoteModel> = {
+  hammerPullToNext: flag("HopoOrigin"),
+  slide: writeSlide,
+  isDead: flag("Muted"),
+  bend: writeBend,
+};
+
+/** Everything about a note but its place and its ties. */
+export const NOTE_WRITERS: FieldWriters<NoteModel, StaffContext> = {
+  hammerPullToNext: flag("HopoOrigin"),
+  slide: writeSlide,
+  isDead: flag("Muted"),
+  bend: writeBend,
+  accent: writeAccent,
+  isStaccato: writeAccent,
+  isGhost: (note, isOn) => withText(note, "AntiAccent", isOn ? "Normal" : null),
+  isLetRing: (note, isOn, _, staff) => withFlag(note, "LetRing", isOn === true || staff.ringsByNote),
+  isPalmMute: flag("PalmMuted"),
+  isTapping: flag("LeftHandTapped"),
+  showStringNumber: flag("ShowStringNumber"),
+  vibrato: (note, vibrato) => withText(note, "Vibrato", vibrato ? VIBRATO_WORDS.write(vibrato) : null),
+  ornament: (note, ornament) => withText(note, "Ornament", ornament ? ORNAMENT_WORDS.write(ornament) : null),
+  harmonic: writeHarmonic,
+  trill: writeTrill,
+  fingering: writeFingering,
+};

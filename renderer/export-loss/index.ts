@@ -1,0 +1,1 @@
+export { diffExportLoss } from "./diff-export-loss.ts";
