@@ -39,6 +39,14 @@ test("a beat's grace notes are stops of their own, on the way there and from the
   expect(walk(at(1, 0), -1)).toEqual(stops.toReversed());
 });
 
+test("a bar without beats is a stop, as in imported songs", () => {
+  const model = withFields(song("q q | q | q"), { "tracks[0].bars[1].voices[0].beats": [] });
+  const step = (from: CursorPosition, direction: 1 | -1) =>
+    moveHorizontal(model, collapseTo(from), direction)?.focus;
+  expect([step(at(0, 0), 1), step(at(0, 1), 1), step(at(1), 1)]).toEqual([at(0, 1), at(1), at(2)]);
+  expect([step(at(2), -1), step(at(1), -1)]).toEqual([at(1), at(0, 1)]);
+});
+
 type Move = (song: SongModel, selection: Selection) => Selection | null;
 
 const places = song("q q q q / h h | q q h | w\npiano: w | w | h h");
