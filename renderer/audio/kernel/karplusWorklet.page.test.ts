@@ -1,20 +1,14 @@
 import { expect, test } from "vitest";
-import {
-  KARPLUS_PROCESSOR_NAME,
-  type KarplusWorkletCommand,
-  karplusWorkletUrl,
-  stringKernelUrl,
-} from "./index.ts";
+import { KARPLUS_PROCESSOR_NAME, karplusWorkletUrl, stringKernelUrl } from "./index.ts";
 
 const RATE = 48000;
 
-test("probe", async () => {
+test("the browser's audio thread plays a string at the frame it is asked for", async () => {
   const context = new OfflineAudioContext(2, RATE, RATE);
   await context.audioWorklet.addModule(karplusWorkletUrl());
   const wasmBytes = await (await fetch(stringKernelUrl())).arrayBuffer();
   const node = new AudioWorkletNode(context, KARPLUS_PROCESSOR_NAME, {
     numberOfInputs: 0,
-    numberOfOutputs: 1,
     outputChannelCount: [2],
     processorOptions: { wasmBytes },
   });
@@ -23,8 +17,7 @@ test("probe", async () => {
     node.port.onmessage = (event) => resolve(event.data);
   });
   expect(await answer).toEqual({ type: "kernelReady" });
-  const post = (command: KarplusWorkletCommand) => node.port.postMessage(command);
-  post({
+  node.port.postMessage({
     type: "noteOn",
     id: 0,
     channel: 0,
@@ -37,10 +30,7 @@ test("probe", async () => {
     releaseTimeConstant: 0.04,
     variant: "standard",
   });
-  const buffer = await context.startRendering();
-  const samples = buffer.getChannelData(0);
-  console.log(
-    samples.findIndex((x) => x !== 0),
-    Math.max(...samples),
-  );
+  const samples = (await context.startRendering()).getChannelData(0);
+  expect(Math.abs(samples.findIndex((sample) => sample !== 0) - 0.1 * RATE)).toBeLessThan(3);
+  expect(Math.max(...samples)).toBeGreaterThan(0.1);
 });

@@ -1,4 +1,4 @@
-import type { KernelExports } from "./exports.ts";
+import type { KernelExports } from "@quavrelle/kernel";
 import { type PluckSelection, selectionArgs } from "./selection.ts";
 
 export interface RealtimePluck extends PluckSelection {

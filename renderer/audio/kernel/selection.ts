@@ -1,3 +1,4 @@
+import type { OverrideArgs } from "@quavrelle/kernel";
 import type { InstrumentKind, SoundId } from "@quavrelle/model";
 
 const INSTRUMENT_CODES: Readonly<Record<InstrumentKind, number>> = {
@@ -71,8 +72,8 @@ export interface PluckSelection {
   readonly overrides?: PluckOverrides | undefined;
 }
 
-/** Instrument, sound and variant as codes, then the six overrides. */
-export type SelectionArgs = [number, number, number, number, number, number, number, number, number];
+/** Instrument, sound and variant as codes, then the overrides. */
+export type SelectionArgs = [instrument: number, sound: number, variant: number, ...OverrideArgs];
 
 const ABSENT = -1;
 

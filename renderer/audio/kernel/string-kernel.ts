@@ -1,4 +1,4 @@
-import { kernelExportsOf } from "./exports.ts";
+import { kernelExportsOf } from "@quavrelle/kernel";
 import { type RealtimeStringKernel, wrapRealtime } from "./realtime.ts";
 import { type ExcitationShape, type PluckSelection, selectionArgs, shapeCode } from "./selection.ts";
 
