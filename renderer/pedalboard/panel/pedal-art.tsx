@@ -39,7 +39,7 @@ const PEDAL_ART: Readonly<Record<string, Drawing>> = {
     ],
   },
   "reverb/spring": {
-    path: "M3 8h6q2-9 4 0t-1 3q1-12 5-3t-1 3q1-12 5-3t-1 3q1-12 5-3t-1 3q1-12 5-3t-1 3q1-12 5-3h12",
+    path: "M3 8h9q2-9 4 0t-1 3q1-12 5-3t-1 3q1-12 5-3t-1 3q1-12 5-3t-1 3q1-12 5-3t-1 3q1-12 5-3h9",
   },
   "reverb/ambient": { path: "M6 14c8-7 28-7 36 0", circles: [[24, 4, 2]] },
   "reverb/shimmer": { path: "M10 14c0-12 20-12 20 0M15 14c0-6 10-6 10 0M37 2v5M34.5 4.5h5M41 9v4M39 11h4" },
