@@ -15,3 +15,4 @@ export { selectTrack } from "./select-track.ts";
 export { scoreViewTracks, shownTracks } from "./shown-tracks.ts";
 export * from "./steps/index.ts";
 export * from "./structure/index.ts";
+export { setTie, toggleTie } from "./ties/index.ts";

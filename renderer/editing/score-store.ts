@@ -23,6 +23,7 @@ import { type EditGroup, recordEdit, travel } from "./history.ts";
 import { playbackStore } from "./playback-store.ts";
 import { reflowAfterEdit } from "./reflow/index.ts";
 import { isSameValue } from "./steps/index.ts";
+import { keepTies } from "./ties/index.ts";
 
 /**
  * A score store that refuses edits while `playback` runs, keeps its mixer in line with the tracks, and starts both
@@ -67,7 +68,8 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
           const result = command({ model: state.model, selection: state.selection });
           if (!result) return false;
           const reflow = options.reflow ?? reflowOptionsFromSettings();
-          const { model, selection } = reflowAfterEdit(state.model, result, reflow);
+          const edited = { model: keepTies(state.model, result.model), selection: result.selection };
+          const { model, selection } = reflowAfterEdit(state.model, edited, reflow);
           changeSong({
             model,
             selection: withinSong(model, selection),

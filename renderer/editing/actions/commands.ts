@@ -25,7 +25,6 @@ import {
   togglePalmMute,
   toggleStaccato,
   toggleTapping,
-  toggleTie,
   toggleVibrato,
 } from "../notes/index.ts";
 import {
@@ -36,6 +35,7 @@ import {
   toggleRepeatEnd,
   toggleRepeatStart,
 } from "../structure/index.ts";
+import { toggleTie } from "../ties/index.ts";
 import { NOTE_VALUE_ACTIONS } from "./note-values.ts";
 
 /**

@@ -128,3 +128,13 @@ test("a second voice is added once, from the first", () => {
   expect(create("w / w", at(0))).toBeNull();
   expect(create("w / w", at(0, 0, 0, 1))).toBeNull();
 });
+
+test("a selection grows bar by bar, each time to the bar's last beat, and shrinks again", () => {
+  const three = song("q q q q | q q h | w");
+  const grow = (selection: Selection, direction: 1 | -1) =>
+    moveToBarBoundary(three, selection, direction, true)!;
+  const first = grow({ anchor: at(0, 1), focus: at(0, 1) }, 1);
+  expect(first.focus).toEqual(at(0, 3));
+  expect(grow(first, 1).focus).toEqual(at(1, 2));
+  expect(grow({ anchor: at(2), focus: at(0) }, 1).focus).toEqual(at(1));
+});

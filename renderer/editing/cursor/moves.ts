@@ -2,8 +2,10 @@ import {
   type CursorPosition,
   clampPosition,
   collapseTo,
+  isBefore,
   type Selection,
   type SongModel,
+  toMainBeat,
 } from "@quavrelle/model";
 import { moveFocus, nextPosition } from "./positions.ts";
 
@@ -22,15 +24,31 @@ export function moveHorizontal(
   return position ? moveFocus(selection, position, extend) : null;
 }
 
-/** Forwards to the start of the next bar; backwards to that of this one, or of the one before from there. */
+/**
+ * Forwards to the start of the next bar; backwards to that of this one, or of the one before from there. A selection
+ * that grows forwards ends with a bar's last beat.
+ */
 export function moveToBarBoundary(
   song: SongModel,
   selection: Selection,
   direction: 1 | -1,
   extend = false,
 ): Selection | null {
-  const isWithinBar = direction < 0 && selection.focus.beatIndex > 0;
+  const { anchor, focus } = selection;
+  if (extend && direction > 0 && isBefore(anchor, focus)) return extendToBarEnd(song, selection);
+  const isWithinBar = direction < 0 && focus.beatIndex > 0;
   return moveBar(song, selection, isWithinBar ? 0 : direction, extend);
+}
+
+/** To the last beat of this bar, or of the next one from there. */
+function extendToBarEnd(song: SongModel, selection: Selection): Selection | null {
+  const { focus } = selection;
+  const endOf = (barIndex: number) =>
+    clampPosition(song, { ...toMainBeat(focus), barIndex, beatIndex: Number.POSITIVE_INFINITY });
+  const end = endOf(focus.barIndex);
+  if (end.beatIndex > focus.beatIndex) return moveFocus(selection, end, true);
+  const isLastBar = !song.tracks[focus.trackIndex]?.bars[focus.barIndex + 1];
+  return isLastBar ? null : moveFocus(selection, endOf(focus.barIndex + 1), true);
 }
 
 /** To the first or last beat of the track. Null when the cursor is there already, unless it extends. */

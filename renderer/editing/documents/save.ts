@@ -46,8 +46,8 @@ export async function saveDocument(
   const bytes = new TextEncoder().encode(nativeFileText(song, view));
   const { dialog, file } = getIpcClient();
   if (path !== null) {
-    await file.write({ path, bytes });
-    return path;
+    // False when the user keeps what another program has written there meanwhile.
+    return (await file.write({ path, bytes })) === false ? null : path;
   }
   const saved = await dialog.saveFile({
     defaultName: suggestFileName(song.title),

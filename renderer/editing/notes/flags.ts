@@ -6,6 +6,7 @@ import {
   setOnNotes,
   toggleOnNotes,
 } from "../steps/index.ts";
+import { setTie, toggleTie } from "../ties/index.ts";
 
 interface FlagRow {
   readonly field: keyof NoteModel;
@@ -32,14 +33,12 @@ export const NOTE_FLAGS = {
 export type NoteFlag = keyof typeof NOTE_FLAGS;
 
 /** Takes the technique from the selected notes when all have it; else gives it to those that lack it. */
-export const toggleFlag =
-  (flag: NoteFlag): EditCommand =>
-  (state) => {
-    const { field, label, targets } = NOTE_FLAGS[flag];
-    return toggleOnNotes(state, targets(state), field, true, label);
-  };
+export const toggleFlag = (flag: NoteFlag): EditCommand => {
+  if (flag === "tie") return toggleTie();
+  const { field, label, targets } = NOTE_FLAGS[flag];
+  return (state) => toggleOnNotes(state, targets(state), field, true, label);
+};
 
-export const toggleTie = () => toggleFlag("tie");
 export const toggleHammerPull = () => toggleFlag("hammerPull");
 export const togglePalmMute = () => toggleFlag("palmMute");
 export const toggleLetRing = () => toggleFlag("letRing");
@@ -49,9 +48,8 @@ export const toggleStaccato = () => toggleFlag("staccato");
 export const toggleTapping = () => toggleFlag("tapping");
 
 /** Gives the technique to all selected notes, or takes it from them, whatever they had. */
-export const setNoteFlagEffect =
-  (flag: NoteFlag, on: boolean): EditCommand =>
-  (state) => {
-    const { field, label, targets } = NOTE_FLAGS[flag];
-    return setOnNotes(state, targets(state), field, on || null, label);
-  };
+export const setNoteFlagEffect = (flag: NoteFlag, on: boolean): EditCommand => {
+  if (flag === "tie") return setTie(on);
+  const { field, label, targets } = NOTE_FLAGS[flag];
+  return (state) => setOnNotes(state, targets(state), field, on || null, label);
+};

@@ -2,6 +2,7 @@ import type { Bend, EditCommand, NoteModel, Selection } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { cursor, edited, range } from "../testing/edited.ts";
+import { toggleTie } from "../ties/index.ts";
 import { setBend } from "./bends.ts";
 import { setNoteFlagEffect } from "./flags.ts";
 import {
@@ -16,7 +17,6 @@ import {
   toggleHammerPull,
   togglePalmMute,
   toggleTapping,
-  toggleTie,
   toggleVibrato,
 } from "./index.ts";
 import { setFingering } from "./techniques.ts";
@@ -24,8 +24,29 @@ import { setFingering } from "./techniques.ts";
 const tie = "q+tiedToPrevious";
 
 test.each<[string, string, Selection, EditCommand, string | null]>([
-  ["all tied, as one was not", `q ${tie}`, range(0, 1), toggleTie(), `${tie} ${tie}`],
-  ["all untied", `${tie} ${tie}`, range(0, 1), toggleTie(), "q q"],
+  [
+    "all repeated notes are tied, as one was not",
+    `q ${tie} q q@1:7`,
+    range(0, 3),
+    toggleTie(),
+    `q ${tie} ${tie} q@1:7`,
+  ],
+  ["all untied", `q ${tie} ${tie}`, range(0, 2), toggleTie(), "q q q"],
+  [
+    "a tied note takes over the fret that it goes on with",
+    "q@1:8 q@1:3",
+    cursor(1),
+    toggleTie(),
+    "q@1:8~ ~q@1:8",
+  ],
+  [
+    "a tied key takes over the only one before",
+    "piano: q@C4 q@D4",
+    cursor(1),
+    toggleTie(),
+    "piano: q@C4~ ~q@C4",
+  ],
+  ["nothing to go on with", "q@1:8 q@2:3", cursor(1, 2), toggleTie(), null],
   [
     "a technique is set, not toggled",
     "q+isDead q",

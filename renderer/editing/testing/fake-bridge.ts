@@ -67,7 +67,10 @@ export function installFakeBridge(): FakeBridge {
         if (content === undefined) throw new Error(`ENOENT: ${path}`);
         return { bytes: new TextEncoder().encode(content) };
       },
-      write: ({ path, bytes }) => writeFile(path, bytes),
+      write: async ({ path, bytes }) => {
+        await writeFile(path, bytes);
+        return true;
+      },
       export: async () => null,
       onOpenPath: () => () => {},
     },

@@ -1,0 +1,2 @@
+export { keepTies } from "./keep-ties.ts";
+export { setTie, toggleTie } from "./toggle-tie.ts";
