@@ -103,7 +103,7 @@ describe("a .gpx file", () => {
     const big = { name: "a", size: 987 * SECTOR, sectors: Array(987).fill(0) };
     const files = Array.from({ length: 100 }, () => ({ ...big, sectors: big.sectors.map(() => 100) }));
     await expect(readGpArchive(sectorImage(files, ["x"]))).rejects.toThrow(
-      "合計が上限 268435456 バイトを超えた",
+      "larger than 268435456 bytes together",
     );
 
     const copies = literal(65) + back(1, 32767).repeat(9000);

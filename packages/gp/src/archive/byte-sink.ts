@@ -5,7 +5,7 @@ export class GpxFormatError extends GpError {}
 /** The most bytes that anything in a .gpx file may unfold to: far more than a song has. */
 export const GPX_SIZE_LIMIT = 256 * 1024 * 1024;
 
-/** The growing output of the decompressor, which reads back from it. */
+/** The growing output of the decompressor, which repeats parts of it. */
 export class ByteSink {
   #buffer = new Uint8Array(65536);
   #length = 0;
@@ -15,26 +15,32 @@ export class ByteSink {
   }
 
   push(byte: number): void {
-    if (this.#length === this.#buffer.length) this.#grow();
+    this.#reserve(1);
     this.#buffer[this.#length] = byte;
     this.#length += 1;
   }
 
-  /** 0 where nothing was written yet. */
-  at(index: number): number {
-    return index < this.#length ? (this.#buffer[index] ?? 0) : 0;
+  /** Appends bytes from so far back, one by one: the copy may run into itself. From nowhere back it is zeros. */
+  repeat(distance: number, count: number): void {
+    this.#reserve(count);
+    const buffer = this.#buffer;
+    const end = this.#length + count;
+    for (let at = this.#length; at < end; at += 1) buffer[at] = buffer[at - distance]!;
+    this.#length = end;
   }
 
   finish(): Uint8Array {
     return this.#buffer.slice(0, this.#length);
   }
 
-  #grow(): void {
-    if (this.#length >= GPX_SIZE_LIMIT) {
-      throw new GpxFormatError(`BCFZ の展開が上限 ${GPX_SIZE_LIMIT} バイトを超えた`);
+  #reserve(count: number): void {
+    while (this.#length + count > this.#buffer.length) {
+      if (this.#buffer.length >= GPX_SIZE_LIMIT) {
+        throw new GpxFormatError(`BCFZ の展開が上限 ${GPX_SIZE_LIMIT} バイトを超えた`);
+      }
+      const grown = new Uint8Array(2 * this.#buffer.length);
+      grown.set(this.#buffer);
+      this.#buffer = grown;
     }
-    const grown = new Uint8Array(2 * this.#length);
-    grown.set(this.#buffer);
-    this.#buffer = grown;
   }
 }

@@ -29,18 +29,17 @@ export function inflateBcfz(bytes: Uint8Array): Uint8Array {
   return output.finish();
 }
 
-/** Repeats what lies some bytes back, byte by byte: the copy may run into itself. False at the stream's end. */
+/** Repeats what lies some bytes back. False at the stream's end. */
 function copyBack(reader: BitReader, output: ByteSink): boolean {
   if (reader.remainingBits < 4) return false;
   const wordSize = reader.readBits(4);
   if (reader.remainingBits < 2 * wordSize) return false;
   const distance = reader.readBitsReversed(wordSize);
   const length = reader.readBitsReversed(wordSize);
-  const start = output.length - distance;
-  if (start < 0) {
+  if (distance > output.length) {
     throw new GpxFormatError(`BCFZ の後方参照が出力より前を指す(offset ${distance} > ${output.length})`);
   }
-  for (let index = 0; index < length; index += 1) output.push(output.at(start + index));
+  output.repeat(distance, length);
   return true;
 }
 
@@ -89,7 +88,7 @@ export function readBcfsFiles(bytes: Uint8Array): ReadonlyMap<string, Uint8Array
     // Files may share sectors, so a small file system could otherwise name terabytes of them.
     totalSize += size;
     if (totalSize > GPX_SIZE_LIMIT) {
-      throw new GpxFormatError(`BCFS のファイルの合計が上限 ${GPX_SIZE_LIMIT} バイトを超えた`);
+      throw new GpxFormatError(`the files in it are larger than ${GPX_SIZE_LIMIT} bytes together`);
     }
     files.set(name, joinSectors(image, sectors, size));
   }

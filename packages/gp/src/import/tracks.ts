@@ -13,7 +13,7 @@ import { readDrumKit } from "./drum-kit.ts";
 import { DEFAULT_LINE_COUNT, type Instrument, readInstrument } from "./instrument.ts";
 import { parseTrackLyrics } from "./lyrics.ts";
 import { readSustainPedals } from "./pedals.ts";
-import { readSoundChanges } from "./sounds.ts";
+import { initialSound, readSoundChanges } from "./sounds.ts";
 import { readStaffSettings, type StaffSettings, staffKindOf } from "./staff-settings.ts";
 
 /** What the song around a track says about it. */
@@ -61,7 +61,7 @@ function convertStaff(
     { kind, tuning, capo, articulations, chords, trackIndex, warnings },
     {
       keySignatures: context.keySignatures,
-      ...(staffIndex === 0 ? extrasOf(track, instrument, context) : NO_EXTRAS),
+      ...(staffIndex === 0 ? extrasOf(track, context) : NO_EXTRAS),
     },
   );
   const ringing = kind === "strings" ? withoutCommonLetRing(converted) : undefined;
@@ -97,14 +97,13 @@ const NO_EXTRAS: Omit<BarExtras, "keySignatures"> = {
 /** What the file says once for the whole track. The first staff gets it. */
 function extrasOf(
   { element, staves }: ResolvedTrack,
-  { sound }: Instrument,
   { spreadsLyrics, trackIndex, warnings }: TrackContext,
 ): Omit<BarExtras, "keySignatures"> {
   const barCount = staves[0]?.bars.filter(({ synthesized }) => !synthesized).length ?? 0;
   const lyrics = spreadsLyrics ? childrenByName(element).get("Lyrics") : undefined;
   return {
     sustainPedals: readSustainPedals(element, barCount),
-    soundChanges: readSoundChanges(element, sound, { trackIndex, barCount }, warnings),
+    soundChanges: readSoundChanges(element, initialSound(element), { trackIndex, barCount }, warnings),
     lyrics: lyrics ? parseTrackLyrics(lyrics) : [],
   };
 }
