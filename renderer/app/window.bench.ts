@@ -46,6 +46,17 @@ const press = (...keys: string[]) => {
   };
 };
 
+const enterFret = press("5", "7");
+const playOrPause = press(" ");
+
+/** After an edit, so that the whole song has to be written out anew. */
+const play = async () => {
+  await enterFret();
+  const time = await playOrPause();
+  await playOrPause();
+  return time;
+};
+
 export const rows = [
   {
     name: "window with 4 tracks x 200 bars: move the cursor",
@@ -55,8 +66,9 @@ export const rows = [
   },
   {
     name: "window with 4 tracks x 200 bars: enter a fret",
-    run: press("5", "7"),
+    run: enterFret,
     goal: FRAME,
     measured: true,
   },
+  { name: "window with 4 tracks x 200 bars: play it after an edit", run: play, goal: 100, measured: true },
 ];

@@ -182,6 +182,12 @@ test("the cursor finds every beat that starts, and the head of each bar, every t
   ]);
 });
 
+test("a small song that repeats beyond all measure is refused before it fills the memory", () => {
+  const chords = "s@1:0,2:0,3:0,4:0,5:0,6:0 ".repeat(16);
+  const endless = song(`|: w | |: w | |: ${chords} :30 | w :30 | w :30`);
+  expect(() => sequenceDocument(endless)).toThrow("too long to be played");
+});
+
 test("every voice starts, is bent and ends in this order, whatever the song", () => {
   fc.assert(
     fc.property(anySong, (model) => {

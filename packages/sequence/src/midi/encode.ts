@@ -12,12 +12,14 @@ const chunk = (type: string, data: readonly number[]): readonly number[] => [
 
 /** One track; the events may come in any order and keep theirs within one tick and rank. */
 function encodeTrack(events: readonly MidiEvent[]): readonly number[] {
-  const data: number[] = [];
   let last = 0;
-  for (const { tick, bytes } of events.toSorted((a, b) => a.tick - b.tick || a.rank - b.rank)) {
-    data.push(...encodeVlq(tick - last), ...bytes);
-    last = tick;
-  }
+  const data = events
+    .toSorted((a, b) => a.tick - b.tick || a.rank - b.rank)
+    .flatMap(({ tick, bytes }) => {
+      const delta = encodeVlq(tick - last);
+      last = tick;
+      return [...delta, ...bytes];
+    });
   return chunk("MTrk", [...data, ...END_OF_TRACK]);
 }
 

@@ -3,7 +3,7 @@ import type { WheelPoint } from "../techniques/curve.ts";
 
 /*
  * What a bar of one track sounds, in ticks of the song as it is written. Sounds may begin before their bar and
- * end after it. Their `line` is the voice with the string, pitch or drum: by it curves and slides find the sound
+ * end after it. Their `lane` is the voice with the string, pitch or drum: by it curves and slides find the sound
  * that they move.
  */
 
@@ -21,7 +21,7 @@ export interface NotatedNote {
   readonly key: number;
   /** 1 to 127. */
   readonly velocity: number;
-  readonly line: string;
+  readonly lane: string;
   readonly source: SequenceSource;
   readonly articulation: SequenceArticulation | null;
   /** A bend, a vibrato or the whammy bar moves it. */
@@ -33,7 +33,7 @@ export interface NotatedNote {
 /** How the pitch wheel moves for a bend, or for the whammy bar. */
 export interface PitchCurve {
   readonly isWhammy: boolean;
-  readonly line: string;
+  readonly lane: string;
   /** Which of the bar's notes it belongs to; null when it moves one that was struck before. */
   readonly noteIndex: number | null;
   readonly points: readonly WheelPoint[];
@@ -43,5 +43,5 @@ export interface PitchCurve {
 export interface SlideEnd {
   readonly tick: number;
   readonly key: number;
-  readonly line: string;
+  readonly lane: string;
 }

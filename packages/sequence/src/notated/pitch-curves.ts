@@ -1,58 +1,62 @@
-import type { BeatModel } from "@quavrelle/model";
+import type { Whammy } from "@quavrelle/model";
 import { bendPolyline, type CurvePoint, type WheelPoint } from "../techniques/curve.ts";
 import { pitchWheel } from "../techniques/pitch-wheel.ts";
-import type { PlacedBeat } from "./placed-beat.ts";
+import { hasReplacingEffect } from "../techniques/strikes.ts";
+import type { PitchCurve } from "./notated-bar.ts";
 import type { PlacedNote } from "./placed-note.ts";
 
-/** When a note is heard, and in which tempo. */
-interface Played {
+/** When a note is heard, without what is tied to it. */
+interface Heard {
   readonly start: number;
-  readonly ownTicks: number;
-  readonly bpm: number;
+  readonly end: number;
+  readonly tempoAt: (tick: number) => number;
 }
 
-/** The wheel's way for a note's bend; null without one. */
-export function bendCurve(
-  placedNote: PlacedNote,
-  isDrawn: boolean,
-  played: Played,
-): readonly WheelPoint[] | null {
-  const { note, previous } = placedNote;
-  if (!note.bend) return null;
-  const points = note.bend.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones }));
-  const goesOn = note.tiedToPrevious === true && previous?.note.bend !== undefined;
-  const ownTicks = bendTicks(placedNote) ?? played.ownTicks;
-  return curve(points, isDrawn, goesOn, { ...played, ownTicks });
+/** The whammy bar of a beat, and that of the beat before. */
+interface Whammies {
+  readonly own?: Whammy | undefined;
+  readonly before?: Whammy | undefined;
 }
 
-/** The wheel's way for a beat's whammy bar; null without one. */
-export function whammyCurve(
-  { whammy }: BeatModel,
-  before: PlacedBeat | undefined,
-  isDrawn: boolean,
-  played: Played,
-): readonly WheelPoint[] | null {
-  return whammy ? curve(whammy.points, isDrawn, before?.beat.whammy !== undefined, played) : null;
+type Curve = Pick<PitchCurve, "isWhammy" | "points">;
+
+/** How a note's bend and the whammy bar that comes with it move the pitch. Notes of several strikes only start bent. */
+export function curvesOf(placedNote: PlacedNote, whammy: Whammies, heard: Heard): readonly Curve[] {
+  const { note, placed, previous } = placedNote;
+  const isDrawn = !hasReplacingEffect(placed.beat, note);
+  const curves: Curve[] = [];
+  if (note.bend) {
+    const points = note.bend.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones }));
+    const goesOn = note.tiedToPrevious === true && previous?.note.bend !== undefined;
+    const end = heard.start + (bendTicks(placedNote) ?? heard.end - heard.start);
+    curves.push({ isWhammy: false, points: drawn(points, isDrawn, goesOn, { ...heard, end }) });
+  }
+  if (whammy.own) {
+    const goesOn = whammy.before !== undefined;
+    curves.push({ isWhammy: true, points: drawn(whammy.own.points, isDrawn && !note.bend, goesOn, heard) });
+  }
+  return curves;
 }
 
 /**
  * The wheel stands at the first value when the note starts, and is then drawn along the curve. A curve that
  * starts raised begins a tick early, so that its note starts bent, unless the curve before leads up to it.
  */
-function curve(
+function drawn(
   points: readonly CurvePoint[],
   isDrawn: boolean,
   goesOn: boolean,
-  { start, ownTicks, bpm }: Played,
+  { start, end, tempoAt }: Heard,
 ): readonly WheelPoint[] {
   const first = points[0]?.value ?? 0;
-  const own = { tick: start, wheel: pitchWheel(first) };
-  if (!isDrawn) return [own];
+  const atStart = { tick: start, wheel: pitchWheel(first) };
+  if (!isDrawn) return [atStart];
   const isEarly = first > 0 && !goesOn && start > 0;
-  return [own, ...bendPolyline(points, isEarly ? start - 1 : start, ownTicks, bpm)];
+  const length = Math.max(0, end - start);
+  return [atStart, ...bendPolyline(points, isEarly ? start - 1 : start, length, tempoAt(start))];
 }
 
-/** A bend takes as long as the notes tied to its own, up to one that is bent itself; null when none is. */
+/** A bend takes as long as the notes tied to its own, up to one that is bent itself; null when there are none. */
 function bendTicks(bent: PlacedNote): number | null {
   let last = bent;
   for (

@@ -34,10 +34,10 @@ export function buildRepeatGroups(masterBars: readonly MasterBarModel[]): readon
       open.push(current);
       justClosed = null;
     }
-    const firstEnding = Math.min(...alternateEndings);
+    const [firstEnding = 0] = alternateEndings;
     const goesOn = justClosed !== null && goesOnCounting(justClosed, firstEnding);
     const group: OpenGroup = goesOn ? justClosed! : current;
-    group.maxAlternateEnding = Math.max(group.maxAlternateEnding, ...alternateEndings);
+    group.maxAlternateEnding = Math.max(group.maxAlternateEnding, alternateEndings.at(-1) ?? 0);
     if (!goesOn) justClosed = null;
 
     if (repeatEnd) {
@@ -52,4 +52,4 @@ export function buildRepeatGroups(masterBars: readonly MasterBarModel[]): readon
 }
 
 const goesOnCounting = ({ maxAlternateEnding }: RepeatGroup, ending: number): boolean =>
-  maxAlternateEnding > 0 && Number.isFinite(ending) && ending > maxAlternateEnding;
+  maxAlternateEnding > 0 && ending > maxAlternateEnding;

@@ -56,41 +56,41 @@ export function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
     notes,
     curves: bars.flatMap(({ bar, shift }, barCount) =>
       bar.curves.map((notated): PlayedCurve => {
-        const { noteIndex, line, points } = notated;
+        const { noteIndex, lane, points } = notated;
         const own =
-          noteIndex === null ? soundingAt(line, points[0]!.tick + shift) : notesByBar[barCount]![noteIndex];
+          noteIndex === null ? soundingAt(lane, points[0]!.tick + shift) : notesByBar[barCount]![noteIndex];
         return { shift, notated, note: own ?? null };
       }),
     ),
     slides: bars.flatMap(({ bar, shift }) =>
-      bar.slides.flatMap(({ tick, key, line }): PlayedSlide[] => {
-        const note = soundingAt(line, tick + shift);
+      bar.slides.flatMap(({ tick, key, lane }): PlayedSlide[] => {
+        const note = soundingAt(lane, tick + shift);
         return note ? [{ tick: tick + shift, key, note }] : [];
       }),
     ),
   };
 }
 
-/** Finds the last note of a line that starts at or before a tick. */
+/** Finds the last note of a lane that starts at or before a tick. */
 function createSoundingAt(
   notes: readonly PlayedNote[],
-): (line: string, tick: number) => PlayedNote | undefined {
+): (lane: string, tick: number) => PlayedNote | undefined {
   /** Made when it is first asked for: most tracks never do. */
-  let byLine: Map<string, PlayedNote[]> | undefined;
-  return (line, tick) => {
-    byLine ??= groupByLine(notes);
-    const sounds = byLine.get(line) ?? [];
+  let byLane: Map<string, PlayedNote[]> | undefined;
+  return (lane, tick) => {
+    byLane ??= groupByLane(notes);
+    const sounds = byLane.get(lane) ?? [];
     return sounds[leadingCount(sounds, ({ start }) => start <= tick) - 1];
   };
 }
 
-function groupByLine(notes: readonly PlayedNote[]): Map<string, PlayedNote[]> {
-  const lines = new Map<string, PlayedNote[]>();
+function groupByLane(notes: readonly PlayedNote[]): Map<string, PlayedNote[]> {
+  const lanes = new Map<string, PlayedNote[]>();
   for (const note of notes) {
-    const line = lines.get(note.notated.line);
-    if (line) line.push(note);
-    else lines.set(note.notated.line, [note]);
+    const lane = lanes.get(note.notated.lane);
+    if (lane) lane.push(note);
+    else lanes.set(note.notated.lane, [note]);
   }
-  for (const line of lines.values()) line.sort((a, b) => a.start - b.start);
-  return lines;
+  for (const lane of lanes.values()) lane.sort((a, b) => a.start - b.start);
+  return lanes;
 }
