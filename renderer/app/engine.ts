@@ -1,8 +1,7 @@
 import { groupMemberIndexes, type SoundId } from "@quavrelle/model";
 import { gainFromVolume } from "@quavrelle/sequence";
 import { PedalboardEngine } from "../audio/index.ts";
-import { isVideoRenderEnabled } from "../audio-input/index.ts";
-import type { MessageEngine, PedalChain } from "../contracts/index.ts";
+import type { PedalChain } from "../contracts/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { pedalboardStore, resolveSoundDefault } from "../pedalboard/index.ts";
 
@@ -13,10 +12,6 @@ export function getEngine(): PedalboardEngine {
   engine ??= new PedalboardEngine();
   return engine;
 }
-
-/** The engine to play a song with; null while there is none, or a script films the window: then the clock is its own. */
-export const playingEngine = (): MessageEngine | null =>
-  engine?.isActive() && !isVideoRenderEnabled() ? engine : null;
 
 /** Gives the audio device back. */
 export function closeEngine(): void {

@@ -1,4 +1,5 @@
 import { type OfflineRenderRequest, renderSongOffline, type SongRenderOptions } from "./render-song.ts";
+import { inRenderingFrame } from "./rendering-frame.ts";
 import { trailingSilenceEnd } from "./trailing-silence.ts";
 import { encodeWav16 } from "./wav.ts";
 
@@ -18,10 +19,13 @@ export async function renderAudioWav(
   if (isRendering) throw new Error("Another audio export is running.");
   isRendering = true;
   try {
-    const rendered = await renderSongOffline(request, {
-      ...options,
-      createContext: (channels, length, sampleRate) => new OfflineAudioContext(channels, length, sampleRate),
-    });
+    const rendered = await inRenderingFrame(({ OfflineAudioContext }) =>
+      renderSongOffline(request, {
+        ...options,
+        createContext: (channels, length, sampleRate) =>
+          new OfflineAudioContext(channels, length, sampleRate),
+      }),
+    );
     if (!rendered) return null;
     const { sampleRate, left, right, songSeconds, kernelFault } = rendered;
     if (kernelFault !== null) throw new Error(kernelFault);

@@ -104,8 +104,10 @@ export class PedalboardEngine implements MessageEngine {
 
   /** Silence for good: gives the audio device back. */
   async dispose(): Promise<void> {
+    const starting = this.#starting;
+    this.#starting = null;
     this.#isActive = false;
-    const sound = await this.#starting?.catch(() => null);
+    const sound = await starting?.catch(() => null);
     this.#sound = null;
     sound?.graph.disconnect();
     if (sound) await liveContext(sound.graph.context)?.close();

@@ -21,7 +21,10 @@ const PRE_ROLL_SECONDS = 0.5;
 
 const STEP_SECONDS = 0.05;
 
-/** Plays into memory instead of the speakers, as fast as the machine can. Null when it was cancelled. */
+/**
+ * Plays into memory instead of the speakers, as fast as the machine can. Null when it was cancelled: then the
+ * context stands still, and whoever made it lets it go.
+ */
 export async function renderOffline({
   seconds,
   sampleRate,
@@ -44,19 +47,13 @@ export async function renderOffline({
   };
   feed(0);
 
-  // Each stop is asked for when the one before is reached: a render that nobody stops any more runs out.
   const stopAt = (step: number) =>
     step * STEP_SECONDS < total - 0.001 ? context.suspend(step * STEP_SECONDS) : null;
   let stop = stopAt(1);
   const rendering = context.startRendering();
   for (let step = 1; stop; step++) {
     await Promise.race([stop, rendering]);
-    if (isCancelled()) {
-      // Without an output the rest takes no time, and only a render that has ended gives its memory back.
-      void engine.dispose();
-      void context.resume();
-      return null;
-    }
+    if (isCancelled()) return null;
     const position = step * STEP_SECONDS - PRE_ROLL_SECONDS;
     if (position > 0) feed(position);
     onProgress?.((step * STEP_SECONDS) / total);

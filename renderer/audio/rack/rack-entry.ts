@@ -1,8 +1,10 @@
 import type { TrackRoute } from "../routes.ts";
 import { buildPedalLine, disposePedalLine, hasSamePedals, type PedalLine, turnKnobs } from "./pedal-line.ts";
 
+/** A new compressor is too quiet for so long: the old pedals stay until it has come to its level. */
+const SETTLE_SECONDS = 0.15;
 const CROSSFADE_SECONDS = 0.05;
-const TAKE_DOWN_AFTER_MS = 80;
+const TAKE_DOWN_AFTER_MS = (SETTLE_SECONDS + CROSSFADE_SECONDS) * 1000 + 30;
 
 interface RackEntryOptions {
   readonly context: BaseAudioContext;
@@ -20,6 +22,8 @@ export class RackEntry {
   #direct: GainNode | null = null;
   /** Lines that have been replaced and fade out, each with the timer that takes it down. */
   readonly #retiring = new Map<PedalLine, ReturnType<typeof setTimeout>>();
+  /** What the newest line replaces. */
+  #former: { readonly line: PedalLine; readonly soundsUntil: number } | null = null;
   /** The string output that plays into this entry. */
   outputIndex: number | null = null;
 
@@ -66,18 +70,26 @@ export class RackEntry {
 
   #rebuild(): void {
     const { context, output } = this.#options;
-    const old = this.#line;
+    const now = context.currentTime;
+    // Pedals that have not been heard yet give way at once, and those before them sound on.
+    const isUnheard = this.#former !== null && now < this.#former.soundsUntil;
+    const old = isUnheard ? this.#former!.line : this.#line;
+    if (isUnheard) this.#takeDown(this.#line);
     this.#line = buildPedalLine(context, this.#route.chain, output);
     if (!this.#transducer && !this.#direct) {
-      disposePedalLine(old);
+      this.#takeDown(old);
       return;
     }
     for (const node of [this.#transducer, this.#direct]) node?.connect(this.#line.head);
 
-    const now = context.currentTime;
-    const end = now + CROSSFADE_SECONDS;
-    this.#line.fade.gain.setValueAtTime(0, now).linearRampToValueAtTime(1, end);
-    old.fade.gain.cancelAndHoldAtTime(now).linearRampToValueAtTime(0, end);
+    const swapAt = now + SETTLE_SECONDS;
+    const end = swapAt + CROSSFADE_SECONDS;
+    this.#line.fade.gain.setValueAtTime(0, now).setValueAtTime(0, swapAt).linearRampToValueAtTime(1, end);
+    const { gain } = old.fade;
+    gain.cancelAndHoldAtTime(now);
+    gain.setValueAtTime(gain.value, swapAt).linearRampToValueAtTime(0, end);
+    this.#former = { line: old, soundsUntil: swapAt };
+    clearTimeout(this.#retiring.get(old));
     this.#retiring.set(
       old,
       setTimeout(() => this.#takeDown(old), TAKE_DOWN_AFTER_MS),

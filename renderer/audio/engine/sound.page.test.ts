@@ -1,0 +1,128 @@
+import { expect, test } from "vitest";
+import { createPedalDefinition, type PedalDefinition } from "../effects/index.ts";
+import type { PedalboardEngine } from "./pedalboard-engine.ts";
+import { bend, centsOff, drumHit, frameOfOnset, levelOf, noteOff, noteOn, play } from "./testing.ts";
+
+/** Each way in which a note may sound. */
+const VOICES: readonly (readonly [name: string, prepare: (engine: PedalboardEngine) => void])[] = [
+  ["Live String", (engine) => engine.setVoiceType("workletKarplus")],
+  ["Studio String", (engine) => engine.setVoiceType("karplus")],
+  ["Analog Synth", (engine) => engine.setVoiceType("subtractive")],
+  ["an organ", (engine) => engine.setChannelProgram(0, 16)],
+];
+
+test.each(VOICES)("%s plays in tune, bends, and is silent after the note", async (_, prepare) => {
+  const [sound] = await play(
+    [
+      [0, noteOn("0:a", 52)],
+      [0.5, bend("0:a", 2)],
+      [1, noteOff("0:a")],
+      [1.5, noteOn("0:b", 52)],
+      [1.5, bend("0:b", 2)],
+    ],
+    { seconds: 2, prepare },
+  );
+  expect(Math.abs(centsOff(sound, 52, 0.1, 0.5))).toBeLessThan(3);
+  expect(Math.abs(centsOff(sound, 54, 0.7, 1))).toBeLessThan(3);
+  expect(levelOf(sound, 1.45, 1.5)).toBeLessThan(-60);
+  // Bent before it starts, the note doesn't scoop.
+  expect(Math.abs(centsOff(sound, 54, 1.53, 1.7))).toBeLessThan(10);
+});
+
+test.each(VOICES)(
+  "no note of %s sounds after the stop, though it was handed over before",
+  async (_, prepare) => {
+    const steps = Array.from({ length: 9 }, (_, index) => index * 0.06);
+    const [sound] = await play(
+      [
+        ...steps.flatMap((at) => [
+          [at, noteOn(`0:${at}`, 52)] as const,
+          [at + 0.05, noteOff(`0:${at}`)] as const,
+          [at, drumHit(46, 1, 1)] as const,
+        ]),
+        [0.45, (engine) => engine.allNotesOff()],
+      ],
+      { seconds: 1.5, prepare },
+    );
+    expect(levelOf(sound, 0.2, 0.45)).toBeGreaterThan(-30);
+    expect(levelOf(sound, 0.95, 1.2)).toBeLessThan(-60);
+  },
+);
+
+test.each(VOICES)("%s is 3 dB louder on one side alone than in the middle", async (_, prepare) => {
+  const levelsAt = async (pan: number) => {
+    const channels = await play([[0, noteOn("0:a", 57, { velocity: 0.3 })]], {
+      prepare(engine) {
+        prepare(engine);
+        engine.setChannelPan(0, pan);
+      },
+    });
+    return channels.map((channel) => levelOf(channel, 0, 1));
+  };
+  const [middle, left] = [await levelsAt(0), await levelsAt(-1)];
+  expect(middle[0]).toBeCloseTo(middle[1]!, 2);
+  expect(left[0]! - middle[0]!).toBeCloseTo(3.01, 1);
+  expect(left[1]).toBeLessThan(-100);
+});
+
+const pedal = (type: PedalDefinition["type"]) => createPedalDefinition(type);
+
+test("the first note is as loud as any other, also through a compressor", async () => {
+  const [sound] = await play(
+    [
+      [0, noteOn("0:a", 45)],
+      [1, noteOff("0:a")],
+      [3, noteOn("0:b", 45)],
+    ],
+    { seconds: 3.5, prepare: (engine) => engine.setChain([pedal("compressor")]) },
+  );
+  for (const at of [0.01, 0.05, 0.1])
+    expect(levelOf(sound, at, at + 0.05) - levelOf(sound, 3 + at, 3.05 + at)).toBeCloseTo(0, 0);
+});
+
+test("a drum is heard when the limiter has looked ahead, and a compressor looks ahead once more", async () => {
+  const onset = async (chain: readonly PedalDefinition[]) => {
+    const [sound] = await play([[0, drumHit(37)]], {
+      prepare: (engine) => engine.setTrackRoutes(new Map([[0, { chain, instrument: "percussion" }]])),
+    });
+    return frameOfOnset(sound) / 48;
+  };
+  expect(await onset([])).toBeCloseTo(6, 0);
+  expect(await onset([pedal("compressor")])).toBeCloseTo(12, 0);
+});
+
+test("a note rings on while pedals are added, changed and taken away", async () => {
+  const chains = [[pedal("compressor")], [pedal("compressor"), pedal("eq3")], [pedal("eq3")], []];
+  const [sound] = await play(
+    [
+      [0, noteOn("0:a", 45)],
+      ...chains.map(
+        (chain, index) => [0.5 + index * 0.1, (engine: PedalboardEngine) => engine.setChain(chain)] as const,
+      ),
+    ],
+    { seconds: 1.5 },
+  );
+  for (let at = 0.5; at < 1.4; at += 0.02)
+    expect(levelOf(sound, at, at + 0.02)).toBeGreaterThan(levelOf(sound, 1.4, 1.5) - 3);
+});
+
+test("a closed hi-hat ends the open one of its track, and no other", async () => {
+  const ringing = async (track: number) => {
+    const [sound] = await play([
+      [0, drumHit(46, 1, 0)],
+      [0.3, drumHit(42, 0, track)],
+    ]);
+    return levelOf(sound, 0.4, 0.6);
+  };
+  expect(await ringing(0)).toBeLessThan((await ringing(1)) - 30);
+});
+
+test("two renders of one performance are equal to the sample", async () => {
+  const render = () =>
+    play([
+      [0, noteOn("0:a", 40)],
+      [0.2, noteOn("0:b", 47)],
+      [0.4, drumHit(36)],
+    ]);
+  expect(await render()).toEqual(await render());
+});
