@@ -1,9 +1,10 @@
 import type { PedalSlotModel } from "@quavrelle/model";
 import { type CSSProperties, type MouseEvent, useState } from "react";
 import { defaultParamsOf, getPedalModule, modelsOf, type PedalModule } from "../../audio/index.ts";
-import { ContextMenu, type DragReorder, DropdownMenu, Tooltip } from "../../controls/index.ts";
+import { ContextMenu, type DragReorder, Tooltip } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconChevronDown, IconClose } from "../../icons/index.ts";
+import { MenuButton } from "./menu-button.tsx";
 import { ParamControl } from "./param-control.tsx";
 import { PedalArt } from "./pedal-art.tsx";
 import { editShownBoard } from "./shown-board.ts";
@@ -104,7 +105,6 @@ interface PedalNameProps {
 /** The name, behind which stand the other models of its kind, if there are any. */
 function PedalName({ pedal, module, name, readOnly }: PedalNameProps) {
   const { t } = useT();
-  const [isOpen, setOpen] = useState(false);
   const models = modelsOf(pedal.type);
   const description = t(module.brand.descriptionKey);
   if (models.length === 1) {
@@ -114,39 +114,28 @@ function PedalName({ pedal, module, name, readOnly }: PedalNameProps) {
       </Tooltip>
     );
   }
+  const switchTo = (other: PedalModule) =>
+    editShownBoard({
+      kind: "model",
+      slotId: pedal.id,
+      model: other.model,
+      params: defaultParamsOf(other),
+    });
   return (
-    <span className="dropdown-anchor">
-      <Tooltip label={description} describeOnly>
-        <button
-          type="button"
-          className="pedal-name"
-          aria-haspopup="menu"
-          aria-expanded={isOpen}
-          disabled={readOnly}
-          onClick={() => setOpen(!isOpen)}
-        >
-          {name}
-          <IconChevronDown size={9} />
-        </button>
-      </Tooltip>
-      {isOpen && (
-        <DropdownMenu
-          ariaLabel={t("pedal.a11y.switchModel", { pedal: name })}
-          onClose={() => setOpen(false)}
-          items={models.map((other) => ({
-            key: other.model,
-            label: t(other.brand.nameKey),
-            active: other === module,
-            onSelect: () =>
-              editShownBoard({
-                kind: "model",
-                slotId: pedal.id,
-                model: other.model,
-                params: defaultParamsOf(other),
-              }),
-          }))}
-        />
-      )}
-    </span>
+    <MenuButton
+      className="pedal-name"
+      hint={description}
+      disabled={readOnly}
+      menuLabel={t("pedal.a11y.switchModel", { pedal: name })}
+      items={models.map((other) => ({
+        key: other.model,
+        label: t(other.brand.nameKey),
+        active: other === module,
+        onSelect: () => switchTo(other),
+      }))}
+    >
+      {name}
+      <IconChevronDown size={9} />
+    </MenuButton>
   );
 }

@@ -1,9 +1,9 @@
-import { useState } from "react";
 import { createPedalDefinition, defaultModelOf, PEDAL_CATEGORIES } from "../../audio/index.ts";
 import type { PedalChain } from "../../contracts/index.ts";
-import { DropdownMenu, useDragReorder } from "../../controls/index.ts";
+import { useDragReorder } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconPlus } from "../../icons/index.ts";
+import { MenuButton } from "./menu-button.tsx";
 import { PatchCableLayer } from "./patch-cable-layer.tsx";
 import { PedalCard } from "./pedal-card.tsx";
 import { editShownBoard } from "./shown-board.ts";
@@ -39,31 +39,19 @@ export function PedalRow({ chain, readOnly }: PedalRowProps) {
 
 function AddPedal({ disabled }: { readonly disabled: boolean }) {
   const { t } = useT();
-  const [isOpen, setOpen] = useState(false);
   return (
-    <span className="dropdown-anchor">
-      <button
-        type="button"
-        className="pedal-add"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        disabled={disabled}
-        onClick={() => setOpen(!isOpen)}
-      >
-        <IconPlus />
-        {t("pedal.add.button")}
-      </button>
-      {isOpen && (
-        <DropdownMenu
-          ariaLabel={t("pedal.add.menu")}
-          onClose={() => setOpen(false)}
-          items={PEDAL_CATEGORIES.map((category) => ({
-            key: category,
-            label: t(defaultModelOf(category).brand.nameKey),
-            onSelect: () => editShownBoard({ kind: "add", slot: createPedalDefinition(category) }),
-          }))}
-        />
-      )}
-    </span>
+    <MenuButton
+      className="pedal-add"
+      disabled={disabled}
+      menuLabel={t("pedal.add.menu")}
+      items={PEDAL_CATEGORIES.map((category) => ({
+        key: category,
+        label: t(defaultModelOf(category).brand.nameKey),
+        onSelect: () => editShownBoard({ kind: "add", slot: createPedalDefinition(category) }),
+      }))}
+    >
+      <IconPlus />
+      {t("pedal.add.button")}
+    </MenuButton>
   );
 }

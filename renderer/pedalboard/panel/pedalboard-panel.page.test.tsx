@@ -57,6 +57,12 @@ test("the pedals of the track's sound can be changed, which records them in the 
   expect(scoreStore.getState().model.pedalboards).toBeUndefined();
 });
 
+test("the head tells how loud and how late the engine is", async () => {
+  await expect.element(page.getByText("— dB | Latency 23 ms")).toBeVisible();
+  pedalboardStore.setOutputLevel(0.2);
+  await expect.element(page.getByText("-4.4 dB | Latency 23 ms")).toBeVisible();
+});
+
 test("a turned knob is one step of the history", async () => {
   const knob = page.getByRole("article", { name: "Amp" }).getByRole("slider", { name: "Gain" });
   (knob.element() as HTMLElement).focus();
