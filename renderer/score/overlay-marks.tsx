@@ -1,5 +1,5 @@
 import { fretBufferAnchor, type OverlayRect, type TabsOverlayGeometry } from "@quavrelle/view";
-import type { CSSProperties, Ref } from "react";
+import { type CSSProperties, Fragment, type Ref } from "react";
 
 interface OverlayMarksProps {
   readonly marks: TabsOverlayGeometry;
@@ -16,10 +16,15 @@ export function OverlayMarks({ marks, isPlaying, fretBuffer, playbackCursor }: O
   const { cursor, range, barFill, systemBreaks } = marks;
   return (
     <div className={isPlaying ? "score-overlay is-playing" : "score-overlay"} aria-hidden="true">
-      {barFill.map(({ rect, status, label }, index) => (
-        <div key={index} className={`bar-fill-mark is-${status}`} style={placed(rect)}>
-          <div className="bar-fill-badge">{label}</div>
-        </div>
+      {barFill.map(({ rect, status, label, badge }, index) => (
+        <Fragment key={index}>
+          <div className={`bar-fill-mark is-${status}`} style={placed(rect)} />
+          {badge && (
+            <div className={`bar-fill-badge is-${status}`} style={placed(badge)}>
+              {label}
+            </div>
+          )}
+        </Fragment>
       ))}
       {systemBreaks.map(({ x, y, h }, index) => (
         <div

@@ -121,6 +121,21 @@ test.each([
   expect(props.selection).toMatchObject({ anchor: { beatIndex: 2 }, focus: { beatIndex: 1 } });
 });
 
+test("a selection that is dragged stays in its track, and takes the score along at the edge", async () => {
+  const [guitar, bass] = [bars(60), song("bass: w")].map(({ tracks }) => tracks[0]!);
+  const band = { ...bars(60), tracks: [guitar!, { ...bass!, bars: guitar!.bars }] };
+  show({ song: band, documentInstance: 9, visibleTracks: [0, 1], selection: collapseTo(at(0)) });
+  const [from, below] = [pointOf(0, 0), pointOf(0, 2, 1)];
+  fire("pointerdown", from);
+  fire("pointermove", below);
+  expect(props.selection.focus).toMatchObject({ trackIndex: 0, barIndex: 0, beatIndex: 2 });
+  const { bottom } = container().getBoundingClientRect();
+  fire("pointermove", { ...below, clientY: bottom + 10 });
+  const { barIndex } = props.selection.focus;
+  await expect.poll(() => props.selection.focus.barIndex, { timeout: 5000 }).toBeGreaterThan(barIndex + 1);
+  fire("pointerup", below);
+});
+
 test("below the last system, on the scroll bar and with other buttons a click does nothing", () => {
   show({ song: bars(4) });
   const { selection } = props;
@@ -154,7 +169,7 @@ test("marks stand on the score before the next frame", () => {
   const plain = song("w | q | w | w");
   const model: SongModel = { ...plain, tracks: [{ ...plain.tracks[0]!, systemBreaks: [2] }] };
   show({ song: model, fretBuffer: "12", selection: collapseTo({ ...at(0), string: 3 }) });
-  expect(find(".bar-fill-mark.is-short .bar-fill-badge")!.textContent).toBe("−Dotted Half Note");
+  expect(find(".bar-fill-badge.is-short")!.textContent).toBe("−Dotted Half Note");
   expect(host.querySelectorAll('[data-testid="system-break-mark"]')).toHaveLength(1);
   const [string, buffer] = [find(".edit-cursor-string")!, find(".fret-buffer")!].map((element) =>
     element.getBoundingClientRect(),

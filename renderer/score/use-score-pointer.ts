@@ -5,71 +5,111 @@ import {
   type MouseEventHandler,
   type PointerEvent,
   type PointerEventHandler,
+  useEffect,
+  useEffectEvent,
   useRef,
 } from "react";
 import type { TabsRendererProps } from "./props.ts";
 
+/** So near to the edge of the view a drag scrolls on, by these steps. Pixels, and milliseconds for each. */
+const EDGE = 12;
+const SCROLL_STEP = 40;
+const SCROLL_INTERVAL = 100;
+
 interface PointerHandlers {
   readonly onPointerDown: PointerEventHandler;
-  readonly onPointerMove: PointerEventHandler;
-  readonly onPointerUp: PointerEventHandler;
-  readonly onPointerLeave: PointerEventHandler;
   readonly onContextMenu: MouseEventHandler;
 }
+
+type Point = Pick<MouseEvent, "clientX" | "clientY">;
 
 /** Turns clicks, drags and the menu button into places in the song. */
 export function useScorePointer(view: TabView | null, props: TabsRendererProps): PointerHandlers {
   const { song, selection, onPointerSelect, onContextMenuAt } = props;
-  const isDragging = useRef(false);
-
-  const endDrag = () => {
-    isDragging.current = false;
-  };
+  const endDrag = useRef(() => {});
+  useEffect(() => () => endDrag.current(), []);
 
   const handlePointerDown = (event: PointerEvent) => {
     if (event.button !== 0 || isOnScrollBar(view, event)) return;
     event.preventDefault();
     const focused = document.activeElement;
     if (focused instanceof HTMLElement && focused !== document.body) focused.blur();
-    const position = positionFromEvent(event);
+    const position = isOnMusic(event) ? positionAt(event, event.shiftKey) : null;
     if (!position) return;
-    isDragging.current = true;
     onPointerSelect(position, event.shiftKey);
+    endDrag.current();
+    endDrag.current = followDrag(event, dragTo);
   };
 
-  const handlePointerMove = (event: PointerEvent) => {
-    const position = isDragging.current ? positionFromEvent(event) : null;
+  const dragTo = useEffectEvent((point: Point) => {
+    const position = positionAt(point, true);
     if (position) onPointerSelect(position, true);
-  };
+    return scrollFromEdge(view, point);
+  });
 
   const handleContextMenu = (event: MouseEvent) => {
-    const position = isOnScrollBar(view, event) ? null : positionFromEvent(event);
+    const position = isOnMusic(event) && !isOnScrollBar(view, event) ? positionAt(event, false) : null;
     if (!position) return;
     event.preventDefault();
     if (!selectionContainsPosition(selection, position)) onPointerSelect(position, false);
     onContextMenuAt?.(event);
   };
 
-  const positionFromEvent = ({ clientX, clientY }: MouseEvent): CursorPosition | null => {
-    if (!view?.document) return null;
+  const isOnMusic = ({ clientY }: Point): boolean => {
+    if (!view?.document) return false;
     const { container } = view;
-    const y = clientY - container.getBoundingClientRect().top + container.scrollTop;
-    if (!isInsideScoreContent(view.document, y)) return null;
-    const { focus } = selection;
-    const hit = view.hitTest(clientX, clientY, {
-      preferredString: focus.string,
-      preferredVoice: focus.voiceIndex,
-    });
-    return hit && editableHitString(song, hit, focus);
+    return isInsideScoreContent(
+      view.document,
+      clientY - container.getBoundingClientRect().top + container.scrollTop,
+    );
   };
 
-  return {
-    onPointerDown: handlePointerDown,
-    onPointerMove: handlePointerMove,
-    onPointerUp: endDrag,
-    onPointerLeave: endDrag,
-    onContextMenu: handleContextMenu,
+  /** The place that is nearest. A selection that is extended stays in its track. */
+  const positionAt = ({ clientX, clientY }: Point, extend: boolean): CursorPosition | null => {
+    const { anchor, focus } = selection;
+    const hit = view?.hitTest(clientX, clientY, {
+      preferredString: focus.string,
+      preferredVoice: focus.voiceIndex,
+      ...(extend && { onlyTrack: anchor.trackIndex }),
+    });
+    return hit ? editableHitString(song, hit, focus) : null;
   };
+
+  return { onPointerDown: handlePointerDown, onContextMenu: handleContextMenu };
+}
+
+/**
+ * Calls `dragTo` with every place of the pointer until it is released, and again and again while it stays at a place
+ * for which `dragTo` gives true. Gives the function that ends this early.
+ */
+function followDrag({ pointerId }: PointerEvent, dragTo: (point: Point) => boolean): () => void {
+  let scrolling: ReturnType<typeof setInterval> | undefined;
+  const move = (event: globalThis.PointerEvent) => {
+    if (event.pointerId !== pointerId) return;
+    clearInterval(scrolling);
+    if (dragTo(event)) scrolling = setInterval(() => dragTo(event), SCROLL_INTERVAL);
+  };
+  const end = () => {
+    clearInterval(scrolling);
+    window.removeEventListener("pointermove", move);
+    window.removeEventListener("pointerup", end);
+    window.removeEventListener("pointercancel", end);
+  };
+  window.addEventListener("pointermove", move);
+  window.addEventListener("pointerup", end);
+  window.addEventListener("pointercancel", end);
+  return end;
+}
+
+/** Scrolls a step to where the point lies; false when it doesn't lie at an edge. */
+function scrollFromEdge(view: TabView | null, { clientX, clientY }: Point): boolean {
+  if (!view) return false;
+  const { left, right, top, bottom } = view.container.getBoundingClientRect();
+  const stepTo = (point: number, start: number, end: number) =>
+    point < start + EDGE ? -SCROLL_STEP : point > end - EDGE ? SCROLL_STEP : 0;
+  const [x, y] = [stepTo(clientX, left, right), stepTo(clientY, top, bottom)];
+  view.container.scrollBy(x, y);
+  return x !== 0 || y !== 0;
 }
 
 /** Whoever scrolls by hand keeps the selection. */

@@ -6,6 +6,8 @@ import { lowerBound } from "@quavrelle/paint";
 export interface HitPreferences {
   readonly preferredString?: number;
   readonly preferredVoice?: number;
+  /** Finds places of this track only, on its staff that is nearest. */
+  readonly onlyTrack?: number | undefined;
 }
 
 type HitVoice = HitStaffBar["voices"][number];
@@ -40,6 +42,15 @@ export const systemAt = ({ systems }: HitIndex, y: number): HitSystem | null =>
     (system) => system.bottom,
   );
 
+function staffIndexAt({ staves }: HitSystem, y: number, onlyTrack: number | undefined): number {
+  if (onlyTrack === undefined) return staves.findIndex((staff) => staff.top <= y && y < staff.bottom);
+  const distance = ({ trackIndex, top, bottom }: HitStaff) =>
+    trackIndex === onlyTrack ? Math.max(top - y, y - bottom, 0) : Number.POSITIVE_INFINITY;
+  const distances = staves.map(distance);
+  const least = Math.min(...distances);
+  return least < Number.POSITIVE_INFINITY ? distances.indexOf(least) : -1;
+}
+
 /** The string under a height, from 1; 0 on staves without strings. Off the lines the preferred string wins. */
 export function resolveString(staff: HitStaff, y: number, preferredString?: number): number {
   const { kind, lineTop, lineGap, lineCount } = staff;
@@ -61,11 +72,11 @@ export function hitTest(
   hitIndex: HitIndex,
   x: number,
   y: number,
-  { preferredString, preferredVoice }: HitPreferences,
+  { preferredString, preferredVoice, onlyTrack }: HitPreferences,
 ): CursorPosition | null {
   const system = systemAt(hitIndex, y);
   if (!system) return null;
-  const staffIndex = system.staves.findIndex((staff) => staff.top <= y && y < staff.bottom);
+  const staffIndex = staffIndexAt(system, y, onlyTrack);
   const staff = system.staves[staffIndex];
   const bar = findAlong(system.bars, x);
   if (!staff || !bar) return null;

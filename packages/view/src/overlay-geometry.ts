@@ -13,6 +13,7 @@ import {
 } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
 import { cursorRect, selectionRects } from "./address-geometry.ts";
+import { badgePlacesOf } from "./badge-places.ts";
 
 /** A mark's place in document pixels. */
 export interface OverlayRect {
@@ -33,6 +34,8 @@ export interface BarFillMark {
   readonly rect: OverlayRect;
   readonly status: "short" | "over";
   readonly label: string;
+  /** Room for the label beside the bar; null where there is none. */
+  readonly badge: OverlayRect | null;
 }
 
 export interface TabsOverlayGeometry {
@@ -66,7 +69,7 @@ export function tabsOverlayGeometry(
     cursor: cursorGeometryOf(document, focus) ?? emptyBarCursorOf(placements, focus, song),
     range: isCollapsed(selection) ? [] : rangeRectsOf(document, selection),
     barFill: showBarFillMarks
-      ? barFillMarksOf(placements, issuesAwayFromCursor(song, focus), describeDelta)
+      ? barFillMarksOf(document, placements, issuesAwayFromCursor(song, focus), describeDelta)
       : [],
     systemBreaks: showSystemBreakMarks ? systemBreakMarksOf(document, placements, song) : [],
   };
@@ -108,12 +111,17 @@ function cursorGeometryOf(document: EngravedDocument, focus: CursorPosition): Cu
 interface BarPlacement {
   readonly bar: HitBar;
   readonly system: HitSystem;
+  readonly systemIndex: number;
 }
 
 type BarPlacements = ReadonlyMap<number, BarPlacement>;
 
 const barPlacements = ({ hitIndex }: EngravedDocument): BarPlacements =>
-  new Map(hitIndex.systems.flatMap((system) => system.bars.map((bar) => [bar.barIndex, { bar, system }])));
+  new Map(
+    hitIndex.systems.flatMap((system, systemIndex) =>
+      system.bars.map((bar) => [bar.barIndex, { bar, system, systemIndex }]),
+    ),
+  );
 
 const stavesOf = (placement: BarPlacement | undefined, trackIndex: number): readonly HitStaff[] =>
   placement?.system.staves.filter((staff) => staff.trackIndex === trackIndex) ?? [];
@@ -166,32 +174,38 @@ const issuesAwayFromCursor = (song: SongModel, focus: CursorPosition): readonly 
 
 /** One mark for each bar of a track, whatever its voices lack. */
 function barFillMarksOf(
+  document: EngravedDocument,
   placements: BarPlacements,
   entries: readonly BarFillEntry[],
   describeDelta: OverlayInput["describeDelta"],
 ): readonly BarFillMark[] {
-  const marks = new Map<string, BarFillMark>();
-  for (const { trackIndex, barIndex, voiceIndex, status, deltaTicks } of entries) {
-    const placement = placements.get(barIndex);
-    const span = lineSpan(stavesOf(placement, trackIndex));
-    if (!placement || !span) continue;
-    const voice = voiceIndex > 0 ? `V${voiceIndex + 1} ` : "";
-    const label = voice + describeDelta(deltaTicks);
-    const key = `${trackIndex}:${barIndex}`;
-    const mark = marks.get(key);
-    const { x, end } = placement.bar;
-    marks.set(
-      key,
-      mark
-        ? {
-            ...mark,
-            status: mark.status === "over" ? "over" : status,
-            label: `${mark.label} ${label}`,
-          }
-        : { rect: { x, y: span.top, w: end - x, h: span.height }, status, label },
-    );
+  const marks = new Map<string, readonly BarFillEntry[]>();
+  for (const entry of entries) {
+    const key = `${entry.trackIndex}:${entry.barIndex}`;
+    marks.set(key, [...(marks.get(key) ?? []), entry]);
   }
-  return [...marks.values()];
+  return [...marks.values()].flatMap((voices): BarFillMark[] => {
+    const { trackIndex, barIndex } = voices[0]!;
+    const placement = placements.get(barIndex);
+    const staves = stavesOf(placement, trackIndex);
+    const span = lineSpan(staves);
+    if (!placement || !span) return [];
+    const { x, end } = placement.bar;
+    const rect = { x, y: span.top, width: end - x, height: span.height };
+    const label = voices
+      .map(
+        ({ voiceIndex, deltaTicks }) =>
+          (voiceIndex > 0 ? `V${voiceIndex + 1} ` : "") + describeDelta(deltaTicks),
+      )
+      .join(" ");
+    const band = {
+      top: Math.min(...staves.map(({ top }) => top)),
+      bottom: Math.max(...staves.map(({ bottom }) => bottom)),
+    };
+    const badge = badgePlacesOf(document).place(placement.systemIndex, { rect, ...band }, label);
+    const status = voices.some((voice) => voice.status === "over") ? "over" : "short";
+    return [{ rect: toOverlayRect(rect), status, label, badge: badge && toOverlayRect(badge) }];
+  });
 }
 
 function systemBreakMarksOf(

@@ -10,7 +10,7 @@ import { clearError, reportFailure, showError } from "../errors.ts";
 import { findSampleScore } from "../stand-ins.tsx";
 import { addRecentFile, loadRecentFiles } from "./recent-files.ts";
 import { showDocument } from "./show-document.ts";
-import { confirmReplace } from "./unsaved-changes.ts";
+import { confirmReplace, nextRequest } from "./unsaved-changes.ts";
 
 /*
  * A file is read first and the question about unsaved changes comes after, so that a file that can't be
@@ -29,12 +29,13 @@ export async function openFromDialog(): Promise<void> {
   }
 }
 
-/** Opens a recent file, or one that the system hands over. */
+/** Opens a recent file, or one that the system hands over. Of several, the one asked for last stays open. */
 export async function openPath(path: string): Promise<void> {
   clearError();
+  const request = nextRequest();
   try {
     const document = await openDocumentFromPath(path);
-    confirmReplace(() => showOpened(document));
+    confirmReplace(() => showOpened(document), request);
   } catch (error) {
     console.error(`[open] failed to load ${path}:`, error);
     showError(detailOf(error));

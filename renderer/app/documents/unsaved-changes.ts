@@ -11,11 +11,20 @@ import { type UnsavedPrompt, windowStore } from "../window-store.ts";
 import { returnToWelcome } from "./new-song.ts";
 import { saveToFile } from "./save.ts";
 
+let lastRequest = 0;
+let newestHere = 0;
+
+/** Numbers a wish for a document that is still to come: its file may take long. */
+export const nextRequest = (): number => ++lastRequest;
+
 /**
  * Runs what replaces the open document: now, or once the user has answered for its unsaved changes. A later
- * replacement takes the place of a waiting one; none gets past a question about closing.
+ * replacement takes the place of a waiting one; none gets past a question about closing, and none that comes late past
+ * one that was asked for after it.
  */
-export function confirmReplace(replace: () => void): void {
+export function confirmReplace(replace: () => void, request = nextRequest()): void {
+  if (request < newestHere) return;
+  newestHere = request;
   if (!scoreStore.getState().dirty) {
     replace();
     return;

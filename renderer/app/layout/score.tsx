@@ -19,7 +19,7 @@ export function Score() {
   const showSystemBreakMarks = useStore(uiSettingsStore, (state) => state.showSystemBreakMarks);
   const fretBuffer = useStore(windowStore, (state) => state.fretBuffer);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  useCursorInView(selection.focus, layoutMode);
+  useCursorInView(selection.focus, model, layoutMode);
   return (
     <main className={isPlaying ? "score is-playing" : "score"}>
       <TabsRenderer

@@ -8,15 +8,7 @@ import { askBeforeClosing, openPath } from "../documents/index.ts";
 export function answerHost(): () => void {
   if (!globalThis.quavrelle) return () => {};
   const { menu, file, window, app } = globalThis.quavrelle;
-  // One after another, so that the file asked for last is the one that stays open.
-  let opening = Promise.resolve();
-  const ends = [
-    menu.onAction(runAction),
-    file.onOpenPath((path) => {
-      opening = opening.then(() => openPath(path));
-    }),
-    window.onCloseRequest(askBeforeClosing),
-  ];
+  const ends = [menu.onAction(runAction), file.onOpenPath(openPath), window.onCloseRequest(askBeforeClosing)];
   app.notifyReady();
   return () => {
     for (const end of ends) end();

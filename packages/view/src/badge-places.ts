@@ -1,0 +1,84 @@
+import type { EngravedDocument } from "@quavrelle/engrave";
+import { type Rect, segmentOf } from "@quavrelle/paint";
+import { type Bounds, boundsOf } from "./primitive-bounds.ts";
+
+const HEIGHT = 15;
+/** Between the badge and what it says something about. */
+const DISTANCE = 4;
+const STEP = 4;
+/** For one character of a badge's text, and for its ends. Wide enough for any typeface. */
+const CHARACTER = 6;
+const PADDING = 10;
+
+/** Where a badge may stand: beside the frame, and not beyond the space that belongs to its staves. */
+interface Frame {
+  readonly rect: Rect;
+  readonly top: number;
+  readonly bottom: number;
+}
+
+const documents = new WeakMap<EngravedDocument, BadgePlaces>();
+
+/** The badges of a document, each at the same place for as long as the document stands. */
+export function badgePlacesOf(document: EngravedDocument): BadgePlaces {
+  const known = documents.get(document);
+  if (known) return known;
+  const places = new BadgePlaces(document);
+  documents.set(document, places);
+  return places;
+}
+
+/** Finds room for badges beside the frames of bars, so that they cover neither music nor one another. */
+class BadgePlaces {
+  readonly #document: EngravedDocument;
+  readonly #places = new Map<string, Rect | null>();
+
+  constructor(document: EngravedDocument) {
+    this.#document = document;
+  }
+
+  /** At the frame's right end, above it or else below; null where there is no room. */
+  place(systemIndex: number, { rect, top, bottom }: Frame, text: string): Rect | null {
+    const key = `${systemIndex} ${rect.x} ${rect.y} ${text}`;
+    const known = this.#places.get(key);
+    if (known !== undefined) return known;
+    const width = Math.min(rect.width, text.length * CHARACTER + PADDING);
+    const x = rect.x + rect.width - width;
+    const obstacles = this.#obstacles(systemIndex, x, x + width);
+    const isFree = (y: number) => !obstacles.some((other) => other.top < y + HEIGHT && other.bottom > y);
+    const above = steps(rect.y - DISTANCE - HEIGHT, top, -STEP);
+    const below = steps(rect.y + rect.height + DISTANCE, bottom - HEIGHT, STEP);
+    const y = [...above, ...below].find(isFree);
+    const found = y === undefined ? null : { x, y, width, height: HEIGHT };
+    this.#places.set(key, found);
+    return found;
+  }
+
+  /** What stands between two verticals of the system, in document pixels. */
+  #obstacles(systemIndex: number, left: number, right: number): readonly Pick<Bounds, "top" | "bottom">[] {
+    const system = this.#document.systems[systemIndex]!;
+    const shift = system.originY;
+    const found: Pick<Bounds, "top" | "bottom">[] = [];
+    for (const place of this.#places.values()) {
+      if (place && place.x < right && place.x + place.width > left)
+        found.push({ top: place.y, bottom: place.y + place.height });
+    }
+    const { segments, offsets } = this.#document.primitives;
+    const first = Math.max(0, segmentOf(this.#document.primitives, system.begin));
+    for (let at = first; at < segments.length && offsets[at]! < system.end; at += 1) {
+      const { each } = boundsOf(segments[at]!);
+      const begin = Math.max(0, system.begin - offsets[at]!);
+      for (const bounds of each.slice(begin, system.end - offsets[at]!)) {
+        if (bounds.left < right && bounds.right > left)
+          found.push({ top: bounds.top + shift, bottom: bounds.bottom + shift });
+      }
+    }
+    return found;
+  }
+}
+
+/** The heights from one to the other. */
+function steps(from: number, to: number, step: number): readonly number[] {
+  const count = Math.floor((to - from) / step) + 1;
+  return Array.from({ length: Math.max(0, count) }, (_, index) => from + index * step);
+}
