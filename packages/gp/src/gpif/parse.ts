@@ -33,7 +33,7 @@ const MAX_SCORE_SIZE = 16 * 1024 * 1024;
 /** Reads a score. Fails with a `GpifFormatError` or an `XmlSyntaxError`. */
 export function parseGpif(bytes: Uint8Array): GpifDocument {
   if (bytes.length > MAX_SCORE_SIZE) {
-    throw new GpifFormatError(`score.gpif が上限 ${MAX_SCORE_SIZE} バイトを超えた`);
+    throw new GpifFormatError(`the score is larger than ${MAX_SCORE_SIZE} bytes`);
   }
   const xml = parseXml(decodeUtf8Strict(bytes));
   const { root } = xml;

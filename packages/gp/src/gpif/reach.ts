@@ -36,12 +36,12 @@ export class Reach {
 
   /** A voice has so many beats in one bar. */
   addVoice(beatCount: number): void {
-    if (beatCount > MAX_BEATS) throw new GpifFormatError(`1 小節の拍が上限 ${MAX_BEATS} を超えた`);
+    if (beatCount > MAX_BEATS) throw new GpifFormatError(`a bar has more than ${MAX_BEATS} beats`);
   }
 
   #spend(cost: number): void {
     this.#cost += cost;
-    if (this.#cost > MAX_COST) throw new GpifFormatError("参照をたどった結果が大きすぎる");
+    if (this.#cost > MAX_COST) throw new GpifFormatError("the file spells more notes than a song can hold");
   }
 }
 

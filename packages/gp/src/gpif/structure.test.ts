@@ -96,11 +96,11 @@ describe("a few kilobytes can't spell billions of notes", () => {
       },
     ],
   ])("%s", (_, rows) => {
-    expect(() => importScore(rows)).toThrow(/上限|大きすぎる/);
+    expect(() => importScore(rows)).toThrow(/more (than 2000 beats|notes than)/);
   });
 
   test("a text that is too long", () => {
-    expect(() => parseGpif(new Uint8Array(2 ** 24 + 1))).toThrow("上限 16777216 バイトを超えた");
+    expect(() => parseGpif(new Uint8Array(2 ** 24 + 1))).toThrow("larger than 16777216 bytes");
   });
 
   test("tracks named again and again", () => {
@@ -108,6 +108,8 @@ describe("a few kilobytes can't spell billions of notes", () => {
       "<Tracks>0</Tracks>",
       `<Tracks>${many("0", 5000)}</Tracks>`,
     );
-    expect(() => resolveStructure(parse(xml), new WarningCollector())).toThrow("大きすぎる");
+    expect(() => resolveStructure(parse(xml), new WarningCollector())).toThrow(
+      "more notes than a song can hold",
+    );
   });
 });
