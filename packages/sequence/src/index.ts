@@ -1,4 +1,4 @@
-export { beatTimes } from "./document/beat-times.ts";
+export { createBeatTimes } from "./document/beat-times.ts";
 export { sequenceDocument } from "./document/build-document.ts";
 export { midiVelocity } from "./document/loudness.ts";
 export { beatUnitTicks } from "./document/markers.ts";

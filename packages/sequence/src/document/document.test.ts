@@ -2,7 +2,7 @@ import { type BeatModel, type NoteModel, type SongModel, updateBeat } from "@qua
 import { anySong, at, song } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { type SequenceEvent, sequenceDocument } from "../index.ts";
+import { midiVelocity, type SequenceEvent, sequenceDocument } from "../index.ts";
 
 /** At 60 beats per minute a quarter note lasts a second. */
 const slow = (text: string): SongModel => ({ ...song(text), tempoBpm: 60 });
@@ -113,6 +113,18 @@ test.each<[string, string, string, object?, object?]>([
 ])("%s", (_, text, expected, fields = {}, noteFields = {}) =>
   expect(sounds(changed(slow(text), fields, noteFields))).toBe(expected),
 );
+
+test("loudness comes from dynamics, accents and the left hand", () => {
+  const { events } = sequenceDocument(
+    song(
+      "q+dynamics=mf+accent=heavy q+dynamics=p+isGhost q@3:5+hammerPullToNext q@3:7 | q+dynamics=fff+accent=heavy",
+    ),
+  );
+  const velocities = events.flatMap((event) =>
+    event.kind === "noteOn" ? [midiVelocity(event.velocity)] : [],
+  );
+  expect(velocities).toEqual([111, 31, 95, 79, 127]);
+});
 
 test("a note sounds before the song's first bar when it is a grace note", () => {
   const model = changed(slow("rq q"), {}, {});

@@ -1,4 +1,5 @@
-import type { BeatAddress, HarmonicType, Vibrato } from "@quavrelle/model";
+import type { BeatAddress, Vibrato } from "@quavrelle/model";
+import type { NoteArticulation } from "../playback/engine-messages.ts";
 
 /** A song as it is played: every sound in seconds, repeats and jumps written out. */
 export interface SequenceDocument {
@@ -55,17 +56,8 @@ export interface SequenceSource {
   readonly fret?: number;
 }
 
-/** How a note is played. Absent flags are off. */
-export interface SequenceArticulation {
-  readonly palmMute?: true;
-  readonly dead?: true;
-  readonly staccato?: true;
-  readonly letRing?: true;
-  readonly ghost?: true;
-  readonly slap?: true;
-  readonly pop?: true;
-  readonly tap?: true;
-  readonly harmonic?: HarmonicType;
+/** How a note is played: what the engine hears of it, and its vibrato. */
+export interface SequenceArticulation extends NoteArticulation {
   readonly vibrato?: Vibrato;
 }
 

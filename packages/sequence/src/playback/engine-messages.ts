@@ -1,3 +1,5 @@
+import type { HarmonicType } from "@quavrelle/model";
+
 /** The playing flags of one note. Absent flags are off. */
 export interface NoteArticulation {
   readonly palmMute?: true;
@@ -8,7 +10,7 @@ export interface NoteArticulation {
   readonly slap?: true;
   readonly pop?: true;
   readonly tap?: true;
-  readonly harmonic?: "natural" | "artificial" | "pinch" | "tap" | "semi" | "feedback";
+  readonly harmonic?: HarmonicType;
 }
 
 /**
