@@ -1,8 +1,16 @@
 import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
 import { type CursorPosition, collapseTo, type SongModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
+import { primitiveAt } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { isInsideScoreContent, systemDocumentRect, tabsOverlayGeometry } from "./index.ts";
+import {
+  horizontalBounds,
+  isInsideScoreContent,
+  type OverlayRect,
+  systemDocumentRect,
+  tabsOverlayGeometry,
+  verticalBounds,
+} from "./index.ts";
 
 function marksOf(model: SongModel, anchor: CursorPosition, focus = anchor, width = 700) {
   const { document } = engrave(model, defaultEngraveOptions({ width }));
@@ -23,6 +31,24 @@ test("voices that do not fill their bar share one mark, except in the cursor's b
     ["short", "-2880"],
     ["short", "-2880"],
   ]);
+});
+
+test("badges cover neither music nor one another", () => {
+  const short = Array(12).fill("e@1:20 e@1:3").join(" | ");
+  const { barFill, document } = marksOf(song(`${short}\nbass: ${short}`), at(0), at(0), 500);
+  const badges = barFill.flatMap(({ badge }) => badge ?? []);
+  expect(badges.length).toBeGreaterThan(8);
+  const ink = document.systems.flatMap((system) =>
+    Array.from({ length: system.end - system.begin }, (_, index) => {
+      const primitive = primitiveAt(document.primitives, system.begin + index);
+      const { left, right } = horizontalBounds(primitive);
+      const { top, bottom } = verticalBounds(primitive);
+      return { x: left, y: top + system.originY, w: right - left, h: bottom - top };
+    }),
+  );
+  const isCovered = (a: OverlayRect, b: OverlayRect) =>
+    a !== b && a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
+  expect(badges.filter((badge) => [...ink, ...badges].some((other) => isCovered(badge, other)))).toEqual([]);
 });
 
 test("the cursor has a string on tablature only", () => {
