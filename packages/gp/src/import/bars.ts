@@ -12,6 +12,7 @@ import {
 } from "@quavrelle/model";
 import { childText, type ResolvedStaff } from "../gpif/index.ts";
 import { CLEF_WORDS, OTTAVA_WORDS, SIMILE_MARK_WORDS, X_PROPERTIES } from "../tables/index.ts";
+import { unless, unlessEmpty } from "./absent.ts";
 import { convertVoice } from "./beats.ts";
 import { resolveLegato, resolveTies, resolveWhammies } from "./connections.ts";
 import { readDisplayScale } from "./display-scale.ts";
@@ -49,6 +50,7 @@ export function convertStaffBars(
       clef = CLEF_WORDS.read(childText(element, "Clef"));
       clefOttava = OTTAVA_WORDS.read(childText(element, "Ottavia"));
     }
+    const key = extras.keySignatures[barIndex];
     if (hasMoreVoices) {
       context.warnings.add("approximated", "voices-clamped", { max: MAX_VOICES }, location);
     }
@@ -60,18 +62,15 @@ export function convertStaffBars(
       displayScale: element
         ? readDisplayScale(element, X_PROPERTIES.barScale, location, context.warnings)
         : undefined,
-      clef: clef === "g2" ? undefined : clef,
+      clef: unless("g2", clef),
       clefOttava,
       sustainPedals: unlessEmpty(extras.sustainPedals.get(barIndex)),
-      keySignature: extras.keySignatures[barIndex],
+      keySignature: key && { ...key },
       soundChanges: unlessEmpty(extras.soundChanges.get(barIndex)),
       voices: withoutTrailingEmpty(converted),
     });
   });
 }
-
-const unlessEmpty = <Item>(list: readonly Item[] | undefined): readonly Item[] | undefined =>
-  list?.length ? list : undefined;
 
 /** The first voice always stays. */
 const withoutTrailingEmpty = (voices: readonly VoiceModel[]): readonly VoiceModel[] =>

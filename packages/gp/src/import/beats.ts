@@ -6,6 +6,7 @@ import {
   graceDurationFor,
   type VoiceModel,
 } from "@quavrelle/model";
+import { flag, unless } from "./absent.ts";
 import { convertGraceNotes, convertNotes } from "./notes.ts";
 import { readRhythm, tremoloValue } from "./rhythm.ts";
 import { type StaffContext, type WarnAt, warnAt } from "./staff-context.ts";
@@ -41,8 +42,6 @@ export function convertVoice(
   return { beats };
 }
 
-const flag = (isSet: boolean): true | undefined => isSet || undefined;
-
 function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): BeatModel {
   const { effects } = entry;
   const rhythm = readRhythm(entry.rhythm, warn);
@@ -58,9 +57,9 @@ function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): Bea
     notes,
     dots: rhythm.dots,
     tuplet: rhythm.tuplet,
-    dynamics: effects.dynamics === "f" ? undefined : effects.dynamics,
+    dynamics: unless("f", effects.dynamics),
     text: effects.text || undefined,
-    chord: effects.chordId ? context.chords.get(effects.chordId) : undefined,
+    chord: effects.chordId ? structuredClone(context.chords.get(effects.chordId)) : undefined,
     lyrics: entry.lyrics?.some((line) => line !== "") ? entry.lyrics : undefined,
     strum: effects.strum,
     pickStroke: effects.pickStroke,

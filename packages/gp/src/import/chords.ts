@@ -1,6 +1,7 @@
 import { type Chord, clamp, compact, MAX_FRET } from "@quavrelle/model";
 import { parseIntSafe } from "../gpif/index.ts";
 import { attributeValue, childElement, childElements, type XmlElement } from "../xml/index.ts";
+import { unlessEmpty } from "./absent.ts";
 
 const DEFAULT_STRING_COUNT = 6;
 const MAX_STRING_COUNT = 32;
@@ -41,7 +42,7 @@ function parseDiagram(diagram: XmlElement): Omit<Chord, "name"> {
   const barreFrets: number[] = [];
   const used = new Set<string>();
   const fingering = childElement(diagram, "Fingering");
-  for (const position of fingering ? childElements(fingering, "Position") : []) {
+  for (const position of fingering ? childElements(fingering, "Position").slice(0, MAX_STRING_COUNT) : []) {
     const finger = attributeValue(position, "finger") ?? "";
     if (used.has(finger)) barreFrets.push(fretOf(position));
     if (FINGERS.has(finger)) used.add(finger);
@@ -55,8 +56,8 @@ function parseDiagram(diagram: XmlElement): Omit<Chord, "name"> {
   };
   return compact<Omit<Chord, "name">>({
     firstFret: baseFret > 0 ? baseFret + 1 : undefined,
-    strings: strings.length > 0 ? strings : undefined,
-    barreFrets: barreFrets.length > 0 ? barreFrets : undefined,
+    strings: unlessEmpty(strings),
+    barreFrets: unlessEmpty(barreFrets),
     showName: isHidden("ShowName"),
     showDiagram: isHidden("ShowDiagram"),
     showFingering: isHidden("ShowFingering"),

@@ -10,6 +10,7 @@ import {
 } from "../gpif/index.ts";
 import { balanceOfFader, volumeOfFader } from "../tables/index.ts";
 import { attributeValue, childElement, type XmlElement } from "../xml/index.ts";
+import { flag, unless } from "./absent.ts";
 import { parseTransposePitch } from "./keys.ts";
 import { systemsLayoutOf } from "./metadata.ts";
 import { initialSound, type Sound } from "./sounds.ts";
@@ -76,13 +77,13 @@ function readFields(children: ElementsByName, { bank, program }: Sound): Instrum
     name,
     shortName: shortName === "" || shortName === derivedShortName(name) ? undefined : shortName,
     midiProgram: program,
-    midiBank: bank || undefined,
-    color: color === DEFAULT_COLOR ? undefined : color,
+    midiBank: unless(0, bank),
+    color: unless(DEFAULT_COLOR, color),
     ...systemsLayoutOf(children.text("SystemsDefautLayout"), children.text("SystemsLayout")),
-    volume: volume === DEFAULT_VOLUME ? undefined : volume,
-    balance: balance === DEFAULT_BALANCE ? undefined : balance,
-    isMute: playback === "Mute" || undefined,
-    isSolo: playback === "Solo" || undefined,
+    volume: unless(DEFAULT_VOLUME, volume),
+    balance: unless(DEFAULT_BALANCE, balance),
+    isMute: flag(playback === "Mute"),
+    isSolo: flag(playback === "Solo"),
   });
 }
 

@@ -39,6 +39,7 @@ import {
   hasChildElement,
   type XmlElement,
 } from "../xml/index.ts";
+import { flag, unlessEmpty } from "./absent.ts";
 import { readBeamingRule } from "./beaming-rule.ts";
 import { readDisplayScale } from "./display-scale.ts";
 import { keyChanges } from "./keys.ts";
@@ -74,11 +75,11 @@ export function convertMasterBars(context: MasterBarsContext): readonly MasterBa
       ...repeatOf(element),
       alternateEndings: endingsOf(element),
       section: sectionOf(element),
-      tempoChanges: unlessEmpty(tempoChanges.get(barIndex) ?? []),
+      tempoChanges: unlessEmpty(tempoChanges.get(barIndex)),
       tripletFeel: TRIPLET_FEEL_WORDS.read(childText(element, "TripletFeel")),
-      isDoubleBar: hasDoubleBar || undefined,
-      isFreeTime: hasChildElement(element, "FreeTime") || undefined,
-      isAnacrusis: isAnacrusis || undefined,
+      isDoubleBar: flag(hasDoubleBar),
+      isFreeTime: flag(hasChildElement(element, "FreeTime")),
+      isAnacrusis: flag(isAnacrusis),
       directions: directionsOf(element),
       fermata: fermatasOf(element),
       beamingRule: readBeamingRule(element, time, location, warnings),
@@ -86,9 +87,6 @@ export function convertMasterBars(context: MasterBarsContext): readonly MasterBa
     });
   });
 }
-
-const unlessEmpty = <Item>(list: readonly Item[]): readonly Item[] | undefined =>
-  list.length > 0 ? list : undefined;
 
 /** A number that no bar can have is the one of 4/4. */
 function timeSignatureOf(masterBar: XmlElement): TimeSignature {
@@ -112,7 +110,7 @@ function repeatOf(masterBar: XmlElement): {
   const count = attribute("count") === "" ? 0 : parseIntSafe(attribute("count"), 1);
   const isEnd = attribute("end").toLowerCase() === "true" && count > 0;
   return {
-    repeatStart: attribute("start").toLowerCase() === "true" || undefined,
+    repeatStart: flag(attribute("start").toLowerCase() === "true"),
     repeatEnd: isEnd ? { count: Math.min(count, MAX_PLAYS) } : undefined,
   };
 }

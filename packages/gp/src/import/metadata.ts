@@ -1,5 +1,6 @@
 import { compact, type SongModel } from "@quavrelle/model";
 import { childrenByName, type GpifDocument, parseIntSafe, parseSystemsLayout } from "../gpif/index.ts";
+import { unless, unlessEmpty } from "./absent.ts";
 
 /** Bars per system that the song and its tracks leave out. */
 export const DEFAULT_SYSTEMS_LAYOUT = 3;
@@ -12,8 +13,8 @@ export function systemsLayoutOf(
   const count = defaultText === null ? DEFAULT_SYSTEMS_LAYOUT : parseIntSafe(defaultText, 4);
   const layout = parseSystemsLayout(layoutText);
   return compact<Pick<SongModel, "defaultSystemsLayout" | "systemsLayout">>({
-    defaultSystemsLayout: count === DEFAULT_SYSTEMS_LAYOUT ? undefined : count,
-    systemsLayout: layout.length > 0 ? layout : undefined,
+    defaultSystemsLayout: unless(DEFAULT_SYSTEMS_LAYOUT, count),
+    systemsLayout: unlessEmpty(layout),
   });
 }
 

@@ -10,6 +10,7 @@ import {
   type StringNoteModel,
   type Vibrato,
 } from "@quavrelle/model";
+import { flag } from "./absent.ts";
 import { bendOf } from "./bends.ts";
 import type { ParsedNote } from "./note-record.ts";
 import type { StaffContext, WarnAt } from "./staff-context.ts";
@@ -42,8 +43,8 @@ function placeOf(parsed: ParsedNote, context: StaffContext, warn: WarnAt): Place
 /** The MIDI number of a string counted from 0, the lowest. */
 const openPitch = ({ capo, tuning }: StaffContext, string: number): number => (tuning[string] ?? 0) + capo;
 
-const flag = (isSet: boolean): true | undefined => isSet || undefined;
-const unlessEmpty = <Fields extends object>(record: Fields): Fields | undefined =>
+/** A record with any fields at all. */
+const unlessBlank = <Fields extends object>(record: Fields): Fields | undefined =>
   Object.keys(record).length > 0 ? record : undefined;
 
 /** The notes of a beat. `vibrato` is the beat's, for notes without their own. */
@@ -92,7 +93,7 @@ function stringTechniques({ isHammered, parsed }: NoteEntry, context: StaffConte
   const { trill } = parsed;
   return compact<Techniques>({
     hammerPullToNext: flag(isHammered),
-    slide: unlessEmpty(parsed.slide),
+    slide: unlessBlank(parsed.slide),
     harmonic: parsed.harmonic,
     trill: trill && { fret: trill.pitch - openPitch(context, parsed.string ?? 0), speed: trill.speed },
     isTapping: flag(parsed.isLeftHandTapped),
@@ -104,7 +105,7 @@ const pitchTechniques = ({ continuesBend, parsed }: NoteEntry, vibrato: Vibrato 
   compact<Techniques>({
     bend: bendOf(parsed.bendPoints, continuesBend),
     vibrato: parsed.vibrato ?? vibrato,
-    fingering: unlessEmpty(parsed.fingering),
+    fingering: unlessBlank(parsed.fingering),
     accidental: parsed.accidental,
   });
 
@@ -133,7 +134,7 @@ export function convertGraceNotes(
       ...place,
       ...(context.kind === "strings" && {
         hammerPullToNext: flag(isHammered),
-        slide: unlessEmpty(parsed.slide),
+        slide: unlessBlank(parsed.slide),
         isDead: flag(parsed.isDead),
       }),
       ...(context.kind !== "percussion" && { bend: bendOf(parsed.bendPoints, false) }),

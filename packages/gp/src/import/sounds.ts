@@ -1,6 +1,7 @@
 import { clamp, compact, type SoundChange, type WarningCollector } from "@quavrelle/model";
 import { childInnerText, childText, lastChildText, parseIntSafe } from "../gpif/index.ts";
 import { childElement, childElements, type XmlElement } from "../xml/index.ts";
+import { unless } from "./absent.ts";
 import { automationsOf, groupByBar } from "./automations.ts";
 
 /** A General MIDI sound. */
@@ -69,7 +70,7 @@ export function readSoundChanges(
     const change = compact<SoundChange>({
       position,
       midiProgram: sound.program,
-      midiBank: sound.bank || undefined,
+      midiBank: unless(0, sound.bank),
       label,
     });
     return [[barIndex, change] as const];

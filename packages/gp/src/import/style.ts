@@ -9,6 +9,7 @@ import {
   TRACK_NAME_MODES,
   TRACK_NAME_POLICIES,
 } from "../tables/index.ts";
+import { flag, unless } from "./absent.ts";
 
 /** The song's display settings, those that are not at their defaults. */
 export function readStylesheetSettings(
@@ -47,8 +48,8 @@ function readPageTexts(sheet: SheetReader): readonly PageText[] {
       slot,
       element,
       template,
-      align: align === "left" ? undefined : align,
-      hidden: isHidden || undefined,
+      align: unless("left", align),
+      hidden: flag(isHidden),
     });
   });
 }

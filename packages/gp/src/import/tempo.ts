@@ -11,6 +11,7 @@ import {
 } from "../gpif/index.ts";
 import { TEMPO_UNITS } from "../tables/index.ts";
 import { childElement, type XmlElement } from "../xml/index.ts";
+import { flag } from "./absent.ts";
 import { type Automation, automationsOf, groupByBar } from "./automations.ts";
 
 export interface SongTempo {
@@ -41,7 +42,7 @@ function toChange({ barIndex, element, position }: Automation): [number, TempoCh
   const change = compact<TempoChange>({
     position,
     bpm: Math.min(bpm, MAX_BPM),
-    isLinear: childInnerText(element, "Linear").toLowerCase() === "true" || undefined,
+    isLinear: flag(childInnerText(element, "Linear").toLowerCase() === "true"),
     label: childText(element, "Text") || undefined,
   });
   return [[barIndex, change]];

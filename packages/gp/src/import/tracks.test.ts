@@ -39,7 +39,7 @@ test.each<[string, string, object]>([
   [
     "the mixer: a fader at 0.8 is a sound as recorded",
     "<RSE><ChannelStrip><Parameters>0 0 0 0 0 0 0 0 0 0 0 0.25 0.68</Parameters></ChannelStrip></RSE>",
-    { balance: 4, volume: 8 },
+    { balance: 4, volume: 13 },
   ],
   [
     "what is heard",

@@ -7,10 +7,11 @@ import {
 } from "@quavrelle/model";
 import { TRACK_FLAG_BITS, type TrackFlags } from "../archive/index.ts";
 import { childrenByName, childText, type ResolvedStaff, type ResolvedTrack } from "../gpif/index.ts";
+import { flag, unless, unlessEmpty } from "./absent.ts";
 import { ArticulationResolver } from "./articulations.ts";
 import { type BarExtras, convertStaffBars, withoutCommonLetRing } from "./bars.ts";
 import { readDrumKit } from "./drum-kit.ts";
-import { DEFAULT_LINE_COUNT, type Instrument, readInstrument } from "./instrument.ts";
+import { DEFAULT_LINE_COUNT, readInstrument } from "./instrument.ts";
 import { parseTrackLyrics } from "./lyrics.ts";
 import { readSustainPedals } from "./pedals.ts";
 import { initialSound, readSoundChanges } from "./sounds.ts";
@@ -31,19 +32,18 @@ export interface TrackContext {
 }
 
 /** The tracks that a track of the file becomes: one for each staff. */
-export function convertTrack(track: ResolvedTrack, context: TrackContext): readonly TrackModel[] {
-  const instrument = readInstrument(track.element);
-  return track.staves.map((staff, staffIndex) => convertStaff(track, staff, staffIndex, instrument, context));
-}
+export const convertTrack = (track: ResolvedTrack, context: TrackContext): readonly TrackModel[] =>
+  track.staves.map((staff, staffIndex) => convertStaff(track, staff, staffIndex, context));
 
 function convertStaff(
   track: ResolvedTrack,
   staff: ResolvedStaff,
   staffIndex: number,
-  instrument: Instrument,
   context: TrackContext,
 ): TrackModel {
   const { warnings } = context;
+  // Read anew for each staff: no record may stand in two tracks.
+  const instrument = readInstrument(track.element);
   const trackIndex = context.trackIndex + staffIndex;
   const settings = readStaffSettings(track.element, staff.element);
   const { capo, chords, tuning, tuningName } = settings;
@@ -72,16 +72,16 @@ function convertStaff(
     ...instrument.fields,
     ...(isStrings && {
       tuning,
-      tuningName: tuningName || undefined,
-      capo: capo || undefined,
-      autoLetRing: ringing || instrument.isLetRing ? true : undefined,
+      tuningName: unless("", tuningName),
+      capo: unless(0, capo),
+      autoLetRing: flag(ringing !== undefined || instrument.isLetRing),
     }),
     ...(kind === "percussion" && { isPercussion: true, percussionArticulations: articulations.list }),
     // Drums have one staff: a further one stands for itself.
-    staffOfPrevious: (staffIndex > 0 && kind !== "percussion") || undefined,
-    displayTransposition: transposition || undefined,
+    staffOfPrevious: flag(staffIndex > 0 && kind !== "percussion"),
+    displayTransposition: unless(0, transposition),
     ...shownNotations(context.flags, isStrings),
-    standardNotationLineCount: instrument.lineCount === DEFAULT_LINE_COUNT ? undefined : instrument.lineCount,
+    standardNotationLineCount: unless(DEFAULT_LINE_COUNT, instrument.lineCount),
     isVisibleOnMultiTrack: context.isVisible ? undefined : false,
     chords: staffIndex === 0 ? unusedChords(track, settings) : undefined,
     bars: ringing ?? converted,
@@ -131,5 +131,5 @@ function unusedChords({ staves }: ResolvedTrack, { chords }: StaffSettings): rea
     }
   }
   const unused = [...chords].filter(([id]) => !used.has(id)).map(([, chord]) => chord);
-  return unused.length > 0 ? unused : undefined;
+  return unlessEmpty(unused);
 }
