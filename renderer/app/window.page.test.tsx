@@ -70,6 +70,13 @@ test("the key that plays moves the song on, and stops it again", async () => {
   expect(port()?.isPlaying()).toBe(false);
 });
 
+test("a song is exported as a MIDI file", async () => {
+  await open("q q q q");
+  host.chosenPath = "/song.mid";
+  await choose("file.exportMidi");
+  await vi.waitFor(() => expect(host.files.get("/song.mid")).toMatch(/^MThd/));
+});
+
 test("menu actions see the song as it is now", async () => {
   await open("q q q q");
   await edit("edited");
@@ -114,6 +121,31 @@ test("each piece of work that crashes left behind is offered in its turn", async
     expect(titleNow()).toBe(title);
     expect(windowStore.getState().recoveries?.length).toBe(title === "newer" ? 1 : undefined);
   }
+});
+
+test("whoever opens a file again after a crash is offered the newer work", async () => {
+  await open("w", { dirty: false, filePath: "/song.quavrelle" });
+  await choose("file.save");
+  await edit("newer");
+  await act(() => flushAutosave());
+  await open("w");
+  await act(() => listRecoveries());
+  await act(async () => host.openPath("/song.quavrelle"));
+  await act(() => page.getByRole("button", { name: "Restore" }).click());
+  await vi.waitFor(() => expect(titleNow()).toBe("newer"));
+  expect(scoreStore.getState()).toMatchObject({ dirty: true, filePath: "/song.quavrelle" });
+});
+
+test("a full disk that keeps no unsaved work is reported once", async () => {
+  vi.spyOn(globalThis.quavrelle!.autosave, "write").mockRejectedValue(new Error("no space"));
+  await open("w");
+  await edit("unkept");
+  await act(() => flushAutosave());
+  await expect.element(page.getByRole("alert")).toHaveTextContent("no space");
+  await act(() => page.getByRole("button", { name: "Close" }).click());
+  await edit("still unkept");
+  await act(() => flushAutosave());
+  expect(windowStore.getState().error).toBeNull();
 });
 
 describe("a choice in the score's menu is carried out", () => {
@@ -284,6 +316,17 @@ test("files that the system opens in a row end with the last one", async () => {
     host.openPath("/one.quavrelle");
   });
   await vi.waitFor(() => expect(titleNow()).toBe("one"));
+
+  const { file } = globalThis.quavrelle!;
+  const slow = Promise.withResolvers<Awaited<ReturnType<typeof file.read>>>();
+  vi.spyOn(file, "read").mockReturnValueOnce(slow.promise);
+  await act(async () => {
+    host.openPath("/one.quavrelle");
+    host.openPath("/two.quavrelle");
+  });
+  await vi.waitFor(() => expect(titleNow()).toBe("two"));
+  await act(async () => slow.resolve(await file.read({ path: "/one.quavrelle" })));
+  expect(titleNow()).toBe("two");
 });
 
 describe("a confirmed edit meets the song that it was meant for, or nothing", () => {

@@ -1,7 +1,7 @@
 import { type BeatAddress, clamp, type SongModel } from "@quavrelle/model";
 import {
-  beatTimes,
   countInAt,
+  createBeatTimes,
   type SequenceDocument,
   sequenceDocument,
   songPerformance,
@@ -88,11 +88,8 @@ class SequenceBridge implements SequencePort {
 
   pause(): void {
     if (!this.#transport.isPlaying) return;
-    const { now, position } = this.#playhead();
-    this.#transport.pause(now);
-    this.#loop.stop();
-    this.#cursor.rest(position, true);
-    this.#notify();
+    this.#halt();
+    this.#cursor.rest(this.position(), true);
   }
 
   playPause(): void {
@@ -140,8 +137,15 @@ class SequenceBridge implements SequencePort {
   }
 
   detach(): void {
-    this.pause();
+    this.#halt();
     this.#isDetached = true;
+  }
+
+  #halt(): void {
+    if (!this.#transport.isPlaying) return;
+    this.#transport.pause(this.#playhead().now);
+    this.#loop.stop();
+    this.#notify();
   }
 
   #notify(): void {
@@ -161,13 +165,12 @@ class SequenceBridge implements SequencePort {
     if (this.#isDetached) return null;
     const song = this.#parts.getSong();
     if (this.#prepared?.song === song) return this.#prepared;
-    this.pause();
-    this.#transport.seek(0, 0);
+    this.#rewind();
     this.#prepared = null;
     try {
       const performance = songPerformance(song);
       const document = sequenceDocument(song, performance);
-      const timesOf = (address: BeatAddress) => beatTimes(song, performance, address);
+      const timesOf = createBeatTimes(song, performance);
       this.#prepared = { song, document, sound: new SoundAhead(document), timesOf };
     } catch (error) {
       onFailure(error);
@@ -176,6 +179,12 @@ class SequenceBridge implements SequencePort {
     this.#cursor.prepare(this.#prepared.document, song);
     this.#range = this.#resolve(this.#addresses);
     return this.#prepared;
+  }
+
+  /** For another song, whose score the cursor doesn't know yet. */
+  #rewind(): void {
+    this.#halt();
+    this.#transport.seek(0, 0);
   }
 
   #resolve(range: AddressRange): PlaybackRange | null {
@@ -208,7 +217,7 @@ class SequenceBridge implements SequencePort {
   #step({ now, range, ...playhead } = this.#playhead()): void {
     const { getSong, isMetronomeEnabled, soundingFeed } = this.#parts;
     if (!this.#prepared || this.#prepared.song !== getSong()) {
-      this.stop();
+      this.#rewind();
       return;
     }
     const { song, document, sound } = this.#prepared;
