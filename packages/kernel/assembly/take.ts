@@ -1,3 +1,6 @@
+/** Hz. Nothing can be told from a slower rate. */
+export const LOWEST_RATE: f64 = 1000;
+
 /** Samples that a whole pluck or drum hit may have: five seconds at the highest rates. */
 export const TAKE_CAPACITY: i32 = 960000;
 

@@ -70,6 +70,25 @@ test("all keys, ways of playing and forces stay finite and below full scale", ()
         }
 });
 
+test.each([Number.NaN, Number.POSITIVE_INFINITY, -1])(
+  "%d wherever a number is asked for breaks nothing",
+  (odd) => {
+    kernel.rt_init(SECOND);
+    kernel.rt_pluck(0, odd, odd, odd, odd, odd, odd, odd, odd, odd, odd, odd, odd, odd, odd);
+    kernel.rt_pluck(1, 220, 1, 1, 9000, 1, -1, 0, 0, odd, odd, odd, odd, odd, odd);
+    kernel.rt_bend(1, odd);
+    kernel.rt_set_tone(1, odd);
+    kernel.rt_reexcite(1, odd);
+    const left = new Float32Array(kernel.memory.buffer, kernel.rt_scratch_ptr(), 512);
+    for (const step of [() => kernel.rt_release(1, odd), () => undefined]) {
+      kernel.rt_clear_scratch(1);
+      for (const slot of [0, 1]) kernel.rt_render(slot, 0, 0, 512, 1, 1);
+      expect(peak(left)).toBeLessThan(1);
+      step();
+    }
+  },
+);
+
 test("a string that nobody lets go ends in exact silence", () => {
   kernel.rt_init(SECOND);
   [28, 40, 64, 88].forEach((key, slot) => {

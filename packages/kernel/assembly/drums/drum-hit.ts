@@ -1,5 +1,5 @@
 import { NoiseBurst } from "../noise-burst";
-import { TAKE_CAPACITY, take } from "../take";
+import { LOWEST_RATE, TAKE_CAPACITY, take } from "../take";
 import { bipolar, scramble } from "../random";
 import { rowCount, rowOf } from "../table";
 import { DampedTone } from "./damped-tone";
@@ -18,7 +18,7 @@ const T60_TO_TIME_CONSTANT: f64 = 1 / 6.91;
 
 /** One hit of a General MIDI percussion key, in a small room. A softer one is darker, not only quieter. */
 export function drum_hit(sampleRate: f64, drum: i32, velocity: f64, seed: u32): i32 {
-  if (!(sampleRate >= 1000)) return -1;
+  if (!(sampleRate >= LOWEST_RATE)) return -1;
   const key = keyOf(drum);
   const shared = drumOf(key);
   const force = isFinite(velocity) ? min(max(velocity, 0.0), 1.0) : 1;

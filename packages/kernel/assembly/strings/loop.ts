@@ -2,21 +2,31 @@ import { remaining, smoothedImaginary, smoothedReal } from "../damping";
 
 /** Samples of one delay line: a power of two. The longest period that fits leaves room for the ripple. */
 const LINE_LENGTH: i32 = 16384;
-export const LONGEST_PERIOD: f64 = 12000;
+const LONGEST_PERIOD: f64 = 12000;
 
 const MASK: i32 = LINE_LENGTH - 1;
 const THIRD: f64 = 1.0 / 3;
 const SIXTH: f64 = 1.0 / 6;
 
-const LONGEST_MEAN_T60: f64 = 15;
+const LONGEST_MEAN_T60: f64 = 14;
 const HIGH_HZ: f64 = 4000;
 /** A pickup hears a stretch of the string: no partial quite escapes it. */
 const PICKUP_DEPTH: f64 = 0.85;
 /** Below this many samples a period has no room for stiffness and ripple. */
 const SHORTEST_RICH_PERIOD: f64 = 16;
-/** How much older than the wave its faint echo is, in periods, and how strong beside the string's losses. */
+/** How much older than the wave its faint echo is, in periods, and how strong beside what the string loses. */
 const RIPPLE_AGE: f64 = 0.3;
 const RIPPLE: f64 = 0.33;
+const HIGH_RIPPLE: f64 = 0.5;
+
+/** The frequency, or the nearest octave of it that a loop can hold at this sample rate. */
+export function playable(frequency: f64, sampleRate: f64): f64 {
+  const lowest = sampleRate / LONGEST_PERIOD;
+  if (!isFinite(frequency) || frequency < lowest) return lowest;
+  let result = frequency;
+  while (result > sampleRate / 6) result *= 0.5;
+  return result;
+}
 
 /**
  * One direction in which a string vibrates: a wave that runs round a delay line once a period. On its way it
@@ -40,14 +50,18 @@ export class Loop {
   private stretched1: f64 = 0;
   private stretched2: f64 = 0;
 
+  /** The echo: its strength at the lowest partials, and what is added towards the highest. */
   private ripple: f64 = 0;
+  private highRipple: f64 = 0;
   private rippleDelay: i32 = 0;
+  private softenedEcho: f64 = 0;
 
   reset(sampleRate: f64): void {
     memory.fill(this.line, 0, <usize>LINE_LENGTH * sizeof<f32>());
     this.sampleRate = sampleRate;
     this.head = 0;
     this.softened = 0;
+    this.softenedEcho = 0;
     this.stretched1 = 0;
     this.stretched2 = 0;
   }
@@ -59,13 +73,15 @@ export class Loop {
   damp(frequency: f64, t60: f64, highT60: f64, cornerHz: f64): void {
     const period = this.sampleRate / frequency;
     const gain = remaining(1 / frequency, t60);
-    this.ripple = period < SHORTEST_RICH_PERIOD ? 0 : RIPPLE * (1 - gain);
+    const hasRipple = period >= SHORTEST_RICH_PERIOD;
+    this.ripple = hasRipple ? RIPPLE * (1 - gain) : 0;
     this.rippleDelay = <i32>(RIPPLE_AGE * period);
 
     const corner = max(cornerHz, 3 * frequency);
     this.softening = 1 - Math.exp((-2 * Math.PI * min(corner / this.sampleRate, 0.45)));
     const high = min(max(HIGH_HZ, 2 * frequency), 0.45 * this.sampleRate);
     const share = this.softShareFor(min(remaining(1 / frequency, highT60) / gain, 1.0), high);
+    this.highRipple = hasRipple ? HIGH_RIPPLE * Math.sqrt(share * (1 - gain)) : 0;
     this.direct = 1 - share;
     this.soft = share;
     // Where the fundamental needs help, the wave's mean value must not live for ever.
@@ -117,7 +133,8 @@ export class Loop {
    */
   run(added: StaticArray<f64>, kept: f64, heard: StaticArray<f64>, level: f64, pickupAge: f64, count: i32): void {
     const line = this.line;
-    const ripple = this.ripple;
+    const rippled = this.ripple + this.highRipple;
+    const highRipple = this.highRipple;
     const rippleDelay = this.rippleDelay;
     const stretch = this.stretch;
     const softening = this.softening;
@@ -130,14 +147,18 @@ export class Loop {
     let stretched1 = this.stretched1;
     let stretched2 = this.stretched2;
     let softened = this.softened;
+    let softenedEcho = this.softenedEcho;
 
     for (let i = 0; i < count; i++) {
       const whole = <i32>delay;
       const part = delay - <f64>whole;
       const at = head - whole;
+      const echo = between(sample(line, at - rippleDelay), sample(line, at - rippleDelay - 1), part);
+      softenedEcho += softening * (echo - softenedEcho);
       const x =
         interpolated(sample(line, at + 1), sample(line, at), sample(line, at - 1), sample(line, at - 2), part) +
-        ripple * between(sample(line, at - rippleDelay), sample(line, at - rippleDelay - 1), part);
+        rippled * echo -
+        highRipple * softenedEcho;
 
       const once = stretch * x + stretched1;
       stretched1 = x - stretch * once;
@@ -159,6 +180,7 @@ export class Loop {
     this.stretched1 = stretched1;
     this.stretched2 = stretched2;
     this.softened = softened;
+    this.softenedEcho = softenedEcho;
   }
 
   /** How much must pass through the low-pass, so that just `ratio` of this frequency remains. */
@@ -172,11 +194,9 @@ export class Loop {
 
   private gainAt(frequency: f64): f64 {
     const angle = this.angleOf(frequency);
-    const real = this.direct + this.soft * smoothedReal(1 - this.softening, angle);
-    const imaginary = this.soft * smoothedImaginary(1 - this.softening, angle);
-    const echo = angle * <f64>this.rippleDelay;
     return (
-      Math.hypot(real, imaginary) * Math.hypot(1 + this.ripple * Math.cos(echo), this.ripple * Math.sin(echo))
+      Math.hypot(this.lossReal(angle), this.lossImaginary(angle)) *
+      Math.hypot(this.rippleReal(angle), this.rippleImaginary(angle))
     );
   }
 
@@ -187,13 +207,37 @@ export class Loop {
     const cosine = Math.cos(angle);
     const stretching =
       Math.atan2(sine, this.stretch + cosine) - Math.atan2(this.stretch * sine, 1 + this.stretch * cosine);
-    const softening = Math.atan2(
-      -this.soft * smoothedImaginary(1 - this.softening, angle),
-      this.direct + this.soft * smoothedReal(1 - this.softening, angle),
-    );
+    const loss = Math.atan2(this.lossImaginary(angle), this.lossReal(angle));
+    const rippling = Math.atan2(this.rippleImaginary(angle), this.rippleReal(angle));
+    return (2 * stretching - loss - rippling) / angle;
+  }
+
+  // What loss and ripple make of an angle: the two parts of a complex number each.
+
+  private lossReal(angle: f64): f64 {
+    return this.direct + this.soft * smoothedReal(1 - this.softening, angle);
+  }
+
+  private lossImaginary(angle: f64): f64 {
+    return this.soft * smoothedImaginary(1 - this.softening, angle);
+  }
+
+  private rippleReal(angle: f64): f64 {
     const echo = angle * <f64>this.rippleDelay;
-    const rippling = Math.atan2(this.ripple * Math.sin(echo), 1 + this.ripple * Math.cos(echo));
-    return (2 * stretching + softening + rippling) / angle;
+    return 1 + this.echoReal(angle) * Math.cos(echo) + this.echoImaginary(angle) * Math.sin(echo);
+  }
+
+  private rippleImaginary(angle: f64): f64 {
+    const echo = angle * <f64>this.rippleDelay;
+    return this.echoImaginary(angle) * Math.cos(echo) - this.echoReal(angle) * Math.sin(echo);
+  }
+
+  private echoReal(angle: f64): f64 {
+    return this.ripple + this.highRipple * (1 - smoothedReal(1 - this.softening, angle));
+  }
+
+  private echoImaginary(angle: f64): f64 {
+    return -this.highRipple * smoothedImaginary(1 - this.softening, angle);
   }
 
   private angleOf(frequency: f64): f64 {

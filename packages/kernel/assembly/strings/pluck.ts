@@ -10,6 +10,7 @@ const RATTLE_SECONDS: f64 = 0.0012;
 const CREEP: f64 = 0.2;
 const KNOCK: f64 = 0.6;
 const RATTLES: f64 = 3;
+const HARD_TONE_HZ: f64 = 9000;
 const CROWDED_SECONDS: f64 = 0.003;
 
 /**
@@ -27,7 +28,7 @@ export class Pluck {
   private edge: f64 = 0;
   private height: f64 = 0;
   private strike: f64 = 0;
-  private sharp: f64 = 0;
+  private presence: f64 = 0;
   private rattle: f64 = 0;
   private nextRattle: f64 = 0;
   private sampleRate: f64 = 0;
@@ -66,7 +67,9 @@ export class Pluck {
     this.scratch.start(height * scratch * Math.sqrt(room), fade, 0.08 * timbre.noiseHz, timbre.noiseHz, sampleRate, seed);
     this.rattling.stop();
 
-    this.sharp = min(Math.pow(sampleRate / period / 330, 0.8), 1.0);
+    // Thin strings let more of the plectrum be heard, a soft touch less.
+    const hardness = isFinite(toneHz) ? min(toneHz / HARD_TONE_HZ, 1.0) : 1;
+    this.presence = hardness * min(Math.pow(sampleRate / period / 330, 0.8), 1.0);
     this.isToned = isFinite(toneHz);
     this.tone.reset();
     if (this.isToned) this.tone.tune(toneHz, sampleRate, TONE_DAMPING);
@@ -79,7 +82,7 @@ export class Pluck {
     const shape = this.strike > 0 ? this.struck(time) : this.plucked(time);
     const scratch = this.scratch.next();
     const x = this.height * shape + scratch + this.rattling.next();
-    this.contact = this.sharp * (KNOCK * this.height * push(time / (3 * this.edge)) + 6 * scratch);
+    this.contact = this.presence * (KNOCK * this.height * push(time / (3 * this.edge)) + 6 * scratch);
     return this.isToned ? this.tone.next(x) : x;
   }
 
@@ -104,7 +107,7 @@ export class Pluck {
 
   /** A short push, and its reflection from the near end of the string. */
   private struck(time: f64): f64 {
-    const height = 1.15 * min(1.5, Math.sqrt(this.period / (8 * this.strike)));
+    const height = 1.1 * min(1.2, Math.sqrt(this.period / (8 * this.strike)));
     return height * (push(time / this.strike) - push((time - this.width) / this.strike));
   }
 }

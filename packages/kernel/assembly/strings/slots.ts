@@ -1,4 +1,6 @@
+import { playable } from "./loop";
 import { PluckedString } from "./plucked-string";
+import { within } from "./timbre";
 
 const SLOTS: i32 = 32;
 const OUTPUTS: i32 = 16;
@@ -55,13 +57,14 @@ export function rt_pluck(
   pluckNoise: f64,
 ): void {
   const string = stringIn(slot);
-  const force = min(max(velocity, 0.0), 1.0);
-  const gain = isFinite(outputGain) ? outputGain : 1;
-  string.timbre.choose(frequency, sound, instrument, variant);
+  const force = isFinite(velocity) ? within(velocity, 0, 1) : 0;
+  const gain = isFinite(outputGain) ? force * outputGain : force;
+  const hz = playable(frequency, sampleRate);
+  string.timbre.choose(hz, sound, instrument, variant);
   string.timbre.edge *= Math.pow(2, 1.5 * (0.75 - force));
   string.timbre.vary(seed);
   string.timbre.adjust(t60, brightness, pluckPosition, pickupPosition, shape, pluckNoise);
-  string.start(frequency, force, force * gain, toneCutoffHz, sampleRate, seed);
+  string.start(hz, force, gain, toneCutoffHz, sampleRate, seed);
 }
 
 export function rt_release(slot: i32, timeConstant: f64): void {
@@ -73,7 +76,7 @@ export function rt_bend(slot: i32, semitones: f64): void {
 }
 
 export function rt_reexcite(slot: i32, intensity: f64): void {
-  stringIn(slot).excite(intensity, 1);
+  stringIn(slot).touch(intensity);
 }
 
 export function rt_set_tone(slot: i32, cutoffHz: f64): void {

@@ -1,5 +1,6 @@
 import { bipolar, nextRandom, scramble } from "../random";
-import { soundOf, stringFor } from "./sounds";
+import { stringFor } from "./open-strings";
+import { soundOf } from "./sounds";
 import { variantOf } from "./variants";
 
 /** How one note is to sound: the sound's values as the way of playing and the caller's wishes change them. */
@@ -25,7 +26,7 @@ export class Timbre {
   choose(frequency: f64, soundCode: i32, instrumentCode: i32, variantCode: i32): void {
     const sound = soundOf(soundCode, instrumentCode);
     const variant = variantOf(variantCode);
-    const open = stringFor(sound, frequency);
+    const open = stringFor(sound.strings, frequency);
     const fretted = frequency / open.frequency;
 
     const ringing = min(sound.t60 * Math.pow(110 / frequency, sound.t60Slope), sound.longestT60);
@@ -59,6 +60,16 @@ export class Timbre {
     this.edge *= 1 + 0.2 * bipolar(nextRandom(random));
     this.level *= 1 + 0.04 * bipolar(scramble(random));
     this.secondLevel *= 1 + 0.25 * bipolar(scramble(random + 1));
+  }
+
+  /** What a finger does that lands on a string which sounds already. */
+  soften(): void {
+    this.pluckPosition = 0.3;
+    this.edge = 0.002;
+    this.noise = 0;
+    this.strike = 0;
+    this.fretNoise = 0;
+    this.isNoise = false;
   }
 
   /** Takes the caller's own values; NaN and -1 leave the sound's. */

@@ -1,6 +1,7 @@
+import { playable } from "./loop";
 import { PluckedString } from "./plucked-string";
 import { within } from "./timbre";
-import { TAKE_CAPACITY, take } from "../take";
+import { LOWEST_RATE, TAKE_CAPACITY, take } from "../take";
 
 /** Seconds. Low notes would ring on, but whoever keeps the samples has only so much room. */
 const LONGEST: f64 = 4;
@@ -22,12 +23,13 @@ export function offline_pluck(
   shape: i32,
   pluckNoise: f64,
 ): i32 {
-  if (!(sampleRate >= 1000) || !(frequency > 0)) return -1;
-  string.timbre.choose(frequency, sound, instrument, variant);
+  if (!(sampleRate >= LOWEST_RATE)) return -1;
+  const hz = playable(frequency, sampleRate);
+  string.timbre.choose(hz, sound, instrument, variant);
   string.timbre.vary(seed);
   string.timbre.adjust(t60, brightness, pluckPosition, pickupPosition, shape, pluckNoise);
-  string.start(frequency, 1, 1, NaN, sampleRate, seed);
-  const seconds = within(LONGEST * Math.pow(110 / frequency, 0.4), 1, LONGEST);
+  string.start(hz, 1, 1, NaN, sampleRate, seed);
+  const seconds = within(LONGEST * Math.pow(110 / hz, 0.4), 1, LONGEST);
   const count = min(<i32>(seconds * sampleRate), TAKE_CAPACITY);
   const fade = <f64>count * 0.4;
   memory.fill(take, 0, <usize>count * sizeof<f32>());
