@@ -61,12 +61,12 @@ describe("tooltip", () => {
   });
 
   test("shows on hover above the child, and below it where there is no room", async () => {
-    show(pill());
+    show(pill({ keys: "B" }));
     await page.getByRole("button").hover();
-    await expect.element(hint).toHaveTextContent("Bend");
+    await expect.element(hint).toHaveTextContent("BendB");
     const child = page.getByRole("button").element().getBoundingClientRect();
     expect(hint.element().getBoundingClientRect().bottom).toBeCloseTo(child.top - 6, 0);
-    await userEvent.keyboard("{Escape}");
+    await userEvent.keyboard("x");
     await expect.element(hint).not.toBeInTheDocument();
 
     show(<div style={{ position: "fixed", top: 0, right: 40 }}>{pill({ label: "Top" }).props.children}</div>);

@@ -11,6 +11,8 @@ interface SplitButtonProps {
   disabled?: boolean | undefined;
   onMainClick: () => void;
   options: readonly Pick<MenuItem, "key" | "label" | "active" | "onSelect">[];
+  /** The shortcut of the usual kind. */
+  keys?: string | undefined;
   /** Names the menu, where the label would not do. */
   menuLabel?: string | undefined;
 }
@@ -23,13 +25,14 @@ export function SplitButton({
   disabled = false,
   onMainClick,
   options,
+  keys,
   menuLabel,
 }: SplitButtonProps) {
   const { t } = useT();
   const [isOpen, setOpen] = useState(false);
   return (
     <span className={`split-button dropdown-anchor${active ? " is-on" : ""}`}>
-      <Tooltip label={label} placement="bottom" disabled={isOpen}>
+      <Tooltip label={label} keys={keys} placement="bottom" disabled={isOpen}>
         <button
           type="button"
           className={`icon-btn split-button-main${active ? " is-on" : ""}`}

@@ -6,6 +6,7 @@ import {
   isValidElement,
   type ReactNode,
   type SyntheticEvent,
+  useEffect,
   useLayoutEffect,
   useRef,
   useState,
@@ -19,6 +20,8 @@ interface TooltipProps {
   /** Shows nothing while it is absent or empty. Text also names a child that has no name of its own. */
   label?: ReactNode;
   children: ReactNode;
+  /** The shortcut that does the same, shown beside the text. */
+  keys?: string | undefined;
   placement?: Placement;
   /** Milliseconds from the pointer's arrival to the hint. */
   delay?: number;
@@ -28,12 +31,13 @@ interface TooltipProps {
 }
 
 /**
- * The hint of one element, on hover and on keyboard focus. Anything but one element is shown unchanged.
+ * The hint of one element, on hover and on keyboard focus, until a key is pressed. Anything but one element is shown unchanged.
  * Nearly every control wears one and all but one show nothing, so what floats exists only while it shows.
  */
 export function Tooltip({
   label,
   children: child,
+  keys,
   placement = "top",
   delay = 400,
   disabled = false,
@@ -75,6 +79,7 @@ export function Tooltip({
       {anchor && label && (
         <Hint anchor={anchor} placement={placement} onClose={() => show(null)}>
           {label}
+          {keys && <kbd>{keys}</kbd>}
         </Hint>
       )}
     </>
@@ -109,6 +114,10 @@ function Hint({ anchor, placement, onClose, children }: HintProps) {
   // The child may have become another element, which the pointer has not entered.
   useLayoutEffect(() => {
     if (!anchor.isConnected) onClose();
+  });
+  useEffect(() => {
+    window.addEventListener("keydown", onClose, true);
+    return () => window.removeEventListener("keydown", onClose, true);
   });
   // The key that hides a hint also reaches whatever it was meant for.
   useDismiss(context, { bubbles: { escapeKey: true } });

@@ -42,11 +42,17 @@ export function PlayerControls({ sequencePort, onPlayFromCursor }: PlayerControl
 
   return (
     <>
-      <ToolButton label={t("panel.player.playFromStart")} disabled={isSilent} onClick={playFromStart}>
+      <ToolButton
+        label={t("panel.player.playFromStart")}
+        action="play.fromStart"
+        disabled={isSilent}
+        onClick={playFromStart}
+      >
         <IconSkipStart />
       </ToolButton>
       <ToolButton
         label={t("panel.player.playPause")}
+        action="play.playPause"
         className={isPlaying ? "is-play is-on" : "is-play"}
         disabled={isSilent}
         onClick={() => sequencePort?.playPause()}
@@ -56,7 +62,12 @@ export function PlayerControls({ sequencePort, onPlayFromCursor }: PlayerControl
       <ToolButton label={t("panel.player.stop")} disabled={isSilent} onClick={() => sequencePort?.stop()}>
         <IconStop />
       </ToolButton>
-      <ToolButton label={t("panel.player.playFromCursor")} disabled={isSilent} onClick={onPlayFromCursor}>
+      <ToolButton
+        label={t("panel.player.playFromCursor")}
+        action="play.fromCursor"
+        disabled={isSilent}
+        onClick={onPlayFromCursor}
+      >
         <IconPlayFromCursor />
       </ToolButton>
       <Select
@@ -67,7 +78,12 @@ export function PlayerControls({ sequencePort, onPlayFromCursor }: PlayerControl
         returnFocus={false}
         onChange={playbackStore.setPlaybackSpeed}
       />
-      <ToolButton label={t("panel.player.loop")} pressed={isLoopEnabled} onClick={playbackStore.toggleLoop}>
+      <ToolButton
+        label={t("panel.player.loop")}
+        action="play.loop"
+        pressed={isLoopEnabled}
+        onClick={playbackStore.toggleLoop}
+      >
         <IconLoop />
       </ToolButton>
       <ToolButton

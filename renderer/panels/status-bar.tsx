@@ -1,9 +1,10 @@
-import { isCollapsed, isStringsTrack, normalizeRange, scanBarFill } from "@quavrelle/model";
+import { isCollapsed, normalizeRange, scanBarFill } from "@quavrelle/model";
 import { useStore } from "zustand";
 import { Tooltip } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
 import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning } from "../icons/index.ts";
+import { CursorPlace } from "./cursor-place.tsx";
 
 /** What entering notes by playing them has to say. */
 export interface CaptureStatus {
@@ -50,29 +51,6 @@ export function StatusBar({ onShowWarnings, unsupportedCount, kernelFault, captu
       )}
       <EngineLamp fault={kernelFault} />
     </footer>
-  );
-}
-
-function CursorPlace() {
-  const { t } = useT();
-  const focus = useStore(scoreStore, (state) => state.selection.focus);
-  const track = useStore(scoreStore, (state) => state.model.tracks[focus.trackIndex]);
-  const place = {
-    track: focus.trackIndex + 1,
-    name: track?.name ?? "",
-    bar: focus.barIndex + 1,
-    beat: focus.beatIndex + 1,
-  };
-  const text =
-    track && isStringsTrack(track)
-      ? t("panel.status.positionString", { ...place, string: focus.string })
-      : t("panel.status.position", place);
-  const voice =
-    focus.voiceIndex > 0 ? ` ${t("panel.status.voiceSuffix", { voice: focus.voiceIndex + 1 })}` : "";
-  return (
-    <span className="place num" title={text + voice}>
-      {text + voice}
-    </span>
   );
 }
 

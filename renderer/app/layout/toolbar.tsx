@@ -51,23 +51,32 @@ function FileButtons() {
   const isDirty = useStore(scoreStore, (state) => state.dirty);
   return (
     <>
-      <ToolButton label={t("app.toolbar.new")} onClick={() => runAction("file.new")}>
+      <ToolButton label={t("app.toolbar.new")} action="file.new" onClick={() => runAction("file.new")}>
         <IconNew />
       </ToolButton>
-      <ToolButton label={t("app.toolbar.open")} onClick={() => runAction("file.open")}>
+      <ToolButton label={t("app.toolbar.open")} action="file.open" onClick={() => runAction("file.open")}>
         <IconOpen />
       </ToolButton>
       <ToolButton
         label={t(isDirty ? "app.toolbar.saveDirty" : "app.toolbar.save")}
+        action="file.save"
         className={isDirty ? "is-dirty" : ""}
         onClick={() => runAction("file.save")}
       >
         <IconSave />
       </ToolButton>
-      <ToolButton label={t("app.toolbar.exportGp")} onClick={() => runAction("file.exportGp")}>
+      <ToolButton
+        label={t("app.toolbar.exportGp")}
+        action="file.exportGp"
+        onClick={() => runAction("file.exportGp")}
+      >
         <IconExport />
       </ToolButton>
-      <ToolButton label={t("app.toolbar.printPdf")} onClick={() => runAction("file.print")}>
+      <ToolButton
+        label={t("app.toolbar.printPdf")}
+        action="file.print"
+        onClick={() => runAction("file.print")}
+      >
         <IconPrint />
       </ToolButton>
     </>
@@ -85,6 +94,7 @@ function HistoryButtons() {
     <>
       <ToolButton
         label={hint(undoable, "app.toolbar.undo", "app.toolbar.undoWith")}
+        action="edit.undo"
         disabled={!undoable || isPlaying}
         onClick={() => runAction("edit.undo")}
       >
@@ -92,6 +102,7 @@ function HistoryButtons() {
       </ToolButton>
       <ToolButton
         label={hint(redoable, "app.toolbar.redo", "app.toolbar.redoWith")}
+        action="edit.redo"
         disabled={!redoable || isPlaying}
         onClick={() => runAction("edit.redo")}
       >
@@ -173,6 +184,7 @@ function PanelToggles() {
       </ToolButton>
       <ToolButton
         label={t("app.toolbar.toggleBottomPanel")}
+        action="view.togglePedalboard"
         pressed={isBottomPanelOpen}
         onClick={toggleBottomPanel}
       >

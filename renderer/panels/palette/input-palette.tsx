@@ -56,6 +56,7 @@ export function InputPalette({ onOpenTuplet, onOpenBendEditor, ...audio }: Input
         <Toggle tool={tools.doubleDot} state={state} />
         <ToolButton
           label={t("music.tuplet")}
+          action="note.tuplet"
           className="tuplet"
           aria-haspopup="dialog"
           pressed={isActionOn("note.tuplet", state)}
@@ -84,6 +85,7 @@ export function InputPalette({ onOpenTuplet, onOpenBendEditor, ...audio }: Input
         <Kinds tool={tools.ornament} state={state} />
         <ToolButton
           label={t("panel.palette.bend")}
+          action="note.bend"
           aria-haspopup="dialog"
           pressed={isActionOn("note.bend", state)}
           disabled={!state.has.bend}

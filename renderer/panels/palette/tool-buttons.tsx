@@ -1,3 +1,4 @@
+import { actionShortcut } from "@quavrelle/bridge";
 import { memo } from "react";
 import { SplitButton } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
@@ -17,10 +18,11 @@ export const Toggle = ({ tool, state }: { tool: ToggleTool; state: PaletteState 
 
 const PlainToggle = memo((props: { tool: ToggleTool; isOn: boolean; isDisabled: boolean }) => {
   const { t } = useT();
-  const { label, command, icon } = props.tool;
+  const { action, label, command, icon } = props.tool;
   return (
     <ToolButton
       label={t(label)}
+      action={action}
       pressed={props.isOn}
       disabled={props.isDisabled}
       onClick={() => scoreStore.apply(command())}
@@ -62,6 +64,7 @@ const PlainKinds = memo(({ tool, isOn, isDisabled, common }: PlainKindsProps) =>
   return (
     <SplitButton
       label={t(tool.label)}
+      keys={tool.action && actionShortcut(tool.action)}
       icon={tool.kinds.find(({ kind }) => kind === common)?.icon ?? tool.icon}
       active={isOn}
       disabled={isDisabled}

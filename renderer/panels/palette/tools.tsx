@@ -12,22 +12,12 @@ import type {
 import type { ReactNode } from "react";
 import {
   isActionOn,
+  MENU_COMMANDS,
   setAccent,
   setHarmonic,
   setOrnament,
   setSlideOut,
   setVibrato,
-  toggleDead,
-  toggleDot,
-  toggleDoubleDot,
-  toggleGhost,
-  toggleGrace,
-  toggleHammerPull,
-  toggleLetRing,
-  togglePalmMute,
-  toggleStaccato,
-  toggleTapping,
-  toggleTie,
 } from "../../editing/index.ts";
 import {
   IconAccent,
@@ -53,6 +43,8 @@ import type { Need, PaletteState } from "./palette-state.ts";
 import { toggleTrill } from "./toggle-trill.ts";
 
 interface Tool {
+  /** The menu's action that does the same, where there is one. */
+  readonly action?: MenuActionId;
   readonly isOn: (state: PaletteState) => boolean;
   readonly label: MessageKey;
   /** What must be there for the tool to work. */
@@ -60,8 +52,14 @@ interface Tool {
   readonly icon: ReactNode;
 }
 
-/** On whenever the menu shows the action as checked. */
-const isActionNow = (id: MenuActionId) => (state: PaletteState) => isActionOn(id, state);
+/** On whenever the menu shows the action as checked, and called by its keys. */
+const shownAs = (action: MenuActionId) => ({
+  action,
+  isOn: (state: PaletteState) => isActionOn(action, state),
+});
+
+/** Does what the action does. */
+const ofAction = (action: MenuActionId) => ({ ...shownAs(action), command: MENU_COMMANDS[action]! });
 
 /** A technique that notes have or lack. */
 export interface ToggleTool extends Tool {
@@ -92,43 +90,38 @@ const kindTool = <Kind extends string>(
 ): KindTool => ({ ...tool, command: (kind) => tool.command(kind as Kind | null) });
 
 export const dot: ToggleTool = {
-  isOn: isActionNow("note.dot"),
+  ...ofAction("note.dot"),
   label: "music.dot",
   needs: "beat",
   icon: <b>•</b>,
-  command: toggleDot,
 };
 export const doubleDot: ToggleTool = {
-  isOn: isActionNow("note.doubleDot"),
+  ...ofAction("note.doubleDot"),
   label: "music.doubleDot",
   needs: "beat",
   icon: <b>••</b>,
-  command: toggleDoubleDot,
 };
 export const grace: ToggleTool = {
-  isOn: isActionNow("note.grace"),
+  ...ofAction("note.grace"),
   label: "music.technique.grace",
   needs: "graceOrBeat",
   icon: <IconGrace />,
-  command: toggleGrace,
 };
 
 export const tie: ToggleTool = {
-  isOn: isActionNow("note.tie"),
+  ...ofAction("note.tie"),
   label: "music.technique.tie",
   needs: "notes",
   icon: <IconTie />,
-  command: toggleTie,
 };
 export const hammerPull: ToggleTool = {
-  isOn: isActionNow("note.hammerPull"),
+  ...ofAction("note.hammerPull"),
   label: "music.technique.hammerPull",
   needs: "stringNotes",
   icon: <IconHammerPull />,
-  command: toggleHammerPull,
 };
 export const slide = kindTool<SlideOut>({
-  isOn: isActionNow("note.slide"),
+  ...shownAs("note.slide"),
   label: "music.technique.slide",
   needs: "stringNotes",
   icon: <IconSlide />,
@@ -141,7 +134,7 @@ export const slide = kindTool<SlideOut>({
   command: setSlideOut,
 });
 export const vibrato = kindTool<Vibrato>({
-  isOn: isActionNow("note.vibrato"),
+  ...shownAs("note.vibrato"),
   label: "music.technique.vibrato",
   needs: "pitchedNotes",
   icon: <IconVibrato />,
@@ -155,35 +148,31 @@ export const vibrato = kindTool<Vibrato>({
 });
 
 export const palmMute: ToggleTool = {
-  isOn: isActionNow("note.palmMute"),
+  ...ofAction("note.palmMute"),
   label: "music.technique.palmMute",
   needs: "notes",
   icon: <IconPalmMute />,
-  command: togglePalmMute,
 };
 export const letRing: ToggleTool = {
-  isOn: isActionNow("note.letRing"),
+  ...ofAction("note.letRing"),
   label: "music.technique.letRing",
   needs: "notes",
   icon: <IconLetRing />,
-  command: toggleLetRing,
 };
 export const dead: ToggleTool = {
-  isOn: isActionNow("note.dead"),
+  ...ofAction("note.dead"),
   label: "music.technique.dead",
   needs: "notes",
   icon: <IconDead />,
-  command: toggleDead,
 };
 export const ghost: ToggleTool = {
-  isOn: isActionNow("note.ghost"),
+  ...ofAction("note.ghost"),
   label: "music.technique.ghost",
   needs: "notes",
   icon: <IconGhostNote />,
-  command: toggleGhost,
 };
 export const accent = kindTool<Accent>({
-  isOn: isActionNow("note.accent"),
+  ...shownAs("note.accent"),
   label: "music.technique.accent",
   needs: "notes",
   icon: <IconAccent />,
@@ -197,22 +186,20 @@ export const accent = kindTool<Accent>({
   command: setAccent,
 });
 export const staccato: ToggleTool = {
-  isOn: isActionNow("note.staccato"),
+  ...ofAction("note.staccato"),
   label: "music.technique.staccato",
   needs: "notes",
   icon: <IconStaccato />,
-  command: toggleStaccato,
 };
 
 export const tapping: ToggleTool = {
-  isOn: isActionNow("note.tapping"),
+  ...ofAction("note.tapping"),
   label: "music.technique.tapping",
   needs: "notes",
   icon: <IconTapping />,
-  command: toggleTapping,
 };
 export const harmonic = kindTool<HarmonicType>({
-  isOn: isActionNow("note.harmonic"),
+  ...shownAs("note.harmonic"),
   label: "music.technique.harmonic",
   needs: "stringNotes",
   icon: <IconHarmonic />,
@@ -235,7 +222,7 @@ export const trill: ToggleTool = {
   command: toggleTrill,
 };
 export const ornament = kindTool<Ornament>({
-  isOn: isActionNow("note.ornament"),
+  ...shownAs("note.ornament"),
   label: "music.technique.ornament",
   needs: "notes",
   icon: <IconOrnament />,
