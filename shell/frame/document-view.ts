@@ -6,7 +6,7 @@ const WATCH_MS = 250;
 
 /** The place of the document. The window's look follows its look. */
 export const createDocumentView = () => {
-  const view = element("iframe", { id: "document", title: "" });
+  const view = element("iframe", { id: "document", title: "", ariaLabel: document.title });
 
   const followTheme = () => {
     const root = view.contentDocument?.documentElement;

@@ -59,6 +59,7 @@ const notices: { [N in keyof FrameNotices]: (value: FrameNotices[N]) => void } =
   },
   title: (title) => {
     document.title = title;
+    view.element.ariaLabel = title;
   },
 };
 

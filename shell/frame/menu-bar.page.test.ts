@@ -49,6 +49,17 @@ test.each([
   expect(document.querySelector(".dropdown-menu")).toBeNull();
 });
 
+test("screen readers hear the highlighted row", () => {
+  const { press } = start();
+  const speech = page.getByRole("status");
+  press("F10");
+  expect(speech.element().textContent).toBe("File");
+  press("ArrowDown");
+  expect(speech.element().textContent).toBe("New");
+  press("Escape");
+  expect(speech.element().textContent).toBe("");
+});
+
 test("Escape gives the keyboard back at once, and the next click opens another menu", async () => {
   const { press } = start();
   const opened = () => document.querySelector("[aria-expanded=true]")?.textContent;

@@ -41,6 +41,8 @@ export const createMenuBar = (click: (id: number) => void) => {
   const bar = element("nav", { className: "menubar", role: "menubar" });
   // Lies over the document while a menu is open, and catches the click that closes it.
   const backdrop = element("div", { className: "menu-backdrop", hidden: true });
+  /** The focus stays in the document, so this says which row is highlighted. */
+  const speech = element("output", { className: "visually-hidden", ariaLive: "polite" });
   const levels: Level[] = [{ container: bar, items: [], rows: [], active: -1 }];
   let accelerators: { accelerator: Accelerator; id: number }[] = [];
   let isAltTap = false;
@@ -58,6 +60,7 @@ export const createMenuBar = (click: (id: number) => void) => {
       if (level.items[i]!.kind === "submenu") row.ariaExpanded = "false";
     }
     level.rows[index]?.scrollIntoView({ block: "nearest" });
+    speech.textContent = spoken(level.items[index]);
     backdrop.hidden = !isOpen();
   };
 
@@ -196,7 +199,7 @@ export const createMenuBar = (click: (id: number) => void) => {
   addEventListener("resize", close);
 
   return {
-    elements: [bar, backdrop],
+    elements: [bar, backdrop, speech],
     close,
     /** Shows these menus from now on. */
     set: (menu: readonly FrameMenuItem[]) => {
@@ -236,6 +239,9 @@ export const createMenuBar = (click: (id: number) => void) => {
     },
   };
 };
+
+const spoken = (item: Item | undefined): string =>
+  item?.kind === "item" && item.keys ? `${item.label}, ${item.keys}` : (item?.label ?? "");
 
 const keepFocus = (event: Event) => event.preventDefault();
 
