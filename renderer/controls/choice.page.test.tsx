@@ -1,7 +1,15 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Held } from "./held.tsx";
-import { GmProgramSelect, PanelTabs, SegmentedControl, Select, type SelectProps } from "./index.ts";
+import {
+  Checkbox,
+  CollapsibleGroup,
+  GmProgramSelect,
+  PanelTabs,
+  SegmentedControl,
+  Select,
+  type SelectProps,
+} from "./index.ts";
 import { show } from "./testing.tsx";
 
 const onChange = vi.fn();
@@ -129,4 +137,35 @@ test("all General MIDI sounds can be chosen by name; a number that is none is sh
   await sound.click();
   await page.getByRole("option", { name: "Overdriven Guitar" }).click();
   expect(onChange.mock.calls).toEqual([[29]]);
+});
+
+test("a check box that is partly on switches on, and stays so when the caller refuses", async () => {
+  const box = page.getByRole("checkbox", { name: "Barre" });
+  const showNext = show(<Checkbox ariaLabel="Barre" checked="mixed" onChange={onChange} />);
+  await box.click();
+  expect(onChange.mock.calls).toEqual([[true]]);
+  await expect.element(box).toBePartiallyChecked();
+  showNext(<Checkbox ariaLabel="Barre" checked onChange={onChange} />);
+  await expect.element(box).toBeChecked();
+  await box.click();
+  expect(onChange).toHaveBeenLastCalledWith(false);
+});
+
+test("a closed group opens each time that someone wants to see what is in it", async () => {
+  const group = (wanted: object | null) => (
+    <CollapsibleGroup title="Beat" wanted={wanted}>
+      Lyrics
+    </CollapsibleGroup>
+  );
+  const lyrics = page.getByText("Lyrics");
+  const title = page.getByRole("button", { name: "Beat" });
+  const showNext = show(group(null));
+  for (const request of [{ seq: 1 }, { seq: 2 }]) {
+    await title.click();
+    await expect.element(lyrics).not.toBeVisible();
+    showNext(group(request));
+    await expect.element(lyrics).toBeVisible();
+    showNext(group(null));
+    await expect.element(lyrics).toBeVisible();
+  }
 });

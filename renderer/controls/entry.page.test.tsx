@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Held } from "./held.tsx";
-import { NumberField, type NumberFieldProps, StepperInput, TextField } from "./index.ts";
+import { EntryPlace, NumberField, type NumberFieldProps, StepperInput, TextField } from "./index.ts";
 import { pressWhileComposing, show } from "./testing.tsx";
 
 const onCommit = vi.fn();
@@ -92,11 +92,11 @@ test.each([
   expect(onCommit.mock.calls.flat()).toEqual(committed);
 });
 
-test("a stepper with a format changes by its buttons alone", async () => {
+test("a stepper with a format changes by its buttons alone, which keys reach", async () => {
   show(
     <StepperInput ariaLabel="Size" min={1} max={2} value={1} onCommit={onCommit} format={(v) => `${v}x`} />,
   );
-  await page.getByRole("button", { name: "Increase" }).click();
+  await userEvent.keyboard("{Tab}{Enter}");
   expect(onCommit).toHaveBeenCalledExactlyOnceWith(2);
   await expect.element(page.getByText("1x")).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Decrease" })).toBeDisabled();
@@ -115,4 +115,40 @@ test("a text field commits a changed text once, and not the Enter of a conversio
   expect(onCommit).not.toHaveBeenCalled();
   await userEvent.keyboard("{Enter}{Tab}");
   expect(onCommit).toHaveBeenCalledExactlyOnceWith("リフ");
+});
+
+test.each([
+  ["a text", "textbox", <TextField key="" ariaLabel="Name" value="5" onCommit={onCommit} />],
+  [
+    "a number",
+    "spinbutton",
+    <NumberField key="" ariaLabel="Fret" min={0} max={9} value={5} onCommit={onCommit} />,
+  ],
+  [
+    "a stepped number",
+    "spinbutton",
+    <StepperInput key="" ariaLabel="Size" min={0} max={9} value={5} onCommit={onCommit} />,
+  ],
+])("%s that the caller refuses is taken back", async (_, role, field) => {
+  show(field);
+  await page.getByRole(role).fill("7");
+  await userEvent.keyboard("{Enter}");
+  expect(onCommit).toHaveBeenCalledOnce();
+  expect((page.getByRole(role).element() as HTMLInputElement).value).toBe("5");
+});
+
+test("what was typed for one place never reaches another, even where both hold the same", async () => {
+  const lyricsAt = (place: string) => (
+    <EntryPlace value={place}>
+      <TextField ariaLabel="Lyrics" value="" onCommit={onCommit} />
+    </EntryPlace>
+  );
+  const showNext = show(lyricsAt("beat 1"));
+  await page.getByRole("textbox").fill("la");
+  showNext(lyricsAt("beat 2"));
+  await expect.element(page.getByRole("textbox")).toHaveValue("");
+  showNext(lyricsAt("beat 1"));
+  await expect.element(page.getByRole("textbox")).toHaveValue("");
+  await userEvent.tab();
+  expect(onCommit).not.toHaveBeenCalled();
 });

@@ -1,4 +1,5 @@
 export * from "./add-popover.tsx";
+export * from "./checkbox.tsx";
 export { ContextMenu } from "./context-menu.tsx";
 export * from "./dropdown-menu.tsx";
 export * from "./gm-program-select.tsx";
@@ -17,5 +18,6 @@ export * from "./stepper-input.tsx";
 export * from "./text-field.tsx";
 export * from "./toggles.tsx";
 export * from "./tooltip.tsx";
+export { EntryPlace } from "./use-draft.ts";
 export * from "./use-drag-reorder.ts";
 export * from "./value-button.tsx";

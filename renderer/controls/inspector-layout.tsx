@@ -6,14 +6,27 @@ import { Tooltip } from "./tooltip.tsx";
 interface CollapsibleGroupProps {
   title: string;
   defaultOpen?: boolean;
+  /** Opens the group whenever it becomes another value than null: someone wants to see what is in it. */
+  wanted?: object | null | undefined;
   /** Stands beside the title. */
   action?: ReactNode;
   children: ReactNode;
 }
 
 /** One section of a panel, closed and opened by its title. Each time it appears it starts from the default. */
-export function CollapsibleGroup({ title, defaultOpen = true, action, children }: CollapsibleGroupProps) {
+export function CollapsibleGroup({
+  title,
+  defaultOpen = true,
+  wanted = null,
+  action,
+  children,
+}: CollapsibleGroupProps) {
   const [isOpen, setOpen] = useState(defaultOpen);
+  const [answered, setAnswered] = useState<object | null>(null);
+  if (wanted !== answered) {
+    setAnswered(wanted);
+    if (wanted) setOpen(true);
+  }
   const bodyId = useId();
   const toggle = () => setOpen(!isOpen);
   return (

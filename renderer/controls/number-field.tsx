@@ -32,7 +32,10 @@ export interface NumberFieldProps {
   disabled?: boolean | undefined;
 }
 
-/** A number to type, step or drag. Typing commits on Enter and on leaving; what is out of bounds reverts. */
+/**
+ * A number to type, step or drag. Typing commits on Enter and on leaving; what is out of bounds reverts, and so does
+ * what the caller refuses.
+ */
 export function NumberField({
   value,
   min,
@@ -59,7 +62,7 @@ export function NumberField({
 
   function commit(next: number) {
     const clamped = clamp(next, min, max);
-    setDraft(display(clamped));
+    setDraft(null);
     if (clamped !== value) onCommit(clamped);
   }
 
@@ -71,7 +74,7 @@ export function NumberField({
   function commitDraft() {
     if (draft === display(value)) return;
     const typed = typedNumber();
-    if (typed === null || typed < min || typed > max) setDraft(display(value));
+    if (typed === null || typed < min || typed > max) setDraft(null);
     else commit(typed);
   }
 
@@ -125,7 +128,7 @@ export function NumberField({
   }
 
   function cancelScrub() {
-    if (drag.current) setDraft(display(value));
+    if (drag.current) setDraft(null);
     drag.current = null;
   }
 

@@ -31,12 +31,14 @@ export function StepperInput({
   prefix,
 }: StepperInputProps) {
   const { t } = useT();
+  // Beside an input, whose arrow keys do the same, the buttons are no stops.
+  const buttonStop = format ? 0 : -1;
   const [draft, setDraft] = useDraft(value, String);
 
   function commitDraft() {
     const typed = defaultParse(draft);
-    if (typed === null || typed < min || typed > max || typed === value) setDraft(String(value));
-    else onCommit(typed);
+    setDraft(null);
+    if (typed !== null && typed >= min && typed <= max && typed !== value) onCommit(typed);
   }
 
   function handleKeyDown(event: KeyboardEvent) {
@@ -72,7 +74,7 @@ export function StepperInput({
       )}
       <button
         type="button"
-        tabIndex={-1}
+        tabIndex={buttonStop}
         aria-label={t("common.decrease")}
         disabled={disabled || value <= min}
         onClick={() => stepBy(-step)}
@@ -81,7 +83,7 @@ export function StepperInput({
       </button>
       <button
         type="button"
-        tabIndex={-1}
+        tabIndex={buttonStop}
         aria-label={t("common.increase")}
         disabled={disabled || value >= max}
         onClick={() => stepBy(step)}

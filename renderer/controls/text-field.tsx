@@ -15,12 +15,17 @@ export interface TextFieldProps {
   disabled?: boolean | undefined;
 }
 
-/** One line of text. Commits a changed text on Enter and on leaving the field. */
+/**
+ * One line of text. Commits a changed text on Enter and on leaving the field, and then shows what the caller made
+ * of it.
+ */
 export function TextField({ value, onCommit, ariaLabel, className, ...input }: TextFieldProps) {
   const [draft, setDraft] = useDraft(value, asTyped);
 
   function commit() {
-    if (draft !== value) onCommit(draft);
+    if (draft === value) return;
+    setDraft(null);
+    onCommit(draft);
   }
 
   function handleKeyDown(event: KeyboardEvent) {

@@ -34,15 +34,25 @@ interface IconToggleProps {
   /** The icon. */
   children: ReactNode;
   disabled?: boolean | undefined;
+  /** Brings its own box, for one that stands alone. */
+  boxed?: boolean;
 }
 
-/** An icon that stays pressed. Stands in an `IconToggleGroup`. */
-export function IconToggle({ label, pressed, onToggle, children, disabled = false }: IconToggleProps) {
+/** An icon that stays pressed. Stands in an `IconToggleGroup`, or in a box of its own. */
+export function IconToggle({
+  label,
+  pressed,
+  onToggle,
+  children,
+  disabled = false,
+  boxed = false,
+}: IconToggleProps) {
+  const className = ["icon-toggle", boxed && "is-boxed", pressed && "is-on"].filter(Boolean).join(" ");
   return (
     <Tooltip label={label}>
       <button
         type="button"
-        className={pressed ? "icon-toggle is-on" : "icon-toggle"}
+        className={className}
         aria-pressed={pressed}
         disabled={disabled}
         onClick={onToggle}

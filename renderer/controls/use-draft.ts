@@ -1,15 +1,25 @@
-import { useState } from "react";
+import { createContext, use, useState } from "react";
 
 /**
- * What is typed but not yet committed. It starts from the text of `value`, and starts again whenever the
- * value changes from outside, also in the middle of typing.
+ * What the fields within write to, told by any text. Whoever shows one thing after another in the same fields, as
+ * the inspector does with beats, wraps them in this.
  */
-export function useDraft<T>(value: T, display: (value: T) => string): [string, (draft: string) => void] {
-  const [seed, setSeed] = useState(value);
-  const [draft, setDraft] = useState(() => display(value));
-  if (!Object.is(seed, value)) {
-    setSeed(value);
-    setDraft(display(value));
-  }
-  return [draft, setDraft];
+export const EntryPlace = createContext("");
+
+/**
+ * What a field shows: the text of `value`, or what was typed and not yet committed. Typing ends when it is set to
+ * null, when the value changes from outside, and when the fields write to another place.
+ */
+export function useDraft<T>(
+  value: T,
+  display: (value: T) => string,
+): [string, (draft: string | null) => void] {
+  const place = use(EntryPlace);
+  const [typed, setTyped] = useState<{ text: string; value: T; place: string } | null>(null);
+  const isTyping = typed !== null && Object.is(typed.value, value) && typed.place === place;
+  if (typed && !isTyping) setTyped(null);
+  return [
+    isTyping ? typed.text : display(value),
+    (text) => setTyped(text === null ? null : { text, value, place }),
+  ];
 }

@@ -3,6 +3,7 @@ import { Held } from "../controls/held.tsx";
 import {
   AddPopover,
   AddPopoverSubmit,
+  Checkbox,
   CollapsibleGroup,
   ContextMenu,
   IconToggle,
@@ -324,6 +325,13 @@ function Choice() {
         <Held from={true}>{(on, set) => <ToggleSwitch label="Count-in" checked={on} onChange={set} />}</Held>
         <ToggleSwitch label="Loop" checked={false} onChange={nothing} />
         <ToggleSwitch label="Off" checked disabled onChange={nothing} />
+      </InspectorRow>
+      <InspectorRow label="Check box">
+        <Held<boolean | "mixed"> from="mixed">
+          {(checked, set) => <Checkbox ariaLabel="Barre" checked={checked} onChange={set} />}
+        </Held>
+        <Checkbox ariaLabel="Dead note" checked={false} onChange={nothing} />
+        <Checkbox ariaLabel="Off" checked={false} disabled onChange={nothing} />
       </InspectorRow>
       <Held from="fretboard">
         {(value, set) => (
