@@ -1,4 +1,4 @@
-import { isSameValue } from "@quavrelle/gp";
+import { isSameValue, plainSpoken } from "@quavrelle/gp";
 import {
   type BeatAddress,
   type BeatModel,
@@ -69,7 +69,7 @@ const pairs = <Entry>(before: readonly Entry[], after: readonly Entry[]): readon
 /** What a song has lost once it was exported and read back: one warning for each kind of loss. */
 export function diffExportLoss(before: SongModel, after: SongModel): readonly ConversionWarning[] {
   const report = new LossReport();
-  report.compareSong(before, after);
+  report.compareSong(plainSpoken(before), after);
   return report.warnings.toWarnings();
 }
 

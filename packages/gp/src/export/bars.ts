@@ -23,18 +23,14 @@ export function placeBars(
   before: SongModel,
 ): BarSources {
   const old = instruments.filter(({ source }) => source !== undefined);
-  const keysOf = (count: number, staves: readonly Staves[]): readonly string[] =>
-    Array.from({ length: count }, (_, index) =>
-      staves.flatMap((group) => group.map(({ bars }) => (bars[index] ? barKey(bars[index]) : ""))).join("‖"),
-    );
   const sources = align(
-    keysOf(
-      song.masterBars.length,
-      old.map(({ staves }) => staves),
+    barKeys(
+      song,
+      old.flatMap(({ staves }) => staves),
     ),
-    keysOf(
-      draft.masterBars.length,
-      old.map((instrument) => instrument.before),
+    barKeys(
+      before,
+      old.flatMap((instrument) => instrument.before),
     ),
   );
 
@@ -61,3 +57,9 @@ export function placeBars(
   if (!isSameList(masterBars, draft.masterBars)) draft.masterBars = masterBars;
   return sources;
 }
+
+/** By what each bar is recognised: its music on the given staves, and what all tracks share. */
+const barKeys = ({ masterBars }: SongModel, staves: Staves): readonly string[] =>
+  masterBars.map((masterBar, index) =>
+    [JSON.stringify(masterBar), ...staves.map(({ bars }) => barKey(bars[index] ?? NEW_BAR))].join("\n"),
+  );

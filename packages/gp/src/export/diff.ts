@@ -16,26 +16,40 @@ export interface ValueChange {
  */
 export function diffValues(mine: unknown, baseline: unknown, path = ""): readonly ValueChange[] {
   const changes: ValueChange[] = [];
-  collectChanges(mine, baseline, path, changes);
+  if (!isSameValue(mine, baseline)) collectChanges(mine, baseline, path, changes);
   return changes;
 }
 
-export const isSameValue = (mine: unknown, baseline: unknown): boolean =>
-  mine === baseline || diffValues(mine, baseline).length === 0;
+/** Whether two values say the same. A field that is undefined counts as absent. */
+export function isSameValue(mine: unknown, baseline: unknown): boolean {
+  if (Object.is(mine, baseline)) return true;
+  if (Array.isArray(mine)) {
+    return (
+      Array.isArray(baseline) &&
+      mine.length === baseline.length &&
+      mine.every((entry, index) => isSameValue(entry, baseline[index]))
+    );
+  }
+  if (!isRecord(mine) || !isRecord(baseline)) return false;
+  for (const key in mine) if (!isSameValue(mine[key], baseline[key])) return false;
+  for (const key in baseline) if (mine[key] === undefined && baseline[key] !== undefined) return false;
+  return true;
+}
 
 function collectChanges(mine: unknown, baseline: unknown, path: string, changes: ValueChange[]): void {
-  if (Object.is(mine, baseline)) return;
   if (Array.isArray(mine) && Array.isArray(baseline)) {
     if (mine.length !== baseline.length) {
       changes.push({ path, kind: "length", mine: mine.length, baseline: baseline.length });
     }
     const common = Math.min(mine.length, baseline.length);
     for (let index = 0; index < common; index += 1) {
+      if (isSameValue(mine[index], baseline[index])) continue;
       collectChanges(mine[index], baseline[index], `${path}[${index}]`, changes);
     }
   } else if (isRecord(mine) && isRecord(baseline)) {
     for (const key of new Set([...Object.keys(mine), ...Object.keys(baseline)].sort())) {
       const [ours, theirs] = [mine[key], baseline[key]];
+      if (isSameValue(ours, theirs)) continue;
       if (ours !== undefined && theirs !== undefined) collectChanges(ours, theirs, child(path, key), changes);
       else if (theirs !== undefined)
         changes.push({ path: child(path, key), kind: "missing", baseline: theirs });

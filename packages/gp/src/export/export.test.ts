@@ -1,41 +1,167 @@
 import { readFileSync } from "node:fs";
 import { type SongModel, updateBeat } from "@quavrelle/model";
-import { at } from "@quavrelle/model/testing";
-import { describe, expect, test } from "vitest";
-import { archiveFromModel, archiveToModel, readGpArchive, writeGpArchive } from "../index.ts";
+import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
+import { beforeAll, describe, expect, test } from "vitest";
+import { deriveGpArchive, type GpArchive } from "../archive/index.ts";
+import { parseGpif } from "../gpif/index.ts";
+import {
+  archiveFromModel,
+  archiveFromModelSeedless,
+  archiveToModel,
+  readGpArchive,
+  writeGpArchive,
+} from "../index.ts";
+import { replaceZipEntryData } from "../zip/index.ts";
+import { writeSong } from "./song.ts";
 
-const handMade = new Uint8Array(readFileSync(new URL("../../fixtures/hand-made.gp", import.meta.url)));
-const archive = await readGpArchive(handMade);
-const { song } = archiveToModel(archive);
-const linesOf = (bytes: Uint8Array): readonly string[] => new TextDecoder().decode(bytes).split("\n");
-const reopened = (changed: SongModel): SongModel =>
-  archiveToModel(archiveFromModel(changed, archive).archive).song;
+const SCORE = "Content/score.gpif";
+const textOf = (archive: GpArchive): string => new TextDecoder().decode(archive.scoreGpif);
+const songIn = (archive: GpArchive): SongModel => archiveToModel(archive).song;
+
+/** An archive with other content in some of its entries, or with further ones. */
+function withEntries(archive: GpArchive, contents: Readonly<Record<string, string>>): GpArchive {
+  const data = (name: string): Uint8Array => new TextEncoder().encode(contents[name]);
+  const { container, entries } = archive;
+  const known = entries.map((entry) =>
+    entry.name in contents ? replaceZipEntryData(entry, data(entry.name)) : entry,
+  );
+  const added = Object.keys(contents)
+    .filter((name) => entries.every((entry) => entry.name !== name))
+    .map((name) => ({ name, isDirectory: false, data: data(name), preserved: null }));
+  return deriveGpArchive({ ...container!, entries: [...known, ...added] });
+}
 
 describe("what nobody touched stays as it was", () => {
+  const bytes = new Uint8Array(readFileSync(new URL("../../fixtures/hand-made.gp", import.meta.url)));
+  let archive: GpArchive;
+  let original: SongModel;
+  beforeAll(async () => {
+    archive = await readGpArchive(bytes);
+    original = songIn(archive);
+  });
+
   test("a song without changes gives its file back to the byte", async () => {
-    expect(await writeGpArchive(archiveFromModel(song, archive).archive)).toEqual(handMade);
+    expect(await writeGpArchive(archiveFromModel(original, archive).archive)).toEqual(bytes);
   });
 
   test("a new title changes one line of the score and no other entry", async () => {
-    const { archive: exported, loss, replacedEntries } = archiveFromModel({ ...song, title: "New" }, archive);
-    expect([loss, replacedEntries]).toEqual([[], ["Content/score.gpif"]]);
-    const before = linesOf(archive.scoreGpif);
-    const changed = linesOf(exported.scoreGpif).filter((line, index) => line !== before[index]);
+    const {
+      archive: exported,
+      loss,
+      replacedEntries,
+    } = archiveFromModel({ ...original, title: "New" }, archive);
+    expect([loss, replacedEntries]).toEqual([[], [SCORE]]);
+    const before = textOf(archive).split("\n");
+    const changed = textOf(exported)
+      .split("\n")
+      .filter((line, index) => line !== before[index]);
     expect(changed).toEqual([expect.stringContaining("<Title><![CDATA[New]]></Title>")]);
     const { entries } = await readGpArchive(await writeGpArchive(exported));
-    expect(entries.filter(({ name }) => name !== "Content/score.gpif")).toEqual(
-      archive.entries.filter(({ name }) => name !== "Content/score.gpif"),
+    expect(entries.filter(({ name }) => name !== SCORE)).toEqual(
+      archive.entries.filter(({ name }) => name !== SCORE),
     );
   });
 
   test("a change at one place doesn't reach the others that share its row", () => {
-    const changed = updateBeat(song, at(0, 0), (beat) => ({ ...beat, text: "here" }));
-    const texts = reopened(changed).tracks[0]!.bars.map(({ voices }) =>
-      voices[0]!.beats.map(({ text }) => text),
-    );
+    const changed = updateBeat(original, at(0, 0), (beat) => ({ ...beat, text: "here" }));
+    const readBack = songIn(archiveFromModel(changed, archive).archive);
+    const texts = readBack.tracks[0]!.bars.map(({ voices }) => voices[0]!.beats.map(({ text }) => text));
     expect(texts).toEqual([
       ["here", undefined, undefined, undefined],
       [undefined, undefined, undefined, undefined],
     ]);
   });
+
+  test("the score that is written over doesn't change itself", () => {
+    const document = parseGpif(archive.scoreGpif);
+    deepFreeze(document.root);
+    const changed = withFields(original, {
+      title: "New",
+      "tracks[0].name": "Other",
+      "tracks[0].bars[0].voices[0].beats[1].notes[0].fret": 7,
+    });
+    expect(writeSong(document, changed, original).root).not.toBe(document.root);
+  });
+
+  test("characters that no XML may hold are left out", () => {
+    const { archive: exported } = archiveFromModel({ ...original, title: "a\u000bb" }, archive);
+    expect(songIn(exported).title).toBe("ab");
+  });
+});
+
+describe("tracks", () => {
+  /** Something that only the file knows, in each track after its name. */
+  const marked = (archive: GpArchive): GpArchive =>
+    withEntries(archive, {
+      [SCORE]: textOf(archive).replaceAll(
+        /(<Name><!\[CDATA\[(\w+)\]\]><\/Name>)(\s*<ShortName>)/g,
+        "$1<Mark>$2</Mark>$3",
+      ),
+    });
+  const marksIn = (archive: GpArchive): readonly string[] =>
+    Array.from(textOf(archive).matchAll(/<Mark>(\w+)<\/Mark>/g), ([, mark]) => mark!);
+  const namesIn = ({ tracks }: SongModel): readonly string[] => tracks.map(({ name }) => name);
+
+  const band = withFields(song("guitar: q@1:5 h.\npiano: w@C4\nstaff: w@C3\nbass: w"), {
+    "tracks[0].name": "guitar",
+    "tracks[1].name": "piano",
+    "tracks[2].name": "piano",
+    "tracks[3].name": "bass",
+  });
+  const [guitar, piano, lowerPiano, bass] = band.tracks as [never, never, never, never];
+  const drums = { ...song("drums: q q h").tracks[0]!, name: "drums" };
+
+  test.each([
+    ["moved", [piano, lowerPiano, bass, guitar], ["guitar", "piano", "bass"]],
+    ["removed", [piano, lowerPiano, bass], ["piano", "bass"]],
+    ["added", [drums, guitar, piano, lowerPiano, bass], ["guitar", "piano", "bass"]],
+    ["replaced", [drums, piano, lowerPiano, bass], ["piano", "bass"]],
+  ])("one that is %s leaves to each its own sounds", async (_, tracks, marks) => {
+    const seed = marked((await archiveFromModelSeedless(band)).archive);
+    expect(marksIn(seed)).toEqual(["guitar", "piano", "bass"]);
+    const changed: SongModel = { ...band, tracks };
+    const { archive, loss } = archiveFromModel(changed, seed);
+    expect(loss).toEqual([]);
+    expect(namesIn(songIn(archive))).toEqual(namesIn(changed));
+    expect(marksIn(archive)).toEqual(marks);
+    for (const name of marks)
+      expect(textOf(archive)).toMatch(new RegExp(`\\[${name}\\]\\]></Name><Mark>${name}<`));
+  });
+
+  test("new ones play on MIDI channels of their own", async () => {
+    const { archive } = await archiveFromModelSeedless({
+      ...band,
+      tracks: [guitar, bass, drums, piano, lowerPiano],
+    });
+    const channels = textOf(archive).matchAll(/<PrimaryChannel>(\d+)</g);
+    expect(Array.from(channels, ([, channel]) => Number(channel)).sort((a, b) => a - b)).toEqual([
+      0, 2, 4, 9,
+    ]);
+  });
+
+  test("newer files lose the copies of their views, which would say something else", async () => {
+    const { archive } = await archiveFromModelSeedless(band);
+    const newer = withEntries(archive, {
+      [SCORE]: textOf(archive).replace("</GPIF>", "<ScoreViews/></GPIF>"),
+      "Content/ScoreViews/0.gpsv": "view",
+      "Content/Stylesheets/score.gpss": "style",
+    });
+    const retitled = archiveFromModel({ ...band, title: "New" }, newer).archive;
+    expect(retitled.entries).toHaveLength(newer.entries.length);
+    const shrunk = archiveFromModel({ ...band, tracks: [guitar] }, newer).archive;
+    expect(shrunk.entries).toHaveLength(archive.entries.length);
+    expect(textOf(shrunk)).not.toContain("ScoreViews");
+  });
+});
+
+test("bits that the song doesn't know survive in the flags of a view", async () => {
+  const { archive } = await archiveFromModelSeedless(song("w"));
+  const entry = "Content/PartConfiguration";
+  const flags =
+    "\u0000\u0000\u0000\u0002\u0000\u0000\u0000\u0000\u0001\u0013\u0000\u0000\u0000\u0000\u0001\u0013\u0000\u0000\u0000\u0000";
+  const seed = withEntries(archive, { [entry]: flags });
+  const hidden = withFields(songIn(seed), { "tracks[0].showTablature": false });
+  const { archive: exported, loss } = archiveFromModel(hidden, seed);
+  expect(loss).toEqual([]);
+  expect([...exported.partConfiguration!].filter((byte) => byte > 2)).toEqual([0x11, 0x13]);
 });

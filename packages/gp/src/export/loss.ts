@@ -14,11 +14,11 @@ const LOSS_CODES: readonly (readonly [applies: RegExp, code: string])[] = [
 export const lossCodeFor = (aggregate: string): string =>
   LOSS_CODES.find(([applies]) => applies.test(aggregate))?.[1] ?? "export-metadata-changed";
 
-/**
- * Fields that files always fill in, also where the song leaves them open, and how grace notes are drawn, which
- * follows from their number there. That they differ takes nothing from the song.
- */
-const FILLED_IN = /\.(accidental|grace\.duration|tuningName|chord\.show(Diagram|Fingering))$/;
+/** What files always say, also where the song leaves it open. */
+const FILLED_IN = /\.(tuningName|chord\.show(Diagram|Fingering))$/;
+
+/** How notes are drawn, which in files follows from what they are. */
+const DRAWN = /\.(accidental|grace\.duration)$/;
 
 /** Files round the places of a curve's points. */
 const isRounded = ({ baseline, mine }: ValueChange): boolean =>
@@ -28,9 +28,10 @@ const isRounded = ({ baseline, mine }: ValueChange): boolean =>
 export function lossWarnings(song: SongModel, readBack: SongModel): readonly ConversionWarning[] {
   const warnings = new WarningCollector();
   for (const change of diffValues(plainSpoken(song), readBack)) {
-    const { path } = change;
+    const { kind, path } = change;
     const aggregate = aggregateKey(path);
-    if (FILLED_IN.test(aggregate) || isRounded(change)) continue;
+    const isFilledIn = kind === "missing" && FILLED_IN.test(aggregate);
+    if (isFilledIn || DRAWN.test(aggregate) || isRounded(change)) continue;
     warnings.add(
       "exportLoss",
       lossCodeFor(aggregate),

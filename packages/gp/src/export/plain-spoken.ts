@@ -21,7 +21,11 @@ export function plainSpoken(song: SongModel): SongModel {
   );
   const tracks = mapRecords(song.tracks, (track) => {
     const bars = trackKind(track) === "strings" ? withoutCommonLetRing(track.bars) : undefined;
-    return bars ? { ...track, autoLetRing: true as const, bars } : track;
+    return {
+      ...track,
+      ...(track.color && { color: track.color.toLowerCase() }),
+      ...(bars && { autoLetRing: true as const, bars }),
+    };
   });
   return { ...song, masterBars, tracks };
 }

@@ -105,7 +105,7 @@ function verifyTotalSize(records: readonly DirectoryRecord[]): void {
     0,
   );
   if (size > MAX_ARCHIVE_SIZE) {
-    throw new ZipFormatError(`アーカイブの内容が上限 ${MAX_ARCHIVE_SIZE} バイトを超えた`);
+    throw new ZipFormatError(`the archive holds more than ${MAX_ARCHIVE_SIZE} bytes`);
   }
 }
 

@@ -52,7 +52,7 @@ export async function writeZip(archive: ZipArchive): Promise<Uint8Array> {
   const directoryOffset = length;
   directory.forEach(append);
   if (directory.length >= ZIP64_COUNT || length >= ZIP64_SIZE) {
-    throw new ZipFormatError("ZIP64 形式は未対応(エントリ数またはサイズが上限を超えた)");
+    throw new ZipFormatError("the archive is too large for the zip format");
   }
   append(buildEndOfCentralDirectory(archive, directoryOffset, length - directoryOffset));
   return joinBytes(chunks);

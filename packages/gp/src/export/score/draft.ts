@@ -4,6 +4,7 @@ import {
   childElement,
   childElements,
   newElement,
+  serializeElement,
   serializeNode,
   setAttribute,
   withChildElements,
@@ -245,10 +246,35 @@ export class ScoreDraft {
 
   /** The score's root element with all changes; the very same when there are none. */
   finish(): XmlElement {
+    this.#shareEqual("Notes", "Beats");
+    this.#shareEqual("Beats", "Voices");
     let root = withChild(this.#root, "MasterTrack", (this.masterTrack as DraftRow).finish());
     if (this.score.children.length > 0) root = withChild(root, "Score", this.score);
     for (const table of TABLES) root = this.#finishTable(root, table);
     return root;
+  }
+
+  /** Lets the rows that list them name one of several new parts that say the same. */
+  #shareEqual(kind: RowKind, listKind: RowKind): void {
+    const first = new Map<string, DraftRow>();
+    const same = new Map<DraftRow | null, DraftRow>();
+    for (const row of this.#added) {
+      if (row.kind !== kind || row.users === 0) continue;
+      const says = [row.parts.map((part) => part?.id), row.rhythm?.id, serializeElement(row.element)].join(
+        " ",
+      );
+      const known = first.get(says);
+      if (known) same.set(row, known);
+      else first.set(says, row);
+    }
+    if (same.size === 0) return;
+    for (const row of [...this.#rows.values(), ...this.#added]) {
+      if (row.kind !== listKind || !row.parts.some((part) => same.has(part))) continue;
+      this.setParts(
+        row,
+        row.parts.map((part) => same.get(part) ?? part),
+      );
+    }
   }
 
   #finishTable(root: XmlElement, table: RowKind): XmlElement {

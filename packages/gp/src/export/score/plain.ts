@@ -7,8 +7,9 @@ import { elementOf } from "../../xml/index.ts";
 
 const BEAT_REST = `<TransposedPitchStemOrientation>Undefined</TransposedPitchStemOrientation><ConcertPitchStemOrientation>Undefined</ConcertPitchStemOrientation><Properties><Property name="PrimaryPickupVolume"><Float>0.500000</Float></Property><Property name="PrimaryPickupTone"><Float>0.500000</Float></Property></Properties>`;
 
+/** Its place and pitches are always written. */
 export const PLAIN_NOTE = elementOf(
-  "<Note><InstrumentArticulation>0</InstrumentArticulation><Properties></Properties></Note>",
+  `<Note><InstrumentArticulation>0</InstrumentArticulation><Properties><Property name="ConcertPitch"/><Property name="Fret"/><Property name="Midi"/><Property name="String"/><Property name="TransposedPitch"/></Properties></Note>`,
 );
 export const PLAIN_BEAT = elementOf(`<Beat><Dynamic>F</Dynamic><Rhythm/>${BEAT_REST}</Beat>`);
 export const PLAIN_GRACE_BEAT = elementOf(

@@ -1,8 +1,8 @@
 import { type Accidental, resolveSpelling } from "@quavrelle/model";
 import { childInnerText, childText, parseIntSafe } from "../../gpif/index.ts";
 import { ACCIDENTAL_WORDS } from "../../tables/index.ts";
-import { childElement, newElement, type XmlElement } from "../../xml/index.ts";
-import { propertyOf, withChild, withProperty, withText } from "../score/fields.ts";
+import { childElement, newElement, textNodes, type XmlElement } from "../../xml/index.ts";
+import { propertyOf, withChild, withProperty } from "../score/fields.ts";
 
 const STEPS = ["C", "D", "E", "F", "G", "A", "B"] as const;
 const SEMITONES: Readonly<Record<string, number>> = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
@@ -33,21 +33,15 @@ export function withPitch(note: XmlElement, property: string, midi: number, how:
   )
     return note;
   const { accidentalOffset, degree, octave } = resolveSpelling(how.key, midi, how.accidental);
-  const texts = {
-    Step: STEPS[degree]!,
-    Accidental: ACCIDENTAL_TEXTS[accidentalOffset + 2]!,
-    Octave: octave + 1,
-  };
-  return withProperty(note, property, (element) =>
-    withChild(
-      element,
-      "Pitch",
-      Object.entries(texts).reduce(
-        (pitch, [name, text]) => withText(pitch, name, text),
-        childElement(element, "Pitch") ?? newElement("Pitch"),
-      ),
-    ),
-  );
+  const pitch = newElement("Pitch", [
+    newElement("Step", textNodes(STEPS[degree]!, false)),
+    {
+      ...newElement("Accidental", textNodes(ACCIDENTAL_TEXTS[accidentalOffset + 2]!, false)),
+      selfClosing: false,
+    },
+    newElement("Octave", textNodes(String(octave + 1), false)),
+  ]);
+  return withProperty(note, property, (element) => withChild(element, "Pitch", pitch));
 }
 
 /** What a pitch property says; undefined when the note has none. */

@@ -1,0 +1,277 @@
+import {
+  type BeatModel,
+  createPresetSong,
+  type NoteModel,
+  type SongModel,
+  TRACK_PRESETS,
+  type TrackPresetId,
+  updateBeat,
+} from "@quavrelle/model";
+import { anySong, at, song, withFields } from "@quavrelle/model/testing";
+import fc from "fast-check";
+import { describe, expect, test } from "vitest";
+import type { GpArchive } from "../archive/index.ts";
+import { parseGpif } from "../gpif/index.ts";
+import {
+  archiveFromModel,
+  archiveFromModelSeedless,
+  archiveToModel,
+  diffValues,
+  gpifDefects,
+  plainSpoken,
+} from "../index.ts";
+
+const songIn = (archive: GpArchive): SongModel => archiveToModel(archive).song;
+const scoreIn = (archive: GpArchive): string => new TextDecoder().decode(archive.scoreGpif);
+const matches = (text: string, pattern: RegExp): readonly string[] =>
+  Array.from(text.matchAll(pattern), ([, found]) => found!);
+
+/** Writes the edited song over the file of the original one, where it must lose nothing. */
+async function exported(original: SongModel, edit: (song: SongModel) => SongModel): Promise<string> {
+  const { archive: seed } = await archiveFromModelSeedless(original);
+  const edited = edit(songIn(seed));
+  const { archive, loss } = archiveFromModel(edited, seed);
+  expect(loss).toEqual([]);
+  expect(gpifDefects(parseGpif(archive.scoreGpif))).toEqual([]);
+  return scoreIn(archive);
+}
+
+test.each(Object.keys(TRACK_PRESETS) as TrackPresetId[])("a new song for %s loses nothing", async (id) => {
+  const created = createPresetSong(id, { title: "New", trackName: "Mine" });
+  const { archive, loss } = await archiveFromModelSeedless(created);
+  expect(loss).toEqual([]);
+  expect(songIn(archive)).toEqual(created);
+  expect(gpifDefects(parseGpif(archive.scoreGpif))).toEqual([]);
+});
+
+const music = song(`
+  guitar: q@1:5 q@2:3,3:2 h@6:0 | q q q q | w@4:2 | w
+  bass: w | w | w | w`);
+
+const onBeat = (beat: Partial<BeatModel>) => (edited: SongModel) =>
+  updateBeat(edited, at(0, 0), (before) => ({ ...before, ...beat }));
+const onNote = (note: Partial<NoteModel>) => (edited: SongModel) =>
+  updateBeat(edited, at(0, 0), (before) => ({
+    ...before,
+    notes: before.notes.map((old) => ({ ...old, ...note }) as NoteModel),
+  }));
+const fields = (changes: Readonly<Record<string, unknown>>) => (edited: SongModel) =>
+  withFields(edited, changes);
+
+describe("edits that the file holds", () => {
+  test.each<[string, (song: SongModel) => SongModel, ...string[]]>([
+    ["a length of its own", onBeat({ duration: "eighth", dots: 1 }), '<AugmentationDot count="1"/>'],
+    ["a tuplet", onBeat({ tuplet: { numerator: 3, denominator: 2 } }), '<PrimaryTuplet num="3" den="2"/>'],
+    ["a tremolo", onBeat({ tremoloPicking: "sixteenth" }), "<Tremolo>1/4</Tremolo>"],
+    ["a slow arpeggio", onBeat({ strum: { direction: "arpeggioUp", speed: "slow" } }), "<Arpeggio>Up<"],
+    [
+      "lyrics",
+      onBeat({ lyrics: ["la", ""] }),
+      "<Lyrics><Line><![CDATA[la]]></Line><Line><![CDATA[]]></Line>",
+    ],
+    [
+      "a straight whammy with its middle",
+      onBeat({
+        whammy: {
+          type: "dive",
+          points: [
+            { offset: 0, value: 0 },
+            { offset: 60, value: -4 },
+          ],
+        },
+      }),
+      'middleValue="-50.000000" destinationValue="-100.000000" originOffset="0.000000" middleOffset1="50.000000"',
+    ],
+    [
+      "a chord",
+      onBeat({ chord: { name: "F#m/C#", firstFret: 2, strings: [2, 2, 2, 4, 4, 2], barreFrets: [2] } }),
+      '<KeyNote step="F" accidental="Sharp"/><BassNote step="C" accidental="Sharp"/>',
+    ],
+    [
+      "a grace note in one beat",
+      onBeat({ grace: { type: "onBeat", duration: "sixteenth", notes: [{ string: 1, fret: 3 }] } }),
+      "<GraceNotes>OnBeat</GraceNotes>",
+    ],
+    ["accents", onNote({ accent: "heavy", isStaccato: true }), "<Accent>5</Accent>"],
+    ["slides", onNote({ slide: { out: "legato", in: "fromBelow" } }), "<Flags>18</Flags>"],
+    ["a harmonic", onNote({ harmonic: { type: "pinch", artificialKey: 12 } }), "<HFret>12.000000</HFret>"],
+    ["a trill", onNote({ trill: { fret: 7, speed: "sixteenth" } }), "<Trill>71</Trill>"],
+    [
+      "a bend",
+      onNote({
+        bend: {
+          type: "bend",
+          points: [
+            { offset: 0, quarterTones: 0 },
+            { offset: 60, quarterTones: 4 },
+          ],
+        },
+      }),
+      '<Property name="BendMiddleValue"><Float>50.000000</Float>',
+      '<Property name="BendDestinationOffset"><Float>100.000000</Float>',
+    ],
+    [
+      "a note more",
+      (edited) =>
+        updateBeat(edited, at(0, 0), (beat) => ({ ...beat, notes: [...beat.notes, { string: 4, fret: 0 }] })),
+    ],
+    ["a section with outer blanks", fields({ "masterBars[1].section": { text: " B " } }), "<![CDATA[ B ]]>"],
+    [
+      "directions",
+      fields({ "masterBars[2].directions": ["segno", "daCoda"] }),
+      "<Target>Segno</Target><Jump>DaCoda<",
+    ],
+    [
+      "a fermata",
+      fields({ "masterBars[0].fermata": [{ offset: 1000, type: "long" }] }),
+      "<Offset>25/24</Offset>",
+    ],
+    [
+      "the tempo",
+      fields({ tempoBpm: 90, tempoLabel: "Slow" }),
+      "<Text><![CDATA[Slow]]></Text>",
+      "<Value>90 2</Value>",
+    ],
+    [
+      "tempo changes",
+      fields({ "masterBars[1].tempoChanges": [{ position: 0.5, bpm: 60, isLinear: true }] }),
+      "<Linear>true</Linear><Bar>1</Bar><Position>0.5</Position>",
+    ],
+    [
+      "another sound",
+      fields({ "tracks[0].midiProgram": 30, "tracks[0].midiBank": 130 }),
+      "<LSB>2</LSB>",
+      "<MSB>1</MSB>",
+    ],
+    [
+      "a later sound",
+      fields({ "tracks[0].bars[2].soundChanges": [{ position: 0, midiProgram: 40 }] }),
+      "<![CDATA[Steel Guitar 40/0]]>",
+    ],
+    ["volume and balance", fields({ "tracks[0].volume": 8, "tracks[0].balance": 0 })],
+    ["a capo", fields({ "tracks[0].capo": 3 })],
+    ["let ring everywhere", fields({ "tracks[0].autoLetRing": true }), "<LetRingThroughout/>"],
+    [
+      "display settings",
+      fields({ hideDynamics: true, barNumberDisplay: "hide", multiTrackTrackNamePolicy: "allSystems" }),
+    ],
+    ["hidden tracks", fields({ "tracks[1].isVisibleOnMultiTrack": false, "tracks[0].showTablature": false })],
+  ])("%s", async (_, edit, ...expected) => {
+    const score = await exported(music, edit);
+    for (const text of expected) expect(score).toContain(text);
+  });
+});
+
+test("a typed grace note is one beat of the file, not two", async () => {
+  const grace = { type: "beforeBeat", duration: "sixteenth", notes: [{ string: 1, fret: 3 }] } as const;
+  expect(matches(await exported(music, onBeat({ grace })), /<(GraceNotes)>/g)).toHaveLength(1);
+});
+
+test("a further string leaves every note on its own", async () => {
+  const score = await exported(
+    music,
+    fields({ "tracks[0].tuning": [35, 40, 45, 50, 55, 59, 64], "tracks[0].tuningName": "Seven" }),
+  );
+  expect(matches(score, /<String>(\d)</g).slice(0, 4)).toEqual(["6", "5", "4", "1"]);
+});
+
+test("every bar says its time signature, and is beamed by it", async () => {
+  const score = await exported(
+    music,
+    fields({
+      "masterBars[0].timeSignature": { numerator: 4, denominator: 4 },
+      "masterBars[2].timeSignature": { numerator: 3, denominator: 4 },
+      "masterBars[3].timeSignature": { numerator: 3, denominator: 4 },
+    }),
+  );
+  expect(matches(score, /<Time>(.*?)</g)).toEqual(["4/4", "4/4", "3/4", "3/4"]);
+});
+
+test("notes are written as they sound, whatever accidental they were given", async () => {
+  const score = await exported(
+    withFields(song("guitar: q@2:2 q@2:3 h@1:0"), { "tracks[0].displayTransposition": -12 }),
+    fields({ "tracks[0].bars[0].voices[0].beats[1].notes[0].accidental": "sharp" }),
+  );
+  const spelled = matches(
+    score,
+    /"ConcertPitch"><Pitch><Step>(.<\/Step><Accidental>.?<\/Accidental><Octave>\d)</g,
+  );
+  const written = matches(
+    score,
+    /"TransposedPitch"><Pitch><Step>(.<\/Step><Accidental>.?<\/Accidental><Octave>\d)</g,
+  );
+  const plain = (texts: readonly string[]) => texts.map((text) => text.replaceAll(/<.*?>/g, ""));
+  expect(matches(score, /"Midi"><Number>(\d+)</g)).toEqual(["61", "62", "64"]);
+  expect(plain(spelled)).toEqual(["C#5", "D5", "E5"]);
+  expect(plain(written)).toEqual(["C#6", "D6", "E6"]);
+});
+
+test("an inserted bar and a new beat leave what the song doesn't know where it was", async () => {
+  const { archive: seed } = await archiveFromModelSeedless(music);
+  const opened = songIn(seed);
+  const [track] = opened.tracks;
+  const bars = track!.bars.toSpliced(1, 0, {
+    voices: [{ beats: [{ duration: "whole", notes: [{ string: 1, fret: 1 }] }] }],
+  });
+  const rowsOf = (archive: GpArchive) => matches(scoreIn(archive), /<Bars>([\d ]+)</g);
+  const { archive, loss } = archiveFromModel(
+    {
+      ...opened,
+      masterBars: opened.masterBars.toSpliced(1, 0, {}),
+      tracks: [
+        { ...track!, bars },
+        { ...opened.tracks[1]!, bars: opened.tracks[1]!.bars.toSpliced(1, 0, { voices: [{ beats: [] }] }) },
+      ],
+    },
+    seed,
+  );
+  expect(loss).toEqual([]);
+  expect(rowsOf(archive).toSpliced(1, 1)).toEqual(rowsOf(seed));
+});
+
+test("what the file has no words for is reported where it is", async () => {
+  const { archive: seed } = await archiveFromModelSeedless(music);
+  const changed = withFields(songIn(seed), {
+    systemBreaks: [2],
+    "tracks[1].transposition": 12,
+    "tracks[0].bars[1].voices[0].beats[2].tap": true,
+    "tracks[0].bars[1].voices[0].beats[3].tap": true,
+  });
+  const { declined, loss } = archiveFromModel(changed, seed);
+  expect(declined).toEqual([
+    "systemBreaks",
+    "tracks[].bars[].voices[].beats[].tap",
+    "tracks[].transposition",
+  ]);
+  expect(loss).toMatchObject([
+    { code: "export-metadata-changed", count: 1, sampleLocations: [] },
+    {
+      code: "export-structure-changed",
+      count: 2,
+      params: { field: "tracks[].bars[].voices[].beats[].tap" },
+      sampleLocations: [at(1, 2), at(1, 3)].map(({ string: _, ...place }) => place),
+    },
+    { code: "export-track-changed", count: 1, sampleLocations: [{ trackIndex: 1, barIndex: 0 }] },
+  ]);
+});
+
+/** Where random songs hold what no file can: curves of any shape, and links that lead nowhere. */
+const UNCERTAIN = /\.(whammy|bend|slide|hammerPullToNext|tiedToPrevious|accidental)\b|\.notes\[\]\.fret$/;
+
+test("any song goes over the file of any other", { timeout: 120_000 }, async () => {
+  await fc.assert(
+    fc.asyncProperty(anySong, anySong, async (mine, other) => {
+      const { archive: seed } = await archiveFromModelSeedless(other);
+      const { archive, declined } = archiveFromModel(mine, seed);
+      const readBack = songIn(archive);
+      const lost = diffValues(plainSpoken(mine), readBack).map(({ path }) =>
+        path.replaceAll(/\[\d+\]/g, "[]"),
+      );
+      expect(lost.filter((path) => !UNCERTAIN.test(path))).toEqual([]);
+      expect(declined).toEqual(expect.arrayContaining(lost));
+      expect(gpifDefects(parseGpif(archive.scoreGpif))).toEqual([]);
+      expect(archiveFromModel(readBack, archive).archive).toBe(archive);
+    }),
+    { numRuns: 60 },
+  );
+});
