@@ -14,6 +14,8 @@ const room = new Echoes();
 /** How much pitch and balance differ from hit to hit. */
 const PITCH_VARIETY: f64 = 0.006;
 const LEVEL_VARIETY: f64 = 0.15;
+/** How long a part can be heard, in T60. */
+const AUDIBLE: f64 = 1.6;
 const T60_TO_TIME_CONSTANT: f64 = 1 / 6.91;
 
 /** One hit of a General MIDI percussion key, in a small room. A softer one is darker, not only quieter. */
@@ -58,7 +60,8 @@ function addTones(key: Key, drum: Drum, sampleRate: f64, count: i32, seed: u32):
     let hz = part.hz * pitch;
     while (hz > 0.45 * sampleRate) hz *= 0.5;
     tone.start(hz, level, part.t60, drum.sweep, drum.sweepSeconds, sampleRate);
-    for (let i = 0; i < count; i++) add(i, tone.next());
+    const length = min(<i32>(AUDIBLE * part.t60 * sampleRate), count);
+    for (let i = 0; i < length; i++) add(i, tone.next());
   }
 }
 
@@ -68,7 +71,9 @@ function addNoises(key: Key, sampleRate: f64, count: i32, force: f64, seed: u32)
     if (part.drum != key.drum) continue;
     const level = gainOf(part.decibels) * Math.pow(force, part.softness);
     burst.start(level, part.t60 * T60_TO_TIME_CONSTANT, part.lowHz, part.highHz, sampleRate, seed * 17 + index);
-    for (let i = <i32>(part.start * sampleRate); i < count; i++) add(i, burst.next());
+    const start = <i32>(part.start * sampleRate);
+    const length = min(<i32>(AUDIBLE * part.t60 * sampleRate), count - start);
+    for (let i = 0; i < length; i++) add(start + i, burst.next());
   }
 }
 

@@ -5,7 +5,6 @@ const LINE_LENGTH: i32 = 16384;
 const LONGEST_PERIOD: f64 = 12000;
 
 const MASK: i32 = LINE_LENGTH - 1;
-const THIRD: f64 = 1.0 / 3;
 const SIXTH: f64 = 1.0 / 6;
 
 const LONGEST_MEAN_T60: f64 = 14;
@@ -40,9 +39,13 @@ export class Loop {
   private delay: f64 = 0;
   private delayStep: f64 = 0;
 
-  /** The loss: what passes as it is, and what passes through a one-pole low-pass. */
+  /** The loss: what passes as it is, and what passes through a one-pole low-pass. It moves like the delay. */
   private direct: f64 = 0;
   private soft: f64 = 0;
+  private directNow: f64 = 0;
+  private softNow: f64 = 0;
+  private directStep: f64 = 0;
+  private softStep: f64 = 0;
   private softening: f64 = 0;
   private softened: f64 = 0;
 
@@ -110,38 +113,51 @@ export class Loop {
     }
   }
 
-  /** Sets the pitch. With `samples` the wave gets there in that time, without a step. */
-  tune(frequency: f64, samples: f64): void {
+  /**
+   * Sets the pitch, and the share of the wave that the player leaves. The wave gets there, and to new losses, in
+   * so many samples.
+   */
+  move(frequency: f64, kept: f64, samples: f64): void {
     const delay = max(this.sampleRate / frequency - this.lagAt(frequency), 2.0);
+    const direct = kept * this.direct;
+    const soft = kept * this.soft;
     if (samples > 0) {
       this.delayStep = (delay - this.delay) / samples;
+      this.directStep = (direct - this.directNow) / samples;
+      this.softStep = (soft - this.softNow) / samples;
     } else {
       this.delay = delay;
-      this.delayStep = 0;
+      this.directNow = direct;
+      this.softNow = soft;
+      this.hold();
     }
   }
 
-  /** Ends a glide where it has got to. */
+  /** Ends a move where it has got to. */
   hold(): void {
     this.delayStep = 0;
+    this.directStep = 0;
+    this.softStep = 0;
   }
 
   /**
-   * Moves the wave on by `count` samples. `kept` is the share of it that the player leaves, `added` what the
-   * player adds, `heard` collects it times `level`: at the bridge, or where a pickup stands that is reached
-   * `pickupAge` samples later from one side than from the other.
+   * Moves the wave on by `count` samples. `added` is what the player adds; `heard` collects the wave times
+   * `level`: at the bridge, or where a pickup stands that the wave passes twice, `pickupAge` samples apart.
    */
-  run(added: StaticArray<f64>, kept: f64, heard: StaticArray<f64>, level: f64, pickupAge: f64, count: i32): void {
+  run(added: StaticArray<f64>, heard: StaticArray<f64>, level: f64, pickupAge: f64, count: i32): void {
     const line = this.line;
     const rippled = this.ripple + this.highRipple;
     const highRipple = this.highRipple;
     const rippleDelay = this.rippleDelay;
     const stretch = this.stretch;
     const softening = this.softening;
-    const direct = kept * this.direct;
-    const soft = kept * this.soft;
+    const directStep = this.directStep;
+    const softStep = this.softStep;
+    const delayStep = this.delayStep;
     const wholeAge = <i32>pickupAge;
     const partAge = pickupAge - <f64>wholeAge;
+    let direct = this.directNow;
+    let soft = this.softNow;
     let delay = this.delay;
     let head = this.head;
     let stretched1 = this.stretched1;
@@ -149,14 +165,33 @@ export class Loop {
     let softened = this.softened;
     let softenedEcho = this.softenedEcho;
 
+    let whole: i32 = 0;
+    let part: f64 = 0;
+    let newest: f64 = 0;
+    let newer: f64 = 0;
+    let older: f64 = 0;
+    let oldest: f64 = 0;
+
     for (let i = 0; i < count; i++) {
-      const whole = <i32>delay;
-      const part = delay - <f64>whole;
+      if (i == 0 || delayStep != 0) {
+        // Lagrange's weights for a place between the second and the third of four samples.
+        whole = <i32>delay;
+        part = delay - <f64>whole;
+        const outer = part * (part - 1) * SIXTH;
+        const inner = (part + 1) * (part - 2) * 0.5;
+        newest = outer * (2 - part);
+        newer = inner * (part - 1);
+        older = -inner * part;
+        oldest = outer * (part + 1);
+      }
       const at = head - whole;
       const echo = between(sample(line, at - rippleDelay), sample(line, at - rippleDelay - 1), part);
       softenedEcho += softening * (echo - softenedEcho);
       const x =
-        interpolated(sample(line, at + 1), sample(line, at), sample(line, at - 1), sample(line, at - 2), part) +
+        newest * sample(line, at + 1) +
+        newer * sample(line, at) +
+        older * sample(line, at - 1) +
+        oldest * sample(line, at - 2) +
         rippled * echo -
         highRipple * softenedEcho;
 
@@ -172,10 +207,14 @@ export class Loop {
       const other = wholeAge > 0 ? PICKUP_DEPTH * between(sample(line, head - wholeAge), sample(line, head - wholeAge - 1), partAge) : 0;
       unchecked((heard[i] += level * (wave - other)));
       head++;
-      delay += this.delayStep;
+      delay += delayStep;
+      direct += directStep;
+      soft += softStep;
     }
 
     this.delay = delay;
+    this.directNow = direct;
+    this.softNow = soft;
     this.head = head & MASK;
     this.stretched1 = stretched1;
     this.stretched2 = stretched2;
@@ -253,13 +292,4 @@ function sample(line: usize, index: i32): f64 {
 @inline
 function between(a: f64, b: f64, part: f64): f64 {
   return a + part * (b - a);
-}
-
-/** Four-point Lagrange interpolation between `b` and `c`. */
-@inline
-function interpolated(a: f64, b: f64, c: f64, d: f64, part: f64): f64 {
-  const c1 = c - a * THIRD - b * 0.5 - d * SIXTH;
-  const c2 = (a + c) * 0.5 - b;
-  const c3 = (d - a) * SIXTH + (b - c) * 0.5;
-  return ((c3 * part + c2) * part + c1) * part + b;
 }

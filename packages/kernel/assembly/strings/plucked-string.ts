@@ -6,7 +6,7 @@ import { Soundboard } from "./soundboard";
 import { Timbre } from "./timbre";
 import { Tone } from "./tone";
 
-/** Pitch and tone move on once in this many samples. */
+/** Pitch, losses and tone move on once in this many samples. */
 const BLOCK: i32 = 16;
 
 /** What the player adds to the string, and what is heard of it, within one block. All strings share them. */
@@ -51,6 +51,8 @@ export class PluckedString {
   private fadeStep: f64 = 1;
   private loudness: f64 = 0;
   private samples: i32 = 0;
+  private blockLeft: i32 = 0;
+  private hasChanged: bool = false;
   private quietSamples: i32 = 0;
   /** How much of the wave a second pluck takes, and since when. */
   private taken: f64 = 0;
@@ -71,6 +73,8 @@ export class PluckedString {
     this.fadeStep = 1;
     this.loudness = 0;
     this.samples = 0;
+    this.blockLeft = 0;
+    this.hasChanged = false;
     this.quietSamples = 0;
     this.taken = 0;
     this.isSounding = true;
@@ -84,7 +88,7 @@ export class PluckedString {
     this.first.stiffen(this.frequency, timbre.inharmonicity, fitHz);
     this.second.stiffen(this.frequency, timbre.inharmonicity + min(spread, 0.001), fitHz);
     this.pitch.start(force, step);
-    this.tune(0);
+    this.move(0);
 
     this.pluck.start(sampleRate / this.frequency, 1, timbre, toneHz, sampleRate, seed);
     this.soundboard.start(sampleRate);
@@ -100,14 +104,14 @@ export class PluckedString {
     this.isReleasing = true;
     this.pluck.stop();
     this.damp(min(this.timbre.highT60, FLESH_HIGH_T60), min(this.timbre.cornerHz, FLESH_CORNER_HZ));
-    this.tune(0);
+    this.startAfresh();
     this.releaseNoise.start(FLESH_NOISE * this.loudness, 0.012, 400, 1500, this.sampleRate, this.samples);
   }
 
   /** Sets how many semitones the string stands from its pitch. */
   bend(semitones: f64): void {
     this.pitch.bend(semitones, this.samples > 0);
-    if (this.samples == 0) this.tune(0);
+    if (this.samples == 0) this.move(0);
   }
 
   /** Touches the sounding string once more: the finger takes some of the wave where it lands. */
@@ -115,6 +119,7 @@ export class PluckedString {
     const force = isFinite(intensity) ? min(max(intensity, 0.0), 1.0) : 0;
     this.taken = 0.5 * force;
     this.takenAt = this.samples;
+    this.startAfresh();
     this.timbre.soften();
     this.pluck.start(this.sampleRate / this.frequency, 0.8 * force, this.timbre, NaN, this.sampleRate, 1);
   }
@@ -131,16 +136,15 @@ export class PluckedString {
 
   /** Moves on by up to `count` samples, and gives how many: they lie in `heard` until any string moves on. */
   advance(count: i32): i32 {
-    const position = this.samples % BLOCK;
-    if (position == 0) this.startBlock();
-    const length = min(count, BLOCK - position);
+    if (this.blockLeft == 0) this.startBlock();
+    const length = min(count, this.blockLeft);
+    this.blockLeft -= length;
     this.samples += length;
 
     const push = this.pluckFor(length);
-    const kept = this.taken > 0 ? this.keptWave() : 1;
     const secondLevel = this.timbre.secondLevel;
-    this.first.run(push, kept, heard, 1, this.pickupAge, length);
-    if (secondLevel > 0) this.second.run(push, kept, heard, secondLevel, this.pickupAge, length);
+    this.first.run(push, heard, 1, this.pickupAge, length);
+    if (secondLevel > 0) this.second.run(push, heard, secondLevel, this.pickupAge, length);
     if (this.pickupAge == 0) this.soundboard.pass(heard, length);
 
     let loudest: f64 = 0;
@@ -155,14 +159,22 @@ export class PluckedString {
     return length;
   }
 
+  /** Ends the block: what has changed begins to move now. */
+  private startAfresh(): void {
+    this.blockLeft = 0;
+    this.hasChanged = true;
+  }
+
   private startBlock(): void {
-    if (this.pitch.advance()) {
-      this.tune(BLOCK);
+    this.blockLeft = BLOCK;
+    this.tone.advance();
+    if (this.pitch.advance() || this.hasChanged) {
+      this.hasChanged = this.taken > 0;
+      this.move(BLOCK);
     } else {
       this.first.hold();
       this.second.hold();
     }
-    this.tone.advance();
   }
 
   /** What the player adds to the string now; what is heard of the player alone begins the output. */
@@ -178,7 +190,7 @@ export class PluckedString {
     return added;
   }
 
-  /** The finger comes and goes within one period. */
+  /** The finger that touches the string comes and goes within one period. */
   private keptWave(): f64 {
     const angle = (Math.PI * <f64>(this.samples - this.takenAt) * this.frequency) / this.sampleRate;
     if (angle < Math.PI) return 1 - this.taken * Math.sin(angle);
@@ -192,11 +204,12 @@ export class PluckedString {
     if (<f64>this.quietSamples > (1.5 * this.sampleRate) / this.frequency + BLOCK) this.stop();
   }
 
-  /** Brings both directions to the pitch of the moment, within so many samples. */
-  private tune(samples: f64): void {
+  /** Brings both directions to the pitch and losses of the moment, within so many samples. */
+  private move(samples: f64): void {
     const offset = this.pitch.offset;
-    this.first.tune(this.bent(offset + FIRST_DETUNE), samples);
-    this.second.tune(this.bent(offset + SECOND_DETUNE), samples);
+    const kept = this.taken > 0 ? this.keptWave() : 1;
+    this.first.move(this.bent(offset + FIRST_DETUNE), kept, samples);
+    this.second.move(this.bent(offset + SECOND_DETUNE), kept, samples);
   }
 
   private bent(semitones: f64): f64 {

@@ -52,14 +52,21 @@ export class Timbre {
     this.isNoise = false;
   }
 
-  /** No two plucks are alike: three seeds in a row pluck at three places, and no edge or force is the same. */
+  /** No two plucks are alike: three seeds in a row pluck at three places. They are equally loud. */
   vary(seed: u32): void {
     const random = scramble(seed);
-    const place = <f64>(<i32>(seed % 3) - 1);
-    this.pluckPosition = min(this.pluckPosition * (1 + 0.12 * place + 0.03 * bipolar(random)), 0.48);
+    const third = <f64>(<i32>(seed % 3) - 1);
+    const power = this.power();
+    this.pluckPosition = min(this.pluckPosition * (1 + 0.1 * third + 0.03 * bipolar(random)), 0.48);
+    this.level *= Math.sqrt(power / this.power());
     this.edge *= 1 + 0.2 * bipolar(nextRandom(random));
-    this.level *= 1 + 0.04 * bipolar(scramble(random));
-    this.secondLevel *= 1 + 0.25 * bipolar(scramble(random + 1));
+    this.secondLevel *= 1 + 0.1 * bipolar(scramble(random));
+  }
+
+  /** What is heard of a pluck at this place. A pickup hears the shorter of the two parts it cuts off. */
+  private power(): f64 {
+    if (this.pickupPosition > 0) return min(this.pluckPosition, this.pickupPosition);
+    return this.pluckPosition * (1 - this.pluckPosition);
   }
 
   /** What a finger does that lands on a string which sounds already. */
