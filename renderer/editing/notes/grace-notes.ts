@@ -12,38 +12,38 @@ import {
   isPlayableString,
   isStringGraceNote,
   MAX_FRET,
+  type SongModel,
   type StringGraceNoteModel,
   withGraceStepNotes,
 } from "@quavrelle/model";
 import { type EditLabel, editResult, withField } from "../steps/index.ts";
 import { copyOfBend } from "./bends.ts";
 import { updateFocusedGrace } from "./grace.ts";
-import { isValidArticulation, isValidPitch } from "./places.ts";
+import { graceNoteOnString, isTaken, isValidArticulation, isValidPitch } from "./places.ts";
 
 /*
- * Changes of the grace note under the cursor. Where several sound at once, the first one is changed and the
- * others go.
+ * Changes of the grace note under the cursor: `graceNoteOnString` where several sound at once. The others stay.
  */
 
-/** Puts the grace note on the cursor's string at the fret. How it leads on stays, all else goes. */
+/**
+ * Puts the grace note at the fret of the string, which is the cursor's unless another is given. How the note leads on
+ * stays, all else goes.
+ */
 export const setGraceFret =
-  (fret: number): EditCommand =>
+  (fret: number, string?: number): EditCommand =>
   (state) => {
     const { focus } = state.selection;
-    const { trackIndex, barIndex, voiceIndex, beatIndex, string } = focus;
+    const { trackIndex, barIndex, voiceIndex, beatIndex } = focus;
     const track = state.model.tracks[trackIndex];
-    if (!isIntegerInRange(fret, 0, MAX_FRET) || !track || !isPlayableString(track, string)) return null;
-    const step = graceIndexOf(focus);
-    const model = updateFocusedGrace(state, (grace) => {
-      const notes = graceStepNotes(grace, step);
-      const [first] = notes;
-      if (first && !isStringGraceNote(first)) return grace;
-      if (notes.length === 1 && first?.string === string && first.fret === fret) return grace;
-      const { hammerPullToNext, slide } = first ?? {};
-      const note = compact<StringGraceNoteModel>({ string, fret, hammerPullToNext, slide });
-      return withGraceStepNotes(grace, step, [note]);
+    const on = string ?? focus.string;
+    if (!isIntegerInRange(fret, 0, MAX_FRET) || !track || !isPlayableString(track, on)) return null;
+    const model = updateGraceNote(state, on, (note) => {
+      if (note && !isStringGraceNote(note)) return note;
+      if (note?.string === on && note.fret === fret) return note;
+      const { hammerPullToNext, slide } = note ?? {};
+      return compact<StringGraceNoteModel>({ string: on, fret, hammerPullToNext, slide });
     });
-    const place = [trackIndex, barIndex, voiceIndex, beatIndex, step, string].join(":");
+    const place = [trackIndex, barIndex, voiceIndex, beatIndex, graceIndexOf(focus), on].join(":");
     return editResult(state, model, "command.setGraceFret", `setGraceFret:${place}`);
   };
 
@@ -108,17 +108,32 @@ export const setGraceArticulation =
     );
   };
 
-/** Changes the first note of the step under the cursor, which then is its only one. */
-function changeGraceNote(
+const changeGraceNote = (
   state: EditState,
   label: EditLabel,
   change: (note: GraceNoteModel) => GraceNoteModel,
-): CommandResult | null {
+): CommandResult | null =>
+  editResult(
+    state,
+    updateGraceNote(state, state.selection.focus.string, (note) => note && change(note)),
+    label,
+  );
+
+/** A step without notes may get one. No two of a step share a string, key or drum. */
+function updateGraceNote(
+  state: EditState,
+  string: number,
+  change: (note: GraceNoteModel | undefined) => GraceNoteModel | undefined,
+): SongModel {
   const step = graceIndexOf(state.selection.focus);
-  const model = updateFocusedGrace(state, (grace) => {
-    const [note] = graceStepNotes(grace, step);
-    const changed = note && change(note);
-    return !changed || changed === note ? grace : withGraceStepNotes(grace, step, [changed]);
+  return updateFocusedGrace(state, (grace) => {
+    const notes = graceStepNotes(grace, step);
+    const note = graceNoteOnString(notes, string);
+    const changed = change(note);
+    if (!changed || changed === note) return grace;
+    const others = notes.filter((other) => other !== note);
+    if (isTaken(others, changed)) return grace;
+    const after = note ? notes.map((other) => (other === note ? changed : other)) : [changed];
+    return withGraceStepNotes(grace, step, after);
   });
-  return editResult(state, model, label);
 }

@@ -12,7 +12,13 @@ import { expect, test } from "vitest";
 import { edited } from "../testing/edited.ts";
 import { removeGrace, setGraceType } from "./grace.ts";
 import { convertBeatToGrace, convertGraceToBeat } from "./grace-conversion.ts";
-import { setGraceBend, setGraceDead, setGracePitch, setGraceTransition } from "./grace-notes.ts";
+import {
+  setGraceBend,
+  setGraceDead,
+  setGraceFret,
+  setGracePitch,
+  setGraceTransition,
+} from "./grace-notes.ts";
 import { addGrace, deleteNote, setFret, toggleGrace } from "./index.ts";
 
 /** A group with one note in each step. */
@@ -37,6 +43,8 @@ const beats = (model: ReturnType<typeof song> | undefined, barIndex = 0): readon
   model?.tracks[0]?.bars[barIndex]?.voices[0]?.beats ?? [];
 
 const low = { string: 2, fret: 5 };
+const third = { string: 3, fret: 2 };
+const fourth = { string: 4, fret: 2 };
 const bend = { type: "bend", points: [{ offset: 0, quarterTones: 2 }] } as const;
 
 test("a grace note is added on the cursor's string, and the cursor goes there", () => {
@@ -80,6 +88,27 @@ test.each<[string, GraceNoteModel, CursorPosition, EditCommand, GraceNoteModel |
   expect(model).toStrictEqual(after && withGrace("q", group(after)));
 });
 
+test.each<[string, number, EditCommand, readonly GraceNoteModel[] | null]>([
+  ["the one on the cursor's string", 3, setFret(4), [low, { string: 3, fret: 4 }]],
+  ["the first, from a string without one", 1, setGraceDead(true), [{ ...low, isDead: true }, third]],
+  ["the one on the string that is named", 3, setGraceFret(9, 2), [{ string: 2, fret: 9 }, third]],
+])("of a grace chord is changed %s; the others stay", (_, string, command, after) => {
+  const before = withGrace("q", { ...group(low), notes: [low, third] });
+  const [beat] = beats(edited(before, onGrace(0, string), command)?.model);
+  expect(beat?.grace?.notes).toEqual(after);
+});
+
+test("two grace notes never get one key", () => {
+  const keys: GraceModel = {
+    ...group({ octave: 5, tone: 2 }),
+    notes: [
+      { octave: 5, tone: 2 },
+      { octave: 5, tone: 4 },
+    ],
+  };
+  expect(edited(withGrace("piano: q", keys), onGrace(), setGracePitch(5, 4))).toBeNull();
+});
+
 test("grace notes of a piano can be bent and moved", () => {
   const key: GraceNoteModel = { octave: 5, tone: 2 };
   const bent = edited(withGrace("piano: q", group(key)), onGrace(), setGraceBend(bend))!;
@@ -93,9 +122,6 @@ test("grace notes fall on the beat", () => {
   expect(beats(onBeat.model)[0]?.grace?.type).toBe("onBeat");
   expect(setGraceType("onBeat")(onBeat)).toBeNull();
 });
-
-const third = { string: 3, fret: 2 };
-const fourth = { string: 4, fret: 2 };
 
 test.each<[string, GraceModel, number, EditCommand, GraceModel | undefined, CursorPosition]>([
   ["a middle one", group(low, third, fourth), 1, deleteNote(), group(low, fourth), onGrace(1)],

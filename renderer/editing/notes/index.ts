@@ -5,6 +5,6 @@ export * from "./flags.ts";
 export { addGrace, deleteGrace, removeGrace, setGraceType } from "./grace.ts";
 export * from "./grace-conversion.ts";
 export * from "./grace-notes.ts";
-export { isValidArticulation, isValidPitch } from "./places.ts";
+export { graceNoteOnString, isValidArticulation, isValidPitch } from "./places.ts";
 export * from "./replacement.ts";
 export * from "./techniques.ts";

@@ -1,6 +1,7 @@
 import {
   type BeatModel,
   compact,
+  type GraceNoteModel,
   getBeat,
   getGrace,
   graceIndexOf,
@@ -52,6 +53,12 @@ export const appendNote = (beat: BeatModel, note: NoteModel): BeatModel =>
     ? beat
     : compact<BeatModel>({ ...beat, isRest: undefined, notes: [...beat.notes, note] });
 
+/** Which of the grace notes that sound together is shown and edited: the one on the cursor's string, else the first. */
+export const graceNoteOnString = (
+  notes: readonly GraceNoteModel[],
+  string: number,
+): GraceNoteModel | undefined => notes.find((note) => note.string === string) ?? notes[0];
+
 /** The grace note under the cursor, or the beat's note on the cursor's string. Null off string tracks. */
 export function stringNoteAtCursor(
   model: SongModel,
@@ -59,7 +66,7 @@ export function stringNoteAtCursor(
 ): StringNoteModel | StringGraceNoteModel | null {
   if (focus.isGrace) {
     const grace = getGrace(model, focus);
-    const note = grace && graceStepNotes(grace, graceIndexOf(focus))[0];
+    const note = grace && graceNoteOnString(graceStepNotes(grace, graceIndexOf(focus)), focus.string);
     return note && isStringGraceNote(note) ? note : null;
   }
   const notes = getBeat(model, focus)?.notes.filter(isStringNote) ?? [];

@@ -2,6 +2,7 @@ export { deleteBar, insertBar } from "./bars.ts";
 export * from "./fermata.ts";
 export type { LostStringRule } from "./lost-strings.ts";
 export * from "./master-bar.ts";
+export * from "./pedal-pairs.ts";
 export * from "./playback-order.ts";
 export * from "./signatures.ts";
 export * from "./song-info.ts";

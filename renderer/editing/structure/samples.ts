@@ -37,6 +37,7 @@ import {
   toggleFreeTime,
   toggleTimeSignatureCommon,
 } from "./master-bar.ts";
+import { addSustainPedal, removeSustainPedal } from "./pedal-pairs.ts";
 import { setAlternateEndings, setRepeatEnd, toggleDirection } from "./playback-order.ts";
 import { setKeySignature, setTimeSignature } from "./signatures.ts";
 import { setChordDiagramDisplay, setInitialTempo } from "./song-info.ts";
@@ -164,6 +165,12 @@ export const samples: CommandSamples = {
   setClefOttava: orNull(OTTAVAS).map(setClefOttava),
   setSimileMark: orNull(SIMILE_MARKS).map(setSimileMark),
   setBarNumberDisplay: orNull(BAR_NUMBER_DISPLAYS).map(setBarNumberDisplay),
+  addSustainPedal: fc
+    .tuple(track, bar)
+    .map(([trackIndex, barIndex]) => addSustainPedal(trackIndex, barIndex)),
+  removeSustainPedal: fc
+    .tuple(track, bar, fc.nat(2))
+    .map(([trackIndex, barIndex, index]) => removeSustainPedal(trackIndex, barIndex, index)),
   setSustainPedals: fc
     .tuple(track, bar, pedals)
     .map(([trackIndex, barIndex, marks]) => setSustainPedals(trackIndex, barIndex, marks)),

@@ -1,7 +1,8 @@
-import type { SustainPedal } from "@quavrelle/model";
+import type { EditCommand, SustainPedal } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { edited } from "../testing/edited.ts";
+import { addSustainPedal, removeSustainPedal } from "./pedal-pairs.ts";
 import { setBarNumberDisplay, setClef } from "./staff-bar.ts";
 import { setSustainPedals } from "./sustain-pedals.ts";
 
@@ -31,4 +32,49 @@ test.each([
 ])("pedal marks: %s", (_, barIndex, marks, stored) => {
   const result = edited(pedalled, at(0), setSustainPedals(0, barIndex, marks as SustainPedal[]));
   expect(result ? result.model.tracks[0]?.bars[barIndex]?.sustainPedals : null).toEqual(stored);
+});
+
+test.each<[string, SustainPedal[][], EditCommand, SustainPedal[][] | null]>([
+  ["a press in an empty bar", [[], []], addSustainPedal(0, 0), [[down(0)], []]],
+  ["its release in the next", [[down(0)], []], addSustainPedal(0, 1), [[down(0)], [up(1)]]],
+  [
+    "a pair before others",
+    [[], [down(0), up(1)]],
+    addSustainPedal(0, 0),
+    [
+      [down(0), up(1)],
+      [down(0), up(1)],
+    ],
+  ],
+  [
+    "a change while it is down",
+    [[down(0)], [up(1)]],
+    addSustainPedal(0, 0),
+    [[down(0), up(0.5), down(0.5)], [up(1)]],
+  ],
+  ["the last mark goes alone", [[down(0)], [up(1)]], removeSustainPedal(0, 1, 0), [[down(0)], []]],
+  [
+    "a press takes its release along",
+    [[down(0)], [up(0.5), down(0.5)]],
+    removeSustainPedal(0, 0, 0),
+    [[], [down(0.5)]],
+  ],
+  [
+    "a release takes its press along",
+    [[down(0)], [up(0.5), down(0.5)]],
+    removeSustainPedal(0, 1, 0),
+    [[], [down(0.5)]],
+  ],
+  ["no mark to remove", [[down(0)], []], removeSustainPedal(0, 1, 0), null],
+])("pedal marks come and go in pairs where others follow: %s", (_, before, command, after) => {
+  const withMarks = (bars: SustainPedal[][]) =>
+    withFields(
+      song("w | w"),
+      Object.fromEntries(
+        bars.flatMap((marks, index) =>
+          marks.length > 0 ? [[`tracks[0].bars[${index}].sustainPedals`, marks]] : [],
+        ),
+      ),
+    );
+  expect(edited(withMarks(before), at(0), command)?.model ?? null).toStrictEqual(after && withMarks(after));
 });
