@@ -12,7 +12,7 @@ const fakeTransport = () => {
       return () => listeners.delete(channel);
     }),
   };
-  return { ...transport, arguments: ["--quavrelle-os=linux"], listeners };
+  return { ...transport, arguments: ["--quavrelle-os=linux", "--quavrelle-manual=yes"], listeners };
 };
 
 test("every channel of the table is used by exactly one method of the bridge object", () => {
@@ -35,7 +35,7 @@ test("the script works as text alone, with nothing of its module around it", asy
 
   expect(await page.quavrelle.settings.set("theme", "dark")).toBe("answer to settings:set");
   expect(transport.request).toHaveBeenCalledWith("settings:set", { key: "theme", value: "dark" });
-  expect(root.dataset).toEqual({ os: "linux" });
+  expect(root.dataset).toEqual({ os: "linux", manual: "yes" });
 
   const heard = vi.fn();
   const off = page.quavrelle.menu.onAction(heard);

@@ -1,7 +1,10 @@
 import { type IpcChannels, ipcChannels } from "./channels.ts";
 import { createIpcClient, type IpcClient, type PageTransport } from "./client.ts";
 
-/** Puts the bridge object on the page, and the platform on its root element for the style sheets. */
+/**
+ * Puts the bridge object on the page, and what the window was told about its system and its build, such as
+ * "--quavrelle-os=linux", on the page's root element: as `data-os`.
+ */
 const install = (
   transport: PageTransport & { arguments: readonly string[] },
   createClient: (transport: PageTransport, channels: IpcChannels) => IpcClient,
@@ -13,10 +16,12 @@ const install = (
   } catch (error) {
     console.error("[preload] could not expose the API:", error);
   }
-  const prefix = "--quavrelle-os=";
-  const os = transport.arguments.find((argument) => argument.startsWith(prefix))?.slice(prefix.length);
+  const prefix = "--quavrelle-";
+  const facts = transport.arguments
+    .filter((argument) => argument.startsWith(prefix))
+    .map((argument) => argument.slice(prefix.length).split("="));
   document.addEventListener("DOMContentLoaded", () => {
-    if (os) document.documentElement.dataset.os = os;
+    Object.assign(document.documentElement.dataset, Object.fromEntries(facts));
   });
 };
 

@@ -12,6 +12,9 @@ export const getIpcClient = (): IpcClient => {
   return globalThis.quavrelle;
 };
 
+/** Whether this build knows a site with a manual. */
+export const hasManual = (): boolean => document.documentElement.dataset.manual !== undefined;
+
 /** Opens the manual's page on the topic in the system's browser. */
 export const openManualTopic = (topic: ManualHelpTopic): void => {
   try {

@@ -49,6 +49,8 @@ export interface ScoreImageOptions {
 export interface PrintRenderRequest<Options = PrintOptions> {
   modelJson: string;
   options: Options;
+  /** What a PDF is called when its song has no title. */
+  untitledName?: string;
 }
 
 export interface PrintRenderResult {

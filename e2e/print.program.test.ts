@@ -37,6 +37,7 @@ test("the printer gets the pages on the chosen paper, and only when the user say
     "-d Studio -n 1 -t Untitled Song -o media=Letter -\n",
   );
   const facts = execFileSync("pdfinfo", [paper], { encoding: "utf8" });
+  expect(facts).toMatch(/Title: +Untitled Song\n/);
   expect(facts).toMatch(/Pages: +1\n/);
   expect(facts).toMatch(/Page size: +792 x 612 pts \(letter\)/);
 });

@@ -34,10 +34,10 @@ export const countPdfPages = (bytes: Uint8Array): number =>
 /** Engraves the song as a PDF. Fails when the PDF doesn't have the pages that were engraved. */
 export const renderPdf = (
   shell: Shell,
-  { modelJson, options }: PdfRequest,
+  { modelJson, options, defaultBaseName }: PdfRequest,
 ): Promise<{ bytes: Uint8Array; pageCount: number }> =>
   withPrintPage(shell, async (page) => {
-    const result = await renderModel(page, { modelJson, options });
+    const result = await renderModel(page, { modelJson, options, untitledName: defaultBaseName });
     const bytes = await page.printToPdf(printToPdfOptions(options, result));
     const pageCount = countPdfPages(bytes);
     if (pageCount !== result.pages) {

@@ -47,18 +47,30 @@ export const isBoundsVisible = ({ x, y, width, height }: WindowBounds, workAreas
       overlap(y, height, area.y, area.height) >= visibleEdge,
   );
 
-/** The bounds of the last time where they still fit the displays, else the default. */
+/** The default, smaller where the display has no room for it. */
+const firstBounds = ([area]: readonly Rect[]): WindowBounds => {
+  const { width, height } = defaultWindowBounds;
+  if (!area) return defaultWindowBounds;
+  return {
+    ...defaultWindowBounds,
+    width: Math.max(minimumSize.width, Math.min(width, area.width)),
+    height: Math.max(minimumSize.height, Math.min(height, area.height)),
+  };
+};
+
+/** The bounds of the last time where they still fit the displays, else those of a first window. */
 export const loadWindowBounds = async (
   settingsFile: string,
   workAreas: () => Promise<Rect[]>,
 ): Promise<WindowBounds> => {
   try {
-    const bounds = parseWindowBounds((await readAllSettings(settingsFile)).windowBounds);
-    if (bounds && isBoundsVisible(bounds, await workAreas())) return bounds;
+    const [settings, areas] = await Promise.all([readAllSettings(settingsFile), workAreas()]);
+    const bounds = parseWindowBounds(settings.windowBounds);
+    return bounds && isBoundsVisible(bounds, areas) ? bounds : firstBounds(areas);
   } catch (error) {
     console.error("[window] could not read the stored window state; using defaults:", error);
+    return defaultWindowBounds;
   }
-  return defaultWindowBounds;
 };
 
 /** Saves the window's bounds a moment after each change, and when it closes. */

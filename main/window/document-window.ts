@@ -10,7 +10,6 @@ const osNames = { darwin: "mac", win32: "win", linux: "linux" } as const;
 
 /** What differs between the platforms. */
 const chromeFor = ({ app }: Shell): Partial<WindowOptions> => ({
-  pageArguments: [`--quavrelle-os=${osNames[app.platform]}`],
   ...(app.platform === "darwin" && { backgroundColor: { dark: "#161618", light: "#ececee" } }),
   ...(app.platform === "linux" && { icon: join(app.resourcesDirectory, "icon.png") }),
 });
@@ -20,19 +19,25 @@ interface DocumentWindowParts {
   delivery: Delivery;
   /** Asks the page before a window with unsaved changes closes. */
   guardClose: (window: ShellWindow) => void;
+  /** Whether there is a manual that the page's dialogs can open. */
+  hasManual: boolean;
   /** Where the window's place is kept; null keeps it nowhere. */
   boundsFile: string | null;
 }
 
 /** Opens a document window and loads its page. */
 export const createDocumentWindow = async (
-  { shell, delivery, guardClose, boundsFile }: DocumentWindowParts,
+  { shell, delivery, guardClose, hasManual, boundsFile }: DocumentWindowParts,
   { x, y, width, height, isMaximized }: WindowBounds,
 ): Promise<ShellWindow> => {
   const recordingSize = parseWindowSizeOverride(process.env.QUAVRELLE_WINDOW_SIZE);
   const window = await shell.createWindow({
     ...chromeFor(shell),
     bridgeScript,
+    pageArguments: [
+      `--quavrelle-os=${osNames[shell.app.platform]}`,
+      ...(hasManual ? ["--quavrelle-manual=yes"] : []),
+    ],
     width,
     height,
     ...(x !== undefined && y !== undefined && { x, y }),

@@ -2,7 +2,7 @@ import { mkdir, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createFakeShell, FakeWindow, temporaryFolder } from "../test/fake-shell.ts";
-import { isBoundsVisible, parseWindowBounds, parseWindowSizeOverride } from "./bounds.ts";
+import { isBoundsVisible, loadWindowBounds, parseWindowBounds, parseWindowSizeOverride } from "./bounds.ts";
 import { guardLinks } from "./links.ts";
 import { openablePathsFromArgv } from "./open-paths.ts";
 import { createPageFiles } from "./page-files.ts";
@@ -37,6 +37,16 @@ test.each([
   const place = { ...(x !== undefined && { x }), y };
   const bounds = { ...place, width: 1280, height: 840, isMaximized: false };
   expect(isBoundsVisible(bounds, [{ x: 0, y: 0, width: 1920, height: 1080 }])).toBe(visible);
+});
+
+test.each([
+  [1920, 1040, 1280, 840],
+  [1280, 720, 1280, 720],
+  [1024, 600, 1024, 700],
+])("a first window on a display with room for %s x %s", async (areaWidth, areaHeight, width, height) => {
+  const areas = [{ x: 0, y: 0, width: areaWidth, height: areaHeight }];
+  const bounds = await loadWindowBounds(join(temporaryFolder(), "none.json"), async () => areas);
+  expect(bounds).toEqual({ width, height, isMaximized: false });
 });
 
 test.each([

@@ -12,15 +12,15 @@ const findRoot = () => document.getElementById("print-root");
  */
 async function prepare<Options>(
   request: string,
-): Promise<{ root: HTMLElement; song: SongModel; options: Options }> {
-  const { modelJson, options } = JSON.parse(request) as PrintRenderRequest<Options>;
+): Promise<{ root: HTMLElement; song: SongModel; options: Options; untitledName: string }> {
+  const { modelJson, options, untitledName = "" } = JSON.parse(request) as PrintRenderRequest<Options>;
   const song = JSON.parse(modelJson) as SongModel;
   const root = findRoot();
   if (!root) throw new Error("#print-root is missing");
   root.replaceChildren();
   root.removeAttribute("style");
   await document.fonts.ready;
-  return { root, song, options };
+  return { root, song, options, untitledName };
 }
 
 /** Whatever goes wrong reaches the caller as an error. */
@@ -36,7 +36,9 @@ const asErrors =
 
 const hooks: PrintPageHooks = {
   __printRender: asErrors(async (request) => {
-    const { root, song, options } = await prepare<PrintOptions>(request);
+    const { root, song, options, untitledName } = await prepare<PrintOptions>(request);
+    // A PDF is called what its page is.
+    document.title = song.title.trim() || untitledName;
     return renderTabsPrint(root, song, options);
   }),
 

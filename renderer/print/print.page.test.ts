@@ -66,11 +66,12 @@ test.each([
   ]);
 });
 
-test("titles are printed letter by letter", async () => {
+test("titles are printed letter by letter, and name the PDF", async () => {
   const title = `<b>&"quotes" $& 'n' 🎸`;
   await print({ ...song("w"), title: `${title}\u0001\ud800` });
   expect(root.textContent).toContain(title);
   expect(root.querySelector("b")).toBeNull();
+  expect(document.title).toContain(title);
 });
 
 test("an image shows the wanted bars under a plain caption", async () => {

@@ -1,5 +1,5 @@
 import { FloatingFocusManager, FloatingPortal, useFloating } from "@floating-ui/react";
-import { type ManualHelpTopic, openManualTopic } from "@quavrelle/bridge";
+import { hasManual, type ManualHelpTopic, openManualTopic } from "@quavrelle/bridge";
 import { type FormEventHandler, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { Tooltip } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
@@ -79,7 +79,7 @@ export function DialogShell({
                 <h2>{title}</h2>
                 {subtitle != null && <p>{subtitle}</p>}
               </div>
-              {helpTopic && <HelpButton topic={helpTopic} />}
+              {helpTopic && hasManual() && <HelpButton topic={helpTopic} />}
             </header>
             {onSubmit ? <form onSubmit={submitHere}>{content}</form> : content}
           </div>

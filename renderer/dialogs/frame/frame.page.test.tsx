@@ -118,14 +118,21 @@ describe("the frame", () => {
     expect(answer).toHaveBeenCalledOnce();
   });
 
-  test("help opens the manual without closing anything, also where there is none to open", async () => {
+  test("help stands only where there is a manual, and opens it without closing anything", async () => {
     const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
-    show(
+    const sound = () => (
       <DialogShell title="Sound" onClose={onClose} helpTopic="tuning">
         Text
-      </DialogShell>,
+      </DialogShell>
     );
-    await page.getByRole("button", { name: "Show in Manual" }).click();
+    const help = page.getByRole("button", { name: "Show in Manual" });
+    const showNext = show(sound());
+    await expect.element(dialog("Sound")).toBeVisible();
+    await expect.element(help).not.toBeInTheDocument();
+    document.documentElement.dataset.manual = "yes";
+    showNext(sound());
+    await help.click();
+    delete document.documentElement.dataset.manual;
     expect(warn).toHaveBeenCalledOnce();
     await expect.element(dialog("Sound")).toBeVisible();
     warn.mockRestore();

@@ -30,11 +30,12 @@ describe("the default kit", () => {
     expect(defaultArticulationIndexForId(34)).toBe(-1);
   });
 
-  test("has no two drums that look the same on the staff", () => {
+  test("has no two drums that look the same on the staff or have one name", () => {
     const looks = kit.map(({ staffLine, noteHeadDefault, techniqueSymbol }) =>
       [staffLine, noteHeadDefault, techniqueSymbol].join(),
     );
     expect(new Set(looks).size).toBe(kit.length);
+    expect(new Set(kit.map((articulation) => JSON.stringify(drumLabel(articulation)))).size).toBe(kit.length);
   });
 
   test("offers pads of every family, the primary drums first", () => {

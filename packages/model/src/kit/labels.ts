@@ -2,6 +2,7 @@ import type { PercussionArticulation } from "../records/articulation.ts";
 
 /** The drums whose names are translated. */
 const ELEMENT_KEYS = {
+  Charley: "music.drum.hihat",
   Snare: "music.drum.snare",
   "Electric Snare": "music.drum.electricSnare",
   "Hand Clap": "music.drum.handClap",
@@ -57,35 +58,35 @@ const ELEMENT_KEYS = {
   Metronome: "music.drum.metronome",
 } as const;
 
-/** The hi-hat is one drum whose name says how it is hit, told by the note it plays. */
-const HIHAT_ELEMENT = "Charley";
-const HIHAT_KEYS = {
-  42: "music.drum.hihatClosed",
-  44: "music.drum.hihatPedal",
-  46: "music.drum.hihatOpen",
+/** Some drums are hit in more than one way, and their name says how, told by the note they play. */
+const STROKE_KEYS = {
+  Charley: {
+    42: "music.drum.hihatClosed",
+    44: "music.drum.hihatPedal",
+    46: "music.drum.hihatOpen",
+  },
+  Ride: { 53: "music.drum.rideBell" },
+  "Conga High": { 62: "music.drum.congaHighMuted" },
+  Guiro: { 73: "music.drum.guiroShort" },
+  Cuica: { 78: "music.drum.cuicaMuted" },
+  Triangle: { 80: "music.drum.triangleMuted" },
 } as const;
 
+type ValueOf<Keys> = Keys extends unknown ? Keys[keyof Keys] : never;
 type DrumLabelKey =
-  | (typeof ELEMENT_KEYS)[keyof typeof ELEMENT_KEYS]
-  | (typeof HIHAT_KEYS)[keyof typeof HIHAT_KEYS]
-  | "music.drum.hihat"
-  | "music.drum.unknown";
+  ValueOf<typeof ELEMENT_KEYS> | ValueOf<ValueOf<typeof STROKE_KEYS>> | "music.drum.unknown";
 
 /** A drum's name: a message that may show the note it plays, or the text of the file it came from. */
 export type DrumLabel =
   { readonly kind: "key"; readonly key: DrumLabelKey } | { readonly kind: "raw"; readonly text: string };
 
 const elementKeys = new Map<string, DrumLabelKey>(Object.entries(ELEMENT_KEYS));
-const hihatKeys = new Map<string, DrumLabelKey>(Object.entries(HIHAT_KEYS));
+const strokeKeys = new Map<string, Partial<Record<number, DrumLabelKey>>>(Object.entries(STROKE_KEYS));
 
-export function drumLabel(articulation: PercussionArticulation): DrumLabel {
-  const { elementType = "", outputMidiNumber } = articulation;
-  if (elementType === HIHAT_ELEMENT) {
-    return { kind: "key", key: hihatKeys.get(String(outputMidiNumber)) ?? "music.drum.hihat" };
-  }
+export function drumLabel({ elementType = "", outputMidiNumber }: PercussionArticulation): DrumLabel {
   const text = elementType.trim();
   if (text === "") return { kind: "key", key: "music.drum.unknown" };
-  const key = elementKeys.get(text);
+  const key = strokeKeys.get(text)?.[outputMidiNumber] ?? elementKeys.get(text);
   return key ? { kind: "key", key } : { kind: "raw", text };
 }
 
