@@ -3,12 +3,13 @@ import type { DialogTable } from "../dialogs/frame/index.ts";
 import { DeleteTrackDialog } from "../panels/index.ts";
 import { missingDialog } from "./stand-ins.tsx";
 
+const curves = () => import("../dialogs/curves/index.ts");
 const exports = () => import("../dialogs/export/index.ts");
 
 /** One row for each dialog of the window: whether it edits the song, and what draws it, loaded when it is opened. */
 export const DIALOGS: DialogTable = {
-  bend: { editsSong: true, Dialog: missingDialog("dialog.bend.title") },
-  whammy: { editsSong: true, Dialog: missingDialog("dialog.whammy.title") },
+  bend: { editsSong: true, Dialog: lazy(async () => ({ default: (await curves()).BendEditorDialog })) },
+  whammy: { editsSong: true, Dialog: lazy(async () => ({ default: (await curves()).WhammyEditorDialog })) },
   tuplet: { editsSong: true, Dialog: missingDialog("dialog.tuplet.title") },
   section: { editsSong: true, Dialog: missingDialog("dialog.section.title") },
   timeKey: { editsSong: true, Dialog: missingDialog("dialog.timeKey.title") },

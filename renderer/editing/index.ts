@@ -6,6 +6,7 @@ export * from "./cursor/index.ts";
 export { documentKeyForPath, newDocumentKey } from "./document-key.ts";
 export { documentViewStore } from "./document-view-store.ts";
 export * from "./documents/index.ts";
+export { indexAfterEdit, selectionAfterEdit } from "./follow-edit.ts";
 export * from "./input-value.ts";
 export * from "./keys/index.ts";
 export * from "./notes/index.ts";

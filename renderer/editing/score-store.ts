@@ -4,7 +4,6 @@ import {
   initialSelection,
   type Selection,
   type SongModel,
-  type TrackModel,
 } from "@quavrelle/model";
 import {
   createPageStore,
@@ -19,6 +18,7 @@ import {
 import { uiSettingsStore } from "../settings/index.ts";
 import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
 import { documentViewStore } from "./document-view-store.ts";
+import { indexAfterEdit } from "./follow-edit.ts";
 import { type EditGroup, recordEdit, travel } from "./history.ts";
 import { playbackStore } from "./playback-store.ts";
 import { reflowAfterEdit } from "./reflow/index.ts";
@@ -133,24 +133,8 @@ function withinSong(song: SongModel, selection: Selection): Selection {
   return isSameValue(clamped, selection) ? selection : clamped;
 }
 
-function followMixerToTracks(playback: PlaybackStore, before: SongModel, after: SongModel): void {
-  if (before.tracks !== after.tracks) playback.remapTracks(remapTrackIndexes(before.tracks, after.tracks));
-}
-
-/**
- * Where each track went: to the place of its record, or, edited in place, nowhere else; −1 when it is gone.
- */
-function remapTrackIndexes(
-  before: readonly TrackModel[],
-  after: readonly TrackModel[],
-): (oldIndex: number) => number {
-  return (oldIndex) => {
-    const track = before[oldIndex];
-    const index = track ? after.indexOf(track) : -1;
-    if (index >= 0) return index;
-    const successor = after[oldIndex];
-    return successor && !before.includes(successor) ? oldIndex : -1;
-  };
+function followMixerToTracks(playback: PlaybackStore, { tracks: before }: SongModel, after: SongModel): void {
+  if (before !== after.tracks) playback.remapTracks((index) => indexAfterEdit(before, after.tracks, index));
 }
 
 /** The document window's score store. */

@@ -1,3 +1,6 @@
 export { DialogShell } from "./dialog-shell.tsx";
 export * from "./dialog-store.ts";
+export { EditButtons } from "./edit-buttons.tsx";
+export { Edited } from "./edited.tsx";
 export * from "./questions.tsx";
+export { Setting } from "./setting.tsx";

@@ -36,7 +36,8 @@ test.each<[string, MasterBarModel, EditCommand[], MasterBarModel | null]>([
   ["no endings", { alternateEndings: [1] }, [setAlternateEndings([])], {}],
   ["a section without a letter", {}, [setSection("Intro", "")], { section: { text: "Intro" } }],
   ["the same section", { section: { text: "Intro" } }, [setSection("Intro")], null],
-  ["a section without a name", { section: { text: "Intro" } }, [setSection("")], {}],
+  ["a section with a letter only", {}, [setSection("", "A")], { section: { text: "", marker: "A" } }],
+  ["neither name nor letter", { section: { text: "Intro" } }, [setSection("")], {}],
   [
     "directions keep their order",
     {},

@@ -17,9 +17,13 @@ export const toggleTimeSignatureCommon = toggleMasterBarFlag(
   "command.commonTimeSignature",
 );
 
-/** Starts a section with this name, its letter in a box; no name ends it. */
+/** Starts a section with this name, its letter in a box; one of them is enough. Neither takes the section away. */
 export const setSection = (text: string | null, marker?: string): EditCommand =>
-  setMasterBarField("section", text ? { text, ...(marker && { marker }) } : null, "command.section");
+  setMasterBarField(
+    "section",
+    text || marker ? { text: text ?? "", ...(marker && { marker }) } : null,
+    "command.section",
+  );
 
 /** Light double lines are written as double bars. */
 type BarLineChoice = Exclude<BarLineStyle, "lightLight">;

@@ -36,9 +36,9 @@ export const BEND_TYPES = [
   "bendRelease",
   "prebend",
   "prebendRelease",
+  "prebendBend",
   "hold",
   "release",
-  "prebendBend",
   "custom",
 ] as const;
 export type BendType = (typeof BEND_TYPES)[number];

@@ -1,0 +1,2 @@
+export { BendEditorDialog } from "./bend-editor-dialog.tsx";
+export { WhammyEditorDialog } from "./whammy-editor-dialog.tsx";
