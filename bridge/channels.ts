@@ -42,7 +42,8 @@ export const ipcChannels = {
   dialogOpenFile: request<OpenFileRequest, ChosenFile | null>("dialog:openFile"),
   dialogSaveFile: request<SaveFileRequest, { path: string } | null>("dialog:saveFile"),
   fileRead: request<{ path: string }, { bytes: Uint8Array }>("file:read"),
-  fileWrite: request<{ path: string; bytes: Uint8Array }, void>("file:write"),
+  /** False when the file has changed since the page read or wrote it, and the user wants to keep it. */
+  fileWrite: request<{ path: string; bytes: Uint8Array }, boolean>("file:write"),
   fileExport: request<FileExportRequest, FileExportResult | null>("file:export"),
   autosaveWrite: request<AutosaveWriteRequest, void>("autosave:write"),
   autosaveList: request<void, AutosaveEntry[]>("autosave:list"),

@@ -77,12 +77,17 @@ const isWindow = (url: string) => url.includes("/__shell/window/");
  * whoever attaches while the page still loads may wait for it for ever.
  */
 export const attach = async (dataDirectory: string) => {
-  const portFile = join(dataDirectory, "browser", "DevToolsActivePort");
-  const port = await eventually("the browser's port", () => readFileSync(portFile, "utf8").split("\n")[0]);
-  const browser = `http://127.0.0.1:${port}`;
-  await eventually("the window", async () => {
-    const pages = (await (await fetch(`${browser}/json/list`)).json()) as { url: string; title: string }[];
-    return pages.some(({ url, title }) => isWindow(url) && title.includes(" — "));
+  const browser = await eventually("the window", async () => {
+    try {
+      const [port] = readFileSync(join(dataDirectory, "browser", "DevToolsActivePort"), "utf8").split("\n");
+      const address = `http://127.0.0.1:${port}`;
+      const pages = (await (await fetch(`${address}/json/list`)).json()) as { url: string; title: string }[];
+      const isReady = pages.some(({ url, title }) => isWindow(url) && title.includes(" — "));
+      return isReady ? address : null;
+    } catch {
+      // The file may still name an earlier browser.
+      return null;
+    }
   });
   const attached = await chromium.connectOverCDP(browser);
   const frame = attached

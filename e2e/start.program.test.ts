@@ -1,6 +1,8 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { serializeSong } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { attach, eventually, isRunning, startForTest } from "./program.ts";
 
@@ -40,6 +42,23 @@ test("a second start brings the first one back as it was, and hands its files ov
   );
   expect(opened).toBe(join(folder, "a.gp"));
   await expect.poll(state).toBe("maximized");
+});
+
+test("a song opened while the program is still ending gets a program of its own", async () => {
+  const { press, home, ended, startSecond, dataDirectory } = await startForTest();
+  const file = join(home, "late.quavrelle");
+  writeFileSync(
+    file,
+    serializeSong({ ...song("w"), title: "Late" }, { savedAt: new Date(), appVersion: "" }),
+  );
+  press("alt+F4");
+  const second = startSecond([file], home);
+  expect(await ended).toBe(0);
+  const next = await attach(dataDirectory);
+  await next.frame.waitForFunction(() => document.title.startsWith("Late"));
+  await next.attached.close();
+  press("alt+F4");
+  expect(await second).toBe(0);
 });
 
 test("after a kill the browser goes too, and the next start works", async () => {

@@ -1,4 +1,6 @@
+import { createSocket } from "node:dgram";
 import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { createServer } from "node:net";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -184,6 +186,28 @@ test("pages reach the program's own files and nothing else", async () => {
     ),
   );
   expect(answers).toEqual([403, 400, 404, "refused"]);
+});
+
+test("no page sends anything by a call either", async () => {
+  const heard: string[] = [];
+  const packets = createSocket("udp4", () => heard.push("packet"));
+  const server = createServer(() => heard.push("connection"));
+  await new Promise<void>((resolve) => packets.bind(0, "127.0.0.1", resolve));
+  const { port } = packets.address();
+  await new Promise<void>((resolve) => server.listen(port, "127.0.0.1", resolve));
+  await program.document.evaluate(async (address) => {
+    const turn = { urls: `turn:${address}?transport=tcp`, username: "a", credential: "b" };
+    const call = new RTCPeerConnection({ iceServers: [{ urls: `stun:${address}` }, turn] });
+    call.createDataChannel("out");
+    const over = new Promise((resolve) => {
+      call.onicecandidate = ({ candidate }) => candidate || resolve(null);
+    });
+    await call.setLocalDescription(await call.createOffer());
+    await over;
+  }, `127.0.0.1:${port}`);
+  expect(heard).toEqual([]);
+  packets.close();
+  server.close();
 });
 
 test("web links open in the user's browser, others nowhere", async () => {

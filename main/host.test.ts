@@ -1,11 +1,18 @@
-import { readdir, readFile, writeFile } from "node:fs/promises";
+import { execFileSync } from "node:child_process";
+import { readdir, readFile, symlink, truncate, utimes, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import { afterEach, expect, test, vi } from "vitest";
 import { filesSettled } from "./files/file-lock.ts";
 import { startHost } from "./host.ts";
 import { mainTranslator, setMainLocale } from "./locale.ts";
-import { createFakePage, createFakeShell, type FakeShell, type FakeWindow } from "./test/fake-shell.ts";
+import {
+  createFakePage,
+  createFakeShell,
+  type FakeShell,
+  type FakeWindow,
+  temporaryFolder,
+} from "./test/fake-shell.ts";
 
 const start = async (given?: Parameters<typeof createFakeShell>[0]) => {
   const fake = createFakeShell(given);
@@ -23,7 +30,11 @@ const clickMenu = ({ state }: FakeShell, menu: number, item: number) => {
   if (chosen && "click" in chosen) chosen.click();
 };
 
-afterEach(() => setMainLocale("en", createFakeShell().shell));
+afterEach(async () => {
+  await setMainLocale("en", createFakeShell().shell);
+  // What is still written would bring the test's folder back.
+  await filesSettled();
+});
 
 test("what comes before the page is ready waits, in order", async () => {
   const host = await start({ arguments: ["/songs/a.gp", "-x", "b.quavrelle"] });
@@ -140,6 +151,42 @@ test("the menu is built anew when the page speaks another language, and only the
   notice(window, ipcChannels.appSetLocale, "ja");
   await vi.waitFor(() => expect(state.menu).not.toBe(english));
   expect(mainTranslator().locale).toBe("ja");
+});
+
+test("what another program has written meanwhile is replaced only when the user says so", async () => {
+  const { shell, window, request } = await start();
+  const path = join(temporaryFolder(), "song.quavrelle");
+  const save = (text: string) =>
+    request(window, ipcChannels.fileWrite, { path, bytes: new TextEncoder().encode(text) });
+  await writeFile(path, "opened");
+  await request(window, ipcChannels.fileRead, { path });
+  await utimes(path, 1, 1);
+  expect(await save("mine")).toBe(true);
+  expect(await save("mine again")).toBe(true);
+  expect(shell.dialogs.message).not.toHaveBeenCalled();
+
+  await writeFile(path, "theirs");
+  shell.dialogs.message.mockResolvedValueOnce(1);
+  expect(await save("newest")).toBe(false);
+  expect(await readFile(path, "utf8")).toBe("theirs");
+  shell.dialogs.message.mockResolvedValueOnce(0);
+  expect(await save("newest")).toBe(true);
+  expect(await readFile(path, "utf8")).toBe("newest");
+});
+
+test("only files are read, and none that would stop the page", async () => {
+  const { window, request } = await start();
+  const folder = temporaryFolder();
+  const read = (path: string) => request(window, ipcChannels.fileRead, { path });
+  await symlink("/dev/zero", join(folder, "endless.gp"));
+  await expect(read(join(folder, "endless.gp"))).rejects.toThrow("“endless.gp” is not a file.");
+  execFileSync("mkfifo", [join(folder, "pipe.gp")]);
+  await expect(read(join(folder, "pipe.gp"))).rejects.toThrow("is not a file");
+  await writeFile(join(folder, "huge.gp"), "");
+  await truncate(join(folder, "huge.gp"), 65 * 1024 * 1024);
+  await expect(read(join(folder, "huge.gp"))).rejects.toThrow(
+    "“huge.gp” is too large. Songs have at most 64 MB.",
+  );
 });
 
 test("exporting: an existing file stays unless it may be replaced, and a sandbox always asks", async () => {

@@ -1,5 +1,6 @@
 import {
   createTranslator,
+  type DesktopTexts,
   isLocalePreference,
   type Locale,
   loadLanguage,
@@ -10,18 +11,23 @@ import type { Shell } from "@quavrelle/shell/api";
 import { readAllSettings } from "./stores/settings.ts";
 
 let translator = createTranslator("en");
+let texts: DesktopTexts;
 let wanted: Locale | null = null;
 
 /** The main process's own translator, for menu and message boxes; it follows the language of the page. */
 export const mainTranslator = (): Translator => translator;
 
+/** What the main process says of files, in the same language. */
+export const mainTexts = (): DesktopTexts => texts;
+
 /** Speaks the language, in the shell's own dialogs too, once its texts are loaded. Gives whether that is a change. */
 export const setMainLocale = async (locale: Locale, shell: Pick<Shell, "setLanguage">): Promise<boolean> => {
   if (locale === wanted) return false;
   wanted = locale;
-  const texts = await loadLanguage(locale);
+  const loaded = await loadLanguage(locale);
   // Another language may have been chosen meanwhile.
   if (locale !== wanted) return false;
+  texts = loaded;
   translator = createTranslator(locale);
   shell.setLanguage(locale, texts);
   return true;
@@ -33,7 +39,8 @@ export const loadMainLocale = async (settingsFile: string, shell: Shell): Promis
   await setMainLocale(preference === "system" ? await systemLocale(shell) : preference, shell);
 };
 
-const systemLocale = async ({ app }: Shell): Promise<Locale> => {
+/** The language for a user who has chosen none, or whose settings can't be read. */
+export const systemLocale = async ({ app }: Shell): Promise<Locale> => {
   const languages = await app.preferredLanguages().catch(() => []);
   return negotiateLocale(languages.length ? languages : [app.locale()]);
 };

@@ -1,7 +1,9 @@
 import { join } from "node:path";
 import { APP_VERSION } from "@quavrelle/bridge";
+import { loadLanguage } from "@quavrelle/i18n";
 import { createShell } from "@quavrelle/shell/chromium";
 import { startHost } from "./host.ts";
+import { systemLocale } from "./locale.ts";
 import { readRelease } from "./release.ts";
 
 const here = import.meta.dirname;
@@ -16,7 +18,9 @@ const shell = createShell({
   ...(release?.updates && { updates: { ...release.updates, directory: join(here, "../..") } }),
 });
 
-startHost(shell, { pagesDirectory: join(here, "../pages"), release }).catch((error) => {
+startHost(shell, { pagesDirectory: join(here, "../pages"), release }).catch(async (error) => {
   console.error("[main] could not start:", error);
+  const { startFailed } = await loadLanguage(await systemLocale(shell));
+  await shell.reportFailure(startFailed, error instanceof Error ? error.message : String(error));
   process.exit(1);
 });

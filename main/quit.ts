@@ -2,9 +2,13 @@ import type { ShellApp } from "@quavrelle/shell/api";
 import { filesSettled } from "./files/file-lock.ts";
 
 const usageLimit = 2000;
+/** A drive that has gone never finishes. What is whole on it stays whole. */
+const writingLimit = 5000;
+
+const atMost = (limit: number) => new Promise((resolve) => setTimeout(resolve, limit).unref());
 
 /**
- * Holds the end of the program until every file is written, and for a moment until `lastWords` are said.
+ * Holds the end of the program until the files are written, and for a moment until `lastWords` are said.
  * Nothing is stopped before: the user may still have cancelled the quit in a window.
  */
 export const finishBeforeQuit = (app: ShellApp, lastWords: () => Promise<void>): void => {
@@ -13,9 +17,8 @@ export const finishBeforeQuit = (app: ShellApp, lastWords: () => Promise<void>):
     if (finished) return;
     event.preventDefault();
     finished = true;
-    const late = new Promise((resolve) => setTimeout(resolve, usageLimit).unref());
-    Promise.race([lastWords().catch(() => {}), late])
-      .then(filesSettled)
+    Promise.race([lastWords().catch(() => {}), atMost(usageLimit)])
+      .then(() => Promise.race([filesSettled(), atMost(writingLimit)]))
       .finally(() => setImmediate(() => app.quit()));
   });
 };

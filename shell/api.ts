@@ -27,6 +27,8 @@ export interface Shell {
   readonly clipboard: Clipboard;
   readonly opener: Opener;
   readonly log: LogFacility;
+  /** Shows why the program can't start, by means of the system alone; resolves when the user has read it. Never fails. */
+  reportFailure(message: string, detail: string): Promise<void>;
   /** Only where the program can replace itself. */
   readonly updater?: UpdateClient;
   /** Only where the system asks for leave to reopen a chosen file. */
@@ -56,6 +58,9 @@ export interface ShellTexts {
   cancel: string;
   saveTitle: string;
   notThere: string;
+  /** "{name}" stands for the folder's name. */
+  noFolder: string;
+  noAnswer: string;
   fileName: string;
   newFolder: string;
   home: string;

@@ -2,7 +2,7 @@ import { chmodSync, cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } fro
 import { basename, join } from "node:path";
 import { build } from "./build.mjs";
 import { thirdPartyLicences } from "./licences.mjs";
-import { giveUp, root } from "./run.mjs";
+import { FILE_THREADS, giveUp, root } from "./run.mjs";
 import { ensurePackages } from "./setup.mjs";
 
 /**
@@ -15,9 +15,10 @@ const isWindows = process.platform === "win32";
 
 const unixLauncher = `#!/bin/sh
 here=$(dirname "$(readlink -f "$0")")
+export UV_THREADPOOL_SIZE=${FILE_THREADS}
 exec "$here/node" "$here/app/main/main.js" "$@"
 `;
-const windowsLauncher = `@start "" /b "%~dp0node.exe" "%~dp0app\\main\\main.js" %*\r\n`;
+const windowsLauncher = `@set UV_THREADPOOL_SIZE=${FILE_THREADS}\r\n@start "" /b "%~dp0node.exe" "%~dp0app\\main\\main.js" %*\r\n`;
 
 await ensurePackages();
 if (!(await build())) giveUp("The program could not be built: see the message above.");

@@ -3,6 +3,12 @@ import { fileURLToPath } from "node:url";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
 
+/**
+ * How many file calls of the program can wait at once. Each song on a drive that has gone takes one for good, and the
+ * next must still be saved.
+ */
+export const FILE_THREADS = "16";
+
 /** Runs a program in the repository's folder with our own output; gives its exit code. */
 export const run = (command, args, options = {}) =>
   new Promise((resolve, reject) => {

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { build } from "./build.mjs";
-import { giveUp, root } from "./run.mjs";
+import { FILE_THREADS, giveUp, root } from "./run.mjs";
 import { ensureBrowser, ensurePackages } from "./setup.mjs";
 
 await ensurePackages();
@@ -12,7 +12,7 @@ if (!(await build())) giveUp("The program could not be built: see the message ab
 const program = spawn(process.execPath, [`${root}dist/main/main.js`, ...process.argv.slice(2)], {
   stdio: "inherit",
   cwd: process.env.INIT_CWD ?? process.cwd(),
-  env: { ...process.env, QUAVRELLE_BROWSER: browser },
+  env: { UV_THREADPOOL_SIZE: FILE_THREADS, ...process.env, QUAVRELLE_BROWSER: browser },
 });
 // Whoever ends this script means the program. Ctrl+C reaches both, so there it only waits.
 process.on("SIGINT", () => {});

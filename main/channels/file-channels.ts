@@ -1,10 +1,12 @@
-import { readFile } from "node:fs/promises";
 import { basename } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import type { Dialogs, FileFilter, ShellWindow } from "@quavrelle/shell/api";
 import { atomicWriteFile, writeInTurn } from "../files/atomic-write.ts";
 import { exists } from "../files/exists.ts";
 import { withFileLock } from "../files/file-lock.ts";
+import { readDocument } from "../files/read-document.ts";
+import { createSeenVersions } from "../files/seen-versions.ts";
+import { mainTexts } from "../locale.ts";
 import type { ScopedAccess } from "../stores/scoped-access.ts";
 import type { DocumentChannels } from "./page-channels.ts";
 
@@ -41,7 +43,30 @@ export const registerFileChannels = ({
   saveDialog,
   sandboxed,
 }: FileChannelParts): void => {
-  const read = async (path: string) => new Uint8Array(await readFile(path));
+  const versions = createSeenVersions();
+
+  const read = async (path: string) => {
+    const bytes = await readDocument(path);
+    await versions.remember(path, bytes);
+    return bytes;
+  };
+  const write = async (path: string, bytes: Uint8Array) => {
+    await atomicWriteFile(path, bytes);
+    await versions.remember(path, bytes);
+  };
+
+  const mayReplace = async (path: string) => {
+    const { changedTitle, replaceDetail, replace, cancel } = mainTexts();
+    const answer = await dialogs.message({
+      type: "question",
+      message: changedTitle.replace("{name}", () => basename(path)),
+      detail: replaceDetail,
+      buttons: [replace, cancel],
+      defaultButton: 1,
+      closeButton: 1,
+    });
+    return answer === 0;
+  };
 
   channels.answer(ipcChannels.dialogOpenFile, async ({ filters }, window) => {
     const chosen = await dialogs.openFile(window, { filters });
@@ -52,7 +77,7 @@ export const registerFileChannels = ({
 
   channels.answer(ipcChannels.dialogSaveFile, async ({ defaultName, filters, bytes }, window) => {
     const chosen = await saveDialog(window, { defaultPath: defaultName, filters });
-    if (chosen) await writeInTurn(chosen.path, bytes);
+    if (chosen) await withFileLock(chosen.path, () => write(chosen.path, bytes));
     return chosen;
   });
 
@@ -61,7 +86,13 @@ export const registerFileChannels = ({
   );
 
   channels.answer(ipcChannels.fileWrite, ({ path, bytes }) =>
-    withScopedAccess([path], () => writeInTurn(path, bytes)),
+    withScopedAccess([path], () =>
+      withFileLock(path, async () => {
+        if ((await versions.isOther(path)) && !(await mayReplace(path))) return false;
+        await write(path, bytes);
+        return true;
+      }),
+    ),
   );
 
   channels.answer(ipcChannels.fileExport, async ({ path, bytes, filters, failIfExists }, window) => {

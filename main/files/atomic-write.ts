@@ -1,10 +1,20 @@
 import { randomUUID } from "node:crypto";
-import { copyFile, mkdir, open, realpath, rename, rm, stat } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import type { Stats } from "node:fs";
+import {
+  access,
+  constants,
+  type FileHandle,
+  mkdir,
+  open,
+  realpath,
+  rename,
+  rm,
+  stat,
+} from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { exists } from "./exists.ts";
 import { withFileLock } from "./file-lock.ts";
 import { isInside } from "./is-inside.ts";
+import { overwrite } from "./overwrite.ts";
 
 type Data = string | Uint8Array;
 
@@ -32,27 +42,33 @@ const isPlacementRejection = (error: unknown): boolean =>
 
 /**
  * Replaces a file whole: whatever happens, its name stands for the old content or the new, never for a
- * part. Follows a symbolic link, keeps the file's permissions and makes missing folders. Rejects with the
- * file system's error.
+ * part. Follows a symbolic link, keeps the file's group and permissions and makes missing folders. Rejects with the
+ * file system's error, also for a file that is protected from being written.
  */
 export const atomicWriteFile = async (target: string, data: Data): Promise<void> => {
   await makeFolder(dirname(target));
   const file = await realpath(target).catch(() => target);
-  const mode = await modeFor(file);
+  const isOwn = stagingDir !== null && isInside(dirname(stagingDir), file);
+  const old = isOwn ? null : await stat(file).catch(() => null);
+  if (old) await refuseProtected(file, old);
+  const prepare = (temp: FileHandle) => (isOwn ? restrict(temp, 0o600) : old && keepAccess(temp, old));
+
   const name = tempPrefixFor(shortNameOf(file)) + randomUUID();
-  const candidates = [...(stagingDir ? [stagingDir] : []), dirname(file)].map((folder) => join(folder, name));
+  const beside = join(dirname(file), name);
+  const candidates = stagingDir ? [join(stagingDir, name), beside] : [beside];
   for (const temp of candidates) inFlightTempPaths.add(temp);
   try {
     let rejection: unknown;
     for (const temp of candidates) {
       try {
-        return await replaceThroughTemp(file, temp, data, mode);
+        return await replaceThroughTemp(file, temp, data, prepare);
       } catch (error) {
-        if (!isPlacementRejection(error)) throw error;
+        // Whatever ails the staging folder's disk, the document's may be sound.
+        if (temp === beside && !isPlacementRejection(error)) throw error;
         rejection = error;
       }
     }
-    await overwrite(file, data, mode).catch(() => {
+    await overwrite(file, data, old !== null, stagingDir).catch(() => {
       throw rejection;
     });
   } finally {
@@ -75,15 +91,47 @@ const makeFolder = async (folder: string): Promise<void> => {
   await mkdir(folder).catch(() => {});
 };
 
-const modeFor = async (file: string): Promise<number | undefined> => {
-  if (stagingDir && isInside(dirname(stagingDir), file)) return 0o600;
-  return (await stat(file).catch(() => null))?.mode;
+/** A folder's owner may replace a protected file in it, and an administrator may write it. The user protected it all the same. */
+const refuseProtected = async (file: string, { mode }: Stats): Promise<void> => {
+  await access(file, constants.W_OK);
+  if ((mode & 0o222) !== 0) return;
+  throw Object.assign(new Error(`EACCES: permission denied, open '${file}'`), { code: "EACCES" });
 };
 
-const replaceThroughTemp = async (target: string, temp: string, data: Data, mode?: number): Promise<void> => {
+/** Makes the new file as accessible as the old one: who shares it through its group still does. */
+const keepAccess = async (file: FileHandle, { uid, gid, mode }: Stats): Promise<void> => {
+  const made = await file.stat();
+  const give = (owner: number) =>
+    file.chown(owner, gid).then(
+      () => true,
+      () => false,
+    );
+  const isSame = made.uid === uid && made.gid === gid;
+  // Only an administrator can give a file away. Others keep the group, where they belong to it.
+  if (!isSame && !(await give(uid)) && !(await give(made.uid)))
+    throw Object.assign(new Error("EPERM: the group can't be kept"), { code: "EPERM" });
+  await restrict(file, mode);
+};
+
+/** Some file systems know no permissions. */
+const restrict = (file: FileHandle, mode: number) => file.chmod(mode & 0o777).catch(() => {});
+
+const replaceThroughTemp = async (
+  target: string,
+  temp: string,
+  data: Data,
+  prepare: (file: FileHandle) => unknown,
+): Promise<void> => {
   await makeFolder(dirname(temp));
   try {
-    await writeThrough(temp, data, mode);
+    const file = await open(temp, "w");
+    try {
+      await prepare(file);
+      await file.writeFile(data);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
     await rename(temp, target);
   } catch (error) {
     await rm(temp, { force: true });
@@ -92,35 +140,4 @@ const replaceThroughTemp = async (target: string, temp: string, data: Data, mode
       error.message = error.message.replace(`'${temp}' -> `, "").replace(temp, () => target);
     throw error;
   }
-};
-
-/** Writes all of the data and waits until the device has it. */
-const writeThrough = async (path: string, data: Data, mode?: number): Promise<void> => {
-  const file = await open(path, "w", mode === undefined ? 0o666 : mode & 0o777);
-  try {
-    if (mode !== undefined) await file.chmod(mode & 0o777).catch(() => {});
-    await file.writeFile(data);
-    await file.sync();
-  } finally {
-    await file.close();
-  }
-};
-
-/**
- * The last resort where no temporary file can take the target's place: writes the file itself. Its old
- * content waits in the staging folder meanwhile, and comes back when the write fails.
- */
-const overwrite = async (target: string, data: Data, mode?: number): Promise<void> => {
-  const existed = await exists(target);
-  const kept = join(stagingDir ?? tmpdir(), `${shortNameOf(target)}.kept-${randomUUID()}`);
-  if (existed) await copyFile(target, kept);
-  try {
-    await writeThrough(target, data, mode);
-  } catch (error) {
-    if (existed) await copyFile(kept, target);
-    else await rm(target, { force: true });
-    await rm(kept, { force: true });
-    throw error;
-  }
-  await rm(kept, { force: true });
 };

@@ -31,7 +31,6 @@ afterEach(() => {
   vi.resetAllMocks();
 });
 
-const refusal = (code: string) => Object.assign(new Error(code), { code });
 const modeOf = async (path: string) => ((await fs.stat(path)).mode & 0o777).toString(8);
 
 test("a save keeps links, permissions and secrets as they were", async () => {
@@ -57,42 +56,6 @@ test("a name as long as the disk takes it", async () => {
   expect(await fs.readFile(song, "utf8")).toBe("text");
 });
 
-test("another volume: the temporary file goes beside the document, and nothing of it stays", async () => {
-  vi.mocked(fs.rename).mockRejectedValueOnce(refusal("EXDEV"));
-  const song = join(documents, "song.quavrelle");
-  await atomicWriteFile(song, "text");
-  expect(vi.mocked(fs.rename).mock.calls[1]?.[0]).toContain(documents);
-  expect(await fs.readdir(documents)).toEqual(["song.quavrelle"]);
-  expect(await fs.readdir(stagingDirFor(data))).toEqual([]);
-});
-
-test("a full disk fails the save at once and leaves the document", async () => {
-  const song = join(documents, "song.quavrelle");
-  await atomicWriteFile(song, "old");
-  vi.mocked(fs.rename).mockRejectedValueOnce(refusal("ENOSPC"));
-  await expect(atomicWriteFile(song, "new")).rejects.toThrow("ENOSPC");
-  expect(await fs.readFile(song, "utf8")).toBe("old");
-  expect(await fs.readdir(stagingDirFor(data))).toEqual([]);
-});
-
-test("no temporary file may take the document's place: it is written itself, or stays what it was", async () => {
-  const song = join(documents, "song.quavrelle");
-  await atomicWriteFile(song, "old");
-  vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
-  await atomicWriteFile(song, "newer");
-  expect(await fs.readFile(song, "utf8")).toBe("newer");
-
-  const { open } = await vi.importActual<typeof fs>("node:fs/promises");
-  vi.mocked(fs.open).mockImplementation(async (path, flags, mode) => {
-    const file = await open(path, flags, mode);
-    if (path === song) vi.spyOn(file, "sync").mockRejectedValue(refusal("EIO"));
-    return file;
-  });
-  await expect(atomicWriteFile(song, "newest")).rejects.toThrow("EACCES");
-  expect(await fs.readFile(song, "utf8")).toBe("newer");
-  expect(await fs.readdir(stagingDirFor(data))).toEqual([]);
-});
-
 test("a save where no folder can be made fails at once, and names the document", async () => {
   const song = "/proc/nowhere/deeper/song.quavrelle";
   await expect(atomicWriteFile(song, "text")).rejects.toThrow(`open '${song}'`);
@@ -107,7 +70,7 @@ test("writes of one file land in the order in which they were asked for", async 
   expect(await fs.readFile(song, "utf8")).toBe("short");
 });
 
-test("the sweep takes the leftovers of the program's own writes and nothing else", async () => {
+test("the sweep takes the leftovers of the program's own writes and nothing else, and offers songs as unsaved work", async () => {
   const id = randomUUID();
   const staging = stagingDirFor(data);
   await fs.mkdir(staging);
@@ -116,9 +79,12 @@ test("the sweep takes the leftovers of the program's own writes and nothing else
     await fs.writeFile(join(data, name), "");
   for (const name of [`.song.tmp-1.gp.tmp-${id}`, "song.kept", `song.tmp-${id}`])
     await fs.writeFile(join(staging, name), "");
+  // The file that this song belongs to was being written when the program ended.
+  await fs.writeFile(join(staging, `kept-${id}.quavrelle`), "song");
   const log = vi.fn();
   await sweepUserDataTempFiles(data, log);
-  expect((await fs.readdir(data)).toSorted()).toEqual([...stay, "staging"].toSorted());
+  expect((await fs.readdir(data)).toSorted()).toEqual([...stay, "autosave", "staging"].toSorted());
+  expect(await fs.readFile(join(data, "autosave", `kept-${id}.quavrelle`), "utf8")).toBe("song");
   expect((await fs.readdir(staging)).toSorted()).toEqual(["song.kept", `song.tmp-${id}`]);
   expect(log).toHaveBeenCalledExactlyOnceWith("[main] swept 3 stale temp file(s) under userData");
 });

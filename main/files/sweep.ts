@@ -1,6 +1,8 @@
-import { readdir, rm } from "node:fs/promises";
+import { mkdir, readdir, rename, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
+import { dataFilesIn } from "../data-files.ts";
 import { inFlightTempPaths, stagingDirFor, tempPrefixFor } from "./atomic-write.ts";
+import { KEPT_PREFIX } from "./overwrite.ts";
 
 const storeFiles = [
   "settings.json",
@@ -10,7 +12,8 @@ const storeFiles = [
   "update-state.json",
 ];
 const uuid = "[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}";
-const leftOver = new RegExp(`^\\..*\\.tmp-${uuid}$`, "i");
+const leftOver = new RegExp(`^(\\..*\\.tmp-${uuid}|${KEPT_PREFIX}${uuid}(\\..*)?)$`, "i");
+const keptSong = new RegExp(`^${KEPT_PREFIX}${uuid}\\.quavrelle$`, "i");
 const uuidOnly = new RegExp(`^${uuid}$`, "i");
 
 const isStoreLeftOver = (name: string) =>
@@ -25,7 +28,17 @@ const list = (folder: string) =>
     throw error;
   });
 
-/** Removes the temporary files that interrupted writes left in the data folder. Never fails. */
+/** Puts songs whose files were cut off while they were written among the unsaved work, which is offered at the start. */
+const rescueSongs = async (staging: string, autosaves: string) => {
+  const songs = (await list(staging)).filter((name) => keptSong.test(name));
+  if (songs.length) await mkdir(autosaves, { recursive: true, mode: 0o700 });
+  for (const name of songs) await rename(join(staging, name), join(autosaves, name.toLowerCase()));
+};
+
+/**
+ * Clears away what interrupted writes left in the data folder: songs go to the unsaved work, temporary files go. Never
+ * fails.
+ */
 export const sweepUserDataTempFiles = async (
   dataDir: string,
   log: (message: string) => void,
@@ -33,6 +46,7 @@ export const sweepUserDataTempFiles = async (
   try {
     const busy = new Set([...inFlightTempPaths].map((path) => basename(path)));
     const staging = stagingDirFor(dataDir);
+    await rescueSongs(staging, dataFilesIn(dataDir).autosaves);
     const stale = [
       ...(await list(dataDir)).filter(isStoreLeftOver).map((name) => join(dataDir, name)),
       ...(await list(staging)).filter((name) => leftOver.test(name)).map((name) => join(staging, name)),

@@ -1,4 +1,5 @@
 import type { RecentFile, RecentFileRequest } from "@quavrelle/bridge";
+import { askDisk } from "@quavrelle/shell/disk";
 import { atomicWriteFile } from "../files/atomic-write.ts";
 import { exists } from "../files/exists.ts";
 import { withFileLock } from "../files/file-lock.ts";
@@ -15,10 +16,18 @@ export const readRecentEntries = async (file: string): Promise<RecentFile[]> => 
   return Array.isArray(stored) ? stored.filter(isRecentFile) : [];
 };
 
-/** The entries whose files are there now. The stored list keeps the others: a disk may come back. */
+/**
+ * The entries whose files are there now. The stored list keeps the others: a disk may come back. From a drive that
+ * doesn't answer on, all are taken to be there.
+ */
 export const keepExistingFiles = async (entries: RecentFile[]): Promise<RecentFile[]> => {
-  const isThere = await Promise.all(entries.map(({ path }) => exists(path)));
-  return entries.filter((_, index) => isThere[index]);
+  const found: RecentFile[] = [];
+  for (const [index, entry] of entries.entries()) {
+    const isThere = await askDisk(entry.path, exists).catch(() => null);
+    if (isThere === null) return [...found, ...entries.slice(index)];
+    if (isThere) found.push(entry);
+  }
+  return found;
 };
 
 /** Puts the document first, once, and gives the new list. */

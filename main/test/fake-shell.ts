@@ -173,6 +173,7 @@ export const createFakeShell = (
       message: vi.fn(async () => 0),
     },
     clipboard: { readText: vi.fn(async () => ""), writeText: vi.fn(async () => {}) },
+    reportFailure: vi.fn(async () => {}),
     opener: { url: vi.fn(async () => {}), folder: vi.fn(async () => {}) },
     log: { start: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() },
     async createWindow(options) {

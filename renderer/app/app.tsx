@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { connectDialogs } from "../dialogs/frame/index.ts";
-import { connectGuitarPro, startAutosave } from "../editing/index.ts";
+import { connectGuitarPro } from "../editing/index.ts";
 import { keepLiveBoards } from "../pedalboard/index.ts";
 import { installDebugHook } from "./automation/index.ts";
 import { DIALOGS } from "./dialogs.tsx";
@@ -15,6 +15,7 @@ import {
   followPlayback,
   keepCursorInSight,
   keepSettings,
+  keepUnsavedWork,
   playScore,
   playSound,
   publishWindowTitle,
@@ -36,7 +37,7 @@ const SERVICES: readonly (() => () => void)[] = [
   playSound,
   playScore,
   keepLiveBoards,
-  startAutosave,
+  keepUnsavedWork,
   countUsage,
   fillStartScreen,
   installDebugHook,

@@ -5,6 +5,7 @@ import type { SequenceVisual } from "@quavrelle/view";
 import type { LatencyInfo } from "../audio/index.ts";
 import type { SequencePort } from "../contracts/index.ts";
 import { createPageStore, type PageStore } from "../contracts/index.ts";
+import type { Recovery } from "../editing/index.ts";
 import type { GeometryProbe } from "../score/index.ts";
 
 /** What waits for the answer to "save your changes?". */
@@ -22,6 +23,8 @@ export interface WindowFields {
   readonly recentFiles: readonly RecentFile[];
   /** Unsaved work of earlier runs; null when there is none, or once the notice was answered. */
   readonly recoveries: readonly AutosaveEntry[] | null;
+  /** What a crash left behind of the open file, until the user has said what to do with it. */
+  readonly newerWork: Recovery | null;
   readonly isTelemetryNoticeShown: boolean;
 
   readonly unsaved: UnsavedPrompt | null;
@@ -54,6 +57,7 @@ const AT_START: WindowFields = {
   error: null,
   recentFiles: [],
   recoveries: null,
+  newerWork: null,
   isTelemetryNoticeShown: false,
   unsaved: null,
   scoreMenuAt: null,

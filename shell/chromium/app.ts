@@ -19,7 +19,12 @@ export type PageServer = (url: string) => Promise<PageResponse>;
 export const createApp = (
   { name, version, packaged, resourcesDirectory }: ShellOptions,
   events: Emitter<AppEvents>,
-  parts: { start: () => Promise<void>; quit: () => void; servePages: (handler: PageServer) => void },
+  parts: {
+    start: () => Promise<void>;
+    quit: () => void;
+    goesOn: () => Promise<void>;
+    servePages: (handler: PageServer) => void;
+  },
 ): ShellApp => {
   let folder = usualFolder(name);
   const dataDirectory = () => {
@@ -41,9 +46,10 @@ export const createApp = (
       folder = path;
     },
     requestSingleInstance: () =>
-      claimInstance(dataDirectory(), { args, workingDirectory: process.cwd() }, (start) =>
-        events.emit("second-instance", [...start.args], start.workingDirectory),
-      ),
+      claimInstance(dataDirectory(), { args, workingDirectory: process.cwd() }, async (start) => {
+        await parts.goesOn();
+        events.emit("second-instance", [...start.args], start.workingDirectory);
+      }),
     // The task bar groups by the windows' class.
     setUserModelId: () => {},
     on: (event, listener) => events.on(event, listener),

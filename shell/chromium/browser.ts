@@ -37,6 +37,13 @@ export interface Browser {
 
 const OLDEST_VERSION = 140;
 
+/** Pages get their files from us. What else they could open, as for calls, finds no way out. */
+const offline = [
+  "--webrtc-ip-handling-policy=disable_non_proxied_udp",
+  "--proxy-server=127.0.0.1:9",
+  "--proxy-bypass-list=<-loopback>",
+];
+
 const quiet = [
   "--no-first-run",
   "--no-default-browser-check",
@@ -84,6 +91,7 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
       "--remote-debugging-pipe",
       ...shared,
       ...quiet,
+      ...offline,
       ...flags,
       // Pages see what the user prefers, and not what the browser was built for.
       ...(languages.length > 0 ? [`--accept-lang=${languages.join()}`] : []),

@@ -5,6 +5,7 @@ import type { FrameSpeech } from "../frame/contract.ts";
 import { folderAnswers } from "../system/folders.ts";
 import { createLog } from "../system/log.ts";
 import { opener } from "../system/opener.ts";
+import { reportFailure } from "../system/report-failure.ts";
 import { canReplaceItself, createUpdateClient } from "../system/update-client.ts";
 import { createApp, type PageServer } from "./app.ts";
 import { type Browser, launchBrowser } from "./browser.ts";
@@ -89,6 +90,7 @@ export const createShell = (options: ShellOptions): Shell => {
       await browser();
     },
     quit: programEnd.quit,
+    goesOn: programEnd.goesOn,
     servePages: (handler) => {
       servePage = handler;
     },
@@ -99,6 +101,7 @@ export const createShell = (options: ShellOptions): Shell => {
     ...(updates && canReplaceItself(updates) && { updater: createUpdateClient(updates, programEnd.quit) }),
     app,
     opener,
+    reportFailure,
     log: createLog(),
     channels: channels.forHost,
     dialogs: createDialogs(windows),

@@ -1,4 +1,5 @@
 import type { AppEvents } from "../api.ts";
+import { endProcess } from "../system/end-process.ts";
 import type { Emitter } from "./emitter.ts";
 import type { Windows } from "./windows.ts";
 
@@ -17,24 +18,38 @@ export const createProgramEnd = (
   closeBrowsers: () => Promise<unknown>,
 ) => {
   let isQuitting = false;
+  /** No window is left that could refuse. */
+  let isLeaving = false;
   let isEnding = false;
+  let waiting: (() => void)[] = [];
 
   const finish = async () => {
     isQuitting = false;
+    isLeaving = true;
     if (isEnding || events.prevented("will-quit")) return;
     isEnding = true;
     await closeBrowsers().catch(() => {});
-    process.exit(0);
+    endProcess(0);
   };
 
   /** Nobody is there to answer questions: the pages say their last words, and the files are written. */
   const endUnasked = () => {
-    setTimeout(() => process.exit(0), SYSTEM_END_MS).unref();
+    setTimeout(() => endProcess(0), SYSTEM_END_MS).unref();
     isQuitting = true;
     for (const window of windows().all()) window.destroy();
     if (windows().all().length === 0) finish();
   };
   for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.once(signal, endUnasked);
+
+  const isGoing = () => {
+    const open = windows().all();
+    return isQuitting || isLeaving || (open.length > 0 && open.every((window) => window.isGoing()));
+  };
+  const callWaiting = () => {
+    if (isGoing()) return;
+    for (const goOn of waiting) goOn();
+    waiting = [];
+  };
 
   return {
     quit: () => {
@@ -43,18 +58,26 @@ export const createProgramEnd = (
         .all()
         .every((window) => window.close());
       if (isQuitting && windows().all().length === 0) finish();
+      callWaiting();
     },
     windowClosed: () => {
       if (isEnding || windows().all().length > 0) return;
       if (isQuitting) finish();
       else events.emit("all-windows-closed");
+      callWaiting();
     },
     browserEnded: () => {
       if (isEnding) return;
       isEnding = true;
       console.error("[shell] the browser has ended unexpectedly");
       windows().endAll();
-      setTimeout(() => process.exit(1), LAST_MOMENT_MS);
+      setTimeout(() => endProcess(1), LAST_MOMENT_MS);
     },
+    /** Settles as soon as it is sure that the program goes on; never when its last window is closing for good. */
+    goesOn: () =>
+      new Promise<void>((resolve) => {
+        waiting.push(resolve);
+        callWaiting();
+      }),
   };
 };

@@ -51,6 +51,7 @@ export class ChromiumWindow implements ShellWindow {
   #url: string | null = null;
   #focused = true;
   #destroyed = false;
+  #going = false;
   #lastCrash = 0;
 
   constructor(
@@ -106,6 +107,8 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   isDestroyed = () => this.#destroyed;
+  /** Nothing can keep it any more: what is sent to its page may be lost. */
+  isGoing = () => this.#going;
   isMaximised = () => this.#placement.isMaximised;
   isFocused = () => this.#focused && !this.#destroyed;
   normalBounds = () => this.#placement.normal;
@@ -137,6 +140,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async destroy(): Promise<void> {
+    this.#going = true;
     await this.#document?.sayGoodbye();
     const { session } = this.#surroundings.browser;
     await session.send("Target.closeTarget", { targetId: this.targetId }).catch(() => {});

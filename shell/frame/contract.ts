@@ -103,6 +103,9 @@ export interface Folder {
   entries: FolderEntry[];
 }
 
+/** The message with which an answer fails when its drive keeps everybody waiting. */
+export const NO_ANSWER = "no answer";
+
 /** From the frame's dialogs, answered by the main process. */
 export interface FrameAnswers {
   /** Rejects when the folder cannot be read. */
@@ -110,7 +113,10 @@ export interface FrameAnswers {
   makeFolder(place: { folder: string; name: string }): Promise<string>;
   /** Folders that are a click away. */
   places(): Promise<{ name: string; path: string }[]>;
-  /** The full path for a typed name, with its extension, and whether a file is there. */
+  /**
+   * The full path for a typed name, with its extension, and whether a file is there. Where the name leads through a
+   * folder that doesn't exist, that folder's.
+   */
   resolveFile(place: {
     folder: string;
     name: string;

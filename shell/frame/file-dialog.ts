@@ -1,5 +1,11 @@
 import type { ShellTexts } from "../api.ts";
-import type { FileQuestion, Folder, FolderEntry, FrameAnswers } from "./contract.ts";
+import {
+  type FileQuestion,
+  type Folder,
+  type FolderEntry,
+  type FrameAnswers,
+  NO_ANSWER,
+} from "./contract.ts";
 import { button, field, openDialog } from "./dialog.ts";
 import { element } from "./element.ts";
 
@@ -44,7 +50,8 @@ export const askFile = (
         problem.textContent = "";
         await work();
       } catch (error) {
-        problem.textContent = error instanceof Error ? error.message : String(error);
+        const message = error instanceof Error ? error.message : String(error);
+        problem.textContent = message === NO_ANSWER ? texts.noAnswer : message;
       }
     };
 
@@ -59,6 +66,7 @@ export const askFile = (
     const showTrail = ({ trail: steps }: Folder) => {
       trail.replaceChildren(...steps.map((step) => button(step.name, "btn-quiet", () => show(step.path))));
       trail.lastElementChild?.scrollIntoView();
+      list.ariaLabel = steps.at(-1)?.name ?? "";
     };
 
     const isShown = ({ name: entry, isFolder }: FolderEntry) =>
@@ -100,6 +108,7 @@ export const askFile = (
       attempt(async () => {
         if (!name.value.trim()) return name.focus();
         const { path, exists, isFolder } = await disk.resolveFile({ folder, name: name.value, filters });
+        if (isFolder && !exists) throw new Error(texts.noFolder.replace("{name}", () => nameOf(path)));
         if (isFolder) {
           name.value = "";
           return show(path);
@@ -153,10 +162,11 @@ const moveInList = (list: HTMLElement, event: KeyboardEvent) => {
   rows[Math.max(0, Math.min(rows.length - 1, now + step))]?.focus();
 };
 
+const nameOf = (path: string) => path.split(/[\\/]/).pop()!;
+
 const askReplace = async (path: string, texts: ShellTexts) => {
-  const name = path.split(/[\\/]/).pop()!;
   const answer = await openDialog<boolean>(
-    texts.replaceTitle.replace("{name}", () => name),
+    texts.replaceTitle.replace("{name}", () => nameOf(path)),
     (finish) => {
       const cancel = button(texts.cancel, "btn", () => finish(false));
       cancel.autofocus = true;

@@ -19,7 +19,13 @@ test.each([
   ["one that is there stays", "song.PDF", { path: join(folder, "song.PDF"), exists: false }],
   ["an existing file is told with its extension", "old", { path: join(folder, "old.pdf"), exists: true }],
   ["a relative path", "Live/song", { path: join(folder, "Live", "song.pdf"), exists: false }],
-  ["a full path", "/elsewhere/song", { path: "/elsewhere/song.pdf", exists: false }],
+  ["a full path", "/tmp/song", { path: "/tmp/song.pdf", exists: false }],
+  ["blanks around it belong to it", " song", { path: join(folder, " song.pdf"), exists: false }],
+  [
+    "one through a folder that isn't there names the folder",
+    "AC/DC - Live",
+    { path: join(folder, "AC"), exists: false, isFolder: true },
+  ],
   ["the home folder", "~/song", { path: join(homedir(), "song.pdf"), exists: false }],
   ["a folder", "Live", { path: join(folder, "Live"), exists: true, isFolder: true }],
 ])("a typed name: %s", async (_, name, expected) => {

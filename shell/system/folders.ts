@@ -1,22 +1,25 @@
 import { mkdir, readdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, extname, isAbsolute, join, parse, resolve } from "node:path";
-import type { FrameAnswers } from "../frame/contract.ts";
+import { type FolderEntry, type FrameAnswers, NO_ANSWER } from "../frame/contract.ts";
+import { askDisk } from "./ask-disk.ts";
 
-const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
+/** What stands at the path; null when there is nothing. */
+const look = (path: string) =>
+  askDisk(path, (asked) => stat(asked)).catch((error: Error) => {
+    if (error.message === NO_ANSWER) throw error;
+    return null;
+  });
+
+const isFolder = async (path: string) => (await look(path))?.isDirectory() ?? false;
 
 /** The nearest folder on the way up that is there. */
 const existingFolder = async (path: string): Promise<string> => {
-  for (let folder = path; ; folder = dirname(folder)) {
-    const isFolder = await stat(folder).then(
-      (found) => found.isDirectory(),
-      () => false,
-    );
-    if (isFolder || folder === dirname(folder)) return folder;
+  try {
+    for (let folder = path; ; folder = dirname(folder))
+      if (folder === dirname(folder) || (await isFolder(folder))) return folder;
+  } catch {
+    return homedir();
   }
 };
 
@@ -33,21 +36,19 @@ export const splitDefaultPath = async (path: string): Promise<{ folder: string; 
 export const folderAnswers: FrameAnswers = {
   listFolder: async (asked) => {
     const path = resolve(asked);
-    const found = await readdir(path, { withFileTypes: true });
-    const entries = await Promise.all(
-      found
-        .filter(({ name }) => !name.startsWith("."))
-        .map(async ({ name }) => {
-          const status = await stat(join(path, name)).catch(() => null);
-          return status && { name, isFolder: status.isDirectory(), changed: status.mtimeMs };
-        }),
-    );
+    const names = await askDisk(path, (folder) => readdir(folder));
+    const entries: FolderEntry[] = [];
+    // One after the other: on a drive that dies meanwhile, no more than one may wait.
+    for (const name of names.filter((found) => !found.startsWith("."))) {
+      const status = await look(join(path, name)).catch(() => null);
+      if (status) entries.push({ name, isFolder: status.isDirectory(), changed: status.mtimeMs });
+    }
     const trail = [];
     for (let at = path; ; at = dirname(at)) {
       trail.unshift({ name: parse(at).base || at, path: at });
       if (at === dirname(at)) break;
     }
-    return { path, trail, entries: entries.filter((entry) => entry !== null) };
+    return { path, trail, entries };
   },
 
   makeFolder: async ({ folder, name }) => {
@@ -57,24 +58,24 @@ export const folderAnswers: FrameAnswers = {
   },
 
   places: async () => {
-    const names = ["Desktop", "Documents", "Music", "Downloads"];
-    const paths = names.map((name) => ({ name, path: join(homedir(), name) }));
-    const there = await Promise.all(paths.map(({ path }) => exists(path)));
-    return [{ name: "", path: homedir() }, ...paths.filter((_, i) => there[i])];
+    const places = [{ name: "", path: homedir() }];
+    for (const name of ["Desktop", "Documents", "Music", "Downloads"]) {
+      const path = join(homedir(), name);
+      if (await isFolder(path).catch(() => false)) places.push({ name, path });
+    }
+    return places;
   },
 
   resolveFile: async ({ folder, name, filters }) => {
-    const typed = name.startsWith("~/") ? join(homedir(), name.slice(2)) : name.trim();
+    const typed = name.startsWith("~/") ? join(homedir(), name.slice(2)) : name;
     const plain = isAbsolute(typed) ? resolve(typed) : resolve(folder, typed);
-    const isFolder = await stat(plain).then(
-      (found) => found.isDirectory(),
-      () => false,
-    );
-    if (isFolder) return { path: plain, exists: true, isFolder };
+    if (await isFolder(plain)) return { path: plain, exists: true, isFolder: true };
+    const place = dirname(plain);
+    if (!(await isFolder(place))) return { path: place, exists: false, isFolder: true };
     const extensions = filters.flatMap((filter) => filter.extensions);
     const has = extensions.includes(extname(plain).slice(1).toLowerCase());
     const path = has || !extensions[0] ? plain : `${plain}.${extensions[0]}`;
-    lastFolder = dirname(path);
-    return { path, exists: await exists(path), isFolder: false };
+    lastFolder = place;
+    return { path, exists: (await look(path)) !== null, isFolder: false };
   },
 };

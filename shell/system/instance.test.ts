@@ -1,8 +1,8 @@
-import { existsSync, linkSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { chmodSync, existsSync, linkSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { claimInstance, type Start } from "./instance.ts";
 
 let folder: string;
@@ -12,7 +12,9 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 const claim = (name: string, received: Start[] = []) =>
-  claimInstance(folder, { args: [name], workingDirectory: `/home/${name}` }, (start) => received.push(start));
+  claimInstance(folder, { args: [name], workingDirectory: `/home/${name}` }, async (start) => {
+    received.push(start);
+  });
 
 test("of many starts at once one stays, and hears of all the others", async () => {
   const names = Array.from({ length: 12 }, (_, i) => `start${i}`);
@@ -36,4 +38,14 @@ test("what a killed program leaves does not stand in the way", async () => {
   expect(existsSync(socket)).toBe(true);
   expect(await claim("next")).toBe(true);
   expect(await claim("third")).toBe(false);
+});
+
+test("on a long path the socket lies in a folder of one's own, or nowhere", async () => {
+  vi.stubEnv("TMPDIR", folder);
+  folder = join(folder, "long".repeat(25));
+  expect(await claim("first")).toBe(true);
+  expect(await claim("second")).toBe(false);
+  const [own] = readdirSync(tmpdir());
+  chmodSync(join(tmpdir(), own!), 0o777);
+  await expect(claim("third")).rejects.toThrow("belongs to somebody else");
 });

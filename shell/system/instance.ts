@@ -1,14 +1,18 @@
 import { createHash, randomBytes } from "node:crypto";
-import { linkSync, renameSync, rmSync } from "node:fs";
+import { constants, linkSync, lstatSync, mkdirSync, renameSync, rmSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { tmpdir, userInfo } from "node:os";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 
 /** What a second start hands over. */
 export interface Start {
   args: readonly string[];
   workingDirectory: string;
 }
+
+/** Takes a later start over; settles when it has. */
+type OnStart = (start: Start) => Promise<void>;
 
 /** Socket paths may have 103 bytes, and ours get an ending for a moment. */
 const LONGEST_PATH = 85;
@@ -17,31 +21,53 @@ const addressFor = (folder: string) => {
   const name = createHash("sha256").update(folder).digest("hex").slice(0, 16);
   if (process.platform === "win32") return `\\\\.\\pipe\\quavrelle-${userInfo().username}-${name}`;
   const path = join(folder, "instance.sock");
-  return path.length <= LONGEST_PATH ? path : join(tmpdir(), `quavrelle-${userInfo().uid}-${name}.sock`);
+  return path.length <= LONGEST_PATH ? path : join(ownFolder(), `${name}.sock`);
 };
 
-/** Gives our arguments to the program that listens there; false when none does. */
+/** A folder for short paths that nobody else can write to, though others may know its name. */
+const ownFolder = () => {
+  const { uid } = userInfo();
+  const folder = join(tmpdir(), `quavrelle-${uid}`);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const { mode, uid: owner } = lstatSync(folder);
+  // For a link the type differs too.
+  if (owner !== uid || mode !== (constants.S_IFDIR | 0o700))
+    throw new Error(`${folder} belongs to somebody else.`);
+  return folder;
+};
+
+/** What the running program says when it has taken a start over. Until then it may still end. */
+const TAKEN = "taken";
+
+/** Gives our arguments to the program that listens there; false when none does, or when it ends instead. */
 const handOver = (address: string, start: Start) =>
   new Promise<boolean>((resolve) => {
+    let answer = "";
     const socket = connect(address, () => socket.end(JSON.stringify(start)));
+    socket.setEncoding("utf8");
+    socket.on("data", (text) => {
+      answer += text;
+    });
     socket.on("error", () => resolve(false));
-    // The other side closes when it has read everything.
-    socket.on("close", (failed) => resolve(!failed));
-    socket.resume();
+    socket.on("close", () => resolve(answer === TAKEN));
   });
 
-const listen = (address: string, onStart: (start: Start) => void) =>
+const listen = (address: string, onStart: OnStart) =>
   new Promise<Server>((resolve, reject) => {
     const server = createServer({ allowHalfOpen: true }, (socket) => {
       let text = "";
+      // Whoever waits goes on at once, even where the system can't quite end this process.
+      const hangUp = () => socket.destroy();
+      process.once("exit", hangUp);
+      socket.on("close", () => process.off("exit", hangUp));
       socket.setEncoding("utf8");
       socket.on("data", (piece) => {
         text += piece;
       });
       socket.on("error", () => {});
-      socket.on("end", () => {
-        socket.end();
-        if (text) onStart(JSON.parse(text));
+      socket.on("end", async () => {
+        if (text) await onStart(JSON.parse(text));
+        socket.end(TAKEN);
       });
     });
     server.once("error", reject);
@@ -50,19 +76,21 @@ const listen = (address: string, onStart: (start: Start) => void) =>
 
 /**
  * True when this process is now the only one on the folder, which then hears of later starts. Otherwise
- * the running one has been given `start`. A killed process leaves nothing that would stand in the way.
+ * the running one has been given `start`. One that is just ending is waited for, and a killed one leaves nothing that
+ * would stand in the way.
  */
-export const claimInstance = async (
-  folder: string,
-  start: Start,
-  onStart: (start: Start) => void,
-): Promise<boolean> => {
+export const claimInstance = async (folder: string, start: Start, onStart: OnStart): Promise<boolean> => {
   const address = addressFor(folder);
   if (process.platform === "win32")
-    return listen(address, onStart).then(
-      () => true,
-      async () => !(await handOver(address, start)),
-    );
+    for (;;) {
+      // There the name is free as soon as its process has ended.
+      const isOurs = await listen(address, onStart).then(
+        () => true,
+        () => false,
+      );
+      if (isOurs || (await handOver(address, start))) return isOurs;
+      await sleep(100);
+    }
 
   const own = `${address}.${randomBytes(4).toString("hex")}`;
   await listen(own, onStart);

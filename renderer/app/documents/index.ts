@@ -2,7 +2,13 @@ export { cancelAudioExport, exportAudio, exportGp, exportMidi } from "./export.t
 export { newDocument } from "./new-document.ts";
 export { openFromDialog, openPath, openSample } from "./open.ts";
 export { loadRecentFiles } from "./recent-files.ts";
-export { discardAllRecoveries, dismissRecoveries, restoreRecovery } from "./recovery.ts";
+export {
+  discardAllRecoveries,
+  dismissRecoveries,
+  keepNewerWorkForLater,
+  restoreNewerWork,
+  restoreRecovery,
+} from "./recovery.ts";
 export { saveToFile, saveToNewFile } from "./save.ts";
 export {
   askBeforeClosing,

@@ -9,6 +9,7 @@ import { detailOf, getTranslator } from "../../i18n/index.ts";
 import { clearError, reportFailure, showError } from "../errors.ts";
 import { findSampleScore } from "../stand-ins.tsx";
 import { addRecentFile, loadRecentFiles } from "./recent-files.ts";
+import { offerNewerWork } from "./recovery.ts";
 import { showDocument } from "./show-document.ts";
 import { confirmReplace, nextRequest } from "./unsaved-changes.ts";
 
@@ -66,6 +67,7 @@ function showOpened(document: OpenedDocument): void {
   showDocument(song, { filePath, importWarnings, gpSeed, view });
   recordUsage({ name: "file.open", props: { kind: /\.gpx?$/i.test(sourcePath) ? "gp" : "quavrelle" } });
   void addRecentFile(sourcePath, song.title);
+  if (filePath) void offerNewerWork(filePath);
   logOpened(document);
 }
 

@@ -1,4 +1,11 @@
-import { discardRecoveries, recoveriesNewestFirst, restoreNewestRecovery } from "../../editing/index.ts";
+import {
+  discardRecoveries,
+  type RestoredDocument,
+  recoveriesNewestFirst,
+  recoveryOfFile,
+  restoreNewestRecovery,
+  restoreOneRecovery,
+} from "../../editing/index.ts";
 import { reportFailure } from "../errors.ts";
 import { windowStore } from "../window-store.ts";
 
@@ -11,17 +18,33 @@ export const dismissRecoveries = (): void => windowStore.setState({ recoveries: 
 export async function restoreRecovery(): Promise<void> {
   // A double click means one of them.
   dismissRecoveries();
+  await showRestored(restoreNewestRecovery);
+}
+
+/** Asks whether to go on with the unsaved changes that a crash left behind of the file that was just opened. */
+export async function offerNewerWork(path: string): Promise<void> {
+  const newerWork = await recoveryOfFile(path);
+  if (newerWork) windowStore.setState({ newerWork });
+}
+
+export const keepNewerWorkForLater = (): void => windowStore.setState({ newerWork: null });
+
+/** The answer "Restore" to `offerNewerWork`. */
+export async function restoreNewerWork(): Promise<void> {
+  const { newerWork } = windowStore.getState();
+  keepNewerWorkForLater();
+  if (newerWork) await showRestored(() => restoreOneRecovery(newerWork));
+}
+
+async function showRestored(restore: () => Promise<RestoredDocument | null>): Promise<void> {
   try {
-    const restored = await restoreNewestRecovery();
-    if (restored) {
-      const others = recoveriesNewestFirst();
-      const recoveries = others.length > 0 ? others : null;
-      windowStore.setState({ error: null, isStartScreen: false, recoveries });
-      console.info(
-        `[autosave] restored ${restored.key}${restored.filePath ? ` of ${restored.filePath}` : ""}`,
-      );
-      if (restored.failure) reportRestoreFailure(restored.failure);
-    }
+    const restored = await restore();
+    if (!restored) return;
+    const others = recoveriesNewestFirst();
+    const recoveries = others.length > 0 ? others : null;
+    windowStore.setState({ error: null, isStartScreen: false, recoveries });
+    console.info(`[autosave] restored ${restored.key}${restored.filePath ? ` of ${restored.filePath}` : ""}`);
+    if (restored.failure) reportRestoreFailure(restored.failure);
   } catch (error) {
     reportRestoreFailure(error);
   }

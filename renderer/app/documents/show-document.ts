@@ -8,6 +8,6 @@ import { windowStore } from "../window-store.ts";
 export function showDocument(song: SongModel, options?: ReplaceOptions): void {
   // Both would act on the document that was open.
   dialogStore.setState({ open: null });
-  windowStore.setState({ error: null, isStartScreen: false, scoreMenuAt: null });
+  windowStore.setState({ newerWork: null, error: null, isStartScreen: false, scoreMenuAt: null });
   scoreStore.replaceDocument(song, options);
 }

@@ -1,10 +1,17 @@
 import { type ComponentType, lazy, Suspense } from "react";
 import { useStore } from "zustand";
-import { dialogStore, UnsavedChangesDialog } from "../../dialogs/frame/index.ts";
+import { ConfirmDialog, dialogStore, UnsavedChangesDialog } from "../../dialogs/frame/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { DIALOGS } from "../dialogs.tsx";
-import { cancelAudioExport, cancelUnsaved, discardUnsaved, saveUnsaved } from "../documents/index.ts";
+import {
+  cancelAudioExport,
+  cancelUnsaved,
+  discardUnsaved,
+  keepNewerWorkForLater,
+  restoreNewerWork,
+  saveUnsaved,
+} from "../documents/index.ts";
 import { windowStore } from "../window-store.ts";
 
 const ExportProgressDialog = lazy(async () => ({
@@ -17,6 +24,7 @@ export const Dialogs = () => (
     <OpenDialog />
     <AudioExportProgress />
     <UnsavedChangesQuestion />
+    <NewerWorkQuestion />
   </Suspense>
 );
 
@@ -56,5 +64,22 @@ function UnsavedChangesQuestion() {
         onCancel={cancelUnsaved}
       />
     )
+  );
+}
+
+function NewerWorkQuestion() {
+  const { t, format } = useT();
+  const newerWork = useStore(windowStore, (state) => state.newerWork);
+  if (!newerWork) return null;
+  const time = format.date(new Date(newerWork.savedAt), { dateStyle: "medium", timeStyle: "short" });
+  return (
+    <ConfirmDialog
+      title={t("welcome.recovery.title")}
+      message={t("welcome.recovery.summary", { count: 1, time })}
+      confirmLabel={t("welcome.recovery.restore")}
+      cancelLabel={t("welcome.recovery.dismiss")}
+      onConfirm={restoreNewerWork}
+      onCancel={keepNewerWorkForLater}
+    />
   );
 }

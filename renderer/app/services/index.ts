@@ -5,5 +5,6 @@ export { playScore } from "./sequence.ts";
 export { keepSettings } from "./settings.ts";
 export { playSound } from "./sound.ts";
 export { answerStartScreenKeys, fillStartScreen } from "./start-screen.ts";
+export { keepUnsavedWork } from "./unsaved-work.ts";
 export { countUsage } from "./usage.ts";
 export { publishWindowTitle } from "./window-title.ts";

@@ -12,14 +12,20 @@ const writtenKeys = new Set<string>();
 /** Keys that the open document had before it was saved under another name, while it has unsaved changes. */
 let formerKeys = new Set<string>();
 
+let tellFailure: (error: unknown) => void = () => {};
+/** The last write failed, and somebody has been told. */
+let isFailing = false;
+
 /** After these the page may not run again. */
 const LAST_MOMENTS = ["blur", "pagehide"];
 
 /**
  * Starts writing unsaved changes every few seconds and when the window loses focus or ends, and removing
- * what a save made needless. Gives the function that stops it; requests on their way still finish.
+ * what a save made needless. Gives the function that stops it; requests on their way still finish. `onFailure` hears
+ * of the first write that fails after one that didn't.
  */
-export function startAutosave(): () => void {
+export function startAutosave(onFailure: (error: unknown) => void = () => {}): () => void {
+  tellFailure = onFailure;
   settled = null;
   formerKeys = new Set();
   const startTimer = () =>
@@ -68,6 +74,8 @@ function writeIfDirty(): void {
   settled = writing;
   const failed = (error: unknown) => {
     console.error("[autosave] failed to write:", error);
+    if (!isFailing) tellFailure(error);
+    isFailing = true;
     if (settled === writing) settled = null;
   };
   let json: string;
@@ -82,6 +90,7 @@ function writeIfDirty(): void {
   // Left under the old name, the changes would one day be restored over the original file.
   const outdated = [...formerKeys];
   writeAutosave(key, json).then(() => {
+    isFailing = false;
     for (const former of outdated) {
       formerKeys.delete(former);
       if (former !== scoreStore.getState().documentKey) clearKey(former);

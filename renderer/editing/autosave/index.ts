@@ -1,3 +1,10 @@
 export { discardAutosave, flushAutosave, startAutosave } from "./autosave.ts";
-export { restoreNewestRecovery } from "./recovery.ts";
-export { autosaveSettled, discardRecoveries, listRecoveries, recoveriesNewestFirst } from "./storage.ts";
+export { type RestoredDocument, restoreNewestRecovery, restoreOneRecovery } from "./recovery.ts";
+export {
+  autosaveSettled,
+  discardRecoveries,
+  listRecoveries,
+  type Recovery,
+  recoveriesNewestFirst,
+  recoveryOfFile,
+} from "./storage.ts";

@@ -5,7 +5,7 @@ import { deserializeQuavrelle } from "../documents/open.ts";
 import { scoreStore } from "../score-store.ts";
 import { adoptRecovery, type Recovery, readRecovery, recoveriesNewestFirst } from "./storage.ts";
 
-interface RestoredDocument {
+export interface RestoredDocument {
   readonly key: string;
   readonly filePath: string | null;
   /** Why newer work than this could not be restored; undefined when this is the newest. */
@@ -21,7 +21,7 @@ export async function restoreNewestRecovery(): Promise<RestoredDocument | null> 
   const failures: unknown[] = [];
   for (const recovery of recoveriesNewestFirst()) {
     try {
-      const restored = await restore(recovery);
+      const restored = await restoreOneRecovery(recovery);
       return failures.length > 0 ? { ...restored, failure: failures[0] } : restored;
     } catch (error) {
       failures.push(error);
@@ -31,7 +31,8 @@ export async function restoreNewestRecovery(): Promise<RestoredDocument | null> 
   return null;
 }
 
-async function restore(recovery: Recovery): Promise<RestoredDocument> {
+/** Opens the work as `restoreNewestRecovery` does. */
+export async function restoreOneRecovery(recovery: Recovery): Promise<RestoredDocument> {
   const { key, json } = await readRecovery(recovery);
   const { song, repairs, view } = deserializeQuavrelle(json);
   const recentFiles = await getIpcClient()

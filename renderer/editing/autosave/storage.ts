@@ -1,5 +1,5 @@
 import { type AutosaveEntry, getIpcClient } from "@quavrelle/bridge";
-import { newDocumentKey } from "../document-key.ts";
+import { documentKeyForPath, newDocumentKey } from "../document-key.ts";
 
 /** The last request for each key: a key's requests run one after another, whatever becomes of them. */
 const lastRequests = new Map<string, Promise<unknown>>();
@@ -83,6 +83,12 @@ async function keepRecoveryAside(key: string): Promise<void> {
 /** What still waits of the recoveries that `listRecoveries` found. */
 export const recoveriesNewestFirst = (): readonly Recovery[] =>
   [...recoveries].sort((a, b) => (a.savedAt < b.savedAt ? 1 : -1));
+
+/** What a crash left behind of the changes to this file, if anything. */
+export async function recoveryOfFile(path: string): Promise<Recovery | undefined> {
+  await listing;
+  return recoveries.find(({ key }) => key === documentKeyForPath(path));
+}
 
 /** Reads a recovery. Its key is told with it: it may be moved to another while this waits for its turn. */
 export async function readRecovery(

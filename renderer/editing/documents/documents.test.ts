@@ -1,6 +1,6 @@
 import { createPresetSong, type SongModel, serializeSong } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { scoreStore } from "../score-store.ts";
 import { retitle } from "../testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../testing/fake-bridge.ts";
@@ -90,6 +90,12 @@ test("a failed save stops neither the next one nor loses the unsaved mark", asyn
   expect(bridge.files.size).toBe(0);
   scoreStore.apply(({ selection }) => ({ model, selection, label: "command.tempoChange" }));
   expect(await saveOpenDocument()).toMatchObject({ path: "/one.quavrelle" });
+});
+
+test("a file that the user keeps as another program left it counts as not saved", async () => {
+  vi.spyOn(globalThis.quavrelle!.file, "write").mockResolvedValueOnce(false);
+  expect(await saveOpenDocument()).toBeNull();
+  expect(scoreStore.getState().dirty).toBe(true);
 });
 
 test("a saved document opens as it was; a cancelled dialog writes nothing", async () => {
