@@ -1,26 +1,43 @@
-import { lazy } from "react";
-import type { DialogTable } from "../dialogs/frame/index.ts";
+import { type ComponentType, lazy } from "react";
+import { useStore } from "zustand";
+import type { DialogProps, DialogTable } from "../dialogs/frame/index.ts";
 import { DeleteTrackDialog } from "../panels/index.ts";
 import { missingDialog } from "./stand-ins.tsx";
+import { windowStore } from "./window-store.ts";
 
+const about = () => import("../dialogs/about/index.ts");
 const curves = () => import("../dialogs/curves/index.ts");
 const exports = () => import("../dialogs/export/index.ts");
+const settings = () => import("../dialogs/settings/index.ts");
+const song = () => import("../dialogs/song/index.ts");
 
-/** One row for each dialog of the window: whether it edits the song, and what draws it, loaded when it is opened. */
+/** What draws a dialog, loaded when it is opened. */
+const from = <Room, Props>(load: () => Promise<Room>, choose: (room: Room) => ComponentType<Props>) =>
+  lazy(async () => ({ default: choose(await load()) }));
+
+const SettingsDialog = from(settings, (room) => room.SettingsDialog);
+
+/** The settings, with what the audio engine measures. */
+function Settings({ tab }: DialogProps["settings"]) {
+  const latency = useStore(windowStore, (state) => state.latency);
+  return <SettingsDialog tab={tab} latency={latency} inputLatencyMs={null} />;
+}
+
+/** One row for each dialog of the window: whether it edits the song, and what draws it. */
 export const DIALOGS: DialogTable = {
-  bend: { editsSong: true, Dialog: lazy(async () => ({ default: (await curves()).BendEditorDialog })) },
-  whammy: { editsSong: true, Dialog: lazy(async () => ({ default: (await curves()).WhammyEditorDialog })) },
-  tuplet: { editsSong: true, Dialog: missingDialog("dialog.tuplet.title") },
-  section: { editsSong: true, Dialog: missingDialog("dialog.section.title") },
-  timeKey: { editsSong: true, Dialog: missingDialog("dialog.timeKey.title") },
-  tuning: { editsSong: true, Dialog: missingDialog("dialog.tuning.title") },
-  trackProps: { editsSong: true, Dialog: missingDialog("dialog.trackProps.title") },
+  bend: { editsSong: true, Dialog: from(curves, (room) => room.BendEditorDialog) },
+  whammy: { editsSong: true, Dialog: from(curves, (room) => room.WhammyEditorDialog) },
+  tuplet: { editsSong: true, Dialog: from(song, (room) => room.TupletDialog) },
+  section: { editsSong: true, Dialog: from(song, (room) => room.SectionDialog) },
+  timeKey: { editsSong: true, Dialog: from(song, (room) => room.TimeKeySignatureDialog) },
+  tuning: { editsSong: true, Dialog: from(song, (room) => room.TuningDialog) },
+  trackProps: { editsSong: true, Dialog: from(song, (room) => room.TrackPropertiesDialog) },
   deleteTrack: { editsSong: true, Dialog: DeleteTrackDialog },
-  pdf: { editsSong: false, Dialog: lazy(async () => ({ default: (await exports()).PdfExportDialog })) },
-  exportGp: { editsSong: false, Dialog: lazy(async () => ({ default: (await exports()).ExportGpDialog })) },
-  about: { editsSong: false, Dialog: missingDialog("dialog.about.title") },
-  settings: { editsSong: false, Dialog: missingDialog("dialog.settings.title") },
-  licenses: { editsSong: false, Dialog: missingDialog("dialog.licenses.title") },
+  pdf: { editsSong: false, Dialog: from(exports, (room) => room.PdfExportDialog) },
+  exportGp: { editsSong: false, Dialog: from(exports, (room) => room.ExportGpDialog) },
+  about: { editsSong: false, Dialog: from(about, (room) => room.AboutDialog) },
+  settings: { editsSong: false, Dialog: Settings },
+  licenses: { editsSong: false, Dialog: from(about, (room) => room.LicensesDialog) },
   calibration: { editsSong: false, Dialog: missingDialog("dialog.calibration.title") },
   tuner: { editsSong: false, Dialog: missingDialog("dialog.tuner.title") },
   record: { editsSong: false, Dialog: missingDialog("dialog.record.title") },

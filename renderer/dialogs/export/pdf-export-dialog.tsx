@@ -1,11 +1,10 @@
-import { type MouseEvent, type ReactNode, useState } from "react";
-import { flushSync } from "react-dom";
+import { useState } from "react";
 import type { PdfPreferences } from "../../contracts/index.ts";
 import { SegmentedControl, Slider, ToggleSwitch } from "../../controls/index.ts";
 import { scoreStore, shownTracks } from "../../editing/index.ts";
 import { detailOf, useT } from "../../i18n/index.ts";
 import { MAX_PDF_SCALE, MIN_PDF_SCALE, pdfPreferencesOf, uiSettingsStore } from "../../settings/index.ts";
-import { closeDialog, DialogShell, dialogStore } from "../frame/index.ts";
+import { closeDialog, DialogShell, dialogStore, Setting, useBusy } from "../frame/index.ts";
 import { exportToPdf, type PrintJob, printOnPaper } from "./print-jobs.ts";
 
 /** How the score goes onto paper, and then either into a PDF file or to the printer. */
@@ -13,32 +12,29 @@ export function PdfExportDialog() {
   const { t } = useT();
   const [choice, setChoice] = useState(uiSettingsStore.getState().pdfPreferences);
   const [tracks, setTracks] = useState(isEveryTrackShown() ? "all" : "visible");
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, runBusy] = useBusy();
   const [error, setError] = useState<string | null>(null);
   const change = (changes: Partial<PdfPreferences>) => setChoice({ ...choice, ...changes });
   const percent = `${Math.round(choice.scale * 100)}%`;
 
-  /** The dialog closes when the job is done; else it shows what went wrong, and the pressed button has the focus. */
-  const run = (job: PrintJob) => async (event: MouseEvent<HTMLButtonElement>) => {
-    const button = event.currentTarget;
-    const { open } = dialogStore.getState();
-    uiSettingsStore.setPdfPreferences(pdfPreferencesOf(choice));
-    setBusy(true);
-    setError(null);
-    try {
-      const isDone = await job.run(scoreStore.getState().model, {
-        ...choice,
-        tracks: tracks === "all" ? tracks : [...shownTracks()],
-      });
-      // A file that the system opened meanwhile has closed the dialog, and another one may stand there now.
-      if (isDone && dialogStore.getState().open === open) closeDialog();
-    } catch (error) {
-      console.error(job.log, error);
-      setError(t(job.errorKey, { detail: detailOf(error) }));
-    }
-    flushSync(() => setBusy(false));
-    button.focus();
-  };
+  /** The dialog closes when the job is done; else it shows what went wrong. */
+  const run = (job: PrintJob) => () =>
+    runBusy(async () => {
+      const { open } = dialogStore.getState();
+      uiSettingsStore.setPdfPreferences(pdfPreferencesOf(choice));
+      setError(null);
+      try {
+        const isDone = await job.run(scoreStore.getState().model, {
+          ...choice,
+          tracks: tracks === "all" ? tracks : [...shownTracks()],
+        });
+        // A file that the system opened meanwhile has closed the dialog, and another one may stand there now.
+        if (isDone && dialogStore.getState().open === open) closeDialog();
+      } catch (error) {
+        console.error(job.log, error);
+        setError(t(job.errorKey, { detail: detailOf(error) }));
+      }
+    });
   /** While a job runs, the dialog stays: there is nothing else to tell how it goes. */
   const close = () => {
     if (!isBusy) closeDialog();
@@ -74,7 +70,7 @@ export function PdfExportDialog() {
         </>
       }
     >
-      <Row label={t("dialog.pdf.paper")}>
+      <Setting label={t("dialog.pdf.paper")}>
         <SegmentedControl
           ariaLabel={t("dialog.pdf.paperA11y")}
           options={[
@@ -84,8 +80,8 @@ export function PdfExportDialog() {
           value={choice.paper}
           onChange={(paper) => change({ paper })}
         />
-      </Row>
-      <Row label={t("dialog.pdf.orientation")}>
+      </Setting>
+      <Setting label={t("dialog.pdf.orientation")}>
         <SegmentedControl
           ariaLabel={t("dialog.pdf.orientationA11y")}
           options={[
@@ -95,8 +91,8 @@ export function PdfExportDialog() {
           value={choice.landscape}
           onChange={(landscape) => change({ landscape })}
         />
-      </Row>
-      <Row label={t("dialog.pdf.scale")}>
+      </Setting>
+      <Setting label={t("dialog.pdf.scale")}>
         <Slider
           ariaLabel={t("dialog.pdf.scale")}
           min={MIN_PDF_SCALE}
@@ -107,8 +103,8 @@ export function PdfExportDialog() {
           valueText={percent}
           onChange={(scale) => change({ scale })}
         />
-      </Row>
-      <Row label={t("dialog.pdf.tracks")}>
+      </Setting>
+      <Setting label={t("dialog.pdf.tracks")}>
         <SegmentedControl
           ariaLabel={t("dialog.pdf.tracks")}
           options={[
@@ -118,21 +114,21 @@ export function PdfExportDialog() {
           value={tracks}
           onChange={setTracks}
         />
-      </Row>
-      <Row label={t("dialog.pdf.header")}>
+      </Setting>
+      <Setting label={t("dialog.pdf.header")}>
         <ToggleSwitch
           label={t("dialog.pdf.headerToggle")}
           checked={choice.includeHeader}
           onChange={(includeHeader) => change({ includeHeader })}
         />
-      </Row>
-      <Row label={t("dialog.pdf.pageNumbers")}>
+      </Setting>
+      <Setting label={t("dialog.pdf.pageNumbers")}>
         <ToggleSwitch
           label={t("dialog.pdf.pageNumbersToggle")}
           checked={choice.includePageNumbers}
           onChange={(includePageNumbers) => change({ includePageNumbers })}
         />
-      </Row>
+      </Setting>
       {error !== null && (
         <p className="dialog-error" role="alert">
           {error}
@@ -143,10 +139,3 @@ export function PdfExportDialog() {
 }
 
 const isEveryTrackShown = (): boolean => shownTracks().length === scoreStore.getState().model.tracks.length;
-
-const Row = ({ label, children }: { label: string; children: ReactNode }) => (
-  <div className="setting">
-    <b>{label}</b>
-    <div>{children}</div>
-  </div>
-);

@@ -6,7 +6,7 @@ interface EditButtonsProps {
   onApply?: () => void;
   isApplyDisabled?: boolean;
   /** What takes the edited thing away; given where there is one. */
-  clear?: { readonly label: string; readonly onClick: () => void } | false | null;
+  clear?: { readonly label: string; readonly onClick: () => void } | null | undefined;
 }
 
 /** The footer of a dialog that edits something. */

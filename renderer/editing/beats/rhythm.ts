@@ -15,7 +15,7 @@ import {
 } from "../steps/index.ts";
 
 /** Tuplets that can be written, by their numerator: 3 notes in the time of 2, and so on. */
-const TUPLET_DENOMINATORS: Readonly<Record<number, number>> = {
+export const TUPLET_DENOMINATORS: Readonly<Record<number, number>> = {
   3: 2,
   5: 4,
   6: 4,

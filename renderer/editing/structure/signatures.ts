@@ -7,10 +7,11 @@ import {
 } from "@quavrelle/model";
 import { setMasterBarField } from "./focused-master-bar.ts";
 
-const DENOMINATORS: readonly number[] = [1, 2, 4, 8, 16, 32];
+/** The note values that a time signature can count. */
+export const TIME_DENOMINATORS: readonly number[] = [1, 2, 4, 8, 16, 32];
 
 export const isValidTimeSignature = ({ numerator, denominator }: TimeSignature): boolean =>
-  isIntegerInRange(numerator, 1, 32) && DENOMINATORS.includes(denominator);
+  isIntegerInRange(numerator, 1, 32) && TIME_DENOMINATORS.includes(denominator);
 
 export const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>
   isIntegerInRange(accidentals, -7, 7) && KEY_MODES.includes(mode);

@@ -1,0 +1,45 @@
+import { getBeat } from "@quavrelle/model";
+import { setTuplet, TUPLET_DENOMINATORS } from "../../editing/index.ts";
+import { useT } from "../../i18n/index.ts";
+import { closeDialog, DialogShell, Edited } from "../frame/index.ts";
+
+/** Makes tuplets of the selected beats. */
+export const TupletDialog = () => (
+  <Edited find={(model, { focus }) => getBeat(model, focus)}>
+    {(_, apply) => <TupletButtons onApply={(numerator) => apply(setTuplet(numerator))} />}
+  </Edited>
+);
+
+/** Null makes plain beats. */
+function TupletButtons({ onApply }: { onApply: (numerator: number | null) => void }) {
+  const { t } = useT();
+  const choose = (numerator: number | null) => () => {
+    onApply(numerator);
+    closeDialog();
+  };
+  return (
+    <DialogShell
+      title={t("dialog.tuplet.title")}
+      onClose={closeDialog}
+      footer={
+        <>
+          <button type="button" className="btn-danger" onClick={choose(null)}>
+            {t("dialog.tuplet.clear")}
+          </button>
+          <span className="spacer" />
+          <button type="button" className="btn" onClick={closeDialog}>
+            {t("common.cancel")}
+          </button>
+        </>
+      }
+    >
+      <div className="choices">
+        {Object.entries(TUPLET_DENOMINATORS).map(([numerator, denominator]) => (
+          <button key={numerator} type="button" className="btn num" onClick={choose(Number(numerator))}>
+            {numerator}:{denominator}
+          </button>
+        ))}
+      </div>
+    </DialogShell>
+  );
+}
