@@ -1,7 +1,8 @@
 import { NoiseBurst } from "../noise-burst";
-import { LOWEST_RATE, TAKE_CAPACITY, take } from "../take";
 import { bipolar, scramble } from "../random";
 import { rowCount, rowOf } from "../table";
+import { LOWEST_RATE, TAKE_CAPACITY, fadeOut, sampleOf, setSample, take } from "../take";
+import { within } from "../within";
 import { DampedTone } from "./damped-tone";
 import { Echoes } from "./echoes";
 import { Drum, Key, METALS, Metal, NOISES, Noise, TONES, Tone, drumOf, keyOf } from "./kit";
@@ -23,7 +24,7 @@ export function drum_hit(sampleRate: f64, drum: i32, velocity: f64, seed: u32): 
   if (!(sampleRate >= LOWEST_RATE)) return -1;
   const key = keyOf(drum);
   const shared = drumOf(key);
-  const force = isFinite(velocity) ? min(max(velocity, 0.0), 1.0) : 1;
+  const force = isFinite(velocity) ? within(velocity, 0, 1) : 1;
   const count = min(<i32>(shared.seconds * sampleRate), TAKE_CAPACITY);
   memory.fill(take, 0, <usize>count * sizeof<f32>());
   addTones(key, shared, sampleRate, count, seed);
@@ -42,8 +43,7 @@ export function drum_capacity(): i32 {
 }
 
 function add(index: i32, x: f64): void {
-  const at = take + ((<usize>index) << 2);
-  store<f32>(at, load<f32>(at) + <f32>x);
+  setSample(index, sampleOf(index) + x);
 }
 
 function gainOf(decibels: f64): f64 {
@@ -83,25 +83,24 @@ function addMetals(key: Key, sampleRate: f64, count: i32, seed: u32): void {
     if (part.drum != key.drum) continue;
     metal.start(part.shortest, part.longest, part.t60, part.highT60, sampleRate);
     burst.start(gainOf(part.decibels), part.burst, part.lowHz, part.highHz, sampleRate, seed * 13 + index);
-    for (let i = 0; i < count; i++) add(i, metal.next(burst.next()));
+    for (let i = 0; i < count; i++) {
+      const stick = burst.next();
+      add(i, stick + metal.next(stick));
+    }
   }
 }
 
-/** Brings the hit to its level, sets it in the room and lets its end fade. */
+/** Brings the hit to its level and sets it in the room. */
 function finish(drum: Drum, sampleRate: f64, count: i32, force: f64): void {
   let peak: f64 = 0.000001;
-  for (let i = 0; i < count; i++) peak = max(peak, Math.abs(<f64>load<f32>(take + ((<usize>i) << 2))));
+  for (let i = 0; i < count; i++) peak = max(peak, Math.abs(sampleOf(i)));
   const drive = drum.drive / peak;
   const level = (drum.level * force) / (drum.drive > 0 ? Math.tanh(drum.drive) : peak);
-  const fade = 0.25 * <f64>count;
   const hasRoom = drum.room > 0;
   if (hasRoom) room.start(0.005, 0.023, 0.3, 0.2, sampleRate);
   for (let i = 0; i < count; i++) {
-    const at = take + ((<usize>i) << 2);
-    const x = <f64>load<f32>(at);
-    const dry = drive > 0 ? Math.tanh(drive * x) : x;
-    const wet = hasRoom ? dry + drum.room * room.next(dry) : dry;
-    const left = min(<f64>(count - i) / fade, 1.0);
-    store<f32>(at, <f32>(level * left * left * wet));
+    const dry = drive > 0 ? Math.tanh(drive * sampleOf(i)) : sampleOf(i);
+    setSample(i, level * (hasRoom ? dry + drum.room * room.next(dry) : dry));
   }
+  fadeOut(count, 0.25 * <f64>count);
 }

@@ -1,6 +1,5 @@
 import { remaining, smoothingFor } from "../damping";
 
-const LINES: i32 = 8;
 /** Samples of one line: 30 ms at the highest rates. */
 const LINE_LENGTH: i32 = 8192;
 

@@ -70,7 +70,6 @@ const TAMBOURINE: f64 = 19;
 const SHAKER: f64 = 20;
 const CLICK: f64 = 21;
 
-// prettier-ignore
 const DRUMS: StaticArray<f64> = [
   // sweep       room   drive level seconds
   0.9,  0.014,   0.06,  2.5,  0.95, 0.9, // kick
@@ -97,7 +96,6 @@ const DRUMS: StaticArray<f64> = [
   0,    1,       0,     0,    0.7,  0.08, // click
 ];
 
-// prettier-ignore
 export const TONES: StaticArray<f64> = [
   // drum   Hz    dB    T60
   KICK,     50,   0,    0.2,
@@ -149,7 +147,6 @@ export const TONES: StaticArray<f64> = [
   CLICK,    100,  0,    0.05,
 ];
 
-// prettier-ignore
 export const NOISES: StaticArray<f64> = [
   // drum   low   high   dB   T60    start  softness
   KICK,     1500, 5000,  -12, 0.05,  0,     1,
@@ -171,17 +168,16 @@ export const NOISES: StaticArray<f64> = [
   SHAKER,   4500, 11000, 0,   0.09,  0,     0,
 ];
 
-// prettier-ignore
 export const METALS: StaticArray<f64> = [
-  // drum   dB    delays         T60   10 kHz  low   high   burst
-  CLOSED_HAT, 0,  0.003, 0.019,  0.4,  0.34,   1000, 12000, 0.002,
-  PEDAL_HAT,  0,  0.003, 0.019,  0.14, 0.12,   1200, 10000, 0.002,
-  OPEN_HAT, 0,    0.003, 0.019,  1.7,  1.1,    1000, 12000, 0.003,
-  RIDE,     0,    0.003, 0.019,  2.8,  1,      3000, 14000, 0.002,
-  RIDE_BELL, -6,  0.003, 0.019,  3.6,  1.5,    3000, 14000, 0.002,
-  CRASH,    0,    0.003, 0.019,  3,    1.1,    1200, 14000, 0.012,
-  SPLASH,   0,    0.002, 0.013,  1.3,  0.8,    2500, 14000, 0.008,
-  TAMBOURINE, 0,  0.001, 0.007,  0.25, 0.25,   5000, 12000, 0.006,
+  // drum     dB  delays         T60   10 kHz low   high   burst
+  CLOSED_HAT, 0,  0.0027, 0.021, 0.4,  0.34,  1000, 12000, 0.004,
+  PEDAL_HAT,  0,  0.0027, 0.021, 0.14, 0.12,  1000, 10000, 0.004,
+  OPEN_HAT,   0,  0.0027, 0.021, 1.7,  1.1,   1000, 12000, 0.005,
+  RIDE,       0,  0.0031, 0.023, 2.8,  1,     3000, 14000, 0.003,
+  RIDE_BELL,  -6, 0.0031, 0.023, 3.6,  1.5,   3000, 14000, 0.003,
+  CRASH,      0,  0.0031, 0.023, 3,    1.1,   1200, 14000, 0.012,
+  SPLASH,     0,  0.0023, 0.015, 1.3,  0.8,   2500, 14000, 0.008,
+  TAMBOURINE, 0,  0.0015, 0.009, 0.25, 0.25,  5000, 12000, 0.006,
 ];
 
 /** Which drum a General MIDI key strikes, and how high it is tuned. */
@@ -191,7 +187,6 @@ export class Key {
   readonly tuning: f64;
 }
 
-// prettier-ignore
 const KEYS: StaticArray<f64> = [
   33, CLICK, 13.2,  34, CLICK, 19.8,
   35, KICK, 0.94,  36, KICK, 1,
@@ -205,6 +200,7 @@ const KEYS: StaticArray<f64> = [
   65, TIMBALE, 4.3,  66, TIMBALE, 3.2,  67, AGOGO, 9.2,  68, AGOGO, 6.9,
   69, SHAKER, 1,  70, SHAKER, 1,  82, SHAKER, 1,
   75, WOOD, 24.8,  76, WOOD, 8.8,  77, WOOD, 6.2,
+  83, TAMBOURINE, 1,  85, WOOD, 14,  86, TOM, 0.62,  87, TOM, 0.62,
   80, MUTED_TRIANGLE, 1,  81, TRIANGLE, 1,
 ];
 

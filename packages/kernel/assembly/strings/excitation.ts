@@ -1,11 +1,16 @@
+import { nextRandom, scramble } from "../random";
+import { within } from "../within";
 import { Pluck } from "./pluck";
-import { bipolar, nextRandom, scramble } from "../random";
 import { Timbre } from "./timbre";
 
 const CAPACITY: i32 = 16384;
 const buffer: usize = memory.data(16384 * 4, 16);
 const pluck = new Pluck();
 const timbre = new Timbre();
+
+function addressOf(index: i32): usize {
+  return buffer + ((<usize>index) << 2);
+}
 
 export function excitation_capacity(): i32 {
   return CAPACITY;
@@ -19,6 +24,7 @@ export function default_pluck_noise_mix(): f64 {
   return 0.05;
 }
 
+/** One period of the wave that a pluck sends into a string, as a pickup hears it. */
 export function excitation(
   length: i32,
   brightness: f64,
@@ -31,8 +37,12 @@ export function excitation(
   const count = min(max(length, 0), CAPACITY);
   timbre.choose(110, 0, 0, 0);
   timbre.adjust(NaN, brightness, pluckPosition, pickupPosition, shape, pluckNoise);
-  pluck.start(count, 1, timbre, NaN, 48000, seed);
-  for (let i = 0; i < count; i++) store<f32>(buffer + ((<usize>i) << 2), <f32>pluck.next());
+  pluck.start(max(count, 1), 1, timbre, NaN, 48000, seed);
+  for (let i = 0; i < count; i++) store<f32>(addressOf(i), <f32>pluck.next());
+  const age = isFinite(pickupPosition) ? <i32>(within(pickupPosition, 0, 0.5) * <f64>count) : 0;
+  if (age > 0)
+    for (let i = count - 1; i >= age; i--)
+      store<f32>(addressOf(i), load<f32>(addressOf(i)) - load<f32>(addressOf(i - age)));
   return count;
 }
 
@@ -41,7 +51,7 @@ export function rng_fill_u32(count: i32, seed: u32): i32 {
   let random = scramble(seed);
   for (let i = 0; i < written; i++) {
     random = nextRandom(random);
-    store<u32>(buffer + ((<usize>i) << 2), scramble(random));
+    store<u32>(addressOf(i), scramble(random));
   }
   return written;
 }

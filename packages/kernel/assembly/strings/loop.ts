@@ -87,8 +87,8 @@ export class Loop {
     this.highRipple = hasRipple ? HIGH_RIPPLE * Math.sqrt(share * (1 - gain)) : 0;
     this.direct = 1 - share;
     this.soft = share;
-    // Where the fundamental needs help, the wave's mean value must not live for ever.
-    const highest = remaining(1 / frequency, LONGEST_MEAN_T60) / (1 + this.ripple);
+    // Where the fundamental needs help, the wave's mean value must not outlive it by much.
+    const highest = remaining(1 / frequency, min(2 * t60, LONGEST_MEAN_T60)) / (1 + this.ripple);
     const level = min(gain / this.gainAt(frequency), highest);
     this.direct *= level;
     this.soft *= level;

@@ -16,7 +16,6 @@ export const STEEL: f64 = 1;
 export const NYLON: f64 = 2;
 export const BASS: f64 = 3;
 
-// prettier-ignore
 const STRINGS: StaticArray<f64> = [
   // of      Hz      stiffness high T60 corner
   ELECTRIC,  82.41,  13e-5,    0.85,    1000,

@@ -1,3 +1,5 @@
+import { within } from "../within";
+
 /** Seconds. */
 const GLIDE: f64 = 0.02;
 const RELAX: f64 = 0.07;
@@ -30,7 +32,7 @@ export class Pitch {
   /** The pitch glides there, unless nothing was heard yet. */
   bend(semitones: f64, isHeard: bool): void {
     if (!isFinite(semitones)) return;
-    this.wanted = min(max(semitones, -WIDEST_BEND), WIDEST_BEND);
+    this.wanted = within(semitones, -WIDEST_BEND, WIDEST_BEND);
     if (isHeard) return;
     this.bent = this.wanted;
     this.offset = this.bent + this.stretch;

@@ -1,4 +1,5 @@
 import { NoiseBurst } from "../noise-burst";
+import { within } from "../within";
 import { Loop, playable } from "./loop";
 import { Pitch } from "./pitch";
 import { Pluck } from "./pluck";
@@ -24,6 +25,7 @@ const FLESH_HIGH_T60: f64 = 0.05;
 const FLESH_CORNER_HZ: f64 = 1500;
 const FLESH_NOISE: f64 = 0.03;
 
+const MEMORY_SECONDS: f64 = 0.06;
 /** Output that stays below this for more than a period has ended. */
 const SILENCE: f64 = 0.000003;
 
@@ -34,6 +36,8 @@ export class PluckedString {
   readonly timbre: Timbre = new Timbre();
   isSounding: bool = false;
   isReleasing: bool = false;
+  /** The highest level of late. */
+  loudness: f64 = 0;
 
   private readonly first: Loop = new Loop();
   private readonly second: Loop = new Loop();
@@ -49,7 +53,7 @@ export class PluckedString {
   private gain: f64 = 0;
   private fade: f64 = 1;
   private fadeStep: f64 = 1;
-  private loudness: f64 = 0;
+  private forgetting: f64 = 0;
   private samples: i32 = 0;
   private blockLeft: i32 = 0;
   private hasChanged: bool = false;
@@ -72,6 +76,7 @@ export class PluckedString {
     this.fade = 1;
     this.fadeStep = 1;
     this.loudness = 0;
+    this.forgetting = Math.exp(-step / MEMORY_SECONDS);
     this.samples = 0;
     this.blockLeft = 0;
     this.hasChanged = false;
@@ -116,7 +121,7 @@ export class PluckedString {
 
   /** Touches the sounding string once more: the finger takes some of the wave where it lands. */
   touch(intensity: f64): void {
-    const force = isFinite(intensity) ? min(max(intensity, 0.0), 1.0) : 0;
+    const force = isFinite(intensity) ? within(intensity, 0, 1) : 0;
     this.taken = 0.5 * force;
     this.takenAt = this.samples;
     this.startAfresh();
@@ -199,7 +204,7 @@ export class PluckedString {
   }
 
   private listen(loudest: f64, length: i32): void {
-    this.loudness = max(loudest, 0.98 * this.loudness);
+    this.loudness = max(loudest, this.forgetting * this.loudness);
     this.quietSamples = loudest > SILENCE ? 0 : this.quietSamples + length;
     if (<f64>this.quietSamples > (1.5 * this.sampleRate) / this.frequency + BLOCK) this.stop();
   }

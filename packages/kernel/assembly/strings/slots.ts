@@ -1,6 +1,6 @@
+import { within } from "../within";
 import { playable } from "./loop";
 import { PluckedString } from "./plucked-string";
-import { within } from "./timbre";
 
 const SLOTS: i32 = 32;
 const OUTPUTS: i32 = 16;

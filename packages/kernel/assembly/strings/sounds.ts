@@ -23,7 +23,6 @@ export class Sound {
   readonly level: f64;
 }
 
-// prettier-ignore
 const SOUNDS: StaticArray<f64> = [
   // strings T60  slope limit  high  pluck pickup  edge     noise  Hz     second      level
   ELECTRIC,  7.5, 0.3,  8,     1,    0.15, 0.09,   0.0003,  0.05,  5000,  0.3,  3,    0.3, // clean guitar
@@ -40,7 +39,7 @@ const SOUNDS: StaticArray<f64> = [
   BASS,      7,   0.4,  8,     0.4,  0.16, 0.085,  0.0016,  0.01,  2500,  0.2,  1.4,  0.28, // fretless bass
   BASS,      10,  0.4,  11,    1.3,  0.1,  0.085,  0.00035, 0.04,  5000,  0.2,  1.4,  0.34, // slap bass
   BASS,      6,   0.4,  6,     0.4,  0.4,  0.2,    0.0006,  0,     5000,  0,    1,    0.38, // synth bass
-  BASS,      3.5, 0.5,  4.5,   0.5,  0.24, 0,      0.0018,  0.05,  1200,  0.3,  2,    0.42, // upright bass
+  BASS,      3.5, 0.5,  4.5,   0.8,  0.16, 0,      0.0011,  0.06,  1500,  0.3,  2,    0.42, // upright bass
 ];
 
 const ROW_OF_SOUND: StaticArray<i32> = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 0, 0];

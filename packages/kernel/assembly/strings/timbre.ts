@@ -1,15 +1,16 @@
 import { bipolar, nextRandom, scramble } from "../random";
+import { within } from "../within";
 import { stringFor } from "./open-strings";
 import { soundOf } from "./sounds";
 import { variantOf } from "./variants";
 
 /** How one note is to sound: the sound's values as the way of playing and the caller's wishes change them. */
 export class Timbre {
-  /** Seconds that the fundamental, and the partials near 4 kHz, take to fall by 60 dB. */
   t60: f64;
   highT60: f64;
-  cornerHz: f64 = 0;
+  cornerHz: f64;
   inharmonicity: f64;
+  /** Shares of the sounding length. No pickup, 0, means that the string is heard through wood. */
   pluckPosition: f64;
   pickupPosition: f64;
   edge: f64;
@@ -81,7 +82,7 @@ export class Timbre {
 
   /** Takes the caller's own values; NaN and -1 leave the sound's. */
   adjust(t60: f64, brightness: f64, pluckPosition: f64, pickupPosition: f64, shape: i32, noise: f64): void {
-    if (isFinite(t60)) this.t60 = min(max(t60, 0.02), 30.0);
+    if (isFinite(t60)) this.t60 = within(t60, 0.02, 30);
     if (isFinite(brightness)) {
       const factor = Math.pow(4, 2 * within(brightness, 0, 1) - 1);
       this.highT60 *= factor;
@@ -92,9 +93,4 @@ export class Timbre {
     if (isFinite(noise)) this.noise = within(noise, 0, 1);
     this.isNoise = shape == 0;
   }
-}
-
-/** The value, or the nearest limit. */
-export function within(value: f64, lowest: f64, highest: f64): f64 {
-  return min(max(value, lowest), highest);
 }

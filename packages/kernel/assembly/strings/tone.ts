@@ -1,4 +1,5 @@
 import { LowPass } from "../low-pass";
+import { within } from "../within";
 
 /** 1/Q. */
 const DAMPING: f64 = 1.41;
@@ -26,7 +27,7 @@ export class Tone {
 
   /** The cutoff glides there, unless nothing was heard yet. Any cutoff that is no number takes the filter out. */
   set(cutoffHz: f64, isHeard: bool): void {
-    this.wantedHz = isFinite(cutoffHz) ? min(max(cutoffHz, 20.0), OPEN_HZ) : 0;
+    this.wantedHz = isFinite(cutoffHz) ? within(cutoffHz, 20, OPEN_HZ) : 0;
     if (!isHeard) this.hz = this.wantedHz;
     else if (this.hz == 0 && this.wantedHz > 0) this.hz = OPEN_HZ;
     this.tune();

@@ -1,10 +1,12 @@
+import { LOWEST_RATE, TAKE_CAPACITY, fadeOut, setSample, take } from "../take";
+import { within } from "../within";
 import { playable } from "./loop";
 import { PluckedString } from "./plucked-string";
-import { within } from "./timbre";
-import { LOWEST_RATE, TAKE_CAPACITY, take } from "../take";
 
 /** Seconds. Low notes would ring on, but whoever keeps the samples has only so much room. */
 const LONGEST: f64 = 4;
+/** Beside the loudest moment. */
+const INAUDIBLE: f64 = 0.001;
 
 const string = new PluckedString();
 
@@ -30,17 +32,16 @@ export function offline_pluck(
   string.timbre.adjust(t60, brightness, pluckPosition, pickupPosition, shape, pluckNoise);
   string.start(hz, 1, 1, NaN, sampleRate, seed);
   const seconds = within(LONGEST * Math.pow(110 / hz, 0.4), 1, LONGEST);
-  const count = min(<i32>(seconds * sampleRate), TAKE_CAPACITY);
-  const fade = <f64>count * 0.4;
-  memory.fill(take, 0, <usize>count * sizeof<f32>());
-  let done = 0;
-  while (done < count && string.isSounding) {
-    const length = string.advance(count - done);
-    for (let i = 0; i < length; i++, done++) {
-      const left = min(<f64>(count - done) / fade, 1.0);
-      store<f32>(take + ((<usize>done) << 2), <f32>(unchecked(string.heard[i]) * left * left));
-    }
+  const longest = min(<i32>(seconds * sampleRate), TAKE_CAPACITY);
+  let count = 0;
+  let peak: f64 = 0;
+  while (count < longest && string.isSounding && string.loudness >= INAUDIBLE * peak) {
+    const length = string.advance(longest - count);
+    for (let i = 0; i < length; i++) setSample(count + i, unchecked(string.heard[i]));
+    peak = max(peak, string.loudness);
+    count += length;
   }
+  fadeOut(count, count == longest ? 0.4 * <f64>count : 0.02 * sampleRate);
   return count;
 }
 
