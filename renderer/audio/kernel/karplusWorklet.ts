@@ -60,6 +60,7 @@ class KarplusWorkletProcessor extends AudioWorkletProcessor {
   private readonly queue: QueuedCommand[] = [];
   private shuttingDown = false;
   private hasReportedQuantumOverflow = false;
+  private mixerShare = 0;
 
   constructor(options: { readonly processorOptions?: Partial<KarplusProcessorOptions> }) {
     super();
@@ -151,18 +152,22 @@ class KarplusWorkletProcessor extends AudioWorkletProcessor {
   /** Moves every channel's gain and pan some way towards what the mixer asks for. */
   private advanceChannelMixer(frames: number): void {
     if (this.channelTargetGain.size === 0) return;
-    const share = 1 - Math.exp(-frames / (sampleRate * MIXER_SECONDS));
-    this.channelTargetGain.forEach((targetGain, channel) => {
-      const gain = this.channelCurrentGain.get(channel) ?? 1;
-      const pan = this.channelCurrentPan.get(channel) ?? 0;
-      const nextPan = pan + share * ((this.channelTargetPan.get(channel) ?? 0) - pan);
-      const angle = ((nextPan + 1) * Math.PI) / 4;
-      this.channelCurrentGain.set(channel, gain + share * (targetGain - gain));
-      this.channelCurrentPan.set(channel, nextPan);
-      this.channelPanGainL.set(channel, Math.SQRT2 * Math.cos(angle));
-      this.channelPanGainR.set(channel, Math.SQRT2 * Math.sin(angle));
-    });
+    this.mixerShare = 1 - Math.exp(-frames / (sampleRate * MIXER_SECONDS));
+    this.channelTargetGain.forEach(this.advanceChannel);
   }
+
+  // Made once: the audio thread is no place to leave garbage in every quantum.
+  private readonly advanceChannel = (targetGain: number, channel: number): void => {
+    const gain = this.channelCurrentGain.get(channel) ?? 1;
+    const pan = this.channelCurrentPan.get(channel) ?? 0;
+    const targetPan = this.channelTargetPan.get(channel) ?? 0;
+    const nextPan = pan + this.mixerShare * (targetPan - pan);
+    const angle = ((nextPan + 1) * Math.PI) / 4;
+    this.channelCurrentGain.set(channel, gain + this.mixerShare * (targetGain - gain));
+    this.channelCurrentPan.set(channel, nextPan);
+    this.channelPanGainL.set(channel, Math.SQRT2 * Math.cos(angle));
+    this.channelPanGainR.set(channel, Math.SQRT2 * Math.sin(angle));
+  };
 
   private enqueue(message: unknown): void {
     if (!isRecord(message) || typeof message.type !== "string") return;
