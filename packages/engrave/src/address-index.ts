@@ -1,7 +1,7 @@
 import type { Rect } from "@quavrelle/paint";
 import { bodyX } from "./heads.ts";
 import { staffBottomOf } from "./staff-places.ts";
-import type { AlignedStaff, AlignedSystem, StaffBarLayout } from "./types/aligned.ts";
+import type { AlignedStaff, AlignedSystem, PlacedColumn } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";
 import type {
   AddressBar,
@@ -28,7 +28,8 @@ function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): Engr
 }
 
 interface PlacedStaffBar {
-  readonly staffBar: StaffBarLayout;
+  readonly columns: readonly PlacedColumn[];
+  readonly trackIndex: number;
   readonly barIndex: number;
   /** The staff's top line in the document, and its height. */
   readonly y: number;
@@ -37,16 +38,16 @@ interface PlacedStaffBar {
 }
 
 function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
-  const { staffBar, barIndex, y, height, pxPerSpace } = place;
+  const { columns, trackIndex, barIndex, y, height, pxPerSpace } = place;
   const voices: GrowingVoice[] = [];
-  for (const placed of staffBar.columns) {
+  for (const placed of columns) {
     const { cells, tick } = placed.column;
     const rect: Rect = { x: placed.x, y, width: placed.width, height };
     const x = bodyX(placed, pxPerSpace);
     for (const cell of cells) {
       while (voices.length <= cell.voiceIndex) voices.push({ beats: [], graceBeats: [] });
       const { beats, graceBeats } = voices[cell.voiceIndex]!;
-      const address = addressOf(staffBar.trackIndex, barIndex, cell);
+      const address = addressOf(trackIndex, barIndex, cell);
       const bodyRect: Rect = { x, y, width: cell.bodyWidth * pxPerSpace, height };
       const geometry = { address, rect, bodyRect, tick };
       if (cell.isGrace) {
@@ -63,21 +64,24 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
 type LocatedBar = VoicesOnDemand<PlacedStaffBar, readonly AddressVoice[]>;
 
 /** A bar that stays where it was keeps its part of the index. */
-const locatedBars = new WeakMap<StaffBarLayout, LocatedBar>();
+const locatedBars = new WeakMap<readonly PlacedColumn[], LocatedBar>();
 
 function locateBar(
-  staffBar: StaffBarLayout,
+  columns: readonly PlacedColumn[],
   barIndex: number,
   staff: AlignedStaff,
   systemY: number,
   pxPerSpace: number,
 ): AddressBar {
   const y = systemY + staff.top;
-  const known = locatedBars.get(staffBar);
+  const known = locatedBars.get(columns);
   if (known?.source.y === y) return known;
   const height = staffBottomOf(staff) - staff.top;
-  const bar = new VoicesOnDemand({ staffBar, barIndex, y, height, pxPerSpace }, locateBeats);
-  locatedBars.set(staffBar, bar);
+  const bar = new VoicesOnDemand(
+    { columns, trackIndex: staff.trackIndex, barIndex, y, height, pxPerSpace },
+    locateBeats,
+  );
+  locatedBars.set(columns, bar);
   return bar;
 }
 
@@ -94,8 +98,12 @@ export function buildAddressIndex(
       const staves = tracks[staff.trackIndex]!;
       const bars = staves.get(staff.kind) ?? new Array<AddressBar>(barCount).fill(NO_BAR);
       staves.set(staff.kind, bars);
-      for (const { barIndex, staves: staffBars } of system.bars) {
-        bars[barIndex] = locateBar(staffBars[index]!, barIndex, staff, system.y, pxPerSpace);
+      for (const { barIndex: firstBar, staves: staffBars } of system.bars) {
+        const { columns, hiddenBars } = staffBars[index]!;
+        for (const [offset, own] of [columns, ...hiddenBars].entries()) {
+          const barIndex = firstBar + offset;
+          bars[barIndex] = locateBar(own, barIndex, staff, system.y, pxPerSpace);
+        }
       }
     }
   }

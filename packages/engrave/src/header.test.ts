@@ -44,7 +44,7 @@ test("hidden texts and those of the footer stay out", () => {
 });
 
 test("long lines break at blanks, or between characters where a word has none", () => {
-  expect(linesOf({ artist: "Ann and\nthe other ones" }, 12)).toEqual([
+  expect(linesOf({ artist: "Ann and\nthe other ones" }, 8)).toEqual([
     "center: Ann and",
     "center: the other",
     "center: ones",
@@ -80,8 +80,20 @@ test("each chord has one diagram, unless its first one hides it", () => {
       })),
     })),
   }));
-  expect(headerOf({ tracks }).chords).toEqual([am]);
+  expect(headerOf({ tracks }).chordRows.flatMap((row) => row.chords)).toMatchObject([{ chord: am }]);
   expect(headerOf({ tracks, chordDiagramsOnTop: false }).height).toBe(0);
+});
+
+test("chords that find no room beside the others stand in a further row", () => {
+  const chords = Array.from({ length: 20 }, (_, index) => ({
+    name: `C${index}`,
+    strings: [0, 1, 0, 2, 3, -1],
+  }));
+  const tracks = [{ ...plain.tracks[0]!, chords }];
+  const rowsOf = (width: number) => headerOf({ tracks }, width).chordRows.map((row) => row.chords.length);
+  expect(rowsOf(1000)).toEqual([20]);
+  expect(rowsOf(100)).toEqual([13, 7]);
+  expect(headerOf({ tracks }, 100).height - headerOf({ tracks }, 1000).height).toBeGreaterThan(10);
 });
 
 test("the strings of two diagrams don't read as those of one", () => {

@@ -10,13 +10,18 @@ import { textWidth } from "./text.ts";
 /** What stands above the first system. Staff spaces. */
 interface HeaderLayout {
   readonly lines: readonly PageLine[];
-  /** The chords whose diagrams are shown. */
-  readonly chords: readonly Chord[];
+  /** The chords whose diagrams are shown, row by row. */
+  readonly chordRows: readonly ChordRow[];
   readonly tuning: string | undefined;
   readonly height: number;
 }
 
-const NO_HEADER: HeaderLayout = { lines: [], chords: [], tuning: undefined, height: 0 };
+interface ChordRow {
+  readonly chords: readonly { readonly chord: Chord; readonly x: number }[];
+  readonly height: number;
+}
+
+const NO_HEADER: HeaderLayout = { lines: [], chordRows: [], tuning: undefined, height: 0 };
 
 /** Page texts of files that belong to the foot of a page wherever they are put. */
 const FOOTER_ELEMENTS: ReadonlySet<string> = new Set(["copyright", "copyright2", "pageNumber"]);
@@ -41,6 +46,29 @@ function firstTuning(tracks: readonly TrackModel[]): string | undefined {
   return name ? `${track.tuningName} (${notes})` : notes;
 }
 
+/** Puts chords side by side into as many rows as they need. */
+function chordRowsOf(
+  chords: readonly Chord[],
+  maxWidth: number,
+  metrics: EngraveMetrics,
+): readonly ChordRow[] {
+  const rows: { chords: { chord: Chord; x: number }[]; height: number }[] = [];
+  let x = 0;
+  for (const chord of chords) {
+    const { width, height } = chordDiagramSize(chord, metrics);
+    if (x === 0 || x + width > maxWidth) {
+      rows.push({ chords: [], height: 0 });
+      x = 0;
+    }
+    const row = rows.at(-1)!;
+    row.chords.push({ chord, x });
+    row.height = Math.max(row.height, height);
+    // Without a gap the marks over two diagrams would read as those of one.
+    x += width + metrics.chordDiagramStringSpacing;
+  }
+  return rows;
+}
+
 /** The song's page texts, the tuning and the chords of the shown tracks; of all tracks when none is shown. */
 export function measureScoreHeader(
   song: SongModel,
@@ -58,10 +86,11 @@ export function measureScoreHeader(
 
   const { scoreInfoLineGap, tuningTextSize, tuningChordGap, scoreHeaderGap } = metrics;
   const tuningHeight = tuning ? tuningTextSize + scoreInfoLineGap : 0;
-  const tallest = Math.max(0, ...chords.map((chord) => chordDiagramSize(chord, metrics).height));
-  const chordsHeight = chords.length > 0 ? tallest + (tuning ? tuningChordGap : scoreInfoLineGap) : 0;
+  const chordRows = chordRowsOf(chords, maxWidth, metrics);
+  const rowsHeight = chordRows.reduce((sum, row) => sum + row.height + scoreInfoLineGap, 0);
+  const chordsHeight = rowsHeight + (tuning && chords.length > 0 ? tuningChordGap - scoreInfoLineGap : 0);
   const height = linesHeight(lines, scoreInfoLineGap) + tuningHeight + chordsHeight + scoreHeaderGap;
-  return { lines, chords, tuning, height };
+  return { lines, chordRows, tuning, height };
 }
 
 interface HeaderRequest {
@@ -88,9 +117,9 @@ function emitLine(line: PageLine, y: number, { left, right, metrics, pxPerSpace 
     : text(line.text, right, center, size, "end", "scoreInfo");
 }
 
-/** Draws the header: its lines, the tuning, and a row with as many chord diagrams as fit. */
+/** Draws the header: its lines, the tuning and the chord diagrams. */
 export function emitScoreHeader(request: HeaderRequest): readonly Primitive[] {
-  const { layout, left, right, top, metrics, pxPerSpace: px } = request;
+  const { layout, left, top, metrics, pxPerSpace: px } = request;
   const primitives: Primitive[] = [];
   let y = top;
   for (const line of layout.lines) {
@@ -102,13 +131,11 @@ export function emitScoreHeader(request: HeaderRequest): readonly Primitive[] {
     primitives.push(text(layout.tuning, left, y + size / 2, size, "start", "scoreInfo"));
     y += size + metrics.tuningChordGap * px;
   }
-  let x = left;
-  for (const chord of layout.chords) {
-    const width = chordDiagramSize(chord, metrics).width * px;
-    if (x > left && x + width > right) break;
-    primitives.push(...emitChordDiagram({ chord, x, y, metrics, pxPerSpace: px }));
-    // Without a gap the marks over two diagrams would read as those of one.
-    x += width + metrics.chordDiagramStringSpacing * px;
+  for (const { chords, height } of layout.chordRows) {
+    for (const { chord, x } of chords) {
+      primitives.push(...emitChordDiagram({ chord, x: left + x * px, y, metrics, pxPerSpace: px }));
+    }
+    y += (height + metrics.scoreInfoLineGap) * px;
   }
   return primitives;
 }

@@ -25,8 +25,8 @@ export function headWidthOf(heads: readonly NoteHead[]): number {
 }
 
 /** Where a column's bodies begin: after what leads to them. */
-export function bodyX(placed: PlacedColumn, pxPerSpace: number): number {
-  return placed.x + placed.column.leading * pxPerSpace;
+export function bodyX({ x, restX, column }: PlacedColumn, pxPerSpace: number): number {
+  return restX ?? x + column.leading * pxPerSpace;
 }
 
 /** Where the heads begin: after prefix and accidentals. */

@@ -1,6 +1,6 @@
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { measuredBars } from "./testing.ts";
+import { drawn, measuredBars } from "./testing.ts";
 
 const hiddenRests = (columns: ReturnType<typeof measuredBars>[number]["columns"]) =>
   columns.flatMap(({ cells }) => cells.map((cell) => cell.uselessRest));
@@ -14,6 +14,15 @@ test("rests that only fill a voice can be left out of standard notation", () => 
 test("a simile mark stands in place of rests", () => {
   const [, repeated] = measuredBars(song("q q h | +simileMark=simple rw"), "tab");
   expect(hiddenRests(repeated!.columns)).toEqual([true]);
+});
+
+test("slashes beside another staff have its rhythm and ties, but neither its marks nor those of other voices", () => {
+  const fields = { "tracks[0].showSlash": true, "tracks[0].showTablature": false };
+  const items = drawn(withFields(song("q.@1:3,2:3+text=once+dynamics=mf~ ~e h / h. q"), fields));
+  const count = (name: string) => items.filter((item) => item.kind === "glyph" && item.glyph === name).length;
+  expect(items.filter((item) => item.kind === "text" && item.text === "once")).toHaveLength(1);
+  expect([count("dynamicMF"), count("augmentationDot")]).toEqual([1, 1 + 2 + 1]);
+  expect(items.filter((item) => item.kind === "curve")).toHaveLength(1 + 2);
 });
 
 test("rhythm slashes follow the first voice, and leave the metre to the track's other staves", () => {

@@ -6,6 +6,7 @@ import { avoidedRestReach, measureVerticalExtent } from "./bar/extent.ts";
 import { stretchWeight } from "./bar/min-width.ts";
 import { measureCourtesyKeySignature, measureStandardPrefix, standardPrefixLeadWidth } from "./bar/prefix.ts";
 import { measureStaffReach } from "./bar/staff-reach.ts";
+import { widenForTexts } from "./bar/text-columns.ts";
 import { measureTimeSignature } from "./bar/time-signature.ts";
 import { measureVolta } from "./bar/volta.ts";
 import { measureBarBends } from "./bends/measure-bends.ts";
@@ -22,7 +23,7 @@ import { measureBarConnections } from "./links/measure-connections.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import { applyDisplacements } from "./pitch/displacements.ts";
 import { buildPercussionBeats } from "./pitch/percussion.ts";
-import { buildSlashBeats, slashNoteSteps } from "./pitch/slash.ts";
+import { buildSlashBeats, slashNoteSteps, slashRhythm } from "./pitch/slash.ts";
 import { buildStaffBeats, staffBeatKey } from "./pitch/staff-beats.ts";
 import { beatsFlaggedBeside, buildBeamGroups } from "./rhythm/beams.ts";
 import { isEmptyBar, uselessRestVoices } from "./rhythm/rests.ts";
@@ -139,7 +140,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
 
   const effects = measureBarEffects(bar, context, metrics);
   const spanners = measureBarSpanners(bar, context, metrics);
-  const connections = measureBarConnections(bar, staffKind);
+  const connections = measureBarConnections(staffKind === "slash" ? slashRhythm(bar) : bar, staffKind);
   const bends = measureBarBends(bar, {
     normalizeOffsets: !hasNoteheads,
     drawsWhammy: drawsOnStaves("tab", context),
@@ -157,12 +158,12 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
   };
   const simile = measureSimile(bar.simileMark);
   const isEmpty = isEmptyBar(bar);
-  const columns = buildColumns(bar, columnOptions);
+  const beatText = measureBeatText(bar, context, metrics, context.barNumber === 1);
+  const columns = widenForTexts(buildColumns(bar, columnOptions), beatText.placements, staffKind, metrics);
   const spacedColumns = isEmpty ? buildColumns(WHOLE_REST_BAR, columnOptions) : columns;
 
   const fermata = measureFermata(masterBar.fermata, columns, context, metrics);
   const sustainPedal = measureSustainPedal(bar.sustainPedals, context.sustainPedalDown, context, metrics);
-  const beatText = measureBeatText(bar, context, metrics, context.barNumber === 1);
   const section = measureSection(masterBar.section, metrics);
   const tempo = measureTempo(masterBar.tempoChanges, masterBar.tempoRamps, metrics);
   const navigation = measureNavigation(masterBar.directions, metrics);
@@ -194,6 +195,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
     bends,
     verticalExtent: measureVerticalExtent(
       {
+        columns,
         beams,
         tuplets,
         repeatCount,

@@ -38,10 +38,11 @@ export function symbolBaseOf(kind: StaffKind, metrics: EngraveMetrics): number {
   return drawsNoteheads(kind) ? 0 : tabSymbolBase(metrics);
 }
 
-/** Whether an item meant for one staff of a track is drawn on this one. */
+/** Whether an item meant for one staff of a track is drawn on this one. Slashes beside another staff have no items. */
 export function drawsOnStaves(
   filter: StaffFilter,
-  context: { readonly staffKind: StaffKind; readonly trackStaves: TrackStaves },
+  { staffKind, trackStaves }: { readonly staffKind: StaffKind; readonly trackStaves: TrackStaves },
 ): boolean {
-  return filter === "both" || context.trackStaves !== "both" || context.staffKind === filter;
+  if (staffKind === "slash") return trackStaves === "slash";
+  return filter === "both" || trackStaves !== "both" || staffKind === filter;
 }

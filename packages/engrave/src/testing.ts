@@ -1,6 +1,7 @@
 import type { SongModel } from "@quavrelle/model";
 import { type GlyphName, type GlyphPrimitive, type Primitive, primitiveAt } from "@quavrelle/paint";
 import { DEFAULT_ENGRAVE_METRICS, defaultEngraveOptions, type EngraveOptions, engrave } from "./index.ts";
+import { textWidth } from "./text.ts";
 import type { MeasuredBar } from "./types/measured-bar.ts";
 import type { StaffKind } from "./types/staff.ts";
 
@@ -9,6 +10,10 @@ const OPTIONS = defaultEngraveOptions({
   width: 400,
   metrics: { ...DEFAULT_ENGRAVE_METRICS, staffSpace: 1 },
 });
+
+/** The width that a text is given, at the size of most texts around a staff. */
+export const widthOf = (text: string, size = 1.2): number =>
+  textWidth(text, size, DEFAULT_ENGRAVE_METRICS.textAdvanceRatios);
 
 /** The measured bars of the first staff of a kind. */
 export function measuredBars(song: SongModel, kind: StaffKind): readonly MeasuredBar[] {

@@ -4,12 +4,16 @@ import { textWidth } from "./text.ts";
 
 test.each([
   ["12", 1.736],
-  ["Ab", 1.736],
+  ["Ab", 1.82],
+  ["Éî", 1.32],
+  ["Wm", 2.65],
+  ["ill", 0.99],
+  ["Ж", 0.868],
   ["音", 1.4],
   ["𠀀", 1.4],
   ["\u3040", 0.868],
   ["\u3041", 1.4],
   ["", 0],
 ])("the width of %j", (text, width) => {
-  expect(textWidth(text, 1.4, DEFAULT_ENGRAVE_METRICS.textAdvanceRatios)).toBeCloseTo(width);
+  expect(textWidth(text, 1.4, DEFAULT_ENGRAVE_METRICS.textAdvanceRatios)).toBeCloseTo(width, 2);
 });

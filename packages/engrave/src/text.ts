@@ -1,4 +1,4 @@
-/** Advance of one character of each class, as a fraction of the text size. */
+/** Advance of one character of each class, on average, as a fraction of the text size. */
 export interface TextAdvanceRatios {
   readonly latin: number;
   readonly cjk: number;
@@ -34,12 +34,49 @@ export function charClassOf(codePoint: number): CharClass {
   return "latin";
 }
 
+/** Characters by their width, in thousandths of the text size, as in most fonts without serifs. */
+const LETTER_WIDTHS: readonly (readonly [number, string])[] = [
+  [191, "'"],
+  [222, "ijl"],
+  [278, " !,./:;I[\\]ft|"],
+  [333, "()-`r{}"],
+  [389, '*"'],
+  [500, "^Jcksvxyz"],
+  [556, "?#$_Labdeghnopqu"],
+  [584, "+<=>~"],
+  [611, "FTZ"],
+  [667, "&ABEKPSVXY"],
+  [722, "CDHNRUw"],
+  [778, "GOQ"],
+  [833, "Mm"],
+  [889, "%"],
+  [944, "W"],
+  [1015, "@"],
+];
+
+/** Of the letters A to Z and a to z. */
+const AVERAGE_LETTER = 583;
+
+/** The width of a character in average letters; 1 for those that no font is known for. */
+const widthInLetters: ReadonlyMap<string, number> = new Map(
+  LETTER_WIDTHS.flatMap(([width, characters]) =>
+    Array.from(characters, (character) => [character, width / AVERAGE_LETTER] as const),
+  ),
+);
+
+/** Letters are as wide as without their accents. */
+const letterWidth = (character: string): number =>
+  widthInLetters.get(character) ?? widthInLetters.get(character.normalize("NFD")[0]!) ?? 1;
+
 /**
- * Width of a text in the unit of `size`. An estimate by character classes, so that the same song is laid out
- * alike in every process, without a font.
+ * Width of a text in the unit of `size`. It is measured from a table, so that the same song is laid out alike in
+ * every process, without a font.
  */
 export function textWidth(text: string, size: number, ratios: TextAdvanceRatios): number {
   let width = 0;
-  for (const character of text) width += ratios[charClassOf(character.codePointAt(0)!)];
+  for (const character of text) {
+    const charClass = charClassOf(character.codePointAt(0)!);
+    width += ratios[charClass] * (charClass === "latin" ? letterWidth(character) : 1);
+  }
   return width * size;
 }

@@ -50,6 +50,18 @@ test("a repeat inside a system stands for the plain line before it", () => {
   expect(thicknesses).toEqual([0.16, 0.5, 0.16, 0.16, 0.5, 0.16, 0.5]);
 });
 
+test("the thick line between two repeats stands apart from both thin ones", () => {
+  const lines = drawn(song("piano: w : | : w : | w")).flatMap((item) =>
+    item.kind === "line" && item.role === "barSeparator" ? [item] : [],
+  );
+  const thick = lines.find((line) => line.thickness === 0.5)!;
+  const gaps = lines.flatMap((line) => {
+    const gap = Math.abs(line.x - thick.x) - (line.thickness + thick.thickness) / 2;
+    return line !== thick && gap < 2 ? [gap] : [];
+  });
+  expect(gaps).toEqual([expect.closeTo(0.4), expect.closeTo(0.4)]);
+});
+
 test("a dotted line has a dot in every space of a tablature", () => {
   const dots = drawn(song("+barLineRight=dotted w")).filter(
     (item) => item.kind === "rect" && item.width === item.height,

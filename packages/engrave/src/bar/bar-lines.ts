@@ -71,14 +71,21 @@ function toSpec(sign: BarLineStyle, kinds: readonly BarLinePartKind[], metrics: 
 const ruleOf = (sign: BarLineStyle) => (Object.hasOwn(SIGNS, sign) ? SIGNS[sign] : SIGNS.regular);
 const partsOf = (sign: BarLineStyle) => ruleOf(sign).parts;
 
+/** What is left of a sign whose first part stands at the end of the bar before, as far from it as ever. */
+function withoutFirstPart({ sign, parts, width }: BarLineSpec): BarLineSpec {
+  const drawn = parts[0]?.width ?? 0;
+  const rest = parts.slice(1).map((part) => ({ ...part, offset: part.offset - drawn }));
+  return { sign, parts: rest, width: width - drawn };
+}
+
 function buildLeftInSystem(bar: MasterBarContext, metrics: EngraveMetrics): BarLineSpec | null {
   const sign = resolveLeftSign(bar, false);
   const previous = bar.previousBarLineRight;
   if (previous === sign) return null;
   const isMerged = previous !== undefined && ruleOf(sign).mergesWith.includes(previous);
-  const parts = [...partsOf(sign).slice(isMerged ? 1 : 0)];
-  if (bar.repeatStart) parts.push("repeatDots");
-  return parts.length > 0 ? toSpec(sign, parts, metrics) : null;
+  const whole = toSpec(sign, bar.repeatStart ? [...partsOf(sign), "repeatDots"] : partsOf(sign), metrics);
+  const drawn = isMerged ? withoutFirstPart(whole) : whole;
+  return drawn.parts.length > 0 ? drawn : null;
 }
 
 /** The lines of a bar; inside a system the left one leaves out what the bar before has drawn. */

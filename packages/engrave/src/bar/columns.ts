@@ -107,6 +107,11 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
   // Keeps a note with an accidental off the next one, also where a system has no width to spare.
   const clearance = 2 * metrics.tabNumberGap;
   const staffBeats = alignStaffPrefixes(events.map((event) => event.staffBeat));
+  const bodyWidths = events.map(({ beat, graceIndex }, index) => {
+    const width = bodyWidthOf(beat.isRest === true, frets[index]!, fretAxisWidth, staffBeats[index], metrics);
+    return width * (graceIndex < 0 ? 1 : metrics.graceScale);
+  });
+  const notesWidth = Math.max(0, ...bodyWidths.filter((_, index) => !events[index]!.beat.isRest));
 
   return events.map((event, index) => {
     const { beat, voiceIndex } = event;
@@ -116,7 +121,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
     const heads = (!isRest && staffBeat) || NO_HEADS;
     const scale = isGrace ? metrics.graceScale : 1;
     const hasNotes = heads.heads.length > 0 || frets[index]!.length > 0;
-    const bodyWidth = bodyWidthOf(isRest, frets[index]!, fretAxisWidth, staffBeat, metrics) * scale;
+    const bodyWidth = bodyWidths[index]!;
     return {
       voiceIndex,
       beatIndex: event.beatIndex,
@@ -146,6 +151,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
           options.flaggedBeside.has(staffBeatKey(voiceIndex, event.beatIndex)),
       contentWidth: Math.max(metrics.minColumnWidth * scale, bodyWidth + (hasNotes ? clearance : 0)),
       bodyWidth,
+      notesWidth: isRest ? bodyWidth : notesWidth,
       leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),
       slideOutWidth: isGrace || isRest ? 0 : slideOutWidthOf(beat, event.nextStaffBeat, metrics),
       restOffset: isRest ? restOffsetOf(voiceIndex, voiceCount, metrics) : 0,
@@ -177,6 +183,7 @@ export function buildColumns(bar: BarModel, options: ColumnOptions): readonly Ti
       ticks: graceIndex >= 0 ? 0 : ticks,
       width: leading + width,
       leading,
+      textRoom: 0,
       cells,
     };
   });

@@ -2,6 +2,7 @@ import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { restGlyph } from "../rhythm/rests.ts";
+import { drawsNoteheads } from "../staff-kinds.ts";
 import { stepsY, stringLine } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
@@ -34,7 +35,11 @@ function dotRows(cell: ColumnCell, staff: AlignedStaff): readonly number[] {
   return dotSteps(steps).map((step) => stepsY(staff, step));
 }
 
-/** Augmentation dots after a cell's notes or rest. None for a rest that is not drawn. */
+/** Notes without heads are those that the staff leaves out: among slashes, all voices but the first. */
+const isLeftOut = ({ isRest, uselessRest, deadSlapped, heads }: ColumnCell, { kind }: AlignedStaff) =>
+  isRest ? uselessRest : drawsNoteheads(kind) && heads.length === 0 && !deadSlapped;
+
+/** Augmentation dots after a cell's notes or rest. None for what is not drawn. */
 export function emitDots(
   cell: ColumnCell,
   x: number,
@@ -42,8 +47,8 @@ export function emitDots(
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly Primitive[] {
-  if (cell.dots === 0 || cell.uselessRest) return [];
-  const width = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.bodyWidth;
+  if (cell.dots === 0 || isLeftOut(cell, staff)) return [];
+  const width = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.notesWidth;
   const left = x + (width + metrics.augmentationDotGap) * pxPerSpace;
   return dotRows(cell, staff).flatMap((y) =>
     Array.from({ length: cell.dots }, (_, dot) =>

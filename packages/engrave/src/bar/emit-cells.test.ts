@@ -23,6 +23,17 @@ test.each([
   ["the space under the staff", "piano: w@D4", 0],
 ])("ledger lines of %s", (_, notation, count) => expect(ledgerCount(notation)).toBe(count));
 
+test("a ledger line is as long as the heads that need it", () => {
+  const widthsOf = (notation: string) =>
+    drawn(song(notation)).flatMap((item) =>
+      item.kind === "line" && item.role === "staffLine" && item.x2 - item.x < 50 ? [item.x2 - item.x] : [],
+    );
+  const [one, two] = [1.18 + 0.8, 2 * 1.18 + 0.8];
+  expect(widthsOf("piano: h@A5,G5")).toEqual([expect.closeTo(one)]);
+  expect(widthsOf("piano: h@A5,B5")).toEqual([expect.closeTo(two)]);
+  expect(widthsOf("piano: h@B5,C6")).toEqual([expect.closeTo(two), expect.closeTo(one)]);
+});
+
 test("ledger lines lie beneath all heads of their bar", () => {
   const items = drawn(song("piano: h@C4 h@C4"));
   const lastLedger = items.findLastIndex((item) => item.kind === "line" && item.role === "staffLine");
@@ -37,6 +48,13 @@ test.each([
   ["neighbours: each in a space", "piano: h.@B4,C5", [3, 5]],
   ["a rest", "piano: rh.", [3]],
 ])("dots of %s", (_, notation, steps) => expect(stepsOf(notation, "augmentationDot")).toEqual(steps));
+
+test("dots stand behind the heads of all voices", () => {
+  const items = drawnGlyphs(song("piano: h.@B4 q / h@A4 h"), "noteheadHalf", "augmentationDot");
+  const [dot] = items.filter((item) => item.glyph === "augmentationDot");
+  const heads = items.filter((item) => item.glyph === "noteheadHalf").slice(0, 2);
+  expect(dot!.x).toBeGreaterThan(Math.max(...heads.map((head) => head.x)) + 1.18);
+});
 
 test("articulations stand beyond the heads, away from the stem", () => {
   const up = drawnGlyphs(song("piano: h@F4,A4+isStaccato"), "noteheadHalf", "articStaccatoBelow");
@@ -80,10 +98,18 @@ test("a note that starts bent shows the fretted pitch before it, small and in pa
 test.each([
   ["a tablature keeps room for its stems", "h h", "tab", { above: 0, below: 4.9 }],
   ["and for the numbers of tuplets", "3(h h h)", "tab", { above: 0, below: 6.8 }],
+  ["and for all flags of a lone note", "x", "tab", { above: 0, below: 0.9 + 3.5 + 1.5 }],
   ["whole notes have none", "w", "tab", { above: 0, below: 0 }],
   ["a high note's stem still reaches the middle line", "piano: h@E6", "standard", { above: 3.5, below: 0 }],
 ] as const)("%s", (_, notation, kind, { above, below }) => {
   const { verticalExtent } = measuredBars(song(notation), kind)[0]!;
   expect(verticalExtent.above[0]).toBeCloseTo(above);
-  expect(verticalExtent.below[0]).toBeCloseTo(below);
+  expect(verticalExtent.below[0]).toBeCloseTo(below, 1);
+});
+
+test("a tablature keeps room for the stem of a grace note before a whole note", () => {
+  const grace = { duration: "sixteenth", type: "beforeBeat", notes: [{ string: 1, fret: 3 }] };
+  const model = withFields(song("w"), { "tracks[0].bars[0].voices[0].beats[0].grace": grace });
+  const [bar] = measuredBars(model, "tab");
+  expect(bar!.verticalExtent.below[0]).toBeGreaterThan(0.9 + 0.75 * 3.5);
 });

@@ -1,14 +1,15 @@
 import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { bendPrefixLayout } from "../bends/prefix-layout.ts";
-import { centeredGlyph, glyph, line } from "../draw.ts";
+import { centeredGlyph, glyph } from "../draw.ts";
 import { hasDisplacedHead, headOffset, headStartX, headWidthOf, widestHead } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { stepsY } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
-import type { NoteHead, PrefixGlyph } from "../types/staff-beat.ts";
+import type { PrefixGlyph } from "../types/staff-beat.ts";
 import { headMarks, stackMarks } from "./head-marks.ts";
+import { emitLedgerLines, needsLedgerLines } from "./ledger-lines.ts";
 
 /** Between the heads and the parentheses of a ghost note, in staff spaces. */
 const PARENTHESIS_GAP = 0.2;
@@ -126,21 +127,6 @@ export function emitStaffCell(
   ];
 }
 
-/** The steps of the ledger lines that lead to the heads, outwards on each side. */
-function ledgerSteps(heads: readonly NoteHead[], lineCount: number): number[] {
-  const bottom = 2 * Math.max(0, lineCount - 1);
-  let highest = 0;
-  let lowest = bottom;
-  for (const { steps } of heads) {
-    highest = Math.min(highest, steps);
-    lowest = Math.max(lowest, steps);
-  }
-  const lines: number[] = [];
-  for (let steps = -2; steps >= highest; steps -= 2) lines.push(steps);
-  for (let steps = bottom + 2; steps <= lowest; steps += 2) lines.push(steps);
-  return lines;
-}
-
 /** The ledger lines of a cell's heads, which are painted beneath all heads of the bar. */
 export function emitStaffCellLedgers(
   cell: ColumnCell,
@@ -149,13 +135,14 @@ export function emitStaffCellLedgers(
   metrics: EngraveMetrics,
   scale: number,
 ): readonly Primitive[] {
-  const lines = ledgerSteps(cell.heads, staff.lineCount);
-  if (lines.length === 0) return [];
-  const extension = metrics.legerLineExtension * scale;
-  const left = headStartX(cell, x, scale) - extension;
-  const right = left + headWidthOf(cell.heads) * scale + 2 * extension;
-  return lines.map((steps) => {
-    const y = stepsY(staff, steps);
-    return line(left, y, right, y, metrics.legerLineThickness * scale, "staffLine");
+  const { heads, stemDirection } = cell;
+  if (!heads.some(({ steps }) => needsLedgerLines(steps, staff.lineCount))) return [];
+  const start = headStartX(cell, x, scale);
+  const widest = widestHead(heads);
+  const anyDisplaced = hasDisplacedHead(heads);
+  const placed = heads.map((head) => {
+    const left = start + headOffset(head, stemDirection, widest, anyDisplaced) * scale;
+    return { steps: head.steps, left, right: left + glyphAdvance(head.glyph) * scale };
   });
+  return emitLedgerLines(placed, staff, metrics, scale);
 }

@@ -1,5 +1,7 @@
 import { bendReach, whammyReach } from "../bends/reach.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import { beamCount } from "../rhythm/beams.ts";
+import { flagOverhang } from "../rhythm/flags.ts";
 import { restSpan } from "../rhythm/rests.ts";
 import { tabRhythmOffset } from "../staff-kinds.ts";
 import { aboveBands, belowBands, widestBands } from "../system/bands.ts";
@@ -30,9 +32,26 @@ export function avoidedRestReach(columns: readonly TickColumn[], staff: StaffGeo
   return { above, below };
 }
 
+/** How far down the stems of a tablature reach below their start, with beams and flags; 0 without any. */
+function tabStemReach({ beams, tuplets, columns }: ExtentInput, metrics: EngraveMetrics): number {
+  let reach = tuplets.length > 0 ? metrics.stemLength + metrics.beamThickness : 0;
+  for (const { beats } of beams) {
+    const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, "down") : 0;
+    reach = Math.max(reach, metrics.stemLength + Math.max(metrics.beamThickness, flags));
+  }
+  for (const { isGrace, cells } of columns) {
+    for (const { frets, duration } of isGrace ? cells : []) {
+      const stem = metrics.stemLength + flagOverhang(beamCount(duration), "down");
+      if (frets.length > 0) reach = Math.max(reach, stem * metrics.graceScale);
+    }
+  }
+  return reach;
+}
+
 interface ExtentInput
   extends Pick<
     MeasuredBar,
+    | "columns"
     | "beams"
     | "tuplets"
     | "repeatCount"
@@ -65,11 +84,10 @@ function notesBand(input: ExtentInput, metrics: EngraveMetrics): Reach {
       below: Math.max(staffReach.below, restReach.below) + tupletDown,
     };
   }
-  const hasStems = tupletDown > 0 || input.beams.some((group) => group.direction === "down");
-  const stems = tabRhythmOffset(metrics) + metrics.stemLength + metrics.beamThickness;
+  const stems = tabStemReach(input, metrics);
   return {
     above: Math.max(0, bendReach(input.bends, input.lineCount, metrics), restReach.above),
-    below: Math.max(hasStems ? stems + tupletDown : 0, restReach.below),
+    below: Math.max(stems > 0 ? tabRhythmOffset(metrics) + stems + tupletDown : 0, restReach.below),
   };
 }
 

@@ -3,6 +3,7 @@ import { tentDirection, whammyHelperStrings } from "../bends/helper-heads.ts";
 import { bendInkTop, HEAD_FRAME, solveBendPath } from "../bends/paths.ts";
 import { besideLines } from "../links/label-place.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import { flagOverhang } from "../rhythm/flags.ts";
 import type { BendEntry } from "../types/bends.ts";
 import type { BarLink } from "../types/connections.ts";
 import type { BeamGroup, StemPlan } from "../types/rhythm.ts";
@@ -161,8 +162,9 @@ export function measureStaffReach(
   includeBends(ink, bends, staffBeats, metrics);
   includeArcs(ink, links, staffBeats, lineCount, metrics);
   for (const beat of staffBeats) includeBeat(ink, beat, lineCount, metrics);
-  for (const index of beams.keys()) {
-    const end = stemPlan.extents[index]!;
+  for (const [index, { direction, beats }] of beams.entries()) {
+    const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, direction) : 0;
+    const end = stemPlan.extents[index]! + (direction === "up" ? -flags : flags);
     include(ink, end, end);
   }
   return { above: Math.max(0, -ink.top), below: Math.max(0, ink.bottom - (lineCount - 1)) };

@@ -66,7 +66,7 @@ function flaggedWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
 
 /** All that a cell needs from where its body begins. */
 export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const dotted = cell.bodyWidth + dotsWidthOf(cell, metrics);
+  const dotted = cell.notesWidth + dotsWidthOf(cell, metrics);
   return Math.max(
     cell.contentWidth,
     dotted + cell.slideOutWidth,
@@ -77,6 +77,8 @@ export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
 
 /** The part of it that is drawn on: the least that keeps the next beat off. */
 export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const body = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : flaggedWidthOf(cell, metrics);
+  const body = cell.isRest
+    ? glyphAdvance(restGlyph(cell.duration))
+    : Math.max(cell.notesWidth, flaggedWidthOf(cell, metrics));
   return Math.max(body + dotsWidthOf(cell, metrics) + cell.slideOutWidth, smallHeadsSpan(cell, metrics));
 }

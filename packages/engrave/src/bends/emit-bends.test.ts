@@ -2,7 +2,7 @@ import type { BendType, SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { drawn } from "../testing.ts";
+import { drawn, widthOf } from "../testing.ts";
 
 const bend = (type: BendType, ...points: readonly (readonly [number, number])[]) => ({
   type,
@@ -65,6 +65,15 @@ test.each<[BendType, readonly (readonly [number, number])[], string]>([
     "up full, down",
   ],
   [
+    "prebendRelease",
+    [
+      [0, 4],
+      [30, 4],
+      [60, 0],
+    ],
+    "up full, down",
+  ],
+  [
     "prebendBend",
     [
       [0, 2],
@@ -96,7 +105,7 @@ test("strings bent together share an arrow under both values", () => {
 test("values of neighbouring bends do not cover each other", () => {
   const prebend = bend("prebend", [0, 4], [60, 4]);
   const labels = values(drawn(bent(song("t@3:7 t t t"), { "0.0": FULL, "1.0": prebend }, "tab")));
-  expect(labels[1]!.x - labels[0]!.x).toBeGreaterThan(4 * 0.62 * 1.2);
+  expect(labels[1]!.x - labels[0]!.x).toBeGreaterThan(widthOf("full"));
 });
 
 test("a held bend goes on in dashes from a tie whose fret is not written", () => {

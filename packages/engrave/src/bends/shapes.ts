@@ -36,7 +36,7 @@ export function bendRender(bend: Bend, isTied: boolean, normalizeOffsets: boolea
   let points = stored;
   if (normalizeOffsets && bend.type !== "custom") {
     const isRelease = bend.type === "bendRelease" && stored.length >= 3;
-    points = spread(stored, isRelease ? (stored.length > 3 ? [0, 1, 2, -1] : [0, 1, -1]) : [0, 1]);
+    points = spread(stored, isRelease ? (stored.length > 3 ? [0, 1, 2, -1] : [0, 1, -1]) : [0, -1]);
   }
   const rise = points[0]!.value !== 0 && !isTied;
   return { points: rise && bend.type === "prebend" ? points.slice(0, 1) : points, rise };

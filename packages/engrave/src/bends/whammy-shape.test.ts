@@ -7,11 +7,12 @@ test.each([
   [0, "", ""],
   [1, "¼", "¼"],
   [2, "½", "½"],
+  [2.5, "¾", "¾"],
   [4, "full", "1"],
   [5, "1¼", "1¼"],
   [7, "1¾", "1¾"],
   [12, "3", "3"],
-])("%d quarter tones read %j at a bend and %j at a whammy", (value, bend, whammy) => {
+])("%f quarter tones read %j at a bend and %j at a whammy", (value, bend, whammy) => {
   expect([bendValueText(value), whammyValueText(value)]).toEqual([bend, whammy]);
 });
 

@@ -58,7 +58,7 @@ test("the song's tempo shows at the start, before a change in the first bar", ()
     tempoLabel: "Slowly",
     "masterBars[0].tempoChanges": [{ position: 0.5, bpm: 132.5 }],
   });
-  expect(items.map((item) => item.text)).toEqual(expect.arrayContaining(["Slowly ", " = 96", " = 132.5"]));
+  expect(items.map((item) => item.text)).toEqual(expect.arrayContaining(["Slowly", " = 96", " = 132.5"]));
 });
 
 test("an ending is closed where the repeat ends, and the next one begins a little later", () => {

@@ -2,7 +2,7 @@ import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { drawn, measuredBars } from "../testing.ts";
+import { drawn, drawnGlyphs, measuredBars, widthOf } from "../testing.ts";
 import { timerText } from "./beat-texts.ts";
 
 /** In painting order: the header, which lists the chords as well, comes first. */
@@ -20,9 +20,9 @@ test("a timer shows minutes and seconds in a frame", () => {
 });
 
 test("texts of neighbouring beats never overlap", () => {
-  const model = withFields(song("q q h"), { [beat(0, "text")]: "x".repeat(160), [beat(1, "text")]: "next" });
-  const [long, next] = textsOf(model, "x".repeat(160), "next");
-  expect(next!.x).toBeCloseTo(long!.x + 160 * 0.62 * 1.2 + 0.5);
+  const model = withFields(song("q q h"), { [beat(0, "text")]: "x".repeat(200), [beat(1, "text")]: "next" });
+  const [long, next] = textsOf(model, "x".repeat(200), "next");
+  expect(next!.x).toBeCloseTo(long!.x + widthOf(long!.text) + 0.5);
 });
 
 test("a chord name stands over its beat, but inside the system", () => {
@@ -33,8 +33,25 @@ test("a chord name stands over its beat, but inside the system", () => {
     item.role === "staffLine" ? [(item as LinePrimitive).x2] : [],
   );
   expect(label).toMatchObject({ anchor: "middle" });
-  expect(label!.x + (150 * 0.62 * 1.2) / 2).toBeCloseTo(Math.max(...staffEnds));
+  expect(label!.x + widthOf(name) / 2).toBeCloseTo(Math.max(...staffEnds));
 });
+
+test.each(["", "\nbass: q q h"])(
+  "chord names stand over their beats, which make room for them%s",
+  (other) => {
+    const names = ["Gmaj7", "C#m7b5", "Amaj7", "Dm", "Ebmaj9"];
+    const chords = Object.fromEntries(names.map((name, index) => [beat(index, "chord"), { name }]));
+    const model = withFields(song(`e e e e h${other}`), { ...chords, chordDiagramsOnTop: false });
+    const labels = textsOf(model, ...names);
+    const heads = drawnGlyphs(model, "noteheadBlack", "noteheadHalf").slice(0, names.length);
+    for (const [index, label] of labels.entries()) {
+      expect(label.x).toBeCloseTo(heads[index]!.x + 0.59);
+      const before = labels[index - 1];
+      if (before)
+        expect(label.x - before.x).toBeGreaterThan((widthOf(label.text) + widthOf(before.text)) / 2);
+    }
+  },
+);
 
 test("diagrams of neighbouring beats stand side by side, whichever voice has them", () => {
   const strings = [0, 1, 0, 2, 3, -1];

@@ -1,6 +1,7 @@
 import type { Chord } from "@quavrelle/model";
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
+import { widthOf } from "../testing.ts";
 import { chordDiagramSize, emitChordDiagram } from "./chord-diagram.ts";
 
 const metrics = DEFAULT_ENGRAVE_METRICS;
@@ -8,10 +9,15 @@ const emit = (chord: Chord) => emitChordDiagram({ chord, x: 0, y: 0, metrics, px
 
 test.each<[string, Chord, number, number]>([
   ["nothing but its padding", { name: "" }, 1, 0],
-  ["a name", { name: "Am" }, 2 * 0.62 * 1.2 + 1, 1.8],
+  ["a name", { name: "Am" }, widthOf("Am") + 1, 1.8],
   ["a diagram", { name: "C", strings: [0, 1, 0, 2, 3, -1] }, 6.5, 10.5],
   ["a diagram further up the neck", { name: "D", strings: [5, 7, 7, 7, 5, -1], firstFret: 5 }, 7.8, 10.5],
-  ["a hidden diagram", { name: "C", strings: [0, 1, 0, 2, 3, -1], showDiagram: false }, 1.744, 1.8],
+  [
+    "a hidden diagram",
+    { name: "C", strings: [0, 1, 0, 2, 3, -1], showDiagram: false },
+    widthOf("C") + 1,
+    1.8,
+  ],
 ])("the box of a chord with %s", (_, chord, width, height) => {
   const size = chordDiagramSize(chord, metrics);
   expect(size.width).toBeCloseTo(width);

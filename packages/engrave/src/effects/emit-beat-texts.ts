@@ -23,6 +23,8 @@ function wantedX(
         !candidate.isGrace && candidate.voiceIndex === voiceIndex && candidate.beatIndex === beatIndex,
     );
     if (!cell) continue;
+    // What is written over a whole bar's rest holds from the start of the bar.
+    if (placed.restX !== undefined) return placed.x;
     return align === "left"
       ? bodyX(placed, px)
       : cellOnTimeX(cell, placed, staff.kind, px) - (width * px) / 2;

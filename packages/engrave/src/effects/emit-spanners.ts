@@ -3,7 +3,7 @@ import { dashedRun, glyph, line, point, text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { textWidth } from "../text.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
-import type { BandPlace, SystemSpan } from "../types/effects.ts";
+import type { BandPlace, SpannerKind, SystemSpan } from "../types/effects.ts";
 import { bandGlyph, bandLine, bandTextY } from "./band-line.ts";
 import { ottavaGlyph, spannerBand, spannerLabel, THROUGHOUT, vibratoGlyph } from "./spanner-kinds.ts";
 
@@ -27,22 +27,12 @@ interface SpannerEmitContext {
 interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesAfter"> {
   readonly startX: number;
   readonly endX: number;
+  /** Where the next beat begins: a line that is too short to be seen may go on until there. */
+  readonly mostX: number;
 }
 
-function endXOf(span: SystemSpan, context: SpannerEmitContext): number | undefined {
-  if (span.continuesAfter) return context.systemRight;
-  const lastBeat = [span.toBar, span.voiceIndex, span.toBeat] as const;
-  switch (span.kind) {
-    case "vibrato":
-    case "trill":
-    case "crescendo":
-      return context.endXOf(...lastBeat);
-    case "whammy":
-      return context.postNotesXOf(...lastBeat);
-    default:
-      return context.xOf(...lastBeat);
-  }
-}
+/** Waves and hairpins last as long as their last beat, lines end behind its notes. */
+const LASTING: ReadonlySet<SpannerKind> = new Set(["vibrato", "trill", "crescendo"]);
 
 function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] {
   // Grace notes are written under the ottava of their beat.
@@ -50,7 +40,12 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   const startX = startXOf(span.fromBar, span.voiceIndex, span.fromBeat);
   if (startX === undefined) return [];
   const { kind, variant, continuesAfter } = span;
-  return [{ kind, variant, continuesAfter, startX, endX: endXOf(span, context) ?? startX }];
+  const place = { kind, variant, continuesAfter, startX };
+  if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
+  const lastBeat = [span.toBar, span.voiceIndex, span.toBeat] as const;
+  const mostX = context.endXOf(...lastBeat) ?? startX;
+  const endX = LASTING.has(kind) ? mostX : (context.postNotesXOf(...lastBeat) ?? startX);
+  return [{ ...place, endX, mostX }];
 }
 
 const nameOf = ({ kind, variant }: PlacedSpan) => `${kind} ${variant}`;
@@ -66,6 +61,7 @@ function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
       joined[index] = {
         ...open,
         endX: Math.max(open.endX, span.endX),
+        mostX: Math.max(open.mostX, span.mostX),
         continuesAfter: open.continuesAfter || span.continuesAfter,
       };
     } else {
@@ -92,8 +88,9 @@ function emitLine(
   isDashed: boolean,
   { span, metrics, px }: SpanLine,
 ): readonly Primitive[] {
-  const { endX } = span;
   const from = startX + (metrics.spannerDashGap * px) / 2;
+  const shortest = from + metrics.spannerDashLength * px;
+  const endX = Math.max(span.endX, Math.min(shortest, span.mostX - metrics.onNoteGap * px));
   if (endX <= from) return [];
   const thickness = metrics.spannerLineThickness * px;
   const dash = metrics.spannerDashLength * px;

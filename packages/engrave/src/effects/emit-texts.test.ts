@@ -1,7 +1,7 @@
 import { song, withFields } from "@quavrelle/model/testing";
 import type { GlyphPrimitive, LinePrimitive, Primitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { drawn } from "../testing.ts";
+import { drawn, widthOf } from "../testing.ts";
 
 const LONG = "a long text over a short bar";
 
@@ -27,13 +27,32 @@ test.each<[string, Parameters<typeof withFields>[1]]>([
   expect(next.x - long.x).toBeGreaterThan(LONG.length * 0.5 * long.size);
 });
 
+test("an instruction to jump ends at its own bar line, away from what the next bar says", () => {
+  const items = drawn(
+    withFields(song("w | w | w | w"), {
+      "masterBars[0].directions": ["daCoda"],
+      "masterBars[1].section": { text: "Chorus" },
+      "masterBars[2].directions": ["dalSegnoAlCoda"],
+      "masterBars[3].directions": ["coda"],
+    }),
+    { width: 45 },
+  );
+  const barLines = items.flatMap((item) =>
+    item.kind === "line" && item.role === "barSeparator" && item.thickness < 0.2 ? [item.x] : [],
+  );
+  const [toCoda, chorus, jump] = ["To Coda", "Chorus", "D.S. al Coda"].map((words) => text(items, words));
+  expect(chorus!.x - toCoda!.x).toBeCloseTo(2);
+  const lineAfter = Math.min(...barLines.filter((x) => x > jump!.x - 0.1));
+  expect(lineAfter - jump!.x).toBeLessThan(1);
+});
+
 test("a text over the last bar ends inside the system", () => {
   const items = drawn(withFields(song("w | w"), { "masterBars[1].section": { text: "x".repeat(450) } }));
   const right = Math.max(
     ...items.flatMap((item) => (item.role === "staffLine" ? [(item as LinePrimitive).x2] : [])),
   );
   const label = text(items, "x".repeat(450));
-  expect(label.x + 450 * 0.62 * label.size).toBeLessThan(right + 0.001);
+  expect(label.x + widthOf(label.text, label.size)).toBeLessThan(right + 0.001);
 });
 
 test("the dashes of a slowing tempo begin after the marks that stand before them", () => {

@@ -6,7 +6,7 @@ import { navigationBlocks } from "./navigation.ts";
 import { sectionBlocks } from "./section.ts";
 import { tempoBlocks } from "./tempo.ts";
 import { emitRamps } from "./tempo-ramps.ts";
-import { makeWay, TEXT_GAP, type TextBlock } from "./text-blocks.ts";
+import { makeWay, type TextBlock } from "./text-blocks.ts";
 
 /**
  * Everything that is written over one staff of a system. A text may be wider than its bar, so they are placed
@@ -27,7 +27,7 @@ export function emitTexts(
     blocks.push(...sectionBlocks(bar, staff, metrics, px), ...tempi[index]!);
     blocks.push(...navigationBlocks(bar, staff, metrics, px));
   }
-  const places = makeWay(blocks, systemLeft, systemRight, TEXT_GAP * px);
+  const places = makeWay(blocks, systemLeft, systemRight, px);
   let rampsFrom = systemLeft;
   const ramps = scoreBars.flatMap((bar, index) => {
     const marks = tempi[index]!.map((mark) => {

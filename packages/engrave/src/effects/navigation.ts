@@ -7,9 +7,9 @@ import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";
 import type { NavigationLayout } from "../types/effects.ts";
 import { bandGlyph, bandLine, bandTextY } from "./band-line.ts";
-import { headX, type TextBlock } from "./text-blocks.ts";
+import { headX, TEXT_GAP, type TextBlock } from "./text-blocks.ts";
 
-const NO_NAVIGATION: NavigationLayout = { targets: [], jumps: [], height: 0 };
+const NO_NAVIGATION: NavigationLayout = { targets: [], jumps: [], height: 0, width: 0 };
 
 /** Both lists in the order in which their marks are stacked, the last one nearest to the staff. */
 const TARGETS: readonly (readonly [Direction, readonly GlyphName[]])[] = [
@@ -46,6 +46,12 @@ const TEXTS: Readonly<Record<Direction, string>> = {
 const targetHeight = (glyphs: readonly GlyphName[], size: number): number =>
   Math.max(0, ...glyphs.map(glyphHeight)) * size;
 
+const targetWidth = (glyphs: readonly GlyphName[], size: number): number =>
+  glyphs.reduce((sum, name) => sum + glyphAdvance(name), 0) * size;
+
+const jumpWidth = (jump: string, metrics: EngraveMetrics): number =>
+  textWidth(jump, metrics.directionTextSize, metrics.textAdvanceRatios);
+
 /** Segno, coda and the instructions to jump there. */
 export function measureNavigation(
   directions: readonly Direction[] | undefined,
@@ -61,7 +67,14 @@ export function measureNavigation(
     0,
   );
   const jumpsHeight = jumps.length * (metrics.directionTextSize + padding);
-  return { targets, jumps, height: Math.max(targetsHeight, jumpsHeight) };
+  const targetWidths = targets.map((glyphs) => targetWidth(glyphs, metrics.directionGlyphScale) + TEXT_GAP);
+  const jumpWidths = jumps.map((jump) => jumpWidth(jump, metrics));
+  return {
+    targets,
+    jumps,
+    height: Math.max(targetsHeight, jumpsHeight),
+    width: Math.max(0, ...targetWidths) + Math.max(0, ...jumpWidths),
+  };
 }
 
 /** The places to jump to stand where the bar begins, the instructions to jump where it ends. */
@@ -83,7 +96,7 @@ export function navigationBlocks(
   let bottom = firstLine;
   for (const glyphs of targets.toReversed()) {
     const lineY = bottom;
-    const width = glyphs.reduce((sum, name) => sum + glyphAdvance(name), 0) * glyphSize;
+    const width = targetWidth(glyphs, glyphSize);
     const draw = (x: number) =>
       glyphs.map((name, index) => bandGlyph(name, x + (index * width) / glyphs.length, lineY, glyphSize));
     const top = bottom - targetHeight(glyphs, glyphSize);
@@ -96,9 +109,17 @@ export function navigationBlocks(
   bottom = firstLine;
   for (const jump of jumps.toReversed()) {
     const textY = bandTextY(bottom, textSize);
-    const width = textWidth(jump, textSize, metrics.textAdvanceRatios);
+    const width = jumpWidth(jump, metrics) * px;
     const draw = (x: number) => [text(jump, x + width, textY, textSize, "end")];
-    blocks.push({ x: rightX - width, leastX: bar.x, width, top: bottom - textSize, bottom, draw });
+    blocks.push({
+      x: rightX - width,
+      leastX: bar.x,
+      width,
+      top: bottom - textSize,
+      bottom,
+      isPhrase: true,
+      draw,
+    });
     bottom -= textSize + gap;
   }
   return blocks;

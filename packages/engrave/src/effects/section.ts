@@ -38,6 +38,7 @@ export function sectionBlocks(
       width: section.width * px,
       top: bottom - size,
       bottom,
+      isPhrase: true,
       draw: (textX) => [bandText(section.text, textX, bottom, size)],
     },
   ];

@@ -32,6 +32,13 @@ test.each([
   ]);
 });
 
+test("the numbers of several strings are stacked like the strings", () => {
+  const numbers = drawnGlyphs(song("w@1:0,3:2+showStringNumber"), "guitarString1", "guitarString3").toSorted(
+    (a, b) => a.y - b.y,
+  );
+  expect(numbers.map(({ glyph }) => glyph)).toEqual(["guitarString1", "guitarString3"]);
+});
+
 test("slapping goes before popping and tapping, and stands on both staves", () => {
   const model = song("h+slap+tap h+tap+isTapping");
   const expected = ["S at tap", "T at tap", "guitarLeftHandTapping at leftHandTap"];

@@ -166,9 +166,11 @@ export function measureBarEffects(
       }
       if (showsStandard) {
         let stack = 0;
-        for (const { showStringNumber, string } of beat.notes) {
+        // From the staff upwards, so that the highest string's number comes to lie on top.
+        const shown = beat.notes.filter((note) => note.showStringNumber).map((note) => note.string ?? 0);
+        for (const string of shown.sort((a, b) => b - a)) {
           const glyph = `guitarString${string}`;
-          if (!showStringNumber || !isGlyphName(glyph)) continue;
+          if (!isGlyphName(glyph)) continue;
           add(
             STRING_NUMBER_PLACE,
             voiceIndex,

@@ -13,6 +13,9 @@ import { TEXT_GAP, type TextBlock } from "./text-blocks.ts";
 const NO_TEMPO: TempoLayout = { marks: [], ramps: [], height: 0 };
 const NOTE = "metNoteQuarterUp";
 
+/** Between the words and the note sign, in staff spaces. */
+const LABEL_GAP = 0.4;
+
 /** The first bar's tempo changes: the song's own tempo comes first unless a change stands at the start. */
 export function withInitialTempo(
   changes: readonly TempoChange[] | undefined,
@@ -36,9 +39,10 @@ export function measureTempo(
   if (!changes?.length && !ramps?.length) return NO_TEMPO;
   const widthOf = (content: string) => textWidth(content, metrics.tempoTextSize, metrics.textAdvanceRatios);
   const marks = (changes ?? []).map(({ position, bpm, label }) => {
-    const name = label?.trim() ? `${label.trim()} ` : undefined;
+    const name = label?.trim() || undefined;
     const value = ` = ${bpm}`;
-    return { position, bpm, label: name, labelWidth: widthOf(name ?? ""), value, valueWidth: widthOf(value) };
+    const labelWidth = name ? widthOf(name) + LABEL_GAP : 0;
+    return { position, bpm, label: name, labelWidth, value, valueWidth: widthOf(value) };
   });
   const pieces = (ramps ?? []).map(({ from, to, markIndex, continues, ...ramp }) => {
     const word = ramp.word && ` ${ramp.word}`;
@@ -89,7 +93,7 @@ export function tempoBlocks(
       position,
       markWidth,
       draw: (left) => [
-        ...(label ? [text(label, left, textY, textSize)] : []),
+        ...(label ? [text(label, left + noteOffset - LABEL_GAP * px, textY, textSize, "end")] : []),
         bandGlyph(NOTE, left + noteOffset, bottom, noteSize),
         text(value, left + noteOffset + noteWidth, textY, textSize),
       ],

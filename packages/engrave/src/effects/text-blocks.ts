@@ -1,8 +1,9 @@
 import type { Primitive } from "@quavrelle/paint";
 import type { AlignedBar } from "../types/aligned.ts";
 
-/** The least room between two texts, in staff spaces. */
+/** The least room between two texts, and between two phrases, in staff spaces. */
 export const TEXT_GAP = 0.5;
+const PHRASE_GAP = 2;
 
 /** A text, a sign or a diagram over a staff, with the place that it would like best. Pixels. */
 export interface TextBlock {
@@ -12,6 +13,8 @@ export interface TextBlock {
   readonly width: number;
   readonly top: number;
   readonly bottom: number;
+  /** Words that say something by themselves, and must not be read as one with those beside them. */
+  readonly isPhrase?: true;
   readonly draw: (x: number) => readonly Primitive[];
 }
 
@@ -41,25 +44,26 @@ export function makeWay(
   blocks: readonly TextBlock[],
   left: number,
   right: number,
-  gap: number,
+  px: number,
 ): ReadonlyMap<TextBlock, number> {
   const places = new Map<TextBlock, number>();
   const forwards = blocks.toSorted((a, b) => a.x - b.x);
   const backwards = forwards.toReversed();
-  const endBefore = (neighbours: readonly TextBlock[]) =>
-    Math.min(right, ...neighbours.map((next) => places.get(next)! - gap));
+  const gapOf = (a: TextBlock, b: TextBlock) => (a.isPhrase && b.isPhrase ? PHRASE_GAP : TEXT_GAP) * px;
+  const lastX = (block: TextBlock, neighbours: readonly TextBlock[]) =>
+    Math.min(right, ...neighbours.map((next) => places.get(next)! - gapOf(block, next))) - block.width;
 
   sweep(backwards, (block, neighbours) => {
-    const x = Math.min(block.x, endBefore(neighbours) - block.width);
-    places.set(block, Math.max(x, block.leastX));
+    places.set(block, Math.max(Math.min(block.x, lastX(block, neighbours)), block.leastX));
   });
   sweep(forwards, (block, neighbours) => {
-    const ends = neighbours.map((previous) => places.get(previous)! + previous.width + gap);
+    const ends = neighbours.map(
+      (previous) => places.get(previous)! + previous.width + gapOf(previous, block),
+    );
     places.set(block, Math.max(left, places.get(block)!, ...ends));
   });
   sweep(backwards, (block, neighbours) => {
-    const x = Math.min(places.get(block)!, endBefore(neighbours) - block.width);
-    places.set(block, Math.max(x, left));
+    places.set(block, Math.max(Math.min(places.get(block)!, lastX(block, neighbours)), left));
   });
   return places;
 }

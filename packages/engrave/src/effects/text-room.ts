@@ -5,11 +5,15 @@ import type { MeasuredBar } from "../types/measured-bar.ts";
 import { tempoWidth } from "./tempo.ts";
 import { TEXT_GAP } from "./text-blocks.ts";
 
-/** The width of a bar's beat texts side by side, for the band that needs most and goes on in the next bar. */
+/**
+ * The width of a bar's beat texts side by side, for the band that needs most and goes on in the next bar. Centred
+ * ones have made their beats wide enough.
+ */
 function beatTextWidth({ beatText }: MeasuredBar, next: MeasuredBar): number {
   if (beatText.placements.length === 0 || next.beatText.placements.length === 0) return 0;
   const widths = new Map<number, number>();
-  for (const { band, width } of beatText.placements) {
+  for (const { band, width, align } of beatText.placements) {
+    if (align === "center") continue;
     if (next.beatText.above[band]! > 0) widths.set(band, (widths.get(band) ?? 0) + width + TEXT_GAP);
   }
   return Math.max(0, ...widths.values());
@@ -17,8 +21,8 @@ function beatTextWidth({ beatText }: MeasuredBar, next: MeasuredBar): number {
 
 /**
  * The width in staff spaces that a bar needs for what is written over it; 0 when the next bar has nothing that
- * it could run into. Without a next bar it is the end of the system. Sections and tempi stand over the first
- * staff only.
+ * it could run into. Without a next bar it is the end of the system. Instructions to jump never leave their bar.
+ * What belongs to the whole score stands over the first staff only.
  */
 export function textRoom(
   bar: MeasuredBar,
@@ -29,8 +33,11 @@ export function textRoom(
   let room = beatTextWidth(bar, next);
   if (isFirstStaff && next.tempo.marks.length > 0) room = Math.max(room, tempoWidth(bar.tempo, metrics));
   if (room > 0) room += bar.leftPad;
-  if (!isFirstStaff || !bar.section || !next.section) return room;
-  return Math.max(room, (bar.barLines.left?.width ?? 0) + bar.section.width + TEXT_GAP);
+  if (!isFirstStaff) return room;
+  const { section, navigation, barLines } = bar;
+  const barLineWidth = (barLines.left?.width ?? 0) + barLines.right.width;
+  if (navigation.width > 0) room = Math.max(room, barLineWidth + navigation.width);
+  return section && next.section ? Math.max(room, barLineWidth + section.width + TEXT_GAP) : room;
 }
 
 const NO_BANDS: readonly number[] = [];

@@ -49,11 +49,15 @@ const NO_WHAMMY_HEADS: readonly WhammyHead[] = [];
 const NO_STRINGS: ReadonlySet<number> = new Set();
 
 /**
- * The place of a pitch so many quarter tones from a written one. Odd values take the semitone below and an
- * accidental that raises it by a quarter tone.
+ * The place of a pitch so far from a written one, to the nearest quarter tone. Odd values take the semitone below
+ * and an accidental that raises it by a quarter tone.
  */
-const resolveBent = (scope: AccidentalScope, base: number, quarterTones: number): PlacedPitch =>
-  scope.resolve(base + Math.floor(quarterTones / 2), undefined, { quarterTone: quarterTones % 2 !== 0 });
+function resolveBent(scope: AccidentalScope, base: number, value: number): PlacedPitch {
+  const quarterTones = Math.round(value);
+  return scope.resolve(base + Math.floor(quarterTones / 2), undefined, {
+    quarterTone: quarterTones % 2 !== 0,
+  });
+}
 
 /**
  * The small heads of the bent string notes: "pre" shows what is fretted under a note that starts bent, "point"

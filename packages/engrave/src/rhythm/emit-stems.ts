@@ -1,5 +1,5 @@
 import type { NoteValue, StemDirection } from "@quavrelle/model";
-import type { GlyphName, Primitive } from "@quavrelle/paint";
+import type { Primitive } from "@quavrelle/paint";
 import { glyph, line } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { staffBeatKey } from "../pitch/staff-beats.ts";
@@ -7,6 +7,7 @@ import type { BeamGroup, StemEntry, StemPlan } from "../types/rhythm.ts";
 import type { StaffKind } from "../types/staff.ts";
 import { beamCount } from "./beams.ts";
 import { emitBeams, levelLine, lineYAt, resolveBeamLine } from "./emit-beams.ts";
+import { flagGlyph } from "./flags.ts";
 
 /** Pixels from the system's top. */
 interface StemContext {
@@ -31,12 +32,6 @@ export function visibleVoices<Group extends { readonly voiceIndex: number }>(
   return groups.filter((group) => group.voiceIndex < shown);
 }
 
-/** By the number of flags. */
-const FLAGS: Readonly<Record<StemDirection, readonly (GlyphName | undefined)[]>> = {
-  up: [undefined, "flag8thUp", "flag16thUp", "flag32ndUp", "flag64thUp"],
-  down: [undefined, "flag8thDown", "flag16thDown", "flag32ndDown", "flag64thDown"],
-};
-
 function emitFlag(
   flags: number,
   direction: StemDirection,
@@ -44,7 +39,7 @@ function emitFlag(
   tipY: number,
   px: number,
 ): readonly Primitive[] {
-  const name = FLAGS[direction][flags];
+  const name = flagGlyph(flags, direction);
   return name ? [glyph(name, x, tipY, px)] : [];
 }
 

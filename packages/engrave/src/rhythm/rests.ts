@@ -72,6 +72,6 @@ export const isEmptyBar = (bar: BarModel): boolean => bar.voices.every((voice) =
 /** The whole rest of a bar without beats, centred in the bar. */
 export function emitEmptyBarRest(bar: AlignedBar, staff: AlignedStaff, pxPerSpace: number): GlyphPrimitive {
   const line = restBaseLine("whole", { ...staff, drawsNoteheads: drawsNoteheads(staff.kind) });
-  const x = bar.contentX + bar.contentWidth / 2 - (glyphAdvance("restWhole") / 2) * pxPerSpace;
+  const x = bar.middleX - (glyphAdvance("restWhole") / 2) * pxPerSpace;
   return glyph("restWhole", x, staff.top + line * staff.lineGap, pxPerSpace);
 }

@@ -1,6 +1,13 @@
-import type { AlignedBar } from "../types/aligned.ts";
+import type { AlignedBar, PlacedColumn } from "../types/aligned.ts";
 
 const movedBars = new WeakMap<AlignedBar, AlignedBar>();
+
+const moveColumns = (columns: readonly PlacedColumn[], distance: number): readonly PlacedColumn[] =>
+  columns.map(({ x, width, column, restX }) =>
+    restX === undefined
+      ? { x: x + distance, width, column }
+      : { x: x + distance, width, column, restX: restX + distance },
+  );
 
 /**
  * A bar that was laid out at 0, moved to its place in the endless system. There a bar that grows pushes all later
@@ -13,13 +20,11 @@ export function moveBar(origin: AlignedBar, x: number): AlignedBar {
     ...origin,
     x,
     contentX: origin.contentX + x,
+    middleX: origin.middleX + x,
     staves: origin.staves.map((staff) => ({
       ...staff,
-      columns: staff.columns.map((placed) => ({
-        x: placed.x + x,
-        width: placed.width,
-        column: placed.column,
-      })),
+      columns: moveColumns(staff.columns, x),
+      hiddenBars: staff.hiddenBars.map((columns) => moveColumns(columns, x)),
     })),
     origin,
   };

@@ -245,7 +245,7 @@ export function emitMultiRest(
   staff: AlignedStaff,
   pxPerSpace: number,
 ): readonly Primitive[] {
-  const center = bar.contentX + bar.contentWidth / 2;
+  const center = bar.middleX;
   const middle = staffCenter(staff);
   let x = center - (SYMBOL_WIDTH / 2) * pxPerSpace;
   const symbol = SYMBOL.map((name) => {

@@ -92,7 +92,7 @@ function keepFree(
     const gap = gaps[index]!;
     const share = ticks > 0 ? gap.ticks / ticks : 1 / (end - moment);
     gap.shortest = Math.min(gap.shortest, column.ticks || gap.shortest);
-    gap.least = Math.max(gap.least, (after + clearance + ahead) * share);
+    gap.least = Math.max(gap.least, Math.max(after + clearance + ahead, column.textRoom) * share);
     gap.ample = Math.max(gap.ample, (column.width - before + ahead) * share);
   }
 }

@@ -3,7 +3,7 @@ import { song } from "@quavrelle/model/testing";
 import type { TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { defaultEngraveOptions } from "../options.ts";
-import { drawn } from "../testing.ts";
+import { drawn, widthOf } from "../testing.ts";
 import { normalize } from "./normalize.ts";
 
 const named = (text: string, ...names: readonly [name: string, shortName?: string][]): SongModel => {
@@ -32,6 +32,13 @@ const namesOf = (model: SongModel) => {
 
 test.each<[string, SongModel, string[], string[]]>([
   ["short names on the first system", duo, ["Ld.", "Bs."], []],
+  [
+    "the beginning of names without a short one",
+    named("guitar: w\nbass: w", ["Lead guitar"]),
+    ["Lead guita", "Bass"],
+    [],
+  ],
+  ["no such name for a track alone", named("guitar: w", ["Lead guitar"]), [], []],
   ["full names there", { ...duo, firstSystemTrackNameMode: "fullName" }, ["Lead guitar", "Bass guitar"], []],
   ["names everywhere", { ...duo, multiTrackTrackNamePolicy: "allSystems" }, ["Ld.", "Bs."], ["Ld.", "Bs."]],
   ["no names", { ...duo, multiTrackTrackNamePolicy: "hidden" }, [], []],
@@ -43,7 +50,7 @@ test.each<[string, SongModel, string[], string[]]>([
 test("names take the room that they need, and none without any", () => {
   expect(namesOf(duo)).toMatchObject({ firstSystemWidth: expect.closeTo(1.2 + 1 / 3), otherSystemsWidth: 0 });
   const level = { ...duo, firstSystemTrackNameOrientation: "horizontal" } as const;
-  expect(namesOf(level).firstSystemWidth).toBeCloseTo(3 * 0.62 * 1.2 + 1 / 3);
+  expect(namesOf(level).firstSystemWidth).toBeCloseTo(widthOf("Bs.") + 1 / 3);
 });
 
 test.each(["vertical", "horizontal"] as const)(
@@ -55,7 +62,7 @@ test.each(["vertical", "horizontal"] as const)(
       item.role === "staffLine" ? [item as { x: number; y: number }] : [],
     );
     const ys = lines.map(({ y }) => y);
-    const width = 3 * 0.62 * 1.2;
+    const width = widthOf("Ld.");
     const middle = orientation === "vertical" ? name!.y - width / 2 : name!.y;
     expect(middle).toBeCloseTo((Math.min(...ys) + Math.max(...ys)) / 2);
     const right = orientation === "vertical" ? name!.x + 0.6 : name!.x + width;
@@ -71,5 +78,5 @@ test("long vertical names of neighbouring staves get smaller rather than overlap
       (item): item is TextPrimitive => item.kind === "text" && item.text === name,
     ),
   );
-  expect(lower!.y - lower!.text.length * 0.62 * lower!.size).toBeGreaterThan(upper!.y);
+  expect(lower!.y - widthOf(lower!.text, lower!.size)).toBeGreaterThan(upper!.y);
 });

@@ -1,4 +1,10 @@
-import type { SongModel, TrackNameMode, TrackNameOrientation, TrackNamePolicy } from "@quavrelle/model";
+import {
+  derivedShortName,
+  type SongModel,
+  type TrackNameMode,
+  type TrackNameOrientation,
+  type TrackNamePolicy,
+} from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -14,9 +20,12 @@ function slotsOf(
   mode: TrackNameMode = "shortName",
   orientation: TrackNameOrientation = "vertical",
 ): readonly TrackNameSlot[] {
+  // Beside others everyone must know whose staff it is.
+  const isAlone = groups.length === 1;
   return groups.flatMap(({ trackIndexes, firstStaff, lastStaff }) => {
-    const track = song.tracks[trackIndexes[0]!];
-    const name = (mode === "fullName" ? track?.name : track?.shortName) ?? "";
+    const { name: fullName, shortName = isAlone ? "" : derivedShortName(fullName) } =
+      song.tracks[trackIndexes[0]!]!;
+    const name = mode === "fullName" ? fullName : shortName;
     return name.trim() ? [{ firstStaff, lastStaff, text: name, orientation }] : [];
   });
 }

@@ -35,6 +35,8 @@ export interface PlacedColumn {
   readonly x: number;
   readonly width: number;
   readonly column: TickColumn;
+  /** Where its rest stands, when that is the rest of one or more whole bars and therefore in their middle. */
+  readonly restX?: number;
 }
 
 export interface PlacedBarNumber {
@@ -92,6 +94,8 @@ export interface StaffBarLayout
   > {
   readonly trackIndex: number;
   readonly columns: readonly PlacedColumn[];
+  /** The columns of the bars that its multi-bar rest hides, bar by bar: they all stand on its sign. */
+  readonly hiddenBars: readonly (readonly PlacedColumn[])[];
   readonly barNumber: PlacedBarNumber;
   readonly prefix: PlacedPrefix | null;
   /** Only in the last bar of a system. */
@@ -105,6 +109,8 @@ export interface AlignedBar {
   readonly width: number;
   readonly contentX: number;
   readonly contentWidth: number;
+  /** The middle between the signatures and the right line, where rests of whole bars stand. */
+  readonly middleX: number;
   readonly ornaments: BarOrnaments;
   /** What a repeat sign takes between the signatures and the notes of a system's first bar; else 0. */
   readonly repeatWidth: number;

@@ -43,6 +43,8 @@ export interface ColumnCell
   readonly hasFlagBeside: boolean;
   readonly contentWidth: number;
   readonly bodyWidth: number;
+  /** Where the notes of all voices of the column end, behind which its dots stand. */
+  readonly notesWidth: number;
   readonly leadingWidth: number;
   readonly slideOutWidth: number;
   /** Staff lines by which a rest stands below its usual place. */
@@ -61,5 +63,7 @@ export interface TickColumn {
   readonly width: number;
   /** The part of the width that lies before the bodies. */
   readonly leading: number;
+  /** What the texts over it need from when it sounds until the next column does; 0 without any. */
+  readonly textRoom: number;
   readonly cells: readonly ColumnCell[];
 }

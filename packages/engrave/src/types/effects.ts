@@ -144,6 +144,8 @@ export interface NavigationLayout {
   readonly targets: readonly (readonly GlyphName[])[];
   readonly jumps: readonly string[];
   readonly height: number;
+  /** Of all that stands beside each other. */
+  readonly width: number;
 }
 
 export interface TempoMarkLayout {
