@@ -12,8 +12,11 @@ export const getIpcClient = (): IpcClient => {
   return globalThis.quavrelle;
 };
 
-/** Whether this build knows a site with a manual. */
-export const hasManual = (): boolean => document.documentElement.dataset.manual !== undefined;
+/** The web site of whoever made this build, without a slash at its end; null when it knows none. */
+export const makerSite = (): string | null => document.documentElement.dataset.site ?? null;
+
+/** The site holds the manual, too. */
+export const hasManual = (): boolean => makerSite() !== null;
 
 /** Opens the manual's page on the topic in the system's browser. */
 export const openManualTopic = (topic: ManualHelpTopic): void => {

@@ -133,7 +133,7 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
 
   const openDocumentWindow = async () =>
     createDocumentWindow(
-      { shell, delivery, guardClose, hasManual: site !== null, boundsFile: isolated ? null : files.settings },
+      { shell, delivery, guardClose, site, boundsFile: isolated ? null : files.settings },
       await loadWindowBounds(files.settings, () => shell.workAreas()),
     );
   delivery.setMainWindowFactory(() =>

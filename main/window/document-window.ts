@@ -19,15 +19,15 @@ interface DocumentWindowParts {
   delivery: Delivery;
   /** Asks the page before a window with unsaved changes closes. */
   guardClose: (window: ShellWindow) => void;
-  /** Whether there is a manual that the page's dialogs can open. */
-  hasManual: boolean;
+  /** The maker's web site, with the manual that dialogs open. */
+  site: string | null;
   /** Where the window's place is kept; null keeps it nowhere. */
   boundsFile: string | null;
 }
 
 /** Opens a document window and loads its page. */
 export const createDocumentWindow = async (
-  { shell, delivery, guardClose, hasManual, boundsFile }: DocumentWindowParts,
+  { shell, delivery, guardClose, site, boundsFile }: DocumentWindowParts,
   { x, y, width, height, isMaximized }: WindowBounds,
 ): Promise<ShellWindow> => {
   const recordingSize = parseWindowSizeOverride(process.env.QUAVRELLE_WINDOW_SIZE);
@@ -36,7 +36,7 @@ export const createDocumentWindow = async (
     bridgeScript,
     pageArguments: [
       `--quavrelle-os=${osNames[shell.app.platform]}`,
-      ...(hasManual ? ["--quavrelle-manual=yes"] : []),
+      ...(site ? [`--quavrelle-site=${site}`] : []),
     ],
     width,
     height,

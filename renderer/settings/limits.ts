@@ -4,8 +4,8 @@ export const MIN_DISPLAY_SCALE = 0.5;
 export const MAX_DISPLAY_SCALE = 2;
 export const DISPLAY_SCALE_STEP = 0.1;
 
-const MIN_AUTOSAVE_SECONDS = 10;
-const MAX_AUTOSAVE_SECONDS = 120;
+export const MIN_AUTOSAVE_SECONDS = 10;
+export const MAX_AUTOSAVE_SECONDS = 120;
 
 export const MIN_VISIBLE_FRETS = 12;
 export const MAX_VISIBLE_FRETS = 24;

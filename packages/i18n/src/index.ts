@@ -1,5 +1,5 @@
 export type { DesktopTexts, MessageKey } from "@quavrelle/locales";
-export { loadLanguage } from "./languages.ts";
+export { hasTexts, loadLanguage } from "./languages.ts";
 export {
   DEFAULT_LOCALE,
   isLocale,

@@ -15,5 +15,8 @@ export async function loadLanguage(locale: Locale): Promise<DesktopTexts> {
   return desktop;
 }
 
+/** Whether there are texts in the language. */
+export const hasTexts = (locale: Locale): boolean => Object.hasOwn(LANGUAGES, locale);
+
 /** Undefined until it has been loaded. */
 export const catalogueOf = (locale: Locale): Catalogue | undefined => loaded.get(locale);

@@ -19,6 +19,8 @@ interface DialogShellProps {
   /** Pixels; without it the box is as wide as its content. */
   width?: number | undefined;
   subtitle?: ReactNode;
+  /** Stands above the body and doesn't scroll with it. The box then is as high on every tab. */
+  tabs?: ReactNode;
   /** Adds a button that opens this page of the manual. */
   helpTopic?: ManualHelpTopic | undefined;
 }
@@ -35,6 +37,7 @@ export function DialogShell({
   onSubmit,
   width,
   subtitle,
+  tabs,
   helpTopic,
 }: DialogShellProps) {
   const { refs, context } = useFloating({ open: true });
@@ -81,6 +84,7 @@ export function DialogShell({
               </div>
               {helpTopic && hasManual() && <HelpButton topic={helpTopic} />}
             </header>
+            {tabs}
             {onSubmit ? <form onSubmit={submitHere}>{content}</form> : content}
           </div>
         </FloatingFocusManager>

@@ -129,10 +129,10 @@ describe("the frame", () => {
     const showNext = show(sound());
     await expect.element(dialog("Sound")).toBeVisible();
     await expect.element(help).not.toBeInTheDocument();
-    document.documentElement.dataset.manual = "yes";
+    document.documentElement.dataset.site = "https://example.org";
     showNext(sound());
     await help.click();
-    delete document.documentElement.dataset.manual;
+    delete document.documentElement.dataset.site;
     expect(warn).toHaveBeenCalledOnce();
     await expect.element(dialog("Sound")).toBeVisible();
     warn.mockRestore();

@@ -1,4 +1,5 @@
 import {
+  isSameValue,
   KEY_MODES,
   type KeySignature,
   keyAccidentalCount,
@@ -11,7 +12,7 @@ import {
 } from "@quavrelle/model";
 import { type FormEvent, useState } from "react";
 import { SegmentedControl, Select, StepperInput } from "../../controls/index.ts";
-import { isSameValue, setKeySignature, setTimeSignature, TIME_DENOMINATORS } from "../../editing/index.ts";
+import { setKeySignature, setTimeSignature, TIME_DENOMINATORS } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { closeDialog, DialogShell, EditButtons, Edited, Setting } from "../frame/index.ts";
 

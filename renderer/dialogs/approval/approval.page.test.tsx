@@ -1,0 +1,84 @@
+import { beforeEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { ApprovalRequest, EditDiff } from "../../contracts/index.ts";
+import { show } from "../../controls/testing.tsx";
+import { McpApprovalDialog } from "./index.ts";
+
+const answers: string[] = [];
+beforeEach(() => void answers.splice(0));
+
+const ask = (request: Partial<ApprovalRequest> = {}) =>
+  show(
+    <McpApprovalDialog
+      request={{
+        id: 1,
+        requestId: 1,
+        tool: "set_fret",
+        title: "Enter a fret",
+        summary: "Fret 5",
+        diff: null,
+        expiresAt: Date.now() + 60_000,
+        ...request,
+      }}
+      onApprove={() => answers.push("approved")}
+      onReject={() => answers.push("rejected")}
+      onExpire={() => answers.push("expired")}
+    />,
+  );
+const approve = page.getByRole("button", { name: "Approve", exact: true });
+const reject = page.getByRole("button", { name: "Don’t Approve" });
+
+test("what was typed into the score never approves", async () => {
+  ask();
+  await expect.element(reject).toHaveFocus();
+  await userEvent.keyboard("5{Tab} 7{Tab}{Enter}");
+  expect(answers).not.toContain("approved");
+  expect(answers).toContain("rejected");
+});
+
+test("after a pause the keyboard can approve", async () => {
+  ask();
+  await expect.element(approve).toBeEnabled();
+  await userEvent.keyboard("{Tab}{Enter}");
+  expect(answers).toEqual(["approved"]);
+});
+
+test("a request without an answer expires", async () => {
+  ask({ expiresAt: Date.now() + 1200 });
+  await expect.element(page.getByText("2s left")).toBeVisible();
+  await expect.poll(() => answers, { timeout: 5000 }).toEqual(["expired"]);
+});
+
+test("each change is shown with its place", async () => {
+  const diff: EditDiff = {
+    entries: [
+      {
+        path: "title",
+        location: [],
+        field: { key: null, fallback: "title" },
+        before: { kind: "empty" },
+        after: { kind: "text", value: "Riff" },
+      },
+      {
+        path: "tracks[2].bars[1].isFreeTime",
+        location: [
+          { key: "diff.container.tracks", fallback: "tracks", index: 3 },
+          { key: "diff.container.bars", fallback: "bars", index: 2 },
+        ],
+        field: { key: null, fallback: "isFreeTime" },
+        before: { kind: "none" },
+        after: { kind: "boolean", value: true },
+      },
+    ],
+    truncated: true,
+    omittedDetail: false,
+    changed: true,
+  };
+  ask({ diff });
+  const changes = page.getByRole("listitem").elements();
+  expect(changes.map(({ textContent }) => textContent)).toEqual([
+    "title(empty) → Riff",
+    "Track 3 / Bar 2 isFreeTime(none) → on",
+  ]);
+  await expect.element(page.getByText("showing only the first 2")).toBeVisible();
+});

@@ -1,0 +1,1 @@
+export { McpApprovalDialog } from "./approval-dialog.tsx";
