@@ -41,6 +41,7 @@ export * from "./time/durations.ts";
 export * from "./time/fill-bar.ts";
 export * from "./time/signatures.ts";
 export * from "./time/ticks.ts";
+export * from "./tracks/short-name.ts";
 export * from "./tracks/sounds.ts";
 export * from "./tracks/staff-groups.ts";
 export * from "./tracks/track-color.ts";

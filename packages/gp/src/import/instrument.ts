@@ -1,4 +1,4 @@
-import { clamp, compact, type TrackModel } from "@quavrelle/model";
+import { clamp, compact, derivedShortName, type TrackModel } from "@quavrelle/model";
 import {
   childrenByName,
   childText,
@@ -86,9 +86,6 @@ function readFields(children: ElementsByName, { bank, program }: Sound): Instrum
     isSolo: flag(playback === "Solo"),
   });
 }
-
-/** What a track without a short name is called where there is little room. */
-export const derivedShortName = (name: string): string => name.slice(0, 10);
 
 /** From "200 0 0"; undefined when that is no colour. */
 function readColor(text: string | null): string | undefined {

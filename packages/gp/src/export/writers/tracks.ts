@@ -1,6 +1,6 @@
-import type { TrackModel } from "@quavrelle/model";
+import { derivedShortName, type TrackModel } from "@quavrelle/model";
 import { childInnerText, childText, parseFloatSafe, splitSafe } from "../../gpif/index.ts";
-import { BALANCE_PARAMETER, derivedShortName, VOLUME_PARAMETER } from "../../import/instrument.ts";
+import { BALANCE_PARAMETER, VOLUME_PARAMETER } from "../../import/instrument.ts";
 import { balanceOfFader, faderOfVolume, volumeOfFader } from "../../tables/index.ts";
 import { childElement, hasChildElement, type XmlElement } from "../../xml/index.ts";
 import { propertyOf, withChild, withChildAt, withFlag, withPropertyText, withText } from "../score/fields.ts";
