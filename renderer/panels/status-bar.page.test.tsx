@@ -29,7 +29,12 @@ test.each<[string, Partial<CursorPosition>, string, string]>([
     "Tr1 Guitar | bar 1 beat 1 string 2 voice 2",
     "Whole Note. Rest",
   ],
-  ["drums: w | q q q q", { barIndex: 1, beatIndex: 1 }, "Tr1 Drums | bar 2 beat 2", "Quarter Note. Acoustic Kick"],
+  [
+    "drums: w | q q q q",
+    { barIndex: 1, beatIndex: 1 },
+    "Tr1 Drums | bar 2 beat 2",
+    "Quarter Note. Acoustic Kick",
+  ],
   ["piano: h.@C4,E4", {}, "Tr1 Piano | bar 1 beat 1", "Dotted Half Note. C4. E4"],
 ])("%s at %o: %s. %s", (song, at, place, content) => {
   open(song, at);
