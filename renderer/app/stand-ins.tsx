@@ -1,13 +1,12 @@
 import type { MessageKey, MessageParams } from "@quavrelle/i18n";
 import type { SongModel } from "@quavrelle/model";
-import { useStore } from "zustand";
 import { closeDialog, DialogShell, openDialog } from "../dialogs/frame/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
 import type { CaptureStatus, NoteCapture } from "../panels/index.ts";
 
 /*
- * What the window still lacks: the inspector, most dialogs, entering notes by playing,
+ * What the window still lacks: most dialogs, entering notes by playing,
  * and the sample scores. Each stands here as the least that the rest of the window can work with, and says so
  * to the user. Whoever builds one of them removes it here. Nothing outside this file pretends.
  */
@@ -71,23 +70,5 @@ function MissingDialog({ title }: { title: MessageKey }) {
     >
       <p>This is not part of this version yet.</p>
     </DialogShell>
-  );
-}
-
-// Panels
-
-/** Says where the cursor stands. */
-export function Inspector() {
-  const { t } = useT();
-  const { barIndex, beatIndex } = useStore(scoreStore, (state) => state.selection.focus);
-  const place = [
-    t("inspector.sum.barN", { number: barIndex + 1 }),
-    t("inspector.sum.beatN", { number: beatIndex + 1 }),
-  ];
-  return (
-    <aside className="inspector" aria-label={t("inspector.a11y")}>
-      <p className="caption num">{place.join(" · ")}</p>
-      <p className="panel-note">The inspector is not part of this version yet.</p>
-    </aside>
   );
 }

@@ -92,6 +92,20 @@ test.each([
   expect(onCommit.mock.calls.flat()).toEqual(committed);
 });
 
+test("a stepper takes the keys of its dialog only while something is typed", async () => {
+  const answered = vi.fn((event: KeyboardEvent) => event.defaultPrevented);
+  window.addEventListener("keydown", answered);
+  show(<StepperInput ariaLabel="Minutes" min={0} max={60} value={5} onCommit={onCommit} />);
+  const input = page.getByRole("spinbutton", { name: "Minutes" });
+  await input.fill("7");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(input).toHaveValue(5);
+  await userEvent.keyboard("{Escape}{Enter}");
+  window.removeEventListener("keydown", answered);
+  expect(answered.mock.results.map(({ value }) => value)).toEqual([true, false, false]);
+  expect(onCommit).not.toHaveBeenCalled();
+});
+
 test("a stepper with a format changes by its buttons alone, which keys reach", async () => {
   show(
     <StepperInput ariaLabel="Size" min={1} max={2} value={1} onCommit={onCommit} format={(v) => `${v}x`} />,

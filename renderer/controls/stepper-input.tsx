@@ -18,7 +18,7 @@ interface StepperInputProps {
   prefix?: ReactNode;
 }
 
-/** A whole number with two wide keys. Typing commits on Enter and on leaving. */
+/** A whole number with two wide keys. Typing commits on Enter and on leaving, and Escape takes it back. */
 export function StepperInput({
   value,
   min,
@@ -42,9 +42,12 @@ export function StepperInput({
   }
 
   function handleKeyDown(event: KeyboardEvent) {
-    if (event.key !== "Enter" || isComposing(event)) return;
+    // Without anything to commit or to take back, the keys are left to the dialog around the field.
+    if (isComposing(event) || draft === String(value)) return;
+    if (event.key !== "Enter" && event.key !== "Escape") return;
     event.preventDefault();
-    commitDraft();
+    if (event.key === "Enter") commitDraft();
+    else setDraft(null);
   }
 
   function stepBy(distance: number) {

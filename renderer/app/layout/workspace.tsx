@@ -1,24 +1,32 @@
 import { useStore } from "zustand";
 import { openDialog } from "../../dialogs/frame/index.ts";
+import { Inspector } from "../../inspector/index.ts";
 import { InputPalette, LeftPanel, StatusBar } from "../../panels/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { runAction } from "../actions/index.ts";
 import { chooseBottomPanelTab } from "../bottom-panel-state.ts";
 import { previewTrackVolume } from "../engine.ts";
-import { captureStatus, Inspector, noteCapture } from "../stand-ins.tsx";
+import { captureStatus, noteCapture } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
 import { AudioSections } from "./audio-sections.tsx";
 import { Drawer } from "./drawer.tsx";
 import { Region } from "./region.tsx";
 import { Score } from "./score.tsx";
 
-/** The same functions at every drawing, so that the tools are drawn again only when they change. */
+/** The same functions at every drawing, so that tools and sections are drawn again only when they change. */
 const PALETTE_HANDLERS = {
   onOpenTuplet: () => runAction("note.tuplet"),
   onOpenBendEditor: () => runAction("note.bend"),
   onOpenTuner: () => openDialog("tuner"),
   onOpenCalibration: () => openDialog("calibration", { origin: "palette" }),
   onOpenRecord: () => openDialog("record"),
+};
+const INSPECTOR_HANDLERS = {
+  onOpenBendEditor: () => runAction("note.bend"),
+  onOpenWhammyEditor: () => runAction("note.whammy"),
+  onOpenSection: () => runAction("bar.section"),
+  onOpenTimeKey: () => runAction("bar.timeKey"),
+  onOpenTuning: () => runAction("track.tuning"),
 };
 const showWarnings = () => chooseBottomPanelTab("warnings");
 
@@ -37,7 +45,7 @@ export function Workspace() {
           <LeftPanel onPreviewTrackVolume={previewTrackVolume} audioSection={<AudioSections />} />
         </Region>
         <Score />
-        <Region name="inspector">{isInspectorOpen && <Inspector />}</Region>
+        <Region name="inspector">{isInspectorOpen && <Inspector {...INSPECTOR_HANDLERS} />}</Region>
       </div>
       <Region name="bottom">
         <Drawer />

@@ -16,7 +16,7 @@ export function focusedBeatOffset({ model, selection: { focus } }: EditState): n
 }
 
 /** The fermata that all beats share which start together with the one under the cursor. */
-function focusedFermata(state: EditState): FermataType | null {
+export function focusedFermata(state: EditState): FermataType | null {
   const offset = focusedBeatOffset(state);
   const { fermata = [] } = masterBarAtFocus(state)?.masterBar ?? {};
   return fermata.find((entry) => entry.offset === offset)?.type ?? null;

@@ -25,16 +25,15 @@ export const setSection = (text: string | null, marker?: string): EditCommand =>
     "command.section",
   );
 
-/** Light double lines are written as double bars. */
-type BarLineChoice = Exclude<BarLineStyle, "lightLight">;
-
-/** Null lets the bar line follow from the music. */
+/** Null lets the bar line follow from the music. A light double line at the right is a double bar instead. */
 export const setBarLine =
-  (side: "left" | "right", style: BarLineChoice | null): EditCommand =>
-  (state) =>
-    changeFocusedMasterBar(state, "command.barLine", (masterBar) => {
+  (side: "left" | "right", style: BarLineStyle | null): EditCommand =>
+  (state) => {
+    if (side === "right" && style === "lightLight") return null;
+    return changeFocusedMasterBar(state, "command.barLine", (masterBar) => {
       if (side === "left") return withField(masterBar, "barLineLeft", style);
       const changed = withField(masterBar, "barLineRight", style);
       if (changed === masterBar || style === null) return changed;
       return compact<MasterBarModel>({ ...changed, isDoubleBar: undefined });
     });
+  };

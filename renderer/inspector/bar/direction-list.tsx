@@ -1,0 +1,50 @@
+import { DIRECTION_TEXTS, DIRECTIONS, type Direction } from "@quavrelle/model";
+import { InspectorList, InspectorListItem, InspectorSquareButton } from "../../controls/index.ts";
+import { toggleDirection } from "../../editing/index.ts";
+import { useT } from "../../i18n/index.ts";
+import { AddMenu } from "../add-menu.tsx";
+import type { Apply } from "../apply.ts";
+import { listSummary } from "../options.tsx";
+
+interface DirectionListProps {
+  directions: readonly Direction[];
+  onApply: Apply;
+}
+
+/** The signs and jumps of a bar: "Segno", "D.S. al Coda". */
+export function DirectionList({ directions, onApply }: DirectionListProps) {
+  const { t } = useT();
+  const missing = DIRECTIONS.filter((direction) => !directions.includes(direction));
+  return (
+    <InspectorList
+      label={t("inspector.struct.directions")}
+      summary={listSummary(t, directions)}
+      headAction={
+        <AddMenu
+          label={t("inspector.struct.directionAdd")}
+          disabled={missing.length === 0}
+          items={missing.map((direction) => ({
+            key: direction,
+            label: DIRECTION_TEXTS[direction],
+            onSelect: () => onApply(toggleDirection(direction)),
+          }))}
+        />
+      }
+    >
+      {directions.map((direction) => (
+        <InspectorListItem
+          key={direction}
+          trailing={
+            <InspectorSquareButton
+              kind="remove"
+              label={t("inspector.struct.directionRemove", { name: DIRECTION_TEXTS[direction] })}
+              onClick={() => onApply(toggleDirection(direction))}
+            />
+          }
+        >
+          {DIRECTION_TEXTS[direction]}
+        </InspectorListItem>
+      ))}
+    </InspectorList>
+  );
+}

@@ -1,0 +1,71 @@
+import { InspectorGroup } from "../../controls/index.ts";
+import { setGolpe, setPickStroke, setRasgueado, setTremolo } from "../../editing/index.ts";
+import { useT } from "../../i18n/index.ts";
+import { ChoiceRow, SelectRow } from "../rows.tsx";
+import { setStrumDirection, setStrumSpeed } from "./beat-commands.ts";
+import {
+  golpeOptions,
+  pickStrokeOptions,
+  rasgueadoOptions,
+  strumOptions,
+  strumSpeedOptions,
+  tremoloOptions,
+} from "./beat-options.tsx";
+import type { BeatRowsProps } from "./beat-section.tsx";
+
+export function PickingHandRows({ beat, onApply }: BeatRowsProps) {
+  const { t } = useT();
+  const { strum } = beat;
+  return (
+    <>
+      <InspectorGroup title={t("inspector.group.pickingHand")} />
+      <ChoiceRow
+        label="inspector.beat.strum"
+        options={strumOptions}
+        value={strum?.direction ?? null}
+        command={setStrumDirection}
+        onApply={onApply}
+      />
+      {strum && (
+        <ChoiceRow
+          label="inspector.beat.strumSpeed"
+          name="inspector.beat.strumSpeedA11y"
+          sub
+          options={strumSpeedOptions}
+          value={strum.speed}
+          command={setStrumSpeed}
+          onApply={onApply}
+        />
+      )}
+      <ChoiceRow
+        label="inspector.beat.picking"
+        options={pickStrokeOptions}
+        value={beat.pickStroke ?? null}
+        command={setPickStroke}
+        onApply={onApply}
+      />
+      <ChoiceRow
+        label="inspector.beat.tremoloShort"
+        name="inspector.beat.tremolo"
+        options={tremoloOptions}
+        value={beat.tremoloPicking ?? null}
+        command={setTremolo}
+        onApply={onApply}
+      />
+      <SelectRow
+        label="inspector.beat.rasgueado"
+        options={rasgueadoOptions}
+        value={beat.rasgueado ?? null}
+        command={setRasgueado}
+        onApply={onApply}
+      />
+      <ChoiceRow
+        label="inspector.beat.golpe"
+        options={golpeOptions}
+        value={beat.golpe ?? null}
+        command={setGolpe}
+        onApply={onApply}
+      />
+    </>
+  );
+}

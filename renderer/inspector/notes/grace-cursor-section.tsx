@@ -1,0 +1,156 @@
+import {
+  type BeatModel,
+  type CursorPosition,
+  type GraceNoteModel,
+  type GraceType,
+  graceIndexOf,
+  graceStepCount,
+  graceStepNotes,
+  isStringGraceNote,
+  MAX_FRET,
+  type PercussionArticulation,
+  type StringGraceNoteModel,
+} from "@quavrelle/model";
+import {
+  CollapsibleGroup,
+  InspectorRow,
+  InspectorSquareButton,
+  NumberField,
+  Select,
+  type SelectOption,
+} from "../../controls/index.ts";
+import {
+  deleteGrace,
+  graceNoteOnString,
+  graceTransitionOf,
+  setGraceArticulation,
+  setGraceDead,
+  setGraceFret,
+  setGracePitch,
+  setGraceTransition,
+  setGraceType,
+} from "../../editing/index.ts";
+import { useT } from "../../i18n/index.ts";
+import type { Apply } from "../apply.ts";
+import type { Translate } from "../options.tsx";
+import { CheckRow, SelectRow } from "../rows.tsx";
+import { articulationLabel } from "./note-texts.ts";
+import { PitchFields } from "./pitch-fields.tsx";
+
+interface GraceCursorSectionProps {
+  focus: CursorPosition;
+  beat: BeatModel;
+  articulations: readonly PercussionArticulation[];
+  onApply: Apply;
+}
+
+/** The grace note that the cursor stands on. */
+export function GraceCursorSection({ focus, beat, articulations, onApply }: GraceCursorSectionProps) {
+  const { t } = useT();
+  if (!beat.grace) return null;
+  const count = graceStepCount(beat.grace);
+  const step = graceIndexOf(focus);
+  const isRun = count > 1;
+  const note = graceNoteOnString(graceStepNotes(beat.grace, step), focus.string);
+  return (
+    <CollapsibleGroup
+      title={isRun ? t("inspector.grace.stepTitle", { index: step + 1, count }) : t("inspector.grace.title")}
+      action={
+        <InspectorSquareButton
+          kind="remove"
+          label={t(isRun ? "inspector.grace.removeStep" : "inspector.grace.remove")}
+          onClick={() => onApply(deleteGrace())}
+        />
+      }
+    >
+      {note && <GraceNoteRows note={note} articulations={articulations} onApply={onApply} />}
+      <SelectRow
+        label="inspector.grace.type"
+        options={typeOptions}
+        value={beat.grace.type}
+        command={setGraceType}
+        onApply={onApply}
+      />
+    </CollapsibleGroup>
+  );
+}
+
+interface GraceNoteRowsProps<Note> {
+  note: Note;
+  onApply: Apply;
+}
+
+function GraceNoteRows({
+  note,
+  articulations,
+  onApply,
+}: GraceNoteRowsProps<GraceNoteModel> & Pick<GraceCursorSectionProps, "articulations">) {
+  const { t } = useT();
+  if (isStringGraceNote(note)) return <StringGraceNoteRows note={note} onApply={onApply} />;
+  if (note.octave !== undefined)
+    return (
+      <InspectorRow label={t("inspector.grace.pitch")}>
+        <PitchFields
+          octave={note.octave}
+          tone={note.tone}
+          octaveLabel={t("inspector.grace.octaveA11y")}
+          toneLabel={t("inspector.grace.toneA11y")}
+          onCommit={(octave, tone) => onApply(setGracePitch(octave, tone))}
+        />
+      </InspectorRow>
+    );
+  return (
+    <InspectorRow label={t("inspector.grace.articulation")}>
+      <Select
+        ariaLabel={t("inspector.grace.articulation")}
+        value={note.articulation}
+        options={articulations.map((articulation, index) => ({
+          value: index,
+          label: articulationLabel(articulation, t),
+        }))}
+        onChange={(index) => onApply(setGraceArticulation(index))}
+      />
+    </InspectorRow>
+  );
+}
+
+function StringGraceNoteRows({ note, onApply }: GraceNoteRowsProps<StringGraceNoteModel>) {
+  const { t } = useT();
+  const { string, fret, isDead = false } = note;
+  return (
+    <>
+      <InspectorRow label={t("inspector.note.stringFret")}>
+        <span className="num insp-lead">{t("inspector.note.stringChip", { number: string })}</span>
+        <NumberField
+          ariaLabel={t("inspector.grace.fretA11y")}
+          width={64}
+          min={0}
+          max={MAX_FRET}
+          value={fret}
+          onCommit={(next) => onApply(setGraceFret(next, string))}
+        />
+      </InspectorRow>
+      <SelectRow
+        label="inspector.grace.transition"
+        options={transitionOptions}
+        value={graceTransitionOf(note)}
+        command={setGraceTransition}
+        onApply={onApply}
+      />
+      <CheckRow label="inspector.grace.dead" checked={isDead} command={setGraceDead} onApply={onApply} />
+    </>
+  );
+}
+
+const typeOptions = (t: Translate): readonly SelectOption<GraceType>[] => [
+  { value: "beforeBeat", label: t("inspector.grace.typeBefore") },
+  { value: "onBeat", label: t("inspector.grace.typeOn") },
+];
+
+const transitionOptions = (t: Translate) =>
+  [
+    { value: "none", label: t("common.none") },
+    { value: "hammer", label: t("inspector.grace.transitionHammer") },
+    { value: "legato", label: t("inspector.grace.transitionLegato") },
+    { value: "shift", label: t("inspector.grace.transitionShift") },
+  ] as const;

@@ -1,0 +1,82 @@
+import {
+  type BeatModel,
+  type CursorPosition,
+  isPercussionNote,
+  type PercussionArticulation,
+} from "@quavrelle/model";
+import {
+  CollapsibleGroup,
+  InspectorList,
+  InspectorListItem,
+  InspectorSquareButton,
+  Select,
+} from "../../controls/index.ts";
+import { addPercussionNote, deleteNoteAt, setNoteArticulation } from "../../editing/index.ts";
+import { useT } from "../../i18n/index.ts";
+import { AddMenu } from "../add-menu.tsx";
+import type { Apply } from "../apply.ts";
+import { noteSummary } from "../options.tsx";
+import { GraceList } from "./grace-list.tsx";
+import { articulationLabel } from "./note-texts.ts";
+
+export interface NoteListProps {
+  focus: CursorPosition;
+  beat: BeatModel;
+  articulations: readonly PercussionArticulation[];
+  onApply: Apply;
+  onSelect: (position: CursorPosition) => void;
+}
+
+/** The drums that are hit together. No beat has one twice. */
+export function PercussionNoteSection(props: NoteListProps) {
+  const { t } = useT();
+  const { focus, beat, articulations, onApply } = props;
+  const notes = beat.notes.filter(isPercussionNote);
+  const isUsed = (index: number) => notes.some((note) => note.articulation === index);
+  return (
+    <CollapsibleGroup title={t("inspector.perc.title")}>
+      <InspectorList
+        label={t("inspector.noteList")}
+        summary={noteSummary(t, notes)}
+        headAction={
+          <AddMenu
+            label={t("inspector.perc.addA11y")}
+            items={articulations.map((articulation, index) => ({
+              key: String(index),
+              label: articulationLabel(articulation, t),
+              disabled: isUsed(index),
+              onSelect: () => onApply(addPercussionNote(focus, index)),
+            }))}
+          />
+        }
+      >
+        {notes.map((note, row) => (
+          <InspectorListItem
+            key={row}
+            trailing={
+              <InspectorSquareButton
+                kind="remove"
+                label={t("inspector.list.remove", {
+                  name: articulationLabel((articulations[note.articulation] ?? articulations[0])!, t),
+                })}
+                onClick={() => onApply(deleteNoteAt(focus, row))}
+              />
+            }
+          >
+            <Select
+              ariaLabel={t("inspector.perc.articulationA11y", { number: row + 1 })}
+              value={note.articulation}
+              options={articulations.map((articulation, index) => ({
+                value: index,
+                label: articulationLabel(articulation, t),
+                disabled: isUsed(index) && index !== note.articulation,
+              }))}
+              onChange={(index) => onApply(setNoteArticulation(focus, row, index))}
+            />
+          </InspectorListItem>
+        ))}
+      </InspectorList>
+      <GraceList {...props} />
+    </CollapsibleGroup>
+  );
+}

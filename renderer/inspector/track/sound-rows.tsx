@@ -1,0 +1,108 @@
+import { instrumentKindOf, soundOf, type TrackModel } from "@quavrelle/model";
+import {
+  GmProgramSelect,
+  InspectorGroup,
+  InspectorRow,
+  NumberField,
+  Slider,
+  Tooltip,
+} from "../../controls/index.ts";
+import { setTrackBalance, setTrackProgram, setTrackVolume } from "../../editing/index.ts";
+import { useT } from "../../i18n/index.ts";
+import { IconInfo } from "../../icons/index.ts";
+import { balanceLabel, parseBalance } from "./pan.ts";
+import type { TrackRowsProps } from "./track-tab.tsx";
+
+/** The ends of the mixer's volume and pan. */
+const MIXER = { min: 0, max: 16 };
+
+export function SoundRows({ trackIndex, track, onApply }: TrackRowsProps) {
+  const { t } = useT();
+  const { volume = 15, balance = 8 } = track;
+  const setProgram = (program: number) => onApply(setTrackProgram(trackIndex, program));
+  const setVolume = (value: number, since?: number) => onApply(setTrackVolume(trackIndex, value), since);
+  const setBalance = (value: number, since?: number) => onApply(setTrackBalance(trackIndex, value), since);
+  return (
+    <>
+      <InspectorGroup title={t("inspector.group.sound")} />
+      {!track.isPercussion && (
+        <InspectorRow label={t("panel.gm.label")} wide>
+          <NumberField
+            ariaLabel={t("inspector.track.programNumber")}
+            width={40}
+            hideStepper
+            scrub
+            min={0}
+            max={127}
+            value={track.midiProgram}
+            onCommit={setProgram}
+          />
+          <GmProgramSelect variant="field" value={track.midiProgram} onChange={setProgram} />
+        </InspectorRow>
+      )}
+      <InspectorRow label={t("inspector.track.instrument")}>
+        <span className="insp-reading">{t(`instrument.${instrumentKindOf(track)}`)}</span>
+      </InspectorRow>
+      <InspectorRow label={t("inspector.track.sound")}>
+        <SoundName track={track} />
+      </InspectorRow>
+      <InspectorRow label={t("inspector.track.volume")}>
+        <Slider
+          ariaLabel={t("inspector.track.volume")}
+          {...MIXER}
+          step={1}
+          value={volume}
+          onChange={setVolume}
+        />
+        <NumberField
+          ariaLabel={t("inspector.track.volume")}
+          width={40}
+          hideStepper
+          {...MIXER}
+          value={volume}
+          onCommit={(value) => setVolume(value)}
+        />
+      </InspectorRow>
+      <InspectorRow label={t("inspector.track.pan")}>
+        <Slider
+          ariaLabel={t("inspector.track.pan")}
+          {...MIXER}
+          step={1}
+          center
+          value={balance}
+          valueText={balanceLabel(balance)}
+          onChange={setBalance}
+        />
+        <NumberField
+          ariaLabel={t("inspector.track.pan")}
+          width={40}
+          hideStepper
+          {...MIXER}
+          format={balanceLabel}
+          parse={parseBalance}
+          value={balance}
+          onCommit={(value) => setBalance(value)}
+        />
+      </InspectorRow>
+    </>
+  );
+}
+
+/** What the track sounds like. It follows from the program, so it can only be read here. */
+function SoundName({ track }: { track: TrackModel }) {
+  const { t } = useT();
+  const name = t(`sound.${soundOf(track)}`);
+  return (
+    <>
+      <span className="insp-reading">
+        {track.pedalboard ? `${name} · ${t("inspector.track.dedicatedBoard")}` : name}
+      </span>
+      <Tooltip label={t("inspector.track.soundHint")}>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the hint must be within reach of the keyboard */}
+        <span className="insp-hint" role="img" tabIndex={0}>
+          <IconInfo size={14} />
+        </span>
+      </Tooltip>
+    </>
+  );
+}
