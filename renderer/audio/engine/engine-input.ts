@@ -75,6 +75,7 @@ export class EngineInput {
 
   #route(): void {
     const track = this.#liveTrack;
+    if (track !== null) this.#graph?.rack.wake(track);
     this.#bus?.playInto(track === null ? null : (this.#graph?.rack.inputFor("live", track) ?? null));
   }
 }

@@ -16,7 +16,7 @@ import type { PickupResonanceFor } from "../rack/transducer.ts";
 import type { InstrumentProfile, TrackRoute } from "../routes.ts";
 import { setOrDelete } from "../set-or-delete.ts";
 import type { InstrumentRouter } from "../voices/instrument-router.ts";
-import { VoicePool } from "../voices/voice-pool.ts";
+import { channelOfVoiceId, VoicePool } from "../voices/voice-pool.ts";
 import type { KernelStatus } from "../voices/voice-source.ts";
 import { EngineGraph } from "./engine-graph.ts";
 import { EngineInput } from "./engine-input.ts";
@@ -42,6 +42,7 @@ interface Sound {
 }
 
 const GLIDE_SECONDS = 0.02;
+const REST_INTERVAL_MS = 1000;
 
 const METRONOME_VELOCITY = 95 / 127;
 const DOWNBEAT_CLICK = 34;
@@ -58,6 +59,7 @@ const liveContext = (context: BaseAudioContext): AudioContext | null =>
  */
 export class PedalboardEngine implements MessageEngine {
   readonly #options: PedalboardEngineOptions;
+  readonly #isLive: boolean;
   readonly #fault = new KernelFault();
   readonly #assets: StringAssets;
   readonly #input = new EngineInput();
@@ -74,9 +76,11 @@ export class PedalboardEngine implements MessageEngine {
   #starting: Promise<Sound> | null = null;
   #sound: Sound | null = null;
   #isActive = false;
+  #restTimer: ReturnType<typeof setInterval> | undefined;
 
   constructor(options: PedalboardEngineOptions = {}) {
     this.#options = options;
+    this.#isLive = options.autoResume ?? true;
     this.#assets = new StringAssets({ ...options, onFault: this.#fault.report });
   }
 
@@ -87,19 +91,28 @@ export class PedalboardEngine implements MessageEngine {
     try {
       this.#starting ??= this.#start();
       const { graph } = await this.#starting;
-      if (this.#options.autoResume ?? true) await liveContext(graph.context)?.resume();
+      if (this.#isLive) {
+        await liveContext(graph.context)?.resume();
+        clearInterval(this.#restTimer);
+        this.#restTimer = setInterval(() => this.restWhenSilent(), REST_INTERVAL_MS);
+      }
       this.#isActive = true;
     } catch (error) {
       throw new Error(`Thrumwell Engine failed to initialize: ${detailOf(error)}`, { cause: error });
     }
   }
 
+  /** Spares the pedals that have fallen silent. A live engine does so by itself. */
+  restWhenSilent(): void {
+    this.#sound?.graph.rack.restWhenSilent(this.#input.liveTrack);
+  }
+
   /** Silence, until `enable` is called again. */
   async disable(): Promise<void> {
     this.allNotesOff();
     this.#isActive = false;
-    if (this.#sound && (this.#options.autoResume ?? true))
-      await liveContext(this.#sound.graph.context)?.suspend();
+    clearInterval(this.#restTimer);
+    if (this.#sound && this.#isLive) await liveContext(this.#sound.graph.context)?.suspend();
   }
 
   /** Silence for good: gives the audio device back. */
@@ -107,6 +120,7 @@ export class PedalboardEngine implements MessageEngine {
     const starting = this.#starting;
     this.#starting = null;
     this.#isActive = false;
+    clearInterval(this.#restTimer);
     const sound = await starting?.catch(() => null);
     this.#sound = null;
     sound?.graph.disconnect();
@@ -178,6 +192,7 @@ export class PedalboardEngine implements MessageEngine {
   #handle({ pool, graph }: Sound, message: EngineMessage, atTime: number): void {
     switch (message.kind) {
       case "noteOn":
+        graph.rack.wake(channelOfVoiceId(message.voiceId));
         pool.noteOn(message.voiceId, message.midiKey, message.velocity, atTime, message.articulation);
         break;
       case "noteOff":
@@ -190,6 +205,7 @@ export class PedalboardEngine implements MessageEngine {
         pool.reexcite(message.voiceId, message.intensity, atTime);
         break;
       case "drumHit":
+        graph.rack.wake(message.trackIndex);
         graph.drumMachine?.hit(message.drum, message.velocity, atTime, message.trackIndex);
         break;
       case "metronomeTick":
@@ -305,18 +321,24 @@ export class PedalboardEngine implements MessageEngine {
   }
 
   #mix({ pool, graph }: Sound, channel: number, state: ChannelMixerState): void {
-    pool.setMixer(channel, state);
-    graph.drumMachine?.setMixer(state, channel);
+    const rest = graph.rack.mix(channel, state);
+    pool.setMixer(channel, rest);
+    graph.drumMachine?.setMixer(rest, channel);
+  }
+
+  /** What depends on the tracks' routes. */
+  #setUpRoutes(sound: Sound): void {
+    for (const [channel, state] of this.#mixers) this.#mix(sound, channel, state);
+    sound.pool.setChannelOutputs(sound.graph.rack.channelOutputs);
   }
 
   /** Tells new voices everything that the channels were set to. */
   #setUpChannels(sound: Sound): void {
-    const { pool, router, graph } = sound;
+    const { pool, router } = sound;
     for (const [channel, program] of this.#programs) router.setChannelProgram(channel, program);
     for (const [channel, profile] of this.#instruments) router.setChannelInstrument(channel, profile);
-    for (const [channel, state] of this.#mixers) this.#mix(sound, channel, state);
     for (const [channel, cutoffHz] of this.#tones) pool.setChannelTone(channel, cutoffHz);
-    pool.setChannelOutputs(graph.rack.channelOutputs);
+    this.#setUpRoutes(sound);
   }
 
   // Pedals
@@ -342,9 +364,8 @@ export class PedalboardEngine implements MessageEngine {
 
   #changeRack(change: (graph: EngineGraph) => void): void {
     if (!this.#sound) return;
-    const { graph, pool } = this.#sound;
-    change(graph);
-    pool.setChannelOutputs(graph.rack.channelOutputs);
+    change(this.#sound.graph);
+    this.#setUpRoutes(this.#sound);
   }
 
   // Output

@@ -20,6 +20,7 @@ export type StereoSamples = readonly [left: Float32Array<ArrayBuffer>, right: Fl
 const PRE_ROLL_SECONDS = 0.5;
 
 const STEP_SECONDS = 0.05;
+const STEPS_BETWEEN_RESTS = 20;
 
 /**
  * Plays into memory instead of the speakers, as fast as the machine can. Null when it was cancelled: then the
@@ -56,6 +57,7 @@ export async function renderOffline({
     if (isCancelled()) return null;
     const position = step * STEP_SECONDS - PRE_ROLL_SECONDS;
     if (position > 0) feed(position);
+    if (step % STEPS_BETWEEN_RESTS === 0) engine.restWhenSilent();
     onProgress?.((step * STEP_SECONDS) / total);
     stop = stopAt(step + 1);
     await context.resume();

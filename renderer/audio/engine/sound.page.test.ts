@@ -91,6 +91,25 @@ test("a drum is heard when the limiter has looked ahead, and a compressor looks 
   expect(await onset([pedal("compressor")])).toBeCloseTo(12, 0);
 });
 
+test("volume and balance act behind a distortion, and the track can sound again after a long rest", async () => {
+  const heard = async (gain: number, pan: number) => {
+    const [left, right] = await play([[6, noteOn("0:a", 45)]], {
+      seconds: 6.5,
+      prepare(engine) {
+        engine.setTrackRoutes(new Map([[0, { chain: [pedal("distortion")], instrument: "electricGuitar" }]]));
+        engine.setChannelGain(0, gain);
+        engine.setChannelPan(0, pan);
+        engine.setMasterGain(0.3);
+      },
+    });
+    return [left, right].map((side) => levelOf(side, 6.1, 6.5));
+  };
+  const [full = 0] = await heard(0.5, 0);
+  const [left = 0, right = 0] = await heard(0.25, 0.5);
+  expect(left - full).toBeCloseTo(-6 - 5.3, 0);
+  expect(right - full).toBeCloseTo(-6 + 2.3, 0);
+});
+
 test("a note rings on while pedals are added, changed and taken away", async () => {
   const chains = [[pedal("compressor")], [pedal("compressor"), pedal("eq3")], [pedal("eq3")], []];
   const [sound] = await play(

@@ -1,4 +1,4 @@
-import type { PedalChain } from "../../contracts/index.ts";
+import type { ChannelMixerState, PedalChain } from "../../contracts/index.ts";
 import type { MasterSection } from "../master/master-section.ts";
 import type { TrackRoute } from "../routes.ts";
 import { DEFAULT_KEY, isSameRoute, planEntries } from "./plan-entries.ts";
@@ -22,7 +22,16 @@ interface Tap {
 
 const STRING_OUTPUTS = 16;
 
-/** Plays every track through its own pedals. Tracks with the same pedals and instrument share them. */
+const UNMIXED: ChannelMixerState = { gain: 1, pan: 0, muted: false };
+
+/** Which entry goes on with a route, the best fit first: its own as it is, any as it is, its own with other pedals. */
+const FITTING_ENTRIES: readonly ((route: TrackRoute, entry: RackEntry, isOwn: boolean) => boolean)[] = [
+  (route, entry, isOwn) => isOwn && isSameRoute(route, entry.route),
+  (route, entry) => isSameRoute(route, entry.route),
+  (route, entry, isOwn) => isOwn && route.instrument === entry.route.instrument,
+];
+
+/** Plays every track through its own pedals. */
 export class PedalRack {
   readonly #options: PedalRackOptions;
   readonly #taps = new Map<string, Tap>();
@@ -89,28 +98,52 @@ export class PedalRack {
     this.#taps.clear();
   }
 
+  /**
+   * Places the track in the mix, and gives what is left for its voices to do. Muting always is: what still rings in
+   * the pedals may end, and live input stays.
+   */
+  mix(trackIndex: number, state: ChannelMixerState): ChannelMixerState {
+    const key = this.#keyOfTrack.get(trackIndex);
+    const tracks = [...this.#keyOfTrack.values()].filter((other) => other === key);
+    if (key === undefined || key === DEFAULT_KEY || tracks.length > 1) {
+      this.#entryOf(trackIndex).place(UNMIXED);
+      return state;
+    }
+    this.#entryOf(trackIndex).place(state);
+    return { ...UNMIXED, muted: state.muted };
+  }
+
+  /** To be called before the track sounds. */
+  wake(trackIndex: number): void {
+    this.#entryOf(trackIndex).wake();
+  }
+
+  /** To be called now and then: spares the pedals that are silent, but for those that live input runs through. */
+  restWhenSilent(liveTrack: number | null): void {
+    const live = liveTrack === null ? null : this.#entryOf(liveTrack);
+    for (const entry of this.#entries.values()) if (entry !== live) entry.restWhenSilent();
+  }
+
   /** Brings the entries in line with the routes. What is still needed sounds on. */
   #reconcile(): void {
-    const plan = planEntries(this.defaultRoute, this.#routes);
+    const { routes, keyOfTrack } = planEntries(this.defaultRoute, this.#routes, STRING_OUTPUTS);
     const old = new Map(this.#entries);
-    const next = new Map<string, RackEntry>();
-    for (const [key, route] of plan.routes) {
-      const same = [...old].find(([, entry]) => isSameRoute(entry.route, route));
-      if (!same) continue;
-      old.delete(same[0]);
-      next.set(key, same[1]);
-    }
-    for (const [key, route] of plan.routes) {
-      if (next.has(key)) continue;
-      const former = old.get(key);
-      if (former?.route.instrument === route.instrument) {
-        old.delete(key);
-        former.setChain(route.chain);
-        next.set(key, former);
-      } else next.set(key, this.#createEntry(route));
-    }
-    this.#entries = next;
-    this.#keyOfTrack = plan.keyOfTrack;
+    const kept = new Map<string, RackEntry>();
+    for (const fits of FITTING_ENTRIES)
+      for (const [key, route] of routes) {
+        const fitting = [...old].find(([oldKey, entry]) => fits(route, entry, key === oldKey));
+        if (!fitting || kept.has(key)) continue;
+        old.delete(fitting[0]);
+        kept.set(key, fitting[1]);
+      }
+    this.#entries = new Map(
+      [...routes].map(([key, route]) => {
+        const entry = kept.get(key) ?? this.#createEntry(route);
+        entry.setChain(route.chain);
+        return [key, entry];
+      }),
+    );
+    this.#keyOfTrack = keyOfTrack;
     this.#assignOutputs();
     for (const tap of this.#taps.values()) this.#routeTap(tap);
     for (const entry of old.values()) entry.dispose();

@@ -11,16 +11,21 @@ export interface EntryPlan {
 export const isSameRoute = (a: TrackRoute, b: TrackRoute): boolean =>
   a.chain === b.chain && a.instrument === b.instrument;
 
-/** Tracks with the same route share one entry. It is named after the first of them. */
+/**
+ * Every track plays through pedals of its own, as two guitars through one distortion turn to mud. Beyond the limit,
+ * which counts the default route too, tracks share the entry of one with the same route.
+ */
 export function planEntries(
   defaultRoute: TrackRoute,
   routeOfTrack: ReadonlyMap<number, TrackRoute>,
+  limit: number,
 ): EntryPlan {
   const routes = new Map([[DEFAULT_KEY, defaultRoute]]);
   const keyOfTrack = new Map<number, string>();
   const tracks = [...routeOfTrack].sort(([a], [b]) => a - b);
   for (const [trackIndex, route] of tracks) {
-    const shared = [...routes].find(([, other]) => isSameRoute(route, other));
+    const isFull = routes.size >= limit;
+    const shared = isFull ? [...routes].find(([, other]) => isSameRoute(route, other)) : undefined;
     const key = shared?.[0] ?? `track:${trackIndex}`;
     routes.set(key, route);
     keyOfTrack.set(trackIndex, key);

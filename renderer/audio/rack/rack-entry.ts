@@ -1,10 +1,17 @@
+import type { ChannelMixerState } from "../../contracts/index.ts";
 import type { TrackRoute } from "../routes.ts";
+import { MixPlace } from "./mix-place.ts";
 import { buildPedalLine, disposePedalLine, hasSamePedals, type PedalLine, turnKnobs } from "./pedal-line.ts";
 
 /** A new compressor is too quiet for so long: the old pedals stay until it has come to its level. */
 const SETTLE_SECONDS = 0.15;
 const CROSSFADE_SECONDS = 0.05;
 const TAKE_DOWN_AFTER_MS = (SETTLE_SECONDS + CROSSFADE_SECONDS) * 1000 + 30;
+
+/** Two thirds of a second: no echo slips between two looks. */
+const METER_SIZE = 32_768;
+const SILENCE = 1e-5;
+const QUIET_LOOKS_BEFORE_REST = 2;
 
 interface RackEntryOptions {
   readonly context: BaseAudioContext;
@@ -13,9 +20,16 @@ interface RackEntryOptions {
   readonly createTransducer: (instrument: TrackRoute["instrument"]) => AudioNode;
 }
 
-/** One route at work: its pedals, and the two ways into them. */
+/**
+ * One route at work: two ways in, the pedals, and its place in the mix. Pedals cost as much in silence as in
+ * sound, so an entry that has fallen silent rests until it is needed again.
+ */
 export class RackEntry {
   readonly #options: RackEntryOptions;
+  /** All pedal lines end here. */
+  readonly #end: GainNode;
+  readonly #place: MixPlace;
+  readonly #meter: AnalyserNode;
   #route: TrackRoute;
   #line: PedalLine;
   #transducer: AudioNode | null = null;
@@ -24,13 +38,20 @@ export class RackEntry {
   readonly #retiring = new Map<PedalLine, ReturnType<typeof setTimeout>>();
   /** What the newest line replaces. */
   #former: { readonly line: PedalLine; readonly soundsUntil: number } | null = null;
+  #isResting = true;
+  #quietLooks = 0;
   /** The string output that plays into this entry. */
   outputIndex: number | null = null;
 
   constructor(options: RackEntryOptions) {
+    const { context, route, output } = options;
     this.#options = options;
-    this.#route = options.route;
-    this.#line = buildPedalLine(options.context, options.route.chain, options.output);
+    this.#route = route;
+    this.#end = new GainNode(context);
+    this.#place = new MixPlace(context, output);
+    this.#meter = new AnalyserNode(context, { fftSize: METER_SIZE });
+    this.#line = buildPedalLine(context, route.chain, this.#end);
+    this.wake();
   }
 
   get route(): TrackRoute {
@@ -52,13 +73,39 @@ export class RackEntry {
   /** Turned knobs glide. Other pedals are built beside the old ones, which fade out as they fade in. */
   setChain(chain: TrackRoute["chain"]): void {
     const previous = this.#route.chain;
+    if (chain === previous) return;
     this.#route = { ...this.#route, chain };
     if (hasSamePedals(previous, chain)) turnKnobs(this.#line, chain);
     else this.#rebuild();
   }
 
+  /** Level and pan behind the pedals: in front of a distortion they would hardly be heard. */
+  place(state: ChannelMixerState): void {
+    this.#place.move(state);
+  }
+
+  wake(): void {
+    this.#quietLooks = 0;
+    if (!this.#isResting) return;
+    this.#isResting = false;
+    this.#end.connect(this.#place.input);
+    this.#end.connect(this.#meter);
+  }
+
+  /** To be called now and then. */
+  restWhenSilent(): void {
+    if (this.#isResting) return;
+    const samples = new Float32Array(METER_SIZE);
+    this.#meter.getFloatTimeDomainData(samples);
+    const isQuiet = samples.every((sample) => Math.abs(sample) < SILENCE);
+    this.#quietLooks = isQuiet ? this.#quietLooks + 1 : 0;
+    if (this.#quietLooks < QUIET_LOOKS_BEFORE_REST) return;
+    this.#isResting = true;
+    this.#end.disconnect();
+  }
+
   dispose(): void {
-    for (const node of [this.#transducer, this.#direct]) node?.disconnect();
+    for (const node of [this.#transducer, this.#direct, this.#end]) node?.disconnect();
     for (const line of [...this.#retiring.keys()]) this.#takeDown(line);
     disposePedalLine(this.#line);
   }
@@ -69,18 +116,15 @@ export class RackEntry {
   }
 
   #rebuild(): void {
-    const { context, output } = this.#options;
+    const { context } = this.#options;
     const now = context.currentTime;
     // Pedals that have not been heard yet give way at once, and those before them sound on.
     const isUnheard = this.#former !== null && now < this.#former.soundsUntil;
     const old = isUnheard ? this.#former!.line : this.#line;
     if (isUnheard) this.#takeDown(this.#line);
-    this.#line = buildPedalLine(context, this.#route.chain, output);
-    if (!this.#transducer && !this.#direct) {
-      this.#takeDown(old);
-      return;
-    }
+    this.#line = buildPedalLine(context, this.#route.chain, this.#end);
     for (const node of [this.#transducer, this.#direct]) node?.connect(this.#line.head);
+    this.wake();
 
     const swapAt = now + SETTLE_SECONDS;
     const end = swapAt + CROSSFADE_SECONDS;

@@ -18,37 +18,29 @@ const route = (chain: PedalChain, instrument: TrackRoute["instrument"] = "electr
   instrument,
 });
 
-test("tracks with the same pedals and instrument share an output, and keep it when one leaves", () => {
+test("every track has pedals and an output of its own, and keeps them when another leaves", () => {
   const rack = createRack();
-  const [clean, loud] = [chainOf("reverb"), chainOf("distortion")];
-  rack.setDefaultChain(clean);
-  rack.setTrackRoutes(
-    new Map([
-      [0, route(clean)],
-      [1, route(loud)],
-      [2, route(clean, "nylonGuitar")],
-      [4, route(loud)],
-    ]),
-  );
+  const board = route(chainOf("distortion"));
+  const guitars = new Map([0, 1, 4].map((track) => [track, board]));
+  rack.setTrackRoutes(guitars);
   expect([...rack.channelOutputs]).toEqual([
-    [1, 1],
-    [2, 2],
-    [4, 1],
+    [0, 1],
+    [1, 2],
+    [4, 3],
   ]);
-  rack.setTrackRoutes(
-    new Map([
-      [2, route(clean, "nylonGuitar")],
-      [4, route(loud)],
-    ]),
-  );
+  guitars.delete(0);
+  rack.setTrackRoutes(guitars);
   expect([...rack.channelOutputs]).toEqual([
-    [2, 2],
-    [4, 1],
+    [1, 2],
+    [4, 3],
   ]);
 });
 
-test("the seventeenth board plays its worklet strings through the default pedals", () => {
+test("without a free output, a track shares that of the same board, or plays through the default pedals", () => {
   const rack = createRack();
-  rack.setTrackRoutes(new Map(Array.from({ length: 17 }, (_, track) => [track, route(chainOf("eq3"))])));
-  expect([...rack.channelOutputs.keys()]).toEqual(Array.from({ length: 15 }, (_, track) => track));
+  const first = route(chainOf("eq3"));
+  const routes = Array.from({ length: 15 }, (_, track) => (track === 0 ? first : route(chainOf("eq3"))));
+  rack.setTrackRoutes(new Map([...routes, first, route(chainOf("eq3"))].entries()));
+  expect(rack.channelOutputs.get(15)).toBe(rack.channelOutputs.get(0));
+  expect(rack.channelOutputs.has(16)).toBe(false);
 });

@@ -9,7 +9,7 @@ interface HeldVoice {
 }
 
 /** Voice ids begin with the index of their track. */
-const channelOfVoiceId = (id: string): number => Number(/^\d+/.exec(id)?.[0] ?? 0);
+export const channelOfVoiceId = (id: string): number => Number(/^\d+/.exec(id)?.[0] ?? 0);
 
 /**
  * The notes that are held, by their voice ids. Times are engine seconds; without one, now is meant. When too
