@@ -1,14 +1,13 @@
-import type { MessageKey, MessageParams } from "@quavrelle/i18n";
+import type { MessageKey } from "@quavrelle/i18n";
 import type { SongModel } from "@quavrelle/model";
-import { closeDialog, DialogShell, openDialog } from "../dialogs/frame/index.ts";
-import { scoreStore } from "../editing/index.ts";
+import { CloseButton, closeDialog, DialogShell, openDialog } from "../dialogs/frame/index.ts";
 import { useT } from "../i18n/index.ts";
 import type { CaptureStatus, NoteCapture } from "../panels/index.ts";
 
 /*
- * What the window still lacks: most dialogs, entering notes by playing,
- * and the sample scores. Each stands here as the least that the rest of the window can work with, and says so
- * to the user. Whoever builds one of them removes it here. Nothing outside this file pretends.
+ * What the window still lacks: all that listens to an instrument, and the sample scores. Each stands here as the
+ * least that the rest of the window can work with, and says so to the user. Whoever builds one of them removes it
+ * here. Nothing outside this file pretends.
  */
 
 // Files
@@ -53,21 +52,8 @@ export const missingDialog = (title: MessageKey) => () => <MissingDialog title={
 
 function MissingDialog({ title }: { title: MessageKey }) {
   const { t } = useT();
-  const { model, selection } = scoreStore.getState();
-  const { trackIndex, barIndex } = selection.focus;
-  const names: MessageParams = { track: model.tracks[trackIndex]?.name ?? "", bar: barIndex + 1 };
   return (
-    <DialogShell
-      title={t(title, names)}
-      width={440}
-      onClose={closeDialog}
-      footer={
-        // biome-ignore lint/a11y/noAutofocus: there is nothing else to do here
-        <button type="button" className="btn" autoFocus onClick={closeDialog}>
-          {t("common.close")}
-        </button>
-      }
-    >
+    <DialogShell title={t(title)} width={440} onClose={closeDialog} footer={<CloseButton autoFocus />}>
       <p>This is not part of this version yet.</p>
     </DialogShell>
   );
