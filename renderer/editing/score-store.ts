@@ -2,6 +2,7 @@ import {
   clampSelection,
   createEmptySong,
   initialSelection,
+  isSameValue,
   type Selection,
   type SongModel,
 } from "@quavrelle/model";
@@ -22,7 +23,6 @@ import { indexAfterEdit } from "./follow-edit.ts";
 import { type EditGroup, recordEdit, travel } from "./history.ts";
 import { playbackStore } from "./playback-store.ts";
 import { reflowAfterEdit } from "./reflow/index.ts";
-import { isSameValue } from "./steps/index.ts";
 import { keepTies } from "./ties/index.ts";
 
 /**

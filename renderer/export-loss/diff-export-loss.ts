@@ -1,8 +1,9 @@
-import { isSameValue, plainSpoken } from "@quavrelle/gp";
+import { plainSpoken } from "@quavrelle/gp";
 import {
   type BeatAddress,
   type BeatModel,
   type ConversionWarning,
+  isSameValue,
   type NoteModel,
   type SongModel,
   type TrackModel,
@@ -69,7 +70,7 @@ const pairs = <Entry>(before: readonly Entry[], after: readonly Entry[]): readon
 /** What a song has lost once it was exported and read back: one warning for each kind of loss. */
 export function diffExportLoss(before: SongModel, after: SongModel): readonly ConversionWarning[] {
   const report = new LossReport();
-  report.compareSong(plainSpoken(before), after);
+  report.compareSong(plainSpoken(before), plainSpoken(after));
   return report.warnings.toWarnings();
 }
 

@@ -43,6 +43,10 @@ test("a track that rings of itself loses that at each of its notes", () => {
     tracks: before.tracks.map((track) => ({ ...track, autoLetRing: true as const })),
   };
   expect(diffExportLoss(ringing, before)).toMatchObject([
-    { code: "export-lost-letRing", count: 3, sampleLocations: [{ beatIndex: 0 }, { beatIndex: 0 }, { beatIndex: 1 }] },
+    {
+      code: "export-lost-letRing",
+      count: 3,
+      sampleLocations: [{ beatIndex: 0 }, { beatIndex: 0 }, { beatIndex: 1 }],
+    },
   ]);
 });

@@ -1,3 +1,5 @@
+import { isSameValue } from "@quavrelle/model";
+
 /**
  * The record with one optional field set, or without it when the value is null.
  * Gives back the very same record when it already holds an equal value.
@@ -11,19 +13,6 @@ export function withField<Model extends object, Field extends keyof Model>(
   if (value !== null && value !== undefined) return { ...record, [field]: value };
   const { [field]: _removed, ...others } = record;
   return others as Model;
-}
-
-/** Whether two plain values (texts, numbers, lists, records) say the same; absent fields count as missing. */
-export function isSameValue(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true;
-  if (typeof a !== "object" || typeof b !== "object" || a === null || b === null) return false;
-  if (Array.isArray(a) !== Array.isArray(b)) return false;
-  const left = Object.entries(a).filter(([, value]) => value !== undefined);
-  const right = Object.entries(b).filter(([, value]) => value !== undefined);
-  return (
-    left.length === right.length &&
-    left.every(([key, value]) => key in b && isSameValue(value, (b as Record<string, unknown>)[key]))
-  );
 }
 
 /**

@@ -1,5 +1,5 @@
+import { isSameValue } from "@quavrelle/model";
 import type { PedalChain, UserPreset } from "../../contracts/index.ts";
-import { isSameValue } from "../../editing/index.ts";
 
 /** Whether both sound the same: equal pedals, knobs and switches in the same order, whatever their ids. */
 const isSameChain = (a: PedalChain, b: PedalChain): boolean =>

@@ -5,13 +5,13 @@ import {
   type GraceNoteModel,
   graceStepsOf,
   isSameList,
+  isSameValue,
   type NoteModel,
 } from "@quavrelle/model";
 import { childText } from "../gpif/index.ts";
 import { GRACE_WORDS, NOTE_VALUE_WORDS } from "../tables/index.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { align } from "./align.ts";
-import { isSameValue } from "./diff.ts";
 import { barKey, beatKey, noteKey } from "./keys.ts";
 import { beatPlaces } from "./score/beat-places.ts";
 import { partAt, type Row, type ScoreDraft } from "./score/draft.ts";

@@ -5,11 +5,19 @@ import { barKey } from "./keys.ts";
 import type { Staves } from "./match-tracks.ts";
 import type { Row, ScoreDraft } from "./score/draft.ts";
 import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./score/plain.ts";
+import type { BarMap } from "./writers/automations.ts";
 import { MASTER_BAR_WRITERS, withSignatures } from "./writers/master-bars.ts";
 import { writeFields } from "./writers/write-fields.ts";
 
-/** For each bar of the song the bar of the file that it was; undefined for a new one. */
-export type BarSources = readonly (number | undefined)[];
+/** How the bars of the song and those of the file belong together. */
+export interface BarPlaces {
+  /** For each bar of the song the bar of the file that it was; undefined for a new one. */
+  readonly sources: readonly (number | undefined)[];
+  /** Where a bar of the file is now; undefined when it is gone. */
+  readonly placeOf: BarMap;
+  /** Bars came, went or changed places. */
+  readonly hasMoved: boolean;
+}
 
 /** How a new bar is read. */
 export const NEW_BAR: BarModel = { voices: [{ beats: [] }] };
@@ -21,7 +29,7 @@ export function placeBars(
   instruments: readonly Instrument[],
   song: SongModel,
   before: SongModel,
-): BarSources {
+): BarPlaces {
   const old = instruments.filter(({ source }) => source !== undefined);
   const sources = align(
     barKeys(
@@ -55,7 +63,15 @@ export function placeBars(
     return row;
   });
   if (!isSameList(masterBars, draft.masterBars)) draft.masterBars = masterBars;
-  return sources;
+  return {
+    sources,
+    placeOf: (barIndex) => {
+      const place = sources.indexOf(barIndex);
+      return place < 0 ? undefined : place;
+    },
+    hasMoved:
+      sources.length !== before.masterBars.length || sources.some((source, index) => source !== index),
+  };
 }
 
 /** By what each bar is recognised: its music on the given staves, and what all tracks share. */

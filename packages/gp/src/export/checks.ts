@@ -30,7 +30,7 @@ const rhythmReference = (beat: XmlElement): string | null | undefined => {
 };
 
 /** The rows of each table that the song is made of. */
-export function reachable(document: GpifDocument): Readonly<Record<TableName, ReadonlySet<XmlElement>>> {
+function reachable(document: GpifDocument): Readonly<Record<TableName, ReadonlySet<XmlElement>>> {
   const follow = (sources: Iterable<XmlElement | null>, table: TableName): ReadonlySet<XmlElement> => {
     const rows = tableRows(document, table);
     const found = new Set<XmlElement>();

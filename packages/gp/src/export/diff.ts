@@ -1,4 +1,4 @@
-import { isRecord } from "@quavrelle/model";
+import { isRecord, isSameValue } from "@quavrelle/model";
 
 /** One difference between two values of the same kind. */
 export interface ValueChange {
@@ -18,22 +18,6 @@ export function diffValues(mine: unknown, baseline: unknown, path = ""): readonl
   const changes: ValueChange[] = [];
   if (!isSameValue(mine, baseline)) collectChanges(mine, baseline, path, changes);
   return changes;
-}
-
-/** Whether two values say the same. A field that is undefined counts as absent. */
-export function isSameValue(mine: unknown, baseline: unknown): boolean {
-  if (Object.is(mine, baseline)) return true;
-  if (Array.isArray(mine)) {
-    return (
-      Array.isArray(baseline) &&
-      mine.length === baseline.length &&
-      mine.every((entry, index) => isSameValue(entry, baseline[index]))
-    );
-  }
-  if (!isRecord(mine) || !isRecord(baseline)) return false;
-  for (const key in mine) if (!isSameValue(mine[key], baseline[key])) return false;
-  for (const key in baseline) if (mine[key] === undefined && baseline[key] !== undefined) return false;
-  return true;
 }
 
 function collectChanges(mine: unknown, baseline: unknown, path: string, changes: ValueChange[]): void {

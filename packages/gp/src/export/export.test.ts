@@ -165,3 +165,24 @@ test("bits that the song doesn't know survive in the flags of a view", async () 
   expect(loss).toEqual([]);
   expect([...exported.partConfiguration!].filter((byte) => byte > 2)).toEqual([0x11, 0x13]);
 });
+
+test("lyrics that stand with a track stay with their notes", async () => {
+  const { archive } = await archiveFromModelSeedless(song("q q rq q"));
+  const seed = withEntries(archive, {
+    [SCORE]: textOf(archive).replace(
+      "<Staves>",
+      "<Lyrics><Line><Text>Hel-lo world</Text><Offset>0</Offset></Line></Lyrics><Staves>",
+    ),
+  });
+  const sung = withFields(songIn(seed), {
+    "tracks[0].bars[0].voices[0].beats[2]": { duration: "quarter", notes: [{ string: 1, fret: 0 }] },
+  });
+  const { archive: exported, loss } = archiveFromModel(sung, seed);
+  expect(loss).toEqual([]);
+  expect(songIn(exported).tracks[0]!.bars[0]!.voices[0]!.beats.map(({ lyrics }) => lyrics?.[0])).toEqual([
+    "Hel-",
+    "lo",
+    undefined,
+    "world",
+  ]);
+});

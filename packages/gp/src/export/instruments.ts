@@ -7,6 +7,8 @@ import type { Row, ScoreDraft } from "./score/draft.ts";
 /** An instrument of the song, and its track in the file. */
 export interface Instrument {
   readonly staves: Staves;
+  /** Where its first staff is among the tracks of the song, and among the bars of each master bar. */
+  readonly firstIndex: number;
   readonly track: Row;
   /** Which track of the file it was; undefined for a new one. */
   readonly source: number | undefined;
@@ -27,7 +29,8 @@ export function placeInstruments(
     next += staves.length;
     return before.tracks.slice(next - staves.length, next);
   });
-  const groups = staffGroups(song).map((indexes): Staves => indexes.map((index) => song.tracks[index]!));
+  const indexes = staffGroups(song);
+  const groups = indexes.map((group): Staves => group.map((index) => song.tracks[index]!));
   const sources = matchTracks(groups, known);
 
   const elements = structure.tracks.map(({ element }) => element);
@@ -36,7 +39,14 @@ export function placeInstruments(
     const present = structure.tracks[source ?? -1];
     const track = present ? draft.rowOf(present.element) : draft.add("Tracks", plainTrack(staves, elements));
     if (!present) elements.push(track.element);
-    return { staves, track, source, before: known[source ?? -1] ?? [], resolved: present?.staves ?? [] };
+    return {
+      staves,
+      firstIndex: indexes[index]![0]!,
+      track,
+      source,
+      before: known[source ?? -1] ?? [],
+      resolved: present?.staves ?? [],
+    };
   });
   const tracks = instruments.map(({ track }) => track);
   if (!isSameList(tracks, draft.masterTrack.parts)) draft.setParts(draft.masterTrack, tracks);

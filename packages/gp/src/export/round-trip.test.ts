@@ -162,6 +162,47 @@ describe("edits that the file holds", () => {
   });
 });
 
+const FIRST_BEATS = "tracks[0].bars[0].voices[0].beats";
+const chord = { name: "Am", strings: [0, 1, 2, 2, 0, -1] };
+const bend = {
+  type: "bend",
+  points: [
+    { offset: 0, quarterTones: 0 },
+    { offset: 60, quarterTones: 4 },
+  ],
+};
+
+test.each<[string, before: Readonly<Record<string, unknown>>, changes: Readonly<Record<string, unknown>>]>([
+  [
+    "a trill goes on leading to its fret in another tuning",
+    { [`${FIRST_BEATS}[0].notes[0].trill`]: { fret: 7, speed: "sixteenth" } },
+    { "tracks[0].tuning": [38, 43, 48, 53, 57, 62], "tracks[0].tuningName": "Down" },
+  ],
+  [
+    "a bent note stays tied when one comes in before it",
+    { [`${FIRST_BEATS}[1].notes`]: [{ string: 1, fret: 5, tiedToPrevious: true, bend }] },
+    {
+      [`${FIRST_BEATS}[0].notes`]: [
+        { string: 1, fret: 5 },
+        { string: 2, fret: 5 },
+      ],
+    },
+  ],
+  [
+    "a chord gets another name at one of its beats",
+    { [`${FIRST_BEATS}[0].chord`]: chord, [`${FIRST_BEATS}[1].chord`]: chord },
+    { [`${FIRST_BEATS}[1].chord.name`]: "A minor" },
+  ],
+  ["nobody wrote the words any more", { words: "Somebody", music: "Somebody" }, { words: undefined }],
+  [
+    "transposing tracks keep their keys when the first one goes",
+    { "masterBars[1].keySignature": { accidentals: 2, mode: "major" }, "tracks[1].displayTransposition": -2 },
+    { "tracks[0].displayTransposition": -12 },
+  ],
+])("%s", async (_, before, changes) => {
+  await exported(withFields(music, before), fields(changes));
+});
+
 test("a typed grace note is one beat of the file, not two", async () => {
   const grace = { type: "beforeBeat", duration: "sixteenth", notes: [{ string: 1, fret: 3 }] } as const;
   expect(matches(await exported(music, onBeat({ grace })), /<(GraceNotes)>/g)).toHaveLength(1);
@@ -264,7 +305,7 @@ test("any song goes over the file of any other", { timeout: 120_000 }, async () 
       const { archive: seed } = await archiveFromModelSeedless(other);
       const { archive, declined } = archiveFromModel(mine, seed);
       const readBack = songIn(archive);
-      const lost = diffValues(plainSpoken(mine), readBack).map(({ path }) =>
+      const lost = diffValues(plainSpoken(mine), plainSpoken(readBack)).map(({ path }) =>
         path.replaceAll(/\[\d+\]/g, "[]"),
       );
       expect(lost.filter((path) => !UNCERTAIN.test(path))).toEqual([]);

@@ -1,14 +1,13 @@
-import { type SongModel, WarningCollector } from "@quavrelle/model";
+import { isSameValue, type SongModel, WarningCollector } from "@quavrelle/model";
 import { type GpifDocument, resolveStructure } from "../gpif/index.ts";
-import { parseTrackLyrics } from "../import/lyrics.ts";
-import { childElement, hasChildElement, type XmlElement } from "../xml/index.ts";
+import { hasChildElement, type XmlElement } from "../xml/index.ts";
 import { placeBars } from "./bars.ts";
-import { isSameValue } from "./diff.ts";
-import { writeMusic, writeTrack } from "./instrument-writer.ts";
 import { type Instrument, placeInstruments } from "./instruments.ts";
+import { writeMusic } from "./music-writer.ts";
 import { ScoreDraft } from "./score/draft.ts";
+import { writeTrack } from "./track-writer.ts";
 import { writeTranspositions } from "./transposition.ts";
-import type { BarMap } from "./writers/automations.ts";
+import { hasLyricsText, withLyricsText } from "./writers/lyrics.ts";
 import { SCORE_WRITERS } from "./writers/score.ts";
 import { withTempo } from "./writers/tempo.ts";
 import { writeFields } from "./writers/write-fields.ts";
@@ -30,26 +29,22 @@ export function writeSong(document: GpifDocument, song: SongModel, before: SongM
     song,
     before,
   );
-  const sources = placeBars(draft, instruments, song, before);
-  const barMap: BarMap = (barIndex) => {
-    const index = sources.indexOf(barIndex);
-    return index < 0 ? undefined : index;
-  };
-  const hasMovedBars =
-    sources.length !== before.masterBars.length || sources.some((source, index) => source !== index);
+  const bars = placeBars(draft, instruments, song, before);
 
   draft.score = writeFields(SCORE_WRITERS, draft.score, song, before, undefined);
-  if (hasMovedBars || !isSameValue(temposOf(song), temposOf(before))) {
-    draft.masterTrack.element = withTempo(draft.masterTrack.element, song, barMap);
+  if (bars.hasMoved || !isSameValue(temposOf(song), temposOf(before))) {
+    draft.masterTrack.element = withTempo(draft.masterTrack.element, song, bars.placeOf);
   }
-  for (const instrument of instruments) writeTrack(instrument, barMap, hasMovedBars);
+  for (const instrument of instruments) writeTrack(instrument, bars);
   writeTranspositions(draft, instruments, song);
 
-  const canHaveLyrics = !hasTrackLyrics(document);
-  let index = 0;
+  // Texts that stand with the tracks are sung only as long as no beat has lyrics of its own.
+  const beatsSing = [...document.beats.values()].some((beat) => hasChildElement(beat, "Lyrics"));
+  const tracksSing = !beatsSing && [...document.tracks.values()].some(hasLyricsText);
   for (const instrument of instruments) {
-    writeMusic(draft, instrument, index, sources, song, canHaveLyrics);
-    index += instrument.staves.length;
+    writeMusic(draft, instrument, { song, sources: bars.sources, canHaveLyrics: !tracksSing });
+    const { before: old, staves, track } = instrument;
+    if (tracksSing) track.element = withLyricsText(track.element, staves[0]!, old[0]);
   }
   return { root: draft.finish(), instruments };
 }
@@ -59,12 +54,3 @@ const temposOf = ({ masterBars, tempoBpm, tempoLabel }: SongModel) => [
   tempoLabel,
   masterBars.map(({ tempoChanges }) => tempoChanges),
 ];
-
-/** Whether lyrics stand with the tracks. They are sung only as long as no beat has its own. */
-function hasTrackLyrics({ beats, tracks }: GpifDocument): boolean {
-  if ([...beats.values()].some((beat) => hasChildElement(beat, "Lyrics"))) return false;
-  return [...tracks.values()].some((track) => {
-    const lyrics = childElement(track, "Lyrics");
-    return lyrics !== null && parseTrackLyrics(lyrics).some(({ text }) => text.trim() !== "");
-  });
-}

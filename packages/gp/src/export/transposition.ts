@@ -1,9 +1,9 @@
-import { resolveKeySignatures, type SongModel } from "@quavrelle/model";
-import { keyChanges, trackTransposeIndex } from "../import/keys.ts";
+import { isSameValue, type SongModel } from "@quavrelle/model";
+import { keyOf, trackTransposeIndex, transposeKey } from "../import/keys.ts";
 import type { XmlElement } from "../xml/index.ts";
-import { isSameValue } from "./diff.ts";
 import type { Instrument } from "./instruments.ts";
 import type { ScoreDraft } from "./score/draft.ts";
+import { keyTrackOf, trackKeys } from "./track-keys.ts";
 import { withKey } from "./writers/master-bars.ts";
 import { withTransposition } from "./writers/tracks.ts";
 
@@ -24,34 +24,36 @@ export function writeTranspositions(
   const careful = instruments.map(({ track: { element } }, index) =>
     trackTransposeIndex(wanted[index]!) === trackTransposeIndex(element) ? wanted[index]! : element,
   );
-  const tracks = keepsKeys(draft, instruments, wanted, song) ? wanted : careful;
+  const keyTrack = keyTrackOf(song)!;
+  const keyIndex = instruments.findIndex(({ staves }) => staves.includes(keyTrack));
+  const keys = trackKeys(song, keyTrack);
+  const masterBarsFor = (tracks: readonly XmlElement[]): readonly XmlElement[] => {
+    const transposeIndex = trackTransposeIndex(tracks[keyIndex]!);
+    return draft.masterBars.map(({ element }, index) => withKey(element, keys[index]!, transposeIndex));
+  };
+
+  const tracks = keepsKeys(masterBarsFor(wanted), instruments, wanted, song) ? wanted : careful;
   instruments.forEach(({ track }, index) => {
     track.element = tracks[index]!;
   });
-  withKeys(draft, song, tracks).forEach((element, index) => {
+  masterBarsFor(tracks).forEach((element, index) => {
     draft.masterBars[index]!.element = element;
   });
 }
 
-/** The master bars with the keys that the first track is to write. */
-function withKeys(draft: ScoreDraft, song: SongModel, [first]: readonly XmlElement[]): readonly XmlElement[] {
-  const transposeIndex = first ? trackTransposeIndex(first) : 0;
-  const keys = resolveKeySignatures(song.masterBars);
-  return draft.masterBars.map(({ element }, index) => withKey(element, keys[index]!, transposeIndex));
-}
-
-/** Whether all staves would have the keys of the song with the tracks transposed like that. */
+/** Whether the tracks, transposed like that, would be written in the keys of the song. Drums have none. */
 function keepsKeys(
-  draft: ScoreDraft,
+  masterBars: readonly XmlElement[],
   instruments: readonly Instrument[],
   tracks: readonly XmlElement[],
   song: SongModel,
 ): boolean {
-  const masterBars = withKeys(draft, song, tracks);
-  const indexes = tracks.map(trackTransposeIndex);
   return instruments.every(({ staves }, track) => {
-    const index = indexes[track]!;
-    const keys = index === indexes[0] ? [] : keyChanges({ masterBars }, index, masterBars.length, null);
-    return staves.every(({ bars }) => bars.every((bar, at) => isSameValue(bar.keySignature, keys[at])));
+    const transposeIndex = trackTransposeIndex(tracks[track]!);
+    const keys = masterBars.map((masterBar) => {
+      const { accidentals, mode } = keyOf(masterBar);
+      return { accidentals: transposeKey(accidentals, transposeIndex), mode };
+    });
+    return staves.every((staff) => staff.isPercussion || isSameValue(trackKeys(song, staff), keys));
   });
 }

@@ -8,14 +8,7 @@ export {
   withChildElements,
   withChildren,
 } from "./edit.ts";
-export {
-  codePointToString,
-  decodeXmlEntities,
-  dropForbiddenCharacters,
-  encodeXmlAttributeValue,
-  encodeXmlText,
-  isXmlChar,
-} from "./entities.ts";
+export { decodeXmlEntities } from "./entities.ts";
 export {
   type XmlAttribute,
   type XmlDocument,

@@ -1,11 +1,10 @@
 import { describe, expect, test } from "vitest";
+import { encodeXmlAttributeValue, encodeXmlText } from "./entities.ts";
 import {
   attributeValue,
   childElements,
   decodeXmlEntities,
   elementText,
-  encodeXmlAttributeValue,
-  encodeXmlText,
   parseXml,
   serializeXml,
 } from "./index.ts";

@@ -1,4 +1,4 @@
-import type { Chord } from "@quavrelle/model";
+import { type Chord, isSameValue } from "@quavrelle/model";
 import { parseIntSafe } from "../../gpif/index.ts";
 import { parseDiagramCollection } from "../../import/chords.ts";
 import {
@@ -10,7 +10,6 @@ import {
   withChildElements,
   type XmlElement,
 } from "../../xml/index.ts";
-import { isSameValue } from "../diff.ts";
 import { withChildAt } from "../score/fields.ts";
 
 /** The chords that the beats of a track may name. They stand in several lists, which say the same. */
@@ -44,12 +43,12 @@ export class ChordLibrary {
   }
 
   /** The track with the new chords, and without those that its beats no longer name. */
-  finish(track: XmlElement, unused: ReadonlySet<string | null>): XmlElement {
+  finish(track: XmlElement, unused: ReadonlySet<string>): XmlElement {
     if (unused.size === 0 && this.#added.length === 0) return track;
     return mapCollections(track, (collection) =>
       withChildAt(collection, "Items", (list) =>
         withChildElements(list, [
-          ...childElements(list).filter((item) => !unused.has(attributeValue(item, "id"))),
+          ...childElements(list).filter((item) => !unused.has(attributeValue(item, "id") ?? "")),
           ...this.#added,
         ]),
       ),

@@ -225,7 +225,7 @@ function writeHarmonic(note: XmlElement, harmonic: Harmonic | undefined): XmlEle
 }
 
 /** The file has the pitch that a trill leads to, not its fret. */
-export function writeTrill(
+function writeTrill(
   element: XmlElement,
   trill: Trill | undefined,
   note: NoteModel,

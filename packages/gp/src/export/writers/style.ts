@@ -1,4 +1,4 @@
-import type { SongModel } from "@quavrelle/model";
+import { isSameValue, type SongModel } from "@quavrelle/model";
 import type { StylesheetEntry } from "../../archive/index.ts";
 import {
   PAGE_TEXT_ALIGNMENTS,
@@ -9,7 +9,6 @@ import {
   TRACK_NAME_MODES,
   TRACK_NAME_POLICIES,
 } from "../../tables/index.ts";
-import { isSameValue } from "../diff.ts";
 
 /** The style sheet with the song's display settings, as far as they changed. */
 export function withStyle(

@@ -1,4 +1,4 @@
-import { clamp, type SongModel, type TrackModel } from "@quavrelle/model";
+import { clamp, isSameValue, type SongModel, type TrackModel } from "@quavrelle/model";
 import {
   decodeFlags,
   type LayoutConfiguration,
@@ -6,7 +6,6 @@ import {
   TRACK_FLAG_BITS,
   type TrackFlags,
 } from "../../archive/index.ts";
-import { isSameValue } from "../diff.ts";
 
 /** A track of the file to be written. */
 export interface TrackOrigin {

@@ -1,5 +1,5 @@
+import { isSameValue } from "@quavrelle/model";
 import type { XmlElement } from "../../xml/index.ts";
-import { isSameValue } from "../diff.ts";
 
 /**
  * Writes one field of a record into the element that stands for it, beside everything else that is there.
