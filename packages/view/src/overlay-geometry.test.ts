@@ -57,6 +57,20 @@ test("the cursor has a string on tablature only", () => {
   expect(marksOf(band, at(0, 0, 1)).cursor).toEqual({ beatRect: expect.anything() });
 });
 
+test("in every bar of a multi-bar rest the cursor stands on its sign", () => {
+  const model = { ...song("w | rw | rq rq rh | | rw | w"), perTrackMultiBarRest: [0] };
+  const { document } = marksOf(model, at(0));
+  const sign = Array.from({ length: document.primitives.count }, (_, index) =>
+    primitiveAt(document.primitives, index),
+  ).flatMap((item) => (item.kind === "glyph" && item.glyph.startsWith("restHBar") ? [item.x] : []));
+  for (const place of [at(1), at(2), at(2, 2), at(4)]) {
+    const { x, w } = marksOf(model, place).cursor!.beatRect;
+    expect(x).toBeGreaterThan(Math.min(...sign));
+    expect(x + w).toBeLessThan(Math.max(...sign) + 9);
+  }
+  expect(marksOf(model, at(3)).cursor).not.toBeNull();
+});
+
 test("an empty voice has a cursor at the start of its bar", () => {
   const { cursor, document } = marksOf(song("w | | w"), at(1));
   const bar = document.hitIndex.systems[0]!.bars[1]!;

@@ -116,12 +116,19 @@ interface BarPlacement {
 
 type BarPlacements = ReadonlyMap<number, BarPlacement>;
 
-const barPlacements = ({ hitIndex }: EngravedDocument): BarPlacements =>
-  new Map(
-    hitIndex.systems.flatMap((system, systemIndex) =>
-      system.bars.map((bar) => [bar.barIndex, { bar, system, systemIndex }]),
-    ),
-  );
+/** Every bar by its index. Those of a multi-bar rest all stand where its first one does. */
+function barPlacements({ hitIndex, systems }: EngravedDocument): BarPlacements {
+  const placements = new Map<number, BarPlacement>();
+  for (const [systemIndex, system] of hitIndex.systems.entries()) {
+    for (const [index, bar] of system.bars.entries()) {
+      const end = system.bars[index + 1]?.barIndex ?? systems[systemIndex]!.lastBar + 1;
+      for (let barIndex = bar.barIndex; barIndex < end; barIndex += 1) {
+        placements.set(barIndex, { bar, system, systemIndex });
+      }
+    }
+  }
+  return placements;
+}
 
 const stavesOf = (placement: BarPlacement | undefined, trackIndex: number): readonly HitStaff[] =>
   placement?.system.staves.filter((staff) => staff.trackIndex === trackIndex) ?? [];

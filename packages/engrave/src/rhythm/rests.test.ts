@@ -1,7 +1,8 @@
 import { song } from "@quavrelle/model/testing";
-import { primitiveAt } from "@quavrelle/paint";
+import { type GlyphPrimitive, glyphAdvance, primitiveAt } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { defaultEngraveOptions, engrave } from "../index.ts";
+import { drawn } from "../testing.ts";
 import type { StaffKind } from "../types/staff.ts";
 
 /** The rests on one staff of a song, each with its line down from the top one: "Whole 1, Quarter 2". */
@@ -44,6 +45,18 @@ test.each<[string, StaffKind, string, string, object?]>([
   ["a bar without beats", "standard", "w | | w", "Whole 1"],
   ["a simile mark stands for its bar", "standard", "w | rw +simileMark=simple", ""],
 ])("rests: %s", (_, kind, source, rests, fields) => expect(restsOn(kind, source, fields)).toBe(rests));
+
+test.each(["", "rw", "rw / rw", "3/4 rh."])("the rest of a whole bar stands in its middle: %s", (bar) => {
+  const items = drawn(song(`piano: w | ${bar} | w`));
+  const lines = items.flatMap((item) =>
+    item.kind === "line" && item.role === "barSeparator" ? [item.x] : [],
+  );
+  const [left, right] = lines.toSorted((a, b) => a - b).slice(1);
+  const rest = items.find((item) => item.kind === "glyph" && item.glyph.startsWith("rest")) as GlyphPrimitive;
+  const signature = items.findLast((item) => item.kind === "glyph" && item.glyph === "timeSig4");
+  const start = bar.startsWith("3/4") && signature?.kind === "glyph" ? signature.x + 1.88 : left!;
+  expect(rest.x + glyphAdvance(rest.glyph) / 2).toBeCloseTo((start + right!) / 2, 0);
+});
 
 test("notes struck together after a septuplet share one x", () => {
   const { document } = engrave(song("7(e e e e e e e) h / h h"), defaultEngraveOptions({ width: 800 }));
