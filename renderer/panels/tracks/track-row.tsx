@@ -19,6 +19,7 @@ interface TrackRowProps extends Omit<RowContentProps, "label" | "subLabel" | "ha
 export function TrackRow({ track, isCurrent, dragState, dragProps, onOpenMenu, ...content }: TrackRowProps) {
   const translator = useT();
   const { trackIndex } = content;
+  const label = trackLabel(translator, track, trackIndex);
   const className = [
     "track",
     isCurrent && "is-current",
@@ -33,6 +34,7 @@ export function TrackRow({ track, isCurrent, dragState, dragProps, onOpenMenu, .
       className={className.filter(Boolean).join(" ")}
       style={{ "--track": trackColor(trackIndex, track.color) } as CSSProperties}
       aria-current={isCurrent || undefined}
+      aria-label={label}
       onClick={(event) => isOnRow(event) && selectTrack(trackIndex)}
       onDoubleClick={(event) => isOnRow(event) && openDialog("trackProps", { trackIndex })}
       onContextMenu={(event) => onOpenMenu(event, trackIndex)}
@@ -40,7 +42,7 @@ export function TrackRow({ track, isCurrent, dragState, dragProps, onOpenMenu, .
     >
       <RowContent
         {...content}
-        label={trackLabel(translator, track, trackIndex)}
+        label={label}
         subLabel={trackSubLabel(translator, track)}
         hasPedalboard={track.pedalboard !== undefined}
       />
