@@ -51,6 +51,8 @@ export default defineConfig({
           name: "page",
           // More pages at once than this wait for each other longer than a test does.
           maxWorkers: 4,
+          // A test that runs out of time leaves its page to the next one.
+          testTimeout: 60_000,
           setupFiles,
           include: ["**/*.page.test.{ts,tsx}"],
           exclude: ["**/node_modules/**", "dist/**"],

@@ -4,6 +4,12 @@ import { song } from "./notation.ts";
 const lasting = (bars: number): SongModel =>
   song(Array(8).fill(Array(bars).fill("e@1:3,2:5 e e e e e e e").join(" | ")).join("\n"));
 
+/** Milliseconds of work, without the time in which other programs had the processor. */
+const worked = (): number => {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
+};
+
 /**
  * How many times longer the work takes for a song with eight times as many bars: about 8 when it grows
  * with the song, 64 when it grows with its square. A busy machine can more than double it: ask for less than 30.
@@ -14,9 +20,9 @@ export function growth(work: (song: SongModel) => unknown): number {
   for (let round = 0; round < 8; round += 1) {
     songs.forEach((model, index) => {
       const fresh = { ...model };
-      const start = performance.now();
+      const start = worked();
       work(fresh);
-      fastest[index] = Math.min(fastest[index]!, performance.now() - start);
+      fastest[index] = Math.min(fastest[index]!, worked() - start);
     });
   }
   return fastest[1]! / fastest[0]!;
