@@ -15,7 +15,7 @@ export const settings = {
   "dialog.settings.restFill": "Fill Short Bars With Rests",
   "dialog.settings.restFillToggle": "Pad short bars with rests at the end",
   "dialog.settings.restFillHint":
-    "When deleting beats or shortening a note value leaves a bar short, rests are added at its end, where the right arrow key finds them: so you write a new track bar by bar. When this is off, that key goes on to the next bar, and short bars are flagged by the meter in the edit palette and by a mark on the bar. Click the meter to fill the bar on the spot.",
+    "When deleting beats or shortening a note value leaves a bar short, rests are added at its end. When this is off, short bars are flagged by the meter in the edit palette and by a mark on the bar. Click the meter to fill the bar on the spot.",
   "dialog.settings.language": "Language",
   "dialog.settings.languageA11y": "UI language",
   "dialog.settings.languageHint":
