@@ -23,6 +23,7 @@ export function align<Entry>(
   equal.push(
     ...longestCommon(entries.slice(start, entries.length - tail), old.slice(start, old.length - tail), start),
   );
+  // The last pair lies behind both ends, so that what is left before it gets paired as well.
   for (let back = tail; back >= 0; back -= 1) equal.push([entries.length - back, old.length - back]);
 
   let next = 0;

@@ -13,7 +13,7 @@ import { GRACE_WORDS, NOTE_VALUE_WORDS } from "../tables/index.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { align } from "./align.ts";
 import { barKey, beatKey, noteKey } from "./keys.ts";
-import { beatPlaces } from "./score/beat-places.ts";
+import { type BeatPlaces, beatPlaces } from "./score/beat-places.ts";
 import { partAt, type Row, type ScoreDraft } from "./score/draft.ts";
 import { withText } from "./score/fields.ts";
 import { PLAIN_BEAT, PLAIN_GRACE_BEAT, PLAIN_NOTE, PLAIN_VOICE } from "./score/plain.ts";
@@ -90,22 +90,13 @@ export class BarWriter {
     const known = places.length === before.length ? before : [];
     const sources = align(beats.map(beatKey), known.map(beatKey));
 
-    const parts = beats.flatMap((beat, index) => {
-      const source = sources[index];
-      const place = source === undefined ? undefined : places[source];
-      const graces = (place?.graces ?? []).map((at) => row.parts[at]!);
-      const stepCount = graceStepsOf(beat.grace).length;
-      const isAsBefore = stepCount === graceStepsOf(known[source ?? -1]?.grace).length;
-      const steps = Array.from(
-        { length: stepCount },
-        (_, step) => graces[step] ?? this.#draft.add("Beats", PLAIN_GRACE_BEAT),
-      );
-      return [
-        ...(isAsBefore ? graces : steps),
-        place ? row.parts[place.main]! : this.#draft.add("Beats", PLAIN_BEAT),
-      ];
-    });
-    this.#setParts(voice, parts);
+    this.#setParts(
+      voice,
+      beats.flatMap((beat, index) => {
+        const source = sources[index] ?? -1;
+        return this.#rowsOf(beat, known[source], row, places[source]);
+      }),
+    );
 
     const now = beatPlaces(partAt(this.#masterBar, voice));
     beats.forEach((beat, index) => {
@@ -113,13 +104,29 @@ export class BarWriter {
       if (isSameValue(beat, old) && !this.#context.rewritesNotes) return;
       const { graces, main } = now[index]!;
       this.#writeBeat([...voice, main], beat, old ?? {});
-      if (beat.grace)
-        this.#writeGrace(
-          graces.map((at) => [...voice, at]),
-          beat.grace,
-          old?.grace,
-        );
+      if (!beat.grace) return;
+      const gracePaths = graces.map((at) => [...voice, at]);
+      this.#writeGrace(gracePaths, beat.grace, old?.grace);
     });
+  }
+
+  /** The rows of a beat and of its grace notes: those that it had, and new ones where it needs more. */
+  #rowsOf(
+    beat: BeatModel,
+    before: BeatModel | undefined,
+    voice: Row,
+    place: BeatPlaces | undefined,
+  ): readonly Row[] {
+    const graces = (place?.graces ?? []).map((at) => voice.parts[at]!);
+    const stepCount = graceStepsOf(beat.grace).length;
+    const steps =
+      stepCount === graceStepsOf(before?.grace).length
+        ? graces
+        : Array.from(
+            { length: stepCount },
+            (_, step) => graces[step] ?? this.#draft.add("Beats", PLAIN_GRACE_BEAT),
+          );
+    return [...steps, place ? voice.parts[place.main]! : this.#draft.add("Beats", PLAIN_BEAT)];
   }
 
   #writeBeat(place: Path, beat: BeatModel, before: Partial<BeatModel>): void {

@@ -12,16 +12,17 @@ import { ChordLibrary } from "./writers/chords.ts";
 import { kitLengthOf } from "./writers/kit.ts";
 import { pitchOf } from "./writers/pitch.ts";
 
-interface MusicContext extends Pick<BarContext, "canHaveLyrics">, Pick<BarPlaces, "sources"> {
+interface MusicContext extends Pick<BarContext, "canHaveLyrics"> {
   readonly song: SongModel;
+  readonly places: Pick<BarPlaces, "hasMoved" | "sources">;
 }
 
 /** Writes the bars of an instrument that differ from what they were, and the chords that its beats name. */
 export function writeMusic(draft: ScoreDraft, instrument: Instrument, context: MusicContext): void {
-  const { canHaveLyrics, song, sources } = context;
+  const { canHaveLyrics, places, song } = context;
   const { before, firstIndex, resolved, staves, track } = instrument;
   const chords = new ChordLibrary(track.element);
-  let hasChanged = false;
+  let hasChanged = places.hasMoved;
   staves.forEach((staff, index) => {
     const old = before[index];
     const staffContext = staffContextOf(track.element, index, staff, resolved[index]);
@@ -29,7 +30,7 @@ export function writeMusic(draft: ScoreDraft, instrument: Instrument, context: M
     const keys = trackKeys(song, staff);
     const changedBars = new Set<number>();
     staff.bars.forEach((bar, barIndex) => {
-      const oldBar = old?.bars[sources[barIndex] ?? -1] ?? NEW_BAR;
+      const oldBar = old?.bars[places.sources[barIndex] ?? -1] ?? NEW_BAR;
       if (isSameValue(bar, oldBar) && !rewritesNotes) return;
       changedBars.add(barIndex);
       const key = keys[barIndex]!.accidentals;

@@ -42,7 +42,7 @@ export function writeSong(document: GpifDocument, song: SongModel, before: SongM
   const beatsSing = [...document.beats.values()].some((beat) => hasChildElement(beat, "Lyrics"));
   const tracksSing = !beatsSing && [...document.tracks.values()].some(hasLyricsText);
   for (const instrument of instruments) {
-    writeMusic(draft, instrument, { song, sources: bars.sources, canHaveLyrics: !tracksSing });
+    writeMusic(draft, instrument, { song, places: bars, canHaveLyrics: !tracksSing });
     const { before: old, staves, track } = instrument;
     if (tracksSing) track.element = withLyricsText(track.element, staves[0]!, old[0]);
   }
