@@ -1,13 +1,14 @@
 import { type SongModel, trackColorOf } from "@quavrelle/model";
 import { createPrimitiveList } from "@quavrelle/paint";
 import { assemble, type PlacedHeader } from "./assemble.ts";
-import { emitScoreHeader, measureScoreHeader } from "./header.ts";
+import { emitScoreHeader } from "./header.ts";
 import { translateHitSystem } from "./hit-index.ts";
 import { laySystems } from "./lay-systems.ts";
-import { layoutInputOf, layoutKeyOf, planSystems } from "./layout.ts";
+import { layoutKeyOf } from "./layout.ts";
 import { measureSong } from "./measure-song.ts";
 import type { EngraveOptions } from "./options.ts";
-import { emitPages, printSetupOf } from "./pages.ts";
+import { emitPages } from "./pages.ts";
+import { planDocument } from "./plan-document.ts";
 import { normalize } from "./system/normalize.ts";
 import type { LayoutInput } from "./types/aligned.ts";
 import type { BarRange } from "./types/plans.ts";
@@ -73,53 +74,47 @@ export function engrave(
     measured?.lanes ?? [],
     store,
   );
-  const input = layoutInputOf(score, lanes, options, range);
+  const plan = planDocument(song, options, score, lanes, range);
+  const { input, plans, header, contentWidth } = plan;
   const { pxPerSpace } = input;
-  const plans = planSystems(song, options, lanes, input, range);
   const extendBarLines = song.extendBarLines === true;
-  const layoutKey = layoutKeyOf(metricsKey, options, input, extendBarLines, range);
-
-  const contentWidth = options.width / pxPerSpace - 2 * metrics.pageMargin;
-  const header = measureScoreHeader(
-    song,
-    metrics,
-    contentWidth,
-    options.includeScoreHeaderText ?? true,
-    input.visibleTracks,
-  );
-  const print = printSetupOf(song, options, plans.length, contentWidth);
-  const { systems, placements, reusedSystems } = laySystems({
+  const layoutKey = layoutKeyOf(metricsKey, plan.options, input, extendBarLines, range);
+  const { systems, reusedSystems } = laySystems({
     input,
     plans,
     headerHeight: header.height,
     extendBarLines,
-    print,
+    placements: plan.pages?.placements,
     previous: previousSession?.layoutKey === layoutKey ? previousSession.systems : undefined,
   });
 
   const entries = [...systems.values()];
   const margin = metrics.pageMargin * pxPerSpace;
+  // On the screen the header belongs to the first system, on paper to the first page.
+  const headerOrigin = plan.pages ? 0 : (entries[0]?.aligned.y ?? 0);
   const headerPrimitives = entries[0]
     ? emitScoreHeader({
         layout: header,
         left: margin,
+        top: margin - headerOrigin,
         right: options.width - margin,
-        top: margin - entries[0].aligned.y,
         metrics,
         pxPerSpace,
       })
     : [];
   const placedHeader: PlacedHeader | undefined =
-    headerPrimitives.length > 0
+    headerPrimitives.length > 0 && !plan.pages
       ? { primitives: headerPrimitives, y: margin, height: header.height * pxPerSpace }
       : undefined;
-  const pages = print ? emitPages(song, options, print, placements, contentWidth) : [];
+  const pages = plan.pages
+    ? emitPages(song, plan.options, plan.pages.setup, plan.pages.placements, contentWidth, headerPrimitives)
+    : [];
   const assembled = assemble(entries, song.tracks.length, barCount, placedHeader, pages, pxPerSpace);
 
   const { width, height } = documentSizeOf(entries, input);
   const documentSize = {
     width,
-    height: print && pages.length > 0 ? pages.length * print.pageHeight : height,
+    height: plan.pages && pages.length > 0 ? pages.length * plan.pages.setup.pageHeight : height,
   };
   return {
     document: {

@@ -8,7 +8,7 @@ import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./
 import { textWidth } from "./text.ts";
 
 /** What stands above the first system. Staff spaces. */
-interface HeaderLayout {
+export interface HeaderLayout {
   readonly lines: readonly PageLine[];
   /** The chords whose diagrams are shown, row by row. */
   readonly chordRows: readonly ChordRow[];

@@ -2,7 +2,7 @@ import { isSameList } from "@quavrelle/model";
 import { emitSystem } from "./emit-system.ts";
 import { hitSystem } from "./hit-index.ts";
 import { systemConnectionKey } from "./links/system-links.ts";
-import { firstCursor, type PrintSetup, placeSystem, type SystemPlacement } from "./pages.ts";
+import type { SystemPlacement } from "./pages.ts";
 import { alignSystem } from "./system/align.ts";
 import { systemSpannerKey } from "./system/system-spans.ts";
 import type { LayoutInput } from "./types/aligned.ts";
@@ -27,8 +27,8 @@ interface SystemsRequest {
   /** Staff spaces that the score header takes above the first system. */
   readonly headerHeight: number;
   readonly extendBarLines: boolean;
-  /** Absent: one endless page. */
-  readonly print: PrintSetup | undefined;
+  /** Where each system goes on printed pages. Absent: one endless page. */
+  readonly placements: readonly SystemPlacement[] | undefined;
   /** Those of the last engraving, if it had the same layout. */
   readonly previous: Systems | undefined;
 }
@@ -36,23 +36,20 @@ interface SystemsRequest {
 interface LaidSystems {
   /** From top to bottom, by first and last bar. */
   readonly systems: Systems;
-  /** On printed pages: where each system went. */
-  readonly placements: readonly SystemPlacement[];
   readonly reusedSystems: number;
 }
 
 /** Aligns and draws the systems below one another, and takes over those whose bars and edges stay as they are. */
 export function laySystems(request: SystemsRequest): LaidSystems {
-  const { input, plans, headerHeight, extendBarLines, print, previous } = request;
+  const { input, plans, headerHeight, extendBarLines, placements, previous } = request;
   const { measurements, metrics, pxPerSpace } = input;
-  let cursor = print && firstCursor(print.geometry, headerHeight);
-  let top = cursor?.top ?? metrics.pageMargin + headerHeight;
+  let nextTop = metrics.pageMargin + headerHeight;
 
   const systems = new Map<string, SystemCacheEntry>();
-  const placements: SystemPlacement[] = [];
   let reusedSystems = 0;
   for (const [index, plan] of plans.entries()) {
     const { firstBar, lastBar } = plan;
+    const { top, squeeze } = placements?.[index] ?? { top: nextTop, squeeze: 0 };
     const key = `${firstBar}:${lastBar}`;
     const inputs = systemInputs(input, plan);
     const spannerKey = systemSpannerKey(measurements, firstBar, lastBar);
@@ -62,26 +59,19 @@ export function laySystems(request: SystemsRequest): LaidSystems {
     if (
       known?.spannerKey === spannerKey &&
       known.connectionKey === connectionKey &&
+      known.squeeze === squeeze &&
       isSameList(known.inputs, inputs)
     ) {
       entry = known;
       reusedSystems += 1;
     } else {
-      const { system: aligned, heightSp } = alignSystem(input, plan, top, index);
+      const { system: aligned, heightSp } = alignSystem(input, plan, top, index, squeeze);
       const emitted = emitSystem(aligned, metrics, pxPerSpace, extendBarLines);
       const hit = hitSystem(aligned);
-      entry = { top, heightSp, inputs, spannerKey, connectionKey, aligned, emitted, hit };
+      entry = { top, squeeze, heightSp, inputs, spannerKey, connectionKey, aligned, emitted, hit };
     }
-    if (print && cursor) {
-      const { placement, next } = placeSystem(print.geometry, cursor, entry.heightSp);
-      placements.push(placement);
-      cursor = next;
-      systems.set(key, shiftSystem(entry, placement.top, pxPerSpace));
-      top = next.top;
-    } else {
-      systems.set(key, shiftSystem(entry, top, pxPerSpace));
-      top += entry.heightSp + metrics.systemGap;
-    }
+    systems.set(key, shiftSystem(entry, top, pxPerSpace));
+    nextTop = top + entry.heightSp + metrics.systemGap;
   }
-  return { systems, placements, reusedSystems };
+  return { systems, reusedSystems };
 }

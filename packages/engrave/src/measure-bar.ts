@@ -10,6 +10,7 @@ import { widenForTexts } from "./bar/text-columns.ts";
 import { measureTimeSignature } from "./bar/time-signature.ts";
 import { measureVolta } from "./bar/volta.ts";
 import { measureBarBends } from "./bends/measure-bends.ts";
+import { headBendTops } from "./bends/reach.ts";
 import { measureBeatText } from "./effects/beat-texts.ts";
 import { measureFermata } from "./effects/fermata.ts";
 import { measureNavigation } from "./effects/navigation.ts";
@@ -20,6 +21,7 @@ import { measureSustainPedal } from "./effects/sustain-pedal.ts";
 import { measureBarEffects } from "./effects/symbols.ts";
 import { measureTempo } from "./effects/tempo.ts";
 import { measureBarConnections } from "./links/measure-connections.ts";
+import { withArcSides } from "./links/tab-arcs.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import { applyDisplacements } from "./pitch/displacements.ts";
 import { buildPercussionBeats } from "./pitch/percussion.ts";
@@ -27,13 +29,13 @@ import { buildSlashBeats, slashNoteSteps, slashRhythm } from "./pitch/slash.ts";
 import { buildStaffBeats, staffBeatKey } from "./pitch/staff-beats.ts";
 import { beatsFlaggedBeside, buildBeamGroups } from "./rhythm/beams.ts";
 import { isEmptyBar, uselessRestVoices } from "./rhythm/rests.ts";
-import { buildStemPlan, groupStemAuto, resolveStemDirection } from "./rhythm/stems.ts";
+import { beamsOverRests, buildStemPlan, groupStemAuto, resolveStemDirection } from "./rhythm/stems.ts";
 import { timeSignatureTicks } from "./rhythm/ticks.ts";
 import { buildTupletGroups } from "./rhythm/tuplets.ts";
 import { drawsNoteheads, drawsOnStaves, staffGeometryOf } from "./staff-kinds.ts";
 import type { StaffBarContext } from "./types/context.ts";
 import type { MeasuredBar } from "./types/measured-bar.ts";
-import type { BeamGroup, StemSource } from "./types/rhythm.ts";
+import type { BeamEdge, BeamGroup, StemSource } from "./types/rhythm.ts";
 import type { StaffBeat } from "./types/staff-beat.ts";
 import { collectBarUnsupported } from "./unsupported.ts";
 
@@ -41,6 +43,7 @@ import { collectBarUnsupported } from "./unsupported.ts";
 const WHOLE_REST_BAR: BarModel = { voices: [{ beats: [{ duration: "whole", isRest: true, notes: [] }] }] };
 
 const NO_VOICES: ReadonlySet<number> = new Set();
+const NO_BEAMS: ReadonlyMap<string, BeamEdge> = new Map();
 
 /**
  * The voices whose rests are not drawn: all where a simile mark stands in their place, and all but the first
@@ -136,16 +139,16 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
   const staffBeats = stemSource
     ? applyDisplacements(undirected, stemDirections(bar, beams, stemSource))
     : undirected;
-  const stemPlan = hasNoteheads ? buildStemPlan(beams, staffBeats, lineCount, metrics) : null;
-
-  const effects = measureBarEffects(bar, context, metrics);
-  const spanners = measureBarSpanners(bar, context, metrics);
-  const connections = measureBarConnections(staffKind === "slash" ? slashRhythm(bar) : bar, staffKind);
   const bends = measureBarBends(bar, {
     normalizeOffsets: !hasNoteheads,
     drawsWhammy: drawsOnStaves("tab", context),
     carry: context.bendCarry,
   });
+  const bendTops = headBendTops(hasNoteheads ? bends : [], staffBeats, metrics);
+  const stemPlan = hasNoteheads ? buildStemPlan(beams, staffBeats, lineCount, metrics, bendTops) : null;
+
+  const effects = measureBarEffects(bar, context, metrics);
+  const spanners = measureBarSpanners(bar, context, metrics);
 
   const columnOptions: ColumnOptions = {
     barTicks: timeSignatureTicks(context.timeSignature),
@@ -153,6 +156,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
     tiedNoteDisplay: context.tiedNoteDisplay,
     staffBeats: hasNoteheads ? byKey(staffBeats) : undefined,
     flaggedBeside: beatsFlaggedBeside(hasNoteheads ? beams : []),
+    beamEdges: stemPlan ? beamsOverRests(bar, beams, stemPlan, metrics) : NO_BEAMS,
     uselessRests: hiddenRests(bar, context),
     staff,
   };
@@ -161,6 +165,15 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
   const beatText = measureBeatText(bar, context, metrics, context.barNumber === 1);
   const columns = widenForTexts(buildColumns(bar, columnOptions), beatText.placements, staffKind, metrics);
   const spacedColumns = isEmpty ? buildColumns(WHOLE_REST_BAR, columnOptions) : columns;
+
+  const linked = measureBarConnections(
+    staffKind === "slash" ? slashRhythm(bar) : bar,
+    staffKind,
+    context.bendCarry,
+  );
+  const connections = hasNoteheads
+    ? linked
+    : { ...linked, links: withArcSides(linked.links, columns, lineCount) };
 
   const fermata = measureFermata(masterBar.fermata, columns, context, metrics);
   const sustainPedal = measureSustainPedal(bar.sustainPedals, context.sustainPedalDown, context, metrics);
@@ -196,6 +209,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
     verticalExtent: measureVerticalExtent(
       {
         columns,
+        links: connections.links,
         beams,
         tuplets,
         repeatCount,
@@ -212,7 +226,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
         sustainPedal,
         lineCount,
         staffReach: stemPlan
-          ? measureStaffReach(staffBeats, beams, stemPlan, lineCount, bends, connections.links, metrics)
+          ? measureStaffReach(staffBeats, beams, stemPlan, lineCount, bendTops, connections.links, metrics)
           : null,
         restReach: avoidedRestReach(columns, staff),
       },

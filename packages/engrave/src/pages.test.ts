@@ -3,9 +3,17 @@ import { song } from "@quavrelle/model/testing";
 import { primitiveAt } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { defaultEngraveOptions, engrave } from "./index.ts";
-import { firstCursor, type PageGeometry, placeSystem } from "./pages.ts";
+import { type PageGeometry, placeSystems } from "./pages.ts";
 
 const GEOMETRY: PageGeometry = { height: 100, margin: 10, footerHeight: 5, systemGap: 4 };
+
+/** Systems that can be so high, or a tenth less when their staves stand close. */
+const place = (heights: readonly number[], headerHeight = 10) =>
+  placeSystems(
+    GEOMETRY,
+    headerHeight,
+    heights.map((usual) => ({ usual, least: 0.9 * usual })),
+  ).map(({ page, top, squeeze }) => [page, top, Number(squeeze.toFixed(2))]);
 
 test.each<[string, number[], (readonly [number, number, number])[]]>([
   [
@@ -17,38 +25,61 @@ test.each<[string, number[], (readonly [number, number, number])[]]>([
     ],
   ],
   [
-    "what does not fit begins the next page",
-    [30, 32],
+    "staves stand closer where one more system fits by it",
+    [33, 31],
     [
-      [0, 20, 0],
-      [1, 110, 1],
+      [0, 20, 0.47],
+      [0, 55.45, 0.47],
     ],
   ],
   [
-    "the first system stays, however tall",
-    [90, 10],
+    "what does not fit even so begins the next page",
+    [30, 40],
     [
-      [0, 20, 1],
-      [2, 210, 2],
+      [0, 20, 0],
+      [1, 110, 0],
     ],
   ],
   [
-    "a system taller than a page runs on, and nothing joins it",
-    [10, 150, 10],
+    "a page that is nearly full is filled up",
+    [25, 26, 50],
     [
       [0, 20, 0],
-      [1, 110, 2],
-      [3, 310, 3],
+      [0, 59, 0],
+      [1, 110, 0],
+    ],
+  ],
+  [
+    "a system that fits only without the header starts on the second page",
+    [75, 10],
+    [
+      [1, 110, 0],
+      [2, 210, 0],
     ],
   ],
 ])("%s", (_, heights, placed) => {
-  let cursor = firstCursor(GEOMETRY, 10);
-  const placements = heights.map((height) => {
-    const { placement, next } = placeSystem(GEOMETRY, cursor, height);
-    cursor = next;
-    return [placement.page, placement.top, placement.lastPage] as const;
-  });
-  expect(placements).toEqual(placed);
+  expect(place(heights)).toEqual(placed.map((values) => values.map((value) => expect.closeTo(value, 1))));
+});
+
+test.each([
+  ["under a full header", 6, { width: 1033, pageHeight: 682 }],
+  ["taller than any page", 14, { width: 704, pageHeight: 700 }],
+])("no staff is cut by the edge of a page: %s", (_, guitars, paper) => {
+  const model = song(Array(guitars).fill("guitar: e e e e h | w").join("\n"));
+  const full = { ...model, title: "Title", subtitle: "Subtitle", artist: "Artist", words: "A", music: "B" };
+  const options = defaultEngraveOptions({ ...paper, layoutMode: "print" });
+  const { pages, systems, primitives } = engrave(full, options).document;
+  for (const page of pages) {
+    for (const system of systems.slice(page.firstSystem, page.firstSystem + page.systemCount)) {
+      expect(system.y).toBeGreaterThanOrEqual(page.y);
+      expect(system.y + system.height).toBeLessThanOrEqual(page.y + page.height);
+    }
+  }
+  expect(pages.reduce((sum, page) => sum + page.systemCount, 0)).toBe(systems.length);
+  const first = Array.from({ length: pages[0]!.end - pages[0]!.begin }, (_unused, index) =>
+    primitiveAt(primitives, pages[0]!.begin + index),
+  );
+  expect(first.some((item) => item.kind === "text" && item.text === "Title")).toBe(true);
 });
 
 test("every page has its number, and the first one the other footers", () => {
@@ -61,7 +92,7 @@ test("every page has its number, and the first one the other footers", () => {
       { slot: "footer", element: "pageNumber", template: "%PAGE% of %PAGES%", align: "right" },
     ],
   };
-  const options = defaultEngraveOptions({ width: 400, layoutMode: "print", pageHeight: 260 });
+  const options = defaultEngraveOptions({ width: 400, layoutMode: "print", pageHeight: 220 });
   const { pages, primitives, systems, documentSize } = engrave(model, options).document;
   const footers = pages.map(({ begin, end }) =>
     Array.from({ length: end - begin }, (_, index) => primitiveAt(primitives, begin + index)),
@@ -72,10 +103,10 @@ test("every page has its number, and the first one the other footers", () => {
     ["3 of 4"],
     ["4 of 4"],
   ]);
-  for (const footer of footers) expect(footer.at(-1)).toHaveProperty("y", expect.closeTo(260 - 12 - 4.2));
-  expect(documentSize.height).toBe(4 * 260);
+  for (const footer of footers) expect(footer.at(-1)).toHaveProperty("y", expect.closeTo(220 - 12 - 4.2));
+  expect(documentSize.height).toBe(4 * 220);
   for (const [index, page] of pages.entries()) {
-    expect(page).toMatchObject({ y: index * 260, firstSystem: index, systemCount: 1 });
+    expect(page).toMatchObject({ y: index * 220, firstSystem: index, systemCount: 1 });
     expect(systems[index]!.y + systems[index]!.height).toBeLessThan(page.y + page.height);
   }
 });

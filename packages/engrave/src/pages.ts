@@ -17,31 +17,31 @@ export interface PrintSetup {
   readonly geometry: PageGeometry;
 }
 
-/** Where the next system may stand, in staff spaces of the document. */
-interface PageCursor {
-  readonly page: number;
-  readonly top: number;
-  readonly isPageEmpty: boolean;
+/** Of a system with its staves at their usual distances, and as close as their ink allows. Staff spaces. */
+export interface SystemHeights {
+  readonly usual: number;
+  readonly least: number;
 }
 
 export interface SystemPlacement {
   readonly page: number;
-  /** A system taller than a page runs on. */
-  readonly lastPage: number;
+  /** In staff spaces of the document. */
   readonly top: number;
+  /** How close its staves stand: 0 is as usual, 1 as close as their ink allows. */
+  readonly squeeze: number;
 }
 
-/** A page with its own primitives, the footer, which count from the page's top. */
+/** A page with its own primitives, header and footer, which count from the page's top. */
 export interface EmittedPage extends Omit<EngravedPage, "begin" | "end"> {
   readonly primitives: readonly Primitive[];
 }
 
 const TOLERANCE = 1e-6;
 
-/**
- * Undefined unless the score is laid out for printing, which needs a page height. There are at most as many pages
- * as systems, unless one is taller than a page.
- */
+/** A page that is filled to all but this part is filled up by moving its systems apart. */
+const MOST_SPARE = 0.2;
+
+/** Undefined unless the score is laid out for printing, which needs a page height. */
 export function printSetupOf(
   song: SongModel,
   options: EngraveOptions,
@@ -64,64 +64,99 @@ export function printSetupOf(
   return { pageHeight, geometry };
 }
 
-const contentTop = (geometry: PageGeometry, page: number) => page * geometry.height + geometry.margin;
+/** The height that a page has for music. */
+const roomOf = ({ height, margin, footerHeight }: PageGeometry): number => height - 2 * margin - footerHeight;
 
-const contentBottom = (geometry: PageGeometry, page: number) =>
-  (page + 1) * geometry.height - geometry.margin - geometry.footerHeight;
-
-/** The first system always starts on the first page, below the header. */
-export const firstCursor = (geometry: PageGeometry, headerHeight: number): PageCursor => ({
-  page: 0,
-  top: contentTop(geometry, 0) + headerHeight,
-  isPageEmpty: true,
-});
-
-/** Puts a system where the cursor stands, or on the next page when this one has no room left. */
-export function placeSystem(
-  geometry: PageGeometry,
-  cursor: PageCursor,
-  height: number,
-): { readonly placement: SystemPlacement; readonly next: PageCursor } {
-  const fits = cursor.isPageEmpty || cursor.top + height <= contentBottom(geometry, cursor.page) + TOLERANCE;
-  const page = fits ? cursor.page : cursor.page + 1;
-  const top = fits ? cursor.top : contentTop(geometry, page);
-  const lastPage = Math.max(page, Math.ceil((top + height - TOLERANCE) / geometry.height) - 1);
-  const next =
-    lastPage === page
-      ? { page, top: top + height + geometry.systemGap, isPageEmpty: false }
-      : { page: lastPage + 1, top: contentTop(geometry, lastPage + 1), isPageEmpty: true };
-  return { placement: { page, lastPage, top }, next };
+/** The part of its size at which the tallest system fits on a page; 1 when all do. */
+export function pageShare(geometry: PageGeometry, heights: readonly SystemHeights[]): number {
+  const tallest = Math.max(0, ...heights.map(({ least }) => least));
+  const room = roomOf(geometry);
+  if (tallest <= room + TOLERANCE) return 1;
+  // Margins and footer shrink as well, but never leave less than nothing.
+  return (geometry.height / (geometry.height - room + tallest)) * 0.999;
 }
 
-/** The printed pages with their footers. */
+/** Stacks the first systems that fit into the room below a top, the staves closer together if one more fits by it. */
+function fillPage(
+  heights: readonly SystemHeights[],
+  page: number,
+  top: number,
+  room: number,
+  systemGap: number,
+): SystemPlacement[] {
+  let usual = -systemGap;
+  let least = -systemGap;
+  let count = 0;
+  for (const height of heights) {
+    if (least + systemGap + height.least > room + TOLERANCE) break;
+    least += systemGap + height.least;
+    usual += systemGap + height.usual;
+    count += 1;
+  }
+  const squeeze = usual > room ? Math.min(1, (usual - room) / (usual - least)) : 0;
+  const spare = Math.max(0, room - usual);
+  const isNearlyFull = count > 1 && spare <= MOST_SPARE * room;
+  const gap = systemGap + (isNearlyFull ? spare / (count - 1) : 0);
+  let cursor = top;
+  return heights.slice(0, count).map((height) => {
+    const placement = { page, top: cursor, squeeze };
+    cursor += height.usual - squeeze * (height.usual - height.least) + gap;
+    return placement;
+  });
+}
+
+/**
+ * Puts systems on pages, none of which may be taller than a page. The first page begins with the header: a system
+ * that finds no room below it starts on the second.
+ */
+export function placeSystems(
+  geometry: PageGeometry,
+  headerHeight: number,
+  heights: readonly SystemHeights[],
+): readonly SystemPlacement[] {
+  const placements: SystemPlacement[] = [];
+  for (let page = 0; placements.length < heights.length; page += 1) {
+    const header = page === 0 ? headerHeight : 0;
+    const top = page * geometry.height + geometry.margin + header;
+    const rest = heights.slice(placements.length);
+    placements.push(...fillPage(rest, page, top, roomOf(geometry) - header, geometry.systemGap));
+  }
+  return placements;
+}
+
+/** The printed pages with their footers, the first one with the header. */
 export function emitPages(
   song: SongModel,
   options: EngraveOptions,
   { pageHeight, geometry }: PrintSetup,
   placements: readonly SystemPlacement[],
   maxWidth: number,
+  header: readonly Primitive[],
 ): readonly EmittedPage[] {
   const { metrics, width } = options;
   const pxPerSpace = pixelsPerSpace(options);
   const margin = geometry.margin * pxPerSpace;
-  const count = placements.reduce((pages, { lastPage }) => Math.max(pages, lastPage + 1), 0);
+  const count = (placements.at(-1)?.page ?? -1) + 1;
   return Array.from({ length: count }, (_, index) => {
-    const touches = ({ page, lastPage }: SystemPlacement) => page <= index && index <= lastPage;
+    const footer = emitPageFooter({
+      layout: measurePageFooter(song, metrics, maxWidth, index + 1, count),
+      left: margin,
+      right: width - margin,
+      top: pageHeight - margin - geometry.footerHeight * pxPerSpace,
+      bandHeight: geometry.footerHeight,
+      metrics,
+      pxPerSpace,
+    });
     return {
       index,
       y: index * pageHeight,
       height: pageHeight,
-      firstSystem: Math.max(0, placements.findIndex(touches)),
-      systemCount: placements.filter(touches).length,
-      primitives: emitPageFooter({
-        layout: measurePageFooter(song, metrics, maxWidth, index + 1, count),
-        left: margin,
-        right: width - margin,
-        top: pageHeight - margin - geometry.footerHeight * pxPerSpace,
-        bandHeight: geometry.footerHeight,
-        metrics,
-        pxPerSpace,
-      }),
+      firstSystem: Math.max(
+        0,
+        placements.findIndex(({ page }) => page === index),
+      ),
+      systemCount: placements.filter(({ page }) => page === index).length,
+      primitives: index === 0 ? [...header, ...footer] : footer,
     };
   });
 }

@@ -65,10 +65,14 @@ test("a strum stands before its beat", () => {
   expect(columnsOf(model)[0]).toMatchObject({ leading: expect.closeTo(1.312), width: expect.closeTo(3.712) });
 });
 
-test("a slide needs room before an accidental only", () => {
-  const slideOut = (notation: string) => columnsOf(notation, "standard")[0]!.cells[0]!.slideOutWidth;
-  expect(slideOut("h@1:0+slide=shift h@1:2")).toBeCloseTo(1.3);
-  expect(slideOut("h@1:0+slide=shift h@1:3")).toBe(0);
+test.each([
+  ["a tie", "h~ ~h", 1.5],
+  ["a hammer-on", "h@1:0+hammerPullToNext h@1:3", 1.5],
+  ["a slide", "h@1:0+slide=shift h@1:3", 1.5],
+  ["a slide that ends at an accidental", "h@1:0+slide=shift h@1:2", 1.3],
+  ["a plain note", "h@1:0 h@1:3", 0],
+])("room after a note, so that what leads on can be seen: %s", (_, notation, width) => {
+  expect(columnsOf(notation, "standard")[0]!.cells[0]!.linkWidth).toBeCloseTo(width);
 });
 
 test("a bar without beats is as wide as a whole rest, and stretches like one", () => {

@@ -5,13 +5,14 @@ import type { TiedNoteDisplay } from "../options.ts";
 import { alignStaffPrefixes } from "../pitch/prefix-columns.ts";
 import { emptyStaffBeat, staffBeatKey } from "../pitch/staff-beats.ts";
 import { beamCount } from "../rhythm/beams.ts";
-import { avoidRestCollisions } from "../rhythm/rest-avoidance.ts";
+import { avoidBeams, avoidRestCollisions } from "../rhythm/rest-avoidance.ts";
 import { restOffsetOf } from "../rhythm/rests.ts";
 import type { ColumnCell, FretText, TickColumn } from "../types/columns.ts";
+import type { BeamEdge } from "../types/rhythm.ts";
 import type { StaffGeometry } from "../types/staff.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 import { fretMainWidth, fretsOf } from "./frets.ts";
-import { bodyWidthOf, cellWidthOf, leadingWidthOf, slideOutWidthOf } from "./widths.ts";
+import { bodyWidthOf, cellWidthOf, leadingWidthOf, linkWidthOf } from "./widths.ts";
 
 export interface ColumnOptions {
   readonly barTicks: number;
@@ -21,6 +22,8 @@ export interface ColumnOptions {
   readonly staffBeats: ReadonlyMap<string, StaffBeat> | undefined;
   /** By `staffBeatKey`. */
   readonly flaggedBeside: ReadonlySet<string>;
+  /** By `staffBeatKey`: the beams that span rests. */
+  readonly beamEdges: ReadonlyMap<string, BeamEdge>;
   /** The voices whose rests are not drawn. */
   readonly uselessRests: ReadonlySet<number>;
   readonly staff: StaffGeometry;
@@ -36,12 +39,17 @@ interface Event {
   readonly tick: number;
   readonly staffBeat: StaffBeat | undefined;
   readonly nextStaffBeat: StaffBeat | undefined;
+  /** Shows a tie to the next beat of its voice. */
+  readonly isTiedToNext: boolean;
 }
 
 const NO_FRETS: readonly FretText[] = [];
 
 /** What lends a cell its heads where the staff has none. */
 const NO_HEADS = emptyStaffBeat(0, 0, false);
+
+const isTied = (beat: BeatModel | undefined): boolean =>
+  beat?.notes.some((note) => note.tiedToPrevious) === true;
 
 function collectEvents(bar: BarModel, staffBeats: ColumnOptions["staffBeats"]): Event[] {
   const events: Event[] = [];
@@ -58,6 +66,7 @@ function collectEvents(bar: BarModel, staffBeats: ColumnOptions["staffBeats"]): 
           tick,
           staffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex, true, graceIndex)),
           nextStaffBeat: undefined,
+          isTiedToNext: false,
         });
       }
       events.push({
@@ -68,6 +77,7 @@ function collectEvents(bar: BarModel, staffBeats: ColumnOptions["staffBeats"]): 
         tick,
         staffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex)),
         nextStaffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex + 1)),
+        isTiedToNext: staffBeats !== undefined && isTied(voice.beats[beatIndex + 1]),
       });
     }
   }
@@ -153,7 +163,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       bodyWidth,
       notesWidth: isRest ? bodyWidth : notesWidth,
       leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),
-      slideOutWidth: isGrace || isRest ? 0 : slideOutWidthOf(beat, event.nextStaffBeat, metrics),
+      linkWidth: isRest ? 0 : linkWidthOf(beat, event.isTiedToNext, event.nextStaffBeat, metrics) * scale,
       restOffset: isRest ? restOffsetOf(voiceIndex, voiceCount, metrics) : 0,
       restAvoided: false,
     };
@@ -167,7 +177,12 @@ export function buildColumns(bar: BarModel, options: ColumnOptions): readonly Ti
   return groups.map((events, index) => {
     const { tick, graceIndex } = events[0]!;
     const built = buildCells(events, bar.voices.length, options);
-    const cells = avoidRestCollisions(built, options.staff, metrics);
+    const cells = avoidBeams(
+      avoidRestCollisions(built, options.staff, metrics),
+      (cell) => options.beamEdges.get(staffBeatKey(cell.voiceIndex, cell.beatIndex)),
+      options.staff,
+      metrics,
+    );
     let leading = 0;
     let width = 0;
     for (const cell of cells) {

@@ -37,9 +37,12 @@ function emitBendPrefixHeads(
   return cell.bendHeads.flatMap((head) => {
     if (head.at !== "pre") return [];
     const y = stepsY(staff, head.steps);
+    const left = x + layout.headX * scale;
+    const right = left + glyphAdvance("noteheadBlack") * small;
     return [
+      ...emitLedgerLines([{ steps: head.steps, left, right }], staff, metrics, small),
       glyph("noteheadParenthesisLeft", x, y, scale),
-      glyph("noteheadBlack", x + layout.headX * scale, y, small),
+      glyph("noteheadBlack", left, y, small),
       glyph("noteheadParenthesisRight", x + layout.closeX * scale, y, scale),
       ...(head.accidental ? [glyph(head.accidental, x + layout.accidentalX * scale, y, small)] : []),
     ];

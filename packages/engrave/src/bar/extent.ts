@@ -1,4 +1,5 @@
 import { bendReach, whammyReach } from "../bends/reach.ts";
+import { tabArcReach } from "../links/tab-arcs.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { beamCount } from "../rhythm/beams.ts";
 import { flagOverhang } from "../rhythm/flags.ts";
@@ -7,6 +8,7 @@ import { tabRhythmOffset } from "../staff-kinds.ts";
 import { aboveBands, belowBands, widestBands } from "../system/bands.ts";
 import type { VerticalExtent } from "../types/bands.ts";
 import type { TickColumn } from "../types/columns.ts";
+import type { BarLink } from "../types/connections.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import type { StaffGeometry } from "../types/staff.ts";
 import { barNumberBandHeight } from "./bar-number.ts";
@@ -70,6 +72,7 @@ interface ExtentInput
   /** Null on tablature. */
   readonly staffReach: Reach | null;
   readonly restReach: Reach;
+  readonly links: readonly BarLink[];
   readonly lineCount: number;
 }
 
@@ -86,7 +89,12 @@ function notesBand(input: ExtentInput, metrics: EngraveMetrics): Reach {
   }
   const stems = tabStemReach(input, metrics);
   return {
-    above: Math.max(0, bendReach(input.bends, input.lineCount, metrics), restReach.above),
+    above: Math.max(
+      0,
+      bendReach(input.bends, input.lineCount, metrics),
+      tabArcReach(input.links, input.lineCount, metrics),
+      restReach.above,
+    ),
     below: Math.max(stems > 0 ? tabRhythmOffset(metrics) + stems + tupletDown : 0, restReach.below),
   };
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { headBendTops } from "../bends/reach.ts";
 import { DEFAULT_ENGRAVE_METRICS as metrics } from "../metrics.ts";
 import { emptyStaffBeat } from "../pitch/staff-beats.ts";
 import type { BendGraph } from "../types/bends.ts";
@@ -34,7 +35,10 @@ const reach = (
   fields: Partial<StaffBeat>,
   bends: readonly BendGraph[] = [],
   links: readonly BarLink[] = [],
-) => measureStaffReach([beat(fields)], [], NO_STEMS, 5, bends, links, metrics);
+) => {
+  const beats = [beat(fields)];
+  return measureStaffReach(beats, [], NO_STEMS, 5, headBendTops(bends, beats, metrics), links, metrics);
+};
 
 test.each<[string, Partial<StaffBeat>, number]>([
   ["a head", {}, 0.5],

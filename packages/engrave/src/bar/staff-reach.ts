@@ -1,10 +1,8 @@
 import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import { tentDirection, whammyHelperStrings } from "../bends/helper-heads.ts";
-import { bendInkTop, HEAD_FRAME, solveBendPath } from "../bends/paths.ts";
 import { besideLines } from "../links/label-place.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { flagOverhang } from "../rhythm/flags.ts";
-import type { BendEntry } from "../types/bends.ts";
 import type { BarLink } from "../types/connections.ts";
 import type { BeamGroup, StemPlan } from "../types/rhythm.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
@@ -27,31 +25,6 @@ function include(ink: Ink, top: number, bottom: number): void {
 function includeGlyph(ink: Ink, name: GlyphName, steps: number, scale = 1): void {
   const { bbox } = glyphMetrics(name);
   include(ink, steps / 2 + bbox.y0 * scale, steps / 2 + bbox.y1 * scale);
-}
-
-function includeBends(
-  ink: Ink,
-  bends: readonly BendEntry[],
-  staffBeats: readonly StaffBeat[],
-  metrics: EngraveMetrics,
-): void {
-  for (const bend of bends) {
-    if (bend.kind !== "bend") continue;
-    const rise = bendInkTop(solveBendPath(bend.points, bend.rise, HEAD_FRAME, metrics), metrics);
-    for (const beat of staffBeats) {
-      const isBent =
-        beat.voiceIndex === bend.voiceIndex &&
-        beat.beatIndex === bend.beatIndex &&
-        beat.isGrace === (bend.graceIndex !== undefined) &&
-        beat.graceIndex === (bend.graceIndex ?? 0);
-      if (!isBent) continue;
-      for (const head of beat.heads) {
-        if (head.string !== bend.string) continue;
-        const top = head.steps / 2 + glyphMetrics(head.glyph).bbox.y0 + rise;
-        include(ink, top, top);
-      }
-    }
-  }
 }
 
 /** Ties, hammer-ons and slides arch over their notes or below them; some are labelled there. */
@@ -154,12 +127,13 @@ export function measureStaffReach(
   beams: readonly BeamGroup[],
   stemPlan: StemPlan,
   lineCount: number,
-  bends: readonly BendEntry[],
+  /** By `staffBeatKey`. */
+  bendTops: ReadonlyMap<string, number>,
   links: readonly BarLink[],
   metrics: EngraveMetrics,
 ): Reach {
   const ink = noInk();
-  includeBends(ink, bends, staffBeats, metrics);
+  for (const top of bendTops.values()) include(ink, top, top);
   includeArcs(ink, links, staffBeats, lineCount, metrics);
   for (const beat of staffBeats) includeBeat(ink, beat, lineCount, metrics);
   for (const [index, { direction, beats }] of beams.entries()) {

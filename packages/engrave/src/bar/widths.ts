@@ -37,19 +37,27 @@ export function leadingWidthOf(beat: BeatModel, metrics: EngraveMetrics): number
   return slidesIn ? strum + metrics.slideWidth : strum;
 }
 
-/** Room for a slide that must end before the next beat: before its accidentals, or in the air. */
-export function slideOutWidthOf(
+/** What must be seen of a tie or a slur, in staff spaces. */
+const LEAST_ARC = 1.5;
+
+/**
+ * Room for what leads on from the notes of a beat: for its ties and slurs, and for a slide that ends before the next
+ * beat, at its accidentals or in the air.
+ */
+export function linkWidthOf(
   beat: BeatModel,
+  isTiedToNext: boolean,
   nextStaffBeat: StaffBeat | undefined,
   metrics: EngraveMetrics,
 ): number {
   const endsAtSigns = nextStaffBeat && nextStaffBeat.prefixWidth + nextStaffBeat.accidentalWidth > 0;
-  let width = 0;
-  for (const { slide } of beat.notes) {
+  let width = isTiedToNext ? LEAST_ARC : 0;
+  for (const { slide, hammerPullToNext } of beat.notes) {
+    if (hammerPullToNext) width = Math.max(width, LEAST_ARC);
     if (!slide?.out) continue;
     const leadsToNext = slide.out === "shift" || slide.out === "legato";
     if (!leadsToNext) width = Math.max(width, slideMarkWidth(slide.out, metrics) + 2 * metrics.onNoteGap);
-    else if (endsAtSigns) width = Math.max(width, metrics.slideWidth);
+    else width = Math.max(width, endsAtSigns ? metrics.slideWidth : LEAST_ARC);
   }
   return width;
 }
@@ -69,7 +77,7 @@ export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
   const dotted = cell.notesWidth + dotsWidthOf(cell, metrics);
   return Math.max(
     cell.contentWidth,
-    dotted + cell.slideOutWidth,
+    dotted + cell.linkWidth,
     flaggedWidthOf(cell, metrics),
     smallHeadsSpan(cell, metrics),
   );
@@ -80,5 +88,5 @@ export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): numbe
   const body = cell.isRest
     ? glyphAdvance(restGlyph(cell.duration))
     : Math.max(cell.notesWidth, flaggedWidthOf(cell, metrics));
-  return Math.max(body + dotsWidthOf(cell, metrics) + cell.slideOutWidth, smallHeadsSpan(cell, metrics));
+  return Math.max(body + dotsWidthOf(cell, metrics) + cell.linkWidth, smallHeadsSpan(cell, metrics));
 }

@@ -102,6 +102,29 @@ test("strings bent together share an arrow under both values", () => {
   expect(new Set(curves.map((curve) => curve.segments[0]!.to.y)).size).toBe(1);
 });
 
+test("on a staff with noteheads they do so as well", () => {
+  const primitives = drawn(bent(song("w@2:8,3:7"), { "0.0": FULL, "0.1": FULL }, "standard"));
+  expect(arrowHeads(primitives)).toHaveLength(1);
+  expect(values(primitives).map(({ text }) => text)).toEqual(["full"]);
+});
+
+test("a beam stands above the bends of its notes", () => {
+  const primitives = drawn(bent(song("e@4:5 e@5:7 q h"), { "0.0": FULL, "1.0": FULL }, "standard"));
+  const beam = primitives.find(
+    (item) => item.kind === "path" && item.mode === "fill" && item.points.length === 4,
+  );
+  const lowest = Math.max(...(beam?.kind === "path" ? beam.points.map(({ y }) => y) : []));
+  for (const label of values(primitives)) expect(label.y - label.size / 2).toBeGreaterThan(lowest);
+});
+
+test("the small head of a bent pitch above the staff has ledger lines of its own", () => {
+  const primitives = drawn(bent(song("w@1:15"), { "0.0": FULL }, "standard"));
+  const ledgers = primitives.flatMap((item) =>
+    item.kind === "line" && item.role === "staffLine" && item.x2 - item.x < 50 ? [item.x] : [],
+  );
+  expect(new Set(ledgers).size).toBe(2);
+});
+
 test("values of neighbouring bends do not cover each other", () => {
   const prebend = bend("prebend", [0, 4], [60, 4]);
   const labels = values(drawn(bent(song("t@3:7 t t t"), { "0.0": FULL, "1.0": prebend }, "tab")));

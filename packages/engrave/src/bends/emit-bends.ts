@@ -3,13 +3,12 @@ import { line, point } from "../draw.ts";
 import type { NoteAnchor, NoteAnchorLookup } from "../links/note-anchors.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads } from "../staff-kinds.ts";
-import { stepsY, stringY } from "../staff-places.ts";
+import { stringY } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BendEntry, BendGraph, BendGroupLayout, BendHead } from "../types/bends.ts";
 import { type BendLabel, bendLabelOf, emitBendLabels } from "./bend-labels.ts";
-import { bendGroupLayout, groupTabBends, tabBendGroupLayout } from "./groups.ts";
+import { groupBends, headBendGroupLayout, tabBendGroupLayout } from "./groups.ts";
 import { smallHead } from "./helper-heads.ts";
-import { HEAD_FRAME } from "./paths.ts";
 
 /** Pixels from the system's top. */
 interface BendEmitContext {
@@ -69,12 +68,12 @@ function placeBend(
   if (!note || columnEnd === undefined) return undefined;
   const startX = points[0]!.value === 0 ? note.x + note.halfWidth : note.x;
   const endX = Math.max(startX, columnEnd - (metrics.bendEndPadding + metrics.bendArrowSize / 2) * px);
-  const origin = isTab ? staff.top : note.y - note.halfHeight;
   const placed = points.map(({ offset }, index) => {
     const shared = index > 0 ? leader?.points[index] : undefined;
-    return point(shared?.x ?? pointX(startX, endX, offset), origin + path.ys[index]! * px);
+    return point(shared?.x ?? pointX(startX, endX, offset), staff.top + path.ys[index]! * px);
   });
-  const riseFrom = path.riseFrom === undefined ? undefined : point(placed[0]!.x, origin + path.riseFrom * px);
+  const riseFrom =
+    path.riseFrom === undefined ? undefined : point(placed[0]!.x, staff.top + path.riseFrom * px);
   return { graph, points: placed, riseFrom, startX, endX };
 }
 
@@ -143,12 +142,7 @@ function emitPointHeads({ graph, startX, endX }: PlacedBend, context: BendEmitCo
   return heads
     .filter((head) => head.at === "point")
     .flatMap((head) =>
-      smallHead(
-        head.accidental,
-        pointX(startX, endX, head.offset),
-        stepsY(staff, head.steps),
-        pxPerSpace * metrics.graceScale,
-      ),
+      smallHead(head, pointX(startX, endX, head.offset), staff, metrics, pxPerSpace * metrics.graceScale),
     );
 }
 
@@ -158,13 +152,16 @@ export function emitBends(context: BendEmitContext): readonly Primitive[] {
   const isTab = !drawsNoteheads(staff.kind);
   const bends = context.graphs.filter((graph) => graph.kind === "bend");
   if (bends.length === 0) return [];
-  const groups = isTab ? groupTabBends(bends) : bends.map((leader) => ({ members: [leader], leader }));
+  const topOf = ({ voiceIndex, beatIndex, string, graceIndex }: BendGraph) => {
+    const note = context.anchorOf(voiceIndex, beatIndex, string, graceIndex);
+    return note && (note.y - note.halfHeight - staff.top) / px;
+  };
   const primitives: Primitive[] = [];
   const labels: BendLabel[] = [];
-  for (const group of groups) {
+  for (const group of groupBends(bends)) {
     const layout = isTab
       ? tabBendGroupLayout(group, staff.lineCount, metrics)
-      : bendGroupLayout(group, () => HEAD_FRAME, metrics);
+      : headBendGroupLayout(group, topOf, metrics);
     const leader = placeBend(group.leader, layout, context, undefined);
     if (!leader) continue;
     const segments = segmentsOf(leader);

@@ -68,12 +68,11 @@ function emitCell(
       const start = edgeOf(headX, stepsY(staff, before.steps), "noteheadBlack", small, direction);
       primitives.push(...tent(start, last, direction, metrics, px));
     }
-    for (const { string: own, at, steps, accidental } of cell.whammyHeads) {
-      if (own !== string) continue;
-      const centerX = at === "end" ? lastX : (noteX + lastX) / 2;
-      const y = stepsY(staff, steps);
-      primitives.push(...smallHead(accidental, centerX, y, small));
-      const head = edgeOf(centerX, y, "noteheadBlack", small, direction);
+    for (const reached of cell.whammyHeads) {
+      if (reached.string !== string) continue;
+      const centerX = reached.at === "end" ? lastX : (noteX + lastX) / 2;
+      primitives.push(...smallHead(reached, centerX, staff, metrics, small));
+      const head = edgeOf(centerX, stepsY(staff, reached.steps), "noteheadBlack", small, direction);
       if (last) primitives.push(...tent(last, head, direction, metrics, px));
       last = head;
     }

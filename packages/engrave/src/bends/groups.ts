@@ -7,7 +7,7 @@ import type {
   BendLabelSlot,
   BendPath,
 } from "../types/bends.ts";
-import { solveBendPath, tabBendFrame } from "./paths.ts";
+import { headBendFrame, solveBendPath, tabBendFrame } from "./paths.ts";
 
 /*
  * The bends of one beat that move alike share one curve above the staff: it follows the widest of them, and the
@@ -32,7 +32,7 @@ function shapeOf({ points, rise }: BendGraph): string {
 const leads = (a: BendGraph, b: BendGraph): boolean =>
   maxValueOf(a) > maxValueOf(b) || (maxValueOf(a) === maxValueOf(b) && a.string < b.string);
 
-export function groupTabBends(bends: readonly BendGraph[]): readonly BendGroup[] {
+export function groupBends(bends: readonly BendGraph[]): readonly BendGroup[] {
   const groups = new Map<string, BendGraph[]>();
   for (const bend of bends) {
     const key = `${bend.voiceIndex}:${bend.beatIndex}:${bend.graceIndex ?? ""}:${shapeOf(bend)}`;
@@ -65,7 +65,7 @@ function labelSlots({ members, leader }: BendGroup, { ys, riseFrom }: BendPath):
   return slots;
 }
 
-export function bendGroupLayout(
+function bendGroupLayout(
   group: BendGroup,
   frameOf: (bend: BendGraph) => BendFrame,
   metrics: EngraveMetrics,
@@ -92,3 +92,14 @@ export const tabBendGroupLayout = (
   lineCount: number,
   metrics: EngraveMetrics,
 ): BendGroupLayout => bendGroupLayout(group, (bend) => tabBendFrame(bend, lineCount, metrics), metrics);
+
+/** The same on a staff with noteheads. `topOf` gives the top of a bent head, in staff spaces below the top line. */
+export function headBendGroupLayout(
+  group: BendGroup,
+  topOf: (bend: BendGraph) => number | undefined,
+  metrics: EngraveMetrics,
+): BendGroupLayout {
+  const tops = new Map(group.members.map((bend) => [bend, topOf(bend) ?? 0]));
+  const highest = Math.min(...tops.values());
+  return bendGroupLayout(group, (bend) => headBendFrame(tops.get(bend)!, highest), metrics);
+}

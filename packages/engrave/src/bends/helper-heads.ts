@@ -1,6 +1,11 @@
 import type { StemDirection } from "@quavrelle/model";
-import { type GlyphName, type GlyphPrimitive, glyphAdvance } from "@quavrelle/paint";
+import { glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { emitLedgerLines } from "../bar/ledger-lines.ts";
 import { glyph } from "../draw.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { stepsY } from "../staff-places.ts";
+import type { AlignedStaff } from "../types/aligned.ts";
+import type { BendHead } from "../types/bends.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 
 /*
@@ -22,16 +27,21 @@ export function tentDirection(index: number, count: number, stemDirection: StemD
   return index > 0 && index >= Math.floor(count / 2) ? "down" : "up";
 }
 
-/** A small head centred on x, with its accidental before it. */
+/** A small head centred on x, with its ledger lines and the accidental before it. */
 export function smallHead(
-  accidental: GlyphName | null,
+  { steps, accidental }: Pick<BendHead, "steps" | "accidental">,
   x: number,
-  y: number,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
   size: number,
-): readonly GlyphPrimitive[] {
-  const left = x - (glyphAdvance("noteheadBlack") * size) / 2;
+): readonly Primitive[] {
+  const width = glyphAdvance("noteheadBlack") * size;
+  const left = x - width / 2;
+  const y = stepsY(staff, steps);
   const head = glyph("noteheadBlack", left, y, size);
-  return accidental
-    ? [glyph(accidental, left - (glyphAdvance(accidental) + 0.2) * size, y, size), head]
-    : [head];
+  return [
+    ...emitLedgerLines([{ steps, left, right: left + width }], staff, metrics, size),
+    ...(accidental ? [glyph(accidental, left - (glyphAdvance(accidental) + 0.2) * size, y, size)] : []),
+    head,
+  ];
 }

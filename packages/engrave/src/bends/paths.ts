@@ -2,8 +2,13 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { stringLine } from "../staff-places.ts";
 import type { BendFrame, BendGraph, BendPath, RenderPoint } from "../types/bends.ts";
 
-/** On a staff with noteheads, bends rise from the top of their head. */
-export const HEAD_FRAME: BendFrame = { levelBase: 0, zeroStart: 0, riseStart: 0, zeroEnd: 0 };
+/** On a staff with noteheads, bends rise from the top of their heads to levels above the highest of them. */
+export const headBendFrame = (top: number, highest: number): BendFrame => ({
+  levelBase: highest,
+  zeroStart: top,
+  riseStart: top,
+  zeroEnd: highest,
+});
 
 /** On tablature, bends rise from their string to levels above the staff, and return to the highest string. */
 export function tabBendFrame(

@@ -1,7 +1,6 @@
 import type { CurvePrimitive, LinePrimitive, Point, Primitive, TextPrimitive } from "@quavrelle/paint";
 import { line, point, text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { drawsNoteheads } from "../staff-kinds.ts";
 import { staffBottomOf } from "../staff-places.ts";
 import { textWidth } from "../text.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
@@ -66,22 +65,20 @@ function emitSlide(placed: PlacedLink, metrics: EngraveMetrics, px: number): Lin
   return line(start.x, start.y + rise, slideEnd, end.y - rise, metrics.spannerLineThickness * px);
 }
 
-/** On noteheads an arc keeps away from other voices, or from its stem; on tablature from the outer lines. */
-function bulgesDown({ reference, link }: PlacedLink, staff: AlignedStaff): boolean {
-  if (!drawsNoteheads(staff.kind)) return link.string <= staff.lineCount / 2;
-  return link.side ? link.side === "down" : reference.stemDirection === "up";
-}
+/** Where it has no side of its own, an arc keeps away from its stem. */
+const bulgesDown = ({ reference, link }: PlacedLink): boolean =>
+  link.side ? link.side === "down" : reference.stemDirection === "up";
 
 function emitArc(
-  { reference, start, end }: PlacedLink,
+  { link, reference, start, end }: PlacedLink,
   isDown: boolean,
-  metrics: EngraveMetrics,
-  px: number,
+  { staff, metrics, pxPerSpace: px }: ConnectionContext,
 ): CurvePrimitive | undefined {
   const edge = isDown ? reference.halfHeight : -reference.halfHeight;
+  const yOf = ({ y }: Point) => (link.side === "over" ? staff.top : y) + edge;
   return tieCurve(
-    point(start.x, start.y + edge),
-    point(end.x, end.y + edge),
+    point(start.x, yOf(start)),
+    point(end.x, yOf(end)),
     isDown,
     arcHeight(end.x - start.x, metrics, px),
     metrics.tieThickness * px,
@@ -125,7 +122,7 @@ function emitLabel(
 
 /** Ties, hammer-ons and slides of one staff of a system. */
 export function emitConnections(context: ConnectionContext): readonly Primitive[] {
-  const { staff, metrics, pxPerSpace: px } = context;
+  const { metrics, pxPerSpace: px } = context;
   const primitives: Primitive[] = [];
   /** A chord has one label for each text. */
   const labels = new Map<string, { readonly label: string; readonly sites: LabelSite[] }>();
@@ -134,8 +131,8 @@ export function emitConnections(context: ConnectionContext): readonly Primitive[
     if (!placed) continue;
     if (link.kind === "slide") primitives.push(emitSlide(placed, metrics, px));
     if (link.variant === "shift") continue;
-    const isDown = bulgesDown(placed, staff);
-    const arc = emitArc(placed, isDown, metrics, px);
+    const isDown = bulgesDown(placed);
+    const arc = emitArc(placed, isDown, context);
     if (!arc) continue;
     primitives.push(arc);
     const label = labelOf(placed);

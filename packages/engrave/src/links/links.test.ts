@@ -91,6 +91,29 @@ test.each([1, 2, 3, 4, 5, 6])(
   },
 );
 
+test.each([
+  ["q@1:3+hammerPullToNext q@2:3 h@1:0 / e@5:3 e@3:0 e@4:2 e@3:0 h@5:3", "over its string"],
+  ["q@3:5+hammerPullToNext q@2:3 h@3:7 / q@5:3 q@4:0 h", "over the top string"],
+])("an arc and its letter keep off the frets between its notes: %s", (text, place) => {
+  const { labels, curves, lines } = arcs(text);
+  const [arc] = curves;
+  expect(bulgesDown(arc!)).toBe(false);
+  expect(arc!.start.y).toBeLessThan(lines[0]!);
+  expect(labels[0]!.y).toBeLessThan(arc!.start.y);
+  expect(arc!.start.x, place).toBeGreaterThan(0);
+  expect(measuredBars(song(text), "tab")[0]!.verticalExtent.above[0]).toBeGreaterThan(2);
+});
+
+test("a tie from a bent note goes below it, off the arrow", () => {
+  const bend = { type: "bend", points: [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 })) };
+  const model = withFields(song("h h@2:8~ | ~w"), {
+    "tracks[0].showTablature": false,
+    "tracks[0].bars[0].voices[0].beats[1].notes[0].bend": bend,
+  });
+  const ties = drawn(model).filter((item) => item.kind === "curve" && item.mode === "fill");
+  expect(ties.map((tie) => bulgesDown(tie as CurvePrimitive))).toEqual([true]);
+});
+
 test("a slide into the next system can be told from its string, on both sides", () => {
   const model = withFields(song("w@3:5+slide=shift | w@3:7"), {
     "tracks[0].showStandardNotation": false,

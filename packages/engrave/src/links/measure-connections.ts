@@ -8,8 +8,10 @@ import {
   type StemDirection,
   type VoiceModel,
 } from "@quavrelle/model";
+import { carriedBendOf, EMPTY_BEND_CARRY } from "../bends/carry.ts";
 import { noteLineOf } from "../pitch/notes.ts";
 import { drawsNoteheads } from "../staff-kinds.ts";
+import type { BendCarry } from "../types/bends.ts";
 import type { BarConnections, BarLink, BarSlideMark, LinkAnchor } from "../types/connections.ts";
 import type { StaffKind } from "../types/staff.ts";
 
@@ -108,10 +110,28 @@ function arcSide({ voices }: BarModel, voiceIndex: number): StemDirection | unde
   return voiceIndex % 2 === 0 ? "up" : "down";
 }
 
+/**
+ * Ties from a bent note go below it: its arrow stands above. The note before the first one of a bar is known by the
+ * bends that the bar inherits.
+ */
+function tieSide(
+  note: NoteModel,
+  before: BeatModel | undefined,
+  voiceIndex: number,
+  carry: BendCarry,
+): StemDirection | undefined {
+  const line = noteLineOf(note);
+  const isBent = before
+    ? before.notes.some((other) => other.bend && noteLineOf(other) === line)
+    : (carriedBendOf(carry, voiceIndex, note) ?? 0) > 0;
+  return isBent ? "down" : undefined;
+}
+
 function connectVoice(
   bar: BarModel,
   voiceIndex: number,
   drawsTies: boolean,
+  carry: BendCarry,
   found: MutableConnections,
 ): void {
   const voice = bar.voices[voiceIndex]!;
@@ -133,7 +153,9 @@ function connectVoice(
       const own = anchors[index]!;
       if (note.tiedToPrevious && drawsTies) {
         const from = anchors[index - 1];
-        found.links.push({ kind: "tie", variant: "", voiceIndex, string, from, to: own, side });
+        const clearOfBend = tieSide(note, from && voice.beats[from.beat], voiceIndex, carry);
+        const tie = { voiceIndex, string, from, to: own, side: side ?? clearOfBend };
+        found.links.push({ kind: "tie", variant: "", ...tie });
       }
       const place = { voiceIndex, string, own, next: anchors[index + 1], side };
       linkToNext(note, place, found.links);
@@ -146,10 +168,14 @@ function connectVoice(
  * The ties, hammer-ons and slides of a bar, and the notes that those of its neighbours lead to. Tablature has no
  * ties.
  */
-export function measureBarConnections(bar: BarModel, staffKind: StaffKind): BarConnections {
+export function measureBarConnections(
+  bar: BarModel,
+  staffKind: StaffKind,
+  carry = EMPTY_BEND_CARRY,
+): BarConnections {
   const found: MutableConnections = { links: [], marks: [], firstNotes: new Map(), lastNotes: new Map() };
   for (const voiceIndex of bar.voices.keys()) {
-    connectVoice(bar, voiceIndex, drawsNoteheads(staffKind), found);
+    connectVoice(bar, voiceIndex, drawsNoteheads(staffKind), carry, found);
   }
   return found.firstNotes.size > 0 ? found : NO_CONNECTIONS;
 }

@@ -2,6 +2,7 @@ import { glyphMetrics } from "@quavrelle/paint";
 import type { EngraveMetrics } from "../metrics.ts";
 import { stringLine } from "../staff-places.ts";
 import type { ColumnCell } from "../types/columns.ts";
+import type { BeamEdge } from "../types/rhythm.ts";
 import type { StaffGeometry } from "../types/staff.ts";
 import { type LineSpan, restSpan } from "./rests.ts";
 
@@ -40,6 +41,35 @@ function moveAmongFrets(rest: LineSpan, notes: readonly LineSpan[]): number | un
     if (!notes.some((note) => overlaps(note, moved))) return move;
   }
   return undefined;
+}
+
+/** Between a rest and the beam that spans it, in staff lines. */
+const BEAM_GAP = 0.25;
+
+/** The whole lines by which a rest must move to stand clear of the beam that spans it. */
+function moveOffBeam(rest: LineSpan, beam: BeamEdge | undefined): number {
+  if (!beam) return 0;
+  return beam.direction === "up"
+    ? Math.max(0, Math.ceil(beam.y + BEAM_GAP - rest.top - TOLERANCE))
+    : Math.min(0, Math.floor(beam.y - BEAM_GAP - rest.bottom + TOLERANCE));
+}
+
+/** Moves the rests of one column off the beams that span them, unless the notes of other voices stand there. */
+export function avoidBeams(
+  cells: readonly ColumnCell[],
+  beamOver: (cell: ColumnCell) => BeamEdge | undefined,
+  staff: StaffGeometry,
+  metrics: EngraveMetrics,
+): readonly ColumnCell[] {
+  if (!cells.some((cell) => cell.isRest && beamOver(cell))) return cells;
+  const notes = cells.flatMap((cell) => noteSpans(cell, staff, metrics));
+  return cells.map((cell) => {
+    const rest = restSpan(cell, staff);
+    const move = cell.isRest ? moveOffBeam(rest, beamOver(cell)) : 0;
+    const moved = { top: rest.top + move, bottom: rest.bottom + move };
+    if (move === 0 || notes.some((note) => overlaps(note, moved))) return cell;
+    return { ...cell, restOffset: cell.restOffset + move, restAvoided: true };
+  });
 }
 
 /**

@@ -1,8 +1,8 @@
-import type { BeatModel, StemDirection } from "@quavrelle/model";
+import type { BarModel, BeatModel, StemDirection } from "@quavrelle/model";
 import type { EngraveMetrics } from "../metrics.ts";
 import { stemStart } from "../pitch/slash.ts";
 import { staffBeatKey } from "../pitch/staff-beats.ts";
-import type { BeamGroup, StemAuto, StemPlan, StemSource, StepRange } from "../types/rhythm.ts";
+import type { BeamEdge, BeamGroup, StemAuto, StemPlan, StemSource, StepRange } from "../types/rhythm.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
 
 /** What the stem rule knows of a group of beats; undefined on tablature, which has no source. */
@@ -58,18 +58,30 @@ const FLAG_EXTENSIONS: readonly number[] = [0, -0.04, -0.088, 0.376, 1.172];
 const flagExtensionOf = ({ beats }: BeamGroup): number =>
   beats.length === 1 ? (FLAG_EXTENSIONS[beats[0]!.beamCount] ?? 0) : 0;
 
+const NO_BENDS: ReadonlyMap<string, number> = new Map();
+
 /** How far a beam may leave its level for its slope. */
 function slopeAllowance(candidates: readonly (number | undefined)[], metrics: EngraveMetrics): number {
   const tips = candidates.filter((tip) => tip !== undefined);
   return tips.length < 2 ? 0 : Math.min(metrics.beamMaxSlope, Math.abs(tips.at(-1)! - tips[0]!));
 }
 
-/** Where the stems of every beam group begin and end. Every stem reaches the middle line at least. */
+/** The thickness of all beams of a group; 0 for a note alone. */
+function beamsThickness({ beats }: BeamGroup, { beamThickness, beamSpacing }: EngraveMetrics): number {
+  const levels = beats.length > 1 ? Math.max(...beats.map((beat) => beat.beamCount)) : 0;
+  return levels === 0 ? 0 : beamThickness + (levels - 1) * (beamThickness + beamSpacing);
+}
+
+/**
+ * Where the stems of every beam group begin and end. Every stem reaches the middle line at least, and beams stand
+ * above the bends of their notes, whose tops are given by `staffBeatKey`.
+ */
 export function buildStemPlan(
   groups: readonly BeamGroup[],
   staffBeats: readonly StaffBeat[],
   lineCount: number,
   metrics: EngraveMetrics,
+  bendTops: ReadonlyMap<string, number> = NO_BENDS,
 ): StemPlan {
   const middle = Math.max(0, lineCount - 1) / 2;
   const headsOf = new Map<string, StaffBeat["heads"]>();
@@ -85,6 +97,7 @@ export function buildStemPlan(
     const outwards = group.direction === "up" ? -1 : 1;
     const furthest = group.direction === "up" ? Math.min : Math.max;
     const length = metrics.stemLength + flagExtensionOf(group);
+    const beams = beamsThickness(group, metrics);
     const own = group.beats.map((beat) => {
       const key = staffBeatKey(beat.voiceIndex, beat.beatIndex);
       const heads = headsOf.get(key);
@@ -94,7 +107,9 @@ export function buildStemPlan(
       const lowest = Math.max(...lines);
       const foot = group.direction === "up" ? lowest : highest;
       feet.set(key, foot + stemStart(heads[0]!.glyph));
-      return furthest(middle, (group.direction === "up" ? highest : lowest) + outwards * length);
+      const tip = furthest(middle, (group.direction === "up" ? highest : lowest) + outwards * length);
+      const bendTop = beams > 0 && group.direction === "up" ? bendTops.get(key) : undefined;
+      return bendTop === undefined ? tip : Math.min(tip, bendTop - beams - metrics.beamMaxSlope);
     });
     const tip = own.reduce<number>((most, candidate) => furthest(most, candidate ?? most), middle);
     candidates.push(own);
@@ -102,4 +117,26 @@ export function buildStemPlan(
     extents.push(tip + outwards * slopeAllowance(own, metrics));
   }
   return { tips, extents, candidates, feet };
+}
+
+/** The inner edges of the beams over the rests of a bar, by `staffBeatKey`, wherever their slope takes them. */
+export function beamsOverRests(
+  bar: BarModel,
+  groups: readonly BeamGroup[],
+  { tips, extents }: StemPlan,
+  metrics: EngraveMetrics,
+): ReadonlyMap<string, BeamEdge> {
+  const edges = new Map<string, BeamEdge>();
+  for (const [index, group] of groups.entries()) {
+    const { voiceIndex, direction, beats } = group;
+    const { beats: all } = bar.voices[voiceIndex]!;
+    const thickness = beamsThickness(group, metrics);
+    if (thickness === 0) continue;
+    const slope = Math.abs(extents[index]! - tips[index]!);
+    const y = tips[index]! + (direction === "up" ? 1 : -1) * (slope + thickness);
+    for (let beat = beats[0]!.beatIndex + 1; beat < beats.at(-1)!.beatIndex; beat += 1) {
+      if (all[beat]!.isRest) edges.set(staffBeatKey(voiceIndex, beat), { direction, y });
+    }
+  }
+  return edges;
 }

@@ -7,6 +7,7 @@ import { AboveBand, type StaffBandExtent } from "../types/bands.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import { markUsage, packStaff, scaleBands, staffExtent, withoutSharedBands } from "./bands.ts";
 import { hookReach } from "./brackets.ts";
+import { inkDistance, type PackedStaff } from "./ink-distance.ts";
 import { multiRestNumberBand } from "./multi-rest.ts";
 
 /** With room for notes that reach this far above the staff. */
@@ -58,44 +59,69 @@ function markLongTexts(
   }
 }
 
-/** Stacks the staves with the bands around them. */
-export function alignStaves(
-  input: LayoutInput,
-  bars: readonly number[],
-): { readonly staves: readonly AlignedStaff[]; readonly heightSp: number } {
-  const { metrics, pxPerSpace } = input;
+/** The bands around each staff of a system. */
+function packStaves(input: LayoutInput, bars: readonly number[]): readonly PackedStaff[] {
+  const { metrics, staffKinds } = input;
   const multiRests = [...bars.keys()].filter((position) => input.multiRest.groupOf[bars[position]!]);
-  /** How far down the staves above reach with their bands, and the hooks of their brackets. */
-  let depth = 0;
-  let hookDepth = 0;
-  /** How far down the last signatures reach: a system holds all that is drawn in it. */
-  let signatureDepth = 0;
-  const staves = input.measurements.map((measurements, index): AlignedStaff => {
-    const kind = input.staffKinds[index]!;
-    const lineCount = input.lineCounts[index]!;
-    const lineGap = staffLineGap(kind, metrics);
+  return input.measurements.map((measurements, index) => {
+    const kind = staffKinds[index]!;
     const own = staffExtent(measurements, bars);
     markLongTexts(own, measurements, bars, metrics);
     const shown = index === 0 ? withNumberedSignatures(own, measurements, bars) : withoutSharedBands(own);
-    const extent = withMultiRests(shown, multiRests, lineGap);
-    const { above, below } = packStaff(extent, kind, metrics);
-    const hooks = hookReach(input.brackets, index);
-    const [staffGap, hookGap] = index === 0 ? [0, 0] : [metrics.staffGap, metrics.bracketGap];
-    const signatures = prefixReach(
-      bars.map((bar) => measurements[bar]!.prefix),
-      lineCount,
-    );
-    const top = Math.max(
-      depth + staffGap + above.total,
-      hookDepth + hookGap + hooks.above,
-      index === 0 ? signatures.above : 0,
-    );
-    const bottom = top + staffHeight(lineCount, lineGap);
-    depth = bottom + below.total;
-    hookDepth = bottom + hooks.below;
-    signatureDepth = bottom + signatures.below;
+    const extent = withMultiRests(shown, multiRests, staffLineGap(kind, metrics));
     return {
       trackIndex: input.visibleTracks[index]!,
+      extent,
+      ...packStaff(extent, kind, metrics),
+      bars: bars.map((bar) => measurements[bar]!),
+    };
+  });
+}
+
+/**
+ * Stacks the staves with the bands around them. `squeeze` takes them from their usual distances (0) to those that
+ * their ink needs (1).
+ */
+export function alignStaves(
+  input: LayoutInput,
+  bars: readonly number[],
+  squeeze = 0,
+): { readonly staves: readonly AlignedStaff[]; readonly heightSp: number } {
+  const { metrics, pxPerSpace } = input;
+  const packed = packStaves(input, bars);
+  const reaches = packed.map((staff, index) => ({
+    hooks: hookReach(input.brackets, index),
+    signatures: prefixReach(
+      staff.bars.map((bar) => bar.prefix),
+      input.lineCounts[index]!,
+    ),
+  }));
+
+  /** The distance between the lines of a staff and those of the one above it; for the first, to the top. */
+  const distanceAbove = (index: number): number => {
+    const [staff, previous] = [packed[index]!, packed[index - 1]];
+    const [own, other] = [reaches[index]!, reaches[index - 1]];
+    if (!previous || !other) {
+      return Math.max(staff.above.total, own.hooks.above, own.signatures.above);
+    }
+    const usual = previous.below.total + metrics.staffGap + staff.above.total;
+    const spare = squeeze > 0 ? Math.max(0, usual - inkDistance(previous, staff)) : 0;
+    return Math.max(
+      usual - squeeze * spare,
+      other.hooks.below + metrics.bracketGap + own.hooks.above,
+      squeeze > 0 ? other.signatures.below + own.signatures.above : 0,
+    );
+  };
+
+  let bottom = 0;
+  const staves = packed.map(({ trackIndex, above, below }, index): AlignedStaff => {
+    const kind = input.staffKinds[index]!;
+    const lineCount = input.lineCounts[index]!;
+    const lineGap = staffLineGap(kind, metrics);
+    const top = bottom + distanceAbove(index);
+    bottom = top + staffHeight(lineCount, lineGap);
+    return {
+      trackIndex,
       kind,
       top: top * pxPerSpace,
       lineGap: lineGap * pxPerSpace,
@@ -104,5 +130,11 @@ export function alignStaves(
       bandsBelow: scaleBands(below, pxPerSpace),
     };
   });
-  return { staves, heightSp: Math.max(depth, hookDepth, signatureDepth) };
+  const [last, lastReach] = [packed.at(-1), reaches.at(-1)];
+  if (!last || !lastReach) return { staves, heightSp: 0 };
+  // A system holds all that is drawn in it.
+  return {
+    staves,
+    heightSp: bottom + Math.max(last.below.total, lastReach.hooks.below, lastReach.signatures.below),
+  };
 }

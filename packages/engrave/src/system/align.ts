@@ -1,4 +1,5 @@
 import { resolveSystemLinks, resolveSystemMarks } from "../links/system-links.ts";
+import type { SystemHeights } from "../pages.ts";
 import { staffBottomOf } from "../staff-places.ts";
 import { textWidth } from "../text.ts";
 import type {
@@ -73,15 +74,22 @@ function placeTrackNames(
   });
 }
 
+/** The heights that a system can have. */
+export function systemHeights(input: LayoutInput, plan: SystemPlan): SystemHeights {
+  const bars = shownBars(input, plan);
+  return { usual: alignStaves(input, bars).heightSp, least: alignStaves(input, bars, 1).heightSp };
+}
+
 /**
  * Puts everything of one system in its place. `top` is in staff spaces of the document; system 0 carries the
- * first system's track names.
+ * first system's track names. `squeeze` moves its staves together, from 0 to 1.
  */
 export function alignSystem(
   input: LayoutInput,
   plan: SystemPlan,
   top: number,
   systemIndex = 0,
+  squeeze = 0,
 ): SystemAlignment {
   const { metrics, pxPerSpace, trackNames } = input;
   const names = systemIndex === 0 ? trackNames.firstSystem : trackNames.otherSystems;
@@ -93,7 +101,7 @@ export function alignSystem(
   const lead = widest(barOnStaves(input, bars[0] ?? plan.firstBar), (bar) => bar.leadWidth);
   const courtesy = barCourtesyWidth(input, bars.at(-1) ?? plan.lastBar);
   const { shares, unhonoredDisplayScaleBars } = shareWidth(input, bars, available, lead, courtesy);
-  const { staves, heightSp } = alignStaves(input, bars);
+  const { staves, heightSp } = alignStaves(input, bars, squeeze);
   const alignedBars =
     staves.length === 0
       ? []

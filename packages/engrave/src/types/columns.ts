@@ -46,7 +46,8 @@ export interface ColumnCell
   /** Where the notes of all voices of the column end, behind which its dots stand. */
   readonly notesWidth: number;
   readonly leadingWidth: number;
-  readonly slideOutWidth: number;
+  /** Room after the notes for the ties, slurs and slides that lead on from them. */
+  readonly linkWidth: number;
   /** Staff lines by which a rest stands below its usual place. */
   readonly restOffset: number;
   /** The rest was moved clear of another voice's notes. */

@@ -11,6 +11,9 @@ export interface LinkAnchor {
 
 export type LinkKind = "tie" | "hammerPull" | "slide";
 
+/** Which way an arc bulges from its notes. "over" stands above the whole tablature. */
+export type ArcSide = StemDirection | "over";
+
 /**
  * A link from a note to the next on the same string. In every record here `string` is `noteLineOf` the note,
  * so that ties also work for notes without strings.
@@ -25,8 +28,8 @@ export interface BarLink {
   readonly from: LinkAnchor | undefined;
   /** Undefined when it lies in the bar after. */
   readonly to: LinkAnchor | undefined;
-  /** Where its arc goes among several voices; undefined where it keeps away from the stem. */
-  readonly side: StemDirection | undefined;
+  /** Where its arc goes among several voices or frets; undefined where it keeps away from the stem. */
+  readonly side: ArcSide | undefined;
 }
 
 export type SlideMarkKind = "slideIn" | "slideOut";
@@ -62,7 +65,7 @@ export interface SystemLink {
   readonly to: LinkEnd | undefined;
   /** The target fret is at least the source fret. */
   readonly ascending: boolean;
-  readonly side: StemDirection | undefined;
+  readonly side: ArcSide | undefined;
 }
 
 export interface SystemMark extends BarSlideMark {

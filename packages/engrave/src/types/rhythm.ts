@@ -60,3 +60,9 @@ export interface StemPlan {
   /** Where each stem meets its head, by `staffBeatKey`. */
   readonly feet: ReadonlyMap<string, number>;
 }
+
+/** The inner edge of a beam over a rest. Staff spaces below the top line. */
+export interface BeamEdge {
+  readonly direction: StemDirection;
+  readonly y: number;
+}

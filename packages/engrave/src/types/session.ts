@@ -44,6 +44,8 @@ export interface StaffLane {
 export interface SystemCacheEntry {
   /** Staff spaces from the document's top. */
   readonly top: number;
+  /** How close its staves stand: 0 is as usual, 1 as close as their ink allows. */
+  readonly squeeze: number;
   readonly heightSp: number;
   /** The measured bars it was made from: staff by staff, bar by bar. */
   readonly inputs: readonly MeasuredBar[];
