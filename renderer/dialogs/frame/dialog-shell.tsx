@@ -54,7 +54,7 @@ export function DialogShell({
   const content = (
     <>
       <DialogBody>{children}</DialogBody>
-      {footer != null && <footer>{footer}</footer>}
+      {footer != null && <footer role="none">{footer}</footer>}
     </>
   );
   return (
@@ -98,19 +98,33 @@ function focusedElement(): HTMLElement | null {
   return element instanceof HTMLElement && element !== document.body ? element : null;
 }
 
-/** Scrolls when it is longer than the window allows, and then lies between two lines. */
+const CONTROLS = "a, button, input, summary, [tabindex='0']";
+
+/**
+ * Scrolls when it is longer than the window allows, and then lies between two lines. With nothing in it that keys
+ * could reach, it takes them itself.
+ */
 function DialogBody({ children }: { children: ReactNode }) {
   const body = useRef<HTMLDivElement>(null);
-  const [isLong, setLong] = useState(false);
+  const content = useRef<HTMLDivElement>(null);
+  const [{ isLong, isStop }, setShape] = useState({ isLong: false, isStop: false });
   useEffect(() => {
     const element = body.current!;
-    const observer = new ResizeObserver(() => setLong(element.scrollHeight > element.clientHeight));
+    const observer = new ResizeObserver(() => {
+      const isLong = element.scrollHeight > element.clientHeight;
+      setShape({ isLong, isStop: isLong && !content.current?.querySelector(CONTROLS) });
+    });
     observer.observe(element);
+    observer.observe(content.current!);
     return () => observer.disconnect();
   }, []);
   return (
-    <div ref={body} className={isLong ? "dialog-body is-long" : "dialog-body"}>
-      {children}
+    <div
+      ref={body}
+      className={isLong ? "dialog-body is-long" : "dialog-body"}
+      tabIndex={isStop ? 0 : undefined}
+    >
+      <div ref={content}>{children}</div>
     </div>
   );
 }
