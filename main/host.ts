@@ -2,7 +2,7 @@ import { resolve } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import { isLocale } from "@quavrelle/i18n";
 import type { Shell } from "@quavrelle/shell/api";
-import { registerAiClientChannels } from "./ai-clients.ts";
+import { initializeMcpService } from "./ai-clients/index.ts";
 import { buildKindOf, isolatedDataDirectory, isSandboxed } from "./build-kind.ts";
 import { registerEditChannels } from "./channels/edit-channels.ts";
 import { createSaveDialog, registerFileChannels } from "./channels/file-channels.ts";
@@ -120,7 +120,10 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   registerEditChannels(channels, shell.clipboard);
   registerPdfHandlers(channels, shell, saveDialog);
   registerTelemetryChannels(channels, usage, log);
-  registerAiClientChannels(channels);
+  const aiClients = initializeMcpService({
+    ...{ shell, channels, delivery, saveDialog, usage, sandboxed },
+    settingsFile: files.settings,
+  });
   channels.listen(ipcChannels.appOpenManual, (topic) => void openManualTopic(shell, site, topic));
   channels.listen(ipcChannels.appReady, (_, window) => delivery.markReady(window));
   channels.listen(ipcChannels.appSetLocale, async (locale) => {
@@ -129,7 +132,10 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   channels.answer(ipcChannels.audioInputSetEnabled, async (enabled) => {
     if (setAudioInputEnabled(enabled === true)) await applyPermissions();
   });
-  const guardClose = createCloseGuard(app, channels, () => shell.updater?.cancelRestart());
+  const guardClose = createCloseGuard(app, channels, () => {
+    shell.updater?.cancelRestart();
+    void aiClients.resume();
+  });
 
   const openDocumentWindow = async () =>
     createDocumentWindow(

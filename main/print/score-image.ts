@@ -3,7 +3,7 @@ import type { Shell } from "@quavrelle/shell/api";
 import { callRenderHook, withPrintPage, withTimeout } from "./print-page.ts";
 
 /** A picture of some bars, as AI clients get it. */
-interface ScoreImage {
+export interface ScoreImage {
   /** The PNG's bytes in base64. */
   base64: string;
   width: number;

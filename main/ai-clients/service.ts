@@ -1,0 +1,173 @@
+import { randomBytes } from "node:crypto";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { McpControlError, McpControlRequest, McpServiceState } from "@quavrelle/bridge";
+import { readAllSettings, writeSetting } from "../stores/settings.ts";
+import type { McpCatalogDeps } from "./catalogue/index.ts";
+import type { CallWindow } from "./catalogue/window-tools.ts";
+import type { McpEndpoint } from "./endpoint.ts";
+import { McpPortInUseError } from "./errors.ts";
+import { type createWindowCalls, serverStopped } from "./window-calls.ts";
+
+interface McpServiceParts extends Omit<McpCatalogDeps, "call"> {
+  settingsFile: string;
+  windowCalls: ReturnType<typeof createWindowCalls>;
+  /** Files are written where the user chooses, which takes time. */
+  sandboxed: boolean;
+  /** The server has been started. */
+  recordUse(): void;
+}
+
+const defaultPort = 4747;
+const answerLimitMs = 15_000;
+/** For calls that may wait for the user. */
+const decisionLimitMs = 120_000;
+
+/**
+ * Switches the server for AI clients on and off as the user wants it, and remembers that in the settings. What is
+ * asked of it happens in turn, so a stop also ends a start that is still under way.
+ */
+export const createMcpService = ({
+  settingsFile,
+  windowCalls,
+  sandboxed,
+  recordUse,
+  ...deps
+}: McpServiceParts) => {
+  let endpoint: McpEndpoint | null = null;
+  let requireApproval = false;
+  let lastTurn: Promise<unknown> = Promise.resolve();
+
+  const inTurn = <Result>(task: () => Promise<Result>): Promise<Result> => {
+    const result = lastTurn.then(task);
+    lastTurn = result.catch(() => {});
+    return result;
+  };
+  const write = (key: string, value: unknown) => writeSetting(settingsFile, `mcp.${key}`, value);
+
+  const callTool: CallWindow = async (tool, args, { minTimeoutMs = 0, signal } = {}) => {
+    if (!endpoint) throw serverStopped();
+    const limit = requireApproval || sandboxed ? decisionLimitMs : answerLimitMs;
+    const timeoutMs = Math.max(limit, minTimeoutMs);
+    return windowCalls.callRenderer(tool, args, { timeoutMs, requireApproval, signal });
+  };
+
+  const startMcp = async () => {
+    if (endpoint) return;
+    const settings = await readAllSettings(settingsFile);
+    requireApproval = settings["mcp.requireApproval"] === true;
+    const token = tokenOf(settings) || (await regenerateToken());
+    // The protocol library is as large as the rest of the main process, and most users never need it.
+    const { createMcpServer } = await import("./endpoint.ts");
+    const started = createMcpServer({ ...deps, call: callTool, port: portOf(settings), token });
+    await started.start();
+    endpoint = started;
+    recordUse();
+  };
+
+  const stopMcp = async () => {
+    const running = endpoint;
+    if (!running) return;
+    endpoint = null;
+    windowCalls.rejectPendingCalls();
+    // The clients' answers need a moment to get out before their sessions end.
+    await nextTurn();
+    await running.stop();
+  };
+
+  const restartIfRunning = async () => {
+    if (!endpoint) return;
+    await stopMcp();
+    await startMcp();
+  };
+
+  const regenerateToken = async () => {
+    const token = randomBytes(32).toString("base64url");
+    await write("token", token);
+    return token;
+  };
+
+  const actions: Record<McpControlRequest["action"], (request: McpControlRequest) => Promise<void>> = {
+    async status() {},
+    async start() {
+      await startMcp();
+      await write("enabled", true);
+    },
+    async stop() {
+      await stopMcp();
+      await write("enabled", false);
+    },
+    async setPort({ port }) {
+      if (!isOpenToUsers(port)) throw new Error("Port must be an integer between 1024 and 65535");
+      await write("port", port);
+      await restartIfRunning();
+    },
+    async regenerateToken() {
+      await regenerateToken();
+      await restartIfRunning();
+    },
+    async setRequireApproval({ requireApproval: wanted }) {
+      if (typeof wanted !== "boolean") throw new Error("requireApproval must be true or false");
+      await write("requireApproval", wanted);
+      requireApproval = wanted;
+    },
+  };
+
+  const perform = async (request: McpControlRequest): Promise<McpControlError | null> => {
+    if (!Object.hasOwn(actions, request.action))
+      return { kind: "failed", detail: `Unknown action: ${request.action}` };
+    try {
+      await actions[request.action](request);
+      return null;
+    } catch (error) {
+      console.error("[mcp] control request failed:", error);
+      return controlErrorOf(error);
+    }
+  };
+
+  const currentState = async (): Promise<McpServiceState> => {
+    const settings = await readAllSettings(settingsFile);
+    return {
+      enabled: settings["mcp.enabled"] === true,
+      configuredPort: portOf(settings),
+      token: tokenOf(settings),
+      requireApproval: settings["mcp.requireApproval"] === true,
+      ...(endpoint?.status() ?? { running: false, port: null, url: null }),
+    };
+  };
+
+  return {
+    /** Starts the server when the user has enabled it. Never rejects: the program runs on without it. */
+    resume: (): Promise<void> =>
+      inTurn(async () => {
+        if ((await readAllSettings(settingsFile))["mcp.enabled"] === true) await startMcp();
+      }).catch((error) => console.error("[mcp] autostart failed (app startup continues):", error)),
+
+    /** Stops the server until the next `resume`. */
+    suspend: (): Promise<void> => inTurn(stopMcp),
+
+    /** Does what the settings section asks for, and gives the state afterwards. */
+    runControl: (request: McpControlRequest): Promise<McpServiceState> =>
+      inTurn(async () => {
+        const error = await perform(request);
+        return { ...(await currentState()), ...(error && { error }) };
+      }),
+  };
+};
+
+const isOpenToUsers = (port = 0) => Number.isInteger(port) && port >= 1024 && port <= 65535;
+
+/** A port that somebody wrote into the file by hand is used as it is. */
+const portOf = ({ "mcp.port": port }: Record<string, unknown>): number =>
+  Number.isInteger(port) ? Number(port) : defaultPort;
+
+/** Empty when there is none. */
+const tokenOf = ({ "mcp.token": token }: Record<string, unknown>): string =>
+  typeof token === "string" ? token : "";
+
+const controlErrorOf = (error: unknown): McpControlError =>
+  error instanceof McpPortInUseError
+    ? { kind: "port-in-use", port: error.port }
+    : {
+        kind: "failed",
+        detail: error instanceof Error ? error.message : "The MCP server control request failed.",
+      };

@@ -1,0 +1,108 @@
+import { ipcChannels } from "@quavrelle/bridge";
+import type { ShellWindow } from "@quavrelle/shell/api";
+import { beforeEach, expect, test, vi } from "vitest";
+import { createDocumentChannels } from "../channels/page-channels.ts";
+import { createFakeShell, type FakeWindow } from "../test/fake-shell.ts";
+import { createWindowCalls } from "./window-calls.ts";
+
+let window: FakeWindow;
+let other: FakeWindow;
+let ready: ShellWindow | null;
+let respond: (response: unknown, from?: ShellWindow) => void;
+let calls: ReturnType<typeof createWindowCalls>;
+
+beforeEach(async () => {
+  const { shell, notice } = createFakeShell();
+  const options = { width: 1, height: 1 };
+  window = (await shell.createWindow(options)) as FakeWindow;
+  other = (await shell.createWindow(options)) as FakeWindow;
+  ready = window;
+  respond = (response, from = window) => notice(from, ipcChannels.mcpResponse, response);
+  calls = createWindowCalls(
+    createDocumentChannels(shell.channels, () => true),
+    () => ready,
+  );
+  vi.useFakeTimers();
+  return () => void vi.useRealTimers();
+});
+
+const call = (fret: number, options = {}) =>
+  calls.callRenderer("setFret", { fret }, { timeoutMs: 15_000, ...options });
+const request = (id: number, fret: number) => ["mcp:request", { id, tool: "setFret", args: { fret } }];
+const cancel = (id: number, reason: string) => ["mcp:cancel", { id, reason: `withdrawn: ${reason}` }];
+const done = (id: number) => ({ id, ok: true, result: { text: `done ${id}` } });
+
+test("one call after the other, also when one is refused", async () => {
+  const first = call(1);
+  const second = call(2);
+  expect(window.sent).toEqual([request(1, 1)]);
+  respond({ id: 1, ok: false, error: { code: "invalid-args", message: "no such beat" } });
+  await expect(first).rejects.toMatchObject({ code: "invalid-args", message: "no such beat" });
+  expect(window.sent).toEqual([request(1, 1), request(2, 2)]);
+  respond(done(2));
+  expect(await second).toEqual({ text: "done 2" });
+});
+
+test("only the window that was asked answers, in the agreed form", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const answer = call(1);
+  respond(done(1), other);
+  respond(done(7));
+  for (const broken of [null, { id: 1, ok: true }, { id: "1", ok: true, result: {} }]) respond(broken);
+  expect(warn.mock.calls).toEqual(Array(3).fill(["[mcp] received a malformed response from the renderer"]));
+  respond({ id: 1, ok: true, result: { text: "yes" } });
+  expect(await answer).toEqual({ text: "yes" });
+});
+
+test("a call that is given up is withdrawn, and one that still waits never starts", async () => {
+  const slow = expect(call(1)).rejects.toThrow("Quavrelle did not respond within 15000ms.");
+  vi.advanceTimersByTime(5_000);
+  const client = new AbortController();
+  const cancelled = expect(call(2, { signal: client.signal })).rejects.toBeDefined();
+  const late = expect(call(3, { timeoutMs: 10_000 })).rejects.toMatchObject({ code: "timeout" });
+  client.abort();
+  vi.advanceTimersByTime(10_000);
+  await Promise.all([slow, cancelled, late]);
+  expect(window.sent).toEqual([request(1, 1), cancel(1, "the response deadline passed")]);
+});
+
+test("the server's stop ends what waits as well", async () => {
+  const stopped = [call(1), call(2), call(3)].map((answer) =>
+    expect(answer).rejects.toMatchObject({ code: "internal", message: "The MCP server stopped." }),
+  );
+  calls.rejectPendingCalls();
+  await Promise.all(stopped);
+  expect(window.sent).toEqual([request(1, 1), cancel(1, "the MCP server stopped")]);
+});
+
+test.each([
+  ["closed", () => window.destroy()],
+  ["crashed", () => window.events.emit("page-gone")],
+])("a %s window ends its call at once, and without a window none begins", async (_, end) => {
+  const open = expect(call(1)).rejects.toMatchObject({ code: "window-closed" });
+  const next = expect(call(2)).rejects.toMatchObject({ code: "no-window" });
+  ready = null;
+  end();
+  await Promise.all([open, next]);
+  expect(window.sent).toEqual([request(1, 1)]);
+});
+
+test("an approval has to end before the call does", async () => {
+  const options = { timeoutMs: 120_000, requireApproval: true };
+  const [first] = [call(1, options), call(2, options)];
+  vi.advanceTimersByTime(2_000);
+  respond(done(1));
+  await first;
+  const approval = { requireApproval: true, approvalBudgetMs: 113_000 };
+  expect(window.sent[1]).toMatchObject(["mcp:request", approval]);
+});
+
+test("what can't be sent fails alone", async () => {
+  vi.spyOn(window, "send").mockImplementationOnce(() => {
+    throw new RangeError("Maximum call stack size exceeded");
+  });
+  await expect(call(1)).rejects.toThrow("call stack");
+  const next = call(2);
+  respond(done(2));
+  expect(await next).toEqual({ text: "done 2" });
+});
