@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { packExtension } from "./extension.mjs";
 import { buildKernel } from "./kernel.mjs";
 import { root, runTool, saying } from "./run.mjs";
 
@@ -31,6 +32,7 @@ const stamp = () => {
 /** Builds the pages and the main process into dist/ when a source has changed; gives whether that went well. */
 export const build = async () => {
   if (!(await buildKernel())) return false;
+  packExtension();
   const now = stamp();
   if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === now) return true;
   const codes = await saying(
