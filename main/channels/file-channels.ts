@@ -1,4 +1,4 @@
-import { basename } from "node:path";
+import { basename, isAbsolute, resolve } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import type { Dialogs, FileFilter, ShellWindow } from "@quavrelle/shell/api";
 import { atomicWriteFile, writeInTurn } from "../files/atomic-write.ts";
@@ -102,10 +102,13 @@ export const registerFileChannels = ({
       await writeInTurn(chosen.path, bytes);
       return { path: chosen.path, viaDialog: true };
     }
-    return withFileLock(path, async () => {
-      if (failIfExists && (await exists(path))) throw new Error(`File already exists: ${path}`);
-      await atomicWriteFile(path, bytes);
-      return { path, viaDialog: false };
+    // An AI client may run on another system than the program, and name its files in that one's way.
+    if (!isAbsolute(path)) throw new Error(`Not an absolute path on this computer: ${path}`);
+    const target = resolve(path);
+    return withFileLock(target, async () => {
+      if (failIfExists && (await exists(target))) throw new Error(`File already exists: ${target}`);
+      await atomicWriteFile(target, bytes);
+      return { path: target, viaDialog: false };
     });
   });
 };
