@@ -6,6 +6,7 @@ import { useT } from "../../i18n/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { Setting } from "../frame/index.ts";
 import { DrumPadSettings } from "./drum-pad-settings.tsx";
+import { SwitchSetting } from "./switch-setting.tsx";
 
 /** The system's language, then each other by its own name. */
 const localeOptions = (system: string): readonly SelectOption<LocalePreference>[] => [
@@ -68,20 +69,16 @@ export function DisplayTab() {
           onChange={uiSettingsStore.setStringVibration}
         />
       </Setting>
-      <Setting label={t("dialog.settings.barFill")} hint={t("dialog.settings.barFillHint")}>
-        <ToggleSwitch
-          label={t("dialog.settings.barFillToggle")}
-          checked={settings.showBarFillMarks}
-          onChange={uiSettingsStore.setShowBarFillMarks}
-        />
-      </Setting>
-      <Setting label={t("dialog.settings.systemBreaks")} hint={t("dialog.settings.systemBreaksHint")}>
-        <ToggleSwitch
-          label={t("dialog.settings.systemBreaksToggle")}
-          checked={settings.showSystemBreakMarks}
-          onChange={uiSettingsStore.setShowSystemBreakMarks}
-        />
-      </Setting>
+      <SwitchSetting
+        name="barFill"
+        checked={settings.showBarFillMarks}
+        onChange={uiSettingsStore.setShowBarFillMarks}
+      />
+      <SwitchSetting
+        name="systemBreaks"
+        checked={settings.showSystemBreakMarks}
+        onChange={uiSettingsStore.setShowSystemBreakMarks}
+      />
       <Setting
         label={t("dialog.settings.drumPads")}
         hint={t("dialog.settings.drumPadsHint")}

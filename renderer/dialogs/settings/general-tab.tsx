@@ -1,8 +1,9 @@
 import { useStore } from "zustand";
-import { StepperInput, ToggleSwitch } from "../../controls/index.ts";
+import { StepperInput } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { MAX_AUTOSAVE_SECONDS, MIN_AUTOSAVE_SECONDS, uiSettingsStore } from "../../settings/index.ts";
 import { Setting } from "../frame/index.ts";
+import { SwitchSetting } from "./switch-setting.tsx";
 import { TelemetrySettings } from "./telemetry-settings.tsx";
 
 /** What the program does by itself. */
@@ -22,20 +23,16 @@ export function GeneralTab() {
         />
         {t("dialog.settings.autosaveUnit")}
       </Setting>
-      <Setting label={t("dialog.settings.autoReflow")} hint={t("dialog.settings.autoReflowHint")}>
-        <ToggleSwitch
-          label={t("dialog.settings.autoReflowToggle")}
-          checked={settings.isAutoReflowEnabled}
-          onChange={uiSettingsStore.setAutoReflowEnabled}
-        />
-      </Setting>
-      <Setting label={t("dialog.settings.restFill")} hint={t("dialog.settings.restFillHint")}>
-        <ToggleSwitch
-          label={t("dialog.settings.restFillToggle")}
-          checked={settings.isRestFillEnabled}
-          onChange={uiSettingsStore.setRestFillEnabled}
-        />
-      </Setting>
+      <SwitchSetting
+        name="autoReflow"
+        checked={settings.isAutoReflowEnabled}
+        onChange={uiSettingsStore.setAutoReflowEnabled}
+      />
+      <SwitchSetting
+        name="restFill"
+        checked={settings.isRestFillEnabled}
+        onChange={uiSettingsStore.setRestFillEnabled}
+      />
       <TelemetrySettings />
     </>
   );

@@ -4,7 +4,7 @@ import {
   type TelemetryControlRequest,
   type TelemetryControlResult,
 } from "@quavrelle/bridge";
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { ToggleSwitch } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { Setting } from "../frame/index.ts";
@@ -15,31 +15,19 @@ export function TelemetrySettings() {
   const [state, setState] = useState<TelemetryControlResult | null>(null);
   const [isRenewed, setRenewed] = useState(false);
 
-  useEffect(() => {
-    let isGone = false;
-    const ask = async () => {
-      try {
-        const answer = await getIpcClient().telemetry.control({ action: "status" });
-        if (!isGone) setState(answer);
-      } catch (error) {
-        console.error("[telemetry] status failed:", error);
-      }
-    };
-    void ask();
-    return () => {
-      isGone = true;
-    };
-  }, []);
-  if (!state?.available) return null;
-
   const control = async (request: TelemetryControlRequest) => {
+    const { action } = request;
     try {
       setState(await getIpcClient().telemetry.control(request));
-      setRenewed(request.action === "regenerateId");
+      setRenewed(action === "regenerateId");
     } catch (error) {
-      console.error("[telemetry] control request failed:", error);
+      console.error(`[telemetry] ${action === "status" ? "status" : "control request"} failed:`, error);
     }
   };
+  const askForStatus = useEffectEvent(() => void control({ action: "status" }));
+  useEffect(() => askForStatus(), []);
+  if (!state?.available) return null;
+
   const site = makerSite();
   return (
     <Setting

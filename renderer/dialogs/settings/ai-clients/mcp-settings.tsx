@@ -22,6 +22,11 @@ export function McpSettings() {
   const { token, configuredPort } = state;
   const url = state.url ?? `http://127.0.0.1:${configuredPort}/mcp`;
   const Setup = SETUPS[client];
+  const regenerate = () => {
+    // What was copied is of no use any more.
+    notice.show(null);
+    void control({ action: "regenerateToken" });
+  };
   return (
     <>
       <Setting
@@ -75,12 +80,7 @@ export function McpSettings() {
         >
           {t("dialog.mcp.copy")}
         </button>
-        <button
-          type="button"
-          className="btn"
-          disabled={isBusy}
-          onClick={() => control({ action: "regenerateToken" })}
-        >
+        <button type="button" className="btn" disabled={isBusy} onClick={regenerate}>
           {t("dialog.mcp.regenerate")}
         </button>
       </Setting>
