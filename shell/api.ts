@@ -212,6 +212,8 @@ export interface WindowEvents {
   /** The user or `close` wants the window closed. */
   close: (event: Preventable) => void;
   closed: () => void;
+  /** The page crashed, or another one takes its place: nobody answers what was sent to it. */
+  "page-gone": () => void;
   /**
    * The page, or a redirect, wants to leave for this address. Preventing it leaves the page where it
    * is. Addresses other than `app://` are refused in any case.

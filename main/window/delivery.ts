@@ -56,6 +56,7 @@ export const createDelivery = () => {
     registerMainWindow(window: ShellWindow) {
       windows.add(window);
       everOpened.add(window);
+      window.on("page-gone", () => void ready.delete(window));
       window.on("closed", () => {
         windows.delete(window);
         ready.delete(window);

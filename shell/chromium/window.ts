@@ -83,6 +83,7 @@ export class ChromiumWindow implements ShellWindow {
       this.#try("Runtime.evaluate", { expression: "0", userGesture: true }),
     );
     session.on("Inspector.targetCrashed", () => {
+      this.#events.emit("page-gone");
       // A page that crashes again at once would do so for ever.
       if (Date.now() - this.#lastCrash > CRASH_PAUSE_MS) this.#try("Page.reload");
       this.#lastCrash = Date.now();
@@ -95,8 +96,12 @@ export class ChromiumWindow implements ShellWindow {
         outgoing,
         handlers: { frame: this.#frameHandlers, document: this.#documentHandlers },
         loaded: (role, page) => {
-          if (role === "frame") this.frame.connect(page);
-          else this.#document = page;
+          if (role === "frame") {
+            this.frame.connect(page);
+            return;
+          }
+          if (this.#document) this.#events.emit("page-gone");
+          this.#document = page;
         },
       }),
       session.send("Inspector.enable"),
