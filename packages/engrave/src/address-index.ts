@@ -1,7 +1,7 @@
 import type { Rect } from "@quavrelle/paint";
 import { bodyX } from "./heads.ts";
 import { staffBottomOf } from "./staff-places.ts";
-import type { AlignedStaff, AlignedSystem, PlacedColumn } from "./types/aligned.ts";
+import type { AlignedStaff, AlignedSystem, PlacedBar } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";
 import type {
   AddressBar,
@@ -27,10 +27,11 @@ function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): Engr
   return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true, graceIndex };
 }
 
+/** A bar on one of its staves. A multi-bar rest is followed by the bars that it hides. */
 interface PlacedStaffBar {
-  readonly columns: readonly PlacedColumn[];
-  readonly trackIndex: number;
-  readonly barIndex: number;
+  readonly bar: PlacedBar;
+  readonly staffIndex: number;
+  readonly offset: number;
   /** The staff's top line in the document, and its height. */
   readonly y: number;
   readonly height: number;
@@ -38,7 +39,9 @@ interface PlacedStaffBar {
 }
 
 function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
-  const { columns, trackIndex, barIndex, y, height, pxPerSpace } = place;
+  const { bar, staffIndex, offset, y, height, pxPerSpace } = place;
+  const { trackIndex, columns: own, hiddenBars } = bar.staves[staffIndex]!;
+  const columns = offset === 0 ? own : hiddenBars[offset - 1]!;
   const voices: GrowingVoice[] = [];
   for (const placed of columns) {
     const { cells, tick } = placed.column;
@@ -47,7 +50,7 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
     for (const cell of cells) {
       while (voices.length <= cell.voiceIndex) voices.push({ beats: [], graceBeats: [] });
       const { beats, graceBeats } = voices[cell.voiceIndex]!;
-      const address = addressOf(trackIndex, barIndex, cell);
+      const address = addressOf(trackIndex, bar.barIndex + offset, cell);
       const bodyRect: Rect = { x, y, width: cell.bodyWidth * pxPerSpace, height };
       const geometry = { address, rect, bodyRect, tick };
       if (cell.isGrace) {
@@ -63,26 +66,31 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
 
 type LocatedBar = VoicesOnDemand<PlacedStaffBar, readonly AddressVoice[]>;
 
-/** A bar that stays where it was keeps its part of the index. */
-const locatedBars = new WeakMap<readonly PlacedColumn[], LocatedBar>();
+/** By staff, then the bar itself and those that its multi-bar rest hides. */
+type LocatedStaves = readonly (readonly LocatedBar[])[];
 
+const locatedBars = new WeakMap<PlacedBar, LocatedStaves>();
+
+/** A bar that stays where it was keeps its part of the index. */
 function locateBar(
-  columns: readonly PlacedColumn[],
-  barIndex: number,
-  staff: AlignedStaff,
+  bar: PlacedBar,
+  staves: readonly AlignedStaff[],
   systemY: number,
   pxPerSpace: number,
-): AddressBar {
-  const y = systemY + staff.top;
-  const known = locatedBars.get(columns);
-  if (known?.source.y === y) return known;
-  const height = staffBottomOf(staff) - staff.top;
-  const bar = new VoicesOnDemand(
-    { columns, trackIndex: staff.trackIndex, barIndex, y, height, pxPerSpace },
-    locateBeats,
-  );
-  locatedBars.set(columns, bar);
-  return bar;
+): LocatedStaves {
+  const known = locatedBars.get(bar);
+  if (known && staves.every(({ top }, index) => known[index]![0]!.source.y === systemY + top)) return known;
+  const located = staves.map((staff, staffIndex) => {
+    const y = systemY + staff.top;
+    const height = staffBottomOf(staff) - staff.top;
+    const { length } = bar.origin.staves[staffIndex]!.hiddenBars;
+    return Array.from(
+      { length: length + 1 },
+      (_, offset) => new VoicesOnDemand({ bar, staffIndex, offset, y, height, pxPerSpace }, locateBeats),
+    );
+  });
+  locatedBars.set(bar, located);
+  return located;
 }
 
 /** Where every beat of the systems stands in the document. */
@@ -93,17 +101,16 @@ export function buildAddressIndex(
   pxPerSpace: number,
 ): AddressIndex {
   const tracks = Array.from({ length: trackCount }, () => new Map<StaffKind, AddressBar[]>());
-  for (const system of systems) {
-    for (const [index, staff] of system.staves.entries()) {
-      const staves = tracks[staff.trackIndex]!;
-      const bars = staves.get(staff.kind) ?? new Array<AddressBar>(barCount).fill(NO_BAR);
-      staves.set(staff.kind, bars);
-      for (const { barIndex: firstBar, staves: staffBars } of system.bars) {
-        const { columns, hiddenBars } = staffBars[index]!;
-        for (const [offset, own] of [columns, ...hiddenBars].entries()) {
-          const barIndex = firstBar + offset;
-          bars[barIndex] = locateBar(own, barIndex, staff, system.y, pxPerSpace);
-        }
+  for (const { staves, bars, y } of systems) {
+    const indexes = staves.map(({ trackIndex, kind }) => {
+      const ofTrack = tracks[trackIndex]!;
+      const index = ofTrack.get(kind) ?? new Array<AddressBar>(barCount).fill(NO_BAR);
+      ofTrack.set(kind, index);
+      return index;
+    });
+    for (const bar of bars) {
+      for (const [staffIndex, located] of locateBar(bar, staves, y, pxPerSpace).entries()) {
+        for (const [offset, own] of located.entries()) indexes[staffIndex]![bar.barIndex + offset] = own;
       }
     }
   }

@@ -1,4 +1,10 @@
-import type { EngravedPage, EngravedSystem, Primitive } from "@quavrelle/paint";
+import {
+  type EngravedPage,
+  type EngravedSystem,
+  inPlace,
+  type Primitive,
+  type PrimitiveSegment,
+} from "@quavrelle/paint";
 import { buildAddressIndex } from "./address-index.ts";
 import { contentKeyOf } from "./content-key.ts";
 import type { EmittedPage } from "./pages.ts";
@@ -14,7 +20,7 @@ export interface PlacedHeader {
 }
 
 interface AssembledScore {
-  readonly segments: readonly (readonly Primitive[])[];
+  readonly segments: readonly PrimitiveSegment[];
   readonly systems: readonly EngravedSystem[];
   readonly pages: readonly EngravedPage[];
   readonly addressIndex: AddressIndex;
@@ -29,17 +35,17 @@ export function assemble(
   pages: readonly EmittedPage[],
   pxPerSpace: number,
 ): AssembledScore {
-  const segments: (readonly Primitive[])[] = [];
+  const segments: PrimitiveSegment[] = [];
   let count = 0;
-  const append = (primitives: readonly Primitive[]) => {
-    segments.push(primitives);
-    count += primitives.length;
+  const append = (segment: PrimitiveSegment) => {
+    segments.push(segment);
+    count += segment.primitives.length;
   };
 
   const engravedSystems = systems.map(({ aligned, emitted }, index): EngravedSystem => {
     const begin = count;
     const ownHeader = index === 0 ? header : undefined;
-    if (ownHeader) append(ownHeader.primitives);
+    if (ownHeader) append(inPlace(ownHeader.primitives));
     for (const segment of emitted.segments) append(segment);
     const y = ownHeader?.y ?? aligned.y;
     return {
@@ -58,7 +64,7 @@ export function assemble(
 
   const engravedPages = pages.map(({ primitives, ...page }): EngravedPage => {
     const begin = count;
-    append(primitives);
+    append(inPlace(primitives));
     return { ...page, begin, end: count };
   });
 

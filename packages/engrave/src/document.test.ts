@@ -1,6 +1,6 @@
 import { createPresetSong, type SongModel } from "@quavrelle/model";
 import { anySong, richSong, song } from "@quavrelle/model/testing";
-import { isGlyphName, type Primitive } from "@quavrelle/paint";
+import { isGlyphName, type Primitive, primitiveAt } from "@quavrelle/paint";
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { defaultEngraveOptions, type EngravedAddress, type EngravedDocument, engrave } from "./index.ts";
@@ -53,7 +53,8 @@ const unpaintable = (value: unknown): unknown[] => {
   ];
 };
 
-const primitivesOf = ({ primitives }: EngravedDocument): readonly Primitive[] => primitives.segments.flat();
+const primitivesOf = ({ primitives }: EngravedDocument): readonly Primitive[] =>
+  Array.from({ length: primitives.count }, (_, index) => primitiveAt(primitives, index));
 
 /** The address of the beat under a point, among the beats of one voice on one staff. */
 function beatUnder(

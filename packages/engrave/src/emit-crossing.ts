@@ -1,7 +1,7 @@
 import type { Primitive } from "@quavrelle/paint";
 import { emitWhammies } from "./bends/emit-whammies.ts";
-import type { SystemFrame } from "./draw-bars.ts";
 import { emitSpanners } from "./effects/emit-spanners.ts";
+import type { SystemFrame } from "./emit-system.ts";
 import { emitConnections } from "./links/emit-connections.ts";
 import { noteAnchorLookup } from "./links/note-anchors.ts";
 import { type StaffBarPlaces, staffBarPlaces } from "./lookups.ts";
@@ -24,16 +24,17 @@ export function emitCrossing(
   const links = system.connections[staffIndex]!;
   const marks = system.connectionMarks[staffIndex]!;
   const spans = system.spanners[staffIndex]!;
-  const whammyBars = system.bars.filter(({ staves }) =>
-    staves[staffIndex]!.bends.some((entry) => entry.kind === "whammy"),
+  const whammyBars = system.bars.filter(({ origin }) =>
+    origin.staves[staffIndex]!.bends.some((entry) => entry.kind === "whammy"),
   );
   if (links.length + marks.length + spans.length + whammyBars.length === 0) return NO_CROSSING;
 
-  const staffBars = new Map(system.bars.map(({ barIndex, staves }) => [barIndex, staves[staffIndex]!]));
+  const bars = new Map(system.bars.map((bar) => [bar.barIndex, bar]));
+  const staffBarOf = (bar: number) => bars.get(bar)?.staves[staffIndex];
   const known = new Map<number, StaffBarPlaces | undefined>();
   const placesOf = (bar: number) => {
     if (!known.has(bar)) {
-      const staffBar = staffBars.get(bar);
+      const staffBar = staffBarOf(bar);
       known.set(bar, staffBar && staffBarPlaces(staffBar, staff.kind, pxPerSpace));
     }
     return known.get(bar);
@@ -44,7 +45,7 @@ export function emitCrossing(
     links,
     marks,
     anchorsOf: (bar) => {
-      const staffBar = staffBars.get(bar);
+      const staffBar = staffBarOf(bar);
       return staffBar && noteAnchorLookup(staffBar, staff, metrics, pxPerSpace);
     },
     systemLeft,

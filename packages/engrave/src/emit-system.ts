@@ -1,41 +1,42 @@
-import type { Primitive } from "@quavrelle/paint";
-import {
-  type BarLineSpan,
-  emitLeftBarLine,
-  emitRightBarLine,
-  emitSystemBarLines,
-} from "./bar/emit-bar-lines.ts";
+import { inPlace, type PrimitiveSegment } from "@quavrelle/paint";
+import { emitSystemBarLines } from "./bar/emit-bar-lines.ts";
 import { contentKeyOf, joinContentKeys } from "./content-key.ts";
-import { drawStaffBar, type SystemFrame, staffFrame } from "./draw-bars.ts";
+import { drawStaffBar, followingOf, type StaffFrame } from "./draw-bars.ts";
 import { emitTexts } from "./effects/emit-texts.ts";
 import { emitCrossing } from "./emit-crossing.ts";
 import type { EngraveMetrics } from "./metrics.ts";
-import { emitStaffLines } from "./staff-lines.ts";
 import { staffBottomOf } from "./staff-places.ts";
 import { emitBrackets } from "./system/brackets.ts";
 import { emitTrackNames } from "./system/track-names.ts";
-import type { AlignedSystem } from "./types/aligned.ts";
+import type { AlignedStaff, AlignedSystem } from "./types/aligned.ts";
 import type { EmittedSystem } from "./types/document.ts";
 
-function emitBarLines(
-  { staves, bars }: AlignedSystem,
-  { systemLeft: left, metrics, pxPerSpace: px }: SystemFrame,
+/** What everything that crosses bars is drawn with. Pixels. */
+export interface SystemFrame {
+  /** Where the bars begin and end. */
+  readonly systemLeft: number;
+  readonly systemRight: number;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
+
+function staffFrames(
+  staves: readonly AlignedStaff[],
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
   extendBarLines: boolean,
-): readonly Primitive[] {
-  const spans = staves.map((staff, index): BarLineSpan => {
-    const next = extendBarLines ? staves[index + 1] : undefined;
-    return { top: staff.top, bottom: next?.top ?? staffBottomOf(staff), staff };
+): readonly StaffFrame[] {
+  return staves.map((staff, staffIndex) => {
+    const next = extendBarLines ? staves[staffIndex + 1] : undefined;
+    return {
+      staff: { ...staff, top: 0 },
+      staffIndex,
+      isFirstStaff: staffIndex === 0,
+      barLineEnd: (next?.top ?? staffBottomOf(staff)) - staff.top,
+      metrics,
+      pxPerSpace,
+    };
   });
-  const lines: Primitive[] = [];
-  for (const [index, bar] of bars.entries()) {
-    for (const span of spans) {
-      lines.push(
-        ...emitLeftBarLine(bar, span, metrics, px),
-        ...emitRightBarLine(bar, bars[index + 1], span, metrics, px),
-      );
-    }
-  }
-  return extendBarLines ? lines : [...lines, ...emitSystemBarLines(staves, left, metrics, px)];
 }
 
 /** Draws an aligned system, from what lies beneath to what lies on top. */
@@ -53,33 +54,30 @@ export function emitSystem(
     metrics,
     pxPerSpace,
   };
-  const frames = staves.map((staff, index) => staffFrame(staff, index, frame));
-  const drawnBars = bars.map((bar) => frames.map((staff) => drawStaffBar(bar, staff)));
-  const staffLines = (isTab: boolean) =>
-    staves.flatMap((staff, index) => {
-      if ((staff.kind === "tab") !== isTab) return [];
-      return emitStaffLines(staff, frame, isTab ? drawnBars.flatMap((bar) => bar[index]!.gaps) : []);
-    });
   const beneath = [
-    emitBrackets(system.brackets, metrics, pxPerSpace),
-    emitTrackNames(system.trackNames),
-    staffLines(true),
-    staffLines(false),
-    emitBarLines(system, frame, extendBarLines),
-  ].flat();
+    ...emitBrackets(system.brackets, metrics, pxPerSpace),
+    ...emitTrackNames(system.trackNames),
+    ...(extendBarLines ? [] : emitSystemBarLines(staves, frame.systemLeft, metrics, pxPerSpace)),
+  ];
+  const segments: PrimitiveSegment[] = [inPlace(beneath)];
+  const keys = [contentKeyOf(beneath)];
+  const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines);
+  for (const [index, { origin, x }] of bars.entries()) {
+    const following = followingOf(bars[index + 1]);
+    for (const [staffIndex, staff] of frames.entries()) {
+      const { primitives, contentKey } = drawStaffBar(origin, staff, following);
+      const y = staves[staffIndex]!.top;
+      segments.push({ primitives, x, y });
+      keys.push(`${contentKey}>${x},${y}`);
+    }
+  }
   const crossings = staves.map((_, index) => emitCrossing(system, index, frame));
   const onTop = [
     ...crossings.flatMap(({ connections }) => connections),
     ...crossings.flatMap(({ rest }) => rest),
     ...staves.flatMap((_, index) => emitTexts(system, index, frame)),
   ];
-  const drawnStaffBars = drawnBars.flat();
-  return {
-    segments: [beneath, ...drawnStaffBars.map(({ primitives }) => primitives), onTop],
-    contentKey: joinContentKeys([
-      contentKeyOf(beneath),
-      ...drawnStaffBars.map(({ contentKey }) => contentKey),
-      contentKeyOf(onTop),
-    ]),
-  };
+  segments.push(inPlace(onTop));
+  keys.push(contentKeyOf(onTop));
+  return { segments, contentKey: joinContentKeys(keys) };
 }

@@ -1,5 +1,5 @@
 import { staffBottomOf } from "./staff-places.ts";
-import type { AlignedBar, AlignedSystem, PlacedColumn } from "./types/aligned.ts";
+import type { AlignedSystem, PlacedBar } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";
 import type { HitBar, HitBeat, HitStaff, HitStaffBar, HitSystem } from "./types/document.ts";
 import { VoicesOnDemand } from "./voices-on-demand.ts";
@@ -30,34 +30,36 @@ function toHitBeat({ isGrace, beatIndex, graceIndex }: ColumnCell, x: number, en
 }
 
 interface StaffBarSpan {
-  readonly columns: readonly PlacedColumn[];
-  readonly x: number;
+  readonly bar: PlacedBar;
+  readonly staffIndex: number;
   readonly end: number;
 }
 
 /** Every beat reaches to the next one of its voice; the first and last to the ends of the bar. */
-function spanBeats({ columns, x: barX, end }: StaffBarSpan): HitStaffBar["voices"] {
+function spanBeats({ bar, staffIndex, end }: StaffBarSpan): HitStaffBar["voices"] {
   const voices: GrowingBeat[][] = [];
-  for (const { x, column } of columns) {
+  for (const { x, column } of bar.staves[staffIndex]!.columns) {
     for (const cell of column.cells) {
       voices[cell.voiceIndex] ??= [];
       const beats = voices[cell.voiceIndex]!;
       const previous = beats.at(-1);
       if (previous) previous.end = x;
-      beats.push(toHitBeat(cell, previous ? x : barX, end));
+      beats.push(toHitBeat(cell, previous ? x : bar.x, end));
     }
   }
   return voices.flatMap((beats, voiceIndex) => [{ voiceIndex, beats }]);
 }
 
 /** A bar that stays in its place keeps its spans. */
-const hitBars = new WeakMap<AlignedBar, HitBar>();
+const hitBars = new WeakMap<PlacedBar, HitBar>();
 
-function hitBar(bar: AlignedBar, end: number): HitBar {
+function hitBar(bar: PlacedBar, end: number): HitBar {
   const known = hitBars.get(bar);
   if (known?.end === end) return known;
   const { barIndex, x } = bar;
-  const staves = bar.staves.map(({ columns }) => new VoicesOnDemand({ columns, x, end }, spanBeats));
+  const staves = bar.origin.staves.map(
+    (_, staffIndex) => new VoicesOnDemand({ bar, staffIndex, end }, spanBeats),
+  );
   const hit = { barIndex, x, end, staves };
   hitBars.set(bar, hit);
   return hit;

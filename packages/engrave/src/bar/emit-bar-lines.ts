@@ -123,13 +123,13 @@ export function emitLeftBarLine(
  */
 export function emitRightBarLine(
   { x, width, ornaments }: AlignedBar,
-  next: AlignedBar | undefined,
+  isBeforeThickLine: boolean,
   span: BarLineSpan,
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): Primitive[] {
   const { right } = ornaments;
-  if (right.sign === "regular" && next?.ornaments.left?.parts[0]?.kind === "thick") return [];
+  if (right.sign === "regular" && isBeforeThickLine) return [];
   return emitBarLine(right, x + width - right.width * pxPerSpace, span, metrics, pxPerSpace);
 }
 

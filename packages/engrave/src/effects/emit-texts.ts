@@ -1,5 +1,5 @@
 import type { Primitive } from "@quavrelle/paint";
-import type { SystemFrame } from "../draw-bars.ts";
+import type { SystemFrame } from "../emit-system.ts";
 import type { AlignedSystem } from "../types/aligned.ts";
 import { beatTextBlocks } from "./emit-beat-texts.ts";
 import { navigationBlocks } from "./navigation.ts";
@@ -19,7 +19,10 @@ export function emitTexts(
 ): readonly Primitive[] {
   const staff = staves[staffIndex]!;
   const blocks: TextBlock[] = [];
-  for (const bar of bars) blocks.push(...beatTextBlocks(bar.staves[staffIndex]!, staff, metrics, px));
+  for (const bar of bars) {
+    if (bar.origin.staves[staffIndex]!.beatText.placements.length === 0) continue;
+    blocks.push(...beatTextBlocks(bar.staves[staffIndex]!, staff, metrics, px));
+  }
   // What belongs to the whole score stands over the first staff only.
   const scoreBars = staffIndex === 0 ? bars : [];
   const tempi = scoreBars.map((bar) => tempoBlocks(bar, staff, metrics, px));

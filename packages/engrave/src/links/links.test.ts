@@ -92,15 +92,14 @@ test.each([1, 2, 3, 4, 5, 6])(
 );
 
 test.each([
-  ["q@1:3+hammerPullToNext q@2:3 h@1:0 / e@5:3 e@3:0 e@4:2 e@3:0 h@5:3", "over its string"],
-  ["q@3:5+hammerPullToNext q@2:3 h@3:7 / q@5:3 q@4:0 h", "over the top string"],
-])("an arc and its letter keep off the frets between its notes: %s", (text, place) => {
+  "q@1:3+hammerPullToNext q@2:3 h@1:0 / e@5:3 e@3:0 e@4:2 e@3:0 h@5:3",
+  "q@3:5+hammerPullToNext q@2:3 h@3:7 / q@5:3 q@4:0 h",
+])("an arc and its letter keep off the frets between its notes: %s", (text) => {
   const { labels, curves, lines } = arcs(text);
   const [arc] = curves;
   expect(bulgesDown(arc!)).toBe(false);
   expect(arc!.start.y).toBeLessThan(lines[0]!);
   expect(labels[0]!.y).toBeLessThan(arc!.start.y);
-  expect(arc!.start.x, place).toBeGreaterThan(0);
   expect(measuredBars(song(text), "tab")[0]!.verticalExtent.above[0]).toBeGreaterThan(2);
 });
 

@@ -109,7 +109,9 @@ export function buildStemPlan(
       feet.set(key, foot + stemStart(heads[0]!.glyph));
       const tip = furthest(middle, (group.direction === "up" ? highest : lowest) + outwards * length);
       const bendTop = beams > 0 && group.direction === "up" ? bendTops.get(key) : undefined;
-      return bendTop === undefined ? tip : Math.min(tip, bendTop - beams - metrics.beamMaxSlope);
+      return bendTop === undefined
+        ? tip
+        : Math.min(tip, bendTop - metrics.beamSpacing - beams - metrics.beamMaxSlope);
     });
     const tip = own.reduce<number>((most, candidate) => furthest(most, candidate ?? most), middle);
     candidates.push(own);

@@ -7,6 +7,7 @@ import type {
   AlignedBar,
   BarOrnaments,
   LayoutInput,
+  PlacedBar,
   PlacedColumn,
   StaffBarLayout,
 } from "../types/aligned.ts";
@@ -67,8 +68,8 @@ function placeNotes(
   return placeOnGrid(timeGridOf(measured, staffKinds, metrics), x, width, metrics, pxPerSpace);
 }
 
-/** Gives the same record as last time for a bar that stays as it is where it is. */
-export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): AlignedBar {
+/** Lays a bar out at 0 and moves it to its place. Gives the same record as last time for a bar that stays as it is there. */
+export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedBar {
   const { pxPerSpace, metrics, visibleTracks: tracks } = input;
   const { isHead, isTail } = place;
   const barIndex = share.bar;
@@ -79,10 +80,9 @@ export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): 
   const pads = barPads(input, barIndex);
   const leftPad = pads.left + (isHead ? place.lead : 0);
   const rightPad = pads.right + (isTail ? place.courtesy : 0);
-  const systemX = (place.left + share.x) * pxPerSpace;
-  const x = input.horizontal ? 0 : systemX;
+  const x = (place.left + share.x) * pxPerSpace;
   const width = share.width * pxPerSpace;
-  const contentX = x + leftPad * pxPerSpace;
+  const contentX = leftPad * pxPerSpace;
   const contentWidth = Math.max(0, width - (leftPad + rightPad) * pxPerSpace);
 
   const restBars = multiRest
@@ -92,7 +92,6 @@ export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): 
   const known = knownBars.get(measured[0]!);
   if (
     known?.bar.barIndex === barIndex &&
-    known.bar.x === x &&
     known.bar.width === width &&
     known.bar.contentX === contentX &&
     known.bar.contentWidth === contentWidth &&
@@ -104,7 +103,7 @@ export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): 
     isSameList(known.measurements, measurements) &&
     isSameList(known.tracks, tracks)
   ) {
-    return input.horizontal ? moveBar(known.bar, systemX) : known.bar;
+    return moveBar(known.bar, x);
   }
 
   const barNumberWidth = placeBarNumber(measured[0]!.barNumber, isHead, pxPerSpace).width;
@@ -112,7 +111,7 @@ export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): 
   const columns = placeNotes(input, measured, contentX, contentWidth);
   const bar: AlignedBar = {
     barIndex,
-    x,
+    x: 0,
     width,
     contentX,
     contentWidth,
@@ -143,8 +142,7 @@ export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): 
         courtesy: isTail ? closing[staff]!.courtesy : null,
       }),
     ),
-    origin: null,
   };
   knownBars.set(measured[0]!, { bar, measurements, tracks, isHead, isTail, metrics, pxPerSpace });
-  return input.horizontal ? moveBar(bar, systemX) : bar;
+  return moveBar(bar, x);
 }

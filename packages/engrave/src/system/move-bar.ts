@@ -1,6 +1,4 @@
-import type { AlignedBar, PlacedColumn } from "../types/aligned.ts";
-
-const movedBars = new WeakMap<AlignedBar, AlignedBar>();
+import type { AlignedBar, PlacedBar, PlacedColumn, StaffBarLayout } from "../types/aligned.ts";
 
 const moveColumns = (columns: readonly PlacedColumn[], distance: number): readonly PlacedColumn[] =>
   columns.map(({ x, width, column, restX }) =>
@@ -9,25 +7,66 @@ const moveColumns = (columns: readonly PlacedColumn[], distance: number): readon
       : { x: x + distance, width, column, restX: restX + distance },
   );
 
-/**
- * A bar that was laid out at 0, moved to its place in the endless system. There a bar that grows pushes all later
- * ones: they are moved, not laid out and drawn anew. Gives the same record as last time for the same place.
- */
-export function moveBar(origin: AlignedBar, x: number): AlignedBar {
+/** Moves its staves when someone asks for them: a bar that grows pushes all later ones of its system. */
+class MovedBar implements PlacedBar {
+  readonly origin: AlignedBar;
+  readonly x: number;
+  #staves: readonly StaffBarLayout[] | undefined;
+
+  constructor(origin: AlignedBar, x: number) {
+    this.origin = origin;
+    this.x = x;
+  }
+
+  get barIndex() {
+    return this.origin.barIndex;
+  }
+
+  get width() {
+    return this.origin.width;
+  }
+
+  get contentX() {
+    return this.origin.contentX + this.x;
+  }
+
+  get contentWidth() {
+    return this.origin.contentWidth;
+  }
+
+  get middleX() {
+    return this.origin.middleX + this.x;
+  }
+
+  get ornaments() {
+    return this.origin.ornaments;
+  }
+
+  get repeatWidth() {
+    return this.origin.repeatWidth;
+  }
+
+  get multiRest() {
+    return this.origin.multiRest;
+  }
+
+  get staves() {
+    this.#staves ??= this.origin.staves.map((staff) => ({
+      ...staff,
+      columns: moveColumns(staff.columns, this.x),
+      hiddenBars: staff.hiddenBars.map((columns) => moveColumns(columns, this.x)),
+    }));
+    return this.#staves;
+  }
+}
+
+const movedBars = new WeakMap<AlignedBar, PlacedBar>();
+
+/** A bar that was laid out at 0, in its place. Gives the same record as last time for the same place. */
+export function moveBar(origin: AlignedBar, x: number): PlacedBar {
   const known = movedBars.get(origin);
   if (known?.x === x) return known;
-  const bar: AlignedBar = {
-    ...origin,
-    x,
-    contentX: origin.contentX + x,
-    middleX: origin.middleX + x,
-    staves: origin.staves.map((staff) => ({
-      ...staff,
-      columns: moveColumns(staff.columns, x),
-      hiddenBars: staff.hiddenBars.map((columns) => moveColumns(columns, x)),
-    })),
-    origin,
-  };
+  const bar = new MovedBar(origin, x);
   movedBars.set(origin, bar);
   return bar;
 }

@@ -102,7 +102,7 @@ export interface StaffBarLayout
   readonly courtesy: KeySignatureLayout | null;
 }
 
-/** A bar of a system. Pixels. */
+/** A bar with everything in its place. Pixels. */
 export interface AlignedBar {
   readonly barIndex: number;
   readonly x: number;
@@ -117,8 +117,12 @@ export interface AlignedBar {
   /** The multi-bar rest that this bar stands for. */
   readonly multiRest: MultiRestGroup | null;
   readonly staves: readonly StaffBarLayout[];
-  /** The same bar at 0, of which this one is a moved copy; null for a bar that was laid out in its place. */
-  readonly origin: AlignedBar | null;
+}
+
+/** A bar where it stands in its system. */
+export interface PlacedBar extends AlignedBar {
+  /** The same bar as it was laid out, at 0. */
+  readonly origin: AlignedBar;
 }
 
 export interface PlacedBracket {
@@ -146,7 +150,7 @@ export interface AlignedSystem {
   readonly height: number;
   readonly staves: readonly AlignedStaff[];
   /** Without the bars that a multi-bar rest hides. */
-  readonly bars: readonly AlignedBar[];
+  readonly bars: readonly PlacedBar[];
   readonly unhonoredDisplayScaleBars: readonly number[];
   readonly brackets: readonly PlacedBracket[];
   readonly trackNames: readonly PlacedTrackName[];

@@ -1,5 +1,5 @@
 import type { BeatAddress } from "@quavrelle/model";
-import type { PaintableDocument, Primitive, Rect } from "@quavrelle/paint";
+import type { PaintableDocument, PrimitiveSegment, Rect } from "@quavrelle/paint";
 import type { StaffKind } from "./staff.ts";
 
 /** A beat, or a step of its grace notes. */
@@ -23,7 +23,7 @@ export interface BeatGeometry {
 /** A drawn system. Pixels from the system's own top. */
 export interface EmittedSystem {
   /** In painting order. A bar that was not drawn anew keeps its list. */
-  readonly segments: readonly (readonly Primitive[])[];
+  readonly segments: readonly PrimitiveSegment[];
   /** Equal keys mean equal primitives. */
   readonly contentKey: string;
 }
