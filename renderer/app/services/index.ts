@@ -1,3 +1,4 @@
+export { answerAiClients } from "./ai-clients.ts";
 export { keepCursorInSight } from "./cursor-in-sight.ts";
 export { answerHost } from "./host.ts";
 export { followLoop, followPlayback } from "./playback.ts";

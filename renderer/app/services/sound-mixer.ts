@@ -1,10 +1,5 @@
 import { trackKind } from "@quavrelle/model";
-import {
-  toneCutoffHzFromKnob,
-  toneKnobOf,
-  trackMixerAssignments,
-  trackProgramAssignments,
-} from "@quavrelle/sequence";
+import { toneCutoffHzFromKnob, toneKnobOf, trackMixerAssignments } from "@quavrelle/sequence";
 import type { PedalboardEngine } from "../../audio/index.ts";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
 import { observe } from "./observe.ts";
@@ -31,8 +26,6 @@ export function followMixer(engine: PedalboardEngine): readonly (() => void)[] {
     }
   };
   const applySong = () => {
-    for (const { trackIndex, program } of trackProgramAssignments(songOf()))
-      engine.setChannelProgram(trackIndex, program);
     applyLevels();
     applyMuted();
     applyTones();

@@ -7,6 +7,12 @@ import { followBoards } from "./sound-boards.ts";
 import { readMeters } from "./sound-meters.ts";
 import { followMixer } from "./sound-mixer.ts";
 
+/** The window is drawn first: building the sound takes as long as that. */
+const windowAtRest = () =>
+  new Promise((resolve) => {
+    requestIdleCallback(resolve, { timeout: 1000 });
+  });
+
 /** Starts the audio engine once the settings are known, and lets it follow the song, the mixer and the boards. */
 export function playSound(): () => void {
   const engine = getEngine();
@@ -14,6 +20,7 @@ export function playSound(): () => void {
   let isOver = false;
   const start = async () => {
     await whenSettingsHydrated();
+    await windowAtRest();
     if (isOver) return;
     engine.setAudioBufferMode(pedalboardStore.getState().audioBufferMode);
     engine.setKernelFaultListener((kernelFault) => windowStore.setState({ kernelFault }));

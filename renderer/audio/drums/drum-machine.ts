@@ -35,7 +35,7 @@ const CHOKE_TIME_CONSTANT = 0.008;
 const CHOKE_TAIL_SECONDS = 0.05;
 
 /** A drum struck harder sounds different, not only louder: the velocity that a hit is rendered at. */
-export const drumVelocityLayer = (velocity: number): number =>
+const drumVelocityLayer = (velocity: number): number =>
   VELOCITY_LAYERS.find((layer) => layer >= velocity) ?? 1;
 
 export function createDrumMachine(

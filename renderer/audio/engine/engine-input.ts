@@ -1,6 +1,6 @@
 import type { AudioInputChannel } from "../../contracts/index.ts";
 import { clampInputGain } from "../gains.ts";
-import type { EngineGraph } from "./engine-graph.ts";
+import type { EngineSound } from "./engine-sound.ts";
 import { InputBus } from "./input-bus.ts";
 
 interface StreamRequest {
@@ -10,7 +10,7 @@ interface StreamRequest {
 
 /** The instrument that is plugged in, from the request to hear it until it is unplugged. */
 export class EngineInput {
-  #graph: EngineGraph | null = null;
+  #sound: EngineSound | null = null;
   /** Asked for before there was anything to plug it into. */
   #pending: StreamRequest | null = null;
   #bus: InputBus | null = null;
@@ -29,23 +29,23 @@ export class EngineInput {
     return this.#liveTrack;
   }
 
-  plugInto(graph: EngineGraph): void {
-    this.#graph = graph;
+  plugInto(sound: EngineSound): void {
+    this.#sound = sound;
     if (this.#pending) this.attachStream(this.#pending.stream, this.#pending.channel);
   }
 
   attachStream(stream: MediaStream, channel: AudioInputChannel): void {
-    this.#pending = this.#graph ? null : { stream, channel };
-    if (!this.#graph) return;
-    const node = new MediaStreamAudioSourceNode(this.#graph.context as AudioContext, { mediaStream: stream });
+    this.#pending = this.#sound ? null : { stream, channel };
+    if (!this.#sound) return;
+    const node = new MediaStreamAudioSourceNode(this.#sound.context as AudioContext, { mediaStream: stream });
     const channels = stream.getAudioTracks()[0]?.getSettings().channelCount ?? node.channelCount;
     this.attachNode(node, channels, channel);
   }
 
   attachNode(node: AudioNode, channels: number, channel: AudioInputChannel): void {
-    if (!this.#graph) throw new Error("Thrumwell Engine is not initialized");
+    if (!this.#sound) throw new Error("Thrumwell Engine is not initialized");
     this.detach();
-    this.#bus = new InputBus(this.#graph.context, node, channels, channel, this.#gain);
+    this.#bus = new InputBus(this.#sound.context, node, channels, channel, this.#gain);
     this.#route();
   }
 
@@ -75,7 +75,7 @@ export class EngineInput {
 
   #route(): void {
     const track = this.#liveTrack;
-    if (track !== null) this.#graph?.rack.wake(track);
-    this.#bus?.playInto(track === null ? null : (this.#graph?.rack.inputFor("live", track) ?? null));
+    if (track !== null) this.#sound?.rack.wake(track);
+    this.#bus?.playInto(track === null ? null : (this.#sound?.rack.inputFor("live", track) ?? null));
   }
 }

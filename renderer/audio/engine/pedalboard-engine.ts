@@ -9,17 +9,17 @@ import type {
 } from "../../contracts/index.ts";
 import { detailOf } from "../../i18n/index.ts";
 import { generateBodyIr } from "../effects/index.ts";
-import { clampMasterGain, DEFAULT_MASTER_GAIN } from "../gains.ts";
+import { clampMasterGain } from "../gains.ts";
 import { type LatencyInfo, latencyHintFor, liveEngineLatencySeconds } from "../latency.ts";
 import type { BodyIrFor } from "../master/master-section.ts";
+import { hasSameRoutes } from "../rack/plan-entries.ts";
 import type { PickupResonanceFor } from "../rack/transducer.ts";
 import type { InstrumentProfile, TrackRoute } from "../routes.ts";
 import { setOrDelete } from "../set-or-delete.ts";
-import type { InstrumentRouter } from "../voices/instrument-router.ts";
-import { channelOfVoiceId, VoicePool } from "../voices/voice-pool.ts";
 import type { KernelStatus } from "../voices/voice-source.ts";
-import { EngineGraph } from "./engine-graph.ts";
 import { EngineInput } from "./engine-input.ts";
+import { createEngineSettings } from "./engine-settings.ts";
+import { EngineSound } from "./engine-sound.ts";
 import { KernelFault } from "./kernel-fault.ts";
 import { StringAssets } from "./string-assets.ts";
 
@@ -34,21 +34,10 @@ export interface PedalboardEngineOptions {
   readonly bodyIrFor?: BodyIrFor;
 }
 
-/** What sounds once the engine has been enabled. */
-interface Sound {
-  readonly graph: EngineGraph;
-  readonly pool: VoicePool;
-  router: InstrumentRouter;
-}
-
 const GLIDE_SECONDS = 0.02;
 const REST_INTERVAL_MS = 1000;
 
-const METRONOME_VELOCITY = 95 / 127;
-const DOWNBEAT_CLICK = 34;
-const BEAT_CLICK = 33;
-
-const DEFAULT_MIXER: ChannelMixerState = { gain: 1, pan: 0, muted: false };
+const UNMIXED: ChannelMixerState = { gain: 1, pan: 0, muted: false };
 
 const liveContext = (context: BaseAudioContext): AudioContext | null =>
   context instanceof AudioContext ? context : null;
@@ -60,21 +49,13 @@ const liveContext = (context: BaseAudioContext): AudioContext | null =>
 export class PedalboardEngine implements MessageEngine {
   readonly #options: PedalboardEngineOptions;
   readonly #isLive: boolean;
+  readonly #settings = createEngineSettings();
   readonly #fault = new KernelFault();
   readonly #assets: StringAssets;
   readonly #input = new EngineInput();
-  readonly #mixers = new Map<number, ChannelMixerState>();
-  readonly #tones = new Map<number, number>();
-  readonly #programs = new Map<number, number>();
-  readonly #instruments = new Map<number, InstrumentProfile>();
-  #chain: PedalChain = [];
-  #routes: ReadonlyMap<number, TrackRoute> = new Map();
-  #voiceType: VoiceType = "workletKarplus";
-  #bufferMode: AudioBufferMode = "low";
-  #masterGain = DEFAULT_MASTER_GAIN;
   #trackSoundListener: ((trackIndex: number, program: number) => void) | null = null;
-  #starting: Promise<Sound> | null = null;
-  #sound: Sound | null = null;
+  #starting: Promise<EngineSound> | null = null;
+  #sound: EngineSound | null = null;
   #isActive = false;
   #restTimer: ReturnType<typeof setInterval> | undefined;
 
@@ -90,9 +71,9 @@ export class PedalboardEngine implements MessageEngine {
   async enable(): Promise<void> {
     try {
       this.#starting ??= this.#start();
-      const { graph } = await this.#starting;
+      const { context } = await this.#starting;
       if (this.#isLive) {
-        await liveContext(graph.context)?.resume();
+        await liveContext(context)?.resume();
         clearInterval(this.#restTimer);
         this.#restTimer = setInterval(() => this.restWhenSilent(), REST_INTERVAL_MS);
       }
@@ -102,17 +83,12 @@ export class PedalboardEngine implements MessageEngine {
     }
   }
 
-  /** Spares the pedals that have fallen silent. A live engine does so by itself. */
-  restWhenSilent(): void {
-    this.#sound?.graph.rack.restWhenSilent(this.#input.liveTrack);
-  }
-
   /** Silence, until `enable` is called again. */
   async disable(): Promise<void> {
     this.allNotesOff();
     this.#isActive = false;
     clearInterval(this.#restTimer);
-    if (this.#sound && this.#isLive) await liveContext(this.#sound.graph.context)?.suspend();
+    if (this.#sound && this.#isLive) await liveContext(this.#sound.context)?.suspend();
   }
 
   /** Silence for good: gives the audio device back. */
@@ -123,32 +99,27 @@ export class PedalboardEngine implements MessageEngine {
     clearInterval(this.#restTimer);
     const sound = await starting?.catch(() => null);
     this.#sound = null;
-    sound?.graph.disconnect();
-    if (sound) await liveContext(sound.graph.context)?.close();
+    if (sound) await liveContext(sound.context)?.close();
   }
 
-  async #start(): Promise<Sound> {
-    const context = (this.#options.createContext ?? this.#createLiveContext)();
+  async #start(): Promise<EngineSound> {
+    const context = this.#options.createContext?.() ?? this.#createLiveContext();
     try {
       const [loaded] = await Promise.all([
         this.#assets.ensureKernel(),
-        this.#voiceType === "workletKarplus" && this.#assets.ensureWorklet(context),
+        this.#settings.voiceType === "workletKarplus" && this.#assets.ensureWorklet(context),
       ]);
-      const graph = new EngineGraph({
+      this.#sound = new EngineSound({
         context,
-        masterGain: this.#masterGain,
+        settings: this.#settings,
         bodyIrFor: this.#options.bodyIrFor ?? ((kind, sampleRate) => generateBodyIr({ kind, sampleRate })),
         pickupResonanceFor: this.#options.pickupResonanceFor,
         loaded,
+        isWorkletReady: () => this.#assets.isWorkletReady(context),
         onFault: this.#fault.report,
       });
-      graph.rack.setDefaultChain(this.#chain);
-      graph.rack.setTrackRoutes(this.#routes);
-      const router = this.#createVoices(graph);
-      this.#sound = { graph, router, pool: new VoicePool(router, () => context.currentTime) };
-      this.#setUpChannels(this.#sound);
       this.#awaitWorklet(this.#sound);
-      this.#input.plugInto(graph);
+      this.#input.plugInto(this.#sound);
       return this.#sound;
     } catch (error) {
       this.#starting = null;
@@ -158,69 +129,41 @@ export class PedalboardEngine implements MessageEngine {
     }
   }
 
-  readonly #createLiveContext = (): BaseAudioContext =>
-    new AudioContext({ latencyHint: latencyHintFor(this.#bufferMode) });
+  #createLiveContext(): AudioContext {
+    return new AudioContext({ latencyHint: latencyHintFor(this.#settings.bufferMode) });
+  }
 
   /** Only matters for a context that is yet to be made. */
   setAudioBufferMode(mode: AudioBufferMode): void {
-    this.#bufferMode = mode;
+    this.#settings.bufferMode = mode;
   }
 
   audioContext(): BaseAudioContext | null {
-    return this.#sound?.graph.context ?? null;
+    return this.#sound?.context ?? null;
+  }
+
+  /** Spares the pedals that have fallen silent. A live engine does so by itself. */
+  restWhenSilent(): void {
+    this.#sound?.rack.restWhenSilent(this.#input.liveTrack);
   }
 
   // Notes
 
   currentTime(): number {
-    return this.#sound?.graph.context.currentTime ?? 0;
+    return this.#sound?.context.currentTime ?? 0;
   }
 
   handleMessages(messages: readonly EngineMessage[], atTime: number): void {
-    if (!this.#isActive || !this.#sound) return;
-    for (const message of messages) this.#handle(this.#sound, message, atTime);
+    if (!this.#isActive) return;
+    for (const message of messages) {
+      if (message.kind === "trackSound") this.#trackSoundListener?.(message.trackIndex, message.program);
+      else if (message.kind === "channelProgram") this.setChannelProgram(message.channel, message.program);
+      else this.#sound?.play(message, atTime);
+    }
   }
 
   allNotesOff(): void {
-    if (!this.#sound) return;
-    const { pool, graph } = this.#sound;
-    pool.allNotesOff();
-    graph.drumMachine?.allNotesOff();
-    graph.metronome?.allNotesOff();
-  }
-
-  #handle({ pool, graph }: Sound, message: EngineMessage, atTime: number): void {
-    switch (message.kind) {
-      case "noteOn":
-        graph.rack.wake(channelOfVoiceId(message.voiceId));
-        pool.noteOn(message.voiceId, message.midiKey, message.velocity, atTime, message.articulation);
-        break;
-      case "noteOff":
-        pool.noteOff(message.voiceId, atTime);
-        break;
-      case "pitchBend":
-        pool.pitchBend(message.voiceId, message.semitones, atTime);
-        break;
-      case "reexcite":
-        pool.reexcite(message.voiceId, message.intensity, atTime);
-        break;
-      case "drumHit":
-        graph.rack.wake(message.trackIndex);
-        graph.drumMachine?.hit(message.drum, message.velocity, atTime, message.trackIndex);
-        break;
-      case "metronomeTick":
-        graph.metronome?.hit(message.isDownbeat ? DOWNBEAT_CLICK : BEAT_CLICK, METRONOME_VELOCITY, atTime);
-        break;
-      case "trackSound":
-        this.#trackSoundListener?.(message.trackIndex, message.program);
-        break;
-      case "channelProgram":
-        this.setChannelProgram(message.channel, message.program);
-        break;
-      case "allNotesOff":
-        this.allNotesOff();
-        break;
-    }
+    this.#sound?.allNotesOff();
   }
 
   /** Hears of every change of program inside the song. The engine itself changes nothing then. */
@@ -228,34 +171,22 @@ export class PedalboardEngine implements MessageEngine {
     this.#trackSoundListener = listener;
   }
 
-  // Voices
+  // Strings
 
   /** Ends the notes that sound, unless the strings are of this type already. */
   setVoiceType(type: VoiceType): void {
-    if (type === this.#voiceType) return;
-    this.#voiceType = type;
-    if (!this.#sound) return;
-    this.#replaceVoices(this.#sound);
-    this.#awaitWorklet(this.#sound);
-  }
-
-  #createVoices(graph: EngineGraph): InstrumentRouter {
-    return graph.createVoices(this.#voiceType, this.#assets.isWorkletReady(graph.context));
-  }
-
-  #replaceVoices(sound: Sound): void {
-    sound.router = this.#createVoices(sound.graph);
-    sound.pool.setSource(sound.router);
-    this.#setUpChannels(sound);
+    if (type === this.#settings.voiceType) return;
+    this.#settings.voiceType = type;
+    this.#sound?.replaceVoices();
+    if (this.#sound) this.#awaitWorklet(this.#sound);
   }
 
   /** Live strings need the worklet. While it loads, rendered plucks stand in for them. */
-  #awaitWorklet(sound: Sound): void {
-    const { context } = sound.graph;
-    const isWaiting = () => this.#voiceType === "workletKarplus" && this.#sound === sound;
-    if (!isWaiting() || this.#assets.isWorkletReady(context)) return;
-    void this.#assets.ensureWorklet(context).then((isReady) => {
-      if (isReady && isWaiting()) this.#replaceVoices(sound);
+  #awaitWorklet(sound: EngineSound): void {
+    const isWaiting = () => this.#settings.voiceType === "workletKarplus" && this.#sound === sound;
+    if (!isWaiting() || this.#assets.isWorkletReady(sound.context)) return;
+    void this.#assets.ensureWorklet(sound.context).then((isReady) => {
+      if (isReady && isWaiting()) sound.replaceVoices();
     });
   }
 
@@ -265,127 +196,104 @@ export class PedalboardEngine implements MessageEngine {
   }
 
   stringKernelStatus(): KernelStatus {
-    return this.#sound?.router.stringKernelSource?.() ?? "unavailable";
+    return this.#sound?.voices.stringKernelSource?.() ?? "unavailable";
   }
 
   drumKernelStatus(): KernelStatus {
-    return this.#sound?.graph.drumMachine?.kernelSource ?? "unavailable";
+    return this.#sound?.drumMachine?.kernelSource ?? "unavailable";
   }
 
   // Channels
 
-  setMixer(channel: number, state: ChannelMixerState): void {
-    this.#mixers.set(channel, state);
-    if (this.#sound) this.#mix(this.#sound, channel, state);
+  setMixer(channel: number, state: Partial<ChannelMixerState>): void {
+    const { mixers } = this.#settings;
+    const old = mixers.get(channel);
+    const mixer = { ...UNMIXED, ...old, ...state };
+    if (old?.gain === mixer.gain && old.pan === mixer.pan && old.muted === mixer.muted) return;
+    mixers.set(channel, mixer);
+    this.#sound?.mix(channel);
   }
 
   setChannelGain(channel: number, gain: number): void {
-    this.setMixer(channel, { ...this.#mixerOf(channel), gain });
+    this.setMixer(channel, { gain });
   }
 
   setChannelPan(channel: number, pan: number): void {
-    this.setMixer(channel, { ...this.#mixerOf(channel), pan });
+    this.setMixer(channel, { pan });
   }
 
   setChannelMuted(channel: number, muted: boolean): void {
-    this.setMixer(channel, { ...this.#mixerOf(channel), muted });
+    this.setMixer(channel, { muted });
   }
 
   /** A low-pass over the channel's strings; null takes it out. */
   setChannelTone(channel: number, cutoffHz: number | null): void {
-    setOrDelete(this.#tones, channel, cutoffHz);
-    this.#sound?.pool.setChannelTone(channel, cutoffHz);
+    const { tones } = this.#settings;
+    if (cutoffHz === (tones.get(channel) ?? null)) return;
+    setOrDelete(tones, channel, cutoffHz);
+    this.#sound?.voices.setChannelTone?.(channel, cutoffHz);
+  }
+
+  currentChannelTones(): ReadonlyMap<number, number> {
+    return this.#settings.tones;
   }
 
   /** What the channel plays when it has no strings; null makes it a string channel. */
   setChannelProgram(channel: number, program: number | null): void {
-    setOrDelete(this.#programs, channel, program);
-    this.#sound?.router.setChannelProgram(channel, program);
+    setOrDelete(this.#settings.programs, channel, program);
+    this.#sound?.voices.setChannelProgram(channel, program);
   }
 
   setChannelInstrument(channel: number, profile: InstrumentProfile | null): void {
-    setOrDelete(this.#instruments, channel, profile);
-    this.#sound?.router.setChannelInstrument(channel, profile);
-  }
-
-  currentChannelTones(): ReadonlyMap<number, number> {
-    return this.#tones;
+    setOrDelete(this.#settings.instruments, channel, profile);
+    this.#sound?.voices.setChannelInstrument(channel, profile);
   }
 
   currentChannelInstruments(): ReadonlyMap<number, InstrumentProfile> {
-    return this.#instruments;
-  }
-
-  #mixerOf(channel: number): ChannelMixerState {
-    return this.#mixers.get(channel) ?? DEFAULT_MIXER;
-  }
-
-  #mix({ pool, graph }: Sound, channel: number, state: ChannelMixerState): void {
-    const rest = graph.rack.mix(channel, state);
-    pool.setMixer(channel, rest);
-    graph.drumMachine?.setMixer(rest, channel);
-  }
-
-  /** What depends on the tracks' routes. */
-  #setUpRoutes(sound: Sound): void {
-    for (const [channel, state] of this.#mixers) this.#mix(sound, channel, state);
-    sound.pool.setChannelOutputs(sound.graph.rack.channelOutputs);
-  }
-
-  /** Tells new voices everything that the channels were set to. */
-  #setUpChannels(sound: Sound): void {
-    const { pool, router } = sound;
-    for (const [channel, program] of this.#programs) router.setChannelProgram(channel, program);
-    for (const [channel, profile] of this.#instruments) router.setChannelInstrument(channel, profile);
-    for (const [channel, cutoffHz] of this.#tones) pool.setChannelTone(channel, cutoffHz);
-    this.#setUpRoutes(sound);
+    return this.#settings.instruments;
   }
 
   // Pedals
 
   /** Where strings without a route of their own are heard through. */
   setChain(chain: PedalChain): void {
-    this.#chain = chain;
-    this.#changeRack(({ rack }) => rack.setDefaultChain(chain));
-  }
-
-  setTrackRoutes(routes: ReadonlyMap<number, TrackRoute>): void {
-    this.#routes = routes;
-    this.#changeRack(({ rack }) => rack.setTrackRoutes(routes));
+    if (chain === this.#settings.chain) return;
+    this.#settings.chain = chain;
+    this.#sound?.routeTracks();
   }
 
   currentChain(): PedalChain {
-    return this.#chain;
+    return this.#settings.chain;
+  }
+
+  setTrackRoutes(routes: ReadonlyMap<number, TrackRoute>): void {
+    if (hasSameRoutes(routes, this.#settings.routes)) return;
+    this.#settings.routes = routes;
+    this.#sound?.routeTracks();
   }
 
   currentTrackRoutes(): ReadonlyMap<number, TrackRoute> {
-    return this.#routes;
-  }
-
-  #changeRack(change: (graph: EngineGraph) => void): void {
-    if (!this.#sound) return;
-    change(this.#sound.graph);
-    this.#setUpRoutes(this.#sound);
+    return this.#settings.routes;
   }
 
   // Output
 
   setMasterGain(gain: number): void {
-    this.#masterGain = clampMasterGain(gain);
+    this.#settings.masterGain = clampMasterGain(gain);
     if (!this.#sound) return;
-    const { context, master } = this.#sound.graph;
-    master.masterGain.gain.setTargetAtTime(this.#masterGain, context.currentTime, GLIDE_SECONDS);
+    const { context, master } = this.#sound;
+    master.masterGain.gain.setTargetAtTime(this.#settings.masterGain, context.currentTime, GLIDE_SECONDS);
   }
 
   /** RMS of what has just gone out. */
   currentLevel(): number {
-    return this.#sound?.graph.outputMeter.read() ?? 0;
+    return this.#sound?.outputMeter.read() ?? 0;
   }
 
   /** In decibels, the lowest frequency first. */
   currentSpectrum(): { readonly sampleRate: number; readonly bins: Float32Array } {
     if (!this.#sound) return { sampleRate: 0, bins: new Float32Array() };
-    const { context, master } = this.#sound.graph;
+    const { context, master } = this.#sound;
     const bins = new Float32Array(master.analyser.frequencyBinCount);
     master.analyser.getFloatFrequencyData(bins);
     return { sampleRate: context.sampleRate, bins };
@@ -393,14 +301,11 @@ export class PedalboardEngine implements MessageEngine {
 
   /** How late live input through the track's pedals is heard; null where the platform doesn't say. */
   latencyInfo(trackIndex: number | null = this.#input.liveTrack): LatencyInfo | null {
-    const context = this.#sound && liveContext(this.#sound.graph.context);
-    if (!context || typeof context.baseLatency !== "number" || typeof context.outputLatency !== "number")
-      return null;
-    return {
-      baseLatency: context.baseLatency,
-      outputLatency: context.outputLatency,
-      engineLatency: liveEngineLatencySeconds(this.#sound!.graph.rack.chainForLive(trackIndex)),
-    };
+    if (!this.#sound) return null;
+    const { baseLatency, outputLatency } = liveContext(this.#sound.context) ?? {};
+    if (baseLatency === undefined || outputLatency === undefined) return null;
+    const engineLatency = liveEngineLatencySeconds(this.#sound.rack.chainForLive(trackIndex));
+    return { baseLatency, outputLatency, engineLatency };
   }
 
   // Input

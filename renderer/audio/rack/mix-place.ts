@@ -7,6 +7,7 @@ const GLIDE_SECONDS = 0.02;
 export class MixPlace {
   readonly input: AudioNode;
   readonly #sides: readonly GainNode[];
+  #levels: readonly number[] = [1, 1];
 
   constructor(context: BaseAudioContext, output: AudioNode) {
     // Explicitly two channels: a mono sound comes to both sides.
@@ -22,12 +23,13 @@ export class MixPlace {
     merger.connect(output);
   }
 
-  move({ gain, pan }: Omit<ChannelMixerState, "muted">): void {
+  move({ gain, pan }: ChannelMixerState): void {
     const angle = ((clamp(pan, -1, 1) + 1) * Math.PI) / 4;
-    const shares = [Math.cos(angle), Math.sin(angle)];
-    this.#sides.forEach((side, channel) => {
-      const level = gain * Math.SQRT2 * shares[channel]!;
-      side.gain.setTargetAtTime(level, side.context.currentTime, GLIDE_SECONDS);
+    const levels = [Math.cos(angle), Math.sin(angle)].map((share) => gain * Math.SQRT2 * share);
+    this.#sides.forEach(({ gain: param, context }, side) => {
+      const level = levels[side]!;
+      if (level !== this.#levels[side]) param.setTargetAtTime(level, context.currentTime, GLIDE_SECONDS);
     });
+    this.#levels = levels;
   }
 }

@@ -60,10 +60,6 @@ export class PedalRack {
     this.#reconcile();
   }
 
-  routeFor(trackIndex: number): TrackRoute {
-    return this.#routes.get(trackIndex) ?? this.defaultRoute;
-  }
-
   /** Where the track's sound enters: the same node for as long as the rack lives. */
   inputFor(input: RackInput, trackIndex: number): AudioNode {
     return this.#tapFor(`${input}:${trackIndex}`, () => this.#targetFor(input, trackIndex));
@@ -91,26 +87,18 @@ export class PedalRack {
     return this.#entryOf(trackIndex).route.chain;
   }
 
-  dispose(): void {
-    for (const entry of this.#entries.values()) entry.dispose();
-    for (const { node } of this.#taps.values()) node.disconnect();
-    this.#entries.clear();
-    this.#taps.clear();
-  }
-
   /**
    * Places the track in the mix, and gives what is left for its voices to do. Muting always is: what still rings in
    * the pedals may end, and live input stays.
    */
   mix(trackIndex: number, state: ChannelMixerState): ChannelMixerState {
+    const entry = this.#entryOf(trackIndex);
     const key = this.#keyOfTrack.get(trackIndex);
-    const tracks = [...this.#keyOfTrack.values()].filter((other) => other === key);
-    if (key === undefined || key === DEFAULT_KEY || tracks.length > 1) {
-      this.#entryOf(trackIndex).place(UNMIXED);
-      return state;
-    }
-    this.#entryOf(trackIndex).place(state);
-    return { ...UNMIXED, muted: state.muted };
+    const isShared = [...this.#keyOfTrack].some(([other, itsKey]) => itsKey === key && other !== trackIndex);
+    // Where strings of other tracks may come through, each track is mixed before the pedals.
+    const isItsOwn = entry.outputIndex !== null && entry.outputIndex > 0 && !isShared;
+    entry.place(isItsOwn ? state : UNMIXED);
+    return isItsOwn ? { ...UNMIXED, muted: state.muted } : state;
   }
 
   /** To be called before the track sounds. */

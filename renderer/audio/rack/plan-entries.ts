@@ -11,6 +11,16 @@ export interface EntryPlan {
 export const isSameRoute = (a: TrackRoute, b: TrackRoute): boolean =>
   a.chain === b.chain && a.instrument === b.instrument;
 
+export const hasSameRoutes = (
+  a: ReadonlyMap<number, TrackRoute>,
+  b: ReadonlyMap<number, TrackRoute>,
+): boolean =>
+  a.size === b.size &&
+  [...a].every(([trackIndex, route]) => {
+    const other = b.get(trackIndex);
+    return other !== undefined && isSameRoute(route, other);
+  });
+
 /**
  * Every track plays through pedals of its own, as two guitars through one distortion turn to mud. Beyond the limit,
  * which counts the default route too, tracks share the entry of one with the same route.

@@ -12,6 +12,7 @@ const TAKE_DOWN_AFTER_MS = (SETTLE_SECONDS + CROSSFADE_SECONDS) * 1000 + 30;
 const METER_SIZE = 32_768;
 const SILENCE = 1e-5;
 const QUIET_LOOKS_BEFORE_REST = 2;
+const latestSamples = new Float32Array(METER_SIZE);
 
 interface RackEntryOptions {
   readonly context: BaseAudioContext;
@@ -95,9 +96,8 @@ export class RackEntry {
   /** To be called now and then. */
   restWhenSilent(): void {
     if (this.#isResting) return;
-    const samples = new Float32Array(METER_SIZE);
-    this.#meter.getFloatTimeDomainData(samples);
-    const isQuiet = samples.every((sample) => Math.abs(sample) < SILENCE);
+    this.#meter.getFloatTimeDomainData(latestSamples);
+    const isQuiet = latestSamples.every((sample) => Math.abs(sample) < SILENCE);
     this.#quietLooks = isQuiet ? this.#quietLooks + 1 : 0;
     if (this.#quietLooks < QUIET_LOOKS_BEFORE_REST) return;
     this.#isResting = true;

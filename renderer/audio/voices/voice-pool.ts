@@ -1,4 +1,4 @@
-import type { ChannelMixerState, NoteArticulation } from "../../contracts/index.ts";
+import type { NoteArticulation } from "../../contracts/index.ts";
 import type { VoiceHandle, VoiceSource } from "./voice-source.ts";
 
 const MAX_VOICES = 24;
@@ -23,10 +23,6 @@ export class VoicePool {
   constructor(source: VoiceSource, now: () => number) {
     this.#source = source;
     this.#now = now;
-  }
-
-  get activeCount(): number {
-    return this.#voices.size;
   }
 
   /** A note that is still held under the id ends first. */
@@ -68,18 +64,6 @@ export class VoicePool {
     for (const { handle } of this.#voices.values()) handle.stop(now);
     this.#voices.clear();
     this.#source.allNotesOff?.();
-  }
-
-  setMixer(channel: number, state: ChannelMixerState): void {
-    this.#source.setMixer?.(channel, state);
-  }
-
-  setChannelTone(channel: number, cutoffHz: number | null): void {
-    this.#source.setChannelTone?.(channel, cutoffHz);
-  }
-
-  setChannelOutputs(outputs: ReadonlyMap<number, number>): void {
-    this.#source.setChannelOutputs?.(outputs);
   }
 
   /** Silences and ends the old source. */

@@ -1,0 +1,161 @@
+import type { EngineMessage } from "../../contracts/index.ts";
+import { createDrumMachine, type DrumMachine } from "../drums/drum-machine.ts";
+import { type BodyIrFor, buildMasterSection, type MasterSection } from "../master/master-section.ts";
+import { PedalRack } from "../rack/pedal-rack.ts";
+import type { PickupResonanceFor } from "../rack/transducer.ts";
+import { createInstrumentRouter, type InstrumentRouter } from "../voices/instrument-router.ts";
+import { createKarplusStrongVoiceSource } from "../voices/karplus-source.ts";
+import { createInstrumentVoiceSource } from "../voices/oscillator-source.ts";
+import { createSubtractiveVoiceSource } from "../voices/subtractive-source.ts";
+import { channelOfVoiceId, VoicePool } from "../voices/voice-pool.ts";
+import { createSilentStringVoiceSource, type VoiceSource } from "../voices/voice-source.ts";
+import { createWorkletKarplusVoiceSource } from "../voices/worklet-source.ts";
+import type { EngineSettings } from "./engine-settings.ts";
+import { RmsMeter } from "./rms-meter.ts";
+import type { LoadedKernel } from "./string-assets.ts";
+
+interface EngineSoundOptions {
+  readonly context: BaseAudioContext;
+  readonly settings: EngineSettings;
+  readonly bodyIrFor: BodyIrFor;
+  readonly pickupResonanceFor?: PickupResonanceFor | undefined;
+  /** Null leaves strings and drums silent. */
+  readonly loaded: LoadedKernel | null;
+  /** Whether the context can make string worklets by now. */
+  readonly isWorkletReady: () => boolean;
+  readonly onFault: (reason: string) => void;
+}
+
+const METRONOME_VELOCITY = 95 / 127;
+const DOWNBEAT_CLICK = 34;
+const BEAT_CLICK = 33;
+
+/** Everything that sounds in one audio context, set up as the settings say. */
+export class EngineSound {
+  readonly context: BaseAudioContext;
+  readonly master: MasterSection;
+  readonly rack: PedalRack;
+  readonly outputMeter: RmsMeter;
+  /** Null without the string kernel, which makes the drums too. */
+  readonly drumMachine: DrumMachine | null = null;
+  readonly #metronome: DrumMachine | null = null;
+  readonly #options: EngineSoundOptions;
+  readonly #pool: VoicePool;
+  #voices: InstrumentRouter;
+
+  constructor(options: EngineSoundOptions) {
+    const { context, settings, bodyIrFor, pickupResonanceFor, loaded, onFault } = options;
+    this.#options = options;
+    this.context = context;
+    this.master = buildMasterSection(context, settings.masterGain, bodyIrFor);
+    this.outputMeter = new RmsMeter(this.master.analyser);
+    this.rack = new PedalRack({ context, ...this.master, ...(pickupResonanceFor && { pickupResonanceFor }) });
+    this.rack.setDefaultChain(settings.chain);
+    this.rack.setTrackRoutes(settings.routes);
+    if (loaded) {
+      const createDrums = (destinationOf: (track: number) => AudioNode) =>
+        createDrumMachine(context, destinationOf, loaded.kernel, onFault);
+      this.drumMachine = createDrums((track) => this.rack.inputFor("percussion", track));
+      this.#metronome = createDrums(() => this.master.drumBus);
+    }
+    this.#voices = this.#createVoices();
+    this.#pool = new VoicePool(this.#voices, () => context.currentTime);
+    this.#setUpVoices();
+  }
+
+  get voices(): InstrumentRouter {
+    return this.#voices;
+  }
+
+  play(message: EngineMessage, atTime: number): void {
+    switch (message.kind) {
+      case "noteOn":
+        this.rack.wake(channelOfVoiceId(message.voiceId));
+        this.#pool.noteOn(message.voiceId, message.midiKey, message.velocity, atTime, message.articulation);
+        break;
+      case "noteOff":
+        this.#pool.noteOff(message.voiceId, atTime);
+        break;
+      case "pitchBend":
+        this.#pool.pitchBend(message.voiceId, message.semitones, atTime);
+        break;
+      case "reexcite":
+        this.#pool.reexcite(message.voiceId, message.intensity, atTime);
+        break;
+      case "drumHit":
+        this.rack.wake(message.trackIndex);
+        this.drumMachine?.hit(message.drum, message.velocity, atTime, message.trackIndex);
+        break;
+      case "metronomeTick":
+        this.#metronome?.hit(message.isDownbeat ? DOWNBEAT_CLICK : BEAT_CLICK, METRONOME_VELOCITY, atTime);
+        break;
+      case "allNotesOff":
+        this.allNotesOff();
+        break;
+    }
+  }
+
+  allNotesOff(): void {
+    this.#pool.allNotesOff();
+    this.drumMachine?.allNotesOff();
+    this.#metronome?.allNotesOff();
+  }
+
+  /** Takes up another type of strings. Ends the notes that sound. */
+  replaceVoices(): void {
+    this.#voices = this.#createVoices();
+    this.#pool.setSource(this.#voices);
+    this.#setUpVoices();
+  }
+
+  /** Takes up the channel's place in the mix. */
+  mix(channel: number): void {
+    const state = this.#options.settings.mixers.get(channel);
+    if (!state) return;
+    const left = this.rack.mix(channel, state);
+    this.#voices.setMixer?.(channel, left);
+    this.drumMachine?.setMixer(left, channel);
+  }
+
+  /** Takes up the chain and the routes. */
+  routeTracks(): void {
+    const { chain, routes, mixers } = this.#options.settings;
+    this.rack.setDefaultChain(chain);
+    this.rack.setTrackRoutes(routes);
+    this.#voices.setChannelOutputs?.(this.rack.channelOutputs);
+    for (const channel of mixers.keys()) this.mix(channel);
+  }
+
+  #setUpVoices(): void {
+    const { programs, instruments, tones, mixers } = this.#options.settings;
+    for (const [channel, program] of programs) this.#voices.setChannelProgram(channel, program);
+    for (const [channel, profile] of instruments) this.#voices.setChannelInstrument(channel, profile);
+    for (const [channel, cutoffHz] of tones) this.#voices.setChannelTone?.(channel, cutoffHz);
+    for (const channel of mixers.keys()) this.mix(channel);
+    this.#voices.setChannelOutputs?.(this.rack.channelOutputs);
+  }
+
+  #createVoices(): InstrumentRouter {
+    return createInstrumentRouter(
+      this.#createStrings(),
+      createInstrumentVoiceSource(this.context, (track) => this.rack.inputFor("instrument", track)),
+    );
+  }
+
+  #createStrings(): VoiceSource {
+    const { context, settings, loaded, isWorkletReady, onFault } = this.#options;
+    const destinationOf = (track: number) => this.rack.inputFor("string", track);
+    if (settings.voiceType === "subtractive") return createSubtractiveVoiceSource(context, destinationOf);
+    if (!loaded) return createSilentStringVoiceSource();
+    if (settings.voiceType === "workletKarplus" && isWorkletReady())
+      try {
+        return createWorkletKarplusVoiceSource(context, this.rack.stringOutputs, loaded.bytes, onFault);
+      } catch (error) {
+        console.error(
+          "[pedalboard] failed to create the worklet voice source (falling back to pre-synthesized Karplus-Strong):",
+          error,
+        );
+      }
+    return createKarplusStrongVoiceSource(context, destinationOf, loaded.kernel, onFault);
+  }
+}
