@@ -223,6 +223,16 @@ test("a grace note is reached, changed on its own string, and removed alone", as
   expect(beat().grace?.run).toHaveLength(1);
 });
 
+test("whoever removes entries by keyboard stays in their list", async () => {
+  open("piano: q@C4,E4 q h");
+  await expect.element(button("Remove E4")).toBeVisible();
+  (button("Remove C4").element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(button("Remove E4")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(button("Add a note")).toHaveFocus();
+});
+
 test("a pan is typed as it is shown", async () => {
   open("w");
   await tab("Track").click();

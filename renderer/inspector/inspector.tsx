@@ -10,6 +10,7 @@ import type { Translate } from "./options.tsx";
 import { type SelectionActions, SelectionTab } from "./selection-tab.tsx";
 import { SongTab } from "./song-tab.tsx";
 import { TrackTab } from "./track/track-tab.tsx";
+import { useKeptFocus } from "./use-kept-focus.ts";
 
 const TABS = ["sel", "track", "song"] as const;
 type InspectorTab = (typeof TABS)[number];
@@ -28,6 +29,7 @@ export function Inspector({ onOpenTuning, ...actions }: InspectorProps) {
   const request = useStore(uiSettingsStore, (state) => state.inspectorFocusRequest);
   const [tab, setTab] = useState<InspectorTab>("sel");
   const frame = useRef<HTMLElement>(null);
+  const keepingFocus = useKeptFocus();
   if (request && tab !== "sel") setTab("sel");
 
   useEffect(() => {
@@ -48,7 +50,7 @@ export function Inspector({ onOpenTuning, ...actions }: InspectorProps) {
     song: "",
   };
   return (
-    <aside ref={frame} className="inspector" aria-label={t("inspector.a11y")}>
+    <aside ref={frame} className="inspector" aria-label={t("inspector.a11y")} {...keepingFocus}>
       <PanelTabs
         tabs={inspectorTabs(t)}
         value={tab}

@@ -39,7 +39,7 @@ const memoRow = memo as <Component>(component: Component) => Component;
 interface ChoiceRowProps<Value> extends RowProps<Value> {
   options: (t: Translate) => readonly SegmentedOption<Value>[];
   value: NoInfer<Value>;
-  /** The choice takes a line of its own. */
+  /** The control takes a line of its own. */
   wide?: boolean;
 }
 
@@ -64,6 +64,7 @@ interface SelectRowProps<Value> extends RowProps<Value> {
   options: (t: Translate) => readonly SelectOption<Value>[];
   /** Null is the choice that sets nothing. */
   value: NoInfer<Value>;
+  wide?: boolean;
 }
 
 /** One of many. */

@@ -38,6 +38,10 @@ export function moveWithinRegion(region: Region, step: 1 | -1): void {
 }
 
 const tabStopsOf = (region: Region): readonly HTMLElement[] =>
-  Array.from(document.querySelectorAll<HTMLElement>(`[data-region="${region}"]`))
-    .flatMap((part) => Array.from(part.querySelectorAll<HTMLElement>(TAB_STOPS)))
-    .filter((element) => element.tabIndex >= 0 && !element.matches(":disabled") && element.checkVisibility());
+  Array.from(document.querySelectorAll(`[data-region="${region}"]`)).flatMap(tabStopsIn);
+
+/** The controls that Tab leads to within a part of the window, in order. */
+export const tabStopsIn = (part: Element): readonly HTMLElement[] =>
+  Array.from(part.querySelectorAll<HTMLElement>(TAB_STOPS)).filter(
+    (element) => element.tabIndex >= 0 && !element.matches(":disabled") && element.checkVisibility(),
+  );

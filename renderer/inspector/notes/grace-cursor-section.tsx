@@ -132,6 +132,7 @@ function StringGraceNoteRows({ note, onApply }: GraceNoteRowsProps<StringGraceNo
       </InspectorRow>
       <SelectRow
         label="inspector.grace.transition"
+        wide
         options={transitionOptions}
         value={graceTransitionOf(note)}
         command={setGraceTransition}

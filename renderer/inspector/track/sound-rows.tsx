@@ -93,16 +93,14 @@ function SoundName({ track }: { track: TrackModel }) {
   const { t } = useT();
   const name = t(`sound.${soundOf(track)}`);
   return (
-    <>
-      <span className="insp-reading">
-        {track.pedalboard ? `${name} · ${t("inspector.track.dedicatedBoard")}` : name}
-      </span>
+    <span className="insp-reading">
+      {track.pedalboard ? `${name} · ${t("inspector.track.dedicatedBoard")}` : name}{" "}
       <Tooltip label={t("inspector.track.soundHint")}>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the hint must be within reach of the keyboard */}
         <span className="insp-hint" role="img" tabIndex={0}>
           <IconInfo size={14} />
         </span>
       </Tooltip>
-    </>
+    </span>
   );
 }
