@@ -7,6 +7,7 @@ import { DIALOGS } from "./dialogs.tsx";
 import { loadGuitarPro } from "./guitar-pro.ts";
 import { EditorWindow } from "./layout/index.ts";
 import {
+  answerAiClients,
   answerHost,
   answerStartScreenKeys,
   countUsage,
@@ -42,6 +43,7 @@ const SERVICES: readonly (() => () => void)[] = [
   fillStartScreen,
   installDebugHook,
   answerStartScreenKeys,
+  answerAiClients,
   answerHost,
 ];
 

@@ -1,6 +1,6 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import { encodeMidiExport } from "@quavrelle/sequence";
-import { isRenderingAudio, renderAudioWav } from "../../audio-output/index.ts";
+import { isRenderingAudio, type OfflineRenderRequest, renderAudioWav } from "../../audio-output/index.ts";
 import { openDialog } from "../../dialogs/frame/index.ts";
 import {
   exportGpViaDialog,
@@ -54,30 +54,27 @@ export async function exportAudio(): Promise<void> {
   if (windowStore.getState().exportProgress !== null || isRenderingAudio()) return;
   clearError();
   windowStore.setState({ exportProgress: 0, isExportCancelled: false });
-  const { model } = scoreStore.getState();
+  const request = audioRenderRequest();
   try {
-    const { voiceType, masterGain, live: livePedalboards } = pedalboardStore.getState();
-    const { mutedTracks, soloTracks } = playbackStore.getState();
-    const request = {
-      song: model,
-      voiceType,
-      masterGain,
-      defaultChainFor,
-      livePedalboards,
-      mutedTracks,
-      soloTracks,
-    };
     const bytes = await renderAudioWav(request, {
       onProgress: (exportProgress) => windowStore.setState({ exportProgress }),
       isCancelled: () => windowStore.getState().isExportCancelled,
     });
-    const path = bytes && (await askAndWrite(model.title, "wav", bytes));
+    const path = bytes && (await askAndWrite(request.song.title, "wav", bytes));
     if (path) console.info("[export] exported audio to", path);
   } catch (error) {
     reportFailure("[export] audio export failed:", "app.error.exportAudioFailed", error);
   } finally {
     windowStore.setState({ exportProgress: null });
   }
+}
+
+/** The open song as it is heard at the moment. */
+export function audioRenderRequest(): OfflineRenderRequest {
+  const { voiceType, masterGain, live: livePedalboards } = pedalboardStore.getState();
+  const { mutedTracks, soloTracks } = playbackStore.getState();
+  const { model: song } = scoreStore.getState();
+  return { song, voiceType, masterGain, defaultChainFor, livePedalboards, mutedTracks, soloTracks };
 }
 
 /** The export ends as soon as its renderer notices. */

@@ -1,7 +1,7 @@
-export { cancelAudioExport, exportAudio, exportGp, exportMidi } from "./export.ts";
+export { audioRenderRequest, cancelAudioExport, exportAudio, exportGp, exportMidi } from "./export.ts";
 export { newDocument } from "./new-document.ts";
 export { openFromDialog, openPath, openSample } from "./open.ts";
-export { loadRecentFiles } from "./recent-files.ts";
+export { addRecentFile, loadRecentFiles } from "./recent-files.ts";
 export {
   discardAllRecoveries,
   dismissRecoveries,
@@ -10,6 +10,7 @@ export {
   restoreRecovery,
 } from "./recovery.ts";
 export { saveToFile, saveToNewFile } from "./save.ts";
+export { showDocument } from "./show-document.ts";
 export {
   askBeforeClosing,
   cancelUnsaved,

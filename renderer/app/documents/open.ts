@@ -7,7 +7,6 @@ import {
 } from "../../editing/index.ts";
 import { detailOf, getTranslator } from "../../i18n/index.ts";
 import { clearError, reportFailure, showError } from "../errors.ts";
-import { findSampleScore } from "../stand-ins.tsx";
 import { addRecentFile, loadRecentFiles } from "./recent-files.ts";
 import { offerNewerWork } from "./recovery.ts";
 import { showDocument } from "./show-document.ts";
@@ -44,10 +43,13 @@ export async function openPath(path: string): Promise<void> {
   }
 }
 
+/** Opens a sample as a new song. The samples are loaded with the first one that is asked for. */
 export async function openSample(id: string): Promise<void> {
   clearError();
+  const request = nextRequest();
   try {
-    const sample = await findSampleScore(id);
+    const { findSampleScore } = await import("@quavrelle/samples");
+    const sample = findSampleScore(id);
     if (!sample) {
       showError(getTranslator().t("app.error.sampleNotFound", { id }));
       return;
@@ -56,9 +58,9 @@ export async function openSample(id: string): Promise<void> {
     confirmReplace(() => {
       showDocument(song);
       recordUsage({ name: "file.open", props: { kind: "sample" } });
-    });
+    }, request);
   } catch (error) {
-    reportFailure("[sample] failed to load:", "app.error.sampleLoadFailed", error);
+    reportFailure("[sample] failed to load the sample score:", "app.error.sampleLoadFailed", error);
   }
 }
 

@@ -1,5 +1,6 @@
 import { type ComponentType, lazy, Suspense } from "react";
 import { useStore } from "zustand";
+import { ApprovalQuestion } from "../../ai-clients/index.ts";
 import { ConfirmDialog, dialogStore, UnsavedChangesDialog } from "../../dialogs/frame/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
@@ -25,6 +26,7 @@ export const Dialogs = () => (
     <AudioExportProgress />
     <UnsavedChangesQuestion />
     <NewerWorkQuestion />
+    <ApprovalQuestion />
   </Suspense>
 );
 

@@ -1,4 +1,4 @@
-import type { IpcClient, MenuActionId } from "@quavrelle/bridge";
+import type { IpcClient, MenuActionId, ToolCancel, ToolRequest, ToolResponse } from "@quavrelle/bridge";
 import { act, type ReactNode, StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { type Mock, vi } from "vitest";
@@ -18,6 +18,9 @@ export interface FakeHost extends FakeBridge {
   readonly confirmClose: Mock<() => void>;
   readonly cancelClose: Mock<() => void>;
   readonly titles: { dirty: boolean; title: string }[];
+  readonly callTool: (request: ToolRequest) => void;
+  readonly withdrawCall: (cancel: ToolCancel) => void;
+  readonly responses: ToolResponse[];
   clipboard: string | Error;
 }
 
@@ -39,6 +42,8 @@ function installFakeHost(): FakeHost {
   const menu = channel<MenuActionId>();
   const paths = channel<string>();
   const closing = channel<void>();
+  const requests = channel<ToolRequest>();
+  const withdrawals = channel<ToolCancel>();
   const host: FakeHost = Object.assign(installFakeBridge(), {
     chooseInMenu: menu.send,
     openPath: paths.send,
@@ -46,6 +51,9 @@ function installFakeHost(): FakeHost {
     confirmClose: vi.fn<() => void>(),
     cancelClose: vi.fn<() => void>(),
     titles: [],
+    callTool: requests.send,
+    withdrawCall: withdrawals.send,
+    responses: [],
     clipboard: "",
   });
   const client = globalThis.quavrelle!;
@@ -69,6 +77,12 @@ function installFakeHost(): FakeHost {
         host.clipboard = text;
       },
       readText: async () => String(host.clipboard),
+    },
+    mcp: {
+      ...client.mcp,
+      onRequest: requests.subscribe,
+      onCancel: withdrawals.subscribe,
+      respond: (response) => void host.responses.push(response),
     },
     telemetry: {
       record: () => {},

@@ -1,0 +1,68 @@
+import type { WindowTool } from "@quavrelle/bridge";
+import type { Selection, SongModel } from "@quavrelle/model";
+import type { ApprovalOutcome, EditDiff } from "../../contracts/index.ts";
+import { scoreStore } from "../../editing/index.ts";
+import { getTranslator } from "../../i18n/index.ts";
+import type { AppAction, AppActionResult } from "../app-actions/action.ts";
+import { describeAppAction } from "../app-actions/describe.ts";
+import type { RefusedEdit } from "../edits/outcome.ts";
+import { mcpApprovalStore } from "./approval-store.ts";
+import { summarizeEditDiff } from "./edit-diff.ts";
+
+/** The call that the user is asked about. */
+export interface ApprovalContext {
+  readonly tool: WindowTool;
+  readonly requestId: number;
+  readonly budgetMs: number | undefined;
+}
+
+/** The edit to approve, and what it starts from. */
+interface EditToApprove {
+  readonly summary: string;
+  readonly diff: EditDiff;
+  readonly baseModel: SongModel;
+  readonly baseSelection: Selection;
+}
+
+const ask = (
+  { tool, requestId, budgetMs }: ApprovalContext,
+  summary: string,
+  diff: EditDiff | null,
+): Promise<ApprovalOutcome> => {
+  const title = getTranslator().t(`mcp.tool.${tool}`);
+  return mcpApprovalStore.request({ requestId, tool, title, summary, diff }, budgetMs);
+};
+
+/**
+ * Null when the user approves the edit. What they saw must still be so: when the song or the cursor has changed
+ * meanwhile, the edit would be another one.
+ */
+export async function requestApproval(
+  context: ApprovalContext,
+  { summary, diff, baseModel, baseSelection }: EditToApprove,
+): Promise<RefusedEdit | null> {
+  const outcome = await ask(context, summary, diff);
+  if (outcome === "rejected") return { applied: false, reason: "rejected" };
+  if (outcome === "timeout") return { applied: false, reason: "approval-timeout" };
+  const { model, selection } = scoreStore.getState();
+  const isStale = model !== baseModel || selection !== baseSelection;
+  return isStale ? { applied: false, reason: "stale" } : null;
+}
+
+/** Null when the user approves the action. */
+export async function approveAppAction(
+  context: ApprovalContext,
+  action: AppAction,
+): Promise<AppActionResult | null> {
+  const { model, filePath } = scoreStore.getState();
+  const diff = action.kind === "replaceDocument" ? summarizeEditDiff(model, action.song) : null;
+  const outcome = await ask(context, describeAppAction(action, filePath), diff);
+  if (outcome === "approved") return null;
+  return outcome === "rejected"
+    ? { ok: false, message: "the user did not approve the action", data: { reason: "rejected" } }
+    : {
+        ok: false,
+        message: "the user did not respond in time (approval mode is on)",
+        data: { reason: "approval-timeout" },
+      };
+}

@@ -1,0 +1,96 @@
+import type { ToolErrorDetail, ToolPayload } from "@quavrelle/bridge";
+import {
+  type CursorPosition,
+  collapseTo,
+  type EditCommand,
+  type SongModel,
+  type TrackPresetId,
+} from "@quavrelle/model";
+import type { AppAction } from "../app-actions/action.ts";
+import type { ReadContext } from "../reading/read-context.ts";
+import type { Args } from "./arguments.ts";
+
+/** Why an edit changes nothing, with advice for the client. */
+export interface TargetProblem {
+  readonly cause:
+    | "no-track"
+    | "no-bar"
+    | "no-voice"
+    | "no-beat"
+    | "wrong-track-kind"
+    | "no-string"
+    | "no-note"
+    | "bar-full"
+    | "unchanged";
+  readonly message: string;
+}
+
+/** Looks for what stands in an edit's way; null when nothing does. */
+export type Check = (model: SongModel) => TargetProblem | null;
+
+export interface ReadPlan {
+  readonly kind: "read";
+  readonly read: (context: ReadContext) => ToolPayload | Promise<ToolPayload>;
+}
+
+export interface WritePlan {
+  readonly kind: "write";
+  readonly command: EditCommand;
+  /** Why the command gave nothing for this song. */
+  readonly diagnose: (model: SongModel) => TargetProblem;
+}
+
+/** What a tool call comes down to. Making a plan touches nothing. */
+export type ToolPlan =
+  | {
+      readonly ok: true;
+      readonly plan:
+        | ReadPlan
+        | WritePlan
+        | { readonly kind: "undo" | "redo" }
+        | { readonly kind: "app"; readonly action: AppAction };
+    }
+  | { readonly ok: false; readonly error: ToolErrorDetail };
+
+export interface PlanOptions {
+  /** What a new track of the preset is called in the user's language. */
+  readonly trackPresetName: (presetId: TrackPresetId) => string;
+}
+
+export type Planner = (args: Args, options: PlanOptions) => ToolPlan;
+
+export const UNCHANGED_DIAGNOSIS: TargetProblem = {
+  cause: "unchanged",
+  message: "nothing changed: the value is already set at that position",
+};
+
+export const read = (fn: ReadPlan["read"]): ToolPlan => ({ ok: true, plan: { kind: "read", read: fn } });
+
+/** An edit; the check explains why it gave nothing. */
+export const write = (command: EditCommand, check: Check = () => null): ToolPlan => ({
+  ok: true,
+  plan: { kind: "write", command, diagnose: (model) => check(model) ?? UNCHANGED_DIAGNOSIS },
+});
+
+/** An edit at a place, made only when the song to be edited, whichever it is by then, passes the check. */
+export const guardedWrite = (position: CursorPosition, check: Check, command: EditCommand): ToolPlan =>
+  write((state) => (check(state.model) ? null : atCursor(position, command)(state)), check);
+
+export const app = (action: AppAction): ToolPlan => ({ ok: true, plan: { kind: "app", action } });
+
+export const invalid = (code: string, message: string): ToolPlan => ({ ok: false, error: { code, message } });
+export const invalidArgs = (message: string): ToolPlan => invalid("invalid-args", message);
+
+/** The command as if the cursor stood there. */
+export const atCursor =
+  (position: CursorPosition, command: EditCommand): EditCommand =>
+  ({ model }) =>
+    model.tracks[position.trackIndex] ? command({ model, selection: collapseTo(position) }) : null;
+
+/** The commands one after the other as a single edit, without those that change nothing. */
+export const sequence =
+  (commands: readonly EditCommand[], label: `command.${string}`): EditCommand =>
+  (start) => {
+    const end = commands.reduce((state, command) => command(state) ?? state, start);
+    return end === start ? null : { model: end.model, selection: end.selection, label };
+  };

@@ -1,0 +1,89 @@
+import type { IpcClient, ToolCancel, ToolPayload, ToolRequest, ToolResponse } from "@quavrelle/bridge";
+import { beforeEach } from "vitest";
+import { scoreStore } from "../../editing/index.ts";
+import { type FakeBridge, installFakeBridge } from "../../editing/testing/fake-bridge.ts";
+import { startMcpBridge, type WindowServices } from "../index.ts";
+
+type Extras = Pick<ToolRequest, "requireApproval" | "approvalBudgetMs">;
+
+/** An AI client at the open window, without the main process between them. */
+export interface TestClient {
+  readonly bridge: FakeBridge;
+  /** Whether the window has left its start screen, and the files that it has listed as recent. */
+  readonly window: { isEditorShown: boolean; recentFiles: string[] };
+  /** Rejects with the error's text when the call is refused. */
+  call(tool: string, args?: object, extras?: Extras): Promise<ToolPayload>;
+  /** Gives up the call that was made last. */
+  cancel(): void;
+}
+
+/** A client for each test of the file. */
+export function connectClient(): () => TestClient {
+  let client: TestClient;
+  beforeEach(() => {
+    client = installClient();
+    return end;
+  });
+  return () => client;
+}
+
+let end: () => void = () => {};
+
+function installClient(): TestClient {
+  const bridge = installFakeBridge();
+  const window: TestClient["window"] = { isEditorShown: false, recentFiles: [] };
+  const answers = new Map<number, (response: ToolResponse) => void>();
+  let lastId = 0;
+  let request: (request: ToolRequest) => void = () => {};
+  let cancel: (cancel: ToolCancel) => void = () => {};
+
+  const main = globalThis.quavrelle as { -readonly [Group in keyof IpcClient]: IpcClient[Group] };
+  main.mcp = {
+    ...main.mcp,
+    onRequest: (listener) => {
+      request = listener;
+      return () => {};
+    },
+    onCancel: (listener) => {
+      cancel = listener;
+      return () => {};
+    },
+    respond: (response) => answers.get(response.id)?.(response),
+  };
+  main.file = {
+    ...main.file,
+    export: async ({ path, bytes, failIfExists }) => {
+      if (failIfExists && bridge.files.has(path)) throw new Error(`File already exists: ${path}`);
+      bridge.files.set(path, new TextDecoder("latin1").decode(bytes));
+      return { path, viaDialog: false };
+    },
+  };
+
+  const services: WindowServices = {
+    showEditor: () => {
+      window.isEditorShown = true;
+    },
+    showDocument: scoreStore.replaceDocument,
+    addRecentFile: async (path) => void window.recentFiles.push(path),
+    audioRenderRequest: () => {
+      throw new Error("Audio is rendered in a real page only.");
+    },
+  };
+  end = startMcpBridge(services);
+
+  return {
+    bridge,
+    window,
+    call: async (tool, args = {}, extras = {}) => {
+      lastId += 1;
+      const id = lastId;
+      const response = await new Promise<ToolResponse>((resolve) => {
+        answers.set(id, resolve);
+        request({ id, tool: tool as ToolRequest["tool"], args: { ...args }, ...extras });
+      });
+      if (!response.ok) throw new Error(`${response.error.code}: ${response.error.message}`);
+      return response.result;
+    },
+    cancel: () => cancel({ id: lastId, reason: "withdrawn: the client cancelled the call" }),
+  };
+}

@@ -1,0 +1,58 @@
+import type { ToolRequest, ToolResponse } from "@quavrelle/bridge";
+import { song } from "@quavrelle/model/testing";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { openDialog } from "../dialogs/frame/index.ts";
+import { showDocument } from "./documents/index.ts";
+import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
+import { windowStore } from "./window-store.ts";
+
+let host: FakeHost;
+let unmount: () => Promise<void>;
+beforeEach(async () => {
+  ({ host, unmount } = await mountWindow(null));
+  // Calls are answered, and drawn, when they are ready.
+  waitForDrawing(false);
+});
+afterEach(() => {
+  waitForDrawing(true);
+  return unmount();
+});
+const waitForDrawing = (isOn: boolean) => Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: isOn });
+
+const call = (id: number, tool: ToolRequest["tool"], args: object, more: Partial<ToolRequest> = {}) =>
+  host.callTool({ id, tool, args: { ...args }, ...more });
+const answerTo = (id: number) =>
+  vi.waitFor(
+    () => {
+      const response = host.responses.find((other) => other.id === id);
+      expect(response).toBeDefined();
+      return response as Extract<ToolResponse, { ok: true }>;
+    },
+    { timeout: 20_000 },
+  );
+
+test("a client's first edit is approved over whatever is open, and shows the song", async () => {
+  openDialog("about");
+  const about = page.getByRole("dialog", { name: "About" });
+  await expect.element(about).toBeVisible();
+  const place = { trackIndex: 0, barIndex: 0, beatIndex: 0, string: 1, fret: 5 };
+  call(1, "setFret", place, { requireApproval: true, approvalBudgetMs: 60_000 });
+  const approve = page.getByRole("button", { name: "Approve", exact: true });
+  await expect.element(approve).toBeEnabled();
+  await expect.element(about).toBeVisible();
+  expect(windowStore.getState().isStartScreen).toBe(true);
+  await approve.click();
+  expect((await answerTo(1)).result).toMatchObject({ isError: false });
+  await vi.waitFor(() => expect(windowStore.getState().isStartScreen).toBe(false));
+});
+
+test("one song is rendered at a time, until nobody waits for it", async () => {
+  showDocument(song(Array(60).fill("q q q q").join(" | ")));
+  call(1, "exportAudio", { path: "/a.wav" });
+  await vi.waitFor(() => expect(document.querySelector("iframe")).not.toBeNull(), { timeout: 20_000 });
+  call(2, "exportAudio", { path: "/b.wav" });
+  expect((await answerTo(2)).result).toMatchObject({ isError: true, data: { reason: "busy" } });
+  host.withdrawCall({ id: 1, reason: "withdrawn" });
+  expect((await answerTo(1)).result).toMatchObject({ isError: true, data: { reason: "cancelled" } });
+});
