@@ -4,11 +4,11 @@ const BYTES_PER_SAMPLE = 2;
 /** The file's own size field, which also counts most of the header, has 32 bits. */
 const MAX_DATA_BYTES = 4_294_967_259;
 
-export const wavDataBytes = (frames: number, channelCount: number): number =>
+const wavDataBytes = (frames: number, channelCount: number): number =>
   frames * channelCount * BYTES_PER_SAMPLE;
 
 /** Full scale is 32767 in both directions; what is no number is silent. */
-export function toPcm16(sample: number): number {
+function toPcm16(sample: number): number {
   if (!Number.isFinite(sample)) return 0;
   return Math.round(Math.min(Math.max(sample, -1), 1) * 32767);
 }
