@@ -1,18 +1,13 @@
 import type { MessageKey } from "@quavrelle/i18n";
-import type { SongModel } from "@quavrelle/model";
 import { CloseButton, closeDialog, DialogShell, openDialog } from "../dialogs/frame/index.ts";
 import { useT } from "../i18n/index.ts";
 import type { CaptureStatus, NoteCapture } from "../panels/index.ts";
 
 /*
- * What the window still lacks: all that listens to an instrument, and the sample scores. Each stands here as the
- * least that the rest of the window can work with, and says so to the user. Whoever builds one of them removes it
- * here. Nothing outside this file pretends.
+ * What the window still lacks: all that listens to an instrument. Each stands here as the least that the rest of
+ * the window can work with, and says so to the user. Whoever builds one of them removes it here. Nothing outside
+ * this file pretends.
  */
-
-// Files
-
-export const findSampleScore = async (_id: string): Promise<{ readonly model: SongModel } | null> => null;
 
 // Audio input, which counts as switched off
 

@@ -1,0 +1,192 @@
+import type { BarModel, BeatModel } from "@quavrelle/model";
+import {
+  chordBeat,
+  eighth,
+  fingered,
+  half,
+  type Position,
+  positions,
+  quarter,
+  rest,
+  type StringExtras,
+  twoVoiceBar,
+  withDynamics,
+} from "../writing/index.ts";
+
+const OPEN_B: Position = [2, 0];
+
+/** Eighths that alternate between the given notes and the open second string. */
+const overOpenB = (...notes: readonly [Position, (StringExtras | undefined)?][]): readonly BeatModel[] =>
+  notes.flatMap(([position, extras]) => [
+    eighth(position, extras),
+    eighth(OPEN_B, extras && fingered(undefined, "i")),
+  ]);
+
+/** The theme: melody and bass climb together, a tenth apart. */
+function tenthsBar(isFingered: boolean): BarModel {
+  const by = (...fingers: Parameters<typeof fingered>) => (isFingered ? fingered(...fingers) : undefined);
+  return twoVoiceBar(
+    [quarter([1, 4], by(1, "a")), quarter([1, 5], by(2, "a")), quarter([1, 7], by(4, "a"))],
+    overOpenB([[5, 7], by(4, "p")], [[4, 4], by(1, "p")], [[4, 6], by(3, "p")]),
+  );
+}
+
+/** Its answer on the dominant. */
+function dominantBar(isFingered: boolean): BarModel {
+  const by = (...fingers: Parameters<typeof fingered>) => (isFingered ? fingered(...fingers) : undefined);
+  return twoVoiceBar(
+    [half([1, 2], by(2, "a"), { dots: 1 })],
+    overOpenB([[4, 1], by(1, "p")], [[3, 2], by(3, "p")], [[5, 2], by(4, "p")]),
+  );
+}
+
+export const buildSectionA = (): readonly BarModel[] => [
+  ...withDynamics([tenthsBar(true), dominantBar(true), tenthsBar(false), dominantBar(false)], "mp"),
+  ...withDynamics(
+    [
+      twoVoiceBar(
+        [
+          quarter([1, 12], fingered(4), { barre: { fret: 9, shape: "half" } }),
+          quarter([1, 11]),
+          quarter([1, 9]),
+        ],
+        [
+          eighth([4, 11], fingered(3, "p")),
+          eighth([2, 9], fingered(1, "i")),
+          eighth([4, 9], fingered(1, "p")),
+          eighth([2, 9], fingered(1, "i")),
+          eighth([4, 7], fingered(1, "p")),
+          eighth([3, 9], fingered(3, "i")),
+        ],
+      ),
+      twoVoiceBar(
+        [eighth([1, 7]), eighth([1, 4]), rest("eighth"), eighth([1, 5]), eighth([2, 7]), eighth([3, 6])],
+        [quarter([4, 6]), half([4, 4])],
+      ),
+    ],
+    "mf",
+  ),
+  ...withDynamics(
+    [
+      twoVoiceBar(
+        [
+          eighth([1, 4]),
+          eighth([1, 0]),
+          eighth([1, 2], fingered(1), { barre: { fret: 2 } }),
+          eighth([2, 4]),
+          eighth([2, 4], { tiedToPrevious: true }),
+          chordBeat(positions("2/2 3/2"), "eighth"),
+        ],
+        [quarter([5, 2]), quarter([5, 2]), quarter([5, 2])],
+      ),
+    ],
+    "p",
+  ),
+  ...withDynamics([closingBar([3, 1])], "pp"),
+];
+
+export const buildSectionB = (): readonly BarModel[] => [
+  ...withDynamics(
+    [
+      twoVoiceBar(
+        [
+          eighth([1, 3], fingered(2, undefined, { slide: { out: "shift" } })),
+          eighth([1, 7]),
+          eighth([1, 5]),
+          eighth([1, 3]),
+          eighth([1, 2], fingered(1, undefined, { slide: { out: "shift" } }), {
+            barre: { fret: 2 },
+          }),
+          eighth([1, 8]),
+        ],
+        [chordBeat(positions("3/0 6/0"), "half"), chordBeat(positions("2/4 3/2 5/2"), "quarter")],
+      ),
+      twoVoiceBar(
+        [half([1, 7], undefined, { dots: 1 })],
+        [
+          eighth([6, 0]),
+          chordBeat(positions("2/8 3/9"), "eighth"),
+          chordBeat(positions("2/8 3/9"), "eighth"),
+          chordBeat(positions("2/7 3/8"), "eighth"),
+          chordBeat(positions("2/7 3/8"), "eighth"),
+          chordBeat(positions("2/8 3/9"), "eighth"),
+        ],
+      ),
+    ],
+    "p",
+  ),
+  ...withDynamics(
+    [
+      twoVoiceBar(
+        [
+          rest("eighth"),
+          eighth([1, 5], fingered(1, "a")),
+          rest("eighth"),
+          eighth([1, 3], fingered(3, "a")),
+          rest("eighth"),
+          eighth([1, 0], fingered(undefined, "a")),
+        ],
+        [
+          chordBeat(positions("2/5 3/5 5/0"), "quarter"),
+          quarter([5, 3], fingered(2, "p")),
+          quarter([5, 1], fingered(1, "p")),
+        ],
+      ),
+      twoVoiceBar(
+        [chordBeat(positions("1/2 2/4"), "half"), rest("eighth"), eighth([1, 5])],
+        [
+          eighth([5, 2]),
+          eighth([3, 2]),
+          eighth([4, 5], fingered(4, undefined, { hammerPullToNext: true })),
+          eighth([4, 4]),
+          quarter([5, 2]),
+        ],
+      ),
+    ],
+    "mp",
+  ),
+  ...withDynamics(
+    [
+      twoVoiceBar(
+        [quarter([1, 3]), quarter([1, 5]), quarter([1, 7])],
+        overOpenB([[4, 2]], [[4, 4]], [[4, 5]]),
+      ),
+      twoVoiceBar(
+        [
+          eighth([1, 8], fingered(4, "a", { hammerPullToNext: true })),
+          eighth([1, 7], fingered(3)),
+          eighth([1, 5], fingered(1, "a")),
+          eighth([2, 8], fingered(4, "m")),
+          eighth([2, 7], fingered(3, "i")),
+          eighth([1, 5], fingered(1, "a")),
+        ],
+        [half([5, 0], undefined, { dots: 1 })],
+      ),
+    ],
+    "mf",
+  ),
+  ...withDynamics(
+    [
+      twoVoiceBar(
+        [quarter([1, 3]), quarter([1, 2]), quarter([2, 4])],
+        [
+          eighth([5, 2]),
+          chordBeat(positions("2/0 3/0"), "eighth"),
+          chordBeat(positions("3/2 4/1"), "eighth"),
+          chordBeat(positions("3/2 4/1"), "eighth"),
+          chordBeat(positions("3/2 4/4"), "eighth"),
+          chordBeat(positions("3/2 4/4"), "eighth"),
+        ],
+      ),
+      closingBar([3, 0]),
+    ],
+    "p",
+  ),
+];
+
+/** E at three heights, with the third that makes it major or minor. */
+const closingBar = (third: Position): BarModel =>
+  twoVoiceBar(
+    [chordBeat([[1, 0], third], "half"), rest("quarter")],
+    [quarter([4, 2]), quarter([6, 0]), rest("quarter")],
+  );
