@@ -1,10 +1,9 @@
 import { once } from "node:events";
 import { type RequestOptions, request } from "node:http";
 import { text } from "node:stream/consumers";
-import { Client } from "@modelcontextprotocol/sdk/client/index.js";
-import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
 import type { ToolPayload } from "@quavrelle/bridge";
-import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
+import { connectClient, httpTransport } from "../test/mcp-client.ts";
 import { createMcpServer, type McpEndpoint } from "./endpoint.ts";
 import { McpPortInUseError, McpTimeoutError } from "./errors.ts";
 
@@ -23,15 +22,7 @@ beforeEach(async () => {
   return () => server.stop();
 });
 
-const connect = async () => {
-  const client = new Client({ name: "test", version: "1" });
-  const transport = new StreamableHTTPClientTransport(new URL(`http://127.0.0.1:${port}/mcp`), {
-    requestInit: { headers: { Authorization: `Bearer ${token}` } },
-  });
-  await client.connect(transport as never);
-  onTestFinished(() => client.close());
-  return client;
-};
+const connect = () => connectClient(httpTransport(`http://127.0.0.1:${port}/mcp`, token));
 
 const initialize = JSON.stringify({
   ...{ jsonrpc: "2.0", id: 1, method: "initialize" },

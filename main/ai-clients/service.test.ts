@@ -2,12 +2,11 @@ import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { Client } from "@modelcontextprotocol/sdk/client/index.js";
-import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
 import { ipcChannels, type McpServiceState } from "@quavrelle/bridge";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createDocumentChannels } from "../channels/page-channels.ts";
 import { createFakeShell, type FakeShell, type FakeWindow, temporaryFolder } from "../test/fake-shell.ts";
+import { connectClient, httpTransport } from "../test/mcp-client.ts";
 import { initializeMcpService } from "./index.ts";
 
 let folder: string;
@@ -54,13 +53,7 @@ const freePort = async () => {
   return { port, release: () => new Promise((resolve) => server.close(resolve)) };
 };
 
-const connect = async ({ url, token }: McpServiceState) => {
-  const client = new Client({ name: "test", version: "1" });
-  const requestInit = { headers: { Authorization: `Bearer ${token}` } };
-  await client.connect(new StreamableHTTPClientTransport(new URL(url!), { requestInit }) as never);
-  onTestFinished(() => client.close());
-  return client;
-};
+const connect = ({ url, token }: McpServiceState) => connectClient(httpTransport(url!, token));
 
 test("off until the user enables it, with a token that is made and kept before anybody can connect", async () => {
   expect(await start({})).toEqual({

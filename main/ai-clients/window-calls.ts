@@ -86,8 +86,9 @@ export const createWindowCalls = (
         }),
       });
     } catch (error) {
-      // Lists nested a hundred thousand deep can be read, but not sent.
-      fail(call, error);
+      // Lists nested thousands deep can be read, but not sent.
+      const message = `The call could not be handed to the window: ${error}`;
+      fail(call, new McpToolFailure({ code: "internal", message }));
     }
   };
 

@@ -1,9 +1,8 @@
 import { join } from "node:path";
-import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { connectClient } from "../../test/mcp-client.ts";
 import { createMcpServer } from "../endpoint.ts";
-import { server } from "./manifest.json";
 
 const startServer = async (port = 0) => {
   const call = vi.fn(async () => ({ text: "done" }));
@@ -13,24 +12,15 @@ const startServer = async (port = 0) => {
   return { ...endpoint, call, port: endpoint.status().port! };
 };
 
-/** Runs the extension as Claude Desktop does, with what the user has typed in. */
-const connect = async (port: number, token: string) => {
-  const typed: Record<string, string> = {
-    "${__dirname}/server/index.mjs": join(import.meta.dirname, "server.mjs"),
-    "${user_config.port}": String(port),
-    "${user_config.token}": token,
-  };
-  const { args, env } = server.mcp_config;
-  const transport = new StdioClientTransport({
-    command: process.execPath,
-    args: args.map((text) => typed[text]!),
-    env: Object.fromEntries(Object.entries(env).map(([name, text]) => [name, typed[text]!])),
-  });
-  const client = new Client({ name: "test", version: "1" });
-  onTestFinished(() => client.close());
-  await client.connect(transport);
-  return client;
-};
+/** Runs the extension as Claude Desktop does. */
+const connect = (port: number, token: string) =>
+  connectClient(
+    new StdioClientTransport({
+      command: process.execPath,
+      args: [join(import.meta.dirname, "server.mjs")],
+      env: { QUAVRELLE_PORT: String(port), QUAVRELLE_TOKEN: token },
+    }),
+  );
 
 test("Claude Desktop has all tools, also after the program was started again", async () => {
   const first = await startServer();
