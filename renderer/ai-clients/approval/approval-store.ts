@@ -13,8 +13,10 @@ interface ApprovalFields {
   readonly pending: ApprovalRequest | null;
 }
 
-export const createApprovalStore = (): ApprovalStore =>
-  createPageStore<ApprovalFields, ApprovalActions>({ pending: null }, ({ getState, setState }) => {
+/** The window's approval store. */
+export const mcpApprovalStore: ApprovalStore = createPageStore<ApprovalFields, ApprovalActions>(
+  { pending: null },
+  ({ getState, setState }) => {
     let lastId = 0;
     let timer: ReturnType<typeof setTimeout> | undefined;
     let answer: (outcome: ApprovalOutcome) => void = () => {};
@@ -49,7 +51,5 @@ export const createApprovalStore = (): ApprovalStore =>
         if (pending?.requestId === requestId) settle(pending.id, "timeout");
       },
     };
-  });
-
-/** The window's approval store. */
-export const mcpApprovalStore = createApprovalStore();
+  },
+);

@@ -4,7 +4,7 @@ import { type TargetProblem, UNCHANGED_DIAGNOSIS } from "../plans/plan.ts";
 import { describeIssue, describeWarning } from "../reading/issues.ts";
 import type { ReadContext } from "../reading/read-context.ts";
 
-export interface AppliedEdit {
+interface AppliedEdit {
   readonly applied: true;
   /** What the user's history calls it, in English. */
   readonly undoLabel: string;

@@ -46,7 +46,7 @@ export const isOneOf = <Choice>(choices: readonly Choice[], value: unknown): val
 export const isNoteDuration = (value: unknown): value is NoteValue => isOneOf(toolChoices.noteValues, value);
 
 /** A choice that null takes back: undefined when it isn't given, or why it can't be read. */
-export type NullableChoice<Choice> =
+type NullableChoice<Choice> =
   | { readonly ok: true; readonly value: Choice | null | undefined }
   | { readonly ok: false; readonly message: string };
 

@@ -28,7 +28,7 @@ export interface TargetProblem {
 /** Looks for what stands in an edit's way; null when nothing does. */
 export type Check = (model: SongModel) => TargetProblem | null;
 
-export interface ReadPlan {
+interface ReadPlan {
   readonly kind: "read";
   readonly read: (context: ReadContext) => ToolPayload | Promise<ToolPayload>;
 }

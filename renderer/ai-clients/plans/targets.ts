@@ -2,6 +2,9 @@ import {
   type BeatAddress,
   barFillMeter,
   type CursorPosition,
+  getBeat,
+  isPlayableString,
+  isStringsTrack,
   type SongModel,
   type TrackKind,
   trackKind,
@@ -20,23 +23,24 @@ const NOTE_TOOLS: Readonly<Record<TrackKind, string>> = {
   percussion: "addPercussionNote",
 };
 
+const problem = (cause: TargetProblem["cause"], message: string): TargetProblem => ({ cause, message });
+
 export function trackProblem(
   { tracks }: SongModel,
   trackIndex: number,
   neededKind?: TrackKind,
 ): TargetProblem | null {
   const track = tracks[trackIndex];
-  if (!track)
-    return {
-      cause: "no-track",
-      message: `no track at index ${trackIndex} (the song has ${tracks.length} track(s); indexes are 0-based)`,
-    };
+  if (!track) {
+    const text = `no track at index ${trackIndex} (the song has ${tracks.length} track(s); indexes are 0-based)`;
+    return problem("no-track", text);
+  }
   const kind = trackKind(track);
   if (!neededKind || kind === neededKind) return null;
-  return {
-    cause: "wrong-track-kind",
-    message: `track ${trackIndex} is a ${kind} track; use ${NOTE_TOOLS[kind]} for it`,
-  };
+  return problem(
+    "wrong-track-kind",
+    `track ${trackIndex} is a ${kind} track; use ${NOTE_TOOLS[kind]} for it`,
+  );
 }
 
 export function barProblem(
@@ -46,10 +50,11 @@ export function barProblem(
   const { length: count } = song.tracks[trackIndex]?.bars ?? [];
   const missingTrack = trackProblem(song, trackIndex);
   if (missingTrack || barIndex < count) return missingTrack;
-  return {
-    cause: "no-bar",
-    message: `track ${trackIndex} has no bar ${barIndex} (it has ${count} bar(s), 0-${count - 1}); use insertBar to add bars`,
-  };
+  const there = `it has ${count} bar(s), 0-${count - 1}`;
+  return problem(
+    "no-bar",
+    `track ${trackIndex} has no bar ${barIndex} (${there}); use insertBar to add bars`,
+  );
 }
 
 interface Needs {
@@ -62,56 +67,53 @@ interface Needs {
   readonly beginsVoice?: true;
 }
 
-/** The first thing that an edit at the position needs and doesn't find. */
-export function targetProblem(
+type Place = BeatAddress & Partial<Pick<CursorPosition, "string">>;
+
+/** The first thing that an edit at the place needs and doesn't find. */
+export const targetProblem = (song: SongModel, place: Place, needs: Needs): TargetProblem | null =>
+  barProblem(song, place) ??
+  beatProblem(song, place, needs) ??
+  trackProblem(song, place.trackIndex, needs.kind === "any" ? undefined : needs.kind) ??
+  noteProblem(song, place, needs);
+
+function beatProblem(
   song: SongModel,
-  position: BeatAddress & Partial<Pick<CursorPosition, "string">>,
-  needs: Needs,
+  { trackIndex, barIndex, voiceIndex, beatIndex }: Place,
+  { beginsVoice }: Needs,
 ): TargetProblem | null {
-  const { trackIndex, barIndex, voiceIndex, beatIndex, string = 1 } = position;
-  const missingBar = barProblem(song, position);
-  if (missingBar) return missingBar;
-  const track = song.tracks[trackIndex]!;
-  const { voices } = track.bars[barIndex]!;
+  const voices = song.tracks[trackIndex]?.bars[barIndex]?.voices ?? [];
   const beats = voices[voiceIndex]?.beats;
   if (!beats)
-    return {
-      cause: "no-voice",
-      message: `bar ${barIndex} has no voice ${voiceIndex} (it has ${voices.length} voice(s))`,
-    };
-  const beat = beats[beatIndex];
-  const canBegin = needs.beginsVoice && beats.length === 0 && beatIndex === 0;
-  if (!beat && !canBegin)
-    return { cause: "no-beat", message: missingBeatText({ barIndex, voiceIndex, beatIndex }, beats.length) };
-
-  const wrongKind = needs.kind === "any" ? null : trackProblem(song, trackIndex, needs.kind);
-  if (wrongKind) return wrongKind;
-  const { tuning } = track;
-  const strings = trackKind(track) === "strings" ? tuning?.length : undefined;
-  if (needs.string && strings !== undefined && string > strings)
-    return {
-      cause: "no-string",
-      message: `track ${trackIndex} has ${strings} strings; string must be 1-${strings}`,
-    };
-  if (!needs.note) return null;
-  const place = `beat ${beatIndex} of bar ${barIndex}`;
-  if (strings === undefined)
-    return beat?.notes.length
-      ? null
-      : { cause: "no-note", message: `${place} has no notes; place one first` };
-  return beat?.notes.some((note) => note.string === string)
-    ? null
-    : { cause: "no-note", message: `${place} has no note on string ${string}; place one with setFret first` };
+    return problem(
+      "no-voice",
+      `bar ${barIndex} has no voice ${voiceIndex} (it has ${voices.length} voice(s))`,
+    );
+  const { length: count } = beats;
+  if (beatIndex < count || (beginsVoice && count === 0 && beatIndex === 0)) return null;
+  const last = count - 1;
+  const advice =
+    count === 0
+      ? "it has no beats. Call insertBeat with beatIndex 0 to add the first one"
+      : `it has ${count} beat(s), 0-${last}. Call insertBeat with beatIndex ${last} to add a beat after the last one`;
+  return problem("no-beat", `bar ${barIndex} (voice ${voiceIndex}) has no beat ${beatIndex}: ${advice}`);
 }
 
-function missingBeatText(
-  { barIndex, voiceIndex, beatIndex }: Omit<BeatAddress, "trackIndex">,
-  count: number,
-): string {
-  const place = `bar ${barIndex} (voice ${voiceIndex}) has no beat ${beatIndex}`;
-  if (count === 0) return `${place}: it has no beats. Call insertBeat with beatIndex 0 to add the first one`;
-  const last = count - 1;
-  return `${place}: it has ${count} beat(s), 0-${last}. Call insertBeat with beatIndex ${last} to add a beat after the last one`;
+function noteProblem(song: SongModel, place: Place, needs: Needs): TargetProblem | null {
+  const { trackIndex, barIndex, beatIndex, string = 1 } = place;
+  const track = song.tracks[trackIndex];
+  const notes = getBeat(song, place)?.notes ?? [];
+  const beat = `beat ${beatIndex} of bar ${barIndex}`;
+  if (!track || !isStringsTrack(track))
+    return needs.note && notes.length === 0
+      ? problem("no-note", `${beat} has no notes; place one first`)
+      : null;
+  if (needs.string && !isPlayableString(track, string)) {
+    const { length: count } = track.tuning ?? [];
+    return problem("no-string", `track ${trackIndex} has ${count} strings; string must be 1-${count}`);
+  }
+  return needs.note && !notes.some((note) => note.string === string)
+    ? problem("no-note", `${beat} has no note on string ${string}; place one with setFret first`)
+    : null;
 }
 
 /** A full bar takes no more beats. After the song's last one there is room for another bar. */
@@ -120,8 +122,9 @@ export function barFullProblem(song: SongModel, position: CursorPosition): Targe
   const meter = barFillMeter(song, position);
   const isLast = barIndex === (song.tracks[trackIndex]?.bars.length ?? 0) - 1;
   if (!meter || meter.exempt || meter.status === "short" || isLast) return null;
-  return {
-    cause: "bar-full",
-    message: `bar ${barIndex} is already full (${meter.current} of ${meter.capacity} beats); write into bar ${barIndex + 1} (beatIndex 0) instead`,
-  };
+  const fill = `${meter.current} of ${meter.capacity} beats`;
+  return problem(
+    "bar-full",
+    `bar ${barIndex} is already full (${fill}); write into bar ${barIndex + 1} (beatIndex 0) instead`,
+  );
 }

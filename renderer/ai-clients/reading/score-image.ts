@@ -6,7 +6,7 @@ import { missingTrackText } from "./range.ts";
 export const MAX_BARS = 32;
 
 /** What is to be drawn: all tracks unless one is named, and from the first bar on. */
-export interface ImageRange {
+interface ImageRange {
   readonly trackIndex: number | undefined;
   readonly fromBar: number | undefined;
   readonly toBar: number | undefined;

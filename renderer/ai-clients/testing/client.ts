@@ -7,7 +7,7 @@ import { startMcpBridge, type WindowServices } from "../index.ts";
 type Extras = Pick<ToolRequest, "requireApproval" | "approvalBudgetMs">;
 
 /** An AI client at the open window, without the main process between them. */
-export interface TestClient {
+interface TestClient {
   readonly bridge: FakeBridge;
   /** Whether the window has left its start screen, and the files that it has listed as recent. */
   readonly window: { isEditorShown: boolean; recentFiles: string[] };
