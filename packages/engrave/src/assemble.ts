@@ -6,7 +6,7 @@ import {
   type PrimitiveSegment,
 } from "@quavrelle/paint";
 import { buildAddressIndex } from "./address-index.ts";
-import { contentKeyOf } from "./content-key.ts";
+import { drawingHash } from "./drawing-hash.ts";
 import type { EmittedPage } from "./pages.ts";
 import type { AlignedSystem } from "./types/aligned.ts";
 import type { AddressIndex, EmittedSystem } from "./types/document.ts";
@@ -57,7 +57,7 @@ export function assemble(
       begin,
       end: count,
       contentKey: ownHeader
-        ? `${contentKeyOf(ownHeader.primitives)}|${emitted.contentKey}`
+        ? `${drawingHash(ownHeader.primitives).digest()}|${emitted.contentKey}`
         : emitted.contentKey,
     };
   });

@@ -1,7 +1,8 @@
 import type { Primitive } from "@quavrelle/paint";
 import { type BarLineSpan, emitLeftBarLine, emitRightBarLine } from "./bar/emit-bar-lines.ts";
-import { contentKeyOf } from "./content-key.ts";
+import { drawingHash } from "./drawing-hash.ts";
 import { emitStaffBar, type StaffBarScene } from "./emit-staff-bar.ts";
+import type { Hash } from "./hash.ts";
 import { emitStaffLines } from "./staff-lines.ts";
 import type { AlignedBar, AlignedStaff, StaffBarLayout } from "./types/aligned.ts";
 
@@ -45,7 +46,7 @@ const OVERLAP = 0.1;
 /** One bar of one staff, drawn at 0. */
 interface DrawnStaffBar {
   readonly primitives: readonly Primitive[];
-  readonly contentKey: string;
+  readonly hash: Hash;
 }
 
 interface KnownDrawing {
@@ -81,7 +82,7 @@ export function drawStaffBar(bar: AlignedBar, frame: StaffFrame, following: Foll
   const known = knownDrawings.get(staffBar);
   if (known?.following === following && isSameFrame(known.frame, frame)) return known.drawn;
   const primitives = emit(bar, frame, following);
-  const drawn = { primitives, contentKey: contentKeyOf(primitives) };
+  const drawn = { primitives, hash: drawingHash(primitives) };
   knownDrawings.set(staffBar, { frame, following, drawn });
   return drawn;
 }

@@ -1,5 +1,5 @@
 import type { Primitive } from "@quavrelle/paint";
-import { emitBarNumber, emitRepeatCount } from "./bar/bar-number.ts";
+import { emitRepeatCount } from "./bar/bar-number.ts";
 import { emitDots } from "./bar/dots.ts";
 import { emitStaffCell, emitStaffCellLedgers } from "./bar/emit-cells.ts";
 import { emitFrets, type LineGap } from "./bar/emit-frets.ts";
@@ -59,17 +59,16 @@ function emitFurniture(scene: StaffBarScene, draw: Draw): void {
   const rightLineX = bar.x + bar.width - ornaments.right.width * px;
   draw(emitTimeSignature(staffBar.timeSignature, timeSignatureRight, staff, px));
   draw(emitSimile(staffBar.simile, bar, staff, px));
-  if (staffBar.emptyBarRest && !bar.multiRest) draw([emitEmptyBarRest(bar, staff, px)]);
+  if (staffBar.emptyBarRest && bar.restBars === 0) draw([emitEmptyBarRest(bar, staff, px)]);
   draw(emitStandardPrefix(staffBar.prefix, prefixX, staff, px));
   draw(emitCourtesyKeySignature(staffBar.courtesy, rightLineX, staff, px));
   if (scene.isFirstStaff) {
     draw(emitRepeatCount(ornaments.repeatCount, bar, staff, metrics, px));
-    draw(emitBarNumber(staffBar.barNumber, bar, staff, metrics, px));
     draw(emitVolta(ornaments.volta, bar, staff, metrics, px));
   }
   draw(emitFermata(staffBar.fermata, staffBar, staff, metrics, px));
   draw(emitSustainPedal(staffBar.sustainPedal, bar, staffBar, staff, metrics, px));
-  if (bar.multiRest) draw(emitMultiRest(bar.multiRest, bar, staff, px));
+  if (bar.restBars > 0) draw(emitMultiRest(bar, staff, px));
 }
 
 function emitRest({ staff, pxPerSpace }: StaffBarScene, cell: ColumnCell, x: number): Primitive {
@@ -118,7 +117,7 @@ function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly
   for (const placed of staffBar.columns) {
     const x = bodyX(placed, px);
     for (const cell of placed.column.cells) {
-      if (cell.isRest && (bar.multiRest || cell.deadSlapped || cell.uselessRest)) continue;
+      if (cell.isRest && (bar.restBars > 0 || cell.deadSlapped || cell.uselessRest)) continue;
       const scale = cell.isGrace ? px * metrics.graceScale : px;
       if (cell.isRest) {
         draw([emitRest(scene, cell, x)]);

@@ -1,7 +1,8 @@
 import { inPlace, type PrimitiveSegment } from "@quavrelle/paint";
+import { emitBarNumbers } from "./bar/bar-number.ts";
 import { emitSystemBarLines } from "./bar/emit-bar-lines.ts";
-import { contentKeyOf, joinContentKeys } from "./content-key.ts";
 import { drawStaffBar, followingOf, type StaffFrame } from "./draw-bars.ts";
+import { drawingHash } from "./drawing-hash.ts";
 import { emitTexts } from "./effects/emit-texts.ts";
 import { emitCrossing } from "./emit-crossing.ts";
 import type { EngraveMetrics } from "./metrics.ts";
@@ -60,24 +61,27 @@ export function emitSystem(
     ...(extendBarLines ? [] : emitSystemBarLines(staves, frame.systemLeft, metrics, pxPerSpace)),
   ];
   const segments: PrimitiveSegment[] = [inPlace(beneath)];
-  const keys = [contentKeyOf(beneath)];
+  const hash = drawingHash(beneath);
   const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines);
   for (const [index, { origin, x }] of bars.entries()) {
     const following = followingOf(bars[index + 1]);
     for (const [staffIndex, staff] of frames.entries()) {
-      const { primitives, contentKey } = drawStaffBar(origin, staff, following);
+      const { primitives, hash: own } = drawStaffBar(origin, staff, following);
       const y = staves[staffIndex]!.top;
       segments.push({ primitives, x, y });
-      keys.push(`${contentKey}>${x},${y}`);
+      hash.hash(own);
+      hash.number(x);
+      hash.number(y);
     }
   }
   const crossings = staves.map((_, index) => emitCrossing(system, index, frame));
   const onTop = [
+    ...(staves[0] ? emitBarNumbers(bars, staves[0], metrics, pxPerSpace) : []),
     ...crossings.flatMap(({ connections }) => connections),
     ...crossings.flatMap(({ rest }) => rest),
     ...staves.flatMap((_, index) => emitTexts(system, index, frame)),
   ];
   segments.push(inPlace(onTop));
-  keys.push(contentKeyOf(onTop));
-  return { segments, contentKey: joinContentKeys(keys) };
+  hash.hash(drawingHash(onTop));
+  return { segments, contentKey: hash.digest() };
 }

@@ -27,6 +27,12 @@ export class Hash {
     this.word(WORDS[1 - LOW_WORD]!);
   }
 
+  /** Mixes in all that went into another hash. */
+  hash(other: Hash): void {
+    this.word(other.h1);
+    this.word(other.h2);
+  }
+
   /** The two words as they stand. */
   state(): string[] {
     return [this.h1, this.h2].map((word) => (word >>> 0).toString(36));

@@ -3,7 +3,8 @@ import { canStartSystem } from "./effects/simile.ts";
 import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
 import { staffHeight, staffLineGap } from "./staff-kinds.ts";
 import { documentStaffSpans } from "./system/bands.ts";
-import { barBodyWidth, barCourtesyWidth, barOnStaves, widest } from "./system/bar-widths.ts";
+import { stackOf } from "./system/bar-stack.ts";
+import { barBodyWidth, barCourtesyWidth } from "./system/bar-widths.ts";
 import { accoladeWidth } from "./system/brackets.ts";
 import { clipMultiRest, isHiddenByMultiRest } from "./system/multi-rest.ts";
 import {
@@ -57,11 +58,10 @@ function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutIn
     if (isHiddenByMultiRest(input.multiRest, bar)) {
       return { body: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
     }
-    const measured = barOnStaves(input, bar);
     const body = barBodyWidth(input, bar);
     return {
       body,
-      lead: widest(measured, ({ leadWidth }) => leadWidth),
+      lead: stackOf(input, bar).leadWidth,
       courtesy: barCourtesyWidth(input, bar) + barBodyWidth(input, bar, null) - body,
       canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),
       hidden: false,
@@ -77,9 +77,9 @@ export function planSystems(
   input: LayoutInput,
   range: BarRange | undefined,
 ): readonly SystemPlan[] {
+  if (input.horizontal) return systemizeHorizontal(song.masterBars.length, range);
   const widths = barWidths(song, lanes, input);
   const { visibleTracks, trackNames } = input;
-  if (input.horizontal) return systemizeHorizontal(widths, range);
   if (options.systemsLayoutMode === "model") {
     return systemizeByModel(widths, resolveSystemsLayout(song, visibleTracks), range);
   }

@@ -162,7 +162,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
   };
   const simile = measureSimile(bar.simileMark);
   const isEmpty = isEmptyBar(bar);
-  const beatText = measureBeatText(bar, context, metrics, context.barNumber === 1);
+  const beatText = measureBeatText(bar, context, metrics, context.isFirstBar);
   const columns = widenForTexts(buildColumns(bar, columnOptions), beatText.placements, staffKind, metrics);
   const spacedColumns = isEmpty ? buildColumns(WHOLE_REST_BAR, columnOptions) : columns;
 
@@ -185,7 +185,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
   const showsTimeSignature = staffKind !== "slash" || context.trackStaves === "slash";
   const timeSignature = showsTimeSignature ? measureTimeSignature(context) : null;
   const volta = measureVolta(masterBar, metrics);
-  const barNumber = measureBarNumber(context.barNumber, context.barNumberDisplay, metrics);
+  const barNumber = measureBarNumber(context.barNumberDigits, context.barNumberDisplay, metrics);
   const prefix = standard ? measureStandardPrefix(standard, lineCount) : null;
   const courtesy = standard ? measureCourtesyKeySignature(standard) : null;
 

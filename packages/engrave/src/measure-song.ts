@@ -90,7 +90,8 @@ function contextAt(source: StaffSource, bar: number): StaffBarContext {
     percussionDigest: constants.percussionDigest,
     timeSignature: signatureAt(songBars, bar),
     beamingRule: song.masterBars[bar]?.beamingRule,
-    barNumber: bar + 1,
+    isFirstBar: bar === 0,
+    barNumberDigits: String(bar + 1).length,
     barNumberDisplay: track.bars[bar]?.barNumberDisplay ?? song.barNumberDisplay ?? "allBars",
     previousDynamics: carries.dynamics?.[bar],
     bendCarry: carries.bends?.[bar],
@@ -123,8 +124,8 @@ function constantsOf(
   };
 }
 
-/** More than this many surroundings of one bar are not remembered. */
-const MAX_KNOWN = 16;
+/** So many surroundings of a bar are remembered for each kind of staff: an edit and its undoing need two. */
+const MAX_KNOWN = 2;
 
 function findMeasurement(
   store: MeasurementStore,
@@ -136,13 +137,10 @@ function findMeasurement(
 }
 
 function remember(store: MeasurementStore, bar: BarModel, known: KnownMeasurement): void {
-  const others = store.get(bar);
-  if (!others) {
-    store.set(bar, [known]);
-    return;
-  }
-  if (others.length >= MAX_KNOWN) others.shift();
-  others.push(known);
+  const others = store.get(bar) ?? [];
+  const ofKind = others.filter(({ kind }) => kind === known.kind);
+  const oldest = ofKind.length < MAX_KNOWN ? undefined : ofKind[0];
+  store.set(bar, [...others.filter((other) => other !== oldest), known]);
 }
 
 /**

@@ -7,6 +7,7 @@ import {
   type GlyphName,
   glyphMetrics,
   glyphOutline,
+  inPlace,
   type Primitive,
   primitiveAt,
   themeKey,
@@ -25,8 +26,13 @@ const rect = (x: number): Primitive => ({
   thickness: 0,
 });
 
+test("a segment is drawn where it was moved", () => {
+  const list = createPrimitiveList([{ primitives: [rect(1)], x: 10, y: 5 }]);
+  expect(primitiveAt(list, 0)).toEqual({ ...rect(11), y: 5 });
+});
+
 test("a running index finds its primitive across empty segments", () => {
-  const list = createPrimitiveList([[rect(0), rect(1)], [], [rect(2)], []]);
+  const list = createPrimitiveList([[rect(0), rect(1)], [], [rect(2)], []].map(inPlace));
   expect([0, 1, 2].map((index) => primitiveAt(list, index))).toEqual([rect(0), rect(1), rect(2)]);
   expect(() => primitiveAt(list, 3)).toThrow(new RangeError("primitive index out of range: 3 (count=3)"));
   expect(() => primitiveAt(list, -1)).toThrow(RangeError);
@@ -59,7 +65,7 @@ test.each([
     documentSize: { width: 10, height: 220 },
     systems: [system(0, 0), system(120, 1)],
     pages: [],
-    primitives: createPrimitiveList([[rect(0)], [rect(1)]]),
+    primitives: createPrimitiveList([[rect(0)], [rect(1)]].map(inPlace)),
     palette: [],
   };
   const target = { clip: { x: 0, y, width: 10, height }, transform: { x: 0, y: 0, scale: 1 } };

@@ -1,6 +1,7 @@
 export * from "./canvas-painter.ts";
 export * from "./document.ts";
 export * from "./glyphs.ts";
+export * from "./move-primitive.ts";
 export * from "./page-drawings.ts";
 export * from "./paint-document.ts";
 export * from "./painter.ts";

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   createPrimitiveList,
   DEFAULT_PAINT_THEME,
+  inPlace,
   type PaintableDocument,
   type Primitive,
   renderContinuousSvg,
@@ -27,7 +28,7 @@ const text = (content: string): Primitive => ({
 /** Two pages of one system each; every page also holds a footer. */
 function twoPages(system: readonly Primitive[]): PaintableDocument {
   const footer = [text("footer")];
-  const primitives = createPrimitiveList([system, system, footer, footer]);
+  const primitives = createPrimitiveList([system, system, footer, footer].map(inPlace));
   const n = system.length;
   return {
     documentSize: { width: 100, height: 400 },

@@ -66,11 +66,13 @@ class BadgePlaces {
     const { segments, offsets } = this.#document.primitives;
     const first = Math.max(0, segmentOf(this.#document.primitives, system.begin));
     for (let at = first; at < segments.length && offsets[at]! < system.end; at += 1) {
-      const { each } = boundsOf(segments[at]!);
+      const { primitives, x, y } = segments[at]!;
+      const { each, all } = boundsOf(primitives);
+      if (all.left + x >= right || all.right + x <= left) continue;
       const begin = Math.max(0, system.begin - offsets[at]!);
       for (const bounds of each.slice(begin, system.end - offsets[at]!)) {
-        if (bounds.left < right && bounds.right > left)
-          found.push({ top: bounds.top + shift, bottom: bounds.bottom + shift });
+        if (bounds.left + x < right && bounds.right + x > left)
+          found.push({ top: bounds.top + y + shift, bottom: bounds.bottom + y + shift });
       }
     }
     return found;

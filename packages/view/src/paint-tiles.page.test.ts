@@ -3,6 +3,7 @@ import { song } from "@quavrelle/model/testing";
 import {
   createPrimitiveList,
   DEFAULT_PAINT_THEME,
+  inPlace,
   type PaintableDocument,
   type Primitive,
 } from "@quavrelle/paint";
@@ -68,7 +69,7 @@ function oneSystem(primitives: readonly Primitive[]): PaintableDocument {
     documentSize: { width: WIDTH, height: 700 },
     systems: [{ y, height: 600, originY: y, firstBar: 0, lastBar: 0, begin: 0, end, contentKey: "a" }],
     pages: [],
-    primitives: createPrimitiveList([primitives]),
+    primitives: createPrimitiveList([inPlace(primitives)]),
     palette: [],
   };
 }

@@ -61,6 +61,13 @@ export function verticalBounds(primitive: Primitive): Pick<Bounds, "top" | "bott
   return { top: from, bottom: to };
 }
 
+export const moveBounds = ({ left, right, top, bottom }: Bounds, x: number, y: number): Bounds => ({
+  left: left + x,
+  right: right + x,
+  top: top + y,
+  bottom: bottom + y,
+});
+
 /** The bounds of every primitive of a list, and of all together. */
 interface ListBounds {
   readonly each: readonly Bounds[];

@@ -2,13 +2,14 @@ import {
   type CanvasContext,
   CanvasPainter,
   type EngravedSystem,
+  movePrimitive,
   type PaintableDocument,
   type PaintTheme,
   type Primitive,
   paintPrimitive,
   segmentOf,
 } from "@quavrelle/paint";
-import { boundsOf } from "./primitive-bounds.ts";
+import { boundsOf, moveBounds } from "./primitive-bounds.ts";
 import { intersectsTile, type Tile, tileOrigin } from "./tiles.ts";
 
 /** An empty drawing surface that becomes a bitmap. */
@@ -101,14 +102,15 @@ export function rasterizeTile(
     const { segments, offsets } = document.primitives;
     const first = Math.max(0, segmentOf(document.primitives, system.begin));
     for (let at = first; at < segments.length && offsets[at]! < system.end; at += 1) {
-      const segment = segments[at]!;
-      const { each, all } = boundsOf(segment);
-      if (!intersectsTile(all, system, tile)) continue;
+      const { primitives, x, y } = segments[at]!;
+      const { each, all } = boundsOf(primitives);
+      if (!intersectsTile(moveBounds(all, x, y), system, tile)) continue;
       const begin = Math.max(0, system.begin - offsets[at]!);
-      const end = Math.min(segment.length, system.end - offsets[at]!);
+      const end = Math.min(primitives.length, system.end - offsets[at]!);
       for (let index = begin; index < end; index += 1) {
-        if (!intersectsTile(each[index]!, system, tile)) continue;
-        paintPrimitive(painter, onWholePixels(segment[index]!, system, ratio), theme);
+        if (!intersectsTile(moveBounds(each[index]!, x, y), system, tile)) continue;
+        const moved = movePrimitive(primitives[index]!, x, y);
+        paintPrimitive(painter, onWholePixels(moved, system, ratio), theme);
       }
     }
   } finally {

@@ -3,8 +3,7 @@ import type { Primitive } from "@quavrelle/paint";
 import { text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { bandOffset } from "../system/bands.ts";
-import { textWidth } from "../text.ts";
-import type { AlignedBar, AlignedStaff, PlacedBarNumber } from "../types/aligned.ts";
+import type { AlignedBar, AlignedStaff, PlacedBar, PlacedBarNumber } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";
 import type { BarNumberLayout } from "../types/furniture.ts";
 
@@ -17,17 +16,16 @@ const HIDDEN_WIDTH = 1;
 /** Passages played more often than this say so. */
 const SHOWN_ABOVE_COUNT = 2;
 
+/** The room for a bar's number, whichever it is. */
 export function measureBarNumber(
-  barNumber: number,
+  digits: number,
   display: BarNumberDisplay,
   metrics: EngraveMetrics,
 ): BarNumberLayout {
-  const content = String(barNumber);
-  const shown = textWidth(content, metrics.barNumberSize, metrics.textAdvanceRatios) + metrics.barNumberGap;
+  const shown = digits * metrics.textAdvanceRatios.digit * metrics.barNumberSize + metrics.barNumberGap;
   const inSystem = display === "allBars";
   const atSystemHead = display !== "hide";
   return {
-    text: content,
     inSystem,
     atSystemHead,
     width: inSystem ? shown : HIDDEN_WIDTH,
@@ -45,8 +43,8 @@ export function placeBarNumber(
   pxPerSpace: number,
 ): PlacedBarNumber {
   return atSystemHead
-    ? { text: layout.text, visible: layout.atSystemHead, width: layout.widthAtSystemHead * pxPerSpace }
-    : { text: layout.text, visible: layout.inSystem, width: layout.width * pxPerSpace };
+    ? { visible: layout.atSystemHead, width: layout.widthAtSystemHead * pxPerSpace }
+    : { visible: layout.inSystem, width: layout.width * pxPerSpace };
 }
 
 /** Height of the band that bar numbers and repeat counts share; 0 when the bar shows neither. */
@@ -63,18 +61,19 @@ export function barNumberBandHeight(
 const bandY = (staff: AlignedStaff, size: number, px: number) =>
   staff.top - bandOffset(staff.bands, AboveBand.barNumber) - GAP_BELOW * px - size / 2;
 
-export function emitBarNumber(
-  placed: PlacedBarNumber,
-  bar: AlignedBar,
+/** The numbers of the bars of a system, over its first staff. */
+export function emitBarNumbers(
+  bars: readonly PlacedBar[],
   staff: AlignedStaff,
   metrics: EngraveMetrics,
   px: number,
 ): readonly Primitive[] {
-  if (!placed.visible) return [];
   const size = metrics.barNumberSize * px;
-  return [
-    text(placed.text, bar.contentX - placed.width, bandY(staff, size, px), size, undefined, "barNumber"),
-  ];
+  const y = bandY(staff, size, px);
+  return bars.flatMap(({ barIndex, contentX, origin }) => {
+    const { visible, width } = origin.staves[0]!.barNumber;
+    return visible ? text(String(barIndex + 1), contentX - width, y, size, undefined, "barNumber") : [];
+  });
 }
 
 /** "x3" at the end of a passage that is played more than twice. */

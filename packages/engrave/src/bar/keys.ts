@@ -68,13 +68,14 @@ export function barContextKey(context: StaffBarContext): string {
     flag(context.chordDiagramsInScore, "D") +
     flag(context.autoLetRing, "R") +
     flag(context.hideUselessRests, "U") +
-    flag(context.hideTupletBracket, "T");
+    flag(context.hideTupletBracket, "T") +
+    flag(context.isFirstBar, "1");
   const dynamics = context.previousDynamics
     ? Array.from(context.previousDynamics, (level) => level ?? "-").join(".")
     : "";
   return `${timeSignature.numerator}/${timeSignature.denominator}|${
     beamingRule ? `${beamingRule.duration}:${beamingRule.groups.join("-")}` : ""
-  }|${context.tiedNoteDisplay}|${context.lineCount}|${context.barNumber}:${context.barNumberDisplay}|${
+  }|${context.tiedNoteDisplay}|${context.lineCount}|${context.barNumberDigits}:${context.barNumberDisplay}|${
     context.staffKind
   }:${context.trackStaves}:${standardKey(context.standard)}:${context.percussionDigest}|${masterBar.key}|${
     flags + dynamics

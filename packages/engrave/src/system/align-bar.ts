@@ -13,10 +13,11 @@ import type {
 } from "../types/aligned.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import { centreBarRest, placeOnSign } from "./bar-rests.ts";
-import { type BarShare, barPads } from "./bar-widths.ts";
+import { type BarStack, stackOf } from "./bar-stack.ts";
+import type { BarShare } from "./bar-widths.ts";
 import { moveBar } from "./move-bar.ts";
 import { placeColumns } from "./place-columns.ts";
-import { placeOnGrid, timeGridOf } from "./time-grid.ts";
+import { placeOnGrid } from "./time-grid.ts";
 
 const NO_HIDDEN_BARS: StaffBarLayout["hiddenBars"] = [];
 
@@ -46,26 +47,26 @@ interface BarPlace {
 /** A bar as it was aligned last, with what decided it apart from its own values. */
 interface KnownBar {
   readonly bar: AlignedBar;
-  /** On every staff: the bar itself, then the one whose end it shows. */
-  readonly measurements: readonly MeasuredBar[];
+  /** The bar itself, or all those of its multi-bar rest. */
+  readonly stacks: readonly BarStack[];
   readonly tracks: readonly number[];
   readonly isHead: boolean;
   readonly isTail: boolean;
-  readonly metrics: EngraveMetrics;
   readonly pxPerSpace: number;
 }
 
-const knownBars = new WeakMap<MeasuredBar, KnownBar>();
+const knownBars = new WeakMap<BarStack, KnownBar>();
 
 /** The columns of a bar, staff by staff. */
 function placeNotes(
-  { staffKinds, metrics, pxPerSpace }: LayoutInput,
-  measured: readonly MeasuredBar[],
+  { staves, grid }: BarStack,
   x: number,
   width: number,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
 ): readonly (readonly PlacedColumn[])[] {
-  if (measured.length === 1) return [placeColumns(measured[0]!.columns, x, width, metrics, pxPerSpace)];
-  return placeOnGrid(timeGridOf(measured, staffKinds, metrics), x, width, metrics, pxPerSpace);
+  if (grid) return placeOnGrid(grid, x, width, metrics, pxPerSpace);
+  return staves.map(({ columns }) => placeColumns(columns, x, width, metrics, pxPerSpace));
 }
 
 /** Lays a bar out at 0 and moves it to its place. Gives the same record as last time for a bar that stays as it is there. */
@@ -73,57 +74,60 @@ export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): 
   const { pxPerSpace, metrics, visibleTracks: tracks } = input;
   const { isHead, isTail } = place;
   const barIndex = share.bar;
-  const multiRest = input.multiRest.groupOf[barIndex] ?? null;
-  const measured = input.measurements.map((staff) => staff[barIndex]!);
-  const closing = multiRest ? input.measurements.map((staff) => staff[multiRest.lastBar]!) : measured;
+  const stack = stackOf(input, barIndex);
+  const rest = input.multiRest.groupOf[barIndex];
+  const restBars = rest ? rest.lastBar - rest.startBar + 1 : 0;
+  const stacks = rest
+    ? Array.from({ length: restBars }, (_, index) => stackOf(input, rest.startBar + index))
+    : [stack];
+  const closing = stacks.at(-1)!;
 
-  const pads = barPads(input, barIndex);
-  const leftPad = pads.left + (isHead ? place.lead : 0);
-  const rightPad = pads.right + (isTail ? place.courtesy : 0);
+  const leftPad = stack.leftPad + (isHead ? place.lead : 0);
+  const rightPad = closing.rightPad + (isTail ? place.courtesy : 0);
   const x = (place.left + share.x) * pxPerSpace;
   const width = share.width * pxPerSpace;
   const contentX = leftPad * pxPerSpace;
   const contentWidth = Math.max(0, width - (leftPad + rightPad) * pxPerSpace);
 
-  const restBars = multiRest
-    ? input.measurements.map((staff) => staff.slice(multiRest.startBar, multiRest.lastBar + 1))
-    : [];
-  const measurements = multiRest ? restBars.flat() : measured;
-  const known = knownBars.get(measured[0]!);
+  const known = knownBars.get(stack);
   if (
-    known?.bar.barIndex === barIndex &&
-    known.bar.width === width &&
+    known?.bar.width === width &&
     known.bar.contentX === contentX &&
     known.bar.contentWidth === contentWidth &&
-    known.bar.multiRest?.lastBar === multiRest?.lastBar &&
     known.isHead === isHead &&
     known.isTail === isTail &&
-    known.metrics === metrics &&
     known.pxPerSpace === pxPerSpace &&
-    isSameList(known.measurements, measurements) &&
+    isSameList(known.stacks, stacks) &&
     isSameList(known.tracks, tracks)
   ) {
-    return moveBar(known.bar, x);
+    return moveBar(known.bar, barIndex, x);
   }
 
-  const barNumberWidth = placeBarNumber(measured[0]!.barNumber, isHead, pxPerSpace).width;
+  const first = stack.staves[0]!;
+  const barNumberWidth = placeBarNumber(first.barNumber, isHead, pxPerSpace).width;
   const middleX = contentX + (contentWidth - barNumberWidth) / 2;
-  const columns = placeNotes(input, measured, contentX, contentWidth);
+  const columns = placeNotes(stack, contentX, contentWidth, metrics, pxPerSpace);
   const bar: AlignedBar = {
-    barIndex,
     x: 0,
     width,
     contentX,
     contentWidth,
     middleX,
-    ornaments: ornamentsOf(measured[0]!, closing[0]!, isHead),
-    repeatWidth: isHead ? repeatWidthAtSystemHead(measured, metrics) * pxPerSpace : 0,
-    multiRest,
-    staves: measured.map(
+    ornaments: ornamentsOf(first, closing.staves[0]!, isHead),
+    repeatWidth: isHead ? repeatWidthAtSystemHead(stack.staves, metrics) * pxPerSpace : 0,
+    restBars,
+    staves: stack.staves.map(
       (own, staff): StaffBarLayout => ({
         trackIndex: tracks[staff]!,
-        ...(multiRest
-          ? placeOnSign(restBars[staff]!, contentX, contentWidth, middleX, metrics, pxPerSpace)
+        ...(rest
+          ? placeOnSign(
+              stacks.map(({ staves }) => staves[staff]!),
+              contentX,
+              contentWidth,
+              middleX,
+              metrics,
+              pxPerSpace,
+            )
           : { columns: centreBarRest(columns[staff]!, middleX, pxPerSpace), hiddenBars: NO_HIDDEN_BARS }),
         beams: own.beams,
         tuplets: own.tuplets,
@@ -139,10 +143,10 @@ export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): 
         staffBeats: own.staffBeats,
         stemPlan: own.stemPlan,
         prefix: placePrefix(own.prefix, isHead, pxPerSpace),
-        courtesy: isTail ? closing[staff]!.courtesy : null,
+        courtesy: isTail ? closing.staves[staff]!.courtesy : null,
       }),
     ),
   };
-  knownBars.set(measured[0]!, { bar, measurements, tracks, isHead, isTail, metrics, pxPerSpace });
-  return moveBar(bar, x);
+  knownBars.set(stack, { bar, stacks, tracks, isHead, isTail, pxPerSpace });
+  return moveBar(bar, barIndex, x);
 }

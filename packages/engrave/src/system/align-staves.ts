@@ -1,3 +1,4 @@
+import { isSameList } from "@quavrelle/model";
 import { keySignatureRise, prefixReach } from "../bar/prefix.ts";
 import { overhangingBands } from "../effects/text-room.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -59,22 +60,45 @@ function markLongTexts(
   }
 }
 
+/** What a staff was packed for last. */
+interface KnownStaff {
+  readonly bars: readonly number[];
+  readonly multiRests: readonly number[];
+  readonly isFirst: boolean;
+  readonly packed: Omit<PackedStaff, "trackIndex">;
+}
+
+/** By the measurements of a whole staff. */
+const knownStaves = new WeakMap<readonly MeasuredBar[], KnownStaff>();
+
 /** The bands around each staff of a system. */
 function packStaves(input: LayoutInput, bars: readonly number[]): readonly PackedStaff[] {
   const { metrics, staffKinds } = input;
   const multiRests = [...bars.keys()].filter((position) => input.multiRest.groupOf[bars[position]!]);
   return input.measurements.map((measurements, index) => {
+    const trackIndex = input.visibleTracks[index]!;
+    const isFirst = index === 0;
+    const known = knownStaves.get(measurements);
+    if (
+      known?.isFirst === isFirst &&
+      isSameList(known.bars, bars) &&
+      isSameList(known.multiRests, multiRests)
+    ) {
+      return { trackIndex, ...known.packed };
+    }
+
     const kind = staffKinds[index]!;
     const own = staffExtent(measurements, bars);
     markLongTexts(own, measurements, bars, metrics);
-    const shown = index === 0 ? withNumberedSignatures(own, measurements, bars) : withoutSharedBands(own);
+    const shown = isFirst ? withNumberedSignatures(own, measurements, bars) : withoutSharedBands(own);
     const extent = withMultiRests(shown, multiRests, staffLineGap(kind, metrics));
-    return {
-      trackIndex: input.visibleTracks[index]!,
+    const packed = {
       extent,
       ...packStaff(extent, kind, metrics),
       bars: bars.map((bar) => measurements[bar]!),
     };
+    knownStaves.set(measurements, { bars, multiRests, isFirst, packed });
+    return { trackIndex, ...packed };
   });
 }
 

@@ -9,12 +9,42 @@ import type {
   PlacedBracket,
   PlacedTrackName,
 } from "../types/aligned.ts";
+import type { SystemLink, SystemMark } from "../types/connections.ts";
+import type { SystemSpan } from "../types/effects.ts";
+import type { MeasuredBar } from "../types/measured-bar.ts";
 import type { SystemPlan, TrackNameSlot } from "../types/plans.ts";
 import { alignBar } from "./align-bar.ts";
 import { alignStaves } from "./align-staves.ts";
-import { barCourtesyWidth, barOnStaves, shareWidth, shownBars, widest } from "./bar-widths.ts";
+import { stackOf } from "./bar-stack.ts";
+import { barCourtesyWidth, shareWidth, shownBars } from "./bar-widths.ts";
 import { bracketWidth } from "./brackets.ts";
 import { resolveSystemSpans } from "./system-spans.ts";
+
+/** What one staff shows across its bars between two of them. */
+interface StaffCrossings {
+  readonly firstBar: number;
+  readonly lastBar: number;
+  readonly spanners: readonly SystemSpan[];
+  readonly connections: readonly SystemLink[];
+  readonly connectionMarks: readonly SystemMark[];
+}
+
+/** By the measurements of a whole staff. */
+const knownCrossings = new WeakMap<readonly MeasuredBar[], StaffCrossings>();
+
+function crossingsOf(staff: readonly MeasuredBar[], { firstBar, lastBar }: SystemPlan): StaffCrossings {
+  const known = knownCrossings.get(staff);
+  if (known?.firstBar === firstBar && known.lastBar === lastBar) return known;
+  const crossings = {
+    firstBar,
+    lastBar,
+    spanners: resolveSystemSpans(staff, firstBar, lastBar),
+    connections: resolveSystemLinks(staff, firstBar, lastBar),
+    connectionMarks: resolveSystemMarks(staff, firstBar, lastBar),
+  };
+  knownCrossings.set(staff, crossings);
+  return crossings;
+}
 
 interface SystemAlignment {
   readonly system: AlignedSystem;
@@ -98,7 +128,7 @@ export function alignSystem(
   const available = input.width / pxPerSpace - metrics.pageMargin - left;
 
   const bars = shownBars(input, plan);
-  const lead = widest(barOnStaves(input, bars[0] ?? plan.firstBar), (bar) => bar.leadWidth);
+  const lead = stackOf(input, bars[0] ?? plan.firstBar).leadWidth;
   const courtesy = barCourtesyWidth(input, bars.at(-1) ?? plan.lastBar);
   const { shares, unhonoredDisplayScaleBars } = shareWidth(input, bars, available, lead, courtesy);
   const { staves, heightSp } = alignStaves(input, bars, squeeze);
@@ -115,6 +145,7 @@ export function alignSystem(
           }),
         );
   const { firstBar, lastBar } = plan;
+  const crossings = input.measurements.map((staff) => crossingsOf(staff, plan));
   return {
     heightSp,
     system: {
@@ -127,9 +158,9 @@ export function alignSystem(
       unhonoredDisplayScaleBars,
       brackets: placeBrackets(input, staves, left * pxPerSpace),
       trackNames: placeTrackNames(input, staves, names, nameWidth, heightSp * pxPerSpace),
-      spanners: input.measurements.map((staff) => resolveSystemSpans(staff, firstBar, lastBar)),
-      connections: input.measurements.map((staff) => resolveSystemLinks(staff, firstBar, lastBar)),
-      connectionMarks: input.measurements.map((staff) => resolveSystemMarks(staff, firstBar, lastBar)),
+      spanners: crossings.map(({ spanners }) => spanners),
+      connections: crossings.map(({ connections }) => connections),
+      connectionMarks: crossings.map(({ connectionMarks }) => connectionMarks),
     },
   };
 }

@@ -1,63 +1,38 @@
-import { stackedBarMinWidth } from "../bar/min-width.ts";
 import { textRoom } from "../effects/text-room.ts";
 import type { LayoutInput } from "../types/aligned.ts";
-import type { MeasuredBar } from "../types/measured-bar.ts";
 import type { SystemPlan } from "../types/plans.ts";
+import { stackOf } from "./bar-stack.ts";
 import { closingBar, isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
-import { LEAST_MARGIN } from "./place-columns.ts";
-import { timeGridOf } from "./time-grid.ts";
-
-/** The measurements of one bar on every staff. */
-export function barOnStaves(
-  { measurements }: Pick<LayoutInput, "measurements">,
-  bar: number,
-): readonly MeasuredBar[] {
-  const bars: MeasuredBar[] = [];
-  for (const staff of measurements) if (staff[bar]) bars.push(staff[bar]);
-  return bars;
-}
-
-/** The largest value among the staves; never below 0. */
-export const widest = (bars: readonly MeasuredBar[], widthOf: (bar: MeasuredBar) => number): number =>
-  bars.reduce((largest, bar) => Math.max(largest, widthOf(bar)), 0);
-
-type Measured = Pick<LayoutInput, "measurements" | "multiRest">;
 
 /** What stands before the first and after the last note of a bar on all staves, in staff spaces. */
-export function barPads(input: Measured, bar: number): { readonly left: number; readonly right: number } {
-  return {
-    left: widest(barOnStaves(input, bar), (measured) => measured.leftPad),
-    right: widest(barOnStaves(input, closingBar(input.multiRest, bar)), (measured) => measured.rightPad),
-  };
-}
+const barPads = (input: LayoutInput, bar: number): { readonly left: number; readonly right: number } => ({
+  left: stackOf(input, bar).leftPad,
+  right: stackOf(input, closingBar(input.multiRest, bar)).rightPad,
+});
 
 /** What a bar needs on top when it closes a system. */
-export const barCourtesyWidth = (input: Measured, bar: number): number =>
-  widest(barOnStaves(input, closingBar(input.multiRest, bar)), (measured) => measured.courtesyWidth);
+export const barCourtesyWidth = (input: LayoutInput, bar: number): number =>
+  stackOf(input, closingBar(input.multiRest, bar)).courtesyWidth;
 
 /**
- * The least width of a bar on all staves, in staff spaces, wherever it stands: that of its widest staff, or more
- * where notes of several staves would touch on their common grid, or its texts those of the next bar. There is
- * none (null) after the last bar of a system.
+ * The least width of a bar on all staves, in staff spaces, wherever it stands: that of its notes, or more where its
+ * texts would touch those of the next bar. There is none (null) after the last bar of a system.
  */
 export function barBodyWidth(
-  input: Measured & Pick<LayoutInput, "staffKinds" | "metrics">,
+  input: LayoutInput,
   bar: number,
   nextBar: number | null = closingBar(input.multiRest, bar) + 1,
 ): number {
-  const { multiRest, staffKinds, metrics } = input;
-  const measured = barOnStaves(input, bar);
-  const next = nextBar === null ? [] : barOnStaves(input, nextBar);
-  const width = measured.reduce(
-    (sum, own, staff) => Math.max(sum, textRoom(own, staff === 0, metrics, next[staff])),
-    stackedBarMinWidth(measured),
-  );
-  const startsMultiRest = multiRest.groupOf[bar]?.startBar === bar;
-  if (!startsMultiRest && measured.length < 2) return width;
+  const { measurements, multiRest, metrics } = input;
+  const { staves, width } = stackOf(input, bar);
+  let room = width;
+  for (const [staff, own] of staves.entries()) {
+    const next = nextBar === null ? undefined : measurements[staff]![nextBar];
+    room = Math.max(room, textRoom(own, staff === 0, metrics, next));
+  }
+  if (multiRest.groupOf[bar]?.startBar !== bar) return room;
   const { left, right } = barPads(input, bar);
-  if (startsMultiRest) return Math.max(width, multiRestBodyWidth(left, right, metrics));
-  const { least } = timeGridOf(measured, staffKinds, metrics);
-  return Math.max(width, left + LEAST_MARGIN + least + metrics.marginAfterLastNote + right);
+  return Math.max(room, multiRestBodyWidth(left, right, metrics));
 }
 
 /** The bars of a system that are drawn: a multi-bar rest shows its first only. */
@@ -83,11 +58,6 @@ interface SharedWidth {
 }
 
 const NO_BARS: readonly number[] = Object.freeze([]);
-
-const displayScaleOf = (input: LayoutInput, bar: number): number | undefined => {
-  const scales = barOnStaves(input, bar).flatMap((measured) => measured.displayScale ?? []);
-  return scales.length > 0 ? Math.max(...scales) : undefined;
-};
 
 /** Shares that give each bar its stored part of the whole width; undefined unless every bar has a sound one. */
 function manualWeights(
@@ -131,9 +101,9 @@ export function shareWidth(
   });
   const squeeze = squeezeOf(input, contents, natural - target);
 
-  const scales = bars.map((bar) => displayScaleOf(input, bar));
+  const scales = bars.map((bar) => stackOf(input, bar).displayScale);
   const manual = manualWeights(scales, bodies, target);
-  const weights = manual ?? bars.map((bar) => widest(barOnStaves(input, bar), (measured) => measured.weight));
+  const weights = manual ?? bars.map((bar) => stackOf(input, bar).weight);
   const weightSum = weights.reduce((sum, weight) => sum + weight, 0);
 
   let cursor = 0;

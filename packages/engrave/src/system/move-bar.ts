@@ -10,16 +10,14 @@ const moveColumns = (columns: readonly PlacedColumn[], distance: number): readon
 /** Moves its staves when someone asks for them: a bar that grows pushes all later ones of its system. */
 class MovedBar implements PlacedBar {
   readonly origin: AlignedBar;
+  readonly barIndex: number;
   readonly x: number;
   #staves: readonly StaffBarLayout[] | undefined;
 
-  constructor(origin: AlignedBar, x: number) {
+  constructor(origin: AlignedBar, barIndex: number, x: number) {
     this.origin = origin;
+    this.barIndex = barIndex;
     this.x = x;
-  }
-
-  get barIndex() {
-    return this.origin.barIndex;
   }
 
   get width() {
@@ -46,8 +44,8 @@ class MovedBar implements PlacedBar {
     return this.origin.repeatWidth;
   }
 
-  get multiRest() {
-    return this.origin.multiRest;
+  get restBars() {
+    return this.origin.restBars;
   }
 
   get staves() {
@@ -63,10 +61,10 @@ class MovedBar implements PlacedBar {
 const movedBars = new WeakMap<AlignedBar, PlacedBar>();
 
 /** A bar that was laid out at 0, in its place. Gives the same record as last time for the same place. */
-export function moveBar(origin: AlignedBar, x: number): PlacedBar {
+export function moveBar(origin: AlignedBar, barIndex: number, x: number): PlacedBar {
   const known = movedBars.get(origin);
-  if (known?.x === x) return known;
-  const bar = new MovedBar(origin, x);
+  if (known?.x === x && known.barIndex === barIndex) return known;
+  const bar = new MovedBar(origin, barIndex, x);
   movedBars.set(origin, bar);
   return bar;
 }

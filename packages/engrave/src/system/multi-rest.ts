@@ -240,12 +240,10 @@ export const multiRestNumberBand = (lineGap: number): number =>
 
 /** The sign of a multi-bar rest with its count, on one staff. */
 export function emitMultiRest(
-  { startBar, lastBar }: MultiRestGroup,
-  bar: AlignedBar,
+  { middleX: center, restBars }: AlignedBar,
   staff: AlignedStaff,
   pxPerSpace: number,
 ): readonly Primitive[] {
-  const center = bar.middleX;
   const middle = staffCenter(staff);
   let x = center - (SYMBOL_WIDTH / 2) * pxPerSpace;
   const symbol = SYMBOL.map((name) => {
@@ -254,5 +252,5 @@ export function emitMultiRest(
     return piece;
   });
   const countY = staff.top - COUNT_DISTANCE * staff.lineGap;
-  return [...symbol, ...emitDigits(String(lastBar - startBar + 1), center, 0, countY, pxPerSpace)];
+  return [...symbol, ...emitDigits(String(restBars), center, 0, countY, pxPerSpace)];
 }

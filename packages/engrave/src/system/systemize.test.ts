@@ -43,8 +43,8 @@ test("a bar that fits exactly stays, and one that is too wide has a system of it
 test("a range of bars is divided alone", () => {
   const range = { firstBar: 2, lastBar: 6 };
   expect(shown(systemize(widthsOf("bbbbbbbb"), 40, 40, range, new Set([2])))).toBe("2-4 5-6");
-  expect(shown(systemizeHorizontal(widthsOf("bbbbbbbb"), range))).toBe("2-6");
-  expect(systemizeHorizontal([])).toEqual([]);
+  expect(shown(systemizeHorizontal(8, range))).toBe("2-6");
+  expect(systemizeHorizontal(0)).toEqual([]);
 });
 
 test("stored bar counts divide a song, those that are none count as 1", () => {

@@ -2,8 +2,8 @@ import { type SongModel, systemBreakScope, systemBreaksOf } from "@quavrelle/mod
 import type { BarRange, BarWidth, SystemPlan, SystemsLayout } from "../types/plans.ts";
 
 /** The bars to lay out; empty (last before first) for a song without bars. */
-function walkRange(widths: readonly BarWidth[], range: BarRange | undefined): BarRange {
-  return range ?? { firstBar: 0, lastBar: widths.length - 1 };
+function walkRange(barCount: number, range: BarRange | undefined): BarRange {
+  return range ?? { firstBar: 0, lastBar: barCount - 1 };
 }
 
 /** Steps back from a bar to one that may open a system, without emptying the current one. */
@@ -24,7 +24,7 @@ export function systemize(
   range?: BarRange,
   breaks: ReadonlySet<number> = new Set(),
 ): readonly SystemPlan[] {
-  const { firstBar, lastBar } = walkRange(widths, range);
+  const { firstBar, lastBar } = walkRange(widths.length, range);
   const plans: SystemPlan[] = [];
   let first = firstBar;
   let used = 0;
@@ -63,7 +63,7 @@ export function systemizeByModel(
   layout: SystemsLayout,
   range?: BarRange,
 ): readonly SystemPlan[] {
-  const { firstBar, lastBar } = walkRange(widths, range);
+  const { firstBar, lastBar } = walkRange(widths.length, range);
   const plans: SystemPlan[] = [];
   let first = firstBar;
   while (first <= lastBar) {
@@ -77,8 +77,8 @@ export function systemizeByModel(
 }
 
 /** One endless system; none without bars. */
-export function systemizeHorizontal(widths: readonly BarWidth[], range?: BarRange): readonly SystemPlan[] {
-  const plan = walkRange(widths, range);
+export function systemizeHorizontal(barCount: number, range?: BarRange): readonly SystemPlan[] {
+  const plan = walkRange(barCount, range);
   return plan.firstBar <= plan.lastBar ? [plan] : [];
 }
 

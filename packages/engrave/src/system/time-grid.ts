@@ -1,4 +1,3 @@
-import { isSameList } from "@quavrelle/model";
 import { cellInkWidthOf } from "../bar/widths.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { cellOnTimeX } from "../on-time.ts";
@@ -126,7 +125,7 @@ function fillGaps(gaps: readonly Gap[], room: number, metrics: EngraveMetrics): 
 }
 
 /** One bar on several staves. */
-interface TimeGrid {
+export interface TimeGrid {
   /** By staff. */
   readonly columns: readonly (readonly GridColumn[])[];
   readonly gaps: readonly Gap[];
@@ -137,7 +136,8 @@ interface TimeGrid {
   readonly ample: number;
 }
 
-function buildGrid(
+/** The grid of one bar, given staff by staff. */
+export function timeGridOf(
   bars: readonly MeasuredBar[],
   kinds: readonly StaffKind[],
   metrics: EngraveMetrics,
@@ -163,24 +163,6 @@ function buildGrid(
     ample += gap.ample;
   }
   return { columns, gaps, lead, least, ample };
-}
-
-const knownGrids = new WeakMap<
-  MeasuredBar,
-  { readonly bars: readonly MeasuredBar[]; readonly grid: TimeGrid }
->();
-
-/** The grid of one bar, given staff by staff; remembered for as long as all its measurements stay the same. */
-export function timeGridOf(
-  bars: readonly MeasuredBar[],
-  kinds: readonly StaffKind[],
-  metrics: EngraveMetrics,
-): TimeGrid {
-  const known = knownGrids.get(bars[0]!);
-  if (known && isSameList(known.bars, bars)) return known.grid;
-  const grid = buildGrid(bars, kinds, metrics);
-  knownGrids.set(bars[0]!, { bars, grid });
-  return grid;
 }
 
 /** Places the columns of a bar on all its staves, in px; what sounds together stands under each other. */

@@ -6,7 +6,7 @@ import type { SystemLink, SystemMark } from "./connections.ts";
 import type { NavigationLayout, SectionLayout, SystemSpan, TempoLayout, VoltaLayout } from "./effects.ts";
 import type { BarLineSpec, KeySignatureLayout, StandardPrefixLayout } from "./furniture.ts";
 import type { MeasuredBar } from "./measured-bar.ts";
-import type { BracketSpec, MultiRestGroup, MultiRestPlan, TrackNameLayout } from "./plans.ts";
+import type { BracketSpec, MultiRestPlan, TrackNameLayout } from "./plans.ts";
 import type { StaffKind } from "./staff.ts";
 
 /** All that the layout of a system reads, the same for every system of a document. */
@@ -40,7 +40,6 @@ export interface PlacedColumn {
 }
 
 export interface PlacedBarNumber {
-  readonly text: string;
   readonly visible: boolean;
   readonly width: number;
 }
@@ -104,7 +103,6 @@ export interface StaffBarLayout
 
 /** A bar with everything in its place. Pixels. */
 export interface AlignedBar {
-  readonly barIndex: number;
   readonly x: number;
   readonly width: number;
   readonly contentX: number;
@@ -114,13 +112,14 @@ export interface AlignedBar {
   readonly ornaments: BarOrnaments;
   /** What a repeat sign takes between the signatures and the notes of a system's first bar; else 0. */
   readonly repeatWidth: number;
-  /** The multi-bar rest that this bar stands for. */
-  readonly multiRest: MultiRestGroup | null;
+  /** How many bars it stands for as a multi-bar rest; else 0. */
+  readonly restBars: number;
   readonly staves: readonly StaffBarLayout[];
 }
 
 /** A bar where it stands in its system. */
 export interface PlacedBar extends AlignedBar {
+  readonly barIndex: number;
   /** The same bar as it was laid out, at 0. */
   readonly origin: AlignedBar;
 }

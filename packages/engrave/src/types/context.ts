@@ -77,8 +77,9 @@ export interface StaffBarContext {
   readonly timeSignature: TimeSignature;
   readonly beamingRule: BeamingRule | undefined;
   readonly tiedNoteDisplay: TiedNoteDisplay;
-  /** From 1. */
-  readonly barNumber: number;
+  readonly isFirstBar: boolean;
+  /** How many digits its number has: bars that only move keep their measurement. */
+  readonly barNumberDigits: number;
   readonly barNumberDisplay: BarNumberDisplay;
   readonly hideDynamics: boolean;
   readonly hideUselessRests: boolean;

@@ -24,7 +24,6 @@ export interface BarLines {
 }
 
 export interface BarNumberLayout {
-  readonly text: string;
   readonly inSystem: boolean;
   readonly atSystemHead: boolean;
   readonly width: number;

@@ -69,16 +69,10 @@ function mixPrimitive(hash: Hash, p: Primitive): void {
   }
 }
 
-/** A text that is equal for two lists of primitives exactly when they draw the same. */
-export function contentKeyOf(primitives: readonly Primitive[]): string {
+/** Of what is drawn: equal for two lists of primitives exactly when they draw the same. */
+export function drawingHash(primitives: readonly Primitive[]): Hash {
   const hash = new Hash();
   for (const primitive of primitives) mixPrimitive(hash, primitive);
-  return `${primitives.length}-${hash.digest()}`;
-}
-
-/** The key of several lists that are painted one after the other, from their own keys. */
-export function joinContentKeys(keys: readonly string[]): string {
-  const hash = new Hash();
-  for (const key of keys) hash.text(key);
-  return `${keys.length}-${hash.digest()}`;
+  hash.word(primitives.length);
+  return hash;
 }
