@@ -14,4 +14,6 @@ export type {
 /** Every language that has a folder here, loaded when somebody speaks it. */
 export const LANGUAGES: { readonly [locale: string]: () => Promise<Language> } = {
   en: () => import("./en/index.ts"),
+  ja: () => import("./ja/index.ts"),
+  es: () => import("./es/index.ts"),
 };

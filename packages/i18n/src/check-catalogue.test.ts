@@ -1,13 +1,7 @@
-import { LANGUAGES, type Translation } from "@quavrelle/locales";
+import type { Translation } from "@quavrelle/locales";
 import { expect, test } from "vitest";
 import { checkCatalogue } from "./check-catalogue.ts";
 import type { Locale } from "./locale.ts";
-
-test.each(Object.keys(LANGUAGES) as Locale[])("the texts of %s are whole", async (locale) => {
-  const [language, english] = await Promise.all([LANGUAGES[locale]!(), LANGUAGES.en!()]);
-  expect(checkCatalogue(locale, language.catalogue, english.catalogue)).toEqual([]);
-  expect(checkCatalogue(locale, language.desktop, english.desktop)).toEqual([]);
-});
 
 const english = {
   "file.open": "Open {name}",

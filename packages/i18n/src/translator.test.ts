@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { createTranslator, type MessageKey, type MessageParams } from "./index.ts";
+import type { Locale } from "./locale.ts";
 import { render } from "./translator.ts";
 
 const consoleError = vi.spyOn(console, "error").mockImplementation(() => {});
@@ -39,7 +40,7 @@ test.each(["toString", "constructor", "Common.ok", "warning.no-such-{code}"])(
 
 test("what a language lacks is English, in English plurals, and goes to the handler", () => {
   const missing = vi.fn();
-  expect(createTranslator("zh-Hans", missing).t("welcome.recent.count", { count: 1 })).toBe("1 file");
+  expect(createTranslator("de" as Locale, missing).t("welcome.recent.count", { count: 1 })).toBe("1 file");
   expect(missing.mock.calls).toEqual([["welcome.recent.count", "untranslated"]]);
 });
 

@@ -1,0 +1,47 @@
+import type { Translation } from "../catalogue.ts";
+import type { app as english } from "../en/app.ts";
+
+export const app = {
+  "app.toolbar.new": "Nuevo",
+  "app.toolbar.open": "Abrir…",
+  "app.toolbar.save": "Guardar",
+  "app.toolbar.saveDirty": "Guardar (cambios sin guardar)",
+  "app.toolbar.exportGp": "Exportar como .gp",
+  "app.toolbar.printPdf": "Exportar PDF / Imprimir",
+  "app.toolbar.undo": "Deshacer",
+  "app.toolbar.redo": "Rehacer",
+  "app.toolbar.undoWith": "Deshacer: {label}",
+  "app.toolbar.redoWith": "Rehacer: {label}",
+  "app.toolbar.zoom": "Zoom",
+  "app.toolbar.layout": "Diseño",
+  "app.toolbar.layoutPage": "Página",
+  "app.toolbar.layoutHorizontal": "Desplazamiento horizontal",
+  "app.toolbar.scoreView": "Vista de la partitura",
+  "app.toolbar.scoreSingle": "Una pista",
+  "app.toolbar.scoreMulti": "Varias pistas",
+  "app.toolbar.toggleLeftPanel": "Mostrar/ocultar el panel izquierdo (pistas, historial de edición)",
+  "app.toolbar.toggleBottomPanel": "Mostrar/ocultar el panel inferior (pedalera, diapasón, avisos)",
+  "app.toolbar.toggleInspector": "Mostrar/ocultar el inspector",
+  "app.error.banner": "Error: {detail}",
+  "app.error.saveFailed": "No se pudo guardar: {detail}",
+  "app.error.sampleNotFound": "No se encontró la partitura de ejemplo: {id}",
+  "app.error.sampleLoadFailed": "No se pudo cargar la partitura de ejemplo: {detail}",
+  "app.error.exportGpFailed": "No se pudo exportar a .gp: {detail}",
+  "app.error.exportMidiFailed": "No se pudo exportar a MIDI: {detail}",
+  "app.error.exportAudioFailed": "No se pudo exportar a WAV: {detail}",
+  "app.error.exportWhilePlaying": "Detén la reproducción antes de exportar.",
+  "app.error.pdfExportFailed": "No se pudo exportar el PDF: {detail}",
+  "app.error.printFailed": "No se pudo imprimir: {detail}",
+  "app.error.restoreFailed": "No se pudo restaurar: {detail}",
+  "app.error.legacyGpUnsupported":
+    "Este formato (.gp3 / .gp4 / .gp5) no se puede abrir. Conviértelo a .gp con Guitar Pro 8 y vuelve a abrirlo.",
+  "app.error.newerFormatVersion":
+    "Este archivo se guardó con una versión más reciente de Quavrelle. Actualiza la aplicación y vuelve a abrirlo.",
+  "app.confirm.deleteTrack.title": "Eliminar pista",
+  "app.confirm.deleteTrack.message": "¿Eliminar la pista “{name}”?",
+  "app.crash.title": "Quavrelle encontró un problema",
+  "app.crash.body":
+    "No se pudo mostrar la pantalla por un error inesperado. Si se escribió un guardado automático, puedes restaurar los cambios sin guardar desde la pantalla de bienvenida.",
+  "app.crash.backToWelcome": "Volver a la pantalla de bienvenida",
+  "app.scoreMenu.a11y": "Editar",
+} satisfies Translation<typeof english>;

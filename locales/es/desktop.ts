@@ -1,0 +1,27 @@
+import type { DesktopTexts } from "../catalogue.ts";
+
+export const desktop = {
+  open: "Abrir",
+  save: "Guardar",
+  cancel: "Cancelar",
+  saveTitle: "Guardar como",
+  fileName: "Nombre",
+  newFolder: "Nueva carpeta",
+  home: "Inicio",
+  notThere: "Ese archivo no existe.",
+  noFolder: "La carpeta “{name}” no existe.",
+  noAnswer: "La unidad no responde.",
+  replaceTitle: "“{name}” ya existe. ¿Quieres reemplazarlo?",
+  changedTitle: "“{name}” ha cambiado desde que lo abriste. ¿Quieres reemplazarlo?",
+  replaceDetail: "Se perderá su contenido actual.",
+  replace: "Reemplazar",
+  notAFile: "“{name}” no es un archivo.",
+  tooLarge: "“{name}” es demasiado grande. Una canción ocupa {size} MB como máximo.",
+  startFailed: "No se pudo iniciar Quavrelle.",
+  print: "Imprimir",
+  printer: "Impresora",
+  copies: "Copias",
+  pages: "Páginas",
+  allPages: "Todas",
+  systemPrinter: "La impresora del sistema",
+} satisfies DesktopTexts;
