@@ -1,0 +1,27 @@
+import type { DesktopTexts } from "../catalogue.ts";
+
+export const desktop = {
+  open: "開く",
+  save: "保存",
+  cancel: "キャンセル",
+  saveTitle: "別名で保存",
+  fileName: "名前",
+  newFolder: "新規フォルダ",
+  home: "ホーム",
+  notThere: "そのファイルはありません。",
+  noFolder: "フォルダ「{name}」はありません。",
+  noAnswer: "ドライブが応答しません。",
+  replaceTitle: "「{name}」はすでにあります。置き換えますか?",
+  changedTitle: "「{name}」は、開いたあとに変更されています。置き換えますか?",
+  replaceDetail: "現在の内容は失われます。",
+  replace: "置き換える",
+  notAFile: "「{name}」はファイルではありません。",
+  tooLarge: "「{name}」は大きすぎます。開ける曲は {size} MB までです。",
+  startFailed: "Quavrelle を起動できませんでした。",
+  print: "印刷",
+  printer: "プリンタ",
+  copies: "部数",
+  pages: "ページ",
+  allPages: "すべて",
+  systemPrinter: "システムのプリンタ",
+} satisfies DesktopTexts;

@@ -1,0 +1,91 @@
+import type { Translation } from "../catalogue.ts";
+import type { validation as english } from "../en/validation.ts";
+
+export const validation = {
+  "validation.at": "{location}: {message}",
+  "validation.no-tracks": "トラックが 1 つもありません",
+  "validation.no-master-bars": "小節が 1 つもありません",
+  "validation.invalid-field": "欄「{field}」の型または値の範囲が正しくありません",
+  "validation.invalid-tempo": "初期テンポが不正です: {tempo}",
+  "validation.bar-count-mismatch":
+    'トラック "{track}" の小節数 {bars} が曲全体の {masterBars} と一致しません',
+  "validation.invalid-tempo-change": "この小節のテンポ変更が不正です(bpm {bpm}・position {position})",
+  "validation.invalid-fermata": "この小節のフェルマータが不正です(offset {offset}・length {length})",
+  "validation.duplicate-fermata": "この小節の offset {offset} に複数のフェルマータがあります",
+  "validation.barline-conflict": "複縦線と右バーラインの種別は同時に指定できません",
+  "validation.barline-lightlight-right":
+    "右の複縦線は、バーラインの種別ではなく複縦線の設定で指定してください",
+  "validation.duplicate-directions": "この小節に同じ演奏指示が重複しています",
+  "validation.alternate-endings-mismatch": "この小節の括弧付き終端がリピート終了と一致しません",
+  "validation.invalid-default-systems-layout": "1 段あたりの小節数が不正です: {bars}",
+  "validation.invalid-systems-layout": "システムレイアウトの小節数が不正です",
+  "validation.invalid-system-breaks":
+    "改段の小節 index が不正です(昇順・先頭小節以外・曲の範囲内でなければなりません)",
+  "validation.invalid-capo": 'トラック "{track}" のカポ位置が不正です: {capo}',
+  "validation.auto-let-ring-non-string": 'トラック "{track}": オート let ring は弦トラックでのみ使えます',
+  "validation.empty-tuning": 'トラック "{track}" のチューニングが空のままです(なしは省略)',
+  "validation.percussion-with-tuning": 'トラック "{track}": パーカッションはチューニングを持てません',
+  "validation.percussion-program": 'トラック "{track}": パーカッションは MIDI プログラム 0 が必要です',
+  "validation.percussion-track-attrs": 'トラック "{track}": パーカッションにカポ/移調は設定できません',
+  "validation.percussion-no-articulations":
+    'トラック "{track}": パーカッションはアーティキュレーション表が必要です',
+  "validation.articulations-on-melodic":
+    'トラック "{track}": アーティキュレーション表はパーカッショントラック専用です',
+  "validation.tablature-on-non-strings": 'トラック "{track}": タブ譜の表示は弦トラック専用です',
+  "validation.capo-on-pitched": 'トラック "{track}": カポは弦トラック専用です',
+  "validation.invalid-line-count": 'トラック "{track}" の五線数 {lines} が不正です',
+  "validation.orphan-staff": "先頭のトラックは追加譜表にできません",
+  "validation.percussion-multi-staff": 'トラック "{track}": パーカッションはマルチ譜表にできません',
+  "validation.staff-group-mismatch":
+    'トラック "{track}" のトラック属性({attribute})が譜表グループ内で一致しません',
+  "validation.invalid-articulation": 'トラック "{track}" のアーティキュレーション定義(id {id})が不正です',
+  "validation.sustain-pedal-sequence": "サステインペダルは down → up の交互が必要です",
+  "validation.no-voices": "この小節にボイスがありません",
+  "validation.too-many-voices": "この小節のボイス数 {voices} が上限の {max} を超えています",
+  "validation.invalid-sustain-pedal": "サステインペダルが不正です(position 0〜1 昇順・type down/up)",
+  "validation.bar-not-full": "小節の長さが拍子と一致しません({total}/{capacity} tick)",
+  "validation.rest-with-notes": "休符はノートを持てません",
+  "validation.empty-beat": "休符でない拍にはノートが必要です",
+  "validation.invalid-dots": "付点の数 {dots} には 0〜{max} の整数が必要です",
+  "validation.invalid-tuplet": "連符 {numerator}:{denominator} が不正です",
+  "validation.empty-lyrics": "歌詞が空です(なしはフィールド省略)",
+  "validation.empty-whammy": "ワーミーには 1 つ以上のワーミーポイントが必要です",
+  "validation.invalid-whammy-points":
+    "ワーミーポイントが不正です(offset 0〜{maxOffset} 昇順、値 {min}〜{max})",
+  "validation.invalid-chord-first-fret": "コードの firstFret {fret} が不正です",
+  "validation.invalid-chord-fret": "コード表のフレット {fret} が不正です",
+  "validation.non-canonical-chord": "コードに既定値を明示したフィールドがあります(既定は省略してください)",
+  "validation.empty-grace": "装飾音が空です(なしはフィールド省略)",
+  "validation.invalid-grace-duration": '装飾音の音価 "{duration}" が不正です',
+  "validation.grace-run-mismatch": {
+    other: '装飾音ランは {count} 拍ですが、音価 "{duration}" は別の拍数を表しています',
+  },
+  "validation.duplicate-note-string": "この拍の {value} 弦に複数のノートがあります",
+  "validation.duplicate-note-pitch": "この拍の音高 {value} に複数のノートがあります",
+  "validation.duplicate-note-articulation": "この拍のアーティキュレーション {value} に複数のノートがあります",
+  "validation.note-shape-invalid": "ノートは 弦/音高/パーカッション のいずれか 1 変種が必要です",
+  "validation.note-shape-mismatch-string": "弦ノートは弦トラック専用です",
+  "validation.note-shape-mismatch-pitched": "音高ノートは音高トラック専用です",
+  "validation.note-shape-mismatch-percussion": "パーカッションノートはパーカッショントラック専用です",
+  "validation.string-out-of-range": "弦番号 {string} は 1〜{max} の範囲外です",
+  "validation.fret-out-of-range": "フレット {fret} は 0〜{max} の範囲外です",
+  "validation.pitch-out-of-range": "音高が不正です(octave {octave}・tone {tone})",
+  "validation.articulation-out-of-range": "アーティキュレーション {articulation} は範囲外です",
+  "validation.empty-fingering": "運指が空です(なしはフィールド省略)",
+  "validation.invalid-bend-points":
+    "ベンドポイントが不正です(offset 0〜{maxOffset} 昇順、値 0〜{maxQuarterTones})",
+  "validation.effect-not-supported-pitched":
+    "音高ノートにハンマリング/プリング・スライド・ハーモニクス・トリルは使えません",
+  "validation.effect-not-supported-percussion":
+    "パーカッションノートにハンマリング/プリング・スライド・ハーモニクス・トリル・ベンド・ビブラート・運指は使えません",
+  "validation.dangling-hammer": "ハンマリング先(同一弦の次ノート)がありません",
+  "validation.dangling-tie": "タイ元(同一弦の前ノート)がありません",
+  "validation.invalid-pedalboard":
+    "ペダルボードの形が不正です(各スロットに id・種類・機種・バイパス・数値のパラメータが必要で、id は重複できません)",
+  "validation.location.track": "トラック {index}",
+  "validation.location.bar": "小節 {index}",
+  "validation.location.voice": "ボイス {index}",
+  "validation.location.beat": "拍 {index}",
+  "validation.location.grace": "装飾音",
+  "validation.location.separator": " ",
+} satisfies Translation<typeof english>;

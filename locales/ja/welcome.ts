@@ -1,0 +1,38 @@
+import type { Translation } from "../catalogue.ts";
+import type { welcome as english } from "../en/welcome.ts";
+
+export const welcome = {
+  "welcome.tagline": "書いたそばから、音になる。",
+  "welcome.formats": "対応形式: .quavrelle / .gp(Guitar Pro 7〜8)/ .gpx(Guitar Pro 6)",
+  "welcome.new.title": "新規作成",
+  "welcome.new.primaryName": "エレキギター",
+  "welcome.new.primarySub": "6 弦 / Standard E",
+  "welcome.preset.dropD": "ドロップ D",
+  "welcome.preset.bass": "ベース",
+  "welcome.preset.sevenString": "7 弦",
+  "welcome.open.name": "開く…",
+  "welcome.open.sub": "プロジェクトを開く・ファイルを取り込む",
+  "welcome.samples.title": "サンプル譜面",
+  "welcome.samples.note": "新規の曲として開きます(保存すると別ファイルになり、サンプルは元のまま残ります)",
+  "welcome.recent.title": "最近使ったファイル",
+  "welcome.recent.count": { other: "{count} 件" },
+  "welcome.recent.empty": "まだありません",
+  "welcome.recent.emptyHint": "開いた曲や保存した曲がここに並びます",
+  "welcome.recent.hintSelect": "選択",
+  "welcome.recent.hintOpen": "開く",
+  "welcome.recent.autosaveNote": "自動保存で作業は失われません",
+  "welcome.recent.today": "今日 {time}",
+  "welcome.recent.yesterday": "昨日 {time}",
+  "welcome.recovery.title": "前回の作業が残っています",
+  "welcome.recovery.summary": { other: "未保存の変更が {count} 件あります(最新: {time})" },
+  "welcome.recovery.discard": "破棄",
+  "welcome.recovery.restore": "復元",
+  "welcome.recovery.dismiss": "後で(閉じる)",
+  "welcome.telemetry.title": "匿名の使用状況を送信します",
+  "welcome.telemetry.body":
+    "機能を使った回数などの数だけで、譜面の中身・ファイル名・曲名は送りません。設定 › 一般 でいつでも止められます。",
+  "welcome.telemetry.openSettings": "設定を開く",
+  "welcome.sample.scarletEngine": "ピアノ入りのロックバンド — A マイナー・132 BPM・57 小節",
+  "welcome.sample.rosewoodLetters": "Neo-Soul のソロギター — E メジャー・72 BPM・48 小節",
+  "welcome.sample.lagrima": "F. タレガのクラシックギター — E メジャー・3/4・16 小節",
+} satisfies Translation<typeof english>;
