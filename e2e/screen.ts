@@ -10,13 +10,15 @@ interface Screen {
 
 /** A screen without a monitor, with a window manager, for one program. */
 export const startScreen = async (): Promise<Screen> => {
-  const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", "1400x900x24", "-nolisten", "tcp"], {
+  const flags = ["-displayfd", "3", "-screen", "0", "1400x900x24", "-nolisten", "tcp", "-noreset"];
+  const server = spawn("Xvfb", flags, {
     stdio: ["ignore", "ignore", "ignore", "pipe"],
   });
   const [number] = await once(server.stdio[3] as Readable, "data");
   const name = `:${String(number).trim()}`;
   const env = { ...process.env, DISPLAY: name };
   // The first simulated key changes the server's keyboard, and a running window manager then misses its shortcuts.
+  // Without "-noreset" the server would forget the key again as soon as xdotool leaves.
   execFileSync("xdotool", ["key", "Shift_L"], { env });
   const manager: ChildProcess = spawn("openbox", [], { stdio: "ignore", env });
   const stop = () => {
