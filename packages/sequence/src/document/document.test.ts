@@ -55,6 +55,13 @@ test.each<[string, string, string, object?, object?]>([
     "64 0-0.03, 64 1-1.08, 64 2-2.5",
   ],
   ["swung eighths", "+tripletFeel=triplet8th e e q", "64 0-0.667, 64 0.667-1, 64 1-2"],
+  ["a tie into a swung beat", "+tripletFeel=triplet8th q~ ~e e", "64 0-1.667, 64 1.667-2"],
+  [
+    "a grace note before a swung beat",
+    "+tripletFeel=triplet8th e@3:5 e@3:7",
+    "60 0-0.542, 59 0.542-0.667, 62 0.667-1",
+    { grace: { type: "beforeBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] } },
+  ],
   ["a simile bar", "q q | +simileMark=simple rw", "64 0-1, 64 1-2, 64 4-5, 64 5-6"],
   ["a natural harmonic on its fret", "q@1:12+harmonic=natural q@1:7+harmonic=natural", "76 0-1, 83 1-2"],
   [
@@ -157,6 +164,12 @@ test("a bend goes its way in small steps, through the notes tied to it", () => {
   const steps = bends(changed(slow("q q~ ~q"), {}, { bend }));
   expect(steps.slice(0, 3)).toEqual(["1: v1 0", "1: v1 0", "1.15: v1 0.0742"]);
   expect(steps.at(-1)).toBe("3: v1 1");
+});
+
+test("a bent string is let go where a slide ends", () => {
+  const points = [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 }));
+  const model = changed(slow("q q@3:5+slide=legato q@3:7"), {}, { bend: { type: "bend", points } });
+  expect(bends(model).slice(-2)).toEqual(["2: v1 2", "2: v1 0"]);
 });
 
 test("a whammy bar that is left pressed is told again in each bar, and let go with the last note", () => {

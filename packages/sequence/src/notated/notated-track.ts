@@ -5,7 +5,7 @@ import type { NotatedBar, NotatedNote, PitchCurve, SlideEnd } from "./notated-ba
 import { noteKey } from "./note-key.ts";
 import { curvesOf } from "./pitch-curves.ts";
 import { type PlacedBeat, placeVoiceLine } from "./placed-beat.ts";
-import { linkNotes } from "./placed-note.ts";
+import { isSlideEnd, linkNotes } from "./placed-note.ts";
 import { createSoundingEnds } from "./sounding-ends.ts";
 import { deadSlap, struckNotes } from "./struck-notes.ts";
 
@@ -42,7 +42,7 @@ function writeVoice(
   const notes = linkNotes(line);
   const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
   line.forEach((placed, index) => {
-    const { address, beat, onsetTick } = placed;
+    const { address, beat, startTick } = placed;
     const bar = bars[address.barIndex]!;
     if (beat.deadSlapped) {
       bar.notes.push(...deadSlap(track, placed));
@@ -52,15 +52,14 @@ function writeVoice(
     notes[index]!.forEach((placedNote, place) => {
       const { note, struck, identity } = placedNote;
       const ends = endsOf(index, placedNote);
-      const start = onsetTick + offsetOf(offsets, note);
+      const start = startTick + offsetOf(offsets, note);
       const lane = `${address.voiceIndex}:${identity}`;
       const key = noteKey(track, note);
 
-      const isStruck = struck === placedNote;
-      const strikes = isStruck ? struckNotes(track, placedNote, ends, { lane, start, key }) : [];
+      const strikes = struck === placedNote ? struckNotes(track, placedNote, ends, { lane, start, key }) : [];
       const noteIndex = strikes.length > 0 ? bar.notes.length : null;
       for (const strike of strikes) bar.notes.push(strike);
-      if (!isStruck && !note.tiedToPrevious) bar.slides.push({ lane, tick: start, key });
+      if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
 
       // The whammy bar moves the whole track: it comes once, with the first note.
       const whammy = place === 0 ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};

@@ -1,9 +1,9 @@
 import type { Whammy } from "@quavrelle/model";
 import { bendPolyline, type CurvePoint, type WheelPoint } from "../techniques/curve.ts";
-import { pitchWheel } from "../techniques/pitch-wheel.ts";
+import { pitchWheel, WHEEL_CENTRE } from "../techniques/pitch-wheel.ts";
 import { hasReplacingEffect } from "../techniques/strikes.ts";
 import type { PitchCurve } from "./notated-bar.ts";
-import type { PlacedNote } from "./placed-note.ts";
+import { isSlideEnd, type PlacedNote } from "./placed-note.ts";
 
 /** When a note is heard, without what is tied to it. */
 interface Heard {
@@ -20,7 +20,10 @@ interface Whammies {
 
 type Curve = Pick<PitchCurve, "isWhammy" | "points">;
 
-/** How a note's bend and the whammy bar that comes with it move the pitch. Notes of several strikes only start bent. */
+/**
+ * How a note's bend and the whammy bar that comes with it move the pitch. Notes of several strikes only start bent,
+ * and a bent string is let go where a slide ends.
+ */
 export function curvesOf(placedNote: PlacedNote, whammy: Whammies, heard: Heard): readonly Curve[] {
   const { note, placed, previous } = placedNote;
   const isDrawn = !hasReplacingEffect(placed.beat, note);
@@ -28,8 +31,10 @@ export function curvesOf(placedNote: PlacedNote, whammy: Whammies, heard: Heard)
   if (note.bend) {
     const points = note.bend.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones }));
     const goesOn = note.tiedToPrevious === true && previous?.note.bend !== undefined;
-    const end = heard.start + (bendTicks(placedNote) ?? heard.end - heard.start);
+    const end = tiedBendEnd(placedNote) ?? heard.end;
     curves.push({ isWhammy: false, points: drawn(points, isDrawn, goesOn, { ...heard, end }) });
+  } else if (isSlideEnd(placedNote) && isBentBefore(placedNote)) {
+    curves.push({ isWhammy: false, points: [{ tick: heard.start, wheel: WHEEL_CENTRE }] });
   }
   if (whammy.own) {
     const goesOn = whammy.before !== undefined;
@@ -56,8 +61,8 @@ function drawn(
   return [atStart, ...bendPolyline(points, isEarly ? start - 1 : start, length, tempoAt(start))];
 }
 
-/** A bend takes as long as the notes tied to its own, up to one that is bent itself; null when there are none. */
-function bendTicks(bent: PlacedNote): number | null {
+/** A bend goes on through the notes tied to its own, up to one that is bent itself; null when there are none. */
+function tiedBendEnd(bent: PlacedNote): number | null {
   let last = bent;
   for (
     let next = bent.next;
@@ -66,6 +71,12 @@ function bendTicks(bent: PlacedNote): number | null {
   ) {
     last = next;
   }
-  if (last === bent) return null;
-  return last.placed.rawStartTick + last.placed.playbackTicks - bent.placed.rawStartTick;
+  return last === bent ? null : last.placed.startTick + last.placed.playTicks;
+}
+
+/** Whether the note before it, or one that is tied into that, is bent. */
+function isBentBefore({ previous }: PlacedNote): boolean {
+  let bent = previous;
+  while (bent?.note.tiedToPrevious && !bent.note.bend) bent = bent.previous;
+  return bent?.note.bend !== undefined;
 }

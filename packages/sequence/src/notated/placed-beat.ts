@@ -16,12 +16,8 @@ export interface PlacedBeat {
   readonly beat: BeatModel;
   /** Its beat index is −1 for the rest of an empty voice. */
   readonly address: SoundingAddress;
-  /** Where it stands by the notes before it. */
-  readonly rawStartTick: number;
-  /** Its written length, less what grace notes take of it. */
-  readonly playbackTicks: number;
-  /** Where and how long it is played, with the bar's triplet feel. */
-  readonly onsetTick: number;
+  /** Where and how long it is played: with the bar's triplet feel, and without the time of grace notes. */
+  readonly startTick: number;
   readonly playTicks: number;
   readonly barDurationTicks: number;
 }
@@ -42,9 +38,7 @@ export function placeVoiceLine(
       line.push({
         beat: createRestBeat("whole"),
         address: { trackIndex, barIndex, voiceIndex, beatIndex: -1 },
-        rawStartTick: barStart,
-        playbackTicks: barDurationTicks,
-        onsetTick: barStart,
+        startTick: barStart,
         playTicks: barDurationTicks,
         barDurationTicks,
       });
@@ -56,9 +50,7 @@ export function placeVoiceLine(
       const placed: PlacedBeat = {
         beat,
         address: { trackIndex, barIndex, voiceIndex, beatIndex },
-        rawStartTick: barStart + offset,
-        playbackTicks: ticks,
-        onsetTick: barStart + played.onsetTick,
+        startTick: barStart + played.onsetTick,
         playTicks: played.playTicks,
         barDurationTicks,
       };
@@ -72,21 +64,17 @@ export function placeVoiceLine(
 
 /** Grace notes take their time from the beat before, or from their own when they are played on the beat. */
 function placeWithGrace(line: PlacedBeat[], placed: PlacedBeat, grace: GraceModel): void {
-  const { rawStartTick, onsetTick } = placed;
+  const { startTick } = placed;
   const { size, perBeat, total } = graceGroupTicksOf(grace);
   const isBefore = grace.type === "beforeBeat";
   const previous = line.at(-1);
   if (isBefore && previous) line[line.length - 1] = shortenedBy(previous, total);
 
-  const start = isBefore ? rawStartTick - total : rawStartTick;
+  const start = isBefore ? startTick - total : startTick;
   for (let step = 0; step < size; step += 1) {
     line.push(graceStep(placed, grace, step, start + step * perBeat, perBeat));
   }
-  if (isBefore) line.push(placed);
-  else {
-    const later = { rawStartTick: rawStartTick + total, onsetTick: onsetTick + total };
-    line.push({ ...shortenedBy(placed, total), ...later });
-  }
+  line.push(isBefore ? placed : { ...shortenedBy(placed, total), startTick: startTick + total });
 }
 
 const graceStep = (
@@ -94,7 +82,7 @@ const graceStep = (
   grace: GraceModel,
   step: number,
   startTick: number,
-  ticks: number,
+  playTicks: number,
 ): PlacedBeat => ({
   beat: {
     duration: grace.duration,
@@ -102,15 +90,12 @@ const graceStep = (
     ...(beat.dynamics && { dynamics: beat.dynamics }),
   },
   address: { ...address, isGrace: true, ...(step > 0 && { graceIndex: step }) },
-  rawStartTick: startTick,
-  playbackTicks: ticks,
-  onsetTick: startTick,
-  playTicks: ticks,
+  startTick,
+  playTicks,
   barDurationTicks,
 });
 
 const shortenedBy = (placed: PlacedBeat, ticks: number): PlacedBeat => ({
   ...placed,
-  playbackTicks: Math.max(0, placed.playbackTicks - ticks),
   playTicks: Math.max(0, placed.playTicks - ticks),
 });

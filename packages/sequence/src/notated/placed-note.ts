@@ -21,6 +21,10 @@ export interface PlacedNote {
   readonly isPitchControlled: boolean;
 }
 
+/** Whether a sound slides to this note, so that it is not struck. */
+export const isSlideEnd = (placedNote: PlacedNote): boolean =>
+  placedNote.struck !== placedNote && !placedNote.note.tiedToPrevious;
+
 type Linked = { -readonly [Name in keyof PlacedNote]: PlacedNote[Name] };
 
 /** How many bars ahead a tie, a slide or a hammer-on finds its other end. */

@@ -24,50 +24,43 @@ export function createSoundingEnds(
   tempoAt: TempoAt,
   autoLetRing: boolean,
 ): (index: number, note: PlacedNote) => SoundingEnds {
-  /** The ends of the notes that sound on from others. From the last one back, so that each finds its next. */
   const tiedEnds = new Map<PlacedNote, number>();
-  const tiedEnd = ({ next }: PlacedNote): number | undefined =>
-    next && next.struck !== next ? tiedEnds.get(next) : undefined;
+  // From the last one back, so that each finds the end of the next.
   for (const note of notes.flat().reverse()) {
-    if (note.struck === note) continue;
-    const { rawStartTick, playbackTicks } = note.placed;
-    const damped = dampedTicks(note, playbackTicks, tempoAt);
-    const end = damped === null ? tiedEnd(note) : undefined;
-    tiedEnds.set(note, end ?? rawStartTick + (damped ?? playbackTicks));
+    const { next } = note;
+    const soundsOn = !isDamped(note) && next && next.struck !== next;
+    tiedEnds.set(note, soundsOn ? tiedEnds.get(next)! : ownEnd(note, tempoAt));
   }
-
   return (index, note) => {
-    const { onsetTick, playTicks } = note.placed;
-    const damped = dampedTicks(note, playTicks, tempoAt);
-    if (damped !== null) {
-      const end = onsetTick + damped;
-      return { own: end, tied: end, ringing: end };
-    }
-    const own = onsetTick + playTicks;
-    const tied = Math.max(onsetTick, tiedEnd(note) ?? own);
-    const rings = autoLetRing || note.note.isLetRing;
-    return { own, tied, ringing: rings ? Math.max(tied, ringEnd(line, index, note)) : tied };
+    const tied = Math.max(note.placed.startTick, tiedEnds.get(note)!);
+    const rings = !isDamped(note) && (autoLetRing || note.note.isLetRing);
+    const ringing = rings ? Math.max(tied, ringEnd(line, index, note)) : tied;
+    return { own: ownEnd(note, tempoAt), tied, ringing };
   };
 }
 
-/** How long a note sounds that is stopped early; null for all others. */
-function dampedTicks({ note, placed }: PlacedNote, playTicks: number, tempoAt: TempoAt): number | null {
-  if (note.isStaccato && !note.isDead && !note.isPalmMute) return Math.floor(playTicks / 2);
-  if (!note.isDead && !note.isPalmMute) return null;
-  const millis = note.isDead ? DEAD_NOTE_MS : PALM_MUTE_MS;
-  const ticks = Math.round((millis * tempoAt(placed.rawStartTick) * TICKS_PER_QUARTER) / 60_000);
-  return Math.min(ticks, playTicks);
+/** Whether the note is stopped early, whatever it is tied to. */
+const isDamped = ({ note }: PlacedNote): boolean =>
+  (note.isDead || note.isPalmMute || note.isStaccato) === true;
+
+function ownEnd({ note, placed: { startTick, playTicks } }: PlacedNote, tempoAt: TempoAt): number {
+  if (note.isDead || note.isPalmMute) {
+    const millis = note.isDead ? DEAD_NOTE_MS : PALM_MUTE_MS;
+    const ticks = Math.round((millis * tempoAt(startTick) * TICKS_PER_QUARTER) / 60_000);
+    return startTick + Math.min(ticks, playTicks);
+  }
+  return startTick + (note.isStaccato ? Math.floor(playTicks / 2) : playTicks);
 }
 
 /** A note rings until a rest or the next note on its string, but no longer than a bar. */
 function ringEnd(line: readonly PlacedBeat[], index: number, { note, placed }: PlacedNote): number {
-  const longest = placed.rawStartTick + placed.barDurationTicks;
-  let end = placed.onsetTick + placed.playTicks;
+  const longest = placed.startTick + placed.barDurationTicks;
+  let end = placed.startTick + placed.playTicks;
   for (let later = index + 1; later < line.length && end < longest; later += 1) {
-    const { beat, rawStartTick, playbackTicks } = line[later]!;
+    const { beat, startTick, playTicks } = line[later]!;
     const isStopped = note.string !== undefined && beat.notes.some(({ string }) => string === note.string);
     if (beat.isRest || isStopped) break;
-    end = Math.min(rawStartTick + playbackTicks, longest);
+    end = Math.min(startTick + playTicks, longest);
   }
   return end;
 }

@@ -41,11 +41,11 @@ export function struckNotes(
 /** A slap on the muted strings: all of them at once, whatever notes the beat holds. */
 export function deadSlap(
   track: TrackModel,
-  { beat, address, onsetTick }: PlacedBeat,
+  { beat, address, startTick }: PlacedBeat,
 ): readonly NotatedNote[] {
   const articulation = articulationOf(beat, undefined, track.autoLetRing === true);
   return (track.tuning ?? []).map((key) => ({
-    start: onsetTick,
+    start: startTick,
     length: DEAD_SLAP.ticks,
     key,
     velocity: DEAD_SLAP.velocity,

@@ -1,6 +1,7 @@
 import type { SongModel } from "@quavrelle/model";
 import type { BarGeometry } from "../time/bar-geometry.ts";
 import { Jumps } from "./jumps.ts";
+import { RepeatFrame } from "./repeat-frame.ts";
 import { buildRepeatGroups, type RepeatGroup } from "./repeat-groups.ts";
 
 /** A bar, one of the times that it is played. */
@@ -12,47 +13,6 @@ export interface BarInstance {
 
 /** More is taken for a song that never ends. */
 const MAX_BARS = 100_000;
-
-/** A repeated passage while it is played. */
-class RepeatFrame {
-  readonly #group: RepeatGroup;
-  /** How often each closing sign led back. */
-  readonly #returns: number[];
-  /** How often any did. */
-  #pass: number;
-  /** The endings that the bars now belong to: unmarked bars stay in those of the bar before. */
-  #endings: readonly number[] = [];
-
-  constructor(group: RepeatGroup, pass = 0) {
-    this.#group = group;
-    this.#returns = group.closings.map(() => 0);
-    this.#pass = pass;
-  }
-
-  /** Whether the bar is played this time. The bars behind the last closing sign always are. */
-  plays(barIndex: number, ownEndings: readonly number[] = []): boolean {
-    if (ownEndings.length > 0) this.#endings = ownEndings;
-    const isBehind = barIndex > (this.#group.closings.at(-1) ?? -1);
-    return isBehind || this.#endings.length === 0 || this.#endings.includes(this.#pass + 1);
-  }
-
-  /** Whether the bar's closing sign, for `count` times in all, leads back once more. */
-  repeats(barIndex: number, count: number): boolean {
-    const returns = this.#returns[this.#group.closings.indexOf(barIndex)];
-    if (returns === undefined || returns + 1 >= count) return false;
-    const { maxAlternateEnding } = this.#group;
-    return maxAlternateEnding === 0 || this.#pass + 1 < maxAlternateEnding;
-  }
-
-  /** Back to the opening bar. Without endings, the closing signs before this one count anew. */
-  goBack(barIndex: number): void {
-    const closing = this.#group.closings.indexOf(barIndex);
-    this.#returns[closing]! += 1;
-    if (this.#group.maxAlternateEnding === 0) this.#returns.fill(0, 0, closing);
-    this.#pass += 1;
-    this.#endings = [];
-  }
-}
 
 /** The bars in the order in which they are played, with repeats, endings and jumps. Throws when it never ends. */
 export function expandedBarInstances(song: SongModel, geometry: BarGeometry): readonly BarInstance[] {
@@ -74,24 +34,23 @@ export function expandedBarInstances(song: SongModel, geometry: BarGeometry): re
     isRepeating = false;
 
     const frame = frames.get(group);
-    if (frame && !frame.plays(barIndex, alternateEndings)) {
-      barIndex += 1;
-      continue;
+    const isPlayed = !frame || frame.plays(barIndex, alternateEndings);
+    if (isPlayed) {
+      instances.push({ barIndex, startTick });
+      startTick += geometry.durationTicks[barIndex]!;
     }
-    instances.push({ barIndex, startTick });
-    startTick += geometry.durationTicks[barIndex]!;
 
-    isRepeating = frame !== undefined && repeatEnd !== undefined && frame.repeats(barIndex, repeatEnd.count);
-    const jump = jumps.after(barIndex, isRepeating);
+    isRepeating = repeatEnd !== undefined && frame?.repeats(barIndex, repeatEnd.count, isPlayed) === true;
+    const jump = isPlayed ? jumps.after(barIndex, isRepeating) : null;
     if (jump) {
       isRepeating = false;
       if (jump.resetsRepeats) frames.clear();
       barIndex = jump.barIndex;
       const target = groups[barIndex];
       // Entered in its middle, a passage with endings goes on to its last one, or to that of the bar itself.
-      if (target?.maxAlternateEnding && !frames.has(target)) {
-        const ending = masterBars[barIndex]?.alternateEndings?.[0] ?? target.maxAlternateEnding;
-        frames.set(target, new RepeatFrame(target, ending - 1));
+      if (target?.endings.length && !frames.has(target)) {
+        const ending = masterBars[barIndex]?.alternateEndings?.[0] ?? target.endings.length;
+        frames.set(target, new RepeatFrame(target, ending));
       }
     } else if (isRepeating) {
       frame!.goBack(barIndex);

@@ -5,13 +5,13 @@ export interface RepeatGroup {
   readonly opening: number;
   /** The bars with its closing signs, ascending; empty when nothing repeats. */
   readonly closings: readonly number[];
-  /** The highest number of its alternate endings; 0 when it has none. */
-  readonly maxAlternateEnding: number;
+  /** The last bar marked with each of its endings, the first ending first; empty when it has none. */
+  readonly endings: readonly number[];
 }
 
 interface OpenGroup extends RepeatGroup {
   readonly closings: number[];
-  maxAlternateEnding: number;
+  readonly endings: number[];
 }
 
 /**
@@ -20,7 +20,7 @@ interface OpenGroup extends RepeatGroup {
  * follow it and go on counting.
  */
 export function buildRepeatGroups(masterBars: readonly MasterBarModel[]): readonly RepeatGroup[] {
-  const newGroup = (opening: number): OpenGroup => ({ opening, closings: [], maxAlternateEnding: 0 });
+  const newGroup = (opening: number): OpenGroup => ({ opening, closings: [], endings: [] });
   /** Those with an opening sign, outermost first. */
   const open: OpenGroup[] = [];
   let current = newGroup(0);
@@ -37,7 +37,7 @@ export function buildRepeatGroups(masterBars: readonly MasterBarModel[]): readon
     const [firstEnding = 0] = alternateEndings;
     const goesOn = justClosed !== null && goesOnCounting(justClosed, firstEnding);
     const group: OpenGroup = goesOn ? justClosed! : current;
-    group.maxAlternateEnding = Math.max(group.maxAlternateEnding, alternateEndings.at(-1) ?? 0);
+    for (const ending of alternateEndings) group.endings[ending - 1] = barIndex;
     if (!goesOn) justClosed = null;
 
     if (repeatEnd) {
@@ -51,5 +51,5 @@ export function buildRepeatGroups(masterBars: readonly MasterBarModel[]): readon
   });
 }
 
-const goesOnCounting = ({ maxAlternateEnding }: RepeatGroup, ending: number): boolean =>
-  maxAlternateEnding > 0 && ending > maxAlternateEnding;
+const goesOnCounting = ({ endings }: RepeatGroup, ending: number): boolean =>
+  endings.length > 0 && ending > endings.length;

@@ -57,6 +57,13 @@ export class SequenceScheduler {
       .filter(({ messages }) => messages.length > 0);
   }
 
+  /** Ends the voices that sound, and forgets them. */
+  release(): readonly EngineMessage[] {
+    const voices = [...this.#live.values()];
+    this.#live.clear();
+    return voices.map(({ poolVoiceId: voiceId }) => ({ kind: "noteOff", voiceId }));
+  }
+
   /** Goes on from the position, or a little before it where the floor allows. */
   reset(position: number, floor?: number): void {
     this.#live.clear();
