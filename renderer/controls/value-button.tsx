@@ -1,4 +1,4 @@
-import { type AriaAttributes, type ReactNode, useId } from "react";
+import type { AriaAttributes, ReactNode } from "react";
 import { IconEllipsis } from "../icons/index.ts";
 
 interface ValueButtonProps {
@@ -13,7 +13,7 @@ interface ValueButtonProps {
   onClick: () => void;
 }
 
-/** Shows a value, and opens whatever changes it. It is named by its label and the value. */
+/** Shows a value, and opens whatever changes it. A label replaces the value as its name, so it should hold both. */
 export function ValueButton({
   value,
   isEmpty = false,
@@ -25,8 +25,6 @@ export function ValueButton({
   disabled,
   onClick,
 }: ValueButtonProps) {
-  const buttonId = useId();
-  const valueId = useId();
   const isField = variant === "field";
   const className = ["valbtn", isEmpty && "is-empty", fullWidth && "valbtn-full", isField && "value-field"];
   return (
@@ -34,15 +32,11 @@ export function ValueButton({
       type="button"
       className={className.filter(Boolean).join(" ")}
       aria-haspopup={hasPopup}
-      id={buttonId}
       aria-label={ariaLabel}
-      aria-labelledby={ariaLabel && `${buttonId} ${valueId}`}
       disabled={disabled}
       onClick={onClick}
     >
-      <span id={valueId} className={mono ? "is-mono" : undefined}>
-        {value}
-      </span>
+      <span className={mono ? "is-mono" : undefined}>{value}</span>
       <span className="caret" aria-hidden="true">
         {isField ? <IconEllipsis /> : "›"}
       </span>

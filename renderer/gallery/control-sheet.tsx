@@ -237,8 +237,8 @@ function Entry() {
         <TextField ariaLabel="Chord" value="" placeholder="e.g. Am" onCommit={nothing} />
       </InspectorRow>
       <InspectorRow label="Value">
-        <ValueButton ariaLabel="Signature" value="4/4" onClick={nothing} />
-        <ValueButton ariaLabel="Bend" value="None" isEmpty variant="field" onClick={nothing} />
+        <ValueButton ariaLabel="Signature: 4/4" value="4/4" onClick={nothing} />
+        <ValueButton ariaLabel="Bend: None" value="None" isEmpty variant="field" onClick={nothing} />
       </InspectorRow>
     </CollapsibleGroup>
   );

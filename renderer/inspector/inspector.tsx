@@ -68,25 +68,18 @@ export function Inspector({ onOpenTuning, ...actions }: InspectorProps) {
         )}
         <div key={tab} className="scroll">
           {tab === "sel" && (
-            <SelectionTab
-              model={model}
-              selection={selection}
-              request={request}
-              onApply={scoreStore.apply}
-              {...actions}
-            />
+            <SelectionTab model={model} selection={selection} request={request} {...actions} />
           )}
           {tab === "track" && track && (
             <TrackTab
               trackIndex={trackIndex}
               track={track}
               kind={trackKind(track)}
-              onApply={scoreStore.apply}
               onOpenTuning={onOpenTuning}
             />
           )}
           {tab === "track" && !track && <p className="panel-note">{t("inspector.empty.track")}</p>}
-          {tab === "song" && <SongTab model={model} onApply={scoreStore.apply} />}
+          {tab === "song" && <SongTab model={model} />}
         </div>
       </EntryPlace>
     </aside>

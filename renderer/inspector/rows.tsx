@@ -13,8 +13,8 @@ import {
   type SelectOption,
   Tooltip,
 } from "../controls/index.ts";
+import { scoreStore } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
-import type { Apply } from "./apply.ts";
 import type { Translate } from "./options.tsx";
 
 /*
@@ -28,25 +28,27 @@ interface RowProps<Value> {
   /** What the control is called, where the label is too short for those who only hear it. */
   name?: MessageKey;
   command: (value: Value) => EditCommand;
-  onApply: Apply;
   /** The row belongs to the one above. */
   sub?: boolean;
+}
+
+interface OptionRowProps<Value, Option> extends RowProps<Value> {
+  options: (t: Translate) => readonly Option[];
+  /** Without a value, the choice of null is shown: the one that sets nothing. */
+  value: NoInfer<Value> | undefined;
+  /** The control takes a line of its own. */
+  wide?: boolean;
 }
 
 /** A component that keeps its type parameter. */
 const memoRow = memo as <Component>(component: Component) => Component;
 
-interface ChoiceRowProps<Value> extends RowProps<Value> {
-  options: (t: Translate) => readonly SegmentedOption<Value>[];
-  value: NoInfer<Value>;
-  /** The control takes a line of its own. */
-  wide?: boolean;
-}
-
 /** One of a few. */
-export const ChoiceRow = memoRow(function ChoiceRow<Value>(props: ChoiceRowProps<Value>): ReactNode {
+export const ChoiceRow = memoRow(function ChoiceRow<Value>(
+  props: OptionRowProps<Value, SegmentedOption<Value>>,
+): ReactNode {
   const { t } = useT();
-  const { label, name = label, options, value, command, onApply, ...row } = props;
+  const { label, name = label, options, value = null as Value, command, ...row } = props;
   return (
     <InspectorRow label={t(label)} {...row}>
       <SegmentedControl
@@ -54,23 +56,18 @@ export const ChoiceRow = memoRow(function ChoiceRow<Value>(props: ChoiceRowProps
         ariaLabel={t(name)}
         options={options(t)}
         value={value}
-        onChange={(next) => onApply(command(next))}
+        onChange={(next) => scoreStore.apply(command(next))}
       />
     </InspectorRow>
   );
 });
 
-interface SelectRowProps<Value> extends RowProps<Value> {
-  options: (t: Translate) => readonly SelectOption<Value>[];
-  /** Null is the choice that sets nothing. */
-  value: NoInfer<Value>;
-  wide?: boolean;
-}
-
 /** One of many. */
-export const SelectRow = memoRow(function SelectRow<Value>(props: SelectRowProps<Value>): ReactNode {
+export const SelectRow = memoRow(function SelectRow<Value>(
+  props: OptionRowProps<Value, SelectOption<Value>>,
+): ReactNode {
   const { t } = useT();
-  const { label, name = label, options, value, command, onApply, ...row } = props;
+  const { label, name = label, options, value = null as Value, command, ...row } = props;
   return (
     <InspectorRow label={t(label)} {...row}>
       <Select
@@ -78,7 +75,7 @@ export const SelectRow = memoRow(function SelectRow<Value>(props: SelectRowProps
         options={options(t)}
         value={value}
         isEmpty={value === null}
-        onChange={(next) => onApply(command(next))}
+        onChange={(next) => scoreStore.apply(command(next))}
       />
     </InspectorRow>
   );
@@ -95,7 +92,7 @@ interface TextRowProps extends RowProps<string> {
 export const TextRow = memo(function TextRow(props: TextRowProps) {
   const { t } = useT();
   const id = useId();
-  const { label, value = "", placeholder, swatch, command, onApply, field, sub = false } = props;
+  const { label, value = "", placeholder, swatch, command, field, sub = false } = props;
   return (
     <InspectorRow label={t(label)} htmlFor={id} field={field} sub={sub}>
       <InspectorTextField
@@ -103,7 +100,7 @@ export const TextRow = memo(function TextRow(props: TextRowProps) {
         value={value}
         placeholder={placeholder && t(placeholder)}
         swatch={swatch}
-        onCommit={(text) => onApply(command(text))}
+        onCommit={(text) => scoreStore.apply(command(text))}
       />
     </InspectorRow>
   );
@@ -116,13 +113,13 @@ interface NumberRowProps
 export const NumberRow = memo(function NumberRow(props: NumberRowProps) {
   const { t } = useT();
   const id = useId();
-  const { label, name, command, onApply, sub = false, ...field } = props;
+  const { label, name, command, sub = false, ...field } = props;
   return (
     <InspectorRow label={t(label)} htmlFor={id} sub={sub}>
       <NumberField
         id={id}
         ariaLabel={name && t(name)}
-        onCommit={(value) => onApply(command(value))}
+        onCommit={(value) => scoreStore.apply(command(value))}
         {...field}
       />
     </InspectorRow>
@@ -137,12 +134,12 @@ interface CheckRowProps extends RowProps<boolean> {
 export const CheckRow = memo(function CheckRow(props: CheckRowProps) {
   const { t } = useT();
   const id = useId();
-  const { label, checked, hint, command, onApply, sub = false } = props;
+  const { label, checked, hint, command, sub = false } = props;
   return (
     <InspectorRow label={t(label)} htmlFor={id} sub={sub}>
       <Tooltip label={hint && t(hint)} describeOnly>
         <span className="check-hint">
-          <Checkbox id={id} checked={checked} onChange={(on) => onApply(command(on))} />
+          <Checkbox id={id} checked={checked} onChange={(on) => scoreStore.apply(command(on))} />
         </span>
       </Tooltip>
     </InspectorRow>

@@ -1,8 +1,7 @@
-import { type CursorPosition, collapseTo, getBeat, type Selection, type SongModel } from "@quavrelle/model";
+import { getBeat, type Selection, type SongModel } from "@quavrelle/model";
 import type { InspectorFocusRequest } from "../contracts/index.ts";
-import { focusedFermata, scoreStore } from "../editing/index.ts";
+import { focusedFermata } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
-import type { Apply } from "./apply.ts";
 import { BarSection } from "./bar/bar-section.tsx";
 import { StructureSection } from "./bar/structure-section.tsx";
 import { useSignatureLabels } from "./bar/use-signature-labels.ts";
@@ -22,13 +21,10 @@ interface SelectionTabProps extends SelectionActions {
   selection: Selection;
   /** Somebody wants to write one of the beat's texts. */
   request: InspectorFocusRequest | null;
-  onApply: Apply;
 }
 
-const select = (position: CursorPosition) => scoreStore.setSelection(collapseTo(position));
-
 /** The notes, the beat and the bar under the cursor. */
-export function SelectionTab({ model, selection, request, onApply, ...open }: SelectionTabProps) {
+export function SelectionTab({ model, selection, request, ...open }: SelectionTabProps) {
   const { t } = useT();
   const { focus } = selection;
   const { trackIndex, barIndex } = focus;
@@ -41,20 +37,8 @@ export function SelectionTab({ model, selection, request, onApply, ...open }: Se
     <>
       {track && beat && (
         <>
-          <NoteSection
-            focus={focus}
-            track={track}
-            beat={beat}
-            onApply={onApply}
-            onSelect={select}
-            onOpenBendEditor={open.onOpenBendEditor}
-          />
-          <BeatSection
-            beat={beat}
-            wanted={request}
-            onApply={onApply}
-            onOpenWhammyEditor={open.onOpenWhammyEditor}
-          />
+          <NoteSection focus={focus} track={track} beat={beat} onOpenBendEditor={open.onOpenBendEditor} />
+          <BeatSection beat={beat} wanted={request} onOpenWhammyEditor={open.onOpenWhammyEditor} />
         </>
       )}
       {masterBar && (
@@ -63,7 +47,6 @@ export function SelectionTab({ model, selection, request, onApply, ...open }: Se
             barIndex={barIndex}
             masterBar={masterBar}
             {...signatures}
-            onApply={onApply}
             onOpenTimeKey={open.onOpenTimeKey}
             onOpenSection={open.onOpenSection}
           />
@@ -73,7 +56,6 @@ export function SelectionTab({ model, selection, request, onApply, ...open }: Se
             masterBar={masterBar}
             track={track}
             fermata={beat && focusedFermata({ model, selection })}
-            onApply={onApply}
           />
         </>
       )}

@@ -2,29 +2,26 @@ import type { EditCommand, SongModel } from "@quavrelle/model";
 import { CollapsibleGroup } from "../controls/index.ts";
 import { setChordDiagramDisplay, setInitialTempo, setSongInfo } from "../editing/index.ts";
 import { useT } from "../i18n/index.ts";
-import type { Apply } from "./apply.ts";
 import { QuarterEquals } from "./quarter-equals.tsx";
 import { CheckRow, NumberRow, TextRow } from "./rows.tsx";
 
-const setText = (field: "title" | "artist" | "album" | "instructions" | "tab") => ({
+const TEXTS = (["title", "artist", "album", "instructions", "tab"] as const).map((field) => ({
   field,
   label: `inspector.song.${field}` as const,
   command: (text: string): EditCommand => setSongInfo({ [field]: text }),
-});
-
-const TEXTS = (["title", "artist", "album", "instructions", "tab"] as const).map(setText);
+}));
 const tempoMark = <QuarterEquals />;
 const showChordsOnTop = (chordDiagramsOnTop: boolean) => setChordDiagramDisplay({ chordDiagramsOnTop });
 const showChordsInScore = (chordDiagramsInScore: boolean) => setChordDiagramDisplay({ chordDiagramsInScore });
 
 /** What belongs to the song as a whole. */
-export function SongTab({ model, onApply }: { model: SongModel; onApply: Apply }) {
+export function SongTab({ model }: { model: SongModel }) {
   const { t } = useT();
   return (
     <>
       <CollapsibleGroup title={t("inspector.song.info")}>
         {TEXTS.map(({ field, label, command }) => (
-          <TextRow key={field} label={label} value={model[field]} command={command} onApply={onApply} />
+          <TextRow key={field} label={label} value={model[field]} command={command} />
         ))}
         <NumberRow
           label="inspector.song.tempo"
@@ -36,7 +33,6 @@ export function SongTab({ model, onApply }: { model: SongModel; onApply: Apply }
           max={400}
           value={model.tempoBpm}
           command={setInitialTempo}
-          onApply={onApply}
         />
       </CollapsibleGroup>
       <CollapsibleGroup title={t("inspector.song.chordDiagrams")}>
@@ -45,14 +41,12 @@ export function SongTab({ model, onApply }: { model: SongModel; onApply: Apply }
           hint="inspector.song.chordsOnTopLabel"
           checked={model.chordDiagramsOnTop ?? true}
           command={showChordsOnTop}
-          onApply={onApply}
         />
         <CheckRow
           label="inspector.song.chordsInScore"
           hint="inspector.song.chordsInScoreLabel"
           checked={model.chordDiagramsInScore ?? false}
           command={showChordsInScore}
-          onApply={onApply}
         />
       </CollapsibleGroup>
     </>

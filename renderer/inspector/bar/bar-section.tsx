@@ -7,10 +7,9 @@ import {
   NumberField,
   ValueButton,
 } from "../../controls/index.ts";
-import { setRepeatEnd, toggleRepeatStart } from "../../editing/index.ts";
+import { scoreStore, setRepeatEnd, toggleRepeatStart } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconRepeatEnd, IconRepeatStart } from "../../icons/index.ts";
-import type { Apply } from "../apply.ts";
 import { TextRow } from "../rows.tsx";
 import { setEndingsText } from "./endings.ts";
 import { TempoChangeList } from "./tempo-change-list.tsx";
@@ -22,7 +21,6 @@ interface BarSectionProps {
   timeSignatureLabel: string;
   keyLabel: string;
   keyFullName: string;
-  onApply: Apply;
   onOpenTimeKey: () => void;
   onOpenSection: () => void;
 }
@@ -30,7 +28,7 @@ interface BarSectionProps {
 /** What all tracks share at the bar under the cursor: signatures, section, repeats and tempo. */
 export const BarSection = memo(function BarSection(props: BarSectionProps) {
   const { t } = useT();
-  const { barIndex, masterBar, timeSignatureLabel, keyLabel, keyFullName, onApply } = props;
+  const { barIndex, masterBar, timeSignatureLabel, keyLabel, keyFullName } = props;
   const { repeatEnd, section } = masterBar;
   const sectionName = nameOf(section) ?? t("common.none");
   return (
@@ -62,7 +60,7 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
           label={t("inspector.bar.repeatStart")}
           boxed
           pressed={masterBar.repeatStart === true}
-          onToggle={() => onApply(toggleRepeatStart())}
+          onToggle={() => scoreStore.apply(toggleRepeatStart())}
         >
           <IconRepeatStart />
         </IconToggle>
@@ -75,7 +73,7 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
           min={0}
           max={16}
           value={repeatEnd?.count ?? 0}
-          onCommit={(count) => onApply(setRepeatCount(count))}
+          onCommit={(count) => scoreStore.apply(setRepeatCount(count))}
         />
       </InspectorRow>
       <TextRow
@@ -83,9 +81,8 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
         placeholder="inspector.bar.alternateEndingsPlaceholder"
         value={masterBar.alternateEndings?.join(",")}
         command={setEndingsText}
-        onApply={onApply}
       />
-      <TempoChangeList masterBar={masterBar} onApply={onApply} />
+      <TempoChangeList masterBar={masterBar} />
     </CollapsibleGroup>
   );
 });

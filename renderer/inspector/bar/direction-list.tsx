@@ -1,18 +1,16 @@
 import { DIRECTION_TEXTS, DIRECTIONS, type Direction } from "@quavrelle/model";
 import { InspectorList, InspectorListItem, InspectorSquareButton } from "../../controls/index.ts";
-import { toggleDirection } from "../../editing/index.ts";
+import { scoreStore, toggleDirection } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { AddMenu } from "../add-menu.tsx";
-import type { Apply } from "../apply.ts";
 import { listSummary } from "../options.tsx";
 
 interface DirectionListProps {
   directions: readonly Direction[];
-  onApply: Apply;
 }
 
 /** The signs and jumps of a bar: "Segno", "D.S. al Coda". */
-export function DirectionList({ directions, onApply }: DirectionListProps) {
+export function DirectionList({ directions }: DirectionListProps) {
   const { t } = useT();
   const missing = DIRECTIONS.filter((direction) => !directions.includes(direction));
   return (
@@ -26,7 +24,7 @@ export function DirectionList({ directions, onApply }: DirectionListProps) {
           items={missing.map((direction) => ({
             key: direction,
             label: DIRECTION_TEXTS[direction],
-            onSelect: () => onApply(toggleDirection(direction)),
+            onSelect: () => scoreStore.apply(toggleDirection(direction)),
           }))}
         />
       }
@@ -38,7 +36,7 @@ export function DirectionList({ directions, onApply }: DirectionListProps) {
             <InspectorSquareButton
               kind="remove"
               label={t("inspector.struct.directionRemove", { name: DIRECTION_TEXTS[direction] })}
-              onClick={() => onApply(toggleDirection(direction))}
+              onClick={() => scoreStore.apply(toggleDirection(direction))}
             />
           }
         >

@@ -9,6 +9,7 @@ import type {
 import { memo } from "react";
 import { CollapsibleGroup, InspectorGroup, InspectorRow } from "../../controls/index.ts";
 import {
+  scoreStore,
   setBarLine,
   setBarNumberDisplay,
   setClef,
@@ -21,7 +22,6 @@ import {
 } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconCommonTime } from "../../icons/index.ts";
-import type { Apply } from "../apply.ts";
 import { ottavaOptions } from "../beat/beat-options.tsx";
 import { ChoiceRow, SelectRow } from "../rows.tsx";
 import { CheckList } from "./check-list.tsx";
@@ -43,13 +43,12 @@ interface StructureSectionProps {
   track: TrackModel | undefined;
   /** That of the beat under the cursor, null for none; undefined without such a beat. */
   fermata: FermataType | null | undefined;
-  onApply: Apply;
 }
 
 /** How the bar is written, and how the music goes through it. Its lower half belongs to the track's own bar. */
 export const StructureSection = memo(function StructureSection(props: StructureSectionProps) {
   const { t } = useT();
-  const { trackIndex, barIndex, masterBar, track, fermata, onApply } = props;
+  const { trackIndex, barIndex, masterBar, track, fermata } = props;
   const bar = track?.bars[barIndex];
   return (
     <CollapsibleGroup title={t("inspector.struct.title")}>
@@ -61,14 +60,14 @@ export const StructureSection = memo(function StructureSection(props: StructureS
               id: "freeTime",
               label: t("inspector.struct.freeTime"),
               checked: masterBar.isFreeTime === true,
-              onChange: () => onApply(toggleFreeTime()),
+              onChange: () => scoreStore.apply(toggleFreeTime()),
             },
             {
               id: "anacrusis",
               label: t("inspector.struct.anacrusisShort"),
               title: t("inspector.struct.anacrusis"),
               checked: masterBar.isAnacrusis === true,
-              onChange: () => onApply(toggleAnacrusis()),
+              onChange: () => scoreStore.apply(toggleAnacrusis()),
             },
             {
               id: "common",
@@ -76,7 +75,7 @@ export const StructureSection = memo(function StructureSection(props: StructureS
               title: t("inspector.struct.common"),
               icon: <IconCommonTime />,
               checked: masterBar.timeSignatureCommon === true,
-              onChange: () => onApply(toggleTimeSignatureCommon()),
+              onChange: () => scoreStore.apply(toggleTimeSignatureCommon()),
             },
           ]}
         />
@@ -88,10 +87,9 @@ export const StructureSection = memo(function StructureSection(props: StructureS
           options={fermataOptions}
           value={fermata}
           command={setFermata}
-          onApply={onApply}
         />
       )}
-      <DirectionList directions={masterBar.directions ?? []} onApply={onApply} />
+      <DirectionList directions={masterBar.directions ?? []} />
       {bar && (
         <>
           <InspectorGroup title={t("inspector.group.clef")} />
@@ -100,15 +98,13 @@ export const StructureSection = memo(function StructureSection(props: StructureS
             options={clefOptions}
             value={bar.clef ?? "g2"}
             command={setClef}
-            onApply={onApply}
           />
           <SelectRow
             label="inspector.struct.clefOttava"
             name="inspector.struct.clefOttavaA11y"
             options={ottavaOptions}
-            value={bar.clefOttava ?? null}
+            value={bar.clefOttava}
             command={setClefOttava}
-            onApply={onApply}
           />
         </>
       )}
@@ -119,9 +115,8 @@ export const StructureSection = memo(function StructureSection(props: StructureS
             label="inspector.struct.simile"
             name="inspector.struct.simileA11y"
             options={simileOptions}
-            value={bar.simileMark ?? null}
+            value={bar.simileMark}
             command={setSimileMark}
-            onApply={onApply}
           />
           <SelectRow
             label="inspector.struct.barNumber"
@@ -129,7 +124,6 @@ export const StructureSection = memo(function StructureSection(props: StructureS
             options={barNumberOptions}
             value={bar.barNumberDisplay ?? "default"}
             command={setBarNumbers}
-            onApply={onApply}
           />
         </>
       )}
@@ -139,7 +133,6 @@ export const StructureSection = memo(function StructureSection(props: StructureS
         options={leftBarLineOptions}
         value={masterBar.barLineLeft ?? "auto"}
         command={setLeftBarLine}
-        onApply={onApply}
       />
       <SelectRow
         label="inspector.struct.barLineRight"
@@ -147,12 +140,11 @@ export const StructureSection = memo(function StructureSection(props: StructureS
         options={rightBarLineOptions}
         value={masterBar.barLineRight ?? "auto"}
         command={setRightBarLine}
-        onApply={onApply}
       />
       {bar && track && (
         <>
           <InspectorGroup title={t("inspector.group.pedal")} />
-          <SustainPedalList trackIndex={trackIndex} barIndex={barIndex} bars={track.bars} onApply={onApply} />
+          <SustainPedalList trackIndex={trackIndex} barIndex={barIndex} bars={track.bars} />
         </>
       )}
     </CollapsibleGroup>

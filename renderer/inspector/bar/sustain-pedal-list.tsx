@@ -10,10 +10,10 @@ import {
   addSustainPedal,
   pedalStateAfter,
   removeSustainPedal,
+  scoreStore,
   setSustainPedals,
 } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
-import type { Apply } from "../apply.ts";
 import { listSummary } from "../options.tsx";
 import { pedalTypeOptions } from "./structure-options.tsx";
 
@@ -22,19 +22,20 @@ interface SustainPedalListProps {
   barIndex: number;
   /** All bars of the track. */
   bars: readonly BarModel[];
-  onApply: Apply;
 }
 
 const percentOf = ({ position }: SustainPedal): number => Math.round(position * 100);
 
 /** Where in the bar the pedal is pressed and released. Each mark moves between its neighbours. */
-export function SustainPedalList({ trackIndex, barIndex, bars, onApply }: SustainPedalListProps) {
+export function SustainPedalList({ trackIndex, barIndex, bars }: SustainPedalListProps) {
   const { t } = useT();
   const marks = bars[barIndex]?.sustainPedals ?? [];
   const isDown = pedalStateAfter(bars.slice(0, barIndex + 1)) === "down";
   const move = (index: number, percent: number) => {
     const position = clamp(percent / 100, marks[index - 1]?.position ?? 0, marks[index + 1]?.position ?? 1);
-    onApply(setSustainPedals(trackIndex, barIndex, replaceAt(marks, index, { ...marks[index]!, position })));
+    scoreStore.apply(
+      setSustainPedals(trackIndex, barIndex, replaceAt(marks, index, { ...marks[index]!, position })),
+    );
   };
   return (
     <InspectorList
@@ -47,7 +48,7 @@ export function SustainPedalList({ trackIndex, barIndex, bars, onApply }: Sustai
           label={t("inspector.pedal.addA11y", {
             type: t(isDown ? "inspector.pedal.up" : "inspector.pedal.down"),
           })}
-          onClick={() => onApply(addSustainPedal(trackIndex, barIndex))}
+          onClick={() => scoreStore.apply(addSustainPedal(trackIndex, barIndex))}
         />
       }
     >
@@ -58,7 +59,7 @@ export function SustainPedalList({ trackIndex, barIndex, bars, onApply }: Sustai
             <InspectorSquareButton
               kind="remove"
               label={t("inspector.list.remove", { name: t(`inspector.pedal.${mark.type}`) })}
-              onClick={() => onApply(removeSustainPedal(trackIndex, barIndex, index))}
+              onClick={() => scoreStore.apply(removeSustainPedal(trackIndex, barIndex, index))}
             />
           }
         >

@@ -10,19 +10,22 @@ import {
   InspectorSquareButton,
   NumberField,
 } from "../../controls/index.ts";
-import { addTempoChange, removeTempoChange, toggleTempoChangeLinear } from "../../editing/index.ts";
+import {
+  addTempoChange,
+  removeTempoChange,
+  scoreStore,
+  toggleTempoChangeLinear,
+} from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconTempoRamp } from "../../icons/index.ts";
-import type { Apply } from "../apply.ts";
 import { listSummary } from "../options.tsx";
 import { QuarterEquals } from "../quarter-equals.tsx";
 
 interface TempoChangeListProps {
   masterBar: MasterBarModel;
-  onApply: Apply;
 }
 
-export function TempoChangeList({ masterBar, onApply }: TempoChangeListProps) {
+export function TempoChangeList({ masterBar }: TempoChangeListProps) {
   const { t } = useT();
   const changes = masterBar.tempoChanges ?? [];
   return (
@@ -34,7 +37,7 @@ export function TempoChangeList({ masterBar, onApply }: TempoChangeListProps) {
           {(close) => (
             <TempoChangeAdder
               onAdd={(bpm, position) => {
-                onApply(addTempoChange(bpm, position));
+                scoreStore.apply(addTempoChange(bpm, position));
                 close();
               }}
             />
@@ -43,7 +46,7 @@ export function TempoChangeList({ masterBar, onApply }: TempoChangeListProps) {
       }
     >
       {changes.map((change, index) => (
-        <TempoChangeRow key={index} change={change} index={index} onApply={onApply} />
+        <TempoChangeRow key={index} change={change} index={index} />
       ))}
     </InspectorList>
   );
@@ -52,10 +55,9 @@ export function TempoChangeList({ masterBar, onApply }: TempoChangeListProps) {
 interface TempoChangeRowProps {
   change: TempoChange;
   index: number;
-  onApply: Apply;
 }
 
-function TempoChangeRow({ change: { position, bpm, isLinear }, index, onApply }: TempoChangeRowProps) {
+function TempoChangeRow({ change: { position, bpm, isLinear }, index }: TempoChangeRowProps) {
   const { t } = useT();
   const percent = Math.round(position * 100);
   const name = t("inspector.bar.tempoChangeRow", { percent, bpm });
@@ -65,7 +67,7 @@ function TempoChangeRow({ change: { position, bpm, isLinear }, index, onApply }:
         <InspectorSquareButton
           kind="remove"
           label={t("inspector.list.remove", { name })}
-          onClick={() => onApply(removeTempoChange(index))}
+          onClick={() => scoreStore.apply(removeTempoChange(index))}
         />
       }
     >
@@ -78,7 +80,7 @@ function TempoChangeRow({ change: { position, bpm, isLinear }, index, onApply }:
         label={t("inspector.bar.tempoLinear")}
         boxed
         pressed={isLinear === true}
-        onToggle={() => onApply(toggleTempoChangeLinear(index))}
+        onToggle={() => scoreStore.apply(toggleTempoChangeLinear(index))}
       >
         <IconTempoRamp />
       </IconToggle>

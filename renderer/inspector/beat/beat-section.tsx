@@ -1,7 +1,6 @@
 import type { BeatModel } from "@quavrelle/model";
 import { CollapsibleGroup } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
-import type { Apply } from "../apply.ts";
 import { PickingHandRows } from "./picking-hand-rows.tsx";
 import { TechniqueRows } from "./technique-rows.tsx";
 import { TextRows } from "./text-rows.tsx";
@@ -9,7 +8,6 @@ import { VolumeRows } from "./volume-rows.tsx";
 
 export interface BeatRowsProps {
   beat: BeatModel;
-  onApply: Apply;
 }
 
 interface BeatSectionProps extends BeatRowsProps {
@@ -19,9 +17,9 @@ interface BeatSectionProps extends BeatRowsProps {
 }
 
 /** How the selected beats are played. It shows the one under the cursor. */
-export function BeatSection({ beat, onApply, onOpenWhammyEditor, wanted }: BeatSectionProps) {
+export function BeatSection({ beat, onOpenWhammyEditor, wanted }: BeatSectionProps) {
   const { t } = useT();
-  const rows = { beat, onApply };
+  const rows = { beat };
   return (
     <CollapsibleGroup title={t("inspector.beat.title")} wanted={wanted}>
       <VolumeRows {...rows} />

@@ -13,7 +13,7 @@ import {
 } from "./beat-options.tsx";
 import type { BeatRowsProps } from "./beat-section.tsx";
 
-export function PickingHandRows({ beat, onApply }: BeatRowsProps) {
+export function PickingHandRows({ beat }: BeatRowsProps) {
   const { t } = useT();
   const { strum } = beat;
   return (
@@ -22,9 +22,8 @@ export function PickingHandRows({ beat, onApply }: BeatRowsProps) {
       <ChoiceRow
         label="inspector.beat.strum"
         options={strumOptions}
-        value={strum?.direction ?? null}
+        value={strum?.direction}
         command={setStrumDirection}
-        onApply={onApply}
       />
       {strum && (
         <ChoiceRow
@@ -34,38 +33,28 @@ export function PickingHandRows({ beat, onApply }: BeatRowsProps) {
           options={strumSpeedOptions}
           value={strum.speed}
           command={setStrumSpeed}
-          onApply={onApply}
         />
       )}
       <ChoiceRow
         label="inspector.beat.picking"
         options={pickStrokeOptions}
-        value={beat.pickStroke ?? null}
+        value={beat.pickStroke}
         command={setPickStroke}
-        onApply={onApply}
       />
       <ChoiceRow
         label="inspector.beat.tremoloShort"
         name="inspector.beat.tremolo"
         options={tremoloOptions}
-        value={beat.tremoloPicking ?? null}
+        value={beat.tremoloPicking}
         command={setTremolo}
-        onApply={onApply}
       />
       <SelectRow
         label="inspector.beat.rasgueado"
         options={rasgueadoOptions}
-        value={beat.rasgueado ?? null}
+        value={beat.rasgueado}
         command={setRasgueado}
-        onApply={onApply}
       />
-      <ChoiceRow
-        label="inspector.beat.golpe"
-        options={golpeOptions}
-        value={beat.golpe ?? null}
-        command={setGolpe}
-        onApply={onApply}
-      />
+      <ChoiceRow label="inspector.beat.golpe" options={golpeOptions} value={beat.golpe} command={setGolpe} />
     </>
   );
 }

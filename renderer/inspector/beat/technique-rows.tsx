@@ -1,4 +1,5 @@
 import type { WhammyType } from "@quavrelle/model";
+import { memo } from "react";
 import {
   IconToggle,
   IconToggleGroup,
@@ -6,7 +7,15 @@ import {
   InspectorRow,
   ValueButton,
 } from "../../controls/index.ts";
-import { setOttava, setWah, togglePop, toggleSlap, toggleSlashed, toggleTap } from "../../editing/index.ts";
+import {
+  scoreStore,
+  setOttava,
+  setWah,
+  togglePop,
+  toggleSlap,
+  toggleSlashed,
+  toggleTap,
+} from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconPop, IconSlap, IconSlashed, IconTapping } from "../../icons/index.ts";
 import type { Translate } from "../options.tsx";
@@ -26,7 +35,7 @@ interface TechniqueRowsProps extends BeatRowsProps {
   onOpenWhammyEditor: () => void;
 }
 
-export function TechniqueRows({ beat, onApply, onOpenWhammyEditor }: TechniqueRowsProps) {
+export function TechniqueRows({ beat, onOpenWhammyEditor }: TechniqueRowsProps) {
   const { t } = useT();
   const { barre } = beat;
   return (
@@ -34,15 +43,12 @@ export function TechniqueRows({ beat, onApply, onOpenWhammyEditor }: TechniqueRo
       <InspectorGroup title={t("inspector.group.techniques")} />
       <InspectorRow label={t("inspector.beat.extended")}>
         <IconToggleGroup ariaLabel={t("inspector.beat.extended")}>
-          {TECHNIQUES.map(({ flag, Icon, toggle }) => (
-            <IconToggle
-              key={flag}
-              label={t(`inspector.beat.${flag}`)}
-              pressed={beat[flag] === true}
-              onToggle={() => onApply(toggle())}
-            >
-              <Icon />
-            </IconToggle>
+          {TECHNIQUES.map((technique) => (
+            <TechniqueToggle
+              key={technique.flag}
+              technique={technique}
+              isOn={beat[technique.flag] === true}
+            />
           ))}
         </IconToggleGroup>
       </InspectorRow>
@@ -51,7 +57,6 @@ export function TechniqueRows({ beat, onApply, onOpenWhammyEditor }: TechniqueRo
         hint="inspector.beat.barreTooltip"
         checked={barre !== undefined}
         command={toggleBarre}
-        onApply={onApply}
       />
       {barre && (
         <>
@@ -63,7 +68,6 @@ export function TechniqueRows({ beat, onApply, onOpenWhammyEditor }: TechniqueRo
             max={40}
             value={barre.fret}
             command={setBarreFret}
-            onApply={onApply}
           />
           <ChoiceRow
             label="inspector.beat.barreShape"
@@ -71,25 +75,17 @@ export function TechniqueRows({ beat, onApply, onOpenWhammyEditor }: TechniqueRo
             options={barreShapeOptions}
             value={barre.shape ?? "full"}
             command={setBarreShape}
-            onApply={onApply}
           />
         </>
       )}
-      <ChoiceRow
-        label="inspector.beat.wah"
-        options={wahOptions}
-        value={beat.wah ?? null}
-        command={setWah}
-        onApply={onApply}
-      />
+      <ChoiceRow label="inspector.beat.wah" options={wahOptions} value={beat.wah} command={setWah} />
       {!beat.isRest && <WhammyRow type={beat.whammy?.type} onOpen={onOpenWhammyEditor} />}
       <SelectRow
         label="inspector.beat.ottava"
         name="inspector.beat.ottavaA11y"
         options={ottavaOptions}
-        value={beat.ottava ?? null}
+        value={beat.ottava}
         command={setOttava}
-        onApply={onApply}
       />
     </>
   );
@@ -97,7 +93,31 @@ export function TechniqueRows({ beat, onApply, onOpenWhammyEditor }: TechniqueRo
 
 export const whammyTypeLabel = (t: Translate, type: WhammyType): string => t(`inspector.whammy.${type}`);
 
-function WhammyRow({ type, onOpen }: { type: WhammyType | undefined; onOpen: () => void }) {
+interface TechniqueToggleProps {
+  technique: (typeof TECHNIQUES)[number];
+  isOn: boolean;
+}
+
+const TechniqueToggle = memo(function TechniqueToggle({ technique, isOn }: TechniqueToggleProps) {
+  const { t } = useT();
+  const { flag, Icon, toggle } = technique;
+  return (
+    <IconToggle
+      label={t(`inspector.beat.${flag}`)}
+      pressed={isOn}
+      onToggle={() => scoreStore.apply(toggle())}
+    >
+      <Icon />
+    </IconToggle>
+  );
+});
+
+interface WhammyRowProps {
+  type: WhammyType | undefined;
+  onOpen: () => void;
+}
+
+const WhammyRow = memo(function WhammyRow({ type, onOpen }: WhammyRowProps) {
   const { t } = useT();
   const value = type ? whammyTypeLabel(t, type) : t("common.none");
   return (
@@ -110,4 +130,4 @@ function WhammyRow({ type, onOpen }: { type: WhammyType | undefined; onOpen: () 
       />
     </InspectorRow>
   );
-}
+});

@@ -6,7 +6,7 @@ import { setFirstLyricsLine } from "./beat-commands.ts";
 import type { BeatRowsProps } from "./beat-section.tsx";
 
 /** What is written at the beat under the cursor alone. Requests for a row name its `field`. */
-export function TextRows({ beat, onApply }: BeatRowsProps) {
+export function TextRows({ beat }: BeatRowsProps) {
   const { t } = useT();
   return (
     <>
@@ -17,7 +17,6 @@ export function TextRows({ beat, onApply }: BeatRowsProps) {
         placeholder="inspector.beat.chordPlaceholder"
         value={beat.chord?.name}
         command={setChordName}
-        onApply={onApply}
       />
       <TextRow
         label="inspector.beat.lyrics"
@@ -25,7 +24,6 @@ export function TextRows({ beat, onApply }: BeatRowsProps) {
         placeholder="inspector.beat.lyricsPlaceholder"
         value={beat.lyrics?.[0]}
         command={setFirstLyricsLine}
-        onApply={onApply}
       />
       <TextRow
         label="inspector.beat.text"
@@ -33,7 +31,6 @@ export function TextRows({ beat, onApply }: BeatRowsProps) {
         placeholder="inspector.beat.textPlaceholder"
         value={beat.text}
         command={setBeatText}
-        onApply={onApply}
       />
     </>
   );

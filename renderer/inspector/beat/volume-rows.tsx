@@ -5,7 +5,7 @@ import { ChoiceRow } from "../rows.tsx";
 import { crescendoOptions, dynamicsOptions, fadeOptions } from "./beat-options.tsx";
 import type { BeatRowsProps } from "./beat-section.tsx";
 
-export function VolumeRows({ beat, onApply }: BeatRowsProps) {
+export function VolumeRows({ beat }: BeatRowsProps) {
   const { t } = useT();
   return (
     <>
@@ -16,23 +16,15 @@ export function VolumeRows({ beat, onApply }: BeatRowsProps) {
         options={dynamicsOptions}
         value={beat.dynamics ?? "f"}
         command={setDynamics}
-        onApply={onApply}
       />
       <ChoiceRow
         label="inspector.beat.crescendo"
         name="inspector.beat.crescendoA11y"
         options={crescendoOptions}
-        value={beat.crescendo ?? null}
+        value={beat.crescendo}
         command={setCrescendo}
-        onApply={onApply}
       />
-      <ChoiceRow
-        label="inspector.beat.fade"
-        options={fadeOptions}
-        value={beat.fade ?? null}
-        command={setFade}
-        onApply={onApply}
-      />
+      <ChoiceRow label="inspector.beat.fade" options={fadeOptions} value={beat.fade} command={setFade} />
     </>
   );
 }

@@ -23,6 +23,7 @@ import {
   deleteGrace,
   graceNoteOnString,
   graceTransitionOf,
+  scoreStore,
   setGraceArticulation,
   setGraceDead,
   setGraceFret,
@@ -31,7 +32,6 @@ import {
   setGraceType,
 } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
-import type { Apply } from "../apply.ts";
 import type { Translate } from "../options.tsx";
 import { CheckRow, SelectRow } from "../rows.tsx";
 import { articulationLabel } from "./note-texts.ts";
@@ -41,11 +41,10 @@ interface GraceCursorSectionProps {
   focus: CursorPosition;
   beat: BeatModel;
   articulations: readonly PercussionArticulation[];
-  onApply: Apply;
 }
 
 /** The grace note that the cursor stands on. */
-export function GraceCursorSection({ focus, beat, articulations, onApply }: GraceCursorSectionProps) {
+export function GraceCursorSection({ focus, beat, articulations }: GraceCursorSectionProps) {
   const { t } = useT();
   if (!beat.grace) return null;
   const count = graceStepCount(beat.grace);
@@ -59,17 +58,16 @@ export function GraceCursorSection({ focus, beat, articulations, onApply }: Grac
         <InspectorSquareButton
           kind="remove"
           label={t(isRun ? "inspector.grace.removeStep" : "inspector.grace.remove")}
-          onClick={() => onApply(deleteGrace())}
+          onClick={() => scoreStore.apply(deleteGrace())}
         />
       }
     >
-      {note && <GraceNoteRows note={note} articulations={articulations} onApply={onApply} />}
+      {note && <GraceNoteRows note={note} articulations={articulations} />}
       <SelectRow
         label="inspector.grace.type"
         options={typeOptions}
         value={beat.grace.type}
         command={setGraceType}
-        onApply={onApply}
       />
     </CollapsibleGroup>
   );
@@ -77,16 +75,14 @@ export function GraceCursorSection({ focus, beat, articulations, onApply }: Grac
 
 interface GraceNoteRowsProps<Note> {
   note: Note;
-  onApply: Apply;
 }
 
 function GraceNoteRows({
   note,
   articulations,
-  onApply,
 }: GraceNoteRowsProps<GraceNoteModel> & Pick<GraceCursorSectionProps, "articulations">) {
   const { t } = useT();
-  if (isStringGraceNote(note)) return <StringGraceNoteRows note={note} onApply={onApply} />;
+  if (isStringGraceNote(note)) return <StringGraceNoteRows note={note} />;
   if (note.octave !== undefined)
     return (
       <InspectorRow label={t("inspector.grace.pitch")}>
@@ -95,7 +91,7 @@ function GraceNoteRows({
           tone={note.tone}
           octaveLabel={t("inspector.grace.octaveA11y")}
           toneLabel={t("inspector.grace.toneA11y")}
-          onCommit={(octave, tone) => onApply(setGracePitch(octave, tone))}
+          onCommit={(octave, tone) => scoreStore.apply(setGracePitch(octave, tone))}
         />
       </InspectorRow>
     );
@@ -108,13 +104,13 @@ function GraceNoteRows({
           value: index,
           label: articulationLabel(articulation, t),
         }))}
-        onChange={(index) => onApply(setGraceArticulation(index))}
+        onChange={(index) => scoreStore.apply(setGraceArticulation(index))}
       />
     </InspectorRow>
   );
 }
 
-function StringGraceNoteRows({ note, onApply }: GraceNoteRowsProps<StringGraceNoteModel>) {
+function StringGraceNoteRows({ note }: GraceNoteRowsProps<StringGraceNoteModel>) {
   const { t } = useT();
   const { string, fret, isDead = false } = note;
   return (
@@ -127,7 +123,7 @@ function StringGraceNoteRows({ note, onApply }: GraceNoteRowsProps<StringGraceNo
           min={0}
           max={MAX_FRET}
           value={fret}
-          onCommit={(next) => onApply(setGraceFret(next, string))}
+          onCommit={(next) => scoreStore.apply(setGraceFret(next, string))}
         />
       </InspectorRow>
       <SelectRow
@@ -136,9 +132,8 @@ function StringGraceNoteRows({ note, onApply }: GraceNoteRowsProps<StringGraceNo
         options={transitionOptions}
         value={graceTransitionOf(note)}
         command={setGraceTransition}
-        onApply={onApply}
       />
-      <CheckRow label="inspector.grace.dead" checked={isDead} command={setGraceDead} onApply={onApply} />
+      <CheckRow label="inspector.grace.dead" checked={isDead} command={setGraceDead} />
     </>
   );
 }

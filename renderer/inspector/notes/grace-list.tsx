@@ -1,13 +1,13 @@
 import {
   type BeatModel,
   type CursorPosition,
+  collapseTo,
   graceStepsOf,
   type PercussionArticulation,
 } from "@quavrelle/model";
 import { InspectorList, InspectorListItem, InspectorSquareButton } from "../../controls/index.ts";
-import { addGrace, graceAt, removeGrace } from "../../editing/index.ts";
+import { addGrace, graceAt, removeGrace, scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
-import type { Apply } from "../apply.ts";
 import { graceNoteSummary } from "./note-texts.ts";
 
 interface GraceListProps {
@@ -16,12 +16,10 @@ interface GraceListProps {
   articulations: readonly PercussionArticulation[];
   /** Grace notes can be begun on strings only. */
   canAdd?: boolean;
-  onApply: Apply;
-  onSelect: (position: CursorPosition) => void;
 }
 
 /** The grace notes of the beat under the cursor, each with the way there. */
-export function GraceList({ focus, beat, articulations, canAdd = false, onApply, onSelect }: GraceListProps) {
+export function GraceList({ focus, beat, articulations, canAdd = false }: GraceListProps) {
   const { t } = useT();
   const steps = graceStepsOf(beat.grace);
   if (steps.length === 0) {
@@ -35,7 +33,7 @@ export function GraceList({ focus, beat, articulations, canAdd = false, onApply,
             kind="add"
             boxed
             label={t("inspector.grace.add")}
-            onClick={() => onApply(addGrace(0))}
+            onClick={() => scoreStore.apply(addGrace(0))}
           />
         }
       />
@@ -54,7 +52,7 @@ export function GraceList({ focus, beat, articulations, canAdd = false, onApply,
           kind="remove"
           boxed
           label={t("inspector.grace.remove")}
-          onClick={() => onApply(removeGrace())}
+          onClick={() => scoreStore.apply(removeGrace())}
         />
       }
     >
@@ -65,7 +63,7 @@ export function GraceList({ focus, beat, articulations, canAdd = false, onApply,
             <InspectorSquareButton
               kind="nav"
               label={t("inspector.grace.select")}
-              onClick={() => onSelect({ ...graceAt(focus, step), string: notes[0]?.string ?? focus.string })}
+              onClick={() => goTo({ ...graceAt(focus, step), string: notes[0]?.string ?? focus.string })}
             />
           }
         >
@@ -79,3 +77,5 @@ export function GraceList({ focus, beat, articulations, canAdd = false, onApply,
     </InspectorList>
   );
 }
+
+const goTo = (position: CursorPosition) => scoreStore.setSelection(collapseTo(position));

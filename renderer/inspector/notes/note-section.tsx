@@ -2,22 +2,19 @@ import {
   type BeatModel,
   type CursorPosition,
   DEFAULT_PERCUSSION_ARTICULATIONS,
-  isStringNote,
   type TrackModel,
   trackKind,
 } from "@quavrelle/model";
-import type { Apply } from "../apply.ts";
 import { GraceCursorSection } from "./grace-cursor-section.tsx";
 import { PercussionNoteSection } from "./percussion-note-section.tsx";
 import { PitchedNoteSection } from "./pitched-note-section.tsx";
+import { noteOnString } from "./string-note-commands.ts";
 import { StringNoteSection } from "./string-note-section.tsx";
 
 interface NoteSectionProps {
   focus: CursorPosition;
   track: TrackModel;
   beat: BeatModel;
-  onApply: Apply;
-  onSelect: (position: CursorPosition) => void;
   onOpenBendEditor: () => void;
 }
 
@@ -38,7 +35,7 @@ export function NoteSection({ track, onOpenBendEditor, ...place }: NoteSectionPr
       return (
         <StringNoteSection
           {...props}
-          note={beat.notes.filter(isStringNote).find(({ string }) => string === focus.string)}
+          note={noteOnString(beat, focus.string)}
           onOpenBendEditor={onOpenBendEditor}
         />
       );

@@ -11,10 +11,9 @@ import {
   InspectorSquareButton,
   Select,
 } from "../../controls/index.ts";
-import { addPercussionNote, deleteNoteAt, setNoteArticulation } from "../../editing/index.ts";
+import { addPercussionNote, deleteNoteAt, scoreStore, setNoteArticulation } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { AddMenu } from "../add-menu.tsx";
-import type { Apply } from "../apply.ts";
 import { noteSummary } from "../options.tsx";
 import { GraceList } from "./grace-list.tsx";
 import { articulationLabel } from "./note-texts.ts";
@@ -23,14 +22,12 @@ export interface NoteListProps {
   focus: CursorPosition;
   beat: BeatModel;
   articulations: readonly PercussionArticulation[];
-  onApply: Apply;
-  onSelect: (position: CursorPosition) => void;
 }
 
 /** The drums that are hit together. No beat has one twice. */
 export function PercussionNoteSection(props: NoteListProps) {
   const { t } = useT();
-  const { focus, beat, articulations, onApply } = props;
+  const { focus, beat, articulations } = props;
   const notes = beat.notes.filter(isPercussionNote);
   const isUsed = (index: number) => notes.some((note) => note.articulation === index);
   return (
@@ -45,7 +42,7 @@ export function PercussionNoteSection(props: NoteListProps) {
               key: String(index),
               label: articulationLabel(articulation, t),
               disabled: isUsed(index),
-              onSelect: () => onApply(addPercussionNote(focus, index)),
+              onSelect: () => scoreStore.apply(addPercussionNote(focus, index)),
             }))}
           />
         }
@@ -59,7 +56,7 @@ export function PercussionNoteSection(props: NoteListProps) {
                 label={t("inspector.list.remove", {
                   name: articulationLabel((articulations[note.articulation] ?? articulations[0])!, t),
                 })}
-                onClick={() => onApply(deleteNoteAt(focus, row))}
+                onClick={() => scoreStore.apply(deleteNoteAt(focus, row))}
               />
             }
           >
@@ -71,7 +68,7 @@ export function PercussionNoteSection(props: NoteListProps) {
                 label: articulationLabel(articulation, t),
                 disabled: isUsed(index) && index !== note.articulation,
               }))}
-              onChange={(index) => onApply(setNoteArticulation(focus, row, index))}
+              onChange={(index) => scoreStore.apply(setNoteArticulation(focus, row, index))}
             />
           </InspectorListItem>
         ))}

@@ -9,7 +9,7 @@ import {
   InspectorRow,
   InspectorSquareButton,
 } from "../../controls/index.ts";
-import { addPitchedNote, deleteNoteAt, setNotePitch } from "../../editing/index.ts";
+import { addPitchedNote, deleteNoteAt, scoreStore, setNotePitch } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { noteSummary } from "../options.tsx";
 import { GraceList } from "./grace-list.tsx";
@@ -20,7 +20,7 @@ import { PitchFields } from "./pitch-fields.tsx";
 /** The keys that are pressed together. No beat has one twice. */
 export function PitchedNoteSection(props: NoteListProps) {
   const { t } = useT();
-  const { focus, beat, onApply } = props;
+  const { focus, beat } = props;
   const notes = beat.notes.filter(isPitchedNote);
   return (
     <CollapsibleGroup title={t("inspector.pitched.title")}>
@@ -32,7 +32,7 @@ export function PitchedNoteSection(props: NoteListProps) {
             {(close) => (
               <PitchedNoteAdder
                 onAdd={(octave, tone) => {
-                  onApply(addPitchedNote(focus, octave, tone));
+                  scoreStore.apply(addPitchedNote(focus, octave, tone));
                   close();
                 }}
               />
@@ -47,7 +47,7 @@ export function PitchedNoteSection(props: NoteListProps) {
               <InspectorSquareButton
                 kind="remove"
                 label={t("inspector.list.remove", { name: pitchLabel(octave, tone) })}
-                onClick={() => onApply(deleteNoteAt(focus, row))}
+                onClick={() => scoreStore.apply(deleteNoteAt(focus, row))}
               />
             }
           >
@@ -57,7 +57,7 @@ export function PitchedNoteSection(props: NoteListProps) {
               octaveLabel={t("inspector.pitched.octaveA11y", { number: row + 1 })}
               toneLabel={t("inspector.pitched.toneA11y", { number: row + 1 })}
               compact
-              onCommit={(...pitch) => onApply(setNotePitch(focus, row, ...pitch))}
+              onCommit={(...pitch) => scoreStore.apply(setNotePitch(focus, row, ...pitch))}
             />
           </InspectorListItem>
         ))}

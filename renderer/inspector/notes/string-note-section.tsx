@@ -1,10 +1,8 @@
 import {
   type BeatModel,
   type CursorPosition,
-  compact,
   FINGERS,
   type Finger,
-  type Fingering,
   MAX_FRET,
   type PercussionArticulation,
   type StringNoteModel,
@@ -16,12 +14,12 @@ import {
   type SelectOption,
   ValueButton,
 } from "../../controls/index.ts";
-import { setFingering, setFret, setTrill } from "../../editing/index.ts";
+import { scoreStore, setFret } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
-import type { Apply } from "../apply.ts";
 import type { Translate } from "../options.tsx";
 import { NumberRow, SelectRow } from "../rows.tsx";
 import { GraceList } from "./grace-list.tsx";
+import { setLeftFinger, setRightFinger, setTrillFret } from "./string-note-commands.ts";
 
 interface StringNoteSectionProps {
   focus: CursorPosition;
@@ -29,36 +27,26 @@ interface StringNoteSectionProps {
   /** The beat's note on the cursor's string. */
   note: StringNoteModel | undefined;
   articulations: readonly PercussionArticulation[];
-  onApply: Apply;
-  onSelect: (position: CursorPosition) => void;
   onOpenBendEditor: () => void;
 }
 
-export function StringNoteSection({
-  focus,
-  beat,
-  note,
-  onApply,
-  onOpenBendEditor,
-  ...grace
-}: StringNoteSectionProps) {
+export function StringNoteSection({ focus, beat, note, onOpenBendEditor, ...grace }: StringNoteSectionProps) {
   const { t } = useT();
   if (!note && beat.isRest && !beat.grace) return null;
   return (
     <CollapsibleGroup title={t("inspector.note.title")}>
-      {note && <NoteRows note={note} onApply={onApply} onOpenBendEditor={onOpenBendEditor} />}
-      <GraceList focus={focus} beat={beat} canAdd onApply={onApply} {...grace} />
+      {note && <NoteRows note={note} onOpenBendEditor={onOpenBendEditor} />}
+      <GraceList focus={focus} beat={beat} canAdd {...grace} />
     </CollapsibleGroup>
   );
 }
 
 interface NoteRowsProps {
   note: StringNoteModel;
-  onApply: Apply;
   onOpenBendEditor: () => void;
 }
 
-function NoteRows({ note, onApply, onOpenBendEditor }: NoteRowsProps) {
+function NoteRows({ note, onOpenBendEditor }: NoteRowsProps) {
   const { t } = useT();
   const { trill, fingering } = note;
   const bend = t(note.bend ? "inspector.note.bendSet" : "common.none");
@@ -72,7 +60,7 @@ function NoteRows({ note, onApply, onOpenBendEditor }: NoteRowsProps) {
           min={0}
           max={MAX_FRET}
           value={note.fret}
-          onCommit={(fret) => onApply(setFret(fret))}
+          onCommit={(fret) => scoreStore.apply(setFret(fret))}
         />
       </InspectorRow>
       {trill && (
@@ -82,8 +70,7 @@ function NoteRows({ note, onApply, onOpenBendEditor }: NoteRowsProps) {
           min={0}
           max={MAX_FRET}
           value={trill.fret}
-          command={(fret) => setTrill({ ...trill, fret })}
-          onApply={onApply}
+          command={setTrillFret}
         />
       )}
       <InspectorRow label={t("music.technique.bend")}>
@@ -98,17 +85,15 @@ function NoteRows({ note, onApply, onOpenBendEditor }: NoteRowsProps) {
         label="inspector.note.fingerLeft"
         name="inspector.note.fingerLeftA11y"
         options={fingerOptions}
-        value={fingering?.left ?? null}
-        command={(left) => setFingering(compact<Fingering>({ ...fingering, left: left ?? undefined }))}
-        onApply={onApply}
+        value={fingering?.left}
+        command={setLeftFinger}
       />
       <SelectRow
         label="inspector.note.fingerRight"
         name="inspector.note.fingerRightA11y"
         options={fingerOptions}
-        value={fingering?.right ?? null}
-        command={(right) => setFingering(compact<Fingering>({ ...fingering, right: right ?? undefined }))}
-        onApply={onApply}
+        value={fingering?.right}
+        command={setRightFinger}
       />
     </>
   );

@@ -12,7 +12,7 @@ interface PitchRowsProps extends TrackRowsProps {
 const SEMITONES = { min: -36, max: 36, width: 64 };
 
 /** What decides how high the notes sound. */
-export function PitchRows({ trackIndex, track, hasStrings, onApply, onOpenTuning }: PitchRowsProps) {
+export function PitchRows({ trackIndex, track, hasStrings, onOpenTuning }: PitchRowsProps) {
   const { t } = useT();
   const tuning = tuningToLabel(track.tuning ?? []);
   return (
@@ -35,14 +35,12 @@ export function PitchRows({ trackIndex, track, hasStrings, onApply, onOpenTuning
             max={12}
             value={track.capo ?? 0}
             command={(fret) => setCapo(trackIndex, fret)}
-            onApply={onApply}
           />
           <CheckRow
             label="inspector.track.autoLetRing"
             hint="inspector.track.autoLetRingLabel"
             checked={track.autoLetRing === true}
             command={() => toggleAutoLetRing(trackIndex)}
-            onApply={onApply}
           />
         </>
       )}
@@ -52,7 +50,6 @@ export function PitchRows({ trackIndex, track, hasStrings, onApply, onOpenTuning
         {...SEMITONES}
         value={track.transposition ?? 0}
         command={(semitones) => setTransposition(trackIndex, "transposition", semitones)}
-        onApply={onApply}
       />
       <NumberRow
         label="inspector.track.displayTransposition"
@@ -60,7 +57,6 @@ export function PitchRows({ trackIndex, track, hasStrings, onApply, onOpenTuning
         {...SEMITONES}
         value={track.displayTransposition ?? 0}
         command={(semitones) => setTransposition(trackIndex, "displayTransposition", semitones)}
-        onApply={onApply}
       />
     </>
   );

@@ -7,7 +7,7 @@ import {
   Slider,
   Tooltip,
 } from "../../controls/index.ts";
-import { setTrackBalance, setTrackProgram, setTrackVolume } from "../../editing/index.ts";
+import { scoreStore, setTrackBalance, setTrackProgram, setTrackVolume } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconInfo } from "../../icons/index.ts";
 import { balanceLabel, parseBalance } from "./pan.ts";
@@ -16,12 +16,14 @@ import type { TrackRowsProps } from "./track-tab.tsx";
 /** The ends of the mixer's volume and pan. */
 const MIXER = { min: 0, max: 16 };
 
-export function SoundRows({ trackIndex, track, onApply }: TrackRowsProps) {
+export function SoundRows({ trackIndex, track }: TrackRowsProps) {
   const { t } = useT();
   const { volume = 15, balance = 8 } = track;
-  const setProgram = (program: number) => onApply(setTrackProgram(trackIndex, program));
-  const setVolume = (value: number, since?: number) => onApply(setTrackVolume(trackIndex, value), since);
-  const setBalance = (value: number, since?: number) => onApply(setTrackBalance(trackIndex, value), since);
+  const setProgram = (program: number) => scoreStore.apply(setTrackProgram(trackIndex, program));
+  const setVolume = (value: number, since?: number) =>
+    scoreStore.apply(setTrackVolume(trackIndex, value), since);
+  const setBalance = (value: number, since?: number) =>
+    scoreStore.apply(setTrackBalance(trackIndex, value), since);
   return (
     <>
       <InspectorGroup title={t("inspector.group.sound")} />

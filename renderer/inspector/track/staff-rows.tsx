@@ -1,5 +1,5 @@
 import { IconToggle, IconToggleGroup, InspectorGroup, InspectorRow } from "../../controls/index.ts";
-import { setStaffDisplay } from "../../editing/index.ts";
+import { scoreStore, setStaffDisplay } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconStaffNumbered, IconStaffSlash, IconStaffStandard, IconStaffTab } from "../../icons/index.ts";
 import { NumberRow } from "../rows.tsx";
@@ -18,12 +18,7 @@ const STAVES = [
 ] as const;
 
 /** Which staves of the track are drawn. */
-export function StaffRows({
-  trackIndex,
-  track,
-  hasStrings,
-  onApply,
-}: TrackRowsProps & { hasStrings: boolean }) {
+export function StaffRows({ trackIndex, track, hasStrings }: TrackRowsProps & { hasStrings: boolean }) {
   const { t } = useT();
   return (
     <>
@@ -38,7 +33,7 @@ export function StaffRows({
                   key={flag}
                   label={t(label)}
                   pressed={isShown}
-                  onToggle={() => onApply(setStaffDisplay(trackIndex, { [flag]: !isShown }))}
+                  onToggle={() => scoreStore.apply(setStaffDisplay(trackIndex, { [flag]: !isShown }))}
                 >
                   <Icon />
                 </IconToggle>
@@ -55,7 +50,6 @@ export function StaffRows({
         max={20}
         value={track.standardNotationLineCount ?? 5}
         command={(standardNotationLineCount) => setStaffDisplay(trackIndex, { standardNotationLineCount })}
-        onApply={onApply}
       />
     </>
   );

@@ -3,7 +3,6 @@ import { memo } from "react";
 import { CollapsibleGroup } from "../../controls/index.ts";
 import { renameTrack } from "../../editing/index.ts";
 import { trackColor, useT } from "../../i18n/index.ts";
-import type { Apply } from "../apply.ts";
 import { TextRow } from "../rows.tsx";
 import { PitchRows } from "./pitch-rows.tsx";
 import { SoundRows } from "./sound-rows.tsx";
@@ -12,7 +11,6 @@ import { StaffRows } from "./staff-rows.tsx";
 export interface TrackRowsProps {
   trackIndex: number;
   track: TrackModel;
-  onApply: Apply;
 }
 
 interface TrackTabProps extends TrackRowsProps {
@@ -23,7 +21,7 @@ interface TrackTabProps extends TrackRowsProps {
 /** The track under the cursor. What belongs to its instrument changes on all staves of it. */
 export const TrackTab = memo(function TrackTab({ kind, onOpenTuning, ...rows }: TrackTabProps) {
   const { t } = useT();
-  const { trackIndex, track, onApply } = rows;
+  const { trackIndex, track } = rows;
   return (
     <CollapsibleGroup title={t("inspector.track.title", { number: trackIndex + 1 })}>
       <TextRow
@@ -31,7 +29,6 @@ export const TrackTab = memo(function TrackTab({ kind, onOpenTuning, ...rows }: 
         value={track.name}
         swatch={trackColor(trackIndex, track.color)}
         command={(name) => renameTrack(trackIndex, name)}
-        onApply={onApply}
       />
       <SoundRows {...rows} />
       {kind !== "percussion" && (
