@@ -23,8 +23,9 @@ export const askFile = (
 ): Promise<string | null> =>
   openDialog<string>(purpose === "save" ? texts.saveTitle : texts.open, (finish) => {
     // Made here, since they would hold up the start of every window.
-    const byName = new Intl.Collator(undefined, { numeric: true }).compare;
-    const day = new Intl.DateTimeFormat(undefined, { dateStyle: "medium" });
+    const { lang } = document.documentElement;
+    const byName = new Intl.Collator(lang, { numeric: true }).compare;
+    const day = new Intl.DateTimeFormat(lang, { dateStyle: "medium" });
     const extensions = filters.flatMap((filter) => filter.extensions);
     const name = element("input", {
       className: "field",
