@@ -51,6 +51,8 @@ export interface PrintRenderRequest<Options = PrintOptions> {
   options: Options;
   /** What a PDF is called when its song has no title. */
   untitledName?: string;
+  /** The user's: some characters look different from language to language. */
+  language?: string;
 }
 
 export interface PrintRenderResult {

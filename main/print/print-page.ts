@@ -1,5 +1,6 @@
 import type { PrintOptions, PrintRenderRequest, PrintRenderResult } from "@quavrelle/bridge";
 import type { HiddenPage, Shell } from "@quavrelle/shell/api";
+import { mainTranslator } from "../locale.ts";
 import { forwardRendererConsole } from "../log/log.ts";
 
 const renderLimit = 30_000;
@@ -30,8 +31,10 @@ export const callRenderHook = <Result, Options>(
   hook: "__printRender" | "__imageRender",
   request: PrintRenderRequest<Options>,
   lateMessage: string,
-): Promise<Result> =>
-  withTimeout(page.callHook<Result>(hook, JSON.stringify(request)), renderLimit, lateMessage);
+): Promise<Result> => {
+  const spoken = JSON.stringify({ ...request, language: mainTranslator().locale });
+  return withTimeout(page.callHook<Result>(hook, spoken), renderLimit, lateMessage);
+};
 
 export const renderModel = (
   page: HiddenPage,

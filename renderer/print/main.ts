@@ -13,12 +13,18 @@ const findRoot = () => document.getElementById("print-root");
 async function prepare<Options>(
   request: string,
 ): Promise<{ root: HTMLElement; song: SongModel; options: Options; untitledName: string }> {
-  const { modelJson, options, untitledName = "" } = JSON.parse(request) as PrintRenderRequest<Options>;
+  const {
+    modelJson,
+    options,
+    untitledName = "",
+    language = "en",
+  } = JSON.parse(request) as PrintRenderRequest<Options>;
   const song = JSON.parse(modelJson) as SongModel;
   const root = findRoot();
   if (!root) throw new Error("#print-root is missing");
   root.replaceChildren();
   root.removeAttribute("style");
+  document.documentElement.lang = language;
   await document.fonts.ready;
   return { root, song, options, untitledName };
 }

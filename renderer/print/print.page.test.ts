@@ -74,6 +74,12 @@ test("titles are printed letter by letter, and name the PDF", async () => {
   expect(document.title).toContain(title);
 });
 
+test("characters that languages share have the forms of the user's language", async () => {
+  const asked = JSON.parse(request(song("w"), printOptions));
+  await hooks.__printRender(JSON.stringify({ ...asked, language: "zh-Hans" }));
+  expect(getComputedStyle(root).getPropertyValue("-webkit-locale")).toBe('"zh-Hans"');
+});
+
 test("an image shows the wanted bars under a plain caption", async () => {
   const one = await image(long, { startBar: 1, barCount: 1 });
   const caption = "<i>Bars</i> & more";

@@ -8,10 +8,14 @@ import { Setting } from "../frame/index.ts";
 import { DrumPadSettings } from "./drum-pad-settings.tsx";
 import { SwitchSetting } from "./switch-setting.tsx";
 
-/** The system's language, then each other by its own name. */
+/** The system's language, then each other by its own name, in its own characters. */
 const localeOptions = (system: string): readonly SelectOption<LocalePreference>[] => [
   { value: "system", label: system },
-  ...LOCALES.filter(hasTexts).map((value) => ({ value, label: LOCALE_NAMES[value] })),
+  ...LOCALES.filter(hasTexts).map((value) => ({
+    value,
+    label: <span lang={value}>{LOCALE_NAMES[value]}</span>,
+    text: LOCALE_NAMES[value],
+  })),
 ];
 
 /** What the window looks like. */
