@@ -50,7 +50,7 @@ export const settings = {
   "dialog.settings.latencyEngine": "Latencia del motor (pedalera y limitador)",
   "dialog.settings.latencyTotal": "Total estimado",
   "dialog.settings.latencyTotalHint":
-    "Lo que pasa, más o menos, desde que tocas una nota hasta que la oyes. «≥» significa que el dispositivo de entrada no indicó su propio búfer, así que la cifra real es mayor.",
+    "Tiempo aproximado desde que tocas una nota hasta que la oyes. «≥» significa que el dispositivo de entrada no indicó su propio búfer, así que la cifra real es mayor.",
   "dialog.settings.audioBuffer": "Búfer de audio",
   "dialog.settings.audioBufferA11y": "Tamaño del búfer de audio",
   "dialog.settings.audioBufferHint":
@@ -119,7 +119,7 @@ export const settings = {
   "dialog.settings.audioCommandsPreview": "Vista previa",
   "dialog.settings.audioCommandsPreviewHint": "El dial tal como se abre (aquí las casillas no hacen nada)",
   "dialog.settings.audioCommandsPreviewBlocked": "El dial no se abrirá hasta que corrijas el disparador",
-  "dialog.settings.audioCommandsResetCurrent": "Ya está todo como se recomienda",
+  "dialog.settings.audioCommandsResetCurrent": "Estos son los valores recomendados",
   "dialog.settings.audioCommandsResetHint":
     "Pone el disparador en {trigger} y la acción de cada cuerda por defecto",
   "dialog.settings.audioCommandsReferenceTrack": "Las alturas se calculan con la afinación de «{track}».",
