@@ -73,7 +73,7 @@ test("notes sound in time, at any speed, until the song is over", () => {
   const states: boolean[] = [];
   port.onStateChange((isPlaying) => states.push(isPlaying));
   port.play();
-  pass(0.6);
+  pass(0.65);
   port.setSpeed(0.5);
   pass(3);
   expect(engine.times("noteOn")).toEqual([0, 0.5, 1.4, 2.4]);
@@ -88,18 +88,25 @@ test("sound stays in time with a clock that moves on while it is read", () => {
   expect(engine.times("noteOn")).toEqual([0, 0.5, 1, 1.5]);
 });
 
-test("a loop starts again and again, in time and silenced before", () => {
-  const port = playerOf(song("w | q q q q | w"));
+test("a loop keeps its beat, round after round, and lets nothing sound on into the next", () => {
+  const port = playerOf(song("w | q q q q~ | ~w"));
   port.setRange({ start: at(1, 0), end: at(1, 3) });
   port.play();
   pass(41);
-  const starts = engine.times("noteOn").filter((_, index) => index % 4 === 0);
-  expect(starts).toHaveLength(21);
-  for (const [round, start] of starts.entries()) {
-    expect(start - 2 * round).toBeGreaterThanOrEqual(0);
-    expect(start - 2 * round).toBeLessThan(0.02);
-  }
-  expect(engine.silenced).toBe(21);
+  const beats = Array.from({ length: 80 }, (_, beat) => beat / 2);
+  expect(engine.times("noteOn").slice(0, 80)).toEqual(beats);
+  expect(engine.times("noteOff").slice(0, 80)).toEqual(beats);
+});
+
+test("whoever leaves a loop at its very end hears what follows it", () => {
+  const port = playerOf(song("q@1:0 q@1:0 q@1:0 q@1:0 | w@1:5"));
+  port.setRange({ start: at(0, 0), end: at(0, 3) });
+  port.play();
+  pass(2);
+  port.setRange(null);
+  pass(1);
+  expect(engine.silenced).toBe(2);
+  expect(engine.sent.findLast(({ kind }) => kind === "noteOn")).toMatchObject({ midiKey: 69 });
 });
 
 test("a page that stood still does not play all at once what it has missed", () => {

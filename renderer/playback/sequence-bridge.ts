@@ -30,6 +30,9 @@ export interface PlaybackParts {
   readonly onFailure: (error: unknown) => void;
 }
 
+/** Music waits so long before it starts: its first sounds reach the engine in time, and together. */
+const LEAD_SECONDS = 0.05;
+
 type AddressRange = Parameters<SequencePort["setRange"]>[0];
 
 /** A song, ready to be played. */
@@ -80,7 +83,7 @@ class SequenceBridge implements SequencePort {
     this.#transport.seek(now, position);
     this.#cursor.restart();
     sound.restart({ ...playhead, position });
-    this.#transport.play(now, this.#countIn(document, { ...playhead, position }));
+    this.#transport.play(now, LEAD_SECONDS + this.#countIn(document, { ...playhead, position }));
     this.#loop.start();
     this.#step({ ...playhead, now, position });
     this.#notify();
@@ -200,7 +203,7 @@ class SequenceBridge implements SequencePort {
   #seek(position: number): void {
     const { now, ...playhead } = this.#playhead();
     const target = this.#clamped(position);
-    this.#transport.seek(now, target);
+    this.#transport.seek(now, target, LEAD_SECONDS);
     if (this.#transport.isPlaying) this.#prepared?.sound.restart({ ...playhead, position: target });
     this.#cursor.rest(target);
   }
@@ -208,8 +211,9 @@ class SequenceBridge implements SequencePort {
   /** Clicks the bar before the music, if the user wants that. Gives how long the music has to wait. */
   #countIn(document: SequenceDocument, { engine, engineTime, position, speed }: Playhead): number {
     const countIn = this.#parts.isCountInEnabled() ? countInAt(document, position) : null;
+    const start = engineTime + LEAD_SECONDS;
     for (const { offsetSeconds, isDownbeat } of countIn?.clicks ?? []) {
-      engine?.handleMessages([{ kind: "metronomeTick", isDownbeat }], engineTime + offsetSeconds / speed);
+      engine?.handleMessages([{ kind: "metronomeTick", isDownbeat }], start + offsetSeconds / speed);
     }
     return (countIn?.seconds ?? 0) / speed;
   }
@@ -230,7 +234,7 @@ class SequenceBridge implements SequencePort {
       const late = (playhead.position - end) % (end - range.start);
       this.#transport.seek(now, range.start + late);
       this.#cursor.restart();
-      sound.restart({ ...playhead, range, position: range.start });
+      sound.startRound({ ...playhead, range }, range);
     }
     // Before the first note there may be a count-in: what sounds with the start is then known in time.
     sound.advance({ ...playhead, range, position: this.#transport.approachAt(now) }, isMetronomeEnabled());

@@ -38,8 +38,12 @@ export class SoundAhead {
   readonly #scheduler: SequenceScheduler;
   readonly #metronome: MetronomeTicker;
   #engine: MessageEngine | null = null;
+  /** Nothing before it sounds. */
+  #floor = 0;
   /** What sounds before this has been handed over. */
   #end = 0;
+  /** The next round of the range has been begun, while the playhead is still in the last one. */
+  #isRoundAhead = false;
 
   constructor(document: SequenceDocument) {
     this.#document = document;
@@ -51,28 +55,59 @@ export class SoundAhead {
   restart({ engine, engineTime, position, range }: Playhead): void {
     const { markers } = this.#document;
     const beat = markers[markerIndexAt(markers, position + SAME_PLACE_SECONDS)];
+    engine?.allNotesOff();
     // What began with this beat is struck again; the beat before stays silent.
-    const floor = Math.max(range?.start ?? 0, beat?.at ?? 0) - SAME_PLACE_SECONDS;
-    this.#scheduler.reset(position, floor);
-    this.#metronome.reset(position, floor);
+    this.#goTo(position, Math.max(range?.start ?? 0, beat?.at ?? 0), engine, engineTime);
     this.#end = position;
     this.#engine = engine;
-    engine?.allNotesOff();
-    engine?.handleMessages(trackSoundsAt(this.#document, position), engineTime);
+    this.#isRoundAhead = false;
+  }
+
+  /** The playhead is back in the range, of which another round has begun. */
+  startRound(playhead: Playhead, range: PlaybackRange): void {
+    if (!this.#isRoundAhead) this.restart({ ...playhead, position: range.start });
+    else this.#end -= range.end - range.start;
+    this.#isRoundAhead = false;
   }
 
   /** To be called at every step of the playback. */
   advance(playhead: Playhead, isMetronomeOn: boolean): void {
     const { engine, engineTime, position, speed, range } = playhead;
-    if (engine !== this.#engine || position > this.#end + LONGEST_DELAY_SECONDS) this.restart(playhead);
+    const isLate = position > this.#end + LONGEST_DELAY_SECONDS;
+    if (engine !== this.#engine || isLate || (this.#isRoundAhead && !range)) this.restart(playhead);
     if (!engine) return;
-    if (!isMetronomeOn) this.#metronome.reset(position, position);
+    this.#end = position + LOOKAHEAD_SECONDS * speed;
+    if (!this.#isRoundAhead) this.#handOver(engine, playhead, isMetronomeOn);
+    if (!range || range.start >= range.end || this.#end < range.end) return;
+    // Begun only when this round is over, the next one would come late.
+    if (!this.#isRoundAhead) {
+      const endTime = engineTime + (range.end - position) / speed;
+      engine.handleMessages(this.#scheduler.release(), endTime);
+      this.#goTo(range.start, range.start, engine, endTime);
+      this.#isRoundAhead = true;
+    }
+    const inNextRound = { ...playhead, position: position - (range.end - range.start) };
+    this.#handOver(engine, inNextRound, isMetronomeOn);
+  }
+
+  #goTo(position: number, start: number, engine: MessageEngine | null, atTime: number): void {
+    this.#floor = start - SAME_PLACE_SECONDS;
+    this.#scheduler.reset(position, this.#floor);
+    this.#metronome.reset(position, this.#floor);
+    engine?.handleMessages(trackSoundsAt(this.#document, position), atTime);
+  }
+
+  #handOver(
+    engine: MessageEngine,
+    { engineTime, position, speed, range }: Playhead,
+    isMetronomeOn: boolean,
+  ): void {
+    if (!isMetronomeOn) this.#metronome.reset(position, Math.max(position, this.#floor));
     const ceiling = range ? range.end - SAME_PLACE_SECONDS : undefined;
     for (const player of isMetronomeOn ? [this.#scheduler, this.#metronome] : [this.#scheduler]) {
       for (const { messages, atTime } of player.advance(position, engineTime, speed, ceiling)) {
         engine.handleMessages(messages, atTime);
       }
     }
-    this.#end = position + LOOKAHEAD_SECONDS * speed;
   }
 }

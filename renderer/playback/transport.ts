@@ -29,10 +29,10 @@ export class SequenceTransport {
     this.#isPlaying = false;
   }
 
-  /** Goes to another place, and on from there when it moves. A wait goes on. */
-  seek(now: number, position: number): void {
+  /** Goes to another place, and on from there when it moves, after a wait if need be. A longer one goes on. */
+  seek(now: number, position: number, holdSeconds = 0): void {
     this.#position = Math.max(0, position);
-    this.#anchor = Math.max(now, this.#anchor);
+    this.#anchor = Math.max(now + holdSeconds, this.#anchor);
   }
 
   /** The place stays. Speeds of 0 and less are ignored. */

@@ -16,9 +16,9 @@ export function createBeatTimes(
     if (!beat || !instance) return null;
     const before = voiceAt(song, address)!.beats.slice(0, address.beatIndex);
     const offset = before.reduce((ticks, earlier) => ticks + beatTicks(earlier), 0);
-    const ticks = beatTicks(beat);
     const feel = beat.isRest ? undefined : song.masterBars[address.barIndex]?.tripletFeel;
-    const start = instance.startTick + tripletFeelPlacement(feel, offset, ticks).onsetTick;
-    return { start: toSeconds(start), end: toSeconds(start + ticks) };
+    const { onsetTick, playTicks } = tripletFeelPlacement(feel, offset, beatTicks(beat));
+    const start = instance.startTick + onsetTick;
+    return { start: toSeconds(start), end: toSeconds(start + playTicks) };
   };
 }

@@ -2,7 +2,13 @@ import { type BeatModel, type NoteModel, type SongModel, updateBeat } from "@qua
 import { anySong, at, song } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { midiVelocity, type SequenceEvent, sequenceDocument } from "../index.ts";
+import {
+  createBeatTimes,
+  midiVelocity,
+  type SequenceEvent,
+  sequenceDocument,
+  songPerformance,
+} from "../index.ts";
 
 /** At 60 beats per minute a quarter note lasts a second. */
 const slow = (text: string): SongModel => ({ ...song(text), tempoBpm: 60 });
@@ -204,6 +210,16 @@ test("the cursor finds every beat that starts, and the head of each bar, every t
     ...["0 0 0 0:0", "1 0 0 1:1", "2 0 0 0:1", "3 0 0 1:2"],
     ...["4 0 1 0:0", "5 0 1 1:1", "6 0 1 0:1", "7 0 1 1:2"],
     "8 1 0 0:0",
+  ]);
+});
+
+test("a swung beat ends where the next one starts", () => {
+  const model = slow("+tripletFeel=triplet8th e e e e h | w");
+  const timesOf = createBeatTimes(model, songPerformance(model));
+  expect([0, 1, 2].map((beat) => timesOf(at(0, beat)))).toEqual([
+    { start: 0, end: expect.closeTo(2 / 3) },
+    { start: expect.closeTo(2 / 3), end: 1 },
+    { start: 1, end: expect.closeTo(5 / 3) },
   ]);
 });
 
