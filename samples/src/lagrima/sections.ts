@@ -22,9 +22,18 @@ const overOpenB = (...notes: readonly [Position, (StringExtras | undefined)?][])
     eighth(OPEN_B, extras && fingered(undefined, "i")),
   ]);
 
+/** Marks fingers, or none: once they are learnt, marks are in the way. */
+const fingers = (
+  isFingered: boolean,
+): ((...marks: Parameters<typeof fingered>) => StringExtras | undefined) =>
+  isFingered ? fingered : () => undefined;
+
+const eighthChords = (...chords: readonly string[]): readonly BeatModel[] =>
+  chords.map((chord) => chordBeat(positions(chord), "eighth"));
+
 /** The theme: melody and bass climb together, a tenth apart. */
 function tenthsBar(isFingered: boolean): BarModel {
-  const by = (...fingers: Parameters<typeof fingered>) => (isFingered ? fingered(...fingers) : undefined);
+  const by = fingers(isFingered);
   return twoVoiceBar(
     [quarter([1, 4], by(1, "a")), quarter([1, 5], by(2, "a")), quarter([1, 7], by(4, "a"))],
     overOpenB([[5, 7], by(4, "p")], [[4, 4], by(1, "p")], [[4, 6], by(3, "p")]),
@@ -33,7 +42,7 @@ function tenthsBar(isFingered: boolean): BarModel {
 
 /** Its answer on the dominant. */
 function dominantBar(isFingered: boolean): BarModel {
-  const by = (...fingers: Parameters<typeof fingered>) => (isFingered ? fingered(...fingers) : undefined);
+  const by = fingers(isFingered);
   return twoVoiceBar(
     [half([1, 2], by(2, "a"), { dots: 1 })],
     overOpenB([[4, 1], by(1, "p")], [[3, 2], by(3, "p")], [[5, 2], by(4, "p")]),
@@ -103,14 +112,7 @@ export const buildSectionB = (): readonly BarModel[] => [
       ),
       twoVoiceBar(
         [half([1, 7], undefined, { dots: 1 })],
-        [
-          eighth([6, 0]),
-          chordBeat(positions("2/8 3/9"), "eighth"),
-          chordBeat(positions("2/8 3/9"), "eighth"),
-          chordBeat(positions("2/7 3/8"), "eighth"),
-          chordBeat(positions("2/7 3/8"), "eighth"),
-          chordBeat(positions("2/8 3/9"), "eighth"),
-        ],
+        [eighth([6, 0]), ...eighthChords("2/8 3/9", "2/8 3/9", "2/7 3/8", "2/7 3/8", "2/8 3/9")],
       ),
     ],
     "p",
@@ -156,9 +158,9 @@ export const buildSectionB = (): readonly BarModel[] => [
           eighth([1, 8], fingered(4, "a", { hammerPullToNext: true })),
           eighth([1, 7], fingered(3)),
           eighth([1, 5], fingered(1, "a")),
-          eighth([2, 8], fingered(4, "m")),
-          eighth([2, 7], fingered(3, "i")),
-          eighth([1, 5], fingered(1, "a")),
+          eighth([2, 8], fingered(4, "i")),
+          eighth([2, 7], fingered(3, "a")),
+          eighth([1, 5], fingered(1, "i")),
         ],
         [half([5, 0], undefined, { dots: 1 })],
       ),
@@ -169,14 +171,7 @@ export const buildSectionB = (): readonly BarModel[] => [
     [
       twoVoiceBar(
         [quarter([1, 3]), quarter([1, 2]), quarter([2, 4])],
-        [
-          eighth([5, 2]),
-          chordBeat(positions("2/0 3/0"), "eighth"),
-          chordBeat(positions("3/2 4/1"), "eighth"),
-          chordBeat(positions("3/2 4/1"), "eighth"),
-          chordBeat(positions("3/2 4/4"), "eighth"),
-          chordBeat(positions("3/2 4/4"), "eighth"),
-        ],
+        [eighth([5, 2]), ...eighthChords("2/0 3/0", "3/2 4/1", "3/2 4/1", "3/2 4/4", "3/2 4/4")],
       ),
       closingBar([3, 0]),
     ],

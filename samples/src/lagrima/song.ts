@@ -20,7 +20,7 @@ export const lagrima: SongModel = {
   subtitle: "Quavrelle sample score",
   music: "Francisco Tárrega",
   tab: "Quavrelle",
-  copyright: "Music in the public domain. Tablature © Quavrelle",
+  copyright: "Music in the public domain. Arrangement and tablature © Quavrelle",
   tempoBpm: 66,
   tempoLabel: "Andante",
   masterBars: buildMasterBars(),

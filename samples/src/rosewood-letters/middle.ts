@@ -9,6 +9,7 @@ import {
   hit,
   naturalHarmonic,
   quarterToneBend,
+  risingVibrato,
   roll,
   runUp,
   tappedHarmonic,
@@ -22,7 +23,7 @@ export const buildB = (): readonly BarModel[] => [
   ...withDynamics(
     [
       bar([
-        hit("quarter", SHAPES.amaj9At5.plucks, { chord: chordOf(SHAPES.amaj9At5) }),
+        hit("quarter", SHAPES.amaj9At5.plucks, { chord: chordName("Amaj9") }),
         chuck("eighth", [6, 5], 5),
         eighth([1, 9], fromBelow),
         half([1, 12], vibrato),
@@ -38,7 +39,7 @@ export const buildB = (): readonly BarModel[] => [
         hit("quarter", SHAPES.gsm7At11.plucks, { chord: chordName("G#m7") }),
         chuck("eighth", [5, 4], 11),
         eighth([1, 14]),
-        quarter([1, 16], { ...fromBelow, ...vibrato }),
+        quarter([1, 16], risingVibrato),
         eighth([1, 14]),
         eighth([1, 11]),
       ]),
@@ -66,7 +67,7 @@ export const buildB = (): readonly BarModel[] => [
           hit("quarter", positions("5/14 3/14 2/14 1/14"), { chord: chordName("B11") }),
           eighth([1, 16]),
           eighth([1, 17]),
-          half([1, 19], { ...fromBelow, ...vibrato }),
+          half([1, 19], risingVibrato),
         ]),
       ],
       "mf",
@@ -74,19 +75,10 @@ export const buildB = (): readonly BarModel[] => [
     "crescendo",
   ),
   bar([
-    hit(
-      "half",
-      [
-        [6, 0],
-        [3, 13],
-        [2, 12],
-        [[1, 14], { ...wholeToneBend, ...vibrato }],
-      ],
-      {
-        dots: 1,
-        chord: chordName("Emaj9"),
-      },
-    ),
+    hit("half", [...positions("6/0 3/13 2/12"), [[1, 14], { ...wholeToneBend, ...vibrato }]], {
+      dots: 1,
+      chord: chordName("Emaj9"),
+    }),
     quarter([2, 12]),
   ]),
   ...withDynamics(
@@ -144,7 +136,7 @@ export const buildBridge = (): readonly BarModel[] => [
         eighth([1, 9]),
         chuck("eighth", [5, 4], 7),
         eighth([2, 10]),
-        quarter([2, 9], { ...fromAbove, ...vibrato }),
+        quarter([2, 9], fromAbove),
       ]),
       bar([
         roll(SHAPES.b11At7, "half"),

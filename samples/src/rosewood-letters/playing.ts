@@ -5,6 +5,7 @@ import {
   noteBeat,
   type Position,
   type StringExtras,
+  slurred,
   stringNote,
   triplet,
 } from "../writing/index.ts";
@@ -45,16 +46,15 @@ export const runUp = (...positions: readonly [Position, Position, Position]): re
 
 /** Plucks only where the string changes. The first beat can hold a bass note under the run. */
 export const legatoRun = (
-  positions: readonly Position[],
+  places: readonly Position[],
   duration: NoteValue,
   wrap: (beat: BeatModel) => BeatModel = (beat) => beat,
   prefix: readonly Tone[] = [],
-): readonly BeatModel[] =>
-  positions.map((position, index) => {
-    const isSlurred = positions[index + 1]?.[0] === position[0];
-    const note: Tone = isSlurred ? [position, hammer] : position;
-    return wrap(hit(duration, index === 0 ? [...prefix, note] : [note]));
-  });
+): readonly BeatModel[] => {
+  const [first, ...others] = slurred(places, duration);
+  const notes = [...first!.notes, ...prefix.map(toneNote)].sort(byString);
+  return [{ ...first!, notes }, ...others].map(wrap);
+};
 
 /** Every note of the beat leads on by a hammer-on or pull-off. */
 export const hammered = (beat: BeatModel): BeatModel => ({
@@ -70,8 +70,9 @@ export const artificialHarmonic: StringExtras = { harmonic: { type: "artificial"
 
 export const hammer: StringExtras = { hammerPullToNext: true };
 export const vibrato: StringExtras = { vibrato: "wide" };
-export const fromAbove: StringExtras = { slide: { in: "fromAbove" } };
+export const fromAbove: StringExtras = { slide: { in: "fromAbove" }, ...vibrato };
 export const fromBelow: StringExtras = { slide: { in: "fromBelow" } };
+export const risingVibrato: StringExtras = { ...fromBelow, ...vibrato };
 
 /** Rises by so many quarter tones until `offset`, out of 60, and stays there. */
 const bend = (quarterTones: number, offset: number): Bend => ({

@@ -1,4 +1,4 @@
-import type { BarModel, BeatModel } from "@quavrelle/model";
+import type { BarModel } from "@quavrelle/model";
 import {
   bar,
   chordBeat,
@@ -55,21 +55,12 @@ const verseBars = (): readonly BarModel[] => [
     chordBeat(positions("1/10 2/12"), "half", { isLetRing: true }),
   ]),
   ...wholeRestBars(3),
-  bar([...endingRun(), quarter([1, 12], vibrato)]),
+  bar([
+    ...positions("2/5 2/6 1/4 1/5 1/7 1/5 1/4 1/5 1/7 1/8 1/10 1/7").map((place) => sixteenth(place)),
+    quarter([1, 12], vibrato),
+  ]),
   bar([quarter([1, 12], { slide: { out: "outDown" } }), rest("quarter"), rest("half")]),
 ];
-
-/** Up the harmonic minor scale, with a step back in between. */
-function endingRun(): readonly BeatModel[] {
-  const E = [2, 5] as const;
-  const F = [2, 6] as const;
-  const G_SHARP = [1, 4] as const;
-  const A = [1, 5] as const;
-  const B = [1, 7] as const;
-  const C = [1, 8] as const;
-  const D = [1, 10] as const;
-  return [E, F, G_SHARP, A, B, A, G_SHARP, A, B, C, D, B].map((position) => sixteenth(position));
-}
 
 const preBars = (): readonly BarModel[] => {
   const tremolo = (position: Position) => half(position, undefined, { tremoloPicking: "sixteenth" });
@@ -100,8 +91,8 @@ const bridgeBars = (): readonly BarModel[] =>
   );
 
 const codaBars = (): readonly BarModel[] => {
-  const stop = (positions: readonly Position[]) =>
-    bar([chordBeat(positions, "quarter", { accent: "heavy" }), rest("quarter"), rest("half")]);
+  const stop = (places: readonly Position[]) =>
+    bar([chordBeat(places, "quarter", { accent: "heavy" }), rest("quarter"), rest("half")]);
   const ringing = { isLetRing: true } as const;
   return [
     ...codaHookBars(),

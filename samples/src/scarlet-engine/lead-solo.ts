@@ -10,7 +10,7 @@ import {
   quarter,
   rest,
   sextuplet,
-  sixteenth,
+  slurred,
   triplet,
   withCrescendo,
 } from "../writing/index.ts";
@@ -23,12 +23,6 @@ import {
   prebendRelease,
   vibrato,
 } from "./lead-techniques.ts";
-
-/** Sixteenths of which each leads by a hammer-on or pull-off to the next one on its string. */
-const slurred = (positions: readonly Position[]): readonly BeatModel[] =>
-  positions.map((position, index) =>
-    sixteenth(position, positions[index + 1]?.[0] === position[0] ? hammer : undefined),
-  );
 
 /** The right hand taps high up, and the left goes on below. */
 const tapped = (high: number): readonly BeatModel[] =>
@@ -43,7 +37,10 @@ export const soloBars = (): readonly BarModel[] => [
     quarter([2, 13], undefined, { grace: graceNote([2, 12], "slide") }),
     half([2, 10], vibrato),
   ]),
-  bar([...slurred(positions("3/10 3/12 2/10 2/13 1/10 1/13 1/12 1/10")), half([2, 13], vibrato)]),
+  bar([
+    ...slurred(positions("3/10 3/12 2/10 2/13 1/10 1/13 1/12 1/10"), "sixteenth"),
+    half([2, 13], vibrato),
+  ]),
   bar([half([2, 15], bendRelease), quarter([2, 13]), quarter([3, 12], vibrato)]),
   bar([
     quarter([4, 12], { ...vibrato, harmonic: { type: "pinch", artificialKey: 12 } }),
@@ -60,8 +57,8 @@ export const soloBars = (): readonly BarModel[] => [
     chordBeat(positions("1/12 2/13"), "quarter"),
   ]),
   bar([
-    ...slurred(positions("3/10 3/12 3/14 2/13 2/15 2/17")).map(sextuplet),
-    ...slurred(positions("1/13 1/15 1/17 1/15 1/13 2/15")).map(sextuplet),
+    ...slurred(positions("3/10 3/12 3/14 2/13 2/15 2/17"), "sixteenth").map(sextuplet),
+    ...slurred(positions("1/13 1/15 1/17 1/15 1/13 2/15"), "sixteenth").map(sextuplet),
     quarter([2, 17], bendHalf),
     quarter([2, 13]),
   ]),

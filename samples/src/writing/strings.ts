@@ -4,6 +4,7 @@ import type {
   Finger,
   Fingering,
   GraceModel,
+  NoteModel,
   NoteValue,
   StringNoteModel,
 } from "@quavrelle/model";
@@ -47,7 +48,14 @@ export const chordBeat = (
   notes: places.map((position) => stringNote(position, extras)).sort(byString),
 });
 
-export const byString = (a: StringNoteModel, b: StringNoteModel): number => a.string - b.string;
+export const byString = (a: NoteModel, b: NoteModel): number => a.string! - b.string!;
+
+/** A run in which each note leads on by a hammer-on or pull-off while the next one is on its string. */
+export const slurred = (places: readonly Position[], duration: NoteValue): readonly BeatModel[] =>
+  places.map((place, index) => {
+    const isSlurred = places[index + 1]?.[0] === place[0];
+    return noteBeat(place, duration, isSlurred ? { hammerPullToNext: true } : undefined);
+  });
 
 const LEFT_FINGERS = { 1: "index", 2: "middle", 3: "annular", 4: "little" } as const satisfies Record<
   number,
