@@ -1,4 +1,4 @@
-import type { EngravedDocument } from "@quavrelle/engrave";
+import { type EngravedDocument, textWidth } from "@quavrelle/engrave";
 import { type Rect, segmentOf } from "@quavrelle/paint";
 import { type Bounds, boundsOf } from "./primitive-bounds.ts";
 
@@ -6,8 +6,10 @@ const HEIGHT = 15;
 /** Between the badge and what it says something about. */
 const DISTANCE = 4;
 const STEP = 4;
-/** For one character of a badge's text, and for its ends. Wide enough for any typeface. */
-const CHARACTER = 6;
+const TEXT_SIZE = 10;
+/** Wide enough for any typeface. */
+const TEXT_ADVANCES = { latin: 0.72, digit: 0.64, cjk: 1.05 };
+/** At both ends of the text together. */
 const PADDING = 10;
 
 /** Where a badge may stand: beside the frame, and not beyond the space that belongs to its staves. */
@@ -42,7 +44,7 @@ class BadgePlaces {
     const key = `${systemIndex} ${rect.x} ${rect.y} ${text}`;
     const known = this.#places.get(key);
     if (known !== undefined) return known;
-    const width = Math.min(rect.width, text.length * CHARACTER + PADDING);
+    const width = Math.min(rect.width, textWidth(text, TEXT_SIZE, TEXT_ADVANCES) + PADDING);
     const x = rect.x + rect.width - width;
     const obstacles = this.#obstacles(systemIndex, x, x + width);
     const isFree = (y: number) => !obstacles.some((other) => other.top < y + HEIGHT && other.bottom > y);

@@ -12,14 +12,20 @@ import {
   verticalBounds,
 } from "./index.ts";
 
-function marksOf(model: SongModel, anchor: CursorPosition, focus = anchor, width = 700) {
+function marksOf(
+  model: SongModel,
+  anchor: CursorPosition,
+  focus = anchor,
+  width = 700,
+  describeDelta: (ticks: number) => string = String,
+) {
   const { document } = engrave(model, defaultEngraveOptions({ width }));
   const marks = tabsOverlayGeometry(document, {
     song: model,
     selection: { anchor, focus },
     showBarFillMarks: true,
     showSystemBreakMarks: true,
-    describeDelta: String,
+    describeDelta,
   });
   return { ...marks, document };
 }
@@ -49,6 +55,13 @@ test("badges cover neither music nor one another", () => {
   const isCovered = (a: OverlayRect, b: OverlayRect) =>
     a !== b && a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
   expect(badges.filter((badge) => [...ink, ...badges].some((other) => isCovered(badge, other)))).toEqual([]);
+});
+
+test("a badge has room for its text, whose characters may be as wide as they are high", () => {
+  const widthOf = (text: string) =>
+    marksOf(song("q | w"), at(1), at(1), 700, () => text).barFill[0]!.badge!.w;
+  expect(widthOf("付点2 分音符")).toBeGreaterThan(70);
+  expect(widthOf("Blanca")).toBeLessThan(60);
 });
 
 test("the cursor has a string on tablature only", () => {
