@@ -16,4 +16,6 @@ export const LANGUAGES: { readonly [locale: string]: () => Promise<Language> } =
   en: () => import("./en/index.ts"),
   ja: () => import("./ja/index.ts"),
   es: () => import("./es/index.ts"),
+  "pt-BR": () => import("./pt-BR/index.ts"),
+  "zh-Hans": () => import("./zh-Hans/index.ts"),
 };

@@ -9,6 +9,12 @@ const EXPECTED: { readonly [locale in Locale]?: { dottedQuarter: string; noTextH
   en: { dottedQuarter: "Dotted Quarter Note", noTextHas: /["'\n]|\.\.\./ },
   ja: { dottedQuarter: "付点4 分音符", noTextHas: /[“”‘’–！-～\u3000]|\.\.\.|\n(?!OFF のときは、)/ },
   es: { dottedQuarter: "Negra con Puntillo", noTextHas: /["'’\n]|\.\.\./ },
+  "pt-BR": { dottedQuarter: "Semínima Pontuada", noTextHas: /["'’«»!\n]|\.\.\./ },
+  "zh-Hans": {
+    dottedQuarter: "附点四分音符",
+    noTextHas:
+      /["'‘’！？；\n]|\.\.\.|\p{sc=Han}[A-Za-z\d]|[A-Za-z\d]\p{sc=Han}|[，：（）].*[,:()]|[,:()].*[，：（）]/u,
+  },
 };
 
 /** Hints that name something in the window, and the text that stands there. */

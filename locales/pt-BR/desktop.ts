@@ -1,0 +1,27 @@
+import type { DesktopTexts } from "../catalogue.ts";
+
+export const desktop = {
+  open: "Abrir",
+  save: "Salvar",
+  cancel: "Cancelar",
+  saveTitle: "Salvar como",
+  fileName: "Nome",
+  newFolder: "Nova pasta",
+  home: "Pasta pessoal",
+  notThere: "Esse arquivo não existe.",
+  noFolder: "A pasta “{name}” não existe.",
+  noAnswer: "A unidade não responde.",
+  replaceTitle: "“{name}” já existe. Deseja substituir?",
+  changedTitle: "“{name}” mudou desde que você abriu o arquivo. Deseja substituir?",
+  replaceDetail: "O conteúdo atual será perdido.",
+  replace: "Substituir",
+  notAFile: "“{name}” não é um arquivo.",
+  tooLarge: "“{name}” é grande demais. Uma música tem no máximo {size} MB.",
+  startFailed: "Não foi possível iniciar o Quavrelle.",
+  print: "Imprimir",
+  printer: "Impressora",
+  copies: "Cópias",
+  pages: "Páginas",
+  allPages: "Todas",
+  systemPrinter: "A impressora do sistema",
+} satisfies DesktopTexts;

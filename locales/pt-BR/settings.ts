@@ -1,0 +1,161 @@
+import type { Translation } from "../catalogue.ts";
+import { counted } from "../counted.ts";
+import type { settings as english } from "../en/settings.ts";
+
+export const settings = {
+  "dialog.settings.title": "Configurações",
+  "dialog.settings.system": "Sistema",
+  "dialog.settings.autosave": "Intervalo de salvamento automático",
+  "dialog.settings.autosaveA11y": "Intervalo de salvamento automático (segundos)",
+  "dialog.settings.autosaveUnit": "s",
+  "dialog.settings.autosaveHint":
+    "De {min} a {max} segundos. O que se perde em um encerramento forçado fica limitado a este intervalo.",
+  "dialog.settings.autoReflow": "Passar ao compasso seguinte",
+  "dialog.settings.autoReflowToggle": "Passar ao compasso seguinte as notas que não cabem mais",
+  "dialog.settings.autoReflowHint":
+    "Quando uma figura mais longa faz o compasso passar da duração, as notas que não cabem mais vão para o compasso seguinte, unidas por uma ligadura. Se for preciso, novos compassos são acrescentados no final da música. Se estiver desativado, os compassos longos demais são indicados pelo medidor da paleta de edição e por uma marca no compasso.",
+  "dialog.settings.restFill": "Preencher com pausas",
+  "dialog.settings.restFillToggle": "Preencher com pausas o final dos compassos incompletos",
+  "dialog.settings.restFillHint":
+    "Quando excluir tempos ou encurtar uma figura deixa o compasso incompleto, pausas são acrescentadas no final dele. Se estiver desativado, os compassos incompletos são indicados pelo medidor da paleta de edição e por uma marca no compasso. Clique no medidor para preenchê-lo na hora.",
+  "dialog.settings.language": "Idioma",
+  "dialog.settings.languageA11y": "Idioma da interface",
+  "dialog.settings.languageHint":
+    "“Sistema” segue o idioma do sistema operacional (sem precisar reiniciar). A notação dentro da partitura (P.M. e afins) e os nomes das notas ficam em inglês em todos os idiomas.",
+  "dialog.settings.theme": "Tema",
+  "dialog.settings.themeA11y": "Tema de cores",
+  "dialog.settings.layout": "Layout",
+  "dialog.settings.layoutA11y": "Layout da partitura",
+  "dialog.settings.fretSpacing": "Espaçamento dos trastes",
+  "dialog.settings.fretSpacingA11y": "Espaçamento dos trastes no braço",
+  "dialog.settings.stringVibration": "Vibração das cordas (experimental)",
+  "dialog.settings.displayHint":
+    "O zoom (50–200%) é ajustado na barra de ferramentas. O estado dos painéis e o layout são lembrados automaticamente. “Escala real” desenha o braço virtual como o de um violão de verdade (mais largo perto da pestana e mais estreito perto do cavalete). “Vibração das cordas” é um efeito experimental que faz tremer as cordas que soam durante a reprodução (desligado por padrão).",
+  "dialog.settings.barFill": "Avisos de duração do compasso",
+  "dialog.settings.barFillToggle": "Marcar os compassos cuja duração não fecha",
+  "dialog.settings.barFillHint":
+    "Marca com uma moldura colorida na partitura os compassos cujas figuras não fecham com a fórmula de compasso (ligado por padrão). Desligar não interrompe a detecção: continuam existindo o medidor de duração na paleta de edição, a aba “Avisos” do painel inferior e a contagem na barra de status.",
+  "dialog.settings.systemBreaks": "Marcas de quebra de sistema",
+  "dialog.settings.systemBreaksToggle": "Mostrar uma marca onde há uma quebra de sistema forçada",
+  "dialog.settings.systemBreaksHint":
+    "Mostra uma marca ↵ na borda direita do compasso anterior a cada quebra de sistema forçada (ligado por padrão). Desligar não remove as quebras: a partitura continua começando um novo sistema ali.",
+  "dialog.settings.drumPads": "Disposição dos pads de bateria",
+  "dialog.settings.drumPadsReset": "Restaurar o padrão",
+  "dialog.settings.drumPadsHint":
+    "Escolhe quais peças são os pads principais da bateria virtual (números GM, comuns a todas as faixas de percussão). As que você remover continuam acessíveis pelo menu “+” de cada grupo.",
+  "dialog.settings.audioHint":
+    "O volume geral e a voz (Live String, Studio String, Analog Synth) são trocados na seção “Saída de áudio” do painel esquerdo.",
+  "dialog.settings.latencyBase": "Latência de processamento (base)",
+  "dialog.settings.latencyOutput": "Latência de saída (output)",
+  "dialog.settings.latencyEngine": "Latência do motor (pedaleira e limitador)",
+  "dialog.settings.latencyTotal": "Total estimado",
+  "dialog.settings.latencyTotalHint":
+    "Tempo aproximado entre tocar uma nota e ouvi-la. “≥” significa que o dispositivo de entrada não informou o próprio buffer, então o valor real é maior.",
+  "dialog.settings.audioBuffer": "Buffer de áudio",
+  "dialog.settings.audioBufferA11y": "Tamanho do buffer de áudio",
+  "dialog.settings.audioBufferHint":
+    "A baixa latência reduz o buffer pela metade e encurta o atraso até você ouvir a nota (o efeito aparece nos números abaixo). Volte para Padrão se ouvir falhas. Passa a valer na próxima vez que você abrir o aplicativo.",
+  "dialog.settings.latencyHint": "A latência é exibida quando o Thrumwell Engine termina de iniciar.",
+  "dialog.settings.soundDefaults": "Pedaleiras padrão do app",
+  "dialog.settings.soundDefaultsHint":
+    "Pedaleiras salvas com “Definir como padrão do app” no painel. Sons sem uma usam a de fábrica",
+  "dialog.settings.soundDefaultsEmpty": "Sem padrões do app. Todos os sons usam a pedaleira de fábrica",
+  "dialog.settings.soundDefaultReset": "Restaurar de fábrica",
+  "dialog.settings.audioInput": "Entrada de áudio",
+  "dialog.settings.audioInputEnable": "Usar entrada de áudio",
+  "dialog.settings.audioInputEnableA11y": "Usar entrada de áudio",
+  "dialog.settings.audioInputHint":
+    "Usada pelo afinador, pela entrada de notas por áudio, pela calibração das cordas, pela gravação em tempo real e para tocar pela pedaleira. O sistema pedirá permissão para o microfone ao ativar. O áudio é processado apenas neste computador e nunca é salvo nem enviado.",
+  "dialog.settings.audioInputDevice": "Dispositivo de entrada",
+  "dialog.settings.audioInputDeviceA11y": "Dispositivo de entrada",
+  "dialog.settings.audioInputDeviceDefault": "Padrão do sistema",
+  "dialog.settings.audioInputDeviceUnnamed": "Entrada {index}",
+  "dialog.settings.audioInputRefresh": "Atualizar",
+  "dialog.settings.audioInputChannel": "Canal de entrada",
+  "dialog.settings.audioInputChannelA11y": "Canal de entrada",
+  "dialog.settings.tunerA4": "Referência do afinador (Lá4)",
+  "dialog.settings.tunerA4A11y": "Altura de referência do afinador",
+  "dialog.settings.tunerA4Unit": "Hz",
+  "dialog.settings.tunerFrame": "Faixa do afinador",
+  "dialog.settings.tunerFrameA11y": "Faixa do afinador",
+  "dialog.settings.tunerFrameHint":
+    "A faixa padrão é para guitarra. Para o baixo (Mi1 no de 4 cordas, Si grave no de 5), escolha a faixa estendida; a resposta fica um pouco mais lenta.",
+  "dialog.settings.audioInputLatency": "Latência de entrada (dispositivo)",
+  "dialog.settings.calibration": "Calibração das cordas",
+  "dialog.settings.calibrationHint":
+    "A entrada de notas por áudio distingue as cordas pelo timbre. Calibrar com a sua própria guitarra melhora a precisão. Normalmente o perfil é escolhido pelo número de cordas; ao salvar uma calibração, essa guitarra é selecionada.",
+  "dialog.settings.calibrationProfile": "Perfil em uso",
+  "dialog.settings.calibrationProfileA11y": "Perfil de calibração em uso",
+  "dialog.settings.calibrationAuto": "Automático (pelo número de cordas)",
+  "dialog.settings.calibrationOption": counted("{name} ({count} corda)", "{name} ({count} cordas)"),
+  "dialog.settings.calibrationStart": "Calibrar…",
+  "dialog.settings.calibrationNone": "Ainda não há guitarras calibradas. São usados os valores de fábrica.",
+  "dialog.settings.calibrationList": "Guitarras calibradas",
+  "dialog.settings.calibrationMeta": "Cordas medidas: {measured} de {total} · {date}",
+  "dialog.settings.calibrationDeleteA11y": "Excluir {name}",
+  "dialog.settings.audioCommands": "Comandos por áudio",
+  "dialog.settings.audioCommandsEnabled": "Usar comandos por áudio",
+  "dialog.settings.audioCommandsHint":
+    "Toque uma nota escolhida (o gatilho) para abrir um dial e escolha uma ação com uma corda solta. O que você tocar com o dial aberto não é escrito. Desativado por padrão.",
+  "dialog.settings.audioCommandsTrigger": "Gatilho (abre o dial)",
+  "dialog.settings.audioCommandsTriggerStringA11y": "Corda do gatilho",
+  "dialog.settings.audioCommandsTriggerFretA11y": "Casa do gatilho",
+  "dialog.settings.audioCommandsPosition": "corda {string}, casa {fret}",
+  "dialog.settings.audioCommandsShared": "A mesma nota soa em {position}. Tocar ali também abre o dial.",
+  "dialog.settings.audioCommandsSharedMore":
+    "A mesma nota soa em {position} (mais {count}). Tocar ali também abre o dial.",
+  "dialog.settings.audioCommandsOpenString": "É a mesma nota da corda {string} solta.",
+  "dialog.settings.audioCommandsOpenStringDetail":
+    "Não dá para distinguir o gatilho das cordas soltas usadas para escolher, então os comandos por áudio estão pausados. Escolha outra posição.",
+  "dialog.settings.audioCommandsUnavailable":
+    "Esta posição não pode ser tocada nesta faixa, então os comandos por áudio estão pausados.",
+  "dialog.settings.audioCommandsPerString": "Ação por corda",
+  "dialog.settings.audioCommandsPerStringHint": "Toque a corda solta para executar · Mesma ordem do dial",
+  "dialog.settings.audioCommandsActionA11y": "Ação da corda {string}",
+  "dialog.settings.audioCommandsOptionsNote":
+    "Cada ação só pode ficar em uma corda. “Valor da nota…” abre um subdial com valores mais longos nas cordas mais grossas.",
+  "dialog.settings.audioCommandsPreview": "Prévia",
+  "dialog.settings.audioCommandsPreviewHint": "O dial como ele abre (aqui as posições não fazem nada)",
+  "dialog.settings.audioCommandsPreviewBlocked": "O dial não abre até o gatilho ser corrigido",
+  "dialog.settings.audioCommandsResetCurrent": "Estas são as configurações recomendadas",
+  "dialog.settings.audioCommandsResetHint":
+    "Volta o gatilho para {trigger} e a ação de cada corda para o padrão",
+  "dialog.settings.audioCommandsReferenceTrack": "As alturas são calculadas pela afinação de “{track}”.",
+  "dialog.settings.audioCommandsReferenceStandard": "As alturas são calculadas pela afinação padrão.",
+  "dialog.settings.audioCommandsStringOption": "Corda {string}",
+  "dialog.settings.audioCommandsFretOption": "Casa {fret}",
+  "dialog.settings.audioCommandsReset": "Restaurar o recomendado",
+  "dialog.settings.tab.general": "Geral",
+  "dialog.settings.tab.display": "Exibição",
+  "dialog.settings.tab.audio": "Áudio",
+  "dialog.settings.tab.integration": "Integração",
+  "dialog.settings.tab.shortcuts": "Atalhos",
+  "dialog.settings.telemetry.heading": "Dados de uso",
+  "dialog.settings.telemetry.enable": "Enviar dados de uso anônimos",
+  "dialog.settings.telemetry.hint":
+    "Envia apenas contagens, como a frequência de uso de um recurso; nunca suas partituras, nomes de arquivo ou títulos de músicas.",
+  "dialog.settings.telemetry.learnMore": "O que é enviado",
+  "dialog.settings.telemetry.regenerate": "Redefinir o ID de instalação",
+  "dialog.settings.telemetry.regenerated": "Um novo ID de instalação foi criado.",
+  "dialog.settings.theme.light": "Claro",
+  "dialog.settings.theme.dark": "Escuro",
+  "dialog.settings.layout.page": "Página",
+  "dialog.settings.layout.horizontal": "Horizontal",
+  "dialog.settings.fretSpacing.even": "Uniforme",
+  "dialog.settings.fretSpacing.scale": "Escala real",
+  "dialog.settings.audioBuffer.low": "Baixa latência",
+  "dialog.settings.audioBuffer.standard": "Padrão",
+  "dialog.settings.audioInputChannel.mono": "Mono (L+R)",
+  "dialog.settings.audioInputChannel.left": "Esquerdo",
+  "dialog.settings.audioInputChannel.right": "Direito",
+  "dialog.settings.tunerFrame.standard": "Guitarra (até 43 Hz)",
+  "dialog.settings.tunerFrame.low": "Graves estendidos (baixo)",
+  "dialog.settings.audioInputError.denied":
+    "O acesso ao microfone foi negado. Permita o Quavrelle nas configurações de privacidade do sistema.",
+  "dialog.settings.audioInputError.not-found": "Nenhum dispositivo de entrada de áudio foi encontrado.",
+  "dialog.settings.audioInputError.in-use":
+    "Não foi possível abrir o dispositivo de entrada de áudio. Outro aplicativo pode estar usando.",
+  "dialog.settings.audioInputError.timeout":
+    "A entrada de áudio não respondeu. Verifique o dispositivo e as configurações de áudio do sistema e tente novamente.",
+  "dialog.settings.audioInputError.unknown": "Não foi possível abrir a entrada de áudio.",
+} satisfies Translation<typeof english>;
