@@ -43,9 +43,18 @@ function attach(visual: SequenceVisual | null): () => void {
         showError(detailOf(error));
       },
     });
-    detach = bridge.detach;
+    const leaveDocuments = observe(
+      scoreStore,
+      ({ documentInstance }) => documentInstance,
+      () => {
+        if (visual) requestIdleCallback(bridge.prepare);
+      },
+    );
+    detach = () => {
+      leaveDocuments();
+      bridge.detach();
+    };
     windowStore.setState({ sequencePort: bridge.port });
-    if (visual) requestIdleCallback(bridge.prepare);
   };
   start().catch((error) => console.error("[sequence] could not attach the sequence bridge:", error));
   return () => {

@@ -127,6 +127,14 @@ test.each<[string, string, string, object?, object?]>([
   expect(sounds(changed(slow(text), fields, noteFields))).toBe(expected),
 );
 
+test("a tie leads into the ending that is played", () => {
+  const model = slow("|: q h.@1:5~ | ~w~ :| ~w");
+  const masterBars = model.masterBars.map((bar, index) =>
+    index ? { ...bar, alternateEndings: [index] } : bar,
+  );
+  expect(sounds({ ...model, masterBars })).toBe("64 0-1, 69 1-8, 64 8-9, 69 9-16");
+});
+
 test("loudness comes from dynamics, accents and the left hand", () => {
   const { events } = sequenceDocument(
     song(

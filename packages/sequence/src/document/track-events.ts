@@ -13,8 +13,8 @@ const SHORTEST_SECONDS = 0.000001;
 
 const REEXCITE_INTENSITY = 0.5;
 
-const endOf = ({ start, notated }: PlayedNote, secondsAt: SecondsAt): number =>
-  Math.max(secondsAt(start + notated.length), roundSeconds(secondsAt(start) + SHORTEST_SECONDS));
+const endOf = ({ start, end }: PlayedNote, secondsAt: SecondsAt): number =>
+  Math.max(secondsAt(end), roundSeconds(secondsAt(start) + SHORTEST_SECONDS));
 
 /** The sounds of a drum track: hits, which nothing bends. */
 export const drumEvents = (

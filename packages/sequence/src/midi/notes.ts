@@ -50,13 +50,13 @@ export function noteEvents(
 
 /** A sound that slides to other keys becomes a note for each: files have no other way to tell it. */
 function legsOf(
-  { start, notated }: PlayedNote,
+  { start, end, notated }: PlayedNote,
   slides: readonly PlayedSlide[],
   channel: number,
   tickShift: number,
 ): readonly MidiNote[] {
   const first = Math.round(start + tickShift);
-  const last = Math.max(first + 1, Math.round(start + notated.length + tickShift));
+  const last = Math.max(first + 1, Math.round(end + tickShift));
   const arrivals = slides
     .map(({ tick, key }) => ({ tick: Math.round(tick + tickShift), key }))
     .filter(({ tick }) => tick > first && tick < last);

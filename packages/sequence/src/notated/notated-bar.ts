@@ -11,6 +11,7 @@ export interface NotatedBar {
   readonly notes: readonly NotatedNote[];
   readonly curves: readonly PitchCurve[];
   readonly slides: readonly SlideEnd[];
+  readonly ties: readonly TiedNote[];
 }
 
 /** One strike. */
@@ -37,6 +38,12 @@ export interface PitchCurve {
   /** Which of the bar's notes it belongs to; null when it moves one that was struck before. */
   readonly noteIndex: number | null;
   readonly points: readonly WheelPoint[];
+}
+
+/** The bar begins with a note that sounds on from the bar before. */
+export interface TiedNote {
+  readonly lane: string;
+  readonly end: number;
 }
 
 /** Where a legato slide arrives: the sound goes on at another key. */

@@ -1,7 +1,7 @@
 import type { SongModel, TrackModel } from "@quavrelle/model";
 import { brushOffsets, NO_OFFSETS, offsetOf } from "../techniques/strum.ts";
 import type { BarGeometry } from "../time/bar-geometry.ts";
-import type { NotatedBar, NotatedNote, PitchCurve, SlideEnd } from "./notated-bar.ts";
+import type { NotatedBar, NotatedNote, PitchCurve, SlideEnd, TiedNote } from "./notated-bar.ts";
 import { noteKey } from "./note-key.ts";
 import { curvesOf } from "./pitch-curves.ts";
 import { type PlacedBeat, placeVoiceLine } from "./placed-beat.ts";
@@ -15,6 +15,7 @@ interface OpenBar extends NotatedBar {
   readonly notes: NotatedNote[];
   readonly curves: PitchCurve[];
   readonly slides: SlideEnd[];
+  readonly ties: TiedNote[];
 }
 
 /** What every bar of a track sounds. */
@@ -25,7 +26,7 @@ export function notatedTrack(
   tempoAt: TempoAt,
 ): readonly NotatedBar[] {
   const track = song.tracks[trackIndex]!;
-  const bars = track.bars.map((): OpenBar => ({ notes: [], curves: [], slides: [] }));
+  const bars = track.bars.map((): OpenBar => ({ notes: [], curves: [], slides: [], ties: [] }));
   const voiceCount = track.bars.reduce((count, { voices }) => Math.max(count, voices.length), 0);
   for (let voiceIndex = 0; voiceIndex < voiceCount; voiceIndex += 1) {
     writeVoice(bars, track, placeVoiceLine(song, trackIndex, voiceIndex, geometry), tempoAt);
@@ -60,6 +61,8 @@ function writeVoice(
       const noteIndex = strikes.length > 0 ? bar.notes.length : null;
       for (const strike of strikes) bar.notes.push(strike);
       if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
+      const isFirst = address.beatIndex === 0 && !address.isGrace;
+      if (isFirst && note.tiedToPrevious && struck !== placedNote) bar.ties.push({ lane, end: ends.tied });
 
       // The whammy bar moves the whole track: it comes once, with the first note.
       const whammy = place === 0 ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};

@@ -1,6 +1,9 @@
 import { leadingCount } from "../leading-count.ts";
 import type { NotatedBar, NotatedNote, PitchCurve } from "../notated/notated-bar.ts";
 
+/** Beats of tuplets are rounded, so that a bar of them may end some ticks early. */
+const TUPLET_GAP = 10;
+
 /** What one track sounds in the order in which the song is played. */
 export interface PlayedTrack {
   readonly notes: readonly PlayedNote[];
@@ -13,7 +16,12 @@ export interface PlayedNote {
   /** Its place among the track's notes. */
   readonly index: number;
   readonly start: number;
+  readonly end: number;
   readonly notated: NotatedNote;
+}
+
+interface OpenNote extends PlayedNote {
+  end: number;
 }
 
 /** A curve, one of the times that it is played. */
@@ -32,9 +40,11 @@ export interface PlayedSlide {
   readonly note: PlayedNote;
 }
 
-/** A bar's sounds, and how far they move to where the bar is played. */
+/** A bar's sounds, one of the times that it is played. */
 export interface PlayedBar {
   readonly bar: NotatedBar;
+  readonly startTick: number;
+  /** How far its sounds move from where they are written. */
   readonly shift: number;
 }
 
@@ -44,12 +54,20 @@ export interface PlayedBar {
  */
 export function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
   let index = 0;
-  const notesByBar = bars.map(({ bar, shift }) =>
-    bar.notes.map((notated): PlayedNote => {
-      index += 1;
-      return { index: index - 1, start: notated.start + shift, notated };
-    }),
-  );
+  /** What has been played since the last jump. */
+  let recent: OpenNote[] = [];
+  const notesByBar = bars.map(({ bar, shift }, barCount) => {
+    if (shift !== bars[barCount - 1]?.shift) {
+      tieInto(bars[barCount]!, recent);
+      recent = [];
+    }
+    const notes = bar.notes.map((notated): OpenNote => {
+      const start = notated.start + shift;
+      return { index: index++, start, end: start + notated.length, notated };
+    });
+    recent.push(...notes);
+    return notes;
+  });
   const notes = notesByBar.flat();
   const soundingAt = createSoundingAt(notes);
   return {
@@ -69,6 +87,20 @@ export function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
       }),
     ),
   };
+}
+
+/**
+ * After a jump, notes that reach it sound on into the bar that really follows, where that begins with a tie. The
+ * others end with the bar before, unless they ring.
+ */
+function tieInto({ bar, shift, startTick }: PlayedBar, notes: readonly OpenNote[]): void {
+  const tiedEnds = new Map(bar.ties.map(({ lane, end }) => [lane, end + shift]));
+  for (const note of notes) {
+    if (note.end < startTick - TUPLET_GAP || note.start >= startTick) continue;
+    const { lane, articulation } = note.notated;
+    const end = articulation?.letRing ? note.end : startTick;
+    note.end = Math.max(tiedEnds.get(lane) ?? 0, Math.min(note.end, end));
+  }
 }
 
 /** Finds the last note of a lane that starts at or before a tick. */

@@ -44,7 +44,7 @@ export function songPerformance(song: SongModel): SongPerformance {
     playTrack(
       instances.map(({ barIndex, startTick }) => {
         const { bar, startTick: writtenAt } = bars[barIndex]!;
-        return { bar, shift: startTick - writtenAt };
+        return { bar, startTick, shift: startTick - writtenAt };
       }),
     ),
   );
