@@ -1,0 +1,27 @@
+import type { DesktopTexts } from "../catalogue.ts";
+
+export const desktop = {
+  open: "打开",
+  save: "保存",
+  cancel: "取消",
+  saveTitle: "另存为",
+  fileName: "名称",
+  newFolder: "新建文件夹",
+  home: "主文件夹",
+  notThere: "找不到这个文件。",
+  noFolder: "找不到文件夹“{name}”。",
+  noAnswer: "磁盘没有响应。",
+  replaceTitle: "“{name}”已存在。要替换吗?",
+  changedTitle: "“{name}”在你打开之后已被更改。要替换吗?",
+  replaceDetail: "现有内容将会丢失。",
+  replace: "替换",
+  notAFile: "“{name}”不是文件。",
+  tooLarge: "“{name}”过大。乐曲文件不能超过 {size} MB。",
+  startFailed: "无法启动 Quavrelle。",
+  print: "打印",
+  printer: "打印机",
+  copies: "份数",
+  pages: "页码",
+  allPages: "全部",
+  systemPrinter: "系统打印机",
+} satisfies DesktopTexts;

@@ -1,0 +1,38 @@
+import type { Translation } from "../catalogue.ts";
+import type { welcome as english } from "../en/welcome.ts";
+
+export const welcome = {
+  "welcome.tagline": "落笔成音 — 内置 Thrumwell Engine 的六线谱编辑器",
+  "welcome.formats": "支持:.quavrelle / .gp (Guitar Pro 7–8) / .gpx (Guitar Pro 6)",
+  "welcome.new.title": "新建",
+  "welcome.new.primaryName": "电吉他",
+  "welcome.new.primarySub": "6 弦 / 标准 E 调弦",
+  "welcome.preset.dropD": "Drop D",
+  "welcome.preset.bass": "贝斯",
+  "welcome.preset.sevenString": "七弦",
+  "welcome.open.name": "打开…",
+  "welcome.open.sub": "打开项目或导入文件",
+  "welcome.samples.title": "示例乐谱",
+  "welcome.samples.note": "以新乐曲打开(保存时会另存为单独的文件,示例本身不会被改动)。",
+  "welcome.recent.title": "最近使用的文件",
+  "welcome.recent.count": { other: "{count} 个文件" },
+  "welcome.recent.empty": "暂无",
+  "welcome.recent.emptyHint": "打开或保存过的乐曲会显示在这里",
+  "welcome.recent.hintSelect": "选择",
+  "welcome.recent.hintOpen": "打开",
+  "welcome.recent.autosaveNote": "自动保存会保护你的工作",
+  "welcome.recent.today": "今天 {time}",
+  "welcome.recent.yesterday": "昨天 {time}",
+  "welcome.recovery.title": "你上次的工作还在",
+  "welcome.recovery.summary": { other: "{count} 处未保存的更改(上次保存于 {time})" },
+  "welcome.recovery.discard": "丢弃",
+  "welcome.recovery.restore": "恢复",
+  "welcome.recovery.dismiss": "稍后(关闭)",
+  "welcome.telemetry.title": "Quavrelle 会发送匿名使用数据",
+  "welcome.telemetry.body":
+    "只发送功能使用次数之类的计数，绝不发送乐谱内容、文件名或曲名。可以随时在 设置 › 通用 中关闭发送。",
+  "welcome.telemetry.openSettings": "打开设置",
+  "welcome.sample.scarletEngine": "带钢琴的摇滚乐队 — A 小调,132 BPM,57 小节",
+  "welcome.sample.rosewoodLetters": "新灵魂乐独奏吉他 — E 大调,72 BPM,48 小节",
+  "welcome.sample.lagrima": "塔雷加,古典吉他 — E 大调,3/4,16 小节",
+} satisfies Translation<typeof english>;
