@@ -21,13 +21,8 @@ export function emitCrossing(
   { systemLeft, systemRight, metrics, pxPerSpace }: SystemFrame,
 ): Crossing {
   const staff = system.staves[staffIndex]!;
-  const links = system.connections[staffIndex]!;
-  const marks = system.connectionMarks[staffIndex]!;
-  const spans = system.spanners[staffIndex]!;
-  const whammyBars = system.bars.filter(({ origin }) =>
-    origin.staves[staffIndex]!.bends.some((entry) => entry.kind === "whammy"),
-  );
-  if (links.length + marks.length + spans.length + whammyBars.length === 0) return NO_CROSSING;
+  const { links, marks, spans, whammyBars } = system.crossings[staffIndex]!;
+  if (links.length + marks.length + spans.length + whammyBars.size === 0) return NO_CROSSING;
 
   const bars = new Map(system.bars.map((bar) => [bar.barIndex, bar]));
   const staffBarOf = (bar: number) => bars.get(bar)?.staves[staffIndex];
@@ -54,11 +49,13 @@ export function emitCrossing(
   });
   const whammies = emitWhammies({
     ...common,
-    bars: whammyBars.map(({ barIndex, staves }) => {
-      const { whammyXOf, xOf } = placesOf(barIndex)!;
-      const graphs = staves[staffIndex]!.bends.filter((entry) => entry.kind === "whammy");
-      return { barIndex, graphs, xOf: whammyXOf, endXOf: xOf.end };
-    }),
+    bars: system.bars
+      .filter(({ barIndex }) => whammyBars.has(barIndex))
+      .map(({ barIndex, staves }) => {
+        const { whammyXOf, xOf } = placesOf(barIndex)!;
+        const graphs = staves[staffIndex]!.bends.filter((entry) => entry.kind === "whammy");
+        return { barIndex, graphs, xOf: whammyXOf, endXOf: xOf.end };
+      }),
   });
   const spanners = emitSpanners({
     ...common,

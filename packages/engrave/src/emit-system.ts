@@ -1,7 +1,7 @@
 import { inPlace, type PrimitiveSegment } from "@quavrelle/paint";
 import { emitBarNumbers } from "./bar/bar-number.ts";
 import { emitSystemBarLines } from "./bar/emit-bar-lines.ts";
-import { drawStaffBar, followingOf, type StaffFrame } from "./draw-bars.ts";
+import { drawBar, followingOf, isSameFrame, type StaffFrame } from "./draw-bars.ts";
 import { drawingHash } from "./drawing-hash.ts";
 import { emitTexts } from "./effects/emit-texts.ts";
 import { emitCrossing } from "./emit-crossing.ts";
@@ -21,15 +21,18 @@ export interface SystemFrame {
   readonly pxPerSpace: number;
 }
 
+/** The frames of all staves. Those that were the same last time stay the same records: bars are compared by them. */
 function staffFrames(
   staves: readonly AlignedStaff[],
   metrics: EngraveMetrics,
   pxPerSpace: number,
   extendBarLines: boolean,
+  previous: readonly StaffFrame[],
 ): readonly StaffFrame[] {
   return staves.map((staff, staffIndex) => {
     const next = extendBarLines ? staves[staffIndex + 1] : undefined;
-    return {
+    const known = previous[staffIndex];
+    const frame: StaffFrame = {
       staff: { ...staff, top: 0 },
       staffIndex,
       isFirstStaff: staffIndex === 0,
@@ -37,15 +40,17 @@ function staffFrames(
       metrics,
       pxPerSpace,
     };
+    return known && isSameFrame(known, frame) ? known : frame;
   });
 }
 
-/** Draws an aligned system, from what lies beneath to what lies on top. */
+/** Draws an aligned system, from what lies beneath to what lies on top. `previous` is how it was drawn last. */
 export function emitSystem(
   system: AlignedSystem,
   metrics: EngraveMetrics,
   pxPerSpace: number,
   extendBarLines: boolean,
+  previous: EmittedSystem | undefined,
 ): EmittedSystem {
   const { staves, bars } = system;
   const lastBar = bars.at(-1);
@@ -62,16 +67,15 @@ export function emitSystem(
   ];
   const segments: PrimitiveSegment[] = [inPlace(beneath)];
   const hash = drawingHash(beneath);
-  const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines);
+  const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines, previous?.frames ?? []);
+  for (const { top } of staves) hash.number(top);
   for (const [index, { origin, x }] of bars.entries()) {
-    const following = followingOf(bars[index + 1]);
-    for (const [staffIndex, staff] of frames.entries()) {
-      const { primitives, hash: own } = drawStaffBar(origin, staff, following);
-      const y = staves[staffIndex]!.top;
-      segments.push({ primitives, x, y });
+    const drawn = drawBar(origin, frames, followingOf(bars[index + 1]));
+    hash.number(x);
+    for (let staff = 0; staff < drawn.length; staff += 1) {
+      const { primitives, hash: own } = drawn[staff]!;
+      segments.push({ primitives, x, y: staves[staff]!.top });
       hash.hash(own);
-      hash.number(x);
-      hash.number(y);
     }
   }
   const crossings = staves.map((_, index) => emitCrossing(system, index, frame));
@@ -83,5 +87,5 @@ export function emitSystem(
   ];
   segments.push(inPlace(onTop));
   hash.hash(drawingHash(onTop));
-  return { segments, contentKey: hash.digest() };
+  return { segments, contentKey: hash.digest(), frames };
 }

@@ -34,19 +34,26 @@ function editing(layoutMode: LayoutMode) {
 }
 
 const page = defaultEngraveOptions({ width: 1200 });
-let unchanged: EngraveSession | undefined;
+let session: EngraveSession | undefined;
 
 const NAME = "engrave 4 tracks x 200 bars";
 
 export const rows = [
   { name: `${NAME}: first time`, run: () => engrave(large, page), goal: 500 },
   { name: `${NAME}: edit one note`, run: editing("page"), goal: 10 },
-  { name: `${NAME} in one line: edit one note`, run: editing("horizontal"), goal: 50 },
-  { name: `${NAME}: insert a bar in front`, run: () => engrave(withBarInFront(large), page), goal: 500 },
+  { name: `${NAME} in one line: edit one note`, run: editing("horizontal"), goal: 17 },
+  {
+    name: `${NAME}: insert a bar in front`,
+    run: () => {
+      session ??= engrave(large, page).session;
+      engrave(withBarInFront(large), page, session);
+    },
+    goal: 300,
+  },
   {
     name: `${NAME}: nothing changed`,
     run: () => {
-      unchanged = engrave(large, page, unchanged).session;
+      ({ session } = engrave(large, page, session));
     },
     goal: 5,
   },

@@ -50,6 +50,17 @@ test("a new dynamic is carried into every later bar of its track, and into no ot
   expect(engrave(setDynamics(duo, 10), options, session).session.stats.measuredBars).toBe(2 * (BARS - 10));
 });
 
+test("bars that an inserted one moves are not measured again", () => {
+  const { session } = engrave(duo, options);
+  const inserted = {
+    ...duo,
+    masterBars: [{}, ...duo.masterBars],
+    tracks: duo.tracks.map((track) => ({ ...track, bars: [{ ...track.bars[0]! }, ...track.bars] })),
+  };
+  // The new one, the one that was first, and the one whose number gets a second digit.
+  expect(engrave(inserted, options, session).session.stats.measuredBars).toBe(3 * 4);
+});
+
 test("engraving with the last session gives the same document as engraving afresh", () => {
   const renamed: SongModel = { ...duo, tracks: duo.tracks.map((track) => ({ ...track, shortName: "New" })) };
   const steps = [

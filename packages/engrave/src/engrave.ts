@@ -85,7 +85,7 @@ export function engrave(
     headerHeight: header.height,
     extendBarLines,
     placements: plan.pages?.placements,
-    previous: previousSession?.layoutKey === layoutKey ? previousSession.systems : undefined,
+    previous: previousSession?.layoutKey === layoutKey ? previousSession : undefined,
   });
 
   const entries = [...systems.values()];

@@ -1,4 +1,3 @@
-import { isSameList } from "@quavrelle/model";
 import { emitSystem } from "./emit-system.ts";
 import { hitSystem } from "./hit-index.ts";
 import { systemConnectionKey } from "./links/system-links.ts";
@@ -6,15 +5,23 @@ import type { SystemPlacement } from "./pages.ts";
 import { alignSystem } from "./system/align.ts";
 import { systemSpannerKey } from "./system/system-spans.ts";
 import type { LayoutInput } from "./types/aligned.ts";
-import type { MeasuredBar } from "./types/measured-bar.ts";
 import type { SystemPlan } from "./types/plans.ts";
-import type { SystemCacheEntry } from "./types/session.ts";
+import type { EngraveSession, StaffLane, SystemCacheEntry } from "./types/session.ts";
 
 type Systems = ReadonlyMap<string, SystemCacheEntry>;
 
-/** The measured bars that a system is made of: staff by staff, bar by bar. */
-const systemInputs = (input: LayoutInput, { firstBar, lastBar }: SystemPlan): readonly MeasuredBar[] =>
-  input.measurements.flatMap((staff) => staff.slice(firstBar, lastBar + 1));
+/** Whether all bars of a system are as they were. Most staves stay the same as a whole. */
+const hasSameBars = (
+  lanes: readonly StaffLane[],
+  { measurements }: LayoutInput,
+  { firstBar, lastBar }: SystemPlan,
+): boolean =>
+  measurements.every((staff, index) => {
+    const known = lanes[index]!.measurements;
+    if (staff === known) return true;
+    for (let bar = firstBar; bar <= lastBar; bar += 1) if (staff[bar] !== known[bar]) return false;
+    return true;
+  });
 
 /** A system moved down the document. Its drawing counts from its own top and stays. */
 function shiftSystem(entry: SystemCacheEntry, top: number, pxPerSpace: number): SystemCacheEntry {
@@ -29,8 +36,8 @@ interface SystemsRequest {
   readonly extendBarLines: boolean;
   /** Where each system goes on printed pages. Absent: one endless page. */
   readonly placements: readonly SystemPlacement[] | undefined;
-  /** Those of the last engraving, if it had the same layout. */
-  readonly previous: Systems | undefined;
+  /** The last engraving, if it had the same layout. */
+  readonly previous: Pick<EngraveSession, "lanes" | "systems"> | undefined;
 }
 
 interface LaidSystems {
@@ -51,24 +58,24 @@ export function laySystems(request: SystemsRequest): LaidSystems {
     const { firstBar, lastBar } = plan;
     const { top, squeeze } = placements?.[index] ?? { top: nextTop, squeeze: 0 };
     const key = `${firstBar}:${lastBar}`;
-    const inputs = systemInputs(input, plan);
     const spannerKey = systemSpannerKey(measurements, firstBar, lastBar);
     const connectionKey = systemConnectionKey(measurements, firstBar, lastBar);
-    const known = previous?.get(key);
+    const known = previous?.systems.get(key);
     let entry: SystemCacheEntry;
     if (
+      previous &&
       known?.spannerKey === spannerKey &&
       known.connectionKey === connectionKey &&
       known.squeeze === squeeze &&
-      isSameList(known.inputs, inputs)
+      hasSameBars(previous.lanes, input, plan)
     ) {
       entry = known;
       reusedSystems += 1;
     } else {
       const { system: aligned, heightSp } = alignSystem(input, plan, top, index, squeeze);
-      const emitted = emitSystem(aligned, metrics, pxPerSpace, extendBarLines);
+      const emitted = emitSystem(aligned, metrics, pxPerSpace, extendBarLines, known?.emitted);
       const hit = hitSystem(aligned);
-      entry = { top, squeeze, heightSp, inputs, spannerKey, connectionKey, aligned, emitted, hit };
+      entry = { top, squeeze, heightSp, spannerKey, connectionKey, aligned, emitted, hit };
     }
     systems.set(key, shiftSystem(entry, top, pxPerSpace));
     nextTop = top + entry.heightSp + metrics.systemGap;

@@ -3,7 +3,7 @@ import { canStartSystem } from "./effects/simile.ts";
 import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
 import { staffHeight, staffLineGap } from "./staff-kinds.ts";
 import { documentStaffSpans } from "./system/bands.ts";
-import { stackOf } from "./system/bar-stack.ts";
+import { stackBars } from "./system/bar-stack.ts";
 import { barBodyWidth, barCourtesyWidth } from "./system/bar-widths.ts";
 import { accoladeWidth } from "./system/brackets.ts";
 import { clipMultiRest, isHiddenByMultiRest } from "./system/multi-rest.ts";
@@ -39,6 +39,7 @@ export function layoutInputOf(
       }));
   return {
     measurements,
+    stacks: stackBars({ measurements, staffKinds, metrics }),
     visibleTracks: staves.map((staff) => staff.trackIndex),
     lineCounts,
     staffKinds,
@@ -61,7 +62,7 @@ function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutIn
     const body = barBodyWidth(input, bar);
     return {
       body,
-      lead: stackOf(input, bar).leadWidth,
+      lead: input.stacks[bar]!.leadWidth,
       courtesy: barCourtesyWidth(input, bar) + barBodyWidth(input, bar, null) - body,
       canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),
       hidden: false,
@@ -69,7 +70,7 @@ function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutIn
   });
 }
 
-/** Which bars stand together in a system. */
+/** Which bars stand together in a system. Without staves there is none. */
 export function planSystems(
   song: SongModel,
   options: EngraveOptions,
@@ -77,6 +78,7 @@ export function planSystems(
   input: LayoutInput,
   range: BarRange | undefined,
 ): readonly SystemPlan[] {
+  if (input.stacks.length === 0) return [];
   if (input.horizontal) return systemizeHorizontal(song.masterBars.length, range);
   const widths = barWidths(song, lanes, input);
   const { visibleTracks, trackNames } = input;

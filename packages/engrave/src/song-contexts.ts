@@ -117,10 +117,11 @@ export interface TrackCarries {
   readonly percussionDigest: string;
 }
 
-const beatsOf = (bar: BarModel): readonly BeatModel[] => bar.voices.flatMap((voice) => voice.beats);
+const hasBeat = (bars: readonly BarModel[], isMeant: (beat: BeatModel) => boolean): boolean =>
+  bars.some((bar) => bar.voices.some((voice) => voice.beats.some(isMeant)));
 
 function dynamicsCarry(bars: readonly BarModel[]): TrackCarries["dynamics"] {
-  if (!bars.some((bar) => beatsOf(bar).some((beat) => beat.dynamics))) return undefined;
+  if (!hasBeat(bars, (beat) => beat.dynamics !== undefined)) return undefined;
   let current: readonly (Dynamics | undefined)[] | undefined;
   return bars.map((bar) => {
     const atStart = current;
@@ -142,7 +143,7 @@ const isBent = (beat: BeatModel): boolean =>
   graceStepsOf(beat.grace).some((notes) => notes.some((note) => note.bend));
 
 function bendCarry(bars: readonly BarModel[]): TrackCarries["bends"] {
-  if (!bars.some((bar) => beatsOf(bar).some(isBent))) return undefined;
+  if (!hasBeat(bars, isBent)) return undefined;
   let carry = EMPTY_BEND_CARRY;
   return bars.map((bar) => {
     const atStart = isEmptyBendCarry(carry) ? undefined : carry;

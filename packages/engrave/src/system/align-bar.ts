@@ -11,9 +11,9 @@ import type {
   PlacedColumn,
   StaffBarLayout,
 } from "../types/aligned.ts";
+import type { BarStack } from "../types/bar-stack.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import { centreBarRest, placeOnSign } from "./bar-rests.ts";
-import { type BarStack, stackOf } from "./bar-stack.ts";
 import type { BarShare } from "./bar-widths.ts";
 import { moveBar } from "./move-bar.ts";
 import { placeColumns } from "./place-columns.ts";
@@ -74,12 +74,10 @@ export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): 
   const { pxPerSpace, metrics, visibleTracks: tracks } = input;
   const { isHead, isTail } = place;
   const barIndex = share.bar;
-  const stack = stackOf(input, barIndex);
+  const stack = input.stacks[barIndex]!;
   const rest = input.multiRest.groupOf[barIndex];
-  const restBars = rest ? rest.lastBar - rest.startBar + 1 : 0;
-  const stacks = rest
-    ? Array.from({ length: restBars }, (_, index) => stackOf(input, rest.startBar + index))
-    : [stack];
+  const stacks = rest ? input.stacks.slice(rest.startBar, rest.lastBar + 1) : [stack];
+  const restBars = rest ? stacks.length : 0;
   const closing = stacks.at(-1)!;
 
   const leftPad = stack.leftPad + (isHead ? place.lead : 0);
@@ -142,6 +140,7 @@ export function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): 
         barNumber: placeBarNumber(own.barNumber, isHead, pxPerSpace),
         staffBeats: own.staffBeats,
         stemPlan: own.stemPlan,
+        verticalExtent: own.verticalExtent,
         prefix: placePrefix(own.prefix, isHead, pxPerSpace),
         courtesy: isTail ? closing.staves[staff]!.courtesy : null,
       }),

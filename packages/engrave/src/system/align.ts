@@ -8,41 +8,37 @@ import type {
   LayoutInput,
   PlacedBracket,
   PlacedTrackName,
+  StaffCrossings,
 } from "../types/aligned.ts";
-import type { SystemLink, SystemMark } from "../types/connections.ts";
-import type { SystemSpan } from "../types/effects.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import type { SystemPlan, TrackNameSlot } from "../types/plans.ts";
 import { alignBar } from "./align-bar.ts";
 import { alignStaves } from "./align-staves.ts";
-import { stackOf } from "./bar-stack.ts";
 import { barCourtesyWidth, shareWidth, shownBars } from "./bar-widths.ts";
 import { bracketWidth } from "./brackets.ts";
 import { resolveSystemSpans } from "./system-spans.ts";
 
-/** What one staff shows across its bars between two of them. */
-interface StaffCrossings {
-  readonly firstBar: number;
-  readonly lastBar: number;
-  readonly spanners: readonly SystemSpan[];
-  readonly connections: readonly SystemLink[];
-  readonly connectionMarks: readonly SystemMark[];
-}
+/** By the measurements of a whole staff: what it showed last between two bars. */
+const knownCrossings = new WeakMap<
+  readonly MeasuredBar[],
+  { readonly plan: SystemPlan; readonly crossings: StaffCrossings }
+>();
 
-/** By the measurements of a whole staff. */
-const knownCrossings = new WeakMap<readonly MeasuredBar[], StaffCrossings>();
+const hasWhammy = ({ bends }: MeasuredBar) => bends.some(({ kind }) => kind === "whammy");
 
-function crossingsOf(staff: readonly MeasuredBar[], { firstBar, lastBar }: SystemPlan): StaffCrossings {
+function crossingsOf(staff: readonly MeasuredBar[], plan: SystemPlan): StaffCrossings {
+  const { firstBar, lastBar } = plan;
   const known = knownCrossings.get(staff);
-  if (known?.firstBar === firstBar && known.lastBar === lastBar) return known;
+  if (known?.plan.firstBar === firstBar && known.plan.lastBar === lastBar) return known.crossings;
+  const whammyBars = new Set<number>();
+  for (let bar = firstBar; bar <= lastBar; bar += 1) if (hasWhammy(staff[bar]!)) whammyBars.add(bar);
   const crossings = {
-    firstBar,
-    lastBar,
-    spanners: resolveSystemSpans(staff, firstBar, lastBar),
-    connections: resolveSystemLinks(staff, firstBar, lastBar),
-    connectionMarks: resolveSystemMarks(staff, firstBar, lastBar),
+    spans: resolveSystemSpans(staff, firstBar, lastBar),
+    links: resolveSystemLinks(staff, firstBar, lastBar),
+    marks: resolveSystemMarks(staff, firstBar, lastBar),
+    whammyBars,
   };
-  knownCrossings.set(staff, crossings);
+  knownCrossings.set(staff, { plan, crossings });
   return crossings;
 }
 
@@ -128,7 +124,7 @@ export function alignSystem(
   const available = input.width / pxPerSpace - metrics.pageMargin - left;
 
   const bars = shownBars(input, plan);
-  const lead = stackOf(input, bars[0] ?? plan.firstBar).leadWidth;
+  const lead = input.stacks[bars[0] ?? plan.firstBar]!.leadWidth;
   const courtesy = barCourtesyWidth(input, bars.at(-1) ?? plan.lastBar);
   const { shares, unhonoredDisplayScaleBars } = shareWidth(input, bars, available, lead, courtesy);
   const { staves, heightSp } = alignStaves(input, bars, squeeze);
@@ -145,7 +141,6 @@ export function alignSystem(
           }),
         );
   const { firstBar, lastBar } = plan;
-  const crossings = input.measurements.map((staff) => crossingsOf(staff, plan));
   return {
     heightSp,
     system: {
@@ -158,9 +153,7 @@ export function alignSystem(
       unhonoredDisplayScaleBars,
       brackets: placeBrackets(input, staves, left * pxPerSpace),
       trackNames: placeTrackNames(input, staves, names, nameWidth, heightSp * pxPerSpace),
-      spanners: crossings.map(({ spanners }) => spanners),
-      connections: crossings.map(({ connections }) => connections),
-      connectionMarks: crossings.map(({ connectionMarks }) => connectionMarks),
+      crossings: input.measurements.map((staff) => crossingsOf(staff, plan)),
     },
   };
 }

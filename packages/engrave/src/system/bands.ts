@@ -97,25 +97,25 @@ export function scaleBands(packed: PackedBands, factor: number): PackedBands {
 export function staffExtent(measurements: readonly MeasuredBar[], bars: readonly number[]): StaffBandExtent {
   const aboveUsage = emptyUsage(ABOVE_BANDS.length, bars.length);
   const belowUsage = emptyUsage(BELOW_BANDS.length, bars.length);
-  let above = NO_BANDS_ABOVE;
-  let below = NO_BANDS_BELOW;
-  const mark = (usage: BandUsage, heights: BandHeights, position: number) => {
+  const above = [...NO_BANDS_ABOVE];
+  const below = [...NO_BANDS_BELOW];
+  const add = (total: number[], usage: BandUsage, heights: BandHeights, position: number) => {
     for (let band = 0; band < heights.length; band += 1) {
-      if (heights[band]! > 0) markUsage(usage, band, position);
+      const height = heights[band]!;
+      if (height > 0) markUsage(usage, band, position);
+      if (height > total[band]!) total[band] = height;
     }
   };
   for (let position = 0; position < bars.length; position += 1) {
     const extent = measurements[bars[position]!]?.verticalExtent;
     if (!extent) continue;
-    mark(aboveUsage, extent.above, position);
-    mark(belowUsage, extent.below, position);
+    add(above, aboveUsage, extent.above, position);
+    add(below, belowUsage, extent.below, position);
     if (extent.above[AboveBand.volta]! > 0) {
       // The bracket of an ending is as long as its bar: it would meet the marks of the bars beside it.
       markUsage(aboveUsage, AboveBand.volta, position - 1);
       markUsage(aboveUsage, AboveBand.volta, position + 1);
     }
-    above = widestBands(above, extent.above);
-    below = widestBands(below, extent.below);
   }
   return { above, below, aboveUsage, belowUsage };
 }

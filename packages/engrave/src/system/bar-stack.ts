@@ -1,27 +1,9 @@
-import { isSameList } from "@quavrelle/model";
 import { stackedBarMinWidth } from "../bar/min-width.ts";
 import type { LayoutInput } from "../types/aligned.ts";
+import type { BarStack } from "../types/bar-stack.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import { LEAST_MARGIN } from "./place-columns.ts";
-import { type TimeGrid, timeGridOf } from "./time-grid.ts";
-
-/** One bar on all staves, with what they need together. Lengths in staff spaces. */
-export interface BarStack {
-  readonly staves: readonly MeasuredBar[];
-  /** Where the notes of several staves meet; a lone staff spreads its own. */
-  readonly grid: TimeGrid | undefined;
-  /** What stands before the first note and after the last. */
-  readonly leftPad: number;
-  readonly rightPad: number;
-  /** The least width at which neither notes nor pads touch. */
-  readonly width: number;
-  /** What it needs on top when it opens a system, and when it closes one. */
-  readonly leadWidth: number;
-  readonly courtesyWidth: number;
-  /** Its share of a system's spare width. */
-  readonly weight: number;
-  readonly displayScale: number | undefined;
-}
+import { timeGridOf } from "./time-grid.ts";
 
 type StackInput = Pick<LayoutInput, "measurements" | "staffKinds" | "metrics">;
 
@@ -45,15 +27,23 @@ function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: Sta
   };
 }
 
-/** By the bar's first staff. */
+/** By a bar's first staff. */
 const knownStacks = new WeakMap<MeasuredBar, BarStack>();
 
-/** A bar on all staves: the same record for as long as none of its measurements changes. */
-export function stackOf(input: StackInput, bar: number): BarStack {
-  const staves = input.measurements.map((staff) => staff[bar]!);
-  const known = staves[0] && knownStacks.get(staves[0]);
-  if (known && isSameList(known.staves, staves)) return known;
-  const stack = buildStack(staves, input);
-  if (staves[0]) knownStacks.set(staves[0], stack);
-  return stack;
+/** All bars of a score. A bar keeps its record for as long as none of its measurements changes. */
+export function stackBars(input: StackInput): readonly BarStack[] {
+  const { measurements } = input;
+  return (measurements[0] ?? []).map((first, bar) => {
+    const known = knownStacks.get(first);
+    const isKnown =
+      known?.staves.length === measurements.length &&
+      known.staves.every((staff, index) => staff === measurements[index]![bar]);
+    if (isKnown) return known;
+    const stack = buildStack(
+      measurements.map((staff) => staff[bar]!),
+      input,
+    );
+    knownStacks.set(first, stack);
+    return stack;
+  });
 }

@@ -1,18 +1,16 @@
 import { textRoom } from "../effects/text-room.ts";
 import type { LayoutInput } from "../types/aligned.ts";
+import type { BarStack } from "../types/bar-stack.ts";
 import type { SystemPlan } from "../types/plans.ts";
-import { stackOf } from "./bar-stack.ts";
 import { closingBar, isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
 
-/** What stands before the first and after the last note of a bar on all staves, in staff spaces. */
-const barPads = (input: LayoutInput, bar: number): { readonly left: number; readonly right: number } => ({
-  left: stackOf(input, bar).leftPad,
-  right: stackOf(input, closingBar(input.multiRest, bar)).rightPad,
-});
+/** The bar whose end is seen where a shown bar ends. */
+const closingStack = ({ stacks, multiRest }: LayoutInput, bar: number): BarStack =>
+  stacks[closingBar(multiRest, bar)]!;
 
 /** What a bar needs on top when it closes a system. */
 export const barCourtesyWidth = (input: LayoutInput, bar: number): number =>
-  stackOf(input, closingBar(input.multiRest, bar)).courtesyWidth;
+  closingStack(input, bar).courtesyWidth;
 
 /**
  * The least width of a bar on all staves, in staff spaces, wherever it stands: that of its notes, or more where its
@@ -23,16 +21,15 @@ export function barBodyWidth(
   bar: number,
   nextBar: number | null = closingBar(input.multiRest, bar) + 1,
 ): number {
-  const { measurements, multiRest, metrics } = input;
-  const { staves, width } = stackOf(input, bar);
+  const { stacks, multiRest, metrics } = input;
+  const { staves, width, leftPad } = stacks[bar]!;
+  const next = nextBar === null ? undefined : stacks[nextBar];
   let room = width;
-  for (const [staff, own] of staves.entries()) {
-    const next = nextBar === null ? undefined : measurements[staff]![nextBar];
-    room = Math.max(room, textRoom(own, staff === 0, metrics, next));
+  for (let staff = 0; staff < staves.length; staff += 1) {
+    room = Math.max(room, textRoom(staves[staff]!, staff === 0, metrics, next?.staves[staff]));
   }
   if (multiRest.groupOf[bar]?.startBar !== bar) return room;
-  const { left, right } = barPads(input, bar);
-  return Math.max(room, multiRestBodyWidth(left, right, metrics));
+  return Math.max(room, multiRestBodyWidth(leftPad, closingStack(input, bar).rightPad, metrics));
 }
 
 /** The bars of a system that are drawn: a multi-bar rest shows its first only. */
@@ -95,15 +92,14 @@ export function shareWidth(
   const natural = bodies.reduce((sum, body) => sum + body, 0);
   const target = input.horizontal ? Math.max(natural, available) : available;
   const spare = Math.max(0, target - natural);
-  const contents = bars.map((bar, index) => {
-    const { left, right } = barPads(input, bar);
-    return Math.max(0, widths[index]! - left - right);
-  });
+  const contents = bars.map((bar, index) =>
+    Math.max(0, widths[index]! - input.stacks[bar]!.leftPad - closingStack(input, bar).rightPad),
+  );
   const squeeze = squeezeOf(input, contents, natural - target);
 
-  const scales = bars.map((bar) => stackOf(input, bar).displayScale);
+  const scales = bars.map((bar) => input.stacks[bar]!.displayScale);
   const manual = manualWeights(scales, bodies, target);
-  const weights = manual ?? bars.map((bar) => stackOf(input, bar).weight);
+  const weights = manual ?? bars.map((bar) => input.stacks[bar]!.weight);
   const weightSum = weights.reduce((sum, weight) => sum + weight, 0);
 
   let cursor = 0;

@@ -1,15 +1,5 @@
-import type { BandHeights, BandUsage, PackedBands, StaffBandExtent } from "../types/bands.ts";
-import type { MeasuredBar } from "../types/measured-bar.ts";
-
-/** One staff of a system with the bands around it, in staff spaces. */
-export interface PackedStaff {
-  readonly trackIndex: number;
-  readonly extent: StaffBandExtent;
-  readonly above: PackedBands;
-  readonly below: PackedBands;
-  /** By the position of each bar in the system. */
-  readonly bars: readonly MeasuredBar[];
-}
+import type { BandHeights, BandUsage, PackedBands } from "../types/bands.ts";
+import type { PackedStaff } from "./pack-staves.ts";
 
 /**
  * Between the ink of two staves, and between their lines where there is none. Staves of different instruments keep

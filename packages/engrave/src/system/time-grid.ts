@@ -2,6 +2,7 @@ import { cellInkWidthOf } from "../bar/widths.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { cellOnTimeX } from "../on-time.ts";
 import type { PlacedColumn } from "../types/aligned.ts";
+import type { Gap, GridColumn, TimeGrid } from "../types/bar-stack.ts";
 import type { TickColumn } from "../types/columns.ts";
 import type { MeasuredBar } from "../types/measured-bar.ts";
 import type { StaffKind } from "../types/staff.ts";
@@ -27,16 +28,6 @@ function momentsOf(columns: readonly TickColumn[]): number[] {
   return moments;
 }
 
-/** A column of one staff on the grid. */
-interface GridColumn {
-  readonly column: TickColumn;
-  /** Index of its moment. */
-  readonly moment: number;
-  /** What it draws before and after its moment. */
-  readonly before: number;
-  readonly after: number;
-}
-
 function gridColumn(
   column: TickColumn,
   moment: number,
@@ -49,16 +40,6 @@ function gridColumn(
   let width = 0;
   for (const drawn of column.cells) width = Math.max(width, cellInkWidthOf(drawn, metrics));
   return { column, moment, before, after: Math.max(0, column.leading + width - before) };
-}
-
-/** The stretch from one moment to the next, and from the last to the end of the bar. */
-interface Gap {
-  readonly ticks: number;
-  /** The length of the shortest note that lasts through it. */
-  shortest: number;
-  /** The width below which something would touch, and the one that reads well. */
-  least: number;
-  ample: number;
 }
 
 function gapsOf(moments: readonly number[], bars: readonly MeasuredBar[]): Gap[] {
@@ -122,18 +103,6 @@ function fillGaps(gaps: readonly Gap[], room: number, metrics: EngraveMetrics): 
     unit = next;
   }
   return gaps.map(({ least }, index) => Math.max(least, weights[index]! * unit));
-}
-
-/** One bar on several staves. */
-export interface TimeGrid {
-  /** By staff. */
-  readonly columns: readonly (readonly GridColumn[])[];
-  readonly gaps: readonly Gap[];
-  /** The room before the first moment. */
-  readonly lead: number;
-  /** All that the notes need so as not to touch, and what they need to read well. */
-  readonly least: number;
-  readonly ample: number;
 }
 
 /** The grid of one bar, given staff by staff. */

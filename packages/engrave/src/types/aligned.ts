@@ -1,6 +1,7 @@
 import type { TrackNameOrientation } from "@quavrelle/model";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { PackedBands } from "./bands.ts";
+import type { BarStack } from "./bar-stack.ts";
 import type { TickColumn } from "./columns.ts";
 import type { SystemLink, SystemMark } from "./connections.ts";
 import type { NavigationLayout, SectionLayout, SystemSpan, TempoLayout, VoltaLayout } from "./effects.ts";
@@ -13,6 +14,8 @@ import type { StaffKind } from "./staff.ts";
 export interface LayoutInput {
   /** By staff, then by bar index. */
   readonly measurements: readonly (readonly MeasuredBar[])[];
+  /** By bar index. */
+  readonly stacks: readonly BarStack[];
   /** By staff: the track it belongs to. */
   readonly visibleTracks: readonly number[];
   readonly lineCounts: readonly number[];
@@ -90,6 +93,7 @@ export interface StaffBarLayout
     | "timeSignature"
     | "staffBeats"
     | "stemPlan"
+    | "verticalExtent"
   > {
   readonly trackIndex: number;
   readonly columns: readonly PlacedColumn[];
@@ -141,6 +145,16 @@ export interface PlacedTrackName {
   readonly orientation: TrackNameOrientation;
 }
 
+/** What one staff shows across the bars of a system. */
+export interface StaffCrossings {
+  readonly spans: readonly SystemSpan[];
+  readonly links: readonly SystemLink[];
+  /** Slides into and out of single notes. */
+  readonly marks: readonly SystemMark[];
+  /** The bars in which the whammy bar is used. */
+  readonly whammyBars: ReadonlySet<number>;
+}
+
 /** A system with everything in its place: all that the emitters read. Pixels, `y` in the document. */
 export interface AlignedSystem {
   readonly firstBar: number;
@@ -154,7 +168,5 @@ export interface AlignedSystem {
   readonly brackets: readonly PlacedBracket[];
   readonly trackNames: readonly PlacedTrackName[];
   /** By staff. */
-  readonly spanners: readonly (readonly SystemSpan[])[];
-  readonly connections: readonly (readonly SystemLink[])[];
-  readonly connectionMarks: readonly (readonly SystemMark[])[];
+  readonly crossings: readonly StaffCrossings[];
 }

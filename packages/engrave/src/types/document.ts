@@ -1,5 +1,6 @@
 import type { BeatAddress } from "@quavrelle/model";
 import type { PaintableDocument, PrimitiveSegment, Rect } from "@quavrelle/paint";
+import type { StaffFrame } from "../draw-bars.ts";
 import type { StaffKind } from "./staff.ts";
 
 /** A beat, or a step of its grace notes. */
@@ -26,6 +27,8 @@ export interface EmittedSystem {
   readonly segments: readonly PrimitiveSegment[];
   /** Equal keys mean equal primitives. */
   readonly contentKey: string;
+  /** By staff: what its bars were drawn with. */
+  readonly frames: readonly StaffFrame[];
 }
 
 export interface AddressVoice {

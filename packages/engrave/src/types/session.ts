@@ -47,8 +47,6 @@ export interface SystemCacheEntry {
   /** How close its staves stand: 0 is as usual, 1 as close as their ink allows. */
   readonly squeeze: number;
   readonly heightSp: number;
-  /** The measured bars it was made from: staff by staff, bar by bar. */
-  readonly inputs: readonly MeasuredBar[];
   /** What crosses the system's edges. */
   readonly spannerKey: string;
   readonly connectionKey: string;
