@@ -51,18 +51,18 @@ function writeVoice(
     }
     const offsets = beat.rasgueado ? NO_OFFSETS : brushOffsets(beat);
     notes[index]!.forEach((placedNote, place) => {
-      const { note, struck, identity } = placedNote;
+      const { note, origin, identity } = placedNote;
       const ends = endsOf(index, placedNote);
       const start = startTick + offsetOf(offsets, note);
       const lane = `${address.voiceIndex}:${identity}`;
       const key = noteKey(track, note);
 
-      const strikes = struck === placedNote ? struckNotes(track, placedNote, ends, { lane, start, key }) : [];
+      const strikes = origin ? [] : struckNotes(track, placedNote, ends, { lane, start, key });
       const noteIndex = strikes.length > 0 ? bar.notes.length : null;
       for (const strike of strikes) bar.notes.push(strike);
       if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
       const isFirst = address.beatIndex === 0 && !address.isGrace;
-      if (isFirst && note.tiedToPrevious && struck !== placedNote) bar.ties.push({ lane, end: ends.tied });
+      if (isFirst && origin && note.tiedToPrevious) bar.ties.push({ lane, end: ends.tied });
 
       // The whammy bar moves the whole track: it comes once, with the first note.
       const whammy = place === 0 ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};

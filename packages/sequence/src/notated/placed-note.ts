@@ -11,8 +11,8 @@ export interface PlacedNote {
   /** The notes before and after it with the same identity; the next one only when it is near. */
   readonly previous: PlacedNote | null;
   readonly next: PlacedNote | null;
-  /** The note that was struck for it: itself, or the first of those that are tied or slid together. */
-  readonly struck: PlacedNote;
+  /** The first of the notes that are tied or slid together with it; null when it is struck itself. */
+  readonly origin: PlacedNote | null;
   /** A trill or tremolo sounds here, perhaps on from the previous note. */
   readonly isRepeating: boolean;
   /** Reached by a hammer-on or pull-off. */
@@ -21,11 +21,15 @@ export interface PlacedNote {
   readonly isPitchControlled: boolean;
 }
 
-/** Whether a sound slides to this note, so that it is not struck. */
-export const isSlideEnd = (placedNote: PlacedNote): boolean =>
-  placedNote.struck !== placedNote && !placedNote.note.tiedToPrevious;
+interface Linked extends PlacedNote {
+  next: PlacedNote | null;
+  readonly origin: Linked | null;
+  isHammerTarget: boolean;
+  isPitchControlled: boolean;
+}
 
-type Linked = { -readonly [Name in keyof PlacedNote]: PlacedNote[Name] };
+/** Whether a sound slides to this note, so that it is not struck. */
+export const isSlideEnd = ({ note, origin }: PlacedNote): boolean => origin !== null && !note.tiedToPrevious;
 
 /** How many bars ahead a tie, a slide or a hammer-on finds its other end. */
 const REACH_BARS = 3;
@@ -54,25 +58,21 @@ function linkedTo(
   note: NoteModel,
   placed: PlacedBeat,
 ): Linked {
-  const linked = {
+  const near = previous && isNear(previous.placed, placed) ? previous : null;
+  const source = near && soundsOn(near, note, placed) ? near : null;
+  const linked: Linked = {
     note,
     placed,
     identity,
     previous: previous ?? null,
     next: null,
-    isRepeating: isRepeated(placed.beat, note),
+    origin: source && (source.origin ?? source),
+    isRepeating: source ? source.isRepeating : isRepeated(placed.beat, note),
     isHammerTarget: false,
     isPitchControlled: false,
-  } as unknown as Linked;
-  linked.struck = linked;
-  if (previous && isNear(previous.placed, placed)) {
-    previous.next = linked;
-    if (soundsOn(previous, note, placed)) {
-      linked.struck = previous.struck;
-      linked.isRepeating = previous.isRepeating;
-    }
-  }
-  if (note.bend || note.vibrato || placed.beat.whammy) (linked.struck as Linked).isPitchControlled = true;
+  };
+  if (near) near.next = linked;
+  if (note.bend || note.vibrato || placed.beat.whammy) (linked.origin ?? linked).isPitchControlled = true;
   return linked;
 }
 

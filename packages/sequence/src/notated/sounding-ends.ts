@@ -27,9 +27,8 @@ export function createSoundingEnds(
   const tiedEnds = new Map<PlacedNote, number>();
   // From the last one back, so that each finds the end of the next.
   for (const note of notes.flat().reverse()) {
-    const { next } = note;
-    const soundsOn = !isDamped(note) && next && next.struck !== next;
-    tiedEnds.set(note, soundsOn ? tiedEnds.get(next)! : ownEnd(note, tempoAt));
+    const soundsOn = !isDamped(note) && note.next?.origin;
+    tiedEnds.set(note, soundsOn ? tiedEnds.get(note.next!)! : ownEnd(note, tempoAt));
   }
   return (index, note) => {
     const tied = Math.max(note.placed.startTick, tiedEnds.get(note)!);
