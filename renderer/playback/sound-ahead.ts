@@ -63,7 +63,7 @@ export class SoundAhead {
     this.#isRoundAhead = false;
   }
 
-  /** The playhead is back in the range, of which another round has begun. */
+  /** The playhead has gone back from the end of its range to the start. */
   startRound(playhead: Playhead, range: PlaybackRange): void {
     if (!this.#isRoundAhead) this.restart({ ...playhead, position: range.start });
     else this.#end -= range.end - range.start;
@@ -80,14 +80,15 @@ export class SoundAhead {
     if (!this.#isRoundAhead) this.#handOver(engine, playhead, isMetronomeOn);
     if (!range || range.start >= range.end || this.#end < range.end) return;
     // Begun only when this round is over, the next one would come late.
-    if (!this.#isRoundAhead) {
-      const endTime = engineTime + (range.end - position) / speed;
-      engine.handleMessages(this.#scheduler.release(), endTime);
-      this.#goTo(range.start, range.start, engine, endTime);
-      this.#isRoundAhead = true;
-    }
+    if (!this.#isRoundAhead) this.#beginRound(engine, range, engineTime + (range.end - position) / speed);
     const inNextRound = { ...playhead, position: position - (range.end - range.start) };
     this.#handOver(engine, inNextRound, isMetronomeOn);
+  }
+
+  #beginRound(engine: MessageEngine, { start }: PlaybackRange, atTime: number): void {
+    engine.handleMessages(this.#scheduler.release(), atTime);
+    this.#goTo(start, start, engine, atTime);
+    this.#isRoundAhead = true;
   }
 
   #goTo(position: number, start: number, engine: MessageEngine | null, atTime: number): void {
