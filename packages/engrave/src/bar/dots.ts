@@ -2,7 +2,6 @@ import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { restGlyph } from "../rhythm/rests.ts";
-import { drawsNoteheads } from "../staff-kinds.ts";
 import { stepsY, stringLine } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
@@ -35,9 +34,12 @@ function dotRows(cell: ColumnCell, staff: AlignedStaff): readonly number[] {
   return dotSteps(steps).map((step) => stepsY(staff, step));
 }
 
-/** Notes without heads are those that the staff leaves out: among slashes, all voices but the first. */
-const isLeftOut = ({ isRest, uselessRest, deadSlapped, heads }: ColumnCell, { kind }: AlignedStaff) =>
-  isRest ? uselessRest : drawsNoteheads(kind) && heads.length === 0 && !deadSlapped;
+/**
+ * Notes without heads or frets are those that the staff leaves out: among slashes all voices but the first, on
+ * tablature what only goes on sounding.
+ */
+const isLeftOut = ({ isRest, uselessRest, deadSlapped, heads, frets }: ColumnCell) =>
+  isRest ? uselessRest : heads.length + frets.length === 0 && !deadSlapped;
 
 /** Augmentation dots after a cell's notes or rest. None for what is not drawn. */
 export function emitDots(
@@ -47,7 +49,7 @@ export function emitDots(
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly Primitive[] {
-  if (cell.dots === 0 || isLeftOut(cell, staff)) return [];
+  if (cell.dots === 0 || isLeftOut(cell)) return [];
   const width = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.notesWidth;
   const left = x + (width + metrics.augmentationDotGap) * pxPerSpace;
   return dotRows(cell, staff).flatMap((y) =>

@@ -95,6 +95,12 @@ test("a note that starts bent shows the fretted pitch before it, small and in pa
   expect(right!.x).toBeGreaterThan(small!.x);
 });
 
+test("no dot stands where a tied note shows no number", () => {
+  const dots = (notation: string) => drawnGlyphs(song(notation), "augmentationDot");
+  expect(dots("q h.")).toHaveLength(2);
+  expect(dots("q~ ~h.")).toHaveLength(1);
+});
+
 test.each([
   ["a tablature keeps room for its stems", "h h", "tab", { above: 0, below: 4.9 }],
   ["and for the numbers of tuplets", "3(h h h)", "tab", { above: 0, below: 6.8 }],

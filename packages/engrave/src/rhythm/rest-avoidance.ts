@@ -31,6 +31,17 @@ function noteSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetri
   });
 }
 
+/** About where the stem of a cell stands, from its heads on: beams may make it longer. */
+function stemSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetrics): LineSpan[] {
+  if (cell.heads.length === 0 || cell.duration === "whole" || cell.isGrace) return [];
+  const lines = cell.heads.map((head) => head.steps / 2 / staff.lineGap);
+  const length = metrics.stemLength / staff.lineGap;
+  const isUp = cell.stemDirection === "up";
+  return [
+    { top: Math.min(...lines) - (isUp ? length : 0), bottom: Math.max(...lines) + (isUp ? 0 : length) },
+  ];
+}
+
 /**
  * A way up for a rest that would leave a tablature downwards, where the stems stand: the nearest free place among
  * the notes. Undefined when there is none.
@@ -73,7 +84,7 @@ export function avoidBeams(
 }
 
 /**
- * Moves the rests of one column clear of other voices' notes, by whole lines: voices 1 and 3 up, 2 and 4 down.
+ * Moves the rests of one column clear of other voices' notes and their stems, by whole lines: voices 1 and 3 up, 2 and 4 down.
  * Gives the same list when nothing moved.
  */
 export function avoidRestCollisions(
@@ -87,7 +98,7 @@ export function avoidRestCollisions(
     if (!cell.isRest || cell.deadSlapped || cell.uselessRest) return cell;
     const notes = cells
       .filter((other) => other.voiceIndex !== cell.voiceIndex)
-      .flatMap((other) => noteSpans(other, staff, metrics));
+      .flatMap((other) => [...noteSpans(other, staff, metrics), ...stemSpans(other, staff, metrics)]);
     const rest = restSpan(cell, staff);
     if (!notes.some((note) => overlaps(note, rest))) return cell;
     hasMoved = true;
