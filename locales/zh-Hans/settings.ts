@@ -11,7 +11,7 @@ export const settings = {
   "dialog.settings.autoReflow": "推到下一小节",
   "dialog.settings.autoReflowToggle": "把放不下的音符移到下一小节",
   "dialog.settings.autoReflowHint":
-    "增长时值后小节放不下时，放不下的音符会移到下一小节，并用跨小节线的延音线相连。需要时会在乐曲末尾追加小节。关闭时，过长的小节会在编辑面板的计量表和小节上的标记中提示。",
+    "增长时值使小节超长时，放不下的音符会移到下一小节，并用跨小节线的延音线相连。需要时会在乐曲末尾追加小节。关闭时，过长的小节会在编辑面板的计量表和小节上的标记中提示。",
   "dialog.settings.restFill": "用休止符补满",
   "dialog.settings.restFillToggle": "在不足的小节末尾补上休止符",
   "dialog.settings.restFillHint":

@@ -58,6 +58,14 @@ describe.each(Object.keys(LANGUAGES) as Locale[])("%s", async (locale) => {
     expect(NAMED_IN_HINTS.filter(([hint, named]) => !t(hint).includes(t(named)))).toEqual([]);
   });
 
+  test("marks the entries of the menus that ask for more", () => {
+    const asks = (text: string) => text.endsWith("…");
+    const entries = (Object.keys(english.catalogue) as MessageKey[]).filter((key) =>
+      /^(menu|key)\./.test(key),
+    );
+    expect(entries.filter((key) => asks(t(key)) !== asks(render(english.catalogue[key], "en")))).toEqual([]);
+  });
+
   test("composes texts in its own word order", () => {
     const parts = { duration: t("music.duration.quarter"), dot: t("music.dot") };
     expect(t("music.durationWithDot", parts)).toBe(EXPECTED[locale]!.dottedQuarter);
