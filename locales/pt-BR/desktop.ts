@@ -7,7 +7,7 @@ export const desktop = {
   saveTitle: "Salvar como",
   fileName: "Nome",
   newFolder: "Nova pasta",
-  home: "Pasta pessoal",
+  home: "Início",
   notThere: "Esse arquivo não existe.",
   noFolder: "A pasta “{name}” não existe.",
   noAnswer: "A unidade não responde.",

@@ -13,7 +13,7 @@ export const settings = {
   "dialog.settings.autoReflow": "Passar ao compasso seguinte",
   "dialog.settings.autoReflowToggle": "Passar ao compasso seguinte as notas que não cabem mais",
   "dialog.settings.autoReflowHint":
-    "Quando uma figura mais longa faz o compasso passar da duração, as notas que não cabem mais vão para o compasso seguinte, unidas por uma ligadura. Se for preciso, novos compassos são acrescentados no final da música. Se estiver desativado, os compassos longos demais são indicados pelo medidor da paleta de edição e por uma marca no compasso.",
+    "Quando uma figura mais longa faz o compasso transbordar, as notas que não cabem mais passam ao compasso seguinte, com uma ligadura sobre a barra de compasso. Se for preciso, novos compassos são acrescentados no final da música. Se estiver desativado, os compassos longos demais são indicados pelo medidor da paleta de edição e por uma marca no compasso.",
   "dialog.settings.restFill": "Preencher com pausas",
   "dialog.settings.restFillToggle": "Preencher com pausas o final dos compassos incompletos",
   "dialog.settings.restFillHint":
