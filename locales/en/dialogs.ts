@@ -10,7 +10,7 @@ export const dialogs = {
   "dialog.about.version": "Version {version}",
   "dialog.about.body":
     "A full-featured tab editor with its own audio engine, the Thrumwell Engine, built in.",
-  "dialog.about.tagline": "For the music you play, write and pass on",
+  "dialog.about.tagline": "“For the music you play, write and pass on”",
   "dialog.about.licensesHint": "Third-party licenses are listed under “Help › Third-Party Licenses”.",
   "dialog.licenses.title": "Third-Party Licenses",
   "dialog.licenses.bravura": "Bravura music font",

@@ -40,7 +40,7 @@ export const settings = {
   "dialog.settings.drumPads": "Drum Pad Layout",
   "dialog.settings.drumPadsReset": "Reset to Default",
   "dialog.settings.drumPadsHint":
-    "Chooses which drums are the main pads of the virtual drum kit (GM numbers, shared by all percussion tracks).",
+    "Chooses which drums are the main pads of the virtual drum kit (GM numbers, shared by all percussion tracks). The others are in the “+” menu of each group.",
   "dialog.settings.audioHint":
     "Master volume and the voice (Live String, Studio String, Analog Synth) are switched in the “Audio Output” section of the left panel.",
   "dialog.settings.latencyBase": "Processing latency (base)",

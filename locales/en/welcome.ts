@@ -1,7 +1,7 @@
 import type { Messages } from "../catalogue.ts";
 
 export const welcome = {
-  "welcome.tagline": "Write it down, hear it played.",
+  "welcome.tagline": "Write it down, hear it played",
   "welcome.formats": "Supported: .quavrelle / .gp (Guitar Pro 7–8) / .gpx (Guitar Pro 6)",
   "welcome.new.title": "New",
   "welcome.new.primaryName": "Electric Guitar",

@@ -11,7 +11,7 @@ export const dialogs = {
   "dialog.about.title": "Acerca de Quavrelle",
   "dialog.about.version": "Versión {version}",
   "dialog.about.body": "Un editor de tablatura completo con el motor de audio Thrumwell Engine incluido.",
-  "dialog.about.tagline": "Para la música que tocas, escribes y compartes",
+  "dialog.about.tagline": "“Para la música que tocas, escribes y compartes”",
   "dialog.about.licensesHint": "Las licencias de terceros están en “Ayuda > Licencias de terceros”.",
   "dialog.licenses.title": "Licencias de terceros",
   "dialog.licenses.bravura": "Fuente musical Bravura",

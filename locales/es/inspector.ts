@@ -179,7 +179,7 @@ export const inspector = {
   "inspector.pedal.title": "Pedal de resonancia",
   "inspector.pedal.down": "Pisar",
   "inspector.pedal.up": "Soltar",
-  "inspector.pedal.positionA11y": "Posición en el compás del pedal {number} (%)",
+  "inspector.pedal.positionA11y": "Posición del pedal {number} en el compás (%)",
   "inspector.pedal.typeA11y": "Tipo del pedal {number}",
   "inspector.pedal.add": "+ Añadir {type}",
   "inspector.pedal.addA11y": "Añadir {type}",

@@ -24,7 +24,7 @@ export const pedal = {
     "Retardo modulado a dos voces. El brillo clásico del sonido limpio",
   "pedal.model.compressor.standard.name": "Compresor",
   "pedal.model.compressor.standard.description":
-    "Compresor de tipo estudio. Iguala los golpes de púa y estabiliza el nivel antes de la distorsión",
+    "Compresor de tipo estudio. Iguala los golpes de púa y estabiliza el nivel antes de la etapa de drive",
   "pedal.model.delay.standard.name": "Delay",
   "pedal.model.delay.standard.description":
     "Delay con realimentación de voz analógica que se oscurece en cada repetición",
@@ -36,7 +36,7 @@ export const pedal = {
     "Recorte asimétrico seguido de recorte duro. Áspera y rica en armónicos",
   "pedal.model.distortion.fuzz.name": "Fuzz",
   "pedal.model.distortion.fuzz.description":
-    "Distorsión con puerta, aplastada por completo. Chisporrotea como velcro cuando la nota se apaga",
+    "Distorsión con puerta de ruido, aplastada por completo. Chisporrotea como velcro cuando la nota se apaga",
   "pedal.model.eq3.standard.name": "EQ de 3 bandas",
   "pedal.model.eq3.standard.description":
     "Ecualizador de tres bandas con frecuencia de medios ajustable. Da forma al sonido en cualquier punto de la cadena",

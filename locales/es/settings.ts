@@ -42,7 +42,7 @@ export const settings = {
   "dialog.settings.drumPads": "Disposición de los pads de batería",
   "dialog.settings.drumPadsReset": "Restablecer los valores por defecto",
   "dialog.settings.drumPadsHint":
-    "Elige qué percusiones aparecen como pads principales en la batería virtual (números GM, comunes a todas las pistas de percusión).",
+    "Elige qué percusiones aparecen como pads principales en la batería virtual (números GM, comunes a todas las pistas de percusión). Las demás están en el desplegable “+” de cada grupo.",
   "dialog.settings.audioHint":
     "El volumen general y la voz (Live String, Studio String, Analog Synth) se cambian en la sección “Salida de audio” del panel izquierdo.",
   "dialog.settings.latencyBase": "Latencia de procesamiento (base)",

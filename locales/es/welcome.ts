@@ -3,7 +3,7 @@ import { counted } from "../counted.ts";
 import type { welcome as english } from "../en/welcome.ts";
 
 export const welcome = {
-  "welcome.tagline": "Escribe tu música y óyela sonar.",
+  "welcome.tagline": "Escribe tu música y óyela sonar",
   "welcome.formats": "Compatible: .quavrelle / .gp (Guitar Pro 7–8) / .gpx (Guitar Pro 6)",
   "welcome.new.title": "Nuevo",
   "welcome.new.primaryName": "Guitarra eléctrica",

@@ -11,7 +11,7 @@ export const dialogs = {
   "dialog.about.version": "バージョン {version}",
   "dialog.about.body":
     "本格的なタブ譜エディタと、音声エンジン Thrumwell Engine を一つに束ねたデスクトップアプリです。",
-  "dialog.about.tagline": "弾いて、書いて、手渡す音楽のために",
+  "dialog.about.tagline": "「弾いて、書いて、伝えていく音楽のために」",
   "dialog.about.licensesHint":
     "サードパーティライセンスは「ヘルプ > サードパーティライセンス」で確認できます。",
   "dialog.licenses.title": "サードパーティライセンス",

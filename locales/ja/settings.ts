@@ -40,7 +40,7 @@ export const settings = {
   "dialog.settings.drumPads": "ドラムパッド構成",
   "dialog.settings.drumPadsReset": "既定に戻す",
   "dialog.settings.drumPadsHint":
-    "バーチャルドラムの主要パッドにする打楽器を選びます(GM 番号・全パーカッション トラック共通)。",
+    "バーチャルドラムの主要パッドにする打楽器を選びます(GM 番号・全パーカッション トラック共通)。ほかの打楽器は、各グループの「+」から使えます。",
   "dialog.settings.audioHint":
     "マスターボリュームと音源(Live String・Studio String・Analog Synth)は、左パネルの「オーディオ出力」セクションで切り替えます。",
   "dialog.settings.latencyBase": "処理レイテンシ(base)",

@@ -2,7 +2,7 @@ import type { Translation } from "../catalogue.ts";
 import type { welcome as english } from "../en/welcome.ts";
 
 export const welcome = {
-  "welcome.tagline": "書いたそばから、音になる。",
+  "welcome.tagline": "書いたそばから、音になる",
   "welcome.formats": "対応形式: .quavrelle / .gp(Guitar Pro 7〜8)/ .gpx(Guitar Pro 6)",
   "welcome.new.title": "新規作成",
   "welcome.new.primaryName": "エレキギター",

@@ -11,7 +11,7 @@ export const dialogs = {
   "dialog.about.title": "Sobre o Quavrelle",
   "dialog.about.version": "Versão {version}",
   "dialog.about.body": "Um editor de tablatura completo com o motor de áudio Thrumwell Engine incluído.",
-  "dialog.about.tagline": "Para a música que você toca, escreve e passa adiante",
+  "dialog.about.tagline": "“Para a música que você toca, escreve e passa adiante”",
   "dialog.about.licensesHint": "As licenças de terceiros estão em “Ajuda > Licenças de terceiros”.",
   "dialog.licenses.title": "Licenças de terceiros",
   "dialog.licenses.bravura": "Fonte musical Bravura",

@@ -3,7 +3,7 @@ import { counted } from "../counted.ts";
 import type { welcome as english } from "../en/welcome.ts";
 
 export const welcome = {
-  "welcome.tagline": "Você escreve, o Quavrelle toca.",
+  "welcome.tagline": "Você escreve, o Quavrelle toca",
   "welcome.formats": "Compatível: .quavrelle / .gp (Guitar Pro 7–8) / .gpx (Guitar Pro 6)",
   "welcome.new.title": "Novo",
   "welcome.new.primaryName": "Guitarra elétrica",

@@ -62,7 +62,7 @@ export const aiClients = {
   "dialog.mcp.copiedToken": "(已复制令牌)",
   "dialog.mcp.copiedCommand": "(已复制命令)",
   "dialog.mcp.copiedToml": "(已复制设置)",
-  "dialog.mcp.tokenWarningLead": "令牌就是可以编辑你的乐曲的钥匙。",
+  "dialog.mcp.tokenWarningLead": "令牌是一把能编辑你乐曲的钥匙。",
   "dialog.mcp.tokenWarningBody":
     "任何知道它的人都能读写本机上打开的乐曲。请勿分享。若不确定,可用“重新生成”作废之前的令牌。",
   "dialog.mcp.tokenPending": "(启用服务器后签发)",

@@ -119,7 +119,7 @@ export const gmPrograms = {
   "music.gm.98": "FX 3(水晶)",
   "music.gm.99": "FX 4(氛围)",
   "music.gm.100": "FX 5(明亮)",
-  "music.gm.101": "FX 6(小妖精)",
+  "music.gm.101": "FX 6(鬼怪)",
   "music.gm.102": "FX 7(回声)",
   "music.gm.103": "FX 8(科幻)",
   "music.gm.104": "西塔琴",

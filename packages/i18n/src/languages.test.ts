@@ -5,9 +5,16 @@ import type { Locale } from "./locale.ts";
 import { type MessageParams, render } from "./translator.ts";
 
 /** What is different in each language. A new one adds its line. */
-const EXPECTED: { readonly [locale in Locale]?: { dottedQuarter: string; noTextHas: RegExp } } = {
+const EXPECTED: {
+  readonly [locale in Locale]?: { dottedQuarter: string; noTextHas: RegExp; endsItsOwnWay?: RegExp };
+} = {
   en: { dottedQuarter: "Dotted Quarter Note", noTextHas: /["'\n]|\.\.\./ },
-  ja: { dottedQuarter: "付点4 分音符", noTextHas: /[“”‘’–！-～\u3000]|\.\.\.|\n(?!OFF のときは、)/ },
+  ja: {
+    dottedQuarter: "付点4 分音符",
+    noTextHas: /[“”‘’–！-～\u3000]|\.\.\.|\n(?!OFF のときは、)/,
+    endsItsOwnWay:
+      /^(validation|warning)\.|bravuraUse|mcpApproval\.intro|approval\.replaceDocument|calibration\.listening|announceOpen|samples\.note/,
+  },
   es: { dottedQuarter: "Negra con Puntillo", noTextHas: /["'’\n]|\.\.\./ },
   "pt-BR": { dottedQuarter: "Semínima Pontuada", noTextHas: /["'’«»!\n]|\.\.\./ },
   "zh-Hans": {
@@ -17,22 +24,29 @@ const EXPECTED: { readonly [locale in Locale]?: { dottedQuarter: string; noTextH
   },
 };
 
-/** Hints that name something in the window, and the text that stands there. */
-const NAMED_IN_HINTS: readonly (readonly [hint: MessageKey, named: MessageKey])[] = [
+/** Texts that name something in the window without quoting it in English, and what stands there. */
+const NAMED_IN_PASSING: readonly (readonly [text: MessageKey, named: MessageKey])[] = [
+  ["dialog.about.licensesHint", "menu.help"],
   ["dialog.about.licensesHint", "dialog.licenses.title"],
   ["dialog.calibration.outcome.complete", "dialog.calibration.redo"],
-  ["dialog.mcp.tokenWarningBody", "dialog.mcp.regenerate"],
-  ["dialog.record.againFrom", "dialog.record.again"],
-  ["dialog.settings.audioCommandsOptionsNote", "panel.audioCommand.durationMenu"],
-  ["dialog.settings.audioHint", "audio.section.title"],
-  ["dialog.settings.barFillHint", "panel.bottom.tab.warnings"],
-  ["dialog.settings.displayHint", "dialog.settings.fretSpacing.scale"],
-  ["dialog.settings.languageHint", "dialog.settings.system"],
-  ["dialog.settings.soundDefaultsHint", "pedal.scope.setAppDefault"],
-  ["panel.capture.reject.inputOff", "dialog.settings.audioInputEnable"],
+  ["dialog.settings.audioBufferHint", "dialog.settings.audioBuffer.standard"],
+  ["panel.capture.reject.inputOff", "dialog.settings.title"],
+  ["panel.capture.reject.inputOff", "dialog.settings.tab.audio"],
+  ["welcome.telemetry.body", "dialog.settings.tab.general"],
 ];
 
 const english = await LANGUAGES.en!();
+const KEYS = Object.keys(english.catalogue) as MessageKey[];
+
+/** Texts that quote a name, each with the keys under which English has that name. */
+const QUOTED = KEYS.flatMap((text) =>
+  Array.from(
+    render(english.catalogue[text], "en").matchAll(/“([^”]+)”/g),
+    ([, name]) => [text, ...KEYS.filter((key) => english.catalogue[key] === name)] as const,
+  ),
+)
+  // The "Port" of that step is a field of another program, which speaks English.
+  .filter(([text, ...named]) => named.length > 0 && text !== "dialog.mcp.desktopStep2");
 
 describe.each(Object.keys(LANGUAGES) as Locale[])("%s", async (locale) => {
   const language = await LANGUAGES[locale]!();
@@ -54,16 +68,15 @@ describe.each(Object.keys(LANGUAGES) as Locale[])("%s", async (locale) => {
     expect(textsOf(language).filter((text) => EXPECTED[locale]!.noTextHas.test(text))).toEqual([]);
   });
 
-  test("calls things in its hints what they are called in the window", () => {
-    expect(NAMED_IN_HINTS.filter(([hint, named]) => !t(hint).includes(t(named)))).toEqual([]);
+  test("calls things in its texts what they are called in the window", () => {
+    const naming = [...QUOTED, ...NAMED_IN_PASSING];
+    expect(naming.filter(([text, ...named]) => !named.some((key) => t(text).includes(t(key))))).toEqual([]);
   });
 
-  test("marks the entries of the menus that ask for more", () => {
-    const asks = (text: string) => text.endsWith("…");
-    const entries = (Object.keys(english.catalogue) as MessageKey[]).filter((key) =>
-      /^(menu|key)\./.test(key),
-    );
-    expect(entries.filter((key) => asks(t(key)) !== asks(render(english.catalogue[key], "en")))).toEqual([]);
+  test("ends its texts as English does", () => {
+    const endOf = (text: string) => /[.。?…:]$/.exec(text)?.[0].replace("。", ".");
+    const keys = KEYS.filter((key) => !EXPECTED[locale]!.endsItsOwnWay?.test(key));
+    expect(keys.filter((key) => endOf(t(key)) !== endOf(render(english.catalogue[key], "en")))).toEqual([]);
   });
 
   test("composes texts in its own word order", () => {
