@@ -23,6 +23,7 @@ export function layoutInputOf(
   score: NormalizedScore,
   lanes: readonly StaffLane[],
   options: EngraveOptions,
+  barCount: number,
   range: BarRange | undefined,
 ): LayoutInput {
   const { staves, brackets, trackNames, multiRest } = score;
@@ -39,7 +40,7 @@ export function layoutInputOf(
       }));
   return {
     measurements,
-    stacks: stackBars({ measurements, staffKinds, metrics }),
+    stacks: stackBars({ measurements, staffKinds, metrics }, barCount),
     visibleTracks: staves.map((staff) => staff.trackIndex),
     lineCounts,
     staffKinds,
@@ -70,7 +71,7 @@ function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutIn
   });
 }
 
-/** Which bars stand together in a system. Without staves there is none. */
+/** Which bars stand together in a system. */
 export function planSystems(
   song: SongModel,
   options: EngraveOptions,
@@ -78,7 +79,6 @@ export function planSystems(
   input: LayoutInput,
   range: BarRange | undefined,
 ): readonly SystemPlan[] {
-  if (input.stacks.length === 0) return [];
   if (input.horizontal) return systemizeHorizontal(song.masterBars.length, range);
   const widths = barWidths(song, lanes, input);
   const { visibleTracks, trackNames } = input;

@@ -111,6 +111,12 @@ test("every page has its number, and the first one the other footers", () => {
   }
 });
 
+test("without a track to show there still is a page, for its header", () => {
+  const options = defaultEngraveOptions({ width: 400, layoutMode: "print", pageHeight: 800 });
+  const { pages } = engrave(song("w | w"), { ...options, visibleTracks: [] }).document;
+  expect(pages).toHaveLength(1);
+});
+
 test.each([undefined, 0, Number.NaN, Number.POSITIVE_INFINITY])(
   "a page height of %s is refused",
   (pageHeight) => {

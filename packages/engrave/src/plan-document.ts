@@ -29,7 +29,7 @@ export function planDocument(
   range: BarRange | undefined,
 ): DocumentPlan {
   const { metrics, width } = options;
-  const input = layoutInputOf(score, lanes, options, range);
+  const input = layoutInputOf(score, lanes, options, song.masterBars.length, range);
   const plans = planSystems(song, options, lanes, input, range);
   const contentWidth = width / input.pxPerSpace - 2 * metrics.pageMargin;
   const header = measureScoreHeader(

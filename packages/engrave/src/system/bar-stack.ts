@@ -31,10 +31,11 @@ function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: Sta
 const knownStacks = new WeakMap<MeasuredBar, BarStack>();
 
 /** All bars of a score. A bar keeps its record for as long as none of its measurements changes. */
-export function stackBars(input: StackInput): readonly BarStack[] {
+export function stackBars(input: StackInput, barCount: number): readonly BarStack[] {
   const { measurements } = input;
-  return (measurements[0] ?? []).map((first, bar) => {
-    const known = knownStacks.get(first);
+  return Array.from({ length: barCount }, (_, bar) => {
+    const first = measurements[0]?.[bar];
+    const known = first && knownStacks.get(first);
     const isKnown =
       known?.staves.length === measurements.length &&
       known.staves.every((staff, index) => staff === measurements[index]![bar]);
@@ -43,7 +44,7 @@ export function stackBars(input: StackInput): readonly BarStack[] {
       measurements.map((staff) => staff[bar]!),
       input,
     );
-    knownStacks.set(first, stack);
+    if (first) knownStacks.set(first, stack);
     return stack;
   });
 }
