@@ -1,8 +1,8 @@
-import type { EditCommand } from "@quavrelle/model";
+import { type BeatModel, collapseTo, type EditCommand, getBeat, updateBeat } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { deleteBeat, insertBeat, setDuration } from "../beats/index.ts";
-import { deleteNote, setFret, setNotePitch } from "../notes/index.ts";
+import { deleteBeat, insertBeat, setBeatText, setDuration } from "../beats/index.ts";
+import { deleteNote, setFret, setGraceFret, setNotePitch } from "../notes/index.ts";
 import { createPlaybackStore } from "../playback-store.ts";
 import { createScoreStore } from "../score-store.ts";
 import { cursor } from "../testing/edited.ts";
@@ -40,6 +40,23 @@ test.each<[string, string, number, EditCommand, string]>([
   store.setSelection(cursor(beatIndex));
   store.apply(command, 0, { reflow: { pushOverflow: false, fillShortage: false } });
   expect(store.getState().model).toEqual(song(after));
+});
+
+test("a note tied to its grace note stays with it, whatever its string played before", () => {
+  const played = song("q@3:5 h.@3:7");
+  const tied: BeatModel = {
+    ...getBeat(played, at(0, 1))!,
+    notes: [{ string: 3, fret: 7, tiedToPrevious: true }],
+    grace: { type: "onBeat", duration: "eighth", notes: [{ string: 3, fret: 7 }] },
+  };
+  store.replaceDocument(updateBeat(played, at(0, 1), () => tied));
+  store.setSelection(cursor(1, 3));
+  store.apply(setBeatText("bend"), 0);
+  const read = () => getBeat(store.getState().model, at(0, 1));
+  expect(read()).toEqual({ ...tied, text: "bend" });
+  store.setSelection(collapseTo({ ...at(0, 1), string: 3, isGrace: true }));
+  store.apply(setGraceFret(8), 0);
+  expect(read()?.notes).toEqual([{ string: 3, fret: 7 }]);
 });
 
 test("a note cut at the bar line stays one sound when it gets another fret", () => {

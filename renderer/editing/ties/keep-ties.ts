@@ -10,7 +10,14 @@ import {
   updateBeat,
 } from "@quavrelle/model";
 import { withField } from "../steps/index.ts";
-import { type PlaceInTrack, soundingBeatBefore, TIE_REACH_BARS, tieSource, withSoundOf } from "./source.ts";
+import {
+  beatAt,
+  type PlaceInTrack,
+  soundingBeatBefore,
+  TIE_REACH_BARS,
+  tieSource,
+  withSoundOf,
+} from "./source.ts";
 
 /**
  * Keeps ties true after an edit. A tied note goes with the note that it continues when that got another fret or
@@ -119,7 +126,9 @@ function heldOrStruck(
     const held = source && withSoundOf(note, source.note);
     if (held === note) return note;
     const wasHeld = oldNote?.tiedToPrevious && withSoundOf(note, oldNote) === note;
-    return held && wasHeld ? held : struck;
+    // What held on to a grace note doesn't look for another note when that is gone.
+    const heldGrace = oldNote && tieSource(old, place, oldNote)?.beat === beatAt(old, place);
+    return held && wasHeld && !heldGrace ? held : struck;
   }
   const oldSource = tieSource(old, oldPlace, note);
   // Imported songs may hold ties that lead nowhere.
@@ -143,6 +152,3 @@ function repitched(
     return undefined;
   return now.notes[beat.notes.indexOf(note)];
 }
-
-const beatAt = (bars: readonly BarModel[], { barIndex, voiceIndex, beatIndex }: PlaceInTrack) =>
-  bars[barIndex]?.voices[voiceIndex]?.beats[beatIndex];

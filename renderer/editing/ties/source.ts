@@ -1,6 +1,8 @@
 import {
   type BarModel,
   type BeatModel,
+  type GraceNoteModel,
+  graceStepsOf,
   isPitchedNote,
   isStringNote,
   type NoteModel,
@@ -10,7 +12,7 @@ import {
 /** A note in one voice of a track. */
 export interface TieEnd {
   readonly beat: BeatModel;
-  readonly note: NoteModel;
+  readonly note: NoteModel | GraceNoteModel;
 }
 
 export interface PlaceInTrack {
@@ -22,6 +24,11 @@ export interface PlaceInTrack {
 /** How many bars back a tie finds its other end; playback looks no further either. */
 export const TIE_REACH_BARS = 3;
 
+export const beatAt = (
+  bars: readonly BarModel[],
+  { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
+): BeatModel | undefined => bars[barIndex]?.voices[voiceIndex]?.beats[beatIndex];
+
 /** The beats of the voice before the place, the nearest first, as far as a tie can reach. */
 function* beatsBefore(bars: readonly BarModel[], { barIndex, voiceIndex, beatIndex }: PlaceInTrack) {
   for (let bar = barIndex; bar >= Math.max(0, barIndex - TIE_REACH_BARS); bar -= 1) {
@@ -31,13 +38,21 @@ function* beatsBefore(bars: readonly BarModel[], { barIndex, voiceIndex, beatInd
   }
 }
 
-/** What a tie of the note would continue: the last note on its string, of its pitch or drum. */
+/**
+ * What a tie of the note would continue: the last note on its string, of its pitch or drum. That may be a grace note
+ * of its own beat, which is mostly bent then; one that sounds something else is only passed.
+ */
 export function tieSource(
   bars: readonly BarModel[],
   place: PlaceInTrack,
   note: NoteModel,
 ): TieEnd | undefined {
   const identity = noteIdentityKey(note);
+  const own = beatAt(bars, place);
+  const grace = graceStepsOf(own?.grace)
+    .flat()
+    .findLast((other) => noteIdentityKey(other) === identity);
+  if (own && grace && withSoundOf(note, grace) === note) return { beat: own, note: grace };
   for (const beat of beatsBefore(bars, place)) {
     const source = beat.notes.find((other) => noteIdentityKey(other) === identity);
     if (source) return { beat, note: source };
