@@ -8,6 +8,7 @@ test("a language chosen in the settings is spoken at once by menus, window and h
   const program = await startForTest({ env: { LANGUAGE: "es" } });
   const { frame, document, dataDirectory, press } = program;
   const menu = (name: string) => frame.getByRole("menuitem", { name });
+  expect(await frame.title()).toBe("Canción sin título — Quavrelle");
   await beginSong(program);
   press("5");
   await document.getByRole("tab", { name: "Historial" }).click();

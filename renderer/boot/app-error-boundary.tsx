@@ -21,7 +21,7 @@ export class AppErrorBoundary extends Component<{ children: ReactNode }, { error
   /** Starts again with a clean window. The unsaved work is offered there. */
   #recover = async () => {
     await flushAutosave();
-    scoreStore.replaceDocument(createEmptySong());
+    scoreStore.replaceDocument(createEmptySong({ title: "" }));
     windowStore.reset();
     this.setState({ error: null });
   };

@@ -31,7 +31,8 @@ import { keepTies } from "./ties/index.ts";
  */
 export function createScoreStore(playback: PlaybackStore, documentView?: DocumentViewStore): ScoreStore {
   return createPageStore<ScoreFields, ScoreActions>(
-    { ...documentFields(createEmptySong()), documentInstance: 0 },
+    // The song behind the start screen has no title: the window calls it untitled in the user's language.
+    { ...documentFields(createEmptySong({ title: "" })), documentInstance: 0 },
     ({ getState, setState }) => {
       let group: EditGroup | null = null;
 
