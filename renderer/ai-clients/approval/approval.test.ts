@@ -1,6 +1,7 @@
+import { createTranslator, type MessageKey } from "@quavrelle/i18n";
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { ApprovalRequest } from "../../contracts/index.ts";
+import type { ApprovalRequest, EditDiffEntry } from "../../contracts/index.ts";
 import { moveHorizontal, playbackStore, scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { connectClient } from "../testing/client.ts";
@@ -133,6 +134,24 @@ test("lists that grow are counted; their details are missing only when more has 
     entries: [count("masterBars", "masterBars", "2", "3")],
     omittedDetail: true,
   });
+});
+
+const english = createTranslator("en");
+const inWords = ({ location, field, after }: EditDiffEntry) => {
+  const labels = [...location, field].map(({ key, index = "" }) => `${english.t(key as MessageKey)}${index}`);
+  return `${labels.join(" ")} ${"value" in after ? after.value : after.kind}`;
+};
+test.each([
+  ["setFret", setFret, ["Track1 Bar1 Beat1 Note1 String 1", "Track1 Bar1 Beat1 Note1 Fret 7"]],
+  ["deleteBar", { trackIndex: 0, barIndex: 1 }, ["Track1 Bar2 Bar count 2"]],
+  ["setTuning", { trackIndex: 0, tuning: [38, 45, 50, 55, 59, 64] }, ["Track1 String6 38"]],
+])("the user can tell what %s is about", async (tool, args, lines) => {
+  open("rw | w | w");
+  const answer = ask(tool, args);
+  const { id, diff } = await question();
+  expect(diff!.entries.map(inWords)).toEqual(expect.arrayContaining(lines));
+  mcpApprovalStore.reject(id);
+  await answer;
 });
 
 test("long texts and long lists are cut", () => {

@@ -6,10 +6,13 @@ const MAX_ENTRIES = 40;
 const MAX_DEPTH = 24;
 const MAX_TEXT = 60;
 
-/** One field on the way from the song to a value; with an index, the entry of that list. */
+/** One field on the way from the song to a value. */
 interface Step {
   readonly key: string;
+  /** The entry, where the field is a list. */
   readonly index?: number;
+  /** What the user calls that entry. */
+  readonly number?: number;
 }
 
 type Path = readonly Step[];
@@ -20,9 +23,16 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
   let truncated = false;
   let omittedDetail = false;
 
-  const add = (path: Path, field: DiffLabel, from: DiffValue, to: DiffValue) => {
+  const add = (path: Path, field: DiffLabel, from: unknown, to: unknown, place: Path = path.slice(0, -1)) => {
     if (entries.length === MAX_ENTRIES) truncated = true;
-    else entries.push({ path: pathText(path), location: locationOf(path), field, before: from, after: to });
+    else
+      entries.push({
+        path: pathText(path),
+        location: locationOf(place),
+        field,
+        before: diffValue(from),
+        after: diffValue(to),
+      });
   };
 
   const compare = (a: unknown, b: unknown, path: Path): void => {
@@ -32,48 +42,63 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
     else if (isRecord(a) && isRecord(b)) {
       for (const key of new Set([...Object.keys(a), ...Object.keys(b)]))
         compare(a[key], b[key], [...path, { key }]);
-    } else add(path, fieldLabel(path.at(-1)!), diffValue(a), diffValue(b));
+    } else add(path, fieldLabel(path.at(-1)!), a, b);
   };
 
   const compareLists = (a: readonly unknown[], b: readonly unknown[], path: Path): void => {
     const { key } = path.at(-1)!;
+    const entryAt = (index: number): Path => [
+      ...path.slice(0, -1),
+      // Strings count from the highest, which a tuning has last.
+      { key, index, number: key === "tuning" ? Math.max(a.length, b.length) - index : index + 1 },
+    ];
     if (a.length === b.length) {
       a.forEach((entry, index) => {
-        compare(entry, b[index], [...path.slice(0, -1), { key, index }]);
+        compare(entry, b[index], entryAt(index));
       });
       return;
     }
-    add(path, countLabel(key), diffValue(a.length), diffValue(b.length));
     const [shorter, longer] = a.length < b.length ? [a, b] : [b, a];
-    if (!isWithin(shorter, longer)) omittedDetail = true;
+    const extra = extraIndexes(shorter, longer);
+    add(path, countLabel(key), a.length, b.length, extra && entryAt(extra[0]!));
+    if (!extra) omittedDetail = true;
+    // A note that comes or goes is mostly what the edit is about.
+    else if (key === "notes")
+      for (const index of extra) {
+        const note = longer[index];
+        compare(longer === a ? note : {}, longer === b ? note : {}, entryAt(index));
+      }
   };
 
   compare(before, after, []);
   return { entries, truncated, omittedDetail, changed: entries.length > 0 };
 }
 
-/** Whether the longer list has all entries of the shorter one in their order: some were added or removed, no more. */
-function isWithin(shorter: readonly unknown[], longer: readonly unknown[]): boolean {
-  let found = 0;
-  for (const entry of longer) if (found < shorter.length && entry === shorter[found]) found += 1;
-  return found === shorter.length;
+/** Where the longer list has more than the shorter one; undefined when that isn't all they differ in. */
+function extraIndexes(
+  shorter: readonly unknown[],
+  longer: readonly unknown[],
+): readonly number[] | undefined {
+  const extra: number[] = [];
+  longer.forEach((entry, index) => {
+    if (entry !== shorter[index - extra.length]) extra.push(index);
+  });
+  return extra.length === longer.length - shorter.length ? extra : undefined;
 }
 
 const pathText = (path: Path): string =>
   path.map(({ key, index }) => (index === undefined ? key : `${key}[${index}]`)).join(".");
 
-/** The lists that the value lies in. Most bars have a single voice, so the first one goes without saying. */
+/** The lists on the way. Most bars have a single voice, so the first one goes without saying. */
 const locationOf = (path: Path): readonly DiffLabel[] =>
-  path
-    .slice(0, -1)
-    .flatMap(({ key, index }) =>
-      index === undefined || (key === "voices" && index === 0) ? [] : [containerLabel(key, index)],
-    );
+  path.flatMap(({ key, index, number }) =>
+    number === undefined || (key === "voices" && index === 0) ? [] : [containerLabel(key, number)],
+  );
 
-const containerLabel = (key: string, index: number): DiffLabel => ({
+const containerLabel = (key: string, number: number): DiffLabel => ({
   key: knownKey(`diff.container.${key}`),
   fallback: key,
-  index: index + 1,
+  index: number,
 });
 
 const countLabel = (key: string): DiffLabel => ({
@@ -81,8 +106,8 @@ const countLabel = (key: string): DiffLabel => ({
   fallback: `${key} count`,
 });
 
-const fieldLabel = ({ key, index }: Step): DiffLabel =>
-  index === undefined ? { key: knownKey(`diff.field.${key}`), fallback: key } : containerLabel(key, index);
+const fieldLabel = ({ key, number }: Step): DiffLabel =>
+  number === undefined ? { key: knownKey(`diff.field.${key}`), fallback: key } : containerLabel(key, number);
 
 function diffValue(value: unknown): DiffValue {
   if (value === undefined || value === null) return { kind: "none" };

@@ -101,6 +101,14 @@ test.each([
     { ...beat(0), string: 1, tie: false },
     "the value is already set at that position",
   ],
+  ["unchanged", "setNoteEffects", { ...beat(0), string: 1, tie: true }, "tie cannot be set at that position"],
+  [
+    "unchanged",
+    "setFret",
+    { ...beat(0), string: 1, fret: 0, duration: "half" },
+    "its beat stays whole: duration is for rests only",
+  ],
+  ["wrong-track-kind", "setTuning", { trackIndex: 1, tuning: [40, 45, 50] }, "has no strings to tune"],
   [
     "unchanged",
     "addPercussionNote",

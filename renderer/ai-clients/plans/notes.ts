@@ -1,5 +1,5 @@
 import { toolChoices } from "@quavrelle/bridge";
-import type { BeatAddress, SongModel } from "@quavrelle/model";
+import { type BeatAddress, getBeat, midiNumberOf, type SongModel } from "@quavrelle/model";
 import {
   addPercussionNote,
   addPitchedNote,
@@ -8,7 +8,7 @@ import {
   setFret,
 } from "../../editing/index.ts";
 import { isNoteDuration, readBeatAddress, readCursorPosition, readIndex, readInteger } from "./arguments.ts";
-import { guardedWrite, invalidArgs, type Planner, type TargetProblem, write } from "./plan.ts";
+import { guardedWrite, invalidArgs, type Planner, type TargetProblem, unchanged, write } from "./plan.ts";
 import { barFullProblem, targetProblem } from "./targets.ts";
 
 export const POSITION_TEXT =
@@ -26,6 +26,11 @@ export const planSetFret: Planner = (args) => {
     position,
     (song) => targetProblem(song, position, { kind: "strings", string: true, beginsVoice: true }),
     setFret(fret, duration),
+    (song) => {
+      const value = getBeat(song, position)?.duration;
+      if (duration === undefined || duration === value) return null;
+      return unchanged(`the fret is already set, and its beat stays ${value}: duration is for rests only`);
+    },
   );
 };
 
@@ -37,8 +42,12 @@ export const planAddPitchedNote: Planner = (args) => {
     return invalidArgs(
       "trackIndex / barIndex / voiceIndex / beatIndex / octave / tone must be integers (middle C = octave 5, tone 0)",
     );
-  return write(addPitchedNote(address, octave, tone), (song) =>
-    targetProblem(song, address, { kind: "pitched" }),
+  const key = midiNumberOf({ octave, tone });
+  return write(
+    addPitchedNote(address, octave, tone),
+    (song) =>
+      targetProblem(song, address, { kind: "pitched" }) ??
+      (key > 127 ? unchanged(`MIDI key ${key} is above the highest, 127`) : null),
   );
 };
 
@@ -63,7 +72,7 @@ function missingDrum(
 ): TargetProblem | null {
   const track = tracks[trackIndex];
   if (!track || isValidArticulation(track, articulation)) return null;
-  return { cause: "unchanged", message: `track ${trackIndex} has no articulation ${articulation}` };
+  return unchanged(`track ${trackIndex} has no articulation ${articulation}`);
 }
 
 export const planInsertBeat: Planner = (args) => {

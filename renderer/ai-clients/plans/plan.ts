@@ -59,10 +59,10 @@ export interface PlanOptions {
 
 export type Planner = (args: Args, options: PlanOptions) => ToolPlan;
 
-export const UNCHANGED_DIAGNOSIS: TargetProblem = {
-  cause: "unchanged",
-  message: "nothing changed: the value is already set at that position",
-};
+/** Nothing is missing at the place, and still the edit changes nothing there. */
+export const unchanged = (message: string): TargetProblem => ({ cause: "unchanged", message });
+
+export const UNCHANGED_DIAGNOSIS = unchanged("nothing changed: the value is already set at that position");
 
 export const read = (fn: ReadPlan["read"]): ToolPlan => ({ ok: true, plan: { kind: "read", read: fn } });
 
@@ -72,9 +72,20 @@ export const write = (command: EditCommand, check: Check = () => null): ToolPlan
   plan: { kind: "write", command, diagnose: (model) => check(model) ?? UNCHANGED_DIAGNOSIS },
 });
 
-/** An edit at a place, made only when the song to be edited, whichever it is by then, passes the check. */
-export const guardedWrite = (position: CursorPosition, check: Check, command: EditCommand): ToolPlan =>
-  write((state) => (check(state.model) ? null : atCursor(position, command)(state)), check);
+/**
+ * An edit at a place, made only when the song to be edited, whichever it is by then, passes the check. The second
+ * check explains why the edit gave nothing all the same.
+ */
+export const guardedWrite = (
+  position: CursorPosition,
+  check: Check,
+  command: EditCommand,
+  explain: Check = () => null,
+): ToolPlan =>
+  write(
+    (state) => (check(state.model) ? null : atCursor(position, command)(state)),
+    (model) => check(model) ?? explain(model),
+  );
 
 export const app = (action: AppAction): ToolPlan => ({ ok: true, plan: { kind: "app", action } });
 

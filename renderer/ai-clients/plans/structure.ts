@@ -1,8 +1,17 @@
 import { toolChoices } from "@quavrelle/bridge";
-import type { CursorPosition, EditCommand } from "@quavrelle/model";
+import { type CursorPosition, type EditCommand, type SongModel, trackKind } from "@quavrelle/model";
 import { deleteBar, insertBar, setKeySignature, setTimeSignature, setTuning } from "../../editing/index.ts";
 import { isOneOf, readBarPosition, readIndex, readInteger } from "./arguments.ts";
-import { atCursor, type Check, invalidArgs, type Planner, type ToolPlan, write } from "./plan.ts";
+import {
+  atCursor,
+  type Check,
+  invalidArgs,
+  type Planner,
+  type TargetProblem,
+  type ToolPlan,
+  unchanged,
+  write,
+} from "./plan.ts";
 import { barProblem, trackProblem } from "./targets.ts";
 
 const atBar = (position: CursorPosition, command: EditCommand, check: Check = () => null): ToolPlan =>
@@ -41,9 +50,7 @@ const planBar =
 
 export const planInsertBar = planBar(insertBar());
 export const planDeleteBar = planBar(deleteBar(), ({ masterBars }) =>
-  masterBars.length === 1
-    ? { cause: "unchanged", message: "the last remaining bar cannot be deleted" }
-    : null,
+  masterBars.length === 1 ? unchanged("the last remaining bar cannot be deleted") : null,
 );
 
 export const planSetTuning: Planner = ({ trackIndex: index, tuning, outOfRange = "delete" }) => {
@@ -55,7 +62,18 @@ export const planSetTuning: Planner = ({ trackIndex: index, tuning, outOfRange =
   if (!tuning.every(Number.isInteger))
     return invalidArgs("every tuning element must be a MIDI number (integer)");
   if (!isOneOf(toolChoices.outOfRange, outOfRange)) return invalidArgs("outOfRange must be delete or clamp");
-  return write(setTuning(trackIndex, tuning, outOfRange), (song) =>
-    trackProblem(song, trackIndex, "strings"),
+  return write(
+    setTuning(trackIndex, tuning, outOfRange),
+    (song) => trackProblem(song, trackIndex) ?? missingStrings(song, trackIndex),
   );
 };
+
+function missingStrings({ tracks }: SongModel, trackIndex: number): TargetProblem | null {
+  const kind = trackKind(tracks[trackIndex]!);
+  return kind === "strings"
+    ? null
+    : {
+        cause: "wrong-track-kind",
+        message: `track ${trackIndex} is a ${kind} track and has no strings to tune`,
+      };
+}

@@ -1,5 +1,13 @@
 import { toolChoices } from "@quavrelle/bridge";
-import { type BendPoint, type CursorPosition, type EditCommand, isIntegerInRange } from "@quavrelle/model";
+import {
+  type Bend,
+  type BendPoint,
+  type CursorPosition,
+  collapseTo,
+  type EditCommand,
+  isIntegerInRange,
+  type SongModel,
+} from "@quavrelle/model";
 import {
   setAccent,
   setBend,
@@ -10,21 +18,41 @@ import {
 } from "../../editing/index.ts";
 import { type Args, asRecord, readCursorPosition, readNullableEnum } from "./arguments.ts";
 import { POSITION_TEXT } from "./notes.ts";
-import { guardedWrite, invalidArgs, type Planner, sequence, type ToolPlan } from "./plan.ts";
+import {
+  guardedWrite,
+  invalidArgs,
+  type Planner,
+  sequence,
+  type TargetProblem,
+  type ToolPlan,
+  unchanged,
+} from "./plan.ts";
 import { targetProblem } from "./targets.ts";
 
-/** The command that sets a technique, undefined when it isn't given, or why it can't be read. */
+interface Technique {
+  readonly name: string;
+  readonly set: EditCommand;
+  /** Takes it away again; missing when that is what is asked for. */
+  readonly clear: EditCommand | undefined;
+}
+
+const technique = <Value>(
+  name: string,
+  set: (value: Value | null) => EditCommand,
+  value: Value | null,
+): Technique => ({ name, set: set(value), clear: value === null ? undefined : set(null) });
+
+/** A technique, undefined when it isn't given, or why it can't be read. */
 type Reading =
-  | { readonly ok: true; readonly command: EditCommand | undefined }
-  | { readonly ok: false; readonly message: string };
+  { readonly ok: true; readonly technique?: Technique } | { readonly ok: false; readonly message: string };
 
 const flag =
   (name: (typeof toolChoices.flags)[number]) =>
   (args: Args): Reading => {
     const on = args[name];
-    if (on === undefined) return { ok: true, command: undefined };
+    if (on === undefined) return { ok: true };
     if (typeof on !== "boolean") return { ok: false, message: `${name} must be true or false` };
-    return { ok: true, command: setNoteFlagEffect(name, on) };
+    return { ok: true, technique: technique(name, (value) => setNoteFlagEffect(name, !!value), on || null) };
   };
 
 const choice =
@@ -36,7 +64,9 @@ const choice =
   (args: Args): Reading => {
     const read = readNullableEnum(args, name, choices);
     if (!read.ok) return read;
-    return { ok: true, command: read.value === undefined ? undefined : set(read.value) };
+    return read.value === undefined
+      ? { ok: true }
+      : { ok: true, technique: technique(name, set, read.value) };
   };
 
 /** In the order in which they are checked and set. */
@@ -51,17 +81,17 @@ const TECHNIQUES: readonly ((args: Args) => Reading)[] = [
 export const planSetNoteEffects: Planner = (args) => {
   const position = readCursorPosition(args);
   if (!position) return invalidArgs(POSITION_TEXT);
-  const commands: EditCommand[] = [];
+  const techniques: Technique[] = [];
   for (const readTechnique of TECHNIQUES) {
     const reading = readTechnique(args);
     if (!reading.ok) return invalidArgs(reading.message);
-    if (reading.command) commands.push(reading.command);
+    if (reading.technique) techniques.push(reading.technique);
   }
-  if (commands.length === 0)
+  if (techniques.length === 0)
     return invalidArgs(
       `specify at least one technique to change (${toolChoices.flags.join(" / ")} / harmonic / vibrato / accent / slide)`,
     );
-  return onNote(position, sequence(commands, "command.setNoteEffects"));
+  return onNote(position, techniques, "command.setNoteEffects");
 };
 
 export const planSetBend: Planner = (args) => {
@@ -71,21 +101,41 @@ export const planSetBend: Planner = (args) => {
   const { type = "" } = args;
   const read = readNullableEnum({ type }, "type", toolChoices.bendTypes);
   if (!read.ok) return invalidArgs(read.message);
-  if (!read.value) return onNote(position, setBend(null));
+  const setTo = (bend: Bend | null) => onNote(position, [technique("bend", setBend, bend)], "command.bend");
+  if (!read.value) return setTo(null);
   const points = readBendPoints(args.points);
   return points
-    ? onNote(position, setBend({ type: read.value, points }))
+    ? setTo({ type: read.value, points })
     : invalidArgs(
         "points must be an array of { offset: 0-60, quarterTones: 0-12 } with at least 2 entries in ascending offset order (quarterTones are quarter steps: 2 = semitone, 4 = whole tone)",
       );
 };
 
-const onNote = (position: CursorPosition, command: EditCommand): ToolPlan =>
+const onNote = (
+  position: CursorPosition,
+  techniques: readonly Technique[],
+  label: `command.${string}`,
+): ToolPlan =>
   guardedWrite(
     position,
     (song) => targetProblem(song, position, { kind: "any", string: true, note: true }),
-    command,
+    sequence(
+      techniques.map(({ set }) => set),
+      label,
+    ),
+    (song) => impossibleProblem(song, position, techniques),
   );
+
+/** What could not be given to the note, such as a tie with no note before: it isn't there to be taken away. */
+function impossibleProblem(
+  model: SongModel,
+  position: CursorPosition,
+  techniques: readonly Technique[],
+): TargetProblem | null {
+  const state = { model, selection: collapseTo(position) };
+  const impossible = techniques.filter(({ clear }) => clear && !clear(state)).map(({ name }) => name);
+  return impossible.length > 0 ? unchanged(`${impossible.join(" / ")} cannot be set at that position`) : null;
+}
 
 function readBendPoints(value: unknown): readonly BendPoint[] | undefined {
   if (!Array.isArray(value) || value.length < 2 || value.length > 61) return undefined;

@@ -22,6 +22,7 @@ export function McpApprovalDialog({ request, onApprove, onReject, onExpire }: Mc
   const { t } = useT();
   const seconds = useRemainingSeconds(request.expiresAt, onExpire);
   const isCalm = useCalm();
+  const isUndoable = request.diff !== null && request.tool !== "replaceDocument";
   return (
     <DialogShell
       title={t("dialog.mcpApproval.title")}
@@ -44,7 +45,7 @@ export function McpApprovalDialog({ request, onApprove, onReject, onExpire }: Mc
       <p>{t("dialog.mcpApproval.intro", { title: request.title })}</p>
       <p className="approval-summary">{request.summary}</p>
       <Changes diff={request.diff} />
-      <p className="hint">{t("dialog.mcpApproval.note", { undo: formatCombo("Mod+z") })}</p>
+      {isUndoable && <p className="hint">{t("dialog.mcpApproval.note", { undo: formatCombo("Mod+z") })}</p>}
     </DialogShell>
   );
 }

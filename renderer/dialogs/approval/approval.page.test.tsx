@@ -75,10 +75,17 @@ test("each change is shown with its place", async () => {
     changed: true,
   };
   ask({ diff });
+  await expect.element(page.getByText(/undoes it/)).toBeVisible();
   const changes = page.getByRole("listitem").elements();
   expect(changes.map(({ textContent }) => textContent)).toEqual([
     "title(empty) → Riff",
     "Track 3 / Bar 2 isFreeTime(none) → on",
   ]);
   await expect.element(page.getByText("showing only the first 2")).toBeVisible();
+});
+
+test("nothing promises to take back what has no history", async () => {
+  ask({ tool: "exportMidi" });
+  await expect.element(page.getByText(/writes to a file/)).toBeVisible();
+  expect(page.getByText(/undoes it/).elements()).toEqual([]);
 });
