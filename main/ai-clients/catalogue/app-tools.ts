@@ -60,7 +60,8 @@ export const appTools: readonly WindowToolEntry[] = [
     description:
       "Replaces the entire song and discards the undo history, so confirm: true is required. A model with validation " +
       "errors is refused and the errors are returned. For partial changes the individual tools are safer, and they " +
-      "can be undone.",
+      "can be undone. What they cannot do is done here: change the value of a note that is there, take notes away, " +
+      "write dotted notes and tuplets, or put a bar before the first. The song then has no file until the user saves it.",
     input: {
       song: anyRecord.describe(
         "An object with the same shape as the model in a .quavrelle file (the shape returned by song://current)",

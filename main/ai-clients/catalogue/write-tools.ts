@@ -8,6 +8,11 @@ const reflowNote =
   'filling gaps with rests). A bar can therefore end up too short or too long: check getValidation for "bar-not-full" ' +
   "and fix the bar yourself.";
 
+/** Only string tracks have a tool that shortens the rest of an empty bar. */
+const lengthNote =
+  "The note is as long as its beat, and an empty bar is full of long rests: write other rhythms on such tracks with " +
+  "replaceDocument.";
+
 const noteValue = z.enum(toolChoices.noteValues);
 const text = z.string().optional();
 
@@ -61,7 +66,7 @@ export const writeTools: readonly WindowToolEntry[] = [
     title: "Add pitched note (piano and similar)",
     description:
       "Adds a note to the beat on a pitched track without tablature (piano, vocals and so on). " +
-      "MIDI key = octave × 12 + tone; middle C = octave 5, tone 0.",
+      `MIDI key = octave × 12 + tone; middle C = octave 5, tone 0. ${lengthNote}`,
     input: {
       ...beatAddress,
       octave: z.int().min(0).max(10).describe("Octave (middle C is 5)"),
@@ -73,7 +78,8 @@ export const writeTools: readonly WindowToolEntry[] = [
     title: "Add percussion note",
     description:
       "Adds a hit to the beat on a percussion track. articulation indexes the percussionArticulations list of " +
-      "getTracksSummary.",
+      "getTracksSummary, where Charley is the hi-hat. Entries of the same name are different strokes: song://current " +
+      `has the General MIDI key of each as outputMidiNumber (hi-hat: 42 closed, 44 pedal, 46 open). ${lengthNote}`,
     input: { ...beatAddress, articulation: z.int().min(0).describe("Index into the articulation table") },
   },
   {
