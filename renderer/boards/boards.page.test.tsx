@@ -234,6 +234,19 @@ test("piano keys write and take away notes, and glow while the music plays", asy
     .toEqual(["1"]);
 });
 
+test("a chord is written on the piano by keys alone, from middle C on", async () => {
+  open("piano: rw");
+  showBoard();
+  await userEvent.keyboard(
+    "{Tab}{Enter}{ArrowRight}{ArrowRight}{ArrowRight}{ArrowRight}{Enter}{ArrowDown}{Enter}",
+  );
+  expect(firstBeat().notes).toEqual([
+    { octave: 5, tone: 0 },
+    { octave: 5, tone: 4 },
+    { octave: 4, tone: 4 },
+  ]);
+});
+
 test("small turns of the volume knob add up", async () => {
   open("q q q q");
   showBoard();

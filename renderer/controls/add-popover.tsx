@@ -75,7 +75,7 @@ function AddButton({ label, children, disabled = false }: AddPopoverProps) {
               style={floatingStyles}
               {...getFloatingProps({ onKeyDown: stopGridKeys })}
             >
-              {children(() => setOpen(false))}
+              <form onSubmit={(event) => event.preventDefault()}>{children(() => setOpen(false))}</form>
             </div>
           </FloatingFocusManager>
         </FloatingPortal>
@@ -84,12 +84,12 @@ function AddButton({ label, children, disabled = false }: AddPopoverProps) {
   );
 }
 
-/** The button that ends the form of an `AddPopover`. */
+/** The button that ends the form of an `AddPopover`. So does Enter in its fields. */
 export function AddPopoverSubmit({ onClick }: { onClick: () => void }) {
   const { t } = useT();
   return (
     <div className="insp-popover-actions">
-      <button type="button" className="btn-primary" onClick={onClick}>
+      <button type="submit" className="btn-primary" onClick={onClick}>
         {t("inspector.popover.add")}
       </button>
     </div>

@@ -29,7 +29,7 @@ describe("number field", () => {
   ])("%s", async (_, keys, committed, shown) => {
     show(number());
     await fret.click();
-    await userEvent.keyboard(`{Control>}a{/Control}${keys}`);
+    await userEvent.keyboard(keys);
     expect(onCommit.mock.calls.flat()).toEqual(committed);
     await expect.element(fret).toHaveValue(shown);
   });
@@ -86,9 +86,8 @@ test.each([
   ["out of bounds", "99", []],
 ])("stepper: typing %s", async (_, typed, committed) => {
   show(<StepperInput ariaLabel="Minutes" min={0} max={60} value={5} onCommit={onCommit} />);
-  const input = page.getByRole("spinbutton", { name: "Minutes" });
-  await input.fill(typed);
-  await userEvent.keyboard("{Enter}");
+  await page.getByRole("spinbutton", { name: "Minutes" }).click();
+  await userEvent.keyboard(`${typed}{Enter}`);
   expect(onCommit.mock.calls.flat()).toEqual(committed);
 });
 

@@ -91,15 +91,34 @@ describe("tooltip", () => {
     show(pill());
     const button = page.getByRole("button").element();
     const pointer = (type: string) => button.dispatchEvent(new PointerEvent(type, { bubbles: true }));
-    pointer("pointerover");
+    const come = () => pointer("pointerover") && pointer("pointermove");
+    come();
     await expect.element(hint).toBeVisible();
     const shown = hint.element();
     pointer("pointerout");
-    pointer("pointerover");
+    come();
     await new Promise((resolve) => setTimeout(resolve, 150));
     expect(hint.query()).toBe(shown);
     pointer("pointerout");
     await expect.element(hint).not.toBeInTheDocument();
+  });
+
+  test("waits for a pointer that rests where a menu has closed", async () => {
+    const withMenu = (isOpen: boolean) => (
+      <>
+        {pill()}
+        {isOpen && <div role="menu" style={{ position: "fixed", inset: 0 }} />}
+      </>
+    );
+    const showNext = show(withMenu(true));
+    const button = page.getByRole("button").element();
+    const { x, y } = button.getBoundingClientRect();
+    await page.getByRole("menu").hover({ position: { x: x + 2, y: y + 2 } });
+    showNext(withMenu(false));
+    await expect.poll(() => button.matches(":hover")).toBe(true);
+    expect(hint.query()).toBeNull();
+    await page.getByRole("button").hover();
+    await expect.element(hint).toBeVisible();
   });
 
   test("leaves a button that is disabled under the pointer", async () => {

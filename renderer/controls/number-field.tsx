@@ -4,6 +4,7 @@ import { useT } from "../i18n/index.ts";
 import { IconChevronDown, IconChevronUp } from "../icons/index.ts";
 import { defaultParse } from "./default-parse.ts";
 import { isComposing } from "./keys.ts";
+import { selectOnEntry } from "./select-on-entry.ts";
 import { useDraft } from "./use-draft.ts";
 
 /** A drag counts from this many pixels on; less is a click into the field. */
@@ -90,7 +91,8 @@ export function NumberField({
       End: () => display(max),
     };
     if (event.key === "Enter") {
-      event.preventDefault();
+      // Without anything to commit, the key is left to the form around the field.
+      if (draft !== display(value)) event.preventDefault();
       commitDraft();
     } else if (Object.hasOwn(drafts, event.key)) {
       const next = drafts[event.key]!();
@@ -124,7 +126,6 @@ export function NumberField({
     if (!ended) return;
     if (ended.to !== null) return commit(ended.to);
     input.current?.focus();
-    input.current?.select();
   }
 
   function cancelScrub() {
@@ -159,6 +160,7 @@ export function NumberField({
         onChange={(event) => setDraft(event.target.value)}
         onBlur={commitDraft}
         onKeyDown={handleKeyDown}
+        {...selectOnEntry}
       />
       {suffix != null && <span className="affix">{suffix}</span>}
       {!hideStepper && (

@@ -3,6 +3,7 @@ import type { KeyboardEvent, ReactNode } from "react";
 import { useT } from "../i18n/index.ts";
 import { defaultParse } from "./default-parse.ts";
 import { isComposing } from "./keys.ts";
+import { selectOnEntry } from "./select-on-entry.ts";
 import { useDraft } from "./use-draft.ts";
 
 interface StepperInputProps {
@@ -73,6 +74,7 @@ export function StepperInput({
           onChange={(event) => setDraft(event.target.value)}
           onBlur={commitDraft}
           onKeyDown={handleKeyDown}
+          {...selectOnEntry}
         />
       )}
       <button

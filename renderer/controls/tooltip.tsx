@@ -46,6 +46,8 @@ export function Tooltip({
   /** What the hint stands beside while it is open. */
   const [anchor, setAnchor] = useState<Element | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** Whether the pointer has moved here. One that only rests where a menu has closed asks for nothing. */
+  const isPointedAt = useRef(false);
   const hadFocusInAnotherWindow = useRef(false);
   if (disabled && anchor) setAnchor(null);
   if (!isValidElement<HTMLProps<Element>>(child)) return child;
@@ -62,10 +64,15 @@ export function Tooltip({
   return (
     <>
       {cloneElement(child, {
-        onPointerEnter: both(props.onPointerEnter, (event) => {
-          if (!disabled) show(event.currentTarget, delay);
+        onPointerMove: both(props.onPointerMove, (event) => {
+          if (isPointedAt.current || disabled) return;
+          isPointedAt.current = true;
+          show(event.currentTarget, delay);
         }),
-        onPointerLeave: both(props.onPointerLeave, () => show(null, CLOSE_DELAY)),
+        onPointerLeave: both(props.onPointerLeave, () => {
+          isPointedAt.current = false;
+          show(null, CLOSE_DELAY);
+        }),
         onFocus: both(props.onFocus, (event: FocusEvent) => {
           const isNews = !hadFocusInAnotherWindow.current && event.target.matches(":focus-visible");
           if (!disabled && isNews) show(event.currentTarget);

@@ -254,10 +254,10 @@ test("a pan is typed as it is shown", async () => {
 test("a tempo change is added where it belongs, and removed again", async () => {
   open("w");
   await button("Add a tempo change").click();
-  await enter("Position in bar (%)", "50");
-  await button("Add").click();
-  expect(masterBar().tempoChanges).toEqual([{ position: 0.5, bpm: 120 }]);
-  await button("Remove Position 50% — ♩= 120").click();
+  await expect.element(field("Tempo (BPM)")).toHaveFocus();
+  await userEvent.keyboard("140{Tab}50{Enter}{Enter}");
+  expect(masterBar().tempoChanges).toEqual([{ position: 0.5, bpm: 140 }]);
+  await button("Remove Position 50% — ♩= 140").click();
   expect(masterBar()).toEqual({});
 });
 

@@ -1,11 +1,22 @@
-import { type CSSProperties, memo, useMemo } from "react";
+import { clamp } from "@quavrelle/model";
+import { type CSSProperties, type KeyboardEvent, memo, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { Tooltip } from "../../controls/index.ts";
+import { comboFromEvent } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { ledIntensity } from "../lamp.ts";
 import { pianoKeyStore } from "../sounding-stores.ts";
 import { layoutKeys, type PlacedKey, WHITE_KEY_WIDTH } from "./key-layout.ts";
 import type { PianoRange } from "./piano-range.ts";
+
+/** By how many semitones the arrow keys move: to the next key or octave. */
+const STEPS: Readonly<Record<string, number>> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowDown: -12,
+  ArrowUp: 12,
+};
+const MIDDLE_C = 60;
 
 interface PianoKeysProps {
   readonly range: PianoRange;
@@ -16,11 +27,21 @@ interface PianoKeysProps {
   readonly onKeyClick: (midi: number) => void;
 }
 
-/** A keyboard: to write on, and to watch while the music plays. */
+/** A keyboard: to write on, and to watch while the music plays. One tab stop; the arrow keys move. */
 export function PianoKeys({ range, setKeys, isPlaying, onKeyClick }: PianoKeysProps) {
   const { t } = useT();
   const sounding = useStore(pianoKeyStore, (state) => state.keys);
   const { whites, blacks } = useMemo(() => layoutKeys(range), [range]);
+  const [reached, setReached] = useState(MIDDLE_C);
+  const stop = clamp(reached, range.lowMidi, range.highMidi);
+  const moveStop = (event: KeyboardEvent<HTMLElement>) => {
+    const step = STEPS[comboFromEvent(event.nativeEvent)];
+    if (!step) return;
+    event.preventDefault();
+    const next = clamp(stop + step, range.lowMidi, range.highMidi);
+    setReached(next);
+    event.currentTarget.querySelector<HTMLElement>(`[data-midi="${next}"]`)?.focus();
+  };
   const velocities = new Map(isPlaying ? sounding.map(({ midi, velocity }) => [midi, velocity]) : []);
   const draw = ({ key, x }: PlacedKey) => {
     const isActive = velocities.has(key.midi);
@@ -29,6 +50,7 @@ export function PianoKeys({ range, setKeys, isPlaying, onKeyClick }: PianoKeysPr
         key={key.midi}
         {...key}
         x={x}
+        isStop={key.midi === stop}
         isSet={setKeys.has(key.midi)}
         glow={isActive ? ledIntensity(velocities.get(key.midi)) : 0}
         onClick={onKeyClick}
@@ -37,7 +59,8 @@ export function PianoKeys({ range, setKeys, isPlaying, onKeyClick }: PianoKeysPr
   };
   return (
     <section className="piano" aria-label={t("piano.a11y.board")}>
-      <div className="keys" style={{ width: range.whiteCount * WHITE_KEY_WIDTH }}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are buttons, which the arrows lead through */}
+      <div className="keys" onKeyDown={moveStop} style={{ width: range.whiteCount * WHITE_KEY_WIDTH }}>
         {whites.map(draw)}
         {blacks.map(draw)}
       </div>
@@ -51,13 +74,25 @@ interface KeyProps {
   readonly isBlack: boolean;
   readonly isOctaveStart: boolean;
   readonly x: number;
+  /** Whether Tab leads to it. */
+  readonly isStop: boolean;
   readonly isSet: boolean;
   /** 0 while the key is silent. */
   readonly glow: number;
   readonly onClick: (midi: number) => void;
 }
 
-const Key = memo(function Key({ midi, name, isBlack, isOctaveStart, x, isSet, glow, onClick }: KeyProps) {
+const Key = memo(function Key({
+  midi,
+  name,
+  isBlack,
+  isOctaveStart,
+  x,
+  isStop,
+  isSet,
+  glow,
+  onClick,
+}: KeyProps) {
   const classes = ["key", isBlack && "is-black", isSet && "is-set", glow > 0 && "is-active"];
   return (
     <Tooltip label={name}>
@@ -65,6 +100,8 @@ const Key = memo(function Key({ midi, name, isBlack, isOctaveStart, x, isSet, gl
         type="button"
         className={classes.filter(Boolean).join(" ")}
         style={{ left: x, "--led": glow } as CSSProperties}
+        data-midi={midi}
+        tabIndex={isStop ? 0 : -1}
         aria-pressed={isSet}
         onClick={() => onClick(midi)}
       >

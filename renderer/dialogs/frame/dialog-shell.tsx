@@ -2,6 +2,7 @@ import { FloatingFocusManager, FloatingPortal, useFloating } from "@floating-ui/
 import { hasManual, type ManualHelpTopic, openManualTopic } from "@quavrelle/bridge";
 import { type FormEventHandler, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { Tooltip } from "../../controls/index.ts";
+import { commitFocusedField } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconHelp } from "../../icons/index.ts";
 import { useEscape } from "./use-escape.ts";
@@ -45,6 +46,11 @@ export function DialogShell({
   const returnTo = useRef(focusedElement());
   useEscape(onClose);
 
+  // A press beside a field leaves it, and what was typed there holds, even when the field is gone at once.
+  const closeByPress = () => {
+    commitFocusedField();
+    onClose();
+  };
   const submitHere: FormEventHandler<HTMLFormElement> = (event) => {
     // A dialog that this one was opened from has a form of its own.
     event.stopPropagation();
@@ -59,7 +65,7 @@ export function DialogShell({
   );
   return (
     <FloatingPortal>
-      <div className="dialog-backdrop" onPointerDown={onClose}>
+      <div className="dialog-backdrop" onPointerDown={closeByPress}>
         <FloatingFocusManager
           context={context}
           initialFocus={refs.floating}

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { ContextMenu, Select } from "../../controls/index.ts";
+import { ContextMenu, Select, TextField } from "../../controls/index.ts";
 import { pressWhileComposing, show } from "../../controls/testing.tsx";
 import { ConfirmDialog, DialogShell, PromptDialog, UnsavedChangesDialog } from "./index.ts";
 
@@ -85,6 +85,18 @@ describe("the frame", () => {
     expect(onClose).not.toHaveBeenCalled();
     await pressAt(5, 5);
     expect(onClose).toHaveBeenCalledOnce();
+  });
+
+  test("a press on the backdrop keeps what was typed into a field that applies at once", async () => {
+    const showNext = show(
+      <DialogShell title="Track" onClose={() => showNext(null)}>
+        <TextField ariaLabel="Name" value="Guitar" onCommit={answer} />
+      </DialogShell>,
+    );
+    await page.getByRole("textbox").fill("Lead");
+    await pressAt(5, 5);
+    await expect.element(dialog("Track")).not.toBeInTheDocument();
+    expect(answer).toHaveBeenCalledExactlyOnceWith("Lead");
   });
 
   test("the keyboard stays in the dialog, and is back where it was afterwards", async () => {

@@ -39,6 +39,12 @@ const mount = (isDialogOpen: boolean) =>
           </button>
         </div>
         <div data-region="inspector">
+          <button type="button" role="tab" aria-selected={false}>
+            Song
+          </button>
+          <button type="button" role="tab" aria-selected={true}>
+            Beat
+          </button>
           <input aria-label="Lyrics" />
         </div>
       </>,
@@ -110,6 +116,11 @@ test("keys edit, move and extend", async () => {
   expect(getBeat(model, at(0, 1))?.dots).toBe(1);
 });
 
+test("a key that can't move the cursor any further lets go of the selection", async () => {
+  await userEvent.keyboard("{Shift>}{End}{/Shift}{End}");
+  expect(scoreStore.getState().selection).toEqual({ anchor: at(0, 2), focus: at(0, 2) });
+});
+
 test("at the end of the song the cursor makes itself room, but not during playback", async () => {
   await userEvent.keyboard("{End}");
   playbackStore.setIsPlaying(true);
@@ -151,7 +162,7 @@ describe("keys go where one writes", () => {
 
   test("F6 leads through the window, Tab through its parts, Escape back to the score", async () => {
     await userEvent.keyboard("{F6}");
-    expect(focusNow()).toBe("Lyrics");
+    expect(focusNow()).toBe("Beat");
     await userEvent.keyboard("{F6}");
     expect(focusNow()).toBe("New");
     await userEvent.keyboard("{Tab}{Enter}");

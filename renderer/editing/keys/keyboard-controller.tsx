@@ -1,4 +1,5 @@
 import { isActionAllowed, type MenuActionId } from "@quavrelle/bridge";
+import { collapseTo, isCollapsed } from "@quavrelle/model";
 import { useEffect, useEffectEvent } from "react";
 import { MENU_COMMANDS } from "../actions/commands.ts";
 import { currentInputDuration } from "../input-value.ts";
@@ -141,5 +142,10 @@ function moveCursor(
   const { model, selection } = scoreStore.getState();
   const moved = move(model, selection, extend);
   if (moved) scoreStore.setSelection(moved);
-  else if (appendOnBlocked && !extend && !isPlaying) scoreStore.apply(appendOnBlocked());
+  else if (extend) return;
+  else if (appendOnBlocked) {
+    if (!isPlaying) scoreStore.apply(appendOnBlocked());
+  }
+  // Whoever can go no further still lets go of what was selected.
+  else if (!isCollapsed(selection)) scoreStore.setSelection(collapseTo(selection.focus));
 }

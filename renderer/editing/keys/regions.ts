@@ -8,19 +8,24 @@ export type Region = (typeof REGIONS)[number];
 
 const TAB_STOPS = "button, input, select, textarea, a[href], [tabindex], [contenteditable]";
 
+const OPEN_TAB = '[role="tab"][aria-selected="true"]';
+
 /** The part of the window that the element stands in; undefined in dialogs, menus and lists. */
 export const regionOf = (element: Element | null): Region | undefined =>
   element?.closest<HTMLElement>("[data-region]")?.dataset.region as Region | undefined;
 
-/** Moves the focus to the next part of the window that has something to work with, or to the previous one. */
+/**
+ * Moves the focus to the next part of the window that has something to work with, or to the previous one: to its open
+ * tab, where it has tabs.
+ */
 export function moveToRegion(step: 1 | -1): void {
   const from = REGIONS.indexOf(regionOf(document.activeElement) ?? "score");
   for (let distance = 1; distance <= REGIONS.length; distance++) {
     const region = REGIONS.at((from + step * distance) % REGIONS.length)!;
-    const [first] = region === "score" ? [] : tabStopsOf(region);
-    if (region !== "score" && !first) continue;
+    const stops = region === "score" ? [] : tabStopsOf(region);
+    if (region !== "score" && stops.length === 0) continue;
     backToScore();
-    first?.focus();
+    (stops.find((control) => control.matches(OPEN_TAB)) ?? stops[0])?.focus();
     return;
   }
 }
