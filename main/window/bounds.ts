@@ -17,6 +17,9 @@ const defaultWindowBounds: WindowBounds = { width: 1280, height: 840, isMaximize
 const saveDelay = 400;
 const visibleEdge = 100;
 
+/** The title bar, which on Linux lies outside of a window's bounds. */
+const titleBarHeight = 32;
+
 const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 
 /** The stored value as bounds, or null when it is none or too small. */
@@ -54,7 +57,7 @@ const firstBounds = ([area]: readonly Rect[]): WindowBounds => {
   return {
     ...defaultWindowBounds,
     width: Math.max(minimumSize.width, Math.min(width, area.width)),
-    height: Math.max(minimumSize.height, Math.min(height, area.height)),
+    height: Math.max(minimumSize.height, Math.min(height, area.height - titleBarHeight)),
   };
 };
 

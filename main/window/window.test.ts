@@ -41,7 +41,7 @@ test.each([
 
 test.each([
   [1920, 1040, 1280, 840],
-  [1280, 720, 1280, 720],
+  [1280, 768, 1280, 736],
   [1024, 600, 1024, 700],
 ])("a first window on a display with room for %s x %s", async (areaWidth, areaHeight, width, height) => {
   const areas = [{ x: 0, y: 0, width: areaWidth, height: areaHeight }];
