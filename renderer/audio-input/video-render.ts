@@ -4,11 +4,9 @@
  * on until the page is loaded again.
  */
 
-interface InputSignal {
-  readonly samples: Float32Array;
-  readonly sampleRate: number;
-  readonly startSeconds: number;
-}
+import type { AnalysisInput } from "./analysis-input.ts";
+import { SignalInput } from "./signal-input.ts";
+import { audioInputStore } from "./store/audio-input-store.ts";
 
 interface Ticker {
   readonly callback: () => void;
@@ -16,44 +14,9 @@ interface Ticker {
   nextDueMs: number;
 }
 
-/** The part of an analyser node that listening to an instrument needs. */
-interface SignalAnalyser {
-  fftSize: number;
-  smoothingTimeConstant: number;
-  getFloatTimeDomainData(buffer: Float32Array<ArrayBuffer>): void;
-  connect(target: unknown): void;
-  disconnect(): void;
-}
-
-interface SignalFilter {
-  type: string;
-  readonly frequency: { value: number };
-  readonly Q: { value: number };
-  connect(target: unknown): void;
-  disconnect(): void;
-}
-
-/** Where the sound to analyse comes from: an audio context and a node of it, or their likenesses. */
-export interface AnalysisInput {
-  readonly context: {
-    readonly sampleRate: number;
-    readonly currentTime: number;
-    createAnalyser(): SignalAnalyser;
-    createBiquadFilter(): SignalFilter;
-  };
-  readonly node: { connect(target: unknown): void; disconnect(): void };
-  readonly isVirtual: boolean;
-}
-
-const DEFAULT_SAMPLE_RATE = 48_000;
-const LEVEL_WINDOW = 2048;
-/** Keeps a time that is a sample's very own from falling to the sample before. */
-const INDEX_TOLERANCE = 1e-6;
-
 let isEnabled = false;
 let outputLevel: number | null = null;
-let signal: InputSignal | null = null;
-let clockSeconds = 0;
+const input = new SignalInput();
 const tickers = new Set<Ticker>();
 
 export const isVideoRenderEnabled = (): boolean => isEnabled;
@@ -74,53 +37,11 @@ export function setVideoInputSignal(samples: Float32Array, sampleRate: number, s
   if (!isEnabled) return;
   if (!(sampleRate > 0) || !Number.isFinite(startMs))
     throw new Error(`[video] invalid input signal: rate=${sampleRate} start=${startMs}`);
-  signal = { samples, sampleRate, startSeconds: startMs / 1000 };
-}
-
-/** Fills the buffer with what was heard last; silence before and after the signal. */
-function readSignal(buffer: Float32Array): void {
-  buffer.fill(0);
-  if (!signal) return;
-  const { samples, sampleRate, startSeconds } = signal;
-  const end = Math.floor((clockSeconds - startSeconds) * sampleRate + INDEX_TOLERANCE);
-  const first = end - buffer.length;
-  for (let at = Math.max(0, -first); at < buffer.length; at++) buffer[at] = samples[first + at] ?? 0;
+  input.signal = { samples, sampleRate, startSeconds: startMs / 1000 };
 }
 
 /** The loudness of the signal now; null outside of such runs. */
-export function videoInputLevel(): number | null {
-  if (!isEnabled) return null;
-  const heard = new Float32Array(LEVEL_WINDOW);
-  readSignal(heard);
-  return Math.sqrt(heard.reduce((sum, sample) => sum + sample * sample, 0) / LEVEL_WINDOW);
-}
-
-const unconnected = { connect: () => {}, disconnect: () => {} };
-
-const virtualInput: AnalysisInput = {
-  context: {
-    get sampleRate() {
-      return signal?.sampleRate ?? DEFAULT_SAMPLE_RATE;
-    },
-    get currentTime() {
-      return clockSeconds;
-    },
-    createAnalyser: () => ({
-      ...unconnected,
-      fftSize: LEVEL_WINDOW,
-      smoothingTimeConstant: 0,
-      getFloatTimeDomainData: readSignal,
-    }),
-    createBiquadFilter: () => ({
-      ...unconnected,
-      type: "lowpass",
-      frequency: { value: 0 },
-      Q: { value: 0 },
-    }),
-  },
-  node: unconnected,
-  isVirtual: true,
-};
+export const videoInputLevel = (): number | null => (isEnabled ? input.level() : null);
 
 interface EngineInput {
   audioContext(): AnalysisInput["context"] | null;
@@ -131,7 +52,7 @@ interface EngineInput {
 export function analysisInput(engine: EngineInput | null): AnalysisInput | null {
   if (isEnabled) {
     catchUp();
-    return virtualInput;
+    return input;
   }
   const context = engine?.audioContext();
   const node = engine?.inputNode();
@@ -158,7 +79,7 @@ export const videoInputTickerCount = (): number => tickers.size;
 export function advanceVideoInput(untilMs: number): void {
   if (!isEnabled) return;
   for (let next = nextTicker(untilMs); next; next = nextTicker(untilMs)) {
-    clockSeconds = next.nextDueMs / 1000;
+    input.seconds = next.nextDueMs / 1000;
     next.nextDueMs += next.intervalMs;
     try {
       next.callback();
@@ -166,7 +87,8 @@ export function advanceVideoInput(untilMs: number): void {
       console.error("[video] analysis tick threw", error);
     }
   }
-  clockSeconds = Math.max(clockSeconds, untilMs / 1000);
+  input.seconds = Math.max(input.seconds, untilMs / 1000);
+  audioInputStore.setInputLevel(input.level());
 }
 
 /** The first one due by then; of several at the same time, the oldest. */
@@ -178,5 +100,5 @@ function nextTicker(untilMs: number): Ticker | undefined {
 }
 
 function catchUp(): void {
-  clockSeconds = Math.max(clockSeconds, performance.now() / 1000);
+  input.seconds = Math.max(input.seconds, performance.now() / 1000);
 }

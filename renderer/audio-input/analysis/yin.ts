@@ -1,0 +1,67 @@
+import { dbfs, frameRms, SILENCE_DBFS } from "./level.ts";
+import { interpolateMinimum } from "./minimum.ts";
+
+/** What a short piece of sound seems to be. */
+export interface PitchEstimate {
+  readonly hz: number;
+  /** 0 to 1. */
+  readonly confidence: number;
+  readonly rms: number;
+}
+
+/** How different a sound may be from itself one period later, where 1 is as different as on average. */
+const THRESHOLD = 0.15;
+
+const MIN_HZ = 40;
+const MAX_HZ = 2000;
+
+/**
+ * The pitch of a frame, or null when it is silent or has none. The frame must hold two periods of the lowest
+ * pitch.
+ *
+ * YIN: a sound is like itself after one period, and after no shorter time. So the first time at which the
+ * difference falls to nearly nothing is the period, where a mere search for the best likeness is often an
+ * octave too low.
+ */
+export function yinPitch(frame: Float32Array, sampleRate: number, minHz = MIN_HZ): PitchEstimate | null {
+  const rms = frameRms(frame);
+  if (dbfs(rms) < SILENCE_DBFS) return null;
+  const window = Math.floor(frame.length / 2);
+  const longest = Math.min(window - 1, Math.ceil(sampleRate / minHz));
+
+  /** The difference at each lag, relative to the mean of all shorter ones. */
+  const differences = [1];
+  let sum = 0;
+  let best = 0;
+  for (let lag = 1; lag <= longest; lag += 1) {
+    const difference = differenceAt(frame, window, lag);
+    sum += difference;
+    const relative = sum > 0 ? (difference * lag) / sum : 1;
+    differences.push(relative);
+    if (relative < THRESHOLD) {
+      if (best === 0 || relative < differences[best]!) best = lag;
+    } else if (best > 0) {
+      const hz = sampleRate / interpolateMinimum(differences, best);
+      // What whistles higher is no string. Two of its periods would pass for one.
+      return hz > MAX_HZ ? null : { hz, confidence: Math.min(1, 1 - differences[best]!), rms };
+    }
+  }
+  return null;
+}
+
+/** How much the first samples differ from those so much later. Their number must be a multiple of four. */
+export function differenceAt(frame: Float32Array, window: number, lag: number): number {
+  // Four sums side by side are more than twice as fast as one, in which each addition waits for the last.
+  let a = 0;
+  let b = 0;
+  let c = 0;
+  let d = 0;
+  for (let index = 0; index < window; index += 4) {
+    const later = index + lag;
+    a += (frame[index]! - frame[later]!) ** 2;
+    b += (frame[index + 1]! - frame[later + 1]!) ** 2;
+    c += (frame[index + 2]! - frame[later + 2]!) ** 2;
+    d += (frame[index + 3]! - frame[later + 3]!) ** 2;
+  }
+  return a + b + c + d;
+}

@@ -1,0 +1,178 @@
+import { isStringsTrack, tuningNoteNames } from "@quavrelle/model";
+import { type FormEvent, useState } from "react";
+import { useStore } from "zustand";
+import { closeDialog, DialogShell } from "../../dialogs/frame/index.ts";
+import { useT } from "../../i18n/index.ts";
+import { type FocusedTrack, TrackName, useFocusedTrack } from "../focused-track.tsx";
+import { InputOff } from "../input-off.tsx";
+import { InputTrouble } from "../input-trouble.tsx";
+import type { InputEngine } from "../session/listen.ts";
+import { audioInputStore } from "../store/audio-input-store.ts";
+import { CalibrationBoard } from "./calibration-board.tsx";
+import { CalibrationLedger } from "./calibration-ledger.tsx";
+import {
+  type CalibrationOutcome,
+  MAX_CENTS,
+  SAMPLES_PER_STRING,
+  stringOfMidi,
+} from "./calibration-session.ts";
+import { buildGuitarProfile, type CalibrationResult, calibrationResultOf } from "./guitar-profile.ts";
+import { calibrationOutcomeText, calibrationPositionText } from "./texts.ts";
+import { useCalibration } from "./use-calibration.ts";
+
+const MAX_NAME_LENGTH = 40;
+
+/** Measures the strings of the user's guitar, so that played notes are written on the right ones. */
+export function CalibrationDialog({ getEngine }: { getEngine: () => InputEngine }) {
+  const { t } = useT();
+  const current = useFocusedTrack();
+  const [focused] = useState(current);
+  if (focused && isStringsTrack(focused.track)) return <Calibration {...focused} getEngine={getEngine} />;
+  return (
+    <DialogShell
+      title={t("dialog.calibration.title")}
+      helpTopic="calibration"
+      width={600}
+      subtitle={focused && <TrackName {...focused} />}
+      onClose={closeDialog}
+      footer={<Buttons canSave={false} />}
+    >
+      <p>{t("dialog.calibration.nonString")}</p>
+      {focused && (
+        <p className="hint">{t("dialog.calibration.nonStringTrack", { name: focused.track.name })}</p>
+      )}
+    </DialogShell>
+  );
+}
+
+function Calibration({ getEngine, ...focused }: FocusedTrack & { getEngine: () => InputEngine }) {
+  const translator = useT();
+  const { t } = translator;
+  const { tuning = [], capo = 0 } = focused.track;
+  const { session, outcome, soundingMidi, isListening, redo } = useCalibration(getEngine, focused.track);
+  const isEnabled = useStore(audioInputStore, (state) => state.isEnabled);
+  const defaultName = useStore(audioInputStore, ({ guitars }) =>
+    t("dialog.calibration.defaultName", { number: guitars.length + 1 }),
+  );
+  const [name, setName] = useState(defaultName);
+  const result = calibrationResultOf(session);
+  const marked = {
+    sounding: soundingMidi === null ? null : (stringOfMidi(session, soundingMidi)?.target?.string ?? null),
+    rejected: outcome?.kind === "outOfTune" ? outcome.string : null,
+  };
+  const places = session.strings
+    .filter(({ target }) => target)
+    .map((string) => {
+      const label = t("dialog.calibration.stringLabel", { string: string.target!.string });
+      return `${label} ${calibrationPositionText(translator, string)}`;
+    });
+
+  function save(event: FormEvent) {
+    event.preventDefault();
+    const identity = { id: crypto.randomUUID(), name: name.trim() || defaultName };
+    const guitar = buildGuitarProfile(result, { ...identity, measuredAt: new Date().toISOString() });
+    if (!guitar) return;
+    audioInputStore.saveGuitar(guitar);
+    closeDialog();
+  }
+
+  return (
+    <DialogShell
+      title={t("dialog.calibration.title")}
+      helpTopic="calibration"
+      width={600}
+      subtitle={
+        <>
+          <TrackName {...focused} /> · {tuningNoteNames(tuning, "lowToHigh").join(" ")} ·{" "}
+          {capo > 0 ? (
+            <b>{t("dialog.calibration.capo", { fret: capo })}</b>
+          ) : (
+            t("dialog.calibration.capoNone")
+          )}
+        </>
+      }
+      onClose={closeDialog}
+      onSubmit={save}
+      footer={<Buttons canSave={result.stiffness !== null && result.measuredCount > 0} />}
+    >
+      <p>
+        {t(capo > 0 ? "dialog.calibration.introCapo" : "dialog.calibration.intro", {
+          count: SAMPLES_PER_STRING,
+        })}{" "}
+        {t("dialog.calibration.tuningGate", { cents: MAX_CENTS })}
+      </p>
+      <div className="calibration-stage">
+        <CalibrationBoard
+          track={focused.track}
+          session={session}
+          label={t("dialog.calibration.board", { list: places.join(", ") })}
+          {...marked}
+        />
+        {!isEnabled && <InputOff hint={t("dialog.calibration.inputOffHint")} />}
+      </div>
+      <InputTrouble />
+      <CalibrationLedger session={session} onRedo={redo} {...marked} />
+      <Outcome outcome={outcome} isListening={isListening} />
+      <div className="calibration-save">
+        <label>
+          {t("dialog.calibration.name")}
+          <input
+            type="text"
+            className="field"
+            maxLength={MAX_NAME_LENGTH}
+            value={name}
+            onChange={(event) => setName(event.target.value)}
+          />
+        </label>
+        <p className="hint">{summary()}</p>
+      </div>
+    </DialogShell>
+  );
+
+  function summary(): string {
+    const { stiffness, strings, measuredCount }: CalibrationResult = result;
+    if (!stiffness) return t("dialog.calibration.needsAll");
+    if (measuredCount === 0) return t("dialog.calibration.needsOne");
+    const count = strings.length - measuredCount;
+    return count > 0 ? t("dialog.calibration.keepsDefault", { count }) : t("dialog.calibration.allMeasured");
+  }
+}
+
+const OUTCOME_MARKS: Readonly<Record<CalibrationOutcome["kind"], string>> = {
+  accepted: "✓",
+  finished: "✓",
+  complete: "✓",
+  unstable: "!",
+  unmeasured: "!",
+  notTarget: "?",
+  outOfTune: "¢",
+};
+
+function Outcome({ outcome, isListening }: { outcome: CalibrationOutcome | null; isListening: boolean }) {
+  const translator = useT();
+  const mark = outcome && OUTCOME_MARKS[outcome.kind];
+  return (
+    <p
+      className={mark && mark !== "✓" ? "calibration-outcome is-refused" : "calibration-outcome"}
+      role="status"
+    >
+      {mark ? <b aria-hidden="true">{mark}</b> : isListening && <i className="lamp is-on" />}
+      {outcome && calibrationOutcomeText(translator, outcome)}
+      {!outcome && (isListening ? translator.t("dialog.calibration.listening") : "—")}
+    </p>
+  );
+}
+
+function Buttons({ canSave }: { canSave: boolean }) {
+  const { t } = useT();
+  return (
+    <>
+      <button type="button" className="btn" onClick={closeDialog}>
+        {t("common.cancel")}
+      </button>
+      <button type="submit" className="btn-primary" disabled={!canSave}>
+        {t("common.save")}
+      </button>
+    </>
+  );
+}

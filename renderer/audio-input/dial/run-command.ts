@@ -1,0 +1,98 @@
+import { type EditState, getBeat, type NoteValue } from "@quavrelle/model";
+import type { AudioCommandAction, ScoreFields } from "../../contracts/index.ts";
+import {
+  currentInputDots,
+  currentInputDuration,
+  deleteNote,
+  moveBar,
+  moveHorizontal,
+  scoreStore,
+  setNoteBeatRhythm,
+  setRest,
+} from "../../editing/index.ts";
+import { uiSettingsStore } from "../../settings/index.ts";
+import { advanceFromCursor } from "../entry/advance-cursor.ts";
+import { captureStore } from "../entry/capture-store.ts";
+import { audioInputStore } from "../store/audio-input-store.ts";
+import { audioDialStore } from "./audio-dial-store.ts";
+import { isAudioDialAccepting } from "./dial-state.ts";
+import { dialEntries } from "./entries.ts";
+
+type Score = Pick<ScoreFields, "model" | "selection" | "undoStack" | "redoStack">;
+
+interface Command {
+  /** Whether there is anything to do; always, if it isn't given. */
+  readonly isAvailable?: (score: Score) => boolean;
+  readonly run: () => void;
+}
+
+const previousBeat = ({ model, selection }: EditState) => moveHorizontal(model, selection, -1);
+const barBeside =
+  (delta: -1 | 1) =>
+  ({ model, selection }: EditState) =>
+    moveBar(model, selection, delta);
+
+const go = (find: typeof previousBeat): Command => ({
+  isAvailable: (score) => find(score) !== null,
+  run: () => {
+    const selection = find(scoreStore.getState());
+    if (selection) scoreStore.setSelection(selection);
+  },
+});
+
+const COMMANDS: Readonly<Record<Exclude<AudioCommandAction, "durationMenu">, Command>> = {
+  undo: { isAvailable: ({ undoStack }) => undoStack.length > 0, run: () => scoreStore.undo() },
+  redo: { isAvailable: ({ redoStack }) => redoStack.length > 0, run: () => scoreStore.redo() },
+  rest: {
+    isAvailable: ({ model, selection: { focus } }) => !focus.isGrace && getBeat(model, focus) !== undefined,
+    run: () =>
+      scoreStore.group(() => {
+        scoreStore.apply(setRest(currentInputDuration(), currentInputDots()));
+        advanceFromCursor();
+      }),
+  },
+  dot: { run: toggleInputDot },
+  prevBeat: go(previousBeat),
+  nextBeat: { run: advanceFromCursor },
+  prevBar: go(barBeside(-1)),
+  nextBar: go(barBeside(1)),
+  deleteNote: {
+    isAvailable: (score) => deleteNote()(score) !== null,
+    run: () => scoreStore.apply(deleteNote()),
+  },
+};
+
+export const isAudioCommandAvailable = (action: AudioCommandAction, score: Score): boolean =>
+  action === "durationMenu" || (COMMANDS[action].isAvailable?.(score) ?? true);
+
+/** Does what the open string stands for, as if it had been played. Nothing happens where that can't be done. */
+export function selectDialString(string: number, now = performance.now()): void {
+  const { dial } = audioDialStore.getState();
+  const score = scoreStore.getState();
+  const track = score.model.tracks[score.selection.focus.trackIndex];
+  if (!track || !isAudioDialAccepting(dial)) return;
+  const { commandLayout } = audioInputStore.getState();
+  const entry = dialEntries(track, dial.layer, commandLayout)[string - 1];
+  if (!entry?.item || entry.shadowedBy) return;
+  const { item } = entry;
+  if (item.kind === "duration") selectInputDuration(item.duration);
+  else if (item.action === "durationMenu") {
+    audioDialStore.openDurations(now);
+    return;
+  } else if (isAudioCommandAvailable(item.action, score)) COMMANDS[item.action].run();
+  else return;
+  audioDialStore.fire(string, item, now);
+  captureStore.commandExecuted({ item, at: now / 1000 });
+}
+
+/** Chooses the length of the next notes, and of the notes under the cursor. */
+function selectInputDuration(duration: NoteValue): void {
+  uiSettingsStore.setInputDuration(duration);
+  scoreStore.apply(setNoteBeatRhythm({ duration }));
+}
+
+function toggleInputDot(): void {
+  const dots = currentInputDots() === 1 ? 0 : 1;
+  uiSettingsStore.setInputDots(dots);
+  scoreStore.apply(setNoteBeatRhythm({ dots }));
+}

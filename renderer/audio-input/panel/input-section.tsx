@@ -1,0 +1,136 @@
+import type { CSSProperties } from "react";
+import { useStore } from "zustand";
+import { clampInputGain, formatTrimDb, LEVEL_METER_SCALE, MAX_INPUT_GAIN } from "../../audio/index.ts";
+import { RotaryKnob, ToggleSwitch } from "../../controls/index.ts";
+import { openDialog } from "../../dialogs/frame/index.ts";
+import { trackLabel, useT } from "../../i18n/index.ts";
+import { IconChevronDown, IconChevronRight } from "../../icons/index.ts";
+import { uiSettingsStore } from "../../settings/index.ts";
+import { TrackSwatch, useFocusedTrack } from "../focused-track.tsx";
+import { InputTrouble } from "../input-trouble.tsx";
+import { disableAudioInput, enableAudioInput } from "../session/audio-input-session.ts";
+import { audioInputStore } from "../store/audio-input-store.ts";
+
+/** The instrument that is plugged in: how loud it is, and whether it is heard through the pedalboard. */
+export function AudioInputSection() {
+  const { t } = useT();
+  const isOpen = useStore(uiSettingsStore, (state) => state.isAudioInputOpen);
+  const isEnabled = useStore(audioInputStore, (state) => state.isEnabled);
+  const title = t("audio.input.title");
+  const Chevron = isOpen ? IconChevronDown : IconChevronRight;
+  return (
+    <section className="audio-section input-section" aria-label={title}>
+      <header>
+        <button type="button" aria-expanded={isOpen} onClick={uiSettingsStore.toggleAudioInput}>
+          <Chevron size={12} />
+          <span>{title}</span>
+        </button>
+        {isEnabled && !isOpen && <InputMeter />}
+        <ToggleSwitch
+          label={t("dialog.settings.audioInputEnableA11y")}
+          checked={isEnabled}
+          onChange={(isOn) => void (isOn ? enableAudioInput() : disableAudioInput())}
+        />
+      </header>
+      {isOpen && (isEnabled ? <Input /> : <p className="hint">{t("audio.input.offHint")}</p>)}
+    </section>
+  );
+}
+
+function Input() {
+  const { t } = useT();
+  const gain = useStore(audioInputStore, (state) => state.gain);
+  return (
+    <div>
+      <DeviceButton />
+      <InputTrouble />
+      <div className="input-trim">
+        <RotaryKnob
+          size={30}
+          curve="log"
+          value={gain}
+          min={clampInputGain(0)}
+          max={MAX_INPUT_GAIN}
+          ariaLabel={t("audio.inputTrim.a11y")}
+          onChange={audioInputStore.setGain}
+        />
+        <div>
+          <span>{t("audio.inputTrim.caption")}</span>
+          <span className="num">{formatTrimDb(gain)}</span>
+          <InputMeter />
+        </div>
+      </div>
+      <LiveSwitch />
+    </div>
+  );
+}
+
+/** The device that is heard; leads to the settings. */
+function DeviceButton() {
+  const { t } = useT();
+  const { status, deviceId, devices, channel } = useStore(audioInputStore);
+  const chosen = devices.find((device) => deviceId !== "" && device.deviceId === deviceId);
+  const names = {
+    device: chosen?.label || t("dialog.settings.audioInputDeviceDefault"),
+    channel: t(`dialog.settings.audioInputChannel.${channel}`),
+  };
+  const lamp = status === "error" ? "is-fault" : status === "open" ? "is-on" : "";
+  return (
+    <button
+      type="button"
+      className="input-device"
+      aria-label={t("audio.input.openSettings", names)}
+      onClick={() => openDialog("settings", { tab: "audio" })}
+    >
+      <i className={`lamp ${lamp}`} />
+      <span>{t("audio.input.deviceLine", names)}</span>
+      <span aria-hidden="true">›</span>
+    </button>
+  );
+}
+
+function InputMeter() {
+  const { t } = useT();
+  const percent = useStore(audioInputStore, ({ inputLevel }) =>
+    Math.min(100, Math.round(inputLevel * LEVEL_METER_SCALE)),
+  );
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: the browser draws its own meter its own way
+    <span
+      className="meter"
+      role="meter"
+      aria-label={t("audio.inputMeter.a11y")}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={percent}
+      style={{ "--level": percent / 100 } as CSSProperties}
+    />
+  );
+}
+
+/** Lets the instrument be heard, and says which way it goes. */
+function LiveSwitch() {
+  const translator = useT();
+  const { t } = translator;
+  const isLiveOn = useStore(audioInputStore, (state) => state.isLiveOn);
+  const hasError = useStore(audioInputStore, (state) => state.error !== null);
+  const focused = useFocusedTrack();
+  return (
+    <div className={isLiveOn ? "input-live is-on" : "input-live"}>
+      <span>{t("pedal.live.label")}</span>
+      <ToggleSwitch
+        label={t("pedal.live.a11y")}
+        checked={isLiveOn}
+        disabled={hasError}
+        onChange={(isOn) => (isOn ? audioInputStore.requestLiveOn() : audioInputStore.setLiveOn(false))}
+      />
+      {focused && (
+        <small>
+          {t("pedal.live.pathInput")} → <TrackSwatch {...focused} />
+          {t("pedal.live.pathBoard", { track: trackLabel(translator, focused.track, focused.index) })} →{" "}
+          {t("pedal.live.pathOutput")}
+        </small>
+      )}
+    </div>
+  );
+}

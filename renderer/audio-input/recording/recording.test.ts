@@ -1,0 +1,134 @@
+import { collapseTo, type SongModel } from "@quavrelle/model";
+import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { clicksOfTake } from "./clicks.ts";
+import { quantizeTake, tempoAtBarStart } from "./quantize.ts";
+import { recordTakeCommand } from "./record-take-command.ts";
+import { TakeRecorder } from "./take-recorder.ts";
+
+function clicks(text: string, count: number) {
+  const take = clicksOfTake(song(text), 0, 0.5);
+  return Array.from({ length: count }, () => take.next().value);
+}
+
+test("one bar of clicks leads into the take, and each bar counts in its own time", () => {
+  expect(clicks("q q q q", 6).map(({ time }) => time)).toEqual([-2, -1.5, -1, -0.5, 0, 0.5]);
+  const beats = (text: string) => clicks(text, 1)[0]!.position.beats;
+  expect(["6/8 w", "7/8 w", "3/8 w"].map(beats)).toEqual([2, 7, 1]);
+  expect(
+    clicks("3/4 h. | 2/4 h", 9).map(({ position }) =>
+      position.kind === "countIn" ? -position.remaining : `${position.bar}.${position.beat}`,
+    ),
+  ).toEqual([-3, -2, -1, "1.1", "1.2", "1.3", "2.1", "2.2", "3.1"]);
+});
+
+const silence = { pitch: null, pending: null, rms: 0, note: null };
+const note = (onsetAt: number, midi = 64) => ({
+  ...silence,
+  rms: 0.1,
+  note: { midi, cents: 0, confidence: 1, at: onsetAt, onsetAt },
+});
+
+test("a take is told from its downbeat, as much earlier as it came in late", () => {
+  const heard: [boolean, number][] = [];
+  const recorder = new TakeRecorder({
+    now: 10,
+    clicks: clicksOfTake(song("q q q q"), 0, 0.5),
+    click: (...click) => heard.push(click),
+    latencySeconds: 0.1,
+  });
+  // Silence counts only after a note, and once.
+  for (const [now, analysis] of [
+    [10, silence],
+    [12.5, note(12.4)],
+    [13, silence],
+    [13.1, silence],
+    [14, note(13.9)],
+  ] as const)
+    recorder.hear(analysis, now, 0.04);
+  expect(heard.slice(0, 5).map(([isDownbeat, time]) => [isDownbeat, Math.round(time * 10) / 10])).toEqual([
+    [true, 10.3],
+    [false, 10.8],
+    [false, 11.3],
+    [false, 11.8],
+    [true, 12.3],
+  ]);
+  expect(recorder.position).toMatchObject({ bar: 1, beat: 4 });
+  const take = recorder.stop(14.4);
+  expect(take.onsets.map(({ time }) => time.toFixed(2))).toEqual(["0.00", "1.50"]);
+  expect(take.silences.map((time) => time.toFixed(2))).toEqual(["0.58"]);
+  expect(take.stoppedAt).toBeCloseTo(2);
+});
+
+/** At 60 quarter notes a minute, on sixteenths. */
+const quantized = (times: readonly number[], silences: readonly number[] = [], stoppedAt = 4) =>
+  quantizeTake(
+    { onsets: times.map((time) => ({ time, midi: 64 })), silences, stoppedAt },
+    { secondsPerQuarter: 1, gridTicks: 240 },
+  ).map(({ startTick, endTick }) => [startTick, endTick]);
+
+test("notes go to the nearest line of the grid, and last until silence or the next one", () => {
+  expect(quantized([0.01, 0.05, 1.1])).toEqual([
+    [0, 960],
+    [960, 3840],
+  ]);
+  expect(quantized([-0.2, -0.1, 2])).toEqual([
+    [0, 1920],
+    [1920, 3840],
+  ]);
+  expect(quantized([0, 2], [0.5, 2.01])).toEqual([
+    [0, 480],
+    [1920, 2160],
+  ]);
+});
+
+const played = (
+  startTick: number,
+  endTick: number,
+  place: { string: number; fret: number } | null = { string: 1, fret: 0 },
+) => ({ startTick, endTick, midi: 64, place });
+const recorded = (text: string, notes: ReturnType<typeof played>[], from = at(0)) => {
+  const model = deepFreeze(song(text));
+  return recordTakeCommand(notes, from)({ model, selection: collapseTo(from) });
+};
+
+test.each<
+  [string, string, ReturnType<typeof played>[], ReturnType<typeof at>, string, ReturnType<typeof at>]
+>([
+  [
+    "across a bar line",
+    "q q q q | w",
+    [played(3600, 4560)],
+    at(0),
+    "rh rq re rs s~ | ~e. rs rq rh",
+    at(1, 1),
+  ],
+  [
+    "over the song's end, in its last time",
+    "3/4 h. | h.",
+    [played(0, 2880), played(2880, 5760)],
+    at(1),
+    "3/4 h. | h. | h.",
+    at(2),
+  ],
+  [
+    "what the instrument lacks is a rest",
+    "w",
+    [played(0, 960), played(960, 1920, null)],
+    at(0),
+    "q rq rh",
+    at(0, 2),
+  ],
+  ["into the second voice", "w", [played(0, 3840)], at(0, 0, 0, 1), "w / w", at(0, 0, 0, 1)],
+])("a take is written %s", (_, before, notes, from, after, cursor) => {
+  const result = recorded(before, notes, from)!;
+  expect(result.model).toEqual<SongModel>(song(after));
+  expect(result.selection.focus).toEqual(cursor);
+});
+
+test("nothing played is nothing written", () => expect(recorded("w", [])).toBeNull());
+
+test("the tempo of a bar is the last one before it, or its own", () => {
+  const model = withFields(song("w | w"), { "masterBars[0].tempoChanges": [{ position: 0.5, bpm: 90 }] });
+  expect([tempoAtBarStart(model, 0), tempoAtBarStart(model, 1)]).toEqual([model.tempoBpm, 90]);
+});

@@ -1,0 +1,122 @@
+import { toMainBeat } from "@quavrelle/model";
+import { useEffect, useRef, useState } from "react";
+import type { RecordingGrid } from "../../contracts/index.ts";
+import { playbackStore, scoreStore } from "../../editing/index.ts";
+import { audioInputStore } from "../store/audio-input-store.ts";
+import { stiffnessForTrack } from "../strings/stiffness.ts";
+import { createTakePlacer } from "./place-take.ts";
+import { GRID_TICKS, quantizeTake, tempoAtBarStart } from "./quantize.ts";
+import { recordTakeCommand, takeBarCount } from "./record-take-command.ts";
+import {
+  EMPTY_READOUT,
+  type RecordingEngine,
+  type RecordingReadout,
+  type RunningTake,
+  runTake,
+  type TakeRequest,
+} from "./run-take.ts";
+import type { RecordedTake } from "./take-recorder.ts";
+
+/** What a take left in the score; bars from 0. */
+export interface TakeResult {
+  readonly written: number;
+  /** Notes that the instrument doesn't have. */
+  readonly skipped: number;
+  readonly fromBar: number;
+  readonly toBar: number;
+}
+
+/** A take with the grid that was chosen when it began. */
+export type RecordRequest = TakeRequest & { readonly grid: RecordingGrid };
+
+export type RecordingPhase =
+  /** `isEmpty` after a take in which there was nothing to write. */
+  | { readonly kind: "ready"; readonly isEmpty: boolean }
+  | { readonly kind: "recording"; readonly request: RecordRequest }
+  | { readonly kind: "done"; readonly result: TakeResult };
+
+interface Recording {
+  readonly phase: RecordingPhase;
+  readonly readout: RecordingReadout;
+  /** Where the next take begins, from 0. */
+  readonly startBar: number;
+  readonly start: () => void;
+  /** Ends the take and writes it into the score. */
+  readonly write: () => void;
+  readonly discard: () => void;
+}
+
+const READY: RecordingPhase = { kind: "ready", isEmpty: false };
+
+/** Takes, one after the other: each begins where the last one ended. */
+export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () => void): Recording {
+  const [startBar, setStartBar] = useState(() => scoreStore.getState().selection.focus.barIndex);
+  const [phase, setPhase] = useState<RecordingPhase>(READY);
+  const [readout, setReadout] = useState(EMPTY_READOUT);
+  const take = useRef<RunningTake>(null);
+
+  const stop = () => {
+    const recorded = take.current?.stop() ?? null;
+    take.current = null;
+    return recorded;
+  };
+  useEffect(() => () => void take.current?.stop(), []);
+
+  return {
+    phase,
+    readout,
+    startBar,
+    start: () => {
+      const request = requestTake(startBar);
+      setReadout(EMPTY_READOUT);
+      setPhase({ kind: "recording", request });
+      take.current = runTake(getEngine, request, setReadout);
+    },
+    write: () => {
+      const recorded = stop();
+      if (phase.kind !== "recording") return;
+      // The score takes no edits while it plays, and a take can't be played again.
+      if (playbackStore.getState().isPlaying) stopPlayback();
+      const result = recorded && writeTake(recorded, phase.request);
+      setPhase(result ? { kind: "done", result } : { kind: "ready", isEmpty: true });
+      if (result) setStartBar(result.toBar + 1);
+    },
+    discard: () => {
+      stop();
+      setPhase(READY);
+    },
+  };
+}
+
+function requestTake(barIndex: number): RecordRequest {
+  const { model: song, selection } = scoreStore.getState();
+  const { guitars, activeGuitarId, recordingGrid, recordingSpeed } = audioInputStore.getState();
+  const cursor = { ...toMainBeat(selection.focus), barIndex, beatIndex: 0 };
+  return {
+    song,
+    cursor,
+    stiffness: stiffnessForTrack(song.tracks[cursor.trackIndex]!, guitars, activeGuitarId),
+    secondsPerQuarter: 60 / (tempoAtBarStart(song, barIndex) * recordingSpeed),
+    grid: recordingGrid,
+  };
+}
+
+/** Null when there was nothing to write. */
+function writeTake(take: RecordedTake, request: RecordRequest): TakeResult | null {
+  const { cursor, stiffness, secondsPerQuarter, grid } = request;
+  const { model } = scoreStore.getState();
+  const placeOf = createTakePlacer(model, cursor, stiffness);
+  const notes = quantizeTake(take, { secondsPerQuarter, gridTicks: GRID_TICKS[grid] }).map((note) => ({
+    ...note,
+    place: placeOf(note),
+  }));
+  if (!scoreStore.apply(recordTakeCommand(notes, cursor))) return null;
+  const skipped = notes.filter(({ place }) => !place).length;
+  const barCount = takeBarCount(model, cursor.barIndex, notes);
+  return {
+    written: notes.length - skipped,
+    skipped,
+    fromBar: cursor.barIndex,
+    toBar: cursor.barIndex + barCount - 1,
+  };
+}

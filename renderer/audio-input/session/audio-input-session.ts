@@ -1,0 +1,166 @@
+import { getIpcClient, recordUsageOnce } from "@quavrelle/bridge";
+import type { AudioInputChannel } from "../../contracts/index.ts";
+import { audioInputStore } from "../store/audio-input-store.ts";
+import { classifyAudioInputError, openStream, stopStream } from "./open-stream.ts";
+
+/** Who can listen. The input is open while anyone does. */
+export type AudioInputHolder = "capture" | "tuner" | "calibration" | "recording" | "live" | "probe";
+
+/** Where the sound goes: the audio engine, whose input everyone then analyses. */
+export interface AudioInputSink {
+  attach(stream: MediaStream, channel: AudioInputChannel): void;
+  setChannel(channel: AudioInputChannel): void;
+  detach(): void;
+}
+
+const holders = new Set<AudioInputHolder>();
+let session: { readonly stream: MediaStream; readonly deviceId: string } | null = null;
+let opening: Promise<MediaStream | null> | null = null;
+let sink: AudioInputSink | null = null;
+
+/** Null takes the sink away. An input that is open already is attached to the new one. */
+export function setAudioInputSink(newSink: AudioInputSink | null): void {
+  sink = newSink;
+  if (session) sink?.attach(session.stream, audioInputStore.getState().channel);
+}
+
+/**
+ * Opens the input for one more listener, or shares the open one. Gives null while audio input is off and when the
+ * device can't be had; the store then says why. The listener counts until it is released.
+ */
+export async function acquireAudioInput(holder: AudioInputHolder): Promise<MediaStream | null> {
+  const { isEnabled, deviceId } = audioInputStore.getState();
+  if (!isEnabled) return null;
+  holders.add(holder);
+  if (session?.deviceId === deviceId) return session.stream;
+  opening ??= replaceSession().finally(() => {
+    opening = null;
+  });
+  return opening;
+}
+
+export function releaseAudioInput(holder: AudioInputHolder): void {
+  holders.delete(holder);
+  if (holders.size === 0) closeSession();
+}
+
+async function replaceSession(): Promise<MediaStream | null> {
+  closeSession();
+  audioInputStore.setStatus("opening");
+  for (;;) {
+    const { deviceId } = audioInputStore.getState();
+    const stream = await openStream(deviceId).catch((error: unknown) => classifyAudioInputError(error));
+    if (!isWanted()) {
+      if (typeof stream !== "string") stopStream(stream);
+      audioInputStore.setStatus("closed");
+      return null;
+    }
+    if (typeof stream === "string") {
+      audioInputStore.setError(stream);
+      return null;
+    }
+    if (audioInputStore.getState().deviceId === deviceId) return beginSession(stream, deviceId);
+    // Another device was chosen meanwhile.
+    stopStream(stream);
+  }
+}
+
+const isWanted = (): boolean => holders.size > 0 && audioInputStore.getState().isEnabled;
+
+function beginSession(stream: MediaStream, deviceId: string): MediaStream | null {
+  try {
+    sink?.attach(stream, audioInputStore.getState().channel);
+  } catch (error) {
+    console.error("[audioInput] the engine refused the input:", error);
+    stopStream(stream);
+    audioInputStore.setError("unknown");
+    return null;
+  }
+  session = { stream, deviceId };
+  // Stopping it ourselves doesn't end it in this sense: the device was unplugged, or taken away.
+  for (const track of stream.getTracks())
+    track.addEventListener("ended", () => {
+      if (session?.stream !== stream) return;
+      closeSession();
+      audioInputStore.setError("not-found");
+    });
+  audioInputStore.setStatus("open");
+  recordUsageOnce("feature:audioInput", { name: "feature.use", props: { feature: "audioInput" } });
+  // Now the devices have names.
+  void refreshAudioInputDevices();
+  return stream;
+}
+
+function closeSession(): void {
+  if (!session) return;
+  sink?.detach();
+  stopStream(session.stream);
+  session = null;
+  audioInputStore.setStatus("closed");
+}
+
+/**
+ * Turns audio input on, and opens it for a moment, so that the system asks for its permission now. Gives whether it
+ * can be heard.
+ */
+export async function enableAudioInput(): Promise<boolean> {
+  audioInputStore.setEnabled(true);
+  const stream = await acquireAudioInput("probe");
+  releaseAudioInput("probe");
+  return stream !== null;
+}
+
+/** Turns audio input off for everyone. The page may not listen then, even if it tried to. */
+export function disableAudioInput(): void {
+  audioInputStore.setEnabled(false);
+  audioInputStore.setLiveOn(false);
+  holders.clear();
+  closeSession();
+  if (!opening) audioInputStore.setStatus("closed");
+  getIpcClient()
+    .audioInput.setEnabled(false)
+    .catch((error) => console.error("[audioInput] failed to close the permission gate:", error));
+}
+
+/** Lets an open input be heard through another of its channels. */
+export function applyAudioInputChannel(channel: AudioInputChannel): void {
+  if (session) sink?.setChannel(channel);
+}
+
+/** Goes on with the device that is chosen now, if anyone listens. */
+export function reopenAudioInputIfActive(): void {
+  const [holder] = holders;
+  if (holder && !opening) void acquireAudioInput(holder);
+}
+
+/** Asks the system which devices there are. They have names only once it has given its permission. */
+export async function refreshAudioInputDevices(): Promise<void> {
+  const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
+  audioInputStore.setDevices(
+    devices.filter(({ kind }) => kind === "audioinput").map(({ deviceId, label }) => ({ deviceId, label })),
+  );
+}
+
+/** Keeps the list of devices true while audio input is on, and listens again when a missing device is back. */
+export function followAudioInputDevices(): () => void {
+  const update = () => {
+    if (!audioInputStore.getState().isEnabled) return;
+    void refreshAudioInputDevices();
+    if (!session) reopenAudioInputIfActive();
+  };
+  const end = audioInputStore.subscribe((state, previous) => {
+    if (state.isEnabled && !previous.isEnabled) update();
+  });
+  navigator.mediaDevices.addEventListener("devicechange", update);
+  return () => {
+    end();
+    navigator.mediaDevices.removeEventListener("devicechange", update);
+  };
+}
+
+/** What the open device says of its own delay; null when none is open, or when it doesn't say. */
+export function audioInputLatencyMs(): number | null {
+  const [track] = session?.stream.getAudioTracks() ?? [];
+  const { latency }: MediaTrackSettings & { latency?: number } = track?.getSettings() ?? {};
+  return latency !== undefined && Number.isFinite(latency) ? latency * 1000 : null;
+}

@@ -1,0 +1,233 @@
+import {
+  isStringsTrack,
+  midiNoteName,
+  midiToneName,
+  STANDARD_GUITAR_TUNING,
+  type TrackModel,
+} from "@quavrelle/model";
+import { useStore } from "zustand";
+import type { AudioCommandAction } from "../../contracts/index.ts";
+import { Select, ToggleSwitch } from "../../controls/index.ts";
+import { Setting } from "../../dialogs/frame/index.ts";
+import { scoreStore } from "../../editing/index.ts";
+import { useT } from "../../i18n/index.ts";
+import { IconError, IconWarning } from "../../icons/index.ts";
+import { uiSettingsStore } from "../../settings/index.ts";
+import { AudioDialPanel } from "../dial/audio-dial-panel.tsx";
+import { dialItemIcon } from "../dial/dial-icon.tsx";
+import { openAudioDial } from "../dial/dial-state.ts";
+import { audioCommandLabel, audioCommandTriggerLabel } from "../dial/labels.ts";
+import {
+  AUDIO_COMMAND_ACTIONS,
+  DEFAULT_AUDIO_COMMAND_LAYOUT,
+  DEFAULT_AUDIO_COMMAND_TRIGGER,
+  MAX_TRIGGER_FRET,
+  sameLayout,
+} from "../dial/layout.ts";
+import { audioCommandTriggerReport } from "../dial/trigger.ts";
+import { audioCommandTriggerNotice } from "../dial/trigger-texts.ts";
+import { useFocusedTrack } from "../focused-track.tsx";
+import { audioInputStore } from "../store/audio-input-store.ts";
+import { openStringPitch } from "../strings/positions.ts";
+
+/** What pitches are worked out from while no string track is at the cursor. */
+const STANDARD_GUITAR: TrackModel = { name: "", midiProgram: 0, tuning: STANDARD_GUITAR_TUNING, bars: [] };
+
+/** The note that opens the audio commands, and what each open string then stands for. */
+export function AudioCommandSettings() {
+  const { t } = useT();
+  const isOn = useStore(audioInputStore, (state) => state.isCommandsEnabled);
+  const focused = useFocusedTrack();
+  const track = focused && isStringsTrack(focused.track) ? focused.track : null;
+  return (
+    <>
+      <h3>{t("dialog.settings.audioCommands")}</h3>
+      <Setting
+        label={t("dialog.settings.audioCommandsEnabled")}
+        hint={t("dialog.settings.audioCommandsHint")}
+      >
+        <ToggleSwitch
+          label={t("dialog.settings.audioCommandsEnabled")}
+          checked={isOn}
+          onChange={audioInputStore.setCommandsEnabled}
+        />
+      </Setting>
+      {isOn && (
+        <>
+          <p className="hint">
+            {track
+              ? t("dialog.settings.audioCommandsReferenceTrack", { track: track.name })
+              : t("dialog.settings.audioCommandsReferenceStandard")}
+          </p>
+          <TriggerSetting track={track ?? STANDARD_GUITAR} />
+          <StringSettings track={track ?? STANDARD_GUITAR} />
+          <Preview track={track ?? STANDARD_GUITAR} />
+          <ResetSetting />
+        </>
+      )}
+    </>
+  );
+}
+
+interface TrackProps {
+  readonly track: TrackModel;
+}
+
+const upTo = (last: number, first = 1) =>
+  Array.from({ length: last - first + 1 }, (_, index) => first + index);
+
+function TriggerSetting({ track }: TrackProps) {
+  const translator = useT();
+  const { t } = translator;
+  const trigger = useStore(audioInputStore, (state) => state.commandTrigger);
+  const report = audioCommandTriggerReport(trigger, track);
+  const notice = audioCommandTriggerNotice(translator, report);
+  const strings = upTo(Math.max(6, track.tuning?.length ?? 0, trigger.string));
+  return (
+    <Setting
+      label={t("dialog.settings.audioCommandsTrigger")}
+      below={
+        notice && (
+          <p
+            className="trigger-notice"
+            data-error={notice.isError}
+            role={notice.isError ? "alert" : "status"}
+          >
+            {notice.isError ? <IconError /> : <IconWarning />}
+            <span>
+              {notice.head} {notice.body}
+            </span>
+          </p>
+        )
+      }
+    >
+      <Select
+        ariaLabel={t("dialog.settings.audioCommandsTriggerStringA11y")}
+        value={trigger.string}
+        options={strings.map((string) => ({
+          value: string,
+          label: t("dialog.settings.audioCommandsStringOption", { string }),
+        }))}
+        onChange={(string) => audioInputStore.setCommandTrigger({ ...trigger, string })}
+      />
+      <Select
+        ariaLabel={t("dialog.settings.audioCommandsTriggerFretA11y")}
+        value={trigger.fret}
+        options={upTo(MAX_TRIGGER_FRET, 0).map((fret) => ({
+          value: fret,
+          label: t("dialog.settings.audioCommandsFretOption", { fret }),
+        }))}
+        onChange={(fret) => audioInputStore.setCommandTrigger({ ...trigger, fret })}
+      />
+      =
+      <Pitch midi={report.pitch} />
+    </Setting>
+  );
+}
+
+function Pitch({ midi }: { midi: number | null }) {
+  if (midi === null) return "—";
+  return (
+    <span className="pitch">
+      <b>{midiToneName(midi)}</b>
+      <small>{midiNoteName(midi).slice(midiToneName(midi).length)}</small>
+    </span>
+  );
+}
+
+function StringSettings({ track }: TrackProps) {
+  const translator = useT();
+  const { t } = translator;
+  const layout = useStore(audioInputStore, (state) => state.commandLayout);
+  const options = [
+    { value: null, label: t("common.none") },
+    ...AUDIO_COMMAND_ACTIONS.map((action) => ({
+      value: action,
+      label: audioCommandLabel(translator, action),
+      icon: dialItemIcon({ kind: "action", action }, 14),
+    })),
+  ];
+  return (
+    <>
+      <Setting
+        label={t("dialog.settings.audioCommandsPerString")}
+        hint={t("dialog.settings.audioCommandsPerStringHint")}
+        below={
+          <div className="string-actions">
+            {upTo(track.tuning?.length ?? 0).map((string) => (
+              <div key={string}>
+                <span>{t("dialog.settings.audioCommandsStringOption", { string })}</span>
+                <Pitch midi={openStringPitch(string, track)} />
+                <Select<AudioCommandAction | null>
+                  ariaLabel={t("dialog.settings.audioCommandsActionA11y", { string })}
+                  value={layout[string - 1] ?? null}
+                  options={options}
+                  onChange={(action) => audioInputStore.setCommandAction(string, action)}
+                />
+              </div>
+            ))}
+          </div>
+        }
+      />
+      <p className="hint">{t("dialog.settings.audioCommandsOptionsNote")}</p>
+    </>
+  );
+}
+
+/** The dial as it would open now. */
+function Preview({ track }: TrackProps) {
+  const { t } = useT();
+  const { commandLayout, commandTrigger } = useStore(audioInputStore);
+  const { inputDuration, inputDots } = useStore(uiSettingsStore);
+  const { barIndex, beatIndex } = useStore(scoreStore, (state) => state.selection.focus);
+  const { issues } = audioCommandTriggerReport(commandTrigger, track);
+  const isBlocked = issues.some(({ kind }) => kind !== "sharedPitch");
+  return (
+    <Setting
+      label={t("dialog.settings.audioCommandsPreview")}
+      hint={t("dialog.settings.audioCommandsPreviewHint")}
+      below={
+        <div className={isBlocked ? "dial-preview is-blocked" : "dial-preview"}>
+          <div aria-hidden="true" inert>
+            <AudioDialPanel
+              track={track}
+              dial={openAudioDial(0)}
+              now={0}
+              layout={commandLayout}
+              trigger={commandTrigger}
+              duration={inputDuration}
+              dots={inputDots}
+              bar={barIndex + 1}
+              beat={beatIndex + 1}
+              isAvailable={() => true}
+            />
+          </div>
+          {isBlocked && <p>{t("dialog.settings.audioCommandsPreviewBlocked")}</p>}
+        </div>
+      }
+    />
+  );
+}
+
+function ResetSetting() {
+  const translator = useT();
+  const { t } = translator;
+  const { commandLayout, commandTrigger } = useStore(audioInputStore);
+  const isRecommended =
+    commandTrigger.string === DEFAULT_AUDIO_COMMAND_TRIGGER.string &&
+    commandTrigger.fret === DEFAULT_AUDIO_COMMAND_TRIGGER.fret &&
+    sameLayout(commandLayout, DEFAULT_AUDIO_COMMAND_LAYOUT);
+  const trigger = audioCommandTriggerLabel(translator, DEFAULT_AUDIO_COMMAND_TRIGGER);
+  return (
+    <p className="commands-reset">
+      <button type="button" className="btn" disabled={isRecommended} onClick={audioInputStore.resetCommands}>
+        {t("dialog.settings.audioCommandsReset")}
+      </button>
+      <span className="hint">
+        {isRecommended
+          ? t("dialog.settings.audioCommandsResetCurrent")
+          : t("dialog.settings.audioCommandsResetHint", { trigger })}
+      </span>
+    </p>
+  );
+}

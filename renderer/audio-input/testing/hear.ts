@@ -1,0 +1,18 @@
+import { hopMilliseconds } from "../analysis/sound-tap.ts";
+import { SignalInput } from "../signal-input.ts";
+import { SAMPLE_RATE } from "./plucks.ts";
+
+/** Lets something listen to samples from beginning to end, and gives what it heard at each hop. */
+export function hear<Heard>(
+  samples: Float32Array,
+  listen: (input: SignalInput) => (seconds: number) => Heard,
+): readonly Heard[] {
+  const input = new SignalInput();
+  input.signal = { samples, sampleRate: SAMPLE_RATE, startSeconds: 0 };
+  const tick = listen(input);
+  const hop = hopMilliseconds(input.context) / 1000;
+  return Array.from({ length: Math.floor(samples.length / SAMPLE_RATE / hop) }, (_, index) => {
+    input.seconds = (index + 1) * hop;
+    return tick(input.seconds);
+  });
+}
