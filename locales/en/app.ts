@@ -34,6 +34,7 @@ export const app = {
   "app.error.restoreFailed": "Restore failed: {detail}",
   "app.error.legacyGpUnsupported":
     "This format (.gp3 / .gp4 / .gp5) cannot be opened. Convert it to .gp with Guitar Pro 8, then open it again.",
+  "app.error.unreadableGp": "This file is damaged, or it is no Guitar Pro file.",
   "app.error.newerFormatVersion":
     "This file was saved by a newer version of Quavrelle. Update the app, then open it again.",
   "app.confirm.deleteTrack.title": "Delete Track",

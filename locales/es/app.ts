@@ -35,6 +35,7 @@ export const app = {
   "app.error.restoreFailed": "No se pudo restaurar: {detail}",
   "app.error.legacyGpUnsupported":
     "Este formato (.gp3 / .gp4 / .gp5) no se puede abrir. Conviértelo a .gp con Guitar Pro 8 y vuelve a abrirlo.",
+  "app.error.unreadableGp": "El archivo está dañado o no es un archivo de Guitar Pro.",
   "app.error.newerFormatVersion":
     "Este archivo se guardó con una versión más reciente de Quavrelle. Actualiza la aplicación y vuelve a abrirlo.",
   "app.confirm.deleteTrack.title": "Eliminar pista",

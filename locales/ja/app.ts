@@ -35,6 +35,7 @@ export const app = {
   "app.error.restoreFailed": "復元に失敗しました: {detail}",
   "app.error.legacyGpUnsupported":
     "この形式(.gp3 / .gp4 / .gp5)は開けません。Guitar Pro 8 で .gp 形式に変換してから開いてください。",
+  "app.error.unreadableGp": "ファイルが壊れているか、Guitar Pro のファイルではありません。",
   "app.error.newerFormatVersion":
     "このファイルは新しいバージョンの Quavrelle で保存されています。アプリを更新してから開いてください。",
   "app.confirm.deleteTrack.title": "トラックを削除",

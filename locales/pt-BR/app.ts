@@ -35,6 +35,7 @@ export const app = {
   "app.error.restoreFailed": "Não foi possível restaurar: {detail}",
   "app.error.legacyGpUnsupported":
     "Este formato (.gp3 / .gp4 / .gp5) não pode ser aberto. Converta-o para .gp no Guitar Pro 8 e abra novamente.",
+  "app.error.unreadableGp": "O arquivo está danificado ou não é um arquivo do Guitar Pro.",
   "app.error.newerFormatVersion":
     "Este arquivo foi salvo em uma versão mais recente do Quavrelle. Atualize o aplicativo e abra novamente.",
   "app.confirm.deleteTrack.title": "Excluir faixa",

@@ -35,6 +35,7 @@ export const app = {
   "app.error.restoreFailed": "恢复失败:{detail}",
   "app.error.legacyGpUnsupported":
     "无法打开此格式 (.gp3 / .gp4 / .gp5)。请先用 Guitar Pro 8 转换为 .gp 格式,再重新打开。",
+  "app.error.unreadableGp": "文件已损坏,或者不是 Guitar Pro 文件。",
   "app.error.newerFormatVersion": "此文件由较新版本的 Quavrelle 保存。请先更新应用,再重新打开。",
   "app.confirm.deleteTrack.title": "删除音轨",
   "app.confirm.deleteTrack.message": "要删除音轨“{name}”吗?",

@@ -13,3 +13,10 @@ test("a Guitar Pro file opens, and comes back to the byte when nothing was chang
   expect(importWarnings).toEqual([]);
   expect(await encodeGpExport(song, gpSeed)).toEqual(file);
 });
+
+test("a damaged file is refused in the user's words", async () => {
+  connectGuitarPro(loadGuitarPro);
+  await expect(interpretFileBytes("song.gp", Uint8Array.of(80, 75))).rejects.toThrow(
+    "This file is damaged, or it is no Guitar Pro file.",
+  );
+});

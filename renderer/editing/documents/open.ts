@@ -46,9 +46,7 @@ export async function interpretFileBytes(path: string, bytes: Uint8Array): Promi
   }
   if (isLegacyGpPath(path)) throw new Error(getTranslator().t("app.error.legacyGpUnsupported"));
 
-  const { readGpArchive, archiveToModel } = await loadGuitarPro();
-  const archive = await readGpArchive(bytes);
-  const imported = archiveToModel(archive);
+  const { archive, imported } = await readGuitarPro(bytes);
   const { song, importWarnings } = admitSong(imported.song);
   return {
     song,
@@ -58,6 +56,17 @@ export async function interpretFileBytes(path: string, bytes: Uint8Array): Promi
     gpSeed: archive.format === "gp" ? bytes : null,
     view: null,
   };
+}
+
+/** What is wrong with a damaged file helps only its readers' developers: the user gets a message of their own. */
+async function readGuitarPro(bytes: Uint8Array) {
+  const { archiveToModel, readGpArchive } = await loadGuitarPro();
+  try {
+    const archive = await readGpArchive(bytes);
+    return { archive, imported: archiveToModel(archive) };
+  } catch (error) {
+    throw new Error(getTranslator().t("app.error.unreadableGp"), { cause: error });
+  }
 }
 
 /** Reads the native format. A file of a newer program fails with a message in the user's language. */
