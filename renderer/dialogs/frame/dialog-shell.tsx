@@ -124,6 +124,10 @@ function DialogBody({ children }: { children: ReactNode }) {
     observer.observe(content.current!);
     return () => observer.disconnect();
   }, []);
+  useEffect(() => {
+    const box = body.current!.closest('[role="dialog"]');
+    if (isStop && document.activeElement === box) body.current!.focus();
+  }, [isStop]);
   return (
     <div
       ref={body}

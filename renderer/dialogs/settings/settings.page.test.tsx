@@ -103,10 +103,13 @@ test("a sound's own default board goes back to the factory's", async () => {
   expect(pedalboardStore.getState().soundDefaults).toEqual({});
 });
 
-test("the shortcuts list names each action once, with all its keys", async () => {
+test("the shortcuts list names each action once, with all its keys, and scrolls by keys at once", async () => {
   openTab("shortcuts");
   const row = page.getByText("Switch or Add Voice").element().parentElement;
   expect(row?.querySelectorAll("kbd")).toHaveLength(2);
+  await expect.poll(() => document.activeElement?.className).toContain("dialog-body");
+  await userEvent.keyboard("{End}");
+  await expect.element(page.getByText("Number keys enter fret numbers")).toBeInViewport();
 });
 
 test("AI clients: what the main process answers is shown, and the token only copied", async () => {

@@ -1,4 +1,4 @@
-import { instrumentKindOf, soundOf, type TrackModel } from "@quavrelle/model";
+import { instrumentKindOf, soundOf } from "@quavrelle/model";
 import {
   GmProgramSelect,
   InspectorGroup,
@@ -45,8 +45,11 @@ export function SoundRows({ trackIndex, track }: TrackRowsProps) {
       <InspectorRow label={t("inspector.track.instrument")}>
         <span className="insp-reading">{t(`instrument.${instrumentKindOf(track)}`)}</span>
       </InspectorRow>
-      <InspectorRow label={t("inspector.track.sound")}>
-        <SoundName track={track} />
+      <InspectorRow label={<SoundLabel />}>
+        <span className="insp-reading">
+          {t(`sound.${soundOf(track)}`)}
+          {track.pedalboard && ` · ${t("inspector.track.dedicatedBoard")}`}
+        </span>
       </InspectorRow>
       <InspectorRow label={t("inspector.track.volume")}>
         <Slider
@@ -90,19 +93,18 @@ export function SoundRows({ trackIndex, track }: TrackRowsProps) {
   );
 }
 
-/** What the track sounds like. It follows from the program, so it can only be read here. */
-function SoundName({ track }: { track: TrackModel }) {
+/** The sound follows from the program, so it can only be read here; the hint says so. */
+function SoundLabel() {
   const { t } = useT();
-  const name = t(`sound.${soundOf(track)}`);
   return (
-    <span className="insp-reading">
-      {track.pedalboard ? `${name} · ${t("inspector.track.dedicatedBoard")}` : name}{" "}
+    <>
+      {t("inspector.track.sound")}{" "}
       <Tooltip label={t("inspector.track.soundHint")}>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the hint must be within reach of the keyboard */}
         <span className="insp-hint" role="img" tabIndex={0}>
           <IconInfo size={14} />
         </span>
       </Tooltip>
-    </span>
+    </>
   );
 }
