@@ -6,6 +6,7 @@ import {
   type TimeSignature,
 } from "@quavrelle/model";
 import { setMasterBarField } from "./focused-master-bar.ts";
+import { refillRestBars } from "./rest-bars.ts";
 
 /** The note values that a time signature can count. */
 export const TIME_DENOMINATORS: readonly number[] = [1, 2, 4, 8, 16, 32];
@@ -16,14 +17,21 @@ export const isValidTimeSignature = ({ numerator, denominator }: TimeSignature):
 export const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>
   isIntegerInRange(accidentals, -7, 7) && KEY_MODES.includes(mode);
 
-/** From the bar under the cursor on. Also stored where the bar already inherits the same signature. */
+/**
+ * From the bar under the cursor on, where empty bars get rests of the new length. Also stored where the bar already
+ * inherits the same signature.
+ */
 export const setTimeSignature = (signature: TimeSignature): EditCommand => {
   if (!isValidTimeSignature(signature)) return () => null;
   const { numerator, denominator } = signature;
-  return setMasterBarField("timeSignature", { numerator, denominator }, "command.setTimeSignature");
+  const write = setMasterBarField("timeSignature", { numerator, denominator }, "command.setTimeSignature");
+  return (state) => {
+    const result = write(state);
+    return result && { ...result, model: refillRestBars(state.model, result.model) };
+  };
 };
 
-/** As `setTimeSignature`, for the key. */
+/** From the bar under the cursor on. Also stored where the bar already inherits the same key. */
 export const setKeySignature = (signature: KeySignature): EditCommand => {
   if (!isValidKeySignature(signature)) return () => null;
   const { accidentals, mode } = signature;
