@@ -3,6 +3,9 @@ import type { GpError } from "../errors.ts";
 /** The error class of the entry that is being read or written. */
 type Failure = new (message: string) => GpError;
 
+/** Fifty times the largest entries. What they say takes many times their size in memory. */
+const MAX_ENTRY_SIZE = 1024 * 1024;
+
 /** Reads the big-endian fields of a side entry, one after another. The labels name them in error messages. */
 export class FieldReader {
   readonly #bytes: Uint8Array;
@@ -14,6 +17,7 @@ export class FieldReader {
     this.#bytes = bytes;
     this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     this.#Failure = Failure;
+    if (bytes.length > MAX_ENTRY_SIZE) this.fail(`the entry is larger than ${MAX_ENTRY_SIZE} bytes`);
   }
 
   /** Where the next field begins. */

@@ -83,6 +83,11 @@ test.each<[string, () => unknown, string]>([
     "余りバイトが 1 バイト残った",
   ],
   [
+    "millions of views",
+    () => decodePartConfiguration(new Uint8Array(2 ** 20 + 1)),
+    "larger than 1048576 bytes",
+  ],
+  [
     "another number of tracks",
     () => decodeLayoutConfiguration(new Uint8Array(10), 1),
     "trackCount 1 なら 12 バイトのはず",

@@ -1,7 +1,6 @@
 import {
   type BarModel,
   type BeatModel,
-  type GraceModel,
   type GraceNoteModel,
   graceStepsOf,
   isSameList,
@@ -12,13 +11,13 @@ import { childText } from "../gpif/index.ts";
 import { GRACE_WORDS, NOTE_VALUE_WORDS } from "../tables/index.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { align } from "./align.ts";
-import { barKey, beatKey, noteKey } from "./keys.ts";
+import { barKey, beatKey, noteKey } from "./identity.ts";
 import { type BeatPlaces, beatPlaces } from "./score/beat-places.ts";
 import { partAt, type Row, type ScoreDraft } from "./score/draft.ts";
 import { withText } from "./score/fields.ts";
 import { PLAIN_BEAT, PLAIN_GRACE_BEAT, PLAIN_NOTE, PLAIN_VOICE } from "./score/plain.ts";
 import { BAR_WRITERS } from "./writers/bars.ts";
-import { BEAT_WRITERS, RHYTHM_WRITERS, withStem } from "./writers/beats.ts";
+import { BEAT_WRITERS, RHYTHM_WRITERS, withDynamics, withStem } from "./writers/beats.ts";
 import type { ChordLibrary } from "./writers/chords.ts";
 import { GRACE_NOTE_WRITERS, NOTE_WRITERS, type StaffContext, stringIn, withPlace } from "./writers/notes.ts";
 import { withTie } from "./writers/ties.ts";
@@ -104,9 +103,8 @@ export class BarWriter {
       if (isSameValue(beat, old) && !this.#context.rewritesNotes) return;
       const { graces, main } = now[index]!;
       this.#writeBeat([...voice, main], beat, old ?? {});
-      if (!beat.grace) return;
       const gracePaths = graces.map((at) => [...voice, at]);
-      this.#writeGrace(gracePaths, beat.grace, old?.grace);
+      this.#writeGrace(gracePaths, beat, old ?? {});
     });
   }
 
@@ -148,16 +146,21 @@ export class BarWriter {
     });
   }
 
-  /** The group's steps stand in beats of their own. There may be more of them than steps with notes. */
-  #writeGrace(places: readonly Path[], grace: GraceModel, before: GraceModel | undefined): void {
+  /**
+   * The group's steps stand in beats of their own, as loud as the one that they lead to. There may be more of them than
+   * steps with notes.
+   */
+  #writeGrace(places: readonly Path[], { dynamics, grace }: BeatModel, before: Partial<BeatModel>): void {
+    if (!grace) return;
     const steps = [grace, ...(grace.run ?? [])];
-    const known = before ? [before, ...(before.run ?? [])] : [];
+    const known = before.grace ? [before.grace, ...(before.grace.run ?? [])] : [];
     places.forEach((place, index) => {
       const { computedBeamDirection: stem, notes = [] } = steps[index] ?? {};
       const old = known[index];
       this.#change(place, (element) => {
         const typed = withText(element, "GraceNotes", GRACE_WORDS.write(grace.type));
-        return stem === old?.computedBeamDirection ? typed : withStem(typed, stem);
+        const played = dynamics === (old && before.dynamics) ? typed : withDynamics(typed, dynamics);
+        return stem === old?.computedBeamDirection ? played : withStem(played, stem);
       });
       if (!old) {
         this.#draft.changeRhythm(this.#masterBar, place, (rhythm) =>

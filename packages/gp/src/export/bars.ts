@@ -1,7 +1,7 @@
 import { type BarModel, DEFAULT_TIME_SIGNATURE, isSameList, type SongModel } from "@quavrelle/model";
 import { align } from "./align.ts";
+import { barKey } from "./identity.ts";
 import type { Instrument } from "./instruments.ts";
-import { barKey } from "./keys.ts";
 import type { Staves } from "./match-tracks.ts";
 import type { Row, ScoreDraft } from "./score/draft.ts";
 import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./score/plain.ts";

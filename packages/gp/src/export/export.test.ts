@@ -72,6 +72,13 @@ describe("what nobody touched stays as it was", () => {
     ]);
   });
 
+  test("a track without chords gets a place for them", () => {
+    const changed = updateBeat(original, at(0, 0), (beat) => ({ ...beat, chord: { name: "Am" } }));
+    const { archive: exported, loss } = archiveFromModel(changed, archive);
+    expect(loss).toEqual([]);
+    expect(songIn(exported).tracks[0]!.bars[0]!.voices[0]!.beats[0]!.chord?.name).toBe("Am");
+  });
+
   test("the score that is written over doesn't change itself", () => {
     const document = parseGpif(archive.scoreGpif);
     deepFreeze(document.root);
@@ -169,10 +176,7 @@ test("bits that the song doesn't know survive in the flags of a view", async () 
 test("lyrics that stand with a track stay with their notes", async () => {
   const { archive } = await archiveFromModelSeedless(song("q q rq q"));
   const seed = withEntries(archive, {
-    [SCORE]: textOf(archive).replace(
-      "<Staves>",
-      "<Lyrics><Line><Text>Hel-lo world</Text><Offset>0</Offset></Line></Lyrics><Staves>",
-    ),
+    [SCORE]: textOf(archive).replace("<Line>\n<Text><![CDATA[]]>", "<Line>\n<Text>Hel-lo world"),
   });
   const sung = withFields(songIn(seed), {
     "tracks[0].bars[0].voices[0].beats[2]": { duration: "quarter", notes: [{ string: 1, fret: 0 }] },

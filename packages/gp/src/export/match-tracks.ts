@@ -1,5 +1,5 @@
 import { type TrackModel, trackKind } from "@quavrelle/model";
-import { barKey } from "./keys.ts";
+import { barKey } from "./identity.ts";
 
 /** The staves of one instrument. */
 export type Staves = readonly TrackModel[];

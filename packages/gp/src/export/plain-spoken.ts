@@ -1,23 +1,28 @@
 import {
   type BarModel,
+  type BeatModel,
   compact,
   DEFAULT_KEY_SIGNATURE,
   DEFAULT_TIME_SIGNATURE,
   isSameValue,
   type KeySignature,
   type MasterBarModel,
+  mapRecords,
+  type NoteModel,
   resolveTimeSignatures,
   type SongModel,
   type TrackModel,
   trackKind,
+  type VoiceModel,
 } from "@quavrelle/model";
 import { withoutCommonLetRing } from "../import/bars.ts";
 import { keyTrackOf, trackKeys } from "./track-keys.ts";
+import { plainCurve } from "./writers/curves.ts";
 
 /**
  * The same music in few words, to find out whether two songs differ in more than how they put it: signatures stand
- * only where they change, tracks have keys of their own only when these are not the song's, and a track all
- * of whose notes ring says so once.
+ * only where they change, tracks have keys of their own only when these are not the song's, a track all of whose
+ * notes ring says so once, and curves end where they are reached.
  */
 export function plainSpoken(song: SongModel): SongModel {
   const times = changesOf(resolveTimeSignatures(song.masterBars), DEFAULT_TIME_SIGNATURE);
@@ -45,9 +50,25 @@ function plainTrackOf(
     color: track.color?.toLowerCase(),
     autoLetRing: ringing ? true : track.autoLetRing,
     bars: (ringing ?? track.bars).map((bar, index) =>
-      compact<BarModel>({ ...bar, keySignature: ownKeys[index] }),
+      compact<BarModel>({ ...bar, keySignature: ownKeys[index], voices: bar.voices.map(plainVoiceOf) }),
     ),
   });
+}
+
+const plainVoiceOf = ({ beats }: VoiceModel): VoiceModel => ({ beats: mapRecords(beats, plainBeatOf) });
+
+function plainBeatOf(beat: BeatModel): BeatModel {
+  const { whammy } = beat;
+  const notes = mapRecords(beat.notes, plainNoteOf);
+  const points = whammy && plainCurve(whammy.points, ({ value }) => value);
+  if (notes === beat.notes && points === whammy?.points) return beat;
+  return compact<BeatModel>({ ...beat, notes, whammy: whammy && { ...whammy, points: points! } });
+}
+
+function plainNoteOf(note: NoteModel): NoteModel {
+  if (!note.bend) return note;
+  const points = plainCurve(note.bend.points, ({ quarterTones }) => quarterTones);
+  return points === note.bend.points ? note : { ...note, bend: { ...note.bend, points } };
 }
 
 /** Each value that differs from the one before it; undefined for the others. */

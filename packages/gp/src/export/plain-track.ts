@@ -77,6 +77,11 @@ const PITCHED_ELEMENTS = `<Element>
 </Articulations>
 </Element>`;
 
+const LYRICS_LINE = `<Line>
+<Text><![CDATA[]]></Text>
+<Offset>0</Offset>
+</Line>`;
+
 const staffText = (tuning: readonly number[], strings: string): string => `<Staff>
 <Properties>
 <Property name="CapoFret">
@@ -124,6 +129,7 @@ export function plainTrack(staves: Staves, others: readonly XmlElement[]): XmlEl
 <ShortName><![CDATA[]]></ShortName>
 <Color>200 0 0</Color>
 <SystemsDefautLayout>3</SystemsDefautLayout>
+<SystemsLayout></SystemsLayout>
 <PalmMute>0</PalmMute>
 <PlayingStyle>Default</PlayingStyle>
 <IconId>${icon}</IconId>
@@ -166,9 +172,21 @@ ${kind === "percussion" ? "" : PITCHED_ELEMENTS}
 </MidiConnection>
 <PlaybackState>Default</PlaybackState>
 <AudioEngineState>MIDI</AudioEngineState>
+<Lyrics dispatched="true">
+${Array.from({ length: 5 }, () => LYRICS_LINE).join("\n")}
+</Lyrics>
 <Staves>
 ${staves.map((staff, index) => staffText(tuningOf(staff, index), strings)).join("\n")}
 </Staves>
-<Automations></Automations>
+<Automations>
+<Automation>
+<Type>Sound</Type>
+<Linear>false</Linear>
+<Bar>0</Bar>
+<Position>0</Position>
+<Visible>true</Visible>
+<Value><![CDATA[Quavrelle/${name};${name};User]]></Value>
+</Automation>
+</Automations>
 </Track>`);
 }

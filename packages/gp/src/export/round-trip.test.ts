@@ -41,6 +41,7 @@ test.each(Object.keys(TRACK_PRESETS) as TrackPresetId[])("a new song for %s lose
   const { archive, loss } = await archiveFromModelSeedless(created);
   expect(loss).toEqual([]);
   expect(songIn(archive)).toEqual(created);
+  expect(matches(scoreIn(archive), /<Type>(Sound)</g)).toHaveLength(1);
   expect(gpifDefects(parseGpif(archive.scoreGpif))).toEqual([]);
 });
 
@@ -88,9 +89,12 @@ describe("edits that the file holds", () => {
       '<KeyNote step="F" accidental="Sharp"/><BassNote step="C" accidental="Sharp"/>',
     ],
     [
-      "a grace note in one beat",
-      onBeat({ grace: { type: "onBeat", duration: "sixteenth", notes: [{ string: 1, fret: 3 }] } }),
-      "<GraceNotes>OnBeat</GraceNotes>",
+      "a soft grace note in one beat",
+      onBeat({
+        dynamics: "pp",
+        grace: { type: "onBeat", duration: "sixteenth", notes: [{ string: 1, fret: 3 }] },
+      }),
+      "<GraceNotes>OnBeat</GraceNotes><Dynamic>PP</Dynamic>",
     ],
     ["accents", onNote({ accent: "heavy", isStaccato: true }), "<Accent>5</Accent>"],
     ["slides", onNote({ slide: { out: "legato", in: "fromBelow" } }), "<Flags>18</Flags>"],
@@ -111,11 +115,34 @@ describe("edits that the file holds", () => {
       '<Property name="BendDestinationOffset"><Float>100.000000</Float>',
     ],
     [
+      "a bend that is reached early and held",
+      onNote({
+        bend: {
+          type: "bend",
+          points: [
+            { offset: 0, quarterTones: 0 },
+            { offset: 15, quarterTones: 4 },
+            { offset: 60, quarterTones: 4 },
+          ],
+        },
+      }),
+      '<Property name="BendDestinationOffset"><Float>25.000000</Float>',
+    ],
+    [
       "a note more",
       (edited) =>
         updateBeat(edited, at(0, 0), (beat) => ({ ...beat, notes: [...beat.notes, { string: 4, fret: 0 }] })),
     ],
-    ["a section with outer blanks", fields({ "masterBars[1].section": { text: " B " } }), "<![CDATA[ B ]]>"],
+    [
+      "a section with outer blanks",
+      fields({ "masterBars[1].section": { text: " B " } }),
+      "<![CDATA[ B ]]></Text></Section><Bars>",
+    ],
+    [
+      "a key",
+      fields({ "masterBars[1].keySignature": { accidentals: -3, mode: "minor" } }),
+      "<AccidentalCount>-3</AccidentalCount><Mode>Minor</Mode><TransposeAs>Flats</TransposeAs>",
+    ],
     [
       "directions",
       fields({ "masterBars[2].directions": ["segno", "daCoda"] }),
@@ -186,6 +213,31 @@ test.each<[string, before: Readonly<Record<string, unknown>>, changes: Readonly<
         { string: 1, fret: 5 },
         { string: 2, fret: 5 },
       ],
+    },
+  ],
+  [
+    "a grace note comes between two tied notes",
+    {
+      [`${FIRST_BEATS}[0].notes`]: [{ string: 1, fret: 5 }],
+      [`${FIRST_BEATS}[1].notes`]: [{ string: 1, fret: 5, tiedToPrevious: true }],
+    },
+    {
+      [`${FIRST_BEATS}[1].grace`]: {
+        type: "beforeBeat",
+        duration: "eighth",
+        notes: [{ string: 1, fret: 3 }],
+      },
+    },
+  ],
+  [
+    "a note goes on with its grace note",
+    { [`${FIRST_BEATS}[0].notes`]: [{ string: 1, fret: 5 }] },
+    {
+      [`${FIRST_BEATS}[1]`]: {
+        duration: "quarter",
+        notes: [{ string: 1, fret: 7, tiedToPrevious: true }],
+        grace: { type: "beforeBeat", duration: "eighth", notes: [{ string: 1, fret: 7, bend }] },
+      },
     },
   ],
   [

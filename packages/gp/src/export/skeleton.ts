@@ -40,6 +40,7 @@ const scoreText = (): string => `<?xml version="1.0" encoding="utf-8"?>
 <Instructions><![CDATA[]]></Instructions>
 <Notices><![CDATA[]]></Notices>
 <ScoreSystemsDefaultLayout>3</ScoreSystemsDefaultLayout>
+<ScoreSystemsLayout></ScoreSystemsLayout>
 <ScoreZoomPolicy>Value</ScoreZoomPolicy>
 <ScoreZoom>1</ScoreZoom>
 </Score>

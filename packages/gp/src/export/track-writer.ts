@@ -1,8 +1,7 @@
 import { isSameValue, type TrackModel } from "@quavrelle/model";
-import { childElement, childElements, withChildElements, type XmlElement } from "../xml/index.ts";
 import type { BarPlaces } from "./bars.ts";
 import type { Instrument } from "./instruments.ts";
-import { withChild } from "./score/fields.ts";
+import { withStaves } from "./score/staves.ts";
 import { presentEvents, withEvents } from "./writers/automations.ts";
 import { withKit } from "./writers/kit.ts";
 import { withSounds } from "./writers/sounds.ts";
@@ -38,10 +37,3 @@ const soundsOf = ({ bars, midiBank, midiProgram }: TrackModel) => [
   midiBank,
   bars.map(({ soundChanges }) => soundChanges),
 ];
-
-/** Changes the elements that describe the staves. Older files describe the only one with the track itself. */
-function withStaves(track: XmlElement, change: (staff: XmlElement, index: number) => XmlElement): XmlElement {
-  const list = childElement(track, "Staves");
-  if (!list) return change(track, 0);
-  return withChild(track, "Staves", withChildElements(list, childElements(list).map(change)));
-}

@@ -7,8 +7,8 @@ const STEP_COST = 100;
 /** Two million references to small rows, ten times the largest songs. */
 const MAX_COST = 200_000_000;
 
-/** Far more beats than a bar has. Looking for the notes that belong together takes their square. */
-const MAX_BEATS = 2000;
+/** Far more than any song has side by side. Laying them out, or finding the notes that belong together, takes longer. */
+const LIMITS = { staves: 1000, bars: 50_000, "beats in a bar": 2000 } as const;
 
 /**
  * Counts what following the references of a score amounts to, and ends it when that is too much. Rows may
@@ -34,9 +34,9 @@ export class Reach {
     this.#spend(STEP_COST * count);
   }
 
-  /** A voice has so many beats in one bar. */
-  addVoice(beatCount: number): void {
-    if (beatCount > MAX_BEATS) throw new GpifFormatError(`a bar has more than ${MAX_BEATS} beats`);
+  /** So many of them stand side by side. */
+  verifyCount(what: keyof typeof LIMITS, count: number): void {
+    if (count > LIMITS[what]) throw new GpifFormatError(`the file has more than ${LIMITS[what]} ${what}`);
   }
 
   #spend(cost: number): void {

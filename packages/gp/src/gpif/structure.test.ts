@@ -103,13 +103,22 @@ describe("a few kilobytes can't spell billions of notes", () => {
     expect(() => parseGpif(new Uint8Array(2 ** 24 + 1))).toThrow("larger than 16777216 bytes");
   });
 
-  test("tracks named again and again", () => {
-    const xml = scoreXml({ masterBars: Array(5000).fill("<Bars>0</Bars>") }).replace(
-      "<Tracks>0</Tracks>",
-      `<Tracks>${many("0", 5000)}</Tracks>`,
-    );
-    expect(() => resolveStructure(parse(xml), new WarningCollector())).toThrow(
-      "more notes than a song can hold",
-    );
+  test.each<[string, Parameters<typeof scoreXml>[0], string]>([
+    ["tracks", { tracks: Array(5000).fill("") }, "more than 1000 staves"],
+    [
+      "staves of one track",
+      { tracks: [`<Staves>${"<Staff/>".repeat(5000)}</Staves>`] },
+      "more than 1000 staves",
+    ],
+    ["bars", { masterBars: Array(60_000).fill("") }, "more than 50000 bars"],
+    [
+      "tempos",
+      {
+        masterTrack: `<Automations>${"<Automation><Type>Tempo</Type><Bar>0</Bar><Value>90 2</Value></Automation>".repeat(2000)}</Automations>`,
+      },
+      "more than 1000 automations",
+    ],
+  ])("%s without end", (_, rows, message) => {
+    expect(() => importScore(rows)).toThrow(message);
   });
 });

@@ -1,4 +1,5 @@
 import { MAX_VOICES, type WarningCollector } from "@quavrelle/model";
+import { addWarning, type ImportWarningCode } from "../warnings.ts";
 import { attributeValue, childElement, childElements, type XmlElement } from "../xml/index.ts";
 import type { GpifDocument, GpifTable } from "./document.ts";
 import { Reach } from "./reach.ts";
@@ -82,10 +83,14 @@ class Resolver {
 
   structure(): ResolvedStructure {
     const { masterBars, masterTrack } = this.#document;
+    this.#reach.verifyCount("bars", masterBars.length);
+    let staffCount = 0;
     const tracks = splitSafe(masterTrack && childText(masterTrack, "Tracks")).flatMap((id) => {
       const element = this.#lookup(this.#document.tracks, id, "track-ref-unresolved");
       if (!element) return [];
       const staves = resolveStaffElements(element).map((staff): OpenStaff => ({ element: staff, bars: [] }));
+      staffCount += staves.length;
+      this.#reach.verifyCount("staves", staffCount);
       this.#reach.add(staves.length * masterBars.length);
       return [{ id: Number.parseInt(id, 10), element, staves }];
     });
@@ -124,7 +129,7 @@ class Resolver {
 
   #bar(element: XmlElement): ResolvedBar {
     const ids = splitSafe(childText(element, "Voices"));
-    if (ids.length === 0) this.#warnings.add("structure", "bar-voices-missing");
+    if (ids.length === 0) addWarning(this.#warnings, "bar-voices-missing");
     const voices = ids.slice(0, MAX_VOICES).map((id) => {
       if (id === "-1") return EMPTY_VOICE;
       const voice = this.#lookup(this.#document.voices, id, "voice-ref-unresolved");
@@ -140,14 +145,14 @@ class Resolver {
 
   #voice(element: XmlElement): ResolvedVoice {
     const beats = this.#rows(element, "Beats", this.#document.beats, "beat-ref-unresolved");
-    this.#reach.addVoice(beats.length);
+    this.#reach.verifyCount("beats in a bar", beats.length);
     return { beats: beats.map((beat) => this.#beat(beat)) };
   }
 
   #beat(element: XmlElement): ResolvedBeat {
     const reference = childElement(element, "Rhythm");
     const id = reference && attributeValue(reference, "ref");
-    if (id === null) this.#warnings.add("gpifReference", "rhythm-ref-unresolved", { id: "—" });
+    if (id === null) addWarning(this.#warnings, "rhythm-ref-unresolved", { id: "—" });
     return {
       element,
       rhythm: id === null ? null : this.#lookup(this.#document.rhythms, id, "rhythm-ref-unresolved"),
@@ -156,16 +161,16 @@ class Resolver {
   }
 
   /** The rows that a list in the element names. "-1" in it means nothing. */
-  #rows(element: XmlElement, list: string, table: GpifTable, code: string): readonly XmlElement[] {
+  #rows(element: XmlElement, list: string, table: GpifTable, code: ImportWarningCode): readonly XmlElement[] {
     return splitSafe(childText(element, list))
       .filter((id) => id !== "-1")
       .flatMap((id) => this.#lookup(table, id, code) ?? []);
   }
 
-  #lookup(table: GpifTable, id: string, code: string): XmlElement | null {
+  #lookup(table: GpifTable, id: string, code: ImportWarningCode): XmlElement | null {
     const row = table.get(parseIntSafe(id, Number.NaN));
     if (row) this.#reach.follow(row);
-    else this.#warnings.add("gpifReference", code, { id });
+    else addWarning(this.#warnings, code, { id });
     return row ?? null;
   }
 }

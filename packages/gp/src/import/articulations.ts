@@ -41,7 +41,7 @@ export class ArticulationResolver {
     const outputMidiNumber = clamp(defaultPercussionOutput(id), 0, 127);
     const own = DEFAULT_PERCUSSION_ARTICULATIONS[defaultArticulationIndexForId(id)];
     if (own) return own;
-    warn("approximated", "articulation-unknown", { id });
+    warn("articulation-unknown", { id });
     const like = DEFAULT_PERCUSSION_ARTICULATIONS[defaultArticulationIndexForId(outputMidiNumber)];
     return {
       staffLine: 0,

@@ -1,5 +1,5 @@
 import { clamp } from "@quavrelle/model";
-import { childInnerText, childText, parseFloatSafe, parseIntSafe } from "../gpif/index.ts";
+import { childInnerText, childText, GpifFormatError, parseFloatSafe, parseIntSafe } from "../gpif/index.ts";
 import { childElements, type XmlElement } from "../xml/index.ts";
 
 /** Something that changes at a place in the song. */
@@ -25,7 +25,13 @@ export function automationsOf(owner: XmlElement, type: string): readonly Automat
     });
 }
 
-/** The values by bar, sorted by their place in it. Bars that the song lacks are left out. */
+/** Far more than a bar has. Each may be drawn in the way of all others. */
+const MAX_CHANGES = 1000;
+
+/**
+ * The values by bar, sorted by their place in it. Bars that the song lacks are left out. Fails with a `GpifFormatError`
+ * when a bar has too many.
+ */
 export function groupByBar<Value extends { readonly position: number }>(
   values: readonly (readonly [barIndex: number, value: Value])[],
   barCount: number,
@@ -37,6 +43,10 @@ export function groupByBar<Value extends { readonly position: number }>(
     if (group) group.push(value);
     else byBar.set(barIndex, [value]);
   }
-  for (const group of byBar.values()) group.sort((a, b) => a.position - b.position);
+  for (const group of byBar.values()) {
+    if (group.length > MAX_CHANGES)
+      throw new GpifFormatError(`a bar has more than ${MAX_CHANGES} automations`);
+    group.sort((a, b) => a.position - b.position);
+  }
   return byBar;
 }

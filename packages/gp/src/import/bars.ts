@@ -12,6 +12,7 @@ import {
 } from "@quavrelle/model";
 import { childText, type ResolvedStaff } from "../gpif/index.ts";
 import { CLEF_WORDS, OTTAVA_WORDS, SIMILE_MARK_WORDS, X_PROPERTIES } from "../tables/index.ts";
+import { addWarning } from "../warnings.ts";
 import { unless, unlessEmpty } from "./absent.ts";
 import { convertVoice } from "./beats.ts";
 import { resolveLegato, resolveTies, resolveWhammies } from "./connections.ts";
@@ -52,7 +53,7 @@ export function convertStaffBars(
     }
     const key = extras.keySignatures[barIndex];
     if (hasMoreVoices) {
-      context.warnings.add("approximated", "voices-clamped", { max: MAX_VOICES }, location);
+      addWarning(context.warnings, "voices-clamped", { max: MAX_VOICES }, location);
     }
     const converted = voices.map((_, voiceIndex) =>
       convertVoice(lines[voiceIndex]?.[barIndex] ?? [], { barIndex, voiceIndex }, context),

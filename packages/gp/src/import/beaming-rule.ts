@@ -1,6 +1,7 @@
 import type { BeamingRule, BeatAddress, TimeSignature, WarningCollector } from "@quavrelle/model";
 import { xPropertiesOf } from "../gpif/index.ts";
 import { BEAMING_GROUP_BASE, MAX_BEAMING_GROUPS, NOTE_VALUE_NUMBERS, X_PROPERTIES } from "../tables/index.ts";
+import { addWarning } from "../warnings.ts";
 import type { XmlElement } from "../xml/index.ts";
 
 /**
@@ -22,7 +23,7 @@ export function readBeamingRule(
   if (unit === undefined || rule.length === 0) return undefined;
   const duration = NOTE_VALUE_NUMBERS.get(unit);
   if (!duration) {
-    warnings.add("structure", "beaming-unit-unknown", { denominator: unit }, location);
+    addWarning(warnings, "beaming-unit-unknown", { denominator: unit }, location);
     return undefined;
   }
   return duration === "eighth" && isUsual(rule, timeSignature) ? undefined : { duration, groups: rule };

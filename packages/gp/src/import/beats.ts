@@ -6,6 +6,7 @@ import {
   graceDurationFor,
   type VoiceModel,
 } from "@quavrelle/model";
+import { addWarning } from "../warnings.ts";
 import { flag, unless } from "./absent.ts";
 import { convertGraceNotes, convertNotes } from "./notes.ts";
 import { readRhythm, tremoloValue } from "./rhythm.ts";
@@ -37,7 +38,7 @@ export function convertVoice(
   }
   if (graceBeats.length > 0) {
     const beatIndex = Math.max(0, beats.length - 1);
-    warnings.add("unsupportedTechnique", "grace-orphan", undefined, { trackIndex, ...place, beatIndex });
+    addWarning(warnings, "grace-orphan", undefined, { trackIndex, ...place, beatIndex });
   }
   return { beats };
 }
@@ -47,10 +48,10 @@ function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): Bea
   const rhythm = readRhythm(entry.rhythm, warn);
   const tremoloPicking =
     effects.tremoloMarks === undefined ? undefined : tremoloValue(rhythm.duration, effects.tremoloMarks);
-  if (effects.tremoloMarks !== undefined && !tremoloPicking) warn("approximated", "tremolo-approximated");
+  if (effects.tremoloMarks !== undefined && !tremoloPicking) warn("tremolo-approximated");
   const notes = convertNotes(entry.notes, effects.vibrato, context, warn);
   if (notes.length === 0 && entry.notes.length > 0 && !effects.deadSlapped) {
-    warn("structure", "empty-beat-approximated");
+    warn("empty-beat-approximated");
   }
   return compact<BeatModel>({
     duration: rhythm.duration,
@@ -90,7 +91,7 @@ function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): Bea
 function convertWhammy({ whammy }: BeatEntry, warn: WarnAt): BeatModel["whammy"] {
   if (!whammy) return undefined;
   const trimmed = trimmedWhammy(whammy);
-  if (trimmed.dropped > 0) warn("approximated", "whammy-points-truncated", { dropped: trimmed.dropped });
+  if (trimmed.dropped > 0) warn("whammy-points-truncated", { dropped: trimmed.dropped });
   return trimmed.whammy;
 }
 
@@ -103,7 +104,7 @@ function convertGrace(
   const steps = graceBeats.map(({ effects, notes }): GraceStepModel => {
     const losesBend =
       context.kind === "percussion" && notes.some(({ parsed }) => parsed.bendPoints.length > 0);
-    if (effects.text !== "" || losesBend) warn("unsupportedTechnique", "grace-effects-dropped");
+    if (effects.text !== "" || losesBend) warn("grace-effects-dropped");
     return compact<GraceStepModel>({
       notes: convertGraceNotes(notes, context, warn),
       computedBeamDirection: effects.drawnStem,

@@ -11,12 +11,12 @@ const TIE_REACH = 3;
 
 /**
  * Ties notes to the last one on their string, at their pitch or, for drums, at their place in the beat, and
- * lets them take over its fret.
+ * lets them take over its fret. A grace note may come in between: it is tied only when it says so.
  */
 export function resolveTies(line: VoiceLine, isPercussion: boolean): void {
   const latest = new Map<string, { readonly note: NoteEntry; readonly barIndex: number }>();
   line.forEach((beats, barIndex) => {
-    for (const { notes } of beats) {
+    for (const { effects, notes } of beats) {
       const keys = notes.map(({ parsed: { pitch, string } }, index) => {
         if (string !== undefined && !isPercussion) return `string ${string}`;
         return pitch === undefined ? `place ${index}` : `pitch ${pitch}`;
@@ -30,7 +30,9 @@ export function resolveTies(line: VoiceLine, isPercussion: boolean): void {
         note.continuesBend = origin.note.parsed.bendPoints.length > 0;
       });
       notes.forEach((note, index) => {
-        latest.set(keys[index]!, { note, barIndex });
+        const key = keys[index]!;
+        const isPassing = effects.graceKind && !note.parsed.isTieOrigin && latest.has(key);
+        if (!isPassing) latest.set(key, { note, barIndex });
       });
     }
   });

@@ -1,5 +1,6 @@
 import { type BeatAddress, COUNT_LIMIT, type WarningCollector } from "@quavrelle/model";
 import { childText, parseFloatSafe } from "../gpif/index.ts";
+import { addWarning } from "../warnings.ts";
 import { attributeValue, childElement, childElements, type XmlElement } from "../xml/index.ts";
 
 /** The relative width of a bar or master bar, from the extended property of that id; undefined when plain. */
@@ -15,6 +16,6 @@ export function readDisplayScale(
   if (!property) return undefined;
   const scale = parseFloatSafe(childText(property, "Double") ?? childText(property, "Float"), 1);
   if (scale > 0 && scale <= COUNT_LIMIT) return scale === 1 ? undefined : scale;
-  warnings.add("structure", "display-scale-invalid", { value: String(scale) }, location);
+  addWarning(warnings, "display-scale-invalid", { value: String(scale) }, location);
   return undefined;
 }

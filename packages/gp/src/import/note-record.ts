@@ -48,6 +48,8 @@ export interface ParsedNote {
   readonly articulation: number | undefined;
   /** Goes on with an earlier note, which the file doesn't name. */
   readonly isTieDestination: boolean;
+  /** A later note goes on with it. */
+  readonly isTieOrigin: boolean;
   /** Leads to a later note without being struck again, if there is one. */
   readonly isHammerOrigin: boolean;
   readonly isLeftHandTapped: boolean;
@@ -82,6 +84,7 @@ export function parseNote(element: XmlElement): ParsedNote {
     pitch: pitchOf(number("Octave", "Number"), number("Tone", "Step")),
     articulation: articulationOf(children, number("Element", "Element"), number("Variation", "Variation")),
     isTieDestination: isTrue(tie && attributeValue(tie, "destination")),
+    isTieOrigin: isTrue(tie && attributeValue(tie, "origin")),
     isHammerOrigin: properties.isEnabled("HopoOrigin"),
     isLeftHandTapped: properties.has("LeftHandTapped"),
     isTapped: properties.has("Tapped"),

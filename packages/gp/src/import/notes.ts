@@ -57,7 +57,7 @@ export function convertNotes(
   const converted = notes.flatMap((note) => {
     const place = placeOf(note.parsed, context, warn);
     if (place) return toNote(place, note, vibrato, context);
-    warn("structure", "note-shape-unknown");
+    warn("note-shape-unknown");
     return [];
   });
   return withoutCollisions(converted, warn);
@@ -115,7 +115,7 @@ function withoutCollisions(notes: readonly NoteModel[], warn: WarnAt): readonly 
   for (const note of notes) {
     const place = noteIdentityKey(note);
     const kept = byPlace.get(place);
-    if (kept) warn("approximated", "overlapping-note-approximated");
+    if (kept) warn("overlapping-note-approximated");
     if (!kept || (kept.tiedToPrevious && !note.tiedToPrevious)) byPlace.set(place, note);
   }
   return [...byPlace.values()];

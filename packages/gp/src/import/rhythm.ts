@@ -1,6 +1,7 @@
 import { isCount, type NoteValue, type Tuplet } from "@quavrelle/model";
 import { childText, parseIntSafe } from "../gpif/index.ts";
 import { NOTE_VALUE_NUMBERS, NOTE_VALUE_WORDS } from "../tables/index.ts";
+import type { ImportWarningCode } from "../warnings.ts";
 import { attributeValue, childElement, type XmlElement } from "../xml/index.ts";
 import type { WarnAt } from "./staff-context.ts";
 
@@ -13,7 +14,7 @@ export interface Rhythm {
 const MAX_DOTS = 2;
 
 /** Note values that the song lacks, by the warning about what stands in for them. */
-const OTHER_VALUES: ReadonlyMap<string | null, readonly [NoteValue, string]> = new Map([
+const OTHER_VALUES: ReadonlyMap<string | null, readonly [NoteValue, ImportWarningCode]> = new Map([
   ["Long", ["whole", "duration-too-long"]],
   ["DoubleWhole", ["whole", "duration-too-long"]],
   ["128th", ["sixtyFourth", "duration-too-short"]],
@@ -25,7 +26,7 @@ export function readRhythm(element: XmlElement | null, warn: WarnAt): Rhythm {
   if (!element) return { duration: "quarter", dots: undefined, tuplet: undefined };
   const text = childText(element, "NoteValue");
   const [other, problem] = OTHER_VALUES.get(text) ?? [];
-  if (problem) warn("approximated", problem);
+  if (problem) warn(problem);
   return {
     duration: NOTE_VALUE_WORDS.read(text) ?? other ?? "quarter",
     dots: readDots(childElement(element, "AugmentationDot"), warn),
@@ -35,7 +36,7 @@ export function readRhythm(element: XmlElement | null, warn: WarnAt): Rhythm {
 
 function readDots(element: XmlElement | null, warn: WarnAt): 1 | 2 | undefined {
   const count = parseIntSafe(element && attributeValue(element, "count"), 0);
-  if (count > MAX_DOTS) warn("approximated", "dots-clamped", { max: MAX_DOTS });
+  if (count > MAX_DOTS) warn("dots-clamped", { max: MAX_DOTS });
   if (count <= 0) return undefined;
   return count === 1 ? 1 : 2;
 }

@@ -18,6 +18,7 @@ import {
 } from "../archive/index.ts";
 import { describeError } from "../errors.ts";
 import { type GpifDocument, parseGpif, resolveStructure } from "../gpif/index.ts";
+import { addWarning, type ImportWarningCode } from "../warnings.ts";
 import { hasChildElement } from "../xml/index.ts";
 import { keyChanges, trackTransposeIndex } from "./keys.ts";
 import { convertMasterBars } from "./master-bars.ts";
@@ -51,11 +52,15 @@ export function archiveToModel(archive: GpArchive): ArchiveImport {
 }
 
 function readSideEntries(archive: GpArchive, warnings: WarningCollector): SideEntries {
-  const decoded = <Value>(bytes: Uint8Array | null, decode: (bytes: Uint8Array) => Value, code: string) => {
+  const decoded = <Value>(
+    bytes: Uint8Array | null,
+    decode: (bytes: Uint8Array) => Value,
+    code: ImportWarningCode,
+  ) => {
     try {
       return bytes && decode(bytes);
     } catch (error) {
-      warnings.add("structure", code, { detail: describeError(error) });
+      addWarning(warnings, code, { detail: describeError(error) });
       return null;
     }
   };
@@ -115,7 +120,7 @@ export function toModel(document: GpifDocument, sideEntries: Partial<SideEntries
     tempoChanges: changesByBar,
     warnings,
   });
-  if (masterBars.length === 0) warnings.add("structure", "no-master-bars");
+  if (masterBars.length === 0) addWarning(warnings, "no-master-bars");
   const song: SongModel = {
     ...readScoreMetadata(document),
     tempoBpm,

@@ -1,5 +1,6 @@
 import { clamp, compact, type SoundChange, type WarningCollector } from "@quavrelle/model";
 import { childInnerText, childText, lastChildText, parseIntSafe } from "../gpif/index.ts";
+import { addWarning } from "../warnings.ts";
 import { childElement, childElements, type XmlElement } from "../xml/index.ts";
 import { unless } from "./absent.ts";
 import { automationsOf, groupByBar } from "./automations.ts";
@@ -61,7 +62,7 @@ export function readSoundChanges(
     const sound = sounds.get(id);
     if (!sound) {
       const location = { trackIndex, barIndex, voiceIndex: 0, beatIndex: 0 };
-      warnings.add("structure", "sound-automation-unresolved", { id }, location);
+      addWarning(warnings, "sound-automation-unresolved", { id }, location);
       return [];
     }
     const label = lastChildText(element, "Text") || undefined;

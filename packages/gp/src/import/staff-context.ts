@@ -1,4 +1,5 @@
-import type { BeatAddress, Chord, TrackKind, WarningCollector } from "@quavrelle/model";
+import type { BeatAddress, Chord, IssueParams, TrackKind, WarningCollector } from "@quavrelle/model";
+import { addWarning, type ImportWarningCode } from "../warnings.ts";
 import type { ArticulationResolver } from "./articulations.ts";
 
 /** What the beats and notes of one staff are read against. */
@@ -15,13 +16,9 @@ export interface StaffContext {
 }
 
 /** Adds a warning about the beat that is being read. */
-export type WarnAt = (
-  category: Parameters<WarningCollector["add"]>[0],
-  code: string,
-  params?: Parameters<WarningCollector["add"]>[2],
-) => void;
+export type WarnAt = (code: ImportWarningCode, params?: IssueParams) => void;
 
 export const warnAt =
   (warnings: WarningCollector, location: BeatAddress): WarnAt =>
-  (category, code, params) =>
-    warnings.add(category, code, params, location);
+  (code, params) =>
+    addWarning(warnings, code, params, location);

@@ -63,7 +63,10 @@ const KEYBOARDS: ReadonlySet<string> = new Set([
 /** The highest fret of real guitars, which files keep to. */
 const TOP_FRET = 24;
 
-/** What kind of notes the staff holds. One with notes off the neck has no neck, whatever it is called. */
+/**
+ * What kind of notes the staff holds. One with notes off the neck has no neck, whatever it is called. Older files don't
+ * call it anything: a keyboard's sound then asks for a shorter neck.
+ */
 export function staffKindOf(
   { tuning }: StaffSettings,
   instrument: Pick<Instrument, "isPercussion" | "sound" | "type">,
@@ -71,7 +74,8 @@ export function staffKindOf(
 ): TrackKind {
   if (instrument.isPercussion) return "percussion";
   if (tuning.length === 0 || KEYBOARDS.has(instrument.type)) return "pitched";
-  const topFret = isKeyboardProgram(instrument.sound.program) ? TOP_FRET : MAX_FRET;
+  const isMaybeKeyboard = instrument.type === "" && isKeyboardProgram(instrument.sound.program);
+  const topFret = isMaybeKeyboard ? TOP_FRET : MAX_FRET;
   return fretsOf(staff).some((fret) => fret < 0 || fret > topFret) ? "pitched" : "strings";
 }
 

@@ -9,6 +9,7 @@ import {
   TRACK_NAME_MODES,
   TRACK_NAME_POLICIES,
 } from "../tables/index.ts";
+import { addWarning } from "../warnings.ts";
 import { flag, unless } from "./absent.ts";
 
 /** The song's display settings, those that are not at their defaults. */
@@ -83,7 +84,7 @@ class SheetReader {
 
   #unexpected(key: string, expected: string): undefined {
     if (!this.#stylesheet.has(key)) return;
-    this.#warnings.add("structure", "stylesheet-value-unexpected", { key, expected });
+    addWarning(this.#warnings, "stylesheet-value-unexpected", { key, expected });
   }
 }
 

@@ -75,7 +75,7 @@ test("a track of two staves becomes two tracks of one instrument", () => {
 });
 
 test.each<[string, string, number, "strings" | "pitched"]>([
-  ["a guitar that sounds like a music box", "steelGuitar", 10, "strings"],
+  ["a guitar that sounds like a music box, however high", "steelGuitar", 30, "strings"],
   ["a piano, though the file gives it strings", "acousticPiano", 3, "pitched"],
   ["a flute with notes beyond any neck", "flute", -5, "pitched"],
 ])("%s", (_, type, fret, kind) => {

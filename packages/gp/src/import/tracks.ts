@@ -7,6 +7,7 @@ import {
 } from "@quavrelle/model";
 import { TRACK_FLAG_BITS, type TrackFlags } from "../archive/index.ts";
 import { childrenByName, childText, type ResolvedStaff, type ResolvedTrack } from "../gpif/index.ts";
+import { addWarning } from "../warnings.ts";
 import { flag, unless, unlessEmpty } from "./absent.ts";
 import { ArticulationResolver } from "./articulations.ts";
 import { type BarExtras, convertStaffBars, withoutCommonLetRing } from "./bars.ts";
@@ -50,7 +51,7 @@ function convertStaff(
   const kind = staffKindOf(settings, instrument, staff);
   if (kind === "pitched" && tuning.length > 0) {
     const location = { trackIndex, barIndex: 0, voiceIndex: 0, beatIndex: 0 };
-    warnings.add("structure", "keyboard-tuning-dropped", undefined, location);
+    addWarning(warnings, "keyboard-tuning-dropped", undefined, location);
   }
   const children = childrenByName(track.element);
   const kit =

@@ -59,11 +59,7 @@ function indentOf({ children }: XmlElement): readonly XmlNode[] {
 }
 
 /** Adds a child, on a line of its own when the others have one: before a child given, or else at the end. */
-export function insertChild(
-  element: XmlElement,
-  added: XmlElement,
-  before: XmlElement | null = null,
-): XmlElement {
+export function insertChild(element: XmlElement, added: XmlElement, before?: XmlElement | null): XmlElement {
   const { children } = element;
   const indent = indentOf(element);
   if (before) return withChildren(element, children.toSpliced(children.indexOf(before), 0, added, ...indent));

@@ -1,4 +1,5 @@
 import { hasCdataChild, innerText } from "../../gpif/index.ts";
+import { CHILD_ORDERS } from "../../tables/index.ts";
 import {
   attributeValue,
   childElement,
@@ -17,13 +18,24 @@ import {
  * the very same element when it already says so.
  */
 
-/** Sets the first child of the name; null takes it away. A new one stands before the properties. */
+/** The place of a child among its siblings, lowest first; −1 for one that may stand anywhere. */
+function rankIn(parent: XmlElement, child: XmlElement): number {
+  if (child.name === "XProperty") return Number(attributeValue(child, "id"));
+  return CHILD_ORDERS.get(parent.name)?.indexOf(attributeValue(child, "name") ?? child.name) ?? -1;
+}
+
+/** Adds a child where files have it. */
+function insertInOrder(parent: XmlElement, child: XmlElement): XmlElement {
+  const rank = rankIn(parent, child);
+  const next = rank < 0 ? null : childElements(parent).find((sibling) => rankIn(parent, sibling) > rank);
+  return insertChild(parent, child, next);
+}
+
+/** Sets the first child of the name; null takes it away. */
 export function withChild(element: XmlElement, name: string, child: XmlElement | null): XmlElement {
   const present = childElement(element, name);
   if (present) return replaceChild(element, present, child);
-  if (!child) return element;
-  const properties = name === "XProperties" ? null : childElement(element, "XProperties");
-  return insertChild(element, child, childElement(element, "Properties") ?? properties);
+  return child ? insertInOrder(element, child) : element;
 }
 
 /** Changes the first child of the name, or a new one. */
@@ -113,15 +125,17 @@ function withNamed(
   name: string,
   change: ((child: XmlElement) => XmlElement) | null,
 ): XmlElement {
-  const present = childElement(element, list);
-  const child = present && named(present, kind, attribute, name);
-  if (!change)
-    return present && child ? withChild(element, list, replaceChild(present, child, null)) : element;
+  const container = childElement(element, list) ?? newElement(list);
+  const child = named(container, kind, attribute, name);
+  if (!change) {
+    if (!child) return element;
+    const others = replaceChild(container, child, null);
+    return withChild(element, list, childElements(others).length > 0 ? others : null);
+  }
   const changed = change(child ?? setAttribute(newElement(kind), attribute, name));
-  const container = present ?? newElement(list);
   return withChild(
     element,
     list,
-    child ? replaceChild(container, child, changed) : insertChild(container, changed),
+    child ? replaceChild(container, child, changed) : insertInOrder(container, changed),
   );
 }

@@ -13,7 +13,7 @@ export const PLAIN_NOTE = elementOf(
 );
 export const PLAIN_BEAT = elementOf(`<Beat><Dynamic>F</Dynamic><Rhythm/>${BEAT_REST}</Beat>`);
 export const PLAIN_GRACE_BEAT = elementOf(
-  `<Beat><GraceNotes>BeforeBeat</GraceNotes><Rhythm/>${BEAT_REST}</Beat>`,
+  `<Beat><GraceNotes>BeforeBeat</GraceNotes><Dynamic>F</Dynamic><Rhythm/>${BEAT_REST}</Beat>`,
 );
 export const PLAIN_VOICE = elementOf("<Voice><Beats></Beats></Voice>");
 export const PLAIN_BAR = elementOf("<Bar><Clef>G2</Clef><Voices></Voices></Bar>");

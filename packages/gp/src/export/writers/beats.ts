@@ -137,10 +137,13 @@ const writeWhammy: Change<BeatModel["whammy"]> = (beat, whammy) => {
 export const withStem = (beat: XmlElement, direction: BeatModel["computedBeamDirection"]): XmlElement =>
   withText(beat, "TransposedPitchStemOrientation", direction ? STEM_WORDS.write(direction) : "Undefined");
 
+export const withDynamics = (beat: XmlElement, dynamics: BeatModel["dynamics"] = "f"): XmlElement =>
+  withText(beat, "Dynamic", DYNAMICS_WORDS.write(dynamics));
+
 /** The fields of a beat that stand in its own element. */
 export const BEAT_WRITERS: FieldWriters<BeatModel, BeatContext> = {
   duration: writeTremolo,
-  dynamics: (beat, dynamics = "f") => withText(beat, "Dynamic", DYNAMICS_WORDS.write(dynamics)),
+  dynamics: withDynamics,
   text: (beat, text) => withText(beat, "FreeText", text || null, "forPeople"),
   lyrics: writeLyrics,
   strum: writeStrum,

@@ -10,9 +10,10 @@ import {
   withChildElements,
   type XmlElement,
 } from "../../xml/index.ts";
-import { withChildAt } from "../score/fields.ts";
+import { withChildAt, withProperty } from "../score/fields.ts";
+import { withStaves } from "../score/staves.ts";
 
-/** The chords that the beats of a track may name. They stand in several lists, which say the same. */
+/** The chords that the beats of a track may name. Each staff has its own list; new ones go into all of them. */
 export class ChordLibrary {
   readonly #chords = new Map<string, Chord>();
   readonly #items = new Map<string, XmlElement>();
@@ -44,17 +45,28 @@ export class ChordLibrary {
 
   /** The track with the new chords, and without those that its beats no longer name. */
   finish(track: XmlElement, unused: ReadonlySet<string>): XmlElement {
-    if (unused.size === 0 && this.#added.length === 0) return track;
-    return mapCollections(track, (collection) =>
-      withChildAt(collection, "Items", (list) =>
-        withChildElements(list, [
-          ...childElements(list).filter((item) => !unused.has(attributeValue(item, "id") ?? "")),
-          ...this.#added,
-        ]),
+    const kept =
+      unused.size === 0
+        ? track
+        : mapCollections(track, (collection) =>
+            withItems(collection, (items) =>
+              items.filter((item) => !unused.has(attributeValue(item, "id") ?? "")),
+            ),
+          );
+    if (this.#added.length === 0) return kept;
+    return withStaves(kept, (staff) =>
+      withProperty(staff, "DiagramCollection", (collection) =>
+        withItems(collection, (items) => [...items, ...this.#added]),
       ),
     );
   }
 }
+
+const withItems = (
+  collection: XmlElement,
+  change: (items: readonly XmlElement[]) => readonly XmlElement[],
+): XmlElement =>
+  withChildAt(collection, "Items", (list) => withChildElements(list, change(childElements(list))));
 
 const COLLECTIONS: ReadonlySet<string | null> = new Set(["DiagramCollection", "ChordCollection"]);
 const WAY: ReadonlySet<string> = new Set(["Staves", "Staff", "Properties"]);

@@ -21,6 +21,23 @@ const CURVE_PARTS = [
 ] as const;
 
 /**
+ * The curve without points that say nothing: repeated ones, and those at its end where it only stays. The very same when
+ * all of them say something.
+ */
+export function plainCurve<Place extends { readonly offset: number }>(
+  points: readonly Place[],
+  heightOf: (point: Place) => number,
+): readonly Place[] {
+  const isNew = (point: Place, index: number): boolean =>
+    index === 0 ||
+    point.offset !== points[index - 1]!.offset ||
+    heightOf(point) !== heightOf(points[index - 1]!);
+  const told = points.filter(isNew);
+  while (told.length > 2 && heightOf(told.at(-1)!) === heightOf(told.at(-2)!)) told.pop();
+  return told.length === points.length ? points : told;
+}
+
+/**
  * The file's form of a curve: a start, an end, and between them one value that may last for a while. A straight
  * line gets its own middle. Null for curves that need more.
  */

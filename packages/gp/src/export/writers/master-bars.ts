@@ -172,7 +172,12 @@ export function withKey(
     .filter((candidate) => transposeKey(candidate, transposeIndex) === accidentals)
     .sort((a, b) => Math.abs(a - present.accidentals) - Math.abs(b - present.accidentals));
   if (key === undefined) return masterBar;
-  return withChildAt(masterBar, "Key", (element) =>
-    withText(withText(element, "AccidentalCount", key), "Mode", mode === "minor" ? "Minor" : "Major"),
-  );
+  return withChildAt(masterBar, "Key", (element) => {
+    const written = withText(
+      withText(element, "AccidentalCount", key),
+      "Mode",
+      mode === "minor" ? "Minor" : "Major",
+    );
+    return key === 0 ? written : withText(written, "TransposeAs", key < 0 ? "Flats" : "Sharps");
+  });
 }

@@ -33,7 +33,7 @@ import {
   withText,
   withXProperty,
 } from "../score/fields.ts";
-import { curveTexts } from "./curves.ts";
+import { curveTexts, plainCurve } from "./curves.ts";
 import { withPitch } from "./pitch.ts";
 import type { FieldWriters } from "./write-fields.ts";
 
@@ -183,8 +183,8 @@ const BEND_PROPERTIES = [
 ];
 
 function writeBend(note: XmlElement, bend: Bend | undefined): XmlElement | null {
-  const texts =
-    bend && curveTexts(bend.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones })));
+  const points = bend?.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones }));
+  const texts = points && curveTexts(plainCurve(points, ({ value }) => value));
   if (bend && !texts) return null;
   return BEND_PROPERTIES.reduce(
     (written, name) =>
