@@ -19,6 +19,7 @@ import {
   keepUnsavedWork,
   playScore,
   playSound,
+  plugInstrumentIn,
   publishWindowTitle,
 } from "./services/index.ts";
 
@@ -36,6 +37,7 @@ const SERVICES: readonly (() => () => void)[] = [
   publishWindowTitle,
   keepSettings,
   playSound,
+  plugInstrumentIn,
   playScore,
   keepLiveBoards,
   keepUnsavedWork,

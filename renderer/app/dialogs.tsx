@@ -1,8 +1,9 @@
 import { type ComponentType, lazy } from "react";
 import { useStore } from "zustand";
+import { loadInputDialogs, useInputLatencyMs } from "../audio-input/index.ts";
 import type { DialogProps, DialogTable } from "../dialogs/frame/index.ts";
 import { DeleteTrackDialog } from "../panels/index.ts";
-import { missingDialog } from "./stand-ins.tsx";
+import { getEngine } from "./engine.ts";
 import { windowStore } from "./window-store.ts";
 
 const about = () => import("../dialogs/about/index.ts");
@@ -20,8 +21,14 @@ const SettingsDialog = from(settings, (room) => room.SettingsDialog);
 /** The settings, with what the audio engine measures. */
 function Settings({ tab }: DialogProps["settings"]) {
   const latency = useStore(windowStore, (state) => state.latency);
-  return <SettingsDialog tab={tab} latency={latency} inputLatencyMs={null} />;
+  return <SettingsDialog tab={tab} latency={latency} inputLatencyMs={useInputLatencyMs()} />;
 }
+
+const CalibrationDialog = from(loadInputDialogs, (room) => room.CalibrationDialog);
+const TunerDialog = from(loadInputDialogs, (room) => room.TunerDialog);
+const RecordDialog = from(loadInputDialogs, (room) => room.RecordDialog);
+
+const pausePlayback = () => windowStore.getState().sequencePort?.pause();
 
 /** One row for each dialog of the window: whether it edits the song, and what draws it. */
 export const DIALOGS: DialogTable = {
@@ -38,7 +45,10 @@ export const DIALOGS: DialogTable = {
   about: { editsSong: false, Dialog: from(about, (room) => room.AboutDialog) },
   settings: { editsSong: false, Dialog: Settings },
   licenses: { editsSong: false, Dialog: from(about, (room) => room.LicensesDialog) },
-  calibration: { editsSong: false, Dialog: missingDialog("dialog.calibration.title") },
-  tuner: { editsSong: false, Dialog: missingDialog("dialog.tuner.title") },
-  record: { editsSong: false, Dialog: missingDialog("dialog.record.title") },
+  calibration: { editsSong: false, Dialog: () => <CalibrationDialog getEngine={getEngine} /> },
+  tuner: { editsSong: false, Dialog: () => <TunerDialog getEngine={getEngine} /> },
+  record: {
+    editsSong: false,
+    Dialog: () => <RecordDialog getEngine={getEngine} stopPlayback={pausePlayback} />,
+  },
 };

@@ -1,5 +1,6 @@
 import { getIpcClient, isActionAllowed, type MenuActionId } from "@quavrelle/bridge";
 import { isStringsTrack, type TrackModel } from "@quavrelle/model";
+import { audioInputStore, captureStore } from "../../audio-input/index.ts";
 import { isDialogOpen, openDialog } from "../../dialogs/frame/index.ts";
 import {
   ADD_TRACK_PRESETS,
@@ -32,7 +33,6 @@ import {
   saveToNewFile,
 } from "../documents/index.ts";
 import { showError } from "../errors.ts";
-import { noteCapture, toggleLiveInput } from "../stand-ins.tsx";
 import { playFromCursor, playFromStart, playPause } from "../transport.ts";
 import { windowStore } from "../window-store.ts";
 import { copy, cut, paste } from "./clipboard.ts";
@@ -77,7 +77,7 @@ const EFFECTS: Partial<Readonly<Record<MenuActionId, () => unknown>>> = {
     if (whammyEditorTarget(model, selection)) openDialog("whammy");
   },
   "note.tuplet": () => openDialog("tuplet"),
-  "note.audioInput": noteCapture.onToggle,
+  "note.audioInput": () => captureStore.toggle(),
   "note.tuner": () => openDialog("tuner"),
   "note.calibrate": onStrings(() => openDialog("calibration", { origin: "palette" })),
   "note.record": onStrings(() => openDialog("record")),
@@ -160,6 +160,13 @@ function effectOf(id: MenuActionId): (() => unknown) | undefined {
 
 const focusedTrackIndex = (): number => scoreStore.getState().selection.focus.trackIndex;
 const focusedTrack = (): TrackModel | undefined => scoreStore.getState().model.tracks[focusedTrackIndex()];
+
+function toggleLiveInput(): void {
+  const { isEnabled, isLiveOn } = audioInputStore.getState();
+  if (!isEnabled) openDialog("settings", { tab: "audio" });
+  else if (isLiveOn) audioInputStore.setLiveOn(false);
+  else audioInputStore.requestLiveOn();
+}
 
 function whenStopped(run: () => Promise<void>): void {
   if (playbackStore.getState().isPlaying) showError(getTranslator().t("app.error.exportWhilePlaying"));

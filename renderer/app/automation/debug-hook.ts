@@ -1,22 +1,34 @@
 import type { SongModel } from "@quavrelle/model";
 import {
   advanceVideoInput,
+  audioInputStore,
   enableVideoRender,
   setVideoInputSignal,
   setVideoOutputLevel,
-  videoInputLevel,
+  tunerStore,
   videoInputTickerCount,
 } from "../../audio-input/index.ts";
 import { drumHitStore, fretboardSoundingStore, pianoKeyStore } from "../../boards/index.ts";
 import { scoreStore } from "../../editing/index.ts";
-import { inputReadouts, showInputLevel } from "../stand-ins.tsx";
+import { getEngine } from "../engine.ts";
 import { windowStore } from "../window-store.ts";
 import { soundReadouts } from "./sound-readouts.ts";
 
 /** What scripts may ask of the window and tell it. Nothing in the window itself uses it. */
 const debugHook = {
   ...soundReadouts,
-  ...inputReadouts,
+  tunerReading: () => {
+    const { reading } = tunerStore.getState();
+    return reading && { midi: reading.midi, cents: reading.cents, hz: reading.hz };
+  },
+  tunerListening: () => tunerStore.getState().isListening,
+  audioInputState: () => {
+    const { status, error, isEnabled } = audioInputStore.getState();
+    const { isListening, rms } = tunerStore.getState();
+    const hasInputNode = getEngine().inputNode() !== null;
+    const hasContext = getEngine().audioContext() !== null;
+    return { status, error, isEnabled, listening: isListening, rms, hasInputNode, hasContext };
+  },
   /** Shows the song as it is, without an undo step. */
   forceModelForTest: (model: SongModel) => scoreStore.setState({ model }),
   playbackClock: () => {
@@ -41,10 +53,7 @@ const debugHook = {
     enable: enableVideoRender,
     setOutputLevel: setVideoOutputLevel,
     setInputSignal: setVideoInputSignal,
-    advanceInput: (untilMs: number) => {
-      advanceVideoInput(untilMs);
-      showInputLevel(videoInputLevel() ?? 0);
-    },
+    advanceInput: advanceVideoInput,
     inputTickerCount: videoInputTickerCount,
   },
 };

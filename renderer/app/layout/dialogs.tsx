@@ -1,6 +1,7 @@
 import { type ComponentType, lazy, Suspense } from "react";
 import { useStore } from "zustand";
 import { ApprovalQuestion } from "../../ai-clients/index.ts";
+import { audioInputStore } from "../../audio-input/index.ts";
 import { ConfirmDialog, dialogStore, UnsavedChangesDialog } from "../../dialogs/frame/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
@@ -26,6 +27,7 @@ export const Dialogs = () => (
     <AudioExportProgress />
     <UnsavedChangesQuestion />
     <NewerWorkQuestion />
+    <FeedbackQuestion />
     <ApprovalQuestion />
   </Suspense>
 );
@@ -83,5 +85,22 @@ function NewerWorkQuestion() {
       onConfirm={restoreNewerWork}
       onCancel={keepNewerWorkForLater}
     />
+  );
+}
+
+/** Before a microphone is heard through the loudspeakers that it stands beside. */
+function FeedbackQuestion() {
+  const { t } = useT();
+  const isAsked = useStore(audioInputStore, (state) => state.isLiveConfirmPending);
+  return (
+    isAsked && (
+      <ConfirmDialog
+        title={t("pedal.live.howlingTitle")}
+        message={t("pedal.live.howlingMessage")}
+        confirmLabel={t("pedal.live.howlingConfirm")}
+        onConfirm={audioInputStore.confirmLive}
+        onCancel={audioInputStore.cancelLiveConfirm}
+      />
+    )
   );
 }

@@ -1,4 +1,5 @@
 import { useStore } from "zustand";
+import { AudioCommandDial, useCaptureStatus, useNoteCapture } from "../../audio-input/index.ts";
 import { openDialog } from "../../dialogs/frame/index.ts";
 import { Inspector } from "../../inspector/index.ts";
 import { InputPalette, LeftPanel, StatusBar } from "../../panels/index.ts";
@@ -6,7 +7,6 @@ import { uiSettingsStore } from "../../settings/index.ts";
 import { runAction } from "../actions/index.ts";
 import { chooseBottomPanelTab } from "../bottom-panel-state.ts";
 import { previewTrackVolume } from "../engine.ts";
-import { captureStatus, noteCapture } from "../stand-ins.tsx";
 import { windowStore } from "../window-store.ts";
 import { AudioSections } from "./audio-sections.tsx";
 import { Drawer } from "./drawer.tsx";
@@ -28,6 +28,9 @@ const INSPECTOR_HANDLERS = {
   onOpenTimeKey: () => runAction("bar.timeKey"),
   onOpenTuning: () => runAction("track.tuning"),
 };
+const getScoreRect = () => document.querySelector(".score")?.getBoundingClientRect() ?? null;
+const getSystemRect = (barIndex: number) =>
+  windowStore.getState().geometryProbe?.systemRectForBar(barIndex) ?? null;
 const showWarnings = () => chooseBottomPanelTab("warnings");
 
 /** The open document: the score, and the panels around it. */
@@ -38,7 +41,7 @@ export function Workspace() {
   return (
     <>
       <Region name="tools">
-        <InputPalette noteCapture={noteCapture} {...PALETTE_HANDLERS} />
+        <InputPalette noteCapture={useNoteCapture()} {...PALETTE_HANDLERS} />
       </Region>
       <div className="workspace">
         <Region name="tracks">
@@ -53,9 +56,10 @@ export function Workspace() {
           onShowWarnings={showWarnings}
           unsupportedCount={unsupportedCount}
           kernelFault={kernelFault}
-          captureStatus={captureStatus}
+          captureStatus={useCaptureStatus()}
         />
       </Region>
+      <AudioCommandDial getScoreRect={getScoreRect} getSystemRect={getSystemRect} />
     </>
   );
 }

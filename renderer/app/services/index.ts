@@ -1,6 +1,7 @@
 export { answerAiClients } from "./ai-clients.ts";
 export { keepCursorInSight } from "./cursor-in-sight.ts";
 export { answerHost } from "./host.ts";
+export { plugInstrumentIn } from "./instrument.ts";
 export { followLoop, followPlayback } from "./playback.ts";
 export { playScore } from "./sequence.ts";
 export { keepSettings } from "./settings.ts";

@@ -1,15 +1,17 @@
 import type { LatencyInfo, PedalboardEngine } from "../../audio/index.ts";
-import { videoOutputLevel } from "../../audio-input/index.ts";
+import { audioInputStore, videoInputLevel, videoOutputLevel } from "../../audio-input/index.ts";
 import { pedalboardStore } from "../../pedalboard/index.ts";
 import { windowStore } from "../window-store.ts";
 
 const INTERVAL_MS = 100;
 
-/** Keeps the output level and the latency as the engine says. */
+/** Keeps the levels and the latency as the engine says. */
 export function readMeters(engine: PedalboardEngine): () => void {
   const read = () => {
     const level = videoOutputLevel() ?? engine.currentLevel();
     if (level !== pedalboardStore.getState().outputLevel) pedalboardStore.setOutputLevel(level);
+    const inputLevel = videoInputLevel() ?? engine.currentInputLevel();
+    if (inputLevel !== audioInputStore.getState().inputLevel) audioInputStore.setInputLevel(inputLevel);
     const latency = engine.latencyInfo();
     if (!isSameLatency(latency, windowStore.getState().latency)) windowStore.setState({ latency });
   };

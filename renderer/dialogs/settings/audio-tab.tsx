@@ -1,6 +1,7 @@
 import { SOUND_IDS } from "@quavrelle/model";
 import { useStore } from "zustand";
 import { type LatencyInfo, latencyBreakdown } from "../../audio/index.ts";
+import { AudioInputSettings } from "../../audio-input/index.ts";
 import { SegmentedControl } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { pedalboardStore } from "../../pedalboard/index.ts";
@@ -20,6 +21,7 @@ export function AudioTab(props: LatencyProps) {
   return (
     <>
       <p className="hint">{t("dialog.settings.audioHint")}</p>
+      <AudioInputSettings />
       <Setting label={t("dialog.settings.audioBuffer")} hint={t("dialog.settings.audioBufferHint")}>
         <SegmentedControl
           ariaLabel={t("dialog.settings.audioBufferA11y")}
