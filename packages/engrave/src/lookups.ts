@@ -4,7 +4,6 @@ import { staffBeatKey } from "./pitch/staff-beats.ts";
 import { drawsNoteheads } from "./staff-kinds.ts";
 import { stringLine } from "./staff-places.ts";
 import type { AlignedStaff, PlacedColumn, StaffBarLayout } from "./types/aligned.ts";
-import type { BendHead } from "./types/bends.ts";
 import type { ColumnCell } from "./types/columns.ts";
 import type { StaffKind } from "./types/staff.ts";
 
@@ -14,7 +13,7 @@ import type { StaffKind } from "./types/staff.ts";
  */
 
 /** A cell with the x at which its body begins. */
-interface CellSite {
+export interface CellSite {
   readonly x: number;
   readonly placed: PlacedColumn;
   readonly cell: ColumnCell;
@@ -45,6 +44,20 @@ export function cellSites(staffBar: StaffBarLayout, pxPerSpace: number): CellSit
   return voices;
 }
 
+export type CellSiteLookup = (
+  voiceIndex: number,
+  beatIndex: number,
+  /** Undefined for the beat itself. */
+  graceIndex: number | undefined,
+) => CellSite | undefined;
+
+export const cellSiteLookup =
+  (sites: CellSites): CellSiteLookup =>
+  (voiceIndex, beatIndex, graceIndex) => {
+    const beat = sites[voiceIndex]?.[beatIndex];
+    return graceIndex === undefined ? beat?.main : beat?.graces[graceIndex];
+  };
+
 export type BeatLookup<Value> = (voiceIndex: number, beatIndex: number) => Value | undefined;
 
 const lookup =
@@ -62,18 +75,14 @@ interface BeatXLookups {
   /** Where a beat's body begins, where its column begins, and where it ends. */
   readonly body: BeatLookup<number>;
   readonly column: BeatLookup<number>;
-  readonly end: (voiceIndex: number, beatIndex: number, graceIndex?: number) => number | undefined;
+  readonly end: BeatLookup<number>;
 }
 
 export function beatXLookups(sites: CellSites): BeatXLookups {
   return {
     body: lookup(sites, (site) => site.x),
     column: lookup(sites, (site) => site.placed.x),
-    end: (voiceIndex, beatIndex, graceIndex) => {
-      const beat = sites[voiceIndex]?.[beatIndex];
-      const site = graceIndex === undefined ? beat?.main : beat?.graces[graceIndex];
-      return site && site.placed.x + site.placed.width;
-    },
+    end: lookup(sites, ({ placed }) => placed.x + placed.width),
   };
 }
 
@@ -187,19 +196,6 @@ export function beatSpanLookup(
       bottom: staff.top + Math.max(...lines) * staff.lineGap,
     };
   });
-}
-
-const NO_HEADS: readonly BendHead[] = Object.freeze([]);
-
-/** The small heads of a bent note. */
-export function bendHeadLookup(
-  sites: CellSites,
-): (voiceIndex: number, beatIndex: number, string: number, graceIndex?: number) => readonly BendHead[] {
-  return (voiceIndex, beatIndex, string, graceIndex) => {
-    const beat = sites[voiceIndex]?.[beatIndex];
-    const site = graceIndex === undefined ? beat?.main : beat?.graces[graceIndex];
-    return site?.cell.bendHeads.filter((head) => head.string === string) ?? NO_HEADS;
-  };
 }
 
 /** What the lines that cross bars ask of a staff bar. */

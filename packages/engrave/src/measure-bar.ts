@@ -163,7 +163,13 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
   const simile = measureSimile(bar.simileMark);
   const isEmpty = isEmptyBar(bar);
   const beatText = measureBeatText(bar, context, metrics, context.isFirstBar);
-  const columns = widenForTexts(buildColumns(bar, columnOptions), beatText.placements, staffKind, metrics);
+  const columns = widenForTexts(
+    buildColumns(bar, columnOptions),
+    beatText.placements,
+    effects.bands,
+    staffKind,
+    metrics,
+  );
   const spacedColumns = isEmpty ? buildColumns(WHOLE_REST_BAR, columnOptions) : columns;
 
   const linked = measureBarConnections(

@@ -33,8 +33,16 @@ test.each<[string, number[], (readonly [number, number, number])[]]>([
     ],
   ],
   [
+    "then the systems do",
+    [33, 36],
+    [
+      [0, 20, 1],
+      [0, 52.6, 1],
+    ],
+  ],
+  [
     "what does not fit even so begins the next page",
-    [30, 40],
+    [30, 42],
     [
       [0, 20, 0],
       [1, 110, 0],
@@ -42,10 +50,19 @@ test.each<[string, number[], (readonly [number, number, number])[]]>([
   ],
   [
     "a page that is nearly full is filled up",
+    [28, 27, 50],
+    [
+      [0, 20, 0],
+      [0, 58, 0],
+      [1, 110, 0],
+    ],
+  ],
+  [
+    "but not with holes between its systems",
     [25, 26, 50],
     [
       [0, 20, 0],
-      [0, 59, 0],
+      [0, 49, 0],
       [1, 110, 0],
     ],
   ],
@@ -80,6 +97,20 @@ test.each([
     primitiveAt(primitives, pages[0]!.begin + index),
   );
   expect(first.some((item) => item.kind === "text" && item.text === "Title")).toBe(true);
+});
+
+test("a page of A4 has room for two systems of a band with two guitars, bass and drums", () => {
+  const guitar = "guitar: q@6:3 e@4:2 e@2:1 h@1:12 | q@6:3 e@4:2 e@2:1 h@1:12";
+  const bass = "bass: q@4:0 q@3:2 h@1:0 | w@4:3";
+  const drums = "drums: e@7 e@7 e@7 e@7 h@7 / q@0 q@1 q@0 q@1 | w@7 / w@0";
+  const model = {
+    ...song([guitar, guitar, bass, drums].join("\n")),
+    systemBreaks: [1],
+    displayTuning: false,
+  };
+  const paper = { width: 704, pageHeight: 1011, includeScoreHeaderText: false };
+  const { pages } = engrave(model, defaultEngraveOptions({ ...paper, layoutMode: "print" })).document;
+  expect(pages.map((page) => page.systemCount)).toEqual([2]);
 });
 
 test("every page has its number, and the first one the other footers", () => {

@@ -38,8 +38,9 @@ export interface EmittedPage extends Omit<EngravedPage, "begin" | "end"> {
 
 const TOLERANCE = 1e-6;
 
-/** A page that is filled to all but this part is filled up by moving its systems apart. */
-const MOST_SPARE = 0.2;
+/** The least and the widest gap between the systems of a full page, in usual gaps. */
+const LEAST_GAP = 0.4;
+const WIDEST_GAP = 3;
 
 /** Undefined unless the score is laid out for printing, which needs a page height. */
 export function printSetupOf(
@@ -76,7 +77,10 @@ export function pageShare(geometry: PageGeometry, heights: readonly SystemHeight
   return (geometry.height / (geometry.height - room + tallest)) * 0.999;
 }
 
-/** Stacks the first systems that fit into the room below a top, the staves closer together if one more fits by it. */
+/**
+ * Stacks the first systems that fit into the room below a top. Where one more fits by it, their staves move together,
+ * and then the systems. A page that is nearly full is filled by wider gaps.
+ */
 function fillPage(
   heights: readonly SystemHeights[],
   page: number,
@@ -84,19 +88,20 @@ function fillPage(
   room: number,
   systemGap: number,
 ): SystemPlacement[] {
-  let usual = -systemGap;
-  let least = -systemGap;
+  let usual = 0;
+  let least = 0;
   let count = 0;
   for (const height of heights) {
-    if (least + systemGap + height.least > room + TOLERANCE) break;
-    least += systemGap + height.least;
-    usual += systemGap + height.usual;
+    if (least + height.least + count * LEAST_GAP * systemGap > room + TOLERANCE) break;
+    least += height.least;
+    usual += height.usual;
     count += 1;
   }
-  const squeeze = usual > room ? Math.min(1, (usual - room) / (usual - least)) : 0;
-  const spare = Math.max(0, room - usual);
-  const isNearlyFull = count > 1 && spare <= MOST_SPARE * room;
-  const gap = systemGap + (isNearlyFull ? spare / (count - 1) : 0);
+  const gaps = count - 1;
+  const missing = usual + gaps * systemGap - room;
+  const squeeze = missing > 0 && usual > least ? Math.min(1, missing / (usual - least)) : 0;
+  const fillingGap = (room - usual + squeeze * (usual - least)) / gaps;
+  const gap = fillingGap <= WIDEST_GAP * systemGap ? fillingGap : systemGap;
   let cursor = top;
   return heights.slice(0, count).map((height) => {
     const placement = { page, top: cursor, squeeze };

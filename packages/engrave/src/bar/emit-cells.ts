@@ -14,14 +14,32 @@ import { emitLedgerLines, needsLedgerLines } from "./ledger-lines.ts";
 /** Between the heads and the parentheses of a ghost note, in staff spaces. */
 const PARENTHESIS_GAP = 0.2;
 
-/** Accidentals or fingerings, left of where the heads begin. */
+/** Accidentals or fingerings, left of where the heads begin. `drop` lowers them, in pixels. */
 const emitPrefixGlyphs = (
   glyphs: readonly PrefixGlyph[],
   headStart: number,
+  drop: number,
   staff: AlignedStaff,
   scale: number,
 ): Primitive[] =>
-  glyphs.map((item) => glyph(item.glyph, headStart - item.offset * scale, stepsY(staff, item.steps), scale));
+  glyphs.map((item) =>
+    glyph(item.glyph, headStart - item.offset * scale, stepsY(staff, item.steps) + drop, scale),
+  );
+
+/** Half the height of a finger's digit or letter, which stand on their origin. Staff spaces. */
+const HALF_FINGER = 0.5;
+
+/** Fingers stand beside the middle of their heads, and off their ledger lines. */
+function emitFingerings(
+  { fingerings, accidentalWidth }: ColumnCell,
+  headStart: number,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  scale: number,
+): Primitive[] {
+  const clearance = accidentalWidth > 0 ? 0 : metrics.legerLineExtension / 2;
+  return emitPrefixGlyphs(fingerings, headStart - clearance * scale, HALF_FINGER * scale, staff, scale);
+}
 
 /** The pitch that a pre-bent note starts from, as small heads in parentheses before it. */
 function emitBendPrefixHeads(
@@ -122,8 +140,8 @@ export function emitStaffCell(
   if (isPlain(cell)) return notes;
   return [
     ...emitBendPrefixHeads(cell, x, staff, metrics, scale),
-    ...emitPrefixGlyphs(cell.accidentals, start, staff, scale),
-    ...emitPrefixGlyphs(cell.fingerings, start, staff, scale),
+    ...emitPrefixGlyphs(cell.accidentals, start, 0, staff, scale),
+    ...emitFingerings(cell, start, staff, metrics, scale),
     ...emitGhostParentheses(cell, start, staff, scale),
     ...notes,
     ...emitHeadMarks(cell, start, stemDirection, staff, metrics, scale),

@@ -1,7 +1,9 @@
+import { glyphAdvance } from "@quavrelle/paint";
 import type { EngraveMetrics } from "../metrics.ts";
 import { cellOnTimeX } from "../on-time.ts";
+import { BelowBand } from "../types/bands.ts";
 import type { ColumnCell, TickColumn } from "../types/columns.ts";
-import type { Placement } from "../types/effects.ts";
+import type { BandEffect, Placement } from "../types/effects.ts";
 import type { StaffKind } from "../types/staff.ts";
 
 /** Between chord names, or syllables, of neighbouring beats. Staff spaces. */
@@ -10,44 +12,69 @@ const GAP = 0.8;
 /** A longer text does not push the notes apart. Its neighbours make way for it. */
 const WIDEST = 12;
 
-/** A text centred over the beat that starts at a column. */
-interface CentredText {
-  readonly column: number;
-  readonly halfWidth: number;
+/** Where a level begins before the moment of its beat: with the head. */
+const BEFORE_LEVEL = 0.6;
+
+/** A text that belongs to one beat, with its reach to both sides of the beat's moment. Staff spaces. */
+interface BeatText {
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
+  /** Texts of different rows pass each other. */
+  readonly row: string;
+  readonly before: number;
+  readonly after: number;
 }
 
-const isBeatOf = (cell: ColumnCell, { voiceIndex, beatIndex }: Placement): boolean =>
+/** The texts that must stay at their beats: chord names, syllables and the like, and levels. */
+function beatTextsOf(placements: readonly Placement[], effects: readonly BandEffect[]): readonly BeatText[] {
+  const texts: BeatText[] = [];
+  for (const { align, band, width, voiceIndex, beatIndex } of placements) {
+    if (align !== "center") continue;
+    const half = Math.min(width, WIDEST) / 2;
+    texts.push({ voiceIndex, beatIndex, row: `text ${band}`, before: half, after: half });
+  }
+  for (const { side, band, symbol, stack, voiceIndex, beatIndex } of effects) {
+    if (side !== "below" || band !== BelowBand.dynamics || symbol.kind !== "glyph") continue;
+    const after = glyphAdvance(symbol.glyph) - BEFORE_LEVEL;
+    texts.push({ voiceIndex, beatIndex, row: `level ${stack}`, before: BEFORE_LEVEL, after });
+  }
+  return texts;
+}
+
+const isBeatOf = (cell: ColumnCell, { voiceIndex, beatIndex }: BeatText): boolean =>
   !cell.isGrace && cell.voiceIndex === voiceIndex && cell.beatIndex === beatIndex;
 
-/** The centred texts by their band, each from left to right. */
-function centredTexts(
+type PlacedText = BeatText & { readonly column: number };
+
+/** The texts with the columns of their beats, row by row, each from left to right. */
+function placedRows(
   columns: readonly TickColumn[],
-  placements: readonly Placement[],
-): readonly (readonly CentredText[])[] {
-  const bands = new Map<number, CentredText[]>();
+  texts: readonly BeatText[],
+): readonly (readonly PlacedText[])[] {
+  const rows = new Map<string, PlacedText[]>();
   for (const [column, { cells }] of columns.entries()) {
-    for (const text of placements) {
-      if (text.align !== "center" || !cells.some((cell) => isBeatOf(cell, text))) continue;
-      const texts = bands.get(text.band) ?? [];
-      texts.push({ column, halfWidth: Math.min(text.width, WIDEST) / 2 });
-      bands.set(text.band, texts);
+    for (const text of texts) {
+      if (!cells.some((cell) => isBeatOf(cell, text))) continue;
+      const row = rows.get(text.row) ?? [];
+      row.push({ ...text, column });
+      rows.set(text.row, row);
     }
   }
-  return [...bands.values()];
+  return [...rows.values()];
 }
 
 /**
- * The least distance from each column's moment to the next one's, so that the texts over them stay apart. Columns
+ * The least distance from each column's moment to the next one's, so that the texts at them stay apart. Columns
  * between two texts share it by their time.
  */
-function textRooms(columns: readonly TickColumn[], placements: readonly Placement[]): readonly number[] {
+function textRooms(columns: readonly TickColumn[], texts: readonly BeatText[]): readonly number[] {
   const rooms = columns.map(() => 0);
-  for (const texts of centredTexts(columns, placements)) {
-    for (const [index, { column: from, halfWidth }] of texts.entries()) {
-      const next = texts[index + 1];
+  for (const row of placedRows(columns, texts)) {
+    for (const [index, { column: from, after }] of row.entries()) {
+      const next = row[index + 1];
       const between = columns.slice(from, next?.column);
       const ticks = between.reduce((sum, column) => sum + column.ticks, 0);
-      const room = halfWidth + (next ? GAP + next.halfWidth : 0);
+      const room = after + (next ? GAP + next.before : 0);
       for (const [offset, column] of between.entries()) {
         rooms[from + offset] = Math.max(rooms[from + offset]!, (room * column.ticks) / ticks);
       }
@@ -62,15 +89,17 @@ function beforeMoment(column: TickColumn, kind: StaffKind, metrics: EngraveMetri
   return cellOnTimeX(cell, { x: 0, width: 0, column }, kind, cell.isGrace ? metrics.graceScale : 1);
 }
 
-/** The columns with room for the chord names and syllables that are centred over them. */
+/** The columns with room for the chord names, syllables and levels of their beats. */
 export function widenForTexts(
   columns: readonly TickColumn[],
   placements: readonly Placement[],
+  effects: readonly BandEffect[],
   kind: StaffKind,
   metrics: EngraveMetrics,
 ): readonly TickColumn[] {
-  if (!placements.some(({ align }) => align === "center")) return columns;
-  const rooms = textRooms(columns, placements);
+  const texts = beatTextsOf(placements, effects);
+  if (texts.length === 0) return columns;
+  const rooms = textRooms(columns, texts);
   const before = columns.map((column) => beforeMoment(column, kind, metrics));
   return columns.map((column, index) => {
     const textRoom = rooms[index]!;

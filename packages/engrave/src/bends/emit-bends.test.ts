@@ -158,3 +158,39 @@ test.each([
     if (index > 0) expect(x).toBeGreaterThan(spans[index - 1]!.end);
   }
 });
+
+test("the small head of a held bend stands under its arrow, its ledger lines off the bar line", () => {
+  const held = bend("bend", [0, 0], [15, 4], [60, 4]);
+  const primitives = drawn(bent(song("h. q@1:15"), { "1.0": held }, "standard"));
+  const tip = arrowHeads(primitives)[0]![0]!;
+  const small = primitives.find(
+    (item) => item.kind === "glyph" && item.glyph === "noteheadBlack" && item.size === 0.75,
+  );
+  expect(small?.kind === "glyph" && small.x + (1.18 * 0.75) / 2).toBeCloseTo(tip.x);
+  const ledgerEnds = primitives.flatMap((item) =>
+    item.kind === "line" && item.x < tip.x && item.x2 > tip.x && item.x2 - item.x < 5 ? [item.x2] : [],
+  );
+  const barLines = primitives.flatMap((item) =>
+    item.role === "barSeparator" && "x" in item ? [item.x] : [],
+  );
+  expect(ledgerEnds.length).toBeGreaterThan(0);
+  for (const barLine of barLines.filter((x) => x > tip.x)) {
+    expect(barLine - Math.max(...ledgerEnds)).toBeGreaterThan(0.2);
+  }
+});
+
+test.each([
+  ["soon", [5, 10]],
+  ["late", [50, 55]],
+])("small heads of a bend that moves %s stand apart from each other and from their note", (_, [up, down]) => {
+  const shape = bend("bendRelease", [0, 0], [up!, 4], [down!, 0]);
+  const primitives = drawn(bent(song("h.@3:7 q"), { "0.0": shape }, "standard"));
+  const heads = primitives
+    .flatMap((item) => (item.kind === "glyph" && item.glyph.startsWith("notehead") ? [item] : []))
+    .sort((a, b) => a.x - b.x);
+  expect(heads).toHaveLength(4);
+  for (const [index, { x }] of heads.entries()) {
+    const before = heads[index - 1];
+    if (before) expect(x).toBeGreaterThan(before.x + glyphAdvance(before.glyph) * before.size);
+  }
+});

@@ -1,29 +1,22 @@
 import type { Point, Primitive } from "@quavrelle/paint";
 import { line, point } from "../draw.ts";
 import type { NoteAnchor, NoteAnchorLookup } from "../links/note-anchors.ts";
+import type { CellSite, CellSiteLookup } from "../lookups.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads } from "../staff-kinds.ts";
 import { stringY } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
-import type { BendEntry, BendGraph, BendGroupLayout, BendHead } from "../types/bends.ts";
+import type { BendEntry, BendGraph, BendGroupLayout } from "../types/bends.ts";
 import { type BendLabel, bendLabelOf, emitBendLabels } from "./bend-labels.ts";
 import { groupBends, headBendGroupLayout, tabBendGroupLayout } from "./groups.ts";
+import { type BendAxis, headBendAxis } from "./head-places.ts";
 import { smallHead } from "./helper-heads.ts";
 
 /** Pixels from the system's top. */
 interface BendEmitContext {
   readonly graphs: readonly BendEntry[];
   readonly anchorOf: NoteAnchorLookup;
-  /** Where a beat's column ends. */
-  readonly endXOf: (voiceIndex: number, beatIndex: number, graceIndex?: number) => number | undefined;
-  readonly bendHeadsOf: (
-    voiceIndex: number,
-    beatIndex: number,
-    string: number,
-    graceIndex?: number,
-  ) => readonly BendHead[];
-  /** The middle of a beat's notes. */
-  readonly middleXOf: (voiceIndex: number, beatIndex: number) => number | undefined;
+  readonly siteOf: CellSiteLookup;
   readonly staff: AlignedStaff;
   readonly metrics: EngraveMetrics;
   readonly pxPerSpace: number;
@@ -38,16 +31,26 @@ interface PlacedBend {
   readonly graph: BendGraph;
   readonly points: readonly Point[];
   readonly riseFrom: Point | undefined;
-  readonly startX: number;
-  readonly endX: number;
+  readonly site: CellSite;
+  readonly xAt: BendAxis;
 }
 
 /** A tied note whose fret is not shown is bent from its place on the string. */
-function hiddenTabNote(graph: BendGraph, { middleXOf, staff }: BendEmitContext): NoteAnchor | undefined {
-  const x = graph.graceIndex === undefined ? middleXOf(graph.voiceIndex, graph.beatIndex) : undefined;
-  if (x === undefined) return undefined;
-  const y = stringY(staff, graph.string);
-  return { x, y, halfWidth: 0, halfHeight: 0, stemDirection: "down", preNotesX: undefined };
+function hiddenTabNote(
+  { graceIndex, string }: BendGraph,
+  { x, cell }: CellSite,
+  { staff, pxPerSpace }: BendEmitContext,
+): NoteAnchor | undefined {
+  if (graceIndex !== undefined) return undefined;
+  const middle = x + (cell.fretAxisWidth * pxPerSpace) / 2;
+  const y = stringY(staff, string);
+  return { x: middle, y, halfWidth: 0, halfHeight: 0, stemDirection: "down", preNotesX: undefined };
+}
+
+/** On tablature, the points of a bend lie between its fret number and the end of the column. */
+function tabBendAxis(startX: number, columnEnd: number, metrics: EngraveMetrics, px: number): BendAxis {
+  const endX = Math.max(startX, columnEnd - (metrics.bendEndPadding + metrics.bendArrowSize / 2) * px);
+  return (offset) => pointX(startX, endX, offset);
 }
 
 /** Undefined for a bend whose note is not drawn. */
@@ -61,20 +64,25 @@ function placeBend(
   const { voiceIndex, beatIndex, graceIndex, string, points } = graph;
   const isTab = !drawsNoteheads(staff.kind);
   const path = layout.paths.get(graph)!;
-  const columnEnd = context.endXOf(voiceIndex, beatIndex, graceIndex);
+  const site = context.siteOf(voiceIndex, beatIndex, graceIndex);
+  if (!site) return undefined;
   const note =
     context.anchorOf(voiceIndex, beatIndex, string, graceIndex) ??
-    (isTab ? hiddenTabNote(graph, context) : undefined);
-  if (!note || columnEnd === undefined) return undefined;
+    (isTab ? hiddenTabNote(graph, site, context) : undefined);
+  if (!note) return undefined;
+  const columnEnd = site.placed.x + site.placed.width;
   const startX = points[0]!.value === 0 ? note.x + note.halfWidth : note.x;
-  const endX = Math.max(startX, columnEnd - (metrics.bendEndPadding + metrics.bendArrowSize / 2) * px);
-  const placed = points.map(({ offset }, index) => {
-    const shared = index > 0 ? leader?.points[index] : undefined;
-    return point(shared?.x ?? pointX(startX, endX, offset), staff.top + path.ys[index]! * px);
-  });
+  const xAt =
+    leader?.xAt ??
+    (isTab
+      ? tabBendAxis(startX, columnEnd, metrics, px)
+      : headBendAxis(site.cell, site.x, columnEnd, metrics, px));
+  const placed = points.map(({ offset }, index) =>
+    point(offset === 0 ? startX : xAt(offset), staff.top + path.ys[index]! * px),
+  );
   const riseFrom =
     path.riseFrom === undefined ? undefined : point(placed[0]!.x, staff.top + path.riseFrom * px);
-  return { graph, points: placed, riseFrom, startX, endX };
+  return { graph, points: placed, riseFrom, site, xAt };
 }
 
 interface BendSegment {
@@ -136,14 +144,13 @@ function arrowHead({ x, y }: Point, size: number, pointsUp: boolean): Primitive 
 }
 
 /** The small heads at the pitches that a bend reaches, under the arrowheads. */
-function emitPointHeads({ graph, startX, endX }: PlacedBend, context: BendEmitContext): readonly Primitive[] {
-  const { bendHeadsOf, staff, metrics, pxPerSpace } = context;
-  const heads = bendHeadsOf(graph.voiceIndex, graph.beatIndex, graph.string, graph.graceIndex);
-  return heads
-    .filter((head) => head.at === "point")
-    .flatMap((head) =>
-      smallHead(head, pointX(startX, endX, head.offset), staff, metrics, pxPerSpace * metrics.graceScale),
-    );
+function emitPointHeads(
+  { graph, site, xAt }: PlacedBend,
+  { staff, metrics, pxPerSpace }: BendEmitContext,
+): readonly Primitive[] {
+  return site.cell.bendHeads
+    .filter(({ at, string }) => at === "point" && string === graph.string)
+    .flatMap((head) => smallHead(head, xAt(head.offset), staff, metrics, pxPerSpace * metrics.graceScale));
 }
 
 /** The bends of a staff bar with their arrows, values and small heads. */

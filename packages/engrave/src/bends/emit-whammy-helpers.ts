@@ -7,6 +7,7 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { stepsY } from "../staff-places.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/columns.ts";
+import { smallHeadEndRoom } from "./head-places.ts";
 import { smallHead, tentDirection, whammyHelperStrings } from "./helper-heads.ts";
 import { bendPrefixLayout } from "./prefix-layout.ts";
 
@@ -43,18 +44,17 @@ function edgeOf(
   return point(x, y + (direction === "up" ? bbox.y0 : bbox.y1) * size);
 }
 
-/** The small heads of one beat. `endX` is where the last of them ends. */
+/** The small heads of one beat. `lastX` is the middle of the last of them. */
 function emitCell(
   cell: ColumnCell,
   x: number,
-  endX: number,
+  lastX: number,
   staff: AlignedStaff,
   metrics: EngraveMetrics,
   px: number,
 ): readonly Primitive[] {
   const small = px * metrics.graceScale;
   const halfSmall = (glyphAdvance("noteheadBlack") * small) / 2;
-  const lastX = endX - halfSmall;
   const strings = whammyHelperStrings(cell);
   return strings.flatMap((string, index): readonly Primitive[] => {
     const direction = tentDirection(index, strings.length, cell.stemDirection);
@@ -89,10 +89,10 @@ export function emitWhammyHelpers(
 ): readonly Primitive[] {
   const primitives: Primitive[] = [];
   for (const placed of staffBar.columns) {
-    const endX = placed.x + placed.width - metrics.bendEndPadding * pxPerSpace;
+    const lastX = placed.x + placed.width - smallHeadEndRoom(metrics) * pxPerSpace;
     for (const cell of placed.column.cells) {
       if (cell.isGrace || cell.bendHeads.length + cell.whammyHeads.length === 0) continue;
-      primitives.push(...emitCell(cell, bodyX(placed, pxPerSpace), endX, staff, metrics, pxPerSpace));
+      primitives.push(...emitCell(cell, bodyX(placed, pxPerSpace), lastX, staff, metrics, pxPerSpace));
     }
   }
   return primitives;

@@ -68,6 +68,14 @@ test("diagrams of neighbouring beats stand side by side, whichever voice has the
   expect(second!.x - first!.x).toBeCloseTo(6.5 + 0.5);
 });
 
+test("a text that names the technique of its beat is written once", () => {
+  const model = withFields(song("h+harmonic=tap h+isPalmMute"), {
+    [beat(0, "text")]: "T.H.",
+    [beat(1, "text")]: "T.H.",
+  });
+  expect(textsOf(model, "T.H.")).toHaveLength(2);
+});
+
 test("lyrics belong to the tablature, a line for each verse", () => {
   const model = withFields(song("w"), { [beat(0, "lyrics")]: ["Oh", "", "Ah"] });
   const [first, third] = textsOf(model, "Oh", "Ah");

@@ -16,6 +16,7 @@ import { chordDiagramSize, showsChordName, showsDiagram } from "./chord-diagram.
 import type { EffectContext } from "./context.ts";
 import { gmProgramName } from "./gm-programs.ts";
 import { raise } from "./raise.ts";
+import { repeatsLabel } from "./spanner-kinds.ts";
 
 const NO_BEAT_TEXT: BeatTextLayout = { placements: [], above: NO_BANDS_ABOVE };
 
@@ -54,7 +55,9 @@ function chordBlock(chord: Chord, context: EffectContext, metrics: EngraveMetric
 function blocksOf(beat: BeatModel, context: EffectContext, metrics: EngraveMetrics): Block[] {
   const blocks: Block[] = [];
   if (drawsOnStaves("standard", context)) {
-    if (beat.text) blocks.push(textBlock("beatText", [beat.text], metrics.beatTextSize, "left"));
+    if (beat.text && !repeatsLabel(beat.text, beat)) {
+      blocks.push(textBlock("beatText", [beat.text], metrics.beatTextSize, "left"));
+    }
     if (beat.showTimer && beat.timer !== undefined) {
       const timer = textBlock("timer", [timerText(beat.timer)], metrics.timerTextSize, "center");
       blocks.push({ ...timer, framePadding: metrics.timerPadding });

@@ -27,6 +27,18 @@ test.each<[string, Parameters<typeof withFields>[1]]>([
   expect(next.x - long.x).toBeGreaterThan(LONG.length * 0.5 * long.size);
 });
 
+test("a tempo that changes within a bar is written over that bar", () => {
+  const tempoChanges = [0, 0.5].map((position) => ({ position, bpm: 90, label: `from ${position}` }));
+  const items = drawn(withFields(song("w | w | w"), { "masterBars[1].tempoChanges": tempoChanges }), {
+    width: 50,
+  });
+  const barLines = items.flatMap((item) =>
+    item.kind === "line" && item.role === "barSeparator" ? [item.x] : [],
+  );
+  const [, , lineAfter] = [...new Set(barLines)].sort((a, b) => a - b);
+  expect(text(items, "from 0.5").x).toBeLessThan(lineAfter!);
+});
+
 test("an instruction to jump ends at its own bar line, away from what the next bar says", () => {
   const items = drawn(
     withFields(song("w | w | w | w"), {

@@ -7,7 +7,7 @@ import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import { AboveBand } from "../types/bands.ts";
 import type { NavigationLayout } from "../types/effects.ts";
 import { bandGlyph, bandLine, bandTextY } from "./band-line.ts";
-import { headX, TEXT_GAP, type TextBlock } from "./text-blocks.ts";
+import { headX, PHRASE_GAP, type TextBlock } from "./text-blocks.ts";
 
 const NO_NAVIGATION: NavigationLayout = { targets: [], jumps: [], height: 0, width: 0 };
 
@@ -67,7 +67,7 @@ export function measureNavigation(
     0,
   );
   const jumpsHeight = jumps.length * (metrics.directionTextSize + padding);
-  const targetWidths = targets.map((glyphs) => targetWidth(glyphs, metrics.directionGlyphScale) + TEXT_GAP);
+  const targetWidths = targets.map((glyphs) => targetWidth(glyphs, metrics.directionGlyphScale) + PHRASE_GAP);
   const jumpWidths = jumps.map((jump) => jumpWidth(jump, metrics));
   return {
     targets,

@@ -3,7 +3,7 @@ import type { GlyphName } from "@quavrelle/paint";
 import { glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { AboveBand, BelowBand } from "../types/bands.ts";
-import type { BandPlace, SpannerKind } from "../types/effects.ts";
+import { type BandPlace, SPANNER_KINDS, type SpannerKind } from "../types/effects.ts";
 import type { StaffFilter } from "../types/staff.ts";
 
 /*
@@ -149,3 +149,10 @@ export function spannerLabel(kind: SpannerKind, variant: string): string | undef
       return undefined;
   }
 }
+
+/** Whether a text only repeats what is written for a technique of its beat. */
+export const repeatsLabel = (text: string, beat: BeatModel): boolean =>
+  SPANNER_KINDS.some((kind) => {
+    const variant = SPANNER_RULES[kind].variantOf(beat, false);
+    return variant !== undefined && spannerLabel(kind, variant) === text.trim();
+  });

@@ -32,11 +32,13 @@ test.each([
   ]);
 });
 
-test("the numbers of several strings are stacked like the strings", () => {
-  const numbers = drawnGlyphs(song("w@1:0,3:2+showStringNumber"), "guitarString1", "guitarString3").toSorted(
-    (a, b) => a.y - b.y,
-  );
+test.each([
+  ["a chord", "w@1:0,3:2+showStringNumber"],
+  ["two voices", "w@1:0+showStringNumber / w@3:2+showStringNumber"],
+])("the numbers of several strings are stacked like the strings: %s", (_, notation) => {
+  const numbers = drawnGlyphs(song(notation), "guitarString1", "guitarString3").toSorted((a, b) => a.y - b.y);
   expect(numbers.map(({ glyph }) => glyph)).toEqual(["guitarString1", "guitarString3"]);
+  expect(numbers[1]!.y - numbers[0]!.y).toBeGreaterThan(2.156 * 0.7);
 });
 
 test("slapping goes before popping and tapping, and stands on both staves", () => {
@@ -70,10 +72,8 @@ test("levels share a baseline and never meet, also where two voices change at on
   expect(other!.y).toBeGreaterThan(soft!.y + 2);
 });
 
-test("the string numbers of a chord stand on top of each other, and the band has room for both", () => {
+test("the band of the string numbers has room for all that are stacked", () => {
   const model = song("w@2:1,3:0+showStringNumber");
-  const [lower, upper] = drawnGlyphs(model, "guitarString2", "guitarString3");
-  expect(lower!.y - upper!.y).toBeGreaterThan(2.156 * 0.7);
   expect(measuredBars(model, "standard")[0]!.effects.above[12]).toBeCloseTo(2 * (2.156 * 0.7 + 0.4));
 });
 

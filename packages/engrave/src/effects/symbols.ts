@@ -10,6 +10,7 @@ import type { StaffFilter } from "../types/staff.ts";
 import type { EffectContext } from "./context.ts";
 import { shownDynamics } from "./dynamics.ts";
 import { raise } from "./raise.ts";
+import { shownStringNumbers } from "./string-numbers.ts";
 
 const glyphSymbol = (glyph: GlyphName, scale = 1, frame = glyph): EffectSymbol => ({
   kind: "glyph",
@@ -157,29 +158,20 @@ export function measureBarEffects(
       if (symbol) add(DYNAMICS_PLACE, voiceIndex, beatIndex, symbol, stack);
     }
   }
+  if (showsStandard) {
+    for (const { voiceIndex, beatIndex, string, stack } of shownStringNumbers(bar)) {
+      const glyph = `guitarString${string}`;
+      if (!isGlyphName(glyph)) continue;
+      const symbol = glyphSymbol(glyph, metrics.stringNumberScale);
+      add(STRING_NUMBER_PLACE, voiceIndex, beatIndex, symbol, stack);
+    }
+  }
   const rules = BEAT_SYMBOLS.filter((rule) => drawsOnStaves(rule.staves, context));
   for (const [voiceIndex, { beats }] of bar.voices.entries()) {
     for (const [beatIndex, beat] of beats.entries()) {
       for (const rule of rules) {
         const symbol = rule.symbolOf(beat);
         if (symbol) add(rule, voiceIndex, beatIndex, symbol);
-      }
-      if (showsStandard) {
-        let stack = 0;
-        // From the staff upwards, so that the highest string's number comes to lie on top.
-        const shown = beat.notes.filter((note) => note.showStringNumber).map((note) => note.string ?? 0);
-        for (const string of shown.sort((a, b) => b - a)) {
-          const glyph = `guitarString${string}`;
-          if (!isGlyphName(glyph)) continue;
-          add(
-            STRING_NUMBER_PLACE,
-            voiceIndex,
-            beatIndex,
-            glyphSymbol(glyph, metrics.stringNumberScale),
-            stack,
-          );
-          stack += 1;
-        }
       }
       collectMarks(beat, voiceIndex, beatIndex, context, marks);
     }

@@ -3,7 +3,7 @@ import type { AlignedBar } from "../types/aligned.ts";
 
 /** The least room between two texts, and between two phrases, in staff spaces. */
 export const TEXT_GAP = 0.5;
-const PHRASE_GAP = 2;
+export const PHRASE_GAP = 2;
 
 /** A text, a sign or a diagram over a staff, with the place that it would like best. Pixels. */
 export interface TextBlock {

@@ -20,8 +20,8 @@ function beatTextWidth({ beatText }: MeasuredBar, next: MeasuredBar): number {
 }
 
 /**
- * The width in staff spaces that a bar needs for what is written over it; 0 when the next bar has nothing that
- * it could run into. Without a next bar it is the end of the system. Instructions to jump never leave their bar.
+ * The width in staff spaces that a bar needs for what is written over it; 0 when all of it may run on over the next
+ * one. Without a next bar it is the end of the system. Instructions to jump never leave their bar.
  * What belongs to the whole score stands over the first staff only.
  */
 export function textRoom(
@@ -31,7 +31,10 @@ export function textRoom(
   next: MeasuredBar = bar,
 ): number {
   let room = beatTextWidth(bar, next);
-  if (isFirstStaff && next.tempo.marks.length > 0) room = Math.max(room, tempoWidth(bar.tempo, metrics));
+  // A mark that is not the first must not be read as that of the next bar.
+  if (isFirstStaff && (bar.tempo.marks.length > 1 || next.tempo.marks.length > 0)) {
+    room = Math.max(room, tempoWidth(bar.tempo, metrics));
+  }
   if (room > 0) room += bar.leftPad;
   if (!isFirstStaff) return room;
   const { section, navigation, barLines } = bar;

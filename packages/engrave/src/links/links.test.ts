@@ -64,9 +64,9 @@ const arcs = (text: string, fields: Record<string, unknown> = {}) => {
 };
 const bulgesDown = ({ start, segments }: CurvePrimitive) => segments[0]!.control1.y > start.y;
 
-test("three strings hammered together have three arcs and one label, on the side of most arcs", () => {
+test("strings hammered together have an arc each, none across another, and one label beside them all", () => {
   const { labels, curves } = arcs("h@2:5,3:5,4:5+hammerPullToNext h@2:7,3:7,4:7");
-  expect(curves.map(bulgesDown)).toEqual([true, true, false]);
+  expect(curves.map(bulgesDown)).toEqual([true, true, true]);
   expect(labels.map(({ text }) => text)).toEqual(["H"]);
   expect(labels[0]!.y).toBeGreaterThan(Math.max(...curves.map((curve) => curve.segments[1]!.control1.y)));
 });

@@ -41,15 +41,37 @@ function arcSide(link: BarLink, columns: readonly TickColumn[], lineCount: numbe
   return isFree(other) ? other : "over";
 }
 
+const isSameNote = (a: LinkAnchor | undefined, b: LinkAnchor | undefined): boolean =>
+  a?.beat === b?.beat && a?.graceIndex === b?.graceIndex;
+
+/** Whether two arcs would cross in the room between their strings. */
+const faceEachOther = (upper: BarLink, lower: BarLink): boolean =>
+  upper.side === "down" && lower.side === "up" && lower.string === upper.string + 1;
+
+/** The side of a link between two chords. All links take that of most of them where two would cross. */
+function sideInChord(link: BarLink, links: readonly BarLink[]): ArcSide | undefined {
+  const chord = links.filter(
+    (other) =>
+      other.side &&
+      other.voiceIndex === link.voiceIndex &&
+      isSameNote(other.from, link.from) &&
+      isSameNote(other.to, link.to),
+  );
+  if (!chord.some((upper) => chord.some((lower) => faceEachOther(upper, lower)))) return link.side;
+  return 2 * chord.filter(({ side }) => side === "down").length > chord.length ? "down" : "up";
+}
+
 /** The links of a bar of tablature with the sides on which their arcs find room. */
-export const withArcSides = (
+export function withArcSides(
   links: readonly BarLink[],
   columns: readonly TickColumn[],
   lineCount: number,
-): readonly BarLink[] =>
-  links.map((link) =>
+): readonly BarLink[] {
+  const sided = links.map((link) =>
     link.variant === "shift" ? link : { ...link, side: arcSide(link, columns, lineCount) },
   );
+  return sided.map((link) => (link.side ? { ...link, side: sideInChord(link, sided) } : link));
+}
 
 /** How far the arcs of a tablature and their labels reach above its top line, in staff spaces. */
 export function tabArcReach(links: readonly BarLink[], lineCount: number, metrics: EngraveMetrics): number {

@@ -7,7 +7,7 @@ import {
   type WhammyType,
 } from "@quavrelle/model";
 import { bendRender } from "../bends/shapes.ts";
-import type { BendHead, WhammyHead } from "../types/bends.ts";
+import type { BendHead, RenderPoint, WhammyHead } from "../types/bends.ts";
 import type { AccidentalScope, PlacedPitch } from "./accidental-scope.ts";
 
 /** A note with what is written for it. */
@@ -59,6 +59,13 @@ function resolveBent(scope: AccidentalScope, base: number, value: number): Place
   });
 }
 
+/** Where a bend reaches its last value, which it may hold from there on. */
+function lastArrival(points: readonly RenderPoint[]): RenderPoint | undefined {
+  let index = points.length - 1;
+  while (index > 1 && points[index - 1]!.value === points[index]!.value) index -= 1;
+  return points[index];
+}
+
 /**
  * The small heads of the bent string notes: "pre" shows what is fretted under a note that starts bent, "point"
  * what a bend reaches.
@@ -79,7 +86,10 @@ export function resolveBendHeads(
       continue;
     }
     const points = bendRender(note.bend, note.tiedToPrevious === true, false)?.points ?? [];
-    const shown = [middle && points.length > 2 ? points[1] : undefined, end ? points.at(-1) : undefined];
+    const shown = [
+      middle && points.length > 2 ? points[1] : undefined,
+      end ? lastArrival(points) : undefined,
+    ];
     for (const point of shown) {
       if (!point) continue;
       heads.push({

@@ -84,8 +84,8 @@ export function avoidBeams(
 }
 
 /**
- * Moves the rests of one column clear of other voices' notes and their stems, by whole lines: voices 1 and 3 up, 2 and 4 down.
- * Gives the same list when nothing moved.
+ * Moves the rests of one column clear of other voices by whole lines: voices 1 and 3 up, 2 and 4 down. They avoid
+ * notes with their stems, and the rests of the voices before them. Gives the same list when nothing moved.
  */
 export function avoidRestCollisions(
   cells: readonly ColumnCell[],
@@ -94,21 +94,27 @@ export function avoidRestCollisions(
 ): readonly ColumnCell[] {
   if (cells.length < 2 || !cells.some((cell) => cell.isRest)) return cells;
   let hasMoved = false;
+  const rests: LineSpan[] = [];
   const avoided = cells.map((cell) => {
     if (!cell.isRest || cell.deadSlapped || cell.uselessRest) return cell;
     const notes = cells
       .filter((other) => other.voiceIndex !== cell.voiceIndex)
       .flatMap((other) => [...noteSpans(other, staff, metrics), ...stemSpans(other, staff, metrics)]);
+    const taken = [...notes, ...rests];
     const rest = restSpan(cell, staff);
-    if (!notes.some((note) => overlaps(note, rest))) return cell;
-    hasMoved = true;
-    let move =
-      cell.voiceIndex % 2 === 0
-        ? Math.floor(Math.min(...notes.map((note) => note.top)) - rest.bottom + TOLERANCE)
-        : Math.ceil(Math.max(...notes.map((note) => note.bottom)) - rest.top - TOLERANCE);
-    if (!staff.drawsNoteheads && rest.bottom + move > staff.lineCount - 1) {
-      move = moveAmongFrets(rest, notes) ?? move;
+    let move = 0;
+    if (taken.some((span) => overlaps(span, rest))) {
+      move =
+        cell.voiceIndex % 2 === 0
+          ? Math.floor(Math.min(...taken.map((span) => span.top)) - rest.bottom + TOLERANCE)
+          : Math.ceil(Math.max(...taken.map((span) => span.bottom)) - rest.top - TOLERANCE);
+      if (!staff.drawsNoteheads && rest.bottom + move > staff.lineCount - 1) {
+        move = moveAmongFrets(rest, taken) ?? move;
+      }
     }
+    rests.push({ top: rest.top + move, bottom: rest.bottom + move });
+    if (move === 0) return cell;
+    hasMoved = true;
     return { ...cell, restOffset: cell.restOffset + move, restAvoided: true };
   });
   return hasMoved ? avoided : cells;

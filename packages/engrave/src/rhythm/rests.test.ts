@@ -32,6 +32,7 @@ test.each<[string, StaffKind, string, string, object?]>([
   ["nothing hangs higher on tablature", "tab", "rw | rh h", "Whole 2.5, Half 2.5"],
   ["two voices rest apart", "standard", "rh h / h@6:0 rh", "Half 1, Half 3"],
   ["a rest moves clear of the other voice's notes", "standard", "rq q h / q@1:0 q h", "Quarter -2"],
+  ["and of its rests", "standard", "rq h. / rq h.@6:0", "Quarter 1, Quarter 4"],
   ["and of their stems", "standard", "q@6:1 h. / rq h.@6:0", "Quarter 9"],
   ["a rest moves off the beam that spans it", "standard", "s@1:0 rs s s q h", "16th 0"],
   ["a rest stays among the frets, off the stems below", "tab", "w@1:0,5:3 / re e h.", "8th 2.5"],

@@ -5,7 +5,7 @@ import type { PackedStaff } from "./pack-staves.ts";
  * Between the ink of two staves, and between their lines where there is none. Staves of different instruments keep
  * further apart, so that nobody reads the stems of one as those of the other.
  */
-const GAPS = { sameTrack: { ink: 1, lines: 2.4 }, otherTrack: { ink: 2, lines: 3 } };
+const GAPS = { sameTrack: { ink: 0.8, lines: 2.4 }, otherTrack: { ink: 1.2, lines: 3 } };
 
 const isUsed = (usage: BandUsage, band: number, position: number): boolean =>
   ((usage[band]![position >>> 5]! >>> (position & 31)) & 1) === 1;
