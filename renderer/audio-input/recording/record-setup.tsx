@@ -62,7 +62,7 @@ export function RecordSetup({ startBar }: { startBar: number }) {
           {t("dialog.record.playing")}
         </p>
       )}
-      <p className="hint">{t("dialog.record.hint")}</p>
+      <p className="hint input-note">{t("dialog.record.hint")}</p>
       <p className="hint">{t("dialog.record.overwrite")}</p>
     </>
   );

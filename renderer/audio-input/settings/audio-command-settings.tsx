@@ -54,7 +54,7 @@ export function AudioCommandSettings() {
       </Setting>
       {isOn && (
         <>
-          <p className="hint">
+          <p className="hint input-note">
             {track
               ? t("dialog.settings.audioCommandsReferenceTrack", { track: track.name })
               : t("dialog.settings.audioCommandsReferenceStandard")}
@@ -169,7 +169,7 @@ function StringSettings({ track }: TrackProps) {
           </div>
         }
       />
-      <p className="hint">{t("dialog.settings.audioCommandsOptionsNote")}</p>
+      <p className="hint input-note">{t("dialog.settings.audioCommandsOptionsNote")}</p>
     </>
   );
 }
