@@ -150,6 +150,17 @@ test("large files cross the bridge whole and hold up nobody", async () => {
   expect(statSync(path).size).toBe(size);
 });
 
+test("what songs and settings hold reaches the page as it is, however long and whatever it looks like", async () => {
+  const result = await program.document.evaluate(async () => {
+    const given = { $bytes: "x", length: 5, text: "♪".repeat(2 << 20) };
+    await quavrelle!.settings.set("probe", given);
+    const { probe } = await quavrelle!.settings.getAll();
+    await quavrelle!.settings.set("probe", undefined);
+    return JSON.stringify(probe) === JSON.stringify(given);
+  });
+  expect(result).toBe(true);
+});
+
 test("sound runs without a click", async () => {
   const state = await program.document.evaluate(async () => {
     const context = new AudioContext();

@@ -31,6 +31,9 @@ export interface Connection {
   page(sessionId: string): Session;
 }
 
+/** Over a longer one the browser would end the conversation, with all its pages. */
+const LONGEST_MESSAGE = 100_000_000;
+
 /** Speaks the browser's control protocol over the two ends of its pipe: JSON texts that end with a zero byte. */
 export const connect = (output: Writable, input: Readable): Connection => {
   const waiting = new Map<
@@ -87,9 +90,11 @@ export const connect = (output: Writable, input: Readable): Connection => {
       new Promise((resolve, reject) => {
         if (ended) return reject(new Error(`${method}: the browser has ended`));
         const id = nextId++;
-        waiting.set(id, { session: sessionId, method, resolve, reject });
         const message = { id, method, params: parameters, ...(sessionId && { sessionId }) };
-        output.write(`${JSON.stringify(message)}\0`);
+        const bytes = Buffer.from(`${JSON.stringify(message)}\0`);
+        if (bytes.length > LONGEST_MESSAGE) return reject(new Error(`${method}: too much at once`));
+        waiting.set(id, { session: sessionId, method, resolve, reject });
+        output.write(bytes);
       }),
     on: (event, listener) => {
       const key = `${sessionId} ${event}`;

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { PageResponse } from "../api.ts";
 import type { Answerer } from "./origin.ts";
+import type { HeldBytes } from "./page/connect.ts";
 
 const PIECE = 4 << 20;
 
@@ -8,22 +9,22 @@ const PIECE = 4 << 20;
 export class OutgoingBytes {
   readonly #arrays = new Map<string, Uint8Array>();
 
-  add(bytes: Uint8Array): { $bytes: string; length: number } {
-    const token = randomBytes(16).toString("hex");
-    if (bytes.length > 0) this.#arrays.set(token, bytes);
-    return { $bytes: token, length: bytes.length };
+  add(bytes: Uint8Array): HeldBytes {
+    const name = randomBytes(16).toString("hex");
+    if (bytes.length > 0) this.#arrays.set(name, bytes);
+    return { $bytes: name, length: bytes.length };
   }
 
-  drop(token: string): void {
-    this.#arrays.delete(token);
+  drop(name: string): void {
+    this.#arrays.delete(name);
   }
 
   readonly answer: Answerer = (path) => {
-    const [, token, start] = /^\/__shell\/bytes\/(\w+)\/(\d+)$/.exec(path) ?? [];
-    if (!token) return null;
-    const bytes = this.#arrays.get(token);
+    const [, name, start] = /^\/__shell\/bytes\/(\w+)\/(\d+)$/.exec(path) ?? [];
+    if (!name) return null;
+    const bytes = this.#arrays.get(name);
     const end = Number(start) + PIECE;
-    if (bytes && end >= bytes.length) this.#arrays.delete(token);
+    if (bytes && end >= bytes.length) this.#arrays.delete(name);
     return Promise.resolve<PageResponse>({
       status: bytes ? 200 : 404,
       type: "application/octet-stream",

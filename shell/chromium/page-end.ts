@@ -1,9 +1,12 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Session } from "./cdp.ts";
 import type { OutgoingBytes } from "./outgoing-bytes.ts";
-import type { PageMessage } from "./page/connect.ts";
+import type { HeldBytes, PageMessage, Parcel } from "./page/connect.ts";
 
 const GOODBYE_MS = 1000;
+
+/** Longer texts are fetched by the page. That is faster, and a message to the browser may hold about 100 MB only. */
+const LONGEST_TEXT = 1 << 20;
 
 export interface PageHandlers {
   request(channel: string, payload: unknown): unknown;
@@ -13,7 +16,8 @@ export interface PageHandlers {
 /** The shell's end of one loaded page's transport. It dies with the page; what is sent afterwards is lost. */
 export class PageEnd {
   readonly #incoming = new Map<number, Buffer[]>();
-  readonly #tokens = new Set<string>();
+  /** The names of the byte arrays that are held for the page. */
+  readonly #held = new Set<string>();
   readonly #receiver: Promise<string>;
   readonly #session: Session;
   readonly #context: number;
@@ -83,7 +87,7 @@ export class PageEnd {
 
   /** Forgets what the page will never fetch. */
   end(): void {
-    for (const token of this.#tokens) this.#outgoing.drop(token);
+    for (const name of this.#held) this.#outgoing.drop(name);
   }
 
   async #answer(id: number, channel: string, payload: unknown): Promise<void> {
@@ -91,34 +95,42 @@ export class PageEnd {
       const result = await this.#handlers.request(channel, payload);
       this.#call("answer", id, this.#pack(result));
     } catch (error) {
-      this.#call("failure", id, error instanceof Error ? error.message : String(error));
+      this.#call("failure", id, this.#pack(error instanceof Error ? error.message : String(error)));
     }
   }
 
-  async #call(kind: "answer" | "failure" | "push", name: number | string, text: string): Promise<void> {
+  async #call(kind: "answer" | "failure" | "push", name: number | string, parcel: Parcel): Promise<void> {
     try {
       await this.#session.send("Runtime.callFunctionOn", {
         objectId: await this.#receiver,
         functionDeclaration: "function (...parts) { this(...parts); }",
-        arguments: [{ value: kind }, { value: name }, { value: text }],
+        arguments: [{ value: kind }, { value: name }, { value: parcel }],
       });
     } catch {
       // The page has gone.
     }
   }
 
-  #pack(payload: unknown): string {
+  #pack(payload: unknown): Parcel {
+    const bytes: string[] = [];
     const lift = (value: unknown): unknown => {
       if (value instanceof Uint8Array) {
-        const placeholder = this.#outgoing.add(value);
-        this.#tokens.add(placeholder.$bytes);
-        return placeholder;
+        const held = this.#hold(value);
+        bytes.push(held.$bytes);
+        return held;
       }
       if (Array.isArray(value)) return value.map(lift);
       if (value === null || typeof value !== "object") return value;
       return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, lift(part)]));
     };
-    return JSON.stringify(lift(payload)) ?? "";
+    const text = JSON.stringify(lift(payload)) ?? "";
+    return { text: text.length > LONGEST_TEXT ? this.#hold(Buffer.from(text)) : text, bytes };
+  }
+
+  #hold(bytes: Uint8Array): HeldBytes {
+    const held = this.#outgoing.add(bytes);
+    this.#held.add(held.$bytes);
+    return held;
   }
 
   #unpack(text: string, bytes: readonly number[]): unknown {

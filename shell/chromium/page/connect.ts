@@ -10,6 +10,18 @@ export type PageRole = "frame" | "document";
 export type PageMessage =
   ["hello", PageRole] | ["request", number, string, string, number[]] | ["notice", string, string, number[]];
 
+/** A byte array that the page fetches: under which name, and how long it is. */
+export interface HeldBytes {
+  $bytes: string;
+  length: number;
+}
+
+/** What a page is told, as JSON. `bytes` lists the names of the byte arrays in it; a long text is one itself. */
+export interface Parcel {
+  text: string | HeldBytes;
+  bytes: readonly string[];
+}
+
 interface ConnectOptions {
   /** The secret name of the browser's binding. */
   key: string;
@@ -63,10 +75,10 @@ export const connectPage = (
     next();
   };
 
-  const receiveBytes = async (token: string, length: number) => {
+  const fetchBytes = async ({ $bytes: name, length }: HeldBytes) => {
     const bytes = new Uint8Array(length);
     for (let at = 0; at < length; ) {
-      const response = await fetch(`/__shell/bytes/${token}/${at}`);
+      const response = await fetch(`/__shell/bytes/${name}/${at}`);
       if (!response.ok) throw new Error("The answer was lost on its way.");
       const piece = new Uint8Array(await response.arrayBuffer());
       bytes.set(piece, at);
@@ -75,14 +87,16 @@ export const connectPage = (
     return bytes;
   };
 
-  const unpack = async (text: string) => {
-    if (text === "") return undefined;
+  const unpack = async ({ text, bytes }: Parcel) => {
+    const json = typeof text === "string" ? text : new TextDecoder().decode(await fetchBytes(text));
+    if (json === "") return undefined;
+    if (bytes.length === 0) return JSON.parse(json) as unknown;
     const arrivals: Promise<void>[] = [];
-    const holder = JSON.parse(`{"value":${text}}`, function (this: Record<string, unknown>, name, part) {
-      if (typeof part?.$bytes === "string")
+    const holder = JSON.parse(`{"value":${json}}`, function (this: Record<string, unknown>, name, part) {
+      if (bytes.includes(part?.$bytes))
         arrivals.push(
-          receiveBytes(part.$bytes, part.length).then((bytes) => {
-            this[name] = bytes;
+          fetchBytes(part).then((array) => {
+            this[name] = array;
           }),
         );
       return part;
@@ -94,17 +108,24 @@ export const connectPage = (
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
 
+  let lastPush: Promise<void> = Promise.resolve();
+  /** Waits for the pushes before it, which may have more to fetch. */
+  const receivePush = async (channel: string, parcel: Parcel, earlier: Promise<void>) => {
+    const payload = await unpack(parcel);
+    await earlier.catch(() => {});
+    for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
+  };
+
   /** What the other side calls. */
-  globals[`${key}in`] = async (kind: "answer" | "failure" | "push", name: number | string, text: string) => {
+  globals[`${key}in`] = (kind: "answer" | "failure" | "push", name: number | string, parcel: Parcel) => {
     if (kind === "push") {
-      const payload = await unpack(text);
-      for (const listener of [...(listeners.get(name as string) ?? [])]) listener(payload);
+      lastPush = receivePush(name as string, parcel, lastPush);
       return;
     }
     const call = waiting.get(name as number);
     waiting.delete(name as number);
-    if (kind === "failure") call?.reject(new Error(text));
-    else unpack(text).then(call?.resolve, call?.reject);
+    const fail = (message: unknown) => call?.reject(new Error(message as string));
+    unpack(parcel).then(kind === "answer" ? call?.resolve : fail, call?.reject);
   };
   post(["hello", isFrame ? "frame" : "document"]);
 
