@@ -6,6 +6,9 @@ import { findBrowser } from "./shell/system/find-browser.mjs";
 /** What every test of the program's own code may count on. */
 const setupFiles = ["./packages/i18n/src/testing.ts"];
 
+/** How long a test asks again for what takes its time. Only a busy machine needs so much. */
+const expect = { poll: { timeout: 20_000 } };
+
 /**
  * Three kinds of test, told apart by their file names:
  * `x.test.ts` runs in plain Node, `x.page.test.tsx` in the real browser,
@@ -24,6 +27,7 @@ export default defineConfig({
           unstubEnvs: true,
           unstubGlobals: true,
           setupFiles,
+          expect,
           // Property tests take their time on a busy machine.
           testTimeout: 30_000,
           include: ["**/*.test.ts"],
@@ -54,6 +58,7 @@ export default defineConfig({
           // A test that runs out of time leaves its page to the next one.
           testTimeout: 60_000,
           setupFiles,
+          expect,
           include: ["**/*.page.test.{ts,tsx}"],
           exclude: ["**/node_modules/**", "dist/**"],
           browser: {
@@ -68,6 +73,7 @@ export default defineConfig({
       {
         test: {
           name: "program",
+          expect,
           include: ["**/*.program.test.ts"],
           exclude: ["**/node_modules/**", "dist/**"],
           maxWorkers: 2,

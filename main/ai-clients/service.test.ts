@@ -131,7 +131,7 @@ test("approval that the settings ask for holds, also when they could not be read
   await writeFile(settingsFile, '{"values":{"mcp.port":0,"mcp.requireApproval":true}}');
   const client = await connect(await control("start"));
   client.callTool({ name: "undo" }).catch(() => {});
-  await vi.waitFor(() => expect(window.sent[0]).toMatchObject([{}, { requireApproval: true }]));
+  await expect.poll(() => window.sent[0]).toMatchObject([{}, { requireApproval: true }]);
 });
 
 test("a quit stops it, and a cancelled quit starts it again", async () => {

@@ -75,7 +75,7 @@ test("switched off while a batch is on its way: it is stopped, and nothing comes
     new Promise((_, reject) => signal.addEventListener("abort", () => reject(signal.reason)));
   const { client, kept, allowed, warn } = await createClient(queued(3), send);
   const flushed = client.flush();
-  await vi.waitFor(async () => expect(await kept()).toBe(3));
+  await expect.poll(kept).toBe(3);
   allowed.now = false;
   client.discard();
   await flushed;

@@ -75,10 +75,10 @@ test("checks merge, but the user's own check follows an automatic one", async ()
   const coordinate = createCheckCoordinator(run);
   const automatic = coordinate(false);
   const asked = [coordinate(true), coordinate(true), coordinate(false)];
-  await vi.waitFor(() => expect(run.mock.calls).toEqual([[false]]));
+  await expect.poll(() => run.mock.calls).toEqual([[false]]);
   ends[0]!("skipped");
   expect(await automatic).toBe("skipped");
-  await vi.waitFor(() => expect(run.mock.calls).toEqual([[false], [true]]));
+  await expect.poll(() => run.mock.calls).toEqual([[false], [true]]);
   ends[1]!("declined");
   expect(await Promise.all(asked)).toEqual(["declined", "declined", "declined"]);
 });
