@@ -48,14 +48,15 @@ const isPlacementRejection = (error: unknown): boolean =>
 export const atomicWriteFile = async (target: string, data: Data): Promise<void> => {
   await makeFolder(dirname(target));
   const file = await realpath(target).catch(() => target);
-  const isOwn = stagingDir !== null && isInside(dirname(stagingDir), file);
+  const isOwn = stagingDir !== null && isInside(dirname(stagingDir), target);
   const old = isOwn ? null : await stat(file).catch(() => null);
   if (old) await refuseProtected(file, old);
   const prepare = (temp: FileHandle) => (isOwn ? restrict(temp, 0o600) : old && keepAccess(temp, old));
 
   const name = tempPrefixFor(shortNameOf(file)) + randomUUID();
   const beside = join(dirname(file), name);
-  const candidates = stagingDir ? [join(stagingDir, name), beside] : [beside];
+  const staged = stagingDir && !(await isShared(dirname(file))) ? [join(stagingDir, name)] : [];
+  const candidates = [...staged, beside];
   for (const temp of candidates) inFlightTempPaths.add(temp);
   try {
     let rejection: unknown;
@@ -90,6 +91,16 @@ const makeFolder = async (folder: string): Promise<void> => {
   await makeFolder(dirname(folder));
   await mkdir(folder).catch(() => {});
 };
+
+/**
+ * Whether others may write into the folder. What is made elsewhere and moved there lacks the group and the access list
+ * that such a folder gives to its files, and so locks the others out.
+ */
+const isShared = (folder: string): Promise<boolean> =>
+  stat(folder).then(
+    ({ mode }) => (mode & 0o2022) !== 0,
+    () => false,
+  );
 
 /** A folder's owner may replace a protected file in it, and an administrator may write it. The user protected it all the same. */
 const refuseProtected = async (file: string, { mode }: Stats): Promise<void> => {

@@ -1,5 +1,5 @@
 import * as fs from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
 import { temporaryFolder } from "../test/fake-shell.ts";
 
@@ -96,6 +96,14 @@ test("a file keeps its group", async () => {
   openFiles((file) => vi.spyOn(file, "chown").mockImplementation(chown));
   await atomicWriteFile(song, "new");
   expect(chown).toHaveBeenCalledExactlyOnceWith(expect.any(Number), 4242);
+});
+
+test("in a shared folder a file is made there, which gives it the folder's group and access list", async () => {
+  await fs.chmod(documents, 0o2770);
+  vi.mocked(fs.open).mockClear();
+  await atomicWriteFile(join(documents, "new.quavrelle"), "new");
+  const made = vi.mocked(fs.open).mock.calls.map(([path]) => dirname(String(path)));
+  expect(made).toEqual([documents]);
 });
 
 test("recent files on a drive that never answers stay listed, and only one call waits for it", async () => {
