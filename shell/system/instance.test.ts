@@ -40,9 +40,9 @@ test("what a killed program leaves does not stand in the way", async () => {
   expect(await claim("third")).toBe(false);
 });
 
-test("on a long path the socket lies in a folder of one's own, or nowhere", async () => {
+test("on a path of many bytes the socket lies in a folder of one's own, or nowhere", async () => {
   vi.stubEnv("TMPDIR", folder);
-  folder = join(folder, "long".repeat(25));
+  folder = join(folder, "гитара".repeat(8));
   expect(await claim("first")).toBe(true);
   expect(await claim("second")).toBe(false);
   const [own] = readdirSync(tmpdir());

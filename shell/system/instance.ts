@@ -21,7 +21,7 @@ const addressFor = (folder: string) => {
   const name = createHash("sha256").update(folder).digest("hex").slice(0, 16);
   if (process.platform === "win32") return `\\\\.\\pipe\\quavrelle-${userInfo().username}-${name}`;
   const path = join(folder, "instance.sock");
-  return path.length <= LONGEST_PATH ? path : join(ownFolder(), `${name}.sock`);
+  return Buffer.byteLength(path) <= LONGEST_PATH ? path : join(ownFolder(), `${name}.sock`);
 };
 
 /** A folder for short paths that nobody else can write to, though others may know its name. */
