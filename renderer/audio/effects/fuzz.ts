@@ -1,3 +1,4 @@
+import { CLIPPED_GAIN } from "./drive-pedal.ts";
 import { connectInLine, cut, gain, shaper } from "./nodes.ts";
 import { knob } from "./param-spec.ts";
 import { definePedal } from "./pedal-module.ts";
@@ -16,7 +17,7 @@ export const fuzz = definePedal({
     return {
       set({ fuzz, level }, turn) {
         turn(driven.gain, fuzz);
-        turn(volume.gain, level);
+        turn(volume.gain, level * CLIPPED_GAIN);
       },
     };
   },

@@ -137,11 +137,14 @@ test("a closed hi-hat ends the open one of its track, and no other", async () =>
 });
 
 test("two renders of one performance are equal to the sample", async () => {
+  const chord = [40, 47, 52, 56, 59].flatMap((key) => [
+    [0, noteOn(`0:${key}`, key)] as const,
+    [0.01, noteOn(`1:${key}`, key)] as const,
+  ]);
   const render = () =>
-    play([
-      [0, noteOn("0:a", 40)],
-      [0.2, noteOn("0:b", 47)],
-      [0.4, drumHit(36)],
-    ]);
-  expect(await render()).toEqual(await render());
+    play([...chord, ...[36, 42, 49, 51].map((drum) => [0.02, drumHit(drum, 1, 2)] as const)], {
+      prepare: (engine) => engine.setChannelProgram(1, 16),
+    });
+  const first = await render();
+  for (let again = 0; again < 3; again++) expect(await render()).toEqual(first);
 });

@@ -4,7 +4,7 @@ import { SOFT_CLIP_SPAN, softClipCurve } from "./soft-clip.ts";
 /** Gives the impulse response of an instrument's body. */
 export type BodyIrFor = (kind: BodyKind, sampleRate: number) => Float32Array<ArrayBuffer>;
 
-/** The end of the audio graph. Everything that sounds arrives at the limiter, or at a bus before it. */
+/** The end of the audio graph. Everything that sounds arrives at the mix, or at a bus before it. */
 export interface MasterSection {
   /** One channel each, for the rack to put in front of acoustic instruments. */
   readonly bodyIrs: Readonly<Record<BodyKind, AudioBuffer>>;
@@ -12,13 +12,17 @@ export interface MasterSection {
   readonly drumBus: GainNode;
   /** For oscillator voices without pedals. */
   readonly instrumentBus: GainNode;
-  readonly limiter: DynamicsCompressorNode;
+  /** Takes what the whole band adds up to; the limiter behind it is for peaks only. */
+  readonly mix: GainNode;
   readonly masterGain: GainNode;
   /** Hears what goes out. */
   readonly analyser: AnalyserNode;
 }
 
 const ANALYSER_SIZE = 2048;
+
+/** So much lower than it arrives, a band of five stays below the limiter nearly always. */
+const MIX_GAIN = 0.63;
 
 export function buildMasterSection(
   context: BaseAudioContext,
@@ -35,19 +39,16 @@ export function buildMasterSection(
     bodyIrs: { steel: bodyIr("steel"), nylon: bodyIr("nylon"), bass: bodyIr("bass") },
     drumBus: new GainNode(context),
     instrumentBus: new GainNode(context),
-    limiter: new DynamicsCompressorNode(context, {
-      threshold: -3,
-      knee: 0,
-      ratio: 20,
-      attack: 0,
-      release: 0.25,
-    }),
+    mix: new GainNode(context, { gain: MIX_GAIN }),
     masterGain: new GainNode(context, { gain: masterGain }),
     analyser: new AnalyserNode(context, { fftSize: ANALYSER_SIZE }),
   };
-  section.drumBus.connect(section.limiter);
-  section.instrumentBus.connect(section.limiter);
-  section.limiter
+  section.drumBus.connect(section.mix);
+  section.instrumentBus.connect(section.mix);
+  section.mix
+    .connect(
+      new DynamicsCompressorNode(context, { threshold: -3, knee: 0, ratio: 20, attack: 0, release: 0.25 }),
+    )
     .connect(new GainNode(context, { gain: 1 / SOFT_CLIP_SPAN }))
     .connect(new WaveShaperNode(context, { curve: softClipCurve() }))
     .connect(section.masterGain)

@@ -1,5 +1,7 @@
 import { clamp } from "@quavrelle/model";
 import type { ChannelMixerState } from "../../contracts/index.ts";
+import { connectInLine } from "../effects/nodes.ts";
+import { createRounding } from "../exact-sum.ts";
 
 /** The node that a channel's sound goes on to. */
 export type Destination = (channel: number) => AudioNode;
@@ -7,7 +9,8 @@ export type Destination = (channel: number) => AudioNode;
 interface Strip {
   readonly input: GainNode;
   readonly panner: StereoPannerNode;
-  readonly makeup: GainNode;
+  /** The way from the panner to the destination. */
+  readonly output: readonly AudioNode[];
   /** Made once the channel first wants one, and then kept. */
   tone: BiquadFilterNode | null;
 }
@@ -61,8 +64,8 @@ export class ChannelStrips {
   }
 
   dispose(): void {
-    for (const { input, panner, makeup, tone } of this.#strips.values())
-      for (const node of [input, tone, panner, makeup]) node?.disconnect();
+    for (const { input, panner, output, tone } of this.#strips.values())
+      for (const node of [input, tone, panner, ...output]) node?.disconnect();
     this.#strips.clear();
     this.#mixers.clear();
     this.#tones.clear();
@@ -74,10 +77,10 @@ export class ChannelStrips {
     const strip: Strip = {
       input: new GainNode(context, { gain: gainOf(state) }),
       panner: new StereoPannerNode(context, { pan: panOf(state) }),
-      makeup: new GainNode(context, { gain: MAKEUP_GAIN }),
+      output: [new GainNode(context, { gain: MAKEUP_GAIN }), ...createRounding(context)],
       tone: null,
     };
-    strip.input.connect(strip.panner).connect(strip.makeup).connect(this.#destinationOf(channel));
+    connectInLine(strip.input, strip.panner, ...strip.output, this.#destinationOf(channel));
     this.#strips.set(channel, strip);
     this.#applyTone(strip, this.#tones.get(channel) ?? null);
     return strip;

@@ -1,5 +1,7 @@
 import { clamp } from "@quavrelle/model";
 import type { ChannelMixerState } from "../../contracts/index.ts";
+import { connectInLine } from "../effects/nodes.ts";
+import { createRounding } from "../exact-sum.ts";
 
 const GLIDE_SECONDS = 0.02;
 
@@ -20,7 +22,7 @@ export class MixPlace {
       return side;
     });
     this.input.connect(splitter);
-    merger.connect(output);
+    connectInLine(merger, ...createRounding(context), output);
   }
 
   move({ gain, pan }: ChannelMixerState): void {

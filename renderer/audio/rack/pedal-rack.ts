@@ -8,7 +8,7 @@ import { createTransducer, type PickupResonanceFor, pickupResonanceOf } from "./
 /** What kind of sound enters the rack. */
 export type RackInput = "string" | "live" | "instrument" | "percussion";
 
-interface PedalRackOptions extends Pick<MasterSection, "limiter" | "bodyIrs" | "drumBus" | "instrumentBus"> {
+interface PedalRackOptions extends Pick<MasterSection, "mix" | "bodyIrs" | "drumBus" | "instrumentBus"> {
   readonly context: BaseAudioContext;
   readonly pickupResonanceFor?: PickupResonanceFor;
 }
@@ -138,11 +138,11 @@ export class PedalRack {
   }
 
   #createEntry(route: TrackRoute): RackEntry {
-    const { context, limiter, bodyIrs, pickupResonanceFor = pickupResonanceOf } = this.#options;
+    const { context, mix, bodyIrs, pickupResonanceFor = pickupResonanceOf } = this.#options;
     return new RackEntry({
       context,
       route,
-      output: limiter,
+      output: mix,
       createTransducer: (instrument) => createTransducer(context, instrument, bodyIrs, pickupResonanceFor),
     });
   }

@@ -30,8 +30,7 @@ export function createChannelVoices(context: BaseAudioContext, destinationOf: De
   return {
     play(channel, parts, onEnded) {
       if (isDisposed) return SILENT_VOICE;
-      parts.nodes.at(-1)!.connect(strips.destinationFor(channel));
-      const voice = startNodeVoice(context, parts, () => {
+      const voice = startNodeVoice(context, parts, strips.destinationFor(channel), () => {
         sounding.delete(voice);
         onEnded?.();
         disposeWhenSilent();

@@ -1,6 +1,12 @@
+import { connectInLine } from "../effects/nodes.ts";
+import { createRounding } from "../exact-sum.ts";
 import type { VoiceHandle } from "./voice-source.ts";
 
 const BEND_SECONDS = 0.02;
+
+/** The end of the tail, where a voice goes from hardly audible to silent. */
+const END_SECONDS = 0.01;
+const END_TIME_CONSTANT = 0.001;
 
 /** A voice made of audio nodes. */
 export interface NodeVoiceParts {
@@ -26,24 +32,33 @@ export interface NodeVoice extends VoiceHandle {
 export const soonest = (context: BaseAudioContext, atTime: number): number =>
   Math.max(atTime, context.currentTime);
 
-/** Starts the players, and takes everything apart when they have ended. */
+/** Starts the players into the output, and takes everything apart when they have ended. */
 export function startNodeVoice(
   context: BaseAudioContext,
   { startAt, players, pitches = [], nodes, releaseTimeConstant, tailSeconds }: NodeVoiceParts,
+  output: AudioNode,
   onEnded: () => void,
 ): NodeVoice {
+  const fade = nodes.at(-1) as GainNode;
+  const rounding = createRounding(context);
+  connectInLine(fade, ...rounding, output);
   for (const player of players) player.start(startAt);
   players[0]?.addEventListener("ended", () => {
-    for (const node of [...players, ...nodes]) node.disconnect();
+    for (const node of [...players, ...nodes, ...rounding]) node.disconnect();
     onEnded();
   });
 
-  const { gain } = nodes.at(-1) as GainNode;
   const end = (stopAt: number) => {
     const at = soonest(context, stopAt);
-    gain.cancelAndHoldAtTime(at).setTargetAtTime(0, at, releaseTimeConstant);
+    const endAt = at + tailSeconds;
+    // Silent before its players end: the page learns of that at any time, and what still rang would be cut off there.
+    fade.gain
+      .cancelAndHoldAtTime(at)
+      .setTargetAtTime(0, at, releaseTimeConstant)
+      .setTargetAtTime(0, endAt - END_SECONDS, END_TIME_CONSTANT)
+      .setValueAtTime(0, endAt);
     // A voice that is stopped before its start never sounds.
-    for (const player of players) player.stop(at < startAt ? at : at + tailSeconds);
+    for (const player of players) player.stop(at < startAt ? at : endAt);
   };
   let isStopped = false;
   return {

@@ -1,4 +1,5 @@
 import { clamp } from "@quavrelle/model";
+import { connectInLine } from "../effects/nodes.ts";
 import type { Destination } from "../rack/channel-strips.ts";
 import { type ChannelVoices, createChannelVoices } from "./channel-voices.ts";
 import { soonest } from "./node-voice.ts";
@@ -33,11 +34,10 @@ export function createInstrumentVoiceSource(
       const partials = createPartials(context, recipe, frequency, ceiling);
       if (partials.length === 0) return SILENT_VOICE;
 
-      const sum = new GainNode(context);
+      const gains = partials.map(({ gain }) => gain);
       const filter = createFilter(context, recipe, startAt, frequency, velocity, ceiling);
       const level = createLevel(context, recipe, startAt, velocity);
-      for (const { gain } of partials) gain.connect(sum);
-      sum.connect(filter).connect(level);
+      connectInLine(...gains, filter, level);
       const vibrato = createVibrato(context, recipe, startAt);
       for (const { oscillator } of partials) vibrato?.depth.connect(oscillator.detune);
 
@@ -48,7 +48,7 @@ export function createInstrumentVoiceSource(
         startAt,
         players: [...partials.map(({ oscillator }) => oscillator), ...(vibrato ? [vibrato.oscillator] : [])],
         pitches: partials.map(({ oscillator, cents }) => ({ detune: oscillator.detune, cents })),
-        nodes: [...partials.map(({ gain }) => gain), ...(vibrato ? [vibrato.depth] : []), sum, filter, level],
+        nodes: [...gains, ...(vibrato ? [vibrato.depth] : []), filter, level],
         releaseTimeConstant,
         tailSeconds: Math.max(MIN_TAIL_SECONDS, 5 * releaseTimeConstant),
       });
@@ -56,6 +56,10 @@ export function createInstrumentVoiceSource(
   };
 }
 
+/**
+ * The gain of each partial is to take in the partials before it as well. So they add up one by one, in the same order
+ * every time: see `createRounding`.
+ */
 function createPartials(
   context: BaseAudioContext,
   recipe: InstrumentRecipe,
@@ -63,11 +67,12 @@ function createPartials(
   ceiling: number,
 ) {
   const gains = normalizedPartialGains(recipe);
-  return recipe.partials.flatMap(({ ratio, type, detuneCents: cents = 0 }, index) => {
-    const frequency = fundamental * ratio;
-    if (frequency > ceiling) return [];
-    const oscillator = new OscillatorNode(context, { type, frequency, detune: cents });
-    const gain = new GainNode(context, { gain: gains[index]! });
+  const heard = recipe.partials
+    .map((partial, index) => ({ ...partial, level: gains[index]! }))
+    .filter(({ ratio }) => fundamental * ratio <= ceiling);
+  return heard.map(({ ratio, type, level, detuneCents: cents = 0 }, index) => {
+    const oscillator = new OscillatorNode(context, { type, frequency: fundamental * ratio, detune: cents });
+    const gain = new GainNode(context, { gain: level / (heard[index + 1]?.level ?? 1) });
     oscillator.connect(gain);
     return { oscillator, gain, cents };
   });
@@ -83,10 +88,13 @@ function createFilter(
 ): BiquadFilterNode {
   const within = (frequency: number) => clamp(frequency, LOWEST_CUTOFF_HZ, ceiling);
   const cutoff = within((filter.frequency + fundamental * filter.keyTracking) * (0.55 + 0.45 * velocity));
-  const node = new BiquadFilterNode(context, { type: "lowpass", Q: filter.q });
+  const first = within(cutoff * filter.attackRatio);
+  const node = new BiquadFilterNode(context, { type: "lowpass", Q: filter.q, frequency: first });
+  // A filter that moves with every sample costs as much as all else in a voice.
+  node.frequency.automationRate = "k-rate";
   const openAt = startAt + filter.attackSeconds;
   node.frequency
-    .setValueAtTime(within(cutoff * filter.attackRatio), startAt)
+    .setValueAtTime(first, startAt)
     .linearRampToValueAtTime(cutoff, openAt)
     .setTargetAtTime(within(cutoff * filter.decayRatio), openAt, filter.decayTimeConstant);
   return node;

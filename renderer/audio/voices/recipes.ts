@@ -54,7 +54,7 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
       decayTimeConstant: 0.7,
     },
     amplitude: { attackSeconds: 0.004, decayTimeConstant: 1.5, sustainRatio: 0, releaseTimeConstant: 0.12 },
-    outputGain: 0.85,
+    outputGain: 0.42,
   },
   {
     family: "mallet",
@@ -73,7 +73,7 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
       decayTimeConstant: 0.35,
     },
     amplitude: { attackSeconds: 0.002, decayTimeConstant: 0.5, sustainRatio: 0, releaseTimeConstant: 0.06 },
-    outputGain: 0.8,
+    outputGain: 0.42,
   },
   {
     family: "organ",
@@ -93,7 +93,7 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
       decayTimeConstant: 0.1,
     },
     amplitude: { attackSeconds: 0.012, decayTimeConstant: 0.05, sustainRatio: 1, releaseTimeConstant: 0.03 },
-    outputGain: 0.55,
+    outputGain: 0.36,
   },
   {
     family: "bowedString",
@@ -113,7 +113,7 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
     },
     amplitude: { attackSeconds: 0.09, decayTimeConstant: 0.4, sustainRatio: 0.85, releaseTimeConstant: 0.18 },
     vibrato: { rateHz: 5.2, depthCents: 12, onsetSeconds: 0.35 },
-    outputGain: 0.6,
+    outputGain: 0.45,
   },
   {
     family: "brass",
@@ -132,7 +132,7 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
     },
     amplitude: { attackSeconds: 0.045, decayTimeConstant: 0.3, sustainRatio: 0.8, releaseTimeConstant: 0.1 },
     vibrato: { rateHz: 5.5, depthCents: 8, onsetSeconds: 0.4 },
-    outputGain: 0.55,
+    outputGain: 0.42,
   },
   {
     family: "reed",
@@ -151,7 +151,7 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
     },
     amplitude: { attackSeconds: 0.03, decayTimeConstant: 0.3, sustainRatio: 0.85, releaseTimeConstant: 0.08 },
     vibrato: { rateHz: 5.5, depthCents: 10, onsetSeconds: 0.3 },
-    outputGain: 0.55,
+    outputGain: 0.22,
   },
   {
     family: "pipe",
@@ -171,7 +171,7 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
     },
     amplitude: { attackSeconds: 0.06, decayTimeConstant: 0.3, sustainRatio: 0.9, releaseTimeConstant: 0.09 },
     vibrato: { rateHz: 5, depthCents: 14, onsetSeconds: 0.4 },
-    outputGain: 0.6,
+    outputGain: 0.28,
   },
   {
     family: "synthLead",

@@ -9,6 +9,8 @@ import { Tone } from "./tone";
 
 /** Pitch, losses and tone move on once in this many samples. */
 const BLOCK: i32 = 16;
+/** A pitch that glides is brought to the string once in this many blocks: that costs as much as the string itself. */
+const STRIDE: i32 = 8;
 
 /** What the player adds to the string, and what is heard of it, within one block. All strings share them. */
 const added = new StaticArray<f64>(BLOCK);
@@ -57,6 +59,8 @@ export class PluckedString {
   private samples: i32 = 0;
   private blockLeft: i32 = 0;
   private hasChanged: bool = false;
+  /** How many blocks the string is still on its way to the last pitch. */
+  private blocksToGo: i32 = 0;
   private quietSamples: i32 = 0;
   /** How much of the wave a second pluck takes, and since when. */
   private taken: f64 = 0;
@@ -80,6 +84,7 @@ export class PluckedString {
     this.samples = 0;
     this.blockLeft = 0;
     this.hasChanged = false;
+    this.blocksToGo = 0;
     this.quietSamples = 0;
     this.taken = 0;
     this.isSounding = true;
@@ -173,9 +178,16 @@ export class PluckedString {
   private startBlock(): void {
     this.blockLeft = BLOCK;
     this.tone.advance();
-    if (this.pitch.advance() || this.hasChanged) {
+    const isGliding = this.pitch.advance();
+    if (this.hasChanged) {
       this.hasChanged = this.taken > 0;
+      this.blocksToGo = 0;
       this.move(BLOCK);
+    } else if (this.blocksToGo > 0) {
+      this.blocksToGo--;
+    } else if (isGliding) {
+      this.blocksToGo = STRIDE - 1;
+      this.move(STRIDE * BLOCK);
     } else {
       this.first.hold();
       this.second.hold();
