@@ -1,13 +1,15 @@
 import { expect, test } from "vitest";
 import { hear } from "../testing/hear.ts";
 import { createNoise, type Pluck, playPlucks, SAMPLE_RATE } from "../testing/plucks.ts";
-import { CaptureAnalyzer, type CaptureNoteEvent, type CaptureOptions } from "./capture-analyzer.ts";
+import { CaptureAnalyzer, type CaptureOptions } from "./capture-analyzer.ts";
 
 const notesIn = (samples: Float32Array, options: CaptureOptions = { lowestMidi: 40 }) =>
   hear(samples, (input) => {
     const analyzer = new CaptureAnalyzer(input, options);
-    return () => analyzer.analyze().note;
-  }).filter((note): note is CaptureNoteEvent => note !== null);
+    return () => analyzer.analyze();
+  })
+    .flat()
+    .flatMap(({ note }) => note ?? []);
 
 const scale = Array.from({ length: 20 }, (_, index) => 40 + Math.round((index * 36) / 19));
 const evenly = (keys: readonly number[], gap: number): readonly Pluck[] =>
@@ -26,6 +28,38 @@ test.each<[string, readonly number[]]>([
     expect(Math.abs(onsetAt - plucks[index]!.at)).toBeLessThan(0.025);
     expect(at - plucks[index]!.at).toBeLessThan(0.1);
   });
+});
+
+test("what a finger plucks out of silence is heard, wherever it falls between two readings", () => {
+  const plucks = Array.from({ length: 16 }, (_, index) => {
+    const at = 0.2 + index * 0.301;
+    return { at, midi: 57, level: 0.1, rise: 0.02, until: at + 0.15 };
+  });
+  expect(notesIn(playPlucks(plucks, 5.2))).toHaveLength(16);
+});
+
+test("a busy page hears afterwards what it has missed", () => {
+  const keys = [40, 52, 57, 64, 45];
+  let calls = 0;
+  const heard = hear(playPlucks(evenly(keys, 0.2), 1.5), (input) => {
+    const analyzer = new CaptureAnalyzer(input, { lowestMidi: 40 });
+    return () => (calls++ % 20 === 0 ? analyzer.analyze() : []);
+  });
+  expect(heard.flat().flatMap(({ note }) => note?.midi ?? [])).toEqual(keys);
+});
+
+test("an interface with a high sample rate hears the low strings, too", () => {
+  const usual = playPlucks(evenly([40, 45], 0.5), 1.5);
+  const twice = Float32Array.from({ length: 2 * usual.length }, (_, index) => usual[Math.floor(index / 2)]!);
+  const heard = hear(
+    twice,
+    (input) => {
+      const analyzer = new CaptureAnalyzer(input, { lowestMidi: 40 });
+      return () => analyzer.analyze();
+    },
+    2 * SAMPLE_RATE,
+  );
+  expect(heard.flat().flatMap(({ note }) => note?.midi ?? [])).toEqual([40, 45]);
 });
 
 test("a bass is heard with longer frames", () => {

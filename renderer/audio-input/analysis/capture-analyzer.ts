@@ -12,7 +12,7 @@ import {
 } from "./note-gate.ts";
 import { detectOnsets } from "./onsets.ts";
 import { DEFAULT_A4_HZ, frequencyOfMidi } from "./pitch.ts";
-import { SoundTap } from "./sound-tap.ts";
+import { type SoundFrame, SoundTap } from "./sound-tap.ts";
 import { type PitchEstimate, yinPitch } from "./yin.ts";
 
 const FRAME_LENGTH = 2048;
@@ -30,18 +30,17 @@ export interface CaptureNoteEvent extends HeardNote {
   readonly inharmonicity?: InharmonicityEstimate;
 }
 
+/** What was heard up to a time. */
 export interface CaptureAnalysis {
+  readonly time: number;
   readonly note: CaptureNoteEvent | null;
   readonly pitch: PitchEstimate | null;
   readonly pending: PendingNote | null;
   readonly rms: number;
 }
 
-const SILENCE: CaptureAnalysis = { note: null, pitch: null, pending: null, rms: 0 };
-
-/** Hears single notes in an input. Call `analyze` once for each hop. */
+/** Hears single notes in an input. Call `analyze` about once for each hop. */
 export class CaptureAnalyzer {
-  readonly #context: AnalysisInput["context"];
   readonly #tap: SoundTap;
   /** Reaches further back and has all high partials, which the string is known by. */
   readonly #timbre: SoundTap;
@@ -55,7 +54,6 @@ export class CaptureAnalyzer {
     input: AnalysisInput,
     { frameMode = "standard", a4Hz = DEFAULT_A4_HZ, lowestMidi }: CaptureOptions = {},
   ) {
-    this.#context = input.context;
     // What sounds already doesn't begin now.
     this.#lastOnsetAt = input.context.currentTime;
     this.#a4Hz = a4Hz;
@@ -71,19 +69,9 @@ export class CaptureAnalyzer {
     return this.#tap.frameSeconds;
   }
 
-  analyze(): CaptureAnalysis {
-    if (this.#isDisposed) return SILENCE;
-    const { sampleRate, frameSeconds } = this.#tap;
-    const frame = this.#tap.read();
-    const time = this.#context.currentTime;
-    const onsetAt = detectOnsets(frame, sampleRate, time - frameSeconds, this.#lastOnsetAt).at(-1) ?? null;
-    this.#lastOnsetAt = onsetAt ?? this.#lastOnsetAt;
-    const pitch = yinPitch(frame, sampleRate, this.#minHz);
-    const rms = pitch?.rms ?? frameRms(frame);
-    const heard = { time, frameSeconds, onsetAt, pitch, rms };
-    const { gate, note } = advanceNoteGate(this.#gate, heard, this.#a4Hz);
-    this.#gate = gate;
-    return { note: note && this.#withTimbre(note), pitch, pending: pendingNoteOf(gate), rms };
+  /** What was heard since the last call, one entry for each hop. */
+  analyze(): readonly CaptureAnalysis[] {
+    return this.#isDisposed ? [] : Array.from(this.#tap.newFrames(), (frame) => this.#hear(frame));
   }
 
   dispose(): void {
@@ -93,9 +81,22 @@ export class CaptureAnalyzer {
     this.#timbre.disconnect();
   }
 
+  #hear({ samples, time }: SoundFrame): CaptureAnalysis {
+    const { sampleRate, frameSeconds } = this.#tap;
+    const onsetAt = detectOnsets(samples, sampleRate, time - frameSeconds, this.#lastOnsetAt).at(-1) ?? null;
+    this.#lastOnsetAt = onsetAt ?? this.#lastOnsetAt;
+    const pitch = yinPitch(samples, sampleRate, this.#minHz);
+    const rms = pitch?.rms ?? frameRms(samples);
+    const heard = { time, frameSeconds, onsetAt, pitch, rms };
+    const { gate, note } = advanceNoteGate(this.#gate, heard, this.#a4Hz);
+    this.#gate = gate;
+    return { time, note: note && this.#withTimbre(note), pitch, pending: pendingNoteOf(gate), rms };
+  }
+
   #withTimbre(note: HeardNote): CaptureNoteEvent {
     const fundamental = frequencyOfMidi(note.midi + note.cents / 100, this.#a4Hz);
-    const inharmonicity = estimateInharmonicity(this.#timbre.read(), this.#context.sampleRate, fundamental);
+    const { samples } = this.#timbre.frameAt(note.at);
+    const inharmonicity = estimateInharmonicity(samples, this.#timbre.sampleRate, fundamental);
     return inharmonicity ? { ...note, inharmonicity } : note;
   }
 }

@@ -69,7 +69,8 @@ export function advanceNoteGate(
   a4Hz = DEFAULT_A4_HZ,
 ): { readonly gate: NoteGate; readonly note: HeardNote | null } {
   const { time, frameSeconds, pitch, rms } = frame;
-  if (dbfs(rms) < SILENCE_DBFS) return { gate: CLOSED_GATE, note: null };
+  if (dbfs(rms) < SILENCE_DBFS)
+    return { gate: { attack: riseFromSilence(attack, frame), lastNote: null }, note: null };
   const reading = pitch && pitch.confidence >= REQUIRED_CONFIDENCE ? pitchReadingOf(pitch.hz, a4Hz) : null;
 
   const begun = continueAttack(attack, frame) ?? beginAttack(frame, lastNote !== null && !reading);
@@ -89,6 +90,12 @@ export function advanceNoteGate(
     gate: { attack: null, lastNote: { midi, onsetAt, peakRms } },
     note: { midi, cents, confidence: pitch!.confidence, at: time, onsetAt },
   };
+}
+
+/** A note that begins in silence is heard in a part of the frame before it fills one. */
+function riseFromSilence(attack: Attack | null, frame: HeardFrame): Attack | null {
+  const begun = frame.onsetAt === null ? attack : beginAttack(frame, false);
+  return begun?.isStruck && frame.time - begun.onsetAt < frame.frameSeconds ? begun : null;
 }
 
 function continueAttack(attack: Attack | null, { onsetAt, pitch, rms }: HeardFrame): Attack | null {

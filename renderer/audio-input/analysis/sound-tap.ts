@@ -1,54 +1,100 @@
 import type { FrameMode } from "../../contracts/index.ts";
 import type { AnalysisInput } from "../analysis-input.ts";
 
-/** Takes out what would come back as wrong tones when every other sample is left out. Its Q is in decibels. */
+/** Takes out what would come back as wrong tones when samples are left out. Its Q is in decibels. */
 const ANTIALIAS = { type: "lowpass", hz: 6000, q: -3 } as const;
 
-/** Listeners read the newest sound again after so many samples of the input. */
+/** Frames follow each other after so many samples. */
 const HOP_SAMPLES = 512;
 
-/** The time between two readings, in milliseconds. */
-export const hopMilliseconds = ({ sampleRate }: AnalysisInput["context"]): number =>
-  (HOP_SAMPLES / sampleRate) * 1000;
+/** What an analyser remembers at most, and what is asked of it: so many frames' lengths. */
+const MAX_MEMORY = 32_768;
+const MEMORY_FRAMES = 8;
+
+/** Interfaces with two or four times the usual sample rate are heard at the usual one, which frames are made for. */
+const USUAL_SAMPLE_RATE = 48_000;
+
+type InputContext = AnalysisInput["context"];
+
+const usualStep = ({ sampleRate }: InputContext): number =>
+  Math.max(1, Math.round(sampleRate / USUAL_SAMPLE_RATE));
+
+const hopSamples = (context: InputContext): number => HOP_SAMPLES * usualStep(context);
+
+/** The time between two frames, in milliseconds. */
+export const hopMilliseconds = (context: InputContext): number =>
+  (hopSamples(context) / context.sampleRate) * 1000;
 
 type SignalNode = Pick<AnalysisInput["node"], "connect" | "disconnect">;
 
+/** A piece of sound, and when it ended. Another one has its place in memory as soon as it is asked for. */
+export interface SoundFrame {
+  readonly samples: Float32Array;
+  readonly time: number;
+}
+
 /**
- * The newest sound of an input, as many samples as asked for. For low instruments it reaches back twice as far, at
- * half the rate.
+ * The sound of an input in overlapping frames, as many samples long as asked for. For low instruments they reach back
+ * twice as far, at half the rate.
  */
 export class SoundTap {
-  /** Of the frames that `read` gives. */
+  /** Of the frames. */
   readonly sampleRate: number;
   /** How far back a frame reaches. */
   readonly frameSeconds: number;
+  readonly #context: InputContext;
   readonly #source: SignalNode;
   readonly #inlet: SignalNode;
-  readonly #analyser: ReturnType<AnalysisInput["context"]["createAnalyser"]>;
-  readonly #heard: Float32Array<ArrayBuffer>;
-  readonly #frame: Float32Array<ArrayBuffer>;
+  readonly #analyser: ReturnType<InputContext["createAnalyser"]>;
+  /** How many samples of the input make one of a frame. */
+  readonly #step: number;
+  readonly #frame: Float32Array;
+  readonly #memory: Float32Array<ArrayBuffer>;
+  /** Ends are counted in samples of the input: of the memory, and of the last new frame. */
+  #memoryEnd = 0;
+  #lastEnd: number;
 
   constructor({ context, node }: AnalysisInput, frameLength: number, frameMode: FrameMode) {
-    const step = frameMode === "low" ? 2 : 1;
-    this.sampleRate = context.sampleRate / step;
+    const isLow = frameMode === "low";
+    this.#context = context;
+    this.#step = usualStep(context) * (isLow ? 2 : 1);
+    this.sampleRate = context.sampleRate / this.#step;
     this.frameSeconds = frameLength / this.sampleRate;
     this.#frame = new Float32Array(frameLength);
-    this.#heard = step === 1 ? this.#frame : new Float32Array(frameLength * step);
+    this.#memory = new Float32Array(Math.min(MAX_MEMORY, MEMORY_FRAMES * frameLength * this.#step));
+    this.#lastEnd = this.#sampleAt(context.currentTime);
     this.#analyser = context.createAnalyser();
-    this.#analyser.fftSize = this.#heard.length;
+    this.#analyser.fftSize = this.#memory.length;
     this.#analyser.smoothingTimeConstant = 0;
     this.#source = node;
-    this.#inlet = step === 1 ? this.#analyser : lowpassBefore(context, this.#analyser);
+    this.#inlet = isLow ? lowpassBefore(context, this.#analyser) : this.#analyser;
     node.connect(this.#inlet);
   }
 
-  /** The same array each time, with other samples. */
-  read(): Float32Array {
-    this.#analyser.getFloatTimeDomainData(this.#heard);
-    if (this.#heard !== this.#frame)
-      for (let index = 0; index < this.#frame.length; index += 1)
-        this.#frame[index] = (this.#heard[2 * index]! + this.#heard[2 * index + 1]!) / 2;
-    return this.#frame;
+  /** What was heard just now. */
+  newestFrame(): SoundFrame {
+    this.#remember();
+    return this.#frameUntil(this.#memoryEnd);
+  }
+
+  /** The frame that ended at a time not long ago. */
+  frameAt(time: number): SoundFrame {
+    this.#remember();
+    return this.#frameUntil(this.#sampleAt(time));
+  }
+
+  /**
+   * The frames since the last call, oldest first and one hop apart, however unevenly the page comes to call: an attack
+   * that it was too busy to hear is still remembered.
+   */
+  *newFrames(): Generator<SoundFrame, void, undefined> {
+    this.#remember();
+    const hop = hopSamples(this.#context);
+    this.#lastEnd = Math.max(this.#lastEnd, this.#memoryEnd - this.#memory.length + this.#rawLength);
+    while (this.#lastEnd + hop <= this.#memoryEnd) {
+      this.#lastEnd += hop;
+      yield this.#frameUntil(this.#lastEnd);
+    }
   }
 
   disconnect(): void {
@@ -58,9 +104,34 @@ export class SoundTap {
       // The input was unplugged before.
     }
   }
+
+  /** Of a frame, in samples of the input. */
+  get #rawLength(): number {
+    return this.#frame.length * this.#step;
+  }
+
+  #sampleAt(time: number): number {
+    return Math.round(time * this.#context.sampleRate);
+  }
+
+  #remember(): void {
+    this.#analyser.getFloatTimeDomainData(this.#memory);
+    this.#memoryEnd = this.#sampleAt(this.#context.currentTime);
+  }
+
+  #frameUntil(end: number): SoundFrame {
+    const start = Math.max(0, this.#memory.length - (this.#memoryEnd - end) - this.#rawLength);
+    for (let index = 0; index < this.#frame.length; index += 1) {
+      let sum = 0;
+      for (let part = 0; part < this.#step; part += 1)
+        sum += this.#memory[start + index * this.#step + part]!;
+      this.#frame[index] = sum / this.#step;
+    }
+    return { samples: this.#frame, time: end / this.#context.sampleRate };
+  }
 }
 
-function lowpassBefore(context: AnalysisInput["context"], target: SignalNode): SignalNode {
+function lowpassBefore(context: InputContext, target: SignalNode): SignalNode {
   const filters = [context.createBiquadFilter(), context.createBiquadFilter()] as const;
   for (const filter of filters) {
     filter.type = ANTIALIAS.type;

@@ -6,12 +6,13 @@ import { SAMPLE_RATE } from "./plucks.ts";
 export function hear<Heard>(
   samples: Float32Array,
   listen: (input: SignalInput) => (seconds: number) => Heard,
+  sampleRate = SAMPLE_RATE,
 ): readonly Heard[] {
   const input = new SignalInput();
-  input.signal = { samples, sampleRate: SAMPLE_RATE, startSeconds: 0 };
+  input.signal = { samples, sampleRate, startSeconds: 0 };
   const tick = listen(input);
   const hop = hopMilliseconds(input.context) / 1000;
-  return Array.from({ length: Math.floor(samples.length / SAMPLE_RATE / hop) }, (_, index) => {
+  return Array.from({ length: Math.floor(samples.length / sampleRate / hop) }, (_, index) => {
     input.seconds = (index + 1) * hop;
     return tick(input.seconds);
   });

@@ -11,6 +11,8 @@ export interface Pluck {
   readonly inharmonicity?: number;
   /** How far it is out of tune. */
   readonly cents?: number;
+  /** How long it takes to be fully loud: a pick lets go at once, a finger doesn't. */
+  readonly rise?: number;
   /** When a finger silences the string; by default the pick does, before the next pluck. */
   readonly until?: number;
 }
@@ -46,7 +48,7 @@ export function playPlucks(plucks: readonly Pluck[], seconds: number, partials =
 /** The string is plucked near the bridge, and its high partials are the first to go. */
 function addPluck(
   samples: Float32Array,
-  { at, midi, level = 0.4, inharmonicity = STIFFNESS, cents = 0 }: Pluck,
+  { at, midi, level = 0.4, inharmonicity = STIFFNESS, cents = 0, rise = 0 }: Pluck,
   until: number,
   partials: number,
   noise: () => number,
@@ -62,10 +64,12 @@ function addPluck(
     for (let index = start; index < end; index += 1) {
       const time = (index - start) / SAMPLE_RATE;
       const muted = Math.exp(-Math.max(0, index / SAMPLE_RATE - until) / MUTE_SECONDS);
+      const risen = time < rise ? (time / rise) ** 2 : 1;
       samples[index]! +=
-        amplitude * Math.exp(-time / decay) * muted * Math.sin(2 * Math.PI * hz * time + partial - 1);
+        amplitude * risen * Math.exp(-time / decay) * muted * Math.sin(2 * Math.PI * hz * time + partial - 1);
     }
   }
+  if (rise > 0) return;
   const pickEnd = Math.min(end, start + 10 * PICK.seconds * SAMPLE_RATE);
   for (let index = start; index < pickEnd; index += 1)
     samples[index]! += PICK.level * level * noise() * Math.exp(-(index - start) / SAMPLE_RATE / PICK.seconds);
