@@ -17,7 +17,7 @@ import {
 const start = async (given?: Parameters<typeof createFakeShell>[0]) => {
   const fake = createFakeShell(given);
   await startHost(fake.shell, { pagesDirectory: "/pages", release: given?.packaged ? {} : null });
-  await vi.waitFor(() => expect(fake.windows[0]?.url).toBe("app://bundle/index.html"));
+  await expect.poll(() => fake.windows[0]?.url).toBe("app://bundle/index.html");
   return { ...fake, window: fake.windows[0]! };
 };
 
@@ -75,7 +75,7 @@ test("macOS goes on without a window, and the next menu action opens one", async
   host.window.close();
   expect(host.state.ended).toBe(false);
   clickMenu(host, 1, 0);
-  await vi.waitFor(() => expect(host.windows[1]?.url).toBeTruthy());
+  await expect.poll(() => host.windows[1]?.url).toBeTruthy();
   host.notice(host.windows[1]!, ipcChannels.appReady);
   expect(host.windows[1]!.sent).toEqual([["menu:action", "file.new"]]);
 });
@@ -93,27 +93,25 @@ test("unsaved changes: the page is asked, and cancelling a quit leaves everythin
   shell.app.quit();
   notice(window, ipcChannels.windowCloseConfirm);
   expect(window.destroyed).toBe(true);
-  await vi.waitFor(() => expect(state.ended).toBe(true));
+  await expect.poll(() => state.ended).toBe(true);
 });
 
 test("a restart for a new version is off when the user stays", async () => {
   const fake = createFakeShell({ packaged: true });
   const updater = { check: vi.fn(), download: vi.fn(), quitAndInstall: vi.fn(), cancelRestart: vi.fn() };
   await startHost({ ...fake.shell, updater }, { pagesDirectory: "/pages", release: {} });
-  await vi.waitFor(() => expect(fake.windows).toHaveLength(1));
+  await expect.poll(() => fake.windows).toHaveLength(1);
   fake.notice(fake.windows[0]!, ipcChannels.windowCloseCancel);
   expect(updater.cancelRestart).toHaveBeenCalled();
 });
 
-test("settings that a closing page has just sent are on disk when the program ends", {
-  timeout: 20_000,
-}, async () => {
+test("settings that a closing page has just sent are on disk when the program ends", async () => {
   const host = await start();
   const writes = Array.from({ length: 20 }, (_, index) =>
     host.request(host.window, ipcChannels.settingsSet, { key: `key${index}`, value: index }),
   );
   host.window.close();
-  await vi.waitFor(() => expect(host.state.ended).toBe(true), { timeout: 20_000 });
+  await expect.poll(() => host.state.ended).toBe(true);
   const values = await stored(host);
   expect(Object.keys(values)).toHaveLength(21);
   expect(values.windowBounds).toEqual({ x: 10, y: 20, width: 1280, height: 840, isMaximized: false });
@@ -149,7 +147,7 @@ test("the menu is built anew when the page speaks another language, and only the
   for (const locale of ["fr", "en"]) await notice(window, ipcChannels.appSetLocale, locale);
   expect(state.menu).toBe(english);
   notice(window, ipcChannels.appSetLocale, "ja");
-  await vi.waitFor(() => expect(state.menu).not.toBe(english));
+  await expect.poll(() => state.menu).not.toBe(english);
   expect(mainTranslator().locale).toBe("ja");
 });
 
@@ -174,7 +172,23 @@ test("what another program has written meanwhile is replaced only when the user 
   expect(await readFile(path, "utf8")).toBe("newest");
 });
 
-test("only files are read, and none that would stop the page", async () => {
+test("work that a crash cut off is not saved over what was written since", async () => {
+  const { shell, window, request } = await start();
+  const path = join(temporaryFolder(), "song.quavrelle");
+  await writeFile(path, "as it was opened");
+  await request(window, ipcChannels.recentAdd, { path, title: "" });
+  const next = await start({ dataDirectory: shell.app.dataDirectory() });
+  next.shell.dialogs.message.mockResolvedValue(1);
+  const save = (text: string) =>
+    next.request(next.window, ipcChannels.fileWrite, { path, bytes: new TextEncoder().encode(text) });
+  const later = Date.now() / 1000 + 60;
+  await utimes(path, later, later);
+  expect(await save("restored")).toBe(false);
+  await utimes(path, 1, 1);
+  expect(await save("restored")).toBe(true);
+});
+
+test("only files are read, and none that no page could hold", async () => {
   const { window, request } = await start();
   const folder = temporaryFolder();
   const read = (path: string) => request(window, ipcChannels.fileRead, { path });
@@ -183,9 +197,9 @@ test("only files are read, and none that would stop the page", async () => {
   execFileSync("mkfifo", [join(folder, "pipe.gp")]);
   await expect(read(join(folder, "pipe.gp"))).rejects.toThrow("is not a file");
   await writeFile(join(folder, "huge.gp"), "");
-  await truncate(join(folder, "huge.gp"), 65 * 1024 * 1024);
+  await truncate(join(folder, "huge.gp"), 513 * 1024 * 1024);
   await expect(read(join(folder, "huge.gp"))).rejects.toThrow(
-    "“huge.gp” is too large. Songs have at most 64 MB.",
+    "“huge.gp” is too large. Songs have at most 512 MB.",
   );
 });
 

@@ -24,6 +24,7 @@ import {
   loadAudioInputPermission,
   setAudioInputEnabled,
 } from "./stores/audio-input.ts";
+import { lastUseOf } from "./stores/recent.ts";
 import { createScopedAccess, freeAccess } from "./stores/scoped-access.ts";
 import { createHttpSender } from "./telemetry/client.ts";
 import { noUsage, startUsage } from "./telemetry/usage.ts";
@@ -115,7 +116,10 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
 
   const channels = createDocumentChannels(shell.channels, delivery.isMainWindow);
   const saveDialog = createSaveDialog(shell.dialogs, access);
-  registerFileChannels({ channels, dialogs: shell.dialogs, access, saveDialog, sandboxed });
+  registerFileChannels({
+    ...{ channels, dialogs: shell.dialogs, access, saveDialog, sandboxed },
+    lastUse: (path) => lastUseOf(files.recent, path),
+  });
   registerStoreChannels(channels, files, access);
   registerEditChannels(channels, shell.clipboard);
   registerPdfHandlers(channels, shell, saveDialog);

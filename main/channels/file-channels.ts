@@ -31,6 +31,8 @@ interface FileChannelParts {
   dialogs: Dialogs;
   access: ScopedAccess;
   saveDialog: SaveDialog;
+  /** When an earlier run of the program opened or saved the file. */
+  lastUse: (path: string) => Promise<number | null>;
   /** Only what the user chose in a dialog may be written. */
   sandboxed: boolean;
 }
@@ -41,9 +43,10 @@ export const registerFileChannels = ({
   dialogs,
   access: { rememberBookmark, withScopedAccess },
   saveDialog,
+  lastUse,
   sandboxed,
 }: FileChannelParts): void => {
-  const versions = createSeenVersions();
+  const versions = createSeenVersions(lastUse);
 
   const read = async (path: string) => {
     const bytes = await readDocument(path);

@@ -5,8 +5,8 @@ import { mainTexts } from "../locale.ts";
 
 const MB = 1024 * 1024;
 
-/** Thirty tracks of a thousand bars fit in. Whatever is larger would stop the page for seconds. */
-const LARGEST_SONG = 64 * MB;
+/** The longest text that a page can hold: no song was ever saved that is larger, and all others open again. */
+const LARGEST_SONG = 512 * MB;
 
 /** Reads a file of the user's whole. Rejects for what is no file at all, such as a device, and for one that no song is as large as. */
 export const readDocument = async (path: string): Promise<Uint8Array> => {

@@ -2,34 +2,39 @@ import { createHash } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
 
 interface Version {
-  /** When it was last changed, and its size. */
-  readonly stamp: string;
+  readonly changedAt: number;
+  readonly size: number;
   readonly digest: string;
 }
 
 const digestOf = (bytes: Uint8Array) => createHash("sha256").update(bytes).digest("hex");
 
 /** Null when the file is not there. */
-const stampOf = async (path: string): Promise<string | null> => {
+const look = async (path: string) => {
   const status = await stat(path).catch(() => null);
-  return status && `${status.mtimeMs} ${status.size}`;
+  return status && { changedAt: status.mtimeMs, size: status.size };
 };
 
-/** Remembers the files as the user saw them last, so that nobody else's work is written over unseen. */
-export const createSeenVersions = () => {
+/**
+ * Remembers the files as the user saw them last, so that nobody else's work is written over unseen. `lastUse` tells
+ * when an earlier run opened or saved a file: work that a crash cut off is saved without its file being read again.
+ */
+export const createSeenVersions = (lastUse: (path: string) => Promise<number | null>) => {
   const seen = new Map<string, Version>();
   return {
     /** The user has read or written these bytes there. */
     remember: async (path: string, bytes: Uint8Array): Promise<void> => {
-      const stamp = await stampOf(path);
-      if (stamp) seen.set(path, { stamp, digest: digestOf(bytes) });
+      const found = await look(path);
+      if (found) seen.set(path, { ...found, digest: digestOf(bytes) });
     },
     /** Whether there is something else by now. A file that was only touched is the same, and so is one never seen. */
     isOther: async (path: string): Promise<boolean> => {
+      const found = await look(path);
+      if (!found) return false;
       const version = seen.get(path);
-      const stamp = await stampOf(path);
-      if (!version || !stamp || stamp === version.stamp) return false;
-      return digestOf(await readFile(path)) !== version.digest;
+      if (!version) return found.changedAt > ((await lastUse(path)) ?? Number.POSITIVE_INFINITY);
+      if (found.size !== version.size) return true;
+      return found.changedAt !== version.changedAt && digestOf(await readFile(path)) !== version.digest;
     },
   };
 };

@@ -16,6 +16,12 @@ export const readRecentEntries = async (file: string): Promise<RecentFile[]> => 
   return Array.isArray(stored) ? stored.filter(isRecentFile) : [];
 };
 
+/** When the document was last opened or saved, in milliseconds since 1970; null when the list doesn't know it. */
+export const lastUseOf = async (file: string, path: string): Promise<number | null> => {
+  const known = (await readRecentEntries(file)).find((entry) => entry.path === path);
+  return known ? Date.parse(known.openedAt) : null;
+};
+
 /**
  * The entries whose files are there now. The stored list keeps the others: a disk may come back. From a drive that
  * doesn't answer on, all are taken to be there.
