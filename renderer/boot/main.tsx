@@ -6,18 +6,23 @@ import { prepareUiSettings, uiSettingsStore } from "../settings/index.ts";
 import { applyTheme, initTheme } from "../styles/index.ts";
 import { AppErrorBoundary } from "./app-error-boundary.tsx";
 
-await prepareUiSettings();
-initTheme(() => uiSettingsStore.getState().theme);
-publishLocale(uiSettingsStore.getState().translator.locale);
-uiSettingsStore.subscribe((state, previous) => {
-  if (state.theme !== previous.theme) applyTheme(state.theme);
-  if (state.translator !== previous.translator) publishLocale(state.translator.locale);
-});
+const openWindow = () => {
+  initTheme(() => uiSettingsStore.getState().theme);
+  publishLocale(uiSettingsStore.getState().translator.locale);
+  uiSettingsStore.subscribe((state, previous) => {
+    if (state.theme !== previous.theme) applyTheme(state.theme);
+    if (state.translator !== previous.translator) publishLocale(state.translator.locale);
+  });
 
-createRoot(document.getElementById("root")!).render(
-  <StrictMode>
-    <AppErrorBoundary>
-      <App />
-    </AppErrorBoundary>
-  </StrictMode>,
-);
+  createRoot(document.getElementById("root")!).render(
+    <StrictMode>
+      <AppErrorBoundary>
+        <App />
+      </AppErrorBoundary>
+    </StrictMode>,
+  );
+};
+
+// Awaited here, it would make the build cut all that this page shares with later parts into files of their own:
+// some thirty more to wait for before the first paint.
+prepareUiSettings().then(openWindow);
