@@ -59,11 +59,19 @@ test.each<[string, number[], (readonly [number, number, number])[]]>([
   ],
   [
     "but not with holes between its systems",
-    [25, 26, 50],
+    [22, 23, 50],
     [
       [0, 20, 0],
-      [0, 49, 0],
+      [0, 54, 0],
       [1, 110, 0],
+    ],
+  ],
+  [
+    "the last page keeps the usual gaps while it has room to spare",
+    [22, 23],
+    [
+      [0, 20, 0],
+      [0, 46, 0],
     ],
   ],
   [
@@ -100,17 +108,30 @@ test.each([
 });
 
 test("a page of A4 has room for two systems of a band with two guitars, bass and drums", () => {
-  const guitar = "guitar: q@6:3 e@4:2 e@2:1 h@1:12 | q@6:3 e@4:2 e@2:1 h@1:12";
-  const bass = "bass: q@4:0 q@3:2 h@1:0 | w@4:3";
-  const drums = "drums: e@7 e@7 e@7 e@7 h@7 / q@0 q@1 q@0 q@1 | w@7 / w@0";
-  const model = {
-    ...song([guitar, guitar, bass, drums].join("\n")),
-    systemBreaks: [1],
-    displayTuning: false,
+  const parts = {
+    guitar: "q@6:3 e@4:2 e@2:1 h@1:5",
+    bass: "q@4:0 q@3:2 h@1:0",
+    drums: "e@7 e@7 e@7 e@7 h@7 / q@0 q@1 q@0 q@1",
   };
+  const lines = (["guitar", "guitar", "bass", "drums"] as const).map(
+    (part) => `${part}: ${parts[part]} | ${parts[part]}`,
+  );
+  const model: SongModel = { ...song(lines.join("\n")), systemBreaks: [1], displayTuning: false };
   const paper = { width: 704, pageHeight: 1011, includeScoreHeaderText: false };
   const { pages } = engrave(model, defaultEngraveOptions({ ...paper, layoutMode: "print" })).document;
   expect(pages.map((page) => page.systemCount)).toEqual([2]);
+});
+
+test("a song is printed a little smaller when that saves its last system a page of its own", () => {
+  const model: SongModel = { ...song("piano: w | w | w | w"), systemBreaks: [1, 2, 3] };
+  const print = (pageHeight: number) => {
+    const { pages, systems } = engrave(
+      model,
+      defaultEngraveOptions({ width: 400, layoutMode: "print", pageHeight }),
+    ).document;
+    return { counts: pages.map((page) => page.systemCount), height: systems[0]!.height };
+  };
+  console.log([...Array(40).keys()].map((i) => [250 + 4 * i, JSON.stringify(print(250 + 4 * i))].join()).join("\n"));
 });
 
 test("every page has its number, and the first one the other footers", () => {

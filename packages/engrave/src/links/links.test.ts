@@ -148,6 +148,13 @@ test("a grace note is slurred to its beat", () => {
   expect([curves.length, labels.map(({ text }) => text)]).toEqual([1, ["P"]]);
 });
 
+test("a note tied to its grace note is tied from there, not from the beat before", () => {
+  const grace = { type: "beforeBeat", duration: "eighth", notes: [{ string: 2, fret: 5 }] };
+  const model = withFields(song("h@2:5~ ~h"), { "tracks[0].bars[0].voices[0].beats[1].grace": grace });
+  const [tie] = resolveSystemLinks(measuredBars(model, "standard"), 0, 0);
+  expect(tie?.from).toMatchObject({ beat: 1, graceIndex: 0 });
+});
+
 test("a slide ends before the accidental of its target", () => {
   const model = withFields(song("h@3:5+slide=shift h@3:6"), { "tracks[0].showTablature": false });
   const [sharp] = drawnGlyphs(model, "accidentalSharp");

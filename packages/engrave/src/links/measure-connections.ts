@@ -110,19 +110,30 @@ function arcSide({ voices }: BarModel, voiceIndex: number): StemDirection | unde
   return voiceIndex % 2 === 0 ? "up" : "down";
 }
 
+/** The last of a beat's own grace notes on a line: a tie to the beat comes from there. */
+function graceNoteBefore({ grace }: BeatModel, beat: number, line: number): LinkAnchor | undefined {
+  const steps = graceStepsOf(grace);
+  const graceIndex = steps.findLastIndex((notes) => notes.some((note) => noteLineOf(note) === line));
+  const note = steps[graceIndex]?.find((other) => noteLineOf(other) === line);
+  return note && { beat, fret: note.fret ?? 0, graceIndex };
+}
+
+const notesAt = ({ beats }: VoiceModel, { beat, graceIndex }: LinkAnchor): readonly NoteModel[] =>
+  (graceIndex === undefined ? beats[beat]?.notes : graceStepsOf(beats[beat]?.grace)[graceIndex]) ?? [];
+
 /**
  * Ties from a bent note go below it: its arrow stands above. The note before the first one of a bar is known by the
  * bends that the bar inherits.
  */
 function tieSide(
   note: NoteModel,
-  before: BeatModel | undefined,
+  before: readonly NoteModel[] | undefined,
   voiceIndex: number,
   carry: BendCarry,
 ): StemDirection | undefined {
   const line = noteLineOf(note);
   const isBent = before
-    ? before.notes.some((other) => other.bend && noteLineOf(other) === line)
+    ? before.some((other) => other.bend && noteLineOf(other) === line)
     : (carriedBendOf(carry, voiceIndex, note) ?? 0) > 0;
   return isBent ? "down" : undefined;
 }
@@ -152,8 +163,8 @@ function connectVoice(
       const index = anchors.findIndex((anchor) => anchor.beat === beatIndex);
       const own = anchors[index]!;
       if (note.tiedToPrevious && drawsTies) {
-        const from = anchors[index - 1];
-        const clearOfBend = tieSide(note, from && voice.beats[from.beat], voiceIndex, carry);
+        const from = graceNoteBefore(beat, beatIndex, string) ?? anchors[index - 1];
+        const clearOfBend = tieSide(note, from && notesAt(voice, from), voiceIndex, carry);
         const tie = { voiceIndex, string, from, to: own, side: side ?? clearOfBend };
         found.links.push({ kind: "tie", variant: "", ...tie });
       }
