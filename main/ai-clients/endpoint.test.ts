@@ -203,6 +203,16 @@ test("answers and failures both arrive as results", async () => {
   });
 });
 
+test("a client that has gone no longer waits for its calls", async () => {
+  const client = await connect();
+  call.mockReturnValue(new Promise(() => {}));
+  client.callTool({ name: "undo" }).catch(() => {});
+  await expect.poll(() => call).toHaveBeenCalled();
+  const { signal } = call.mock.lastCall![2];
+  await client.close();
+  await expect.poll(() => signal.aborted).toBe(true);
+});
+
 test.each([
   ["", {}],
   ["?toBar=7&fromBar=0&trackIndex=1", { trackIndex: 1, fromBar: 0, toBar: 7 }],

@@ -1,7 +1,8 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
-import { isInitializeRequest } from "@modelcontextprotocol/sdk/types.js";
+import type { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
+import { isInitializeRequest, isJSONRPCRequest } from "@modelcontextprotocol/sdk/types.js";
 import { isHostAllowed, isOriginAllowed, isTokenValid, listenAddress, mcpUrl } from "./access.ts";
 import { type McpCatalogDeps, registerCatalog } from "./catalogue/index.ts";
 import { McpPortInUseError } from "./errors.ts";
@@ -64,9 +65,11 @@ export const createMcpServer = ({ port: configuredPort, token, ...deps }: McpSer
         : sendError(response, 413, "Request body is too large", { closeConnection: !body.drained });
     if (sessionId !== null) {
       const transport = sessions.find(sessionId);
-      return transport
-        ? transport.handleRequest(request, response, body.value)
-        : sendError(response, 404, "Session not found (the server may have restarted)");
+      if (!transport) return sendError(response, 404, "Session not found (the server may have restarted)");
+      response.once("close", () => {
+        if (!response.writableFinished) cancelCalls(transport, body.value);
+      });
+      return transport.handleRequest(request, response, body.value);
     }
     if (!isInitializeRequest(body.value))
       return sendError(response, 400, "Only initialize is allowed without a session ID");
@@ -127,6 +130,20 @@ export const createMcpServer = ({ port: configuredPort, token, ...deps }: McpSer
       });
     },
   };
+};
+
+/**
+ * Does for a client that has gone what it would have done had it had the time. Nobody hears the answer to its calls
+ * any more, so the user is not asked about them either.
+ */
+const cancelCalls = (transport: StreamableHTTPServerTransport, body: unknown): void => {
+  for (const message of [body].flat())
+    if (isJSONRPCRequest(message))
+      transport.onmessage?.({
+        jsonrpc: "2.0",
+        method: "notifications/cancelled",
+        params: { requestId: message.id, reason: "The connection was lost." },
+      });
 };
 
 /** Answers in the form that protocol clients read errors in. */

@@ -83,12 +83,15 @@ test.each([
   expect(await control(action, more)).toEqual({ ...before, error: { kind: "failed", detail } });
 });
 
-test("a taken port is named, and the program starts all the same", async () => {
+test("a taken port is named, and another one brings the server up", async () => {
   const { port, release } = await freePort();
   onTestFinished(async () => void (await release()));
   const state = await start({ "mcp.enabled": true, "mcp.port": port });
   expect(state).toMatchObject({ enabled: true, running: false });
   expect(await control("start")).toMatchObject({ running: false, error: { kind: "port-in-use", port } });
+  const other = await freePort();
+  await other.release();
+  expect(await control("setPort", { port: other.port })).toMatchObject({ running: true, port: other.port });
 });
 
 test("a new token ends all sessions and the old token", async () => {

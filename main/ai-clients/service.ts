@@ -74,10 +74,14 @@ export const createMcpService = ({
     await running.stop();
   };
 
-  const restartIfRunning = async () => {
-    if (!endpoint) return;
+  const startIfEnabled = async () => {
+    if ((await readAllSettings(settingsFile))["mcp.enabled"] === true) await startMcp();
+  };
+
+  /** A server that could not start before gets another try: it may be off only because its port was taken. */
+  const restart = async () => {
     await stopMcp();
-    await startMcp();
+    await startIfEnabled();
   };
 
   const regenerateToken = async () => {
@@ -99,11 +103,11 @@ export const createMcpService = ({
     async setPort({ port }) {
       if (!isOpenToUsers(port)) throw new Error("Port must be an integer between 1024 and 65535");
       await write("port", port);
-      await restartIfRunning();
+      await restart();
     },
     async regenerateToken() {
       await regenerateToken();
-      await restartIfRunning();
+      await restart();
     },
     async setRequireApproval({ requireApproval: wanted }) {
       if (typeof wanted !== "boolean") throw new Error("requireApproval must be true or false");
@@ -138,9 +142,9 @@ export const createMcpService = ({
   return {
     /** Starts the server when the user has enabled it. Never rejects: the program runs on without it. */
     resume: (): Promise<void> =>
-      inTurn(async () => {
-        if ((await readAllSettings(settingsFile))["mcp.enabled"] === true) await startMcp();
-      }).catch((error) => console.error("[mcp] autostart failed (app startup continues):", error)),
+      inTurn(startIfEnabled).catch((error) =>
+        console.error("[mcp] autostart failed (app startup continues):", error),
+      ),
 
     /** Stops the server until the next `resume`. */
     suspend: (): Promise<void> => inTurn(stopMcp),
