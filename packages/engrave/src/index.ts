@@ -1,3 +1,4 @@
+export { bendValueText } from "./bends/values.ts";
 export { engrave, resolveBarRange } from "./engrave.ts";
 export * from "./metrics.ts";
 export * from "./options.ts";

@@ -141,12 +141,27 @@ const inWords = ({ location, field, after }: EditDiffEntry) => {
   const labels = [...location, field].map(({ key, index = "" }) => `${english.t(key as MessageKey)}${index}`);
   return `${labels.join(" ")} ${"value" in after ? after.value : after.kind}`;
 };
+const onNote = { ...setFret, barIndex: 1 };
+const points = [
+  { offset: 0, quarterTones: 0 },
+  { offset: 60, quarterTones: 4 },
+];
 test.each([
   ["setFret", setFret, ["Track1 Bar1 Beat1 Note1 String 1", "Track1 Bar1 Beat1 Note1 Fret 7"]],
   ["deleteBar", { trackIndex: 0, barIndex: 1 }, ["Track1 Bar2 Bar count 2"]],
   ["setTuning", { trackIndex: 0, tuning: [38, 45, 50, 55, 59, 64] }, ["Track1 String6 38"]],
+  ["setTimeSignature", { ...setFret, numerator: 3, denominator: 4 }, ["Bar1 Time signature 3/4"]],
+  ["setKeySignature", { ...setFret, accidentals: 1, mode: "minor" }, ["Bar1 Key signature E Minor"]],
+  ["setFret", { ...setFret, duration: "half" }, ["Track1 Bar1 Beat1 Note value Half Note"]],
+  ["setBend", { ...onNote, type: "bend", points }, ["Track1 Bar2 Beat1 Note1 Bend 0 – full"]],
+  ["setNoteEffects", { ...onNote, harmonic: "pinch" }, ["Track1 Bar2 Beat1 Note1 Harmonic Pinch"]],
+  [
+    "addPercussionNote",
+    { ...setFret, trackIndex: 1, articulation: 3 },
+    ["Track2 Bar1 Beat1 Note2 Articulation Snare"],
+  ],
 ])("the user can tell what %s is about", async (tool, args, lines) => {
-  open("rw | w | w");
+  open("rw | w | w\ndrums: w | w | w");
   const answer = ask(tool, args);
   const { id, diff } = await question();
   expect(diff!.entries.map(inWords)).toEqual(expect.arrayContaining(lines));

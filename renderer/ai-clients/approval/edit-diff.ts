@@ -1,6 +1,7 @@
 import { isRecord, type SongModel } from "@quavrelle/model";
 import type { DiffLabel, DiffValue, EditDiff, EditDiffEntry } from "../../contracts/index.ts";
 import { knownKey } from "../english.ts";
+import { writerOf } from "./value-words.ts";
 
 const MAX_ENTRIES = 40;
 const MAX_DEPTH = 24;
@@ -30,8 +31,8 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
         path: pathText(path),
         location: locationOf(place),
         field,
-        before: diffValue(from),
-        after: diffValue(to),
+        before: diffValue(written(before, path, from)),
+        after: diffValue(written(after, path, to)),
       });
   };
 
@@ -39,7 +40,7 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
     if (truncated || Object.is(a, b)) return;
     if (path.length > MAX_DEPTH) omittedDetail = true;
     else if (Array.isArray(a) && Array.isArray(b)) compareLists(a, b, path);
-    else if (isRecord(a) && isRecord(b)) {
+    else if (isRecord(a) && isRecord(b) && !writerAt(path)) {
       for (const key of new Set([...Object.keys(a), ...Object.keys(b)]))
         compare(a[key], b[key], [...path, { key }]);
     } else add(path, fieldLabel(path.at(-1)!), a, b);
@@ -85,6 +86,12 @@ function extraIndexes(
   });
   return extra.length === longer.length - shorter.length ? extra : undefined;
 }
+
+const writerAt = (path: Path) => writerOf(path.at(-2)?.key, path.at(-1)?.key);
+
+/** The value as musicians write it, or as it is. */
+const written = ({ tracks }: SongModel, path: Path, value: unknown): unknown =>
+  (value !== undefined && writerAt(path)?.(value as never, tracks[path[0]?.index ?? 0])) || value;
 
 const pathText = (path: Path): string =>
   path.map(({ key, index }) => (index === undefined ? key : `${key}[${index}]`)).join(".");
