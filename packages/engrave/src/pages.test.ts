@@ -123,7 +123,7 @@ test("a page of A4 has room for two systems of a band with two guitars, bass and
 });
 
 test("a song is printed a little smaller when that saves its last system a page of its own", () => {
-  const model: SongModel = { ...song("piano: w | w | w | w"), systemBreaks: [1, 2, 3] };
+  const model: SongModel = { ...song("piano: w | w | w | w\npiano: w | w | w | w"), systemBreaks: [1, 2, 3] };
   const print = (pageHeight: number) => {
     const { pages, systems } = engrave(
       model,
@@ -131,7 +131,8 @@ test("a song is printed a little smaller when that saves its last system a page 
     ).document;
     return { counts: pages.map((page) => page.systemCount), height: systems[0]!.height };
   };
-  console.log([...Array(40).keys()].map((i) => [250 + 4 * i, JSON.stringify(print(250 + 4 * i))].join()).join("\n"));
+  expect(print(426)).toEqual({ counts: [3, 1], height: print(1000).height });
+  expect(print(440)).toEqual({ counts: [4], height: expect.closeTo(0.95 * print(460).height) });
 });
 
 test("every page has its number, and the first one the other footers", () => {

@@ -79,7 +79,7 @@ export function pageShare(geometry: PageGeometry, heights: readonly SystemHeight
 
 /**
  * Stacks the first systems that fit into the room below a top. Where one more fits by it, their staves move together,
- * and then the systems. A page that is nearly full is filled by wider gaps.
+ * and then the systems. What is left of the page widens the gaps; on the last page only where it is nearly full.
  */
 function fillPage(
   heights: readonly SystemHeights[],
@@ -101,7 +101,9 @@ function fillPage(
   const missing = usual + gaps * systemGap - room;
   const squeeze = missing > 0 && usual > least ? Math.min(1, missing / (usual - least)) : 0;
   const fillingGap = (room - usual + squeeze * (usual - least)) / gaps;
-  const gap = fillingGap <= WIDEST_GAP * systemGap ? fillingGap : systemGap;
+  const widestGap = WIDEST_GAP * systemGap;
+  const isLast = count === heights.length;
+  const gap = isLast && fillingGap > widestGap ? systemGap : Math.min(fillingGap, widestGap);
   let cursor = top;
   return heights.slice(0, count).map((height) => {
     const placement = { page, top: cursor, squeeze };

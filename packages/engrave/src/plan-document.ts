@@ -20,8 +20,35 @@ interface DocumentPlan {
   readonly pages: { readonly setup: PrintSetup; readonly placements: readonly SystemPlacement[] } | undefined;
 }
 
-/** Plans a document. What is printed gets smaller until every system fits on a page. */
+/** The part of its size at which a song is printed when that saves a page for a single system. */
+const TIGHTER = 0.95;
+
+/** Whether the last page holds a single system while the others hold more. */
+function endsWithLonelySystem({ pages }: DocumentPlan): boolean {
+  const [last, before, third] = (pages?.placements ?? []).slice(-3).reverse();
+  return (
+    last !== undefined && last.page !== before?.page && before !== undefined && before.page === third?.page
+  );
+}
+
+const pageCountOf = ({ pages }: DocumentPlan): number => (pages?.placements.at(-1)?.page ?? -1) + 1;
+
+/** Plans a document. What is printed gets a little smaller where the last system would stand on a page of its own. */
 export function planDocument(
+  song: SongModel,
+  options: EngraveOptions,
+  score: NormalizedScore,
+  lanes: readonly StaffLane[],
+  range: BarRange | undefined,
+): DocumentPlan {
+  const plan = planAtScale(song, options, score, lanes, range);
+  if (!endsWithLonelySystem(plan)) return plan;
+  const tighter = planAtScale(song, { ...options, scale: options.scale * TIGHTER }, score, lanes, range);
+  return pageCountOf(tighter) < pageCountOf(plan) ? tighter : plan;
+}
+
+/** What is printed gets smaller until every system fits on a page. */
+function planAtScale(
   song: SongModel,
   options: EngraveOptions,
   score: NormalizedScore,
@@ -46,7 +73,7 @@ export function planDocument(
   const heights = plans.map((system) => systemHeights(input, system));
   const share = pageShare(setup.geometry, heights);
   if (share < 1) {
-    return planDocument(song, { ...options, scale: options.scale * share }, score, lanes, range);
+    return planAtScale(song, { ...options, scale: options.scale * share }, score, lanes, range);
   }
   return { ...plan, pages: { setup, placements: placeSystems(setup.geometry, header.height, heights) } };
 }
