@@ -77,8 +77,9 @@ export default defineConfig({
           include: ["**/*.program.test.ts"],
           exclude: ["**/node_modules/**", "dist/**"],
           maxWorkers: 2,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          // A program starts in a second, and on a busy machine in half a minute.
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
         },
       },
     ],

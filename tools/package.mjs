@@ -20,6 +20,8 @@ exec "$here/node" "$here/app/main/main.js" "$@"
 `;
 const windowsLauncher = `@set UV_THREADPOOL_SIZE=${FILE_THREADS}\r\n@start "" /b "%~dp0node.exe" "%~dp0app\\main\\main.js" %*\r\n`;
 
+if (process.config.variables.node_shared)
+  giveUp("This Node.js needs libraries that the folder would lack. Use one from https://nodejs.org.");
 await ensurePackages();
 if (!(await build())) giveUp("The program could not be built: see the message above.");
 const licences = thirdPartyLicences();

@@ -44,9 +44,11 @@ await ensureTestPrograms();
 await ensureBrowser();
 mkdirSync(`${root}.cache`, { recursive: true });
 
-await check("types", runTool("tsc", []).then(zero));
-await check("lint and format", runTool("biome", ["check"]).then(zero));
-await check("build", build());
+await Promise.all([
+  check("types", runTool("tsc", []).then(zero)),
+  check("lint and format", runTool("biome", ["check"]).then(zero)),
+  check("build", build()),
+]);
 await tests("unit");
 await tests("page");
 await tests("program");
