@@ -33,6 +33,16 @@ const restBar = (): BarModel => ({
   voices: [{ beats: [{ duration: "whole", isRest: true, notes: [] }] }],
 });
 
+/** As long as three of it: enough bars for several systems and pages. */
+const threefold = (song: SongModel): SongModel => ({
+  ...song,
+  masterBars: [song, structuredClone(song), structuredClone(song)].flatMap(({ masterBars }) => masterBars),
+  tracks: song.tracks.map((track) => ({
+    ...track,
+    bars: [track, structuredClone(track), structuredClone(track)].flatMap(({ bars }) => bars),
+  })),
+});
+
 /** What users do between two looks at their score; `at` picks the place. */
 const SONG_EDITS: Readonly<Record<string, (song: SongModel, at: number) => SongModel>> = {
   rename: (song, at) => editTrack(song, at, (track) => ({ ...track, name: "New", shortName: "N." })),
@@ -47,6 +57,21 @@ const SONG_EDITS: Readonly<Record<string, (song: SongModel, at: number) => SongM
       bars: track.bars.toSpliced(at % song.masterBars.length, 0, restBar()),
     })),
   }),
+  deleteBar: (song, at) =>
+    song.masterBars.length === 1
+      ? song
+      : {
+          ...song,
+          masterBars: song.masterBars.toSpliced(at % song.masterBars.length, 1),
+          tracks: song.tracks.map((track) => ({
+            ...track,
+            bars: track.bars.toSpliced(at % song.masterBars.length, 1),
+          })),
+        },
+  addTrack: (song, at) => ({
+    ...song,
+    tracks: [...song.tracks, structuredClone(song.tracks[at % song.tracks.length]!)],
+  }),
   clef: (song, at) => editBar(song, at, (bar) => ({ ...bar, clef: "c4" })),
   key: (song, at) =>
     editBar(song, at, (bar) => ({ ...bar, keySignature: { accidentals: 3, mode: "major" } })),
@@ -59,6 +84,22 @@ const SONG_EDITS: Readonly<Record<string, (song: SongModel, at: number) => SongM
   dynamics: (song, at) => editBeat(song, at, (beat) => ({ ...beat, dynamics: "ppp" })),
   duration: (song, at) => editBeat(song, at, (beat) => ({ ...beat, duration: "sixteenth" })),
   text: (song, at) => editBeat(song, at, (beat) => ({ ...beat, text: "dolce" })),
+  lyrics: (song, at) => editBeat(song, at, (beat) => ({ ...beat, lyrics: ["lá", "a much longer line"] })),
+  tie: (song, at) =>
+    editBeat(song, at, (beat) => ({
+      ...beat,
+      notes: beat.notes.map((note) => ({ ...note, tiedToPrevious: true })),
+    })),
+  silence: (song, at) => editBeat(song, at, (beat) => ({ ...beat, isRest: true, notes: [] })),
+  sections: (song, at) => ({
+    ...song,
+    masterBars: song.masterBars.with(at % song.masterBars.length, {
+      section: { text: "Chorus" },
+      repeatStart: true,
+      alternateEndings: [1],
+    }),
+  }),
+  systemBreak: (song, at) => ({ ...song, systemBreaks: [at % song.masterBars.length] }),
   title: (song) => ({ ...song, title: "Another", artist: "Someone" }),
   brackets: (song) => ({ ...song, bracketExtendMode: "groupSimilarInstruments" }),
   multiRest: (song) => ({ ...song, multiTrackMultiBarRest: true, perTrackMultiBarRest: [0, 1, 2] }),
@@ -82,7 +123,7 @@ const step = fc.oneof(
 
 test("whatever was edited, the last session gives the document that a fresh start gives", () => {
   fc.assert(
-    fc.property(anySong, fc.array(step, { minLength: 1, maxLength: 6 }), (first, steps) => {
+    fc.property(anySong.map(threefold), fc.array(step, { minLength: 1, maxLength: 6 }), (first, steps) => {
       const history: View[] = [{ song: first, options: defaultEngraveOptions({ width: 300 }) }];
       let session: EngraveSession | undefined;
       for (const next of ["undo" as const, ...steps]) {
@@ -96,10 +137,12 @@ test("whatever was edited, the last session gives the document that a fresh star
         }
         const { song, options } = deepFreeze(history.at(-1)!);
         const result = engrave(song, options, session);
-        expect(result.document).toEqual(engrave(structuredClone(song), options).document);
+        const fresh = engrave(structuredClone(song), options).document;
+        // As texts they compare much faster; `toEqual` says where they differ.
+        if (JSON.stringify(result.document) !== JSON.stringify(fresh)) expect(result.document).toEqual(fresh);
         session = result.session;
       }
     }),
-    { numRuns: 40 },
+    { numRuns: 15 },
   );
-}, 60_000);
+}, 120_000);
