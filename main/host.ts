@@ -24,7 +24,6 @@ import {
   loadAudioInputPermission,
   setAudioInputEnabled,
 } from "./stores/audio-input.ts";
-import { lastUseOf } from "./stores/recent.ts";
 import { createScopedAccess, freeAccess } from "./stores/scoped-access.ts";
 import { createHttpSender } from "./telemetry/client.ts";
 import { noUsage, startUsage } from "./telemetry/usage.ts";
@@ -116,10 +115,7 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
 
   const channels = createDocumentChannels(shell.channels, delivery.isMainWindow);
   const saveDialog = createSaveDialog(shell.dialogs, access);
-  registerFileChannels({
-    ...{ channels, dialogs: shell.dialogs, access, saveDialog, sandboxed },
-    lastUse: (path) => lastUseOf(files.recent, path),
-  });
+  registerFileChannels({ channels, files, dialogs: shell.dialogs, access, saveDialog, sandboxed });
   registerStoreChannels(channels, files, access);
   registerEditChannels(channels, shell.clipboard);
   registerPdfHandlers(channels, shell, saveDialog);

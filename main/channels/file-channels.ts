@@ -1,12 +1,14 @@
 import { basename, isAbsolute, resolve } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import type { Dialogs, FileFilter, ShellWindow } from "@quavrelle/shell/api";
+import type { DataFiles } from "../data-files.ts";
 import { atomicWriteFile, writeInTurn } from "../files/atomic-write.ts";
 import { exists } from "../files/exists.ts";
 import { withFileLock } from "../files/file-lock.ts";
 import { readDocument } from "../files/read-document.ts";
 import { createSeenVersions } from "../files/seen-versions.ts";
 import { mainTexts } from "../locale.ts";
+import { lastUseOf } from "../stores/recent.ts";
 import type { ScopedAccess } from "../stores/scoped-access.ts";
 import type { DocumentChannels } from "./page-channels.ts";
 
@@ -28,11 +30,10 @@ export const createSaveDialog =
 
 interface FileChannelParts {
   channels: DocumentChannels;
+  files: DataFiles;
   dialogs: Dialogs;
   access: ScopedAccess;
   saveDialog: SaveDialog;
-  /** When an earlier run of the program opened or saved the file. */
-  lastUse: (path: string) => Promise<number | null>;
   /** Only what the user chose in a dialog may be written. */
   sandboxed: boolean;
 }
@@ -40,13 +41,13 @@ interface FileChannelParts {
 /** Reading and writing the user's documents. */
 export const registerFileChannels = ({
   channels,
+  files,
   dialogs,
   access: { rememberBookmark, withScopedAccess },
   saveDialog,
-  lastUse,
   sandboxed,
 }: FileChannelParts): void => {
-  const versions = createSeenVersions(lastUse);
+  const versions = createSeenVersions((path) => lastUseOf(files.recent, path));
 
   const read = async (path: string) => {
     const bytes = await readDocument(path);
