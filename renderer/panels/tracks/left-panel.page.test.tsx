@@ -4,7 +4,14 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing.tsx";
 import { dialogStore } from "../../dialogs/frame/index.ts";
-import { documentViewStore, playbackStore, scoreStore, toggleDot, toggleRest } from "../../editing/index.ts";
+import {
+  documentViewStore,
+  playbackStore,
+  scoreStore,
+  selectTrack,
+  toggleDot,
+  toggleRest,
+} from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
 import { LeftPanel } from "./left-panel.tsx";
@@ -85,6 +92,19 @@ test("a click on a row goes to its track, one on its controls does not", async (
   await bass.getByText("Bass").dblClick();
   expect(currentTrack()).toBe(1);
   expect(dialogStore.getState().open).toEqual({ id: "trackProps", props: { trackIndex: 1 } });
+});
+
+test("keys go to a track as well", async () => {
+  showPanel(BAND);
+  (page.getByRole("button", { name: "Bass" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  expect(currentTrack()).toBe(1);
+});
+
+test("a long list brings the track with the cursor into view", async () => {
+  showPanel(Array(12).fill("guitar: w").join("\n"));
+  selectTrack(11);
+  await expect.element(page.getByRole("listitem").nth(11)).toBeInViewport();
 });
 
 test.each([

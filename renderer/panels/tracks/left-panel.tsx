@@ -42,7 +42,7 @@ export function LeftPanel({ onPreviewTrackVolume, audioSection }: LeftPanelProps
       ) : (
         <HistoryPanel />
       )}
-      {audioSection}
+      <div className="panel-foot">{audioSection}</div>
     </aside>
   );
 }

@@ -1,6 +1,6 @@
 import type { Translator } from "@quavrelle/i18n";
 import { type TrackModel, trackKind, tuningNoteNames } from "@quavrelle/model";
-import { type CSSProperties, type MouseEvent, memo } from "react";
+import { type CSSProperties, type MouseEvent, memo, useEffect, useRef } from "react";
 import { type DragReorder, Slider, ToggleSwitch, Tooltip } from "../../controls/index.ts";
 import { openDialog } from "../../dialogs/frame/index.ts";
 import { playbackStore, scoreStore, selectTrack, setTrackVisibleOnMultiTrack } from "../../editing/index.ts";
@@ -19,6 +19,10 @@ interface TrackRowProps extends Omit<RowContentProps, "label" | "subLabel" | "ha
 export function TrackRow({ track, isCurrent, dragState, dragProps, onOpenMenu, ...content }: TrackRowProps) {
   const translator = useT();
   const { trackIndex } = content;
+  const row = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    if (isCurrent) row.current!.scrollIntoView({ block: "nearest" });
+  }, [isCurrent]);
   const label = trackLabel(translator, track, trackIndex);
   const className = [
     "track",
@@ -29,17 +33,17 @@ export function TrackRow({ track, isCurrent, dragState, dragProps, onOpenMenu, .
     dragState,
   ];
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the score's own keys go from track to track
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the button within answers the keys
     <li
+      ref={row}
       className={className.filter(Boolean).join(" ")}
       style={{ "--track": trackColor(trackIndex, track.color) } as CSSProperties}
-      aria-current={isCurrent || undefined}
-      aria-label={label}
       onClick={(event) => isOnRow(event) && selectTrack(trackIndex)}
       onDoubleClick={(event) => isOnRow(event) && openDialog("trackProps", { trackIndex })}
       onContextMenu={(event) => onOpenMenu(event, trackIndex)}
       {...dragProps}
     >
+      <button type="button" className="track-go" aria-label={label} aria-current={isCurrent || undefined} />
       <RowContent
         {...content}
         label={label}
@@ -52,7 +56,7 @@ export function TrackRow({ track, isCurrent, dragState, dragProps, onOpenMenu, .
 
 /** Whether a click meant the row itself and none of its controls. */
 const isOnRow = ({ target }: MouseEvent): boolean =>
-  !(target as Element).closest("button, .track-ms, .track-volume");
+  !(target as Element).closest("button:not(.track-go), .track-ms, .track-volume");
 
 /** The tuning of a string track, and what kind of track any other is. */
 function trackSubLabel({ t }: Translator, track: TrackModel): string {
