@@ -43,7 +43,13 @@ export function NoteValueControl({ value, onChange, disabled = false }: NoteValu
           onClick={() => setOpen(!isOpen)}
         >
           <IconNoteValue value={current.glyph} size={14} />
-          <span>{name}</span>
+          <span className="widest-name">
+            {NOTE_VALUE_OPTIONS.map(({ value, labelKey }) => (
+              <span key={value} hidden={value !== current.value}>
+                {t(labelKey)}
+              </span>
+            ))}
+          </span>
           <span className="caret" aria-hidden="true">
             ▾
           </span>

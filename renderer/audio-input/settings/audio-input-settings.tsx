@@ -66,7 +66,10 @@ export function AudioInputSettings() {
         />
         {t("dialog.settings.tunerA4Unit")}
       </Setting>
-      <Setting label={t("dialog.settings.tunerFrame")} hint={t("dialog.settings.tunerFrameHint")}>
+      <Setting
+        label={t("dialog.settings.tunerFrame")}
+        below={<p className="hint">{t("dialog.settings.tunerFrameHint")}</p>}
+      >
         <SegmentedControl
           ariaLabel={t("dialog.settings.tunerFrameA11y")}
           value={frameMode}

@@ -57,7 +57,8 @@ function BendEditor({ initial, onApply }: BendEditorProps) {
             {name}
           </button>
         ))}
-        <span className="push" />
+      </div>
+      <div className="curve-choice">
         <span>{t("dialog.bend.kind")}</span>
         <Select
           ariaLabel={t("dialog.bend.kindA11y")}

@@ -1,5 +1,4 @@
 import { type KeyboardEvent, type ReactNode, useRef } from "react";
-import { IconCheck } from "../../icons/index.ts";
 
 const STEPS: Record<string, 1 | -1> = { ArrowDown: 1, ArrowUp: -1 };
 
@@ -47,9 +46,9 @@ export function CheckList({ items, ariaLabel }: CheckListProps) {
           onClick={() => onChange(!checked)}
           onKeyDown={(event) => handleKeyDown(event, index)}
         >
+          <span className="check" aria-hidden="true" />
           {icon}
-          <span>{label}</span>
-          {checked && <IconCheck size={12} />}
+          {label}
         </button>
       ))}
     </div>
