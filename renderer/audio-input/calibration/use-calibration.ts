@@ -38,9 +38,10 @@ export function useCalibration(getEngine: () => InputEngine, track: TrackModel) 
       setListening(true);
       return {
         hear: () => {
-          const { note, pitch } = analyzer.analyze();
-          setSoundingMidi(pitch && (pitchReadingOf(pitch.hz, a4Hz)?.midi ?? null));
-          if (note) setCalibration(({ session }) => addCalibrationNote(session, note, a4Hz));
+          for (const { note, pitch } of analyzer.analyze()) {
+            setSoundingMidi(pitch && (pitchReadingOf(pitch.hz, a4Hz)?.midi ?? null));
+            if (note) setCalibration(({ session }) => addCalibrationNote(session, note, a4Hz));
+          }
         },
         dispose: () => {
           analyzer.dispose();

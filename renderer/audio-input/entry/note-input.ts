@@ -68,9 +68,10 @@ function hearNotes(input: AnalysisInput): Ear {
   captureStore.setListening(true);
   return {
     hear: () => {
-      const { note, pending } = analyzer.analyze();
-      if (note) commitCapturedNote(note);
-      if (audioDialStore.getState().dial) audioDialStore.setPending(pending && onDial(pending));
+      for (const { note, pending } of analyzer.analyze()) {
+        if (note) commitCapturedNote(note);
+        if (audioDialStore.getState().dial) audioDialStore.setPending(pending && onDial(pending));
+      }
     },
     dispose: () => {
       analyzer.dispose();

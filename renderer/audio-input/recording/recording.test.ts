@@ -22,7 +22,7 @@ test("one bar of clicks leads into the take, and each bar counts in its own time
   ).toEqual([-3, -2, -1, "1.1", "1.2", "1.3", "2.1", "2.2", "3.1"]);
 });
 
-const silence = { pitch: null, pending: null, rms: 0, note: null };
+const silence = { time: 0, pitch: null, pending: null, rms: 0, note: null };
 const note = (onsetAt: number, midi = 64) => ({
   ...silence,
   rms: 0.1,
@@ -45,7 +45,7 @@ test("a take is told from its downbeat, as much earlier as it came in late", () 
     [13.1, silence],
     [14, note(13.9)],
   ] as const)
-    recorder.hear(analysis, now, 0.04);
+    recorder.hear({ ...analysis, time: now }, 0.04);
   expect(heard.slice(0, 5).map(([isDownbeat, time]) => [isDownbeat, Math.round(time * 10) / 10])).toEqual([
     [true, 10.3],
     [false, 10.8],

@@ -87,7 +87,7 @@ export function runTake(
     recorder = take;
     return {
       hear: () => {
-        take.hear(analyzer.analyze(), now(), analyzer.frameSeconds);
+        for (const analysis of analyzer.analyze()) take.hear(analysis, analyzer.frameSeconds);
         update(take);
       },
       dispose: () => analyzer.dispose(),

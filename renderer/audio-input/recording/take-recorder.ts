@@ -61,16 +61,16 @@ export class TakeRecorder {
     return this.#onsets;
   }
 
-  /** Takes in what was heard just now, in a frame that reaches so far back. */
-  hear({ note, rms }: CaptureAnalysis, now: number, frameSeconds: number): void {
-    this.#giveBeat(now - this.#downbeatAt);
+  /** Takes in what was heard next, in a frame that reaches so far back. */
+  hear({ time, note, rms }: CaptureAnalysis, frameSeconds: number): void {
+    this.#giveBeat(time - this.#downbeatAt);
     if (note) {
       const measuredB = usableInharmonicity(note.inharmonicity);
       this.#onsets.push({ time: this.#playedAt(note.onsetAt), midi: note.midi, measuredB });
     }
     const isSilent = dbfs(rms) < SILENCE_DBFS;
     if (isSilent && !this.#isSilent && this.#onsets.length > 0)
-      this.#silences.push(this.#playedAt(now - frameSeconds / 2));
+      this.#silences.push(this.#playedAt(time - frameSeconds / 2));
     this.#isSilent = isSilent;
   }
 

@@ -23,7 +23,6 @@ export interface TunerAnalysis {
 
 /** Reads the pitch of a string as finely as a tuner must. Call `analyze` once for each hop. */
 export class TunerAnalyzer {
-  readonly #context: AnalysisInput["context"];
   readonly #tap: SoundTap;
   readonly #minHz: number | undefined;
   readonly #a4Hz: number;
@@ -31,21 +30,19 @@ export class TunerAnalyzer {
   #heard: readonly { readonly time: number; readonly hz: number }[] = [];
 
   constructor(input: AnalysisInput, frameMode: FrameMode, a4Hz: number) {
-    this.#context = input.context;
     this.#tap = new SoundTap(input, FRAME_LENGTH, frameMode);
     this.#minHz = frameMode === "low" ? LOWEST_HZ : undefined;
     this.#a4Hz = a4Hz;
   }
 
   analyze(): TunerAnalysis {
-    const frame = this.#tap.read();
+    const { samples, time } = this.#tap.newestFrame();
     const { sampleRate } = this.#tap;
-    const newest = frame.subarray(-PITCH_LENGTH);
+    const newest = samples.subarray(-PITCH_LENGTH);
     const estimate = yinPitch(newest, sampleRate, this.#minHz);
-    const time = this.#context.currentTime;
     this.#heard = this.#heard.filter((heard) => heard.time > time - SMOOTHING_SECONDS);
     if (estimate) {
-      const hz = refinePitch(frame, sampleRate, estimate.hz, this.#filtered) ?? estimate.hz;
+      const hz = refinePitch(samples, sampleRate, estimate.hz, this.#filtered) ?? estimate.hz;
       this.#heard = [...this.#heard, { time, hz }];
     }
     const hz = median(this.#heard.map((heard) => heard.hz));
