@@ -5,7 +5,7 @@ import {
   type EditState,
   getBeat,
   invalidateBeamDirection,
-  mapRecords,
+  mapList,
   updateBeat,
 } from "@quavrelle/model";
 import { withField } from "./fields.ts";
@@ -21,13 +21,12 @@ export function forEachBeatInRange(
   label: EditLabel,
   change: (beat: BeatModel) => BeatModel,
 ): CommandResult | null {
-  const changed = updateVoicesInRange(state, (voice, first, last) => {
-    const beats = mapRecords(voice.beats, (beat, index) => {
+  const changed = updateVoicesInRange(state, (voice, first, last) =>
+    mapList(voice, "beats", (beat, index) => {
       const after = index < first || index > last ? beat : change(beat);
       return after === beat ? beat : invalidateBeamDirection(beat, after);
-    });
-    return beats === voice.beats ? voice : { ...voice, beats };
-  });
+    }),
+  );
   return editResult(state, changed, label);
 }
 

@@ -7,7 +7,7 @@ import {
   isPercussionNote,
   isStringNote,
   isStringsTrack,
-  mapRecords,
+  mapList,
   type NoteModel,
   type Selection,
   type SongModel,
@@ -54,10 +54,9 @@ export function applyToNotes(
   change: (note: NoteModel) => NoteModel,
 ): CommandResult | null {
   const isTarget = new Set(targets);
-  return forEachBeatInRange(state, label, (beat) => {
-    const notes = mapRecords(beat.notes, (note) => (isTarget.has(note) ? change(note) : note));
-    return notes === beat.notes ? beat : { ...beat, notes };
-  });
+  return forEachBeatInRange(state, label, (beat) =>
+    mapList(beat, "notes", (note) => (isTarget.has(note) ? change(note) : note)),
+  );
 }
 
 /** Gives every target the value, or removes the field when it is null. */

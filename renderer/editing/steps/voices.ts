@@ -2,7 +2,7 @@ import {
   type BarModel,
   type BeatModel,
   type EditState,
-  mapRecords,
+  mapList,
   normalizeRange,
   replaceAt,
   type SongModel,
@@ -28,15 +28,14 @@ export function updateVoicesInRange(
 ): SongModel {
   const range = normalizeRange(selection);
   const { trackIndex, voiceIndex, startBarIndex, endBarIndex } = range;
-  return updateTrack(model, trackIndex, (track) => {
-    const bars = mapRecords(track.bars, (bar, barIndex) => {
+  return updateTrack(model, trackIndex, (track) =>
+    mapList(track, "bars", (bar, barIndex) => {
       const voice = bar.voices[voiceIndex];
       if (!voice || barIndex < startBarIndex || barIndex > endBarIndex) return bar;
       const first = barIndex === startBarIndex ? range.startBeatIndex : 0;
       const last = barIndex === endBarIndex ? range.endBeatIndex : voice.beats.length - 1;
       const changed = change(voice, first, last);
       return changed === voice ? bar : { ...bar, voices: replaceAt(bar.voices, voiceIndex, changed) };
-    });
-    return bars === track.bars ? track : { ...track, bars };
-  });
+    }),
+  );
 }

@@ -4,8 +4,8 @@ import {
   compact,
   type GraceNoteModel,
   invalidateBeamDirection,
+  mapBeats,
   mapGraceStepNotes,
-  mapRecords,
   type NoteModel,
 } from "@quavrelle/model";
 
@@ -13,13 +13,8 @@ import {
 export type LostStringRule = "delete" | "clamp";
 
 /** The bar for a track with fewer strings; the very same one when none of its notes lay on the others. */
-export function remapBarStrings(bar: BarModel, stringCount: number, rule: LostStringRule): BarModel {
-  const voices = mapRecords(bar.voices, (voice) => {
-    const beats = mapRecords(voice.beats, (beat) => remapBeatStrings(beat, stringCount, rule));
-    return beats === voice.beats ? voice : { ...voice, beats };
-  });
-  return voices === bar.voices ? bar : { ...bar, voices };
-}
+export const remapBarStrings = (bar: BarModel, stringCount: number, rule: LostStringRule): BarModel =>
+  mapBeats(bar, (beat) => remapBeatStrings(beat, stringCount, rule));
 
 function remapBeatStrings(beat: BeatModel, stringCount: number, rule: LostStringRule): BeatModel {
   const notes = remapNotes(beat.notes, stringCount, rule);

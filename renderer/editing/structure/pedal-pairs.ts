@@ -1,4 +1,4 @@
-import { type EditCommand, mapRecords, type SustainPedal, updateTrack } from "@quavrelle/model";
+import { type EditCommand, mapList, type SustainPedal, updateTrack } from "@quavrelle/model";
 import { editResult, withField } from "../steps/index.ts";
 import { pedalStateAfter, setSustainPedals } from "./sustain-pedals.ts";
 
@@ -42,12 +42,11 @@ export const removeSustainPedal =
     const place = all.indexOf(mark);
     const counterpart = mark.type === "down" ? all[place + 1] : all[place - 1];
     const removed = mark === all.at(-1) ? [mark] : [mark, counterpart];
-    const changed = updateTrack(state.model, trackIndex, (track) => {
-      const remaining = mapRecords(track.bars, (bar) => {
+    const changed = updateTrack(state.model, trackIndex, (track) =>
+      mapList(track, "bars", (bar) => {
         const marks = bar.sustainPedals?.filter((other) => !removed.includes(other));
         return withField(bar, "sustainPedals", marks?.length ? marks : null);
-      });
-      return { ...track, bars: remaining };
-    });
+      }),
+    );
     return editResult(state, changed, "command.sustainPedals");
   };

@@ -4,7 +4,7 @@ import {
   createRestBar,
   fillStatus,
   isSameValue,
-  mapRecords,
+  mapList,
   type SongModel,
   type VoiceModel,
   voiceTotalTicks,
@@ -14,19 +14,16 @@ import {
 export function refillRestBars(before: SongModel, after: SongModel): SongModel {
   const oldCapacities = barCapacities(before);
   const capacities = barCapacities(after);
-  const tracks = mapRecords(after.tracks, (track) => {
-    const bars = mapRecords(track.bars, (bar, barIndex) => {
+  return mapList(after, "tracks", (track) =>
+    mapList(track, "bars", (bar, barIndex) => {
       const old = oldCapacities[barIndex];
       const capacity = capacities[barIndex];
       if (old === undefined || capacity === undefined || old === capacity) return bar;
-      const voices = mapRecords(bar.voices, (voice) =>
+      return mapList(bar, "voices", (voice) =>
         isFullOfRests(voice, old) ? { ...voice, ...createRestBar(capacity).voices[0] } : voice,
       );
-      return voices === bar.voices ? bar : { ...bar, voices };
-    });
-    return bars === track.bars ? track : { ...track, bars };
-  });
-  return tracks === after.tracks ? after : { ...after, tracks };
+    }),
+  );
 }
 
 const isFullOfRests = (voice: VoiceModel, capacity: number): boolean =>

@@ -3,7 +3,7 @@ import {
   type BeatModel,
   getBeat,
   isPitchedNote,
-  mapRecords,
+  mapList,
   type NoteModel,
   noteIdentityKey,
   type SongModel,
@@ -43,12 +43,12 @@ function keepTiesOfTrack(edited: SongModel, trackIndex: number, old: readonly Ba
         if (!beat.notes.some((note) => note.tiedToPrevious)) continue;
         const place = { barIndex, voiceIndex, beatIndex };
         const { bars } = song.tracks[trackIndex]!;
-        const notes = mapRecords(beat.notes, (note) =>
+        const kept = mapList(beat, "notes", (note) =>
           note.tiedToPrevious ? heldOrStruck(note, beat, place, bars, change) : note,
         );
-        if (notes === beat.notes) continue;
+        if (kept === beat) continue;
         const address = { trackIndex, ...place };
-        song = updateBeat(song, address, () => ({ ...beat, notes }));
+        song = updateBeat(song, address, () => kept);
         change.gone.add(beat);
         change.arrived.add(getBeat(song, address)!);
         end = Math.max(end, barIndex + TIE_REACH_BARS + 1);

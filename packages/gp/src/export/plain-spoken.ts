@@ -7,13 +7,13 @@ import {
   isSameValue,
   type KeySignature,
   type MasterBarModel,
+  mapBeats,
   mapRecords,
   type NoteModel,
   resolveTimeSignatures,
   type SongModel,
   type TrackModel,
   trackKind,
-  type VoiceModel,
 } from "@quavrelle/model";
 import { withoutCommonLetRing } from "../import/bars.ts";
 import { keyTrackOf, trackKeys } from "./track-keys.ts";
@@ -50,12 +50,10 @@ function plainTrackOf(
     color: track.color?.toLowerCase(),
     autoLetRing: ringing ? true : track.autoLetRing,
     bars: (ringing ?? track.bars).map((bar, index) =>
-      compact<BarModel>({ ...bar, keySignature: ownKeys[index], voices: bar.voices.map(plainVoiceOf) }),
+      compact<BarModel>({ ...mapBeats(bar, plainBeatOf), keySignature: ownKeys[index] }),
     ),
   });
 }
-
-const plainVoiceOf = ({ beats }: VoiceModel): VoiceModel => ({ beats: mapRecords(beats, plainBeatOf) });
 
 function plainBeatOf(beat: BeatModel): BeatModel {
   const { whammy } = beat;

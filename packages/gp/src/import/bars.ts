@@ -5,6 +5,7 @@ import {
   compact,
   type KeySignature,
   MAX_VOICES,
+  mapBeats,
   type Ottava,
   type SoundChange,
   type SustainPedal,
@@ -90,8 +91,5 @@ export function withoutCommonLetRing(bars: readonly BarModel[]): readonly BarMod
     ...beat,
     notes: beat.notes.map(({ isLetRing: _, ...note }) => note),
   });
-  return bars.map((bar) => ({
-    ...bar,
-    voices: bar.voices.map(({ beats }) => ({ beats: beats.map(quiet) })),
-  }));
+  return bars.map((bar) => mapBeats(bar, quiet));
 }

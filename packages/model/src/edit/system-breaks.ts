@@ -2,7 +2,7 @@ import type { SongModel } from "../records/song.ts";
 import type { TrackModel } from "../records/track.ts";
 import { compact } from "./compact.ts";
 import { isSameList } from "./lists.ts";
-import { mapRecords } from "./map-records.ts";
+import { mapList } from "./map-records.ts";
 
 type Breaks = readonly number[] | undefined;
 
@@ -54,13 +54,10 @@ export const shiftSystemBreaksForDelete = (breaks: Breaks, deletedBar: number, b
 
 /** Changes the song's list and every track's. Records whose list stays the same are kept. */
 export function mapAllSystemBreaks(song: SongModel, change: (breaks: Breaks) => Breaks): SongModel {
-  const tracks = mapRecords(song.tracks, (track) => {
-    const systemBreaks = change(track.systemBreaks);
-    return isSameList(systemBreaks, track.systemBreaks)
-      ? track
-      : compact<TrackModel>({ ...track, systemBreaks });
-  });
-  const systemBreaks = change(song.systemBreaks);
-  if (tracks === song.tracks && isSameList(systemBreaks, song.systemBreaks)) return song;
-  return compact<SongModel>({ ...song, tracks, systemBreaks });
+  const changed = <Owner extends SongModel | TrackModel>(owner: Owner): Owner => {
+    const systemBreaks = change(owner.systemBreaks);
+    if (isSameList(systemBreaks, owner.systemBreaks)) return owner;
+    return compact<Pick<SongModel, "systemBreaks">>({ ...owner, systemBreaks }) as Owner;
+  };
+  return changed(mapList(song, "tracks", changed));
 }

@@ -17,71 +17,54 @@ import { invalidateBeamDirection } from "./stems.ts";
 type BarAddress = Pick<BeatAddress, "trackIndex" | "barIndex">;
 export type VoiceAddress = Omit<BeatAddress, "beatIndex">;
 
-function updateEntry<Item>(
-  list: readonly Item[],
+function updateEntry<Name extends string, Owner extends Readonly<Record<Name, readonly unknown[]>>>(
+  owner: Owner,
+  name: Name,
   index: number,
-  update: (item: Item) => Item,
-): readonly Item[] {
-  const before = list[index];
-  if (before === undefined) return list;
+  update: (entry: Owner[Name][number]) => Owner[Name][number],
+): Owner {
+  const before = owner[name][index];
+  if (before === undefined) return owner;
   const after = update(before);
-  return after === before ? list : replaceAt(list, index, after);
+  return after === before ? owner : { ...owner, [name]: replaceAt(owner[name], index, after) };
 }
 
-export function updateMasterBar(
+export const updateMasterBar = (
   song: SongModel,
   barIndex: number,
   update: (masterBar: MasterBarModel) => MasterBarModel,
-): SongModel {
-  const masterBars = updateEntry(song.masterBars, barIndex, update);
-  return masterBars === song.masterBars ? song : { ...song, masterBars };
-}
+): SongModel => updateEntry(song, "masterBars", barIndex, update);
 
-export function updateTrack(
+export const updateTrack = (
   song: SongModel,
   trackIndex: number,
   update: (track: TrackModel) => TrackModel,
-): SongModel {
-  const tracks = updateEntry(song.tracks, trackIndex, update);
-  return tracks === song.tracks ? song : { ...song, tracks };
-}
+): SongModel => updateEntry(song, "tracks", trackIndex, update);
 
-export function updateBar(
+export const updateBar = (
   song: SongModel,
   { trackIndex, barIndex }: BarAddress,
   update: (bar: BarModel) => BarModel,
-): SongModel {
-  return updateTrack(song, trackIndex, (track) => {
-    const bars = updateEntry(track.bars, barIndex, update);
-    return bars === track.bars ? track : { ...track, bars };
-  });
-}
+): SongModel => updateTrack(song, trackIndex, (track) => updateEntry(track, "bars", barIndex, update));
 
-export function updateVoice(
+export const updateVoice = (
   song: SongModel,
   address: VoiceAddress,
   update: (voice: VoiceModel) => VoiceModel,
-): SongModel {
-  return updateBar(song, address, (bar) => {
-    const voices = updateEntry(bar.voices, address.voiceIndex, update);
-    return voices === bar.voices ? bar : { ...bar, voices };
-  });
-}
+): SongModel => updateBar(song, address, (bar) => updateEntry(bar, "voices", address.voiceIndex, update));
 
 /** Also drops the imported stem directions that a change of pitches made wrong. */
-export function updateBeat(
+export const updateBeat = (
   song: SongModel,
   address: BeatAddress,
   update: (beat: BeatModel) => BeatModel,
-): SongModel {
-  return updateVoice(song, address, (voice) => {
-    const beats = updateEntry(voice.beats, address.beatIndex, (beat) => {
+): SongModel =>
+  updateVoice(song, address, (voice) =>
+    updateEntry(voice, "beats", address.beatIndex, (beat) => {
       const after = update(beat);
       return after === beat ? beat : invalidateBeamDirection(beat, after);
-    });
-    return beats === voice.beats ? voice : { ...voice, beats };
-  });
-}
+    }),
+  );
 
 function updateNoteOf(
   beat: BeatModel,

@@ -1,4 +1,4 @@
-import { mapRecords } from "../edit/map-records.ts";
+import { mapBeats, mapList } from "../edit/map-records.ts";
 import { stringTuningOf } from "../pitch/sounding.ts";
 import type { NoteModel } from "../records/note.ts";
 import type { SongModel } from "../records/song.ts";
@@ -27,19 +27,12 @@ export function normalizeTrillUnits(song: SongModel): { song: SongModel; convert
     return { ...note, trill: { ...note.trill!, fret } };
   };
 
-  const tracks = mapRecords(song.tracks, (track) => {
-    if (!track.tuning?.length) return track;
-    const bars = mapRecords(track.bars, (bar) => {
-      const voices = mapRecords(bar.voices, (voice) => {
-        const beats = mapRecords(voice.beats, (beat) => {
-          const notes = mapRecords(beat.notes, (note) => normalizeNote(note, track));
-          return notes === beat.notes ? beat : { ...beat, notes };
-        });
-        return beats === voice.beats ? voice : { ...voice, beats };
-      });
-      return voices === bar.voices ? bar : { ...bar, voices };
-    });
-    return bars === track.bars ? track : { ...track, bars };
-  });
-  return { song: tracks === song.tracks ? song : { ...song, tracks }, converted };
+  const normalized = mapList(song, "tracks", (track) =>
+    track.tuning?.length
+      ? mapList(track, "bars", (bar) =>
+          mapBeats(bar, (beat) => mapList(beat, "notes", (note) => normalizeNote(note, track))),
+        )
+      : track,
+  );
+  return { song: normalized, converted };
 }

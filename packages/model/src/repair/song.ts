@@ -1,4 +1,4 @@
-import { mapRecords } from "../edit/map-records.ts";
+import { mapList } from "../edit/map-records.ts";
 import type { ValidationIssue } from "../issue.ts";
 import { isRecord } from "../plain-values.ts";
 import type { SongModel } from "../records/song.ts";
@@ -22,9 +22,8 @@ interface CheckedSong extends RepairedSong {
 function repairSongUnchecked(song: SongModel): RepairedSong {
   const log = new RepairLog();
   const barCount = song.masterBars.length;
-  const tracks = mapRecords(song.tracks, (track) => repairTrack(track, barCount, log));
-  const withLayout = repairLayoutFields(song, barCount, log);
-  return { song: tracks === song.tracks ? withLayout : { ...withLayout, tracks }, repairs: log.toArray() };
+  const withTracks = mapList(song, "tracks", (track) => repairTrack(track, barCount, log));
+  return { song: repairLayoutFields(withTracks, barCount, log), repairs: log.toArray() };
 }
 
 /**

@@ -1,5 +1,5 @@
 import { compact } from "../edit/compact.ts";
-import { mapRecords } from "../edit/map-records.ts";
+import { mapBeats, mapList } from "../edit/map-records.ts";
 import type { BarModel } from "../records/bar.ts";
 import type { TrackModel } from "../records/track.ts";
 import { isStringsTrack } from "../tracks/track-kind.ts";
@@ -10,22 +10,16 @@ import type { RepairLog } from "./repair-log.ts";
 export function repairTrack(track: TrackModel, barCount: number, log: RepairLog): TrackModel {
   const withLayout = repairLayoutFields(track, barCount, log);
   const stringCount = isStringsTrack(track) ? track.tuning?.length : undefined;
-  const bars = mapRecords(withLayout.bars, (bar) => repairBar(bar, stringCount, log));
-  return repairSustainSequence(bars === withLayout.bars ? withLayout : { ...withLayout, bars }, log);
-}
-
-function repairBar(bar: BarModel, stringCount: number | undefined, log: RepairLog): BarModel {
-  const voices = mapRecords(bar.voices, (voice) => {
-    const beats = mapRecords(voice.beats, (beat) => repairBeat(beat, stringCount, log));
-    return beats === voice.beats ? voice : { ...voice, beats };
-  });
-  return voices === bar.voices ? bar : { ...bar, voices };
+  const withBeats = mapList(withLayout, "bars", (bar) =>
+    mapBeats(bar, (beat) => repairBeat(beat, stringCount, log)),
+  );
+  return repairSustainSequence(withBeats, log);
 }
 
 /** Drops the sustain marks that press a pedal already down or lift one already up. */
 function repairSustainSequence(track: TrackModel, log: RepairLog): TrackModel {
   let isDown = false;
-  const bars = mapRecords(track.bars, (bar) => {
+  return mapList(track, "bars", (bar) => {
     const marks = bar.sustainPedals;
     const kept = marks?.filter(({ type }) => {
       if ((type === "down") === isDown) {
@@ -38,5 +32,4 @@ function repairSustainSequence(track: TrackModel, log: RepairLog): TrackModel {
     if (!kept || kept.length === marks?.length) return bar;
     return compact<BarModel>({ ...bar, sustainPedals: kept.length > 0 ? kept : undefined });
   });
-  return bars === track.bars ? track : { ...track, bars };
 }
