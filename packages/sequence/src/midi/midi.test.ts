@@ -1,5 +1,5 @@
 import { type SongModel, updateBeat } from "@quavrelle/model";
-import { anySong, at, song } from "@quavrelle/model/testing";
+import { anySong, at, song, withFields } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { type MidiData, type MidiEvent, parseMidi } from "midi-file";
 import { expect, test } from "vitest";
@@ -89,6 +89,19 @@ test("only the notes of a guitar that bend play on the channel whose wheel moves
   );
   expect(wheel.at(-2)).toEqual([2, 1920, 1024]);
   expect(wheel.at(-1)).toEqual([2, 1920, 0]);
+});
+
+test("a bend whose note never sounds moves nothing, also before the start of the song", () => {
+  const slide = {
+    string: 1,
+    fret: 0,
+    slide: { out: "legato" },
+    bend: { type: "bend", points: [{ offset: 0, quarterTones: 0 }] },
+  };
+  const grace = { type: "beforeBeat", notes: [{ string: 1, fret: 0 }], duration: "eighth" };
+  const beats = "tracks[0].bars[0].voices[0].beats";
+  const model = withFields(song("x rw"), { [`${beats}[0].notes`]: [slide], [`${beats}[1].grace`]: grace });
+  expect(inBrief(notesOf(read(model).tracks[1]!))).toEqual(["1:64 0-60"]);
 });
 
 test("tempo changes inside bars and repeats: the file's notes sound when playback sounds them", () => {

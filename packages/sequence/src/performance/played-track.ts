@@ -29,7 +29,7 @@ export interface PlayedCurve {
   /** What takes its points to where they are played. */
   readonly shift: number;
   readonly notated: PitchCurve;
-  /** The sound that it belongs to; null when there is none. */
+  /** The sound that it belongs to. Only the whammy bar moves without one: then null. */
   readonly note: PlayedNote | null;
 }
 
@@ -73,11 +73,11 @@ export function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
   return {
     notes,
     curves: bars.flatMap(({ bar, shift }, barCount) =>
-      bar.curves.map((notated): PlayedCurve => {
-        const { noteIndex, lane, points } = notated;
-        const own =
+      bar.curves.flatMap((notated): PlayedCurve[] => {
+        const { isWhammy, noteIndex, lane, points } = notated;
+        const note =
           noteIndex === null ? soundingAt(lane, points[0]!.tick + shift) : notesByBar[barCount]![noteIndex];
-        return { shift, notated, note: own ?? null };
+        return note || isWhammy ? [{ shift, notated, note: note ?? null }] : [];
       }),
     ),
     slides: bars.flatMap(({ bar, shift }) =>
