@@ -102,7 +102,7 @@ test("whatever a song holds, it can be painted, and every beat is found where it
     }),
     { numRuns: 40 },
   );
-}, 60_000);
+});
 
 test("the song with everything in it can be painted", () => {
   expect(primitivesOf(engrave(richSong, OPTIONS).document).flatMap(unpaintable)).toEqual([]);

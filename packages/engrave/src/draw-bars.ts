@@ -3,6 +3,7 @@ import { type BarLineSpan, emitLeftBarLine, emitRightBarLine } from "./bar/emit-
 import { drawingHash } from "./drawing-hash.ts";
 import { emitStaffBar, type StaffBarScene } from "./emit-staff-bar.ts";
 import type { Hash } from "./hash.ts";
+import { barLineReach } from "./staff-kinds.ts";
 import { emitStaffLines } from "./staff-lines.ts";
 import { bandOffset } from "./system/bands.ts";
 import type { AlignedBar, AlignedStaff } from "./types/aligned.ts";
@@ -67,7 +68,8 @@ function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonl
   const gaps = emitStaffBar({ ...frame, bar, staffBar: bar.staves[staffIndex]! }, (drawn) => {
     for (const primitive of drawn) notes.push(primitive);
   });
-  const span: BarLineSpan = { top: 0, bottom: barLineEnd, staff };
+  const reach = barLineReach(staff.lineCount) * pxPerSpace;
+  const span: BarLineSpan = { top: -reach, bottom: Math.max(barLineEnd, reach), staff };
   const right = bar.width + (following === "nothing" ? 0 : OVERLAP * pxPerSpace);
   return [
     ...emitStaffLines(staff, right, gaps, metrics, pxPerSpace),

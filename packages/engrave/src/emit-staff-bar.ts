@@ -13,7 +13,7 @@ import { emitVolta } from "./effects/emit-volta.ts";
 import { emitFermata } from "./effects/fermata.ts";
 import { emitSimile } from "./effects/simile.ts";
 import { emitSustainPedal } from "./effects/sustain-pedal.ts";
-import { bodyX, cellStemX } from "./heads.ts";
+import { bodyX, cellStemX, headStartX } from "./heads.ts";
 import { noteAnchorLookup } from "./links/note-anchors.ts";
 import {
   beatSpanLookup,
@@ -120,7 +120,7 @@ function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly
       if (cell.isRest && (bar.restBars > 0 || cell.deadSlapped || cell.uselessRest)) continue;
       const scale = cell.isGrace ? px * metrics.graceScale : px;
       if (cell.isRest) {
-        draw([emitRest(scene, cell, x)]);
+        draw([emitRest(scene, cell, headStartX(cell, x, px))]);
       } else if (hasNoteheads) {
         draw(emitStaffCell(cell, x, cell.stemDirection, staff, metrics, scale));
       } else {

@@ -145,4 +145,4 @@ test("whatever was edited, the last session gives the document that a fresh star
     }),
     { numRuns: 15 },
   );
-}, 120_000);
+});

@@ -13,6 +13,9 @@ export function staffHeight(lineCount: number, lineGap = 1): number {
   return Math.max(0, lineCount - 1) * lineGap;
 }
 
+/** How far bar lines reach beyond the staff, in staff spaces: on a single line they would have no length. */
+export const barLineReach = (lineCount: number): number => (lineCount === 1 ? 1 : 0);
+
 export function staffGeometryOf(kind: StaffKind, lineCount: number, metrics: EngraveMetrics): StaffGeometry {
   return { lineCount, lineGap: staffLineGap(kind, metrics), drawsNoteheads: drawsNoteheads(kind) };
 }

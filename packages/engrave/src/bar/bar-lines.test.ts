@@ -1,5 +1,5 @@
 import type { BarLineStyle } from "@quavrelle/model";
-import { song } from "@quavrelle/model/testing";
+import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { drawn, measuredBars } from "../testing.ts";
 import type { BarLineSpec } from "../types/furniture.ts";
@@ -76,4 +76,13 @@ test.each<[BarLineStyle, number]>([
   const lines = drawn(song(`piano: +barLineRight=${style} w`)).filter((item) => item.kind === "line");
   const vertical = lines.filter((item) => item.x === item.x2 && item.role === "barSeparator");
   expect(vertical.at(-1)!.y2 - vertical.at(-1)!.y).toBeCloseTo(length);
+});
+
+test("bars are also parted on a staff of a single line", () => {
+  const model = withFields(song("drums: w | w"), { "tracks[0].standardNotationLineCount": 1 });
+  const lines = drawn(model).flatMap((item) =>
+    item.kind === "line" && item.role === "barSeparator" ? [item.y2 - item.y] : [],
+  );
+  expect(lines).toEqual(lines.map(() => 2));
+  expect(lines.length).toBeGreaterThan(2);
 });

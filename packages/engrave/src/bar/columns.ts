@@ -117,6 +117,13 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
   // Keeps a note with an accidental off the next one, also where a system has no width to spare.
   const clearance = 2 * metrics.tabNumberGap;
   const staffBeats = alignStaffPrefixes(events.map((event) => event.staffBeat));
+  // Rests stand under the heads of the other voices, not under their accidentals.
+  const restPrefix = Math.max(
+    0,
+    ...staffBeats.map((beat) =>
+      beat && beat.heads.length > 0 ? beat.prefixWidth + beat.accidentalWidth : 0,
+    ),
+  );
   const bodyWidths = events.map(({ beat, graceIndex }, index) => {
     const width = bodyWidthOf(beat.isRest === true, frets[index]!, fretAxisWidth, staffBeats[index], metrics);
     return width * (graceIndex < 0 ? 1 : metrics.graceScale);
@@ -149,7 +156,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       accidentalWidth: heads.accidentalWidth,
       fingerings: heads.fingerings,
       ghostSteps: heads.ghostSteps,
-      prefixWidth: heads.prefixWidth,
+      prefixWidth: isRest ? restPrefix : heads.prefixWidth,
       articulations: heads.articulations,
       bendHeads: heads.bendHeads,
       whammyHeads: heads.whammyHeads,

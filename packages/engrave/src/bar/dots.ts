@@ -50,7 +50,7 @@ export function emitDots(
   pxPerSpace: number,
 ): readonly Primitive[] {
   if (cell.dots === 0 || isLeftOut(cell)) return [];
-  const width = cell.isRest ? glyphAdvance(restGlyph(cell.duration)) : cell.notesWidth;
+  const width = cell.isRest ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration)) : cell.notesWidth;
   const left = x + (width + metrics.augmentationDotGap) * pxPerSpace;
   return dotRows(cell, staff).flatMap((y) =>
     Array.from({ length: cell.dots }, (_, dot) =>

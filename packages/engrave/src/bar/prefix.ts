@@ -3,6 +3,7 @@ import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@qua
 import { glyph } from "../draw.ts";
 import { accidentalGlyph } from "../pitch/accidentals.ts";
 import { clefSteps, keySignatureNaturalSteps, keySignatureSteps } from "../pitch/clef-steps.ts";
+import { barLineReach } from "../staff-kinds.ts";
 import { stepsY } from "../staff-places.ts";
 import type { AlignedStaff, PlacedPrefix } from "../types/aligned.ts";
 import type { StandardContext } from "../types/context.ts";
@@ -117,12 +118,12 @@ export function keySignatureRise({ keySignature }: StandardPrefixLayout): number
 }
 
 /**
- * How far the clefs and key signatures of a system reach above and below their staff, in staff spaces. Takes the
- * prefix of each of its bars.
+ * How far the clefs, key signatures and bar lines of a system reach above and below their staff, in staff spaces.
+ * Takes the prefix of each of its bars.
  */
 export function prefixReach(prefixes: readonly (StandardPrefixLayout | null)[], lineCount: number): Reach {
-  let above = 0;
-  let below = 0;
+  let above = barLineReach(lineCount);
+  let below = above;
   for (const [position, prefix] of prefixes.entries()) {
     if (!prefix || (position > 0 && !prefix.keySignatureInSystem)) continue;
     for (const { glyph: name, steps } of [prefix.clef, ...prefix.keySignature.accidentals]) {

@@ -86,7 +86,7 @@ export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
 /** The part of it that is drawn on: the least that keeps the next beat off. */
 export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
   const body = cell.isRest
-    ? glyphAdvance(restGlyph(cell.duration))
+    ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration))
     : Math.max(cell.notesWidth, flaggedWidthOf(cell, metrics));
   return Math.max(body + dotsWidthOf(cell, metrics) + cell.linkWidth, smallHeadsSpan(cell, metrics));
 }

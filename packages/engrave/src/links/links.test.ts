@@ -71,6 +71,11 @@ test("strings hammered together have an arc each, none across another, and one l
   expect(labels[0]!.y).toBeGreaterThan(Math.max(...curves.map((curve) => curve.segments[1]!.control1.y)));
 });
 
+test("the arcs of two strings don't meet between them", () => {
+  const { curves } = arcs("h@2:1,5:1+slide=legato h@2:2,5:3");
+  expect(new Set(curves.map(bulgesDown)).size).toBe(1);
+});
+
 test.each([
   ["piano: h@C5~ ~h", "down", ["up"]],
   ["piano: h@C4~ ~h", "up", ["down"]],

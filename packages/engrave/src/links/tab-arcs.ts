@@ -44,9 +44,12 @@ function arcSide(link: BarLink, columns: readonly TickColumn[], lineCount: numbe
 const isSameNote = (a: LinkAnchor | undefined, b: LinkAnchor | undefined): boolean =>
   a?.beat === b?.beat && a?.graceIndex === b?.graceIndex;
 
-/** Whether two arcs would cross in the room between their strings. */
+/** Whether two arcs would meet in the room between their strings, with their label or without. */
 const faceEachOther = (upper: BarLink, lower: BarLink): boolean =>
-  upper.side === "down" && lower.side === "up" && lower.string === upper.string + 1;
+  upper.side === "down" &&
+  lower.side === "up" &&
+  lower.string > upper.string &&
+  lower.string <= upper.string + COVERED_STRINGS;
 
 /** The side of a link between two chords. All links take that of most of them where two would cross. */
 function sideInChord(link: BarLink, links: readonly BarLink[]): ArcSide | undefined {

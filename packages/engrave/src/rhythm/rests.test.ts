@@ -61,6 +61,12 @@ test.each(["", "rw", "rw / rw", "3/4 rh."])("the rest of a whole bar stands in i
   expect(rest.x + glyphAdvance(rest.glyph) / 2).toBeCloseTo((start + right!) / 2, 0);
 });
 
+test("a rest stands under the heads of the other voice, not under their accidentals", () => {
+  const glyphs = drawn(song("piano: q@F#5 q h / rq q@C4 h")).filter((item) => item.kind === "glyph");
+  const xOf = (name: string) => glyphs.find((item) => item.glyph === name)?.x;
+  expect(xOf("restQuarter")).toBe(xOf("noteheadBlack"));
+});
+
 test("notes struck together after a septuplet share one x", () => {
   const { document } = engrave(song("7(e e e e e e e) h / h h"), defaultEngraveOptions({ width: 800 }));
   const { voices } = document.addressIndex.tracks[0]!.staves[0]!.bars[0]!;

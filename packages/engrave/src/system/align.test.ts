@@ -138,7 +138,7 @@ test("in any song the bars of a system touch, and end at the margin with all the
     }),
     { numRuns: 30 },
   );
-}, 30_000);
+});
 
 const twoPianos: SongModel = {
   ...song("piano: w\npiano: w"),

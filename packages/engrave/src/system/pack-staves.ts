@@ -16,7 +16,7 @@ export interface PackedStaff {
   readonly extent: StaffBandExtent;
   readonly above: PackedBands;
   readonly below: PackedBands;
-  /** How far its clefs and key signatures reach. */
+  /** How far its clefs, key signatures and bar lines reach. */
   readonly signatures: Reach;
   /** By the position of each bar in the system. */
   readonly bars: readonly MeasuredBar[];
