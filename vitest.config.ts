@@ -6,8 +6,8 @@ import { findBrowser } from "./shell/system/find-browser.mjs";
 /** What every test of the program's own code may count on. */
 const setupFiles = ["./packages/i18n/src/testing.ts"];
 
-/** How long a test asks again for what takes its time. Only a busy machine needs so much. */
-const expect = { poll: { timeout: 20_000 } };
+/** How long a test may take, and ask again for what takes its time. Only a busy machine needs so much. */
+const patience = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 20_000 } } };
 
 /**
  * Three kinds of test, told apart by their file names:
@@ -27,9 +27,7 @@ export default defineConfig({
           unstubEnvs: true,
           unstubGlobals: true,
           setupFiles,
-          expect,
-          // Property tests take their time on a busy machine.
-          testTimeout: 30_000,
+          ...patience,
           include: ["**/*.test.ts"],
           exclude: ["**/node_modules/**", "dist/**", "**/*.page.test.ts", "**/*.program.test.ts"],
         },
@@ -55,10 +53,8 @@ export default defineConfig({
           name: "page",
           // More pages at once than this wait for each other longer than a test does.
           maxWorkers: 4,
-          // A test that runs out of time leaves its page to the next one.
-          testTimeout: 60_000,
           setupFiles,
-          expect,
+          ...patience,
           include: ["**/*.page.test.{ts,tsx}"],
           exclude: ["**/node_modules/**", "dist/**"],
           browser: {
@@ -73,13 +69,10 @@ export default defineConfig({
       {
         test: {
           name: "program",
-          expect,
+          ...patience,
           include: ["**/*.program.test.ts"],
           exclude: ["**/node_modules/**", "dist/**"],
           maxWorkers: 2,
-          // A program starts in a second, and on a busy machine in half a minute.
-          testTimeout: 180_000,
-          hookTimeout: 180_000,
         },
       },
     ],

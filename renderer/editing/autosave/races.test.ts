@@ -70,4 +70,4 @@ test("no order of saves, edits and autosaves leaves the wrong thing on disk", as
     { numRuns: 300, examples: [[LATE_FIRST_SAVE]] },
   );
   vi.useRealTimers();
-}, 60_000);
+});

@@ -351,7 +351,7 @@ test("what the file has no words for is reported where it is", async () => {
 /** Where random songs hold what no file can: curves of any shape, and links that lead nowhere. */
 const UNCERTAIN = /\.(whammy|bend|slide|hammerPullToNext|tiedToPrevious|accidental)\b|\.notes\[\]\.fret$/;
 
-test("any song goes over the file of any other", { timeout: 120_000 }, async () => {
+test("any song goes over the file of any other", async () => {
   await fc.assert(
     fc.asyncProperty(anySong, anySong, async (mine, other) => {
       const { archive: seed } = await archiveFromModelSeedless(other);

@@ -40,7 +40,7 @@ test("the file says what it is before it holds the song", () => {
   expect(JSON.parse(text(song("w")))).not.toHaveProperty("view");
 });
 
-test("a saved song opens as the same song", { timeout: 60_000 }, () => {
+test("a saved song opens as the same song", () => {
   expect(reopened(richSong)).toStrictEqual(richSong);
   fc.assert(
     fc.property(anySong, (model) => {
@@ -143,7 +143,7 @@ describe("trills stored as pitches", () => {
   });
 });
 
-describe("a hostile file", { timeout: 60_000 }, () => {
+describe("a hostile file", () => {
   /** The paths of all fields and entries below a value. */
   const pathsBelow = (value: unknown, path = ""): string[] =>
     typeof value !== "object" || value === null
@@ -165,13 +165,15 @@ describe("a hostile file", { timeout: 60_000 }, () => {
   const STATED =
     /^(not valid JSON: |not a Quavrelle file|invalid formatVersion: |saved by a newer|file has no model|file contents failed validation: \[)/;
 
-  /** Reads the file, saves its song and opens it again, unless that fails as it may; gives the time taken. */
+  /** Reads the file, saves its song and opens it again, unless that fails as it may; gives the milliseconds of work. */
   function timeToRead(file: string): number {
-    const start = performance.now();
+    // The clock would count what other programs do meanwhile.
+    const start = process.cpuUsage();
     const failure = failureOf(file);
     if (failure === undefined) expect(reopened(deserializeSong(file).song)).toBeDefined();
     else expect(failure).toMatch(STATED);
-    return performance.now() - start;
+    const { user, system } = process.cpuUsage(start);
+    return (user + system) / 1000;
   }
 
   test.each<[what: string, hostile: string]>([

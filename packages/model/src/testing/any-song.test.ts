@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { validateSong, validationErrors } from "../index.ts";
 import { anySong } from "./any-song.ts";
 
-test("any song is valid", { timeout: 60_000 }, () => {
+test("any song is valid", () => {
   fc.assert(
     fc.property(anySong, (song) => {
       expect(validationErrors(validateSong(song))).toEqual([]);

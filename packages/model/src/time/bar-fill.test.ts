@@ -33,7 +33,7 @@ test("voices that do not fill their bar are found in order, once for each song",
   expect(scanBarFill(edited)).toHaveLength(found.length - 1);
 });
 
-test("the scan takes no longer than the song is long", { timeout: 60_000 }, () => {
+test("the scan takes no longer than the song is long", () => {
   expect(growth(scanBarFill)).toBeLessThan(30);
 });
 

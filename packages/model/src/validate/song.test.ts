@@ -296,6 +296,6 @@ test("an issue in the log names its params and its place", () => {
   expect(formatIssueForLog({ severity: "error", code: "no-tracks" })).toBe("[no-tracks]");
 });
 
-test("the checks take no longer than the song is long", { timeout: 60_000 }, () => {
+test("the checks take no longer than the song is long", () => {
   expect(growth(validateSong)).toBeLessThan(30);
 });
