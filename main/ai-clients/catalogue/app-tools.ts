@@ -14,6 +14,13 @@ const exportTo = (extension: string, overwriteNote = "") => ({
     .describe(`Whether an existing file may be overwritten (default false${overwriteNote})`),
 });
 
+/** A song shows only the fields that it uses, and a misspelt one changes nothing. */
+const songNames =
+  "Fields that a plain song does not show: repeatStart: true, repeatEnd: {count: 2}, alternateEndings: [1] and " +
+  'section: {text: "Chorus"} of a master bar; dots: 1, tuplet: {numerator: 3, denominator: 2}, dynamics: "mf", ' +
+  'lyrics: ["la"] (a syllable for each verse) and text of a beat. A rest is {duration: "quarter", isRest: true, ' +
+  "notes: []}; a note is {string, fret}, {octave, tone} or {articulation}.";
+
 /** The library's own record type drops a key "__proto__", which the window has to see to refuse it. */
 const anyRecord = z.unknown().refine(isRecord).meta({ type: "object", additionalProperties: {} });
 
@@ -61,7 +68,8 @@ export const appTools: readonly WindowToolEntry[] = [
       "Replaces the entire song and discards the undo history, so confirm: true is required. A model with validation " +
       "errors is refused and the errors are returned. For partial changes the individual tools are safer, and they " +
       "can be undone. What they cannot do is done here: change the value of a note that is there, take notes away, " +
-      "write dotted notes and tuplets, or put a bar before the first. The song then has no file until the user saves it.",
+      "write dotted notes and tuplets, or put a bar before the first. The song then has no file until the user saves it. " +
+      songNames,
     input: {
       song: anyRecord.describe(
         "An object with the same shape as the model in a .quavrelle file (the shape returned by song://current)",

@@ -6,55 +6,68 @@ import { createInterface } from "node:readline";
 
 const { QUAVRELLE_PORT: port, QUAVRELLE_TOKEN: token } = process.env;
 
-let session = null;
 /** The client's first message. It opens a new session when Quavrelle was started again meanwhile. */
 let greeting = null;
+/** The session's id, or the promise of one. */
+let session = null;
 
-const post = async (message) => {
+const post = async (message, id) => {
   const response = await fetch(`http://127.0.0.1:${port}/mcp`, {
     method: "POST",
     headers: {
       Authorization: `Bearer ${token}`,
       Accept: "application/json, text/event-stream",
       "Content-Type": "application/json",
-      ...(session && { "Mcp-Session-Id": session }),
+      ...(id && { "Mcp-Session-Id": id }),
     },
     body: message,
   });
-  session = response.headers.get("mcp-session-id") ?? session;
-  return { status: response.status, text: await response.text() };
+  const { status, headers } = response;
+  return { status, text: await response.text(), id: headers.get("mcp-session-id") };
 };
 
-const greet = async () => {
-  session = null;
-  await post(greeting);
-  await post('{"jsonrpc":"2.0","method":"notifications/initialized"}');
+const greetAgain = async () => {
+  const { id } = await post(greeting);
+  await post('{"jsonrpc":"2.0","method":"notifications/initialized"}', id);
+  return id;
 };
 
 const deliver = async (message) => {
-  const answer = await post(message);
+  const used = session;
+  const answer = await post(message, await used);
   if (answer.status !== 404 || !greeting) return answer;
-  await greet();
-  return post(message);
+  // Of several calls that find their session gone, the first opens the new one for all.
+  if (session === used)
+    session = greetAgain().catch((error) => {
+      session = used;
+      throw error;
+    });
+  return post(message, await session);
+};
+
+const begin = async (message) => {
+  greeting = message;
+  const answer = await post(message);
+  session = answer.id;
+  return answer;
 };
 
 const pass = async (line) => {
   const { id, method } = JSON.parse(line);
-  if (method === "initialize") {
-    greeting = line;
-    session = null;
-  }
   const fail = (message) => {
     if (id !== undefined) say(JSON.stringify({ jsonrpc: "2.0", id, error: { code: -32000, message } }));
   };
   try {
-    const { status, text } = await deliver(line);
+    const { status, text } = await (method === "initialize" ? begin : deliver)(line);
     if (status === 401)
       fail("Quavrelle does not accept the access token. Copy it from Quavrelle's settings again.");
     else if (status >= 400) fail(JSON.parse(text).error.message);
     else for (const [, answer] of text.matchAll(/^data: (.+)$/gm)) say(answer);
   } catch {
-    fail(`Quavrelle does not answer on port ${port}. Open it and switch on the MCP server in its settings.`);
+    fail(
+      `Quavrelle does not answer on port ${port}. Open it and switch on the MCP server in its settings, ` +
+        "where the port must be the same.",
+    );
   }
 };
 

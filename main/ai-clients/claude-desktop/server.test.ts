@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { connectClient } from "../../test/mcp-client.ts";
@@ -32,8 +33,14 @@ test("Claude Desktop has all tools, also after the program was started again", a
   await first.stop();
   await expect(client.callTool({ name: "undo" })).rejects.toThrow("Open it and switch on the MCP server");
   const second = await startServer(first.port);
-  expect(await client.callTool({ name: "undo" })).toMatchObject({ content: [{ text: "done" }] });
-  expect(second.call).toHaveBeenCalledTimes(1);
+  // Some find the old session gone while others open a new one.
+  const calls = Array.from({ length: 12 }, async (_, index) => {
+    await setTimeout(3 * index);
+    return client.callTool({ name: "undo" });
+  });
+  for (const answer of await Promise.all(calls))
+    expect(answer).toMatchObject({ content: [{ text: "done" }] });
+  expect(second.call).toHaveBeenCalledTimes(calls.length);
 });
 
 test("a wrong token is named as such", async () => {
