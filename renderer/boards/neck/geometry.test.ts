@@ -40,12 +40,13 @@ test("a sliding note moves without a jump, also from the open string", () => {
   }
 });
 
-test("the neck scrolls no further than the frets ask for", () => {
+test("the neck scrolls only for frets out of sight, and then leaves room beside them", () => {
   const neck = fretboardGeometry(box, 6, 12, 24);
-  expect(scrollToShow(neck, 0, 3, 5)).toBe(0);
+  expect(scrollToShow(neck, 0, 12, 12)).toBe(0);
   const right = scrollToShow(neck, 0, 15, 15);
-  expect(fretWireX(neck, 15) - right).toBeCloseTo(neck.clipRight);
-  expect(scrollToShow(neck, right, 10, 12)).toBe(right);
+  expect(fretWireX(neck, 17) - right).toBeCloseTo(neck.clipRight);
+  expect(scrollToShow(neck, right, 6, 17)).toBe(right);
+  expect(scrollToShow(neck, right, 3, 3)).toBe(0);
   expect(scrollToShow(neck, right, 1, 24)).toBe(0);
 });
 

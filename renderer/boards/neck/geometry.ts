@@ -145,8 +145,26 @@ export function noteX(geometry: FretboardGeometry, fret: number): number {
 
 export const clampScroll = ({ maxScrollX }: FretboardGeometry, x: number): number => clamp(x, 0, maxScrollX);
 
-/** The shortest scroll from the current one that brings the frets into view; the low ones when not all fit. */
+/** The frets on either side that the hand reaches next. */
+const REACH = 2;
+
+/**
+ * The current scroll while the frets are in view, else one that shows them with room for the hand; the low ones when
+ * not all fit.
+ */
 export function scrollToShow(
+  geometry: FretboardGeometry,
+  current: number,
+  lowFret: number,
+  highFret: number,
+): number {
+  if (nearestScroll(geometry, current, lowFret, highFret) === current) return current;
+  const roomy = nearestScroll(geometry, current, lowFret - REACH, highFret + REACH);
+  return nearestScroll(geometry, roomy, lowFret, highFret);
+}
+
+/** The shortest way from the current scroll to one at which the frets are in view. */
+function nearestScroll(
   geometry: FretboardGeometry,
   current: number,
   lowFret: number,
