@@ -5,6 +5,7 @@ import { Tooltip } from "../../controls/index.ts";
 import { commitFocusedField } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconHelp } from "../../icons/index.ts";
+import { submitByEnter } from "./submit-by-enter.ts";
 import { useEscape } from "./use-escape.ts";
 
 interface DialogShellProps {
@@ -15,7 +16,7 @@ interface DialogShellProps {
   children: ReactNode;
   /** The buttons, at the right; an element of class "spacer" pushes those before it to the left edge. */
   footer?: ReactNode;
-  /** Puts body and footer into a form, so that Enter in a text field submits. */
+  /** Puts body and footer into a form, so that Enter submits. */
   onSubmit?: FormEventHandler<HTMLFormElement> | undefined;
   /** Pixels; without it the box is as wide as its content. */
   width?: number | undefined;
@@ -82,6 +83,7 @@ export function DialogShell({
             tabIndex={-1}
             style={{ width }}
             onPointerDown={(event) => event.stopPropagation()}
+            onKeyDown={submitByEnter}
           >
             <header>
               <div>

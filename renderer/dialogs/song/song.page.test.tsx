@@ -58,6 +58,14 @@ test.each([
   expect(edits()).toEqual(labels);
 });
 
+test("signatures: after a click on a key Enter applies it", async () => {
+  openBar({});
+  show(<TimeKeySignatureDialog />);
+  await button("D 2♯").click();
+  await userEvent.keyboard("{Enter}");
+  expect(edits()).toEqual(["command.setKeySignature"]);
+});
+
 test("a tuning is applied once it differs, one string more or less at a time", async () => {
   open("q");
   show(<TuningDialog />);
@@ -94,4 +102,12 @@ test("a tuplet is one press", async () => {
   show(<TupletDialog />);
   await button("6:4").click();
   expect(tracks()[0]?.bars[0]?.voices[0]?.beats[0]?.tuplet).toEqual({ numerator: 6, denominator: 4 });
+});
+
+test("Enter makes a triplet", async () => {
+  open("e e e");
+  show(<TupletDialog />);
+  await expect.element(button("3:2")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(tracks()[0]?.bars[0]?.voices[0]?.beats[0]?.tuplet).toEqual({ numerator: 3, denominator: 2 });
 });

@@ -34,8 +34,15 @@ function TupletButtons({ onApply }: { onApply: (numerator: number | null) => voi
       }
     >
       <div className="choices">
-        {Object.entries(TUPLET_DENOMINATORS).map(([numerator, denominator]) => (
-          <button key={numerator} type="button" className="btn num" onClick={choose(Number(numerator))}>
+        {Object.entries(TUPLET_DENOMINATORS).map(([numerator, denominator], index) => (
+          <button
+            key={numerator}
+            type="button"
+            className="btn num"
+            // biome-ignore lint/a11y/noAutofocus: most tuplets are triplets, which Enter makes at once
+            autoFocus={index === 0}
+            onClick={choose(Number(numerator))}
+          >
             {numerator}:{denominator}
           </button>
         ))}
