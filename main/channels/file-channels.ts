@@ -51,12 +51,12 @@ export const registerFileChannels = ({
 
   const read = async (path: string) => {
     const bytes = await readDocument(path);
-    await versions.remember(path, bytes);
+    versions.remember(path, bytes);
     return bytes;
   };
   const write = async (path: string, bytes: Uint8Array) => {
     await atomicWriteFile(path, bytes);
-    await versions.remember(path, bytes);
+    versions.remember(path, bytes);
   };
 
   const mayReplace = async (path: string) => {
