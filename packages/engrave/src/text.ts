@@ -34,16 +34,17 @@ export function charClassOf(codePoint: number): CharClass {
   return "latin";
 }
 
-/** Characters by their width, in thousandths of the text size, as in most fonts without serifs. */
+/** Characters by their width, in thousandths of the text size: amid those of the common fonts without serifs. */
 const LETTER_WIDTHS: readonly (readonly [number, string])[] = [
   [191, "'"],
-  [222, "ijl"],
-  [278, " !,./:;I[\\]ft|"],
-  [333, "()-`r{}"],
-  [389, '*"'],
+  [260, "ijl"],
+  [278, "I"],
+  [300, " !,./:;[\\]|"],
+  [350, "()-`ft{}"],
+  [389, '*"r'],
   [500, "^Jcksvxyz"],
-  [556, "?#$_Labdeghnopqu"],
-  [584, "+<=>~"],
+  [556, "?#$_L"],
+  [584, "+<=>abdeghnopqu~"],
   [611, "FTZ"],
   [667, "&ABEKPSVXY"],
   [722, "CDHNRUw"],
@@ -55,7 +56,7 @@ const LETTER_WIDTHS: readonly (readonly [number, string])[] = [
 ];
 
 /** Of the letters A to Z and a to z. */
-const AVERAGE_LETTER = 583;
+const AVERAGE_LETTER = 595;
 
 /** The width of a character in average letters; 1 for those that no font is known for. */
 const widthInLetters: ReadonlyMap<string, number> = new Map(
