@@ -60,6 +60,15 @@ test.each<[disk: string, misbehave: () => unknown, saved: "whole" | "in place" |
     "in place",
   ],
   [
+    "takes no new files in a shared folder, when nothing was ever saved",
+    async () => {
+      await fs.rm(staging, { recursive: true });
+      await fs.chmod(documents, 0o2770);
+      noNewFilesIn(documents, "EACCES");
+    },
+    "in place",
+  ],
+  [
     "shares the file with a group that the user may not give files to",
     () => {
       ofGroup(4242);

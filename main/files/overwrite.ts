@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { copyFile, open, rm } from "node:fs/promises";
+import { copyFile, mkdir, open, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { extname, join } from "node:path";
 
@@ -19,9 +19,13 @@ export const overwrite = async (
 ): Promise<void> => {
   // First of all, so that a file which can't be written is left alone.
   const file = await open(target, exists ? "r+" : "w");
-  const kept = join(keepIn ?? tmpdir(), `${KEPT_PREFIX}${randomUUID()}${extname(target)}`);
+  const folder = keepIn ?? tmpdir();
+  const kept = join(folder, `${KEPT_PREFIX}${randomUUID()}${extname(target)}`);
   try {
-    if (exists) await copyFile(target, kept);
+    if (exists) {
+      await mkdir(folder, { recursive: true });
+      await copyFile(target, kept);
+    }
   } catch (error) {
     await rm(kept, { force: true });
     await file.close();
