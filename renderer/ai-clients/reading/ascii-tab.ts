@@ -131,6 +131,6 @@ const beatContent = ({ isRest, notes }: BeatModel, track: TrackModel): string =>
 function noteText(note: NoteModel, { percussionArticulations }: TrackModel): string {
   if (isPitchedNote(note)) return midiNoteName(midiNumberOf(note));
   if (isPercussionNote(note))
-    return percussionArticulations?.[note.articulation]?.elementType ?? `articulation ${note.articulation}`;
+    return percussionArticulations?.[note.articulation]?.elementType || `articulation ${note.articulation}`;
   return `string ${note.string} fret ${note.fret}`;
 }
