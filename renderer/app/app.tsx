@@ -21,6 +21,7 @@ import {
   playSound,
   plugInstrumentIn,
   publishWindowTitle,
+  rollSideways,
 } from "./services/index.ts";
 
 connectDialogs(DIALOGS);
@@ -45,6 +46,7 @@ const SERVICES: readonly (() => () => void)[] = [
   fillStartScreen,
   installDebugHook,
   answerStartScreenKeys,
+  rollSideways,
   answerAiClients,
   answerHost,
 ];

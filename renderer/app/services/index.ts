@@ -5,6 +5,7 @@ export { plugInstrumentIn } from "./instrument.ts";
 export { followLoop, followPlayback } from "./playback.ts";
 export { playScore } from "./sequence.ts";
 export { keepSettings } from "./settings.ts";
+export { rollSideways } from "./sideways-wheel.ts";
 export { playSound } from "./sound.ts";
 export { answerStartScreenKeys, fillStartScreen } from "./start-screen.ts";
 export { keepUnsavedWork } from "./unsaved-work.ts";
