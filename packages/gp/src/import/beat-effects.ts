@@ -1,19 +1,13 @@
 import {
   type Barre,
   type BeamingMode,
-  type Crescendo,
-  type Dynamics,
-  type Fade,
-  type Golpe,
+  type BeatModel,
+  compact,
   type GraceType,
   MAX_FRET,
-  type Ottava,
   type PickStroke,
-  type Rasgueado,
-  type StemDirection,
   type Strum,
   type Vibrato,
-  type Wah,
 } from "@quavrelle/model";
 import {
   childrenByName,
@@ -40,42 +34,23 @@ import {
   X_PROPERTIES,
 } from "../tables/index.ts";
 import { childElements, type XmlElement } from "../xml/index.ts";
+import { flag, unless } from "./absent.ts";
 import { type CurvePoint, pointsOfAttributes, pointsOfProperties } from "./curves.ts";
 
 /** What a beat carries beside its rhythm and its notes. */
 export interface ParsedBeatEffects {
-  readonly dynamics: Dynamics | undefined;
+  /** All that the song says of a beat just like that. */
+  readonly techniques: Partial<BeatModel>;
   /** The beat is a grace note of the next one. */
   readonly graceKind: GraceType | undefined;
-  readonly text: string;
   readonly chordId: string;
   /** One text for each line. */
   readonly lyrics: readonly string[] | undefined;
-  readonly strum: Strum | undefined;
-  readonly pickStroke: PickStroke | undefined;
   /** How many times the tremolo halves the beat's note value. */
   readonly tremoloMarks: number | undefined;
-  readonly slap: boolean;
-  readonly pop: boolean;
-  readonly fade: Fade | undefined;
-  readonly crescendo: Crescendo | undefined;
-  readonly wah: Wah | undefined;
-  readonly golpe: Golpe | undefined;
-  readonly rasgueado: Rasgueado | undefined;
-  readonly barre: Barre | undefined;
-  readonly slashed: boolean;
-  readonly deadSlapped: boolean;
   /** For notes that have none of their own. */
   readonly vibrato: Vibrato | undefined;
   readonly whammyPoints: readonly CurvePoint[];
-  readonly ottava: Ottava | undefined;
-  readonly showTimer: boolean;
-  readonly timer: number | undefined;
-  /** The direction that the user chose, and that which the file was last drawn with. */
-  readonly userStem: StemDirection | undefined;
-  readonly drawnStem: StemDirection | undefined;
-  readonly beamingMode: BeamingMode | undefined;
-  readonly invertBeamDirection: boolean;
 }
 
 export function parseBeatEffects(element: XmlElement): ParsedBeatEffects {
@@ -88,38 +63,40 @@ export function parseBeatEffects(element: XmlElement): ParsedBeatEffects {
   const drawnStem = STEM_WORDS.read(children.text("TransposedPitchStemOrientation"));
   const isUserStem = children.has("TransposedPitchStemOrientationUserDefined");
   return {
-    dynamics: DYNAMICS_WORDS.read(children.text("Dynamic")),
+    techniques: compact<Partial<BeatModel>>({
+      dynamics: unless("f", DYNAMICS_WORDS.read(children.text("Dynamic"))),
+      text: children.text("FreeText") || undefined,
+      strum: strumOf(children, properties, xProperties),
+      pickStroke: strokeOf(properties, "PickStroke"),
+      slap: flag(properties.isEnabled("Slapped")),
+      pop: flag(properties.isEnabled("Popped")),
+      fade: FADE_WORDS.read(children.text("Fadding")),
+      crescendo: CRESCENDO_WORDS.read(children.text("Hairpin")),
+      wah: WAH_WORDS.read(children.text("Wah")),
+      golpe: GOLPE_WORDS.read(children.text("Golpe")),
+      rasgueado: RASGUEADO_WORDS.read(properties.childText("Rasgueado", "Rasgueado")),
+      barre: barreOf(properties),
+      slashed: flag(children.has("Slashed")),
+      ottava: OTTAVA_WORDS.read(children.text("Ottavia")),
+      deadSlapped: flag(children.has("DeadSlapped")),
+      showTimer: flag(children.has("Timer")),
+      timer: timer < 0 ? undefined : timer,
+      beamDirection:
+        STEM_WORDS.read(children.text("UserTransposedPitchStemOrientation")) ??
+        (isUserStem ? drawnStem : undefined),
+      computedBeamDirection: drawnStem,
+      beamingMode: beamingModeOf(xProperties),
+      invertBeamDirection: flag(xProperties.get(X_PROPERTIES.invertBeam) === 1),
+    }),
     graceKind: GRACE_WORDS.read(children.text("GraceNotes")),
-    text: children.text("FreeText") ?? "",
     chordId: children.text("Chord") ?? "",
     lyrics: lyrics && childElements(lyrics, "Line").map(innerText),
-    strum: strumOf(children, properties, xProperties),
-    pickStroke: strokeOf(properties, "PickStroke"),
     tremoloMarks: children.has("Tremolo") ? (TREMOLO_MARKS[children.text("Tremolo") ?? ""] ?? 1) : undefined,
-    slap: properties.isEnabled("Slapped"),
-    pop: properties.isEnabled("Popped"),
-    fade: FADE_WORDS.read(children.text("Fadding")),
-    crescendo: CRESCENDO_WORDS.read(children.text("Hairpin")),
-    wah: WAH_WORDS.read(children.text("Wah")),
-    golpe: GOLPE_WORDS.read(children.text("Golpe")),
-    rasgueado: RASGUEADO_WORDS.read(properties.childText("Rasgueado", "Rasgueado")),
-    barre: barreOf(properties),
-    slashed: children.has("Slashed"),
-    deadSlapped: children.has("DeadSlapped"),
     vibrato: VIBRATO_WORDS.read(properties.childText("VibratoWTremBar", "Strength")),
     whammyPoints: [
       ...(properties.has("WhammyBar") ? pointsOfProperties(properties, "WhammyBar") : []),
       ...(whammy ? pointsOfAttributes(whammy) : []),
     ],
-    ottava: OTTAVA_WORDS.read(children.text("Ottavia")),
-    showTimer: children.has("Timer"),
-    timer: timer < 0 ? undefined : timer,
-    userStem:
-      STEM_WORDS.read(children.text("UserTransposedPitchStemOrientation")) ??
-      (isUserStem ? drawnStem : undefined),
-    drawnStem,
-    beamingMode: beamingModeOf(xProperties),
-    invertBeamDirection: xProperties.get(X_PROPERTIES.invertBeam) === 1,
   };
 }
 

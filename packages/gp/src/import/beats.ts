@@ -7,7 +7,7 @@ import {
   type VoiceModel,
 } from "@quavrelle/model";
 import { addWarning } from "../warnings.ts";
-import { flag, unless } from "./absent.ts";
+import { flag } from "./absent.ts";
 import { convertGraceNotes, convertNotes } from "./notes.ts";
 import { readRhythm, tremoloValue } from "./rhythm.ts";
 import { type StaffContext, type WarnAt, warnAt } from "./staff-context.ts";
@@ -50,40 +50,20 @@ function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): Bea
     effects.tremoloMarks === undefined ? undefined : tremoloValue(rhythm.duration, effects.tremoloMarks);
   if (effects.tremoloMarks !== undefined && !tremoloPicking) warn("tremolo-approximated");
   const notes = convertNotes(entry.notes, effects.vibrato, context, warn);
-  if (notes.length === 0 && entry.notes.length > 0 && !effects.deadSlapped) {
+  if (notes.length === 0 && entry.notes.length > 0 && !effects.techniques.deadSlapped) {
     warn("empty-beat-approximated");
   }
   return compact<BeatModel>({
+    ...effects.techniques,
     duration: rhythm.duration,
     notes,
     dots: rhythm.dots,
     tuplet: rhythm.tuplet,
-    dynamics: unless("f", effects.dynamics),
-    text: effects.text || undefined,
     chord: effects.chordId ? structuredClone(context.chords.get(effects.chordId)) : undefined,
     lyrics: entry.lyrics?.some((line) => line !== "") ? entry.lyrics : undefined,
-    strum: effects.strum,
-    pickStroke: effects.pickStroke,
     tremoloPicking,
-    slap: flag(effects.slap),
-    pop: flag(effects.pop),
     tap: flag(entry.notes.some(({ parsed }) => parsed.isTapped)),
-    fade: effects.fade,
-    crescendo: effects.crescendo,
-    wah: effects.wah,
-    golpe: effects.golpe,
-    rasgueado: effects.rasgueado,
-    barre: effects.barre,
-    slashed: flag(effects.slashed),
     whammy: convertWhammy(entry, warn),
-    ottava: effects.ottava,
-    deadSlapped: flag(effects.deadSlapped),
-    showTimer: flag(effects.showTimer),
-    timer: effects.timer,
-    beamDirection: effects.userStem,
-    computedBeamDirection: effects.drawnStem,
-    beamingMode: effects.beamingMode,
-    invertBeamDirection: flag(effects.invertBeamDirection),
     isRest: flag(notes.length === 0),
   });
 }
@@ -104,10 +84,10 @@ function convertGrace(
   const steps = graceBeats.map(({ effects, notes }): GraceStepModel => {
     const losesBend =
       context.kind === "percussion" && notes.some(({ parsed }) => parsed.bendPoints.length > 0);
-    if (effects.text !== "" || losesBend) warn("grace-effects-dropped");
+    if (effects.techniques.text || losesBend) warn("grace-effects-dropped");
     return compact<GraceStepModel>({
       notes: convertGraceNotes(notes, context, warn),
-      computedBeamDirection: effects.drawnStem,
+      computedBeamDirection: effects.techniques.computedBeamDirection,
     });
   });
   const [first, ...run] = steps;

@@ -11,6 +11,8 @@ test.each([
   ["a comment that never ends", "one [two", ["one"]],
   ["a hyphen at the end", "a-", ["a-"]],
   ["nothing", "", []],
+  ["a syllable without end", `${"_".repeat(1e6)}a`, [`${"_".repeat(1e6)}a`]],
+  ["comments without end", "[]".repeat(5e6), []],
 ])("%s", (_, text, syllables) => expect(chunkLyrics(text)).toEqual(syllables));
 
 const line = (offset: number, text: string): string =>

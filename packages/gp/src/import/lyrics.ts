@@ -8,15 +8,20 @@ export interface LyricsLine {
   readonly text: string;
 }
 
+/** Guitar Pro has five. Every beat gets a syllable for each. */
+const MAX_LINES = 100;
+
 /** From the "Lyrics" of a track. */
 export const parseTrackLyrics = (lyrics: XmlElement): readonly LyricsLine[] =>
-  childElements(lyrics, "Line").map((line) => ({
-    startBar: parseIntSafe(childText(line, "Offset"), 0),
-    text: childText(line, "Text") ?? "",
-  }));
+  childElements(lyrics, "Line")
+    .slice(0, MAX_LINES)
+    .map((line) => ({
+      startBar: parseIntSafe(childText(line, "Offset"), 0),
+      text: childText(line, "Text") ?? "",
+    }));
 
-/** Comments in brackets, then a syllable, then its hyphens or a blank, and what else parts it from the next. */
-const SYLLABLE = /(?:\[[^\]]*(?:\]|$))*([^-\n\r ]*)(?:(-+)[\n\r\t ]*|([\n\r ])[\n\r\t]*|$)/y;
+/** A comment in brackets, or a syllable, then its hyphens or a blank, and what else parts it from the next. */
+const PARTS = /\[[^\]]*\]?|(?!$)([^-\n\r ]*)(?:(-+)[\n\r\t ]*|[\n\r ][\n\r\t]*|$)/gy;
 
 /**
  * The syllables of a line, one for each beat. Two blanks make an empty one, "+" stands for a blank within a
@@ -24,11 +29,9 @@ const SYLLABLE = /(?:\[[^\]]*(?:\]|$))*([^-\n\r ]*)(?:(-+)[\n\r\t ]*|([\n\r ])[\
  */
 export function chunkLyrics(text: string): readonly string[] {
   const syllables: string[] = [];
-  SYLLABLE.lastIndex = 0;
-  while (SYLLABLE.lastIndex < text.length) {
-    const [, syllable = "", hyphens = "", blank = ""] = SYLLABLE.exec(text) ?? [];
-    if (syllable + hyphens + blank === "") break;
-    syllables.push((syllable + hyphens).replaceAll("+", " ").replace(/_+$/, ""));
+  for (const [, syllable, hyphens = ""] of text.matchAll(PARTS)) {
+    if (syllable === undefined) continue;
+    syllables.push((syllable + hyphens).replaceAll("+", " ").replace(/(?<!_)_+$/, ""));
   }
   return syllables;
 }
@@ -40,7 +43,7 @@ export function applyTrackLyrics(line: VoiceLine, lyrics: readonly LyricsLine[])
     const singable = line
       .slice(startBar)
       .flat()
-      .filter(({ effects, notes }) => notes.length > 0 || effects.deadSlapped);
+      .filter(({ effects, notes }) => notes.length > 0 || effects.techniques.deadSlapped);
     chunkLyrics(text).forEach((syllable, index) => {
       const beat = singable[index];
       if (!beat) return;

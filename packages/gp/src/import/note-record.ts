@@ -1,12 +1,12 @@
 import {
-  type Accent,
   type Accidental,
   clamp,
+  compact,
   type Fingering,
   type Harmonic,
   MAX_FRET,
+  type NoteModel,
   type NoteValue,
-  type Ornament,
   type Slide,
   type Vibrato,
 } from "@quavrelle/model";
@@ -35,6 +35,7 @@ import {
   X_PROPERTIES,
 } from "../tables/index.ts";
 import { attributeValue, childElement, type XmlElement } from "../xml/index.ts";
+import { flag } from "./absent.ts";
 import { type CurvePoint, pointsOfProperties } from "./curves.ts";
 
 /** A note as the file describes it. Which of its places counts depends on the staff it stands on. */
@@ -62,13 +63,11 @@ export interface ParsedNote {
   readonly vibrato: Vibrato | undefined;
   readonly fingering: Fingering;
   readonly accidental: Accidental | undefined;
-  readonly isDead: boolean;
-  readonly isGhost: boolean;
-  readonly isPalmMute: boolean;
-  readonly isLetRing: boolean;
-  readonly isStaccato: boolean;
-  readonly accent: Accent | undefined;
-  readonly ornament: Ornament | undefined;
+  /** What the song says of a note just like that, whatever staff it stands on. */
+  readonly techniques: Pick<
+    NoteModel,
+    "isDead" | "isGhost" | "isPalmMute" | "isLetRing" | "isStaccato" | "accent" | "ornament"
+  >;
 }
 
 export function parseNote(element: XmlElement): ParsedNote {
@@ -96,13 +95,15 @@ export function parseNote(element: XmlElement): ParsedNote {
     vibrato: VIBRATO_WORDS.read(children.text("Vibrato")),
     fingering: fingeringOf(children),
     accidental: accidentalOf(children, properties),
-    isDead: properties.isEnabled("Muted"),
-    isGhost: children.text("AntiAccent")?.toLowerCase() === "normal",
-    isPalmMute: properties.isEnabled("PalmMuted"),
-    isLetRing: children.has("LetRing"),
-    isStaccato: (accents & STACCATO_FLAG) !== 0,
-    accent: lastFlag(ACCENT_FLAGS, accents),
-    ornament: ORNAMENT_WORDS.read(children.text("Ornament")),
+    techniques: compact<ParsedNote["techniques"]>({
+      isDead: flag(properties.isEnabled("Muted")),
+      isGhost: flag(children.text("AntiAccent")?.toLowerCase() === "normal"),
+      isPalmMute: flag(properties.isEnabled("PalmMuted")),
+      isLetRing: flag(children.has("LetRing")),
+      isStaccato: flag((accents & STACCATO_FLAG) !== 0),
+      accent: lastFlag(ACCENT_FLAGS, accents),
+      ornament: ORNAMENT_WORDS.read(children.text("Ornament")),
+    }),
   };
 }
 

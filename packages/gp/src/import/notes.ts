@@ -75,15 +75,7 @@ function toNote(
     ...(note.isTied && { tiedToPrevious: true }),
     ...(context.kind === "strings" && stringTechniques(note, context)),
     ...(context.kind !== "percussion" && pitchTechniques(note, vibrato)),
-    ...compact<Techniques>({
-      isDead: flag(parsed.isDead),
-      isGhost: flag(parsed.isGhost),
-      isPalmMute: flag(parsed.isPalmMute),
-      isLetRing: flag(parsed.isLetRing),
-      isStaccato: flag(parsed.isStaccato),
-      accent: parsed.accent,
-      ornament: parsed.ornament,
-    }),
+    ...parsed.techniques,
   } as NoteModel;
 }
 
@@ -135,7 +127,7 @@ export function convertGraceNotes(
       ...(context.kind === "strings" && {
         hammerPullToNext: flag(isHammered),
         slide: unlessBlank(parsed.slide),
-        isDead: flag(parsed.isDead),
+        isDead: parsed.techniques.isDead,
       }),
       ...(context.kind !== "percussion" && { bend: bendOf(parsed.bendPoints, false) }),
     }) as GraceNoteModel;
