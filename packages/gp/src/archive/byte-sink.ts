@@ -20,12 +20,16 @@ export class ByteSink {
     this.#length += 1;
   }
 
-  /** Appends bytes from so far back, one by one: the copy may run into itself. From nowhere back it is zeros. */
+  /** Appends bytes from so far back, over and over when there are fewer. From nowhere back it is zeros. */
   repeat(distance: number, count: number): void {
     this.#reserve(count);
-    const buffer = this.#buffer;
+    const from = this.#length - distance;
     const end = this.#length + count;
-    for (let at = this.#length; at < end; at += 1) buffer[at] = buffer[at - distance]!;
+    while (distance > 0 && this.#length < end) {
+      const size = Math.min(this.#length - from, end - this.#length);
+      this.#buffer.copyWithin(this.#length, from, from + size);
+      this.#length += size;
+    }
     this.#length = end;
   }
 

@@ -4,8 +4,11 @@ import { GpifFormatError } from "./document.ts";
 /** What following one reference costs beside reading the row, in characters. */
 const STEP_COST = 100;
 
-/** Two million references to small rows, ten times the largest songs. */
-const MAX_COST = 200_000_000;
+/** What an element costs beside its text. */
+const ELEMENT_COST = 20;
+
+/** Ten times the largest songs. */
+const MAX_COST = 100_000_000;
 
 /** Far more than any song has side by side. Laying them out, or finding the notes that belong together, takes longer. */
 const LIMITS = { staves: 1000, bars: 50_000, "beats in a bar": 2000 } as const;
@@ -45,10 +48,10 @@ export class Reach {
   }
 }
 
-/** About as many characters as the node was written with. */
+/** What it takes to read the node, in characters. */
 function sizeOf(node: XmlNode): number {
   if (node.kind !== "element") return "text" in node ? node.text.length : node.raw.length;
-  let size = 2 * node.name.length;
+  let size = ELEMENT_COST + node.name.length;
   for (const { name, rawValue } of node.attributes) size += name.length + rawValue.length;
   for (const child of node.children) size += sizeOf(child);
   return size;

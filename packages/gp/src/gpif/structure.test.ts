@@ -88,6 +88,10 @@ describe("a few kilobytes can't spell billions of notes", () => {
     ],
     ["beats without end", { voices: [`<Beats>${many("0", 100_000)}</Beats>`] }],
     [
+      "staves of one long track",
+      { tracks: [`<Staves>${"<Staff/>".repeat(900)}</Staves><Name>${"x".repeat(250_000)}</Name>`] },
+    ],
+    [
       "a long text everywhere",
       {
         beats: [`<Notes>0</Notes><FreeText>${"x".repeat(100_000)}</FreeText>`],

@@ -91,6 +91,8 @@ class Resolver {
       const staves = resolveStaffElements(element).map((staff): OpenStaff => ({ element: staff, bars: [] }));
       staffCount += staves.length;
       this.#reach.verifyCount("staves", staffCount);
+      // All that the track says is read for each of its staves.
+      for (const _ of staves) this.#reach.follow(element);
       this.#reach.add(staves.length * masterBars.length);
       return [{ id: Number.parseInt(id, 10), element, staves }];
     });

@@ -14,6 +14,8 @@ import type { WarnAt } from "./staff-context.ts";
 export class ArticulationResolver {
   readonly #kitLength: number;
   readonly #list: PercussionArticulation[];
+  /** The places of the drums that were added, by their ids. */
+  readonly #added = new Map<number, number>();
 
   constructor(kit: readonly PercussionArticulation[]) {
     this.#kitLength = kit.length;
@@ -28,12 +30,12 @@ export class ArticulationResolver {
   /** The index into the list. */
   resolve(articulation: number, warn: WarnAt): number {
     if (articulation < this.#kitLength) return articulation;
-    const added = this.#list.findLastIndex(
-      ({ id }, index) => index >= this.#kitLength && id === articulation,
-    );
-    if (added >= 0) return added;
-    this.#list.push(this.#drumOf(articulation, warn));
-    return this.#list.length - 1;
+    let index = this.#added.get(articulation);
+    if (index === undefined) {
+      index = this.#list.push(this.#drumOf(articulation, warn)) - 1;
+      this.#added.set(articulation, index);
+    }
+    return index;
   }
 
   /** As the editor's own kit has it, or drawn like the drum that plays for it; a black head at worst. */
