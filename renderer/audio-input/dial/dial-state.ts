@@ -1,3 +1,4 @@
+import { clamp } from "@quavrelle/model";
 import type { DialItem } from "../../contracts/index.ts";
 
 /** How long it stays open when nothing is chosen. */
@@ -80,9 +81,9 @@ export function advanceAudioDial(dial: AudioDial, now: number): AudioDial | null
   return phase.kind === "unknown" && now >= phase.until ? { ...dial, phase: OPEN } : dial;
 }
 
-/** With its fraction. */
+/** With its fraction. `now` may be a little older than the dial. */
 export const audioDialTimeLeft = ({ deadline }: AudioDial, now: number): number =>
-  Math.max(0, (deadline - now) / 1000);
+  clamp((deadline - now) / 1000, 0, AUDIO_DIAL_SECONDS);
 
 /** Counting down 5, 4, 3, 2, 1. */
 export const audioDialSecondsLeft = (dial: AudioDial, now: number): number =>

@@ -59,7 +59,7 @@ test("of two strings with one pitch, the higher is heard", () => {
 
 test("the dial closes by itself after five seconds, and forgets what it didn't know sooner", () => {
   const opened = openAudioDial(1000);
-  expect([1000, 4999, 5000].map((now) => audioDialSecondsLeft(opened, now))).toEqual([5, 2, 1]);
+  expect([950, 1000, 4999, 5000].map((now) => audioDialSecondsLeft(opened, now))).toEqual([5, 5, 2, 1]);
   expect(advanceAudioDial(opened, 6000)).toBeNull();
   const lost: AudioDial = audioDialWithUnknown(opened, 61, 2000);
   expect(advanceAudioDial(lost, 3499)?.phase.kind).toBe("unknown");

@@ -37,22 +37,16 @@ test("a take is told from its downbeat, as much earlier as it came in late", () 
     click: (...click) => heard.push(click),
     latencySeconds: 0.1,
   });
-  // Silence counts only after a note, and once.
-  for (const [now, analysis] of [
-    [10, silence],
-    [12.5, note(12.4)],
-    [13, silence],
-    [13.1, silence],
-    [14, note(13.9)],
-  ] as const)
-    recorder.hear({ ...analysis, time: now }, 0.04);
-  expect(heard.slice(0, 5).map(([isDownbeat, time]) => [isDownbeat, Math.round(time * 10) / 10])).toEqual([
-    [true, 10.3],
-    [false, 10.8],
-    [false, 11.3],
-    [false, 11.8],
-    [true, 12.3],
-  ]);
+  const analysisAt = (tenth: number) => {
+    if (tenth === 125 || tenth === 140) return note(tenth / 10 - 0.1);
+    return tenth > 125 && tenth < 130 ? { ...silence, rms: 0.1 } : silence;
+  };
+  // Silence counts only after a note, and once. The click at 13.8 is missed: the cable was out.
+  for (let tenth = 100; tenth <= 140; tenth += 1)
+    if (tenth <= 131 || tenth >= 139) recorder.hear({ ...analysisAt(tenth), time: tenth / 10 }, 0.04);
+  expect(heard.map(([isDownbeat, time]) => (isDownbeat ? "|" : "") + time.toFixed(1)).join(" ")).toBe(
+    "|10.3 10.8 11.3 11.8 |12.3 12.8 13.3",
+  );
   expect(recorder.position).toMatchObject({ bar: 1, beat: 4 });
   const take = recorder.stop(14.4);
   expect(take.onsets.map(({ time }) => time.toFixed(2))).toEqual(["0.00", "1.50"]);

@@ -80,7 +80,9 @@ export class TakeRecorder {
 
   #giveBeat(time: number): void {
     while (this.#next.time < time + AHEAD_SECONDS) {
-      this.#options.click(this.#next.isDownbeat, this.#downbeatAt + this.#next.time);
+      // What was missed while the instrument was unplugged would sound all at once.
+      if (this.#next.time >= time)
+        this.#options.click(this.#next.isDownbeat, this.#downbeatAt + this.#next.time);
       this.#coming.push(this.#next);
       this.#next = this.#options.clicks.next().value;
     }

@@ -129,8 +129,11 @@ export function applyAudioInputChannel(channel: AudioInputChannel): void {
 
 /** Goes on with the device that is chosen now, if anyone listens. */
 export function reopenAudioInputIfActive(): void {
+  if (opening) return;
   const [holder] = holders;
-  if (holder && !opening) void acquireAudioInput(holder);
+  if (holder) void acquireAudioInput(holder);
+  // What was wrong with another device may not be wrong with this one.
+  else if (audioInputStore.getState().error) void enableAudioInput();
 }
 
 /** Asks the system which devices there are. They have names only once it has given its permission. */

@@ -68,6 +68,17 @@ test("switched off while it opens, it stays closed", async () => {
   expect([await enabled, state(), isLive(guitar.streams[0])]).toEqual([false, "closed", false]);
 });
 
+test("what was wrong with one device isn't said of the next", async () => {
+  const guitar = await plugInGuitar();
+  guitar.open = (deviceId) => deviceId && Promise.reject(new DOMException("", "NotFoundError"));
+  audioInputStore.setDeviceId("unplugged");
+  await enableAudioInput();
+  expect(state()).toBe("not-found");
+  audioInputStore.setDeviceId("");
+  reopenAudioInputIfActive();
+  await vi.waitFor(() => expect(state()).toBe("closed"));
+});
+
 test("whoever listens goes on when the device is changed, or pulled out and plugged in again", async () => {
   const guitar = await plugInGuitar();
   const opened: string[] = [];

@@ -103,7 +103,7 @@ function DeviceSetting() {
     <Setting
       label={t("dialog.settings.audioInputDevice")}
       below={
-        <div className="input-device-choice">
+        <div className="input-choice">
           <Select
             ariaLabel={t("dialog.settings.audioInputDeviceA11y")}
             value={deviceId}

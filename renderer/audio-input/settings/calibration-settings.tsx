@@ -23,24 +23,29 @@ export function CalibrationSettings() {
       <p className="hint">{t("dialog.settings.calibrationHint")}</p>
       <Setting
         label={t("dialog.settings.calibrationProfile")}
-        below={guitars.length > 0 && <Guitars guitars={guitars} />}
         hint={guitars.length === 0 && t("dialog.settings.calibrationNone")}
-      >
-        <Select<string | null>
-          ariaLabel={t("dialog.settings.calibrationProfileA11y")}
-          value={activeGuitarId}
-          options={options}
-          disabled={guitars.length === 0}
-          onChange={audioInputStore.setActiveGuitarId}
-        />
-        <button
-          type="button"
-          className="btn"
-          onClick={() => openDialog("calibration", { origin: "settings" })}
-        >
-          {t("dialog.settings.calibrationStart")}
-        </button>
-      </Setting>
+        below={
+          <>
+            <div className="input-choice">
+              <Select<string | null>
+                ariaLabel={t("dialog.settings.calibrationProfileA11y")}
+                value={activeGuitarId}
+                options={options}
+                disabled={guitars.length === 0}
+                onChange={audioInputStore.setActiveGuitarId}
+              />
+              <button
+                type="button"
+                className="btn"
+                onClick={() => openDialog("calibration", { origin: "settings" })}
+              >
+                {t("dialog.settings.calibrationStart")}
+              </button>
+            </div>
+            {guitars.length > 0 && <Guitars guitars={guitars} />}
+          </>
+        }
+      />
     </>
   );
 }
