@@ -25,7 +25,9 @@ beforeEach(async () => {
 const connect = () => connectClient(httpTransport(`http://127.0.0.1:${port}/mcp`, token));
 
 const initialize = JSON.stringify({
-  ...{ jsonrpc: "2.0", id: 1, method: "initialize" },
+  jsonrpc: "2.0",
+  id: 1,
+  method: "initialize",
   params: { protocolVersion: "2025-06-18", capabilities: {}, clientInfo: { name: "test", version: "1" } },
 });
 
@@ -204,6 +206,7 @@ test("answers and failures both arrive as results", async () => {
 });
 
 test("a client that has gone no longer waits for its calls", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
   const client = await connect();
   call.mockReturnValue(new Promise(() => {}));
   client.callTool({ name: "undo" }).catch(() => {});

@@ -132,10 +132,7 @@ export const createMcpServer = ({ port: configuredPort, token, ...deps }: McpSer
   };
 };
 
-/**
- * Does for a client that has gone what it would have done had it had the time. Nobody hears the answer to its calls
- * any more, so the user is not asked about them either.
- */
+/** For a client that has gone: nobody hears the answers any more, so the user is not asked about its edits either. */
 const cancelCalls = (transport: StreamableHTTPServerTransport, body: unknown): void => {
   for (const message of [body].flat())
     if (isJSONRPCRequest(message))

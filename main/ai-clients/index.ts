@@ -36,7 +36,8 @@ export const initializeMcpService = ({
   sandboxed,
 }: McpParts) => {
   const service = createMcpService({
-    ...{ settingsFile, sandboxed },
+    settingsFile,
+    sandboxed,
     appVersion: shell.app.version,
     windowCalls: createWindowCalls(channels, delivery.readyDeliveryWindow),
     renderImage: (modelJson, options) => renderScoreImage(shell, modelJson, options),

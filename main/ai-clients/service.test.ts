@@ -30,7 +30,10 @@ const start = async (settings: object) => {
   window = (await shell.createWindow({ width: 1, height: 1 })) as FakeWindow;
   const saveDialog = vi.fn(async () => ({ path: join(folder, "saved.mcpb") }));
   service = initializeMcpService({
-    ...{ settingsFile, usage, saveDialog, sandboxed: false },
+    settingsFile,
+    usage,
+    saveDialog,
+    sandboxed: false,
     shell: { ...shell, app: { ...shell.app, resourcesDirectory: folder } },
     channels: createDocumentChannels(shell.channels, () => true),
     delivery: { readyDeliveryWindow: () => window },
@@ -57,8 +60,13 @@ const connect = ({ url, token }: McpServiceState) => connectClient(httpTransport
 
 test("off until the user enables it, with a token that is made and kept before anybody can connect", async () => {
   expect(await start({})).toEqual({
-    ...{ enabled: false, running: false, configuredPort: 4747 },
-    ...{ port: null, url: null, token: "", requireApproval: false },
+    enabled: false,
+    running: false,
+    configuredPort: 4747,
+    port: null,
+    url: null,
+    token: "",
+    requireApproval: false,
   });
   const { port, release } = await freePort();
   await release();

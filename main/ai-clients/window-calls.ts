@@ -79,7 +79,9 @@ export const createWindowCalls = (
     call.sent = { id: lastId, window, listening };
     try {
       push(window, ipcChannels.mcpRequest, {
-        ...{ id: lastId, tool, args },
+        id: lastId,
+        tool,
+        args,
         ...(call.requireApproval && {
           requireApproval: true,
           approvalBudgetMs: Math.max(0, deadline - Date.now() - answerMarginMs),
@@ -114,7 +116,11 @@ export const createWindowCalls = (
         signal?.throwIfAborted();
         const timeOut = () => fail(call, new McpTimeoutError(timeoutMs), "the response deadline passed");
         const call: PendingCall = {
-          ...{ tool, args, requireApproval, resolve, reject },
+          tool,
+          args,
+          requireApproval,
+          resolve,
+          reject,
           deadline: Date.now() + timeoutMs,
           timer: setTimeout(timeOut, timeoutMs),
         };
