@@ -69,7 +69,7 @@ test.each([
     const rendering = renderAudioWav(request(text, { voiceType }), {
       engineOptions: { stringKernelBytes: new ArrayBuffer(3) },
     });
-    if (isPossible) expect(heard(await rendering).peaks[0]).toBeGreaterThan(0.1);
+    if (isPossible) expect(heard(await rendering).peaks[0]).toBeGreaterThan(0.05);
     else await expect(rendering).rejects.toThrow("WebAssembly");
   },
 );

@@ -17,7 +17,7 @@ interface LatencyParts {
 }
 
 /** The platform's compressor looks this far ahead. The limiter at the end of the engine is one too. */
-const COMPRESSOR_SECONDS = 0.006;
+export const COMPRESSOR_SECONDS = 0.006;
 
 export const pedalLatencySeconds = ({ type, bypass }: PedalSlotModel): number =>
   type === "compressor" && !bypass ? COMPRESSOR_SECONDS : 0;

@@ -1,4 +1,4 @@
-import { connectInLine, cut, gain, shaper } from "./nodes.ts";
+import { connectInLine, cut, delayOf, gain, shaper } from "./nodes.ts";
 import { knob } from "./param-spec.ts";
 import { definePedal, type PedalModule } from "./pedal-module.ts";
 import { makeSoftClipCurve } from "./shaper-curves.ts";
@@ -83,6 +83,7 @@ export const createAmpsimModule = (voicing: AmpVoicing): PedalModule =>
         wetOutput,
       );
       return {
+        delay: delayOf(context, saturation),
         set(params, turn) {
           const drive = params.gain * driveScale;
           turn(preGain.gain, drive);
@@ -140,7 +141,7 @@ const VOICINGS: readonly AmpVoicing[] = [
     driveScale: 0.13,
     defaultGain: 10,
     preHighpassHz: 130,
-    level: 2,
+    level: 3,
     toneStack: { bassHz: 90, midHz: 700, midQ: 1, trebleHz: 3000, presenceHz: 5000 },
     voicingEq: [
       { type: "peaking", frequency: 550, Q: 0.9, gain: -3 },

@@ -1,3 +1,4 @@
+import { COMPRESSOR_SECONDS } from "../latency.ts";
 import { connectInLine, gain } from "./nodes.ts";
 import { knob } from "./param-spec.ts";
 import { definePedal } from "./pedal-module.ts";
@@ -20,6 +21,7 @@ export const compressor = definePedal({
     const volume = gain(context);
     connectInLine(wetInput, dynamics, volume, wetOutput);
     return {
+      delay: COMPRESSOR_SECONDS,
       set({ threshold, ratio, attack, release, makeup }, turn) {
         turn(dynamics.threshold, threshold);
         turn(dynamics.ratio, ratio);

@@ -1,4 +1,4 @@
-import { connectInLine, cut, gain } from "./nodes.ts";
+import { connectInLine, cut, delayOf, gain } from "./nodes.ts";
 import { knob } from "./param-spec.ts";
 import { definePedal, type PedalModule } from "./pedal-module.ts";
 
@@ -29,11 +29,13 @@ export const createDrivePedal = ({ drive, tone, level, createClipper, ...rest }:
       knob("level", level),
     ],
     build(context, wetInput, wetOutput) {
+      const clipper = createClipper(context);
       const driven = gain(context);
       const toneFilter = cut(context, "lowpass");
       const volume = gain(context);
-      connectInLine(wetInput, driven, ...createClipper(context), toneFilter, volume, wetOutput);
+      connectInLine(wetInput, driven, ...clipper, toneFilter, volume, wetOutput);
       return {
+        delay: delayOf(context, clipper),
         set({ drive, tone, level }, turn) {
           turn(driven.gain, drive);
           turn(toneFilter.frequency, tone);

@@ -1,5 +1,5 @@
 import { CLIPPED_GAIN } from "./drive-pedal.ts";
-import { connectInLine, cut, gain, shaper } from "./nodes.ts";
+import { connectInLine, cut, delayOf, gain, shaper } from "./nodes.ts";
 import { knob } from "./param-spec.ts";
 import { definePedal } from "./pedal-module.ts";
 import { makeFuzzCurve } from "./shaper-curves.ts";
@@ -15,6 +15,7 @@ export const fuzz = definePedal({
     const clipper = shaper(context, makeFuzzCurve());
     connectInLine(wetInput, driven, clipper, cut(context, "lowpass", 3400), volume, wetOutput);
     return {
+      delay: delayOf(context, [clipper]),
       set({ fuzz, level }, turn) {
         turn(driven.gain, fuzz);
         turn(volume.gain, level * CLIPPED_GAIN);

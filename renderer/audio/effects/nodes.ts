@@ -10,6 +10,13 @@ export const gain = (context: BaseAudioContext, value = 1): GainNode =>
 export const shaper = (context: BaseAudioContext, curve: Float32Array<ArrayBuffer>): WaveShaperNode =>
   new WaveShaperNode(context, { curve, oversample: "2x" });
 
+/** Frames that a shaper takes to go up to twice the sample rate and back. */
+const SHAPER_FRAMES = 128;
+
+/** How many seconds later the nodes pass on what they get. */
+export const delayOf = ({ sampleRate }: BaseAudioContext, nodes: readonly AudioNode[]): number =>
+  (nodes.filter((node) => node instanceof WaveShaperNode).length * SHAPER_FRAMES) / sampleRate;
+
 /** A low-pass or high-pass without a peak. */
 export const cut = (
   context: BaseAudioContext,
@@ -28,9 +35,9 @@ export function connectInLine(...nodes: readonly AudioNode[]): void {
   nodes.reduce((from, to) => from.connect(to));
 }
 
-/** A sound of one or more channels of equal length, at the context's own sample rate. */
+/** A sound of one or more channels of equal length, at the sample rate given. */
 export function audioBuffer(
-  { sampleRate }: BaseAudioContext,
+  { sampleRate }: Pick<BaseAudioContext, "sampleRate">,
   channels: readonly Float32Array<ArrayBuffer>[],
 ): AudioBuffer {
   const buffer = new AudioBuffer({

@@ -30,6 +30,8 @@ export interface PedalBrand {
 export interface PedalNodes {
   readonly input: AudioNode;
   readonly output: AudioNode;
+  /** How many seconds later the pedal passes on what it gets, while it is on. */
+  readonly delay: number;
   /** Moves every knob; one that is missing goes to its default. Unusable values do no harm. */
   set(params: Readonly<Record<string, number>>): void;
   setBypass(bypass: boolean): void;
@@ -56,6 +58,8 @@ export type Turn = (param: AudioParam, value: number) => void;
 export interface Effect<Key extends string> {
   /** Gets every parameter, within its bounds. Called once before anything sounds, then at every change. */
   set(params: ParamValues<Key>, turn: Turn): void;
+  /** Seconds; 0 without it. */
+  readonly delay?: number;
   dispose?(): void;
 }
 
@@ -109,6 +113,7 @@ export function definePedal<Key extends string>({
       return {
         input: router.input,
         output: router.output,
+        delay: effect.delay ?? 0,
         set(params) {
           const resolved = resolveParams(paramSpec, params);
           effect.set(resolved, (param, value) => smoothParam(context, param, value));

@@ -30,6 +30,12 @@ const METRONOME_VELOCITY = 95 / 127;
 const DOWNBEAT_CLICK = 34;
 const BEAT_CLICK = 33;
 
+/** The track that is to sound; null for what belongs to none. */
+function trackOf(message: EngineMessage): number | null {
+  if ("voiceId" in message) return channelOfVoiceId(message.voiceId);
+  return message.kind === "drumHit" ? message.trackIndex : null;
+}
+
 /** Everything that sounds in one audio context, set up as the settings say. */
 export class EngineSound {
   readonly context: BaseAudioContext;
@@ -67,10 +73,13 @@ export class EngineSound {
     return this.#voices;
   }
 
-  play(message: EngineMessage, atTime: number): void {
+  /** What is due at one time is heard at one time: a track starts as much earlier as its pedals are late. */
+  play(message: EngineMessage, dueTime: number): void {
+    const track = trackOf(message);
+    if (track !== null) this.rack.wake(track);
+    const atTime = track === null ? dueTime : dueTime - this.rack.delayOf(track);
     switch (message.kind) {
       case "noteOn":
-        this.rack.wake(channelOfVoiceId(message.voiceId));
         this.#pool.noteOn(message.voiceId, message.midiKey, message.velocity, atTime, message.articulation);
         break;
       case "noteOff":
@@ -83,7 +92,6 @@ export class EngineSound {
         this.#pool.reexcite(message.voiceId, message.intensity, atTime);
         break;
       case "drumHit":
-        this.rack.wake(message.trackIndex);
         this.drumMachine?.hit(message.drum, message.velocity, atTime, message.trackIndex);
         break;
       case "metronomeTick":

@@ -31,7 +31,7 @@ test("without the string kernel, strings and drums are silent and say why; the s
       return levelOf(sound, 0, 1);
     }),
   );
-  expect(levels).toEqual([Number.NEGATIVE_INFINITY, expect.closeTo(-15, -1)]);
+  expect(levels).toEqual([Number.NEGATIVE_INFINITY, expect.closeTo(-21, -1)]);
   expect(reasons).toEqual(Array(2).fill(expect.stringContaining("WebAssembly")));
 });
 
@@ -115,7 +115,7 @@ test("a live input is heard by the channel that was chosen", async () => {
     return sound.getChannelData(0).at(-1)!;
   };
   const whole = await heard("left");
-  expect(whole).toBeGreaterThan(0.05);
+  expect(whole).toBeGreaterThan(0.03);
   expect(await heard("mono")).toBeCloseTo(whole / 2);
   expect(await heard("right")).toBe(0);
 });

@@ -80,15 +80,19 @@ test("the first note is as loud as any other, also through a compressor", async 
     expect(levelOf(sound, at, at + 0.05) - levelOf(sound, 3 + at, 3.05 + at)).toBeCloseTo(0, 0);
 });
 
-test("a drum is heard when the limiter has looked ahead, and a compressor looks ahead once more", async () => {
+test("a hit is heard when the limiter has looked ahead, however late its own pedals are", async () => {
   const onset = async (chain: readonly PedalDefinition[]) => {
     const [sound] = await play([[0, drumHit(37)]], {
       prepare: (engine) => engine.setTrackRoutes(new Map([[0, { chain, instrument: "percussion" }]])),
     });
     return frameOfOnset(sound) / 48;
   };
-  expect(await onset([])).toBeCloseTo(6, 0);
-  expect(await onset([pedal("compressor")])).toBeCloseTo(12, 0);
+  const chains = [
+    [],
+    [pedal("compressor"), pedal("overdrive"), pedal("ampsim")],
+    [{ ...pedal("distortion"), bypass: true }, pedal("distortion")],
+  ];
+  for (const chain of chains) expect(await onset(chain)).toBeCloseTo(6, 0);
 });
 
 test("volume and balance act behind a distortion, and the track can sound again after a long rest", async () => {

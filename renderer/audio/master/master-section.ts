@@ -22,7 +22,7 @@ export interface MasterSection {
 const ANALYSER_SIZE = 2048;
 
 /** So much lower than it arrives, a band of five stays below the limiter nearly always. */
-const MIX_GAIN = 0.63;
+const MIX_GAIN = 0.5;
 
 export function buildMasterSection(
   context: BaseAudioContext,

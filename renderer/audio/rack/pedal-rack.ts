@@ -101,6 +101,11 @@ export class PedalRack {
     return isItsOwn ? { ...UNMIXED, muted: state.muted } : state;
   }
 
+  /** How many seconds a note of the track takes to come through its own pedals. */
+  delayOf(trackIndex: number): number {
+    return this.#keyOfTrack.has(trackIndex) ? this.#entryOf(trackIndex).delay : 0;
+  }
+
   /** To be called before the track sounds. */
   wake(trackIndex: number): void {
     this.#entryOf(trackIndex).wake();

@@ -59,6 +59,14 @@ export class RackEntry {
     return this.#route;
   }
 
+  /** How many seconds later the pedals that are on pass on what they get. */
+  get delay(): number {
+    return this.#line.pedals.reduce(
+      (sum, { delay }, index) => (this.#route.chain[index]!.bypass ? sum : sum + delay),
+      0,
+    );
+  }
+
   /** The way in for strings: through the pickup or the body of their instrument. */
   get transducer(): AudioNode {
     this.#transducer ??= this.#enter(this.#options.createTransducer(this.#route.instrument));
