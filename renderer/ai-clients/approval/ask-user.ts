@@ -1,5 +1,5 @@
 import type { WindowTool } from "@quavrelle/bridge";
-import type { Selection, SongModel } from "@quavrelle/model";
+import type { SongModel } from "@quavrelle/model";
 import type { ApprovalOutcome, EditDiff } from "../../contracts/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { getTranslator } from "../../i18n/index.ts";
@@ -16,14 +16,6 @@ export interface ApprovalContext {
   readonly budgetMs: number | undefined;
 }
 
-/** The edit to approve, and what it starts from. */
-interface EditToApprove {
-  readonly summary: string;
-  readonly diff: EditDiff;
-  readonly baseModel: SongModel;
-  readonly baseSelection: Selection;
-}
-
 const ask = (
   { tool, requestId, budgetMs }: ApprovalContext,
   summary: string,
@@ -34,18 +26,20 @@ const ask = (
 };
 
 /**
- * Null when the user approves the edit. What they saw must still be so: when the song or the cursor has changed
- * meanwhile, the edit would be another one.
+ * Null when the user approves the edit that makes this song of the open one. What they saw must still be so: when
+ * the song or the cursor has changed meanwhile, the edit would be another one.
  */
 export async function requestApproval(
   context: ApprovalContext,
-  { summary, diff, baseModel, baseSelection }: EditToApprove,
+  summary: string,
+  edited: SongModel,
 ): Promise<RefusedEdit | null> {
-  const outcome = await ask(context, summary, diff);
+  const { model, selection } = scoreStore.getState();
+  const outcome = await ask(context, summary, summarizeEditDiff(model, edited));
   if (outcome === "rejected") return { applied: false, reason: "rejected" };
   if (outcome === "timeout") return { applied: false, reason: "approval-timeout" };
-  const { model, selection } = scoreStore.getState();
-  const isStale = model !== baseModel || selection !== baseSelection;
+  const now = scoreStore.getState();
+  const isStale = now.model !== model || now.selection !== selection;
   return isStale ? { applied: false, reason: "stale" } : null;
 }
 

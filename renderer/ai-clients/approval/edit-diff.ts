@@ -89,7 +89,7 @@ function extraIndexes(
 
 const writerAt = (path: Path) => writerOf(path.at(-2)?.key, path.at(-1)?.key);
 
-/** The value as musicians write it, or as it is. */
+/** The value as musicians write it, or as it is. The way to a note begins with its track. */
 const written = ({ tracks }: SongModel, path: Path, value: unknown): unknown =>
   (value !== undefined && writerAt(path)?.(value as never, tracks[path[0]?.index ?? 0])) || value;
 

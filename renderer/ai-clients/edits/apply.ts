@@ -2,7 +2,6 @@ import type { MessageKey } from "@quavrelle/i18n";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
 import { getTranslator } from "../../i18n/index.ts";
 import { type ApprovalContext, requestApproval } from "../approval/ask-user.ts";
-import { summarizeEditDiff } from "../approval/edit-diff.ts";
 import { aiLabel } from "../english.ts";
 import type { WritePlan } from "../plans/plan.ts";
 import type { RefusedEdit, WriteOutcome } from "./outcome.ts";
@@ -19,7 +18,7 @@ const isLocked = (): boolean => playbackStore.getState().isPlaying;
 
 /** Makes the edit, once the user has approved it where that is asked for. */
 export async function applyCommand(
-  { command, diagnose }: WritePlan,
+  { command, diagnose, findUnmet }: WritePlan,
   approval: ApprovalContext | null,
 ): Promise<WriteOutcome> {
   const noOp = (): RefusedEdit => ({
@@ -29,25 +28,21 @@ export async function applyCommand(
   });
   if (isLocked()) return PLAYBACK_LOCKED;
   if (approval) {
-    const { model, selection } = scoreStore.getState();
-    const result = command({ model, selection });
+    const result = command(scoreStore.getState());
     if (!result) return noOp();
-    const refusal = await requestApproval(approval, {
-      summary: getTranslator().t(result.label as MessageKey),
-      diff: summarizeEditDiff(model, result.model),
-      baseModel: model,
-      baseSelection: selection,
-    });
+    const summary = getTranslator().t(result.label as MessageKey);
+    const refusal = await requestApproval(approval, summary, result.model);
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
   }
   if (!scoreStore.apply(command, Date.now(), { reflow: REFLOW_OFF })) return noOp();
-  const { undoStack, selection } = scoreStore.getState();
+  const { model, undoStack, selection } = scoreStore.getState();
   const { trackIndex, barIndex, voiceIndex, beatIndex } = selection.focus;
   return {
     applied: true,
     undoLabel: aiLabel(undoStack.at(-1)!.label),
     focus: { trackIndex, barIndex, voiceIndex, beatIndex },
+    unmet: findUnmet(model),
   };
 }
 
@@ -57,17 +52,12 @@ export async function applyHistory(
   approval: ApprovalContext | null,
 ): Promise<WriteOutcome> {
   if (isLocked()) return PLAYBACK_LOCKED;
-  const { model, selection, [`${kind}Stack` as const]: stack } = scoreStore.getState();
-  const step = stack.at(-1);
+  const step = scoreStore.getState()[`${kind}Stack`].at(-1);
   if (!step) return { applied: false, reason: "no-op" };
   if (approval) {
     const { t } = getTranslator();
-    const refusal = await requestApproval(approval, {
-      summary: t(`mcp.approval.${kind}`, { target: t(step.label as MessageKey) }),
-      diff: summarizeEditDiff(model, step.model),
-      baseModel: model,
-      baseSelection: selection,
-    });
+    const summary = t(`mcp.approval.${kind}`, { target: t(step.label as MessageKey) });
+    const refusal = await requestApproval(approval, summary, step.model);
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
   }

@@ -106,7 +106,7 @@ test.each([
     "unchanged",
     "setFret",
     { ...beat(0), string: 1, fret: 0, duration: "half" },
-    "its beat stays whole: duration is for rests only",
+    "the beat stays whole: duration is for rests only",
   ],
   ["wrong-track-kind", "setTuning", { trackIndex: 1, tuning: [40, 45, 50] }, "has no strings to tune"],
   [
@@ -124,6 +124,16 @@ test.each([
   expect(answer.text).toContain(`nothing changed: `);
   expect(answer.text).toContain(text);
   expect(scoreStore.getState()).toBe(before);
+});
+
+test.each([
+  ["setNoteEffects", { tie: true, dead: true }, "tie cannot be set at that position"],
+  ["setFret", { fret: 7, duration: "half" }, "the beat stays whole: duration is for rests only"],
+])("an edit that %s makes only in part says what is missing", async (tool, args, text) => {
+  open("w");
+  const answer = await client().call(tool, { ...beat(0), string: 1, ...args });
+  expect(answer).toMatchObject({ data: { applied: true } });
+  expect(answer.text).toMatch(new RegExp(`Cmd\\+Z. But ${text}$`));
 });
 
 test("a voice without beats can be written from its start", async () => {

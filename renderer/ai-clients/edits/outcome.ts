@@ -10,6 +10,8 @@ interface AppliedEdit {
   readonly undoLabel: string;
   /** Where the cursor stands now; not told after undo and redo. */
   readonly focus?: BeatAddress;
+  /** What the edit could not do. */
+  readonly unmet?: TargetProblem | null;
 }
 
 export interface RefusedEdit {
@@ -42,12 +44,13 @@ export function writePayload(outcome: WriteOutcome, { model, importWarnings }: R
   };
 }
 
-function appliedText({ undoLabel, focus }: AppliedEdit, errorCount: number): string {
+function appliedText({ undoLabel, focus, unmet }: AppliedEdit, errorCount: number): string {
   const place =
     focus &&
     ` The cursor is now at track ${focus.trackIndex}, bar ${focus.barIndex}, voice ${focus.voiceIndex}, beat ${focus.beatIndex}.`;
   const errors = errorCount === 0 ? "no validation errors" : `${errorCount} validation error(s)`;
-  return `applied(${undoLabel}).${place ?? ""} ${errors}. The user can undo it with Cmd+Z`;
+  const rest = unmet ? `. But ${unmet.message}` : "";
+  return `applied(${undoLabel}).${place ?? ""} ${errors}. The user can undo it with Cmd+Z${rest}`;
 }
 
 const REFUSALS = {

@@ -29,7 +29,7 @@ export const planSetFret: Planner = (args) => {
     (song) => {
       const value = getBeat(song, position)?.duration;
       if (duration === undefined || duration === value) return null;
-      return unchanged(`the fret is already set, and its beat stays ${value}: duration is for rests only`);
+      return unchanged(`the beat stays ${value}: duration is for rests only`);
     },
   );
 };

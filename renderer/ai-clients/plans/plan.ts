@@ -38,6 +38,8 @@ export interface WritePlan {
   readonly command: EditCommand;
   /** Why the command gave nothing for this song. */
   readonly diagnose: (model: SongModel) => TargetProblem;
+  /** What was asked for and isn't so, in a song that the command has changed all the same. */
+  readonly findUnmet: Check;
 }
 
 /** What a tool call comes down to. Making a plan touches nothing. */
@@ -66,26 +68,25 @@ export const UNCHANGED_DIAGNOSIS = unchanged("nothing changed: the value is alre
 
 export const read = (fn: ReadPlan["read"]): ToolPlan => ({ ok: true, plan: { kind: "read", read: fn } });
 
+const noProblem: Check = () => null;
+
 /** An edit; the check explains why it gave nothing. */
-export const write = (command: EditCommand, check: Check = () => null): ToolPlan => ({
-  ok: true,
-  plan: { kind: "write", command, diagnose: (model) => check(model) ?? UNCHANGED_DIAGNOSIS },
-});
+export const write = (command: EditCommand, check = noProblem, findUnmet = noProblem): ToolPlan => {
+  const diagnose = (model: SongModel) => check(model) ?? findUnmet(model) ?? UNCHANGED_DIAGNOSIS;
+  return { ok: true, plan: { kind: "write", command, diagnose, findUnmet } };
+};
 
 /**
  * An edit at a place, made only when the song to be edited, whichever it is by then, passes the check. The second
- * check explains why the edit gave nothing all the same.
+ * check finds what the edit could not do there.
  */
 export const guardedWrite = (
   position: CursorPosition,
   check: Check,
   command: EditCommand,
-  explain: Check = () => null,
+  findUnmet = noProblem,
 ): ToolPlan =>
-  write(
-    (state) => (check(state.model) ? null : atCursor(position, command)(state)),
-    (model) => check(model) ?? explain(model),
-  );
+  write((state) => (check(state.model) ? null : atCursor(position, command)(state)), check, findUnmet);
 
 export const app = (action: AppAction): ToolPlan => ({ ok: true, plan: { kind: "app", action } });
 
