@@ -1,8 +1,10 @@
 import type { ReverbOptions, Signal } from "./impulse-response.ts";
-import { audioBuffer, connectInLine } from "./nodes.ts";
+import { keepLatest } from "./keep-latest.ts";
+import { audioBuffer } from "./nodes.ts";
 import { knob } from "./param-spec.ts";
 import { definePedal, type PedalModule } from "./pedal-module.ts";
 import { generateAmbientIr, generatePlateIr, generateReverbIr, generateSpringIr } from "./reverb-irs.ts";
+import { createRoom } from "./room.ts";
 
 interface ConvolverReverbConfig {
   readonly model: string;
@@ -24,8 +26,11 @@ const createConvolverReverbModule = ({
   damp,
   mix,
   generate,
-}: ConvolverReverbConfig): PedalModule =>
-  definePedal({
+}: ConvolverReverbConfig): PedalModule => {
+  const responseOf = keepLatest((sampleRate: number, seconds: number, damp: number) =>
+    audioBuffer({ sampleRate }, generate({ sampleRate, seconds, damp })),
+  );
+  return definePedal({
     category: "reverb",
     model,
     color,
@@ -36,8 +41,7 @@ const createConvolverReverbModule = ({
       knob("mix", [0, 1, mix]),
     ],
     build(context, wetInput, wetOutput) {
-      const room = new ConvolverNode(context);
-      connectInLine(wetInput, room, wetOutput);
+      const room = createRoom(context, wetInput, wetOutput);
       let built = { size: Number.NaN, damp: Number.NaN };
       const isBuilt = (size: number, damp: number) =>
         Math.abs(size - built.size) <= AUDIBLE_CHANGE && Math.abs(damp - built.damp) <= AUDIBLE_CHANGE;
@@ -45,12 +49,13 @@ const createConvolverReverbModule = ({
         set({ size, damp }) {
           if (isBuilt(size, damp)) return;
           built = { size, damp };
-          const { sampleRate } = context;
-          room.buffer = audioBuffer(context, generate({ sampleRate, seconds: size, damp }));
+          room.enter(() => responseOf(context.sampleRate, size, damp));
         },
+        dispose: room.dispose,
       };
     },
   });
+};
 
 export const hallReverb = createConvolverReverbModule({
   model: "hall",

@@ -8,14 +8,21 @@ import {
   scale,
   whiteNoise,
 } from "./impulse-response.ts";
+import { keepLatest } from "./keep-latest.ts";
 import { audioBuffer, connectInLine, gain } from "./nodes.ts";
 import { createOctaveUpShifter } from "./octave-up-shifter.ts";
 import { knob } from "./param-spec.ts";
 import { definePedal } from "./pedal-module.ts";
+import { createRoom } from "./room.ts";
 
 /** No frequency comes back louder than this, so the loop dies away at any setting. */
 const LOOP_GAIN = 0.95;
 const AUDIBLE_CHANGE = 0.1;
+
+const responseOf = keepLatest((sampleRate: number, seconds: number) => {
+  const { ir, makeupGain } = generateShimmerLoopIr({ sampleRate, seconds });
+  return { buffer: audioBuffer({ sampleRate }, [ir]), makeupGain };
+});
 
 /** The reverb goes back into itself, an octave higher each time. */
 export const shimmerReverb = definePedal({
@@ -29,26 +36,34 @@ export const shimmerReverb = definePedal({
     knob("mix", [0, 1, 0.35]),
   ],
   build(context, wetInput, wetOutput) {
-    const room = new ConvolverNode(context, { disableNormalization: true });
+    const loop = gain(context);
+    const reverb = gain(context);
+    const room = createRoom(context, loop, reverb, { disableNormalization: true });
     const makeup = gain(context);
     const shifter = createOctaveUpShifter(context);
     const back = gain(context);
     const pause = new DelayNode(context, { maxDelayTime: 0.1, delayTime: 0.05 });
-    connectInLine(wetInput, room, makeup, wetOutput);
-    connectInLine(room, shifter.input);
-    connectInLine(shifter.output, back, pause, room);
+    connectInLine(wetInput, loop);
+    connectInLine(reverb, makeup, wetOutput);
+    connectInLine(reverb, shifter.input);
+    connectInLine(shifter.output, back, pause, loop);
     let builtSize = Number.NaN;
     return {
       set({ size, shimmer }, turn) {
         if (!(Math.abs(size - builtSize) <= AUDIBLE_CHANGE)) {
           builtSize = size;
-          const { ir, makeupGain } = generateShimmerLoopIr({ sampleRate: context.sampleRate, seconds: size });
-          room.buffer = audioBuffer(context, [ir]);
-          turn(makeup.gain, makeupGain);
+          room.enter(() => {
+            const { buffer, makeupGain } = responseOf(context.sampleRate, size);
+            turn(makeup.gain, makeupGain);
+            return buffer;
+          });
         }
         turn(back.gain, shimmer);
       },
-      dispose: shifter.dispose,
+      dispose() {
+        room.dispose();
+        shifter.dispose();
+      },
     };
   },
 });

@@ -41,8 +41,7 @@ interface PedalOptions extends PlayOptions {
 
 export const renderPedal = (pedal: PedalModule, { params = {}, bypass = false, ...options }: PedalOptions) =>
   renderThrough((context) => {
-    const nodes = pedal.create(context);
-    nodes.set(params);
+    const nodes = pedal.create(context, params);
     nodes.setBypass(bypass);
     return nodes;
   }, options);
