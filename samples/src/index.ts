@@ -6,7 +6,7 @@ import { scarletEngine } from "./scarlet-engine/song.ts";
 
 export { lagrima, rosewoodLetters, SAMPLE_SCORE_CATALOG, scarletEngine };
 
-export interface SampleScore extends SampleScoreEntry {
+interface SampleScore extends SampleScoreEntry {
   readonly model: SongModel;
 }
 

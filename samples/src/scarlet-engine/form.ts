@@ -19,7 +19,7 @@ export const BAR = {
   last: 56,
 } as const;
 
-export const BAR_COUNT = BAR.last + 1;
+const BAR_COUNT = BAR.last + 1;
 
 const numberOf = (index: number) => index + 1;
 

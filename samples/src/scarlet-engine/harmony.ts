@@ -17,7 +17,7 @@ interface Harmony {
   readonly keysFifth: number;
 }
 
-export const HARMONIES = {
+const HARMONIES = {
   Am: {
     open: positions("5/0 4/2 3/2 2/1 1/0"),
     chord: chordName("Am", [0, 1, 2, 2, 0, -1]),

@@ -7,7 +7,7 @@ import {
 } from "@quavrelle/model";
 import type { BeatExtras } from "./strings.ts";
 
-export type DrumExtras = Omit<PercussionNoteModel, "articulation">;
+type DrumExtras = Omit<PercussionNoteModel, "articulation">;
 
 /** A General MIDI drum number, alone or with the way in which it is hit. */
 export type DrumItem = number | { readonly gm: number; readonly effects: DrumExtras };

@@ -1,7 +1,7 @@
 import type { BarModel, BeatModel, NoteValue, PitchedNoteModel } from "@quavrelle/model";
 import type { BeatExtras } from "./strings.ts";
 
-export type PitchedExtras = Omit<PitchedNoteModel, "octave" | "tone">;
+type PitchedExtras = Omit<PitchedNoteModel, "octave" | "tone">;
 
 /** The note of a MIDI number: 60 is middle C. */
 export function pitchedNote(midi: number, extras?: PitchedExtras): PitchedNoteModel {

@@ -1,5 +1,5 @@
 /** A record whose optional fields may also be given as undefined, to clear them. */
-export type Loose<Fields> = {
+type Loose<Fields> = {
   [Key in keyof Fields]: Fields extends Record<Key, Fields[Key]> ? Fields[Key] : Fields[Key] | undefined;
 };
 

@@ -2,7 +2,7 @@ import type { SongModel, SoundChange, TrackModel } from "@quavrelle/model";
 import type { SongPerformance } from "../performance/song-performance.ts";
 
 /** A change of a track's sound, one of the times that it is played. */
-export interface PlayedSoundChange {
+interface PlayedSoundChange {
   readonly tick: number;
   readonly midiProgram: number;
   readonly midiBank?: number;

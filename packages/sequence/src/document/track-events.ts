@@ -6,7 +6,7 @@ import type { BendEvent, DrumHitEvent, NoteOnEvent, SequenceEvent } from "./sequ
 import { type WhammyPoint, whammyRedeclarations, whammyReleases } from "./whammy-holds.ts";
 
 /** Turns ticks of the performance into rounded seconds. */
-export type SecondsAt = (tick: number) => number;
+type SecondsAt = (tick: number) => number;
 
 /** Keeps the end of a note behind its start when the tempo squeezes it to nothing. */
 const SHORTEST_SECONDS = 0.000001;

@@ -11,7 +11,7 @@ export interface WhammyPoint {
 }
 
 /** The time in which a note sounds that follows the whammy bar. */
-export interface CarriedNote {
+interface CarriedNote {
   readonly at: number;
   readonly end: number;
 }

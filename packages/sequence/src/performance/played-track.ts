@@ -41,7 +41,7 @@ export interface PlayedSlide {
 }
 
 /** A bar's sounds, one of the times that it is played. */
-export interface PlayedBar {
+interface PlayedBar {
   readonly bar: NotatedBar;
   readonly startTick: number;
   /** How far its sounds move from where they are written. */

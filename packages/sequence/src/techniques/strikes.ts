@@ -19,7 +19,7 @@ export interface Strike {
 }
 
 /** A note that may be played as several strikes, with the one strike that it would be otherwise. */
-export interface StrikableNote extends Strike {
+interface StrikableNote extends Strike {
   readonly beat: BeatModel;
   readonly note: NoteModel;
   /** How long its beat is played. */

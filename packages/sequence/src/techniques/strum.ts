@@ -1,7 +1,7 @@
 import type { BeatModel, NoteModel } from "@quavrelle/model";
 
 /** How much later than the first string each string is struck, in ticks. */
-export type StrumOffsets = ReadonlyMap<number, number>;
+type StrumOffsets = ReadonlyMap<number, number>;
 
 const SLOW_STRUM_TICKS = 60;
 export const NO_OFFSETS: StrumOffsets = new Map();

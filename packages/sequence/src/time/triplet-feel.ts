@@ -13,7 +13,7 @@ const SWINGS: Readonly<Record<TripletFeel, Swing>> = {
   dotted16th: { interval: 240, firstTicks: 360 },
 };
 
-export interface PlayedPlace {
+interface PlayedPlace {
   readonly onsetTick: number;
   readonly playTicks: number;
 }
