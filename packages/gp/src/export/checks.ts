@@ -1,5 +1,5 @@
 import { GPIF_TABLES, type GpifDocument, type GpifTable, parseIntSafe } from "../gpif/index.ts";
-import { attributeValue, childElement, childElements, elementText, type XmlElement } from "../xml/index.ts";
+import { attributeValue, childElement, elementText, listedElements, type XmlElement } from "../xml/index.ts";
 
 type TableName = keyof typeof GPIF_TABLES;
 
@@ -69,8 +69,7 @@ export function gpifDefects(document: GpifDocument): readonly GpifDefect[] {
   const used = reachable(document);
   for (const table of TABLE_NAMES) {
     const seen = new Set<string>();
-    const container = childElement(document.root, table);
-    for (const row of container ? childElements(container, GPIF_TABLES[table]) : []) {
+    for (const row of listedElements(document.root, table, GPIF_TABLES[table])) {
       const id = attributeValue(row, "id");
       if (id === null) continue;
       if (seen.has(id)) defects.push({ kind: "duplicate-id", table, detail: `id=${id} が 2 度出る` });

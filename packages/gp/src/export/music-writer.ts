@@ -1,7 +1,7 @@
 import { isSameValue, type SongModel, type TrackModel } from "@quavrelle/model";
 import { childText, parseIntSafe, propertiesOf, type ResolvedStaff } from "../gpif/index.ts";
 import { readStaffSettings } from "../import/staff-settings.ts";
-import { childElement, childElements, hasChildElement, type XmlElement } from "../xml/index.ts";
+import { hasChildElement, listedElements, type XmlElement } from "../xml/index.ts";
 import { type BarContext, BarWriter } from "./bar-writer.ts";
 import { type BarPlaces, NEW_BAR } from "./bars.ts";
 import type { Instrument } from "./instruments.ts";
@@ -59,8 +59,7 @@ function staffContextOf(
   staff: TrackModel,
   resolved: ResolvedStaff | undefined,
 ) {
-  const list = childElement(track, "Staves");
-  const { capo, tuning } = readStaffSettings(track, list && (childElements(list)[index] ?? null));
+  const { capo, tuning } = readStaffSettings(track, listedElements(track, "Staves")[index] ?? null);
   return {
     track: staff,
     tuning,

@@ -1,4 +1,10 @@
-import { attributeValue, childElement, childElements, type XmlElement } from "../xml/index.ts";
+import {
+  attributeValue,
+  childElement,
+  childElements,
+  listedElements,
+  type XmlElement,
+} from "../xml/index.ts";
 import { childText, innerText, parseIntSafe } from "./values.ts";
 
 /** Elements by name. Where a name repeats, the last one counts. */
@@ -52,8 +58,5 @@ export const xPropertiesOf = (element: XmlElement): ReadonlyMap<string, number> 
     ]),
   );
 
-function keyed(element: XmlElement, list: string, name: string, key: string): [string, XmlElement][] {
-  const container = childElement(element, list);
-  const entries = container ? childElements(container, name) : [];
-  return entries.map((entry) => [attributeValue(entry, key) ?? "", entry]);
-}
+const keyed = (element: XmlElement, list: string, name: string, key: string): [string, XmlElement][] =>
+  listedElements(element, list, name).map((entry) => [attributeValue(entry, key) ?? "", entry]);

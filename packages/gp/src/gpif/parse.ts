@@ -3,6 +3,7 @@ import {
   attributeValue,
   childElement,
   childElements,
+  listedElements,
   parseXml,
   serializeXml,
   type XmlElement,
@@ -41,7 +42,6 @@ export function parseGpif(bytes: Uint8Array): GpifDocument {
 
   const unindexedTableRows: UnindexedRow[] = [];
   const table = (name: keyof typeof GPIF_TABLES): GpifTable => indexById(root, name, unindexedTableRows);
-  const masterBars = childElement(root, "MasterBars");
   return {
     xml,
     root,
@@ -51,7 +51,7 @@ export function parseGpif(bytes: Uint8Array): GpifDocument {
     masterTrack: childElement(root, "MasterTrack"),
     audioTracks: childElement(root, "AudioTracks"),
     tracks: table("Tracks"),
-    masterBars: masterBars ? childElements(masterBars, "MasterBar") : [],
+    masterBars: listedElements(root, "MasterBars", "MasterBar"),
     bars: table("Bars"),
     voices: table("Voices"),
     beats: table("Beats"),
@@ -81,8 +81,7 @@ export function decodeUtf8Strict(bytes: Uint8Array): string {
 /** The rows of a table by id. The last row of an id counts. Rows without a usable id go to `unindexed`. */
 function indexById(root: XmlElement, table: keyof typeof GPIF_TABLES, unindexed: UnindexedRow[]): GpifTable {
   const rows = new Map<number, XmlElement>();
-  const element = childElement(root, table);
-  for (const row of element ? childElements(element, GPIF_TABLES[table]) : []) {
+  for (const row of listedElements(root, table, GPIF_TABLES[table])) {
     const id = attributeValue(row, "id");
     if (id !== null && /^-?[0-9]+$/.test(id)) rows.set(Number.parseInt(id, 10), row);
     else unindexed.push({ table, element: row });

@@ -1,6 +1,6 @@
 import { MAX_VOICES, type WarningCollector } from "@quavrelle/model";
 import { addWarning, type ImportWarningCode } from "../warnings.ts";
-import { attributeValue, childElement, childElements, type XmlElement } from "../xml/index.ts";
+import { attributeValue, childElement, listedElements, type XmlElement } from "../xml/index.ts";
 import type { GpifDocument, GpifTable } from "./document.ts";
 import { Reach } from "./reach.ts";
 import { childText, parseIntSafe, splitSafe } from "./values.ts";
@@ -185,8 +185,7 @@ export function isGrandStaff(track: XmlElement): boolean {
 
 /** The staves of a track, null for one that it doesn't describe. */
 export function resolveStaffElements(track: XmlElement): readonly (XmlElement | null)[] {
-  const staves = childElement(track, "Staves");
-  const described = staves ? childElements(staves, "Staff") : [];
+  const described = listedElements(track, "Staves", "Staff");
   const count = Math.max(described.length, isGrandStaff(track) ? 2 : 1);
   return Array.from({ length: count }, (_, index) => described[index] ?? null);
 }

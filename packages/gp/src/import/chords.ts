@@ -1,6 +1,12 @@
 import { type Chord, clamp, compact, MAX_FRET } from "@quavrelle/model";
 import { parseIntSafe } from "../gpif/index.ts";
-import { attributeValue, childElement, childElements, type XmlElement } from "../xml/index.ts";
+import {
+  attributeValue,
+  childElement,
+  childElements,
+  listedElements,
+  type XmlElement,
+} from "../xml/index.ts";
 import { unlessEmpty } from "./absent.ts";
 
 const DEFAULT_STRING_COUNT = 6;
@@ -9,16 +15,17 @@ const MAX_STRING_COUNT = 32;
 /** Fingers can lie across strings; a "None" stands at open and muted ones. */
 const FINGERS: ReadonlySet<string> = new Set(["Index", "Middle", "Ring", "Rank", "Pinky", "Thumb"]);
 
+/** The properties that list the chords of a staff. */
+export const CHORD_LISTS: ReadonlySet<string | null> = new Set(["DiagramCollection", "ChordCollection"]);
+
 /** The chords of a "DiagramCollection" or "ChordCollection" property by id. */
-export function parseDiagramCollection(property: XmlElement): ReadonlyMap<string, Chord> {
-  const items = childElement(property, "Items");
-  return new Map(
-    (items ? childElements(items, "Item") : []).map((item) => [
+export const parseDiagramCollection = (property: XmlElement): ReadonlyMap<string, Chord> =>
+  new Map(
+    listedElements(property, "Items", "Item").map((item) => [
       attributeValue(item, "id") ?? "",
       parseDiagramItem(item),
     ]),
   );
-}
 
 function parseDiagramItem(item: XmlElement): Chord {
   const name = attributeValue(item, "name") ?? "";
@@ -41,8 +48,7 @@ function parseDiagram(diagram: XmlElement): Omit<Chord, "name"> {
 
   const barreFrets: number[] = [];
   const used = new Set<string>();
-  const fingering = childElement(diagram, "Fingering");
-  for (const position of fingering ? childElements(fingering, "Position").slice(0, MAX_STRING_COUNT) : []) {
+  for (const position of listedElements(diagram, "Fingering", "Position").slice(0, MAX_STRING_COUNT)) {
     const finger = attributeValue(position, "finger") ?? "";
     if (used.has(finger)) barreFrets.push(fretOf(position));
     if (FINGERS.has(finger)) used.add(finger);

@@ -6,12 +6,11 @@ import {
   TECHNIQUE_PLACEMENTS,
   TECHNIQUE_SYMBOLS,
 } from "../tables/index.ts";
-import { childElement, childElements, type XmlElement } from "../xml/index.ts";
+import { listedElements, type XmlElement } from "../xml/index.ts";
 
-interface Entry {
-  /** The drum's name and that of the way to hit it. */
-  readonly key: string;
-  readonly elementType: string;
+/** One way to hit a drum, in a file's drum kit. */
+interface KitEntry {
+  readonly drum: XmlElement;
   readonly articulation: XmlElement;
 }
 
@@ -21,25 +20,27 @@ export function readDrumKit(
   notationPatch: XmlElement | undefined,
 ): readonly PercussionArticulation[] {
   const lines = new Map(
-    entriesOf(notationPatch).map(({ articulation, key }) => [key, staffLineOf(articulation)]),
+    kitEntries(notationPatch).map((entry) => [nameOf(entry), staffLineOf(entry.articulation)]),
   );
-  return entriesOf(instrumentSet).map(({ articulation, elementType, key }) =>
-    parseArticulation(articulation, elementType, lines.get(key) ?? staffLineOf(articulation)),
-  );
-}
-
-function entriesOf(instrument: XmlElement | undefined): readonly Entry[] {
-  const elements = instrument && childElement(instrument, "Elements");
-  return (elements ? childElements(elements, "Element") : []).flatMap((drum) => {
-    const elementType = childInnerText(drum, "Name");
-    const list = childElement(drum, "Articulations");
-    return (list ? childElements(list, "Articulation") : []).map((articulation) => ({
-      key: `${elementType}.${childInnerText(articulation, "Name")}`,
-      elementType,
-      articulation,
-    }));
+  return kitEntries(instrumentSet).map((entry) => {
+    const { articulation, drum } = entry;
+    const staffLine = lines.get(nameOf(entry)) ?? staffLineOf(articulation);
+    return parseArticulation(articulation, childInnerText(drum, "Name"), staffLine);
   });
 }
+
+/** The entries of an instrument set or a notation patch, in the order by which notes name them. */
+export const kitEntries = (instrument: XmlElement | null | undefined): readonly KitEntry[] =>
+  (instrument ? listedElements(instrument, "Elements", "Element") : []).flatMap((drum) =>
+    listedElements(drum, "Articulations", "Articulation").map((articulation) => ({ drum, articulation })),
+  );
+
+const nameOf = ({ articulation, drum }: KitEntry): string =>
+  `${childInnerText(drum, "Name")}.${childInnerText(articulation, "Name")}`;
+
+/** The first of the numbers by which an articulation is played; others may follow. */
+export const articulationIdOf = (articulation: XmlElement): number =>
+  parseIntSafe(splitSafe(childText(articulation, "InputMidiNumbers"))[0] ?? null, 0);
 
 const staffLineOf = (articulation: XmlElement): number =>
   clamp(parseIntSafe(childText(articulation, "StaffLine"), 0), -COUNT_LIMIT, COUNT_LIMIT);
@@ -49,7 +50,7 @@ function parseArticulation(
   elementType: string,
   staffLine: number,
 ): PercussionArticulation {
-  const id = parseIntSafe(splitSafe(childText(element, "InputMidiNumbers"))[0] ?? null, 0);
+  const id = articulationIdOf(element);
   const output = parseIntSafe(childText(element, "OutputMidiNumber"), defaultPercussionOutput(id));
   const [head, half = head, whole = head] = splitSafe(childText(element, "Noteheads")).map((name) =>
     NOTE_HEADS.has(name) ? toSymbolName(name) : undefined,

@@ -35,8 +35,8 @@ import {
 import {
   attributeValue,
   childElement,
-  childElements,
   hasChildElement,
+  listedElements,
   type XmlElement,
 } from "../xml/index.ts";
 import { flag, unlessEmpty } from "./absent.ts";
@@ -132,9 +132,8 @@ function sectionOf(masterBar: XmlElement): Section | undefined {
 }
 
 function directionsOf(masterBar: XmlElement): readonly Direction[] | undefined {
-  const element = childElement(masterBar, "Directions");
   const found = new Set<Direction | undefined>();
-  for (const child of element ? childElements(element) : []) {
+  for (const child of listedElements(masterBar, "Directions")) {
     if (child.name === "Target") found.add(TARGET_WORDS.read(innerText(child)));
     if (child.name === "Jump") found.add(JUMP_WORDS.read(innerText(child)));
   }
@@ -142,9 +141,8 @@ function directionsOf(masterBar: XmlElement): readonly Direction[] | undefined {
 }
 
 function fermatasOf(masterBar: XmlElement): readonly Fermata[] | undefined {
-  const element = childElement(masterBar, "Fermatas");
   const byOffset = new Map<number, Fermata>();
-  for (const fermata of element ? childElements(element, "Fermata") : []) {
+  for (const fermata of listedElements(masterBar, "Fermatas", "Fermata")) {
     const offset = fermataOffset(childInnerText(fermata, "Offset"));
     const type = FERMATA_WORDS.read(childText(fermata, "Type")) ?? "short";
     const length = clamp(parseFloatSafe(childText(fermata, "Length"), 0), 0, Number.MAX_SAFE_INTEGER);

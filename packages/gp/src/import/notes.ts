@@ -41,7 +41,8 @@ function placeOf(parsed: ParsedNote, context: StaffContext, warn: WarnAt): Place
 }
 
 /** The MIDI number of a string counted from 0, the lowest. */
-const openPitch = ({ capo, tuning }: StaffContext, string: number): number => (tuning[string] ?? 0) + capo;
+export const openPitch = ({ capo, tuning }: Pick<StaffContext, "capo" | "tuning">, string: number): number =>
+  (tuning[string] ?? 0) + capo;
 
 /** A record with any fields at all. */
 const unlessBlank = <Fields extends object>(record: Fields): Fields | undefined =>

@@ -1,6 +1,6 @@
 import { isCount, type NoteValue, type Tuplet } from "@quavrelle/model";
 import { childText, parseIntSafe } from "../gpif/index.ts";
-import { NOTE_VALUE_NUMBERS, NOTE_VALUE_WORDS } from "../tables/index.ts";
+import { NOTE_VALUE_NUMBERS, NOTE_VALUE_WORDS, noteValueNumber } from "../tables/index.ts";
 import type { ImportWarningCode } from "../warnings.ts";
 import { attributeValue, childElement, type XmlElement } from "../xml/index.ts";
 import type { WarnAt } from "./staff-context.ts";
@@ -56,6 +56,5 @@ function readTuplet(element: XmlElement | null): Tuplet | undefined {
  * too short.
  */
 export function tremoloValue(duration: NoteValue, marks: number): NoteValue | undefined {
-  const [number = 0] = [...NOTE_VALUE_NUMBERS].find(([, value]) => value === duration) ?? [];
-  return NOTE_VALUE_NUMBERS.get(number * 2 ** marks);
+  return NOTE_VALUE_NUMBERS.get(noteValueNumber(duration)! * 2 ** marks);
 }

@@ -16,8 +16,12 @@ export const soundId = (sound: XmlElement): string =>
   ["Path", "Name", "Role"].map((name) => childInnerText(sound, name)).join(";");
 
 /** The sounds of a "Sounds" element by id, in their order. */
-export const parseSounds = (sounds: XmlElement): ReadonlyMap<string, Sound> =>
+const parseSounds = (sounds: XmlElement): ReadonlyMap<string, Sound> =>
   new Map(childElements(sounds, "Sound").map((sound) => [soundId(sound), parseSound(sound)]));
+
+/** All sounds of a track by id, in their order. */
+export const soundsOf = (track: XmlElement): ReadonlyMap<string, Sound> =>
+  new Map(childElements(track, "Sounds").flatMap((list) => [...parseSounds(list)]));
 
 function parseSound(sound: XmlElement): Sound {
   const midi = childElement(sound, "MIDI");
@@ -54,7 +58,7 @@ export function readSoundChanges(
   place: { readonly trackIndex: number; readonly barCount: number },
   warnings: WarningCollector,
 ): ReadonlyMap<number, readonly SoundChange[]> {
-  const sounds = new Map(childElements(track, "Sounds").flatMap((list) => [...parseSounds(list)]));
+  const sounds = soundsOf(track);
   const { barCount, trackIndex } = place;
   const changes = automationsOf(track, "Sound").flatMap(({ barIndex, element, position }) => {
     if (barIndex < 0) return [];

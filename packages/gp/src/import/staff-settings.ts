@@ -8,7 +8,7 @@ import {
   splitSafe,
 } from "../gpif/index.ts";
 import { attributeValue, childElements, type XmlElement } from "../xml/index.ts";
-import { parseDiagramCollection } from "./chords.ts";
+import { CHORD_LISTS, parseDiagramCollection } from "./chords.ts";
 import type { Instrument } from "./instrument.ts";
 
 /** What a track says about one of its staves. */
@@ -46,8 +46,6 @@ export function readStaffSettings(track: XmlElement, staff: XmlElement | null): 
     ),
   };
 }
-
-const CHORD_LISTS: ReadonlySet<string | null> = new Set(["DiagramCollection", "ChordCollection"]);
 
 /** Instruments that the file gives made-up strings, since all its notes lie on some. */
 const KEYBOARDS: ReadonlySet<string> = new Set([

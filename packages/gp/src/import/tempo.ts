@@ -14,7 +14,7 @@ import { childElement, type XmlElement } from "../xml/index.ts";
 import { flag } from "./absent.ts";
 import { type Automation, automationsOf, groupByBar } from "./automations.ts";
 
-export interface SongTempo {
+interface SongTempo {
   readonly tempoBpm: number;
   readonly tempoLabel: string | undefined;
   readonly changesByBar: ReadonlyMap<number, readonly TempoChange[]>;

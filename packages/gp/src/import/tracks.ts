@@ -19,7 +19,7 @@ import { initialSound, readSoundChanges } from "./sounds.ts";
 import { readStaffSettings, type StaffSettings, staffKindOf } from "./staff-settings.ts";
 
 /** What the song around a track says about it. */
-export interface TrackContext {
+interface TrackContext {
   /** Of the track's first staff in the song. */
   readonly trackIndex: number;
   /** What the view of all tracks shows of this one; undefined when the file doesn't say. */

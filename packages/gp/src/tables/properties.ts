@@ -32,6 +32,12 @@ export const NOTE_VALUE_NUMBERS: ReadonlyMap<number, NoteValue> = new Map([
   [64, "sixtyFourth"],
 ]);
 
+const numbersByValue = new Map([...NOTE_VALUE_NUMBERS].map(([number, value]) => [value, number]));
+
+/** How many of a note value make a whole note; undefined without one. */
+export const noteValueNumber = (value: NoteValue | undefined): number | undefined =>
+  value && numbersByValue.get(value);
+
 /** The quarter notes in each unit that a tempo may count. */
 export const TEMPO_UNITS: ReadonlyMap<number, number> = new Map([
   [1, 0.5],

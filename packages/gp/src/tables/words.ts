@@ -3,6 +3,7 @@ import type {
   BeamingMode,
   Clef,
   Crescendo,
+  DIRECTION_TARGETS,
   Direction,
   Dynamics,
   Fade,
@@ -70,10 +71,10 @@ export const TRIPLET_FEEL_WORDS = words<TripletFeel>({
 
 export const FERMATA_WORDS = words<FermataType>({ short: "Short", medium: "Medium", long: "Long" });
 
+type DirectionTarget = (typeof DIRECTION_TARGETS)[number];
+
 /** The places in the score that jumps lead to: "Target" elements. */
-export const TARGET_WORDS = words<
-  Extract<Direction, "fine" | "segno" | "segnoSegno" | "coda" | "doubleCoda">
->({
+export const TARGET_WORDS = words<DirectionTarget>({
   fine: "Fine",
   segno: "Segno",
   segnoSegno: "SegnoSegno",
@@ -82,7 +83,7 @@ export const TARGET_WORDS = words<
 });
 
 /** "Jump" elements. */
-export const JUMP_WORDS = words<Exclude<Direction, "fine" | "segno" | "segnoSegno" | "coda" | "doubleCoda">>({
+export const JUMP_WORDS = words<Exclude<Direction, DirectionTarget>>({
   daCapo: "DaCapo",
   daCapoAlCoda: "DaCapoAlCoda",
   daCapoAlDoubleCoda: "DaCapoAlDoubleCoda",

@@ -17,5 +17,12 @@ export {
   XmlSyntaxError,
 } from "./nodes.ts";
 export { parseXml } from "./parse.ts";
-export { attributeValue, childElement, childElements, elementText, hasChildElement } from "./queries.ts";
+export {
+  attributeValue,
+  childElement,
+  childElements,
+  elementText,
+  hasChildElement,
+  listedElements,
+} from "./queries.ts";
 export { serializeElement, serializeNode, serializeXml } from "./serialize.ts";

@@ -12,6 +12,12 @@ export const childElement = (element: XmlElement, name: string): XmlElement | nu
   element.children.find((child): child is XmlElement => child.kind === "element" && child.name === name) ??
   null;
 
+/** The elements in a list, which is the first child element of that name: all, or those of one name. */
+export function listedElements(element: XmlElement, list: string, name?: string): readonly XmlElement[] {
+  const container = childElement(element, list);
+  return container ? childElements(container, name) : [];
+}
+
 export const hasChildElement = (element: XmlElement, name: string): boolean =>
   childElement(element, name) !== null;
 

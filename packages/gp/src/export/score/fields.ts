@@ -5,6 +5,7 @@ import {
   childElement,
   childElements,
   insertChild,
+  listedElements,
   newElement,
   replaceChild,
   setAttribute,
@@ -74,10 +75,8 @@ export function withFlag(element: XmlElement, name: string, isOn: boolean): XmlE
 }
 
 /** The property of the name among those of an element. */
-export function propertyOf(element: XmlElement, name: string): XmlElement | null {
-  const properties = childElement(element, "Properties");
-  return (properties && named(properties, "Property", "name", name)) ?? null;
-}
+export const propertyOf = (element: XmlElement, name: string): XmlElement | undefined =>
+  listedElements(element, "Properties", "Property").find((child) => attributeValue(child, "name") === name);
 
 /** Changes a property, or a new one of the name. Null takes it away. */
 export const withProperty = (
@@ -114,9 +113,6 @@ export const withXProperty = (
     typeof value === "number" ? (property) => withText(property, "Int", value) : value,
   );
 
-const named = (list: XmlElement, kind: string, attribute: string, name: string): XmlElement | undefined =>
-  childElements(list, kind).find((child) => attributeValue(child, attribute) === name);
-
 function withNamed(
   element: XmlElement,
   list: string,
@@ -126,7 +122,7 @@ function withNamed(
   change: ((child: XmlElement) => XmlElement) | null,
 ): XmlElement {
   const container = childElement(element, list) ?? newElement(list);
-  const child = named(container, kind, attribute, name);
+  const child = childElements(container, kind).find((entry) => attributeValue(entry, attribute) === name);
   if (!change) {
     if (!child) return element;
     const others = replaceChild(container, child, null);

@@ -6,8 +6,8 @@ import {
   DYNAMICS_WORDS,
   FADE_WORDS,
   GOLPE_WORDS,
-  NOTE_VALUE_NUMBERS,
   NOTE_VALUE_WORDS,
+  noteValueNumber,
   OTTAVA_WORDS,
   RASGUEADO_WORDS,
   SLOW_BRUSH,
@@ -32,7 +32,7 @@ import { curveTexts } from "./curves.ts";
 import type { FieldWriters } from "./write-fields.ts";
 
 /** What the song decides about the words that beats may use. */
-export interface BeatContext {
+interface BeatContext {
   /** Lyrics of the beats would silence those that stand with the tracks. */
   readonly canHaveLyrics: boolean;
 }
@@ -61,12 +61,9 @@ const propertyFlag =
 /** Reading halves the beat's note value so many times. */
 const TREMOLO_TEXTS: Readonly<Record<number, string>> = { 2: "1/2", 4: "1/4", 8: "1/8" };
 
-const numberOf = (duration: BeatModel["duration"]): number =>
-  [...NOTE_VALUE_NUMBERS].find(([, value]) => value === duration)![0];
-
 const writeTremolo: Change<unknown> = (beat, _, { duration, tremoloPicking }) => {
   if (!tremoloPicking) return withText(beat, "Tremolo", null);
-  const text = TREMOLO_TEXTS[numberOf(tremoloPicking) / numberOf(duration)];
+  const text = TREMOLO_TEXTS[noteValueNumber(tremoloPicking)! / noteValueNumber(duration)!];
   return text === undefined ? null : withText(beat, "Tremolo", text);
 };
 

@@ -1,6 +1,6 @@
 import { type Chord, isSameValue } from "@quavrelle/model";
 import { parseIntSafe } from "../../gpif/index.ts";
-import { parseDiagramCollection } from "../../import/chords.ts";
+import { CHORD_LISTS, parseDiagramCollection } from "../../import/chords.ts";
 import {
   attributeValue,
   childElements,
@@ -68,7 +68,6 @@ const withItems = (
 ): XmlElement =>
   withChildAt(collection, "Items", (list) => withChildElements(list, change(childElements(list))));
 
-const COLLECTIONS: ReadonlySet<string | null> = new Set(["DiagramCollection", "ChordCollection"]);
 const WAY: ReadonlySet<string> = new Set(["Staves", "Staff", "Properties"]);
 
 /** Changes the lists of chords that a track and its staves have among their properties. */
@@ -77,7 +76,7 @@ const mapCollections = (element: XmlElement, change: (collection: XmlElement) =>
     element,
     childElements(element).map((child) => {
       if (WAY.has(child.name)) return mapCollections(child, change);
-      return COLLECTIONS.has(attributeValue(child, "name")) ? change(child) : child;
+      return CHORD_LISTS.has(attributeValue(child, "name")) ? change(child) : child;
     }),
   );
 

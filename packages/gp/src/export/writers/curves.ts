@@ -7,7 +7,7 @@ interface Point {
 }
 
 /** A bend or whammy in the file's own numbers and names. */
-export type CurveTexts = Readonly<Record<(typeof CURVE_PARTS)[number], string>>;
+type CurveTexts = Readonly<Record<(typeof CURVE_PARTS)[number], string>>;
 
 /** In the order in which a "Whammy" element has them. */
 const CURVE_PARTS = [

@@ -1,32 +1,13 @@
 import type { PercussionArticulation, TrackModel } from "@quavrelle/model";
 import { childInnerText, childText, innerText, parseIntSafe, splitSafe } from "../../gpif/index.ts";
+import { articulationIdOf, kitEntries } from "../../import/drum-kit.ts";
 import { defaultPercussionOutput } from "../../tables/index.ts";
-import {
-  childElement,
-  childElements,
-  elementOf,
-  newElement,
-  withChildElements,
-  type XmlElement,
-} from "../../xml/index.ts";
+import { childElement, elementOf, newElement, withChildElements, type XmlElement } from "../../xml/index.ts";
 import { withChild, withChildAt, withText } from "../score/fields.ts";
 
-interface Slot {
-  /** The drum that the articulation belongs to. */
-  readonly drum: XmlElement;
-  readonly articulation: XmlElement;
-}
+const entriesOf = (track: XmlElement) => kitEntries(childElement(track, "InstrumentSet"));
 
-function slotsOf(track: XmlElement): readonly Slot[] {
-  const set = childElement(track, "InstrumentSet");
-  const drums = set && childElement(set, "Elements");
-  return (drums ? childElements(drums, "Element") : []).flatMap((drum) => {
-    const list = childElement(drum, "Articulations");
-    return (list ? childElements(list) : []).map((articulation) => ({ drum, articulation }));
-  });
-}
-
-export const kitLengthOf = (track: XmlElement): number => slotsOf(track).length;
+export const kitLengthOf = (track: XmlElement): number => entriesOf(track).length;
 
 const EMPTY_DRUM = elementOf("<Element><Name></Name><Type></Type><SoundbankName></SoundbankName></Element>");
 
@@ -38,18 +19,20 @@ export function withKit(
   track: XmlElement,
   { percussionArticulations: kit = [], standardNotationLineCount }: TrackModel,
 ): XmlElement {
-  const slots = slotsOf(track);
-  const slotOf = ({ id }: PercussionArticulation, index: number): Slot | undefined =>
-    slots.length === kit.length ? slots[index] : slots.find(({ articulation }) => idOf(articulation) === id);
+  const present = entriesOf(track);
+  const entryOf = ({ id }: PercussionArticulation, index: number) =>
+    present.length === kit.length
+      ? present[index]
+      : present.find(({ articulation }) => articulationIdOf(articulation) === id);
 
   const drums: { readonly name: string; readonly drum: XmlElement; readonly articulations: XmlElement[] }[] =
     [];
   kit.forEach((articulation, index) => {
-    const slot = slotOf(articulation, index);
+    const entry = entryOf(articulation, index);
     const name = articulation.elementType ?? "";
-    const drum = slot?.drum ?? EMPTY_DRUM;
+    const drum = entry?.drum ?? EMPTY_DRUM;
     const last = drums.at(-1);
-    const element = writeArticulation(slot?.articulation ?? newElement("Articulation"), articulation);
+    const element = writeArticulation(entry?.articulation ?? newElement("Articulation"), articulation);
     if (last?.name === name && last.drum === drum) last.articulations.push(element);
     else drums.push({ name, drum, articulations: [element] });
   });
@@ -64,9 +47,6 @@ export function withKit(
     ),
   );
 }
-
-const idOf = (articulation: XmlElement): number =>
-  parseIntSafe(splitSafe(childText(articulation, "InputMidiNumbers"))[0] ?? null, 0);
 
 const toSymbolName = (name: string): string => name.charAt(0).toLowerCase() + name.slice(1);
 

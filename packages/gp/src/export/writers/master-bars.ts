@@ -15,14 +15,13 @@ import {
   FERMATA_WORDS,
   JUMP_WORDS,
   MAX_BEAMING_GROUPS,
-  NOTE_VALUE_NUMBERS,
+  noteValueNumber,
   TARGET_WORDS,
   TRIPLET_FEEL_WORDS,
   X_PROPERTIES,
 } from "../../tables/index.ts";
 import {
-  childElement,
-  childElements,
+  listedElements,
   newElement,
   setAttribute,
   textNodes,
@@ -49,16 +48,11 @@ const withList = (element: XmlElement, name: string, items: readonly XmlElement[
     ? withChild(element, name, null)
     : withChildAt(element, name, (list) => withChildElements(list, items));
 
-const itemsOf = (element: XmlElement, list: string): readonly XmlElement[] => {
-  const container = childElement(element, list);
-  return container ? childElements(container) : [];
-};
-
 const isTarget = (direction: Direction): direction is (typeof DIRECTION_TARGETS)[number] =>
   (DIRECTION_TARGETS as readonly Direction[]).includes(direction);
 
 function writeDirections(masterBar: XmlElement, directions: readonly Direction[] = []): XmlElement {
-  const present = itemsOf(masterBar, "Directions");
+  const present = listedElements(masterBar, "Directions");
   const elements = directions.map((direction) => {
     const [name, text] = isTarget(direction)
       ? ["Target", TARGET_WORDS.write(direction)]
@@ -84,7 +78,7 @@ function fermataOffsetText(ticks: number): string | undefined {
 }
 
 function writeFermatas(masterBar: XmlElement, fermatas: readonly Fermata[] = []): XmlElement | null {
-  const present = itemsOf(masterBar, "Fermatas");
+  const present = listedElements(masterBar, "Fermatas");
   const offsets = fermatas.map(({ offset }) => fermataOffsetText(offset));
   if (offsets.includes(undefined)) return null;
   const elements = fermatas.map(({ length = 0, type }, index) =>
@@ -123,11 +117,10 @@ function writeBeamingRule(
   _: unknown,
   { beamingRule: rule }: MasterBarModel,
 ): XmlElement {
-  const unit = [...NOTE_VALUE_NUMBERS].find(([, value]) => value === rule?.duration)?.[0];
   return Array.from({ length: MAX_BEAMING_GROUPS }).reduce<XmlElement>(
     (written, _group, index) =>
       withXProperty(written, String(BEAMING_GROUP_BASE + index), rule?.groups[index] ?? null),
-    withXProperty(masterBar, X_PROPERTIES.beamingUnit, unit ?? null),
+    withXProperty(masterBar, X_PROPERTIES.beamingUnit, noteValueNumber(rule?.duration) ?? null),
   );
 }
 

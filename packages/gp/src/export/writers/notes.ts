@@ -11,12 +11,13 @@ import {
   type Trill,
 } from "@quavrelle/model";
 import { parseIntSafe, propertiesOf } from "../../gpif/index.ts";
+import { openPitch } from "../../import/notes.ts";
 import {
   ACCENT_FLAGS,
   FILE_TICKS_PER_QUARTER,
   FINGER_WORDS,
   HARMONIC_WORDS,
-  NOTE_VALUE_NUMBERS,
+  noteValueNumber,
   ORNAMENT_WORDS,
   SLIDE_IN_FLAGS,
   SLIDE_OUT_FLAGS,
@@ -108,8 +109,6 @@ function withPosition(
       : withString(named, string, midi - openPitch(staff, string));
   return withSound(placed, midi, note, staff);
 }
-
-const openPitch = ({ capo, tuning }: StaffContext, string: number): number => (tuning[string] ?? 0) + capo;
 
 const withString = (note: XmlElement, string: number | null, fret: number | null): XmlElement =>
   withPropertyText(withPropertyText(note, "String", "String", string), "Fret", "Fret", fret);
@@ -231,7 +230,7 @@ function writeTrill(
   note: NoteModel,
   staff: StaffContext,
 ): XmlElement {
-  const number = [...NOTE_VALUE_NUMBERS].find(([, value]) => value === trill?.speed)?.[0];
+  const number = noteValueNumber(trill?.speed);
   const pitch = trill && openPitch(staff, staff.tuning.length - (note.string ?? 0)) + trill.fret;
   return withXProperty(
     withText(element, "Trill", pitch ?? null),

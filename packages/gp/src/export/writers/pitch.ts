@@ -17,7 +17,7 @@ const ACCIDENTAL_TEXTS = [
 ];
 
 /** How a pitch is to be written. */
-export interface PitchSpelling {
+interface PitchSpelling {
   /** Sharps of the key, or flats when negative. */
   readonly key: number;
   /** Holds where the pitch has it; otherwise the key decides. */

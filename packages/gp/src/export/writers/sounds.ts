@@ -1,7 +1,7 @@
 import type { TrackModel } from "@quavrelle/model";
 import { childInnerText } from "../../gpif/index.ts";
 import { automationsOf } from "../../import/automations.ts";
-import { initialSound, parseSounds, type Sound, soundId } from "../../import/sounds.ts";
+import { initialSound, type Sound, soundId, soundsOf } from "../../import/sounds.ts";
 import {
   childElement,
   childElements,
@@ -40,9 +40,6 @@ export function withSounds(track: XmlElement, model: TrackModel, barMap: BarMap)
   if (first !== undefined && !startsElsewhere) events.unshift(eventFor(0, 0, first));
   return withEvents(written, "Sound", events, barMap);
 }
-
-const soundsOf = (track: XmlElement): ReadonlyMap<string, Sound> =>
-  new Map(childElements(track, "Sounds").flatMap((list) => [...parseSounds(list)]));
 
 /**
  * Sets the sound that the track starts with. The file's own instruments are recorded, and would go on sounding
