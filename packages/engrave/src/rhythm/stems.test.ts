@@ -61,6 +61,13 @@ test("a stem runs from the far head to 3.5 spaces beyond the near one, a flag's 
   expect(plan.tips[0]).toBeCloseTo(1 - 3.5 + 0.088);
 });
 
+test("four beams keep as far off the heads as three do", () => {
+  const tipOf = (beams: number) =>
+    planOf(group("up", beams, beams), staffBeat(0, 9), staffBeat(1, 9)).tips[0]!;
+  expect(tipOf(3) - tipOf(4)).toBe(0.75);
+  expect(tipOf(1)).toBe(tipOf(3));
+});
+
 test("stems of notes on ledger lines reach the middle line", () => {
   expect(planOf(group("up", 0), staffBeat(0, 14)).tips).toEqual([2]);
   expect(planOf(group("down", 0), staffBeat(0, -8)).tips).toEqual([2]);

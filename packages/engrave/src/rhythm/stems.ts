@@ -55,8 +55,17 @@ export function resolveStemDirection(
 /** What a single note's flag adds to its stem, by the number of flags. */
 const FLAG_EXTENSIONS: readonly number[] = [0, -0.04, -0.088, 0.376, 1.172];
 
-const flagExtensionOf = ({ beats }: BeamGroup): number =>
-  beats.length === 1 ? (FLAG_EXTENSIONS[beats[0]!.beamCount] ?? 0) : 0;
+/** A usual stem has room for so many beams before they reach the heads. */
+const USUAL_BEAMS = 3;
+
+function stemLengthOf({ beats }: BeamGroup, metrics: EngraveMetrics): number {
+  const levels = Math.max(...beats.map((beat) => beat.beamCount));
+  const extension =
+    beats.length === 1
+      ? (FLAG_EXTENSIONS[levels] ?? 0)
+      : Math.max(0, levels - USUAL_BEAMS) * (metrics.beamThickness + metrics.beamSpacing);
+  return metrics.stemLength + extension;
+}
 
 const NO_BENDS: ReadonlyMap<string, number> = new Map();
 
@@ -96,7 +105,7 @@ export function buildStemPlan(
   for (const group of groups) {
     const outwards = group.direction === "up" ? -1 : 1;
     const furthest = group.direction === "up" ? Math.min : Math.max;
-    const length = metrics.stemLength + flagExtensionOf(group);
+    const length = stemLengthOf(group, metrics);
     const beams = beamsThickness(group, metrics);
     const own = group.beats.map((beat) => {
       const key = staffBeatKey(beat.voiceIndex, beat.beatIndex);
