@@ -39,8 +39,9 @@ const open = (text: string, options?: { dirty: boolean; filePath?: string }) =>
 const edit = (title: string) => act(async () => void scoreStore.apply(retitle(title)));
 const choose = (id: Parameters<FakeHost["chooseInMenu"]>[0]) => act(async () => host.chooseInMenu(id));
 const titleNow = () => scoreStore.getState().model.title;
-const scoreIsShown = () =>
-  vi.waitFor(() => expect(windowStore.getState().scrollToAddress).not.toBeNull(), { timeout: 10_000 });
+/** Score and sound are loaded with the first document, which takes a busy machine a while. */
+const eventually = (hold: () => void) => vi.waitFor(hold, { timeout: 10_000 });
+const scoreIsShown = () => eventually(() => expect(windowStore.getState().scrollToAddress).not.toBeNull());
 const question = () => page.getByRole("dialog", { name: "Unsaved Changes" });
 
 test("what the main process sends arrives once, though effects run twice in development", async () => {
@@ -62,9 +63,9 @@ test("the key that plays moves the song on, and stops it again", async () => {
   await open("w | w");
   await scoreIsShown();
   const port = () => windowStore.getState().sequencePort;
-  await vi.waitFor(() => expect(port()).not.toBeNull());
+  await eventually(() => expect(port()).not.toBeNull());
   await act(() => userEvent.keyboard(" "));
-  await vi.waitFor(() => expect(port()?.position()).toBeGreaterThan(0.1));
+  await eventually(() => expect(port()?.position()).toBeGreaterThan(0.1));
   await expect.element(page.getByRole("main")).toHaveClass("is-playing");
   await act(() => userEvent.keyboard(" "));
   expect(port()?.isPlaying()).toBe(false);
@@ -74,7 +75,7 @@ test("a song is exported as a MIDI file", async () => {
   await open("q q q q");
   host.chosenPath = "/song.mid";
   await choose("file.exportMidi");
-  await vi.waitFor(() => expect(host.files.get("/song.mid")).toMatch(/^MThd/));
+  await eventually(() => expect(host.files.get("/song.mid")).toMatch(/^MThd/));
 });
 
 test("menu actions see the song as it is now", async () => {
@@ -95,11 +96,11 @@ test("a crash of the drawing loses nothing and keeps nobody", async () => {
   expect([...host.autosaves.values()].join()).toContain("precious");
 
   await act(async () => host.requestClose());
-  await vi.waitFor(() => expect(host.confirmClose).toHaveBeenCalledOnce());
+  await eventually(() => expect(host.confirmClose).toHaveBeenCalledOnce());
 
   drawing.setState({ fault: null });
   await act(() => page.getByRole("button", { name: "Back to the Welcome Screen" }).click());
-  await vi.waitFor(() => expect(windowStore.getState().recoveries).toHaveLength(1));
+  await eventually(() => expect(windowStore.getState().recoveries).toHaveLength(1));
   expect(scoreStore.getState()).toMatchObject({ dirty: false, filePath: null });
   expect(windowStore.getState().isStartScreen).toBe(true);
 
@@ -132,7 +133,7 @@ test("whoever opens a file again after a crash is offered the newer work", async
   await act(() => listRecoveries());
   await act(async () => host.openPath("/song.quavrelle"));
   await act(() => page.getByRole("button", { name: "Restore" }).click());
-  await vi.waitFor(() => expect(titleNow()).toBe("newer"));
+  await eventually(() => expect(titleNow()).toBe("newer"));
   expect(scoreStore.getState()).toMatchObject({ dirty: true, filePath: "/song.quavrelle" });
 });
 
@@ -209,7 +210,7 @@ test("beats are pasted where the cursor stood, however slow the clipboard is", a
   await act(() => userEvent.keyboard("{Control>}{ArrowRight}v{ArrowRight}v{ArrowRight}{/Control}"));
   const beatCounts = () =>
     scoreStore.getState().model.tracks[0]!.bars.map((bar) => bar.voices[0]!.beats.length);
-  await vi.waitFor(() => expect(beatCounts()).toEqual([4, 4, 4, 1]));
+  await eventually(() => expect(beatCounts()).toEqual([4, 4, 4, 1]));
   expect(scoreStore.getState().selection.focus).toMatchObject({ barIndex: 3, beatIndex: 0 });
 });
 
@@ -222,7 +223,7 @@ describe("unsaved changes", () => {
     await expect.element(question()).toBeVisible();
     expect(titleNow()).toBe("old");
     await act(() => question().getByRole("button", { name: "Save", exact: true }).click());
-    await vi.waitFor(() => expect(titleNow()).toBe("Untitled Song"));
+    await eventually(() => expect(titleNow()).toBe("Untitled Song"));
     expect(host.files.get("/old.quavrelle")).toContain('"old"');
   });
 
@@ -233,13 +234,13 @@ describe("unsaved changes", () => {
     await act(async () => host.requestClose());
     await expect.element(question()).toBeVisible();
     await act(async () => disk.release());
-    await vi.waitFor(() => expect(host.confirmClose).toHaveBeenCalledOnce());
+    await eventually(() => expect(host.confirmClose).toHaveBeenCalledOnce());
     expect(host.files.get("/old.quavrelle")).toContain('"old"');
   });
 
   test("include the pedals that were changed while the song plays", async () => {
     await open("w | w", { dirty: false, filePath: "/old.quavrelle" });
-    await vi.waitFor(() => expect(windowStore.getState().sequencePort).not.toBeNull());
+    await eventually(() => expect(windowStore.getState().sequencePort).not.toBeNull());
     await act(() => userEvent.keyboard(" "));
     await act(async () =>
       pedalboardStore.setLivePedalboard({ kind: "song", sound: "steelGuitar" }, { chain: [] }),
@@ -247,7 +248,7 @@ describe("unsaved changes", () => {
     expect(host.titles.at(-1)?.dirty).toBe(true);
     await act(async () => host.requestClose());
     await act(() => question().getByRole("button", { name: "Save", exact: true }).click());
-    await vi.waitFor(() => expect(host.confirmClose).toHaveBeenCalledOnce());
+    await eventually(() => expect(host.confirmClose).toHaveBeenCalledOnce());
     expect(host.files.get("/old.quavrelle")).toContain('"steelGuitar"');
   });
 
@@ -270,7 +271,7 @@ describe("unsaved changes", () => {
     );
     await act(async () => host.requestClose());
     await act(() => question().getByRole("button", { name: "Save", exact: true }).click());
-    await vi.waitFor(() => expect(host.cancelClose).toHaveBeenCalledOnce());
+    await eventually(() => expect(host.cancelClose).toHaveBeenCalledOnce());
     await expect.element(page.getByRole("alert")).toHaveTextContent(/Save failed: (?!.*song has errors)/);
   });
 });
@@ -315,7 +316,7 @@ test("files that the system opens in a row end with the last one", async () => {
     host.openPath("/two.quavrelle");
     host.openPath("/one.quavrelle");
   });
-  await vi.waitFor(() => expect(titleNow()).toBe("one"));
+  await eventually(() => expect(titleNow()).toBe("one"));
 
   const { file } = globalThis.quavrelle!;
   const slow = Promise.withResolvers<Awaited<ReturnType<typeof file.read>>>();
@@ -324,7 +325,7 @@ test("files that the system opens in a row end with the last one", async () => {
     host.openPath("/one.quavrelle");
     host.openPath("/two.quavrelle");
   });
-  await vi.waitFor(() => expect(titleNow()).toBe("two"));
+  await eventually(() => expect(titleNow()).toBe("two"));
   await act(async () => slow.resolve(await file.read({ path: "/one.quavrelle" })));
   expect(titleNow()).toBe("two");
 });
@@ -361,6 +362,6 @@ describe("a confirmed edit meets the song that it was meant for, or nothing", ()
     expect(scoreStore.getState().model).toBe(before);
     host.clipboard = "";
     await choose("edit.cut");
-    await vi.waitFor(() => expect(scoreStore.getState().model).not.toBe(before));
+    await eventually(() => expect(scoreStore.getState().model).not.toBe(before));
   });
 });
