@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
-import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readlinkSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { createConnection } from "node:net";
 import { hostname } from "node:os";
 import { join } from "node:path";
@@ -154,11 +154,14 @@ const close = async (session: Session, child: ChildProcess, ended: Promise<void>
   clearTimeout(patience);
 };
 
+/** On a full disk it fails and leaves no folder, so that the next start makes it whole. */
 const prepareProfile = (profile: string) => {
   const folder = join(profile, "Default");
   if (existsSync(folder)) return;
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  writeFileSync(join(folder, "Preferences"), JSON.stringify(preferences));
+  const part = `${folder}.part`;
+  mkdirSync(part, { recursive: true, mode: 0o700 });
+  writeFileSync(join(part, "Preferences"), JSON.stringify(preferences));
+  renameSync(part, folder);
 };
 
 /**
