@@ -122,7 +122,7 @@ test("a page of A4 has room for two systems of a band with two guitars, bass and
   expect(pages.map((page) => page.systemCount)).toEqual([2]);
 });
 
-test("a song is printed a little smaller when that saves its last system a page of its own", () => {
+test("a song is printed a little smaller when that saves a good part of its paper", () => {
   const model: SongModel = { ...song("piano: w | w | w | w\npiano: w | w | w | w"), systemBreaks: [1, 2, 3] };
   const print = (pageHeight: number) => {
     const { pages, systems } = engrave(
@@ -131,7 +131,12 @@ test("a song is printed a little smaller when that saves its last system a page 
     ).document;
     return { counts: pages.map((page) => page.systemCount), height: systems[0]!.height };
   };
-  expect(print(426)).toEqual({ counts: [3, 1], height: print(1000).height });
+  const usual = print(1000).height;
+  const smaller = expect.closeTo(0.95 * usual);
+  expect(print(190)).toEqual({ counts: [1, 1, 1, 1], height: usual });
+  expect(print(200)).toEqual({ counts: [1, 2, 1], height: smaller });
+  expect(print(426)).toEqual({ counts: [3, 1], height: usual });
+  // Here the staves stand closer besides.
   expect(print(440)).toEqual({ counts: [4], height: expect.closeTo(0.95 * print(460).height) });
 });
 

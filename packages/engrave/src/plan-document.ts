@@ -20,8 +20,11 @@ interface DocumentPlan {
   readonly pages: { readonly setup: PrintSetup; readonly placements: readonly SystemPlacement[] } | undefined;
 }
 
-/** The part of its size at which a song is printed when that saves a page for a single system. */
+/** The part of its size at which a song is printed when that saves enough paper. */
 const TIGHTER = 0.95;
+
+/** The part of its pages that is enough. The page of a lonely system always is. */
+const WORTHWHILE = 0.2;
 
 /** Whether the last page holds a single system while the others hold more. */
 function endsWithLonelySystem({ pages }: DocumentPlan): boolean {
@@ -33,7 +36,7 @@ function endsWithLonelySystem({ pages }: DocumentPlan): boolean {
 
 const pageCountOf = ({ pages }: DocumentPlan): number => (pages?.placements.at(-1)?.page ?? -1) + 1;
 
-/** Plans a document. What is printed gets a little smaller where the last system would stand on a page of its own. */
+/** Plans a document. What is printed gets a little smaller where that saves many pages, or one with a single system. */
 export function planDocument(
   song: SongModel,
   options: EngraveOptions,
@@ -42,9 +45,11 @@ export function planDocument(
   range: BarRange | undefined,
 ): DocumentPlan {
   const plan = planAtScale(song, options, score, lanes, range);
-  if (!endsWithLonelySystem(plan)) return plan;
+  const count = pageCountOf(plan);
+  if (count < 2) return plan;
   const tighter = planAtScale(song, { ...options, scale: options.scale * TIGHTER }, score, lanes, range);
-  return pageCountOf(tighter) < pageCountOf(plan) ? tighter : plan;
+  const saved = count - pageCountOf(tighter);
+  return saved >= (endsWithLonelySystem(plan) ? 1 : count * WORTHWHILE) ? tighter : plan;
 }
 
 /** What is printed gets smaller until every system fits on a page. */
