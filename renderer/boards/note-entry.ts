@@ -12,7 +12,6 @@ import {
   type NoteModel,
   pitchClass,
   type SongModel,
-  updateBeat,
 } from "@quavrelle/model";
 import { useStore } from "zustand";
 import {
@@ -21,6 +20,7 @@ import {
   currentInputDuration,
   deleteNote,
   deleteNoteAt,
+  inInputLength,
   playbackStore,
   scoreStore,
   setFret,
@@ -93,16 +93,6 @@ function toggleNote(
     index >= 0 ? deleteNoteAt(selection.focus, index) : inInputLength(selection.focus, add(selection.focus)),
   );
 }
-
-const inInputLength =
-  (focus: CursorPosition, add: EditCommand): EditCommand =>
-  (state) =>
-    add({
-      ...state,
-      model: updateBeat(state.model, focus, (beat) =>
-        beat.isRest ? { ...beat, duration: currentInputDuration() } : beat,
-      ),
-    });
 
 /** Middle C, 60, is octave 5, tone 0. */
 const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: pitchClass(midi) });

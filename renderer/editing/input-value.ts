@@ -1,4 +1,12 @@
-import { type EditCommand, getBeat, type NoteValue, type Selection, type SongModel } from "@quavrelle/model";
+import {
+  type BeatAddress,
+  type EditCommand,
+  getBeat,
+  type NoteValue,
+  type Selection,
+  type SongModel,
+  updateBeat,
+} from "@quavrelle/model";
 import { uiSettingsStore } from "../settings/index.ts";
 import { setDuration } from "./beats/index.ts";
 
@@ -14,6 +22,17 @@ export function applyInputDuration(value: NoteValue): EditCommand {
   uiSettingsStore.setInputDuration(value);
   return setDuration(value);
 }
+
+/** The command that adds a note, but a rest becomes a note of the input's length, as it does when a fret is typed. */
+export const inInputLength =
+  (address: BeatAddress, add: EditCommand): EditCommand =>
+  (state) =>
+    add({
+      ...state,
+      model: updateBeat(state.model, address, (beat) =>
+        beat.isRest ? { ...beat, duration: currentInputDuration() } : beat,
+      ),
+    });
 
 /** The length that the note input takes over from the note under the cursor; the fallback on rests. */
 export const inputDurationForSelection = (

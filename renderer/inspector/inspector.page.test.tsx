@@ -213,6 +213,14 @@ test("a drum that is hit already can't be added; the focus stays at the button f
   await expect.element(button("Add a note (articulation)")).toHaveFocus();
 });
 
+test("a drum added to a rest is as long as the next note", async () => {
+  open("drums: rw");
+  uiSettingsStore.setInputDuration("eighth");
+  await button("Add a note (articulation)").click();
+  await page.getByRole("menuitem", { name: "Snare (38)" }).click();
+  expect(beat()).toMatchObject({ duration: "eighth", notes: [{ articulation: 3 }] });
+});
+
 test("a grace note is reached, changed on its own string, and removed alone", async () => {
   open(graced, { string: 1 });
   await button("Select").nth(1).click();

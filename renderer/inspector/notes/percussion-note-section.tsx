@@ -11,7 +11,13 @@ import {
   InspectorSquareButton,
   Select,
 } from "../../controls/index.ts";
-import { addPercussionNote, deleteNoteAt, scoreStore, setNoteArticulation } from "../../editing/index.ts";
+import {
+  addPercussionNote,
+  deleteNoteAt,
+  inInputLength,
+  scoreStore,
+  setNoteArticulation,
+} from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { AddMenu } from "../add-menu.tsx";
 import { noteSummary } from "../options.tsx";
@@ -42,7 +48,7 @@ export function PercussionNoteSection(props: NoteListProps) {
               key: String(index),
               label: articulationLabel(articulation, t),
               disabled: isUsed(index),
-              onSelect: () => scoreStore.apply(addPercussionNote(focus, index)),
+              onSelect: () => scoreStore.apply(inInputLength(focus, addPercussionNote(focus, index))),
             }))}
           />
         }

@@ -9,7 +9,13 @@ import {
   InspectorRow,
   InspectorSquareButton,
 } from "../../controls/index.ts";
-import { addPitchedNote, deleteNoteAt, scoreStore, setNotePitch } from "../../editing/index.ts";
+import {
+  addPitchedNote,
+  deleteNoteAt,
+  inInputLength,
+  scoreStore,
+  setNotePitch,
+} from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { noteSummary } from "../options.tsx";
 import { GraceList } from "./grace-list.tsx";
@@ -32,7 +38,7 @@ export function PitchedNoteSection(props: NoteListProps) {
             {(close) => (
               <PitchedNoteAdder
                 onAdd={(octave, tone) => {
-                  scoreStore.apply(addPitchedNote(focus, octave, tone));
+                  scoreStore.apply(inInputLength(focus, addPitchedNote(focus, octave, tone)));
                   close();
                 }}
               />
