@@ -1,16 +1,10 @@
-import type { Chord, TrackModel } from "@quavrelle/model";
+import { type Chord, remember, type TrackModel } from "@quavrelle/model";
 
 /** Chords are one when they have the same name and the same frets. */
 const chordKey = ({ name, firstFret, strings }: Chord) => JSON.stringify([name, firstFret ?? 1, strings]);
 
-type ChordsByKey = ReadonlyMap<string, Chord>;
-
-const chordsOf = new WeakMap<TrackModel, ChordsByKey>();
-
-/** The first of each chord of a track, remembered for as long as the track record stays the same. */
-function trackChords(track: TrackModel): ChordsByKey {
-  const known = chordsOf.get(track);
-  if (known) return known;
+/** The first of each chord of a track. */
+const trackChords = remember((track: TrackModel): ReadonlyMap<string, Chord> => {
   const chords = new Map<string, Chord>();
   const add = (chord: Chord) => {
     const key = chordKey(chord);
@@ -22,9 +16,8 @@ function trackChords(track: TrackModel): ChordsByKey {
       for (const beat of voice.beats) if (beat.chord) add(beat.chord);
     }
   }
-  chordsOf.set(track, chords);
   return chords;
-}
+});
 
 /** Every chord of the tracks once, as it first comes, without those that hide their diagram there. */
 export function collectChords(tracks: readonly TrackModel[]): readonly Chord[] {

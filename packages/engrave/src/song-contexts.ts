@@ -4,6 +4,7 @@ import {
   DEFAULT_TIME_SIGNATURE,
   type Dynamics,
   graceStepsOf,
+  remember,
   resolveKeySignatures,
   resolveTimeSignatures,
   type SongModel,
@@ -160,23 +161,16 @@ function inheritedStaffKeys(bars: readonly BarModel[]): readonly (number | undef
   });
 }
 
-const carriesOf = new WeakMap<TrackModel, TrackCarries>();
-
 /** The same record for as long as the track record stays the same. */
-export function resolveTrackCarries(track: TrackModel): TrackCarries {
-  const known = carriesOf.get(track);
-  if (known) return known;
-  const { bars } = track;
-  const carries: TrackCarries = {
+export const resolveTrackCarries = remember(
+  ({ bars, isPercussion, percussionArticulations = [] }: TrackModel): TrackCarries => ({
     dynamics: dynamicsCarry(bars),
     bends: bendCarry(bars),
     pedals: bars.some((bar) => bar.sustainPedals) ? sustainPedalCarry(bars) : undefined,
     keys: inheritedStaffKeys(bars),
-    percussionDigest: track.isPercussion ? percussionDigest(track.percussionArticulations ?? []) : "",
-  };
-  carriesOf.set(track, carries);
-  return carries;
-}
+    percussionDigest: isPercussion ? percussionDigest(percussionArticulations) : "",
+  }),
+);
 
 /** The time signature of a bar, 4/4 beyond the master bars. */
 export const signatureAt = (bars: SongBars, bar: number): TimeSignature =>

@@ -34,6 +34,7 @@ export * from "./records/note.ts";
 export * from "./records/pedalboard.ts";
 export * from "./records/song.ts";
 export * from "./records/track.ts";
+export * from "./remember.ts";
 export * from "./repair/repair-log.ts";
 export * from "./repair/song.ts";
 export * from "./time/bar-fill.ts";

@@ -1,4 +1,5 @@
 import { type EngravedDocument, textWidth } from "@quavrelle/engrave";
+import { remember } from "@quavrelle/model";
 import { type Rect, segmentOf } from "@quavrelle/paint";
 import { type Bounds, boundsOf } from "./primitive-bounds.ts";
 
@@ -19,16 +20,8 @@ interface Frame {
   readonly bottom: number;
 }
 
-const documents = new WeakMap<EngravedDocument, BadgePlaces>();
-
 /** The badges of a document, each at the same place for as long as the document stands. */
-export function badgePlacesOf(document: EngravedDocument): BadgePlaces {
-  const known = documents.get(document);
-  if (known) return known;
-  const places = new BadgePlaces(document);
-  documents.set(document, places);
-  return places;
-}
+export const badgePlacesOf = remember((document: EngravedDocument) => new BadgePlaces(document));
 
 /** Finds room for badges beside the frames of bars, so that they cover neither music nor one another. */
 class BadgePlaces {

@@ -1,3 +1,4 @@
+import { remember } from "@quavrelle/model";
 import { glyphOutline, type Point, type Primitive, type TextPrimitive } from "@quavrelle/paint";
 
 /** The box that a primitive's ink stays within, in the coordinates of its system. It may be wider than the ink. */
@@ -74,12 +75,8 @@ interface ListBounds {
   readonly all: Bounds;
 }
 
-const measured = new WeakMap<readonly Primitive[], ListBounds>();
-
 /** Measured once for each list, so that a tile of a very long system costs little more than its own primitives. */
-export function boundsOf(primitives: readonly Primitive[]): ListBounds {
-  const known = measured.get(primitives);
-  if (known) return known;
+export const boundsOf = remember((primitives: readonly Primitive[]): ListBounds => {
   const all = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
   const each = primitives.map((primitive): Bounds => {
     const { left, right } = horizontalBounds(primitive);
@@ -90,7 +87,5 @@ export function boundsOf(primitives: readonly Primitive[]): ListBounds {
     all.bottom = Math.max(all.bottom, bottom);
     return { left, right, top, bottom };
   });
-  const bounds = { each, all };
-  measured.set(primitives, bounds);
-  return bounds;
-}
+  return { each, all };
+});

@@ -1,17 +1,12 @@
+import { remember } from "@quavrelle/model";
 import type { KeyBinding, KeyContext, Keymap } from "./bindings.ts";
 import { KEYMAP } from "./key-map.ts";
 
-const indexes = new WeakMap<Keymap, ReadonlyMap<string, KeyBinding>>();
-
 /** The first binding of every combo under "context:combo". Made once for each key map. */
-export function bindingIndexOf(keymap: Keymap): ReadonlyMap<string, KeyBinding> {
-  let index = indexes.get(keymap);
-  if (!index) {
-    index = new Map(keymap.toReversed().map((binding) => [`${binding.context}:${binding.combo}`, binding]));
-    indexes.set(keymap, index);
-  }
-  return index;
-}
+export const bindingIndexOf = remember(
+  (keymap: Keymap): ReadonlyMap<string, KeyBinding> =>
+    new Map(keymap.toReversed().map((binding) => [`${binding.context}:${binding.combo}`, binding])),
+);
 
 export interface ResolvedBinding {
   readonly binding: KeyBinding;

@@ -5,6 +5,7 @@ import {
   graceStepsOf,
   type NoteModel,
   noteIdentityKey,
+  remember,
 } from "@quavrelle/model";
 
 /*
@@ -20,13 +21,6 @@ const notesKey = (notes: readonly (NoteModel | GraceNoteModel)[]): string => not
 export const beatKey = ({ dots, duration, grace, notes }: BeatModel): string =>
   `${graceStepsOf(grace).map(notesKey).join("/")}>${duration}${dots ?? ""} ${notesKey(notes)}`;
 
-const barKeys = new WeakMap<BarModel, string>();
-
-export function barKey(bar: BarModel): string {
-  let key = barKeys.get(bar);
-  if (key === undefined) {
-    key = bar.voices.map(({ beats }) => beats.map(beatKey).join(" ")).join("|");
-    barKeys.set(bar, key);
-  }
-  return key;
-}
+export const barKey = remember(({ voices }: BarModel): string =>
+  voices.map(({ beats }) => beats.map(beatKey).join(" ")).join("|"),
+);

@@ -2,6 +2,7 @@ import { mapList } from "../edit/map-records.ts";
 import type { ValidationIssue } from "../issue.ts";
 import { isRecord } from "../plain-values.ts";
 import type { SongModel } from "../records/song.ts";
+import { remember } from "../remember.ts";
 import { validationErrors } from "../validate/issue-log.ts";
 import { validateSong } from "../validate/song.ts";
 import { repairLayoutFields } from "./layout.ts";
@@ -38,18 +39,17 @@ export function repairSong(song: SongModel): RepairedSong {
   }
 }
 
-const checked = new WeakMap<SongModel, CheckedSong>();
+function check(song: SongModel): CheckedSong {
+  const repaired = repairSong(song);
+  const issues = validateSong(repaired.song);
+  return { ...repaired, issues, errors: validationErrors(issues) };
+}
+
+const checkOnce = remember(check);
 
 /**
  * The one gate for songs from outside and on their way to a file. Takes any value and never throws; the
  * same song always gives the same result, without repeating the work.
  */
-export function repairAndValidate(song: SongModel): CheckedSong {
-  const known = checked.get(song);
-  if (known) return known;
-  const repaired = repairSong(song);
-  const issues = validateSong(repaired.song);
-  const result = { ...repaired, issues, errors: validationErrors(issues) };
-  if (isRecord(song)) checked.set(song, result);
-  return result;
-}
+export const repairAndValidate = (song: SongModel): CheckedSong =>
+  isRecord(song) ? checkOnce(song) : check(song);

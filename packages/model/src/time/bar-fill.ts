@@ -3,6 +3,7 @@ import type { CursorPosition } from "../places/position.ts";
 import { voiceAt } from "../places/position.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
+import { remember } from "../remember.ts";
 import { barCapacityTicks, type Dots, singleDuration, voiceTotalTicks } from "./durations.ts";
 import { resolveTimeSignatures, timeSignatureAt } from "./signatures.ts";
 import { type NoteValue, TICK_TOLERANCE, TICKS_PER_WHOLE } from "./ticks.ts";
@@ -71,17 +72,8 @@ export function computeBarFill(song: SongModel): readonly BarFillEntry[] {
   return entries;
 }
 
-const scans = new WeakMap<SongModel, readonly BarFillEntry[]>();
-
 /** `computeBarFill`, done once for each song: the same song always gives the same list. */
-export function scanBarFill(song: SongModel): readonly BarFillEntry[] {
-  let entries = scans.get(song);
-  if (!entries) {
-    entries = computeBarFill(song);
-    scans.set(song, entries);
-  }
-  return entries;
-}
+export const scanBarFill = remember(computeBarFill);
 
 /** Measures empty voices too. Null when the voice or its bar does not exist. */
 export function barFillMeter(song: SongModel, position: CursorPosition): BarFillMeter | null {
