@@ -161,3 +161,14 @@ test("Guitar Pro files are read, exported over their own bytes, and their losses
   expect(await encodeGpExport(imported, null)).toEqual(Uint8Array.of(9));
   expect(await previewGpExportWarnings(imported, seed)).toEqual([{ ...loss, count: 4 }]);
 });
+
+test("telling what a Guitar Pro file loses and writing it takes one export", async () => {
+  const archiveFromModel = vi.fn(guitarPro.archiveFromModel);
+  connectGuitarPro(async () => ({ ...guitarPro, archiveFromModel }));
+  const [song, seed] = [{ ...imported }, Uint8Array.of(1)];
+  await previewGpExportWarnings(song, seed);
+  await encodeGpExport(song, seed);
+  expect(archiveFromModel).toHaveBeenCalledOnce();
+  await encodeGpExport({ ...song }, seed);
+  expect(archiveFromModel).toHaveBeenCalledTimes(2);
+});
