@@ -1,4 +1,5 @@
 import { type BarModel, type BeatModel, beatStarts } from "@quavrelle/model";
+import { glyphAdvance } from "@quavrelle/paint";
 import { graceBeatsOf } from "../grace.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
@@ -6,7 +7,7 @@ import { alignStaffPrefixes } from "../pitch/prefix-columns.ts";
 import { emptyStaffBeat, staffBeatKey } from "../pitch/staff-beats.ts";
 import { beamCount } from "../rhythm/beams.ts";
 import { avoidBeams, avoidRestCollisions } from "../rhythm/rest-avoidance.ts";
-import { restOffsetOf } from "../rhythm/rests.ts";
+import { restGlyph, restOffsetOf } from "../rhythm/rests.ts";
 import type { ColumnCell, FretText, TickColumn } from "../types/columns.ts";
 import type { BeamEdge } from "../types/rhythm.ts";
 import type { StaffGeometry } from "../types/staff.ts";
@@ -126,6 +127,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
   );
   const bodyWidths = events.map(({ beat, graceIndex }, index) => {
     const width = bodyWidthOf(beat.isRest === true, frets[index]!, fretAxisWidth, staffBeats[index], metrics);
+    if (beat.isRest) return Math.max(width, restPrefix + glyphAdvance(restGlyph(beat.duration)));
     return width * (graceIndex < 0 ? 1 : metrics.graceScale);
   });
   const notesWidth = Math.max(0, ...bodyWidths.filter((_, index) => !events[index]!.beat.isRest));
