@@ -151,6 +151,7 @@ export class RackEntry {
   #takeDown(line: PedalLine): void {
     clearTimeout(this.#retiring.get(line));
     this.#retiring.delete(line);
+    if (this.#former?.line === line) this.#former = null;
     for (const node of [this.#transducer, this.#direct]) disconnectFrom(node, line.head);
     disposePedalLine(line);
   }

@@ -16,6 +16,9 @@ import {
 } from "./pluck.ts";
 import type { KernelStatus, VoiceSource } from "./voice-source.ts";
 
+/** Longer than any string takes to fall silent once it is let go. */
+const LAST_RINGING_MS = 2000;
+
 /**
  * Strings that are synthesised live on the audio thread. The worklet's outputs play into the destinations, in
  * their order; each channel has one of them.
@@ -94,6 +97,13 @@ export function createWorkletKarplusVoiceSource(
     setMixer: (channel, { gain, muted, pan }) => post({ type: "setChannelMixer", channel, gain, muted, pan }),
     setChannelTone: (channel, cutoffHz) => post({ type: "setChannelTone", channel, cutoffHz }),
     setChannelOutputs: (outputs) => post({ type: "setChannelOutputs", entries: [...outputs] }),
-    dispose: () => post({ type: "shutdown" }),
+    dispose() {
+      post({ type: "shutdown" });
+      // An open port would keep the node, and the kernel behind it, for as long as the page lives.
+      setTimeout(() => {
+        node.disconnect();
+        node.port.close();
+      }, LAST_RINGING_MS);
+    },
   };
 }
