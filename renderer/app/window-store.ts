@@ -20,7 +20,8 @@ export interface WindowFields {
   readonly isStartScreen: boolean;
   /** Stands in the banner until it is dismissed or the next attempt begins. */
   readonly error: string | null;
-  readonly recentFiles: readonly RecentFile[];
+  /** Null until they have been read. */
+  readonly recentFiles: readonly RecentFile[] | null;
   /** Unsaved work of earlier runs; null when there is none, or once the notice was answered. */
   readonly recoveries: readonly AutosaveEntry[] | null;
   /** What a crash left behind of the open file, until the user has said what to do with it. */
@@ -55,7 +56,7 @@ export interface WindowFields {
 const AT_START: WindowFields = {
   isStartScreen: true,
   error: null,
-  recentFiles: [],
+  recentFiles: null,
   recoveries: null,
   newerWork: null,
   isTelemetryNoticeShown: false,

@@ -5,10 +5,15 @@ import { useT } from "../i18n/index.ts";
 import { IconFileMusic, PickGlyph } from "../icons/index.ts";
 import { formatRecentDate } from "./recent-date.ts";
 
-interface RecentFilesProps {
+interface RecentListProps {
   readonly files: readonly RecentFile[];
   readonly onOpen: (path: string) => void;
   readonly isDialogOpen: boolean;
+}
+
+interface RecentFilesProps extends Omit<RecentListProps, "files"> {
+  /** Null while they are still being read: nobody then says that there are none. */
+  readonly files: readonly RecentFile[] | null;
 }
 
 const INKS = ["#f0d264", "#63d9c1", "#f4788c", "#88aef2"];
@@ -16,11 +21,12 @@ const INKS = ["#f0d264", "#63d9c1", "#f4788c", "#88aef2"];
 /** The files to go on with. Its keys work at once, without a click into the list. */
 export function RecentFiles({ files, onOpen, isDialogOpen }: RecentFilesProps) {
   const { t } = useT();
+  const hasFiles = files !== null && files.length > 0;
   return (
     <>
       <header>
         <h2>{t("welcome.recent.title")}</h2>
-        {files.length > 0 && (
+        {hasFiles && (
           <>
             <span>{t("welcome.recent.count", { count: files.length })}</span>
             <span className="push" />
@@ -34,10 +40,10 @@ export function RecentFiles({ files, onOpen, isDialogOpen }: RecentFilesProps) {
           </>
         )}
       </header>
-      {files.length > 0 ? (
+      {hasFiles ? (
         <RecentList files={files} onOpen={onOpen} isDialogOpen={isDialogOpen} />
       ) : (
-        <div className="recent-empty">
+        <div className="recent-empty" style={{ visibility: files ? "visible" : "hidden" }}>
           <IconFileMusic size={20} />
           <p>{t("welcome.recent.empty")}</p>
           <small>{t("welcome.recent.emptyHint")}</small>
@@ -47,7 +53,7 @@ export function RecentFiles({ files, onOpen, isDialogOpen }: RecentFilesProps) {
   );
 }
 
-function RecentList({ files, onOpen, isDialogOpen }: RecentFilesProps) {
+function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
   const translator = useT();
   const { t } = translator;
   const id = useId();

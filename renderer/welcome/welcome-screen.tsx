@@ -10,8 +10,8 @@ import { RecentFiles } from "./recent-files.tsx";
 import { SAMPLE_SCORE_CATALOG } from "./sample-catalog.ts";
 
 export interface WelcomeScreenProps {
-  /** Newest first. */
-  readonly recentFiles: readonly RecentFile[];
+  /** Newest first; null while they are still being read. */
+  readonly recentFiles: readonly RecentFile[] | null;
   readonly onCreateNew: (preset: TrackPresetId) => void;
   readonly onOpen: () => void;
   readonly onOpenRecent: (path: string) => void;

@@ -8,6 +8,7 @@ export async function loadRecentFiles(): Promise<void> {
     windowStore.setState({ recentFiles: await getIpcClient().recent.list() });
   } catch (error) {
     console.error("[recent] failed to list entries:", error);
+    windowStore.setState(({ recentFiles }) => ({ recentFiles: recentFiles ?? [] }));
   }
 }
 
