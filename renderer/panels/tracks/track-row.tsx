@@ -96,7 +96,7 @@ const RowContent = memo(({ trackIndex, label, volume, ...row }: RowContentProps)
             onChange={() => scoreStore.apply(setTrackVisibleOnMultiTrack(trackIndex, !row.isVisible))}
           />
         )}
-        <span>{label}</span>
+        <span title={label}>{label}</span>
         {row.hasPedalboard && (
           <Tooltip label={t("panel.track.pedalboardOverride")}>
             <span role="img">
