@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { ApprovalRequest, EditDiff } from "../../contracts/index.ts";
 import { show } from "../../controls/testing.tsx";
@@ -29,11 +29,16 @@ const approve = page.getByRole("button", { name: "Approve", exact: true });
 const reject = page.getByRole("button", { name: "Don’t Approve" });
 
 test("what was typed into the score never approves", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   ask();
   await expect.element(reject).toHaveFocus();
-  await userEvent.keyboard("5{Tab} 7{Tab}{Enter}");
-  expect(answers).not.toContain("approved");
-  expect(answers).toContain("rejected");
+  vi.advanceTimersByTime(600);
+  await userEvent.keyboard("5");
+  vi.advanceTimersByTime(600);
+  await expect.element(approve).toBeDisabled();
+  await userEvent.keyboard(" ");
+  expect(answers).toEqual(["rejected"]);
 });
 
 test("after a pause the keyboard can approve", async () => {
