@@ -30,6 +30,11 @@ test.each<[string, readonly number[]]>([
   });
 });
 
+test("fast repeated notes are all heard", () => {
+  const keys = Array<number>(16).fill(40);
+  expect(notesIn(playPlucks(evenly(keys, 0.125), 2.5)).map(({ midi }) => midi)).toEqual(keys);
+});
+
 test("what a finger plucks out of silence is heard, wherever it falls between two readings", () => {
   const plucks = Array.from({ length: 16 }, (_, index) => {
     const at = 0.2 + index * 0.301;

@@ -5,8 +5,8 @@ import type { PitchEstimate } from "./yin.ts";
 /** So many frames in a row must agree on a note. */
 const REQUIRED_MATCHES = 3;
 const REQUIRED_CONFIDENCE = 0.9;
-/** The same note again within so short a time is one attack that was heard twice. */
-const RETRIGGER_SECONDS = 0.2;
+/** The same note again within so short a time is one attack that was heard twice. Fast hands need a little more. */
+const RETRIGGER_SECONDS = 0.1;
 /** What is so much softer than the last note is that one still ringing. */
 const RINGING_LEVEL = 0.25;
 /** So is what sounded this much like itself all through its attack, as when a ringing string beats. */
