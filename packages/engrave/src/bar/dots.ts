@@ -12,6 +12,16 @@ export const dotsWidthOf = ({ dots }: Pick<ColumnCell, "dots">, metrics: Engrave
 
 const isOnLine = (steps: number) => steps % 2 === 0;
 
+/**
+ * How far the dots stand off the notes beyond their usual gap, in staff spaces: behind a flag that would touch the
+ * dot above the line of the highest head.
+ */
+export function dotsShiftOf({ dots, hasFlagBeside, heads }: ColumnCell, metrics: EngraveMetrics): number {
+  if (dots === 0 || !hasFlagBeside || heads.length === 0) return 0;
+  const isTouched = isOnLine(Math.min(...heads.map((head) => head.steps)));
+  return isTouched ? glyphAdvance("flag8thUp") - metrics.augmentationDotGap / 2 : 0;
+}
+
 /** Dots stand in spaces: those of a head on a line in the space above it or, where that is taken, below. */
 function dotSteps(steps: readonly number[]): readonly number[] {
   const rows = new Set(steps.filter((step) => !isOnLine(step)));
@@ -50,7 +60,9 @@ export function emitDots(
   pxPerSpace: number,
 ): readonly Primitive[] {
   if (cell.dots === 0 || isLeftOut(cell)) return [];
-  const width = cell.isRest ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration)) : cell.notesWidth;
+  const width = cell.isRest
+    ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration))
+    : cell.notesWidth + dotsShiftOf(cell, metrics);
   const left = x + (width + metrics.augmentationDotGap) * pxPerSpace;
   return dotRows(cell, staff).flatMap((y) =>
     Array.from({ length: cell.dots }, (_, dot) =>

@@ -95,6 +95,15 @@ test("a note that starts bent shows the fretted pitch before it, small and in pa
   expect(right!.x).toBeGreaterThan(small!.x);
 });
 
+test.each([
+  ["on a line, behind its flag", "G4", true],
+  ["in a space, below the flag", "F4", false],
+])("the dot of a lone eighth %s", (_, pitch, isBehind) => {
+  const model = song(`piano: e.@${pitch} rs q h`);
+  const [[flag], [dot]] = [drawnGlyphs(model, "flag8thUp"), drawnGlyphs(model, "augmentationDot")];
+  expect(dot!.x > flag!.x + 1).toBe(isBehind);
+});
+
 test("no dot stands where a tied note shows no number", () => {
   const dots = (notation: string) => drawnGlyphs(song(notation), "augmentationDot");
   expect(dots("q h.")).toHaveLength(2);

@@ -6,7 +6,7 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { restGlyph } from "../rhythm/rests.ts";
 import type { ColumnCell, FretText } from "../types/columns.ts";
 import type { StaffBeat } from "../types/staff-beat.ts";
-import { dotsWidthOf } from "./dots.ts";
+import { dotsShiftOf, dotsWidthOf } from "./dots.ts";
 import { fretOffset, fretRunWidth } from "./frets.ts";
 
 /** The room that a beat's notes take themselves, in staff spaces. */
@@ -74,7 +74,7 @@ function flaggedWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
 
 /** All that a cell needs from where its body begins. */
 export function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const dotted = cell.notesWidth + dotsWidthOf(cell, metrics);
+  const dotted = cell.notesWidth + dotsShiftOf(cell, metrics) + dotsWidthOf(cell, metrics);
   return Math.max(
     cell.contentWidth,
     dotted + cell.linkWidth,
