@@ -194,3 +194,19 @@ test.each([
     if (before) expect(x).toBeGreaterThan(before.x + glyphAdvance(before.glyph) * before.size);
   }
 });
+
+test.each([
+  ["however near", 20, 1],
+  ["or far", 60, 2],
+])("the curve of a bend leaves out the accidental of its small head, %s it is", (_, width, pieces) => {
+  const model = bent(song("h@4:9 h"), { "0.0": FULL }, "standard");
+  const primitives = drawn(model, { layoutMode: "horizontal", width });
+  const sharp = primitives.find((item) => item.kind === "glyph" && item.glyph === "accidentalSharp");
+  const curves = primitives.filter((item) => item.kind === "curve");
+  if (sharp?.kind !== "glyph") throw new Error("no accidental");
+  const right = sharp.x + glyphAdvance("accidentalSharp") * sharp.size;
+  expect(curves).toHaveLength(pieces);
+  for (const { start, segments } of curves) {
+    expect(start.x >= right || segments[0]!.to.x <= sharp.x).toBe(true);
+  }
+});

@@ -1,16 +1,25 @@
-import type { Point, Primitive } from "@quavrelle/paint";
+import { glyphMetrics, type Point, type Primitive } from "@quavrelle/paint";
+import { dotsWidthOf } from "../bar/dots.ts";
 import { line, point } from "../draw.ts";
 import type { NoteAnchor, NoteAnchorLookup } from "../links/note-anchors.ts";
 import type { CellSite, CellSiteLookup } from "../lookups.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads } from "../staff-kinds.ts";
-import { stringY } from "../staff-places.ts";
+import { stepsY, stringY } from "../staff-places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BendEntry, BendGraph, BendGroupLayout } from "../types/bends.ts";
 import { type BendLabel, bendLabelOf, emitBendLabels } from "./bend-labels.ts";
+import { type Curve, cutCurve } from "./cut-curve.ts";
 import { groupBends, headBendGroupLayout, tabBendGroupLayout } from "./groups.ts";
-import { type BendAxis, headBendAxis } from "./head-places.ts";
+import {
+  type BendAxis,
+  halfSmallHead,
+  headBendAxis,
+  SMALL_HEAD_GAP,
+  smallAccidentalWidth,
+} from "./head-places.ts";
 import { smallHead } from "./helper-heads.ts";
+import type { Box } from "./knock-out.ts";
 
 /** Pixels from the system's top. */
 interface BendEmitContext {
@@ -71,7 +80,8 @@ function placeBend(
     (isTab ? hiddenTabNote(graph, site, context) : undefined);
   if (!note) return undefined;
   const columnEnd = site.placed.x + site.placed.width;
-  const startX = points[0]!.value === 0 ? note.x + note.halfWidth : note.x;
+  const startX =
+    points[0]!.value === 0 ? note.x + note.halfWidth + dotsWidthOf(site.cell, metrics) * px : note.x;
   const xAt =
     leader?.xAt ??
     (isTab
@@ -121,8 +131,12 @@ function holdDashes(x1: number, x2: number, y: number, metrics: EngraveMetrics, 
   return dashes;
 }
 
+/** What must be left of a curve before an accidental, in staff spaces. */
+const LEAST_LEAD = 1;
+
 function emitSegmentLine(
   { from, to, change, value }: BendSegment,
+  accidentals: readonly Box[],
   metrics: EngraveMetrics,
   px: number,
 ): readonly Primitive[] {
@@ -134,7 +148,39 @@ function emitSegmentLine(
   // Leaves level and arrives upright, short of the end by the arrowhead.
   const end = point(to.x, to.y + (to.y < from.y ? arrow : -arrow));
   const segment = { control1: point((from.x + to.x) / 2, from.y), control2: point(to.x, from.y), to: end };
-  return [{ kind: "curve", role: "main", start: from, segments: [segment], mode: "stroke", thickness }];
+  return accidentals
+    .reduce<readonly Curve[]>(
+      (pieces, box) => pieces.flatMap((piece) => cutCurve(piece, box, LEAST_LEAD * px)),
+      [{ start: from, segment }],
+    )
+    .map((piece) => ({
+      kind: "curve",
+      role: "main",
+      start: piece.start,
+      segments: [piece.segment],
+      mode: "stroke",
+      thickness,
+    }));
+}
+
+/** The accidentals of a bend's small heads, which its curve leaves out. */
+function accidentalBoxes(
+  { site, xAt }: PlacedBend,
+  { staff, metrics, pxPerSpace: px }: BendEmitContext,
+): readonly Box[] {
+  return site.cell.bendHeads.flatMap((head) => {
+    if (head.at !== "point" || !head.accidental) return [];
+    const right = xAt(head.offset) - halfSmallHead(metrics) * px;
+    const { bbox } = glyphMetrics(head.accidental);
+    const y = stepsY(staff, head.steps);
+    const size = metrics.graceScale * px;
+    return {
+      left: right - (smallAccidentalWidth([head], metrics) + SMALL_HEAD_GAP) * px,
+      right,
+      top: y + bbox.y0 * size,
+      bottom: y + bbox.y1 * size,
+    };
+  });
 }
 
 function arrowHead({ x, y }: Point, size: number, pointsUp: boolean): Primitive {
@@ -172,9 +218,10 @@ export function emitBends(context: BendEmitContext): readonly Primitive[] {
     const leader = placeBend(group.leader, layout, context, undefined);
     if (!leader) continue;
     const segments = segmentsOf(leader);
+    const accidentals = accidentalBoxes(leader, context);
     for (const segment of segments) {
       const { from, to, change, toIndex } = segment;
-      primitives.push(...emitSegmentLine(segment, metrics, px));
+      primitives.push(...emitSegmentLine(segment, accidentals, metrics, px));
       if (change === 0) continue;
       primitives.push(arrowHead(to, metrics.bendArrowSize * px, change > 0));
       const slot = layout.slots.find((candidate) => candidate.toIndex === toIndex);
@@ -184,7 +231,7 @@ export function emitBends(context: BendEmitContext): readonly Primitive[] {
       const placed = member === group.leader ? leader : placeBend(member, layout, context, leader);
       if (!placed) continue;
       const own = segmentsOf(placed).filter((segment) => !segments.some((other) => isSame(segment, other)));
-      primitives.push(...own.flatMap((segment) => emitSegmentLine(segment, metrics, px)));
+      primitives.push(...own.flatMap((segment) => emitSegmentLine(segment, accidentals, metrics, px)));
       primitives.push(...emitPointHeads(placed, context));
     }
   }
