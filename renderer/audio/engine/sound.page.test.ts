@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createPedalDefinition, type PedalDefinition } from "../effects/index.ts";
+import type { TrackRoute } from "../routes.ts";
 import type { PedalboardEngine } from "./pedalboard-engine.ts";
 import { bend, centsOff, drumHit, frameOfOnset, levelOf, noteOff, noteOn, play } from "./testing.ts";
 
@@ -114,16 +115,25 @@ test("volume and balance act behind a distortion, and the track can sound again 
   expect(right - full).toBeCloseTo(-6 + 2.3, 0);
 });
 
-test("a note rings on while pedals are added, changed and taken away", async () => {
-  const chains = [[pedal("compressor")], [pedal("compressor"), pedal("eq3")], [pedal("eq3")], []];
+test("a note rings on while pedals and instrument are changed", async () => {
+  const routes: readonly TrackRoute[] = [
+    { chain: [pedal("compressor")], instrument: "electricGuitar" },
+    { chain: [pedal("compressor"), pedal("eq3")], instrument: "electricGuitar" },
+    { chain: [pedal("eq3")], instrument: "steelGuitar" },
+    { chain: [], instrument: "steelGuitar" },
+  ];
   const [sound] = await play(
     [
       [0, noteOn("0:a", 45)],
-      ...chains.map(
-        (chain, index) => [0.5 + index * 0.1, (engine: PedalboardEngine) => engine.setChain(chain)] as const,
+      ...routes.map(
+        (route, index) =>
+          [
+            0.5 + index * 0.1,
+            (engine: PedalboardEngine) => engine.setTrackRoutes(new Map([[0, route]])),
+          ] as const,
       ),
     ],
-    { seconds: 1.5 },
+    { seconds: 1.5, prepare: (engine) => engine.setTrackRoutes(new Map([[0, routes[3]!]])) },
   );
   for (let at = 0.5; at < 1.4; at += 0.02)
     expect(levelOf(sound, at, at + 0.02)).toBeGreaterThan(levelOf(sound, 1.4, 1.5) - 3);

@@ -24,11 +24,11 @@ const STRING_OUTPUTS = 16;
 
 const UNMIXED: ChannelMixerState = { gain: 1, pan: 0, muted: false };
 
-/** Which entry goes on with a route, the best fit first: its own as it is, any as it is, its own with other pedals. */
+/** Which entry goes on with a route, the best fit first: its own as it is, any as it is, its own with changes. */
 const FITTING_ENTRIES: readonly ((route: TrackRoute, entry: RackEntry, isOwn: boolean) => boolean)[] = [
   (route, entry, isOwn) => isOwn && isSameRoute(route, entry.route),
   (route, entry) => isSameRoute(route, entry.route),
-  (route, entry, isOwn) => isOwn && route.instrument === entry.route.instrument,
+  (_route, _entry, isOwn) => isOwn,
 ];
 
 /** Plays every track through its own pedals. */
@@ -68,7 +68,7 @@ export class PedalRack {
   /** Sixteen ways in for strings that are mixed before they arrive; `channelOutputs` says which track uses which. */
   get stringOutputs(): readonly AudioNode[] {
     return Array.from({ length: STRING_OUTPUTS }, (_, index) =>
-      this.#tapFor(`string-out:${index}`, () => this.#ownerOf(index).transducer),
+      this.#tapFor(`string-out:${index}`, () => this.#ownerOf(index).strings),
     );
   }
 
@@ -132,7 +132,7 @@ export class PedalRack {
     this.#entries = new Map(
       [...routes].map(([key, route]) => {
         const entry = kept.get(key) ?? this.#createEntry(route);
-        entry.setChain(route.chain);
+        entry.setRoute(route);
         return [key, entry];
       }),
     );
@@ -182,7 +182,7 @@ export class PedalRack {
 
   #targetFor(input: RackInput, trackIndex: number): AudioNode {
     const entry = this.#entryOf(trackIndex);
-    if (input === "string") return entry.transducer;
+    if (input === "string") return entry.strings;
     if (input === "live" || this.#keyOfTrack.has(trackIndex)) return entry.direct;
     return input === "percussion" ? this.#options.drumBus : this.#options.instrumentBus;
   }

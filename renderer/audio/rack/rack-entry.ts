@@ -1,10 +1,15 @@
 import type { ChannelMixerState } from "../../contracts/index.ts";
+import { connectInLine } from "../effects/nodes.ts";
 import type { TrackRoute } from "../routes.ts";
 import { MixPlace } from "./mix-place.ts";
 import { buildPedalLine, disposePedalLine, hasSamePedals, type PedalLine, turnKnobs } from "./pedal-line.ts";
+import { isSameRoute } from "./plan-entries.ts";
 
-/** A new compressor is too quiet for so long: the old pedals stay until it has come to its level. */
-const SETTLE_SECONDS = 0.15;
+/**
+ * A new compressor is too quiet for so long: the old pedals stay until it has come to its level. Playback tells of a
+ * change of sound just as much ahead, so that its first note comes through the new pedals.
+ */
+const SETTLE_SECONDS = 0.12;
 const CROSSFADE_SECONDS = 0.05;
 const TAKE_DOWN_AFTER_MS = (SETTLE_SECONDS + CROSSFADE_SECONDS) * 1000 + 30;
 
@@ -33,8 +38,10 @@ export class RackEntry {
   readonly #meter: AnalyserNode;
   #route: TrackRoute;
   #line: PedalLine;
-  #transducer: AudioNode | null = null;
+  #strings: GainNode | null = null;
   #direct: GainNode | null = null;
+  /** What stands between the strings and each line. */
+  readonly #transducers = new Map<PedalLine, AudioNode>();
   /** Lines that have been replaced and fade out, each with the timer that takes it down. */
   readonly #retiring = new Map<PedalLine, ReturnType<typeof setTimeout>>();
   /** What the newest line replaces. */
@@ -68,23 +75,30 @@ export class RackEntry {
   }
 
   /** The way in for strings: through the pickup or the body of their instrument. */
-  get transducer(): AudioNode {
-    this.#transducer ??= this.#enter(this.#options.createTransducer(this.#route.instrument));
-    return this.#transducer;
+  get strings(): AudioNode {
+    if (!this.#strings) {
+      this.#strings = new GainNode(this.#options.context);
+      this.#plugInto(this.#line);
+    }
+    return this.#strings;
   }
 
   /** The way in for what has been picked up already. */
   get direct(): AudioNode {
-    this.#direct ??= this.#enter(new GainNode(this.#options.context));
+    if (!this.#direct) {
+      this.#direct = new GainNode(this.#options.context);
+      this.#plugInto(this.#line);
+    }
     return this.#direct;
   }
 
-  /** Turned knobs glide. Other pedals are built beside the old ones, which fade out as they fade in. */
-  setChain(chain: TrackRoute["chain"]): void {
-    const previous = this.#route.chain;
-    if (chain === previous) return;
-    this.#route = { ...this.#route, chain };
-    if (hasSamePedals(previous, chain)) turnKnobs(this.#line, chain);
+  /** Turned knobs glide. Another instrument and other pedals come beside the old ones, which fade out meanwhile. */
+  setRoute(route: TrackRoute): void {
+    const previous = this.#route;
+    if (isSameRoute(route, previous)) return;
+    this.#route = route;
+    if (route.instrument === previous.instrument && hasSamePedals(previous.chain, route.chain))
+      turnKnobs(this.#line, route.chain);
     else this.#rebuild();
   }
 
@@ -113,27 +127,31 @@ export class RackEntry {
   }
 
   dispose(): void {
-    for (const node of [this.#transducer, this.#direct, this.#end]) node?.disconnect();
+    for (const node of [this.#strings, this.#direct, this.#end]) node?.disconnect();
     for (const line of [...this.#retiring.keys()]) this.#takeDown(line);
     disposePedalLine(this.#line);
   }
 
-  #enter<Node extends AudioNode>(node: Node): Node {
-    node.connect(this.#line.head);
-    return node;
+  /** Lets what comes in be heard through the line. */
+  #plugInto(line: PedalLine): void {
+    this.#direct?.connect(line.head);
+    if (!this.#strings || this.#transducers.has(line)) return;
+    const transducer = this.#options.createTransducer(this.#route.instrument);
+    this.#transducers.set(line, transducer);
+    connectInLine(this.#strings, transducer, line.head);
   }
 
   #rebuild(): void {
     const { context } = this.#options;
-    const now = context.currentTime;
     // Pedals that have not been heard yet give way at once, and those before them sound on.
-    const isUnheard = this.#former !== null && now < this.#former.soundsUntil;
+    const isUnheard = this.#former !== null && context.currentTime < this.#former.soundsUntil;
     const old = isUnheard ? this.#former!.line : this.#line;
     if (isUnheard) this.#takeDown(this.#line);
     this.#line = buildPedalLine(context, this.#route.chain, this.#end);
-    for (const node of [this.#transducer, this.#direct]) node?.connect(this.#line.head);
+    this.#plugInto(this.#line);
     this.wake();
 
+    const now = context.currentTime;
     const swapAt = now + SETTLE_SECONDS;
     const end = swapAt + CROSSFADE_SECONDS;
     this.#line.fade.gain.setValueAtTime(0, now).setValueAtTime(0, swapAt).linearRampToValueAtTime(1, end);
@@ -152,7 +170,10 @@ export class RackEntry {
     clearTimeout(this.#retiring.get(line));
     this.#retiring.delete(line);
     if (this.#former?.line === line) this.#former = null;
-    for (const node of [this.#transducer, this.#direct]) disconnectFrom(node, line.head);
+    disconnectFrom(this.#direct, line.head);
+    const transducer = this.#transducers.get(line);
+    if (transducer) disconnectFrom(this.#strings, transducer);
+    this.#transducers.delete(line);
     disposePedalLine(line);
   }
 }
