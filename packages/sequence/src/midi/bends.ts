@@ -31,5 +31,5 @@ export function bendEvents(
       last = wheel;
       return isMoved;
     })
-    .map(({ tick, wheel }) => pitchBend(Math.round(tick + tickShift), channel, wheel));
+    .map(({ tick, wheel }) => pitchBend(Math.max(0, Math.round(tick + tickShift)), channel, wheel));
 }

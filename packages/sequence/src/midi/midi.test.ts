@@ -68,6 +68,11 @@ test("the file tells its tempo, its metres, its tracks and their sounds", () => 
 
 test.each([
   ["a legato slide", "q@3:5+slide=legato q@3:7", ["0:60 0-960", "0:62 960-1920"]],
+  [
+    "slides that end together, where a bar reaches into the next",
+    "w@1:3+slide=legato w@1:5+slide=legato | w@1:7",
+    ["0:67 0-3840", "0:71 3840-7680"],
+  ],
   ["a unison", "h@2:5,1:0", ["0:64 0-1920"]],
   ["a unison of two voices", "w@1:0 / q@1:0 q@1:0", ["0:64 0-960", "0:64 960-1920"]],
   ["two hits of one drum", "drums: q@0,1 q@0", ["9:35 0-960", "9:36 0-960", "9:35 960-1920"]],
@@ -102,6 +107,20 @@ test("a bend whose note never sounds moves nothing, also before the start of the
   const beats = "tracks[0].bars[0].voices[0].beats";
   const model = withFields(song("x rw"), { [`${beats}[0].notes`]: [slide], [`${beats}[1].grace`]: grace });
   expect(inBrief(notesOf(read(model).tracks[1]!))).toEqual(["1:64 0-60"]);
+});
+
+test("where the first bar is left out, a bend begins no earlier than the first sound", () => {
+  const bend = { type: "prebend", points: [0, 60].map((offset) => ({ offset, quarterTones: 4 })) };
+  const model = withFields(song("w :1 | w"), {
+    "masterBars[0].alternateEndings": [3],
+    "tracks[0].bars[1].voices[0].beats[0].grace": {
+      type: "beforeBeat",
+      notes: [{ string: 1, fret: 0, bend }],
+      duration: "eighth",
+    },
+  });
+  expect(Math.min(...sequenceDocument(model).events.map(({ at: time }) => time))).toBe(0);
+  expect(notesOf(read(model).tracks[1]!).map(({ start }) => start)).toEqual([0, 120]);
 });
 
 test("tempo changes inside bars and repeats: the file's notes sound when playback sounds them", () => {

@@ -59,13 +59,16 @@ function legsOf(
   const last = Math.max(first + 1, Math.round(end + tickShift));
   const arrivals = slides
     .map(({ tick, key }) => ({ tick: Math.round(tick + tickShift), key }))
-    .filter(({ tick }) => tick > first && tick < last);
+    .filter(({ tick }) => tick > first && tick < last)
+    .sort((a, b) => a.tick - b.tick);
   const legs = [{ tick: first, key: notated.key }, ...arrivals];
-  return legs.map(({ tick, key }, index) => ({
-    channel,
-    key: clamp7(key),
-    start: tick,
-    end: legs[index + 1]?.tick ?? last,
-    velocity: notated.velocity,
-  }));
+  return legs
+    .map(({ tick, key }, index) => ({
+      channel,
+      key: clamp7(key),
+      start: tick,
+      end: legs[index + 1]?.tick ?? last,
+      velocity: notated.velocity,
+    }))
+    .filter(({ start, end }) => start < end);
 }

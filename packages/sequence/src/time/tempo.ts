@@ -45,8 +45,8 @@ export function notatedTempoAt(song: SongModel, geometry: BarGeometry): (tick: n
 }
 
 /**
- * The time of every tick. `tickShift` is how far the first sound lies before tick 0: that sound gets 0 s, and
- * what comes before the first tempo is played at 120.
+ * The time of every tick. `tickShift` is how far the first sound lies before tick 0: that sound gets 0 s, as does
+ * a bend that begins a little before it, and what comes before the first tempo is played at 120.
  */
 export function createTickToSeconds(tempos: readonly TempoPoint[], tickShift: number): TickToSeconds {
   const shifted = byTick(tempos).map(({ tick, bpm }) => ({ tick: tick + tickShift, bpm }));
@@ -59,7 +59,8 @@ export function createTickToSeconds(tempos: readonly TempoPoint[], tickShift: nu
     return end;
   });
   return (tick) => {
-    const point = pointAt(points, tick + tickShift)!;
-    return point.seconds + (tick + tickShift - point.tick) * point.secondsPerTick;
+    const shiftedTick = Math.max(0, tick + tickShift);
+    const point = pointAt(points, shiftedTick)!;
+    return point.seconds + (shiftedTick - point.tick) * point.secondsPerTick;
   };
 }
