@@ -32,8 +32,8 @@ interface PlacedLink {
   readonly reference: NoteAnchor;
   readonly start: Point;
   readonly end: Point;
-  /** Where a slide must end to stay clear of accidentals. */
-  readonly slideEnd: number;
+  /** Where slides and slurs must end to stay clear of accidentals. */
+  readonly clearEnd: number;
   /** One end lies outside the system. */
   readonly isOpen: boolean;
 }
@@ -54,15 +54,15 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
   const end = to
     ? point(to.x - to.halfWidth, to.y)
     : point(Math.min(systemRight, reference.x + stub), reference.y);
-  const slideEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
-  return { link, reference, start, end, slideEnd, isOpen: !from || !to };
+  const clearEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
+  return { link, reference, start, end, clearEnd, isOpen: !from || !to };
 }
 
 /** Also a slide into another system slants: a level line would vanish on its string. */
 function emitSlide(placed: PlacedLink, metrics: EngraveMetrics, px: number): LinePrimitive {
-  const { link, start, end, slideEnd } = placed;
+  const { link, start, end, clearEnd } = placed;
   const rise = link.ascending ? metrics.slideRise * px : -metrics.slideRise * px;
-  return line(start.x, start.y + rise, slideEnd, end.y - rise, metrics.spannerLineThickness * px);
+  return line(start.x, start.y + rise, clearEnd, end.y - rise, metrics.spannerLineThickness * px);
 }
 
 /** Where it has no side of its own, an arc keeps away from its stem. */
@@ -70,17 +70,18 @@ const bulgesDown = ({ reference, link }: PlacedLink): boolean =>
   link.side ? link.side === "down" : reference.stemDirection === "up";
 
 function emitArc(
-  { link, reference, start, end }: PlacedLink,
+  { link, reference, start, end, clearEnd }: PlacedLink,
   isDown: boolean,
   { staff, metrics, pxPerSpace: px }: ConnectionContext,
 ): CurvePrimitive | undefined {
   const edge = isDown ? reference.halfHeight : -reference.halfHeight;
   const yOf = ({ y }: Point) => (link.side === "over" ? staff.top : y) + edge;
+  const endX = link.kind === "tie" ? end.x : clearEnd;
   return tieCurve(
     point(start.x, yOf(start)),
-    point(end.x, yOf(end)),
+    point(endX, yOf(end)),
     isDown,
-    arcHeight(end.x - start.x, metrics, px),
+    arcHeight(endX - start.x, metrics, px),
     metrics.tieThickness * px,
   );
 }
@@ -94,6 +95,8 @@ function labelOf({ link, isOpen }: PlacedLink): string | undefined {
 /** An arc that could carry a label. */
 interface LabelSite {
   readonly middle: Point;
+  /** How steep it is there. */
+  readonly slope: number;
   readonly isDown: boolean;
 }
 
@@ -109,14 +112,14 @@ function pickLabelSite(sites: readonly LabelSite[]): LabelSite {
 
 function emitLabel(
   label: string,
-  { middle, isDown }: LabelSite,
+  { middle, slope, isDown }: LabelSite,
   { staff, barLines, metrics, pxPerSpace: px }: ConnectionContext,
 ): TextPrimitive {
   const size = metrics.effectTextSize * px;
-  const distance = metrics.onNoteGap * px + size / 2;
+  const width = textWidth(label, size, metrics.textAdvanceRatios);
+  const distance = metrics.onNoteGap * px + size / 2 + (slope * width) / 2;
   const y = besideLines(middle.y + (isDown ? distance : -distance), isDown, staff);
   const isOnStaff = y > staff.top && y < staffBottomOf(staff);
-  const width = textWidth(label, size, metrics.textAdvanceRatios);
   return text(label, isOnStaff ? besideBarLines(middle.x, width, barLines, px) : middle.x, y, size, "middle");
 }
 
@@ -140,7 +143,10 @@ export function emitConnections(context: ConnectionContext): readonly Primitive[
     const { from, to, voiceIndex } = link;
     const key = [voiceIndex, from?.bar, from?.beat, from?.graceIndex, to?.bar, to?.beat, label].join(":");
     const sites = labels.get(key)?.sites ?? [];
-    sites.push({ middle: curveMiddle(arc), isDown });
+    const { start, segments } = arc;
+    const { to: end } = segments[0]!;
+    const slope = Math.abs((end.y - start.y) / (end.x - start.x));
+    sites.push({ middle: curveMiddle(arc), slope, isDown });
     labels.set(key, { label, sites });
   }
   for (const { label, sites } of labels.values()) {

@@ -169,6 +169,13 @@ test("a slide ends before the accidental of its target", () => {
   expect(slide).toMatchObject({ x2: expect.closeTo(sharp!.x - 0.2) });
 });
 
+test("a slur ends there as well", () => {
+  const model = withFields(song("h@3:5+hammerPullToNext h@3:6"), { "tracks[0].showTablature": false });
+  const [sharp] = drawnGlyphs(model, "accidentalSharp");
+  const [slur] = drawn(model).filter((item) => item.kind === "curve");
+  expect(slur!.segments[0]!.to.x).toBeLessThan(sharp!.x);
+});
+
 test.each([
   ["out of a note", "s@3:5+slide=outDown s@3:6 s@3:7 s@3:8 h.", undefined],
   ["into a sharp", "s@3:5 s@3:6 s@3:7 s@3:8 h.", { in: "fromBelow" }],
