@@ -210,3 +210,10 @@ test.each([
     expect(start.x >= right || segments[0]!.to.x <= sharp.x).toBe(true);
   }
 });
+
+test("the curve of a dotted note begins behind the dot", () => {
+  const primitives = drawn(bent(song("h.@2:8 q"), { "0.0": FULL }, "standard"));
+  const dot = primitives.find((item) => item.kind === "glyph" && item.glyph === "augmentationDot");
+  const curve = primitives.find((item) => item.kind === "curve");
+  expect(curve!.start.x).toBeGreaterThan((dot as { readonly x: number }).x + glyphAdvance("augmentationDot"));
+});

@@ -80,8 +80,8 @@ function placeBend(
     (isTab ? hiddenTabNote(graph, site, context) : undefined);
   if (!note) return undefined;
   const columnEnd = site.placed.x + site.placed.width;
-  const startX =
-    points[0]!.value === 0 ? note.x + note.halfWidth + dotsWidthOf(site.cell, metrics) * px : note.x;
+  const dots = site.cell.dots > 0 ? dotsWidthOf(site.cell, metrics) + SMALL_HEAD_GAP : 0;
+  const startX = points[0]!.value === 0 ? note.x + note.halfWidth + dots * px : note.x;
   const xAt =
     leader?.xAt ??
     (isTab

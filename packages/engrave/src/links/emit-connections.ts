@@ -145,7 +145,7 @@ export function emitConnections(context: ConnectionContext): readonly Primitive[
     const sites = labels.get(key)?.sites ?? [];
     const { start, segments } = arc;
     const { to: end } = segments[0]!;
-    const slope = Math.abs((end.y - start.y) / (end.x - start.x));
+    const slope = Math.abs(end.y - start.y) / Math.max(px, end.x - start.x);
     sites.push({ middle: curveMiddle(arc), slope, isDown });
     labels.set(key, { label, sites });
   }

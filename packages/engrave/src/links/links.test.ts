@@ -141,6 +141,18 @@ test("the label of a slide over a bar line stands beside the bar line", () => {
   expect(Math.min(...barLines.map((x) => Math.abs(x - label.x)))).toBeGreaterThan(1);
 });
 
+test("the label of a steep slur stands higher, clear of its upper end", () => {
+  const distance = (frets: string) => {
+    const model = withFields(song(`h@1:${frets}`), { "tracks[0].showTablature": false });
+    const items = drawn(model);
+    const label = items.find((item) => item.kind === "text" && item.text === "P");
+    const arc = items.find((item) => item.kind === "curve");
+    if (label?.kind !== "text" || !arc) throw new Error("no label");
+    return (arc.start.y + arc.segments[0]!.to.y) / 2 - label.y;
+  };
+  expect(distance("24+hammerPullToNext h@1:12")).toBeGreaterThan(distance("13+hammerPullToNext h@1:12"));
+});
+
 test("drums are tied drum by drum", () => {
   const curves = drawn(song("drums: h@1,2~ ~h | w@1")).filter((item) => item.kind === "curve");
   expect(curves).toHaveLength(2);
