@@ -21,7 +21,7 @@ export interface AmpVoicing {
     readonly trebleHz: number;
     readonly presenceHz: number;
   };
-  /** Makes up for what many stages take away; 1 without it. */
+  /** Makes it as loud as the others in the mix; 1 without it. */
   readonly level?: number;
   /** The colour that no knob changes. */
   readonly voicingEq?: readonly Filter[];
@@ -141,7 +141,7 @@ const VOICINGS: readonly AmpVoicing[] = [
     driveScale: 0.13,
     defaultGain: 10,
     preHighpassHz: 130,
-    level: 3,
+    level: 4,
     toneStack: { bassHz: 90, midHz: 700, midQ: 1, trebleHz: 3000, presenceHz: 5000 },
     voicingEq: [
       { type: "peaking", frequency: 550, Q: 0.9, gain: -3 },
@@ -154,6 +154,7 @@ const VOICINGS: readonly AmpVoicing[] = [
     stages: 2,
     driveScale: 0.035,
     defaultGain: 3,
+    level: 1.25,
     toneStack: { bassHz: 60, midHz: 400, midQ: 0.8, trebleHz: 2200, presenceHz: 3000 },
     voicingEq: [
       { type: "lowshelf", frequency: 100, gain: 2 },

@@ -4,10 +4,6 @@ import { definePedal, type PedalModule } from "./pedal-module.ts";
 
 type Range = readonly [min: number, max: number, initial: number];
 
-/** A clipped wave is much louder than a plucked string of the same height. With this, stepping on the pedal changes the
- * tone more than the loudness. */
-export const CLIPPED_GAIN = 0.35;
-
 interface DriveDesign {
   readonly category: "overdrive" | "distortion";
   readonly model: string;
@@ -39,7 +35,7 @@ export const createDrivePedal = ({ drive, tone, level, createClipper, ...rest }:
         set({ drive, tone, level }, turn) {
           turn(driven.gain, drive);
           turn(toneFilter.frequency, tone);
-          turn(volume.gain, level * CLIPPED_GAIN);
+          turn(volume.gain, level);
         },
       };
     },

@@ -1,4 +1,3 @@
-import { CLIPPED_GAIN } from "./drive-pedal.ts";
 import { connectInLine, cut, delayOf, gain, shaper } from "./nodes.ts";
 import { knob } from "./param-spec.ts";
 import { definePedal } from "./pedal-module.ts";
@@ -18,7 +17,7 @@ export const fuzz = definePedal({
       delay: delayOf(context, [clipper]),
       set({ fuzz, level }, turn) {
         turn(driven.gain, fuzz);
-        turn(volume.gain, level * CLIPPED_GAIN);
+        turn(volume.gain, level);
       },
     };
   },

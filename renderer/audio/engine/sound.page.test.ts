@@ -115,6 +115,22 @@ test("volume and balance act behind a distortion, and the track can sound again 
   expect(right - full).toBeCloseTo(-6 + 2.3, 0);
 });
 
+test("a distortion changes the tone more than the loudness", async () => {
+  const heard = async (bypass: boolean) => {
+    const chain = [
+      pedal("compressor"),
+      { ...pedal("distortion"), bypass },
+      pedal("ampsim"),
+      pedal("cabinet"),
+    ];
+    const [sound] = await play([[0, noteOn("0:a", 45)]], {
+      prepare: (engine) => engine.setTrackRoutes(new Map([[0, { chain, instrument: "electricGuitar" }]])),
+    });
+    return levelOf(sound, 0, 1);
+  };
+  expect(Math.abs((await heard(false)) - (await heard(true)))).toBeLessThan(6);
+});
+
 test("a note rings on while pedals and instrument are changed", async () => {
   const routes: readonly TrackRoute[] = [
     { chain: [pedal("compressor")], instrument: "electricGuitar" },
