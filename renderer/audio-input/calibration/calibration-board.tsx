@@ -82,7 +82,7 @@ function Mark({ geometry, capo, string, sounding, rejected }: MarkProps) {
       {target.string === sounding && <circle className="halo" cx={x} cy={y} r={radius + 7} />}
       {target.string === rejected && <circle className="reject" cx={x} cy={y} r={radius + 3.5} />}
       <circle cx={x} cy={y} r={radius} />
-      <text x={x} y={y} fontSize={name.length > 2 ? 8.5 : 10}>
+      <text x={x} y={y} fontSize={Math.min(name.length > 2 ? 8.5 : 10, 1.6 * radius)}>
         {name}
       </text>
       {status !== "unmeasurable" &&

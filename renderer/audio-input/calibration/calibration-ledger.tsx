@@ -1,4 +1,5 @@
 import { midiNoteName } from "@quavrelle/model";
+import type { CSSProperties } from "react";
 import { Tooltip } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconRetry } from "../../icons/index.ts";
@@ -18,12 +19,20 @@ interface CalibrationLedgerProps {
   readonly onRedo: (string: CalibrationString) => void;
 }
 
-/** How far each string is, lowest first. */
+/** More cells beside each other leave no room for their texts. */
+const MAX_COLUMNS = 6;
+
+/** How far each string is, lowest first, in rows of equal length. */
 export function CalibrationLedger({ session, sounding, rejected, onRedo }: CalibrationLedgerProps) {
   const { t } = useT();
   const { strings } = session;
+  const columns = Math.ceil(strings.length / Math.ceil(strings.length / MAX_COLUMNS));
   return (
-    <ul className="calibration-ledger" aria-label={t("dialog.calibration.ledger")}>
+    <ul
+      className="calibration-ledger"
+      style={{ "--columns": columns } as CSSProperties}
+      aria-label={t("dialog.calibration.ledger")}
+    >
       {strings.map((string, index) => {
         const number = strings.length - index;
         const className =
