@@ -122,10 +122,10 @@ function SongName() {
   const title = useStore(scoreStore, (state) => state.model.title);
   const isDirty = useStore(scoreStore, (state) => state.dirty);
   return (
-    <div className="song-name">
+    <h1 className="song-name">
       <span>{title || t("song.untitled")}</span>
       {isDirty && <i />}
-    </div>
+    </h1>
   );
 }
 

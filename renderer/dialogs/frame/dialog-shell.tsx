@@ -85,7 +85,8 @@ export function DialogShell({
             onPointerDown={(event) => event.stopPropagation()}
             onKeyDown={submitByEnter}
           >
-            <header>
+            {/* biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: it would be the page's banner */}
+            <header role="none">
               <div>
                 <h2>{title}</h2>
                 {subtitle != null && <p>{subtitle}</p>}
