@@ -137,12 +137,20 @@ export const startProgram = async ({
       output += text;
     });
 
-  await eventually("the browser's port", () => {
-    if (child.exitCode !== null) throw new Error(`The program has ended:\n${output}`);
-    return existsSync(portFile);
+  const reach = async () => {
+    await eventually("the browser's port", () => {
+      if (child.exitCode !== null) throw new Error(`The program has ended:\n${output}`);
+      return existsSync(portFile);
+    });
+    const found = await attach(dataDirectory);
+    return { ...found, browserId: await browserIdOf(found.attached) };
+  };
+  const { attached, frame, document, browserId } = await reach().catch((error) => {
+    // Nobody could stop it later.
+    child.kill("SIGKILL");
+    screen.stop();
+    throw error;
   });
-  const { attached, frame, document } = await attach(dataDirectory);
-  const browserId = await browserIdOf(attached);
 
   return {
     ...{ frame, document, home: ownHome, dataDirectory, process: child, browserId, startedAt, ended },
