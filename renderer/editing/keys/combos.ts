@@ -2,15 +2,14 @@ type KeyPress = Pick<KeyboardEvent, "key" | "code" | "metaKey" | "ctrlKey" | "al
 
 /** The combo of a pressed key, written as the key map has it. */
 export function comboFromEvent({ key, code, metaKey, ctrlKey, altKey, shiftKey }: KeyPress): string {
-  // Alt makes other characters of the keys ("å" for A on a Mac), and Cyrillic, Greek, Hebrew or Arabic keys write
-  // no Latin letters: there the place of the key counts.
-  const name = ((altKey || isForeignLetter(key)) && keyFromCode(code)) || normalizeKey(key);
+  // A Latin letter says which key was meant, on every layout. Where Alt makes another character of it ("å" for A on a
+  // Mac), and where keys write Cyrillic, Greek, Hebrew or Arabic letters, the place of the key counts.
+  const isPlaceMeant = !/^[a-z]$/i.test(key) && (altKey || /^\p{L}$/u.test(key));
+  const name = (isPlaceMeant && keyFromCode(code)) || normalizeKey(key);
   const isShiftNamed = shiftKey && (name.length > 1 || /^[a-z]$/.test(name));
   const modifiers = [(metaKey || ctrlKey) && "Mod", altKey && "Alt", isShiftNamed && "Shift"];
   return [...modifiers.filter(Boolean), name].join("+");
 }
-
-const isForeignLetter = (key: string): boolean => /^\p{L}$/u.test(key) && !/^[a-z]$/i.test(key);
 
 const PUNCTUATION: Readonly<Record<string, string>> = { Period: ".", Minus: "-" };
 

@@ -21,6 +21,7 @@ const press = (keys: Partial<KeyboardEvent>) => ({
 test.each([
   ["Option+A on a Mac", { key: "å", code: "KeyA", altKey: true }, "Alt+a"],
   ["Option+1 on a Mac", { key: "¡", code: "Digit1", altKey: true }, "Alt+1"],
+  ["Alt+A on a French keyboard", { key: "a", code: "KeyQ", altKey: true }, "Alt+a"],
   ["Alt with a named key", { key: "ArrowUp", code: "ArrowUp", altKey: true }, "Alt+ArrowUp"],
   ["Shift makes another sign", { key: "+", code: "Equal", shiftKey: true }, "+"],
   ["Ctrl+Z on a Russian keyboard", { key: "я", code: "KeyZ", ctrlKey: true }, "Mod+z"],
