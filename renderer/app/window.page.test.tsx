@@ -290,6 +290,7 @@ describe.each([
   test("the bars hold all their tools side by side", async () => {
     await page.viewport(width, height);
     await open("q q");
+    await scoreIsShown();
     await act(async () => uiSettingsStore.setLayoutMode("horizontal"));
     for (const bar of [".toolbar", ".palette", ".statusbar"]) {
       const boxes = [...document.querySelectorAll(`${bar} :is(button, .song-name, .bar-meter)`)]
