@@ -31,7 +31,7 @@ test("without the string kernel, strings and drums are silent and say why; the s
       return levelOf(sound, 0, 1);
     }),
   );
-  expect(levels).toEqual([Number.NEGATIVE_INFINITY, expect.closeTo(-21, -1)]);
+  expect(levels).toEqual([Number.NEGATIVE_INFINITY, expect.closeTo(-28, -1)]);
   expect(reasons).toEqual(Array(2).fill(expect.stringContaining("WebAssembly")));
 });
 

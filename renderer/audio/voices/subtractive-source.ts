@@ -4,6 +4,8 @@ import { soonest } from "./node-voice.ts";
 import { midiKeyToFrequency } from "./pitch.ts";
 import type { VoiceSource } from "./voice-source.ts";
 
+/** As loud as the plucked strings that it stands in for. */
+const LEVEL = 0.4;
 const CUTOFF_HZ = 2600;
 const ATTACK_SECONDS = 0.003;
 const SUSTAIN = 0.35;
@@ -22,7 +24,7 @@ export function createSubtractiveVoiceSource(
     type: "subtractive",
     start({ atTime, midiKey, velocity, channel }) {
       const startAt = soonest(context, atTime);
-      const peak = Math.max(0.01, velocity);
+      const peak = LEVEL * Math.max(0.01, velocity);
       const saw = new OscillatorNode(context, { type: "sawtooth", frequency: midiKeyToFrequency(midiKey) });
       const filter = new BiquadFilterNode(context, { type: "lowpass", frequency: CUTOFF_HZ });
       const level = new GainNode(context, { gain: 0 });
