@@ -34,7 +34,7 @@ test("what is played to the clicks stands on the beat, however often the window 
 
   await page.getByRole("button", { name: "Turn On Audio Input" }).click();
   await page.getByRole("button", { name: "Start Recording" }).click();
-  await expect.element(page.getByText("Bar 2", { exact: true }), { timeout: 8000 }).toBeInTheDocument();
+  await expect.element(page.getByText("Bar 2", { exact: true })).toBeInTheDocument();
   await page.getByRole("button", { name: "Stop and Write" }).click();
   const [bar] = scoreStore.getState().model.tracks[0]!.bars;
   expect(bar?.voices[0]?.beats).toEqual(
