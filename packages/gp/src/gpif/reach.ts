@@ -7,8 +7,8 @@ const STEP_COST = 100;
 /** What an element costs beside its text. */
 const ELEMENT_COST = 20;
 
-/** Ten times the largest songs. */
-const MAX_COST = 100_000_000;
+/** Three times a song of 30 tracks and 400 bars in eighths, and a few seconds of reading. */
+const MAX_COST = 500_000_000;
 
 /** Far more than any song has side by side. Laying them out, or finding the notes that belong together, takes longer. */
 const LIMITS = { staves: 1000, bars: 50_000, "beats in a bar": 2000 } as const;

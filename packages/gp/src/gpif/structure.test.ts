@@ -89,7 +89,7 @@ describe("a few kilobytes can't spell billions of notes", () => {
     ["beats without end", { voices: [`<Beats>${many("0", 100_000)}</Beats>`] }],
     [
       "staves of one long track",
-      { tracks: [`<Staves>${"<Staff/>".repeat(900)}</Staves><Name>${"x".repeat(250_000)}</Name>`] },
+      { tracks: [`<Staves>${"<Staff/>".repeat(900)}</Staves><Name>${"x".repeat(600_000)}</Name>`] },
     ],
     [
       "a long text everywhere",
