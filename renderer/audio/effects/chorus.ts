@@ -1,4 +1,4 @@
-import { connectInLine, gain, sine } from "./nodes.ts";
+import { connectInLine, gain, sine, sweepOf } from "./nodes.ts";
 import { knob } from "./param-spec.ts";
 import { definePedal } from "./pedal-module.ts";
 
@@ -30,7 +30,7 @@ export const chorus = definePedal({
     return {
       set({ rate, depth }, turn) {
         turn(lfo.frequency, rate);
-        for (const { amount, sweep } of sweeps) turn(amount.gain, (sweep * depth) / 1000);
+        for (const { amount, sweep } of sweeps) turn(amount.gain, sweep * sweepOf(depth));
       },
       dispose: () => lfo.stop(),
     };

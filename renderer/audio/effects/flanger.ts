@@ -1,4 +1,4 @@
-import { connectInLine, gain, sine } from "./nodes.ts";
+import { connectInLine, gain, sine, sweepOf } from "./nodes.ts";
 import { knob } from "./param-spec.ts";
 import { definePedal } from "./pedal-module.ts";
 
@@ -24,7 +24,7 @@ export const flanger = definePedal({
     return {
       set({ rate, depth, feedback }, turn) {
         turn(lfo.frequency, rate);
-        turn(sweep.gain, depth / 1000);
+        turn(sweep.gain, sweepOf(depth));
         turn(back.gain, feedback);
       },
       dispose: () => lfo.stop(),

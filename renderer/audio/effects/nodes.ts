@@ -30,6 +30,12 @@ export const sine = (context: BaseAudioContext): OscillatorNode => {
   return oscillator;
 };
 
+/**
+ * How many seconds a delay is to sweep for a depth in milliseconds. Never none at all: the platform places a delay that
+ * stands still a little differently, and the jump would click.
+ */
+export const sweepOf = (milliseconds: number): number => Math.max(milliseconds, 0.001) / 1000;
+
 /** Connects each node to the next. */
 export function connectInLine(...nodes: readonly AudioNode[]): void {
   nodes.reduce((from, to) => from.connect(to));
