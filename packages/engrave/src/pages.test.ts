@@ -89,12 +89,13 @@ test.each<[string, number[], (readonly [number, number, number])[]]>([
 test.each([
   ["under a full header", 6, { width: 1033, pageHeight: 682 }],
   ["taller than any page", 14, { width: 704, pageHeight: 700 }],
-])("no staff is cut by the edge of a page: %s", (_, guitars, paper) => {
+])("no staff is cut by the edge of a page, and no page is without one: %s", (_, guitars, paper) => {
   const model = song(Array(guitars).fill("guitar: e e e e h | w").join("\n"));
   const full = { ...model, title: "Title", subtitle: "Subtitle", artist: "Artist", words: "A", music: "B" };
   const options = defaultEngraveOptions({ ...paper, layoutMode: "print" });
   const { pages, systems, primitives } = engrave(full, options).document;
   for (const page of pages) {
+    expect(page.systemCount).toBeGreaterThan(0);
     for (const system of systems.slice(page.firstSystem, page.firstSystem + page.systemCount)) {
       expect(system.y).toBeGreaterThanOrEqual(page.y);
       expect(system.y + system.height).toBeLessThanOrEqual(page.y + page.height);
@@ -122,22 +123,18 @@ test("a page of A4 has room for two systems of a band with two guitars, bass and
   expect(pages.map((page) => page.systemCount)).toEqual([2]);
 });
 
-test("a song is printed a little smaller when that saves a good part of its paper", () => {
+test.each<[string, { pageHeight: number; scale?: number }, number[], number]>([
+  ["less paper is worth a smaller print", { pageHeight: 200 }, [1, 2, 1], 0.95],
+  ["but no smaller than it takes", { pageHeight: 426 }, [4], 0.9],
+  ["what would be as empty smaller keeps its size", { pageHeight: 190 }, [1, 1, 1, 1], 1],
+  ["what the user made small gets no smaller", { pageHeight: 340, scale: 0.85 }, [3, 1], 0.85],
+])("%s", (_, paper, counts, size) => {
   const model: SongModel = { ...song("piano: w | w | w | w\npiano: w | w | w | w"), systemBreaks: [1, 2, 3] };
-  const print = (pageHeight: number) => {
-    const { pages, systems } = engrave(
-      model,
-      defaultEngraveOptions({ width: 400, layoutMode: "print", pageHeight }),
-    ).document;
-    return { counts: pages.map((page) => page.systemCount), height: systems[0]!.height };
-  };
-  const usual = print(1000).height;
-  const smaller = expect.closeTo(0.95 * usual);
-  expect(print(190)).toEqual({ counts: [1, 1, 1, 1], height: usual });
-  expect(print(200)).toEqual({ counts: [1, 2, 1], height: smaller });
-  expect(print(426)).toEqual({ counts: [3, 1], height: usual });
-  // Here the staves stand closer besides.
-  expect(print(440)).toEqual({ counts: [4], height: expect.closeTo(0.95 * print(460).height) });
+  const options = defaultEngraveOptions({ width: 400, layoutMode: "print", ...paper });
+  const { pages, addressIndex } = engrave(model, options).document;
+  expect(pages.map((page) => page.systemCount)).toEqual(counts);
+  const staffHeight = addressIndex.tracks[0]!.staves[0]!.bars[0]!.voices[0]!.beats[0]!.rect.height;
+  expect(staffHeight).toBeCloseTo(24 * size);
 });
 
 test("every page has its number, and the first one the other footers", () => {
@@ -150,7 +147,7 @@ test("every page has its number, and the first one the other footers", () => {
       { slot: "footer", element: "pageNumber", template: "%PAGE% of %PAGES%", align: "right" },
     ],
   };
-  const options = defaultEngraveOptions({ width: 400, layoutMode: "print", pageHeight: 220 });
+  const options = defaultEngraveOptions({ width: 400, layoutMode: "print", pageHeight: 190 });
   const { pages, primitives, systems, documentSize } = engrave(model, options).document;
   const footers = pages.map(({ begin, end }) =>
     Array.from({ length: end - begin }, (_, index) => primitiveAt(primitives, begin + index)),
@@ -161,10 +158,10 @@ test("every page has its number, and the first one the other footers", () => {
     ["3 of 4"],
     ["4 of 4"],
   ]);
-  for (const footer of footers) expect(footer.at(-1)).toHaveProperty("y", expect.closeTo(220 - 12 - 4.2));
-  expect(documentSize.height).toBe(4 * 220);
+  for (const footer of footers) expect(footer.at(-1)).toHaveProperty("y", expect.closeTo(190 - 12 - 4.2));
+  expect(documentSize.height).toBe(4 * 190);
   for (const [index, page] of pages.entries()) {
-    expect(page).toMatchObject({ y: index * 220, firstSystem: index, systemCount: 1 });
+    expect(page).toMatchObject({ y: index * 190, firstSystem: index, systemCount: 1 });
     expect(systems[index]!.y + systems[index]!.height).toBeLessThan(page.y + page.height);
   }
 });

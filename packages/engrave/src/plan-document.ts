@@ -20,23 +20,27 @@ interface DocumentPlan {
   readonly pages: { readonly setup: PrintSetup; readonly placements: readonly SystemPlacement[] } | undefined;
 }
 
-/** The part of its size at which a song is printed when that saves enough paper. */
-const TIGHTER = 0.95;
+/** The parts of its size at which a song may be printed instead. */
+const SMALLER = [0.95, 0.9, 0.85];
 
-/** The part of its pages that is enough. The page of a lonely system always is. */
-const WORTHWHILE = 0.2;
+/** Staves 5.4 mm high. No song gets smaller only to save paper. */
+const LEAST_SCALE = 0.85;
 
-/** Whether the last page holds a single system while the others hold more. */
-function endsWithLonelySystem({ pages }: DocumentPlan): boolean {
-  const [last, before, third] = (pages?.placements ?? []).slice(-3).reverse();
-  return (
-    last !== undefined && last.page !== before?.page && before !== undefined && before.page === third?.page
-  );
-}
+/** How much more paper than needed a larger print may take. */
+const SPARE = 1.1;
 
 const pageCountOf = ({ pages }: DocumentPlan): number => (pages?.placements.at(-1)?.page ?? -1) + 1;
 
-/** Plans a document. What is printed gets a little smaller where that saves many pages, or one with a single system. */
+const isHeaderAlone = ({ pages }: DocumentPlan): boolean => (pages?.placements[0]?.page ?? 0) > 0;
+
+/**
+ * The paper that a plan takes, measured in its own staff spaces. The music takes the same number of them at any size,
+ * so what is more is left empty. A page for nothing but the header is never right.
+ */
+const paperOf = (plan: DocumentPlan): number =>
+  isHeaderAlone(plan) ? Number.POSITIVE_INFINITY : pageCountOf(plan) / plan.options.scale ** 2;
+
+/** Plans a document. What is printed has the largest size that leaves little of its pages empty. */
 export function planDocument(
   song: SongModel,
   options: EngraveOptions,
@@ -44,12 +48,14 @@ export function planDocument(
   lanes: readonly StaffLane[],
   range: BarRange | undefined,
 ): DocumentPlan {
-  const plan = planAtScale(song, options, score, lanes, range);
-  const count = pageCountOf(plan);
-  if (count < 2) return plan;
-  const tighter = planAtScale(song, { ...options, scale: options.scale * TIGHTER }, score, lanes, range);
-  const saved = count - pageCountOf(tighter);
-  return saved >= (endsWithLonelySystem(plan) ? 1 : count * WORTHWHILE) ? tighter : plan;
+  const full = planAtScale(song, options, score, lanes, range);
+  if (pageCountOf(full) < 2) return full;
+  const smaller = SMALLER.map((size) => size * full.options.scale)
+    .filter((scale) => scale >= LEAST_SCALE || isHeaderAlone(full))
+    .map((scale) => planAtScale(song, { ...options, scale }, score, lanes, range));
+  const plans = [full, ...smaller];
+  const least = Math.min(...plans.map(paperOf));
+  return plans.find((plan) => paperOf(plan) <= SPARE * least) ?? full;
 }
 
 /** What is printed gets smaller until every system fits on a page. */
