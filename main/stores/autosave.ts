@@ -32,12 +32,14 @@ export const listAutosaves = async (folder: string): Promise<AutosaveEntry[]> =>
     .filter((name) => name.endsWith(extension))
     .map((name) => name.slice(0, -extension.length))
     .filter(isKey);
-  return Promise.all(
+  const entries = await Promise.all(
     keys.map(async (key) => {
-      const { mtime } = await stat(autosavePath(folder, key));
-      return { key, savedAt: mtime.toISOString() };
+      // One that has gone meanwhile, or was never a file, must not hide the others.
+      const status = await stat(autosavePath(folder, key)).catch(() => null);
+      return status?.isFile() ? [{ key, savedAt: status.mtime.toISOString() }] : [];
     }),
   );
+  return entries.flat();
 };
 
 /** Removes the key's document; waits for a write under way, so that nothing comes back. */

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { temporaryFolder } from "../test/fake-shell.ts";
@@ -69,6 +69,8 @@ test("autosaves: only their own files, and a cleared one stays away", async () =
   await writeAutosave(autosaves, "song-1", "text");
   for (const name of ["notes.txt", ".x.quavrelle", "a b.quavrelle"])
     await writeFile(join(autosaves, name), "");
+  await mkdir(join(autosaves, "folder.quavrelle"));
+  await symlink(join(folder, "gone"), join(autosaves, "dangling.quavrelle"));
   expect((await listAutosaves(autosaves)).map(({ key }) => key)).toEqual(["song-1"]);
   for (const key of ["../settings", "a/b", "", "a.b"])
     await expect(readAutosave(autosaves, key)).rejects.toThrow(`Invalid autosave key: ${key}`);
