@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import { mkdtempSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
@@ -27,8 +27,9 @@ test("the file is archived before it grows too large, and no line is lost", () =
   expect(statSync(file).mode & 0o777).toBe(0o600);
 });
 
-test("a failing archive and a vanished folder stop nothing", () => {
-  const file = join(folder, "other", "main.log");
+test("a failing archive, a vanished folder and one that can't be made stop nothing", () => {
+  const place = join(folder, "other");
+  const file = join(place, "main.log");
   const log = createLog();
   const archive = () => {
     throw new Error("no room");
@@ -36,7 +37,9 @@ test("a failing archive and a vanished folder stop nothing", () => {
   log.start({ file, maxBytes: 10, archive, captureUncaught: false });
   log.info("first");
   log.info("second");
-  rmSync(join(folder, "other"), { recursive: true });
+  rmSync(place, { recursive: true });
   log.info("third");
-  expect(existsSync(file)).toBe(false);
+  expect(readFileSync(file, "utf8")).toMatch(/^\S+ \[info\] third\n$/);
+  log.start({ file: join(file, "main.log"), maxBytes: 10, archive, captureUncaught: false });
+  log.info("nowhere");
 });

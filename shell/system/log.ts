@@ -17,19 +17,14 @@ export const createLog = (): LogFacility => {
 
   return {
     start: ({ file, maxBytes, archive, captureUncaught }) => {
-      mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-      let size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
       write = (text) => {
-        const length = Buffer.byteLength(text);
         try {
-          if (size > 0 && size + length > maxBytes) {
-            archive(file);
-            size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
-          }
+          mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+          const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+          if (size > 0 && size + Buffer.byteLength(text) > maxBytes) archive(file);
           appendFileSync(file, text, { mode: 0o600 });
-          size += length;
         } catch {
-          // A full disk must not end the program.
+          // Neither a full disk nor a folder that can't be made may end the program.
         }
       };
       if (!captureUncaught) return;
