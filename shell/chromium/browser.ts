@@ -110,7 +110,9 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
   const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const { browser: session } = connection;
 
-  const { product } = await session.send("Browser.getVersion");
+  const { product } = await session.send("Browser.getVersion").catch(() => {
+    throw new Error(`${executable} did not start. QUAVRELLE_BROWSER can name another browser.`);
+  });
   const version = Number(/\/(\d+)/.exec(product)?.[1]);
   if (version < OLDEST_VERSION) {
     child.kill();
