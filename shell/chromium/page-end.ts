@@ -48,28 +48,16 @@ export class PageEnd {
     this.#call("push", channel, this.#pack(payload));
   }
 
-  /** Takes what the page has posted: a piece of a byte array, or a message. */
+  /** Takes what the page has posted: a message, a piece of something long, or the number of a long message. */
   receive(text: string): void {
-    if (!text.startsWith("[")) {
-      const comma = text.indexOf(",");
+    const comma = text.indexOf(",");
+    if (text.startsWith("[")) this.#hear(text);
+    else if (comma < 0) this.#hear(this.#take(Number(text)).toString());
+    else {
       const number = Number(text.slice(0, comma));
       const pieces = this.#incoming.get(number) ?? [];
       this.#incoming.set(number, pieces);
       pieces.push(Buffer.from(text.slice(comma + 1), "base64"));
-      return;
-    }
-    const message = JSON.parse(text) as PageMessage;
-    switch (message[0]) {
-      case "notice": {
-        const [, channel, text, bytes] = message;
-        this.#handlers.notice(channel, this.#unpack(text, bytes));
-        break;
-      }
-      case "request": {
-        const [, id, channel, text, bytes] = message;
-        this.#answer(id, channel, this.#unpack(text, bytes));
-        break;
-      }
     }
   }
 
@@ -88,6 +76,28 @@ export class PageEnd {
   /** Forgets what the page will never fetch. */
   end(): void {
     for (const name of this.#held) this.#outgoing.drop(name);
+  }
+
+  #hear(text: string): void {
+    const message = this.#unpack(text);
+    if (message[0] === "notice") this.#handlers.notice(message[1], message[2]);
+    if (message[0] === "request") this.#answer(message[1], message[2], message[3]);
+  }
+
+  #unpack(text: string): PageMessage {
+    const message = JSON.parse(text) as PageMessage;
+    const bytes = message.at(-1) as number[];
+    if (bytes.length === 0) return message;
+    return JSON.parse(text, (_, value) =>
+      bytes.includes(value?.$bytes) ? new Uint8Array(this.#take(value.$bytes)) : value,
+    );
+  }
+
+  /** What has arrived in pieces under this number. */
+  #take(number: number): Buffer {
+    const pieces = this.#incoming.get(number) ?? [];
+    this.#incoming.delete(number);
+    return Buffer.concat(pieces);
   }
 
   async #answer(id: number, channel: string, payload: unknown): Promise<void> {
@@ -131,16 +141,5 @@ export class PageEnd {
     const held = this.#outgoing.add(bytes);
     this.#held.add(held.$bytes);
     return held;
-  }
-
-  #unpack(text: string, bytes: readonly number[]): unknown {
-    if (text === "") return undefined;
-    if (bytes.length === 0) return JSON.parse(text);
-    return JSON.parse(text, (_, value) => {
-      if (!bytes.includes(value?.$bytes)) return value;
-      const pieces = this.#incoming.get(value.$bytes) ?? [];
-      this.#incoming.delete(value.$bytes);
-      return new Uint8Array(Buffer.concat(pieces));
-    });
   }
 }

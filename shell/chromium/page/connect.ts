@@ -3,12 +3,14 @@ import type { PageTransport } from "../../api.ts";
 /** Which page a transport stands in: the window's own frame, or the document inside it. */
 export type PageRole = "frame" | "document";
 
+type Spoken =
+  ["request", id: number, channel: string, payload: unknown] | ["notice", channel: string, payload: unknown];
+
 /**
  * What a page says, as JSON. `bytes` lists the numbers of the byte arrays that went before, each in pieces
- * of the form "12,AbCd…": number and base64.
+ * of the form "12,AbCd…": number and base64. A long message goes in pieces too, and then its number alone.
  */
-export type PageMessage =
-  ["hello", PageRole] | ["request", number, string, string, number[]] | ["notice", string, string, number[]];
+export type PageMessage = ["hello", PageRole] | [...Spoken, bytes: number[]];
 
 /** A byte array that the page fetches: under which name, and how long it is. */
 export interface HeldBytes {
@@ -44,29 +46,38 @@ export const connectPage = (
   const isDocument = !isFrame && window.parent === window.top && window.frameElement?.id === "document";
   if (location.origin !== origin || !(isFrame || isDocument)) return;
 
-  const PIECE = 1 << 20;
+  /** The browser takes many small calls much faster than a few large ones, and the page stands still meanwhile. */
+  const PIECE = 1 << 18;
   const { fetch, setTimeout } = window;
-  const post = (message: PageMessage) => postText(JSON.stringify(message));
-  const toBase64 = (bytes: Uint8Array) => (bytes as Uint8Array & { toBase64(): string }).toBase64();
   let nextNumber = 1;
 
+  const postPiece = (number: number, bytes: Uint8Array, at: number) => {
+    const piece = bytes.subarray(at, at + PIECE) as Uint8Array & { toBase64(): string };
+    postText(`${number},${piece.toBase64()}`);
+  };
+
+  /** Posts all of a message at once: it may be the page's last words, and others must not overtake it. */
+  const post = (message: string) => {
+    if (message.length <= PIECE) return postText(message);
+    const number = nextNumber++;
+    const bytes = new TextEncoder().encode(message);
+    for (let at = 0; at < bytes.length; at += PIECE) postPiece(number, bytes, at);
+    postText(String(number));
+  };
+
   /** Sends at once, unless large byte arrays have to go before: those leave room for others between their pieces. */
-  const send = (payload: unknown, finish: (text: string, bytes: number[]) => PageMessage) => {
-    const arrays = new Map<number, Uint8Array>();
-    const text =
-      JSON.stringify(payload, (_, value) => {
-        if (!(value instanceof Uint8Array)) return value;
-        const number = nextNumber++;
-        arrays.set(number, value.length > PIECE ? value.slice() : value);
-        return { $bytes: number };
-      }) ?? "";
-    const message = finish(text, [...arrays.keys()]);
-    const pieces = [...arrays].flatMap(([number, bytes]) =>
-      Array.from(
-        { length: Math.ceil(bytes.length / PIECE) },
-        (_, i) => () => postText(`${number},${toBase64(bytes.subarray(i * PIECE, (i + 1) * PIECE))}`),
-      ),
-    );
+  const send = (...spoken: Spoken) => {
+    const pieces: (() => void)[] = [];
+    const numbers: number[] = [];
+    // The numbers are found on the way, and so stand last.
+    const message = JSON.stringify([...spoken, numbers], (_, value) => {
+      if (!(value instanceof Uint8Array)) return value;
+      const number = nextNumber++;
+      const bytes = value.slice();
+      for (let at = 0; at < bytes.length; at += PIECE) pieces.push(() => postPiece(number, bytes, at));
+      numbers.push(number);
+      return { $bytes: number };
+    });
     const next = () => {
       pieces.shift()?.();
       if (pieces.length > 0) setTimeout(next);
@@ -127,7 +138,8 @@ export const connectPage = (
     const fail = (message: unknown) => call?.reject(new Error(message as string));
     unpack(parcel).then(kind === "answer" ? call?.resolve : fail, call?.reject);
   };
-  post(["hello", isFrame ? "frame" : "document"]);
+  const hello: PageMessage = ["hello", isFrame ? "frame" : "document"];
+  post(JSON.stringify(hello));
 
   const transport: PageTransport = {
     arguments: pageArguments,
@@ -135,9 +147,9 @@ export const connectPage = (
       new Promise((resolve, reject) => {
         const id = nextNumber++;
         waiting.set(id, { resolve, reject });
-        send(payload, (text, bytes) => ["request", id, channel, text, bytes]);
+        send("request", id, channel, payload);
       }),
-    notice: (channel, payload) => send(payload, (text, bytes) => ["notice", channel, text, bytes]),
+    notice: (channel, payload) => send("notice", channel, payload),
     subscribe: (channel, listener) => {
       const set = listeners.get(channel) ?? new Set();
       listeners.set(channel, set.add(listener));
