@@ -17,8 +17,8 @@ const defaultWindowBounds: WindowBounds = { width: 1280, height: 840, isMaximize
 const saveDelay = 400;
 const visibleEdge = 100;
 
-/** The title bar, which on Linux lies outside of a window's bounds. */
-const titleBarHeight = 32;
+/** Only on Linux does the title bar lie outside of a window's bounds. */
+const titleBarHeight = process.platform === "linux" ? 32 : 0;
 
 const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 
@@ -50,26 +50,36 @@ export const isBoundsVisible = ({ x, y, width, height }: WindowBounds, workAreas
       overlap(y, height, area.y, area.height) >= visibleEdge,
   );
 
-/** The default, smaller where the display has no room for it. */
-const firstBounds = ([area]: readonly Rect[]): WindowBounds => {
-  const { width, height } = defaultWindowBounds;
-  if (!area) return defaultWindowBounds;
+/** The display that most of the window lies on; the first one for a window without a place. */
+const displayOf = ({ x, y, width, height }: WindowBounds, workAreas: readonly Rect[]): Rect | undefined => {
+  if (x === undefined || y === undefined) return workAreas[0];
+  const shared = (area: Rect) =>
+    Math.max(0, overlap(x, width, area.x, area.width)) * Math.max(0, overlap(y, height, area.y, area.height));
+  return [...workAreas].sort((a, b) => shared(b) - shared(a))[0];
+};
+
+/** Makes the window smaller and moves it where it would run off the display; never makes it smaller than allowed. */
+const fitInto = (area: Rect, { x, y, isMaximized, ...size }: WindowBounds): WindowBounds => {
+  const width = Math.max(minimumSize.width, Math.min(size.width, area.width));
+  const height = Math.max(minimumSize.height, Math.min(size.height, area.height - titleBarHeight));
   return {
-    ...defaultWindowBounds,
-    width: Math.max(minimumSize.width, Math.min(width, area.width)),
-    height: Math.max(minimumSize.height, Math.min(height, area.height - titleBarHeight)),
+    ...(x !== undefined && { x: Math.max(area.x, Math.min(x, area.x + area.width - width)) }),
+    ...(y !== undefined && { y: Math.max(area.y, Math.min(y, area.y + area.height - height)) }),
+    ...{ width, height, isMaximized },
   };
 };
 
-/** The bounds of the last time where they still fit the displays, else those of a first window. */
+/** The bounds of the last time where they still show, else those of a first window; fitted into the display. */
 export const loadWindowBounds = async (
   settingsFile: string,
   workAreas: () => Promise<Rect[]>,
 ): Promise<WindowBounds> => {
   try {
     const [settings, areas] = await Promise.all([readAllSettings(settingsFile), workAreas()]);
-    const bounds = parseWindowBounds(settings.windowBounds);
-    return bounds && isBoundsVisible(bounds, areas) ? bounds : firstBounds(areas);
+    const stored = parseWindowBounds(settings.windowBounds);
+    const bounds = stored && isBoundsVisible(stored, areas) ? stored : defaultWindowBounds;
+    const display = displayOf(bounds, areas);
+    return display ? fitInto(display, bounds) : bounds;
   } catch (error) {
     console.error("[window] could not read the stored window state; using defaults:", error);
     return defaultWindowBounds;

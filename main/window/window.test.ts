@@ -50,6 +50,21 @@ test.each([
 });
 
 test.each([
+  ["as it was", [100, 50, 1500, 900], [100, 50, 1500, 900]],
+  ["across two displays", [1700, 50, 1500, 900], [1920, 50, 1500, 900]],
+  ["too large for today's display", [-10, 100, 2560, 1400], [0, 32, 1920, 1048]],
+  ["half outside", [500, 900, 1500, 900], [420, 180, 1500, 900]],
+  ["all outside", [4000, 0, 1500, 900], [undefined, undefined, 1280, 840]],
+])("a stored window opens inside its display: %s", async (_, stored, opened) => {
+  const file = join(temporaryFolder(), "settings.json");
+  const boundsOf = ([x, y, width, height]: (number | undefined)[]) => ({ x, y, width, height });
+  await writeFile(file, JSON.stringify({ values: { windowBounds: boundsOf(stored) } }));
+  const areas = [0, 1920].map((x) => ({ x, y: 0, width: 1920, height: 1080 }));
+  const { x, y, width, height } = await loadWindowBounds(file, async () => areas);
+  expect({ x, y, width, height }).toEqual(boundsOf(opened));
+});
+
+test.each([
   [" 1280x800 ", { width: 1280, height: 800 }],
   ["1000x800", null],
   ["1280x800x2", null],
