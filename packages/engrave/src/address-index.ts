@@ -1,17 +1,17 @@
 import type { Rect } from "@quavrelle/paint";
 import { bodyX } from "./heads.ts";
+import { onDemand } from "./on-demand.ts";
 import { staffBottomOf } from "./staff-places.ts";
 import type { AlignedStaff, AlignedSystem, PlacedBar } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";
 import type {
   AddressBar,
   AddressIndex,
+  AddressStaff,
   AddressVoice,
   BeatGeometry,
   EngravedAddress,
 } from "./types/document.ts";
-import { STAFF_KINDS, type StaffKind } from "./types/staff.ts";
-import { VoicesOnDemand } from "./voices-on-demand.ts";
 
 const NO_BAR: AddressBar = Object.freeze({ voices: [] });
 
@@ -27,7 +27,7 @@ function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): Engr
   return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true, graceIndex };
 }
 
-/** A bar on one of its staves. A multi-bar rest is followed by the bars that it hides. */
+/** A bar on one of its staves, or one that it hides as a multi-bar rest. */
 interface PlacedStaffBar {
   readonly bar: PlacedBar;
   readonly staffIndex: number;
@@ -64,62 +64,58 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
   return voices;
 }
 
-type LocatedBar = VoicesOnDemand<PlacedStaffBar, readonly AddressVoice[]>;
+function addressBar(place: PlacedStaffBar): AddressBar {
+  const voices = onDemand(() => locateBeats(place));
+  return {
+    get voices() {
+      return voices();
+    },
+  };
+}
 
-/** By staff, then the bar itself and those that its multi-bar rest hides. */
-type LocatedStaves = readonly (readonly LocatedBar[])[];
-
-const locatedBars = new WeakMap<PlacedBar, LocatedStaves>();
-
-/** A bar that stays where it was keeps its part of the index. */
-function locateBar(
-  bar: PlacedBar,
-  staves: readonly AlignedStaff[],
-  systemY: number,
+function locateBars(
+  systems: readonly AlignedSystem[],
+  staffIndex: number,
+  barCount: number,
   pxPerSpace: number,
-): LocatedStaves {
-  const known = locatedBars.get(bar);
-  if (known && staves.every(({ top }, index) => known[index]![0]!.source.y === systemY + top)) return known;
-  const located = staves.map((staff, staffIndex) => {
+): readonly AddressBar[] {
+  const located = new Array<AddressBar>(barCount).fill(NO_BAR);
+  for (const { staves, bars, y: systemY } of systems) {
+    const staff = staves[staffIndex]!;
     const y = systemY + staff.top;
     const height = staffBottomOf(staff) - staff.top;
-    const { length } = bar.origin.staves[staffIndex]!.hiddenBars;
-    return Array.from(
-      { length: length + 1 },
-      (_, offset) => new VoicesOnDemand({ bar, staffIndex, offset, y, height, pxPerSpace }, locateBeats),
-    );
-  });
-  locatedBars.set(bar, located);
+    for (const bar of bars) {
+      const { length } = bar.origin.staves[staffIndex]!.hiddenBars;
+      for (let offset = 0; offset <= length; offset += 1) {
+        located[bar.barIndex + offset] = addressBar({ bar, staffIndex, offset, y, height, pxPerSpace });
+      }
+    }
+  }
   return located;
 }
 
-/** Where every beat of the systems stands in the document. */
+/**
+ * Where every beat of the systems stands in the document. Every edit moves many, and a view asks for few, so they are
+ * looked for only then.
+ */
 export function buildAddressIndex(
   systems: readonly AlignedSystem[],
   trackCount: number,
   barCount: number,
   pxPerSpace: number,
 ): AddressIndex {
-  const tracks = Array.from({ length: trackCount }, () => new Map<StaffKind, AddressBar[]>());
-  for (const { staves, bars, y } of systems) {
-    const indexes = staves.map(({ trackIndex, kind }) => {
-      const ofTrack = tracks[trackIndex]!;
-      const index = ofTrack.get(kind) ?? new Array<AddressBar>(barCount).fill(NO_BAR);
-      ofTrack.set(kind, index);
-      return index;
-    });
-    for (const bar of bars) {
-      for (const [staffIndex, located] of locateBar(bar, staves, y, pxPerSpace).entries()) {
-        for (const [offset, own] of located.entries()) indexes[staffIndex]![bar.barIndex + offset] = own;
-      }
-    }
-  }
-  return {
-    tracks: tracks.map((staves) => ({
-      staves: STAFF_KINDS.flatMap((kind) => {
-        const bars = staves.get(kind);
-        return bars ? [{ kind, bars }] : [];
-      }),
-    })),
+  const addressStaff = ({ kind }: AlignedStaff, staffIndex: number): AddressStaff => {
+    const bars = onDemand(() => locateBars(systems, staffIndex, barCount, pxPerSpace));
+    return {
+      kind,
+      get bars() {
+        return bars();
+      },
+    };
   };
+  // All systems have the same staves.
+  const staves = systems[0]?.staves ?? [];
+  const tracks = Array.from({ length: trackCount }, (): AddressStaff[] => []);
+  for (const [index, staff] of staves.entries()) tracks[staff.trackIndex]!.push(addressStaff(staff, index));
+  return { tracks: tracks.map((staves) => ({ staves })) };
 }

@@ -42,15 +42,12 @@ test("a new guitar song has its well-known measures", () => {
   }
 });
 
-/** Numbers that no painter can draw, and glyphs that no font has. */
-const unpaintable = (value: unknown): unknown[] => {
-  if (typeof value === "number") return Number.isFinite(value) ? [] : [value];
-  if (typeof value !== "object" || value === null) return [];
+/** Whether it holds a number that no painter can draw, or a glyph that no font has. */
+const isUnpaintable = (value: unknown): boolean => {
+  if (typeof value === "number") return !Number.isFinite(value);
+  if (typeof value !== "object" || value === null) return false;
   const { glyph } = value as { glyph?: string };
-  return [
-    ...(glyph === undefined || isGlyphName(glyph) ? [] : [glyph]),
-    ...Object.values(value).flatMap(unpaintable),
-  ];
+  return (glyph !== undefined && !isGlyphName(glyph)) || Object.values(value).some(isUnpaintable);
 };
 
 const primitivesOf = ({ primitives }: EngravedDocument): readonly Primitive[] =>
@@ -78,7 +75,7 @@ test("whatever a song holds, it can be painted, and every beat is found where it
   fc.assert(
     fc.property(anySong, (model) => {
       const { document } = engrave(model, OPTIONS);
-      expect(primitivesOf(document).flatMap(unpaintable)).toEqual([]);
+      expect(primitivesOf(document).filter(isUnpaintable)).toEqual([]);
       for (const [trackIndex, { bars }] of model.tracks.entries()) {
         for (const { kind, bars: placed } of document.addressIndex.tracks[trackIndex]!.staves) {
           for (const [barIndex, { voices }] of bars.entries()) {
@@ -96,6 +93,8 @@ test("whatever a song holds, it can be painted, and every beat is found where it
       }
       for (const system of document.hitIndex.systems) {
         const edges = system.staves.flatMap(({ top, bottom }) => [top, bottom]);
+        // All its tracks may be hidden.
+        if (edges.length === 0) continue;
         expect(edges).toEqual([system.top, ...edges.slice(1, -1), system.bottom]);
         for (let index = 1; index < edges.length - 1; index += 2) expect(edges[index]).toBe(edges[index + 1]);
       }
@@ -105,7 +104,7 @@ test("whatever a song holds, it can be painted, and every beat is found where it
 });
 
 test("the song with everything in it can be painted", () => {
-  expect(primitivesOf(engrave(richSong, OPTIONS).document).flatMap(unpaintable)).toEqual([]);
+  expect(primitivesOf(engrave(richSong, OPTIONS).document).filter(isUnpaintable)).toEqual([]);
 });
 
 test("a track without any staff is reported, not drawn", () => {
@@ -153,5 +152,5 @@ const HOSTILE: readonly [string, SongModel][] = [
 ];
 
 test.each(HOSTILE)("%s neither stops nor breaks the engraver", (_, model) => {
-  expect(primitivesOf(engrave(model, OPTIONS).document).flatMap(unpaintable)).toEqual([]);
+  expect(primitivesOf(engrave(model, OPTIONS).document).filter(isUnpaintable)).toEqual([]);
 });

@@ -2,6 +2,7 @@ import { type NoteModel, type SongModel, updateBeat } from "@quavrelle/model";
 import { deepFreeze, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { defaultEngraveOptions, type EngraveOptions, engrave } from "./index.ts";
+import { expectSameDocument } from "./testing.ts";
 
 const BARS = 64;
 const quarters = Array.from({ length: BARS }, () => "q q q q").join(" | ");
@@ -79,7 +80,7 @@ test("engraving with the last session gives the same document as engraving afres
   let session = engrave(duo, options).session;
   for (const step of steps) {
     const again = engrave(step, options, session);
-    expect(again.document).toEqual(engrave(step, options).document);
+    expectSameDocument(again.document, engrave(step, options).document);
     session = again.session;
   }
 });

@@ -1,8 +1,8 @@
+import { onDemand } from "./on-demand.ts";
 import { staffBottomOf } from "./staff-places.ts";
 import type { AlignedSystem, PlacedBar } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/columns.ts";
 import type { HitBar, HitBeat, HitStaff, HitStaffBar, HitSystem } from "./types/document.ts";
-import { VoicesOnDemand } from "./voices-on-demand.ts";
 
 /** Bands that meet half-way between the staves and together fill the system's height. */
 function staffBands({ staves, height }: AlignedSystem): HitStaff[] {
@@ -29,14 +29,8 @@ function toHitBeat({ isGrace, beatIndex, graceIndex }: ColumnCell, x: number, en
     : { beatIndex, x, end, isGrace: true, graceIndex };
 }
 
-interface StaffBarSpan {
-  readonly bar: PlacedBar;
-  readonly staffIndex: number;
-  readonly end: number;
-}
-
 /** Every beat reaches to the next one of its voice; the first and last to the ends of the bar. */
-function spanBeats({ bar, staffIndex, end }: StaffBarSpan): HitStaffBar["voices"] {
+function spanBeats(bar: PlacedBar, staffIndex: number, end: number): HitStaffBar["voices"] {
   const voices: GrowingBeat[][] = [];
   for (const { x, column } of bar.staves[staffIndex]!.columns) {
     for (const cell of column.cells) {
@@ -57,9 +51,14 @@ function hitBar(bar: PlacedBar, end: number): HitBar {
   const known = hitBars.get(bar);
   if (known?.end === end) return known;
   const { barIndex, x } = bar;
-  const staves = bar.origin.staves.map(
-    (_, staffIndex) => new VoicesOnDemand({ bar, staffIndex, end }, spanBeats),
-  );
+  const staves = bar.origin.staves.map((_, staffIndex): HitStaffBar => {
+    const voices = onDemand(() => spanBeats(bar, staffIndex, end));
+    return {
+      get voices() {
+        return voices();
+      },
+    };
+  });
   const hit = { barIndex, x, end, staves };
   hitBars.set(bar, hit);
   return hit;

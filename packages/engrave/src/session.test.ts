@@ -1,8 +1,9 @@
 import type { BarModel, BeatModel, SongModel, TrackModel } from "@quavrelle/model";
 import { anySong, deepFreeze } from "@quavrelle/model/testing";
 import fc from "fast-check";
-import { expect, test } from "vitest";
+import { test } from "vitest";
 import { defaultEngraveOptions, type EngraveOptions, engrave } from "./index.ts";
+import { expectSameDocument } from "./testing.ts";
 import type { EngraveSession } from "./types/session.ts";
 
 interface View {
@@ -137,9 +138,7 @@ test("whatever was edited, the last session gives the document that a fresh star
         }
         const { song, options } = deepFreeze(history.at(-1)!);
         const result = engrave(song, options, session);
-        const fresh = engrave(structuredClone(song), options).document;
-        // As texts they compare much faster; `toEqual` says where they differ.
-        if (JSON.stringify(result.document) !== JSON.stringify(fresh)) expect(result.document).toEqual(fresh);
+        expectSameDocument(result.document, engrave(structuredClone(song), options).document);
         session = result.session;
       }
     }),

@@ -1,6 +1,13 @@
 import type { SongModel } from "@quavrelle/model";
 import { type GlyphName, type GlyphPrimitive, type Primitive, primitiveAt } from "@quavrelle/paint";
-import { DEFAULT_ENGRAVE_METRICS, defaultEngraveOptions, type EngraveOptions, engrave } from "./index.ts";
+import { expect } from "vitest";
+import {
+  DEFAULT_ENGRAVE_METRICS,
+  defaultEngraveOptions,
+  type EngravedDocument,
+  type EngraveOptions,
+  engrave,
+} from "./index.ts";
 import { textWidth } from "./text.ts";
 import type { MeasuredBar } from "./types/measured-bar.ts";
 import type { StaffKind } from "./types/staff.ts";
@@ -30,3 +37,8 @@ export function drawn(song: SongModel, options: Partial<EngraveOptions> = {}): r
 /** The glyphs of some names among them. */
 export const drawnGlyphs = (song: SongModel, ...names: readonly GlyphName[]): readonly GlyphPrimitive[] =>
   drawn(song).filter((item) => item.kind === "glyph" && names.includes(item.glyph)) as GlyphPrimitive[];
+
+/** As texts, documents compare much faster; `toEqual` then says where they differ. */
+export function expectSameDocument(actual: EngravedDocument, expected: EngravedDocument): void {
+  if (JSON.stringify(actual) !== JSON.stringify(expected)) expect(actual).toEqual(expected);
+}

@@ -47,7 +47,7 @@ export interface AddressStaff {
   readonly bars: readonly AddressBar[];
 }
 
-/** Where every beat stands in the document: tracks by index, their staves in the order of `STAFF_KINDS`. */
+/** Where every beat stands in the document: tracks by index, their staves from top to bottom. */
 export interface AddressIndex {
   readonly tracks: readonly { readonly staves: readonly AddressStaff[] }[];
 }

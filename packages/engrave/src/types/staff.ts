@@ -1,8 +1,7 @@
 import type { TrackModel } from "@quavrelle/model";
 
-/** The staves of a track stand in this order, which is also that of the address index. */
-export const STAFF_KINDS = ["slash", "standard", "percussion", "tab"] as const;
-export type StaffKind = (typeof STAFF_KINDS)[number];
+/** The staves of a track stand in this order. */
+export type StaffKind = "slash" | "standard" | "percussion" | "tab";
 
 /** What a track shows. "both" is standard notation with tablature. */
 export type TrackStaves = "both" | "standard" | "tab" | "slash" | "percussion";
