@@ -1,3 +1,5 @@
+import type { UnsupportedItem } from "@quavrelle/engrave";
+import { isSameValue } from "@quavrelle/model";
 import type { MouseEvent } from "react";
 import { useStore } from "zustand";
 import { documentViewStore, playbackStore, scoreStore, scoreViewTracks } from "../../editing/index.ts";
@@ -34,7 +36,7 @@ export function Score() {
         showSystemBreakMarks={showSystemBreakMarks}
         onPointerSelect={selectFromPointer}
         onContextMenuAt={openScoreMenu}
-        onUnsupportedChange={(unsupported) => windowStore.setState({ unsupported })}
+        onUnsupportedChange={tellUnsupported}
         onVisualChange={(scoreVisual) => windowStore.setState({ scoreVisual })}
         onScrollToAddressChange={(scrollToAddress) => windowStore.setState({ scrollToAddress })}
         onGeometryProbeChange={(geometryProbe) => windowStore.setState({ geometryProbe })}
@@ -45,3 +47,8 @@ export function Score() {
 
 const openScoreMenu = ({ clientX, clientY }: MouseEvent): void =>
   windowStore.setState({ scoreMenuAt: { x: clientX, y: clientY } });
+
+/** The panels that list them are drawn anew only for another list. */
+function tellUnsupported(unsupported: readonly UnsupportedItem[]): void {
+  if (!isSameValue(unsupported, windowStore.getState().unsupported)) windowStore.setState({ unsupported });
+}

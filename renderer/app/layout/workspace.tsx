@@ -13,6 +13,32 @@ import { Drawer } from "./drawer.tsx";
 import { Region } from "./region.tsx";
 import { Score } from "./score.tsx";
 
+/**
+ * The open document: the score, and the panels around it. Each of them reads what it shows, so that an edit draws only
+ * those that it changes.
+ */
+export const Workspace = () => (
+  <>
+    <Region name="tools">
+      <Tools />
+    </Region>
+    <div className="workspace">
+      <Region name="tracks">
+        <LeftPanel onPreviewTrackVolume={previewTrackVolume} audioSection={<AudioSections />} />
+      </Region>
+      <Score />
+      <Region name="inspector">
+        <OpenInspector />
+      </Region>
+    </div>
+    <Region name="bottom">
+      <Drawer />
+      <Status />
+    </Region>
+    <AudioCommandDial getScoreRect={getScoreRect} getSystemRect={getSystemRect} />
+  </>
+);
+
 /** The same functions at every drawing, so that tools and sections are drawn again only when they change. */
 const PALETTE_HANDLERS = {
   onOpenTuplet: () => runAction("note.tuplet"),
@@ -33,33 +59,22 @@ const getSystemRect = (barIndex: number) =>
   windowStore.getState().geometryProbe?.systemRectForBar(barIndex) ?? null;
 const showWarnings = () => chooseBottomPanelTab("warnings");
 
-/** The open document: the score, and the panels around it. */
-export function Workspace() {
-  const isInspectorOpen = useStore(uiSettingsStore, (state) => state.isInspectorOpen);
+const Tools = () => <InputPalette noteCapture={useNoteCapture()} {...PALETTE_HANDLERS} />;
+
+function OpenInspector() {
+  const isOpen = useStore(uiSettingsStore, (state) => state.isInspectorOpen);
+  return isOpen && <Inspector {...INSPECTOR_HANDLERS} />;
+}
+
+function Status() {
   const kernelFault = useStore(windowStore, (state) => state.kernelFault);
   const unsupportedCount = useStore(windowStore, (state) => state.unsupported.length);
   return (
-    <>
-      <Region name="tools">
-        <InputPalette noteCapture={useNoteCapture()} {...PALETTE_HANDLERS} />
-      </Region>
-      <div className="workspace">
-        <Region name="tracks">
-          <LeftPanel onPreviewTrackVolume={previewTrackVolume} audioSection={<AudioSections />} />
-        </Region>
-        <Score />
-        <Region name="inspector">{isInspectorOpen && <Inspector {...INSPECTOR_HANDLERS} />}</Region>
-      </div>
-      <Region name="bottom">
-        <Drawer />
-        <StatusBar
-          onShowWarnings={showWarnings}
-          unsupportedCount={unsupportedCount}
-          kernelFault={kernelFault}
-          captureStatus={useCaptureStatus()}
-        />
-      </Region>
-      <AudioCommandDial getScoreRect={getScoreRect} getSystemRect={getSystemRect} />
-    </>
+    <StatusBar
+      onShowWarnings={showWarnings}
+      unsupportedCount={unsupportedCount}
+      kernelFault={kernelFault}
+      captureStatus={useCaptureStatus()}
+    />
   );
 }
