@@ -1,2 +1,2 @@
-export { loadScoreView, TabsRenderer } from "./on-demand.tsx";
 export type { GeometryProbe } from "./props.ts";
+export { TabsRenderer } from "./tabs-renderer.tsx";

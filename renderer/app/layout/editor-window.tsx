@@ -1,17 +1,13 @@
 import { lazy, Suspense, useDeferredValue } from "react";
 import { useStore } from "zustand";
-import { loadScoreView } from "../../score/index.ts";
 import { windowStore } from "../window-store.ts";
 import { Dialogs } from "./dialogs.tsx";
 import { ErrorBanner } from "./error-banner.tsx";
 import { Keyboard } from "./keyboard.tsx";
 import { StartScreen } from "./start-screen.tsx";
 
-/** Loaded with the first document, together with the score view: the start screen needs none of it. */
-const OpenDocument = lazy(async () => {
-  const [{ OpenDocument }] = await Promise.all([import("./open-document.tsx"), loadScoreView()]);
-  return { default: OpenDocument };
-});
+/** Loaded with the first document: the start screen needs none of it. */
+const OpenDocument = lazy(async () => ({ default: (await import("./open-document.tsx")).OpenDocument }));
 
 /** The whole window: the start screen, or the open document with everything around it. */
 export function EditorWindow() {
