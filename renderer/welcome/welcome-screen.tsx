@@ -85,6 +85,10 @@ function NewSong({ onCreate }: { onCreate: (preset: TrackPresetId) => void }) {
   );
 }
 
+/** A format and the note after it stay on one line. */
+const keepNotes = (formats: string): string =>
+  formats.replace(/ ?\([^)]*\)/g, (note) => note.replaceAll(" ", "\u00a0"));
+
 function OpenFile({ onOpen }: { onOpen: () => void }) {
   const { t } = useT();
   return (
@@ -98,7 +102,7 @@ function OpenFile({ onOpen }: { onOpen: () => void }) {
         </span>
         <kbd>{actionShortcut("file.open")}</kbd>
       </button>
-      <p className="formats">{t("welcome.formats")}</p>
+      <p className="formats">{keepNotes(t("welcome.formats"))}</p>
     </section>
   );
 }
