@@ -50,7 +50,7 @@ export function ExportGpDialog({ warnings, onConfirm }: ExportGpDialogProps) {
           total: t("dialog.exportGp.totalCount", { count: total }),
         })}
       </p>
-      <ul>
+      <ul className="losses">
         {warnings.map((warning) => (
           <li key={warning.code}>{describe(warning)}</li>
         ))}
