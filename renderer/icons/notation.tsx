@@ -117,8 +117,8 @@ export const IconTapping = glyphIcon("T", 11, 16);
 export const IconHarmonic = strokeIcon("M8 2.75 12.5 8 8 13.25 3.5 8z");
 export const IconTrill = glyphIcon("tr", 10, 16, true);
 export const IconOrnament = strokeIcon("M1.75 9.75l2.5-3.5 2.5 3.5 2.5-3.5 2.5 3.5 2.5-3.5");
-export const IconSlap = glyphIcon("S", 9, 16);
-export const IconPop = glyphIcon("P", 9, 16);
+export const IconSlap = glyphIcon("S", 11, 16);
+export const IconPop = glyphIcon("P", 11, 16);
 export const IconSlashed = strokeIcon(<path d="M4.5 12.5l7-9" strokeWidth="2.5" />);
 
 /** A note value as the fraction of a whole note. */
