@@ -29,14 +29,14 @@ const played = (voiceIndex: number, steps: number, fields: Partial<StaffBeat> = 
 };
 
 test("the voices of a column share the columns before their heads", () => {
-  const [upper, lower] = alignStaffPrefixes([played(0, 3), played(1, 5)]);
+  const [upper, lower] = alignStaffPrefixes([played(0, 3), played(1, 5)], false);
   expect([upper!.accidentals[0]!.offset, lower!.accidentals[0]!.offset]).toEqual([sharp, 2 * sharp]);
   expect([upper!.accidentalWidth, lower!.accidentalWidth]).toEqual([2 * sharp, 2 * sharp]);
 });
 
 test("a ghost note's parenthesis moves the accidentals of both voices", () => {
   const ghost = played(1, 12, { ghostSteps: [12], prefixWidth: 0.5, suffixWidth: 0.5 });
-  const aligned = alignStaffPrefixes([played(0, 3), ghost]);
+  const aligned = alignStaffPrefixes([played(0, 3), ghost], false);
   expect(aligned.map((beat) => beat!.accidentals[0]!.offset)).toEqual([sharp + 0.5, sharp + 0.5]);
   expect(aligned.map((beat) => beat!.prefixWidth)).toEqual([0.5, 0.5]);
 });
@@ -52,14 +52,20 @@ test.each<[string, StaffBeat[], number[]]>([
   ["a third stay below each other", [half("up", 3), half("down", 5)], [0, 0]],
   ["one pitch share their head", [half("up", 3), half("down", 3)], [0, 0]],
   ["a second stand side by side, stem up first", [half("down", 4), half("up", 3)], [1, 0]],
+  ["pitches that cross too, stem down first", [half("up", 5), half("down", 3)], [1, 0]],
   ["one line but two pitches too", [half("up", 3), { ...played(1, 3), headWidth: 1 }], [1.2, 2.2]],
 ])("voices at %s", (_, beats, prefixes) => {
-  alignStaffPrefixes(beats).forEach((beat, index) => {
+  alignStaffPrefixes(beats, false).forEach((beat, index) => {
     expect(beat!.prefixWidth + beat!.accidentalWidth).toBeCloseTo(prefixes[index]!, 1);
   });
 });
 
+test("drums that sound together stand below each other, whichever voice plays them", () => {
+  const aligned = alignStaffPrefixes([half("up", 7), half("down", 1)], true);
+  expect(aligned.map((beat) => beat!.prefixWidth)).toEqual([0, 0]);
+});
+
 test("a beat beside a rest stays as it is", () => {
   const beats = [played(0, 3), emptyStaffBeat(1, 0, false)];
-  expect(alignStaffPrefixes(beats)).toBe(beats);
+  expect(alignStaffPrefixes(beats, false)).toBe(beats);
 });

@@ -11,6 +11,12 @@ const collides = (beat: StaffBeat, later: StaffBeat): boolean =>
     later.heads.some((other) => Math.abs(head.steps - other.steps) <= 1 && !sharesHead(head, other, later)),
   );
 
+/** Whether voices cross: the stem of each would run along the heads of the other, and read as that of a chord. */
+const crosses = (up: StaffBeat, down: StaffBeat): boolean =>
+  up.direction === "up" &&
+  down.direction === "down" &&
+  up.heads.some((head) => down.heads.some((other) => head.steps > other.steps));
+
 const moved = (glyphs: readonly PrefixGlyph[], shift: number): readonly PrefixGlyph[] =>
   glyphs.map((glyph) => ({ ...glyph, offset: glyph.offset + shift }));
 
@@ -24,16 +30,22 @@ const moveHeads = (beat: StaffBeat, shift: number): StaffBeat => ({
 
 /**
  * Heads of different voices a second apart would cover each other: those with their stem down then stand right
- * of the others, so that the stems meet.
+ * of the others, so that the stems meet. Where voices cross they stand left of them, so that the stems keep apart;
+ * but drums that sound together stand below each other, whoever plays them.
  */
-export function separateHeads(staffBeats: readonly StaffBeat[]): readonly StaffBeat[] {
+export function separateHeads(staffBeats: readonly StaffBeat[], isPercussion: boolean): readonly StaffBeat[] {
+  const isCrossed = !isPercussion && staffBeats.some((up) => staffBeats.some((down) => crosses(up, down)));
+  const first = isCrossed ? "down" : "up";
   const shifts = new Map<StaffBeat, number>();
-  const upFirst = staffBeats.toSorted((a, b) => Number(b.direction === "up") - Number(a.direction === "up"));
-  for (const beat of upFirst) {
+  for (const beat of staffBeats.toSorted(
+    (a, b) => Number(b.direction === first) - Number(a.direction === first),
+  )) {
     let shift = 0;
     for (const [placed, placedShift] of shifts) {
       const parentheses = placed.suffixWidth + beat.suffixWidth;
-      if (collides(placed, beat)) shift = Math.max(shift, placedShift + placed.headWidth + parentheses);
+      if (collides(placed, beat) || (isCrossed && crosses(beat, placed))) {
+        shift = Math.max(shift, placedShift + placed.headWidth + parentheses);
+      }
     }
     shifts.set(beat, shift);
   }
