@@ -7,16 +7,10 @@ interface PatchCableLayerProps {
   readonly dimmed: boolean;
 }
 
-interface Drawing {
-  readonly width: number;
-  readonly height: number;
-  readonly segments: readonly CableSegment[];
-}
-
 /** Draws the cables between the pedals of the row that it stands in. */
 export function PatchCableLayer({ chainKey, dimmed }: PatchCableLayerProps) {
   const layer = useRef<SVGSVGElement>(null);
-  const [{ width, height, segments }, setDrawing] = useState<Drawing>({ width: 0, height: 0, segments: [] });
+  const [segments, setSegments] = useState<readonly CableSegment[]>([]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other pedals hang on other cables
   useLayoutEffect(() => {
@@ -34,7 +28,7 @@ export function PatchCableLayer({ chainKey, dimmed }: PatchCableLayerProps) {
           height,
         };
       });
-      setDrawing({ width: row.scrollWidth, height: row.clientHeight, segments: cableSegments(boxes) });
+      setSegments(cableSegments(boxes));
     };
     measure();
     const observer = new ResizeObserver(measure);
@@ -43,13 +37,7 @@ export function PatchCableLayer({ chainKey, dimmed }: PatchCableLayerProps) {
   }, [chainKey]);
 
   return (
-    <svg
-      ref={layer}
-      className={dimmed ? "patch-cables is-dimmed" : "patch-cables"}
-      width={width}
-      height={height}
-      aria-hidden="true"
-    >
+    <svg ref={layer} className={dimmed ? "patch-cables is-dimmed" : "patch-cables"} aria-hidden="true">
       {segments.map(({ path, from, to }) => (
         <g key={path}>
           <path className="cable-shadow" d={path} />
