@@ -79,6 +79,7 @@ test.each<[string, () => void]>([
   ["licences", () => openDialog("licenses")],
   ["tuner", () => openDialog("tuner")],
   ["recording", () => openDialog("record")],
+  ["calibration", () => openDialog("calibration", { origin: "palette" })],
   ["general settings", openSettings("general")],
   ["display settings", openSettings("display")],
   ["audio settings", openSettings("audio")],

@@ -24,13 +24,16 @@ interface CalibrationBoardProps {
   readonly label: string;
 }
 
+/** Wood behind the last fret, for the dots of the marks there. */
+const MARGIN_FRETS = 0.5;
+
 /** The neck with the place to play on each string. */
 export function CalibrationBoard({ track, session, label, ...marked }: CalibrationBoardProps) {
   const { capo } = session.setup;
   const frets = MAX_CALIBRATION_FRET + capo;
   return (
     <div className="calibration-board" role="img" aria-label={label}>
-      <StillNeck pitchSource={track} visibleFrets={frets} totalFrets={frets}>
+      <StillNeck pitchSource={track} visibleFrets={frets + MARGIN_FRETS} totalFrets={frets}>
         {(geometry) => (
           <>
             {capo > 0 && <Capo geometry={geometry} fret={capo} />}

@@ -66,7 +66,7 @@ function Cell({ number, string, onRedo }: CellProps) {
       <span className="visually-hidden">
         {t("dialog.calibration.cellA11y", { string: number, position, note, ...progress })}
       </span>
-      <header>
+      <div className="calibration-string">
         <span aria-hidden="true">{t("dialog.calibration.stringLabel", { string: number })}</span>
         {samples.length + misses > 0 && (
           <Tooltip label={redo}>
@@ -75,7 +75,7 @@ function Cell({ number, string, onRedo }: CellProps) {
             </button>
           </Tooltip>
         )}
-      </header>
+      </div>
       <div aria-hidden="true">
         <b>{note}</b>
         <span>{position}</span>
