@@ -26,6 +26,8 @@ export function enterPlayedNotes(getEngine: () => InputEngine): () => void {
     if (key === current) return;
     current = key;
     if (typeof task !== "string") {
+      // What kept it from listening is over.
+      captureStore.setState({ rejection: null });
       if (listening) listening.renew();
       else listening = listen("capture", getEngine, hearNotes);
       return;

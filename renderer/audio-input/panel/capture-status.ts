@@ -1,8 +1,13 @@
 import type { Translator } from "@quavrelle/i18n";
 import { isStringsTrack, midiNoteName, type TrackModel } from "@quavrelle/model";
-import type { AudioCommandTrigger, CaptureFields } from "../../contracts/index.ts";
+import type { AudioCommandTrigger, AudioInputErrorKind, CaptureFields } from "../../contracts/index.ts";
 import { audioCommandTriggerLabel, executedCommandLabel } from "../dial/labels.ts";
 import { audioCommandTriggerReport } from "../dial/trigger.ts";
+
+interface CaptureState extends CaptureFields {
+  /** Why the instrument can't be heard. */
+  readonly inputError: AudioInputErrorKind | null;
+}
 
 /** The audio commands as note input shows them. */
 interface CommandsState {
@@ -21,12 +26,12 @@ interface CaptureStatusView {
 /** What note input has to say; null while it is off. */
 export function captureStatusView(
   translator: Translator,
-  capture: CaptureFields,
+  capture: CaptureState,
   track: TrackModel | undefined,
   commands: CommandsState,
 ): CaptureStatusView | null {
   const { t } = translator;
-  const { isOn, isListening, rejection } = capture;
+  const { isOn, isListening, rejection, inputError } = capture;
   if (!isOn) return null;
   const recent = recentText(translator, capture);
   const rejected = (text: string) => ({
@@ -37,6 +42,7 @@ export function captureStatusView(
   const accepted = (text: string) => ({ text, isRejected: false, detail: text });
 
   if (rejection) return rejected(t(`panel.capture.reject.${rejection}`));
+  if (inputError) return rejected(t(`dialog.settings.audioInputError.${inputError}`));
   const hasCommands = commands.isEnabled && track !== undefined && isStringsTrack(track);
   if (hasCommands && commands.isDialOpen) return accepted(t("panel.capture.dialOpen"));
   const trigger = audioCommandTriggerLabel(translator, commands.trigger);

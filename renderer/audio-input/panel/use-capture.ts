@@ -28,9 +28,10 @@ export const useInputLatencyMs = (): number | null =>
 export function useCaptureStatus() {
   const translator = useT();
   const capture = useStore(captureStore);
+  const inputError = useStore(audioInputStore, (state) => state.error);
   const isEnabled = useStore(audioInputStore, (state) => state.isCommandsEnabled);
   const trigger = useStore(audioInputStore, (state) => state.commandTrigger);
   const isDialOpen = useStore(audioDialStore, ({ dial }) => isAudioDialAccepting(dial));
   const track = useFocusedTrack()?.track;
-  return captureStatusView(translator, capture, track, { isEnabled, trigger, isDialOpen });
+  return captureStatusView(translator, { ...capture, inputError }, track, { isEnabled, trigger, isDialOpen });
 }
