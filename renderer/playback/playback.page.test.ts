@@ -21,6 +21,11 @@ class Recorder {
     return this.lead + performance.now() / 1000;
   }
 
+  /** As pedals do, takes a while. */
+  prepare(): void {
+    this.lead += 0.3;
+  }
+
   handleMessages(messages: readonly EngineMessage[], atTime: number): void {
     const now = this.lead + performance.now() / 1000;
     for (const message of messages) this.sent.push({ ...message, at: Math.max(atTime, now) });

@@ -77,6 +77,7 @@ class SequenceBridge implements SequencePort {
     const prepared = this.#prepare();
     if (!prepared) return;
     const { document, sound } = prepared;
+    this.#parts.getEngine()?.prepare();
     const { now, ...playhead } = this.#playhead();
     const isOver = !playhead.range && playhead.position >= document.duration;
     const position = this.#clamped(isOver ? 0 : playhead.position);

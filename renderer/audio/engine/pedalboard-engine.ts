@@ -153,6 +153,10 @@ export class PedalboardEngine implements MessageEngine {
     return this.#sound?.context.currentTime ?? 0;
   }
 
+  prepare(): void {
+    this.#sound?.rack.prepare();
+  }
+
   handleMessages(messages: readonly EngineMessage[], atTime: number): void {
     if (!this.#isActive) return;
     for (const message of messages) {

@@ -41,6 +41,7 @@ export async function renderOffline({
   const engine = new PedalboardEngine({ ...engineOptions, createContext: () => context, autoResume: false });
   prepare(engine);
   await engine.enable();
+  engine.prepare();
 
   const feed = (position: number) => {
     for (const { messages, atTime } of advance(position, position + PRE_ROLL_SECONDS))

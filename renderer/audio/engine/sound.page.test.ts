@@ -131,6 +131,25 @@ test("a distortion changes the tone more than the loudness", async () => {
   expect(Math.abs((await heard(false)) - (await heard(true)))).toBeLessThan(6);
 });
 
+test("pedals that change while a track rests are heard from its next note on", async () => {
+  const quiet = { ...pedal("eq3"), params: { low: -12, mid: -12, high: -12 } };
+  const heard = async (before: readonly PedalDefinition[], after: readonly PedalDefinition[]) => {
+    const playThrough = (chain: readonly PedalDefinition[]) => (engine: PedalboardEngine) =>
+      engine.setTrackRoutes(new Map([[0, { chain, instrument: "electricGuitar" }]]));
+    const [sound] = await play(
+      [
+        [4, playThrough(after)],
+        [4.1, noteOn("0:a", 45)],
+      ],
+      { seconds: 4.6, prepare: playThrough(before) },
+    );
+    return levelOf(sound, 4.1, 4.6);
+  };
+  const changed = await heard([], [quiet]);
+  expect(changed).toBeCloseTo(await heard([quiet], [quiet]), 1);
+  expect(changed).toBeLessThan((await heard([], [])) - 3);
+});
+
 test("a note rings on while pedals and instrument are changed", async () => {
   const routes: readonly TrackRoute[] = [
     { chain: [pedal("compressor")], instrument: "electricGuitar" },

@@ -106,6 +106,11 @@ export class PedalRack {
     return this.#keyOfTrack.has(trackIndex) ? this.#entryOf(trackIndex).delay : 0;
   }
 
+  /** Builds all pedals that are still to be built, which otherwise happens little by little. */
+  prepare(): void {
+    for (const entry of this.#entries.values()) entry.prepare();
+  }
+
   /** To be called before the track sounds. */
   wake(trackIndex: number): void {
     this.#entryOf(trackIndex).wake();

@@ -11,6 +11,7 @@ import { isSameRoute } from "./plan-entries.ts";
  */
 const SETTLE_SECONDS = 0.12;
 const CROSSFADE_SECONDS = 0.05;
+const LONGEST_WAIT_MS = 1000;
 const TAKE_DOWN_AFTER_MS = (SETTLE_SECONDS + CROSSFADE_SECONDS) * 1000 + 30;
 
 /** Two thirds of a second: no echo slips between two looks. */
@@ -27,8 +28,9 @@ interface RackEntryOptions {
 }
 
 /**
- * One route at work: two ways in, the pedals, and its place in the mix. Pedals cost as much in silence as in
- * sound, so an entry that has fallen silent rests until it is needed again.
+ * One route at work: two ways in, the pedals, and its place in the mix. Pedals take a while to build, so that waits
+ * for a quiet moment, or for the first sound. They cost as much in silence as in sound, so an entry that has fallen
+ * silent rests until it is needed again.
  */
 export class RackEntry {
   readonly #options: RackEntryOptions;
@@ -37,7 +39,9 @@ export class RackEntry {
   readonly #place: MixPlace;
   readonly #meter: AnalyserNode;
   #route: TrackRoute;
-  #line: PedalLine;
+  /** Null until the pedals are built. */
+  #line: PedalLine | null = null;
+  #waiting = 0;
   #strings: GainNode | null = null;
   #direct: GainNode | null = null;
   /** What stands between the strings and each line. */
@@ -58,8 +62,7 @@ export class RackEntry {
     this.#end = new GainNode(context);
     this.#place = new MixPlace(context, output);
     this.#meter = new AnalyserNode(context, { fftSize: METER_SIZE });
-    this.#line = buildPedalLine(context, route.chain, this.#end);
-    this.wake();
+    this.#prepareSoon();
   }
 
   get route(): TrackRoute {
@@ -68,7 +71,7 @@ export class RackEntry {
 
   /** How many seconds later the pedals that are on pass on what they get. */
   get delay(): number {
-    return this.#line.pedals.reduce(
+    return this.#build().pedals.reduce(
       (sum, { delay }, index) => (this.#route.chain[index]!.bypass ? sum : sum + delay),
       0,
     );
@@ -78,7 +81,7 @@ export class RackEntry {
   get strings(): AudioNode {
     if (!this.#strings) {
       this.#strings = new GainNode(this.#options.context);
-      this.#plugInto(this.#line);
+      if (this.#line) this.#plugInto(this.#line);
     }
     return this.#strings;
   }
@@ -87,19 +90,24 @@ export class RackEntry {
   get direct(): AudioNode {
     if (!this.#direct) {
       this.#direct = new GainNode(this.#options.context);
-      this.#plugInto(this.#line);
+      if (this.#line) this.#plugInto(this.#line);
     }
     return this.#direct;
   }
 
-  /** Turned knobs glide. Another instrument and other pedals come beside the old ones, which fade out meanwhile. */
+  /** Turned knobs glide. Another instrument and other pedals come beside those that sound, which fade out meanwhile. */
   setRoute(route: TrackRoute): void {
     const previous = this.#route;
     if (isSameRoute(route, previous)) return;
     this.#route = route;
+    if (!this.#line) return;
     if (route.instrument === previous.instrument && hasSamePedals(previous.chain, route.chain))
       turnKnobs(this.#line, route.chain);
-    else this.#rebuild();
+    else if (this.#isResting) {
+      this.#takeDown(this.#line);
+      this.#line = null;
+      this.#prepareSoon();
+    } else this.#replace(this.#line);
   }
 
   /** Level and pan behind the pedals: in front of a distortion they would hardly be heard. */
@@ -107,7 +115,13 @@ export class RackEntry {
     this.#place.move(state);
   }
 
+  /** Builds the pedals if they are not there yet, and lets them come to their level. */
+  prepare(): void {
+    if (!this.#line) this.wake();
+  }
+
   wake(): void {
+    this.#build();
     this.#quietLooks = 0;
     if (!this.#isResting) return;
     this.#isResting = false;
@@ -127,9 +141,22 @@ export class RackEntry {
   }
 
   dispose(): void {
+    cancelIdleCallback(this.#waiting);
     for (const node of [this.#strings, this.#direct, this.#end]) node?.disconnect();
     for (const line of [...this.#retiring.keys()]) this.#takeDown(line);
-    disposePedalLine(this.#line);
+    if (this.#line) disposePedalLine(this.#line);
+  }
+
+  #prepareSoon(): void {
+    this.#waiting = requestIdleCallback(() => this.prepare(), { timeout: LONGEST_WAIT_MS });
+  }
+
+  #build(): PedalLine {
+    if (this.#line) return this.#line;
+    cancelIdleCallback(this.#waiting);
+    this.#line = buildPedalLine(this.#options.context, this.#route.chain, this.#end);
+    this.#plugInto(this.#line);
+    return this.#line;
   }
 
   /** Lets what comes in be heard through the line. */
@@ -141,20 +168,19 @@ export class RackEntry {
     connectInLine(this.#strings, transducer, line.head);
   }
 
-  #rebuild(): void {
+  #replace(line: PedalLine): void {
     const { context } = this.#options;
     // Pedals that have not been heard yet give way at once, and those before them sound on.
     const isUnheard = this.#former !== null && context.currentTime < this.#former.soundsUntil;
-    const old = isUnheard ? this.#former!.line : this.#line;
-    if (isUnheard) this.#takeDown(this.#line);
-    this.#line = buildPedalLine(context, this.#route.chain, this.#end);
-    this.#plugInto(this.#line);
-    this.wake();
+    const old = isUnheard ? this.#former!.line : line;
+    if (isUnheard) this.#takeDown(line);
+    this.#line = null;
+    const { fade } = this.#build();
 
     const now = context.currentTime;
     const swapAt = now + SETTLE_SECONDS;
     const end = swapAt + CROSSFADE_SECONDS;
-    this.#line.fade.gain.setValueAtTime(0, now).setValueAtTime(0, swapAt).linearRampToValueAtTime(1, end);
+    fade.gain.setValueAtTime(0, now).setValueAtTime(0, swapAt).linearRampToValueAtTime(1, end);
     const { gain } = old.fade;
     gain.cancelAndHoldAtTime(now);
     gain.setValueAtTime(gain.value, swapAt).linearRampToValueAtTime(0, end);
