@@ -159,6 +159,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
     beamEdges: stemPlan ? beamsOverRests(bar, beams, stemPlan, metrics) : NO_BEAMS,
     uselessRests: hiddenRests(bar, context),
     staff,
+    isPercussion: staffKind === "percussion",
   };
   const simile = measureSimile(bar.simileMark);
   const isEmpty = isEmptyBar(bar);

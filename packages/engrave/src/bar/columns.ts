@@ -28,6 +28,7 @@ export interface ColumnOptions {
   /** The voices whose rests are not drawn. */
   readonly uselessRests: ReadonlySet<number>;
   readonly staff: StaffGeometry;
+  readonly isPercussion: boolean;
 }
 
 /** A beat or grace step on its way into its column. */
@@ -117,7 +118,10 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
   }
   // Keeps a note with an accidental off the next one, also where a system has no width to spare.
   const clearance = 2 * metrics.tabNumberGap;
-  const staffBeats = alignStaffPrefixes(events.map((event) => event.staffBeat));
+  const staffBeats = alignStaffPrefixes(
+    events.map((event) => event.staffBeat),
+    options.isPercussion,
+  );
   // Rests stand under the heads of the other voices, not under their accidentals.
   const restPrefix = Math.max(
     0,

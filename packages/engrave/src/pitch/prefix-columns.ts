@@ -127,10 +127,11 @@ function alignPrefixes(staffBeats: readonly StaffBeat[]): readonly StaffBeat[] {
  */
 export function alignStaffPrefixes(
   staffBeats: readonly (StaffBeat | undefined)[],
+  isPercussion: boolean,
 ): readonly (StaffBeat | undefined)[] {
   if (staffBeats.length < 2) return staffBeats;
   const played = staffBeats.filter((beat) => beat !== undefined).filter((beat) => beat.heads.length > 0);
   if (played.length < 2) return staffBeats;
-  const aligned = separateHeads(alignPrefixes(played));
+  const aligned = separateHeads(alignPrefixes(played), isPercussion);
   return staffBeats.map((beat) => aligned[played.indexOf(beat!)] ?? beat);
 }
