@@ -3,6 +3,7 @@ import { act } from "react";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
+import { takeStore } from "../audio-input/index.ts";
 import { flushAutosave, listRecoveries, scoreStore, selectTrack } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { askToDeleteTrack } from "../panels/index.ts";
@@ -107,6 +108,19 @@ test("a crash of the drawing loses nothing and keeps nobody", async () => {
   await act(() => restoreRecovery());
   expect(scoreStore.getState()).toMatchObject({ dirty: true, model: { title: "precious" } });
   expect(windowStore.getState()).toMatchObject({ isStartScreen: false, recoveries: null });
+});
+
+test("work that a full disk can't keep survives a crash of the drawing, and is asked about", async () => {
+  vi.spyOn(globalThis.quavrelle!.autosave, "write").mockRejectedValue(new Error("no space"));
+  await open("w");
+  await edit("precious");
+  await act(async () => drawing.setState({ fault: "no ink" }));
+  drawing.setState({ fault: null });
+  await act(() => page.getByRole("button", { name: "Back to the Welcome Screen" }).click());
+  await eventually(() => expect(windowStore.getState().isStartScreen).toBe(true));
+  await choose("file.new");
+  await expect.element(page.getByRole("dialog")).toHaveTextContent("Unsaved Changes");
+  expect(titleNow()).toBe("precious");
 });
 
 test("each piece of work that crashes left behind is offered in its turn", async () => {
@@ -227,6 +241,18 @@ describe("unsaved changes", () => {
     expect(host.files.get("/old.quavrelle")).toContain('"old"');
   });
 
+  test("are asked about until the answer, not until the next song is drawn", async () => {
+    await choose("file.new");
+    await expect.element(question()).toBeVisible();
+    const replaced = vi.fn();
+    const end = scoreStore.subscribe(({ model }) => replaced(model.title, question().query()));
+    // Outside `act`, which would put the drawing off.
+    await question().getByRole("button", { name: "Don’t Save" }).click();
+    await eventually(() => expect(replaced).toHaveBeenCalled());
+    expect(replaced.mock.calls[0]).toEqual(["Untitled Song", null]);
+    end();
+  });
+
   test("are asked about no longer than the save takes that is under way", async () => {
     await edit("old");
     const disk = host.hold();
@@ -250,6 +276,19 @@ describe("unsaved changes", () => {
     await act(() => question().getByRole("button", { name: "Save", exact: true }).click());
     await eventually(() => expect(host.confirmClose).toHaveBeenCalledOnce());
     expect(host.files.get("/old.quavrelle")).toContain('"steelGuitar"');
+  });
+
+  test("include a take that still runs: it is written before anything is asked", async () => {
+    await open("w");
+    const write = () => {
+      takeStore.setState({ take: null });
+      scoreStore.apply(retitle("played"));
+    };
+    await act(async () => takeStore.setState({ take: { stop: () => null, write } }));
+    expect(host.titles.at(-1)?.dirty).toBe(true);
+    await act(async () => host.requestClose());
+    await expect.element(question()).toBeVisible();
+    expect(titleNow()).toBe("played");
   });
 
   test("stay when the answer is Cancel, and so does the window", async () => {

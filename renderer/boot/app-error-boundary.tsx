@@ -18,10 +18,9 @@ export class AppErrorBoundary extends Component<{ children: ReactNode }, { error
     void flushAutosave();
   }
 
-  /** Starts again with a clean window. The unsaved work is offered there. */
+  /** Starts again with a clean window. The unsaved work is offered there; what no disk holds stays open behind it. */
   #recover = async () => {
-    await flushAutosave();
-    scoreStore.replaceDocument(createEmptySong({ title: "" }));
+    if (await flushAutosave()) scoreStore.replaceDocument(createEmptySong({ title: "" }));
     windowStore.reset();
     this.setState({ error: null });
   };

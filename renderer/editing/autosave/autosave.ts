@@ -12,6 +12,8 @@ const writtenKeys = new Set<string>();
 /** Keys that the open document had before it was saved under another name, while it has unsaved changes. */
 let formerKeys = new Set<string>();
 
+/** The last song that could not be written. */
+let unkept: SongModel | null = null;
 let tellFailure: (error: unknown) => void = () => {};
 /** The last write failed, and somebody has been told. */
 let isFailing = false;
@@ -48,11 +50,14 @@ export function startAutosave(onFailure: (error: unknown) => void = () => {}): (
 
 /**
  * Writes the open document's unsaved changes now, whether or not autosave runs. Settles when they are on
- * disk, at the latest after two seconds; never fails.
+ * disk, at the latest after two seconds; never fails. Gives whether the document may go: false when it has changes that
+ * could not be written.
  */
-export async function flushAutosave(): Promise<void> {
+export async function flushAutosave(): Promise<boolean> {
   writeIfDirty();
   await autosaveSettled();
+  const { model, dirty } = scoreStore.getState();
+  return !dirty || model !== unkept;
 }
 
 /** Removes a document's autosave: the user gave its changes up. They are not written again. */
@@ -73,6 +78,8 @@ function writeIfDirty(): void {
   const writing = { song, key };
   settled = writing;
   const failed = (error: unknown) => {
+    unkept = song;
+    if (error instanceof UnsavableDocumentError) return console.warn(`[autosave] skipped: ${error.message}`);
     console.error("[autosave] failed to write:", error);
     if (!isFailing) tellFailure(error);
     isFailing = true;
@@ -82,8 +89,7 @@ function writeIfDirty(): void {
   try {
     json = nativeFileText(song, documentViewStore.snapshot());
   } catch (error) {
-    if (error instanceof UnsavableDocumentError) console.warn(`[autosave] skipped: ${error.message}`);
-    else failed(error);
+    failed(error);
     return;
   }
   writtenKeys.add(key);
@@ -91,6 +97,7 @@ function writeIfDirty(): void {
   const outdated = [...formerKeys];
   writeAutosave(key, json).then(() => {
     isFailing = false;
+    unkept = null;
     for (const former of outdated) {
       formerKeys.delete(former);
       if (former !== scoreStore.getState().documentKey) clearKey(former);
