@@ -66,7 +66,7 @@ export function Inspector({ onOpenTuning, ...actions }: InspectorProps) {
             hasStrings={track !== undefined && isStringsTrack(track)}
           />
         )}
-        <div key={tab} className="scroll">
+        <div key={tab} className={tab === "song" ? "scroll" : "scroll is-long"}>
           {tab === "sel" && (
             <SelectionTab model={model} selection={selection} request={request} {...actions} />
           )}
