@@ -1,4 +1,4 @@
-import { Dot, fillIcon, type IconProps, strokeIcon } from "./frames.tsx";
+import { Dot, fillIcon, type IconProps, NoteHead, strokeIcon } from "./frames.tsx";
 
 export const IconSkipStart = fillIcon(
   <>
@@ -87,7 +87,11 @@ export const IconBottomPanel = strokeIcon(
 );
 
 const documentIcon = strokeIcon(
-  "M6.5 3.25h11a1.75 1.75 0 0 1 1.75 1.75v14a1.75 1.75 0 0 1-1.75 1.75h-11A1.75 1.75 0 0 1 4.75 19V5A1.75 1.75 0 0 1 6.5 3.25zM8.25 7.75h7.5",
+  <>
+    <path d="M7.2 3h9.6a1.8 1.8 0 0 1 1.8 1.8v14.4a1.8 1.8 0 0 1-1.8 1.8H7.2a1.8 1.8 0 0 1-1.8-1.8V4.8A1.8 1.8 0 0 1 7.2 3zM9 6.6h6" />
+    <NoteHead cx={10.6} cy={16.6} r={2} />
+    <path d="M12.4 16.2v-6l2.4 1.5" />
+  </>,
   20,
 );
 export const IconFileMusic = (props: IconProps) => documentIcon({ viewBox: "0 0 24 24", ...props });
