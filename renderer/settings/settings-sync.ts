@@ -2,8 +2,8 @@ import { getIpcClient, type IpcClient } from "@quavrelle/bridge";
 import { loadLanguage } from "@quavrelle/i18n";
 import type { AudioInputStore, PedalboardStore } from "../contracts/index.ts";
 import { resolveLocale } from "./locale.ts";
-import { audioInputKeys, pedalboardKeys, type SettingsKeys, uiSettingsKeys } from "./settings-keys.ts";
-import { readUiSettings } from "./stored-ui-settings.ts";
+import { audioInputKeys, pedalboardKeys, type SettingsKeys } from "./settings-keys.ts";
+import { readUiSettings, uiSettingsKeys } from "./stored-ui-settings.ts";
 import { uiSettingsStore } from "./ui-settings-store.ts";
 
 const SETTINGS_WRITE_DEBOUNCE_MS = 500;

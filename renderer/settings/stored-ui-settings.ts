@@ -1,13 +1,53 @@
 import { isLocalePreference } from "@quavrelle/i18n";
-import { sanitizePrimaryDrumMidis } from "@quavrelle/model";
+import { compact, sanitizePrimaryDrumMidis } from "@quavrelle/model";
 import type { UiSettingsFields } from "../contracts/index.ts";
 import { clampAutosaveInterval, clampDisplayScale, clampVisibleFrets } from "./limits.ts";
 import { sanitizePdfPreferences } from "./pdf-preferences.ts";
+import type { SettingsKeys } from "./settings-keys.ts";
 
 type Stored = Readonly<Record<string, unknown>>;
-type Readers = {
-  readonly [Field in keyof UiSettingsFields]?: (stored: Stored) => UiSettingsFields[Field] | undefined;
+type Reader<Value> = (value: unknown) => Value | undefined;
+
+const flag: Reader<boolean> = (value) => (typeof value === "boolean" ? value : undefined);
+
+const number =
+  (usable: (value: number) => number): Reader<number> =>
+  (value) =>
+    typeof value === "number" && Number.isFinite(value) ? usable(value) : undefined;
+
+const oneOf =
+  <Choice extends string>(...choices: Choice[]): Reader<Choice> =>
+  (value) =>
+    choices.find((choice) => choice === value);
+
+/** What is kept between sessions: the key in the settings file, and what a value that stands there is good for. */
+const KEPT: {
+  readonly [Field in keyof UiSettingsFields]?: readonly [key: string, read: Reader<UiSettingsFields[Field]>];
+} = {
+  displayScale: ["scoreZoom", number(clampDisplayScale)],
+  layoutMode: ["layoutMode", oneOf("page", "horizontal")],
+  autosaveIntervalSeconds: ["autosaveIntervalSeconds", number(clampAutosaveInterval)],
+  isInspectorOpen: ["isInspectorOpen", flag],
+  isTrackPanelOpen: ["isTrackPanelOpen", flag],
+  isBottomPanelOpen: ["isBottomPanelOpen", flag],
+  isAudioOutputOpen: ["isAudioOutputOpen", flag],
+  isAudioInputOpen: ["isAudioInputOpen", flag],
+  theme: ["theme", oneOf("system", "light", "dark")],
+  localePreference: ["locale", (value) => (isLocalePreference(value) ? value : undefined)],
+  fretSpacingMode: ["fretSpacingMode", oneOf("equal", "scale")],
+  visibleFrets: ["visibleFrets", number(clampVisibleFrets)],
+  pdfPreferences: ["pdfOptions", sanitizePdfPreferences],
+  stringVibration: ["stringVibration", flag],
+  primaryDrumMidis: ["primaryDrumMidis", sanitizePrimaryDrumMidis],
+  showBarFillMarks: ["showBarFillMarks", flag],
+  showSystemBreakMarks: ["showSystemBreakMarks", flag],
+  isAutoReflowEnabled: ["isAutoReflowEnabled", flag],
+  isRestFillEnabled: ["isRestFillEnabled", flag],
 };
+
+export const uiSettingsKeys: SettingsKeys<UiSettingsFields> = Object.fromEntries(
+  Object.entries(KEPT).map(([field, [key]]) => [field, key]),
+);
 
 /** Zooms were once kept as the engraver's scale, which was this much larger. */
 const LEGACY_DISPLAY_SCALE_FACTOR = 1.2;
@@ -15,52 +55,21 @@ const LEGACY_DISPLAY_SCALE_FACTOR = 1.2;
 /** In lower windows the audio output section would push the tracks out of sight. */
 const ROOMY_WINDOW_HEIGHT = 860;
 
-const flag = (key: string) => (stored: Stored) => {
-  const value = stored[key];
-  return typeof value === "boolean" ? value : undefined;
-};
-
-const number =
-  (key: string, usable: (value: number) => number) =>
-  (stored: Stored): number | undefined => {
-    const value = stored[key];
-    return typeof value === "number" && Number.isFinite(value) ? usable(value) : undefined;
-  };
-
-const oneOf =
-  <Choice extends string>(key: string, ...choices: Choice[]) =>
-  (stored: Stored): Choice | undefined =>
-    choices.find((choice) => choice === stored[key]);
-
-const readers: Readers = {
-  displayScale: (stored) =>
-    number("scoreZoom", clampDisplayScale)(stored) ??
-    number("displayScale", (scale) => clampDisplayScale(scale / LEGACY_DISPLAY_SCALE_FACTOR))(stored),
-  layoutMode: oneOf("layoutMode", "page", "horizontal"),
-  autosaveIntervalSeconds: number("autosaveIntervalSeconds", clampAutosaveInterval),
-  isInspectorOpen: flag("isInspectorOpen"),
-  isTrackPanelOpen: flag("isTrackPanelOpen"),
-  isBottomPanelOpen: (stored) => flag("isBottomPanelOpen")(stored) ?? flag("pedalboard.isDrawerOpen")(stored),
-  isAudioOutputOpen: (stored) =>
-    flag("isAudioOutputOpen")(stored) ?? !(globalThis.innerHeight < ROOMY_WINDOW_HEIGHT),
-  isAudioInputOpen: flag("isAudioInputOpen"),
-  theme: oneOf("theme", "system", "light", "dark"),
-  localePreference: ({ locale }) => (isLocalePreference(locale) ? locale : undefined),
-  fretSpacingMode: oneOf("fretSpacingMode", "equal", "scale"),
-  visibleFrets: number("visibleFrets", clampVisibleFrets),
-  pdfPreferences: ({ pdfOptions }) =>
-    pdfOptions === undefined ? undefined : sanitizePdfPreferences(pdfOptions),
-  stringVibration: flag("stringVibration"),
-  primaryDrumMidis: ({ primaryDrumMidis }) =>
-    primaryDrumMidis === undefined ? undefined : sanitizePrimaryDrumMidis(primaryDrumMidis),
-  showBarFillMarks: flag("showBarFillMarks"),
-  showSystemBreakMarks: flag("showSystemBreakMarks"),
-  isAutoReflowEnabled: flag("isAutoReflowEnabled"),
-  isRestFillEnabled: flag("isRestFillEnabled"),
-};
+/** What holds where nothing usable stands under the field's own key. */
+const fallbacks = (stored: Stored): Partial<UiSettingsFields> =>
+  compact<Partial<UiSettingsFields>>({
+    displayScale: number((scale) => clampDisplayScale(scale / LEGACY_DISPLAY_SCALE_FACTOR))(
+      stored.displayScale,
+    ),
+    isBottomPanelOpen: flag(stored["pedalboard.isDrawerOpen"]),
+    isAudioOutputOpen: !(globalThis.innerHeight < ROOMY_WINDOW_HEIGHT),
+  });
 
 /** The fields that the stored values are good for. Each is judged by itself; what is unusable is left out. */
 export function readUiSettings(stored: Stored): Partial<UiSettingsFields> {
-  const fields = Object.entries(readers).map(([field, read]) => [field, read(stored)]);
-  return Object.fromEntries(fields.filter(([, value]) => value !== undefined));
+  const fields = Object.entries(KEPT).map(([field, [key, read]]) => [
+    field,
+    stored[key] === undefined ? undefined : read(stored[key]),
+  ]);
+  return { ...fallbacks(stored), ...compact(Object.fromEntries(fields)) };
 }
