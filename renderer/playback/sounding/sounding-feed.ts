@@ -1,14 +1,11 @@
-import type { SongModel } from "@quavrelle/model";
+import { isSameValue, type SongModel } from "@quavrelle/model";
 import type { SequenceDocument } from "@quavrelle/sequence";
 import { drumHitStore, fretboardSoundingStore, pianoKeyStore } from "../../boards/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { TrackSounds } from "./sounding-beats.ts";
 import { type SoundingState, soundingStateOf } from "./sounding-state.ts";
 
-/**
- * Shows on the boards what the track under the cursor sounds. To be called at every step of the playback; the
- * boards hear of it only when something has changed.
- */
+/** Shows on the boards what the track under the cursor sounds. To be called at every step of the playback. */
 export function createSequenceSoundingFeed(): (
   document: SequenceDocument,
   song: SongModel,
@@ -16,7 +13,6 @@ export function createSequenceSoundingFeed(): (
 ) => void {
   let heard: SequenceDocument | null = null;
   let tracks = new Map<number, TrackSounds>();
-  let written = "";
 
   return (document, song, seconds) => {
     if (document !== heard) tracks = new Map();
@@ -26,38 +22,15 @@ export function createSequenceSoundingFeed(): (
       tracks.set(trackIndex, track);
       return track.beatsAt(seconds);
     };
-    const state = soundingStateOf(song, scoreStore.getState().selection.focus.trackIndex, beatsOf);
-    const text = JSON.stringify(state);
-    if (text === written && isShown(state)) return;
-    written = text;
-    show(state);
+    show(soundingStateOf(song, scoreStore.getState().selection.focus.trackIndex, beatsOf));
   };
 }
 
-/** Whether the boards still hold it: they are cleared whenever playback stops. */
-function isShown(state: SoundingState): boolean {
-  switch (state.kind) {
-    case "none":
-      return true;
-    case "percussion":
-      return state.hits.length === 0 || drumHitStore.getState().hits.length > 0;
-    case "pitched":
-      return state.keys.length === 0 || pianoKeyStore.getState().keys.length > 0;
-    case "strings":
-      return fretboardSoundingStore.getState().soundingNotes.length > 0;
-  }
-}
-
-function show(state: SoundingState): void {
-  const { soundingNotes, barNotes } = fretboardSoundingStore.getState();
-  if (state.kind === "strings") {
-    const { barres, whammy, beatWindow } = state;
-    fretboardSoundingStore.setSounding(state.soundingNotes, barres, whammy, state.barNotes, beatWindow);
-  } else if (soundingNotes.length + barNotes.length > 0) fretboardSoundingStore.clearSounding();
-
-  if (state.kind === "percussion") drumHitStore.setHits(state.hits);
-  else if (drumHitStore.getState().hits.length > 0) drumHitStore.clearHits();
-
-  if (state.kind === "pitched") pianoKeyStore.setKeys(state.keys);
-  else if (pianoKeyStore.getState().keys.length > 0) pianoKeyStore.clearKeys();
+/** A board hears of it only when something changes there. */
+function show({ hits, keys, ...neck }: SoundingState): void {
+  const { soundingNotes, barres, whammy, barNotes, beatWindow } = neck;
+  if (!isSameValue(neck, fretboardSoundingStore.getState()))
+    fretboardSoundingStore.setSounding(soundingNotes, barres, whammy, barNotes, beatWindow);
+  if (!isSameValue(hits, drumHitStore.getState().hits)) drumHitStore.setHits(hits);
+  if (!isSameValue(keys, pianoKeyStore.getState().keys)) pianoKeyStore.setKeys(keys);
 }

@@ -19,12 +19,21 @@ import type { SoundingBeat } from "./sounding-beats.ts";
 import { soundingNote } from "./sounding-note.ts";
 import { type FrettedPlace, nextOnString, notesAt } from "./string-chain.ts";
 
-/** What the instrument of a track shows while it plays. */
-export type SoundingState =
-  | { readonly kind: "none" }
-  | { readonly kind: "percussion"; readonly hits: readonly DrumHit[] }
-  | { readonly kind: "pitched"; readonly keys: readonly PianoKey[] }
-  | ({ readonly kind: "strings" } & FretboardSoundingFields);
+/** What neck, drum pads and piano keys show. Only the track's own instrument shows anything. */
+export interface SoundingState extends FretboardSoundingFields {
+  readonly hits: readonly DrumHit[];
+  readonly keys: readonly PianoKey[];
+}
+
+const SILENCE: SoundingState = {
+  soundingNotes: [],
+  barres: [],
+  whammy: [],
+  barNotes: [],
+  beatWindow: null,
+  hits: [],
+  keys: [],
+};
 
 /** The beats that sound on a track. */
 export type BeatsOf = (trackIndex: number) => readonly SoundingBeat[];
@@ -32,16 +41,14 @@ export type BeatsOf = (trackIndex: number) => readonly SoundingBeat[];
 /** All staves of a keyboard light the keys of their one instrument. */
 export function soundingStateOf(song: SongModel, trackIndex: number, beatsOf: BeatsOf): SoundingState {
   const track = song.tracks[trackIndex];
-  if (!track) return { kind: "none" };
+  if (!track) return SILENCE;
   switch (trackKind(track)) {
     case "percussion":
-      return { kind: "percussion", hits: hitsOf(song, beatsOf(trackIndex)) };
+      return { ...SILENCE, hits: hitsOf(song, beatsOf(trackIndex)) };
     case "pitched":
-      return { kind: "pitched", keys: keysOf(song, groupMemberIndexes(song, trackIndex).flatMap(beatsOf)) };
-    case "strings": {
-      const beats = beatsOf(trackIndex);
-      return beats.length > 0 ? stringsOf(song, beats) : { kind: "none" };
-    }
+      return { ...SILENCE, keys: keysOf(song, groupMemberIndexes(song, trackIndex).flatMap(beatsOf)) };
+    case "strings":
+      return { ...SILENCE, ...stringsOf(song, beatsOf(trackIndex)) };
   }
 }
 
@@ -72,14 +79,13 @@ const keysOf = (song: SongModel, beats: readonly SoundingBeat[]): readonly Piano
     ([midi, velocity]) => ({ midi, velocity }),
   );
 
-function stringsOf(song: SongModel, beats: readonly SoundingBeat[]): SoundingState {
+function stringsOf(song: SongModel, beats: readonly SoundingBeat[]): FretboardSoundingFields {
   const current = beats.filter(({ isCurrent }) => isCurrent);
   const whammies = current.flatMap(({ address }) =>
     address.isGrace ? [] : (getBeat(song, address)?.whammy ?? []),
   );
   const soundingNotes = frettedNotes(song, beats);
   return {
-    kind: "strings",
     soundingNotes,
     barres: beats.flatMap(({ address }): readonly SoundingBarre[] => {
       const barre = getBeat(song, address)?.barre;

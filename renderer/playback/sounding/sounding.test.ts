@@ -13,9 +13,7 @@ function stateAt(model: SongModel, seconds: number, trackIndex = 0): SoundingSta
 
 /** "3:5" for each note that sounds on a neck, and what else is told of it. */
 function notesAt(model: SongModel, seconds: number): readonly string[] {
-  const state = stateAt(model, seconds);
-  if (state.kind !== "strings") return [];
-  return state.soundingNotes.map(({ string, fret, ...rest }) => {
+  return stateAt(model, seconds).soundingNotes.map(({ string, fret, ...rest }) => {
     const told = Object.entries(rest).map(([name, value]) => `${name}=${JSON.stringify(value)}`);
     return [`${string}:${fret}`, ...told].join(" ");
   });
@@ -55,13 +53,13 @@ test("grace notes are shown in their turn", () => {
 
 test("drums and keys shine as loud as they are played, on all staves of a piano", () => {
   const model = song("piano: q@C4,E4\nstaff: q@C4,C3\ndrums: q@0+dynamics=fff / q@0,1");
-  expect(stateAt(model, 0, 2)).toEqual({
-    kind: "percussion",
+  expect(stateAt(model, 0, 2)).toMatchObject({
+    soundingNotes: [],
     hits: [
       { articulation: 0, velocity: 127 },
       { articulation: 1, velocity: 95 },
     ],
+    keys: [],
   });
-  const state = stateAt(model, 0, 1);
-  expect(state.kind === "pitched" && state.keys.map(({ midi }) => midi)).toEqual([60, 64, 48]);
+  expect(stateAt(model, 0, 1).keys.map(({ midi }) => midi)).toEqual([60, 64, 48]);
 });
