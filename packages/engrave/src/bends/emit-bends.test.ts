@@ -117,6 +117,17 @@ test("a beam stands above the bends of its notes", () => {
   for (const label of values(primitives)) expect(label.y - label.size / 2).toBeGreaterThan(lowest);
 });
 
+test("no stem runs through the value of a note that is bent before it sounds", () => {
+  const prebend = bend("prebend", [0, 4], [60, 4]);
+  const primitives = drawn(bent(song("h@5:3 h"), { "0.0": prebend }, "standard"));
+  const [label] = values(primitives);
+  const [, stem] = primitives
+    .flatMap((item) => (item.kind === "line" && item.role === "main" && item.x === item.x2 ? [item.x] : []))
+    .sort((a, b) => a - b);
+  // The arrow is the first upright line.
+  expect(label!.x + widthOf("full") / 2).toBeLessThan(stem!);
+});
+
 test("the small head of a bent pitch above the staff has ledger lines of its own", () => {
   const primitives = drawn(bent(song("w@1:15"), { "0.0": FULL }, "standard"));
   const ledgers = primitives.flatMap((item) =>

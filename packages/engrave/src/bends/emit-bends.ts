@@ -1,6 +1,7 @@
 import { glyphMetrics, type Point, type Primitive } from "@quavrelle/paint";
 import { dotsWidthOf } from "../bar/dots.ts";
 import { line, point } from "../draw.ts";
+import { cellStemX } from "../heads.ts";
 import type { NoteAnchor, NoteAnchorLookup } from "../links/note-anchors.ts";
 import type { CellSite, CellSiteLookup } from "../lookups.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -199,6 +200,17 @@ function emitPointHeads(
     .flatMap((head) => smallHead(head, xAt(head.offset), staff, metrics, pxPerSpace * metrics.graceScale));
 }
 
+/** A note that is bent before it sounds has its arrow beside its stem, which must not run through the value. */
+function clearOfStem(
+  label: BendLabel,
+  { riseFrom, site: { cell, x } }: PlacedBend,
+  { staff, metrics, pxPerSpace: px }: BendEmitContext,
+): BendLabel {
+  if (!riseFrom || !drawsNoteheads(staff.kind) || cell.stemDirection === "down") return label;
+  const end = cellStemX(cell, x, staff.kind, px) - metrics.onNoteGap * px;
+  return { ...label, x: Math.min(label.x, end - label.halfWidth) };
+}
+
 /** The bends of a staff bar with their arrows, values and small heads. */
 export function emitBends(context: BendEmitContext): readonly Primitive[] {
   const { staff, metrics, pxPerSpace: px } = context;
@@ -225,7 +237,9 @@ export function emitBends(context: BendEmitContext): readonly Primitive[] {
       if (change === 0) continue;
       primitives.push(arrowHead(to, metrics.bendArrowSize * px, change > 0));
       const slot = layout.slots.find((candidate) => candidate.toIndex === toIndex);
-      if (slot) labels.push(bendLabelOf(slot.values, to.x, Math.min(from.y, to.y), metrics, px));
+      if (!slot) continue;
+      const label = bendLabelOf(slot.values, to.x, Math.min(from.y, to.y), metrics, px);
+      labels.push(toIndex === 0 ? clearOfStem(label, leader, context) : label);
     }
     for (const member of group.members) {
       const placed = member === group.leader ? leader : placeBend(member, layout, context, leader);
