@@ -4,6 +4,7 @@ export { captureStore } from "./entry/capture-store.ts";
 export { enterPlayedNotes } from "./entry/note-input.ts";
 export { AudioInputSection } from "./panel/input-section.tsx";
 export { useCaptureStatus, useInputLatencyMs, useNoteCapture } from "./panel/use-capture.ts";
+export { takeStore } from "./recording/take-store.ts";
 export {
   acquireAudioInput,
   followAudioInputDevices,

@@ -1,5 +1,5 @@
 import { toMainBeat } from "@quavrelle/model";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import type { RecordingGrid } from "../../contracts/index.ts";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
 import { audioInputStore } from "../store/audio-input-store.ts";
@@ -11,11 +11,11 @@ import {
   EMPTY_READOUT,
   type RecordingEngine,
   type RecordingReadout,
-  type RunningTake,
   runTake,
   type TakeRequest,
 } from "./run-take.ts";
 import type { RecordedTake } from "./take-recorder.ts";
+import { endTake, takeStore } from "./take-store.ts";
 
 /** What a take left in the score; bars from 0. */
 export interface TakeResult {
@@ -53,14 +53,16 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
   const [startBar, setStartBar] = useState(() => scoreStore.getState().selection.focus.barIndex);
   const [phase, setPhase] = useState<RecordingPhase>(READY);
   const [readout, setReadout] = useState(EMPTY_READOUT);
-  const take = useRef<RunningTake>(null);
+  useEffect(() => () => void endTake(), []);
 
-  const stop = () => {
-    const recorded = take.current?.stop() ?? null;
-    take.current = null;
-    return recorded;
+  const write = (request: RecordRequest) => {
+    const recorded = endTake();
+    // The score takes no edits while it plays, and a take can't be played again.
+    if (playbackStore.getState().isPlaying) stopPlayback();
+    const result = recorded && writeTake(recorded, request);
+    setPhase(result ? { kind: "done", result } : { kind: "ready", isEmpty: true });
+    if (result) setStartBar(result.toBar + 1);
   };
-  useEffect(() => () => void take.current?.stop(), []);
 
   return {
     phase,
@@ -70,19 +72,12 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
       const request = requestTake(startBar);
       setReadout(EMPTY_READOUT);
       setPhase({ kind: "recording", request });
-      take.current = runTake(getEngine, request, setReadout);
+      const running = runTake(getEngine, request, setReadout);
+      takeStore.setState({ take: { ...running, write: () => write(request) } });
     },
-    write: () => {
-      const recorded = stop();
-      if (phase.kind !== "recording") return;
-      // The score takes no edits while it plays, and a take can't be played again.
-      if (playbackStore.getState().isPlaying) stopPlayback();
-      const result = recorded && writeTake(recorded, phase.request);
-      setPhase(result ? { kind: "done", result } : { kind: "ready", isEmpty: true });
-      if (result) setStartBar(result.toBar + 1);
-    },
+    write: () => takeStore.getState().take?.write(),
     discard: () => {
-      stop();
+      endTake();
       setPhase(READY);
     },
   };
