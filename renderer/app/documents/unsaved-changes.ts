@@ -1,4 +1,6 @@
 import { getIpcClient } from "@quavrelle/bridge";
+import { takeStore } from "../../audio-input/index.ts";
+import { standOver } from "../../dialogs/frame/index.ts";
 import {
   commitFocusedField,
   discardAutosave,
@@ -25,6 +27,7 @@ export const nextRequest = (): number => ++lastRequest;
 export function confirmReplace(replace: () => void, request = nextRequest()): void {
   if (request < newestHere) return;
   newestHere = request;
+  takeStore.getState().take?.write();
   if (!scoreStore.getState().dirty) {
     replace();
     return;
@@ -35,9 +38,10 @@ export function confirmReplace(replace: () => void, request = nextRequest()): vo
   ask({ kind: "replace", replace });
 }
 
-/** The window wants to close, with unsaved changes or in the middle of a text. */
+/** The window wants to close, with unsaved changes or in the middle of a text or a take. */
 export function askBeforeClosing(): void {
   commitFocusedField();
+  takeStore.getState().take?.write();
   ask({ kind: "closeWindow" });
 }
 
@@ -55,13 +59,13 @@ function ask(unsaved: UnsavedPrompt): void {
   windowStore.getState().sequencePort?.pause();
   windowStore.setState({ unsaved });
   void savesSettled().then(() => {
-    if (windowStore.getState().unsaved === unsaved && !scoreStore.getState().dirty) goOn();
+    if (windowStore.getState().unsaved === unsaved && !scoreStore.getState().dirty) void goOn();
   });
 }
 
 /** The answer "Save": goes on only when everything is on disk. */
 export async function saveUnsaved(): Promise<void> {
-  if (await saveBeforeClosing(saveToFile)) goOn();
+  if (await saveBeforeClosing(saveToFile)) await goOn();
   else cancelUnsaved();
 }
 
@@ -72,7 +76,7 @@ export async function discardUnsaved(): Promise<void> {
   } catch (error) {
     console.error("[autosave] failed to discard:", error);
   }
-  goOn();
+  await goOn();
 }
 
 /** Leaves everything as it was. */
@@ -81,12 +85,25 @@ export function cancelUnsaved(): void {
 }
 
 /** Does what the question held up: the one that stands by now, since a save may have taken a while. */
-function goOn(): void {
+async function goOn(): Promise<void> {
   const prompt = takePrompt();
   if (prompt?.kind === "closeWindow") getIpcClient().window.confirmClose();
-  else if (prompt?.kind === "replace") prompt.replace();
   else if (prompt?.kind === "closeToWelcome") returnToWelcome();
+  else if (prompt?.kind === "replace") {
+    // A large song takes a while to draw, and the answered question would stand there for so long.
+    const letKeysThrough = standOver(Symbol("replacement"));
+    await nextPicture();
+    letKeysThrough();
+    prompt.replace();
+  }
 }
+
+/** Settles when the window shows what has changed by now; soon, too, while it is hidden and shows nothing. */
+const nextPicture = () =>
+  new Promise((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve));
+    setTimeout(resolve, 100);
+  });
 
 function takePrompt(): UnsavedPrompt | null {
   const { unsaved } = windowStore.getState();

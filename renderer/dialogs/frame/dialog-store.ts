@@ -45,7 +45,7 @@ type OpenDialog = {
 
 interface DialogFields {
   readonly open: OpenDialog | null;
-  /** Everything that stands in a dialog's frame now, questions included, the topmost last. */
+  /** Everything that stands over the window now, questions included, the topmost last. */
   readonly standing: readonly symbol[];
 }
 
@@ -75,6 +75,13 @@ export function closeDialog(): void {
   dialogStore.setState({ open: null });
   if (open?.id === "calibration" && open.props.origin === "settings")
     openDialog("settings", { tab: "audio" });
+}
+
+/** Keeps keys and menus from reaching past `thing`, as they don't reach past a dialog. Gives the function that ends it. */
+export function standOver(thing: symbol): () => void {
+  dialogStore.setState(({ standing }) => ({ standing: [...standing, thing] }));
+  return () =>
+    dialogStore.setState(({ standing }) => ({ standing: standing.filter((other) => other !== thing) }));
 }
 
 /** Whether anything stands over the window that keys and menus must not reach past. */

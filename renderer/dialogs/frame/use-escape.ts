@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from "react";
 import { isComposing } from "../../controls/index.ts";
-import { dialogStore } from "./dialog-store.ts";
+import { dialogStore, standOver } from "./dialog-store.ts";
 
 /**
  * Counts a dialog among those that stand, and answers Escape for it: only while no other dialog stands on it,
@@ -14,11 +14,7 @@ export function useEscape(onEscape: () => void): void {
     event.preventDefault();
     onEscape();
   });
-  useLayoutEffect(() => {
-    dialogStore.setState(({ standing }) => ({ standing: [...standing, dialog] }));
-    return () =>
-      dialogStore.setState(({ standing }) => ({ standing: standing.filter((other) => other !== dialog) }));
-  }, [dialog]);
+  useLayoutEffect(() => standOver(dialog), [dialog]);
   useEffect(() => {
     const listener = (event: KeyboardEvent) => answerEscape(event);
     window.addEventListener("keydown", listener);
