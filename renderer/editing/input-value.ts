@@ -9,6 +9,7 @@ import {
 } from "@quavrelle/model";
 import { uiSettingsStore } from "../settings/index.ts";
 import { setDuration } from "./beats/index.ts";
+import { scoreStore } from "./score-store.ts";
 
 /** The length that the next entered note gets. */
 export const currentInputDuration = (): NoteValue => uiSettingsStore.getState().inputDuration;
@@ -33,6 +34,16 @@ export const inInputLength =
         beat.isRest ? { ...beat, duration: currentInputDuration() } : beat,
       ),
     });
+
+/** Keeps the length of the next entered note that of the note under the cursor. Gives the function that ends this. */
+export const followNoteLength = (): (() => void) =>
+  scoreStore.subscribe(({ model, selection }) => {
+    const before = uiSettingsStore.getState();
+    const inputDuration = inputDurationForSelection(model, selection, before.inputDuration);
+    const inputDots = inputDotsForSelection(model, selection, before.inputDots);
+    if (inputDuration !== before.inputDuration || inputDots !== before.inputDots)
+      uiSettingsStore.setState({ inputDuration, inputDots });
+  });
 
 /** The length that the note input takes over from the note under the cursor; the fallback on rests. */
 export const inputDurationForSelection = (

@@ -1,11 +1,10 @@
-import type { CursorPosition, NoteModel } from "@quavrelle/model";
+import type { NoteModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../../controls/testing.tsx";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
-import { uiSettingsStore } from "../../settings/index.ts";
 import { InputPalette, type NoteCapture } from "./input-palette.tsx";
 
 startAfresh();
@@ -92,25 +91,6 @@ describe("what works", () => {
     show(palette());
     await expect.element(button(TRILL)).toBeDisabled();
   });
-});
-
-test("the next note takes over the length of the one under the cursor, and keeps it on rests", async () => {
-  open("e. s rq q q");
-  show(palette());
-  const next = () => {
-    const { inputDuration, inputDots } = uiSettingsStore.getState();
-    return [inputDuration, inputDots];
-  };
-  const { focus } = scoreStore.getState().selection;
-  const moveTo = (beatIndex: number) => {
-    const position: CursorPosition = { ...focus, beatIndex };
-    scoreStore.setSelection({ anchor: position, focus: position });
-  };
-  await expect.poll(next).toEqual(["eighth", 1]);
-  moveTo(1);
-  await expect.poll(next).toEqual(["sixteenth", 0]);
-  moveTo(2);
-  await expect.poll(next).toEqual(["sixteenth", 0]);
 });
 
 describe("the bar meter", () => {

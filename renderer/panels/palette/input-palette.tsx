@@ -6,13 +6,13 @@ import { NoteValueControl } from "../../controls/index.ts";
 import { applyInputDuration, isActionOn, playbackStore, scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconBend } from "../../icons/index.ts";
+import { uiSettingsStore } from "../../settings/index.ts";
 import { ToolButton } from "../tool-button.tsx";
 import { AudioTools } from "./audio-tools.tsx";
 import { BarFillMeterView } from "./bar-fill-meter.tsx";
 import { readPaletteState } from "./palette-state.ts";
 import { Kinds, Toggle } from "./tool-buttons.tsx";
 import * as tools from "./tools.tsx";
-import { useFollowedInput } from "./use-followed-input.ts";
 
 /** Entering notes by playing, as its switch shows it. */
 export interface NoteCapture {
@@ -42,7 +42,7 @@ export function InputPalette({ onOpenTuplet, onOpenBendEditor, ...audio }: Input
     () => readPaletteState({ model, selection }, isPlaying),
     [model, selection, isPlaying],
   );
-  const inputDuration = useFollowedInput(state);
+  const inputDuration = useStore(uiSettingsStore, (settings) => settings.inputDuration);
 
   return (
     <div className="palette" role="toolbar" aria-label={t("panel.palette.a11y")}>
