@@ -1,10 +1,9 @@
 import { useEffect } from "react";
 import { connectDialogs } from "../dialogs/frame/index.ts";
-import { connectGuitarPro } from "../editing/index.ts";
+import { followNoteLength } from "../editing/index.ts";
 import { keepLiveBoards } from "../pedalboard/index.ts";
 import { installDebugHook } from "./automation/index.ts";
 import { DIALOGS } from "./dialogs.tsx";
-import { loadGuitarPro } from "./guitar-pro.ts";
 import { EditorWindow } from "./layout/index.ts";
 import {
   answerAiClients,
@@ -23,17 +22,18 @@ import {
   publishWindowTitle,
   rollSideways,
 } from "./services/index.ts";
+import type { End } from "./services/observe.ts";
 
 connectDialogs(DIALOGS);
-connectGuitarPro(loadGuitarPro);
 
 /**
- * Everything that runs beside the drawing, in the order in which it starts. Each gives the function that
- * ends it. The main process hears that the window is ready when all of it stands.
+ * Everything that runs beside the drawing, in the order in which it starts. Each gives what ends it. The main
+ * process hears that the window is ready when all of it stands.
  */
-const SERVICES: readonly (() => () => void)[] = [
+const SERVICES: readonly (() => End | readonly End[])[] = [
   followPlayback,
   followLoop,
+  followNoteLength,
   keepCursorInSight,
   publishWindowTitle,
   keepSettings,
@@ -54,7 +54,7 @@ const SERVICES: readonly (() => () => void)[] = [
 /** The document window. */
 export function App() {
   useEffect(() => {
-    const ends = SERVICES.map((start) => start());
+    const ends = SERVICES.flatMap((start) => start());
     return () => {
       for (const end of ends.reverse()) end();
     };

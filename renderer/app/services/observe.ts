@@ -1,3 +1,6 @@
+/** Ends what was started. */
+export type End = () => void;
+
 interface Observable<Fields> {
   getState(): Fields;
   subscribe(listener: (state: Fields) => void): () => void;
@@ -8,7 +11,7 @@ export function observe<Fields, Value>(
   store: Observable<Fields>,
   select: (state: Fields) => Value,
   listener: (value: Value) => void,
-): () => void {
+): End {
   let last = select(store.getState());
   listener(last);
   return store.subscribe((state) => {

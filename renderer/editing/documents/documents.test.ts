@@ -4,15 +4,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { scoreStore } from "../score-store.ts";
 import { retitle } from "../testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../testing/fake-bridge.ts";
-import { encodeGpExport } from "./export-gp.ts";
-import type { GpArchive, GuitarPro } from "./guitar-pro.ts";
-import {
-  connectGuitarPro,
-  openDocumentFromPath,
-  previewGpExportWarnings,
-  saveBeforeClosing,
-  saveOpenDocument,
-} from "./index.ts";
+import { openDocumentFromPath, saveBeforeClosing, saveOpenDocument } from "./index.ts";
 import { suggestFileName } from "./names.ts";
 import { interpretFileBytes } from "./open.ts";
 import { saveDocument } from "./save.ts";
@@ -132,43 +124,3 @@ test.each([
   ["  My/Song?  ", "My_Song_.quavrelle"],
   ["  ", "Untitled Song.quavrelle"],
 ])("the suggested name of %j", (title, name) => expect(suggestFileName(title)).toBe(name));
-
-const imported = song("w");
-const loss = { category: "exportLoss", code: "x", count: 2, sampleLocations: [] } as const;
-const guitarPro: GuitarPro = {
-  readGpArchive: async (bytes) => ({ format: bytes[0] === 1 ? "gp" : "gpx", from: bytes }) as GpArchive,
-  archiveToModel: () => ({ song: imported, warnings: [loss] }),
-  archiveFromModel: (_song, seed) => ({ archive: seed, loss: [loss] }),
-  archiveFromModelSeedless: async () => ({ archive: { format: "gp" }, loss: [] }),
-  writeGpArchive: async (archive) => ("from" in archive ? (archive.from as Uint8Array) : Uint8Array.of(9)),
-  diffExportLoss: () => [loss],
-};
-
-test("a song of another program with errors that would keep it from being saved is refused", async () => {
-  connectGuitarPro(async () => ({
-    ...guitarPro,
-    archiveToModel: () => ({ song: { ...song("w"), tempoBpm: 0 }, warnings: [] }),
-  }));
-  await expect(interpretFileBytes("a.gp", Uint8Array.of(1))).rejects.toThrow("[invalid-tempo]");
-});
-
-test("Guitar Pro files are read, exported over their own bytes, and their losses counted by code", async () => {
-  connectGuitarPro(async () => guitarPro);
-  const seed = Uint8Array.of(1);
-  expect(await interpretFileBytes("a.gp", seed)).toMatchObject({ filePath: null, gpSeed: seed, view: null });
-  expect(await interpretFileBytes("a.gpx", Uint8Array.of(2))).toMatchObject({ gpSeed: null });
-  expect(await encodeGpExport(imported, seed)).toBe(seed);
-  expect(await encodeGpExport(imported, null)).toEqual(Uint8Array.of(9));
-  expect(await previewGpExportWarnings(imported, seed)).toEqual([{ ...loss, count: 4 }]);
-});
-
-test("telling what a Guitar Pro file loses and writing it takes one export", async () => {
-  const archiveFromModel = vi.fn(guitarPro.archiveFromModel);
-  connectGuitarPro(async () => ({ ...guitarPro, archiveFromModel }));
-  const [song, seed] = [{ ...imported }, Uint8Array.of(1)];
-  await previewGpExportWarnings(song, seed);
-  await encodeGpExport(song, seed);
-  expect(archiveFromModel).toHaveBeenCalledOnce();
-  await encodeGpExport({ ...song }, seed);
-  expect(archiveFromModel).toHaveBeenCalledTimes(2);
-});

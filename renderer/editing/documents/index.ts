@@ -1,6 +1,5 @@
 export * from "./admit-song.ts";
 export * from "./export-gp.ts";
-export { connectGuitarPro, type GpArchive, type GuitarPro } from "./guitar-pro.ts";
 export * from "./names.ts";
 export * from "./open.ts";
 export * from "./save.ts";
