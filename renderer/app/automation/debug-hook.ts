@@ -63,7 +63,7 @@ declare global {
 }
 
 /** Puts the hook on the page's global object, where it stays. */
-export function installDebugHook(): () => void {
+export function installDebugHook(): readonly [] {
   globalThis.__quavrelleDebug = debugHook;
-  return () => {};
+  return [];
 }

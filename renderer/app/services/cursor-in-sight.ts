@@ -1,10 +1,11 @@
 import { documentViewStore, scoreStore, scoreViewTracks, selectTrack } from "../../editing/index.ts";
+import type { End } from "./observe.ts";
 
 /**
  * Takes the cursor to the nearest instrument in sight when its own is hidden: what is typed there would change
  * the song unseen. A hidden instrument that the user chooses in the list of tracks keeps the cursor.
  */
-export function keepCursorInSight(): () => void {
+export function keepCursorInSight(): readonly End[] {
   const look = () => {
     const { model, selection, documentInstance } = scoreStore.getState();
     const { scoreViewMode } = documentViewStore.getState();
@@ -25,8 +26,5 @@ export function keepCursorInSight(): () => void {
     const [nearest] = [...shown].sort((a, b) => distance(a) - distance(b));
     if (nearest !== undefined) selectTrack(nearest);
   };
-  const ends = [scoreStore.subscribe(follow), documentViewStore.subscribe(follow)];
-  return () => {
-    for (const end of ends) end();
-  };
+  return [scoreStore.subscribe(follow), documentViewStore.subscribe(follow)];
 }

@@ -8,16 +8,17 @@ import {
 } from "../../audio-input/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { getEngine } from "../engine.ts";
-import { observe } from "./observe.ts";
+import { type End, observe } from "./observe.ts";
 
 /** Leads the user's instrument into the audio engine, where it is analysed and, if asked for, heard. */
-export function plugInstrumentIn(): () => void {
+export function plugInstrumentIn(): readonly End[] {
   setAudioInputSink({
     attach: (stream, channel) => getEngine().attachInputStream(stream, channel),
     setChannel: (channel) => getEngine().setInputChannel(channel),
     detach: () => getEngine().detachInput(),
   });
-  const ends = [
+  return [
+    () => setAudioInputSink(null),
     observe(
       audioInputStore,
       ({ gain }) => gain,
@@ -29,10 +30,6 @@ export function plugInstrumentIn(): () => void {
     followAudioInputDevices(),
     enterPlayedNotes(getEngine),
   ];
-  return () => {
-    for (const end of ends) end();
-    setAudioInputSink(null);
-  };
 }
 
 async function holdLiveInput(isLiveOn: boolean): Promise<void> {

@@ -3,11 +3,11 @@ import { drumHitStore, fretboardSoundingStore, pianoKeyStore } from "../../board
 import type { SequencePort } from "../../contracts/index.ts";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
 import { windowStore } from "../window-store.ts";
-import { observe } from "./observe.ts";
+import { type End, observe } from "./observe.ts";
 
 /** Lets the window know whether the song plays; when it stops, the instruments go dark. */
-export function followPlayback(): () => void {
-  let leavePort: (() => void) | undefined;
+export function followPlayback(): readonly End[] {
+  let leavePort: End | undefined;
   const show = (isPlaying: boolean) => {
     playbackStore.setIsPlaying(isPlaying);
     if (isPlaying) return;
@@ -15,36 +15,26 @@ export function followPlayback(): () => void {
     drumHitStore.clearHits();
     pianoKeyStore.clearKeys();
   };
-  const end = observe(
-    windowStore,
-    ({ sequencePort }) => sequencePort,
-    (port) => {
-      leavePort?.();
-      leavePort = port?.onStateChange(show);
-      if (port) show(port.isPlaying());
-    },
-  );
-  return () => {
-    end();
+  const follow = (port: SequencePort | null) => {
     leavePort?.();
+    leavePort = port?.onStateChange(show);
+    if (port) show(port.isPlaying());
   };
+  return [observe(windowStore, ({ sequencePort }) => sequencePort, follow), () => leavePort?.()];
 }
 
 /** Plays the selected beats over and over while the loop is on. */
-export function followLoop(): () => void {
+export function followLoop(): readonly End[] {
   const update = () => {
     const { sequencePort } = windowStore.getState();
     const { isLoopEnabled } = playbackStore.getState();
     sequencePort?.setRange(isLoopEnabled ? rangeOf(scoreStore.getState().selection) : null);
   };
-  const ends = [
+  return [
     observe(windowStore, ({ sequencePort }) => sequencePort, update),
     observe(playbackStore, ({ isLoopEnabled }) => isLoopEnabled, update),
     observe(scoreStore, ({ selection }) => selection, update),
   ];
-  return () => {
-    for (const end of ends) end();
-  };
 }
 
 function rangeOf(selection: Selection): Parameters<SequencePort["setRange"]>[0] {

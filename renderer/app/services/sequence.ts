@@ -5,23 +5,23 @@ import { detailOf } from "../../i18n/index.ts";
 import { getEngine } from "../engine.ts";
 import { showError } from "../errors.ts";
 import { windowStore } from "../window-store.ts";
-import { observe } from "./observe.ts";
+import { type End, observe } from "./observe.ts";
 
 /** Makes the open document playable, with the cursor of the score that is on show. */
-export function playScore(): () => void {
-  let detach = () => {};
-  const end = observe(
-    windowStore,
-    ({ isStartScreen, scoreVisual }) => (isStartScreen ? undefined : scoreVisual),
-    (visual) => {
-      detach();
-      detach = visual === undefined ? () => {} : attach(visual);
-    },
-  );
-  return () => {
-    end();
-    detach();
+export function playScore(): readonly End[] {
+  let detach: End | undefined;
+  const follow = (visual: SequenceVisual | null | undefined) => {
+    detach?.();
+    detach = visual === undefined ? undefined : attach(visual);
   };
+  return [
+    observe(
+      windowStore,
+      ({ isStartScreen, scoreVisual }) => (isStartScreen ? undefined : scoreVisual),
+      follow,
+    ),
+    () => detach?.(),
+  ];
 }
 
 /** The player comes with the first document, not with the window. */

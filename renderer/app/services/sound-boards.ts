@@ -8,13 +8,13 @@ import {
   trackRackRoutes,
 } from "../../pedalboard/index.ts";
 import { defaultChainFor } from "../engine.ts";
-import { observe } from "./observe.ts";
+import { type End, observe } from "./observe.ts";
 
 /** Pedals take a while to build: a document is shown first. */
 const LONGEST_WAIT_MS = 500;
 
 /** Keeps every track's pedals, strings and program as the song has them, also where it changes its sound on the way. */
-export function followBoards(engine: PedalboardEngine): readonly (() => void)[] {
+export function followBoards(engine: PedalboardEngine): readonly End[] {
   /** What the tracks have changed to since playback began. */
   let programs: ReadonlyMap<number, number> = new Map();
   let pending = 0;

@@ -2,10 +2,10 @@ import { trackKind } from "@quavrelle/model";
 import { toneCutoffHzFromKnob, toneKnobOf, trackMixerAssignments } from "@quavrelle/sequence";
 import type { PedalboardEngine } from "../../audio/index.ts";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
-import { observe } from "./observe.ts";
+import { type End, observe } from "./observe.ts";
 
 /** Keeps volume, balance, mute, solo and tone of every track as the song and the transport have them. */
-export function followMixer(engine: PedalboardEngine): readonly (() => void)[] {
+export function followMixer(engine: PedalboardEngine): readonly End[] {
   const applyMuted = () => {
     const { mutedTracks, soloTracks } = playbackStore.getState();
     for (const { trackIndex, state } of trackMixerAssignments(songOf(), mutedTracks, soloTracks))

@@ -1,11 +1,11 @@
 import { recordUsageOnce, startEditCounting } from "@quavrelle/bridge";
 import { scoreStore } from "../../editing/index.ts";
 import { uiSettingsStore } from "../../settings/index.ts";
-import { observe } from "./observe.ts";
+import { type End, observe } from "./observe.ts";
 
 /** Counts edits, and that the pedalboard was looked at, where the user allows it. */
-export function countUsage(): () => void {
-  const ends = [
+export function countUsage(): readonly End[] {
+  return [
     startEditCounting(scoreStore.subscribe),
     observe(
       uiSettingsStore,
@@ -16,7 +16,4 @@ export function countUsage(): () => void {
       },
     ),
   ];
-  return () => {
-    for (const end of ends) end();
-  };
 }
