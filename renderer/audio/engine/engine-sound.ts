@@ -76,7 +76,8 @@ export class EngineSound {
   /** What is due at one time is heard at one time: a track starts as much earlier as its pedals are late. */
   play(message: EngineMessage, dueTime: number): void {
     const track = trackOf(message);
-    if (track !== null) this.rack.wake(track);
+    // Pedals that get nothing to hear may rest.
+    if (track !== null && !this.#options.settings.mixers.get(track)?.muted) this.rack.wake(track);
     const atTime = track === null ? dueTime : dueTime - this.rack.delayOf(track);
     switch (message.kind) {
       case "noteOn":

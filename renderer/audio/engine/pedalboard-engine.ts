@@ -215,6 +215,7 @@ export class PedalboardEngine implements MessageEngine {
     const mixer = { ...UNMIXED, ...old, ...state };
     if (old?.gain === mixer.gain && old.pan === mixer.pan && old.muted === mixer.muted) return;
     mixers.set(channel, mixer);
+    if (old?.muted && !mixer.muted) this.#sound?.rack.wake(channel);
     this.#sound?.mix(channel);
   }
 

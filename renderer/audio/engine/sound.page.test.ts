@@ -131,6 +131,28 @@ test("a distortion changes the tone more than the loudness", async () => {
   expect(Math.abs((await heard(false)) - (await heard(true)))).toBeLessThan(6);
 });
 
+test.each(VOICES)("unmuted after a while, %s goes on with the note that is due", async (_, prepare) => {
+  const notes = Array.from({ length: 14 }, (_, index) => index * 0.4).flatMap((at) => [
+    [at, noteOn(`0:${at}`, 52)] as const,
+    [at + 0.3, noteOff(`0:${at}`)] as const,
+    [at, drumHit(49, 1, 0)] as const,
+  ]);
+  const heard = async (isMuted: boolean) => {
+    const [sound] = await play([...notes, [5.1, (engine) => engine.setChannelMuted(0, false)]], {
+      seconds: 5.6,
+      prepare(engine) {
+        prepare(engine);
+        engine.setTrackRoutes(new Map([[0, { chain: [pedal("eq3")], instrument: "electricGuitar" }]]));
+        engine.setChannelMuted(0, isMuted);
+      },
+    });
+    return [levelOf(sound, 4, 5), levelOf(sound, 5.25, 5.6)] as const;
+  };
+  const [plain, muted] = [await heard(false), await heard(true)];
+  expect(muted[0]).toBeLessThan(-100);
+  expect(muted[1]).toBeCloseTo(plain[1], 0);
+});
+
 test("pedals that change while a track rests are heard from its next note on", async () => {
   const quiet = { ...pedal("eq3"), params: { low: -12, mid: -12, high: -12 } };
   const heard = async (before: readonly PedalDefinition[], after: readonly PedalDefinition[]) => {

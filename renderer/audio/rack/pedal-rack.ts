@@ -35,6 +35,11 @@ const FITTING_ENTRIES: readonly ((route: TrackRoute, entry: RackEntry, isOwn: bo
 export class PedalRack {
   readonly #options: PedalRackOptions;
   readonly #taps = new Map<string, Tap>();
+  /**
+   * Hears every tap, and lets nothing through. What plays to nobody stands still, and would sound all at once when the
+   * pedals wake.
+   */
+  readonly #drain: GainNode;
   #entries = new Map<string, RackEntry>();
   #keyOfTrack: ReadonlyMap<number, string> = new Map();
   #defaultChain: PedalChain = [];
@@ -42,6 +47,8 @@ export class PedalRack {
 
   constructor(options: PedalRackOptions) {
     this.#options = options;
+    this.#drain = new GainNode(options.context, { gain: 0 });
+    this.#drain.connect(options.mix);
     this.#reconcile();
   }
 
@@ -173,6 +180,7 @@ export class PedalRack {
     const node = new GainNode(this.#options.context);
     const target = resolve();
     node.connect(target);
+    node.connect(this.#drain);
     this.#taps.set(key, { node, resolve, target });
     return node;
   }
@@ -180,7 +188,7 @@ export class PedalRack {
   #routeTap(tap: Tap): void {
     const target = tap.resolve();
     if (target === tap.target) return;
-    tap.node.disconnect();
+    tap.node.disconnect(tap.target);
     tap.node.connect(target);
     tap.target = target;
   }
