@@ -45,7 +45,7 @@ export function writeMusic(draft: ScoreDraft, instrument: Instrument, context: M
     });
     if (changedBars.size === 0) return;
     hasChanged = true;
-    writeLinks(draft, firstIndex + index, staff, changedBars);
+    writeLinks(draft, firstIndex + index, staffContext, changedBars);
   });
   if (hasChanged) track.element = chords.finish(track.element, unusedChords(draft, instrument));
 }

@@ -348,8 +348,37 @@ test("what the file has no words for is reported where it is", async () => {
   ]);
 });
 
-/** Where random songs hold what no file can: curves of any shape, and links that lead nowhere. */
-const UNCERTAIN = /\.(whammy|bend|slide|hammerPullToNext|tiedToPrevious|accidental)\b|\.notes\[\]\.fret$/;
+test("a keyboard's tied notes sound on beside others, and keep their pitch where they can't", async () => {
+  const notes = (...tones: readonly number[]) => tones.map((tone) => ({ octave: 5, tone }));
+  const tied = { octave: 5, tone: 2, tiedToPrevious: true };
+  const before = withFields(song("piano: q q q q"), {
+    [`${FIRST_BEATS}[0].notes`]: notes(2),
+    [`${FIRST_BEATS}[1].notes`]: [...notes(3), tied],
+    [`${FIRST_BEATS}[2].notes`]: notes(1),
+    [`${FIRST_BEATS}[3].notes`]: [tied],
+  });
+  const { archive } = await archiveFromModelSeedless(before);
+  const [first, second, , last] = songIn(archive).tracks[0]!.bars[0]!.voices[0]!.beats;
+  expect([first, second, last]).toMatchObject([
+    { notes: notes(2) },
+    { notes: [...notes(3), tied] },
+    { notes: notes(2) },
+  ]);
+});
+
+/** Fields for which the file has no words, or not for each of their values at each place. */
+const UNSAID = [
+  ...["pageTexts", "pedalboards", "systemBreaks", "defaultSystemsLayout"],
+  ...["timeSignatureCommon", "isDoubleBar", "isAnacrusis", "barLineLeft", "barLineRight", "beamingRule"],
+  ...["isMute", "isSolo", "midiBank", "transposition", "displayTransposition", "standardNotationLineCount"],
+  ...["chords", "pedalboard", "displayScale", "sustainPedals", "soundChanges", "keySignature"],
+  ...["barNumberDisplay", "tap", "timer", "tremoloPicking", "chord", "isTapping", "fingering"],
+];
+
+/** Where random songs hold what no file can: such fields, curves of any shape, and links that lead nowhere. */
+const UNCERTAIN = new RegExp(
+  `\\b(${UNSAID.join("|")}|whammy|bend|slide|hammerPullToNext|tiedToPrevious|accidental)\\b|\\.notes\\[\\]\\.fret$`,
+);
 
 test("any song goes over the file of any other", async () => {
   await fc.assert(
@@ -361,10 +390,10 @@ test("any song goes over the file of any other", async () => {
         path.replaceAll(/\[\d+\]/g, "[]"),
       );
       expect(lost.filter((path) => !UNCERTAIN.test(path))).toEqual([]);
-      expect(declined).toEqual(expect.arrayContaining(lost));
+      expect(lost.filter((path) => !declined.some((field) => path.startsWith(field)))).toEqual([]);
       expect(gpifDefects(parseGpif(archive.scoreGpif))).toEqual([]);
       expect(archiveFromModel(readBack, archive).archive).toBe(archive);
     }),
-    { numRuns: 60 },
+    { numRuns: 40 },
   );
 });

@@ -110,7 +110,8 @@ function withPosition(
   return withSound(placed, midi, note, staff);
 }
 
-const withString = (note: XmlElement, string: number | null, fret: number | null): XmlElement =>
+/** Puts a note on a string of the file and a fret; null takes them away. */
+export const withString = (note: XmlElement, string: number | null, fret: number | null): XmlElement =>
   withPropertyText(withPropertyText(note, "String", "String", string), "Fret", "Fret", fret);
 
 function withSound(element: XmlElement, midi: number, note: AnyNote, staff: StaffContext): XmlElement {
