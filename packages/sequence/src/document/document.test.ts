@@ -255,7 +255,8 @@ test("every voice starts, is bent and ends in this order, whatever the song", ()
         expect(times).toEqual(times.toSorted((a, b) => a - b));
         expect(times.every((time) => time >= 0 && Number.isFinite(time))).toBe(true);
       }
-      expect(duration).toBeGreaterThan(0);
+      // Where no pass plays any ending there is nothing to hear.
+      expect(duration > 0).toBe(markers.length > 0);
     }),
   );
 });
