@@ -1,6 +1,7 @@
 import type { Clipboard } from "../api.ts";
 import type { Browser } from "./browser.ts";
 import type { Session } from "./cdp.ts";
+import { evaluate, navigate } from "./drive.ts";
 import { CLIPBOARD_ORIGIN } from "./origin.ts";
 
 /**
@@ -21,10 +22,7 @@ export const createClipboard = (browser: () => Promise<Browser>): Clipboard & { 
     );
     const { targetId } = await session.send("Target.createTarget", { url: "about:blank", hidden: true });
     const page = await attach(targetId);
-    await page.send("Page.enable");
-    const loaded = new Promise<void>((resolve) => page.on("Page.loadEventFired", () => resolve()));
-    await page.send("Page.navigate", { url: `${CLIPBOARD_ORIGIN}/` });
-    await loaded;
+    await navigate(page, `${CLIPBOARD_ORIGIN}/`);
     await page.send("Emulation.setFocusEmulationEnabled", { enabled: true });
     return page;
   };
@@ -37,20 +35,13 @@ export const createClipboard = (browser: () => Promise<Browser>): Clipboard & { 
     });
     return page;
   };
-  const evaluate = async (expression: string) => {
-    const { result, exceptionDetails } = await (await opened()).send("Runtime.evaluate", {
-      ...{ expression, awaitPromise: true, returnByValue: true, userGesture: true },
-    });
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
-    return result.value;
-  };
-
   return {
     /** Opens the page ahead of its first use, which would wait for it. */
     prepare: () => {
       opened().catch(() => {});
     },
-    readText: () => evaluate("navigator.clipboard.readText()"),
-    writeText: (text) => evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`),
+    readText: async () => evaluate(await opened(), "navigator.clipboard.readText()"),
+    writeText: async (text) =>
+      evaluate(await opened(), `navigator.clipboard.writeText(${JSON.stringify(text)})`),
   };
 };

@@ -1,6 +1,7 @@
 import type { HiddenPage, PdfOptions, WindowEvents } from "../api.ts";
 import type { Browser } from "./browser.ts";
 import { forwardConsole } from "./console.ts";
+import { evaluate, navigate } from "./drive.ts";
 import { Emitter } from "./emitter.ts";
 import { privateUrl } from "./origin.ts";
 
@@ -22,36 +23,24 @@ export const openHiddenPage = async (
     closed();
   };
 
-  const evaluate = async (expression: string) => {
-    const { result, exceptionDetails } = await session.send("Runtime.evaluate", {
-      expression,
-      awaitPromise: true,
-      returnByValue: true,
-    });
-    if (!exceptionDetails) return result.value;
-    const { value, description = exceptionDetails.text } = exceptionDetails.exception ?? {};
-    throw new Error(
-      typeof value === "string" ? value : description.split("\n    at ")[0]!.replace(/^\w*Error: /, ""),
-    );
-  };
-
   try {
     await forwardConsole(session, (level, text) => events.emit("console", level, text));
-    await session.send("Page.enable");
-    const loaded = new Promise<void>((resolve) => session.on("Page.loadEventFired", () => resolve()));
-    const { errorText } = await session.send("Page.navigate", { url: privateUrl(url) });
-    if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`);
-    await loaded;
+    await navigate(session, privateUrl(url));
   } catch (error) {
     destroy();
     throw error;
   }
 
+  const settled = () =>
+    evaluate(
+      session,
+      "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))",
+    );
+
   return {
     callHook: (name, argument) =>
-      evaluate(`${name}(${argument === undefined ? "" : JSON.stringify(argument)})`),
-    settled: () =>
-      evaluate("new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))"),
+      evaluate(session, `${name}(${argument === undefined ? "" : JSON.stringify(argument)})`),
+    settled,
     printToPdf: async ({ pageSize, landscape, margins, header, footer }: PdfOptions) => {
       const [paperWidth, paperHeight] = paperSizes[pageSize];
       const { stream } = await session.send("Page.printToPDF", {
@@ -76,9 +65,7 @@ export const openHiddenPage = async (
       await session.send("Emulation.setDeviceMetricsOverride", {
         ...{ width, height, deviceScaleFactor: 1, mobile: false },
       });
-      await evaluate(
-        "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))",
-      );
+      await settled();
       const { data } = await session.send("Page.captureScreenshot", { format: "png" });
       return new Uint8Array(Buffer.from(data, "base64"));
     },

@@ -17,7 +17,7 @@ const isInDocument = () => {
  */
 export const openDialog = <T>(
   title: string,
-  build: (finish: (answer: T) => void) => {
+  build: (finish: (answer: T | null) => void) => {
     body: (Node | string)[];
     footer: HTMLElement[];
     className?: string;

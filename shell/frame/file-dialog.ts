@@ -148,7 +148,7 @@ export const askFile = (
       footer: [
         ...(purpose === "save" ? [button(texts.newFolder, "btn", makeFolder)] : []),
         element("span", { className: "spacer" }),
-        button(texts.cancel, "btn", () => finish(null as never)),
+        button(texts.cancel, "btn", () => finish(null)),
         button(texts[purpose], "btn-primary", accept),
       ],
     };
@@ -193,9 +193,6 @@ const askFolderName = (texts: ShellTexts) =>
     return {
       className: "message-box",
       body: [field(texts.fileName, name)],
-      footer: [
-        button(texts.cancel, "btn", () => finish(null as never)),
-        button(texts.newFolder, "btn-primary", done),
-      ],
+      footer: [button(texts.cancel, "btn", () => finish(null)), button(texts.newFolder, "btn-primary", done)],
     };
   });

@@ -51,6 +51,6 @@ export const askPrint = (
         field(texts.copies, copies),
         field(texts.pages, pages),
       ],
-      footer: [button(texts.cancel, "btn", () => finish(null as never)), start],
+      footer: [button(texts.cancel, "btn", () => finish(null)), start],
     };
   });
