@@ -76,6 +76,7 @@ function standardContextAt({ track, songBars, carries }: StaffSource, bar: numbe
 
 function contextAt(source: StaffSource, bar: number): StaffBarContext {
   const { song, track, songBars, carries, constants } = source;
+  // Every edit does this for every bar of its track, and spreading the constants would take several times as long.
   return {
     staffKind: constants.staffKind,
     trackStaves: constants.trackStaves,

@@ -3,7 +3,6 @@ import {
   type BeatModel,
   DEFAULT_TIME_SIGNATURE,
   type Dynamics,
-  graceStepsOf,
   remember,
   resolveKeySignatures,
   resolveTimeSignatures,
@@ -13,7 +12,7 @@ import {
 } from "@quavrelle/model";
 import { resolveRightSign } from "./bar/bar-lines.ts";
 import { masterBarInput, percussionDigest } from "./bar/keys.ts";
-import { advanceBendCarryBar, EMPTY_BEND_CARRY, isEmptyBendCarry } from "./bends/carry.ts";
+import { advanceBendCarryBar, EMPTY_BEND_CARRY, isBent, isEmptyBendCarry } from "./bends/carry.ts";
 import { sustainPedalCarry } from "./effects/sustain-pedal.ts";
 import { withInitialTempo } from "./effects/tempo.ts";
 import { tempoRampsOf } from "./system/tempo-ramps.ts";
@@ -137,11 +136,6 @@ function dynamicsCarry(bars: readonly BarModel[]): TrackCarries["dynamics"] {
     return atStart;
   });
 }
-
-const isBent = (beat: BeatModel): boolean =>
-  beat.whammy !== undefined ||
-  beat.notes.some((note) => note.bend) ||
-  graceStepsOf(beat.grace).some((notes) => notes.some((note) => note.bend));
 
 function bendCarry(bars: readonly BarModel[]): TrackCarries["bends"] {
   if (!hasBeat(bars, isBent)) return undefined;

@@ -7,6 +7,12 @@ import {
 } from "@quavrelle/model";
 import type { BendCarry, VoiceBendCarry } from "../types/bends.ts";
 
+/** Whether anything of a beat is bent, its grace notes included. */
+export const isBent = ({ whammy, notes, grace }: BeatModel): boolean =>
+  whammy !== undefined ||
+  notes.some((note) => note.bend) ||
+  graceStepsOf(grace).some((step) => step.some((note) => note.bend));
+
 const EMPTY_VOICE: VoiceBendCarry = { notes: new Map(), whammy: 0 };
 
 export const EMPTY_BEND_CARRY: BendCarry = { voices: [] };

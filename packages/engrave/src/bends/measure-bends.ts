@@ -1,6 +1,6 @@
 import { type BarModel, type BeatModel, graceStepsOf, isStringNote, type VoiceModel } from "@quavrelle/model";
 import type { BendCarry, BendEntry, BendGraph, WhammyGraph } from "../types/bends.ts";
-import { advanceBendCarryBeat, carriedWhammyOf, EMPTY_BEND_CARRY } from "./carry.ts";
+import { advanceBendCarryBeat, carriedWhammyOf, EMPTY_BEND_CARRY, isBent } from "./carry.ts";
 import { bendRender, whammyPointsOf } from "./shapes.ts";
 
 interface BendOptions {
@@ -61,11 +61,6 @@ function measureVoiceBends(
     return entries;
   });
 }
-
-const isBent = ({ whammy, notes, grace }: BeatModel): boolean =>
-  whammy !== undefined ||
-  notes.some((note) => note.bend) ||
-  graceStepsOf(grace).some((step) => step.some((note) => note.bend));
 
 /**
  * The bends and whammies of a bar in the order of its voices, beats and strings: those of grace notes before
