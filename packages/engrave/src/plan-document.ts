@@ -21,10 +21,10 @@ interface DocumentPlan {
 }
 
 /** The parts of its size at which a song may be printed instead. */
-const SMALLER = [0.95, 0.9, 0.85];
+const SMALLER = [0.95, 0.9, 0.85, 0.8];
 
-/** Staves 5.4 mm high. No song gets smaller only to save paper. */
-const LEAST_SCALE = 0.85;
+/** Staves 5.1 mm high. No song gets smaller only to save paper. */
+const LEAST_SCALE = 0.8;
 
 /** How much more paper than needed a larger print may take. */
 const SPARE = 1.1;
