@@ -4,27 +4,37 @@ import type { MidiEvent } from "./events.ts";
 
 const END_OF_TRACK = [0, 0xff, 0x2f, 0];
 
-const chunk = (type: string, data: readonly number[]): readonly number[] => [
-  ...new TextEncoder().encode(type),
-  ...uint32(data.length),
-  ...data,
-];
+function chunk(type: string, data: readonly number[]): Uint8Array {
+  const bytes = new Uint8Array(8 + data.length);
+  bytes.set(new TextEncoder().encode(type));
+  bytes.set(uint32(data.length), 4);
+  bytes.set(data, 8);
+  return bytes;
+}
 
 /** One track; the events may come in any order and keep theirs within one tick and rank. */
-function encodeTrack(events: readonly MidiEvent[]): readonly number[] {
+function encodeTrack(events: readonly MidiEvent[]): Uint8Array {
+  const data: number[] = [];
   let last = 0;
-  const data = events
-    .toSorted((a, b) => a.tick - b.tick || a.rank - b.rank)
-    .flatMap(({ tick, bytes }) => {
-      const delta = encodeVlq(tick - last);
-      last = tick;
-      return [...delta, ...bytes];
-    });
-  return chunk("MTrk", [...data, ...END_OF_TRACK]);
+  for (const { tick, bytes } of events.toSorted((a, b) => a.tick - b.tick || a.rank - b.rank)) {
+    // Byte by byte: a long title has more than one call can take.
+    for (const byte of encodeVlq(tick - last)) data.push(byte);
+    for (const byte of bytes) data.push(byte);
+    last = tick;
+  }
+  data.push(...END_OF_TRACK);
+  return chunk("MTrk", data);
 }
 
 /** A Standard MIDI File of format 1. */
 export function encodeSmf(tracks: readonly (readonly MidiEvent[])[]): Uint8Array {
   const header = chunk("MThd", [...uint16(1), ...uint16(tracks.length), ...uint16(TICKS_PER_QUARTER)]);
-  return Uint8Array.from([header, ...tracks.map(encodeTrack)].flat());
+  const chunks = [header, ...tracks.map(encodeTrack)];
+  const file = new Uint8Array(chunks.reduce((length, bytes) => length + bytes.length, 0));
+  let end = 0;
+  for (const bytes of chunks) {
+    file.set(bytes, end);
+    end += bytes.length;
+  }
+  return file;
 }
