@@ -15,7 +15,7 @@ import {
   replaceGpArchiveEntries,
   SCORE_GPIF_ENTRY,
 } from "../archive/index.ts";
-import { parseGpif, serializeGpif } from "../gpif/index.ts";
+import { type GpifDocument, parseGpif, serializeGpif } from "../gpif/index.ts";
 import { archiveToModel } from "../import/index.ts";
 import { aggregateKey, diffValues, type ValueChange } from "./diff.ts";
 import { lossWarnings } from "./loss.ts";
@@ -44,12 +44,13 @@ export interface ArchiveExport {
  */
 export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExport {
   const mine = repairSong(song).song;
-  const before = songIn(seed);
+  const document = parseGpif(seed.scoreGpif);
+  const before = songIn(seed, document);
   const changes = diffValues(mine, before);
   if (changes.length === 0 && seed.container) {
     return { archive: seed, loss: [], declined: [], accepted: [], replacedEntries: [] };
   }
-  const { archive, replacedEntries } = writeArchive(seed, mine, before);
+  const { archive, replacedEntries } = writeArchive(seed, document, mine, before);
   const readBack = songIn(archive);
   const lost = diffValues(mine, readBack);
   const lostPaths = new Set(lost.map(({ path }) => path));
@@ -62,17 +63,18 @@ export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExpor
   };
 }
 
-const songIn = (archive: GpArchive): SongModel => repairSong(archiveToModel(archive).song).song;
+const songIn = (archive: GpArchive, document?: GpifDocument): SongModel =>
+  repairSong(archiveToModel(archive, document).song).song;
 
 const aggregatesOf = (changes: readonly ValueChange[]): readonly string[] =>
   [...new Set(changes.map(({ path }) => aggregateKey(path)))].sort();
 
 function writeArchive(
   seed: GpArchive,
+  document: GpifDocument,
   song: SongModel,
   before: SongModel,
 ): Pick<ArchiveExport, "archive" | "replacedEntries"> {
-  const document = parseGpif(seed.scoreGpif);
   const { instruments, root } = writeSong(document, song, before);
   const { hasNewViews, replacements } = writeSideEntries(seed, song, before, instruments);
   const score = hasNewViews ? withChild(root, "ScoreViews", null) : root;

@@ -42,12 +42,15 @@ export interface SideEntries {
 
 /**
  * The song in an archive. Fails with a `GpError` when its score can't be read or has no tracks; whatever
- * else is wrong becomes a warning.
+ * else is wrong becomes a warning. Whoever has taken the score apart already can give it.
  */
-export function archiveToModel(archive: GpArchive): ArchiveImport {
+export function archiveToModel(
+  archive: GpArchive,
+  document: GpifDocument = parseGpif(archive.scoreGpif),
+): ArchiveImport {
   const warnings = new WarningCollector();
   const sideEntries = readSideEntries(archive, warnings);
-  const { song, warnings: found } = toModel(parseGpif(archive.scoreGpif), sideEntries);
+  const { song, warnings: found } = toModel(document, sideEntries);
   return { song, warnings: [...warnings.toWarnings(), ...found] };
 }
 
