@@ -13,10 +13,11 @@ import { useTabView } from "./use-tab-view.ts";
 
 /** The open song, with the editor's cursor and marks on it. */
 export function TabsRenderer(props: TabsRendererProps) {
-  const { song, selection, showBarFillMarks, showSystemBreakMarks, fretBuffer } = props;
+  const { selection, showBarFillMarks, showSystemBreakMarks, fretBuffer } = props;
   const host = useRef<HTMLDivElement>(null);
   const playbackCursor = useRef<HTMLDivElement>(null);
-  const { view, document } = useTabView(host, props);
+  // As engraved: after an edit the song in the properties is a moment ahead.
+  const { view, song, document } = useTabView(host, props);
   useScoreHandles(view, playbackCursor, props);
   const handlers = useScorePointer(view, props);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);

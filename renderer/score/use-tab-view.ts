@@ -10,6 +10,12 @@ import { resolvePaintTheme, TabView } from "@quavrelle/view";
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import type { TabsRendererProps } from "./props.ts";
 
+/** A song, and how it is drawn; null before the first engraving. */
+interface EngravedSong {
+  readonly song: SongModel;
+  readonly document: EngravedDocument | null;
+}
+
 interface ShownSong {
   readonly view: TabView;
   readonly song: SongModel;
@@ -18,16 +24,16 @@ interface ShownSong {
 }
 
 /**
- * Keeps a view of the song in the host element. Gives the view once it stands, and the engraved document,
- * which is a new one after every engraving. All of it happens before the browser paints.
+ * Keeps a view of the song in the host element. Gives the view once it stands, and the song that it shows with its
+ * engraved document, which is a new one after every engraving. All of it happens before the browser paints.
  */
 export function useTabView(
   host: RefObject<HTMLElement | null>,
   props: TabsRendererProps,
-): { view: TabView | null; document: EngravedDocument | null } {
+): EngravedSong & { readonly view: TabView | null } {
   const { song, documentInstance, visibleTracks, displayScale, layoutMode } = props;
   const [view, setView] = useState<TabView | null>(null);
-  const [document, setDocument] = useState<EngravedDocument | null>(null);
+  const [engraved, setEngraved] = useState<EngravedSong>({ song, document: null });
   const shown = useRef<ShownSong | null>(null);
 
   const reportUnsupported = useEffectEvent((items: readonly UnsupportedItem[]) =>
@@ -41,7 +47,7 @@ export function useTabView(
     const created: TabView = new TabView({
       host: host.current,
       onEngraved: () => {
-        setDocument(created.document);
+        setEngraved({ song: shown.current!.song, document: created.document });
         reportUnsupported(created.unsupported);
       },
       keepInView: () => focus(),
@@ -74,7 +80,7 @@ export function useTabView(
     return () => observer.disconnect();
   }, [view, host]);
 
-  return { view, document };
+  return { view, ...engraved };
 }
 
 function logUnsupported(items: readonly UnsupportedItem[]): void {
