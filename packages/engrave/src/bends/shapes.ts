@@ -14,6 +14,19 @@ function normalizeBendPoints(points: readonly RenderPoint[]): readonly RenderPoi
   return kept.length < 2 || kept.every(({ value }) => value === 0) ? undefined : kept;
 }
 
+/** Between moments of a bend that files put apart though they are meant as one, in sixtieths of the beat. */
+const MOMENT = 5;
+
+/** Bends of one chord arrive together, and so share their arrow, also where their points are a hair apart. */
+function atSameMoments(points: readonly RenderPoint[]): readonly RenderPoint[] {
+  const rounded = points.map(({ offset, value }) => ({
+    offset: MOMENT * Math.round(offset / MOMENT),
+    value,
+  }));
+  const isDistinct = new Set(rounded.map(({ offset }) => offset)).size === points.length;
+  return isDistinct ? rounded : points;
+}
+
 /** Values of chosen points spread evenly over the beat. */
 const spread = (points: readonly RenderPoint[], chosen: readonly number[]): readonly RenderPoint[] =>
   chosen.map((index, place) => ({
@@ -33,7 +46,7 @@ export function bendRender(bend: Bend, isTied: boolean, normalizeOffsets: boolea
     bend.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones })),
   );
   if (!stored) return undefined;
-  let points = stored;
+  let points = atSameMoments(stored);
   if (normalizeOffsets && bend.type !== "custom") {
     const isRelease = bend.type === "bendRelease" && stored.length >= 3;
     points = spread(stored, isRelease ? (stored.length > 3 ? [0, 1, 2, -1] : [0, 1, -1]) : [0, -1]);
