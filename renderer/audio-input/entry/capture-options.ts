@@ -1,4 +1,5 @@
 import type { TrackModel } from "@quavrelle/model";
+import type { FrameMode } from "../../contracts/index.ts";
 import type { CaptureOptions } from "../analysis/capture-analyzer.ts";
 import { audioInputStore } from "../store/audio-input-store.ts";
 import { lowestCapturableMidi } from "../strings/positions.ts";
@@ -6,10 +7,15 @@ import { lowestCapturableMidi } from "../strings/positions.ts";
 /** Instruments that go lower are heard with longer frames, whatever the settings say. */
 const LOW_MIDI = 39;
 
-/** How to listen to a string track's instrument, with the user's settings. */
-export function captureOptionsForTrack(track: TrackModel): CaptureOptions {
-  const { frameMode, a4Hz } = audioInputStore.getState();
-  const lowestMidi = lowestCapturableMidi(track) ?? undefined;
-  const isLow = lowestMidi !== undefined && lowestMidi < LOW_MIDI;
-  return { frameMode: isLow ? "low" : frameMode, a4Hz, lowestMidi };
+/** How long the frames must be to hear all strings of the track. */
+export function frameModeForTrack(track: TrackModel | undefined): FrameMode {
+  const lowestMidi = track && lowestCapturableMidi(track);
+  return lowestMidi && lowestMidi < LOW_MIDI ? "low" : audioInputStore.getState().frameMode;
 }
+
+/** How to listen to a string track's instrument, with the user's settings. */
+export const captureOptionsForTrack = (track: TrackModel): CaptureOptions => ({
+  frameMode: frameModeForTrack(track),
+  a4Hz: audioInputStore.getState().a4Hz,
+  lowestMidi: lowestCapturableMidi(track) ?? undefined,
+});

@@ -1,3 +1,4 @@
+import type { TrackModel } from "@quavrelle/model";
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import type { ScoreFields } from "../../contracts/index.ts";
@@ -5,6 +6,7 @@ import { CloseButton, closeDialog, DialogShell } from "../../dialogs/frame/index
 import { scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import type { AnalysisInput } from "../analysis-input.ts";
+import { frameModeForTrack } from "../entry/capture-options.ts";
 import { type Ear, type InputEngine, listen } from "../session/listen.ts";
 import { audioInputStore } from "../store/audio-input-store.ts";
 import { createTunedHold, nearestStringIndex, tuneZone } from "./in-tune.ts";
@@ -33,12 +35,13 @@ export function TunerDialog({ getEngine }: { getEngine: () => InputEngine }) {
 
 const NO_STRINGS: readonly number[] = [];
 
-const focusedTuning = ({ model, selection }: ScoreFields): readonly number[] =>
-  model.tracks[selection.focus.trackIndex]?.tuning ?? NO_STRINGS;
+const focusedTrack = ({ model, selection }: ScoreFields): TrackModel | undefined =>
+  model.tracks[selection.focus.trackIndex];
+const focusedTuning = (score: ScoreFields): readonly number[] => focusedTrack(score)?.tuning ?? NO_STRINGS;
 
 function hearStrings(input: AnalysisInput): Ear {
-  const { frameMode, a4Hz } = audioInputStore.getState();
-  const analyzer = new TunerAnalyzer(input, frameMode, a4Hz);
+  const { a4Hz } = audioInputStore.getState();
+  const analyzer = new TunerAnalyzer(input, frameModeForTrack(focusedTrack(scoreStore.getState())), a4Hz);
   const hold = createTunedHold();
   return {
     hear: () => {
