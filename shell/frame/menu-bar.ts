@@ -103,7 +103,7 @@ export const createMenuBar = (click: (id: number) => void) => {
       );
       if (item.kind === "submenu") {
         row.ariaHasPopup = "menu";
-        row.append(element("span", { className: "submenu-mark" }, "›"));
+        row.append(element("span", { className: "shortcut" }, "▸"));
       } else if (item.keys) row.append(element("span", { className: "shortcut" }, item.keys));
       row.addEventListener("pointermove", () => {
         if (levels[depth]!.active === index) return;
