@@ -89,7 +89,9 @@ function Inlays({ geometry }: { geometry: FretboardGeometry }) {
 const PLAIN_STRINGS = 3;
 const HIGHEST_BASS_PITCH = 50;
 
-const stringWidth = (string: number): number => 0.8 + (string - 1) * 0.34;
+/** Each string is thicker than the one above it, but the lowest of twelve no more than that of eight. */
+const stringWidth = ({ stringCount }: FretboardGeometry, string: number): number =>
+  0.8 + (string - 1) * Math.min(0.34, 2.4 / (stringCount - 1));
 
 /** The nearest centre at which the edges of a line fall on whole pixels. */
 const sharp = (center: number, width: number): number =>
@@ -104,7 +106,7 @@ function NeckString({
   string: number;
   isWound: boolean;
 }) {
-  const width = stringWidth(string);
+  const width = stringWidth(geometry, string);
   const y = sharp(stringY(geometry, string), width);
   const along = (at: number) => `M${geometry.nutX - 1} ${at}H${geometry.stringRightX}`;
   return (
