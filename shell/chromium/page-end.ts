@@ -3,7 +3,7 @@ import type { Session } from "./cdp.ts";
 import type { OutgoingBytes } from "./outgoing-bytes.ts";
 import type { HeldBytes, PageMessage, Parcel } from "./page/connect.ts";
 
-const GOODBYE_MS = 1000;
+const GOODBYE_MS = 2000;
 
 /** Longer texts are fetched by the page. That is faster, and a message to the browser may hold about 100 MB only. */
 const LONGEST_TEXT = 1 << 20;

@@ -46,42 +46,51 @@ export const connectPage = (
   const isDocument = !isFrame && window.parent === window.top && window.frameElement?.id === "document";
   if (location.origin !== origin || !(isFrame || isDocument)) return;
 
-  /** The browser takes many small calls much faster than a few large ones, and the page stands still meanwhile. */
+  /** The page stands still while the browser takes a piece, and for a large one much longer than for many small ones. */
   const PIECE = 1 << 18;
   const { fetch, setTimeout } = window;
   let nextNumber = 1;
 
-  const postPiece = (number: number, bytes: Uint8Array, at: number) => {
-    const piece = bytes.subarray(at, at + PIECE) as Uint8Array & { toBase64(): string };
-    postText(`${number},${piece.toBase64()}`);
+  const postponed = new Set<() => void>();
+  let isEnding = false;
+  /** Leaves room for others first, unless the page ends: then it may never run again. */
+  const later = (act: () => void) => {
+    if (isEnding) return act();
+    postponed.add(act);
+    setTimeout(() => postponed.delete(act) && act());
   };
+  window.addEventListener("pagehide", () => {
+    isEnding = true;
+    for (const act of postponed) {
+      postponed.delete(act);
+      act();
+    }
+  });
 
-  /** Posts all of a message at once: it may be the page's last words, and others must not overtake it. */
-  const post = (message: string) => {
-    if (message.length <= PIECE) return postText(message);
-    const number = nextNumber++;
-    const bytes = new TextEncoder().encode(message);
-    for (let at = 0; at < bytes.length; at += PIECE) postPiece(number, bytes, at);
-    postText(String(number));
-  };
-
-  /** Sends at once, unless large byte arrays have to go before: those leave room for others between their pieces. */
+  /** Sends at once, unless something long has to go before in pieces. */
   const send = (...spoken: Spoken) => {
     const pieces: (() => void)[] = [];
+    const cut = (bytes: Uint8Array) => {
+      const number = nextNumber++;
+      for (let at = 0; at < bytes.length; at += PIECE) {
+        const piece = bytes.subarray(at, at + PIECE) as Uint8Array & { toBase64(): string };
+        pieces.push(() => postText(`${number},${piece.toBase64()}`));
+      }
+      return number;
+    };
     const numbers: number[] = [];
     // The numbers are found on the way, and so stand last.
     const message = JSON.stringify([...spoken, numbers], (_, value) => {
       if (!(value instanceof Uint8Array)) return value;
-      const number = nextNumber++;
-      const bytes = value.slice();
-      for (let at = 0; at < bytes.length; at += PIECE) pieces.push(() => postPiece(number, bytes, at));
+      const number = cut(value.slice());
       numbers.push(number);
       return { $bytes: number };
     });
+    const last = message.length > PIECE ? String(cut(new TextEncoder().encode(message))) : message;
     const next = () => {
       pieces.shift()?.();
-      if (pieces.length > 0) setTimeout(next);
-      else post(message);
+      if (pieces.length > 0) later(next);
+      else postText(last);
     };
     next();
   };
@@ -139,7 +148,7 @@ export const connectPage = (
     unpack(parcel).then(kind === "answer" ? call?.resolve : fail, call?.reject);
   };
   const hello: PageMessage = ["hello", isFrame ? "frame" : "document"];
-  post(JSON.stringify(hello));
+  postText(JSON.stringify(hello));
 
   const transport: PageTransport = {
     arguments: pageArguments,
