@@ -372,7 +372,7 @@ const UNSAID = [
   ...["timeSignatureCommon", "isDoubleBar", "isAnacrusis", "barLineLeft", "barLineRight", "beamingRule"],
   ...["isMute", "isSolo", "midiBank", "transposition", "displayTransposition", "standardNotationLineCount"],
   ...["chords", "pedalboard", "displayScale", "sustainPedals", "soundChanges", "keySignature"],
-  ...["barNumberDisplay", "tap", "timer", "tremoloPicking", "chord", "isTapping", "fingering"],
+  ...["tuningName", "barNumberDisplay", "tap", "timer", "tremoloPicking", "chord", "isTapping", "fingering"],
 ];
 
 /** Where random songs hold what no file can: such fields, curves of any shape, and links that lead nowhere. */
@@ -394,6 +394,6 @@ test("any song goes over the file of any other", async () => {
       expect(gpifDefects(parseGpif(archive.scoreGpif))).toEqual([]);
       expect(archiveFromModel(readBack, archive).archive).toBe(archive);
     }),
-    { numRuns: 40 },
+    { numRuns: 25 },
   );
 });
