@@ -25,9 +25,11 @@ export interface BottomPanelProps extends ProblemsProps {
 export function BottomPanel(props: BottomPanelProps) {
   const { isOpen, tab, onTabChange, onClose } = props;
   const { t } = useT();
-  const song = useStore(scoreStore, (state) => state.model);
-  const track = useStore(scoreStore, (state) => state.model.tracks[state.selection.focus.trackIndex]);
-  const problemCount = props.warnings.length + scanBarFill(song).length + props.unsupported.length;
+  const boardLabelKey = useStore(scoreStore, ({ model, selection }) =>
+    boardTabLabelKey(model.tracks[selection.focus.trackIndex]),
+  );
+  const barFillCount = useStore(scoreStore, (state) => scanBarFill(state.model).length);
+  const problemCount = props.warnings.length + barFillCount + props.unsupported.length;
   return (
     <section className={isOpen ? "bottom-panel is-open" : "bottom-panel"}>
       <div className="bottom-panel-head">
@@ -36,7 +38,7 @@ export function BottomPanel(props: BottomPanelProps) {
           ariaLabel={t("panel.bottom.a11y")}
           tabs={[
             { id: "pedalboard", label: t("panel.bottom.tab.pedalboard") },
-            { id: "fretboard", label: t(boardTabLabelKey(track)) },
+            { id: "fretboard", label: t(boardLabelKey) },
             { id: "warnings", label: t("panel.bottom.tab.warnings"), badge: problemCount, warn: true },
           ]}
           value={isOpen ? tab : null}

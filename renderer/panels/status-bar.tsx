@@ -28,10 +28,10 @@ export interface StatusBarProps {
 export function StatusBar({ onShowWarnings, unsupportedCount, kernelFault, captureStatus }: StatusBarProps) {
   const { t } = useT();
   const importWarnings = useStore(scoreStore, (state) => state.importWarnings);
-  const barFillIssues = useStore(scoreStore, (state) => scanBarFill(state.model));
+  const barFillCount = useStore(scoreStore, (state) => scanBarFill(state.model).length);
   const counts = [
     { key: "panel.status.warnings", count: importWarnings.length },
-    { key: "panel.status.barFill", count: barFillIssues.length },
+    { key: "panel.status.barFill", count: barFillCount },
     { key: "panel.status.unsupported", count: unsupportedCount },
   ] as const;
   return (

@@ -1,6 +1,5 @@
 import type { MessageKey } from "@quavrelle/i18n";
 import { useStore } from "zustand";
-import type { HistoryEntry } from "../../contracts/index.ts";
 import { Select } from "../../controls/index.ts";
 import { documentViewStore, playbackStore, scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
@@ -85,11 +84,11 @@ function FileButtons() {
 
 function HistoryButtons() {
   const { t } = useT();
-  const undoable = useStore(scoreStore, (state) => state.undoStack.at(-1));
-  const redoable = useStore(scoreStore, (state) => state.redoStack.at(-1));
+  const undoable = useStore(scoreStore, (state) => state.undoStack.at(-1)?.label);
+  const redoable = useStore(scoreStore, (state) => state.redoStack.at(-1)?.label);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const hint = (entry: HistoryEntry | undefined, plain: MessageKey, withLabel: MessageKey) =>
-    entry ? t(withLabel, { label: t(entry.label as MessageKey) }) : t(plain);
+  const hint = (label: string | undefined, plain: MessageKey, withLabel: MessageKey) =>
+    label ? t(withLabel, { label: t(label as MessageKey) }) : t(plain);
   return (
     <>
       <ToolButton
