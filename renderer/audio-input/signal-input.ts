@@ -1,3 +1,4 @@
+import { frameRms } from "./analysis/level.ts";
 import type { AnalysisInput } from "./analysis-input.ts";
 
 const DEFAULT_SAMPLE_RATE = 48_000;
@@ -54,7 +55,7 @@ export class SignalInput implements AnalysisInput {
   level(): number {
     const heard = new Float32Array(FRAME_LENGTH);
     this.#read(heard);
-    return Math.sqrt(heard.reduce((sum, sample) => sum + sample * sample, 0) / FRAME_LENGTH);
+    return frameRms(heard);
   }
 
   /** Fills the buffer with what was heard last. */

@@ -136,11 +136,13 @@ export function reopenAudioInputIfActive(): void {
   else if (audioInputStore.getState().error) void enableAudioInput();
 }
 
-/** Asks the system which devices there are. They have names only once it has given its permission. */
+/** Asks the system which devices there are. It tells them apart only once it has given its permission. */
 export async function refreshAudioInputDevices(): Promise<void> {
   const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
   audioInputStore.setDevices(
-    devices.filter(({ kind }) => kind === "audioinput").map(({ deviceId, label }) => ({ deviceId, label })),
+    devices
+      .filter(({ kind, deviceId }) => kind === "audioinput" && deviceId !== "")
+      .map(({ deviceId, label }) => ({ deviceId, label })),
   );
 }
 
