@@ -25,7 +25,7 @@ interface CalibrationBoardProps {
 }
 
 /** Wood behind the last fret, for the dots of the marks there. */
-const MARGIN_FRETS = 0.5;
+const MARGIN_FRETS = 0.75;
 
 /** The neck with the place to play on each string. */
 export function CalibrationBoard({ track, session, label, ...marked }: CalibrationBoardProps) {
