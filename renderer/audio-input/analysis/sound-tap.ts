@@ -7,9 +7,8 @@ const ANTIALIAS = { type: "lowpass", hz: 6000, q: -3 } as const;
 /** Frames follow each other after so many samples. */
 const HOP_SAMPLES = 512;
 
-/** What an analyser remembers at most, and what is asked of it: so many frames' lengths. */
-const MAX_MEMORY = 32_768;
-const MEMORY_FRAMES = 8;
+/** All that an analyser can remember: a page may be busy for more than half a second. */
+const MEMORY = 32_768;
 
 /** Interfaces with two or four times the usual sample rate are heard at the usual one, which frames are made for. */
 const USUAL_SAMPLE_RATE = 48_000;
@@ -61,7 +60,7 @@ export class SoundTap {
     this.sampleRate = context.sampleRate / this.#step;
     this.frameSeconds = frameLength / this.sampleRate;
     this.#frame = new Float32Array(frameLength);
-    this.#memory = new Float32Array(Math.min(MAX_MEMORY, MEMORY_FRAMES * frameLength * this.#step));
+    this.#memory = new Float32Array(MEMORY);
     this.#lastEnd = this.#sampleAt(context.currentTime);
     this.#analyser = context.createAnalyser();
     this.#analyser.fftSize = this.#memory.length;
