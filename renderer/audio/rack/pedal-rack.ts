@@ -123,10 +123,13 @@ export class PedalRack {
     this.#entryOf(trackIndex).wake();
   }
 
-  /** To be called now and then: spares the pedals that are silent, but for those that live input runs through. */
+  /** To be called now and then: spares the pedals that are silent, and keeps those awake that live input runs through. */
   restWhenSilent(liveTrack: number | null): void {
     const live = liveTrack === null ? null : this.#entryOf(liveTrack);
-    for (const entry of this.#entries.values()) if (entry !== live) entry.restWhenSilent();
+    for (const entry of this.#entries.values()) {
+      if (entry === live) entry.wake();
+      else entry.restWhenSilent();
+    }
   }
 
   /** Brings the entries in line with the routes. What is still needed sounds on. */

@@ -11,7 +11,6 @@ import { isSameRoute } from "./plan-entries.ts";
  */
 const SETTLE_SECONDS = 0.12;
 const CROSSFADE_SECONDS = 0.05;
-const LONGEST_WAIT_MS = 1000;
 const TAKE_DOWN_AFTER_MS = (SETTLE_SECONDS + CROSSFADE_SECONDS) * 1000 + 30;
 
 /** Two thirds of a second: no echo slips between two looks. */
@@ -148,7 +147,7 @@ export class RackEntry {
   }
 
   #prepareSoon(): void {
-    this.#waiting = requestIdleCallback(() => this.prepare(), { timeout: LONGEST_WAIT_MS });
+    this.#waiting = requestIdleCallback(() => this.prepare());
   }
 
   #build(): PedalLine {
