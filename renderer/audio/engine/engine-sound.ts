@@ -47,6 +47,7 @@ export class EngineSound {
   readonly #metronome: DrumMachine | null = null;
   readonly #options: EngineSoundOptions;
   readonly #pool: VoicePool;
+  readonly #isMuted = (track: number): boolean => this.#options.settings.mixers.get(track)?.muted ?? false;
   #voices: InstrumentRouter;
 
   constructor(options: EngineSoundOptions) {
@@ -65,7 +66,7 @@ export class EngineSound {
       this.#metronome = createDrums(() => this.master.drumBus);
     }
     this.#voices = this.#createVoices();
-    this.#pool = new VoicePool(this.#voices, () => context.currentTime);
+    this.#pool = new VoicePool(this.#voices, () => context.currentTime, this.#isMuted);
     this.#setUpVoices();
   }
 
@@ -77,7 +78,7 @@ export class EngineSound {
   play(message: EngineMessage, dueTime: number): void {
     const track = trackOf(message);
     // Pedals that get nothing to hear may rest.
-    if (track !== null && !this.#options.settings.mixers.get(track)?.muted) this.rack.wake(track);
+    if (track !== null && !this.#isMuted(track)) this.rack.wake(track);
     const atTime = track === null ? dueTime : dueTime - this.rack.delayOf(track);
     switch (message.kind) {
       case "noteOn":

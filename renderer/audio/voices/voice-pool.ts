@@ -13,16 +13,18 @@ export const channelOfVoiceId = (id: string): number => Number(/^\d+/.exec(id)?.
 
 /**
  * The notes that are held, by their voice ids. Times are engine seconds; without one, now is meant. When too
- * many notes are held, the one that began first ends for the new one.
+ * many notes are held, the one that began first ends for the new one. Muted channels give way to all others.
  */
 export class VoicePool {
   #source: VoiceSource;
   readonly #now: () => number;
+  readonly #isMuted: (channel: number) => boolean;
   readonly #voices = new Map<string, HeldVoice>();
 
-  constructor(source: VoiceSource, now: () => number) {
+  constructor(source: VoiceSource, now: () => number, isMuted: (channel: number) => boolean) {
     this.#source = source;
     this.#now = now;
+    this.#isMuted = isMuted;
   }
 
   /** A note that is still held under the id ends first. */
@@ -34,14 +36,13 @@ export class VoicePool {
     articulation?: NoteArticulation,
   ): void {
     this.noteOff(id, atTime);
-    if (this.#voices.size >= MAX_VOICES) this.#stopOldest(atTime);
-    const handle = this.#source.start({
-      midiKey,
-      velocity,
-      atTime,
-      articulation,
-      channel: channelOfVoiceId(id),
-    });
+    const channel = channelOfVoiceId(id);
+    if (this.#voices.size >= MAX_VOICES) {
+      const unheard = this.#oldest(this.#isMuted);
+      if (unheard === undefined && this.#isMuted(channel)) return;
+      this.noteOff(unheard ?? this.#oldest()!, atTime);
+    }
+    const handle = this.#source.start({ midiKey, velocity, atTime, articulation, channel });
     this.#voices.set(id, { handle, startedAt: atTime });
   }
 
@@ -73,14 +74,15 @@ export class VoicePool {
     this.#source = source;
   }
 
-  #stopOldest(atTime: number): void {
+  /** The id of the note that began first, among those on the channels asked for. */
+  #oldest(isAskedFor: (channel: number) => boolean = () => true): string | undefined {
     let oldest: string | undefined;
     let startedAt = Number.POSITIVE_INFINITY;
     for (const [id, voice] of this.#voices)
-      if (voice.startedAt < startedAt) {
+      if (voice.startedAt < startedAt && isAskedFor(channelOfVoiceId(id))) {
         oldest = id;
         startedAt = voice.startedAt;
       }
-    if (oldest !== undefined) this.noteOff(oldest, atTime);
+    return oldest;
   }
 }

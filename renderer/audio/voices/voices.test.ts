@@ -6,7 +6,7 @@ import { VoicePool } from "./voice-pool.ts";
 import type { VoiceSource } from "./voice-source.ts";
 
 /** A pool, and what its source is told: notes by their key. */
-function createPool() {
+function createPool(mutedChannel?: number) {
   const log: string[] = [];
   const source: VoiceSource = {
     type: "karplus",
@@ -18,7 +18,8 @@ function createPool() {
       };
     },
   };
-  return { pool: new VoicePool(source, () => 9), log };
+  const isMuted = (channel: number) => channel === mutedChannel;
+  return { pool: new VoicePool(source, () => 9, isMuted), log };
 }
 
 test("a voice id holds one note, on the channel that it begins with", () => {
@@ -48,6 +49,16 @@ test("the 25th note ends the one that began first", () => {
   expect(log).toEqual(["45 stops at 3", "70 starts at 3 on 0"]);
   pool.noteOn("0:new", 71, 1, 4);
   expect(log.slice(2)).toEqual(["70 stops at 4", "71 starts at 4 on 0"]);
+});
+
+test("notes of a muted channel give way to all others, and end none of them", () => {
+  const { pool, log } = createPool(1);
+  for (let index = 0; index < 23; index++) pool.noteOn(`0:${index}`, 40, 1, 1);
+  pool.noteOn("1:a", 50, 1, 2);
+  log.length = 0;
+  pool.noteOn("0:new", 60, 1, 3);
+  pool.noteOn("1:b", 51, 1, 4);
+  expect(log).toEqual(["50 stops at 3", "60 starts at 3 on 0"]);
 });
 
 test.each([
