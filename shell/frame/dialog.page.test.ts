@@ -2,6 +2,7 @@ import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { openDialog } from "./dialog.ts";
 import { element } from "./element.ts";
+import "./frame.css";
 
 afterEach(() => document.body.replaceChildren());
 
@@ -23,4 +24,14 @@ test("a dialog keeps the keyboard from what opens in the document beneath, and t
   await userEvent.keyboard("{Escape}");
   expect(await answer).toBeNull();
   expect(inner.activeElement?.id).toBe("question");
+});
+
+test("Ctrl+A selects none of a dialog's own words, but all of a message", async () => {
+  openDialog("Title", () => ({
+    body: [element("p", {}, "Message")],
+    footer: [element("button", {}, "Cancel")],
+    className: "message-box",
+  }));
+  await userEvent.keyboard("{Control>}a{/Control}");
+  expect(String(getSelection()).trim()).toBe("Message");
 });
