@@ -70,6 +70,17 @@ test("all keys, ways of playing and forces stay finite and below full scale", ()
         }
 });
 
+test("every sound stays below full scale, however hard and wherever it is plucked", () => {
+  for (let sound = 0; sound < kernel.sound_override_len(); sound++)
+    for (let key = 28; key <= 100; key += 3)
+      for (let variant = 0; variant < 7; variant++) {
+        const highest = peak(
+          play(kernel, { key, sound, variant, velocity: 1, seconds: 0.04, seed: key * 3 }),
+        );
+        expect(highest, `sound ${sound}, key ${key}, variant ${variant}`).toBeLessThan(1);
+      }
+});
+
 test.each([Number.NaN, Number.POSITIVE_INFINITY, -1])(
   "%d wherever a number is asked for breaks nothing",
   (odd) => {

@@ -27,7 +27,7 @@ const SOUNDS: StaticArray<f64> = [
   // strings T60  slope limit  high  pluck pickup  edge     noise  Hz     second      level
   ELECTRIC,  7.5, 0.3,  8,     1,    0.15, 0.09,   0.0003,  0.05,  5000,  0.3,  3,    0.3, // clean guitar
   ELECTRIC,  7.5, 0.3,  8,     0.5,  0.19, 0.23,   0.0007,  0.016, 5000,  0.3,  3,    0.24, // jazz guitar
-  ELECTRIC,  0.6, 0.3,  0.7,   0.15, 0.13, 0.09,   0.00035, 0.05,  5000,  0,    1,    0.7,  // muted guitar
+  ELECTRIC,  0.6, 0.3,  0.7,   0.15, 0.16, 0.16,   0.0004,  0.03,  5000,  0,    1,    0.48, // muted guitar
   ELECTRIC,  8,   0.3,  8,     1.8,  0.13, 0.07,   0.0003,  0.025, 5000,  0.3,  3,    0.34, // overdrive guitar
   ELECTRIC,  12,  0.3,  12,    2.8,  0.12, 0.06,   0.0003,  0.016, 5000,  0.3,  2,    0.42, // distortion guitar
   ELECTRIC,  7,   0.3,  8,     1,    0.28, 0.09,   0.0005,  0.025, 5000,  0.3,  3,    0.25, // harmonics guitar
