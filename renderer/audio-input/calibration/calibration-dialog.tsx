@@ -32,7 +32,7 @@ export function CalibrationDialog({ getEngine }: { getEngine: () => InputEngine 
     <DialogShell
       title={t("dialog.calibration.title")}
       helpTopic="calibration"
-      width={600}
+      width={660}
       subtitle={focused && <TrackName {...focused} />}
       onClose={closeDialog}
       footer={<Buttons canSave={false} />}
@@ -80,7 +80,7 @@ function Calibration({ getEngine, ...focused }: FocusedTrack & { getEngine: () =
     <DialogShell
       title={t("dialog.calibration.title")}
       helpTopic="calibration"
-      width={600}
+      width={660}
       subtitle={
         <>
           <TrackName {...focused} /> · {tuningNoteNames(tuning, "lowToHigh").join(" ")} ·{" "}
@@ -98,7 +98,8 @@ function Calibration({ getEngine, ...focused }: FocusedTrack & { getEngine: () =
       <p>
         {t(capo > 0 ? "dialog.calibration.introCapo" : "dialog.calibration.intro", {
           count: SAMPLES_PER_STRING,
-        })}{" "}
+        })}
+        <br />
         {t("dialog.calibration.tuningGate", { cents: MAX_CENTS })}
       </p>
       <div className="calibration-stage">
