@@ -1,6 +1,6 @@
 import type { IpcClient } from "@quavrelle/bridge";
 import { song, withFields } from "@quavrelle/model/testing";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing.tsx";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
@@ -64,6 +64,9 @@ test("the head tells how loud and how late the engine is", async () => {
 });
 
 test("a turned knob is one step of the history", async () => {
+  // However long the machine takes from one key to the next.
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
   const knob = page.getByRole("article", { name: "Amp" }).getByRole("slider", { name: "Gain" });
   (knob.element() as HTMLElement).focus();
   await userEvent.keyboard("{ArrowUp}{ArrowUp}{ArrowUp}");
