@@ -94,12 +94,13 @@ test.each([
 test("a taken port is named, and another one brings the server up", async () => {
   const { port, release } = await freePort();
   onTestFinished(async () => void (await release()));
-  const state = await start({ "mcp.enabled": true, "mcp.port": port });
-  expect(state).toMatchObject({ enabled: true, running: false });
-  expect(await control("start")).toMatchObject({ running: false, error: { kind: "port-in-use", port } });
+  const taken = { enabled: true, running: false, error: { kind: "port-in-use", port } };
+  expect(await start({ "mcp.enabled": true, "mcp.port": port })).toMatchObject(taken);
+  expect(await control("start")).toMatchObject(taken);
   const other = await freePort();
   await other.release();
   expect(await control("setPort", { port: other.port })).toMatchObject({ running: true, port: other.port });
+  expect(await control("status")).not.toHaveProperty("error");
 });
 
 test("a new token ends all sessions and the old token", async () => {

@@ -34,6 +34,7 @@ export const createMcpService = ({
   ...deps
 }: McpServiceParts) => {
   let endpoint: McpEndpoint | null = null;
+  let startFailure: McpControlError | null = null;
   let requireApproval = false;
   let lastTurn: Promise<unknown> = Promise.resolve();
 
@@ -59,7 +60,13 @@ export const createMcpService = ({
     // The protocol library is as large as the rest of the main process, and most users never need it.
     const { createMcpServer } = await import("./endpoint.ts");
     const started = createMcpServer({ ...deps, call: callTool, port: portOf(settings), token });
-    await started.start();
+    try {
+      await started.start();
+    } catch (error) {
+      startFailure = controlErrorOf(error);
+      throw error;
+    }
+    startFailure = null;
     endpoint = started;
     recordUse();
   };
@@ -149,11 +156,17 @@ export const createMcpService = ({
     /** Stops the server until the next `resume`. */
     suspend: (): Promise<void> => inTurn(stopMcp),
 
-    /** Does what the settings section asks for, and gives the state afterwards. */
+    /**
+     * Does what the settings section asks for, and gives the state afterwards. Who only asks for the state learns why
+     * a server that is enabled doesn't run: it may have failed when the program started, unseen.
+     */
     runControl: (request: McpControlRequest): Promise<McpServiceState> =>
       inTurn(async () => {
-        const error = await perform(request);
-        return { ...(await currentState()), ...(error && { error }) };
+        const failure = await perform(request);
+        const state = await currentState();
+        const isDown = request.action === "status" && state.enabled && !state.running;
+        const error = failure ?? (isDown ? startFailure : null);
+        return { ...state, ...(error && { error }) };
       }),
   };
 };
