@@ -11,7 +11,6 @@ import { isSameRoute } from "./plan-entries.ts";
  */
 const SETTLE_SECONDS = 0.12;
 const CROSSFADE_SECONDS = 0.05;
-const TAKE_DOWN_AFTER_MS = (SETTLE_SECONDS + CROSSFADE_SECONDS) * 1000 + 30;
 
 /** Two thirds of a second: no echo slips between two looks. */
 const METER_SIZE = 32_768;
@@ -45,8 +44,8 @@ export class RackEntry {
   #direct: GainNode | null = null;
   /** What stands between the strings and each line. */
   readonly #transducers = new Map<PedalLine, AudioNode>();
-  /** Lines that have been replaced and fade out, each with the timer that takes it down. */
-  readonly #retiring = new Map<PedalLine, ReturnType<typeof setTimeout>>();
+  /** Lines that have been replaced and fade out, each with a silent source that ends with it. */
+  readonly #retiring = new Map<PedalLine, ConstantSourceNode>();
   /** What the newest line replaces. */
   #former: { readonly line: PedalLine; readonly soundsUntil: number } | null = null;
   #isResting = true;
@@ -184,15 +183,26 @@ export class RackEntry {
     gain.cancelAndHoldAtTime(now);
     gain.setValueAtTime(gain.value, swapAt).linearRampToValueAtTime(0, end);
     this.#former = { line: old, soundsUntil: swapAt };
-    clearTimeout(this.#retiring.get(old));
-    this.#retiring.set(
-      old,
-      setTimeout(() => this.#takeDown(old), TAKE_DOWN_AFTER_MS),
-    );
+    this.#retire(old, end);
+  }
+
+  /** Takes the line down when it has been heard to its end, which no timer of the page can tell. */
+  #retire(line: PedalLine, end: number): void {
+    let last = this.#retiring.get(line);
+    if (!last) {
+      last = new ConstantSourceNode(this.#options.context, { offset: 0 });
+      last.connect(line.fade);
+      last.addEventListener("ended", () => {
+        if (this.#retiring.has(line)) this.#takeDown(line);
+      });
+      last.start();
+      this.#retiring.set(line, last);
+    }
+    last.stop(end);
   }
 
   #takeDown(line: PedalLine): void {
-    clearTimeout(this.#retiring.get(line));
+    this.#retiring.get(line)?.disconnect();
     this.#retiring.delete(line);
     if (this.#former?.line === line) this.#former = null;
     disconnectFrom(this.#direct, line.head);
