@@ -33,9 +33,9 @@ const namesOf = (model: SongModel) => {
 test.each<[string, SongModel, string[], string[]]>([
   ["short names on the first system", duo, ["Ld.", "Bs."], []],
   [
-    "the first words of names without a short one",
-    named("guitar: w\nbass: w\npiano: w", ["Guitar (Drop D)"], ["Bass sound"], ["Harpsichord"]),
-    ["Guitar", "Bass sound", "Harpsichor"],
+    "the beginning of names without a short one",
+    named("guitar: w\nbass: w", ["Lead guitar"]),
+    ["Lead guita", "Bass"],
     [],
   ],
   ["no such name for a track alone", named("guitar: w", ["Lead guitar"]), [], []],

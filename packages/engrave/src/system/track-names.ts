@@ -23,18 +23,11 @@ function slotsOf(
   // Beside others everyone must know whose staff it is.
   const isAlone = groups.length === 1;
   return groups.flatMap(({ trackIndexes, firstStaff, lastStaff }) => {
-    const { name: fullName, shortName = isAlone ? "" : firstWords(fullName) } =
+    const { name: fullName, shortName = isAlone ? "" : derivedShortName(fullName) } =
       song.tracks[trackIndexes[0]!]!;
     const name = mode === "fullName" ? fullName : shortName;
     return name.trim() ? [{ firstStaff, lastStaff, text: name, orientation }] : [];
   });
-}
-
-/** As much of a name as there is room for. A word that would be cut is left out, unless it is the first. */
-function firstWords(name: string): string {
-  const short = derivedShortName(name);
-  const isWordCut = /^\S/.test(name.slice(short.length));
-  return isWordCut ? short.replace(/\s+\S*$/, "") : short;
 }
 
 /** The room left of the brackets that the widest name needs; 0 without names. */
