@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../../controls/testing.tsx";
-import { scoreStore } from "../../editing/index.ts";
+import { playbackStore, scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { type FakeGuitar, plugInGuitar } from "../testing/fake-guitar.ts";
 import { playPlucks } from "../testing/plucks.ts";
@@ -27,7 +27,9 @@ test("what is played to the clicks stands on the beat, however often the window 
   open("w");
   const engine = playToClicks(guitar);
   const analysers = vi.spyOn(guitar.context, "createAnalyser");
-  const draw = () => <RecordDialog getEngine={() => engine} stopPlayback={() => {}} />;
+  const draw = () => (
+    <RecordDialog getEngine={() => engine} stopPlayback={() => playbackStore.setIsPlaying(false)} />
+  );
   const redraw = show(draw());
   const timer = setInterval(() => redraw(draw()), 100);
   onTestFinished(() => clearInterval(timer));
@@ -35,6 +37,8 @@ test("what is played to the clicks stands on the beat, however often the window 
   await page.getByRole("button", { name: "Turn On Audio Input" }).click();
   await page.getByRole("button", { name: "Start Recording" }).click();
   await expect.element(page.getByText("Bar 2", { exact: true })).toBeInTheDocument();
+  // The score takes no edits while it plays; the take is written all the same.
+  playbackStore.setIsPlaying(true);
   await page.getByRole("button", { name: "Stop and Write" }).click();
   const [bar] = scoreStore.getState().model.tracks[0]!.bars;
   expect(bar?.voices[0]?.beats).toEqual(

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { createPedalDefinition, type PedalDefinition } from "../effects/index.ts";
 import type { TrackRoute } from "../routes.ts";
 import type { PedalboardEngine } from "./pedalboard-engine.ts";
-import { bend, centsOff, drumHit, frameOfOnset, levelOf, noteOff, noteOn, play } from "./testing.ts";
+import { bend, centsOff, drumHit, levelOf, noteOff, noteOn, onsetOf, play } from "./testing.ts";
 
 /** Each way in which a note may sound. */
 const VOICES: readonly (readonly [name: string, prepare: (engine: PedalboardEngine) => void])[] = [
@@ -86,14 +86,14 @@ test("a hit is heard when the limiter has looked ahead, however late its own ped
     const [sound] = await play([[0, drumHit(37)]], {
       prepare: (engine) => engine.setTrackRoutes(new Map([[0, { chain, instrument: "percussion" }]])),
     });
-    return frameOfOnset(sound) / 48;
+    return onsetOf(sound);
   };
   const chains = [
     [],
     [pedal("compressor"), pedal("overdrive"), pedal("ampsim")],
     [{ ...pedal("distortion"), bypass: true }, pedal("distortion")],
   ];
-  for (const chain of chains) expect(await onset(chain)).toBeCloseTo(6, 0);
+  for (const chain of chains) expect(Math.abs((await onset(chain)) - 0.006)).toBeLessThan(0.0002);
 });
 
 test("volume and balance act behind a distortion, and the track can sound again after a long rest", async () => {

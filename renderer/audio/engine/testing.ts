@@ -62,8 +62,11 @@ export function levelOf(samples: Float32Array, from: number, to: number): number
   return 10 * Math.log10(part.reduce((sum, sample) => sum + sample * sample, 0) / part.length);
 }
 
-export const frameOfOnset = (samples: Float32Array): number =>
-  samples.findIndex((sample) => Math.abs(sample) > 1e-4);
+/** When something is first heard, in seconds. Amplifiers ring a little ahead, 40 dB below the loudest. */
+export function onsetOf(samples: Float32Array): number {
+  const loudest = samples.reduce((highest, sample) => Math.max(highest, Math.abs(sample)), 0);
+  return samples.findIndex((sample) => Math.abs(sample) > loudest / 100) / SAMPLE_RATE;
+}
 
 /** How many cents the samples between two times lie off a MIDI key; at most 50 are found. */
 export function centsOff(samples: Float32Array, midiKey: number, from: number, to: number): number {
