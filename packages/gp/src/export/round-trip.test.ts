@@ -182,6 +182,13 @@ describe("edits that the file holds", () => {
       "display settings",
       fields({ hideDynamics: true, barNumberDisplay: "hide", multiTrackTrackNamePolicy: "allSystems" }),
     ],
+    [
+      "bars per system",
+      fields({ defaultSystemsLayout: 4, systemsLayout: [2, 3], "tracks[1].defaultSystemsLayout": 5 }),
+      "<ScoreSystemsDefaultLayout>4<",
+      "<ScoreSystemsLayout>2 3<",
+      "<SystemsDefautLayout>5<",
+    ],
     ["hidden tracks", fields({ "tracks[1].isVisibleOnMultiTrack": false, "tracks[0].showTablature": false })],
   ])("%s", async (_, edit, ...expected) => {
     const score = await exported(music, edit);
@@ -368,7 +375,7 @@ test("a keyboard's tied notes sound on beside others, and keep their pitch where
 
 /** Fields for which the file has no words, or not for each of their values at each place. */
 const UNSAID = [
-  ...["pageTexts", "pedalboards", "systemBreaks", "defaultSystemsLayout"],
+  ...["pageTexts", "pedalboards", "systemBreaks"],
   ...["timeSignatureCommon", "isDoubleBar", "isAnacrusis", "barLineLeft", "barLineRight", "beamingRule"],
   ...["isMute", "isSolo", "midiBank", "transposition", "displayTransposition", "standardNotationLineCount"],
   ...["chords", "pedalboard", "displayScale", "sustainPedals", "soundChanges", "keySignature"],

@@ -3,7 +3,7 @@ import { childrenByName, type GpifDocument, parseIntSafe, parseSystemsLayout } f
 import { unless, unlessEmpty } from "./absent.ts";
 
 /** Bars per system that the song and its tracks leave out. */
-const DEFAULT_SYSTEMS_LAYOUT = 3;
+export const DEFAULT_SYSTEMS_LAYOUT = 3;
 
 /** What a score or a track says of its bars per system, where it isn't the default. */
 export function systemsLayoutOf(

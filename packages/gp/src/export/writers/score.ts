@@ -1,4 +1,5 @@
 import type { SongModel } from "@quavrelle/model";
+import { DEFAULT_SYSTEMS_LAYOUT } from "../../import/metadata.ts";
 import type { XmlElement } from "../../xml/index.ts";
 import { withText } from "../score/fields.ts";
 import type { FieldWriters } from "./write-fields.ts";
@@ -21,5 +22,7 @@ export const SCORE_WRITERS: FieldWriters<SongModel> = {
   notices: text("Notices"),
   instructions: text("Instructions"),
   tab: text("Tabber"),
+  defaultSystemsLayout: (score, bars = DEFAULT_SYSTEMS_LAYOUT) =>
+    withText(score, "ScoreSystemsDefaultLayout", bars),
   systemsLayout: (score, layout) => withText(score, "ScoreSystemsLayout", layout?.join(" ") || null),
 };

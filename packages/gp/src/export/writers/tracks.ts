@@ -1,6 +1,7 @@
 import { derivedShortName, type TrackModel } from "@quavrelle/model";
 import { childInnerText, childText, parseFloatSafe, splitSafe } from "../../gpif/index.ts";
 import { BALANCE_PARAMETER, VOLUME_PARAMETER } from "../../import/instrument.ts";
+import { DEFAULT_SYSTEMS_LAYOUT } from "../../import/metadata.ts";
 import { balanceOfFader, faderOfVolume, volumeOfFader } from "../../tables/index.ts";
 import { childElement, hasChildElement, type XmlElement } from "../../xml/index.ts";
 import { propertyOf, withChild, withChildAt, withFlag, withPropertyText, withText } from "../score/fields.ts";
@@ -69,6 +70,8 @@ export const TRACK_WRITERS: FieldWriters<TrackModel> = {
     write: (balance) => balance / 16,
   }),
   autoLetRing: (track, isOn) => withFlag(track, "LetRingThroughout", isOn === true),
+  defaultSystemsLayout: (track, bars = DEFAULT_SYSTEMS_LAYOUT) =>
+    withText(track, "SystemsDefautLayout", bars),
   systemsLayout: (track, layout) => withText(track, "SystemsLayout", layout?.join(" ") || null),
 };
 
