@@ -45,8 +45,9 @@ export function SoundRows({ trackIndex, track }: TrackRowsProps) {
       <InspectorRow label={t("inspector.track.instrument")}>
         <span className="insp-reading">{t(`instrument.${instrumentKindOf(track)}`)}</span>
       </InspectorRow>
-      <InspectorRow label={<SoundLabel />}>
+      <InspectorRow label={t("inspector.track.sound")}>
         <span className="insp-reading">
+          <SoundHint />
           {t(`sound.${soundOf(track)}`)}
           {track.pedalboard && ` · ${t("inspector.track.dedicatedBoard")}`}
         </span>
@@ -93,18 +94,15 @@ export function SoundRows({ trackIndex, track }: TrackRowsProps) {
   );
 }
 
-/** The sound follows from the program, so it can only be read here; the hint says so. */
-function SoundLabel() {
+/** The sound can only be read, as it follows from the program. */
+function SoundHint() {
   const { t } = useT();
   return (
-    <>
-      {t("inspector.track.sound")}{" "}
-      <Tooltip label={t("inspector.track.soundHint")}>
-        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the hint must be within reach of the keyboard */}
-        <span className="insp-hint" role="img" tabIndex={0}>
-          <IconInfo size={14} />
-        </span>
-      </Tooltip>
-    </>
+    <Tooltip label={t("inspector.track.soundHint")}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the hint must be within reach of the keyboard */}
+      <span className="insp-hint" role="img" tabIndex={0}>
+        <IconInfo size={14} />
+      </span>
+    </Tooltip>
   );
 }
