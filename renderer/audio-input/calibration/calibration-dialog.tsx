@@ -1,5 +1,5 @@
 import { isStringsTrack, tuningNoteNames } from "@quavrelle/model";
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
 import { useStore } from "zustand";
 import { closeDialog, DialogShell } from "../../dialogs/frame/index.ts";
 import { useT } from "../../i18n/index.ts";
@@ -67,8 +67,7 @@ function Calibration({ getEngine, ...focused }: FocusedTrack & { getEngine: () =
       return `${label} ${calibrationPositionText(translator, string)}`;
     });
 
-  function save(event: FormEvent) {
-    event.preventDefault();
+  function save() {
     const identity = { id: crypto.randomUUID(), name: name.trim() || defaultName };
     const guitar = buildGuitarProfile(result, { ...identity, measuredAt: new Date().toISOString() });
     if (!guitar) return;

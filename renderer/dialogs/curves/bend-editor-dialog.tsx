@@ -11,10 +11,10 @@ import { BEND_PAPER, crossingAt } from "./paper.ts";
 /** Edits the bend of the note under the cursor. */
 export const BendEditorDialog = () => (
   <Edited find={bendEditorTarget}>
-    {(note, apply, { focus }) => (
+    {(note, finish, { focus }) => (
       <BendEditor
         initial={note.bend ?? null}
-        onApply={(bend) => apply(focus.isGrace ? setGraceBend(bend) : setBend(bend))}
+        onFinish={(bend) => finish(focus.isGrace ? setGraceBend(bend) : setBend(bend))}
       />
     )}
   </Edited>
@@ -23,17 +23,13 @@ export const BendEditorDialog = () => (
 interface BendEditorProps {
   initial: Bend | null;
   /** Null takes the bend away. */
-  onApply: (bend: Bend | null) => void;
+  onFinish: (bend: Bend | null) => void;
 }
 
-function BendEditor({ initial, onApply }: BendEditorProps) {
+function BendEditor({ initial, onFinish }: BendEditorProps) {
   const { t } = useT();
   const [{ type, points }, setCurve] = useState(initial ?? FULL_BEND);
 
-  const finish = (bend: Bend | null) => () => {
-    onApply(bend);
-    closeDialog();
-  };
   const crossingUnder = ({ currentTarget, clientX, clientY }: MouseEvent) => {
     const { left, top } = currentTarget.getBoundingClientRect();
     return crossingAt(BEND_PAPER, clientX - left, clientY - top);
@@ -46,8 +42,8 @@ function BendEditor({ initial, onApply }: BendEditorProps) {
       onClose={closeDialog}
       footer={
         <EditButtons
-          clear={initial && { label: t("dialog.bend.clear"), onClick: finish(null) }}
-          onApply={finish({ type, points })}
+          clear={initial && { label: t("dialog.bend.clear"), onClick: () => onFinish(null) }}
+          onApply={() => onFinish({ type, points })}
         />
       }
     >

@@ -11,8 +11,8 @@ import { curveFor, depthOf, MAX_DEPTH } from "./whammy-curve.ts";
 /** Edits what the whammy bar does at the beat under the cursor. */
 export const WhammyEditorDialog = () => (
   <Edited find={whammyEditorTarget}>
-    {(beat, apply) => (
-      <WhammyEditor initial={beat.whammy ?? null} onApply={(whammy) => apply(setWhammy(whammy))} />
+    {(beat, finish) => (
+      <WhammyEditor initial={beat.whammy ?? null} onFinish={(whammy) => finish(setWhammy(whammy))} />
     )}
   </Edited>
 );
@@ -21,10 +21,10 @@ interface WhammyEditorProps {
   /** What it begins with; later changes of it are ignored. */
   initial: Whammy | null;
   /** Null leaves the bar alone. */
-  onApply: (whammy: Whammy | null) => void;
+  onFinish: (whammy: Whammy | null) => void;
 }
 
-function WhammyEditor(props: WhammyEditorProps) {
+function WhammyEditor({ onFinish, ...props }: WhammyEditorProps) {
   const { t } = useT();
   const [initial] = useState(props.initial);
   const [type, setType] = useState(initial?.type ?? "dive");
@@ -33,10 +33,6 @@ function WhammyEditor(props: WhammyEditorProps) {
   // A custom curve comes with an imported song; there is no way to draw one here.
   const types = WHAMMY_TYPES.filter((type) => type !== "custom" || initial?.type === "custom");
 
-  const finish = (whammy: Whammy | null) => () => {
-    props.onApply(whammy);
-    closeDialog();
-  };
   return (
     <DialogShell
       title={t("dialog.whammy.title")}
@@ -45,8 +41,8 @@ function WhammyEditor(props: WhammyEditorProps) {
       onClose={closeDialog}
       footer={
         <EditButtons
-          clear={initial && { label: t("dialog.whammy.clear"), onClick: finish(null) }}
-          onApply={finish({ type, points })}
+          clear={initial && { label: t("dialog.whammy.clear"), onClick: () => onFinish(null) }}
+          onApply={() => onFinish({ type, points })}
         />
       }
     >

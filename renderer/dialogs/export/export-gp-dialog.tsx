@@ -1,6 +1,6 @@
 import type { ConversionWarning } from "@quavrelle/model";
 import { translateWarning, useT } from "../../i18n/index.ts";
-import { closeDialog, DialogShell } from "../frame/index.ts";
+import { ConfirmDialog, closeDialog } from "../frame/index.ts";
 
 interface ExportGpDialogProps {
   /** What the file can't hold; at least one. */
@@ -28,33 +28,22 @@ export function ExportGpDialog({ warnings, onConfirm }: ExportGpDialogProps) {
     onConfirm();
   };
   return (
-    <DialogShell
+    <ConfirmDialog
       title={t("dialog.exportGp.title")}
+      message={t("dialog.exportGp.body", {
+        kinds: t("dialog.exportGp.kindCount", { count: warnings.length }),
+        total: t("dialog.exportGp.totalCount", { count: total }),
+      })}
+      confirmLabel={t("dialog.exportGp.confirm")}
       width={460}
-      onClose={closeDialog}
-      footer={
-        <>
-          <button type="button" className="btn" onClick={closeDialog}>
-            {t("common.cancel")}
-          </button>
-          {/* biome-ignore lint/a11y/noAutofocus: Enter gives the answer asked for */}
-          <button type="button" className="btn-primary" autoFocus onClick={confirm}>
-            {t("dialog.exportGp.confirm")}
-          </button>
-        </>
-      }
+      onConfirm={confirm}
+      onCancel={closeDialog}
     >
-      <p>
-        {t("dialog.exportGp.body", {
-          kinds: t("dialog.exportGp.kindCount", { count: warnings.length }),
-          total: t("dialog.exportGp.totalCount", { count: total }),
-        })}
-      </p>
       <ul className="losses">
         {warnings.map((warning) => (
           <li key={warning.code}>{describe(warning)}</li>
         ))}
       </ul>
-    </DialogShell>
+    </ConfirmDialog>
   );
 }

@@ -1,6 +1,6 @@
 import { FloatingFocusManager, FloatingPortal, useFloating } from "@floating-ui/react";
 import { hasManual, type ManualHelpTopic, openManualTopic } from "@quavrelle/bridge";
-import { type FormEventHandler, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { type FormEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { Tooltip } from "../../controls/index.ts";
 import { commitFocusedField } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
@@ -17,7 +17,7 @@ interface DialogShellProps {
   /** The buttons, at the right; an element of class "spacer" pushes those before it to the left edge. */
   footer?: ReactNode;
   /** Puts body and footer into a form, so that Enter submits. */
-  onSubmit?: FormEventHandler<HTMLFormElement> | undefined;
+  onSubmit?: (() => void) | undefined;
   /** Pixels; without it the box is as wide as its content. */
   width?: number | undefined;
   subtitle?: ReactNode;
@@ -52,10 +52,11 @@ export function DialogShell({
     commitFocusedField();
     onClose();
   };
-  const submitHere: FormEventHandler<HTMLFormElement> = (event) => {
+  const submitHere = (event: FormEvent) => {
+    event.preventDefault();
     // A dialog that this one was opened from has a form of its own.
     event.stopPropagation();
-    onSubmit?.(event);
+    onSubmit?.();
   };
 
   const content = (

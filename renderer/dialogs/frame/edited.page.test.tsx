@@ -15,8 +15,8 @@ beforeEach(() => {
   openDialog("tuplet");
   show(
     <Edited find={(model, { focus }) => getBeat(model, focus)}>
-      {(_, apply) => (
-        <button type="button" onClick={() => apply(toggleDot())}>
+      {(_, finish) => (
+        <button type="button" onClick={() => finish(toggleDot())}>
           Dot it
         </button>
       )}

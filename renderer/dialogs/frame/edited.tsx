@@ -3,13 +3,16 @@ import { type ReactNode, useEffect, useState } from "react";
 import { scoreStore, selectionAfterEdit } from "../../editing/index.ts";
 import { closeDialog } from "./dialog-store.ts";
 
+/** Runs the commands, without those that are false, and closes the dialog. */
+export type FinishEdit = (...commands: readonly (EditCommand | false)[]) => void;
+
 interface EditedProps<Target> {
   /** What the dialog edits, seen from a selection; nothing when there is no such thing. */
   find: (model: SongModel, selection: Selection) => Target | null | undefined;
   /** Where to look first, in place of the user's selection. */
   from?: Selection;
-  /** Draws the dialog. `apply` runs a command on `selection`, where the target is now. */
-  children: (target: Target, apply: (command: EditCommand) => boolean, selection: Selection) => ReactNode;
+  /** Draws the dialog. `finish` runs its commands on `selection`, where the target is now. */
+  children: (target: Target, finish: FinishEdit, selection: Selection) => ReactNode;
 }
 
 /**
@@ -40,7 +43,10 @@ export function Edited<Target>({ find, from, children }: EditedProps<Target>) {
   }, [isGone]);
   if (!target) return null;
 
-  const apply = (command: EditCommand) =>
-    scoreStore.apply(({ model }) => command({ model, selection: place.selection }));
-  return children(target, apply, place.selection);
+  const finish: FinishEdit = (...commands) => {
+    for (const command of commands)
+      if (command) scoreStore.apply(({ model }) => command({ model, selection: place.selection }));
+    closeDialog();
+  };
+  return children(target, finish, place.selection);
 }

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useT } from "../../i18n/index.ts";
 import { DialogShell } from "./dialog-shell.tsx";
 
@@ -46,6 +46,9 @@ export function UnsavedChangesDialog({
 interface ConfirmDialogProps {
   title: string;
   message: string;
+  /** What there is to know before answering. */
+  children?: ReactNode;
+  width?: number;
   /** "OK" without it. */
   confirmLabel?: string | undefined;
   cancelLabel?: string | undefined;
@@ -59,6 +62,8 @@ interface ConfirmDialogProps {
 export function ConfirmDialog({
   title,
   message,
+  children,
+  width,
   confirmLabel,
   cancelLabel,
   danger = false,
@@ -69,6 +74,7 @@ export function ConfirmDialog({
   return (
     <DialogShell
       title={title}
+      width={width}
       onClose={onCancel}
       footer={
         <>
@@ -88,6 +94,7 @@ export function ConfirmDialog({
       }
     >
       <p>{message}</p>
+      {children}
     </DialogShell>
   );
 }
@@ -120,16 +127,11 @@ export function PromptDialog({
   const [text, setText] = useState(initialValue);
   const answer = text.trim();
 
-  function submit(event: FormEvent) {
-    event.preventDefault();
-    if (answer) onConfirm(answer);
-  }
-
   return (
     <DialogShell
       title={title}
       onClose={onCancel}
-      onSubmit={submit}
+      onSubmit={() => answer && onConfirm(answer)}
       footer={
         <>
           <button type="button" className="btn" onClick={onCancel}>

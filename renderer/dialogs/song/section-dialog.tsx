@@ -1,5 +1,5 @@
 import type { Section } from "@quavrelle/model";
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
 import { setSection } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { closeDialog, DialogShell, EditButtons, Edited, Setting } from "../frame/index.ts";
@@ -9,8 +9,8 @@ const MAX_MARKER_LENGTH = 4;
 /** Names the part of the song that starts with the bar under the cursor. */
 export const SectionDialog = () => (
   <Edited find={(model, { focus }) => model.masterBars[focus.barIndex]}>
-    {({ section }, apply) => (
-      <SectionForm initial={section} onApply={(text, marker) => apply(setSection(text, marker))} />
+    {({ section }, finish) => (
+      <SectionForm initial={section} onFinish={(text, marker) => finish(setSection(text, marker))} />
     )}
   </Edited>
 );
@@ -18,31 +18,23 @@ export const SectionDialog = () => (
 interface SectionFormProps {
   initial: Section | undefined;
   /** Two empty texts end the section. */
-  onApply: (text: string, marker: string) => void;
+  onFinish: (text: string, marker: string) => void;
 }
 
-function SectionForm({ initial, onApply }: SectionFormProps) {
+function SectionForm({ initial, onFinish }: SectionFormProps) {
   const { t } = useT();
   const [text, setText] = useState(initial?.text ?? "");
   const [marker, setMarker] = useState(initial?.marker ?? "");
 
-  const finish = (text: string, marker: string) => {
-    onApply(text.trim(), marker.trim());
-    closeDialog();
-  };
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    finish(text, marker);
-  };
   return (
     <DialogShell
       title={t("dialog.section.title")}
       width={440}
       onClose={closeDialog}
-      onSubmit={submit}
+      onSubmit={() => onFinish(text.trim(), marker.trim())}
       footer={
         <EditButtons
-          clear={initial && { label: t("dialog.section.delete"), onClick: () => finish("", "") }}
+          clear={initial && { label: t("dialog.section.delete"), onClick: () => onFinish("", "") }}
         />
       }
     >

@@ -10,11 +10,11 @@ import {
   type SongModel,
   type TimeSignature,
 } from "@quavrelle/model";
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
 import { SegmentedControl, Select, StepperInput } from "../../controls/index.ts";
 import { setKeySignature, setTimeSignature, TIME_DENOMINATORS } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
-import { closeDialog, DialogShell, EditButtons, Edited, Setting } from "../frame/index.ts";
+import { closeDialog, DialogShell, EditButtons, Edited, type FinishEdit, Setting } from "../frame/index.ts";
 
 const MAX_NUMERATOR = 32;
 const DENOMINATORS = TIME_DENOMINATORS.map((value) => ({ value, label: String(value) }));
@@ -33,13 +33,7 @@ const signaturesAt = ({ masterBars }: SongModel, { focus: { barIndex } }: Select
 /** Sets time and key from the bar under the cursor on. */
 export const TimeKeySignatureDialog = () => (
   <Edited find={signaturesAt}>
-    {(signatures, apply) => (
-      <SignatureForm
-        {...signatures}
-        onApplyTime={(signature) => apply(setTimeSignature(signature))}
-        onApplyKey={(signature) => apply(setKeySignature(signature))}
-      />
-    )}
+    {(signatures, finish) => <SignatureForm {...signatures} finish={finish} />}
   </Edited>
 );
 
@@ -47,23 +41,20 @@ interface SignatureFormProps {
   barIndex: number;
   /** What it begins with; later changes are ignored. */
   initial: { readonly time: TimeSignature; readonly key: KeySignature };
-  /** Both are called only with another signature than before. */
-  onApplyTime: (signature: TimeSignature) => void;
-  onApplyKey: (signature: KeySignature) => void;
+  finish: FinishEdit;
 }
 
-function SignatureForm({ barIndex, onApplyTime, onApplyKey, ...props }: SignatureFormProps) {
+function SignatureForm({ barIndex, finish, ...props }: SignatureFormProps) {
   const { t } = useT();
   const [initial] = useState(props.initial);
   const [time, setTime] = useState(initial.time);
   const [key, setKey] = useState(initial.key);
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    if (!isSameValue(time, initial.time)) onApplyTime(time);
-    if (!isSameValue(key, initial.key)) onApplyKey(key);
-    closeDialog();
-  };
+  const submit = () =>
+    finish(
+      !isSameValue(time, initial.time) && setTimeSignature(time),
+      !isSameValue(key, initial.key) && setKeySignature(key),
+    );
   const keyButton = (accidentals: number) => (
     <button
       key={accidentals}

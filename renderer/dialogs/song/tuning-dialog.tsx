@@ -7,7 +7,7 @@ import {
   TRACK_PRESETS,
   tuningNoteNames,
 } from "@quavrelle/model";
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
 import { SegmentedControl, Select, StepperInput } from "../../controls/index.ts";
 import { type LostStringRule, setTuning } from "../../editing/index.ts";
 import { trackLabel, useT } from "../../i18n/index.ts";
@@ -42,11 +42,11 @@ export const TuningDialog = () => {
   const translator = useT();
   return (
     <Edited find={stringsTrackAt}>
-      {({ track, trackIndex, tuning }, apply) => (
+      {({ track, trackIndex, tuning }, finish) => (
         <TuningForm
           trackName={trackLabel(translator, track, trackIndex)}
           tuning={tuning}
-          onApply={(tuning, lostStrings) => apply(setTuning(trackIndex, tuning, lostStrings))}
+          onFinish={(tuning, lostStrings) => finish(setTuning(trackIndex, tuning, lostStrings))}
         />
       )}
     </Edited>
@@ -56,20 +56,15 @@ export const TuningDialog = () => {
 interface TuningFormProps {
   trackName: string;
   tuning: Tuning;
-  onApply: (tuning: Tuning, lostStrings: LostStringRule) => void;
+  onFinish: (tuning: Tuning, lostStrings: LostStringRule) => void;
 }
 
-function TuningForm({ trackName, tuning, onApply }: TuningFormProps) {
+function TuningForm({ trackName, tuning, onFinish }: TuningFormProps) {
   const { t } = useT();
   const [edited, setEdited] = useState(tuning);
   const [lostStrings, setLostStrings] = useState<LostStringRule>("clamp");
   const isSame = isSameList(edited, tuning);
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    if (!isSame) onApply(edited, lostStrings);
-    closeDialog();
-  };
   const presets = PRESET_IDS.map((value) => {
     const name = t(`dialog.tuning.preset.${value}`);
     const notes = tuningNoteNames(PRESETS[value], "lowToHigh").join(" ");
@@ -81,7 +76,7 @@ function TuningForm({ trackName, tuning, onApply }: TuningFormProps) {
       helpTopic="tuning"
       width={440}
       onClose={closeDialog}
-      onSubmit={submit}
+      onSubmit={() => (isSame ? closeDialog() : onFinish(edited, lostStrings))}
       footer={<EditButtons isApplyDisabled={isSame} />}
     >
       <Setting label={t("dialog.tuning.preset")}>

@@ -6,24 +6,20 @@ import { closeDialog, DialogShell, Edited } from "../frame/index.ts";
 /** Makes tuplets of the selected beats. */
 export const TupletDialog = () => (
   <Edited find={(model, { focus }) => getBeat(model, focus)}>
-    {(_, apply) => <TupletButtons onApply={(numerator) => apply(setTuplet(numerator))} />}
+    {(_, finish) => <TupletButtons onChoose={(numerator) => finish(setTuplet(numerator))} />}
   </Edited>
 );
 
 /** Null makes plain beats. */
-function TupletButtons({ onApply }: { onApply: (numerator: number | null) => void }) {
+function TupletButtons({ onChoose }: { onChoose: (numerator: number | null) => void }) {
   const { t } = useT();
-  const choose = (numerator: number | null) => () => {
-    onApply(numerator);
-    closeDialog();
-  };
   return (
     <DialogShell
       title={t("dialog.tuplet.title")}
       onClose={closeDialog}
       footer={
         <>
-          <button type="button" className="btn-danger" onClick={choose(null)}>
+          <button type="button" className="btn-danger" onClick={() => onChoose(null)}>
             {t("dialog.tuplet.clear")}
           </button>
           <span className="spacer" />
@@ -41,7 +37,7 @@ function TupletButtons({ onApply }: { onApply: (numerator: number | null) => voi
             className="btn num"
             // biome-ignore lint/a11y/noAutofocus: most tuplets are triplets, which Enter makes at once
             autoFocus={index === 0}
-            onClick={choose(Number(numerator))}
+            onClick={() => onChoose(Number(numerator))}
           >
             {numerator}:{denominator}
           </button>
