@@ -18,6 +18,7 @@ import {
   useTypeahead,
 } from "@floating-ui/react";
 import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react";
+import { classes } from "./classes.ts";
 import { type MenuItem, MenuLevel, useMenuRow, useMenuRows } from "./menu-level.tsx";
 import { listPlacement } from "./placement.ts";
 
@@ -159,7 +160,7 @@ function SubMenu({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) =>
         role="menuitem"
         aria-haspopup="menu"
         aria-expanded={isOpen}
-        className={`dropdown-item dropdown-submenu-trigger${isOpen ? " is-open" : ""}`}
+        className={classes("dropdown-item dropdown-submenu-trigger", isOpen && "is-open")}
         disabled={item.disabled}
         tabIndex={row.tabIndex}
         {...getReferenceProps(row.getItemProps())}

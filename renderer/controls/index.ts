@@ -1,10 +1,12 @@
 export * from "./add-popover.tsx";
 export * from "./checkbox.tsx";
+export { classes } from "./classes.ts";
 export { ContextMenu } from "./context-menu.tsx";
 export * from "./dropdown-menu.tsx";
 export * from "./gm-program-select.tsx";
 export * from "./inspector-layout.tsx";
 export { isComposing, stopGridKeys } from "./keys.ts";
+export { MenuAnchor } from "./menu-anchor.tsx";
 export type { MenuItem } from "./menu-level.tsx";
 export * from "./note-value-control.tsx";
 export * from "./number-field.tsx";

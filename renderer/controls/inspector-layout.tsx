@@ -1,5 +1,6 @@
 import { Children, type ReactNode, useId, useState } from "react";
 import { IconChevronDown, IconChevronRight, IconMinus, IconPlus } from "../icons/index.ts";
+import { classes } from "./classes.ts";
 import { TextField, type TextFieldProps } from "./text-field.tsx";
 import { Tooltip } from "./tooltip.tsx";
 
@@ -85,7 +86,7 @@ export function InspectorRow({
   field,
   title,
 }: InspectorRowProps) {
-  const className = ["insp-row", wide && "is-wide", sub && "is-sub"].filter(Boolean).join(" ");
+  const className = classes("insp-row", wide && "is-wide", sub && "is-sub");
   return (
     <div className={className} data-inspector-field={field} title={title}>
       {htmlFor ? <label htmlFor={htmlFor}>{label}</label> : <span>{label}</span>}

@@ -1,8 +1,7 @@
 import type { NoteValue } from "@quavrelle/model";
-import { useState } from "react";
 import { useT } from "../i18n/index.ts";
 import { IconNoteValue, type NoteGlyphValue } from "../icons/index.ts";
-import { DropdownMenu } from "./dropdown-menu.tsx";
+import { MenuAnchor } from "./menu-anchor.tsx";
 import { Tooltip } from "./tooltip.tsx";
 
 export const NOTE_VALUE_OPTIONS = [
@@ -27,51 +26,46 @@ interface NoteValueControlProps {
 /** The note value of the next note, with a menu of all seven. */
 export function NoteValueControl({ value, onChange, disabled = false }: NoteValueControlProps) {
   const { t } = useT();
-  const [isOpen, setOpen] = useState(false);
   const current = NOTE_VALUE_OPTIONS.find((option) => option.value === value) ?? QUARTER;
   const name = t(current.labelKey);
   return (
-    <span className="dropdown-anchor">
-      <Tooltip label={t("music.noteValue")} placement="bottom" disabled={isOpen}>
-        <button
-          type="button"
-          className="note-value-pill"
-          aria-haspopup="menu"
-          aria-expanded={isOpen}
-          aria-label={t("music.noteValue.current", { name })}
-          disabled={disabled}
-          onClick={() => setOpen(!isOpen)}
-        >
-          <IconNoteValue value={current.glyph} size={14} />
-          <span className="widest-name">
-            {NOTE_VALUE_OPTIONS.map(({ value, labelKey }) => (
-              <span key={value} hidden={value !== current.value}>
-                {t(labelKey)}
-              </span>
-            ))}
-          </span>
-          <span className="caret" aria-hidden="true">
-            ▾
-          </span>
-        </button>
-      </Tooltip>
-      {isOpen && (
-        <DropdownMenu
-          ariaLabel={t("music.noteValue")}
-          onClose={() => setOpen(false)}
-          items={NOTE_VALUE_OPTIONS.map((option) => ({
-            key: option.value,
-            label: (
-              <>
-                <IconNoteValue value={option.glyph} size={14} />
-                {t(option.labelKey)}
-              </>
-            ),
-            active: option.value === value,
-            onSelect: () => onChange(option.value),
-          }))}
-        />
+    <MenuAnchor
+      label={t("music.noteValue")}
+      items={NOTE_VALUE_OPTIONS.map((option) => ({
+        key: option.value,
+        label: (
+          <>
+            <IconNoteValue value={option.glyph} size={14} />
+            {t(option.labelKey)}
+          </>
+        ),
+        active: option.value === value,
+        onSelect: () => onChange(option.value),
+      }))}
+    >
+      {(trigger) => (
+        <Tooltip label={t("music.noteValue")} placement="bottom" disabled={trigger["aria-expanded"]}>
+          <button
+            type="button"
+            className="note-value-pill"
+            aria-label={t("music.noteValue.current", { name })}
+            disabled={disabled}
+            {...trigger}
+          >
+            <IconNoteValue value={current.glyph} size={14} />
+            <span className="widest-name">
+              {NOTE_VALUE_OPTIONS.map(({ value, labelKey }) => (
+                <span key={value} hidden={value !== current.value}>
+                  {t(labelKey)}
+                </span>
+              ))}
+            </span>
+            <span className="caret" aria-hidden="true">
+              ▾
+            </span>
+          </button>
+        </Tooltip>
       )}
-    </span>
+    </MenuAnchor>
   );
 }

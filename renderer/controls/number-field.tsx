@@ -2,6 +2,7 @@ import { clamp } from "@quavrelle/model";
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
 import { useT } from "../i18n/index.ts";
 import { IconChevronDown, IconChevronUp } from "../icons/index.ts";
+import { classes } from "./classes.ts";
 import { defaultParse } from "./default-parse.ts";
 import { isComposing } from "./keys.ts";
 import { selectOnEntry } from "./select-on-entry.ts";
@@ -133,10 +134,15 @@ export function NumberField({
     drag.current = null;
   }
 
-  const className = ["numfield", compact && "is-compact", scrub && "is-scrub", disabled && "is-disabled"];
+  const className = classes(
+    "numfield",
+    compact && "is-compact",
+    scrub && "is-scrub",
+    disabled && "is-disabled",
+  );
   return (
     <span
-      className={className.filter(Boolean).join(" ")}
+      className={className}
       style={{ width }}
       onPointerDown={startScrub}
       onPointerMove={moveScrub}

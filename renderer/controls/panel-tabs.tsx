@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { classes } from "./classes.ts";
 
 export interface PanelTab<Id extends string = string> {
   id: Id;
@@ -28,15 +29,15 @@ export function PanelTabs<Id extends string>({
   compact = false,
   variant = "default",
 }: PanelTabsProps<Id>) {
-  const className = ["panel-tabs", compact && "is-compact", variant === "segmented" && "is-segmented"];
+  const className = classes("panel-tabs", compact && "is-compact", variant === "segmented" && "is-segmented");
   return (
-    <div className={className.filter(Boolean).join(" ")} role="tablist" aria-label={ariaLabel}>
+    <div className={className} role="tablist" aria-label={ariaLabel}>
       {tabs.map((tab) => (
         <button
           key={tab.id}
           type="button"
           role="tab"
-          className={["ptab", tab.id === value && "on", tab.warn && "warn"].filter(Boolean).join(" ")}
+          className={classes("ptab", tab.id === value && "on", tab.warn && "warn")}
           aria-selected={tab.id === value}
           onClick={() => onChange(tab.id)}
         >

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useRef } from "react";
+import { classes } from "./classes.ts";
 
 const DIRECTIONS: Record<string, 1 | -1> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
@@ -42,9 +43,12 @@ export function SegmentedControl<T>({
     onChange(options[next]!.value);
   }
 
-  const classNames = ["segmented", size === "sm" && "is-sm", className];
   return (
-    <div className={classNames.filter(Boolean).join(" ")} role="radiogroup" aria-label={ariaLabel}>
+    <div
+      className={classes("segmented", size === "sm" && "is-sm", className)}
+      role="radiogroup"
+      aria-label={ariaLabel}
+    >
       {options.map((option, i) => (
         // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold an icon
         <button

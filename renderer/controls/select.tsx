@@ -1,6 +1,7 @@
 import { useFloatingRootContext, useInteractions, useTypeahead } from "@floating-ui/react";
 import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
 import { IconChevronUpDown } from "../icons/index.ts";
+import { classes } from "./classes.ts";
 import { stopGridKeys } from "./keys.ts";
 import { SelectList } from "./select-list.tsx";
 
@@ -100,17 +101,16 @@ export function Select<T>({
     setAnchor(event.currentTarget);
   }
 
-  const classNames = [
-    "select-trigger",
-    variant === "field" && "value-field",
-    (isEmpty || !chosen) && "is-empty",
-    className,
-  ];
   return (
     <>
       <button
         type="button"
-        className={classNames.filter(Boolean).join(" ")}
+        className={classes(
+          "select-trigger",
+          variant === "field" && "value-field",
+          (isEmpty || !chosen) && "is-empty",
+          className,
+        )}
         id={triggerId}
         aria-label={ariaLabel}
         aria-labelledby={ariaLabel && `${triggerId} ${valueId}`}

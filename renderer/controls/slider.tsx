@@ -1,5 +1,6 @@
 import { clamp } from "@quavrelle/model";
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
+import { classes } from "./classes.ts";
 import { useFocusedWheel } from "./use-focused-wheel.ts";
 
 const PAGE = 10;
@@ -94,7 +95,7 @@ export function Slider({
       <div
         ref={line}
         role="slider"
-        className={["slider", center && "is-center", className].filter(Boolean).join(" ")}
+        className={classes("slider", center && "is-center", className)}
         aria-label={ariaLabel}
         aria-valuemin={min}
         aria-valuemax={max}

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { useT } from "../i18n/index.ts";
+import { classes } from "./classes.ts";
 import { DropdownMenu } from "./dropdown-menu.tsx";
 import type { MenuItem } from "./menu-level.tsx";
 import { Tooltip } from "./tooltip.tsx";
@@ -31,11 +32,11 @@ export function SplitButton({
   const { t } = useT();
   const [isOpen, setOpen] = useState(false);
   return (
-    <span className={`split-button dropdown-anchor${active ? " is-on" : ""}`}>
+    <span className={classes("split-button dropdown-anchor", active && "is-on")}>
       <Tooltip label={label} keys={keys} placement="bottom" disabled={isOpen}>
         <button
           type="button"
-          className={`icon-btn split-button-main${active ? " is-on" : ""}`}
+          className={classes("icon-btn split-button-main", active && "is-on")}
           aria-pressed={active}
           disabled={disabled}
           onClick={() => {

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { classes } from "./classes.ts";
 import { Tooltip } from "./tooltip.tsx";
 
 interface ToggleSwitchProps {
@@ -47,7 +48,7 @@ export function IconToggle({
   disabled = false,
   boxed = false,
 }: IconToggleProps) {
-  const className = ["icon-toggle", boxed && "is-boxed", pressed && "is-on"].filter(Boolean).join(" ");
+  const className = classes("icon-toggle", boxed && "is-boxed", pressed && "is-on");
   return (
     <Tooltip label={label}>
       <button

@@ -1,5 +1,6 @@
 import type { AriaAttributes, ReactNode } from "react";
 import { IconEllipsis } from "../icons/index.ts";
+import { classes } from "./classes.ts";
 
 interface ValueButtonProps {
   value: ReactNode;
@@ -26,11 +27,16 @@ export function ValueButton({
   onClick,
 }: ValueButtonProps) {
   const isField = variant === "field";
-  const className = ["valbtn", isEmpty && "is-empty", fullWidth && "valbtn-full", isField && "value-field"];
+  const className = classes(
+    "valbtn",
+    isEmpty && "is-empty",
+    fullWidth && "valbtn-full",
+    isField && "value-field",
+  );
   return (
     <button
       type="button"
-      className={className.filter(Boolean).join(" ")}
+      className={className}
       aria-haspopup={hasPopup}
       aria-label={ariaLabel}
       disabled={disabled}

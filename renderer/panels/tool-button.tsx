@@ -1,6 +1,6 @@
 import { actionShortcut, type MenuActionId } from "@quavrelle/bridge";
 import type { ComponentProps } from "react";
-import { Tooltip } from "../controls/index.ts";
+import { classes, Tooltip } from "../controls/index.ts";
 
 interface ToolButtonProps extends Omit<ComponentProps<"button">, "type"> {
   /** The button's hint and name. */
@@ -16,7 +16,7 @@ export const ToolButton = ({ label, action, pressed, className, ...button }: Too
   <Tooltip label={label} keys={action && actionShortcut(action)} placement="bottom">
     <button
       type="button"
-      className={["icon-btn", pressed && "is-on", className].filter(Boolean).join(" ")}
+      className={classes("icon-btn", pressed && "is-on", className)}
       aria-pressed={pressed}
       {...button}
     />

@@ -1,7 +1,7 @@
 import { type DrumPad, type DrumPadGroup, resolveDrumLabel } from "@quavrelle/model";
-import { type CSSProperties, useState } from "react";
+import type { CSSProperties } from "react";
 import { useStore } from "zustand";
-import { DropdownMenu, Tooltip } from "../../controls/index.ts";
+import { classes, MenuAnchor, Tooltip } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { ledIntensity } from "../lamp.ts";
 import { drumHitStore } from "../sounding-stores.ts";
@@ -18,7 +18,6 @@ interface DrumPadsProps {
 export function DrumPads({ groups, setArticulations, isPlaying, onPadClick }: DrumPadsProps) {
   const { t } = useT();
   const hits = useStore(drumHitStore, (state) => state.hits);
-  const [openFamily, setOpenFamily] = useState<string | null>(null);
   const velocities = new Map(isPlaying ? hits.map((hit) => [hit.articulation, hit.velocity]) : []);
   const padTitle = ({ label, outputMidiNumber }: DrumPad) =>
     t("drumpads.padTitle", { name: resolveDrumLabel(label, outputMidiNumber, t), midi: outputMidiNumber });
@@ -28,38 +27,29 @@ export function DrumPads({ groups, setArticulations, isPlaying, onPadClick }: Dr
     <section className="pads" aria-label={t("drumpads.a11y.board")}>
       {groups.map(({ family, labelKey, pads, extras }) => {
         const group = t(labelKey);
-        const isOpen = openFamily === family;
         const soundingExtras = extras.filter((pad) => velocities.has(pad.articulationIndex));
         return (
           <section key={family}>
             <header>
               <span>{group}</span>
               {extras.length > 0 && (
-                <span className="dropdown-anchor">
-                  <Tooltip label={t("drumpads.extras.title", { group, count: extras.length })}>
-                    <button
-                      type="button"
-                      className="btn-quiet"
-                      aria-haspopup="menu"
-                      aria-expanded={isOpen}
-                      onClick={() => setOpenFamily(isOpen ? null : family)}
-                    >
-                      +{extras.length}
-                    </button>
-                  </Tooltip>
-                  {isOpen && (
-                    <DropdownMenu
-                      ariaLabel={t("drumpads.extras.a11y", { group })}
-                      onClose={() => setOpenFamily(null)}
-                      items={extras.map((pad) => ({
-                        key: String(pad.articulationIndex),
-                        label: padTitle(pad),
-                        active: setArticulations.has(pad.articulationIndex),
-                        onSelect: () => onPadClick(pad.articulationIndex),
-                      }))}
-                    />
+                <MenuAnchor
+                  label={t("drumpads.extras.a11y", { group })}
+                  items={extras.map((pad) => ({
+                    key: String(pad.articulationIndex),
+                    label: padTitle(pad),
+                    active: setArticulations.has(pad.articulationIndex),
+                    onSelect: () => onPadClick(pad.articulationIndex),
+                  }))}
+                >
+                  {(trigger) => (
+                    <Tooltip label={t("drumpads.extras.title", { group, count: extras.length })}>
+                      <button type="button" className="btn-quiet" {...trigger}>
+                        +{extras.length}
+                      </button>
+                    </Tooltip>
                   )}
-                </span>
+                </MenuAnchor>
               )}
             </header>
             <div className="pad-grid">
@@ -92,12 +82,12 @@ interface PadProps {
 }
 
 function Pad({ name, title, isSet, isActive, velocity, onClick }: PadProps) {
-  const classes = ["pad", isSet && "is-set", isActive && "is-active"];
+  const className = classes("pad", isSet && "is-set", isActive && "is-active");
   return (
     <Tooltip label={title}>
       <button
         type="button"
-        className={classes.filter(Boolean).join(" ")}
+        className={className}
         style={{ "--led": isActive ? ledIntensity(velocity) : 0 } as CSSProperties}
         aria-pressed={isSet}
         onClick={onClick}

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { SoundingNote } from "../../contracts/index.ts";
+import { classes } from "../../controls/index.ts";
 import { noteLabelSize } from "./motion.ts";
 
 interface Place {
@@ -39,9 +40,13 @@ export function Mark({ kind, ...place }: Place & { kind: MarkKind }) {
 /** A note that sounds. Its body shows the finger, its form a harmonic or a dead note. */
 export function SoundingMarker({ note, ...place }: Place & { note: SoundingNote }) {
   const { x, y, radius } = place;
-  const classes = ["mark is-sounding", note.palmMute && "is-palm-mute", note.ghost && "is-ghost-note"];
+  const className = classes(
+    "mark is-sounding",
+    note.palmMute && "is-palm-mute",
+    note.ghost && "is-ghost-note",
+  );
   return (
-    <g className={classes.filter(Boolean).join(" ")} data-finger={note.finger}>
+    <g className={className} data-finger={note.finger}>
       {note.dead ? (
         <path className="mark-dead" d={cross(x, y, 0.72 * radius)} />
       ) : (

@@ -1,7 +1,7 @@
 import { clamp } from "@quavrelle/model";
 import { type CSSProperties, type KeyboardEvent, memo, useMemo, useState } from "react";
 import { useStore } from "zustand";
-import { Tooltip } from "../../controls/index.ts";
+import { classes, Tooltip } from "../../controls/index.ts";
 import { comboFromEvent } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { ledIntensity } from "../lamp.ts";
@@ -93,12 +93,12 @@ const Key = memo(function Key({
   glow,
   onClick,
 }: KeyProps) {
-  const classes = ["key", isBlack && "is-black", isSet && "is-set", glow > 0 && "is-active"];
+  const className = classes("key", isBlack && "is-black", isSet && "is-set", glow > 0 && "is-active");
   return (
     <Tooltip label={name}>
       <button
         type="button"
-        className={classes.filter(Boolean).join(" ")}
+        className={className}
         style={{ left: x, "--led": glow } as CSSProperties}
         data-midi={midi}
         tabIndex={isStop ? 0 : -1}

@@ -1,7 +1,7 @@
 import { type InstrumentKind, instrumentKindOf, type TrackModel } from "@quavrelle/model";
 import type { CSSProperties } from "react";
 import { useStore } from "zustand";
-import { Tooltip } from "../../controls/index.ts";
+import { classes, Tooltip } from "../../controls/index.ts";
 import { playbackStore, scoreStore, selectTrack } from "../../editing/index.ts";
 import { trackColor, trackLabel, useT } from "../../i18n/index.ts";
 import {
@@ -46,12 +46,16 @@ export function CollapsedRail() {
       </Tooltip>
       {tracks.map((track, index) => {
         const isCurrent = index === activeTrackIndex;
-        const className = ["icon-btn", isCurrent && "is-current", mutedTracks.includes(index) && "is-muted"];
+        const className = classes(
+          "icon-btn",
+          isCurrent && "is-current",
+          mutedTracks.includes(index) && "is-muted",
+        );
         return (
           <Tooltip key={index} label={trackLabel(translator, track, index)} placement="right">
             <button
               type="button"
-              className={className.filter(Boolean).join(" ")}
+              className={className}
               style={{ "--track": trackColor(index, track.color) } as CSSProperties}
               aria-current={isCurrent || undefined}
               onClick={() => selectTrack(index)}

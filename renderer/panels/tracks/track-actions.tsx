@@ -1,7 +1,6 @@
 import type { TrackPresetId } from "@quavrelle/model";
-import { useState } from "react";
 import { useStore } from "zustand";
-import { DropdownMenu } from "../../controls/index.ts";
+import { MenuAnchor } from "../../controls/index.ts";
 import { moveTrack, scoreStore } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconChevronDown, IconChevronUp, IconPlus, IconTrash } from "../../icons/index.ts";
@@ -24,31 +23,22 @@ export function TrackActions() {
   const { t } = useT();
   const trackCount = useStore(scoreStore, (state) => state.model.tracks.length);
   const active = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
-  const [isMenuOpen, setMenuOpen] = useState(false);
   return (
     <div className="list-actions">
-      <span className="dropdown-anchor">
-        <ToolButton
-          label={t("panel.track.add")}
-          className="is-mini"
-          aria-haspopup="menu"
-          aria-expanded={isMenuOpen}
-          onClick={() => setMenuOpen(!isMenuOpen)}
-        >
-          <IconPlus size={14} />
-        </ToolButton>
-        {isMenuOpen && (
-          <DropdownMenu
-            ariaLabel={t("panel.track.presetMenu")}
-            items={PRESETS.map((preset) => ({
-              key: preset,
-              label: t(`panel.track.preset.${preset}`),
-              onSelect: () => addPresetTrack(preset),
-            }))}
-            onClose={() => setMenuOpen(false)}
-          />
+      <MenuAnchor
+        label={t("panel.track.presetMenu")}
+        items={PRESETS.map((preset) => ({
+          key: preset,
+          label: t(`panel.track.preset.${preset}`),
+          onSelect: () => addPresetTrack(preset),
+        }))}
+      >
+        {(trigger) => (
+          <ToolButton label={t("panel.track.add")} className="is-mini" {...trigger}>
+            <IconPlus size={14} />
+          </ToolButton>
         )}
-      </span>
+      </MenuAnchor>
       <ToolButton
         label={t("panel.track.moveUp")}
         className="is-mini"

@@ -1,7 +1,7 @@
 import type { Translator } from "@quavrelle/i18n";
 import { type TrackModel, trackKind, tuningNoteNames } from "@quavrelle/model";
 import { type CSSProperties, type MouseEvent, memo, useEffect, useRef } from "react";
-import { type DragReorder, Slider, ToggleSwitch, Tooltip } from "../../controls/index.ts";
+import { classes, type DragReorder, Slider, ToggleSwitch, Tooltip } from "../../controls/index.ts";
 import { openDialog } from "../../dialogs/frame/index.ts";
 import { playbackStore, scoreStore, selectTrack, setTrackVisibleOnMultiTrack } from "../../editing/index.ts";
 import { trackColor, trackLabel, useT } from "../../i18n/index.ts";
@@ -24,19 +24,19 @@ export function TrackRow({ track, isCurrent, dragState, dragProps, onOpenMenu, .
     if (isCurrent) row.current!.scrollIntoView({ block: "nearest" });
   }, [isCurrent]);
   const label = trackLabel(translator, track, trackIndex);
-  const className = [
+  const className = classes(
     "track",
     isCurrent && "is-current",
     content.isMuted && "is-muted",
     content.isVisible === false && "is-hidden",
     track.staffOfPrevious && "is-staff",
     dragState,
-  ];
+  );
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the button within answers the keys
     <li
       ref={row}
-      className={className.filter(Boolean).join(" ")}
+      className={className}
       style={{ "--track": trackColor(trackIndex, track.color) } as CSSProperties}
       onClick={(event) => isOnRow(event) && selectTrack(trackIndex)}
       onDoubleClick={(event) => isOnRow(event) && openDialog("trackProps", { trackIndex })}

@@ -1,10 +1,9 @@
 import type { PedalSlotModel } from "@quavrelle/model";
 import { type CSSProperties, type MouseEvent, useState } from "react";
 import { defaultParamsOf, getPedalModule, modelsOf, type PedalModule } from "../../audio/index.ts";
-import { ContextMenu, type DragReorder, Tooltip } from "../../controls/index.ts";
+import { ContextMenu, classes, type DragReorder, MenuAnchor, Tooltip } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconChevronDown, IconClose } from "../../icons/index.ts";
-import { MenuButton } from "./menu-button.tsx";
 import { ParamControl } from "./param-control.tsx";
 import { PedalArt } from "./pedal-art.tsx";
 import { editShownBoard } from "./shown-board.ts";
@@ -32,15 +31,15 @@ export function PedalCard({ pedal, readOnly, dragProps, isDragging, isDropTarget
     if (!readOnly) setMenuPlace({ x: event.clientX, y: event.clientY });
   }
 
-  const classNames = [
+  const className = classes(
     "pedal",
     pedal.bypass && "is-bypassed",
     isDragging && "is-dragging",
     isDropTarget && "is-drop-target",
-  ];
+  );
   return (
     <article
-      className={classNames.filter(Boolean).join(" ")}
+      className={className}
       aria-label={name}
       style={{ "--enclosure": module.brand.enclosureColor } as CSSProperties}
       onContextMenu={openMenu}
@@ -122,11 +121,8 @@ function PedalName({ pedal, module, name, readOnly }: PedalNameProps) {
       params: defaultParamsOf(other),
     });
   return (
-    <MenuButton
-      className="pedal-name"
-      hint={description}
-      disabled={readOnly}
-      menuLabel={t("pedal.a11y.switchModel", { pedal: name })}
+    <MenuAnchor
+      label={t("pedal.a11y.switchModel", { pedal: name })}
       items={models.map((other) => ({
         key: other.model,
         label: t(other.brand.nameKey),
@@ -134,8 +130,14 @@ function PedalName({ pedal, module, name, readOnly }: PedalNameProps) {
         onSelect: () => switchTo(other),
       }))}
     >
-      {name}
-      <IconChevronDown size={9} />
-    </MenuButton>
+      {(trigger) => (
+        <Tooltip label={description} describeOnly>
+          <button type="button" className="pedal-name" disabled={readOnly} {...trigger}>
+            {name}
+            <IconChevronDown size={9} />
+          </button>
+        </Tooltip>
+      )}
+    </MenuAnchor>
   );
 }

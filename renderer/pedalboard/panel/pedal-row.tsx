@@ -1,9 +1,8 @@
 import { createPedalDefinition, defaultModelOf, PEDAL_CATEGORIES } from "../../audio/index.ts";
 import type { PedalChain } from "../../contracts/index.ts";
-import { useDragReorder } from "../../controls/index.ts";
+import { MenuAnchor, useDragReorder } from "../../controls/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { IconPlus } from "../../icons/index.ts";
-import { MenuButton } from "./menu-button.tsx";
 import { PatchCableLayer } from "./patch-cable-layer.tsx";
 import { PedalCard } from "./pedal-card.tsx";
 import { editShownBoard } from "./shown-board.ts";
@@ -40,18 +39,20 @@ export function PedalRow({ chain, readOnly }: PedalRowProps) {
 function AddPedal({ disabled }: { readonly disabled: boolean }) {
   const { t } = useT();
   return (
-    <MenuButton
-      className="pedal-add"
-      disabled={disabled}
-      menuLabel={t("pedal.add.menu")}
+    <MenuAnchor
+      label={t("pedal.add.menu")}
       items={PEDAL_CATEGORIES.map((category) => ({
         key: category,
         label: t(defaultModelOf(category).brand.nameKey),
         onSelect: () => editShownBoard({ kind: "add", slot: createPedalDefinition(category) }),
       }))}
     >
-      <IconPlus />
-      {t("pedal.add.button")}
-    </MenuButton>
+      {(trigger) => (
+        <button type="button" className="pedal-add" disabled={disabled} {...trigger}>
+          <IconPlus />
+          {t("pedal.add.button")}
+        </button>
+      )}
+    </MenuAnchor>
   );
 }

@@ -1,10 +1,11 @@
+import type { MessageKey } from "@quavrelle/i18n";
 import { useStore } from "zustand";
 import type { PedalChain } from "../../contracts/index.ts";
 import { Select, Tooltip } from "../../controls/index.ts";
 import { playbackStore, scoreStore } from "../../editing/index.ts";
 import { trackLabel, useT } from "../../i18n/index.ts";
 import { setPedalboard } from "../boards/board-commands.ts";
-import type { PedalboardPanelView } from "../boards/panel-view.ts";
+import type { BoardSource, PedalboardPanelView } from "../boards/panel-view.ts";
 import { pedalboardStore } from "../pedalboard-store.ts";
 import { HeadButton } from "./head-button.tsx";
 
@@ -86,21 +87,16 @@ function OwnBoardButton({ view: { scope, hasOwnBoard, seed }, sound }: BoardText
   );
 }
 
-const INHERITED_NOTES = {
+const INHERITED_NOTES: Readonly<Partial<Record<BoardSource, MessageKey>>> = {
   song: "pedal.scope.inheritedSong",
   app: "pedal.scope.inheritedApp",
   factory: "pedal.scope.inheritedFactory",
-} as const;
+};
 
 /** Why the shown board can't be edited here. */
 function InheritedNote({ view: { scope, inheritedFrom }, sound }: BoardTextProps) {
   const { t } = useT();
-  const key =
-    scope.kind === "song"
-      ? "pedal.scope.noSongBoard"
-      : inheritedFrom in INHERITED_NOTES
-        ? INHERITED_NOTES[inheritedFrom as keyof typeof INHERITED_NOTES]
-        : null;
+  const key = scope.kind === "song" ? "pedal.scope.noSongBoard" : INHERITED_NOTES[inheritedFrom];
   const note = key && t(key, { sound });
   return (
     note && (
