@@ -18,6 +18,13 @@ export interface AppActionResult {
   readonly data?: Readonly<Record<string, unknown>>;
 }
 
+/** The answer when nothing was done. */
+export const refused = (
+  reason: string,
+  message: string,
+  more?: Readonly<Record<string, unknown>>,
+): AppActionResult => ({ ok: false, message, data: { reason, ...more } });
+
 export const appPayload = ({ ok, message, data }: AppActionResult): ToolPayload => ({
   text: message,
   isError: !ok,

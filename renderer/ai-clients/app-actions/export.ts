@@ -5,7 +5,7 @@ import { encodeGpExport, gpExportFilter, playbackStore, scoreStore } from "../..
 import { getTranslator } from "../../i18n/index.ts";
 import { messageOf } from "../tool-error.ts";
 import type { WindowServices } from "../window-services.ts";
-import type { AppActionResult, ExportAction } from "./action.ts";
+import { type AppActionResult, type ExportAction, refused } from "./action.ts";
 
 export async function exportGpToPath(action: ExportAction): Promise<AppActionResult> {
   const { model, gpSeed } = scoreStore.getState();
@@ -25,24 +25,18 @@ export async function exportAudioToPath(
 ): Promise<AppActionResult> {
   const { path } = action;
   if (playbackStore.getState().isPlaying)
-    return {
-      ok: false,
-      message: "cannot export audio while playback is running; stop playback and retry",
-      data: { reason: "playback-locked", path },
-    };
+    return refused(
+      "playback-locked",
+      "cannot export audio while playback is running; stop playback and retry",
+      { path },
+    );
   if (isRenderingAudio())
-    return {
-      ok: false,
-      message: "another audio export is still rendering; wait for it to finish and retry",
-      data: { reason: "busy", path },
-    };
+    return refused("busy", "another audio export is still rendering; wait for it to finish and retry", {
+      path,
+    });
   const bytes = await renderAudioWav(audioRenderRequest(), { isCancelled: () => signal.aborted });
   if (!bytes || signal.aborted)
-    return {
-      ok: false,
-      message: "audio rendering was cancelled (the caller stopped waiting)",
-      data: { reason: "cancelled", path },
-    };
+    return refused("cancelled", "audio rendering was cancelled (the caller stopped waiting)", { path });
   const filter = { name: getTranslator().t("file.filter.wav"), extensions: ["wav"] };
   return writeExportBytes(action, "WAV", bytes, filter);
 }
@@ -57,11 +51,7 @@ async function writeExportBytes(
     const request = { path, bytes, filters: [filter], failIfExists: !overwrite };
     const written = await getIpcClient().file.export(request);
     if (!written)
-      return {
-        ok: false,
-        message: "the user closed the save dialog without choosing a location",
-        data: { reason: "cancelled", path },
-      };
+      return refused("cancelled", "the user closed the save dialog without choosing a location", { path });
     const chosen = written.viaDialog
       ? " (this build is sandboxed, so the user chose the location; the requested path was used only as the suggested file name)"
       : "";

@@ -3,7 +3,7 @@ import type { SongModel } from "@quavrelle/model";
 import type { ApprovalOutcome, EditDiff } from "../../contracts/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { getTranslator } from "../../i18n/index.ts";
-import type { AppAction, AppActionResult } from "../app-actions/action.ts";
+import { type AppAction, type AppActionResult, refused } from "../app-actions/action.ts";
 import { describeAppAction } from "../app-actions/describe.ts";
 import type { RefusedEdit } from "../edits/outcome.ts";
 import { mcpApprovalStore } from "./approval-store.ts";
@@ -53,10 +53,6 @@ export async function approveAppAction(
   const outcome = await ask(context, describeAppAction(action, filePath), diff);
   if (outcome === "approved") return null;
   return outcome === "rejected"
-    ? { ok: false, message: "the user did not approve the action", data: { reason: "rejected" } }
-    : {
-        ok: false,
-        message: "the user did not respond in time (approval mode is on)",
-        data: { reason: "approval-timeout" },
-      };
+    ? refused("rejected", "the user did not approve the action")
+    : refused("approval-timeout", "the user did not respond in time (approval mode is on)");
 }

@@ -1,9 +1,10 @@
 import { DIRECTION_TEXTS, DIRECTIONS, type Direction } from "@quavrelle/model";
-import { InspectorList, InspectorListItem, InspectorSquareButton } from "../../controls/index.ts";
+import { InspectorList } from "../../controls/index.ts";
 import { scoreStore, toggleDirection } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { AddMenu } from "../add-menu.tsx";
 import { listSummary } from "../options.tsx";
+import { RemovableItem } from "../removable-item.tsx";
 
 interface DirectionListProps {
   directions: readonly Direction[];
@@ -30,18 +31,13 @@ export function DirectionList({ directions }: DirectionListProps) {
       }
     >
       {directions.map((direction) => (
-        <InspectorListItem
+        <RemovableItem
           key={direction}
-          trailing={
-            <InspectorSquareButton
-              kind="remove"
-              label={t("inspector.struct.directionRemove", { name: DIRECTION_TEXTS[direction] })}
-              onClick={() => scoreStore.apply(toggleDirection(direction))}
-            />
-          }
+          label={t("inspector.struct.directionRemove", { name: DIRECTION_TEXTS[direction] })}
+          remove={toggleDirection(direction)}
         >
           {DIRECTION_TEXTS[direction]}
-        </InspectorListItem>
+        </RemovableItem>
       ))}
     </InspectorList>
   );

@@ -1,11 +1,5 @@
 import { type BarModel, clamp, replaceAt, type SustainPedal } from "@quavrelle/model";
-import {
-  InspectorList,
-  InspectorListItem,
-  InspectorSquareButton,
-  NumberField,
-  SegmentedControl,
-} from "../../controls/index.ts";
+import { InspectorList, InspectorSquareButton, NumberField, SegmentedControl } from "../../controls/index.ts";
 import {
   addSustainPedal,
   pedalStateAfter,
@@ -15,6 +9,7 @@ import {
 } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { listSummary } from "../options.tsx";
+import { RemovableItem } from "../removable-item.tsx";
 import { pedalTypeOptions } from "./structure-options.tsx";
 
 interface SustainPedalListProps {
@@ -53,15 +48,10 @@ export function SustainPedalList({ trackIndex, barIndex, bars }: SustainPedalLis
       }
     >
       {marks.map((mark, index) => (
-        <InspectorListItem
+        <RemovableItem
           key={index}
-          trailing={
-            <InspectorSquareButton
-              kind="remove"
-              label={t("inspector.list.remove", { name: t(`inspector.pedal.${mark.type}`) })}
-              onClick={() => scoreStore.apply(removeSustainPedal(trackIndex, barIndex, index))}
-            />
-          }
+          label={t("inspector.list.remove", { name: t(`inspector.pedal.${mark.type}`) })}
+          remove={removeSustainPedal(trackIndex, barIndex, index)}
         >
           <NumberField
             ariaLabel={t("inspector.pedal.positionA11y", { number: index + 1 })}
@@ -82,7 +72,7 @@ export function SustainPedalList({ trackIndex, barIndex, bars }: SustainPedalLis
             value={mark.type}
             onChange={() => {}}
           />
-        </InspectorListItem>
+        </RemovableItem>
       ))}
     </InspectorList>
   );

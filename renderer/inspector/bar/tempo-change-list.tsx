@@ -5,9 +5,7 @@ import {
   AddPopoverSubmit,
   IconToggle,
   InspectorList,
-  InspectorListItem,
   InspectorRow,
-  InspectorSquareButton,
   NumberField,
 } from "../../controls/index.ts";
 import {
@@ -20,6 +18,7 @@ import { useT } from "../../i18n/index.ts";
 import { IconTempoRamp } from "../../icons/index.ts";
 import { listSummary } from "../options.tsx";
 import { QuarterEquals } from "../quarter-equals.tsx";
+import { RemovableItem } from "../removable-item.tsx";
 
 interface TempoChangeListProps {
   masterBar: MasterBarModel;
@@ -62,15 +61,7 @@ function TempoChangeRow({ change: { position, bpm, isLinear }, index }: TempoCha
   const percent = Math.round(position * 100);
   const name = t("inspector.bar.tempoChangeRow", { percent, bpm });
   return (
-    <InspectorListItem
-      trailing={
-        <InspectorSquareButton
-          kind="remove"
-          label={t("inspector.list.remove", { name })}
-          onClick={() => scoreStore.apply(removeTempoChange(index))}
-        />
-      }
-    >
+    <RemovableItem label={t("inspector.list.remove", { name })} remove={removeTempoChange(index)}>
       <span className="num insp-position">{percent} %</span>
       <span className="num insp-tempo">
         <QuarterEquals />
@@ -84,7 +75,7 @@ function TempoChangeRow({ change: { position, bpm, isLinear }, index }: TempoCha
       >
         <IconTempoRamp />
       </IconToggle>
-    </InspectorListItem>
+    </RemovableItem>
   );
 }
 

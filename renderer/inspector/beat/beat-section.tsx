@@ -19,13 +19,12 @@ interface BeatSectionProps extends BeatRowsProps {
 /** How the selected beats are played. It shows the one under the cursor. */
 export function BeatSection({ beat, onOpenWhammyEditor, wanted }: BeatSectionProps) {
   const { t } = useT();
-  const rows = { beat };
   return (
     <CollapsibleGroup title={t("inspector.beat.title")} wanted={wanted}>
-      <VolumeRows {...rows} />
-      <PickingHandRows {...rows} />
-      <TechniqueRows {...rows} onOpenWhammyEditor={onOpenWhammyEditor} />
-      <TextRows {...rows} />
+      <VolumeRows beat={beat} />
+      <PickingHandRows beat={beat} />
+      <TechniqueRows beat={beat} onOpenWhammyEditor={onOpenWhammyEditor} />
+      <TextRows beat={beat} />
     </CollapsibleGroup>
   );
 }

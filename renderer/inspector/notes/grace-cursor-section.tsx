@@ -7,7 +7,6 @@ import {
   graceStepCount,
   graceStepNotes,
   isStringGraceNote,
-  MAX_FRET,
   type PercussionArticulation,
   type StringGraceNoteModel,
 } from "@quavrelle/model";
@@ -15,7 +14,6 @@ import {
   CollapsibleGroup,
   InspectorRow,
   InspectorSquareButton,
-  NumberField,
   Select,
   type SelectOption,
 } from "../../controls/index.ts";
@@ -34,6 +32,7 @@ import {
 import { useT } from "../../i18n/index.ts";
 import type { Translate } from "../options.tsx";
 import { CheckRow, SelectRow } from "../rows.tsx";
+import { FretRow } from "./fret-row.tsx";
 import { articulationLabel } from "./note-texts.ts";
 import { PitchFields } from "./pitch-fields.tsx";
 
@@ -73,14 +72,12 @@ export function GraceCursorSection({ focus, beat, articulations }: GraceCursorSe
   );
 }
 
-interface GraceNoteRowsProps<Note> {
-  note: Note;
+interface GraceNoteRowsProps {
+  note: GraceNoteModel;
+  articulations: readonly PercussionArticulation[];
 }
 
-function GraceNoteRows({
-  note,
-  articulations,
-}: GraceNoteRowsProps<GraceNoteModel> & Pick<GraceCursorSectionProps, "articulations">) {
+function GraceNoteRows({ note, articulations }: GraceNoteRowsProps) {
   const { t } = useT();
   if (isStringGraceNote(note)) return <StringGraceNoteRows note={note} />;
   if (note.octave !== undefined)
@@ -110,22 +107,14 @@ function GraceNoteRows({
   );
 }
 
-function StringGraceNoteRows({ note }: GraceNoteRowsProps<StringGraceNoteModel>) {
-  const { t } = useT();
-  const { string, fret, isDead = false } = note;
+function StringGraceNoteRows({ note }: { note: StringGraceNoteModel }) {
   return (
     <>
-      <InspectorRow label={t("inspector.note.stringFret")}>
-        <span className="num insp-lead">{t("inspector.note.stringChip", { number: string })}</span>
-        <NumberField
-          ariaLabel={t("inspector.grace.fretA11y")}
-          width={64}
-          min={0}
-          max={MAX_FRET}
-          value={fret}
-          onCommit={(next) => scoreStore.apply(setGraceFret(next, string))}
-        />
-      </InspectorRow>
+      <FretRow
+        note={note}
+        name="inspector.grace.fretA11y"
+        command={(fret) => setGraceFret(fret, note.string)}
+      />
       <SelectRow
         label="inspector.grace.transition"
         wide
@@ -133,7 +122,7 @@ function StringGraceNoteRows({ note }: GraceNoteRowsProps<StringGraceNoteModel>)
         value={graceTransitionOf(note)}
         command={setGraceTransition}
       />
-      <CheckRow label="inspector.grace.dead" checked={isDead} command={setGraceDead} />
+      <CheckRow label="inspector.grace.dead" checked={note.isDead === true} command={setGraceDead} />
     </>
   );
 }

@@ -4,13 +4,7 @@ import {
   isPercussionNote,
   type PercussionArticulation,
 } from "@quavrelle/model";
-import {
-  CollapsibleGroup,
-  InspectorList,
-  InspectorListItem,
-  InspectorSquareButton,
-  Select,
-} from "../../controls/index.ts";
+import { CollapsibleGroup, InspectorList, Select } from "../../controls/index.ts";
 import {
   addPercussionNote,
   deleteNoteAt,
@@ -21,6 +15,7 @@ import {
 import { useT } from "../../i18n/index.ts";
 import { AddMenu } from "../add-menu.tsx";
 import { noteSummary } from "../options.tsx";
+import { RemovableItem } from "../removable-item.tsx";
 import { GraceList } from "./grace-list.tsx";
 import { articulationLabel } from "./note-texts.ts";
 
@@ -54,17 +49,12 @@ export function PercussionNoteSection(props: NoteListProps) {
         }
       >
         {notes.map((note, row) => (
-          <InspectorListItem
+          <RemovableItem
             key={row}
-            trailing={
-              <InspectorSquareButton
-                kind="remove"
-                label={t("inspector.list.remove", {
-                  name: articulationLabel((articulations[note.articulation] ?? articulations[0])!, t),
-                })}
-                onClick={() => scoreStore.apply(deleteNoteAt(focus, row))}
-              />
-            }
+            label={t("inspector.list.remove", {
+              name: articulationLabel((articulations[note.articulation] ?? articulations[0])!, t),
+            })}
+            remove={deleteNoteAt(focus, row)}
           >
             <Select
               ariaLabel={t("inspector.perc.articulationA11y", { number: row + 1 })}
@@ -76,7 +66,7 @@ export function PercussionNoteSection(props: NoteListProps) {
               }))}
               onChange={(index) => scoreStore.apply(setNoteArticulation(focus, row, index))}
             />
-          </InspectorListItem>
+          </RemovableItem>
         ))}
       </InspectorList>
       <GraceList {...props} />

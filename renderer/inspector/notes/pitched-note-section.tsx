@@ -5,9 +5,7 @@ import {
   AddPopoverSubmit,
   CollapsibleGroup,
   InspectorList,
-  InspectorListItem,
   InspectorRow,
-  InspectorSquareButton,
 } from "../../controls/index.ts";
 import {
   addPitchedNote,
@@ -18,6 +16,7 @@ import {
 } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import { noteSummary } from "../options.tsx";
+import { RemovableItem } from "../removable-item.tsx";
 import { GraceList } from "./grace-list.tsx";
 import { pitchLabel } from "./note-texts.ts";
 import type { NoteListProps } from "./percussion-note-section.tsx";
@@ -47,15 +46,10 @@ export function PitchedNoteSection(props: NoteListProps) {
         }
       >
         {notes.map(({ octave, tone }, row) => (
-          <InspectorListItem
+          <RemovableItem
             key={row}
-            trailing={
-              <InspectorSquareButton
-                kind="remove"
-                label={t("inspector.list.remove", { name: pitchLabel(octave, tone) })}
-                onClick={() => scoreStore.apply(deleteNoteAt(focus, row))}
-              />
-            }
+            label={t("inspector.list.remove", { name: pitchLabel(octave, tone) })}
+            remove={deleteNoteAt(focus, row)}
           >
             <PitchFields
               octave={octave}
@@ -65,7 +59,7 @@ export function PitchedNoteSection(props: NoteListProps) {
               compact
               onCommit={(...pitch) => scoreStore.apply(setNotePitch(focus, row, ...pitch))}
             />
-          </InspectorListItem>
+          </RemovableItem>
         ))}
       </InspectorList>
       <GraceList {...props} />

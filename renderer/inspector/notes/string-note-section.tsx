@@ -7,17 +7,12 @@ import {
   type PercussionArticulation,
   type StringNoteModel,
 } from "@quavrelle/model";
-import {
-  CollapsibleGroup,
-  InspectorRow,
-  NumberField,
-  type SelectOption,
-  ValueButton,
-} from "../../controls/index.ts";
-import { scoreStore, setFret } from "../../editing/index.ts";
+import { CollapsibleGroup, InspectorRow, type SelectOption, ValueButton } from "../../controls/index.ts";
+import { setFret } from "../../editing/index.ts";
 import { useT } from "../../i18n/index.ts";
 import type { Translate } from "../options.tsx";
 import { NumberRow, SelectRow } from "../rows.tsx";
+import { FretRow } from "./fret-row.tsx";
 import { GraceList } from "./grace-list.tsx";
 import { setLeftFinger, setRightFinger, setTrillFret } from "./string-note-commands.ts";
 
@@ -52,17 +47,7 @@ function NoteRows({ note, onOpenBendEditor }: NoteRowsProps) {
   const bend = t(note.bend ? "inspector.note.bendSet" : "common.none");
   return (
     <>
-      <InspectorRow label={t("inspector.note.stringFret")}>
-        <span className="num insp-lead">{t("inspector.note.stringChip", { number: note.string })}</span>
-        <NumberField
-          ariaLabel={t("inspector.note.fret")}
-          width={64}
-          min={0}
-          max={MAX_FRET}
-          value={note.fret}
-          onCommit={(fret) => scoreStore.apply(setFret(fret))}
-        />
-      </InspectorRow>
+      <FretRow note={note} name="inspector.note.fret" command={setFret} />
       {trill && (
         <NumberRow
           label="inspector.note.trillFret"
