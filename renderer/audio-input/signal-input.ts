@@ -1,4 +1,4 @@
-import { frameRms } from "./analysis/level.ts";
+import { frameRms } from "../audio/index.ts";
 import type { AnalysisInput } from "./analysis-input.ts";
 
 const DEFAULT_SAMPLE_RATE = 48_000;

@@ -1,7 +1,7 @@
+import { frameRms } from "../../audio/index.ts";
 import type { FrameMode } from "../../contracts/index.ts";
 import type { AnalysisInput } from "../analysis-input.ts";
 import { estimateInharmonicity, INHARMONICITY_FRAME, type InharmonicityEstimate } from "./inharmonicity.ts";
-import { frameRms } from "./level.ts";
 import {
   advanceNoteGate,
   CLOSED_GATE,

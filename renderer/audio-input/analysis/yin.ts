@@ -1,4 +1,5 @@
-import { dbfs, frameRms, SILENCE_DBFS } from "./level.ts";
+import { frameRms } from "../../audio/index.ts";
+import { dbfs, SILENCE_DBFS } from "./level.ts";
 import { interpolateMinimum } from "./minimum.ts";
 
 /** What a short piece of sound seems to be. */

@@ -14,7 +14,7 @@ import {
   type PageStore,
   type RecordingGrid,
 } from "../../contracts/index.ts";
-import { clampA4Hz } from "../analysis/pitch.ts";
+import { clampA4Hz, DEFAULT_A4_HZ } from "../analysis/pitch.ts";
 import {
   assignAudioCommandAction,
   DEFAULT_AUDIO_COMMAND_LAYOUT,
@@ -65,7 +65,7 @@ const defaults: AudioInputFields = {
   isEnabled: false,
   deviceId: "",
   channel: "mono",
-  a4Hz: 440,
+  a4Hz: DEFAULT_A4_HZ,
   gain: 1,
   frameMode: "standard",
   guitars: [],

@@ -1,5 +1,5 @@
+import { frameRms } from "../../audio/index.ts";
 import type { FrameMode } from "../../contracts/index.ts";
-import { frameRms } from "../analysis/level.ts";
 import { interpolateMinimum } from "../analysis/minimum.ts";
 import { centsBetweenHz, type PitchReading, pitchReadingOf } from "../analysis/pitch.ts";
 import { SoundTap } from "../analysis/sound-tap.ts";

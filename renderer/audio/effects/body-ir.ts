@@ -1,5 +1,4 @@
-import { normalizePeak } from "./impulse-response.ts";
-import { createMulberry32 } from "./mulberry32.ts";
+import { normalizePeak, whiteNoise } from "./impulse-response.ts";
 
 const SECONDS = 0.046;
 const NOISE = 0.02;
@@ -49,7 +48,7 @@ export function generateBodyIr({
     throw new Error(`body IR: invalid sampleRate: ${sampleRate}`);
   }
   const response = new Float32Array(Math.round(SECONDS * sampleRate));
-  const random = createMulberry32(47);
+  const noise = whiteNoise(47);
   for (let i = 0; i < response.length; i += 1) {
     const seconds = i / sampleRate;
     let sample = i === 0 ? 1 : 0;
@@ -57,7 +56,7 @@ export function generateBodyIr({
       const height = (2 * peakGain) / (decaySeconds * sampleRate);
       sample += height * Math.sin(2 * Math.PI * frequencyHz * seconds) * Math.exp(-seconds / decaySeconds);
     }
-    response[i] = sample + NOISE * (random() * 2 - 1) * Math.exp(-seconds / NOISE_DECAY_SECONDS);
+    response[i] = sample + NOISE * noise() * Math.exp(-seconds / NOISE_DECAY_SECONDS);
   }
   normalizePeak([response]);
   return response;

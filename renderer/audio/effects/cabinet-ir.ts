@@ -1,4 +1,4 @@
-import { createMulberry32 } from "./mulberry32.ts";
+import { whiteNoise } from "./impulse-response.ts";
 
 const LENGTH = 2048;
 /** How loud the diffuse part is against the direct one. */
@@ -52,8 +52,8 @@ export function generateCabinetIr({
 }
 
 function decayingNoise({ seed, diffusionTau }: CabinetProfile): Float32Array<ArrayBuffer> {
-  const random = createMulberry32(seed);
-  return new Float32Array(LENGTH).map((_, i) => (random() * 2 - 1) * Math.exp(-i / diffusionTau));
+  const noise = whiteNoise(seed);
+  return new Float32Array(LENGTH).map((_, i) => noise() * Math.exp(-i / diffusionTau));
 }
 
 /** The range of the speakers: two gentle low-passes and a high-pass. */

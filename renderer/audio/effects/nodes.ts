@@ -41,6 +41,15 @@ export function connectInLine(...nodes: readonly AudioNode[]): void {
   nodes.reduce((from, to) => from.connect(to));
 }
 
+/** Cuts one connection; it is no error when there is none. */
+export function disconnectFrom(node: AudioNode | null, target: AudioNode): void {
+  try {
+    node?.disconnect(target);
+  } catch {
+    // It was made before the target, or after it had gone.
+  }
+}
+
 /** A sound of one or more channels of equal length, at the sample rate given. */
 export function audioBuffer(
   { sampleRate }: Pick<BaseAudioContext, "sampleRate">,

@@ -57,8 +57,6 @@ export class EngineSound {
     this.master = buildMasterSection(context, settings.masterGain, bodyIrFor);
     this.outputMeter = new RmsMeter(this.master.analyser);
     this.rack = new PedalRack({ context, ...this.master, ...(pickupResonanceFor && { pickupResonanceFor }) });
-    this.rack.setDefaultChain(settings.chain);
-    this.rack.setTrackRoutes(settings.routes);
     if (loaded) {
       const createDrums = (destinationOf: (track: number) => AudioNode) =>
         createDrumMachine(context, destinationOf, loaded.kernel, onFault);
@@ -137,12 +135,11 @@ export class EngineSound {
   }
 
   #setUpVoices(): void {
-    const { programs, instruments, tones, mixers } = this.#options.settings;
+    const { programs, instruments, tones } = this.#options.settings;
     for (const [channel, program] of programs) this.#voices.setChannelProgram(channel, program);
     for (const [channel, profile] of instruments) this.#voices.setChannelInstrument(channel, profile);
     for (const [channel, cutoffHz] of tones) this.#voices.setChannelTone?.(channel, cutoffHz);
-    for (const channel of mixers.keys()) this.mix(channel);
-    this.#voices.setChannelOutputs?.(this.rack.channelOutputs);
+    this.routeTracks();
   }
 
   #createVoices(): InstrumentRouter {

@@ -1,9 +1,9 @@
 import type { AudioInputChannel } from "../../contracts/index.ts";
-import { disconnectFrom } from "../rack/rack-entry.ts";
+import { disconnectFrom } from "../effects/nodes.ts";
+import { moveFader } from "../mixing.ts";
 import { RmsMeter } from "./rms-meter.ts";
 
 const METER_SIZE = 2048;
-const GLIDE_SECONDS = 0.02;
 
 /** Brings one channel of a source, or all of them mixed, into the engine as a mono signal. */
 export class InputBus {
@@ -48,8 +48,7 @@ export class InputBus {
   }
 
   setGain(gain: number): void {
-    const { gain: param, context } = this.node;
-    param.setTargetAtTime(gain, context.currentTime, GLIDE_SECONDS);
+    moveFader(this.node.context, this.node.gain, gain);
   }
 
   /** The one place where the input is heard; null for none. */

@@ -12,6 +12,7 @@ import { generateBodyIr } from "../effects/index.ts";
 import { clampMasterGain } from "../gains.ts";
 import { type LatencyInfo, latencyHintFor, liveEngineLatencySeconds } from "../latency.ts";
 import type { BodyIrFor } from "../master/master-section.ts";
+import { moveFader, UNMIXED } from "../mixing.ts";
 import { hasSameRoutes } from "../rack/plan-entries.ts";
 import type { PickupResonanceFor } from "../rack/transducer.ts";
 import type { InstrumentProfile, TrackRoute } from "../routes.ts";
@@ -34,10 +35,7 @@ export interface PedalboardEngineOptions {
   readonly bodyIrFor?: BodyIrFor;
 }
 
-const GLIDE_SECONDS = 0.02;
 const REST_INTERVAL_MS = 1000;
-
-const UNMIXED: ChannelMixerState = { gain: 1, pan: 0, muted: false };
 
 const liveContext = (context: BaseAudioContext): AudioContext | null =>
   context instanceof AudioContext ? context : null;
@@ -287,7 +285,7 @@ export class PedalboardEngine implements MessageEngine {
     this.#settings.masterGain = clampMasterGain(gain);
     if (!this.#sound) return;
     const { context, master } = this.#sound;
-    master.masterGain.gain.setTargetAtTime(this.#settings.masterGain, context.currentTime, GLIDE_SECONDS);
+    moveFader(context, master.masterGain.gain, this.#settings.masterGain);
   }
 
   /** RMS of what has just gone out. */

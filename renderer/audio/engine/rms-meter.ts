@@ -1,3 +1,5 @@
+import { frameRms } from "../frame-rms.ts";
+
 /** Reads how loud a node is that an analyser listens to: the RMS of its latest samples. */
 export class RmsMeter {
   readonly #analyser: AnalyserNode;
@@ -10,8 +12,6 @@ export class RmsMeter {
 
   read(): number {
     this.#analyser.getFloatTimeDomainData(this.#samples);
-    let sum = 0;
-    for (const sample of this.#samples) sum += sample * sample;
-    return Math.sqrt(sum / this.#samples.length);
+    return frameRms(this.#samples);
   }
 }

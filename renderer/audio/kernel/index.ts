@@ -1,11 +1,8 @@
 export { karplusWorkletUrl, stringKernelUrl } from "./addresses.ts";
-export type { RealtimePluck, RealtimeStringKernel } from "./realtime.ts";
-export type { ExcitationShape, PluckOverrides, PluckSelection, PluckVariant } from "./selection.ts";
+export type { RealtimeStringKernel } from "./realtime.ts";
+export type { PluckOverrides, PluckVariant } from "./selection.ts";
 export {
-  type DrumHitRequest,
-  type ExcitationRequest,
   instantiateThrumwellString,
-  type OfflinePluckRequest,
   type StringKernel,
   wrapThrumwellString,
 } from "./string-kernel.ts";

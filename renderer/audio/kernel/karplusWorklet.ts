@@ -1,3 +1,4 @@
+import { FADER_TIME_CONSTANT } from "../mixing.ts";
 import type { RealtimeStringKernel } from "./realtime.ts";
 import { wrapThrumwellString } from "./string-kernel.ts";
 import {
@@ -10,7 +11,6 @@ import {
 
 const SLOTS = 32;
 const FREE = -1;
-const MIXER_SECONDS = 0.02;
 
 type NoteOn = Extract<TimedWorkletCommand, { type: "noteOn" }>;
 
@@ -152,7 +152,7 @@ class KarplusWorkletProcessor extends AudioWorkletProcessor {
   /** Moves every channel's gain and pan some way towards what the mixer asks for. */
   private advanceChannelMixer(frames: number): void {
     if (this.channelTargetGain.size === 0) return;
-    this.mixerShare = 1 - Math.exp(-frames / (sampleRate * MIXER_SECONDS));
+    this.mixerShare = 1 - Math.exp(-frames / (sampleRate * FADER_TIME_CONSTANT));
     this.channelTargetGain.forEach(this.advanceChannel);
   }
 

@@ -1,4 +1,5 @@
 import type { BodyKind } from "../effects/index.ts";
+import { audioBuffer } from "../effects/nodes.ts";
 import { SOFT_CLIP_SPAN, softClipCurve } from "./soft-clip.ts";
 
 /** Gives the impulse response of an instrument's body. */
@@ -29,12 +30,7 @@ export function buildMasterSection(
   masterGain: number,
   bodyIrFor: BodyIrFor,
 ): MasterSection {
-  const bodyIr = (kind: BodyKind) => {
-    const samples = bodyIrFor(kind, context.sampleRate);
-    const buffer = context.createBuffer(1, samples.length, context.sampleRate);
-    buffer.copyToChannel(samples, 0);
-    return buffer;
-  };
+  const bodyIr = (kind: BodyKind) => audioBuffer(context, [bodyIrFor(kind, context.sampleRate)]);
   const section: MasterSection = {
     bodyIrs: { steel: bodyIr("steel"), nylon: bodyIr("nylon"), bass: bodyIr("bass") },
     drumBus: new GainNode(context),

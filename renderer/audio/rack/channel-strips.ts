@@ -2,6 +2,7 @@ import { clamp } from "@quavrelle/model";
 import type { ChannelMixerState } from "../../contracts/index.ts";
 import { connectInLine } from "../effects/nodes.ts";
 import { createRounding } from "../exact-sum.ts";
+import { moveFader, UNMIXED } from "../mixing.ts";
 
 /** The node that a channel's sound goes on to. */
 export type Destination = (channel: number) => AudioNode;
@@ -14,8 +15,6 @@ interface Strip {
   /** Made once the channel first wants one, and then kept. */
   tone: BiquadFilterNode | null;
 }
-
-const GLIDE_SECONDS = 0.02;
 
 /** Gives back what the panner takes from a voice in the middle. */
 const MAKEUP_GAIN = Math.SQRT2;
@@ -52,8 +51,8 @@ export class ChannelStrips {
     this.#mixers.set(channel, state);
     const strip = this.#strips.get(channel);
     if (!strip) return;
-    this.#glide(strip.input.gain, gainOf(state));
-    this.#glide(strip.panner.pan, panOf(state));
+    moveFader(this.#context, strip.input.gain, gainOf(state));
+    moveFader(this.#context, strip.panner.pan, panOf(state));
   }
 
   /** Null opens the filter. */
@@ -73,7 +72,7 @@ export class ChannelStrips {
 
   #createStrip(channel: number): Strip {
     const context = this.#context;
-    const state = this.#mixers.get(channel) ?? { gain: 1, pan: 0, muted: false };
+    const state = this.#mixers.get(channel) ?? UNMIXED;
     const strip: Strip = {
       input: new GainNode(context, { gain: gainOf(state) }),
       panner: new StereoPannerNode(context, { pan: panOf(state) }),
@@ -88,7 +87,7 @@ export class ChannelStrips {
 
   #applyTone(strip: Strip, cutoffHz: number | null): void {
     const frequency = this.#toneFrequency(cutoffHz);
-    if (strip.tone) this.#glide(strip.tone.frequency, frequency);
+    if (strip.tone) moveFader(this.#context, strip.tone.frequency, frequency);
     else if (cutoffHz !== null) {
       strip.tone = new BiquadFilterNode(this.#context, { type: "lowpass", Q: 0, frequency });
       strip.input.disconnect();
@@ -99,9 +98,5 @@ export class ChannelStrips {
   #toneFrequency(cutoffHz: number | null): number {
     const frequency = cutoffHz !== null && Number.isFinite(cutoffHz) ? cutoffHz : OPEN_TONE_HZ;
     return clamp(frequency, LOWEST_TONE_HZ, this.#context.sampleRate / 2);
-  }
-
-  #glide(param: AudioParam, value: number): void {
-    param.setTargetAtTime(value, this.#context.currentTime, GLIDE_SECONDS);
   }
 }

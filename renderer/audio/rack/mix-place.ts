@@ -2,8 +2,7 @@ import { clamp } from "@quavrelle/model";
 import type { ChannelMixerState } from "../../contracts/index.ts";
 import { connectInLine } from "../effects/nodes.ts";
 import { createRounding } from "../exact-sum.ts";
-
-const GLIDE_SECONDS = 0.02;
+import { moveFader } from "../mixing.ts";
 
 /** Where a stereo sound stands in the mix: how loud, and how much of it on either side. */
 export class MixPlace {
@@ -30,7 +29,7 @@ export class MixPlace {
     const levels = [Math.cos(angle), Math.sin(angle)].map((share) => gain * Math.SQRT2 * share);
     this.#sides.forEach(({ gain: param, context }, side) => {
       const level = levels[side]!;
-      if (level !== this.#levels[side]) param.setTargetAtTime(level, context.currentTime, GLIDE_SECONDS);
+      if (level !== this.#levels[side]) moveFader(context, param, level);
     });
     this.#levels = levels;
   }

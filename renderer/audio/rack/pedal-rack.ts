@@ -1,5 +1,6 @@
 import type { ChannelMixerState, PedalChain } from "../../contracts/index.ts";
 import type { MasterSection } from "../master/master-section.ts";
+import { UNMIXED } from "../mixing.ts";
 import type { TrackRoute } from "../routes.ts";
 import { DEFAULT_KEY, isSameRoute, planEntries } from "./plan-entries.ts";
 import { RackEntry } from "./rack-entry.ts";
@@ -21,8 +22,6 @@ interface Tap {
 }
 
 const STRING_OUTPUTS = 16;
-
-const UNMIXED: ChannelMixerState = { gain: 1, pan: 0, muted: false };
 
 /** Which entry goes on with a route, the best fit first: its own as it is, any as it is, its own with changes. */
 const FITTING_ENTRIES: readonly ((route: TrackRoute, entry: RackEntry, isOwn: boolean) => boolean)[] = [

@@ -1,5 +1,5 @@
 import type { ChannelMixerState } from "../../contracts/index.ts";
-import { connectInLine } from "../effects/nodes.ts";
+import { connectInLine, disconnectFrom } from "../effects/nodes.ts";
 import type { TrackRoute } from "../routes.ts";
 import { MixPlace } from "./mix-place.ts";
 import { buildPedalLine, disposePedalLine, hasSamePedals, type PedalLine, turnKnobs } from "./pedal-line.ts";
@@ -31,6 +31,8 @@ interface RackEntryOptions {
  * silent rests until it is needed again.
  */
 export class RackEntry {
+  /** The way in for what has been picked up already. */
+  readonly direct: GainNode;
   readonly #options: RackEntryOptions;
   /** All pedal lines end here. */
   readonly #end: GainNode;
@@ -41,7 +43,6 @@ export class RackEntry {
   #line: PedalLine | null = null;
   #waiting = 0;
   #strings: GainNode | null = null;
-  #direct: GainNode | null = null;
   /** What stands between the strings and each line. */
   readonly #transducers = new Map<PedalLine, AudioNode>();
   /** Lines that have been replaced and fade out, each with a silent source that ends with it. */
@@ -57,6 +58,7 @@ export class RackEntry {
     const { context, route, output } = options;
     this.#options = options;
     this.#route = route;
+    this.direct = new GainNode(context);
     this.#end = new GainNode(context);
     this.#place = new MixPlace(context, output);
     this.#meter = new AnalyserNode(context, { fftSize: METER_SIZE });
@@ -82,15 +84,6 @@ export class RackEntry {
       if (this.#line) this.#plugInto(this.#line);
     }
     return this.#strings;
-  }
-
-  /** The way in for what has been picked up already. */
-  get direct(): AudioNode {
-    if (!this.#direct) {
-      this.#direct = new GainNode(this.#options.context);
-      if (this.#line) this.#plugInto(this.#line);
-    }
-    return this.#direct;
   }
 
   /** Turned knobs glide. Another instrument and other pedals come beside those that sound, which fade out meanwhile. */
@@ -140,7 +133,7 @@ export class RackEntry {
 
   dispose(): void {
     cancelIdleCallback(this.#waiting);
-    for (const node of [this.#strings, this.#direct, this.#end]) node?.disconnect();
+    for (const node of [this.#strings, this.direct, this.#end]) node?.disconnect();
     for (const line of [...this.#retiring.keys()]) this.#takeDown(line);
     if (this.#line) disposePedalLine(this.#line);
   }
@@ -159,7 +152,7 @@ export class RackEntry {
 
   /** Lets what comes in be heard through the line. */
   #plugInto(line: PedalLine): void {
-    this.#direct?.connect(line.head);
+    this.direct.connect(line.head);
     if (!this.#strings || this.#transducers.has(line)) return;
     const transducer = this.#options.createTransducer(this.#route.instrument);
     this.#transducers.set(line, transducer);
@@ -205,19 +198,10 @@ export class RackEntry {
     this.#retiring.get(line)?.disconnect();
     this.#retiring.delete(line);
     if (this.#former?.line === line) this.#former = null;
-    disconnectFrom(this.#direct, line.head);
+    disconnectFrom(this.direct, line.head);
     const transducer = this.#transducers.get(line);
     if (transducer) disconnectFrom(this.#strings, transducer);
     this.#transducers.delete(line);
     disposePedalLine(line);
-  }
-}
-
-/** Cuts one connection; it is no error when there is none. */
-export function disconnectFrom(node: AudioNode | null, target: AudioNode): void {
-  try {
-    node?.disconnect(target);
-  } catch {
-    // It was made before the target, or after it had gone.
   }
 }

@@ -1,3 +1,5 @@
+import { audioBuffer } from "../effects/nodes.ts";
+
 interface RenderedSoundsOptions {
   readonly context: BaseAudioContext;
   readonly maxSamples: number;
@@ -26,9 +28,7 @@ export class RenderedSounds {
     if (known || this.#hasFailed) return known ?? null;
     const { context, onFailure } = this.#options;
     try {
-      const samples = render(context.sampleRate);
-      const buffer = context.createBuffer(1, samples.length, context.sampleRate);
-      buffer.copyToChannel(samples, 0);
+      const buffer = audioBuffer(context, [render(context.sampleRate)]);
       this.#keep(name, buffer);
       return buffer;
     } catch (error) {
