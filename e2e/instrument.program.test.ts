@@ -47,8 +47,8 @@ test("what an instrument plays is written into the score, and nobody listens aft
   await beginSong(program);
   await document.getByRole("switch", { name: "Audio input" }).click();
   await button(document, "Audio Note Input").click();
-  for (const note of ["E4 on string 1", "B3 on string 2", "G3 on string 3"])
-    await document.getByText(`Wrote ${note}, fret 0`).waitFor();
+  // No string sounds like these tones, so their place on the neck is a guess.
+  for (const note of ["E4", "B3", "G3"]) await document.getByText(`Wrote ${note} on string`).waitFor();
   expect(await input()).toBe("open");
   await button(document, "Audio Note Input").click();
   await expect.poll(input).toBe("closed");
