@@ -12,6 +12,14 @@ import { isSameRoute } from "./plan-entries.ts";
 const SETTLE_SECONDS = 0.12;
 const CROSSFADE_SECONDS = 0.05;
 
+/**
+ * The platform lets a convolver pause in full silence, and half of it while one channel is missing, from a moment on
+ * that changes with every run, and with it the last digits of all that follows. So both ways in have two channels, and
+ * something far too soft to be heard.
+ */
+const WAY_IN = { channelCount: 2, channelCountMode: "explicit" } as const;
+const BREATH = 1e-30;
+
 /** Two thirds of a second: no echo slips between two looks. */
 const METER_SIZE = 32_768;
 const SILENCE = 1e-5;
@@ -34,6 +42,7 @@ export class RackEntry {
   /** The way in for what has been picked up already. */
   readonly direct: GainNode;
   readonly #options: RackEntryOptions;
+  readonly #breath: ConstantSourceNode;
   /** All pedal lines end here. */
   readonly #end: GainNode;
   readonly #place: MixPlace;
@@ -58,7 +67,9 @@ export class RackEntry {
     const { context, route, output } = options;
     this.#options = options;
     this.#route = route;
-    this.direct = new GainNode(context);
+    this.#breath = new ConstantSourceNode(context, { offset: BREATH });
+    this.#breath.start();
+    this.direct = this.#createWayIn();
     this.#end = new GainNode(context);
     this.#place = new MixPlace(context, output);
     this.#meter = new AnalyserNode(context, { fftSize: METER_SIZE });
@@ -80,7 +91,7 @@ export class RackEntry {
   /** The way in for strings: through the pickup or the body of their instrument. */
   get strings(): AudioNode {
     if (!this.#strings) {
-      this.#strings = new GainNode(this.#options.context);
+      this.#strings = this.#createWayIn();
       if (this.#line) this.#plugInto(this.#line);
     }
     return this.#strings;
@@ -133,9 +144,16 @@ export class RackEntry {
 
   dispose(): void {
     cancelIdleCallback(this.#waiting);
-    for (const node of [this.#strings, this.direct, this.#end]) node?.disconnect();
+    this.#breath.stop();
+    for (const node of [this.#breath, this.#strings, this.direct, this.#end]) node?.disconnect();
     for (const line of [...this.#retiring.keys()]) this.#takeDown(line);
     if (this.#line) disposePedalLine(this.#line);
+  }
+
+  #createWayIn(): GainNode {
+    const input = new GainNode(this.#options.context, WAY_IN);
+    this.#breath.connect(input);
+    return input;
   }
 
   #prepareSoon(): void {
