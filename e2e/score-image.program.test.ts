@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { song } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test } from "vitest";
-import { renderScoreImage } from "../main/print/score-image.ts";
+import { renderScoreImage } from "../main/print/print.ts";
 import { createFakeShell } from "../main/test/fake-shell.ts";
 import { createPageFiles } from "../main/window/page-files.ts";
 import { launchBrowser } from "../shell/chromium/browser.ts";

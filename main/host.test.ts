@@ -3,7 +3,7 @@ import { readdir, readFile, symlink, truncate, utimes, writeFile } from "node:fs
 import { join } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import { afterEach, expect, test, vi } from "vitest";
-import { filesSettled } from "./files/file-lock.ts";
+import { filesSettled } from "./files/atomic-write.ts";
 import { startHost } from "./host.ts";
 import { mainTranslator, setMainLocale } from "./locale.ts";
 import {

@@ -1,40 +1,52 @@
 import { resolve } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import { isLocale } from "@quavrelle/i18n";
-import type { Shell } from "@quavrelle/shell/api";
-import { initializeMcpService } from "./ai-clients/index.ts";
-import { buildKindOf, isolatedDataDirectory, isSandboxed } from "./build-kind.ts";
-import { registerEditChannels } from "./channels/edit-channels.ts";
+import type { Shell, ShellApp } from "@quavrelle/shell/api";
+import { initializeMcpService } from "./ai-clients/service.ts";
+import { buildKindOf, dataFilesIn, isolatedDataDirectory, isSandboxed, type Release } from "./build.ts";
+import { createDocumentChannels, registerEditChannels, registerStoreChannels } from "./channels/channels.ts";
 import { createSaveDialog, registerFileChannels } from "./channels/file-channels.ts";
-import { createDocumentChannels } from "./channels/page-channels.ts";
-import { registerStoreChannels } from "./channels/store-channels.ts";
-import { dataFilesIn } from "./data-files.ts";
-import { configureStagingDir, stagingDirFor } from "./files/atomic-write.ts";
+import { configureStagingDir, filesSettled, stagingDirFor } from "./files/atomic-write.ts";
 import { sweepUserDataTempFiles } from "./files/sweep.ts";
-import { loadMainLocale, setMainLocale } from "./locale.ts";
-import { initializeFileLogging } from "./log/log.ts";
-import { openManualTopic } from "./manual.ts";
-import { installApplicationMenu } from "./menu/install.ts";
-import { registerPdfHandlers } from "./print/pdf-channels.ts";
-import { finishBeforeQuit } from "./quit.ts";
-import type { Release } from "./release.ts";
+import { loadMainLocale, openManualTopic, setMainLocale } from "./locale.ts";
+import { initializeFileLogging } from "./log.ts";
+import { installApplicationMenu } from "./menu/menu.ts";
+import { registerPdfHandlers } from "./print/print.ts";
+import { createScopedAccess, freeAccess } from "./stores/scoped-access.ts";
 import {
   audioInputPermissionDecision,
   isAudioInputEnabled,
   loadAudioInputPermission,
   setAudioInputEnabled,
-} from "./stores/audio-input.ts";
-import { createScopedAccess, freeAccess } from "./stores/scoped-access.ts";
+} from "./stores/settings.ts";
 import { createHttpSender } from "./telemetry/client.ts";
-import { noUsage, startUsage } from "./telemetry/usage.ts";
-import { registerTelemetryChannels } from "./telemetry/usage-channels.ts";
-import { createUpdates } from "./update/updates.ts";
+import { noUsage, registerTelemetryChannels, startUsage } from "./telemetry/usage.ts";
+import { createUpdates } from "./update.ts";
 import { loadWindowBounds } from "./window/bounds.ts";
-import { createCloseGuard } from "./window/close-guard.ts";
-import { createDelivery } from "./window/delivery.ts";
-import { createDocumentWindow } from "./window/document-window.ts";
-import { openablePathsFromArgv } from "./window/open-paths.ts";
-import { createPageFiles } from "./window/page-files.ts";
+import { createCloseGuard, createDelivery, createDocumentWindow } from "./window/document-window.ts";
+import { createPageFiles, openablePathsFromArgv } from "./window/page-files.ts";
+
+const usageLimit = 2000;
+/** A drive that has gone never finishes. What is whole on it stays whole. */
+const writingLimit = 5000;
+
+const atMost = (limit: number) => new Promise((resolve) => setTimeout(resolve, limit).unref());
+
+/**
+ * Holds the end of the program until the files are written, and for a moment until `lastWords` are said.
+ * Nothing is stopped before: the user may still have cancelled the quit in a window.
+ */
+const finishBeforeQuit = (app: ShellApp, lastWords: () => Promise<void>): void => {
+  let finished = false;
+  app.on("will-quit", (event) => {
+    if (finished) return;
+    event.preventDefault();
+    finished = true;
+    Promise.race([lastWords().catch(() => {}), atMost(usageLimit)])
+      .then(() => Promise.race([filesSettled(), atMost(writingLimit)]))
+      .finally(() => setImmediate(() => app.quit()));
+  });
+};
 
 interface HostOptions {
   /** The folder with the built pages. */
@@ -42,7 +54,7 @@ interface HostOptions {
   release: Release | null;
 }
 
-const usageLimit = 5000;
+const usageLimitOfHost = 5000;
 const userModelId = "org.quavrelle.Quavrelle";
 
 /**
@@ -89,7 +101,7 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
       : freeAccess;
   const usage =
     build === "direct-download" && release?.usageEndpoint
-      ? startUsage({ files, log, send: createHttpSender(release.usageEndpoint, usageLimit) })
+      ? startUsage({ files, log, send: createHttpSender(release.usageEndpoint, usageLimitOfHost) })
       : noUsage;
   const updates =
     build === "direct-download" && shell.updater ? createUpdates(shell, shell.updater, files, usage) : null;

@@ -2,9 +2,9 @@ import { join } from "node:path";
 import { APP_VERSION } from "@quavrelle/bridge";
 import { loadLanguage } from "@quavrelle/i18n";
 import { createShell } from "@quavrelle/shell/chromium";
+import { readRelease } from "./build.ts";
 import { startHost } from "./host.ts";
 import { systemLocale } from "./locale.ts";
-import { readRelease } from "./release.ts";
 
 const here = import.meta.dirname;
 const release = readRelease(here);

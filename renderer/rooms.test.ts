@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 
 /** The rooms of the table in README.md, in its order. */
 async function readRooms(): Promise<readonly string[]> {
-  const readme = await readFile(new URL("README.md", import.meta.url), "utf8");
+  const readme = await readFile(new URL("./README.md", import.meta.url), "utf8");
   const [table = ""] = readme.split("| to change");
   return Array.from(table.matchAll(/^\| `([^`]+)`/gm), ([, room]) => room!);
 }

@@ -6,7 +6,7 @@ import type { McpControlRequest } from "@quavrelle/bridge";
 import { expect, test } from "vitest";
 import { acceptName, beginSong } from "../../e2e/editor.ts";
 import { type Program, startForTest } from "../../e2e/program.ts";
-import { readZip } from "../../packages/gp/src/zip/index.ts";
+import { readZip } from "../../packages/gp/src/zip/read.ts";
 import { connectClient, httpTransport } from "../test/mcp-client.ts";
 
 const firstBeat = { trackIndex: 0, barIndex: 0, beatIndex: 0 };

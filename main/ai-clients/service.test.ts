@@ -4,10 +4,10 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { ipcChannels, type McpServiceState } from "@quavrelle/bridge";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { createDocumentChannels } from "../channels/page-channels.ts";
+import { createDocumentChannels } from "../channels/channels.ts";
 import { createFakeShell, type FakeShell, type FakeWindow, temporaryFolder } from "../test/fake-shell.ts";
 import { connectClient, httpTransport } from "../test/mcp-client.ts";
-import { initializeMcpService } from "./index.ts";
+import { initializeMcpService } from "./service.ts";
 
 let folder: string;
 let settingsFile: string;

@@ -1,12 +1,26 @@
 import { randomBytes } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
-import type { McpControlError, McpControlRequest, McpServiceState } from "@quavrelle/bridge";
+import {
+  ipcChannels,
+  type McpControlError,
+  type McpControlRequest,
+  type McpServiceState,
+} from "@quavrelle/bridge";
+import type { Shell } from "@quavrelle/shell/api";
+import type { DocumentChannels } from "../channels/channels.ts";
+import type { SaveDialog } from "../channels/file-channels.ts";
+import { writeInTurn } from "../files/atomic-write.ts";
+import { mainTranslator } from "../locale.ts";
+import { renderScoreImage } from "../print/print.ts";
 import { readAllSettings, writeSetting } from "../stores/settings.ts";
-import type { McpCatalogDeps } from "./catalogue/index.ts";
-import type { CallWindow } from "./catalogue/window-tools.ts";
+import type { Usage } from "../telemetry/usage.ts";
+import type { Delivery } from "../window/document-window.ts";
 import type { McpEndpoint } from "./endpoint.ts";
 import { McpPortInUseError } from "./errors.ts";
-import { type createWindowCalls, serverStopped } from "./window-calls.ts";
+import type { CallWindow, McpCatalogDeps } from "./register-tools.ts";
+import { createWindowCalls, serverStopped } from "./window-calls.ts";
 
 interface McpServiceParts extends Omit<McpCatalogDeps, "call"> {
   settingsFile: string;
@@ -26,13 +40,7 @@ const decisionLimitMs = 120_000;
  * Switches the server for AI clients on and off as the user wants it, and remembers that in the settings. What is
  * asked of it happens in turn, so a stop also ends a start that is still under way.
  */
-export const createMcpService = ({
-  settingsFile,
-  windowCalls,
-  sandboxed,
-  recordUse,
-  ...deps
-}: McpServiceParts) => {
+const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...deps }: McpServiceParts) => {
   let endpoint: McpEndpoint | null = null;
   let startFailure: McpControlError | null = null;
   let requireApproval = false;
@@ -188,3 +196,50 @@ const controlErrorOf = (error: unknown): McpControlError =>
         kind: "failed",
         detail: error instanceof Error ? error.message : "The MCP server control request failed.",
       };
+
+interface McpParts {
+  shell: Shell;
+  channels: DocumentChannels;
+  delivery: Pick<Delivery, "readyDeliveryWindow">;
+  settingsFile: string;
+  saveDialog: SaveDialog;
+  usage: Usage;
+  sandboxed: boolean;
+}
+
+/**
+ * Lets AI clients on this computer work on the open song, if the user has enabled that. Gives the function that
+ * takes up again what a quit has ended, for when the user cancels the quit.
+ */
+export const initializeMcpService = ({
+  shell,
+  channels,
+  delivery,
+  settingsFile,
+  saveDialog,
+  usage,
+  sandboxed,
+}: McpParts) => {
+  const service = createMcpService({
+    settingsFile,
+    sandboxed,
+    appVersion: shell.app.version,
+    windowCalls: createWindowCalls(channels, delivery.readyDeliveryWindow),
+    renderImage: (modelJson, options) => renderScoreImage(shell, modelJson, options),
+    recordUse: () => usage.record({ name: "feature.use", props: { feature: "mcp" } }),
+  });
+  channels.answer(ipcChannels.mcpControl, service.runControl);
+  channels.answer(ipcChannels.mcpExportExtension, async (_, window) => {
+    const bundle = await readFile(join(shell.app.resourcesDirectory, "claude-desktop/quavrelle.mcpb"));
+    const name = mainTranslator().t("dialog.mcp.extensionFileType");
+    const chosen = await saveDialog(window, {
+      defaultPath: "Quavrelle.mcpb",
+      filters: [{ name, extensions: ["mcpb"] }],
+    });
+    if (chosen) await writeInTurn(chosen.path, bundle);
+    return chosen;
+  });
+  shell.app.on("before-quit", service.suspend);
+  void service.resume();
+  return { resume: service.resume };
+};

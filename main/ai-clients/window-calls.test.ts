@@ -1,7 +1,7 @@
 import { ipcChannels } from "@quavrelle/bridge";
 import type { ShellWindow } from "@quavrelle/shell/api";
 import { beforeEach, expect, test, vi } from "vitest";
-import { createDocumentChannels } from "../channels/page-channels.ts";
+import { createDocumentChannels } from "../channels/channels.ts";
 import { createFakeShell, type FakeWindow } from "../test/fake-shell.ts";
 import { createWindowCalls } from "./window-calls.ts";
 

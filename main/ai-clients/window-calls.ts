@@ -1,8 +1,7 @@
 import { ipcChannels, type ToolPayload, type ToolResponse, type WindowTool } from "@quavrelle/bridge";
 import type { Off, ShellWindow } from "@quavrelle/shell/api";
-import type { DocumentChannels } from "../channels/page-channels.ts";
-import { push } from "../channels/push.ts";
-import { isRecord } from "../files/read-json.ts";
+import { type DocumentChannels, push } from "../channels/channels.ts";
+import { isRecord } from "../files/read.ts";
 import { McpNoWindowError, McpTimeoutError, McpToolFailure, McpWindowClosedError } from "./errors.ts";
 
 interface RendererCallOptions {

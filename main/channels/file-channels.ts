@@ -1,16 +1,38 @@
+import { constants } from "node:fs";
+import { open } from "node:fs/promises";
 import { basename, isAbsolute, resolve } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import type { Dialogs, FileFilter, ShellWindow } from "@quavrelle/shell/api";
-import type { DataFiles } from "../data-files.ts";
-import { atomicWriteFile, writeInTurn } from "../files/atomic-write.ts";
-import { exists } from "../files/exists.ts";
-import { withFileLock } from "../files/file-lock.ts";
-import { readDocument } from "../files/read-document.ts";
-import { createSeenVersions } from "../files/seen-versions.ts";
+import type { DataFiles } from "../build.ts";
+import { atomicWriteFile, withFileLock, writeInTurn } from "../files/atomic-write.ts";
+import { createSeenVersions, exists } from "../files/read.ts";
 import { mainTexts } from "../locale.ts";
 import { lastUseOf } from "../stores/recent.ts";
 import type { ScopedAccess } from "../stores/scoped-access.ts";
-import type { DocumentChannels } from "./page-channels.ts";
+import type { DocumentChannels } from "./channels.ts";
+
+const MB = 1024 * 1024;
+
+/** The longest text that a page can hold: no song was ever saved that is larger, and all others open again. */
+const LARGEST_SONG = 512 * MB;
+
+/** Reads a file of the user's whole. Rejects for what is no file at all, such as a device, and for one that no song is as large as. */
+const readDocument = async (path: string): Promise<Uint8Array> => {
+  const refuse = (text: string) => {
+    const size = String(LARGEST_SONG / MB);
+    throw new Error(text.replace("{name}", () => basename(path)).replace("{size}", size));
+  };
+  // Opening a named pipe would otherwise wait for somebody to write into it.
+  const file = await open(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
+  try {
+    const status = await file.stat();
+    if (!status.isFile()) refuse(mainTexts().notAFile);
+    if (status.size > LARGEST_SONG) refuse(mainTexts().tooLarge);
+    return new Uint8Array(await file.readFile());
+  } finally {
+    await file.close();
+  }
+};
 
 /** Asks for a place to save to, attached to the window; null when the user cancels. */
 export type SaveDialog = (

@@ -3,6 +3,7 @@ import type { Stats } from "node:fs";
 import {
   access,
   constants,
+  copyFile,
   type FileHandle,
   mkdir,
   open,
@@ -11,10 +12,80 @@ import {
   rm,
   stat,
 } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
-import { withFileLock } from "./file-lock.ts";
-import { isInside } from "./is-inside.ts";
-import { overwrite } from "./overwrite.ts";
+import { tmpdir } from "node:os";
+import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from "node:path";
+
+const tails = new Map<string, Promise<unknown>>();
+
+/**
+ * Runs the task after every earlier one on the same path has settled, and gives its result or failure.
+ * Everything that writes a file goes through here, so that the last one asked is the last one done.
+ */
+export const withFileLock = <T>(path: string, task: () => Promise<T>): Promise<T> => {
+  const key = resolve(path);
+  const run = (tails.get(key) ?? Promise.resolve()).then(task);
+  const tail = run
+    .catch(() => {})
+    .then(() => {
+      if (tails.get(key) === tail) tails.delete(key);
+    });
+  tails.set(key, tail);
+  return run;
+};
+
+/** Resolves when nothing is being written any more. */
+export const filesSettled = async (): Promise<void> => {
+  while (tails.size) await Promise.all(tails.values());
+};
+
+/** Whether the path is the folder itself or lies in it. */
+export const isInside = (folder: string, path: string): boolean => {
+  const way = relative(folder, path);
+  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+};
+
+/** The name, without the UUID after it, under which a file's content waits while the file itself is written. */
+export const KEPT_PREFIX = "kept-";
+
+/**
+ * The last resort where no temporary file can take the target's place: writes the file itself. Its old content
+ * waits in the folder `keepIn` meanwhile and comes back when the write fails. Where even that fails, or the program is
+ * killed, it stays there for the next start.
+ */
+export const overwrite = async (
+  target: string,
+  data: string | Uint8Array,
+  exists: boolean,
+  keepIn: string | null,
+): Promise<void> => {
+  // First of all, so that a file which can't be written is left alone.
+  const file = await open(target, exists ? "r+" : "w");
+  const folder = keepIn ?? tmpdir();
+  const kept = join(folder, `${KEPT_PREFIX}${randomUUID()}${extname(target)}`);
+  try {
+    if (exists) {
+      await mkdir(folder, { recursive: true });
+      await copyFile(target, kept);
+    }
+  } catch (error) {
+    await rm(kept, { force: true });
+    await file.close();
+    throw error;
+  }
+  try {
+    await file.truncate();
+    await file.writeFile(data);
+    await file.sync();
+  } catch (error) {
+    if (exists) await copyFile(kept, target);
+    else await rm(target, { force: true });
+    await rm(kept, { force: true });
+    throw error;
+  } finally {
+    await file.close();
+  }
+  await rm(kept, { force: true });
+};
 
 type Data = string | Uint8Array;
 

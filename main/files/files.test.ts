@@ -14,7 +14,7 @@ vi.resetModules();
 const { atomicWriteFile, configureStagingDir, stagingDirFor, writeInTurn } = await import(
   "./atomic-write.ts"
 );
-const { withFileLock } = await import("./file-lock.ts");
+const { withFileLock } = await import("./atomic-write.ts");
 const { sweepUserDataTempFiles } = await import("./sweep.ts");
 afterAll(() => vi.resetModules());
 

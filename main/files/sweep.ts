@@ -1,8 +1,7 @@
 import { mkdir, readdir, rename, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { dataFilesIn } from "../data-files.ts";
-import { inFlightTempPaths, stagingDirFor, tempPrefixFor } from "./atomic-write.ts";
-import { KEPT_PREFIX } from "./overwrite.ts";
+import { dataFilesIn } from "../build.ts";
+import { inFlightTempPaths, KEPT_PREFIX, stagingDirFor, tempPrefixFor } from "./atomic-write.ts";
 
 const storeFiles = [
   "settings.json",

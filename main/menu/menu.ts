@@ -7,7 +7,8 @@ import {
   type MenuActionId,
 } from "@quavrelle/bridge";
 import type { Translator } from "@quavrelle/i18n";
-import type { MenuTemplate } from "@quavrelle/shell/api";
+import type { MenuTemplate, Shell } from "@quavrelle/shell/api";
+import { mainTranslator, openManual } from "../locale.ts";
 import { type MenuCalls, type MenuEntry, menuEntries } from "./entries.ts";
 
 interface MenuOptions {
@@ -76,3 +77,30 @@ const acceleratorOf = (combo: string): string =>
         ACCELERATOR_WORDS[part] ?? (part.length === 1 ? part.toUpperCase() : part.replace("Arrow", "")),
     )
     .join("+");
+
+interface InstallParts {
+  shell: Shell;
+  dispatch: (id: MenuActionId) => void;
+  checkUpdates: (() => void) | undefined;
+  site: string | null;
+  logFolder: string;
+}
+
+/** Builds the menu bar in the main translator's language. */
+export const installApplicationMenu = ({
+  shell,
+  dispatch,
+  checkUpdates,
+  site,
+  logFolder,
+}: InstallParts): void => {
+  const translator = mainTranslator();
+  const { app, log, opener } = shell;
+  const calls = {
+    checkUpdates,
+    openManual: site ? () => void openManual(shell, site) : undefined,
+    openLogs: () =>
+      void opener.folder(logFolder).catch((error) => log.warn("[main] could not open the logs", error)),
+  };
+  shell.setMenu(buildApplicationMenu({ translator, platform: app.platform, dispatch, calls }));
+};

@@ -1,9 +1,7 @@
 import type { PrintOptions } from "@quavrelle/bridge";
 import { expect, test, vi } from "vitest";
 import { createFakePage, createFakeShell } from "../test/fake-shell.ts";
-import { printToPdfOptions } from "./pdf.ts";
-import { withTimeout } from "./print-page.ts";
-import { renderScoreImage } from "./score-image.ts";
+import { printToPdfOptions, renderScoreImage, withTimeout } from "./print.ts";
 
 test.each([
   [true, false, true],

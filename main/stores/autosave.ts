@@ -1,9 +1,8 @@
 import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { AutosaveEntry } from "@quavrelle/bridge";
-import { writeInTurn } from "../files/atomic-write.ts";
-import { withFileLock } from "../files/file-lock.ts";
-import { readTextOrNull } from "../files/read-json.ts";
+import { withFileLock, writeInTurn } from "../files/atomic-write.ts";
+import { readTextOrNull } from "../files/read.ts";
 
 const extension = ".quavrelle";
 const isKey = (key: unknown) => typeof key === "string" && /^[A-Za-z0-9_-]+$/.test(key);

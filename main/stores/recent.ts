@@ -1,9 +1,7 @@
 import type { RecentFile, RecentFileRequest } from "@quavrelle/bridge";
 import { askDisk } from "@quavrelle/shell/disk";
-import { atomicWriteFile } from "../files/atomic-write.ts";
-import { exists } from "../files/exists.ts";
-import { withFileLock } from "../files/file-lock.ts";
-import { isRecord, parseJson, readTextOrNull, toJson } from "../files/read-json.ts";
+import { atomicWriteFile, withFileLock } from "../files/atomic-write.ts";
+import { exists, isRecord, parseJson, readTextOrNull, toJson } from "../files/read.ts";
 
 const limit = 10;
 

@@ -1,6 +1,5 @@
-import { atomicWriteFile } from "../files/atomic-write.ts";
-import { withFileLock } from "../files/file-lock.ts";
-import { isRecord, parseJson, readTextOrNull, toJson } from "../files/read-json.ts";
+import { atomicWriteFile, withFileLock } from "../files/atomic-write.ts";
+import { isRecord, parseJson, readTextOrNull, toJson } from "../files/read.ts";
 
 /** Leave to open a file again that the user chose once; the system gave the bookmark. */
 interface BookmarkEntry {

@@ -1,9 +1,8 @@
 import { chmod, copyFile } from "node:fs/promises";
 import { join, parse } from "node:path";
 import type { SettingsFile, SettingValues } from "@quavrelle/bridge";
-import { atomicWriteFile } from "../files/atomic-write.ts";
-import { withFileLock } from "../files/file-lock.ts";
-import { isRecord, parseJson, readTextOrNull, toJson } from "../files/read-json.ts";
+import { atomicWriteFile, withFileLock } from "../files/atomic-write.ts";
+import { isRecord, parseJson, readTextOrNull, toJson } from "../files/read.ts";
 
 /** Keys that the main process alone writes; the page sees all of them but the token. */
 const hostKeys = ["windowBounds", "telemetry.enabled"];
@@ -52,3 +51,32 @@ const keepDamaged = async (file: string) => {
   await chmod(kept, 0o600);
   console.warn(`[settings] the settings could not be read; starting afresh and keeping them as ${kept}`);
 };
+
+let enabled = false;
+
+/** Whether pages may record sound; off until the user switches it on. */
+export const isAudioInputEnabled = (): boolean => enabled;
+
+/** Gives whether that is a change. */
+export const setAudioInputEnabled = (value: boolean): boolean => {
+  const changed = value !== enabled;
+  enabled = value;
+  return changed;
+};
+
+export const loadAudioInputPermission = async (settingsFile: string): Promise<void> => {
+  try {
+    enabled = (await readAllSettings(settingsFile))["audioInput.enabled"] === true;
+  } catch (error) {
+    enabled = false;
+    console.warn("[audioInput] could not read the stored setting; audio input stays off:", error);
+  }
+};
+
+/** Grants sound alone, and only while audio input is on. Nothing else that a page could ask for is ever granted. */
+export const audioInputPermissionDecision = (
+  permission: string,
+  mediaTypes: readonly string[] | undefined,
+  isEnabled: boolean,
+): boolean =>
+  permission === "media" && isEnabled && !!mediaTypes?.length && mediaTypes.every((type) => type === "audio");

@@ -2,11 +2,16 @@ import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from "node:fs/
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { temporaryFolder } from "../test/fake-shell.ts";
-import { audioInputPermissionDecision } from "./audio-input.ts";
 import { clearAutosave, listAutosaves, readAutosave, writeAutosave } from "./autosave.ts";
 import { addRecentFile, keepExistingFiles, readRecentEntries } from "./recent.ts";
 import { createScopedAccess } from "./scoped-access.ts";
-import { readAllSettings, settingsForPage, writePageSetting, writeSetting } from "./settings.ts";
+import {
+  audioInputPermissionDecision,
+  readAllSettings,
+  settingsForPage,
+  writePageSetting,
+  writeSetting,
+} from "./settings.ts";
 
 let folder: string;
 let file: string;

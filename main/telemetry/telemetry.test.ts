@@ -3,16 +3,19 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { ipcChannels, type UsageEvent } from "@quavrelle/bridge";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { createDocumentChannels } from "../channels/page-channels.ts";
-import { dataFilesIn } from "../data-files.ts";
+import { dataFilesIn } from "../build.ts";
+import { createDocumentChannels } from "../channels/channels.ts";
 import { readAllSettings } from "../stores/settings.ts";
 import { createFakeShell, temporaryFolder } from "../test/fake-shell.ts";
-import { createBacklogStore } from "./backlog.ts";
-import { createHttpSender, createTelemetryClient, type Sender } from "./client.ts";
-import { parseRendererUsageEvent, parseUsageEvent } from "./events.ts";
-import { roundCount, roundDurationSec } from "./rounding.ts";
-import { startUsage } from "./usage.ts";
-import { registerTelemetryChannels } from "./usage-channels.ts";
+import {
+  createBacklogStore,
+  createHttpSender,
+  createTelemetryClient,
+  parseRendererUsageEvent,
+  parseUsageEvent,
+  type Sender,
+} from "./client.ts";
+import { registerTelemetryChannels, roundCount, roundDurationSec, startUsage } from "./usage.ts";
 
 test("counts and durations tell only their size", () => {
   const counts = [0, 1, 3, 7, 49, 999, 10_000_000, Number.NaN].map(roundCount);

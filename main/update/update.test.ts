@@ -1,8 +1,14 @@
 import { createTranslator } from "@quavrelle/i18n";
 import { expect, test, vi } from "vitest";
-import { type CheckOutcome, type CheckParts, isNewer, runUpdateCheck } from "./check.ts";
-import { createCheckCoordinator } from "./coordinator.ts";
-import { isAutoCheckDue, parseUpdateState } from "./state.ts";
+import {
+  type CheckOutcome,
+  type CheckParts,
+  createCheckCoordinator,
+  isAutoCheckDue,
+  isNewer,
+  parseUpdateState,
+  runUpdateCheck,
+} from "../update.ts";
 
 test.each([
   ["1.1.2", "1.1.1", true],

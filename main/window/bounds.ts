@@ -1,5 +1,5 @@
 import type { Rect, ShellWindow } from "@quavrelle/shell/api";
-import { isRecord } from "../files/read-json.ts";
+import { isRecord } from "../files/read.ts";
 import { readAllSettings, writeSetting } from "../stores/settings.ts";
 
 /** Where the window was when it was not maximised. Without a place, the platform finds one. */

@@ -1,10 +1,30 @@
 import { join } from "node:path";
+import { ipcChannels, type MenuActionId } from "@quavrelle/bridge";
 import { bridgeScript } from "@quavrelle/bridge/page-script";
-import type { Shell, ShellWindow, WindowOptions } from "@quavrelle/shell/api";
-import { forwardRendererConsole } from "../log/log.ts";
+import type { Opener, Shell, ShellApp, ShellWindow, WindowOptions } from "@quavrelle/shell/api";
+import { type DocumentChannels, push } from "../channels/channels.ts";
+import { forwardRendererConsole } from "../log.ts";
 import { minimumSize, parseWindowSizeOverride, trackWindowState, type WindowBounds } from "./bounds.ts";
-import type { Delivery } from "./delivery.ts";
-import { guardLinks } from "./links.ts";
+
+const schemeOf = (url: string) => (URL.canParse(url) ? new URL(url).protocol : null);
+
+/** Pages stay among the program's own. */
+const isAllowedNavigation = (url: string): boolean => schemeOf(url) === "app:";
+
+const isSafeExternalUrl = (url: string): boolean => ["http:", "https:"].includes(schemeOf(url) ?? "");
+
+/** Keeps the window's page where it is, and sends its links to the user's browser. */
+export const guardLinks = (window: ShellWindow, opener: Opener): void => {
+  window.on("navigate", (event, url) => {
+    if (isAllowedNavigation(url)) return;
+    event.preventDefault();
+    console.warn(`[main] blocked a navigation to a disallowed origin: ${url}`);
+  });
+  window.on("new-window-request", (url) => {
+    if (!isSafeExternalUrl(url)) return console.warn(`[main] ignored an unsafe external link: ${url}`);
+    opener.url(url).catch((error) => console.error("[main] could not open the external link:", error));
+  });
+};
 
 const osNames = { darwin: "mac", win32: "win", linux: "linux" } as const;
 
@@ -57,4 +77,131 @@ export const createDocumentWindow = async (
   }
   await window.load("app://bundle/index.html");
   return window;
+};
+
+/** Something for the document window that its page may not be ready for yet. */
+type DeliveryItem = { kind: "menu"; id: MenuActionId } | { kind: "openPath"; path: string };
+
+/**
+ * The document windows, and what is on its way to them. Menu actions and open requests wait in order until
+ * a page says that it is ready; where there is no window, one is made.
+ */
+export const createDelivery = () => {
+  const windows = new Set<ShellWindow>();
+  const ready = new Set<ShellWindow>();
+  const everOpened = new WeakSet<ShellWindow>();
+  let pending: DeliveryItem[] = [];
+  let createMainWindow: (() => Promise<unknown>) | null = null;
+  let creation: Promise<void> | null = null;
+
+  const alive = (set: Set<ShellWindow>) => [...set].filter((window) => !window.isDestroyed());
+  const liveMainWindows = () => alive(windows);
+  const readyDeliveryWindow = () => pickDeliveryWindow(alive(ready));
+
+  const ensureMainWindow = () => {
+    if (!createMainWindow || windows.size || creation) return;
+    creation = createMainWindow()
+      .then(() => {})
+      .catch((error) => console.error("[window] failed to create the main window:", error))
+      .finally(() => {
+        creation = null;
+      });
+  };
+
+  const dispatch = (item: DeliveryItem) => {
+    const target = readyDeliveryWindow();
+    if (target) return deliver(target, item);
+    pending.push(item);
+    ensureMainWindow();
+  };
+
+  return {
+    liveMainWindows,
+    /** The window that actions and tool calls go to, or null while no page is ready. */
+    readyDeliveryWindow,
+    ensureMainWindow,
+    requestOpenPath: (path: string) => dispatch({ kind: "openPath", path }),
+    dispatchMenuAction: (id: MenuActionId) => dispatch({ kind: "menu", id }),
+    /** True also after the window has closed: its page's last words may still be on their way. */
+    isMainWindow: (window: ShellWindow) => everOpened.has(window),
+
+    /** Before this, nothing makes a window. */
+    setMainWindowFactory(factory: () => Promise<unknown>) {
+      createMainWindow = factory;
+    },
+
+    registerMainWindow(window: ShellWindow) {
+      windows.add(window);
+      everOpened.add(window);
+      window.on("page-gone", () => void ready.delete(window));
+      window.on("closed", () => {
+        windows.delete(window);
+        ready.delete(window);
+      });
+    },
+
+    /** The window's page has subscribed: everything that waited goes to it. */
+    markReady(window: ShellWindow) {
+      if (!windows.has(window)) return;
+      ready.add(window);
+      const items = pending;
+      pending = [];
+      for (const item of items) deliver(window, item);
+    },
+
+    focusMainWindow() {
+      pickDeliveryWindow(liveMainWindows())?.focus();
+    },
+  };
+};
+
+export type Delivery = ReturnType<typeof createDelivery>;
+
+const pickDeliveryWindow = (candidates: ShellWindow[]): ShellWindow | null =>
+  candidates.find((window) => window.isFocused()) ?? candidates[0] ?? null;
+
+const deliver = (window: ShellWindow, item: DeliveryItem) => {
+  if (window.isDestroyed()) return;
+  if (item.kind === "menu") push(window, ipcChannels.menuAction, item.id);
+  else push(window, ipcChannels.fileOpenPath, item.path);
+};
+
+/**
+ * Keeps a window with unsaved changes open until its page has asked the user. A quit that the user
+ * cancels there ends with `quitCancelled`, and everything runs on.
+ */
+export const createCloseGuard = (app: ShellApp, channels: DocumentChannels, quitCancelled: () => void) => {
+  const dirty = new WeakSet<ShellWindow>();
+  const approved = new WeakSet<ShellWindow>();
+  let quitting = false;
+
+  app.on("before-quit", () => {
+    quitting = true;
+  });
+
+  channels.answer(ipcChannels.appSetDirty, ({ dirty: isDirty, title }, window) => {
+    if (isDirty) dirty.add(window);
+    else dirty.delete(window);
+    window.setDocumentEdited(isDirty);
+    window.setTitle(isDirty ? `● ${title}` : title);
+  });
+
+  channels.listen(ipcChannels.windowCloseConfirm, (_, window) => {
+    approved.add(window);
+    window.close();
+    if (quitting) app.quit();
+  });
+
+  channels.listen(ipcChannels.windowCloseCancel, () => {
+    quitting = false;
+    quitCancelled();
+  });
+
+  /** Attaches the guard to a document window. */
+  return (window: ShellWindow) =>
+    window.on("close", (event) => {
+      if (approved.has(window) || !dirty.has(window)) return;
+      push(window, ipcChannels.windowCloseRequest, undefined);
+      event.preventDefault();
+    });
 };

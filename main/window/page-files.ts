@@ -1,7 +1,7 @@
 import { readFile, realpath } from "node:fs/promises";
 import { extname, join } from "node:path";
 import type { PageResponse } from "@quavrelle/shell/api";
-import { isInside } from "../files/is-inside.ts";
+import { isInside } from "../files/atomic-write.ts";
 
 const types: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -54,3 +54,13 @@ const pathOf = (url: string) => {
     return null;
   }
 };
+
+const extensions = [".quavrelle", ".gp", ".gp3", ".gp4", ".gp5", ".gpx"];
+
+const isOpenableFile = (argument: string) =>
+  !argument.startsWith("-") && extensions.some((extension) => argument.toLowerCase().endsWith(extension));
+
+/** The documents among command-line arguments, in order, each once. */
+export const openablePathsFromArgv = (args: readonly string[]): string[] => [
+  ...new Set(args.filter(isOpenableFile)),
+];

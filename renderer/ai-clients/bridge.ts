@@ -1,8 +1,10 @@
 import type { ToolRequest, ToolResponse } from "@quavrelle/bridge";
 import { loadLanguage } from "@quavrelle/i18n";
-import { mcpApprovalStore } from "./approval/approval-store.ts";
+import type { SongModel } from "@quavrelle/model";
+import type { ReplaceOptions } from "../editing/index.ts";
+import type { OfflineRenderRequest } from "../sound/index.ts";
+import { mcpApprovalStore } from "./approval-store.ts";
 import { errorCodeOf, messageOf } from "./tool-error.ts";
-import type { WindowServices } from "./window-services.ts";
 
 /**
  * Answers what AI clients ask of the window, each request once. What carries them out is loaded with the first.
@@ -51,4 +53,16 @@ async function answer(
   } catch (error) {
     return { id, ok: false, error: { code: errorCodeOf(error), message: messageOf(error) } };
   }
+}
+
+/** What the application does for AI clients. */
+export interface WindowServices {
+  /** Leaves the start screen, under which an edit would stay unseen. */
+  showEditor(): void;
+  /** Makes the song the open document, with nothing left over from the one before. */
+  showDocument(song: SongModel, options: ReplaceOptions): void;
+  /** Never rejects. */
+  addRecentFile(path: string, title: string): Promise<void>;
+  /** The open song as it is heard at the moment. */
+  audioRenderRequest(): OfflineRenderRequest;
 }

@@ -1,4 +1,2 @@
-export { ApprovalQuestion } from "./approval/approval-question.tsx";
-export { mcpApprovalStore } from "./approval/approval-store.ts";
+export { ApprovalQuestion } from "./approval-question.tsx";
 export { startMcpBridge } from "./bridge.ts";
-export type { WindowServices } from "./window-services.ts";

@@ -1,14 +1,140 @@
 import type { ToolPayload, ToolRequest } from "@quavrelle/bridge";
-import { getTranslator, TRACK_PRESET_LABEL_KEYS } from "../i18n/index.ts";
-import { appPayload } from "./app-actions/action.ts";
-import { runAppAction } from "./app-actions/run-app-action.ts";
-import { type ApprovalContext, approveAppAction } from "./approval/ask-user.ts";
-import { applyCommand, applyHistory } from "./edits/apply.ts";
-import { writePayload } from "./edits/outcome.ts";
-import { planForTool } from "./plans/index.ts";
-import { readContext } from "./reading/read-context.ts";
+import type { MessageKey } from "@quavrelle/i18n";
+import { type BeatAddress, validateSong, validationErrors } from "@quavrelle/model";
+import { scoreStore } from "../editing/index.ts";
+import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS } from "../state/index.ts";
+import { runAppAction } from "./app-actions.ts";
+import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
+import type { WindowServices } from "./bridge.ts";
+import { aiLabel } from "./edit-diff.ts";
+import { appPayload, type TargetProblem, UNCHANGED_DIAGNOSIS, type WritePlan } from "./plans/plan.ts";
+import { planForTool } from "./plans/plans.ts";
+import { describeIssue, describeWarning, type ReadContext, readContext } from "./reading.ts";
 import { ToolError } from "./tool-error.ts";
-import type { WindowServices } from "./window-services.ts";
+
+/*
+ * Edits of AI clients go through the score store like the user's own, so the same history takes them back. They
+ * are never reflowed: a client counts on the bars that it wrote.
+ */
+
+const REFLOW_OFF = { pushOverflow: false, fillShortage: false };
+const PLAYBACK_LOCKED: RefusedEdit = { applied: false, reason: "playback-locked" };
+
+const isLocked = (): boolean => playbackStore.getState().isPlaying;
+
+/** Makes the edit, once the user has approved it where that is asked for. */
+export async function applyCommand(
+  { command, diagnose, findUnmet }: WritePlan,
+  approval: ApprovalContext | null,
+): Promise<WriteOutcome> {
+  const noOp = (): RefusedEdit => ({
+    applied: false,
+    reason: "no-op",
+    noChange: diagnose(scoreStore.getState().model),
+  });
+  if (isLocked()) return PLAYBACK_LOCKED;
+  if (approval) {
+    const result = command(scoreStore.getState());
+    if (!result) return noOp();
+    const summary = getTranslator().t(result.label as MessageKey);
+    const refusal = await requestApproval(approval, summary, result.model);
+    if (refusal) return refusal;
+    if (isLocked()) return PLAYBACK_LOCKED;
+  }
+  if (!scoreStore.apply(command, Date.now(), { reflow: REFLOW_OFF })) return noOp();
+  const { model, undoStack, selection } = scoreStore.getState();
+  const { trackIndex, barIndex, voiceIndex, beatIndex } = selection.focus;
+  return {
+    applied: true,
+    undoLabel: aiLabel(undoStack.at(-1)!.label),
+    focus: { trackIndex, barIndex, voiceIndex, beatIndex },
+    unmet: findUnmet(model),
+  };
+}
+
+/** Takes back the last edit, or makes it again. */
+export async function applyHistory(
+  kind: "undo" | "redo",
+  approval: ApprovalContext | null,
+): Promise<WriteOutcome> {
+  if (isLocked()) return PLAYBACK_LOCKED;
+  const step = scoreStore.getState()[`${kind}Stack`].at(-1);
+  if (!step) return { applied: false, reason: "no-op" };
+  if (approval) {
+    const { t } = getTranslator();
+    const summary = t(`mcp.approval.${kind}`, { target: t(step.label as MessageKey) });
+    const refusal = await requestApproval(approval, summary, step.model);
+    if (refusal) return refusal;
+    if (isLocked()) return PLAYBACK_LOCKED;
+  }
+  scoreStore[kind]();
+  return { applied: true, undoLabel: aiLabel(`command.${kind}`) };
+}
+
+interface AppliedEdit {
+  readonly applied: true;
+  /** What the user's history calls it, in English. */
+  readonly undoLabel: string;
+  /** Where the cursor stands now; not told after undo and redo. */
+  readonly focus?: BeatAddress;
+  /** What the edit could not do. */
+  readonly unmet?: TargetProblem | null;
+}
+
+export interface RefusedEdit {
+  readonly applied: false;
+  readonly reason: "playback-locked" | "no-op" | "rejected" | "approval-timeout" | "stale";
+  /** With "no-op", why nothing changed. */
+  readonly noChange?: TargetProblem;
+}
+
+/** What became of an edit, an undo or a redo. */
+export type WriteOutcome = AppliedEdit | RefusedEdit;
+
+/** What the client hears of it. */
+export function writePayload(outcome: WriteOutcome, { model, importWarnings }: ReadContext): ToolPayload {
+  const issues = outcome.applied ? validateSong(model) : [];
+  const errorCount = validationErrors(issues).length;
+  return {
+    text: outcome.applied ? appliedText(outcome, errorCount) : refusalText(outcome),
+    isError: !outcome.applied,
+    data: {
+      applied: outcome.applied,
+      reason: outcome.applied ? null : outcome.reason,
+      undoLabel: outcome.applied ? outcome.undoLabel : null,
+      cause: (!outcome.applied && outcome.noChange?.cause) || null,
+      focus: (outcome.applied && outcome.focus) || null,
+      errorCount,
+      validation: issues.map(describeIssue),
+      warnings: importWarnings.map(describeWarning),
+    },
+  };
+}
+
+function appliedText({ undoLabel, focus, unmet }: AppliedEdit, errorCount: number): string {
+  const place =
+    focus &&
+    ` The cursor is now at track ${focus.trackIndex}, bar ${focus.barIndex}, voice ${focus.voiceIndex}, beat ${focus.beatIndex}.`;
+  const errors = errorCount === 0 ? "no validation errors" : `${errorCount} validation error(s)`;
+  const rest = unmet ? `. But ${unmet.message}` : "";
+  return `applied(${undoLabel}).${place ?? ""} ${errors}. The user can undo it with Cmd+Z${rest}`;
+}
+
+const REFUSALS = {
+  "playback-locked": "cannot edit during playback; stop playback and try again",
+  rejected:
+    "the user did not approve the change; propose something different or explain the intent, then retry",
+  "approval-timeout":
+    "the user did not respond in time (approval mode is on); Quavrelle is waiting for approval on screen",
+  stale:
+    "the open song changed while waiting for approval, so nothing was applied; re-read the current state and retry",
+} as const;
+
+function refusalText({ reason, noChange = UNCHANGED_DIAGNOSIS }: RefusedEdit): string {
+  return reason === "no-op"
+    ? `nothing changed: ${noChange.message.replace(/^nothing changed: /, "")}`
+    : REFUSALS[reason];
+}
 
 /**
  * Carries out what an AI client asks for. A refusal that belongs to the edit itself is an answer; rejects with a

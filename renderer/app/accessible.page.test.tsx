@@ -2,12 +2,10 @@ import { song } from "@quavrelle/model/testing";
 import axe from "axe-core";
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { dialogStore, openDialog, type SettingsTab } from "../dialogs/frame/index.ts";
 import { selectTrack } from "../editing/index.ts";
-import { uiSettingsStore } from "../settings/index.ts";
-import { showDocument } from "./documents/show-document.ts";
+import { showDocument } from "../files/index.ts";
+import { dialogStore, openDialog, type SettingsTab, uiSettingsStore, windowStore } from "../state/index.ts";
 import { mountWindow } from "./testing/mount-window.tsx";
-import { windowStore } from "./window-store.ts";
 
 let unmount: () => Promise<void>;
 beforeEach(async () => {

@@ -2,10 +2,9 @@ import type { ToolRequest, ToolResponse } from "@quavrelle/bridge";
 import { song } from "@quavrelle/model/testing";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { openDialog } from "../dialogs/frame/index.ts";
-import { showDocument } from "./documents/index.ts";
+import { showDocument } from "../files/index.ts";
+import { openDialog, windowStore } from "../state/index.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
-import { windowStore } from "./window-store.ts";
 
 let host: FakeHost;
 let unmount: () => Promise<void>;

@@ -1,28 +1,67 @@
-import { useEffect } from "react";
-import { connectDialogs } from "../dialogs/frame/index.ts";
+import { lazy, Suspense, useDeferredValue, useEffect } from "react";
+import { useStore } from "zustand";
+import { Keyboard } from "../actions/index.ts";
+import { IconClose, IconError, ToolButton } from "../controls/index.ts";
 import { followNoteLength } from "../editing/index.ts";
-import { keepLiveBoards } from "../pedalboard/index.ts";
-import { installDebugHook } from "./automation/index.ts";
-import { DIALOGS } from "./dialogs.tsx";
-import { EditorWindow } from "./layout/index.ts";
+import { keepUnsavedWork } from "../files/index.ts";
+import { keepLiveBoards } from "../sound/index.ts";
+import { clearError, connectDialogs, type End, useT, windowStore } from "../state/index.ts";
+import { installDebugHook } from "./debug-hook.ts";
+import { DIALOGS, Dialogs } from "./dialogs.tsx";
 import {
   answerAiClients,
   answerHost,
   answerStartScreenKeys,
   countUsage,
   fillStartScreen,
-  followLoop,
-  followPlayback,
   keepCursorInSight,
   keepSettings,
-  keepUnsavedWork,
-  playScore,
-  playSound,
-  plugInstrumentIn,
   publishWindowTitle,
   rollSideways,
-} from "./services/index.ts";
-import type { End } from "./services/observe.ts";
+} from "./services.ts";
+import { followLoop, followPlayback, playScore, playSound, plugInstrumentIn } from "./sound.ts";
+import { StartScreen } from "./start-screen.tsx";
+
+export function ErrorBanner() {
+  const { t } = useT();
+  const detail = useStore(windowStore, (state) => state.error);
+  if (detail === null) return null;
+  return (
+    <div className="banner is-error" role="alert">
+      <IconError />
+      <span>{t("app.error.banner", { detail })}</span>
+      <ToolButton label={t("common.close")} onClick={clearError}>
+        <IconClose />
+      </ToolButton>
+    </div>
+  );
+}
+
+/** Loaded with the first document: the start screen needs none of it. */
+const OpenDocument = lazy(async () => ({ default: (await import("./open-document.tsx")).OpenDocument }));
+
+/** The whole window: the start screen, or the open document with everything around it. */
+function EditorWindow() {
+  const isStartScreen = useStore(windowStore, (state) => state.isStartScreen);
+  // The start screen stays in sight until the editor is loaded.
+  const isStartScreenShown = useDeferredValue(isStartScreen);
+  return (
+    <div className="window">
+      {!isStartScreen && <Keyboard />}
+      <Suspense fallback={null}>
+        {isStartScreenShown ? (
+          <>
+            <ErrorBanner />
+            <StartScreen />
+          </>
+        ) : (
+          <OpenDocument />
+        )}
+      </Suspense>
+      <Dialogs />
+    </div>
+  );
+}
 
 connectDialogs(DIALOGS);
 

@@ -1,16 +1,28 @@
-import { type ComponentType, lazy } from "react";
+import { type ComponentType, lazy, Suspense } from "react";
 import { useStore } from "zustand";
-import { loadInputDialogs, useInputLatencyMs } from "../audio-input/index.ts";
-import type { DialogProps, DialogTable } from "../dialogs/frame/index.ts";
-import { DeleteTrackDialog } from "../panels/index.ts";
-import { getEngine } from "./engine.ts";
-import { windowStore } from "./window-store.ts";
+import { DeleteTrackDialog } from "../actions/index.ts";
+import { ApprovalQuestion } from "../ai-clients/index.ts";
+import { audioInputStore, useInputLatencyMs } from "../audio-input/index.ts";
+import { ConfirmDialog, UnsavedChangesDialog } from "../controls/index.ts";
+import { scoreStore } from "../editing/index.ts";
+import {
+  cancelAudioExport,
+  cancelUnsaved,
+  discardUnsaved,
+  keepNewerWorkForLater,
+  restoreNewerWork,
+  saveUnsaved,
+} from "../files/index.ts";
+import { getEngine } from "../sound/index.ts";
+import { type DialogProps, type DialogTable, dialogStore, useT, windowStore } from "../state/index.ts";
 
-const about = () => import("../dialogs/about/index.ts");
-const curves = () => import("../dialogs/curves/index.ts");
-const exports = () => import("../dialogs/export/index.ts");
-const settings = () => import("../dialogs/settings/index.ts");
-const song = () => import("../dialogs/song/index.ts");
+const input = () => import("../audio-input/dialogs.ts");
+const about = () => import("../dialogs/about.tsx");
+const curves = () => import("../dialogs/curves.tsx");
+const exports = () => import("../dialogs/export.tsx");
+const settings = () => import("../dialogs/settings.tsx");
+const song = () => import("../dialogs/song.tsx");
+const tracks = () => import("../dialogs/tracks.tsx");
 
 /** What draws a dialog, loaded when it is opened. */
 const from = <Room, Props>(load: () => Promise<Room>, choose: (room: Room) => ComponentType<Props>) =>
@@ -24,9 +36,9 @@ function Settings({ tab }: DialogProps["settings"]) {
   return <SettingsDialog tab={tab} latency={latency} inputLatencyMs={useInputLatencyMs()} />;
 }
 
-const CalibrationDialog = from(loadInputDialogs, (room) => room.CalibrationDialog);
-const TunerDialog = from(loadInputDialogs, (room) => room.TunerDialog);
-const RecordDialog = from(loadInputDialogs, (room) => room.RecordDialog);
+const CalibrationDialog = from(input, (room) => room.CalibrationDialog);
+const TunerDialog = from(input, (room) => room.TunerDialog);
+const RecordDialog = from(input, (room) => room.RecordDialog);
 
 const pausePlayback = () => windowStore.getState().sequencePort?.pause();
 
@@ -37,8 +49,8 @@ export const DIALOGS: DialogTable = {
   tuplet: { editsSong: true, Dialog: from(song, (room) => room.TupletDialog) },
   section: { editsSong: true, Dialog: from(song, (room) => room.SectionDialog) },
   timeKey: { editsSong: true, Dialog: from(song, (room) => room.TimeKeySignatureDialog) },
-  tuning: { editsSong: true, Dialog: from(song, (room) => room.TuningDialog) },
-  trackProps: { editsSong: true, Dialog: from(song, (room) => room.TrackPropertiesDialog) },
+  tuning: { editsSong: true, Dialog: from(tracks, (room) => room.TuningDialog) },
+  trackProps: { editsSong: true, Dialog: from(tracks, (room) => room.TrackPropertiesDialog) },
   deleteTrack: { editsSong: true, Dialog: DeleteTrackDialog },
   pdf: { editsSong: false, Dialog: from(exports, (room) => room.PdfExportDialog) },
   exportGp: { editsSong: false, Dialog: from(exports, (room) => room.ExportGpDialog) },
@@ -52,3 +64,92 @@ export const DIALOGS: DialogTable = {
     Dialog: () => <RecordDialog getEngine={getEngine} stopPlayback={pausePlayback} />,
   },
 };
+
+const ExportProgressDialog = lazy(async () => ({
+  default: (await import("../dialogs/export.tsx")).ExportProgressDialog,
+}));
+
+/** The open dialog, and what may stand over it. */
+export const Dialogs = () => (
+  <Suspense fallback={null}>
+    <OpenDialog />
+    <AudioExportProgress />
+    <UnsavedChangesQuestion />
+    <NewerWorkQuestion />
+    <FeedbackQuestion />
+    <ApprovalQuestion />
+  </Suspense>
+);
+
+function OpenDialog() {
+  const open = useStore(dialogStore, (state) => state.open);
+  if (!open) return null;
+  // Which properties belong to which dialog is checked where it is opened.
+  const Dialog = DIALOGS[open.id].Dialog as ComponentType<typeof open.props>;
+  return <Dialog {...open.props} />;
+}
+
+function AudioExportProgress() {
+  const { t } = useT();
+  const ratio = useStore(windowStore, (state) => state.exportProgress);
+  const title = useStore(scoreStore, (state) => state.model.title);
+  return (
+    ratio !== null && (
+      <ExportProgressDialog
+        documentName={title || t("song.untitled")}
+        ratio={ratio}
+        onCancel={cancelAudioExport}
+      />
+    )
+  );
+}
+
+function UnsavedChangesQuestion() {
+  const { t } = useT();
+  const isAsked = useStore(windowStore, (state) => state.unsaved !== null);
+  const title = useStore(scoreStore, (state) => state.model.title);
+  return (
+    isAsked && (
+      <UnsavedChangesDialog
+        documentName={title || t("song.untitled")}
+        onSave={saveUnsaved}
+        onDiscard={discardUnsaved}
+        onCancel={cancelUnsaved}
+      />
+    )
+  );
+}
+
+function NewerWorkQuestion() {
+  const { t, format } = useT();
+  const newerWork = useStore(windowStore, (state) => state.newerWork);
+  if (!newerWork) return null;
+  const time = format.date(new Date(newerWork.savedAt), { dateStyle: "medium", timeStyle: "short" });
+  return (
+    <ConfirmDialog
+      title={t("welcome.recovery.title")}
+      message={t("welcome.recovery.summary", { count: 1, time })}
+      confirmLabel={t("welcome.recovery.restore")}
+      cancelLabel={t("welcome.recovery.dismiss")}
+      onConfirm={restoreNewerWork}
+      onCancel={keepNewerWorkForLater}
+    />
+  );
+}
+
+/** Before a microphone is heard through the loudspeakers that it stands beside. */
+function FeedbackQuestion() {
+  const { t } = useT();
+  const isAsked = useStore(audioInputStore, (state) => state.isLiveConfirmPending);
+  return (
+    isAsked && (
+      <ConfirmDialog
+        title={t("pedal.live.howlingTitle")}
+        message={t("pedal.live.howlingMessage")}
+        confirmLabel={t("pedal.live.howlingConfirm")}
+        onConfirm={audioInputStore.confirmLive}
+        onCancel={audioInputStore.cancelLiveConfirm}
+      />
+    )
+  );
+}

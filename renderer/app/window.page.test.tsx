@@ -3,17 +3,14 @@ import { act } from "react";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
+import { askToDeleteTrack } from "../actions/index.ts";
 import { takeStore } from "../audio-input/index.ts";
-import { flushAutosave, listRecoveries, scoreStore, selectTrack } from "../editing/index.ts";
+import { scoreStore, selectTrack } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
-import { askToDeleteTrack } from "../panels/index.ts";
-import { pedalboardStore } from "../pedalboard/index.ts";
-import { uiSettingsStore } from "../settings/index.ts";
-import { restoreRecovery } from "./documents/index.ts";
-import { showDocument } from "./documents/show-document.ts";
+import { flushAutosave, listRecoveries, restoreRecovery, showDocument } from "../files/index.ts";
+import { pedalboardStore } from "../sound/index.ts";
+import { uiSettingsStore, windowStore } from "../state/index.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
-
-import { windowStore } from "./window-store.ts";
 
 const drawing = createStore(() => ({ fault: null as unknown }));
 function FaultyDrawing() {

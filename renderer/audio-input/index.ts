@@ -1,31 +1,28 @@
-export type { AnalysisInput } from "./analysis-input.ts";
+export {
+  type AudioInputChannel,
+  type AudioInputFields,
+  type AudioInputStore,
+  audioInputStore,
+  type CaptureRejection,
+} from "./audio-input-store.ts";
 export { AudioCommandDial } from "./dial/audio-command-dial.tsx";
-export { captureStore } from "./entry/capture-store.ts";
 export { enterPlayedNotes } from "./entry/note-input.ts";
-export { AudioInputSection } from "./panel/input-section.tsx";
-export { useCaptureStatus, useInputLatencyMs, useNoteCapture } from "./panel/use-capture.ts";
-export { takeStore } from "./recording/take-store.ts";
+export { AudioInputSection, useCaptureStatus, useInputLatencyMs, useNoteCapture } from "./input-section.tsx";
+export { captureStore, takeStore, tunerStore } from "./input-stores.ts";
 export {
   acquireAudioInput,
   followAudioInputDevices,
   releaseAudioInput,
   setAudioInputSink,
-} from "./session/audio-input-session.ts";
+} from "./session.ts";
 export { AudioInputSettings } from "./settings/audio-input-settings.tsx";
-export { audioInputStore } from "./store/audio-input-store.ts";
-export { tunerStore } from "./tuner/tuner-store.ts";
 export {
   advanceVideoInput,
-  analysisInput,
   enableVideoRender,
   isVideoRenderEnabled,
   setVideoInputSignal,
   setVideoOutputLevel,
-  startAnalysisTimer,
   videoInputLevel,
   videoInputTickerCount,
   videoOutputLevel,
 } from "./video-render.ts";
-
-/** The dialogs, loaded when one is opened. */
-export const loadInputDialogs = () => import("./dialogs.ts");

@@ -1,16 +1,10 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { Held } from "./held.tsx";
-import {
-  Checkbox,
-  CollapsibleGroup,
-  GmProgramSelect,
-  PanelTabs,
-  SegmentedControl,
-  Select,
-  type SelectProps,
-} from "./index.ts";
-import { show } from "./testing.tsx";
+import { Checkbox, PanelTabs, SegmentedControl } from "./buttons.tsx";
+import { CollapsibleGroup } from "./inspector-layout.tsx";
+import { GmProgramSelect, Select, type SelectProps } from "./select.tsx";
+import { show } from "./testing/controls-testing.tsx";
+import { Held } from "./tooltip.tsx";
 
 const onChange = vi.fn();
 beforeEach(() => onChange.mockClear());

@@ -18,9 +18,9 @@ import {
   useTypeahead,
 } from "@floating-ui/react";
 import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react";
-import { classes } from "./classes.ts";
-import { type MenuItem, MenuLevel, useMenuRow, useMenuRows } from "./menu-level.tsx";
-import { listPlacement } from "./placement.ts";
+import { classes } from "./buttons.tsx";
+import { type MenuItem, MenuLevel, useMenuRow, useMenuRows } from "./menus.tsx";
+import { listPlacement } from "./tooltip.tsx";
 
 /** Milliseconds for which the pointer rests on an entry before its submenu opens. */
 const SUBMENU_DELAY = 75;

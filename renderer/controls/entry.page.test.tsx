@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { Held } from "./held.tsx";
-import { EntryPlace, NumberField, type NumberFieldProps, StepperInput, TextField } from "./index.ts";
-import { pressWhileComposing, show } from "./testing.tsx";
+import { EntryPlace, NumberField, type NumberFieldProps, StepperInput, TextField } from "./fields.tsx";
+import { pressWhileComposing, show } from "./testing/controls-testing.tsx";
+import { Held } from "./tooltip.tsx";
 
 const onCommit = vi.fn();
 beforeEach(() => onCommit.mockClear());

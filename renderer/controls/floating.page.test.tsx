@@ -1,16 +1,12 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import {
-  AddPopover,
-  ContextMenu,
-  DropdownMenu,
-  type MenuItem,
-  NoteValueControl,
-  NumberField,
-  Select,
-  Tooltip,
-} from "./index.ts";
-import { show } from "./testing.tsx";
+import { ContextMenu } from "./context-menu.tsx";
+import { NumberField } from "./fields.tsx";
+import { AddPopover, NoteValueControl } from "./inspector-layout.tsx";
+import { DropdownMenu, type MenuItem } from "./menus.tsx";
+import { Select } from "./select.tsx";
+import { show } from "./testing/controls-testing.tsx";
+import { Tooltip } from "./tooltip.tsx";
 
 const picked = vi.fn();
 const onClose = vi.fn(() => picked("close"));

@@ -1,25 +1,150 @@
-export * from "./add-popover.tsx";
-export * from "./checkbox.tsx";
-export { classes } from "./classes.ts";
+export {
+  Checkbox,
+  classes,
+  IconToggle,
+  IconToggleGroup,
+  PanelTabs,
+  SegmentedControl,
+  type SegmentedOption,
+  SplitButton,
+  ToggleSwitch,
+  ToolButton,
+  ValueButton,
+} from "./buttons.tsx";
 export { ContextMenu } from "./context-menu.tsx";
-export * from "./dropdown-menu.tsx";
-export * from "./gm-program-select.tsx";
-export * from "./inspector-layout.tsx";
-export { isComposing, stopGridKeys } from "./keys.ts";
-export { MenuAnchor } from "./menu-anchor.tsx";
-export type { MenuItem } from "./menu-level.tsx";
-export * from "./note-value-control.tsx";
-export * from "./number-field.tsx";
-export * from "./panel-tabs.tsx";
-export * from "./rotary-knob.tsx";
-export * from "./segmented-control.tsx";
-export * from "./select.tsx";
-export * from "./slider.tsx";
-export * from "./split-button.tsx";
-export * from "./stepper-input.tsx";
-export * from "./text-field.tsx";
-export * from "./toggles.tsx";
-export * from "./tooltip.tsx";
-export { EntryPlace } from "./use-draft.ts";
-export * from "./use-drag-reorder.ts";
-export * from "./value-button.tsx";
+export { CloseButton, DialogShell, EditButtons, Setting, useBusy } from "./dialog.tsx";
+export { EntryPlace, NumberField, type NumberFieldProps, StepperInput, TextField } from "./fields.tsx";
+export {
+  backToScore,
+  commitFocusedField,
+  handBackFocus,
+  isTextContext,
+  moveToRegion,
+  moveWithinRegion,
+  observeTyping,
+  type Region,
+  regionOf,
+  tabStopsIn,
+} from "./focus.ts";
+export { IconThrumwellMark, IconThrumwellWordmark, PickGlyph } from "./icons/brand.tsx";
+export type { IconProps } from "./icons/frames.tsx";
+export {
+  IconAudioNoteInput,
+  IconBass,
+  IconDrums,
+  IconElectricGuitar,
+  IconGuitar,
+  IconKeyboard,
+  IconPedal,
+  IconRealtimeRecord,
+  IconStringCalibration,
+  IconTuner,
+} from "./icons/instruments.tsx";
+export {
+  IconChevronDown,
+  IconChevronLeft,
+  IconChevronRight,
+  IconChevronUp,
+  IconClose,
+  IconDash,
+  IconError,
+  IconGrip,
+  IconInfo,
+  IconPlus,
+  IconRestAdvance,
+  IconRetry,
+  IconTrash,
+  IconWarning,
+} from "./icons/marks.tsx";
+export {
+  IconAccent,
+  IconArpeggioDown,
+  IconArpeggioUp,
+  IconBend,
+  IconCommonTime,
+  IconCrescendo,
+  IconDead,
+  IconDecrescendo,
+  IconFadeIn,
+  IconFadeOut,
+  IconFermata,
+  IconFermataLong,
+  IconFermataShort,
+  IconGhostNote,
+  IconGrace,
+  IconHammerPull,
+  IconHarmonic,
+  IconHeavyAccent,
+  IconLetRing,
+  IconNoteValue,
+  IconOrnament,
+  IconPalmMute,
+  IconPedalDown,
+  IconPedalUp,
+  IconPickDown,
+  IconPickUp,
+  IconPop,
+  IconRepeatEnd,
+  IconRepeatStart,
+  IconSlap,
+  IconSlashed,
+  IconSlide,
+  IconStaccato,
+  IconStaffNumbered,
+  IconStaffSlash,
+  IconStaffStandard,
+  IconStaffTab,
+  IconStrumDown,
+  IconStrumUp,
+  IconTapping,
+  IconTempoRamp,
+  IconTenuto,
+  IconTie,
+  IconTrill,
+  IconVibrato,
+  IconVolumeSwell,
+  IconWahClosed,
+  IconWahOpen,
+  IconWideVibrato,
+} from "./icons/notation.tsx";
+export {
+  IconBottomPanel,
+  IconCountIn,
+  IconExport,
+  IconFileMusic,
+  IconInspector,
+  IconLeftPanel,
+  IconLoop,
+  IconMetronome,
+  IconNew,
+  IconOpen,
+  IconPause,
+  IconPlay,
+  IconPlayFromCursor,
+  IconPrint,
+  IconRedo,
+  IconSave,
+  IconSkipStart,
+  IconStop,
+  IconUndo,
+} from "./icons/transport.tsx";
+export {
+  AddPopover,
+  AddPopoverSubmit,
+  CollapsibleGroup,
+  InspectorGroup,
+  InspectorList,
+  InspectorListItem,
+  InspectorRow,
+  InspectorSquareButton,
+  InspectorTextField,
+  NOTE_VALUE_OPTIONS,
+  NoteValueControl,
+} from "./inspector-layout.tsx";
+export { comboFromEvent, isComposing } from "./keys.ts";
+export { RotaryKnob, Slider } from "./knobs.tsx";
+export { DropdownMenu, MenuAnchor, type MenuItem } from "./menus.tsx";
+export { ConfirmDialog, PromptDialog, UnsavedChangesDialog } from "./questions.tsx";
+export { GmProgramSelect, Select, type SelectOption } from "./select.tsx";
+export { Held, Tooltip } from "./tooltip.tsx";
+export { type DragReorder, useDragReorder } from "./use-drag-reorder.ts";

@@ -1,8 +1,26 @@
+import {
+  autoUpdate,
+  FloatingFocusManager,
+  FloatingNode,
+  FloatingPortal,
+  FloatingTree,
+  useClick,
+  useDismiss,
+  useFloating,
+  useFloatingNodeId,
+  useInteractions,
+  useRole,
+} from "@floating-ui/react";
+import type { NoteValue } from "@quavrelle/model";
 import { Children, type ReactNode, useId, useState } from "react";
-import { IconChevronDown, IconChevronRight, IconMinus, IconPlus } from "../icons/index.ts";
-import { classes } from "./classes.ts";
-import { TextField, type TextFieldProps } from "./text-field.tsx";
-import { Tooltip } from "./tooltip.tsx";
+import { useT } from "../state/index.ts";
+import { classes } from "./buttons.tsx";
+import { TextField, type TextFieldProps } from "./fields.tsx";
+import { IconChevronDown, IconChevronRight, IconMinus, IconPlus } from "./icons/marks.tsx";
+import { IconNoteValue, type NoteGlyphValue } from "./icons/notation.tsx";
+import { stopGridKeys } from "./keys.ts";
+import { MenuAnchor } from "./menus.tsx";
+import { besidePlacement, Tooltip } from "./tooltip.tsx";
 
 interface CollapsibleGroupProps {
   title: string;
@@ -180,5 +198,149 @@ export function InspectorTextField({ swatch, swatchTitle, ...field }: InspectorT
       {swatch && <span className="insp-swatch" style={{ background: swatch }} title={swatchTitle} />}
       <TextField {...field} />
     </>
+  );
+}
+
+interface AddPopoverProps {
+  label: string;
+  /** The form; it calls `close` when it is done. */
+  children: (close: () => void) => ReactNode;
+  disabled?: boolean;
+}
+
+/** The "+" of a list, with a little form beside it. Lists within the form close on their own. */
+export function AddPopover(props: AddPopoverProps) {
+  return (
+    <FloatingTree>
+      <AddButton {...props} />
+    </FloatingTree>
+  );
+}
+
+function AddButton({ label, children, disabled = false }: AddPopoverProps) {
+  const [isOpen, setOpen] = useState(false);
+  const nodeId = useFloatingNodeId();
+  const { refs, floatingStyles, context } = useFloating({
+    nodeId,
+    open: isOpen,
+    onOpenChange: setOpen,
+    placement: "bottom-end",
+    middleware: besidePlacement(4, 8),
+    whileElementsMounted: autoUpdate,
+  });
+  const { getReferenceProps, getFloatingProps } = useInteractions([
+    useClick(context, { enabled: !disabled }),
+    useDismiss(context),
+    useRole(context, { role: "dialog" }),
+  ]);
+
+  return (
+    <FloatingNode id={nodeId}>
+      <Tooltip label={label} disabled={isOpen}>
+        <button
+          type="button"
+          ref={refs.setReference}
+          className="insp-square is-boxed"
+          disabled={disabled}
+          {...getReferenceProps()}
+        >
+          <IconPlus size={14} />
+        </button>
+      </Tooltip>
+      {isOpen && (
+        <FloatingPortal>
+          <FloatingFocusManager context={context} modal={false}>
+            <div
+              ref={refs.setFloating}
+              role="dialog"
+              className="insp-popover"
+              aria-label={label}
+              style={floatingStyles}
+              {...getFloatingProps({ onKeyDown: stopGridKeys })}
+            >
+              <form onSubmit={(event) => event.preventDefault()}>{children(() => setOpen(false))}</form>
+            </div>
+          </FloatingFocusManager>
+        </FloatingPortal>
+      )}
+    </FloatingNode>
+  );
+}
+
+/** The button that ends the form of an `AddPopover`. So does Enter in its fields. */
+export function AddPopoverSubmit({ onClick }: { onClick: () => void }) {
+  const { t } = useT();
+  return (
+    <div className="insp-popover-actions">
+      <button type="submit" className="btn-primary" onClick={onClick}>
+        {t("inspector.popover.add")}
+      </button>
+    </div>
+  );
+}
+
+export const NOTE_VALUE_OPTIONS = [
+  { value: "whole", labelKey: "music.duration.whole", glyph: 1 },
+  { value: "half", labelKey: "music.duration.half", glyph: 2 },
+  { value: "quarter", labelKey: "music.duration.quarter", glyph: 4 },
+  { value: "eighth", labelKey: "music.duration.eighth", glyph: 8 },
+  { value: "sixteenth", labelKey: "music.duration.sixteenth", glyph: 16 },
+  { value: "thirtySecond", labelKey: "music.duration.thirtySecond", glyph: 32 },
+  { value: "sixtyFourth", labelKey: "music.duration.sixtyFourth", glyph: 64 },
+] as const satisfies readonly { value: NoteValue; labelKey: string; glyph: NoteGlyphValue }[];
+
+const QUARTER = NOTE_VALUE_OPTIONS[2];
+
+interface NoteValueControlProps {
+  /** Anything but the seven names shows a quarter, and none of the menu's entries as chosen. */
+  value: NoteValue | string;
+  onChange: (value: NoteValue) => void;
+  disabled?: boolean | undefined;
+}
+
+/** The note value of the next note, with a menu of all seven. */
+export function NoteValueControl({ value, onChange, disabled = false }: NoteValueControlProps) {
+  const { t } = useT();
+  const current = NOTE_VALUE_OPTIONS.find((option) => option.value === value) ?? QUARTER;
+  const name = t(current.labelKey);
+  return (
+    <MenuAnchor
+      label={t("music.noteValue")}
+      items={NOTE_VALUE_OPTIONS.map((option) => ({
+        key: option.value,
+        label: (
+          <>
+            <IconNoteValue value={option.glyph} size={14} />
+            {t(option.labelKey)}
+          </>
+        ),
+        active: option.value === value,
+        onSelect: () => onChange(option.value),
+      }))}
+    >
+      {(trigger) => (
+        <Tooltip label={t("music.noteValue")} placement="bottom" disabled={trigger["aria-expanded"]}>
+          <button
+            type="button"
+            className="note-value-pill"
+            aria-label={t("music.noteValue.current", { name })}
+            disabled={disabled}
+            {...trigger}
+          >
+            <IconNoteValue value={current.glyph} size={14} />
+            <span className="widest-name">
+              {NOTE_VALUE_OPTIONS.map(({ value, labelKey }) => (
+                <span key={value} hidden={value !== current.value}>
+                  {t(labelKey)}
+                </span>
+              ))}
+            </span>
+            <span className="caret" aria-hidden="true">
+              ▾
+            </span>
+          </button>
+        </Tooltip>
+      )}
+    </MenuAnchor>
   );
 }

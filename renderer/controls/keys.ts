@@ -16,3 +16,30 @@ export function isComposing(event: KeyboardEvent | globalThis.KeyboardEvent): bo
   const native = "nativeEvent" in event ? event.nativeEvent : event;
   return native.isComposing || native.keyCode === 229;
 }
+
+type KeyPress = Pick<KeyboardEvent, "key" | "code" | "metaKey" | "ctrlKey" | "altKey" | "shiftKey">;
+
+/** The combo of a pressed key, written as the key map has it. */
+export function comboFromEvent({ key, code, metaKey, ctrlKey, altKey, shiftKey }: KeyPress): string {
+  // A Latin letter says which key was meant, on every layout. Where Alt makes another character of it ("å" for A on a
+  // Mac), and where keys write Cyrillic, Greek, Hebrew or Arabic letters, the place of the key counts.
+  const isPlaceMeant = !/^[a-z]$/i.test(key) && (altKey || /^\p{L}$/u.test(key));
+  const name = (isPlaceMeant && keyFromCode(code)) || normalizeKey(key);
+  const isShiftNamed = shiftKey && (name.length > 1 || /^[a-z]$/.test(name));
+  const modifiers = [(metaKey || ctrlKey) && "Mod", altKey && "Alt", isShiftNamed && "Shift"];
+  return [...modifiers.filter(Boolean), name].join("+");
+}
+
+const PUNCTUATION: Readonly<Record<string, string>> = { Period: ".", Minus: "-" };
+
+/** The letter, digit or sign of a physical key; undefined for all others. */
+function keyFromCode(code: string): string | undefined {
+  const [, character] = /^(?:Digit|Key)(.+)$/.exec(code) ?? [];
+  return character?.toLowerCase() ?? PUNCTUATION[code];
+}
+
+/** The name of a typed key, the same with and without Caps Lock. */
+function normalizeKey(key: string): string {
+  if (key === " ") return "Space";
+  return key.length === 1 ? key.toLowerCase() : key;
+}

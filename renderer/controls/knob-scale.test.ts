@@ -1,6 +1,6 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import * as scale from "./knob-scale.ts";
+import * as scale from "./knobs.tsx";
 
 test("half a turn on a logarithmic knob is the geometric middle", () => {
   expect(scale.valueOf(0.5, 20, 20000, "log")).toBeCloseTo(20 * 1000 ** 0.5);

@@ -1,9 +1,134 @@
-import { useFloatingRootContext, useInteractions, useTypeahead } from "@floating-ui/react";
-import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
-import { IconChevronUpDown } from "../icons/index.ts";
-import { classes } from "./classes.ts";
+import {
+  autoUpdate,
+  FloatingFocusManager,
+  FloatingNode,
+  FloatingPortal,
+  useDismiss,
+  useFloating,
+  useFloatingNodeId,
+  useFloatingRootContext,
+  useInteractions,
+  useListNavigation,
+  useTypeahead,
+} from "@floating-ui/react";
+import { Fragment, type KeyboardEvent, type ReactNode, useId, useMemo, useRef, useState } from "react";
+import { gmFamilyGroups, gmProgramKey, useT } from "../state/index.ts";
+import { classes } from "./buttons.tsx";
+import { IconChevronUpDown } from "./icons/marks.tsx";
 import { stopGridKeys } from "./keys.ts";
-import { SelectList } from "./select-list.tsx";
+import { listPlacement } from "./tooltip.tsx";
+
+interface SelectListProps<T> {
+  trigger: Element;
+  /** All options, also those of the groups. */
+  options: readonly SelectOption<T>[];
+  groups: readonly SelectOptionGroup<T>[] | undefined;
+  /** What typing searches, for each option; null for one that cannot be chosen. */
+  texts: (string | null)[];
+  chosenIndex: number | null;
+  onChoose: (index: number) => void;
+  onClose: () => void;
+  ariaLabel: string | undefined;
+  returnFocus: boolean;
+}
+
+/** The open list of a `Select`. It is open for as long as it is mounted. */
+function SelectList<T>({
+  trigger,
+  options,
+  groups,
+  texts,
+  chosenIndex,
+  onChoose,
+  onClose,
+  ariaLabel,
+  returnFocus,
+}: SelectListProps<T>) {
+  const [activeIndex, setActiveIndex] = useState<number | null>(chosenIndex);
+  const rows = useRef<(HTMLElement | null)[]>([]);
+  const isTyping = useRef(false);
+  const nodeId = useFloatingNodeId();
+  const { refs, floatingStyles, context } = useFloating({
+    nodeId,
+    open: true,
+    onOpenChange: onClose,
+    elements: { reference: trigger },
+    placement: "bottom-start",
+    middleware: listPlacement({ distance: 4, minHeight: 160, spare: 8, coverReference: true }),
+    whileElementsMounted: autoUpdate,
+  });
+  const { getFloatingProps, getItemProps } = useInteractions([
+    useDismiss(context),
+    useListNavigation(context, {
+      listRef: rows,
+      activeIndex,
+      selectedIndex: chosenIndex,
+      onNavigate: setActiveIndex,
+      loop: true,
+      focusItemOnOpen: chosenIndex !== null,
+    }),
+    useTypeahead(context, {
+      listRef: { current: texts },
+      activeIndex,
+      selectedIndex: chosenIndex,
+      onMatch: setActiveIndex,
+      onTypingChange: (typing) => {
+        isTyping.current = typing;
+      },
+    }),
+  ]);
+
+  function renderOption(option: SelectOption<T>) {
+    const index = options.indexOf(option);
+    const chooseByKey = (event: KeyboardEvent) => {
+      if (event.key !== "Enter" && (event.key !== " " || isTyping.current)) return;
+      event.preventDefault();
+      onChoose(index);
+    };
+    return (
+      <div
+        key={index}
+        ref={(row) => {
+          rows.current[index] = row;
+        }}
+        role="option"
+        aria-selected={index === chosenIndex}
+        aria-disabled={option.disabled || undefined}
+        tabIndex={index === activeIndex ? 0 : -1}
+        {...getItemProps({ onClick: () => onChoose(index), onKeyDown: chooseByKey })}
+      >
+        {option.icon}
+        <span>{option.label}</span>
+      </div>
+    );
+  }
+
+  return (
+    <FloatingNode id={nodeId}>
+      <FloatingPortal>
+        <FloatingFocusManager context={context} modal={false} returnFocus={returnFocus}>
+          <div
+            ref={refs.setFloating}
+            role="listbox"
+            className="select-menu"
+            aria-label={ariaLabel}
+            style={floatingStyles}
+            {...getFloatingProps({ onKeyDown: stopGridKeys })}
+          >
+            {groups
+              ? groups.map((group, i) => (
+                  <Fragment key={i}>
+                    <div role="presentation">{group.label}</div>
+                    {group.options.map(renderOption)}
+                  </Fragment>
+                ))
+              : options.map(renderOption)}
+          </div>
+        </FloatingFocusManager>
+      </FloatingPortal>
+    </FloatingNode>
+  );
+}
 
 export interface SelectOption<T> {
   /** Told apart by identity. */
@@ -15,7 +140,7 @@ export interface SelectOption<T> {
   text?: string | undefined;
 }
 
-export interface SelectOptionGroup<T> {
+interface SelectOptionGroup<T> {
   label: string;
   options: readonly SelectOption<T>[];
 }
@@ -40,7 +165,7 @@ export interface SelectProps<T> {
 }
 
 /** The text by which typing finds an option. */
-export function typeaheadText({ text, label, value }: SelectOption<unknown>): string {
+function typeaheadText({ text, label, value }: SelectOption<unknown>): string {
   return text ?? (typeof label === "string" ? label : String(value));
 }
 
@@ -144,5 +269,36 @@ export function Select<T>({
         />
       )}
     </>
+  );
+}
+
+interface GmProgramSelectProps {
+  /** A General MIDI program. */
+  value: number;
+  onChange: (program: number) => void;
+  ariaLabel?: string;
+  variant?: "default" | "field";
+}
+
+/** One of the 128 General MIDI sounds, by family and name. */
+export function GmProgramSelect({ value, onChange, ariaLabel, variant }: GmProgramSelectProps) {
+  const { t } = useT();
+  const groups = useMemo(
+    () =>
+      gmFamilyGroups().map(({ labelKey, programs }) => ({
+        label: t(labelKey),
+        options: programs.map((program) => ({ value: program, label: t(gmProgramKey(program)!) })),
+      })),
+    [t],
+  );
+  return (
+    <Select
+      value={value}
+      onChange={onChange}
+      groups={groups}
+      ariaLabel={ariaLabel ?? t("panel.gm.label")}
+      placeholder={t("panel.gm.unknown", { program: value })}
+      {...(variant && { variant })}
+    />
   );
 }

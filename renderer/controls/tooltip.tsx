@@ -1,4 +1,16 @@
-import { autoUpdate, FloatingPortal, type Placement, useDismiss, useFloating } from "@floating-ui/react";
+import {
+  autoUpdate,
+  FloatingPortal,
+  flip,
+  type Middleware,
+  type OffsetOptions,
+  offset,
+  type Placement,
+  shift,
+  size,
+  useDismiss,
+  useFloating,
+} from "@floating-ui/react";
 import {
   cloneElement,
   type FocusEvent,
@@ -11,7 +23,45 @@ import {
   useRef,
   useState,
 } from "react";
-import { besidePlacement } from "./placement.ts";
+
+/** Lists and menus keep this far from the edges of the window. */
+const EDGE = 8;
+
+interface ListPlacement {
+  distance: OffsetOptions;
+  /** A list is never lower than this, however little room there is. */
+  minHeight: number;
+  /** Room to leave free beyond the list, apart from the edge. */
+  spare?: number;
+  /** As wide as what it hangs on, at least. */
+  coverReference?: boolean;
+}
+
+/** Where a list or menu goes: beside its reference, on the side with room, scrolling when it is too long. */
+export function listPlacement({
+  distance,
+  minHeight,
+  spare = 0,
+  coverReference = false,
+}: ListPlacement): Middleware[] {
+  return [
+    offset(distance),
+    flip({ padding: EDGE }),
+    shift({ padding: EDGE }),
+    size({
+      padding: EDGE,
+      apply({ availableHeight, rects, elements }) {
+        elements.floating.style.maxHeight = `${Math.max(minHeight, availableHeight - spare)}px`;
+        if (coverReference) elements.floating.style.minWidth = `${rects.reference.width}px`;
+      },
+    }),
+  ];
+}
+
+/** Of what floats beside a control without a list in it. */
+export function besidePlacement(distance: number, edge: number): Middleware[] {
+  return [offset(distance), flip({ padding: edge }), shift({ padding: edge })];
+}
 
 /** Milliseconds for which the hint outlives the pointer, so that a slip off the edge does not close it. */
 const CLOSE_DELAY = 80;
@@ -135,4 +185,20 @@ function Hint({ anchor, placement, onClose, children }: HintProps) {
       </div>
     </FloatingPortal>
   );
+}
+
+interface HeldProps<T> {
+  from: T;
+  /** Hears of each new value. */
+  onSet?: (value: T) => void;
+  children: (value: T, set: (value: T) => void) => ReactNode;
+}
+
+/** Holds the value of one control, as its caller would; for the gallery and for tests. */
+export function Held<T>({ from, onSet, children }: HeldProps<T>) {
+  const [value, setValue] = useState(from);
+  return children(value, (next) => {
+    onSet?.(next);
+    setValue(next);
+  });
 }

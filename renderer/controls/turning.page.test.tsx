@@ -2,9 +2,9 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { useStore } from "zustand";
 import { scoreStore, setTrackVolume } from "../editing/index.ts";
-import { Held } from "./held.tsx";
-import { RotaryKnob, type RotaryKnobProps, Slider, type SliderProps } from "./index.ts";
-import { show } from "./testing.tsx";
+import { RotaryKnob, type RotaryKnobProps, Slider, type SliderProps } from "./knobs.tsx";
+import { show } from "./testing/controls-testing.tsx";
+import { Held } from "./tooltip.tsx";
 
 const onChange = vi.fn();
 beforeEach(() => onChange.mockClear());

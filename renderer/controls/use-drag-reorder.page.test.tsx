@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { useDragReorder } from "./index.ts";
-import { show } from "./testing.tsx";
+import { show } from "./testing/controls-testing.tsx";
+import { useDragReorder } from "./use-drag-reorder.ts";
 
 const onMove = vi.fn();
 const onClick = vi.fn();

@@ -10,20 +10,25 @@ import {
 import { deepFreeze, richSong, song } from "@quavrelle/model/testing";
 import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
-import { createPlaybackStore } from "./playback-store.ts";
-import type { CommandSamples } from "./samples.ts";
+import { createPlaybackStore } from "../state/index.ts";
 import { createScoreStore } from "./score-store.ts";
+import type { CommandSamples } from "./testing/editing-samples.ts";
 
 /*
  * Random sequences of every command, on every kind of song: whatever the user does, the song stays valid,
  * can be saved and read back, and every step can be undone and redone.
  */
 
-const folders = import.meta.glob<{ samples: CommandSamples }>("./*/samples.ts", { eager: true });
+const folders = import.meta.glob<{ samples: CommandSamples }>(
+  ["./testing/*-samples.ts", "!./testing/editing-samples.ts"],
+  { eager: true },
+);
 const commands = [
   ["fillBarWithRests", fc.constant(fillBarWithRests())] as const,
   ...Object.values(folders).flatMap(({ samples }) => Object.entries(samples)),
 ];
+
+test("all commands are found", () => expect(commands.length).toBeGreaterThan(100));
 
 const songs: Readonly<Record<string, SongModel>> = {
   guitar: song(`

@@ -1,19 +1,180 @@
-export * from "./actions/index.ts";
-export * from "./autosave/index.ts";
-export * from "./beats/index.ts";
-export * from "./clipboard/index.ts";
-export * from "./cursor/index.ts";
-export { documentKeyForPath, newDocumentKey } from "./document-key.ts";
-export { documentViewStore } from "./document-view-store.ts";
-export * from "./documents/index.ts";
-export { indexAfterEdit, selectionAfterEdit } from "./follow-edit.ts";
-export * from "./input-value.ts";
-export * from "./keys/index.ts";
-export * from "./notes/index.ts";
-export { playbackStore } from "./playback-store.ts";
-export { reflowOptionsFromSettings, scoreStore } from "./score-store.ts";
-export { selectTrack } from "./select-track.ts";
-export { scoreViewTracks, shownTracks } from "./shown-tracks.ts";
-export * from "./steps/index.ts";
-export * from "./structure/index.ts";
-export { setTie, toggleTie } from "./ties/index.ts";
+export {
+  addSustainPedal,
+  addTempoChange,
+  cycleFermata,
+  focusedFermata,
+  pedalStateAfter,
+  removeSustainPedal,
+  removeTempoChange,
+  setAlternateEndings,
+  setFermata,
+  setRepeatEnd,
+  setSustainPedals,
+  toggleDirection,
+  toggleRepeatEnd,
+  toggleRepeatStart,
+  toggleTempoChangeLinear,
+} from "./bar-marks.ts";
+export {
+  deleteBar,
+  insertBar,
+  setBarLine,
+  setBarNumberDisplay,
+  setClef,
+  setClefOttava,
+  setKeySignature,
+  setSection,
+  setSimileMark,
+  setTimeSignature,
+  TIME_DENOMINATORS,
+  toggleAnacrusis,
+  toggleFreeTime,
+  toggleSystemBreak,
+  toggleTimeSignatureCommon,
+} from "./bars.ts";
+export {
+  changeDuration,
+  cycleDynamics,
+  deleteBeat,
+  insertBeat,
+  insertBeatAfter,
+  setBarre,
+  setBeatText,
+  setChordName,
+  setCrescendo,
+  setDuration,
+  setDynamics,
+  setFade,
+  setGolpe,
+  setLyrics,
+  setNoteBeatRhythm,
+  setOttava,
+  setPickStroke,
+  setRasgueado,
+  setRest,
+  setStrum,
+  setTremolo,
+  setTuplet,
+  setWah,
+  setWhammy,
+  TUPLET_DENOMINATORS,
+  toggleDot,
+  toggleDoubleDot,
+  togglePop,
+  toggleRest,
+  toggleSlap,
+  toggleSlashed,
+  toggleTap,
+  whammyEditorTarget,
+} from "./beats.ts";
+export { copy, cut, paste } from "./clipboard.ts";
+export { extractBeats } from "./clipboard-payload.ts";
+export {
+  advanceAtSongEnd,
+  advanceCursor,
+  advanceCursorAppend,
+  advanceCursorMove,
+  applyInputDuration,
+  createVoice,
+  currentInputDots,
+  currentInputDuration,
+  followNoteLength,
+  inInputLength,
+  moveBar,
+  moveHorizontal,
+  moveString,
+  moveToBarBoundary,
+  moveToSongEdge,
+  scoreViewTracks,
+  selectTrack,
+  shownTracks,
+  switchVoice,
+} from "./cursor.ts";
+export { selectionAfterEdit } from "./follow-edit.ts";
+export {
+  addGrace,
+  deleteGrace,
+  graceTransitionOf,
+  removeGrace,
+  setGraceArticulation,
+  setGraceBend,
+  setGraceDead,
+  setGraceFret,
+  setGracePitch,
+  setGraceTransition,
+  setGraceType,
+  toggleGrace,
+} from "./grace-notes.ts";
+export {
+  addPercussionNote,
+  addPitchedNote,
+  deleteNote,
+  deleteNoteAt,
+  setFret,
+  setNoteArticulation,
+  setNotePitch,
+} from "./notes.ts";
+export { graceNoteOnString, isValidArticulation, stringNoteAtCursor } from "./notes-that-fit.ts";
+export {
+  documentKeyForPath,
+  documentViewStore,
+  newDocumentKey,
+  type ReplaceOptions,
+  type ScoreFields,
+  scoreStore,
+} from "./score-store.ts";
+export { setChordDiagramDisplay, setInitialTempo, setSongInfo } from "./song-info.ts";
+export {
+  createCapacityResolver,
+  type EditLabel,
+  editResult,
+  graceAt,
+  lengthenSong,
+  selectionNoteTargets,
+  withField,
+} from "./steps.ts";
+export {
+  bendEditorTarget,
+  cycleHarmonic,
+  cycleOrnament,
+  cycleSlide,
+  setAccent,
+  setBend,
+  setFingering,
+  setHarmonic,
+  setNoteFlagEffect,
+  setOrnament,
+  setSlideOut,
+  setTrill,
+  setVibrato,
+  toggleAccent,
+  toggleDead,
+  toggleGhost,
+  toggleHammerPull,
+  toggleLetRing,
+  togglePalmMute,
+  toggleStaccato,
+  toggleTapping,
+  toggleVibrato,
+} from "./techniques.ts";
+export { toggleTie } from "./ties.ts";
+export {
+  addTrack,
+  hideFocusedTrackOnMultiTrack,
+  type LostStringRule,
+  moveTrack,
+  moveTrackTo,
+  removeTrack,
+  renameTrack,
+  setCapo,
+  setStaffDisplay,
+  setTrackBalance,
+  setTrackColor,
+  setTrackProgram,
+  setTrackVisibleOnMultiTrack,
+  setTrackVolume,
+  setTransposition,
+  setTuning,
+  showAllTracksOnMultiTrack,
+  toggleAutoLetRing,
+} from "./tracks.ts";

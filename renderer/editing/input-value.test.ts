@@ -1,8 +1,8 @@
 import { collapseTo } from "@quavrelle/model";
 import { expect, onTestFinished, test } from "vitest";
-import { uiSettingsStore } from "../settings/index.ts";
-import { scoreStore } from "./index.ts";
-import { followNoteLength } from "./input-value.ts";
+import { uiSettingsStore } from "../state/index.ts";
+import { followNoteLength } from "./cursor.ts";
+import { scoreStore } from "./score-store.ts";
 import { open, startAfresh } from "./testing/open-song.ts";
 
 startAfresh();

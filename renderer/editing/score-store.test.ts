@@ -8,9 +8,8 @@ import {
 } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
-import { documentKeyForPath } from "./document-key.ts";
-import { createPlaybackStore } from "./playback-store.ts";
-import { createScoreStore } from "./score-store.ts";
+import { createPlaybackStore } from "../state/index.ts";
+import { createScoreStore, documentKeyForPath } from "./score-store.ts";
 
 const playback = createPlaybackStore();
 const store = createScoreStore(playback);

@@ -1,7 +1,7 @@
 import { type ScoreViewMode, type SongModel, withTracks } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { scoreViewTracks } from "./shown-tracks.ts";
+import { scoreViewTracks } from "./cursor.ts";
 
 const three = song("q\nbass: q\ndrums: q");
 const hide = (...hidden: number[]) =>

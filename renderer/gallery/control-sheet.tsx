@@ -1,11 +1,14 @@
 import { type ReactNode, useState } from "react";
-import { Held } from "../controls/held.tsx";
+import * as icons from "../controls/icons/index.ts";
 import {
   AddPopover,
   AddPopoverSubmit,
   Checkbox,
   CollapsibleGroup,
+  ConfirmDialog,
   ContextMenu,
+  DialogShell,
+  Held,
   IconToggle,
   IconToggleGroup,
   InspectorGroup,
@@ -18,6 +21,7 @@ import {
   NoteValueControl,
   NumberField,
   PanelTabs,
+  PromptDialog,
   RotaryKnob,
   SegmentedControl,
   Select,
@@ -27,11 +31,10 @@ import {
   TextField,
   ToggleSwitch,
   Tooltip,
+  UnsavedChangesDialog,
   useDragReorder,
   ValueButton,
 } from "../controls/index.ts";
-import { ConfirmDialog, DialogShell, PromptDialog, UnsavedChangesDialog } from "../dialogs/frame/index.ts";
-import * as icons from "../icons/index.ts";
 
 const nothing = () => {};
 

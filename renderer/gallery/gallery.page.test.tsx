@@ -1,8 +1,8 @@
 import axe from "axe-core";
 import { beforeEach, describe, expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { show } from "../controls/testing.tsx";
-import { applyTheme } from "../styles/index.ts";
+import { show } from "../controls/testing/controls-testing.tsx";
+import { applyTheme } from "../state/index.ts";
 import { Gallery } from "./gallery.tsx";
 
 async function faults(part: string): Promise<string[]> {

@@ -1,9 +1,67 @@
-import { useState } from "react";
-import { SegmentedControl } from "../controls/index.ts";
-import { applyTheme, readResolvedTheme } from "../styles/index.ts";
-import { ControlSheet } from "./control-sheet.tsx";
 import "./gallery.css";
-import { IconSheet } from "./icon-sheet.tsx";
+import { type ComponentType, useState } from "react";
+import * as icons from "../controls/icons/index.ts";
+import { SegmentedControl } from "../controls/index.ts";
+import { applyTheme, readResolvedTheme } from "../state/index.ts";
+import { ControlSheet } from "./control-sheet.tsx";
+
+const { IconNoteValue, IconThrumwellWordmark, PickGlyph, ...rest } = icons;
+const plainIcons = Object.entries(rest).filter(([name]) => name.startsWith("Icon")) as [
+  string,
+  ComponentType<icons.IconProps>,
+][];
+const NOTE_VALUES = [1, 2, 4, 8, 16, 32, 64] as const;
+const SIZES = [14, 22];
+
+/** Every icon at the smallest and the largest size at which it appears. */
+function IconSheet() {
+  return (
+    <>
+      <ul className="gallery-icons">
+        {plainIcons.map(([name, Icon]) => (
+          <li key={name}>
+            <span>
+              {SIZES.map((size) => (
+                <Icon key={size} size={size} />
+              ))}
+            </span>
+            <small>{name.slice(4)}</small>
+          </li>
+        ))}
+        {NOTE_VALUES.flatMap((value) =>
+          [false, true].map((dotted) => (
+            <li key={`${value}${dotted}`}>
+              <span>
+                {SIZES.map((size) => (
+                  <IconNoteValue key={size} value={value} dotted={dotted} size={size} />
+                ))}
+              </span>
+              <small>
+                1/{value}
+                {dotted && " dotted"}
+              </small>
+            </li>
+          )),
+        )}
+      </ul>
+      <div className="gallery-row">
+        {[28, 56, 160].map((size) => (
+          <PickGlyph key={size} size={size} />
+        ))}
+        <PickGlyph size={56} inkColor="#e6c33f" />
+        <IconThrumwellWordmark height={11} />
+        <IconThrumwellWordmark />
+        <IconThrumwellWordmark height={32} />
+        <button type="button" className="icon-btn" aria-label="Tuner" disabled>
+          <icons.IconTuner />
+        </button>
+        <button type="button" className="icon-btn" aria-label="Record" disabled>
+          <icons.IconRealtimeRecord />
+        </button>
+      </div>
+    </>
+  );
+}
 
 /** All controls and all icons, to look at and to try; a page for developers, not part of the program. */
 export function Gallery({ page: firstPage }: { page: string }) {

@@ -1,5 +1,5 @@
 import { createRoot } from "react-dom/client";
-import { applyTheme } from "../styles/index.ts";
+import { applyTheme } from "../state/index.ts";
 import { Gallery } from "./gallery.tsx";
 
 const query = new URLSearchParams(location.search);

@@ -2,7 +2,7 @@ import type { UnsupportedItem } from "@quavrelle/engrave";
 import type { ConversionWarning } from "@quavrelle/model";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { show } from "../controls/testing.tsx";
+import { show } from "../controls/testing/controls-testing.tsx";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { BottomPanel, type BottomPanelProps } from "./bottom-panel.tsx";
 import { StatusBar } from "./status-bar.tsx";

@@ -1,14 +1,19 @@
 import { scanBarFill } from "@quavrelle/model";
 import type { ReactNode } from "react";
 import { useStore } from "zustand";
-import { boardTabLabelKey, Fretboard } from "../boards/index.ts";
-import type { BottomPanelTab, SequencePort } from "../contracts/index.ts";
-import { PanelTabs } from "../controls/index.ts";
+import {
+  chooseBottomPanelTab,
+  closeBottomPanel,
+  jumpToAddress,
+  jumpToBar,
+  useBottomPanelState,
+} from "../actions/index.ts";
+import { IconClose, PanelTabs, ToolButton } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
-import { useT } from "../i18n/index.ts";
-import { IconClose } from "../icons/index.ts";
-import { ToolButton } from "./tool-button.tsx";
-import { Problems, type ProblemsProps } from "./warnings/problems.tsx";
+import { boardTabLabelKey, Fretboard } from "../score/index.ts";
+import { type BottomPanelTab, type SequencePort, useT, windowStore } from "../state/index.ts";
+import { PedalboardPanel } from "./pedalboard/pedalboard.tsx";
+import { Problems, type ProblemsProps } from "./warnings.tsx";
 
 export interface BottomPanelProps extends ProblemsProps {
   readonly isOpen: boolean;
@@ -54,5 +59,28 @@ export function BottomPanel(props: BottomPanelProps) {
       {isOpen && tab === "fretboard" && <Fretboard sequencePort={props.sequencePort} />}
       {isOpen && tab === "warnings" && <Problems {...props} />}
     </section>
+  );
+}
+
+/** The bottom panel, at work on the open song. */
+export function Drawer() {
+  const { isOpen, tab } = useBottomPanelState();
+  const warnings = useStore(scoreStore, (state) => state.importWarnings);
+  const unsupported = useStore(windowStore, (state) => state.unsupported);
+  const sequencePort = useStore(windowStore, (state) => state.sequencePort);
+  const latency = useStore(windowStore, (state) => state.latency);
+  return (
+    <BottomPanel
+      isOpen={isOpen}
+      tab={tab}
+      onTabChange={chooseBottomPanelTab}
+      onClose={closeBottomPanel}
+      warnings={warnings}
+      unsupported={unsupported}
+      sequencePort={sequencePort}
+      pedalboard={<PedalboardPanel latency={latency} />}
+      onJumpToBar={jumpToBar}
+      onJumpToAddress={jumpToAddress}
+    />
   );
 }

@@ -1,8 +1,8 @@
-export { BottomPanel } from "./bottom-panel.tsx";
-export { InputPalette, type NoteCapture } from "./palette/input-palette.tsx";
-export { PlayerControls } from "./player-controls.tsx";
-export { type CaptureStatus, StatusBar } from "./status-bar.tsx";
-export { ToolButton } from "./tool-button.tsx";
-export { LeftPanel } from "./tracks/left-panel.tsx";
-export { addPresetTrack, askToDeleteTrack, DeleteTrackDialog } from "./tracks/track-edits.tsx";
-export { nextBarFillIssue, prevBarFillIssue } from "./warnings/bar-fill-navigation.ts";
+export { AudioSections } from "./audio-sections.tsx";
+export { Drawer } from "./bottom-panel.tsx";
+export { Inspector } from "./inspector/inspector.tsx";
+export { InputPalette } from "./palette.tsx";
+export { pedalboardPanelView } from "./pedalboard/shown-board.ts";
+export { StatusBar } from "./status-bar.tsx";
+export { Toolbar } from "./toolbar.tsx";
+export { LeftPanel } from "./tracks.tsx";

@@ -1,10 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import type { SequencePort } from "../contracts/index.ts";
-import { show } from "../controls/testing.tsx";
-import { playbackStore } from "../editing/index.ts";
+import { show } from "../controls/testing/controls-testing.tsx";
 import { startAfresh } from "../editing/testing/open-song.ts";
-import { PlayerControls } from "./player-controls.tsx";
+import { playbackStore, type SequencePort } from "../state/index.ts";
+import { PlayerControls } from "./toolbar.tsx";
 
 startAfresh();
 

@@ -1,7 +1,7 @@
 import type { CursorPosition } from "@quavrelle/model";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { show } from "../controls/testing.tsx";
+import { show } from "../controls/testing/controls-testing.tsx";
 import { scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { StatusBar, type StatusBarProps } from "./status-bar.tsx";

@@ -1,8 +1,7 @@
+import "./print.css";
 import type { PrintOptions, PrintPageHooks, PrintRenderRequest, ScoreImageOptions } from "@quavrelle/bridge";
 import type { SongModel } from "@quavrelle/model";
-import "./print.css";
-import { measureContent, renderTabsImage } from "./score-image.ts";
-import { renderTabsPrint } from "./score-pages.ts";
+import { measureContent, renderTabsImage, renderTabsPrint } from "./pages.ts";
 
 const findRoot = () => document.getElementById("print-root");
 

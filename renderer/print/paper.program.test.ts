@@ -4,7 +4,7 @@ import type { PrintOptions, PrintRenderResult } from "@quavrelle/bridge";
 import { song } from "@quavrelle/model/testing";
 import { type Browser, chromium, type Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { countPdfPages, printToPdfOptions } from "../../main/print/pdf.ts";
+import { countPdfPages, printToPdfOptions } from "../../main/print/print.ts";
 import { findBrowser } from "../../shell/system/find-browser.mjs";
 
 const built = fileURLToPath(new URL("../../dist/pages", import.meta.url));

@@ -1,13 +1,15 @@
+import "./main.ts";
 import type { PrintOptions, PrintPageHooks, ScoreImageOptions } from "@quavrelle/bridge";
 import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test, vi } from "vitest";
-import { parsePageSvg } from "./drawings.ts";
-import { printContentBox } from "./paper.ts";
-import { imageBarRange } from "./score-image.ts";
-import { songPrintsEngraveFooter } from "./score-pages.ts";
-import { advanceRatiosFrom } from "./text-advances.ts";
-import "./main.ts";
+import {
+  advanceRatiosFrom,
+  imageBarRange,
+  parsePageSvg,
+  printContentBox,
+  songPrintsEngraveFooter,
+} from "./pages.ts";
 
 const hooks = globalThis as unknown as PrintPageHooks;
 const long: SongModel = { ...song(Array(200).fill("e e e e q q").join(" | ")), title: "Long" };

@@ -3,7 +3,7 @@ import type { BeatAddress, CursorPosition, Selection, SongModel } from "@quavrel
 import type { Rect } from "@quavrelle/paint";
 import type { SequenceVisual } from "@quavrelle/view";
 import type { MouseEvent } from "react";
-import type { LayoutMode } from "../contracts/index.ts";
+import type { LayoutMode } from "../state/index.ts";
 
 /** Answers where things stand in the window. */
 export interface GeometryProbe {

@@ -1,3 +1,4 @@
+import "../styles/index.css";
 import { createTranslator } from "@quavrelle/i18n";
 import { collapseTo, type SongModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
@@ -5,11 +6,9 @@ import type { SequenceVisual } from "@quavrelle/view";
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { playbackStore } from "../editing/index.ts";
-import "../styles/index.css";
-import { formatBarFillDeltaBadge } from "./bar-fill-badge.ts";
+import { playbackStore } from "../state/index.ts";
 import type { GeometryProbe, TabsRendererProps } from "./props.ts";
-import { TabsRenderer } from "./tabs-renderer.tsx";
+import { formatBarFillDeltaBadge, TabsRenderer } from "./tabs-renderer.tsx";
 
 const bars = (count: number, bar = "q q q q") => song(Array(count).fill(bar).join(" | "));
 

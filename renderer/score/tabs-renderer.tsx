@@ -1,15 +1,232 @@
-import { tabsOverlayGeometry } from "@quavrelle/view";
-import { useMemo, useRef } from "react";
+import {
+  type EngravedDocument,
+  sameTabsEngraveSettings,
+  type TabsEngraveSettings,
+  tabsEngraveSettings,
+  type UnsupportedItem,
+} from "@quavrelle/engrave";
+import type { Translator } from "@quavrelle/i18n";
+import {
+  barFillDelta,
+  type CursorPosition,
+  isSameList,
+  isSameValue,
+  type SongModel,
+  sameAddress,
+} from "@quavrelle/model";
+import {
+  createTabsSequenceVisual,
+  fretBufferAnchor,
+  type OverlayRect,
+  resolvePaintTheme,
+  systemDocumentRect,
+  type TabsOverlayGeometry,
+  TabView,
+  tabsOverlayGeometry,
+} from "@quavrelle/view";
+import {
+  type CSSProperties,
+  Fragment,
+  type MouseEvent,
+  type Ref,
+  type RefObject,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { createPortal } from "react-dom";
 import { useStore } from "zustand";
-import { playbackStore } from "../editing/index.ts";
-import { useT } from "../i18n/index.ts";
-import { formatBarFillDeltaBadge } from "./bar-fill-badge.ts";
-import { OverlayMarks } from "./overlay-marks.tsx";
+import { selectFromPointer } from "../actions/index.ts";
+import { documentViewStore, scoreStore, scoreViewTracks } from "../editing/index.ts";
+import {
+  durationName,
+  type LayoutMode,
+  playbackStore,
+  uiSettingsStore,
+  useT,
+  windowStore,
+} from "../state/index.ts";
 import type { TabsRendererProps } from "./props.ts";
-import { useScoreHandles } from "./use-score-handles.ts";
 import { useScorePointer } from "./use-score-pointer.ts";
-import { useTabView } from "./use-tab-view.ts";
+
+/** How much a voice has too much or too little: "+Eighth Note", "−100 ticks". */
+export function formatBarFillDeltaBadge(translator: Translator, deltaTicks: number): string {
+  const { t, format } = translator;
+  const delta = barFillDelta(deltaTicks);
+  const length =
+    delta.kind === "duration"
+      ? durationName(translator, delta.duration, delta.dots)
+      : t("panel.barFill.delta.ticks", { count: Math.abs(deltaTicks), ticks: format.number(delta.ticks) });
+  return (delta.sign < 0 ? "−" : "+") + length;
+}
+
+interface OverlayMarksProps {
+  readonly marks: TabsOverlayGeometry;
+  readonly isPlaying: boolean;
+  readonly fretBuffer: string | null;
+  /** The playback cursor, which moves by itself. */
+  readonly playbackCursor: Ref<HTMLDivElement>;
+}
+
+const placed = ({ x, y, w, h }: OverlayRect): CSSProperties => ({ left: x, top: y, width: w, height: h });
+
+/** Everything that the editor lays over the score, in document pixels. */
+function OverlayMarks({ marks, isPlaying, fretBuffer, playbackCursor }: OverlayMarksProps) {
+  const { cursor, range, barFill, systemBreaks } = marks;
+  return (
+    <div className={isPlaying ? "score-overlay is-playing" : "score-overlay"} aria-hidden="true">
+      {barFill.map(({ rect, status, label, badge }, index) => (
+        <Fragment key={index}>
+          <div className={`bar-fill-mark is-${status}`} style={placed(rect)} />
+          {badge && (
+            <div className={`bar-fill-badge is-${status}`} style={placed(badge)}>
+              {label}
+            </div>
+          )}
+        </Fragment>
+      ))}
+      {systemBreaks.map(({ x, y, h }, index) => (
+        <div
+          key={index}
+          className="system-break-mark"
+          data-testid="system-break-mark"
+          style={{ left: x, top: y, height: h }}
+        />
+      ))}
+      {range.map((rect, index) => (
+        <div key={index} className="edit-selection" style={placed(rect)} />
+      ))}
+      <div ref={playbackCursor} className="playback-cursor" />
+      {cursor && <div className="edit-cursor" style={placed(cursor.beatRect)} />}
+      {cursor?.stringBand && <div className="edit-cursor-string" style={placed(cursor.stringBand)} />}
+      {cursor && fretBuffer !== null && (
+        <div className="fret-buffer" style={fretBufferStyle(fretBufferAnchor(cursor))}>
+          {fretBuffer}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** The style sheet centres the badge on this point. */
+const fretBufferStyle = ({ x, y }: { x: number; y: number }): CSSProperties => ({ left: x, top: y });
+
+/** Hands the editor what it steers the score with while the view stands, and takes it back afterwards. */
+function useScoreHandles(
+  view: TabView | null,
+  playbackCursor: RefObject<HTMLElement | null>,
+  props: TabsRendererProps,
+): void {
+  const handOver = useEffectEvent((from: TabView | null, cursor: HTMLElement | null) => {
+    props.onVisualChange?.(from && cursor && visualOf(from, cursor));
+    props.onScrollToAddressChange?.(from && ((address) => from.scrollToAddress(address)));
+    props.onGeometryProbeChange?.(
+      from && { systemRectForBar: (barIndex) => systemWindowRect(from, barIndex) },
+    );
+  });
+
+  useLayoutEffect(() => {
+    if (!view) return;
+    handOver(view, playbackCursor.current);
+    return () => handOver(null, null);
+  }, [view, playbackCursor]);
+}
+
+const visualOf = (view: TabView, cursor: HTMLElement) =>
+  createTabsSequenceVisual(view, {
+    show: (x, y, height) => {
+      cursor.style.transform = `translate(${x}px, ${y}px)`;
+      cursor.style.height = `${height}px`;
+    },
+  });
+
+function systemWindowRect(view: TabView, barIndex: number) {
+  const rect = view.document && systemDocumentRect(view.document, barIndex);
+  const { left, top } = view.overlay.getBoundingClientRect();
+  return rect && { ...rect, x: rect.x + left, y: rect.y + top };
+}
+
+/** A song, and how it is drawn; null before the first engraving. */
+interface EngravedSong {
+  readonly song: SongModel;
+  readonly document: EngravedDocument | null;
+}
+
+interface ShownSong {
+  readonly view: TabView;
+  readonly song: SongModel;
+  readonly documentInstance: number;
+  readonly settings: TabsEngraveSettings;
+}
+
+/**
+ * Keeps a view of the song in the host element. Gives the view once it stands, and the song that it shows with its
+ * engraved document, which is a new one after every engraving. All of it happens before the browser paints.
+ */
+function useTabView(
+  host: RefObject<HTMLElement | null>,
+  props: TabsRendererProps,
+): EngravedSong & { readonly view: TabView | null } {
+  const { song, documentInstance, visibleTracks, displayScale, layoutMode } = props;
+  const [view, setView] = useState<TabView | null>(null);
+  const [engraved, setEngraved] = useState<EngravedSong>({ song, document: null });
+  const shown = useRef<ShownSong | null>(null);
+
+  const reportUnsupported = useEffectEvent((items: readonly UnsupportedItem[]) =>
+    props.onUnsupportedChange?.(items),
+  );
+
+  const focus = useEffectEvent(() => props.selection.focus);
+
+  useLayoutEffect(() => {
+    if (!host.current) return;
+    const created: TabView = new TabView({
+      host: host.current,
+      onEngraved: () => {
+        setEngraved({ song: shown.current!.song, document: created.document });
+        reportUnsupported(created.unsupported);
+      },
+      keepInView: () => focus(),
+    });
+    setView(created);
+    return () => {
+      reportUnsupported([]);
+      created.destroy();
+    };
+  }, [host]);
+
+  useLayoutEffect(() => {
+    if (!view) return;
+    const settings = tabsEngraveSettings(song, { visibleTracks, displayScale, layoutMode });
+    const last = shown.current?.view === view ? shown.current : null;
+    const isSameDocument = last?.documentInstance === documentInstance;
+    if (isSameDocument && last.song === song && sameTabsEngraveSettings(last.settings, settings)) return;
+    shown.current = { view, song, documentInstance, settings };
+
+    view.setModel(song, settings, !isSameDocument);
+    logUnsupported(view.unsupported);
+    console.info("[tabs] renderFinished: score render complete");
+  }, [view, song, documentInstance, visibleTracks, displayScale, layoutMode]);
+
+  useLayoutEffect(() => {
+    if (!view || !host.current) return;
+    const element = host.current;
+    const observer = new MutationObserver(() => view.setTheme(resolvePaintTheme(element)));
+    observer.observe(window.document.documentElement, { attributeFilter: ["data-theme"] });
+    return () => observer.disconnect();
+  }, [view, host]);
+
+  return { view, ...engraved };
+}
+
+function logUnsupported(items: readonly UnsupportedItem[]): void {
+  if (items.length === 0) return;
+  const occurrences = items.reduce((sum, { count }) => sum + count, 0);
+  const list = items.map(({ category, code, count }) => `${category}/${code}×${count}`).join(", ");
+  console.warn(`[tabs] ${items.length} unsupported notation kind(s), ${occurrences} occurrence(s): ${list}`);
+}
 
 /** The open song, with the editor's cursor and marks on it. */
 export function TabsRenderer(props: TabsRendererProps) {
@@ -49,4 +266,78 @@ export function TabsRenderer(props: TabsRendererProps) {
         )}
     </div>
   );
+}
+
+const isSamePlace = (a: CursorPosition, b: CursorPosition): boolean =>
+  sameAddress(a, b) && a.isGrace === b.isGrace && a.graceIndex === b.graceIndex;
+
+/** Whether the songs have the same music and system breaks, whatever their tracks are called and how loud they are. */
+const isSameMusic = (a: SongModel, b: SongModel): boolean =>
+  a === b ||
+  (a.masterBars === b.masterBars &&
+    a.systemBreaks === b.systemBreaks &&
+    (["bars", "systemBreaks"] as const).every((part) =>
+      isSameList(
+        a.tracks.map((track) => track[part]),
+        b.tracks.map((track) => track[part]),
+      ),
+    ));
+
+/**
+ * Keeps the cursor in view wherever it goes, whenever the music is edited there, and when it is laid out another way.
+ * For the component that draws the score view: the music must be engraved first, as an edit may move the cursor into
+ * a bar that it has only just made.
+ */
+function useCursorInView(focus: CursorPosition, song: SongModel, layoutMode: LayoutMode): void {
+  const last = useRef({ focus, song, layoutMode });
+  useLayoutEffect(() => {
+    const before = last.current;
+    last.current = { focus, song, layoutMode };
+    const isInPlace = isSamePlace(focus, before.focus) && layoutMode === before.layoutMode;
+    if (!isInPlace || !isSameMusic(song, before.song)) windowStore.getState().scrollToAddress?.(focus);
+  }, [focus, song, layoutMode]);
+}
+
+/** The score view, at work on the open song. */
+export function Score() {
+  const model = useStore(scoreStore, (state) => state.model);
+  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
+  const selection = useStore(scoreStore, (state) => state.selection);
+  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
+  const displayScale = useStore(uiSettingsStore, (state) => state.displayScale);
+  const layoutMode = useStore(uiSettingsStore, (state) => state.layoutMode);
+  const showBarFillMarks = useStore(uiSettingsStore, (state) => state.showBarFillMarks);
+  const showSystemBreakMarks = useStore(uiSettingsStore, (state) => state.showSystemBreakMarks);
+  const fretBuffer = useStore(windowStore, (state) => state.fretBuffer);
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  useCursorInView(selection.focus, model, layoutMode);
+  return (
+    <main className={isPlaying ? "score is-playing" : "score"}>
+      <TabsRenderer
+        song={model}
+        documentInstance={documentInstance}
+        visibleTracks={scoreViewTracks(model, scoreViewMode, selection.focus.trackIndex)}
+        displayScale={displayScale}
+        layoutMode={layoutMode}
+        selection={selection}
+        fretBuffer={fretBuffer}
+        showBarFillMarks={showBarFillMarks}
+        showSystemBreakMarks={showSystemBreakMarks}
+        onPointerSelect={selectFromPointer}
+        onContextMenuAt={openScoreMenu}
+        onUnsupportedChange={tellUnsupported}
+        onVisualChange={(scoreVisual) => windowStore.setState({ scoreVisual })}
+        onScrollToAddressChange={(scrollToAddress) => windowStore.setState({ scrollToAddress })}
+        onGeometryProbeChange={(geometryProbe) => windowStore.setState({ geometryProbe })}
+      />
+    </main>
+  );
+}
+
+const openScoreMenu = ({ clientX, clientY }: MouseEvent): void =>
+  windowStore.setState({ scoreMenuAt: { x: clientX, y: clientY } });
+
+/** The panels that list them are drawn anew only for another list. */
+function tellUnsupported(unsupported: readonly UnsupportedItem[]): void {
+  if (!isSameValue(unsupported, windowStore.getState().unsupported)) windowStore.setState({ unsupported });
 }

@@ -1,8 +1,9 @@
+import { createInterface } from "node:readline";
+
 /**
  * Runs inside Claude Desktop, which knows its extensions by standard input and output only. Each line that comes
  * in is a protocol message for Quavrelle's server, and what that answers goes out.
  */
-import { createInterface } from "node:readline";
 
 const { QUAVRELLE_PORT: port, QUAVRELLE_TOKEN: token } = process.env;
 

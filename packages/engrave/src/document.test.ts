@@ -3,7 +3,9 @@ import { anySong, richSong, song } from "@quavrelle/model/testing";
 import { isGlyphName, type Primitive, primitiveAt } from "@quavrelle/paint";
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { defaultEngraveOptions, type EngravedAddress, type EngravedDocument, engrave } from "./index.ts";
+import { engrave } from "./engrave.ts";
+import { defaultEngraveOptions } from "./options.ts";
+import type { EngravedAddress, EngravedDocument } from "./types/document.ts";
 
 const OPTIONS = defaultEngraveOptions({ width: 800 });
 

@@ -1,20 +1,19 @@
 import type { Primitive } from "@quavrelle/paint";
-import { emitRepeatCount } from "./bar/bar-number.ts";
-import { emitDots } from "./bar/dots.ts";
-import { emitStaffCell, emitStaffCellLedgers } from "./bar/emit-cells.ts";
-import { emitFrets, type LineGap } from "./bar/emit-frets.ts";
-import { emitCourtesyKeySignature, emitStandardPrefix } from "./bar/prefix.ts";
-import { emitTimeSignature } from "./bar/time-signature.ts";
+import { emitDots, emitStaffCell, emitStaffCellLedgers } from "./bar/cells.ts";
+import { emitFrets, type LineGap } from "./bar/frets.ts";
+import { emitCourtesyKeySignature, emitStandardPrefix, emitTimeSignature } from "./bar/signatures.ts";
 import { emitBends } from "./bends/emit-bends.ts";
-import { emitWhammyHelpers } from "./bends/emit-whammy-helpers.ts";
+import { emitWhammyHelpers } from "./bends/helper-heads.ts";
 import { glyph } from "./draw.ts";
-import { emitEffects } from "./effects/emit-effects.ts";
-import { emitVolta } from "./effects/emit-volta.ts";
-import { emitFermata } from "./effects/fermata.ts";
-import { emitSimile } from "./effects/simile.ts";
-import { emitSustainPedal } from "./effects/sustain-pedal.ts";
 import { bodyX, cellStemX, headStartX } from "./heads.ts";
-import { noteAnchorLookup } from "./links/note-anchors.ts";
+import { noteAnchorLookup } from "./links/emit-connections.ts";
+import { emitRepeatCount } from "./marks/bar-number.ts";
+import { emitEffects } from "./marks/beat-symbols.ts";
+import { emitFermata } from "./marks/fermata.ts";
+import { emitSimile } from "./marks/simile.ts";
+import { emitSustainPedal } from "./marks/sustain-pedal.ts";
+import { emitVolta } from "./marks/volta.ts";
+import type { EngraveMetrics } from "./metrics.ts";
 import {
   beatSpanLookup,
   beatXLookup,
@@ -25,16 +24,14 @@ import {
   stemSpanLookup,
   tupletXLookup,
   whammyXLookup,
-} from "./lookups.ts";
-import type { EngraveMetrics } from "./metrics.ts";
+} from "./places.ts";
 import { emitGraceStem, emitStems, visibleVoices } from "./rhythm/emit-stems.ts";
-import { emitTuplets } from "./rhythm/emit-tuplets.ts";
 import { emitEmptyBarRest, restBaseLine, restGlyph } from "./rhythm/rests.ts";
-import { drawsNoteheads, tabRhythmOffset } from "./staff-kinds.ts";
-import { staffBottomOf, stepsY } from "./staff-places.ts";
+import { emitTuplets } from "./rhythm/tuplets.ts";
+import { drawsNoteheads, staffBottomOf, stepsY, tabRhythmOffset } from "./staves.ts";
 import { emitMultiRest } from "./system/multi-rest.ts";
 import type { AlignedBar, AlignedStaff, StaffBarLayout } from "./types/aligned.ts";
-import type { ColumnCell } from "./types/columns.ts";
+import type { ColumnCell } from "./types/measured.ts";
 
 export interface StaffBarScene {
   readonly bar: AlignedBar;

@@ -1,8 +1,8 @@
 import { type SongModel, updateBeat } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { defaultEngraveOptions, engrave } from "./index.ts";
-import type { LayoutMode } from "./options.ts";
-import type { EngraveSession } from "./types/session.ts";
+import { engrave } from "./engrave.ts";
+import { defaultEngraveOptions, type LayoutMode } from "./options.ts";
+import type { EngraveSession } from "./types/document.ts";
 
 const bars = Array.from({ length: 200 }, (_, bar) =>
   Array.from({ length: 8 }, (_, beat) => `e@${(beat % 4) + 1}:${(bar + beat) % 12}`).join(" "),

@@ -1,7 +1,8 @@
 import { type NoteModel, type SongModel, updateBeat } from "@quavrelle/model";
 import { deepFreeze, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { defaultEngraveOptions, type EngraveOptions, engrave } from "./index.ts";
+import { engrave } from "./engrave.ts";
+import { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
 import { expectSameDocument } from "./testing.ts";
 
 const BARS = 64;

@@ -1,19 +1,100 @@
 import { type SongModel, trackColorOf } from "@quavrelle/model";
-import { createPrimitiveList } from "@quavrelle/paint";
-import { assemble, type PlacedHeader } from "./assemble.ts";
+import {
+  createPrimitiveList,
+  type EngravedPage,
+  type EngravedSystem,
+  inPlace,
+  type Primitive,
+  type PrimitiveSegment,
+} from "@quavrelle/paint";
+import { drawingHash } from "./hash.ts";
 import { emitScoreHeader } from "./header.ts";
-import { translateHitSystem } from "./hit-index.ts";
+import { buildAddressIndex, translateHitSystem } from "./indexes.ts";
 import { laySystems } from "./lay-systems.ts";
-import { layoutKeyOf } from "./layout.ts";
 import { measureSong } from "./measure-song.ts";
 import type { EngraveOptions } from "./options.ts";
-import { emitPages } from "./pages.ts";
-import { planDocument } from "./plan-document.ts";
-import { normalize } from "./system/normalize.ts";
-import type { LayoutInput } from "./types/aligned.ts";
-import type { BarRange } from "./types/plans.ts";
-import type { EngraveResult, EngraveSession, MeasurementStore, SystemCacheEntry } from "./types/session.ts";
+import { type EmittedPage, emitPages } from "./pages.ts";
+import { layoutKeyOf, normalize, planDocument } from "./plan-document.ts";
+import type { AlignedSystem, BarRange, LayoutInput } from "./types/aligned.ts";
+import type {
+  AddressIndex,
+  EmittedSystem,
+  EngraveResult,
+  EngraveSession,
+  MeasurementStore,
+  SystemCacheEntry,
+} from "./types/document.ts";
 import { mergeUnsupported, unsupportedOfBars, unsupportedOfLayout } from "./unsupported.ts";
+
+interface PlacedHeader {
+  /** They count from the first system's top. */
+  readonly primitives: readonly Primitive[];
+  /** Pixels in the document. */
+  readonly y: number;
+  readonly height: number;
+}
+
+interface AssembledScore {
+  readonly segments: readonly PrimitiveSegment[];
+  readonly systems: readonly EngravedSystem[];
+  readonly pages: readonly EngravedPage[];
+  readonly addressIndex: AddressIndex;
+}
+
+/** Joins header, systems and pages into one display list. The first system owns the header. */
+function assemble(
+  systems: readonly { readonly aligned: AlignedSystem; readonly emitted: EmittedSystem }[],
+  trackCount: number,
+  barCount: number,
+  header: PlacedHeader | undefined,
+  pages: readonly EmittedPage[],
+  pxPerSpace: number,
+): AssembledScore {
+  const segments: PrimitiveSegment[] = [];
+  let count = 0;
+  const append = (segment: PrimitiveSegment) => {
+    segments.push(segment);
+    count += segment.primitives.length;
+  };
+
+  const engravedSystems = systems.map(({ aligned, emitted }, index): EngravedSystem => {
+    const begin = count;
+    const ownHeader = index === 0 ? header : undefined;
+    if (ownHeader) append(inPlace(ownHeader.primitives));
+    for (const segment of emitted.segments) append(segment);
+    const y = ownHeader?.y ?? aligned.y;
+    return {
+      y,
+      height: aligned.y + aligned.height - y,
+      originY: aligned.y,
+      firstBar: aligned.firstBar,
+      lastBar: aligned.lastBar,
+      begin,
+      end: count,
+      contentKey: ownHeader
+        ? `${drawingHash(ownHeader.primitives).digest()}|${emitted.contentKey}`
+        : emitted.contentKey,
+    };
+  });
+
+  const engravedPages = pages.map(({ primitives, ...page }): EngravedPage => {
+    const begin = count;
+    append(inPlace(primitives));
+    return { ...page, begin, end: count };
+  });
+
+  return {
+    segments,
+    systems: engravedSystems,
+    pages: engravedPages,
+    addressIndex: buildAddressIndex(
+      systems.map(({ aligned }) => aligned),
+      trackCount,
+      barCount,
+      pxPerSpace,
+    ),
+  };
+}
 
 /** The asked-for bars; undefined for the whole song. Throws when they are not bars of it. */
 export function resolveBarRange(

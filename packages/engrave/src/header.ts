@@ -1,11 +1,37 @@
-import { type Chord, midiToneName, type SongModel, type TrackModel } from "@quavrelle/model";
+import { type Chord, midiToneName, remember, type SongModel, type TrackModel } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
-import { text } from "./draw.ts";
-import { chordDiagramSize, emitChordDiagram } from "./effects/chord-diagram.ts";
-import { collectChords } from "./header-chords.ts";
+import { text, textWidth } from "./draw.ts";
+import { chordDiagramSize, emitChordDiagram } from "./marks/chord-diagram.ts";
 import type { EngraveMetrics } from "./metrics.ts";
-import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./page-texts.ts";
-import { textWidth } from "./text.ts";
+import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./pages.ts";
+
+/** Chords are one when they have the same name and the same frets. */
+const chordKey = ({ name, firstFret, strings }: Chord) => JSON.stringify([name, firstFret ?? 1, strings]);
+
+/** The first of each chord of a track. */
+const trackChords = remember((track: TrackModel): ReadonlyMap<string, Chord> => {
+  const chords = new Map<string, Chord>();
+  const add = (chord: Chord) => {
+    const key = chordKey(chord);
+    if (!chords.has(key)) chords.set(key, chord);
+  };
+  track.chords?.forEach(add);
+  for (const bar of track.bars) {
+    for (const voice of bar.voices) {
+      for (const beat of voice.beats) if (beat.chord) add(beat.chord);
+    }
+  }
+  return chords;
+});
+
+/** Every chord of the tracks once, as it first comes, without those that hide their diagram there. */
+function collectChords(tracks: readonly TrackModel[]): readonly Chord[] {
+  const chords = new Map<string, Chord>();
+  for (const track of tracks) {
+    for (const [key, chord] of trackChords(track)) if (!chords.has(key)) chords.set(key, chord);
+  }
+  return [...chords.values()].filter((chord) => chord.showDiagram !== false);
+}
 
 /** What stands above the first system. Staff spaces. */
 export interface HeaderLayout {

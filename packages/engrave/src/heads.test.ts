@@ -2,7 +2,7 @@ import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { hasDisplacedHead, headOffset, stemX, widestHead } from "./heads.ts";
-import type { NoteHead } from "./types/staff-beat.ts";
+import type { NoteHead } from "./types/measured.ts";
 
 const head = (steps: number, glyph: NoteHead["glyph"], displaced: boolean): NoteHead => ({
   steps,

@@ -1,10 +1,10 @@
-import type { StemDirection } from "@quavrelle/model";
-import { glyphAdvance } from "@quavrelle/paint";
-import { drawsNoteheads } from "./staff-kinds.ts";
+import { clamp, type NoteValue, type StemDirection } from "@quavrelle/model";
+import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
+import { drawsNoteheads } from "./staves.ts";
 import type { PlacedColumn } from "./types/aligned.ts";
-import type { ColumnCell } from "./types/columns.ts";
-import type { StaffKind } from "./types/staff.ts";
-import type { NoteHead, StaffBeat } from "./types/staff-beat.ts";
+import type { BendHead } from "./types/bends.ts";
+import type { StaffKind } from "./types/context.ts";
+import type { ColumnCell, NoteHead, StaffBeat } from "./types/measured.ts";
 
 /** Where the noteheads of a beat stand: pixels, from the x where the beat's body begins. */
 
@@ -68,4 +68,51 @@ export function cellStemX(cell: ColumnCell, x: number, kind: StaffKind, pxPerSpa
   return drawsNoteheads(kind)
     ? stemX(cell, x, cell.stemDirection, pxPerSpace)
     : x + (cell.fretAxisWidth * pxPerSpace) / 2;
+}
+
+/** A plain notehead. */
+export function defaultNoteheadGlyph(duration: NoteValue): GlyphName {
+  if (duration === "whole") return "noteheadWhole";
+  return duration === "half" ? "noteheadHalf" : "noteheadBlack";
+}
+
+/** The head of a harmonic. */
+export const diamondGlyph = (duration: NoteValue): GlyphName =>
+  duration === "whole" || duration === "half" ? "noteheadDiamondWhiteWide" : "noteheadDiamondBlackWide";
+
+/** The head of a note of standard notation. */
+export function noteheadGlyph(duration: NoteValue, isDead: boolean, isNaturalHarmonic: boolean): GlyphName {
+  if (isDead) return "noteheadXOrnate";
+  return isNaturalHarmonic ? diamondGlyph(duration) : defaultNoteheadGlyph(duration);
+}
+
+/** Beyond every pitch in every clef. */
+const FARTHEST_STEP = 100;
+
+/**
+ * Keeps a head near its staff. Files may name any staff line and any transposition, and each step needs paper
+ * and ledger lines.
+ */
+export const boundedSteps = (steps: number): number => clamp(steps, -FARTHEST_STEP, FARTHEST_STEP);
+
+/** Between the glyphs before a note, in staff spaces. */
+const GAP = 0.2;
+
+/** Small heads in parentheses before a note: where their parts stand, in staff spaces from the body's start. */
+interface BendPrefixLayout {
+  readonly accidentalX: number;
+  readonly headX: number;
+  readonly closeX: number;
+  readonly width: number;
+}
+
+/** Null when no head is bent before the note. */
+export function bendPrefixLayout(heads: readonly BendHead[], graceScale: number): BendPrefixLayout | null {
+  const before = heads.filter((head) => head.at === "pre");
+  if (before.length === 0) return null;
+  const parenthesis = glyphAdvance("noteheadParenthesisLeft") + GAP;
+  const accidental = Math.max(...before.map((head) => (head.accidental ? glyphAdvance(head.accidental) : 0)));
+  const headX = parenthesis + (accidental > 0 ? (accidental + GAP) * graceScale : 0);
+  const closeX = headX + glyphAdvance("noteheadBlack") * graceScale;
+  return { accidentalX: parenthesis, headX, closeX, width: closeX + parenthesis };
 }

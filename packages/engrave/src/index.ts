@@ -1,12 +1,43 @@
-export { bendValueText } from "./bends/values.ts";
+export { bendValueText } from "./bends/shapes.ts";
+export { type TextAdvanceRatios, textWidth } from "./draw.ts";
 export { engrave, resolveBarRange } from "./engrave.ts";
-export * from "./metrics.ts";
-export * from "./options.ts";
-export * from "./settings.ts";
-export { drawsNoteheads, staffLineGap } from "./staff-kinds.ts";
-export { stringY } from "./staff-places.ts";
-export { type TextAdvanceRatios, textWidth } from "./text.ts";
-export type * from "./types/document.ts";
-export type { EngraveResult, EngraveSession, EngraveStats } from "./types/session.ts";
-export type { StaffKind } from "./types/staff.ts";
-export type * from "./types/unsupported.ts";
+export { DEFAULT_ENGRAVE_METRICS, type EngraveMetrics } from "./metrics.ts";
+export {
+  defaultEngraveOptions,
+  type EngraveOptions,
+  type LayoutMode,
+  pixelsPerSpace,
+  sameTabsEngraveSettings,
+  type TabsEngraveSettings,
+  type TiedNoteDisplay,
+  tabsEditHint,
+  tabsEngraveSettings,
+  tabsVisibleTracks,
+} from "./options.ts";
+export { drawsNoteheads, staffLineGap, stringY } from "./staves.ts";
+export type { StaffKind } from "./types/context.ts";
+export type {
+  AddressBar,
+  AddressIndex,
+  AddressStaff,
+  AddressVoice,
+  BeatGeometry,
+  EmittedSystem,
+  EngravedAddress,
+  EngravedDocument,
+  EngraveResult,
+  EngraveSession,
+  EngraveStats,
+  HitBar,
+  HitBeat,
+  HitIndex,
+  HitStaff,
+  HitStaffBar,
+  HitSystem,
+} from "./types/document.ts";
+export {
+  UNSUPPORTED_CODES,
+  type UnsupportedCategory,
+  type UnsupportedCode,
+  type UnsupportedItem,
+} from "./unsupported.ts";

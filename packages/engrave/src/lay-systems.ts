@@ -1,12 +1,266 @@
-import { emitSystem } from "./emit-system.ts";
-import { hitSystem } from "./hit-index.ts";
-import { systemConnectionKey } from "./links/system-links.ts";
+import { inPlace, type Primitive, type PrimitiveSegment } from "@quavrelle/paint";
+import { type BarLineSpan, emitLeftBarLine, emitRightBarLine, emitSystemBarLines } from "./bar/bar-lines.ts";
+import { emitWhammies } from "./bends/emit-whammies.ts";
+import { emitStaffBar, type StaffBarScene } from "./emit-staff-bar.ts";
+import { drawingHash, type Hash } from "./hash.ts";
+import { hitSystem } from "./indexes.ts";
+import { emitConnections, noteAnchorLookup } from "./links/emit-connections.ts";
+import { systemConnectionKey } from "./links/measure-connections.ts";
+import { bandOffset } from "./marks/bands.ts";
+import { emitBarNumbers } from "./marks/bar-number.ts";
+import { emitSpanners } from "./marks/emit-spanners.ts";
+import { systemSpannerKey } from "./marks/spanners.ts";
+import { emitTexts } from "./marks/text-room.ts";
+import type { EngraveMetrics } from "./metrics.ts";
 import type { SystemPlacement } from "./pages.ts";
+import { type StaffBarPlaces, staffBarPlaces } from "./places.ts";
+import { barLineReach, emitStaffLines, staffBottomOf } from "./staves.ts";
 import { alignSystem } from "./system/align.ts";
-import { systemSpannerKey } from "./system/system-spans.ts";
-import type { LayoutInput } from "./types/aligned.ts";
-import type { SystemPlan } from "./types/plans.ts";
-import type { EngraveSession, StaffLane, SystemCacheEntry } from "./types/session.ts";
+import { emitBrackets, emitTrackNames } from "./system/brackets.ts";
+import type { AlignedBar, AlignedStaff, AlignedSystem, LayoutInput, SystemPlan } from "./types/aligned.ts";
+import type { EmittedSystem, EngraveSession, StaffLane, SystemCacheEntry } from "./types/document.ts";
+import {
+  ABOVE_BANDS,
+  type BandHeights,
+  BELOW_BANDS,
+  type PackedBands,
+  type VerticalExtent,
+} from "./types/marks.ts";
+
+/** What all bars of one staff of a system are drawn with. The staff stands at 0, wherever its system has it. */
+export interface StaffFrame extends Omit<StaffBarScene, "bar" | "staffBar"> {
+  readonly staffIndex: number;
+  /** Where its bar lines end: at its own bottom line or at the next staff. */
+  readonly barLineEnd: number;
+}
+
+const ALL_BANDS: VerticalExtent = { above: ABOVE_BANDS.map(() => 1), below: BELOW_BANDS.map(() => 1) };
+
+const isSamePacking = (a: PackedBands, b: PackedBands, used: BandHeights): boolean =>
+  a === b || used.every((height, band) => height === 0 || bandOffset(a, band) === bandOffset(b, band));
+
+const isSameStaff = (a: AlignedStaff, b: AlignedStaff, used: VerticalExtent): boolean =>
+  a === b ||
+  (a.kind === b.kind &&
+    a.lineGap === b.lineGap &&
+    a.lineCount === b.lineCount &&
+    isSamePacking(a.bands, b.bands, used.above) &&
+    isSamePacking(a.bandsBelow, b.bandsBelow, used.below));
+
+/** Whether a bar that uses these bands looks the same with both; without them, whether every bar does. */
+const isSameFrame = (a: StaffFrame, b: StaffFrame, used = ALL_BANDS): boolean =>
+  a === b ||
+  (a.isFirstStaff === b.isFirstStaff &&
+    a.barLineEnd === b.barLineEnd &&
+    a.metrics === b.metrics &&
+    a.pxPerSpace === b.pxPerSpace &&
+    isSameStaff(a.staff, b.staff, used));
+
+/** What follows a bar in its system: nothing, or a bar that may begin with a thick line. */
+type Following = "nothing" | "bar" | "thickLine";
+
+function followingOf(next: AlignedBar | undefined): Following {
+  if (!next) return "nothing";
+  return next.ornaments.left?.parts[0]?.kind === "thick" ? "thickLine" : "bar";
+}
+
+/** Lines reach this far under those of the next bar, so that no seam shows between them. Staff spaces. */
+const OVERLAP = 0.1;
+
+/** One bar of one staff, drawn at 0. */
+interface DrawnStaffBar {
+  readonly frame: StaffFrame;
+  readonly primitives: readonly Primitive[];
+  readonly hash: Hash;
+}
+
+function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonly Primitive[] {
+  const { staff, staffIndex, barLineEnd, metrics, pxPerSpace } = frame;
+  const notes: Primitive[] = [];
+  const gaps = emitStaffBar({ ...frame, bar, staffBar: bar.staves[staffIndex]! }, (drawn) => {
+    for (const primitive of drawn) notes.push(primitive);
+  });
+  const reach = barLineReach(staff.lineCount) * pxPerSpace;
+  const span: BarLineSpan = { top: -reach, bottom: Math.max(barLineEnd, reach), staff };
+  const right = bar.width + (following === "nothing" ? 0 : OVERLAP * pxPerSpace);
+  return [
+    ...emitStaffLines(staff, right, gaps, metrics, pxPerSpace),
+    ...emitLeftBarLine(bar, span, metrics, pxPerSpace),
+    ...emitRightBarLine(bar, following === "thickLine", span, metrics, pxPerSpace),
+    ...notes,
+  ];
+}
+
+interface DrawnBar {
+  readonly following: Following;
+  readonly staves: readonly DrawnStaffBar[];
+}
+
+const knownDrawings = new WeakMap<AlignedBar, DrawnBar>();
+
+/**
+ * Draws one bar of all staves with its lines, each standing at 0. A staff on which the bar stays as it is keeps its
+ * drawing, however the rest of its system changes.
+ */
+function drawBar(
+  bar: AlignedBar,
+  frames: readonly StaffFrame[],
+  following: Following,
+): readonly DrawnStaffBar[] {
+  const known = knownDrawings.get(bar);
+  const before = known?.following === following ? known.staves : [];
+  if (before.length > 0 && frames.every((frame, index) => frame === before[index]!.frame)) return before;
+  const staves = frames.map((frame, index): DrawnStaffBar => {
+    const drawn = before[index];
+    // A multi-bar rest also shows the end of its last bar.
+    const used = bar.restBars > 0 ? undefined : bar.staves[index]!.verticalExtent;
+    if (drawn && isSameFrame(drawn.frame, frame, used)) return { ...drawn, frame };
+    const primitives = emit(bar, frame, following);
+    return { frame, primitives, hash: drawingHash(primitives) };
+  });
+  knownDrawings.set(bar, { following, staves });
+  return staves;
+}
+
+/** What crosses the bars of one staff: ties and slides, whammies, held techniques. */
+interface Crossing {
+  readonly connections: readonly Primitive[];
+  readonly rest: readonly Primitive[];
+}
+
+const NO_CROSSING: Crossing = { connections: [], rest: [] };
+
+function emitCrossing(
+  system: AlignedSystem,
+  staffIndex: number,
+  { systemLeft, systemRight, metrics, pxPerSpace }: SystemFrame,
+): Crossing {
+  const staff = system.staves[staffIndex]!;
+  const { links, marks, spans, whammyBars } = system.crossings[staffIndex]!;
+  if (links.length + marks.length + spans.length + whammyBars.size === 0) return NO_CROSSING;
+
+  const bars = new Map(system.bars.map((bar) => [bar.barIndex, bar]));
+  const staffBarOf = (bar: number) => bars.get(bar)?.staves[staffIndex];
+  const known = new Map<number, StaffBarPlaces | undefined>();
+  const placesOf = (bar: number) => {
+    if (!known.has(bar)) {
+      const staffBar = staffBarOf(bar);
+      known.set(bar, staffBar && staffBarPlaces(staffBar, staff.kind, pxPerSpace));
+    }
+    return known.get(bar);
+  };
+  const common = { staff, metrics, pxPerSpace };
+  const connections = emitConnections({
+    ...common,
+    links,
+    marks,
+    anchorsOf: (bar) => {
+      const staffBar = staffBarOf(bar);
+      return staffBar && noteAnchorLookup(staffBar, staff, metrics, pxPerSpace);
+    },
+    systemLeft,
+    systemRight,
+    barLines: system.bars.slice(1).map(({ x }) => x),
+  });
+  const whammies = emitWhammies({
+    ...common,
+    bars: system.bars
+      .filter(({ barIndex }) => whammyBars.has(barIndex))
+      .map(({ barIndex, staves }) => {
+        const { whammyXOf, xOf } = placesOf(barIndex)!;
+        const graphs = staves[staffIndex]!.bends.filter((entry) => entry.kind === "whammy");
+        return { barIndex, graphs, xOf: whammyXOf, endXOf: xOf.end };
+      }),
+  });
+  const spanners = emitSpanners({
+    ...common,
+    spans,
+    xOf: (bar, voice, beat) => placesOf(bar)?.xOf.body(voice, beat),
+    entryXOf: (bar, voice, beat) => placesOf(bar)?.whammyXOf.entry(voice, beat),
+    endXOf: (bar, voice, beat) => placesOf(bar)?.xOf.end(voice, beat),
+    postNotesXOf: (bar, voice, beat) => placesOf(bar)?.notesXOf.postNotes(voice, beat),
+    systemRight,
+  });
+  return { connections, rest: [...whammies, ...spanners] };
+}
+
+/** What everything that crosses bars is drawn with. Pixels. */
+export interface SystemFrame {
+  /** Where the bars begin and end. */
+  readonly systemLeft: number;
+  readonly systemRight: number;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
+
+/** The frames of all staves. Those that were the same last time stay the same records: bars are compared by them. */
+function staffFrames(
+  staves: readonly AlignedStaff[],
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+  extendBarLines: boolean,
+  previous: readonly StaffFrame[],
+): readonly StaffFrame[] {
+  return staves.map((staff, staffIndex) => {
+    const next = extendBarLines ? staves[staffIndex + 1] : undefined;
+    const known = previous[staffIndex];
+    const frame: StaffFrame = {
+      staff: { ...staff, top: 0 },
+      staffIndex,
+      isFirstStaff: staffIndex === 0,
+      barLineEnd: (next?.top ?? staffBottomOf(staff)) - staff.top,
+      metrics,
+      pxPerSpace,
+    };
+    return known && isSameFrame(known, frame) ? known : frame;
+  });
+}
+
+/** Draws an aligned system, from what lies beneath to what lies on top. `previous` is how it was drawn last. */
+function emitSystem(
+  system: AlignedSystem,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+  extendBarLines: boolean,
+  previous: EmittedSystem | undefined,
+): EmittedSystem {
+  const { staves, bars } = system;
+  const lastBar = bars.at(-1);
+  const frame: SystemFrame = {
+    systemLeft: bars[0]?.x ?? 0,
+    systemRight: lastBar ? lastBar.x + lastBar.width : 0,
+    metrics,
+    pxPerSpace,
+  };
+  const beneath = [
+    ...emitBrackets(system.brackets, metrics, pxPerSpace),
+    ...emitTrackNames(system.trackNames),
+    ...(extendBarLines ? [] : emitSystemBarLines(staves, frame.systemLeft, metrics, pxPerSpace)),
+  ];
+  const segments: PrimitiveSegment[] = [inPlace(beneath)];
+  const hash = drawingHash(beneath);
+  const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines, previous?.frames ?? []);
+  for (const { top } of staves) hash.number(top);
+  for (const [index, { origin, x }] of bars.entries()) {
+    const drawn = drawBar(origin, frames, followingOf(bars[index + 1]));
+    hash.number(x);
+    for (let staff = 0; staff < drawn.length; staff += 1) {
+      const { primitives, hash: own } = drawn[staff]!;
+      segments.push({ primitives, x, y: staves[staff]!.top });
+      hash.hash(own);
+    }
+  }
+  const crossings = staves.map((_, index) => emitCrossing(system, index, frame));
+  const onTop = [
+    ...(staves[0] ? emitBarNumbers(bars, staves[0], metrics, pxPerSpace) : []),
+    ...crossings.flatMap(({ connections }) => connections),
+    ...crossings.flatMap(({ rest }) => rest),
+    ...staves.flatMap((_, index) => emitTexts(system, index, frame)),
+  ];
+  segments.push(inPlace(onTop));
+  hash.hash(drawingHash(onTop));
+  return { segments, contentKey: hash.digest(), frames };
+}
 
 type Systems = ReadonlyMap<string, SystemCacheEntry>;
 

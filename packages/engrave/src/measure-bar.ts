@@ -1,42 +1,39 @@
 import type { BarModel, StemDirection } from "@quavrelle/model";
 import { buildBarLines, leadWidthOf } from "./bar/bar-lines.ts";
-import { barNumberLeadWidth, measureBarNumber } from "./bar/bar-number.ts";
-import { buildColumns, type ColumnOptions } from "./bar/columns.ts";
-import { avoidedRestReach, measureVerticalExtent } from "./bar/extent.ts";
-import { stretchWeight } from "./bar/min-width.ts";
-import { measureCourtesyKeySignature, measureStandardPrefix, standardPrefixLeadWidth } from "./bar/prefix.ts";
-import { measureStaffReach } from "./bar/staff-reach.ts";
-import { widenForTexts } from "./bar/text-columns.ts";
-import { measureTimeSignature } from "./bar/time-signature.ts";
-import { measureVolta } from "./bar/volta.ts";
-import { measureBarBends } from "./bends/measure-bends.ts";
-import { headBendTops } from "./bends/reach.ts";
-import { measureBeatText } from "./effects/beat-texts.ts";
-import { measureFermata } from "./effects/fermata.ts";
-import { measureNavigation } from "./effects/navigation.ts";
-import { measureSection } from "./effects/section.ts";
-import { measureSimile } from "./effects/simile.ts";
-import { measureBarSpanners } from "./effects/spanners.ts";
-import { measureSustainPedal } from "./effects/sustain-pedal.ts";
-import { measureBarEffects } from "./effects/symbols.ts";
-import { measureTempo } from "./effects/tempo.ts";
+import { buildColumns, type ColumnOptions, stretchWeight } from "./bar/columns.ts";
+import { avoidedRestReach, measureStaffReach, measureVerticalExtent } from "./bar/extent.ts";
+import {
+  measureCourtesyKeySignature,
+  measureStandardPrefix,
+  measureTimeSignature,
+  standardPrefixLeadWidth,
+} from "./bar/signatures.ts";
+import { headBendTops, measureBarBends } from "./bends/measure-bends.ts";
+import { withArcSides } from "./links/arcs.ts";
 import { measureBarConnections } from "./links/measure-connections.ts";
-import { withArcSides } from "./links/tab-arcs.ts";
+import { barNumberLeadWidth, measureBarNumber } from "./marks/bar-number.ts";
+import { measureBarEffects } from "./marks/beat-symbols.ts";
+import { measureBeatText } from "./marks/beat-texts.ts";
+import { measureFermata } from "./marks/fermata.ts";
+import { measureNavigation } from "./marks/navigation.ts";
+import { measureSection } from "./marks/section.ts";
+import { measureSimile } from "./marks/simile.ts";
+import { measureBarSpanners } from "./marks/spanners.ts";
+import { measureSustainPedal } from "./marks/sustain-pedal.ts";
+import { measureTempo } from "./marks/tempo.ts";
+import { widenForTexts } from "./marks/text-room.ts";
+import { measureVolta } from "./marks/volta.ts";
 import type { EngraveMetrics } from "./metrics.ts";
-import { applyDisplacements } from "./pitch/displacements.ts";
-import { buildPercussionBeats } from "./pitch/percussion.ts";
-import { buildSlashBeats, slashNoteSteps, slashRhythm } from "./pitch/slash.ts";
+import { applyDisplacements } from "./pitch/head-columns.ts";
+import { buildPercussionBeats, buildSlashBeats, slashNoteSteps, slashRhythm } from "./pitch/percussion.ts";
 import { buildStaffBeats, staffBeatKey } from "./pitch/staff-beats.ts";
-import { beatsFlaggedBeside, buildBeamGroups } from "./rhythm/beams.ts";
+import { beatsFlaggedBeside, buildBeamGroups, timeSignatureTicks } from "./rhythm/beams.ts";
 import { isEmptyBar, uselessRestVoices } from "./rhythm/rests.ts";
 import { beamsOverRests, buildStemPlan, groupStemAuto, resolveStemDirection } from "./rhythm/stems.ts";
-import { timeSignatureTicks } from "./rhythm/ticks.ts";
 import { buildTupletGroups } from "./rhythm/tuplets.ts";
-import { drawsNoteheads, drawsOnStaves, staffGeometryOf } from "./staff-kinds.ts";
+import { drawsNoteheads, drawsOnStaves, staffGeometryOf } from "./staves.ts";
 import type { StaffBarContext } from "./types/context.ts";
-import type { MeasuredBar } from "./types/measured-bar.ts";
-import type { BeamEdge, BeamGroup, StemSource } from "./types/rhythm.ts";
-import type { StaffBeat } from "./types/staff-beat.ts";
+import type { BeamEdge, BeamGroup, MeasuredBar, StaffBeat, StemSource } from "./types/measured.ts";
 import { collectBarUnsupported } from "./unsupported.ts";
 
 /** An empty bar is as wide as one that holds this. */

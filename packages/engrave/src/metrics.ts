@@ -1,4 +1,4 @@
-import type { TextAdvanceRatios } from "./text.ts";
+import type { TextAdvanceRatios } from "./draw.ts";
 
 /**
  * The constants of engraving. Lengths are staff spaces, text sizes too; ratios and exponents have no unit.

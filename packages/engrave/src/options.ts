@@ -1,5 +1,6 @@
+import { isSameList, type SongModel } from "@quavrelle/model";
 import { DEFAULT_ENGRAVE_METRICS, type EngraveMetrics } from "./metrics.ts";
-import type { BarRange } from "./types/plans.ts";
+import type { BarRange } from "./types/aligned.ts";
 
 /**
  * "page": systems as wide as `width`, one below the other; "horizontal": one endless system;
@@ -49,4 +50,55 @@ export function defaultEngraveOptions(
 /** Pixels per staff space: every length becomes document pixels by it. */
 export function pixelsPerSpace(options: Pick<EngraveOptions, "metrics" | "scale">): number {
   return options.metrics.staffSpace * options.scale;
+}
+
+/** The engraving options that follow the user's view settings. */
+export interface TabsEngraveSettings {
+  readonly scale: number;
+  readonly layoutMode: LayoutMode;
+  readonly visibleTracks: readonly number[];
+}
+
+interface TabsViewSettings {
+  readonly visibleTracks: "all" | readonly number[];
+  readonly displayScale: number;
+  readonly layoutMode: LayoutMode;
+}
+
+/** At a display scale of 1 the score is drawn this much larger than its plain size. */
+const VIEW_SCALE = 1.2;
+
+/** The chosen tracks that the song has, in their order; all when none is left. */
+export function tabsVisibleTracks(
+  song: SongModel,
+  visibleTracks: TabsViewSettings["visibleTracks"],
+): readonly number[] {
+  const all = [...song.tracks.keys()];
+  if (visibleTracks === "all") return all;
+  const chosen = visibleTracks.filter((index) => all.includes(index));
+  return chosen.length > 0 ? chosen : all;
+}
+
+export const tabsEngraveSettings = (song: SongModel, view: TabsViewSettings): TabsEngraveSettings => ({
+  scale: view.displayScale * VIEW_SCALE,
+  layoutMode: view.layoutMode,
+  visibleTracks: tabsVisibleTracks(song, view.visibleTracks),
+});
+
+export function sameTabsEngraveSettings(
+  a: Partial<TabsEngraveSettings>,
+  b: Partial<TabsEngraveSettings>,
+): boolean {
+  return (
+    a.scale === b.scale &&
+    a.layoutMode === b.layoutMode &&
+    isSameList(a.visibleTracks ?? [], b.visibleTracks ?? [])
+  );
+}
+
+/** The bars that an edit touched, as a view wants to be told. */
+export function tabsEditHint(
+  hint: { readonly editedBars: { readonly startBarIndex: number; readonly endBarIndex: number } } | undefined,
+): { readonly editedBars: { readonly from: number; readonly to: number } } | undefined {
+  return hint && { editedBars: { from: hint.editedBars.startBarIndex, to: hint.editedBars.endBarIndex } };
 }

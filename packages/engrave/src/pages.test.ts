@@ -2,7 +2,8 @@ import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { primitiveAt } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { defaultEngraveOptions, engrave } from "./index.ts";
+import { engrave } from "./engrave.ts";
+import { defaultEngraveOptions } from "./options.ts";
 import { type PageGeometry, placeSystems } from "./pages.ts";
 
 const GEOMETRY: PageGeometry = { height: 100, margin: 10, footerHeight: 5, systemGap: 4 };

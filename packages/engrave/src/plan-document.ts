@@ -1,12 +1,136 @@
-import type { SongModel } from "@quavrelle/model";
+import { isStringsTrack, type SongModel, type TrackModel } from "@quavrelle/model";
 import { type HeaderLayout, measureScoreHeader } from "./header.ts";
-import { layoutInputOf, planSystems } from "./layout.ts";
-import type { EngraveOptions } from "./options.ts";
+import { documentStaffSpans } from "./marks/bands.ts";
+import { canStartSystem } from "./marks/simile.ts";
+import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
 import { type PrintSetup, pageShare, placeSystems, printSetupOf, type SystemPlacement } from "./pages.ts";
+import { staffHeight, staffLineGap } from "./staves.ts";
 import { systemHeights } from "./system/align.ts";
-import type { LayoutInput } from "./types/aligned.ts";
-import type { BarRange, NormalizedScore, SystemPlan } from "./types/plans.ts";
-import type { StaffLane } from "./types/session.ts";
+import { accoladeWidth, resolveBrackets, resolveStaffGroups, resolveTrackNames } from "./system/brackets.ts";
+import {
+  clipMultiRest,
+  countUncollapsedMultiBarRest,
+  isHiddenByMultiRest,
+  resolveMultiRest,
+} from "./system/multi-rest.ts";
+import {
+  barBodyWidth,
+  barCourtesyWidth,
+  resolveSystemBreaks,
+  resolveSystemsLayout,
+  stackBars,
+  systemize,
+  systemizeByModel,
+  systemizeHorizontal,
+} from "./system/widths.ts";
+import type { BarRange, BarWidth, LayoutInput, NormalizedScore, SystemPlan } from "./types/aligned.ts";
+import type { EngraveStaff, StaffKind } from "./types/context.ts";
+import type { StaffLane } from "./types/document.ts";
+import { UnsupportedCollector } from "./unsupported.ts";
+
+/** Everything of the layout that holds for all systems alike. */
+function layoutInputOf(
+  score: NormalizedScore,
+  lanes: readonly StaffLane[],
+  options: EngraveOptions,
+  barCount: number,
+  range: BarRange | undefined,
+): LayoutInput {
+  const { staves, brackets, trackNames, multiRest } = score;
+  const { metrics, width } = options;
+  const measurements = lanes.map((lane) => lane.measurements);
+  const lineCounts = staves.map((staff) => staff.lineCount);
+  const staffKinds = staves.map((staff) => staff.kind);
+  const spans = brackets.some((bracket) => bracket.isBrace)
+    ? documentStaffSpans(measurements, lineCounts, staffKinds, metrics)
+    : staves.map(({ lineCount, kind }) => ({
+        height: staffHeight(lineCount, staffLineGap(kind, metrics)),
+        above: 0,
+        below: 0,
+      }));
+  return {
+    measurements,
+    stacks: stackBars({ measurements, staffKinds, metrics }, barCount),
+    visibleTracks: staves.map((staff) => staff.trackIndex),
+    lineCounts,
+    staffKinds,
+    brackets,
+    accoladeWidth: accoladeWidth(brackets, spans, metrics),
+    trackNames,
+    multiRest: range ? clipMultiRest(multiRest, range) : multiRest,
+    metrics,
+    pxPerSpace: pixelsPerSpace(options),
+    width,
+    horizontal: options.layoutMode === "horizontal",
+  };
+}
+
+function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutInput): BarWidth[] {
+  return song.masterBars.map((_, bar) => {
+    if (isHiddenByMultiRest(input.multiRest, bar)) {
+      return { body: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
+    }
+    const body = barBodyWidth(input, bar);
+    return {
+      body,
+      lead: input.stacks[bar]!.leadWidth,
+      courtesy: barCourtesyWidth(input, bar) + barBodyWidth(input, bar, null) - body,
+      canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),
+      hidden: false,
+    };
+  });
+}
+
+/** Which bars stand together in a system. */
+function planSystems(
+  song: SongModel,
+  options: EngraveOptions,
+  lanes: readonly StaffLane[],
+  input: LayoutInput,
+  range: BarRange | undefined,
+): readonly SystemPlan[] {
+  if (input.horizontal) return systemizeHorizontal(song.masterBars.length, range);
+  const widths = barWidths(song, lanes, input);
+  const { visibleTracks, trackNames } = input;
+  if (options.systemsLayoutMode === "model") {
+    return systemizeByModel(widths, resolveSystemsLayout(song, visibleTracks), range);
+  }
+  const width = input.width / input.pxPerSpace - 2 * input.metrics.pageMargin - input.accoladeWidth;
+  return systemize(
+    widths,
+    width - trackNames.firstSystemWidth,
+    width - trackNames.otherSystemsWidth,
+    range,
+    resolveSystemBreaks(song, visibleTracks, song.masterBars.length),
+  );
+}
+
+/**
+ * All that decides how systems are laid out, apart from what their bars hold. Names and brackets stand in it in
+ * full: others of the same width look different.
+ */
+export const layoutKeyOf = (
+  metricsKey: string,
+  options: EngraveOptions,
+  input: LayoutInput,
+  extendBarLines: boolean,
+  range: BarRange | undefined,
+): string =>
+  JSON.stringify([
+    metricsKey,
+    options.width,
+    options.scale,
+    options.layoutMode,
+    input.visibleTracks,
+    input.lineCounts,
+    input.staffKinds,
+    input.accoladeWidth,
+    input.brackets,
+    input.trackNames,
+    input.multiRest.groups,
+    extendBarLines,
+    range ?? null,
+  ]);
 
 /** What holds for a whole document before its systems are laid. */
 interface DocumentPlan {
@@ -87,4 +211,58 @@ function planAtScale(
     return planAtScale(song, { ...options, scale: options.scale * share }, score, lanes, range);
   }
   return { ...plan, pages: { setup, placements: placeSystems(setup.geometry, header.height, heights) } };
+}
+
+const DEFAULT_LINE_COUNT = 5;
+
+/** The tracks to engrave, in the order asked for. */
+function selectTrackIndexes(
+  song: SongModel,
+  options: Pick<EngraveOptions, "visibleTracks">,
+): readonly number[] {
+  if (options.visibleTracks) return options.visibleTracks.filter((index) => song.tracks[index]);
+  return [...song.tracks.keys()].filter((index) => song.tracks[index]!.isVisibleOnMultiTrack !== false);
+}
+
+function stavesOf(track: TrackModel, trackIndex: number, collector: UnsupportedCollector): EngraveStaff[] {
+  const staff = (kind: StaffKind, lineCount: number): EngraveStaff => ({
+    trackIndex,
+    track,
+    kind,
+    lineCount,
+  });
+  const showsNotation = track.showStandardNotation !== false;
+  const notationLines = track.standardNotationLineCount ?? DEFAULT_LINE_COUNT;
+  if (track.isPercussion) {
+    if (showsNotation) return [staff("percussion", notationLines)];
+    collector.add("percussion-hidden");
+    return [];
+  }
+  if (track.showNumbered) collector.add("numbered-notation");
+  const hasStrings = isStringsTrack(track);
+  const staves: EngraveStaff[] = [];
+  if (track.showSlash) staves.push(staff("slash", DEFAULT_LINE_COUNT));
+  if (showsNotation) staves.push(staff("standard", notationLines));
+  if (hasStrings && track.showTablature !== false) staves.push(staff("tab", track.tuning!.length));
+  if (staves.length === 0) collector.add(hasStrings ? "tablature-hidden" : "pitched-staff");
+  return staves;
+}
+
+/** Reduces a song to the staves that will be drawn, and makes the plans that hold for all its systems. */
+export function normalize(song: SongModel, options: EngraveOptions): NormalizedScore {
+  const collector = new UnsupportedCollector();
+  const staves = selectTrackIndexes(song, options).flatMap((index) =>
+    stavesOf(song.tracks[index]!, index, collector),
+  );
+  for (const masterBar of song.masterBars) if (masterBar.tripletFeel) collector.add("triplet-feel");
+  const multiRest = resolveMultiRest(song, staves);
+  countUncollapsedMultiBarRest(song, staves, multiRest, collector);
+  const groups = resolveStaffGroups(staves);
+  return {
+    staves,
+    brackets: resolveBrackets(groups, song.bracketExtendMode ?? "groupStaves"),
+    trackNames: resolveTrackNames(song, groups, options.metrics),
+    multiRest,
+    unsupported: collector.toItems(),
+  };
 }

@@ -2,9 +2,10 @@ import type { BarModel, BeatModel, SongModel, TrackModel } from "@quavrelle/mode
 import { anySong, deepFreeze } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { test } from "vitest";
-import { defaultEngraveOptions, type EngraveOptions, engrave } from "./index.ts";
+import { engrave } from "./engrave.ts";
+import { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
 import { expectSameDocument } from "./testing.ts";
-import type { EngraveSession } from "./types/session.ts";
+import type { EngraveSession } from "./types/document.ts";
 
 interface View {
   readonly song: SongModel;

@@ -1,6 +1,6 @@
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { sameTabsEngraveSettings, tabsEngraveSettings } from "./settings.ts";
+import { sameTabsEngraveSettings, tabsEngraveSettings } from "./options.ts";
 
 const duo = song("guitar: w\nbass: w");
 const settingsOf = (visibleTracks: "all" | readonly number[]) =>

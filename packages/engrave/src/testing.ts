@@ -1,16 +1,13 @@
 import type { SongModel } from "@quavrelle/model";
 import { type GlyphName, type GlyphPrimitive, type Primitive, primitiveAt } from "@quavrelle/paint";
 import { expect } from "vitest";
-import {
-  DEFAULT_ENGRAVE_METRICS,
-  defaultEngraveOptions,
-  type EngravedDocument,
-  type EngraveOptions,
-  engrave,
-} from "./index.ts";
-import { textWidth } from "./text.ts";
-import type { MeasuredBar } from "./types/measured-bar.ts";
-import type { StaffKind } from "./types/staff.ts";
+import { textWidth } from "./draw.ts";
+import { engrave } from "./engrave.ts";
+import { DEFAULT_ENGRAVE_METRICS } from "./metrics.ts";
+import { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
+import type { StaffKind } from "./types/context.ts";
+import type { EngravedDocument } from "./types/document.ts";
+import type { MeasuredBar } from "./types/measured.ts";
 
 /** Test helpers of this package. One pixel is one staff space, so that what is drawn reads like the rules. */
 const OPTIONS = defaultEngraveOptions({

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { textWidth } from "./draw.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "./metrics.ts";
-import { textWidth } from "./text.ts";
 
 test.each([
   ["12", 1.736],

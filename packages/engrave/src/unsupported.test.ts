@@ -1,6 +1,7 @@
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { defaultEngraveOptions, engrave } from "./index.ts";
+import { engrave } from "./engrave.ts";
+import { defaultEngraveOptions } from "./options.ts";
 
 const summary = (notation: string) =>
   engrave(song(notation), defaultEngraveOptions({ width: 800 })).unsupported.map(

@@ -1,9 +1,34 @@
 import type { BarModel, BeatAddress } from "@quavrelle/model";
-import { usableBeamingRule } from "./rhythm/beat-groups.ts";
+import { usableBeamingRule } from "./rhythm/beams.ts";
+import type { BarRange } from "./types/aligned.ts";
 import type { StaffBarContext } from "./types/context.ts";
-import type { BarRange } from "./types/plans.ts";
-import type { StaffLane, SystemCacheEntry } from "./types/session.ts";
-import { UNSUPPORTED_CODES, type UnsupportedCode, type UnsupportedItem } from "./types/unsupported.ts";
+import type { StaffLane, SystemCacheEntry } from "./types/document.ts";
+
+export type UnsupportedCategory = "staff" | "notation" | "modelData" | "layout";
+
+/** Each code with the kind of thing that is not drawn. */
+export const UNSUPPORTED_CODES = {
+  "percussion-hidden": "staff",
+  "tablature-hidden": "staff",
+  "pitched-staff": "staff",
+  "numbered-notation": "notation",
+  "triplet-feel": "notation",
+  "beaming-rule-duration": "notation",
+  "slashed-beat": "notation",
+  "timer-position": "notation",
+  "multi-bar-rest": "modelData",
+  "bar-display-scale": "layout",
+} as const satisfies Record<string, UnsupportedCategory>;
+export type UnsupportedCode = keyof typeof UNSUPPORTED_CODES;
+
+/** Something that the score holds and the engraver does not draw. */
+export interface UnsupportedItem {
+  readonly category: UnsupportedCategory;
+  readonly code: UnsupportedCode;
+  readonly count: number;
+  /** The first ones, at most 5. */
+  readonly locations: readonly BeatAddress[];
+}
 
 /** An item keeps only its first locations. */
 const MAX_LOCATIONS = 5;

@@ -1,56 +1,364 @@
-export * from "./clamp.ts";
-export * from "./edit/compact.ts";
-export * from "./edit/create.ts";
-export * from "./edit/edit.ts";
-export * from "./edit/grace-steps.ts";
-export * from "./edit/lists.ts";
-export * from "./edit/map-records.ts";
-export * from "./edit/presets.ts";
-export * from "./edit/stems.ts";
-export * from "./edit/system-breaks.ts";
-export * from "./edit/update.ts";
-export * from "./file/document-view.ts";
-export * from "./file/migrations.ts";
-export * from "./file/native-file.ts";
-export * from "./file/trills.ts";
-export * from "./issue.ts";
-export * from "./kit/kit.ts";
-export * from "./kit/labels.ts";
-export * from "./kit/pads.ts";
-export * from "./pitch/harmonics.ts";
-export * from "./pitch/note-identity.ts";
-export * from "./pitch/note-names.ts";
-export * from "./pitch/sounding.ts";
-export * from "./pitch/spelling.ts";
-export * from "./places/position.ts";
-export * from "./places/selection.ts";
-export * from "./plain-values.ts";
-export * from "./records/articulation.ts";
-export * from "./records/bar.ts";
-export * from "./records/beat.ts";
-export * from "./records/grace.ts";
-export * from "./records/master-bar.ts";
-export * from "./records/note.ts";
-export * from "./records/pedalboard.ts";
-export * from "./records/song.ts";
-export * from "./records/track.ts";
-export * from "./remember.ts";
-export * from "./repair/repair-log.ts";
-export * from "./repair/song.ts";
-export * from "./time/bar-fill.ts";
-export * from "./time/durations.ts";
-export * from "./time/fill-bar.ts";
-export * from "./time/signatures.ts";
-export * from "./time/ticks.ts";
-export * from "./tracks/short-name.ts";
-export * from "./tracks/sounds.ts";
-export * from "./tracks/staff-groups.ts";
-export * from "./tracks/track-color.ts";
-export * from "./tracks/track-kind.ts";
-export * from "./tracks/track-order.ts";
-export * from "./validate/curves.ts";
-export * from "./validate/issue-log.ts";
-export * from "./validate/pedalboard-checks.ts";
-export * from "./validate/shape.ts";
-export * from "./validate/song.ts";
-export * from "./warning-collector.ts";
+export {
+  createEmptyMasterBar,
+  createEmptySong,
+  createFollowingBar,
+  createPresetBars,
+  createPresetSong,
+  createPresetTracks,
+  createRestBar,
+  createRestBeat,
+  isTrackPresetId,
+  STANDARD_GUITAR_TUNING,
+  TRACK_PRESETS,
+  type TrackPresetId,
+} from "./edit/create.ts";
+export {
+  graceDurationFor,
+  graceIndexOf,
+  graceStepCount,
+  graceStepNotes,
+  graceStepsOf,
+  mapGraceStepNotes,
+  withGraceStepNotes,
+  withGraceStepPrepended,
+  withoutGraceStep,
+} from "./edit/grace-steps.ts";
+export {
+  hasSystemBreak,
+  mapAllSystemBreaks,
+  normalizeSystemBreaks,
+  type SystemBreakScope,
+  shiftSystemBreaksForDelete,
+  shiftSystemBreaksForInsert,
+  systemBreakScope,
+  systemBreaksOf,
+} from "./edit/system-breaks.ts";
+export {
+  type CommandResult,
+  type EditCommand,
+  type EditState,
+  invalidateBeamDirection,
+  mapBeats,
+  mapList,
+  mapRecords,
+  pitchShapeOf,
+  updateBar,
+  updateBeat,
+  updateMasterBar,
+  updateNote,
+  updateNoteAt,
+  updateTrack,
+  updateVoice,
+  type VoiceAddress,
+} from "./edit/update.ts";
+export {
+  DEFAULT_DOCUMENT_VIEW,
+  type DocumentView,
+  deserializeSong,
+  isScoreViewMode,
+  MIGRATIONS,
+  migrateSongPedalboardToSounds,
+  NewerFormatVersionError,
+  normalizeTrillUnits,
+  type OpenedSong,
+  parseDocumentView,
+  type ScoreViewMode,
+  type SongFile,
+  serializeSong,
+} from "./file/native-file.ts";
+export {
+  type ConversionWarning,
+  type IssueLocation,
+  type IssueParams,
+  mergeByCode,
+  type ValidationIssue,
+  type WarningCategory,
+  WarningCollector,
+} from "./issue.ts";
+export {
+  buildPads,
+  byOutputThenIndex,
+  DEFAULT_PERCUSSION_ARTICULATIONS,
+  DEFAULT_PRIMARY_DRUM_MIDIS,
+  DRUM_FAMILIES,
+  type DrumLabel,
+  type DrumPad,
+  type DrumPadGroup,
+  defaultArticulationIndexForId,
+  drumChoices,
+  drumFamily,
+  drumLabel,
+  resolveDrumLabel,
+  sanitizePrimaryDrumMidis,
+  toArticulation,
+} from "./kit.ts";
+export {
+  harmonicPitch,
+  keyAccidentalCount,
+  keyTonicName,
+  midiNoteName,
+  midiToneName,
+  noteIdentityKey,
+  pitchClass,
+  realValue,
+  stringOf,
+  stringTuningOf,
+  TONE_NAMES,
+  type TunedStrings,
+  tuningNoteNames,
+} from "./pitch.ts";
+export {
+  type BeatAddress,
+  beatsInRange,
+  type CursorPosition,
+  clampIndex,
+  clampPosition,
+  clampSelection,
+  collapseTo,
+  editableHitString,
+  getBeat,
+  getGrace,
+  initialSelection,
+  isBefore,
+  isCollapsed,
+  nextBeat,
+  normalizeRange,
+  prevBeat,
+  type Selection,
+  type SelectionRange,
+  sameAddress,
+  selectionContainsPosition,
+  toMainBeat,
+  voiceAt,
+} from "./places.ts";
+export {
+  type BarModel,
+  CLEFS,
+  type Clef,
+  MAX_VOICES,
+  OTTAVAS,
+  type Ottava,
+  SIMILE_MARKS,
+  type SimileMark,
+  type SoundChange,
+  type SustainPedal,
+  type VoiceModel,
+} from "./records/bar.ts";
+export {
+  type Barre,
+  BEAMING_MODES,
+  type BeamingMode,
+  type BeatModel,
+  type Chord,
+  CRESCENDOS,
+  type Crescendo,
+  DYNAMICS,
+  type Dynamics,
+  FADES,
+  type Fade,
+  GOLPES,
+  type Golpe,
+  GRACE_TYPES,
+  type GraceModel,
+  type GraceStepModel,
+  type GraceType,
+  PICK_STROKES,
+  type PickStroke,
+  RASGUEADOS,
+  type Rasgueado,
+  STEM_DIRECTIONS,
+  STRUM_DIRECTIONS,
+  STRUM_SPEEDS,
+  type StemDirection,
+  type Strum,
+  type StrumDirection,
+  type StrumSpeed,
+  type Tuplet,
+  WAHS,
+  type Wah,
+  WHAMMY_TYPES,
+  type Whammy,
+  type WhammyPoint,
+  type WhammyType,
+} from "./records/beat.ts";
+export {
+  BAR_LINE_STYLES,
+  type BarLineStyle,
+  type BeamingRule,
+  DIRECTION_TARGETS,
+  DIRECTION_TEXTS,
+  DIRECTIONS,
+  type Direction,
+  FERMATA_TYPES,
+  type Fermata,
+  type FermataType,
+  KEY_MODES,
+  type KeyMode,
+  type KeySignature,
+  type MasterBarModel,
+  type RepeatEnd,
+  type Section,
+  type TempoChange,
+  type TimeSignature,
+  TRIPLET_FEELS,
+  type TripletFeel,
+} from "./records/master-bar.ts";
+export {
+  ACCENTS,
+  ACCIDENTALS,
+  type Accent,
+  type Accidental,
+  BEND_TYPES,
+  type Bend,
+  type BendPoint,
+  type BendType,
+  FINGERS,
+  type Finger,
+  type Fingering,
+  type GraceNoteModel,
+  HARMONIC_TYPES,
+  type Harmonic,
+  type HarmonicType,
+  isPercussionNote,
+  isPitchedNote,
+  isStringGraceNote,
+  isStringNote,
+  MAX_FRET,
+  midiNumberOf,
+  type NoteModel,
+  ORNAMENTS,
+  type Ornament,
+  type PercussionGraceNoteModel,
+  type PercussionNoteModel,
+  type PitchedGraceNoteModel,
+  type PitchedNoteModel,
+  SLIDE_INS,
+  SLIDE_OUTS,
+  type Slide,
+  type SlideIn,
+  type SlideOut,
+  type StringGraceNoteModel,
+  type StringNoteModel,
+  type Trill,
+  VIBRATOS,
+  type Vibrato,
+} from "./records/note.ts";
+export {
+  BAR_NUMBER_DISPLAYS,
+  type BarNumberDisplay,
+  BRACKET_EXTEND_MODES,
+  type BracketExtendMode,
+  PAGE_TEXT_ALIGNS,
+  PAGE_TEXT_ELEMENTS,
+  PAGE_TEXT_SLOTS,
+  type PageText,
+  type PageTextAlign,
+  type PageTextElement,
+  type PageTextSlot,
+  SONG_TEXTS,
+  type SongModel,
+  TRACK_NAME_MODES,
+  TRACK_NAME_ORIENTATIONS,
+  TRACK_NAME_POLICIES,
+  type TrackNameMode,
+  type TrackNameOrientation,
+  type TrackNamePolicy,
+} from "./records/song.ts";
+export type {
+  PedalboardModel,
+  PedalboardsBySound,
+  PedalSlotModel,
+  PercussionArticulation,
+  TrackKind,
+  TrackModel,
+} from "./records/track.ts";
+export { type Repair, RepairLog, repairAndValidate, repairSong } from "./repair.ts";
+export {
+  type InstrumentKind,
+  instrumentKindOf,
+  isSoundId,
+  isStringInstrument,
+  PROGRAM_SOUNDS,
+  SOUND_IDS,
+  SOUND_INSTRUMENT_KINDS,
+  type SoundId,
+  soundOf,
+} from "./sounds.ts";
+export { keySignatureOffset, resolveSpelling, type Spelling } from "./spelling.ts";
+export {
+  type BarFillDelta,
+  type BarFillEntry,
+  type BarFillMeter,
+  barCapacities,
+  barFillDelta,
+  barFillMeter,
+  computeBarFill,
+  fillBarWithRests,
+  fillStatus,
+  formatBarFillMeter,
+  formatUnits,
+  isExemptBar,
+  roundTicks,
+  scanBarFill,
+} from "./time/bar-fill.ts";
+export {
+  barCapacityTicks,
+  beatDurationTicks,
+  beatStarts,
+  type Dots,
+  durationTicks,
+  exactDurationsForTicks,
+  restsToFillBar,
+  singleDuration,
+  voiceBeatOffsetTicks,
+  voiceTotalTicks,
+  type WrittenLength,
+} from "./time/durations.ts";
+export {
+  DEFAULT_KEY_SIGNATURE,
+  DEFAULT_TIME_SIGNATURE,
+  resolveKeySignatures,
+  resolveTimeSignatures,
+  timeSignatureAt,
+} from "./time/signatures.ts";
+export {
+  NOTE_VALUES,
+  type NoteValue,
+  TICK_TOLERANCE,
+  TICKS_PER_QUARTER,
+  TICKS_PER_WHOLE,
+} from "./time/ticks.ts";
+export {
+  derivedShortName,
+  groupHeadIndex,
+  groupMemberIndexes,
+  isBassTrack,
+  isPlayableString,
+  isStringsTrack,
+  isTrackColor,
+  staffGroups,
+  trackColorOf,
+  trackKind,
+  updateTrackGroup,
+  withTracks,
+} from "./tracks.ts";
+export { formatIssueForLog, validationErrors } from "./validate/issues.ts";
+export { BEND_RANGE, CURVE_END, isBendCurve, isWhammyCurve, WHAMMY_RANGE } from "./validate/notes.ts";
+export { shapeIssues } from "./validate/shape.ts";
+export { validateSong } from "./validate/song.ts";
+export { isPedalboardModel, isPedalboardsRecord, isPedalSlotModel } from "./validate/tracks.ts";
+export {
+  COUNT_LIMIT,
+  clamp,
+  compact,
+  insertAt,
+  isCount,
+  isIntegerInRange,
+  isNumberInRange,
+  isRecord,
+  isSameList,
+  isSameValue,
+  remember,
+  removeAt,
+  replaceAt,
+} from "./values.ts";

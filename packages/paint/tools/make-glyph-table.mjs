@@ -45,7 +45,7 @@ writeFileSync(
 // Outline data under the SIL Open Font License 1.1, see ../glyphs-license.txt.
 
 /** Lengths are staff spaces from the glyph's origin, y grows downwards. */
-export interface GlyphShape {
+interface GlyphShape {
   readonly advance: number;
   /** Box of the ink: y0 is its top edge. */
   readonly bbox: { readonly x0: number; readonly y0: number; readonly x1: number; readonly y1: number };
@@ -59,7 +59,7 @@ const g = (advance: number, x0: number, y0: number, x1: number, y1: number, d: s
   d,
 });
 
-export const GLYPH_TABLE = {
+const GLYPH_TABLE = {
 ${rows.join("\n")}
 } satisfies Record<string, GlyphShape>;
 `,

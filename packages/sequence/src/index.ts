@@ -1,17 +1,41 @@
-export { createBeatTimes } from "./document/beat-times.ts";
-export { sequenceDocument } from "./document/build-document.ts";
-export { midiVelocity } from "./document/loudness.ts";
-export { beatUnitTicks } from "./document/markers.ts";
-export type * from "./document/sequence-document.ts";
-export { leadingCount } from "./leading-count.ts";
+export { beatUnitTicks, createBeatTimes, sequenceDocument } from "./build-document.ts";
+export { type CountIn, countInAt, markerIndexAt, trackSoundsAt } from "./count-in.ts";
 export { encodeMidiExport } from "./midi/song-to-smf.ts";
-export * from "./mixer/assignments.ts";
-export * from "./mixer/channel-values.ts";
-export { type SongPerformance, songPerformance } from "./performance/song-performance.ts";
-export { type CountIn, countInAt } from "./playback/count-in.ts";
-export type * from "./playback/engine-messages.ts";
-export { markerIndexAt } from "./playback/marker-index.ts";
-export { MetronomeTicker } from "./playback/metronome-ticker.ts";
-export { SequenceScheduler } from "./playback/scheduler.ts";
-export { trackSoundsAt } from "./playback/track-sounds.ts";
-export { LOOKAHEAD_SECONDS } from "./playback/upcoming.ts";
+export {
+  type ChannelMixerState,
+  gainFromVolume,
+  panFromBalance,
+  TONE_KNOB_MAX,
+  toneCutoffHzFromKnob,
+  toneKnobOf,
+  trackMixerAssignments,
+  trackProgramAssignments,
+} from "./mixer.ts";
+export {
+  type EngineMessage,
+  type EngineMessageBatch,
+  LOOKAHEAD_SECONDS,
+  MetronomeTicker,
+  type NoteArticulation,
+  SequenceScheduler,
+} from "./scheduler.ts";
+export type {
+  BeatGridEntry,
+  BendEvent,
+  DrumHitEvent,
+  NoteOffEvent,
+  NoteOnEvent,
+  ReexciteEvent,
+  SequenceArticulation,
+  SequenceDocument,
+  SequenceEvent,
+  SequenceMarker,
+  SequenceSource,
+  SequenceTrack,
+  SoundChangeEvent,
+  SoundingAddress,
+  TempoEvent,
+} from "./sequence-document.ts";
+export { type SongPerformance, songPerformance } from "./song-performance.ts";
+export { leadingCount } from "./time.ts";
+export { midiVelocity } from "./track-events.ts";

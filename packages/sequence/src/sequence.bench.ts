@@ -1,6 +1,7 @@
 import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { encodeMidiExport, sequenceDocument } from "./index.ts";
+import { sequenceDocument } from "./build-document.ts";
+import { encodeMidiExport } from "./midi/song-to-smf.ts";
 
 /** Eight guitars, 400 bars of eighths, every eight bars repeated. */
 function longSong(): SongModel {

@@ -8,7 +8,7 @@ export interface ScrollPosition {
 }
 
 /** A beat, and where it stood from the viewport's top left corner. */
-export interface ScrollAnchor {
+interface ScrollAnchor {
   readonly address: EngravedAddress;
   readonly offset: number;
   readonly offsetX: number;

@@ -2,7 +2,7 @@ import type { IpcClient, ToolCancel, ToolPayload, ToolRequest, ToolResponse } fr
 import { beforeEach } from "vitest";
 import { scoreStore } from "../../editing/index.ts";
 import { type FakeBridge, installFakeBridge } from "../../editing/testing/fake-bridge.ts";
-import { startMcpBridge, type WindowServices } from "../index.ts";
+import { startMcpBridge, type WindowServices } from "../bridge.ts";
 
 type Extras = Pick<ToolRequest, "requireApproval" | "approvalBudgetMs">;
 

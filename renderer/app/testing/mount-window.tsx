@@ -1,14 +1,13 @@
+import "../../styles/index.css";
 import type { IpcClient, MenuActionId, ToolCancel, ToolRequest, ToolResponse } from "@quavrelle/bridge";
 import { act, type ReactNode, StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { type Mock, vi } from "vitest";
-import { AppErrorBoundary } from "../../boot/app-error-boundary.tsx";
 import { scoreStore } from "../../editing/index.ts";
 import { type FakeBridge, installFakeBridge } from "../../editing/testing/fake-bridge.ts";
-import { uiSettingsStore } from "../../settings/index.ts";
-import "../../styles/index.ts";
+import { uiSettingsStore, windowStore } from "../../state/index.ts";
 import { App } from "../app.tsx";
-import { windowStore } from "../window-store.ts";
+import { AppErrorBoundary } from "../main.tsx";
 
 /** What the main process can send to the window. */
 export interface FakeHost extends FakeBridge {

@@ -1,19 +1,235 @@
-import { frameRms } from "../../audio/index.ts";
-import type { FrameMode } from "../../contracts/index.ts";
-import type { AnalysisInput } from "../analysis-input.ts";
+import { frameRms } from "../../sound/index.ts";
+import type { FrameMode } from "../audio-input-store.ts";
 import { estimateInharmonicity, INHARMONICITY_FRAME, type InharmonicityEstimate } from "./inharmonicity.ts";
 import {
-  advanceNoteGate,
-  CLOSED_GATE,
-  type HeardNote,
-  type NoteGate,
-  type PendingNote,
-  pendingNoteOf,
-} from "./note-gate.ts";
-import { detectOnsets } from "./onsets.ts";
-import { DEFAULT_A4_HZ, frequencyOfMidi } from "./pitch.ts";
-import { type SoundFrame, SoundTap } from "./sound-tap.ts";
-import { type PitchEstimate, yinPitch } from "./yin.ts";
+  DEFAULT_A4_HZ,
+  dbfs,
+  frequencyOfMidi,
+  type PitchEstimate,
+  pitchReadingOf,
+  SILENCE_DBFS,
+  yinPitch,
+} from "./pitch.ts";
+import { type AnalysisInput, type SoundFrame, SoundTap } from "./sound-tap.ts";
+
+/** So many frames in a row must agree on a note. */
+const REQUIRED_MATCHES = 3;
+const REQUIRED_CONFIDENCE = 0.9;
+/** The same note again within so short a time is one attack that was heard twice. Fast hands need a little more. */
+const RETRIGGER_SECONDS = 0.1;
+/** What is so much softer than the last note is that one still ringing. */
+const RINGING_LEVEL = 0.25;
+/** So is what sounded this much like itself all through its attack, as when a ringing string beats. */
+const UNDISTURBED = 0.98;
+
+/** What was heard in one frame. */
+interface HeardFrame {
+  readonly time: number;
+  /** How far back it reaches. */
+  readonly frameSeconds: number;
+  /** When the newest note in it began; null when none did. */
+  readonly onsetAt: number | null;
+  readonly pitch: PitchEstimate | null;
+  readonly rms: number;
+}
+
+/** A note that was played. */
+interface HeardNote {
+  readonly midi: number;
+  readonly cents: number;
+  readonly confidence: number;
+  /** When it was certain. */
+  readonly at: number;
+  readonly onsetAt: number;
+}
+
+/** A note that is still to be confirmed, and how far that has come, 0 to 1. */
+export interface PendingNote {
+  readonly midi: number;
+  readonly progress: number;
+}
+
+interface Attack {
+  readonly onsetAt: number;
+  /** False when nothing was heard to begin, but the last note to end. */
+  readonly isStruck: boolean;
+  readonly peakRms: number;
+  /** The least confidence since it began: a struck string is not quite like itself for a moment. */
+  readonly confidence: number;
+  /** What the last frames agree on. */
+  readonly midi: number | null;
+  readonly matches: number;
+}
+
+interface NoteGate {
+  /** An attack whose note isn't known yet; null while nothing begins. */
+  readonly attack: Attack | null;
+  readonly lastNote: { readonly midi: number; readonly onsetAt: number; readonly peakRms: number } | null;
+}
+
+const CLOSED_GATE: NoteGate = { attack: null, lastNote: null };
+
+/**
+ * Takes one frame in. Gives the gate as it is then, and a note when one was just confirmed: one for each attack,
+ * however long it rings.
+ */
+function advanceNoteGate(
+  { attack, lastNote }: NoteGate,
+  frame: HeardFrame,
+  a4Hz = DEFAULT_A4_HZ,
+): { readonly gate: NoteGate; readonly note: HeardNote | null } {
+  const { time, frameSeconds, pitch, rms } = frame;
+  if (dbfs(rms) < SILENCE_DBFS)
+    return { gate: { attack: riseFromSilence(attack, frame), lastNote: null }, note: null };
+  const reading = pitch && pitch.confidence >= REQUIRED_CONFIDENCE ? pitchReadingOf(pitch.hz, a4Hz) : null;
+
+  const begun = continueAttack(attack, frame) ?? beginAttack(frame, lastNote !== null && !reading);
+  // The first frames of an attack mostly hold the note before.
+  const isEarly = begun && time - begun.onsetAt < frameSeconds / 2;
+  if (!begun || !reading || isEarly)
+    return { gate: { attack: begun && { ...begun, midi: null, matches: 0 }, lastNote }, note: null };
+  const { midi, cents } = reading;
+  const matches = midi === begun.midi ? begun.matches + 1 : 1;
+  if (matches < REQUIRED_MATCHES)
+    return { gate: { attack: { ...begun, midi, matches }, lastNote }, note: null };
+
+  if (lastNote && isStillRinging(lastNote, midi, begun))
+    return { gate: { attack: null, lastNote }, note: null };
+  const { onsetAt, peakRms } = begun;
+  return {
+    gate: { attack: null, lastNote: { midi, onsetAt, peakRms } },
+    note: { midi, cents, confidence: pitch!.confidence, at: time, onsetAt },
+  };
+}
+
+/** A note that begins in silence is heard in a part of the frame before it fills one. */
+function riseFromSilence(attack: Attack | null, frame: HeardFrame): Attack | null {
+  const begun = frame.onsetAt === null ? attack : beginAttack(frame, false);
+  return begun?.isStruck && frame.time - begun.onsetAt < frame.frameSeconds ? begun : null;
+}
+
+function continueAttack(attack: Attack | null, { onsetAt, pitch, rms }: HeardFrame): Attack | null {
+  if (!attack) return null;
+  const isStruckNow = onsetAt !== null && !attack.isStruck;
+  return {
+    ...attack,
+    ...(isStruckNow && { onsetAt, isStruck: true }),
+    peakRms: Math.max(attack.peakRms, rms),
+    confidence: Math.min(attack.confidence, pitch?.confidence ?? 0),
+  };
+}
+
+/** When something is struck, or when the last note is lost: the next one may be softer than that. */
+function beginAttack(
+  { time, frameSeconds, onsetAt, pitch, rms }: HeardFrame,
+  isLost: boolean,
+): Attack | null {
+  if (onsetAt === null && !isLost) return null;
+  return {
+    // It takes some time until too little is left in the frame to know the last note by.
+    onsetAt: onsetAt ?? time - frameSeconds / 4,
+    isStruck: onsetAt !== null,
+    peakRms: rms,
+    confidence: pitch?.confidence ?? 0,
+    midi: null,
+    matches: 0,
+  };
+}
+
+function isStillRinging(last: NonNullable<NoteGate["lastNote"]>, midi: number, attack: Attack): boolean {
+  const isSofter = attack.peakRms < last.peakRms * RINGING_LEVEL;
+  if (midi !== last.midi) return !attack.isStruck && isSofter;
+  const isAtOnce = attack.onsetAt - last.onsetAt < RETRIGGER_SECONDS;
+  return !attack.isStruck || isAtOnce || isSofter || attack.confidence > UNDISTURBED;
+}
+
+const pendingNoteOf = ({ attack }: NoteGate): PendingNote | null =>
+  attack?.midi == null ? null : { midi: attack.midi, progress: attack.matches / REQUIRED_MATCHES };
+
+/** Energies are counted in blocks of so many samples; an attack is found to within one. */
+const BLOCK = 128;
+/** How many blocks are compared with as many before them. */
+const WINDOW = 6;
+/** Nobody strikes again so soon: a second rise still belongs to the first attack. */
+const REFRACTORY_SECONDS = 0.05;
+
+/**
+ * Where an attack may show, and how much must rise there. It hardly makes a ringing string louder; but bright
+ * strings sound much sharper then, dark ones have more body, and a leap down to a low note brings bass.
+ *
+ * Each is a difference of the sound, whose order says how much more the high tones weigh, without those above `hz`.
+ */
+const SIGNS = [
+  { order: 2, hz: 6000, rise: 1.4 },
+  { order: 1, hz: 1000, rise: 1.4 },
+  { order: 0, hz: 300, rise: 1.6 },
+] as const;
+
+/**
+ * When notes begin in a frame, given when the last one began: seconds, ascending. Frames may overlap; an attack
+ * that was found in the frame before is not found again.
+ */
+function detectOnsets(
+  frame: Float32Array,
+  sampleRate: number,
+  frameStart: number,
+  lastOnsetAt: number,
+): readonly number[] {
+  const loudness = blockEnergies(frame, 0, 1);
+  const signs = SIGNS.map(({ order, hz, rise }) => ({
+    energies: blockEnergies(frame, order, 1 - Math.exp((-2 * Math.PI * hz) / sampleRate)),
+    // Energies go with the square of the level.
+    rise: rise ** 2,
+    // Bass is a part of the loudness: where it is silent, only noise can have risen.
+    isPartOfLoudness: order === 0,
+  }));
+  const onsets: number[] = [];
+  for (let end = 2 * WINDOW; end <= loudness.length; end += 1) {
+    const now = end - WINDOW;
+    if (isSilent(energyFrom(loudness, now))) continue;
+    const hasBegun = signs.some(({ energies, rise, isPartOfLoudness }) => {
+      const energy = energyFrom(energies, now);
+      return energy > energyFrom(energies, now - WINDOW) * rise && !(isPartOfLoudness && isSilent(energy));
+    });
+    const time = frameStart + (end * BLOCK) / sampleRate;
+    if (hasBegun && time - (onsets.at(-1) ?? lastOnsetAt) >= REFRACTORY_SECONDS) onsets.push(time);
+  }
+  return onsets;
+}
+
+const isSilent = (energy: number): boolean => dbfs(Math.sqrt(energy / (WINDOW * BLOCK))) < SILENCE_DBFS;
+
+/** Of the window that starts with the block. */
+function energyFrom(energies: Float64Array, first: number): number {
+  let sum = 0;
+  for (let block = first; block < first + WINDOW; block += 1) sum += energies[block]!;
+  return sum;
+}
+
+/** The energy of each block, after two low-passes that let through `share` of every change, and a difference. */
+function blockEnergies(frame: Float32Array, order: 0 | 1 | 2, share: number): Float64Array {
+  const energies = new Float64Array(Math.floor(frame.length / BLOCK));
+  const [minusOne, minusTwo] = (
+    [
+      [0, 0],
+      [-1, 0],
+      [-2, 1],
+    ] as const
+  )[order];
+  let once = 0;
+  let smooth = 0;
+  let before = 0;
+  let beforeThat = 0;
+  for (let index = 0; index < energies.length * BLOCK; index += 1) {
+    once += share * (frame[index]! - once);
+    smooth += share * (once - smooth);
+    const difference = smooth + minusOne * before + minusTwo * beforeThat;
+    beforeThat = before;
+    before = smooth;
+    energies[Math.floor(index / BLOCK)]! += difference * difference;
+  }
+  return energies;
+}
 
 const FRAME_LENGTH = 2048;
 const LOWEST_HZ = 20;

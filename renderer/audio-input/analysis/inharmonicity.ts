@@ -1,4 +1,4 @@
-import { hannMagnitudeSpectrum } from "../../audio/index.ts";
+import { hannMagnitudeSpectrum } from "../../sound/index.ts";
 
 /**
  * How stiff a string sounds: partial n lies at n · f0 · √(1 + b n²). A thick string that is stopped high up has a

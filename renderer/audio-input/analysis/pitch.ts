@@ -1,4 +1,5 @@
 import { clamp } from "@quavrelle/model";
+import { frameRms } from "../../sound/index.ts";
 
 /** The key of the reference pitch, A4. */
 const A4 = 69;
@@ -30,4 +31,83 @@ export function pitchReadingOf(hz: number, a4Hz = DEFAULT_A4_HZ): PitchReading |
   if (!Number.isFinite(hz) || hz <= 0) return null;
   const midi = Math.round(midiOfFrequency(hz, a4Hz));
   return { hz, midi, cents: centsBetweenHz(hz, frequencyOfMidi(midi, a4Hz)) };
+}
+
+/** Quieter than this, in decibels below full scale, counts as silence. */
+export const SILENCE_DBFS = -50;
+
+export const dbfs = (rms: number): number => (rms > 0 ? 20 * Math.log10(rms) : Number.NEGATIVE_INFINITY);
+
+/** Where the lowest point lies, between two entries, when a parabola runs through this one and its neighbours. */
+export function interpolateMinimum(values: ArrayLike<number>, index: number): number {
+  const before = values[index - 1]!;
+  const here = values[index]!;
+  const after = values[index + 1]!;
+  const bend = before - 2 * here + after;
+  return bend > 0 ? index + (before - after) / (2 * bend) : index;
+}
+
+/** What a short piece of sound seems to be. */
+export interface PitchEstimate {
+  readonly hz: number;
+  /** 0 to 1. */
+  readonly confidence: number;
+  readonly rms: number;
+}
+
+/** How different a sound may be from itself one period later, where 1 is as different as on average. */
+const THRESHOLD = 0.15;
+
+const MIN_HZ = 40;
+const MAX_HZ = 2000;
+
+/**
+ * The pitch of a frame, or null when it is silent or has none. The frame must hold two periods of the lowest
+ * pitch.
+ *
+ * YIN: a sound is like itself after one period, and after no shorter time. So the first time at which the
+ * difference falls to nearly nothing is the period, where a mere search for the best likeness is often an
+ * octave too low.
+ */
+export function yinPitch(frame: Float32Array, sampleRate: number, minHz = MIN_HZ): PitchEstimate | null {
+  const rms = frameRms(frame);
+  if (dbfs(rms) < SILENCE_DBFS) return null;
+  const window = Math.floor(frame.length / 2);
+  const longest = Math.min(window - 1, Math.ceil(sampleRate / minHz));
+
+  /** The difference at each lag, relative to the mean of all shorter ones. */
+  const differences = [1];
+  let sum = 0;
+  let best = 0;
+  for (let lag = 1; lag <= longest; lag += 1) {
+    const difference = differenceAt(frame, window, lag);
+    sum += difference;
+    const relative = sum > 0 ? (difference * lag) / sum : 1;
+    differences.push(relative);
+    if (relative < THRESHOLD) {
+      if (best === 0 || relative < differences[best]!) best = lag;
+    } else if (best > 0) {
+      const hz = sampleRate / interpolateMinimum(differences, best);
+      // What whistles higher is no string. Two of its periods would pass for one.
+      return hz > MAX_HZ ? null : { hz, confidence: Math.min(1, 1 - differences[best]!), rms };
+    }
+  }
+  return null;
+}
+
+/** How much the first samples differ from those so much later. Their number must be a multiple of four. */
+export function differenceAt(frame: Float32Array, window: number, lag: number): number {
+  // Four sums side by side are more than twice as fast as one, in which each addition waits for the last.
+  let a = 0;
+  let b = 0;
+  let c = 0;
+  let d = 0;
+  for (let index = 0; index < window; index += 4) {
+    const later = index + lag;
+    a += (frame[index]! - frame[later]!) ** 2;
+    b += (frame[index + 1]! - frame[later + 1]!) ** 2;
+    c += (frame[index + 2]! - frame[later + 2]!) ** 2;
+    d += (frame[index + 3]! - frame[later + 3]!) ** 2;
+  }
+  return a + b + c + d;
 }

@@ -1,5 +1,4 @@
-import type { FrameMode } from "../../contracts/index.ts";
-import type { AnalysisInput } from "../analysis-input.ts";
+import type { FrameMode } from "../audio-input-store.ts";
 
 /** Takes out what would come back as wrong tones when samples are left out. Its Q is in decibels. */
 const ANTIALIAS = { type: "lowpass", hz: 6000, q: -3 } as const;
@@ -140,4 +139,33 @@ function lowpassBefore(context: InputContext, target: SignalNode): SignalNode {
   filters[0].connect(filters[1]);
   filters[1].connect(target);
   return filters[0];
+}
+
+/** The part of an analyser node that listening to an instrument needs. */
+interface SignalAnalyser {
+  fftSize: number;
+  smoothingTimeConstant: number;
+  getFloatTimeDomainData(buffer: Float32Array<ArrayBuffer>): void;
+  connect(target: unknown): void;
+  disconnect(): void;
+}
+
+interface SignalFilter {
+  type: string;
+  readonly frequency: { value: number };
+  readonly Q: { value: number };
+  connect(target: unknown): void;
+  disconnect(): void;
+}
+
+/** Where the sound to analyse comes from: an audio context and a node of it, or their likenesses. */
+export interface AnalysisInput {
+  readonly context: {
+    readonly sampleRate: number;
+    readonly currentTime: number;
+    createAnalyser(): SignalAnalyser;
+    createBiquadFilter(): SignalFilter;
+  };
+  readonly node: { connect(target: unknown): void; disconnect(target?: unknown): void };
+  readonly isVirtual: boolean;
 }

@@ -1,24 +1,78 @@
-import { isStringsTrack, tuningNoteNames } from "@quavrelle/model";
-import { useState } from "react";
+import { isStringsTrack, type TrackModel, tuningNoteNames } from "@quavrelle/model";
+import { useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { closeDialog, DialogShell } from "../../dialogs/frame/index.ts";
-import { useT } from "../../i18n/index.ts";
-import { type FocusedTrack, TrackName, useFocusedTrack } from "../focused-track.tsx";
-import { InputOff } from "../input-off.tsx";
-import { InputTrouble } from "../input-trouble.tsx";
-import type { InputEngine } from "../session/listen.ts";
-import { audioInputStore } from "../store/audio-input-store.ts";
-import { CalibrationBoard } from "./calibration-board.tsx";
-import { CalibrationLedger } from "./calibration-ledger.tsx";
+import { DialogShell } from "../../controls/index.ts";
+import { closeDialog, useT } from "../../state/index.ts";
+import { CaptureAnalyzer } from "../analysis/capture-analyzer.ts";
+import { pitchReadingOf } from "../analysis/pitch.ts";
+import { audioInputStore } from "../audio-input-store.ts";
+import { type FocusedTrack, InputOff, InputTrouble, TrackName, useFocusedTrack } from "../input-section.tsx";
+import { captureOptionsForTrack } from "../input-stores.ts";
+import { type InputEngine, listen } from "../session.ts";
+import { stringSetupOf } from "../strings.ts";
 import {
+  addCalibrationNote,
+  buildGuitarProfile,
   type CalibrationOutcome,
+  type CalibrationResult,
+  type CalibrationSession,
+  type CalibrationString,
+  calibrationResultOf,
   MAX_CENTS,
+  resetCalibrationString,
   SAMPLES_PER_STRING,
+  startCalibration,
   stringOfMidi,
-} from "./calibration-session.ts";
-import { buildGuitarProfile, type CalibrationResult, calibrationResultOf } from "./guitar-profile.ts";
-import { calibrationOutcomeText, calibrationPositionText } from "./texts.ts";
-import { useCalibration } from "./use-calibration.ts";
+} from "./calibration.ts";
+import {
+  CalibrationBoard,
+  CalibrationLedger,
+  calibrationOutcomeText,
+  calibrationPositionText,
+} from "./calibration-board.tsx";
+
+interface Calibration {
+  readonly session: CalibrationSession;
+  /** What the last note did; null before the first one. */
+  readonly outcome: CalibrationOutcome | null;
+}
+
+/** Measures the strings of a track's instrument while they are played. */
+function useCalibration(getEngine: () => InputEngine, track: TrackModel) {
+  const [calibration, setCalibration] = useState<Calibration>(() => ({
+    session: startCalibration(stringSetupOf(track)!),
+    outcome: null,
+  }));
+  const [isListening, setListening] = useState(false);
+  /** The note that is heard just now. */
+  const [soundingMidi, setSoundingMidi] = useState<number | null>(null);
+
+  useEffect(() => {
+    const { end } = listen("calibration", getEngine, (input) => {
+      const { a4Hz } = audioInputStore.getState();
+      const analyzer = new CaptureAnalyzer(input, captureOptionsForTrack(track));
+      setListening(true);
+      return {
+        hear: () => {
+          for (const { note, pitch } of analyzer.analyze()) {
+            setSoundingMidi(pitch && (pitchReadingOf(pitch.hz, a4Hz)?.midi ?? null));
+            if (note) setCalibration(({ session }) => addCalibrationNote(session, note, a4Hz));
+          }
+        },
+        dispose: () => {
+          analyzer.dispose();
+          setListening(false);
+          setSoundingMidi(null);
+        },
+      };
+    });
+    return end;
+  }, [getEngine, track]);
+
+  const redo = (string: CalibrationString) =>
+    setCalibration(({ session }) => ({ session: resetCalibrationString(session, string), outcome: null }));
+  return { ...calibration, isListening, soundingMidi, redo };
+}
 
 const MAX_NAME_LENGTH = 40;
 
@@ -27,7 +81,8 @@ export function CalibrationDialog({ getEngine }: { getEngine: () => InputEngine 
   const { t } = useT();
   const current = useFocusedTrack();
   const [focused] = useState(current);
-  if (focused && isStringsTrack(focused.track)) return <Calibration {...focused} getEngine={getEngine} />;
+  if (focused && isStringsTrack(focused.track))
+    return <CalibrationOfCalibrationDialog {...focused} getEngine={getEngine} />;
   return (
     <DialogShell
       title={t("dialog.calibration.title")}
@@ -45,7 +100,10 @@ export function CalibrationDialog({ getEngine }: { getEngine: () => InputEngine 
   );
 }
 
-function Calibration({ getEngine, ...focused }: FocusedTrack & { getEngine: () => InputEngine }) {
+function CalibrationOfCalibrationDialog({
+  getEngine,
+  ...focused
+}: FocusedTrack & { getEngine: () => InputEngine }) {
   const translator = useT();
   const { t } = translator;
   const { tuning = [], capo = 0 } = focused.track;

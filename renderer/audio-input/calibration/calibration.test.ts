@@ -1,13 +1,14 @@
 import { expect, test } from "vitest";
 import { frequencyOfMidi } from "../analysis/pitch.ts";
+import { sanitizeGuitarProfiles } from "../audio-input-store.ts";
 import {
   addCalibrationNote,
+  buildGuitarProfile,
   type CalibrationSession,
+  calibrationResultOf,
   startCalibration,
   statusOf,
-} from "./calibration-session.ts";
-import { buildGuitarProfile, calibrationResultOf } from "./guitar-profile.ts";
-import { sanitizeGuitarProfiles } from "./stored-guitars.ts";
+} from "./calibration.ts";
 
 const guitar = { openMidi: [40, 45, 50, 55, 59, 64], capo: 0 };
 const identity = { id: "a", name: "Tele", measuredAt: "2026-01-02T03:04:05Z" };

@@ -3,18 +3,19 @@ import { expect, test } from "vitest";
 import {
   type AudioDial,
   advanceAudioDial,
+  audioCommandTriggerReport,
   audioDialSecondsLeft,
   audioDialWithUnknown,
+  dialEntries,
+  isAudioCommandTriggerUsable,
   openAudioDial,
-} from "./dial-state.ts";
-import { dialEntries } from "./entries.ts";
+} from "./dial.ts";
 import {
   assignAudioCommandAction,
   DEFAULT_AUDIO_COMMAND_LAYOUT,
   durationLayerFor,
   sanitizeAudioCommandLayout,
 } from "./layout.ts";
-import { audioCommandTriggerReport, isAudioCommandTriggerUsable } from "./trigger.ts";
 
 const guitar: TrackModel = { name: "", midiProgram: 25, tuning: [40, 45, 50, 55, 59, 64], bars: [] };
 

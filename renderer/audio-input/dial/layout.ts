@@ -4,7 +4,7 @@ import type {
   AudioCommandLayout,
   AudioCommandTrigger,
   DialItem,
-} from "../../contracts/index.ts";
+} from "../audio-input-store.ts";
 
 /** All that can stand on a string, in the order of the menus. */
 export const AUDIO_COMMAND_ACTIONS: readonly AudioCommandAction[] = [

@@ -1,22 +1,21 @@
-import { type EditState, getBeat, type NoteValue } from "@quavrelle/model";
-import type { AudioCommandAction, ScoreFields } from "../../contracts/index.ts";
+import { type EditState, getBeat, isStringsTrack, type NoteValue } from "@quavrelle/model";
+import { type RefObject, useEffect } from "react";
+import { isComposing } from "../../controls/index.ts";
 import {
   currentInputDots,
   currentInputDuration,
   deleteNote,
   moveBar,
   moveHorizontal,
+  type ScoreFields,
   scoreStore,
   setNoteBeatRhythm,
   setRest,
 } from "../../editing/index.ts";
-import { uiSettingsStore } from "../../settings/index.ts";
-import { advanceFromCursor } from "../entry/advance-cursor.ts";
-import { captureStore } from "../entry/capture-store.ts";
-import { audioInputStore } from "../store/audio-input-store.ts";
-import { audioDialStore } from "./audio-dial-store.ts";
-import { isAudioDialAccepting } from "./dial-state.ts";
-import { dialEntries } from "./entries.ts";
+import { dialogStore, isDialogOpen, playbackStore, uiSettingsStore } from "../../state/index.ts";
+import { type AudioCommandAction, audioInputStore } from "../audio-input-store.ts";
+import { advanceFromCursor, captureStore } from "../input-stores.ts";
+import { audioDialStore, dialEntries, isAudioDialAccepting } from "./dial.ts";
 
 type Score = Pick<ScoreFields, "model" | "selection" | "undoStack" | "redoStack">;
 
@@ -95,4 +94,77 @@ function toggleInputDot(): void {
   const dots = currentInputDots() === 1 ? 0 : 1;
   uiSettingsStore.setInputDots(dots);
   scoreStore.apply(setNoteBeatRhythm({ dots }));
+}
+
+const TICK_MS = 100;
+
+/** Closes the dial when its time is over, and when what was played to open it no longer holds. */
+export function watchAudioDial(): () => void {
+  let strings: string | null = null;
+  const check = () => {
+    const { dial } = audioDialStore.getState();
+    const before = strings;
+    strings = dial && stringsOfDial();
+    if (dial && (strings === null || (before !== null && strings !== before))) audioDialStore.close();
+  };
+  const stores = [playbackStore, dialogStore, captureStore, audioInputStore, scoreStore, audioDialStore];
+  const ends = stores.map((store) => store.subscribe(check));
+  const timer = setInterval(() => audioDialStore.tick(performance.now()), TICK_MS);
+  return () => {
+    clearInterval(timer);
+    for (const end of ends) end();
+  };
+}
+
+/** The open strings that the dial listens for, as a text; null while it may not be open. */
+function stringsOfDial(): string | null {
+  const { isOn, isListening } = captureStore.getState();
+  const { model, selection } = scoreStore.getState();
+  const { trackIndex } = selection.focus;
+  const track = model.tracks[trackIndex];
+  const isAllowed =
+    isOn &&
+    isListening &&
+    audioInputStore.getState().isCommandsEnabled &&
+    !playbackStore.getState().isPlaying &&
+    !isDialogOpen();
+  if (!isAllowed || !track || !isStringsTrack(track)) return null;
+  return String([trackIndex, track.tuning, track.capo, track.transposition]);
+}
+
+/**
+ * Lets Tab lead into the open dial, and closes it with Escape or a press beside it. What had the focus before the
+ * dial has it again afterwards.
+ */
+export function useKeysOfDial(frame: RefObject<HTMLElement | null>, isActive: boolean): void {
+  useEffect(() => {
+    const dial = frame.current;
+    if (!isActive || !dial) return;
+    let before: Element | null = null;
+    const hasFocus = () => dial.contains(document.activeElement);
+    const answerKey = (event: KeyboardEvent) => {
+      if (isComposing(event)) return;
+      if (event.key === "Escape") audioDialStore.close();
+      else if (event.key === "Tab" && !hasFocus()) {
+        before = document.activeElement;
+        const slots = [...dial.querySelectorAll<HTMLElement>(".dial-slot")];
+        slots.at(event.shiftKey ? -1 : 0)?.focus();
+      } else return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    };
+    const answerPress = ({ target }: PointerEvent) => {
+      if (!dial.contains(target as Node)) audioDialStore.close();
+    };
+    // Before everything else that listens to keys.
+    window.addEventListener("keydown", answerKey, true);
+    window.addEventListener("pointerdown", answerPress, true);
+    return () => {
+      window.removeEventListener("keydown", answerKey, true);
+      window.removeEventListener("pointerdown", answerPress, true);
+      if (!hasFocus()) return;
+      if (before instanceof HTMLElement && before.isConnected) before.focus();
+      else (document.activeElement as HTMLElement).blur();
+    };
+  }, [frame, isActive]);
 }

@@ -1,12 +1,13 @@
 import { getBeat } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
-import { playbackStore, scoreStore } from "../../editing/index.ts";
+import { scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
-import { audioDialStore } from "../dial/audio-dial-store.ts";
-import { audioInputStore } from "../store/audio-input-store.ts";
-import { captureStore } from "./capture-store.ts";
-import { commitCapturedNote } from "./commit-note.ts";
+import { playbackStore } from "../../state/index.ts";
+import { audioInputStore } from "../audio-input-store.ts";
+import { audioDialStore } from "../dial/dial.ts";
+import { captureStore } from "../input-stores.ts";
+import { commitCapturedNote } from "./note-input.ts";
 
 startAfresh();
 beforeEach(() => {

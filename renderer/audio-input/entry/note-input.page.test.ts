@@ -2,11 +2,11 @@ import { createTranslator } from "@quavrelle/i18n";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
-import { captureStatusView } from "../panel/capture-status.ts";
-import { disableAudioInput, enableAudioInput } from "../session/audio-input-session.ts";
-import { audioInputStore } from "../store/audio-input-store.ts";
+import { audioInputStore } from "../audio-input-store.ts";
+import { captureStatusView } from "../input-section.tsx";
+import { captureStore } from "../input-stores.ts";
+import { disableAudioInput, enableAudioInput } from "../session.ts";
 import { plugInGuitar } from "../testing/fake-guitar.ts";
-import { captureStore } from "./capture-store.ts";
 import { enterPlayedNotes } from "./note-input.ts";
 
 startAfresh();

@@ -1,16 +1,182 @@
-import { isStringsTrack, type TrackModel } from "@quavrelle/model";
-import { dialogStore, isDialogOpen } from "../../dialogs/frame/index.ts";
-import { playbackStore, scoreStore } from "../../editing/index.ts";
-import { CaptureAnalyzer, type CaptureOptions } from "../analysis/capture-analyzer.ts";
-import type { PendingNote } from "../analysis/note-gate.ts";
-import type { AnalysisInput } from "../analysis-input.ts";
-import { audioDialStore } from "../dial/audio-dial-store.ts";
-import { matchDialString } from "../dial/trigger.ts";
-import { type Ear, type InputEngine, type Listening, listen } from "../session/listen.ts";
-import { audioInputStore } from "../store/audio-input-store.ts";
-import { captureOptionsForTrack } from "./capture-options.ts";
-import { captureStore } from "./capture-store.ts";
-import { commitCapturedNote } from "./commit-note.ts";
+import {
+  type Dots,
+  type EditCommand,
+  getBeat,
+  isStringsTrack,
+  type NoteValue,
+  type Selection,
+  type SongModel,
+  type TrackModel,
+} from "@quavrelle/model";
+import { currentInputDots, currentInputDuration, scoreStore, setFret } from "../../editing/index.ts";
+import { dialogStore, isDialogOpen, playbackStore } from "../../state/index.ts";
+import {
+  CaptureAnalyzer,
+  type CaptureNoteEvent,
+  type CaptureOptions,
+  type PendingNote,
+} from "../analysis/capture-analyzer.ts";
+import type { InharmonicityEstimate } from "../analysis/inharmonicity.ts";
+import type { AnalysisInput } from "../analysis/sound-tap.ts";
+import {
+  type AudioCommandTrigger,
+  audioInputStore,
+  type CaptureRejection,
+  type GuitarProfile,
+} from "../audio-input-store.ts";
+import {
+  audioCommandTriggerReport,
+  audioDialStore,
+  isAudioCommandTriggerUsable,
+  isAudioDialAccepting,
+  matchDialString,
+} from "../dial/dial.ts";
+import { selectDialString } from "../dial/run-command.ts";
+import { advanceFromCursor, captureOptionsForTrack, captureStore } from "../input-stores.ts";
+import { type Ear, type InputEngine, type Listening, listen } from "../session.ts";
+import {
+  choosePosition,
+  type FretPosition,
+  previousFretOf,
+  stiffnessForTrack,
+  usableInharmonicity,
+} from "../strings.ts";
+
+/** What a played note leads to. */
+type AudioNotePlan =
+  | { readonly kind: "reject"; readonly reason: CaptureRejection }
+  | {
+      readonly kind: "place";
+      readonly position: FretPosition;
+      readonly command: EditCommand;
+      /** The cursor on the string that was played. */
+      readonly selection: Selection;
+    }
+  | AudioCommandPlan;
+
+type AudioCommandPlan =
+  | { readonly kind: "dialOpen" }
+  | { readonly kind: "dialClose" }
+  | { readonly kind: "dialSelect"; readonly string: number }
+  | { readonly kind: "dialUnknown"; readonly midi: number };
+
+interface AudioCommands {
+  readonly trigger: AudioCommandTrigger;
+  /** The dial takes every note for itself. */
+  readonly isDialOpen: boolean;
+}
+
+interface AudioNoteContext {
+  readonly song: SongModel;
+  readonly selection: Selection;
+  readonly isPlaying: boolean;
+  readonly isDialogOpen: boolean;
+  /** What a rest under the cursor becomes as long as. */
+  readonly duration: NoteValue;
+  readonly dots: Dots;
+  readonly guitars: readonly GuitarProfile[];
+  readonly activeGuitarId: string | null;
+  /** Null while audio commands are off. */
+  readonly commands: AudioCommands | null;
+  readonly inharmonicity?: InharmonicityEstimate | undefined;
+}
+
+function planAudioNote(midi: number, context: AudioNoteContext): AudioNotePlan {
+  const { song, selection, commands } = context;
+  const { focus } = selection;
+  const track = song.tracks[focus.trackIndex];
+  const reject = (reason: CaptureRejection): AudioNotePlan => ({ kind: "reject", reason });
+  if (context.isPlaying) return reject("playing");
+  if (context.isDialogOpen) return reject("dialog");
+  if (!track || !isStringsTrack(track)) return reject("nonString");
+  const command = commands && planAudioCommand(midi, track, commands);
+  if (command) return command;
+  if (!getBeat(song, focus)) return reject("noBeat");
+
+  const position = choosePosition(midi, track, {
+    string: focus.string,
+    previousFret: previousFretOf(song, focus),
+    stiffness: stiffnessForTrack(track, context.guitars, context.activeGuitarId),
+    measuredB: usableInharmonicity(context.inharmonicity),
+  });
+  if (!position) return reject("outOfRange");
+  const onString = { ...selection, focus: { ...focus, string: position.string } };
+  return {
+    kind: "place",
+    position,
+    command: (state) =>
+      setFret(position.fret, context.duration, context.dots)({ ...state, selection: onString }),
+    selection: onString,
+  };
+}
+
+/** Null for a note that is to be written. */
+function planAudioCommand(
+  midi: number,
+  track: TrackModel,
+  { trigger, isDialOpen }: AudioCommands,
+): AudioCommandPlan | null {
+  const report = audioCommandTriggerReport(trigger, track);
+  if (!isDialOpen)
+    return midi === report.pitch && isAudioCommandTriggerUsable(report) ? { kind: "dialOpen" } : null;
+  if (midi === report.pitch) return { kind: "dialClose" };
+  const string = matchDialString(midi, track);
+  return string === null ? { kind: "dialUnknown", midi } : { kind: "dialSelect", string };
+}
+
+/** Writes a played note at the cursor, or lets the audio commands have it. What can't be written says why. */
+export function commitCapturedNote(note: CaptureNoteEvent, now = performance.now()): void {
+  const plan = planFor(note);
+  switch (plan.kind) {
+    case "reject":
+      captureStore.noteRejected(plan.reason);
+      break;
+    case "place":
+      place(plan);
+      captureStore.noteAccepted({ midi: note.midi, ...plan.position, at: note.at });
+      break;
+    case "dialOpen":
+      audioDialStore.open(now);
+      break;
+    case "dialClose":
+      audioDialStore.close();
+      break;
+    case "dialSelect":
+      selectDialString(plan.string, now);
+      break;
+    case "dialUnknown":
+      audioDialStore.markUnknown(plan.midi, now);
+      break;
+  }
+}
+
+function planFor({ midi, inharmonicity }: CaptureNoteEvent): AudioNotePlan {
+  const { model, selection } = scoreStore.getState();
+  const { guitars, activeGuitarId, isCommandsEnabled, commandTrigger } = audioInputStore.getState();
+  return planAudioNote(midi, {
+    song: model,
+    selection,
+    isPlaying: playbackStore.getState().isPlaying,
+    isDialogOpen: isDialogOpen(),
+    duration: currentInputDuration(),
+    dots: currentInputDots(),
+    guitars,
+    activeGuitarId,
+    commands: isCommandsEnabled
+      ? { trigger: commandTrigger, isDialOpen: isAudioDialAccepting(audioDialStore.getState().dial) }
+      : null,
+    inharmonicity,
+  });
+}
+
+/** The note and the way on are one step of undo. */
+function place({ command, selection }: Extract<AudioNotePlan, { kind: "place" }>): void {
+  scoreStore.group(() => {
+    // A note that is there already has nothing to write, but the cursor goes to its string all the same.
+    if (!scoreStore.apply(command)) scoreStore.setSelection(selection);
+    advanceFromCursor();
+  });
+}
 
 /** What keeps note input from listening, or how it listens to the track at the cursor. */
 type Task =

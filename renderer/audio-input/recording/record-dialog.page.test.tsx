@@ -1,12 +1,13 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { show } from "../../controls/testing.tsx";
-import { playbackStore, scoreStore } from "../../editing/index.ts";
+import { show } from "../../controls/testing/controls-testing.tsx";
+import { scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
+import { playbackStore } from "../../state/index.ts";
 import { type FakeGuitar, plugInGuitar } from "../testing/fake-guitar.ts";
 import { playPlucks } from "../testing/plucks.ts";
 import { RecordDialog } from "./record-dialog.tsx";
-import type { RecordingEngine } from "./run-take.ts";
+import type { RecordingEngine } from "./take.ts";
 
 startAfresh();
 

@@ -1,19 +1,170 @@
 import { formatCombo } from "@quavrelle/bridge";
-import { isStringsTrack, type TrackModel } from "@quavrelle/model";
+import { isStringsTrack, midiNoteName, type TrackModel } from "@quavrelle/model";
 import { useStore } from "zustand";
-import { StillNeck } from "../../boards/index.ts";
-import { CloseButton, closeDialog, DialogShell } from "../../dialogs/frame/index.ts";
-import { playbackStore, scoreStore } from "../../editing/index.ts";
-import { useT } from "../../i18n/index.ts";
-import { uiSettingsStore } from "../../settings/index.ts";
-import { TrackName, useFocusedTrack } from "../focused-track.tsx";
-import { InputOff } from "../input-off.tsx";
-import { InputTrouble } from "../input-trouble.tsx";
-import { audioInputStore } from "../store/audio-input-store.ts";
-import { LiveDisplay } from "./live-display.tsx";
-import { RecordSetup } from "./record-setup.tsx";
-import type { RecordingEngine, RecordingReadout } from "./run-take.ts";
-import { type TakeResult, useRecording } from "./use-recording.ts";
+import { CloseButton, DialogShell, NumberField, SegmentedControl, Setting } from "../../controls/index.ts";
+import { scoreStore } from "../../editing/index.ts";
+import { StillNeck } from "../../score/index.ts";
+import { closeDialog, playbackStore, uiSettingsStore, useT } from "../../state/index.ts";
+import {
+  audioInputStore,
+  MAX_RECORDING_OFFSET_MS,
+  RECORDING_GRIDS,
+  RECORDING_SPEEDS,
+} from "../audio-input-store.ts";
+import { InputOff, InputTrouble, TrackName, useFocusedTrack } from "../input-section.tsx";
+import type { RecordingEngine, RecordingPosition, RecordingReadout } from "./take.ts";
+import { tempoAtBarStart } from "./take-bars.ts";
+import { type RecordRequest, type TakeResult, useRecording } from "./use-recording.ts";
+
+/** Put around the numbers of a text, so that they can be shown larger wherever a language has them. */
+const [OPEN, CLOSE] = ["\uE000", "\uE001"];
+
+interface LiveDisplayProps {
+  readonly request: RecordRequest;
+  readonly readout: RecordingReadout;
+}
+
+/** A running take: the beat, and what was heard last. */
+function LiveDisplay({ request, readout }: LiveDisplayProps) {
+  const { t } = useT();
+  const { position, noteCount, lastMidi } = readout;
+  const startBar = request.cursor.barIndex + 1;
+  const tempo = t("dialog.record.tempoValue", { bpm: Math.round(60 / request.secondsPerQuarter) });
+  return (
+    <div className="record-live" data-phase={position?.kind ?? "preparing"}>
+      <header>
+        <span className="record-state">
+          <i className="lamp" />
+          {t(stateKey(position))}
+        </span>
+        {position && (
+          <span className="num">
+            {position.kind === "countIn"
+              ? t("dialog.record.countInFrom", { bar: startBar })
+              : `${tempo} · ${t(`music.duration.${request.grid}`)}`}
+          </span>
+        )}
+      </header>
+      <p className="record-place num">
+        {!position && t("dialog.record.preparing")}
+        {position?.kind === "countIn" && <b>{position.remaining}</b>}
+        {position?.kind === "recording" && <Place bar={position.bar} beat={position.beat} />}
+      </p>
+      <Beats position={position} />
+      <p className="record-heard">
+        <span>{t("dialog.record.lastNoteLabel")}</span>
+        <b>{lastMidi === null ? "—" : midiNoteName(lastMidi)}</b>
+        <span className="num">{t("dialog.record.noteCount", { count: noteCount })}</span>
+      </p>
+      <p className="visually-hidden" role="status">
+        {spoken(position)}
+      </p>
+    </div>
+  );
+
+  function spoken(at: RecordingPosition | null): string {
+    if (!at) return "";
+    if (at.kind === "countIn") return t("dialog.record.countIn", { count: at.remaining });
+    return at.bar === startBar ? t("dialog.record.recording") : t("dialog.record.spokenBar", { bar: at.bar });
+  }
+}
+
+const stateKey = (position: RecordingPosition | null) => {
+  if (!position) return "dialog.record.preparing";
+  return position.kind === "countIn" ? "dialog.record.countInLabel" : "dialog.record.recording";
+};
+
+function Place({ bar, beat }: { bar: number; beat: number }) {
+  const { t } = useT();
+  const marked = (value: number) => `${OPEN}${value}${CLOSE}`;
+  const pieces = t("dialog.record.position", { bar: marked(bar), beat: marked(beat) }).split(
+    /[\uE000\uE001]/,
+  );
+  // Every other piece stood between two marks.
+  return pieces.map((piece, index) => (index % 2 === 1 ? <b key={index}>{piece}</b> : piece));
+}
+
+/** One cell for each click of the bar. */
+function Beats({ position }: { position: RecordingPosition | null }) {
+  if (!position) return null;
+  const { beats } = position;
+  const isCountIn = position.kind === "countIn";
+  const now = isCountIn ? beats - position.remaining + 1 : position.beat;
+  return (
+    <ol className="record-beats num" aria-hidden="true">
+      {Array.from({ length: beats }, (_, index) => {
+        const beat = index + 1;
+        const className = beat === now ? "is-now" : beat < now ? "is-past" : undefined;
+        return (
+          <li key={beat} className={className}>
+            {isCountIn ? beats - index : beat}
+          </li>
+        );
+      })}
+    </ol>
+  );
+}
+
+/** How the next take is to be played and written. */
+function RecordSetup({ startBar }: { startBar: number }) {
+  const { t } = useT();
+  const base = useStore(scoreStore, ({ model }) => tempoAtBarStart(model, startBar));
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const { recordingGrid, recordingSpeed, recordingOffsetMs } = useStore(audioInputStore);
+  const percentOf = (speed: number) => Math.round(speed * 100);
+  return (
+    <>
+      <Setting label={t("dialog.record.tempo")}>
+        <span className="num">
+          {t("dialog.record.tempoValue", { bpm: Math.round(base * recordingSpeed) })}
+        </span>
+        {recordingSpeed !== 1 && (
+          <span className="num hint">
+            {t("dialog.record.tempoBase", { bpm: Math.round(base), percent: percentOf(recordingSpeed) })}
+          </span>
+        )}
+      </Setting>
+      <Setting label={t("dialog.record.speed")}>
+        <SegmentedControl
+          ariaLabel={t("dialog.record.speedA11y")}
+          value={recordingSpeed}
+          options={RECORDING_SPEEDS.map((value) => ({
+            value,
+            label: t("dialog.record.speedOption", { percent: percentOf(value) }),
+          }))}
+          onChange={audioInputStore.setRecordingSpeed}
+        />
+      </Setting>
+      <Setting label={t("dialog.record.grid")}>
+        <SegmentedControl
+          ariaLabel={t("dialog.record.gridA11y")}
+          value={recordingGrid}
+          options={RECORDING_GRIDS.map((value) => ({ value, label: t(`music.duration.${value}`) }))}
+          onChange={audioInputStore.setRecordingGrid}
+        />
+      </Setting>
+      <Setting label={t("dialog.record.offset")} hint={t("dialog.record.offsetHint")}>
+        <NumberField
+          ariaLabel={t("dialog.record.offsetA11y")}
+          value={recordingOffsetMs}
+          min={-MAX_RECORDING_OFFSET_MS}
+          max={MAX_RECORDING_OFFSET_MS}
+          step={5}
+          width={88}
+          suffix={t("dialog.record.offsetUnit")}
+          onCommit={audioInputStore.setRecordingOffsetMs}
+        />
+      </Setting>
+      {isPlaying && (
+        <p className="record-band" role="status">
+          {t("dialog.record.playing")}
+        </p>
+      )}
+      <p className="hint input-note">{t("dialog.record.hint")}</p>
+      <p className="hint">{t("dialog.record.overwrite")}</p>
+    </>
+  );
+}
 
 interface RecordDialogProps {
   readonly getEngine: () => RecordingEngine;

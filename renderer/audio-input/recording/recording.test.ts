@@ -1,10 +1,8 @@
 import { collapseTo, type SongModel } from "@quavrelle/model";
 import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { clicksOfTake } from "./clicks.ts";
-import { quantizeTake, tempoAtBarStart } from "./quantize.ts";
-import { recordTakeCommand } from "./record-take-command.ts";
-import { TakeRecorder } from "./take-recorder.ts";
+import { clicksOfTake, TakeRecorder } from "./take.ts";
+import { quantizeTake, recordTakeCommand, tempoAtBarStart } from "./take-bars.ts";
 
 function clicks(text: string, count: number) {
   const take = clicksOfTake(song(text), 0, 0.5);

@@ -1,21 +1,20 @@
 import { toMainBeat } from "@quavrelle/model";
 import { useEffect, useState } from "react";
-import type { RecordingGrid } from "../../contracts/index.ts";
-import { playbackStore, scoreStore } from "../../editing/index.ts";
-import { audioInputStore } from "../store/audio-input-store.ts";
-import { stiffnessForTrack } from "../strings/stiffness.ts";
-import { createTakePlacer } from "./place-take.ts";
-import { GRID_TICKS, quantizeTake, tempoAtBarStart } from "./quantize.ts";
-import { recordTakeCommand, takeBarCount } from "./record-take-command.ts";
+import { scoreStore } from "../../editing/index.ts";
+import { playbackStore } from "../../state/index.ts";
+import { audioInputStore, type RecordingGrid } from "../audio-input-store.ts";
+import { endTake, takeStore } from "../input-stores.ts";
+import { stiffnessForTrack } from "../strings.ts";
 import {
+  createTakePlacer,
   EMPTY_READOUT,
+  type RecordedTake,
   type RecordingEngine,
   type RecordingReadout,
   runTake,
   type TakeRequest,
-} from "./run-take.ts";
-import type { RecordedTake } from "./take-recorder.ts";
-import { endTake, takeStore } from "./take-store.ts";
+} from "./take.ts";
+import { GRID_TICKS, quantizeTake, recordTakeCommand, takeBarCount, tempoAtBarStart } from "./take-bars.ts";
 
 /** What a take left in the score; bars from 0. */
 export interface TakeResult {
@@ -29,7 +28,7 @@ export interface TakeResult {
 /** A take with the grid that was chosen when it began. */
 export type RecordRequest = TakeRequest & { readonly grid: RecordingGrid };
 
-export type RecordingPhase =
+type RecordingPhase =
   /** `isEmpty` after a take in which there was nothing to write. */
   | { readonly kind: "ready"; readonly isEmpty: boolean }
   | { readonly kind: "recording"; readonly request: RecordRequest }

@@ -6,17 +6,18 @@ import {
   type TrackModel,
 } from "@quavrelle/model";
 import { useStore } from "zustand";
-import type { AudioCommandAction } from "../../contracts/index.ts";
-import { Select, ToggleSwitch } from "../../controls/index.ts";
-import { Setting } from "../../dialogs/frame/index.ts";
+import { IconError, IconWarning, Select, Setting, ToggleSwitch } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
-import { useT } from "../../i18n/index.ts";
-import { IconError, IconWarning } from "../../icons/index.ts";
-import { uiSettingsStore } from "../../settings/index.ts";
-import { AudioDialPanel } from "../dial/audio-dial-panel.tsx";
-import { dialItemIcon } from "../dial/dial-icon.tsx";
-import { openAudioDial } from "../dial/dial-state.ts";
-import { audioCommandLabel, audioCommandTriggerLabel } from "../dial/labels.ts";
+import { uiSettingsStore, useT } from "../../state/index.ts";
+import { type AudioCommandAction, audioInputStore } from "../audio-input-store.ts";
+import { AudioDialPanel, dialItemIcon } from "../dial/audio-dial-panel.tsx";
+import {
+  audioCommandLabel,
+  audioCommandTriggerLabel,
+  audioCommandTriggerNotice,
+  audioCommandTriggerReport,
+  openAudioDial,
+} from "../dial/dial.ts";
 import {
   AUDIO_COMMAND_ACTIONS,
   DEFAULT_AUDIO_COMMAND_LAYOUT,
@@ -24,11 +25,8 @@ import {
   MAX_TRIGGER_FRET,
   sameLayout,
 } from "../dial/layout.ts";
-import { audioCommandTriggerReport } from "../dial/trigger.ts";
-import { audioCommandTriggerNotice } from "../dial/trigger-texts.ts";
-import { useFocusedTrack } from "../focused-track.tsx";
-import { audioInputStore } from "../store/audio-input-store.ts";
-import { openStringPitch } from "../strings/positions.ts";
+import { useFocusedTrack } from "../input-section.tsx";
+import { openStringPitch } from "../strings.ts";
 
 /** What pitches are worked out from while no string track is at the cursor. */
 const STANDARD_GUITAR: TrackModel = { name: "", midiProgram: 0, tuning: STANDARD_GUITAR_TUNING, bars: [] };

@@ -1,8 +1,8 @@
 import type { IpcClient } from "@quavrelle/bridge";
 import { onTestFinished, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { setAudioInputSink } from "../session/audio-input-session.ts";
-import { audioInputStore } from "../store/audio-input-store.ts";
+import { audioInputStore } from "../audio-input-store.ts";
+import { setAudioInputSink } from "../session.ts";
 import { SAMPLE_RATE } from "./plucks.ts";
 
 /** A guitar that is plugged into the page in place of a microphone, and an engine that only listens to it. */

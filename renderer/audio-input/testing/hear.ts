@@ -1,5 +1,5 @@
 import { hopMilliseconds } from "../analysis/sound-tap.ts";
-import { SignalInput } from "../signal-input.ts";
+import { SignalInput } from "../video-render.ts";
 import { SAMPLE_RATE } from "./plucks.ts";
 
 /** Lets something listen to samples from beginning to end, and gives what it heard at each hop. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { FrameMode } from "../../contracts/index.ts";
+import type { FrameMode } from "../audio-input-store.ts";
 import { hear } from "../testing/hear.ts";
 import { playPlucks } from "../testing/plucks.ts";
 import { TunerAnalyzer } from "./tuner-analyzer.ts";

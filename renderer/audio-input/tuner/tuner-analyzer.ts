@@ -1,11 +1,64 @@
-import { frameRms } from "../../audio/index.ts";
-import type { FrameMode } from "../../contracts/index.ts";
-import { interpolateMinimum } from "../analysis/minimum.ts";
-import { centsBetweenHz, type PitchReading, pitchReadingOf } from "../analysis/pitch.ts";
-import { SoundTap } from "../analysis/sound-tap.ts";
-import { differenceAt, yinPitch } from "../analysis/yin.ts";
-import type { AnalysisInput } from "../analysis-input.ts";
-import { bandpass } from "./bandpass.ts";
+import { frameRms } from "../../sound/index.ts";
+import {
+  centsBetweenHz,
+  differenceAt,
+  frequencyOfMidi,
+  interpolateMinimum,
+  type PitchReading,
+  pitchReadingOf,
+  yinPitch,
+} from "../analysis/pitch.ts";
+import { type AnalysisInput, SoundTap } from "../analysis/sound-tap.ts";
+import type { FrameMode } from "../audio-input-store.ts";
+
+/** A filter of two poles: y = b0·x + b1·x₋₁ + b2·x₋₂ − a1·y₋₁ − a2·y₋₂. */
+interface Biquad {
+  readonly b0: number;
+  readonly b1: number;
+  readonly b2: number;
+  readonly a1: number;
+  readonly a2: number;
+}
+
+/** Both together are a Butterworth filter of the fourth order. */
+const FOURTH_ORDER_QS = [0.5411961, 1.306563] as const;
+
+/** By the formulas of Robert Bristow-Johnson's Audio EQ Cookbook. */
+function biquad(type: "lowpass" | "highpass", sampleRate: number, hz: number, q: number): Biquad {
+  const turn = (2 * Math.PI * hz) / sampleRate;
+  const alpha = Math.sin(turn) / (2 * q);
+  const a0 = 1 + alpha;
+  const sign = type === "lowpass" ? 1 : -1;
+  const outer = (1 - sign * Math.cos(turn)) / 2 / a0;
+  return { b0: outer, b1: sign * 2 * outer, b2: outer, a1: (-2 * Math.cos(turn)) / a0, a2: (1 - alpha) / a0 };
+}
+
+/**
+ * Writes what of the frame lies around a pitch into `output`: its first partials, without the high ones, which a
+ * stiff string sounds too sharp.
+ */
+function bandpass(frame: Float32Array, sampleRate: number, hz: number, output: Float32Array): void {
+  output.set(frame);
+  if (3 * hz < 0.45 * sampleRate)
+    for (const q of FOURTH_ORDER_QS) applyInPlace(biquad("lowpass", sampleRate, 3 * hz, q), output);
+  applyInPlace(biquad("highpass", sampleRate, 0.7 * hz, Math.SQRT1_2), output);
+}
+
+function applyInPlace({ b0, b1, b2, a1, a2 }: Biquad, samples: Float32Array): void {
+  let x1 = 0;
+  let x2 = 0;
+  let y1 = 0;
+  let y2 = 0;
+  for (let index = 0; index < samples.length; index += 1) {
+    const x = samples[index]!;
+    const y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
+    x2 = x1;
+    x1 = x;
+    y2 = y1;
+    y1 = y;
+    samples[index] = y;
+  }
+}
 
 /** The filter needs the first half of it to settle. */
 const FRAME_LENGTH = 4096;
@@ -61,7 +114,7 @@ export class TunerAnalyzer {
  * The pitch near a first estimate, found in the lowest partials alone. Null when there is none within reach.
  * `filtered` is memory to work in, as long as the frame.
  */
-export function refinePitch(
+function refinePitch(
   frame: Float32Array,
   sampleRate: number,
   hz: number,
@@ -90,4 +143,46 @@ function median(values: readonly number[]): number | null {
   const upper = sorted[Math.floor(sorted.length / 2)];
   const lower = sorted[Math.floor((sorted.length - 1) / 2)];
   return upper === undefined || lower === undefined ? null : (lower + upper) / 2;
+}
+
+const IN_TUNE_CENTS = 3;
+const NEAR_CENTS = 15;
+const CENTS_PER_LED = 4.7;
+/** A string is in tune when it has been for so long. */
+const HOLD_MS = 600;
+
+/** On each side of the one in the middle. */
+export const LEDS = 10;
+
+type TuneZone = "in" | "near" | "far";
+
+export function tuneZone(cents: number): TuneZone {
+  const distance = Math.abs(cents);
+  if (distance <= IN_TUNE_CENTS) return "in";
+  return distance <= NEAR_CENTS ? "near" : "far";
+}
+
+/** Which light shows the offset: 0 in the middle, −10 at the flat end, 10 at the sharp one. */
+export function ledIndex(cents: number): number {
+  const beyond = Math.abs(cents) - IN_TUNE_CENTS;
+  return beyond <= 0 ? 0 : Math.sign(cents) * Math.min(LEDS, Math.ceil(beyond / CENTS_PER_LED));
+}
+
+/** The string that is meant by a pitch; null where there are none. */
+export function nearestStringIndex(hz: number, tuning: readonly number[], a4Hz: number): number | null {
+  const distances = tuning.map((midi) => Math.abs(centsBetweenHz(hz, frequencyOfMidi(midi, a4Hz))));
+  return distances.length > 0 ? distances.indexOf(Math.min(...distances)) : null;
+}
+
+/** Hears strings over time; gives the one that has just been in tune for long enough. */
+export function createTunedHold(): (inTune: number | null, nowMs: number) => number | null {
+  let held: number | null = null;
+  let since = 0;
+  return (inTune, nowMs) => {
+    if (inTune !== held) {
+      held = inTune;
+      since = nowMs;
+    }
+    return held !== null && nowMs - since >= HOLD_MS ? held : null;
+  };
 }

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { show } from "../../controls/testing.tsx";
+import { show } from "../../controls/testing/controls-testing.tsx";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
-import { audioInputStore } from "../store/audio-input-store.ts";
+import { audioInputStore } from "../audio-input-store.ts";
 import { plugInGuitar } from "../testing/fake-guitar.ts";
 import { playPlucks } from "../testing/plucks.ts";
 import { TunerDialog } from "./tuner-dialog.tsx";

@@ -8,7 +8,7 @@ import {
   type SongModel,
 } from "@quavrelle/model";
 import { at, deepFreeze, song } from "@quavrelle/model/testing";
-import { setSongInfo } from "../structure/index.ts";
+import { setSongInfo } from "../song-info.ts";
 
 /** The cursor at a beat of the first bar. */
 export const cursor = (beatIndex: number, string = 1): Selection =>

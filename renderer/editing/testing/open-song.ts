@@ -1,8 +1,8 @@
 import { type CursorPosition, collapseTo, type SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { beforeEach } from "vitest";
-import { uiSettingsStore } from "../../settings/index.ts";
-import { playbackStore, scoreStore } from "../index.ts";
+import { playbackStore, uiSettingsStore } from "../../state/index.ts";
+import { scoreStore } from "../score-store.ts";
 
 /** Each test of the file starts with the stores as the program does. */
 export const startAfresh = () =>

@@ -2,7 +2,7 @@ import type { BarLineStyle } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { drawn, measuredBars } from "../testing.ts";
-import type { BarLineSpec } from "../types/furniture.ts";
+import type { BarLineSpec } from "../types/measured.ts";
 
 const partsOf = (spec: BarLineSpec | null) => spec?.parts.map((part) => part.kind).join(" ") ?? null;
 

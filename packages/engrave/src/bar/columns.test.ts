@@ -3,7 +3,7 @@ import { song, withFields } from "@quavrelle/model/testing";
 import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, measuredBars } from "../testing.ts";
-import type { StaffKind } from "../types/staff.ts";
+import type { StaffKind } from "../types/context.ts";
 
 const FIRST_BEAT = "tracks[0].bars[0].voices[0].beats[0]";
 

@@ -1,19 +1,107 @@
 import { type BarModel, type BeatModel, beatStarts } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
-import { graceBeatsOf } from "../grace.ts";
+import { smallHeadsSpan } from "../bends/helper-heads.ts";
+import { slideMarkWidth } from "../links/emit-connections.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
-import { alignStaffPrefixes } from "../pitch/prefix-columns.ts";
+import { graceBeatsOf } from "../pitch/accidentals.ts";
+import { alignStaffPrefixes } from "../pitch/head-columns.ts";
 import { emptyStaffBeat, staffBeatKey } from "../pitch/staff-beats.ts";
 import { beamCount } from "../rhythm/beams.ts";
-import { avoidBeams, avoidRestCollisions } from "../rhythm/rest-avoidance.ts";
-import { restGlyph, restOffsetOf } from "../rhythm/rests.ts";
-import type { ColumnCell, FretText, TickColumn } from "../types/columns.ts";
-import type { BeamEdge } from "../types/rhythm.ts";
-import type { StaffGeometry } from "../types/staff.ts";
-import type { StaffBeat } from "../types/staff-beat.ts";
-import { fretMainWidth, fretsOf } from "./frets.ts";
-import { bodyWidthOf, cellWidthOf, leadingWidthOf, linkWidthOf } from "./widths.ts";
+import { avoidBeams, avoidRestCollisions, restGlyph, restOffsetOf } from "../rhythm/rests.ts";
+import type { StaffGeometry } from "../types/context.ts";
+import type {
+  BeamEdge,
+  ColumnCell,
+  FretText,
+  MeasuredBar,
+  StaffBeat,
+  TickColumn,
+} from "../types/measured.ts";
+import { dotsShiftOf, dotsWidthOf } from "./cells.ts";
+import { fretMainWidth, fretOffset, fretRunWidth, fretsOf } from "./frets.ts";
+
+/** The room that a beat's notes take themselves, in staff spaces. */
+function bodyWidthOf(
+  isRest: boolean,
+  frets: readonly FretText[],
+  axisWidth: number,
+  staffBeat: StaffBeat | undefined,
+  metrics: EngraveMetrics,
+): number {
+  if (isRest) return metrics.minColumnWidth;
+  if (staffBeat) {
+    const { prefixWidth, accidentalWidth, headWidth, suffixWidth } = staffBeat;
+    return prefixWidth + accidentalWidth + headWidth + suffixWidth || metrics.minColumnWidth;
+  }
+  if (frets.length === 0) return metrics.minColumnWidth;
+  let width = 0;
+  for (const fret of frets) {
+    width = Math.max(width, fretOffset(fret, axisWidth, metrics) + fretRunWidth(fret, metrics));
+  }
+  return width;
+}
+
+/** Room for a strum, or for a slide into the notes, before the beat. */
+function leadingWidthOf(beat: BeatModel, metrics: EngraveMetrics): number {
+  const strum = beat.strum ? metrics.strumArrowSize + metrics.preNoteGap : 0;
+  const slidesIn = beat.notes.some((note) => note.slide?.in);
+  return slidesIn ? strum + metrics.slideWidth : strum;
+}
+
+/** What must be seen of a tie or a slur, in staff spaces. */
+const LEAST_ARC = 1.5;
+
+/**
+ * Room for what leads on from the notes of a beat: for its ties and slurs, and for a slide that ends before the next
+ * beat, at its accidentals or in the air.
+ */
+function linkWidthOf(
+  beat: BeatModel,
+  isTiedToNext: boolean,
+  nextStaffBeat: StaffBeat | undefined,
+  metrics: EngraveMetrics,
+): number {
+  const endsAtSigns = nextStaffBeat && nextStaffBeat.prefixWidth + nextStaffBeat.accidentalWidth > 0;
+  let width = isTiedToNext ? LEAST_ARC : 0;
+  for (const { slide, hammerPullToNext } of beat.notes) {
+    if (hammerPullToNext) width = Math.max(width, LEAST_ARC);
+    if (!slide?.out) continue;
+    const leadsToNext = slide.out === "shift" || slide.out === "legato";
+    if (!leadsToNext) width = Math.max(width, slideMarkWidth(slide.out, metrics) + 2 * metrics.onNoteGap);
+    else width = Math.max(width, endsAtSigns ? metrics.slideWidth : LEAST_ARC);
+  }
+  return width;
+}
+
+/** After a flag, in staff spaces. */
+const FLAG_GAP = 0.15;
+
+/** The notes with a flag that stands right of them. */
+function flaggedWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
+  if (!cell.hasFlagBeside) return cell.bodyWidth;
+  const scale = cell.isGrace ? metrics.graceScale : 1;
+  return cell.bodyWidth + glyphAdvance("flag8thUp") * scale + FLAG_GAP;
+}
+
+/** All that a cell needs from where its body begins. */
+function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
+  const dotted = cell.notesWidth + dotsShiftOf(cell, metrics) + dotsWidthOf(cell, metrics);
+  return Math.max(
+    cell.contentWidth,
+    dotted + cell.linkWidth,
+    flaggedWidthOf(cell, metrics),
+    smallHeadsSpan(cell, metrics),
+  );
+}
+
+/** The part of it that is drawn on: the least that keeps the next beat off. */
+export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
+  const body = cell.isRest
+    ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration))
+    : Math.max(cell.notesWidth, flaggedWidthOf(cell, metrics));
+  return Math.max(body + dotsWidthOf(cell, metrics) + cell.linkWidth, smallHeadsSpan(cell, metrics));
+}
 
 export interface ColumnOptions {
   readonly barTicks: number;
@@ -215,4 +303,31 @@ export function buildColumns(bar: BarModel, options: ColumnOptions): readonly Ti
       cells,
     };
   });
+}
+
+/** A gain below this is a rounding error. */
+const TOLERANCE = 1e-9;
+
+/** The share of spare width that columns ask for: longer ones ask for more. */
+export function stretchWeight(columns: readonly TickColumn[], metrics: EngraveMetrics): number {
+  let weight = 0;
+  for (const column of columns) weight += column.ticks ** metrics.rhythmPower;
+  return weight;
+}
+
+/** The room that a bar needs when all its staves start and end their notes together. */
+export function stackedBarMinWidth(measurements: readonly MeasuredBar[]): number {
+  let left = 0;
+  let right = 0;
+  let width = 0;
+  for (const bar of measurements) {
+    left = Math.max(left, bar.leftPad);
+    right = Math.max(right, bar.rightPad);
+    width = Math.max(width, bar.minWidth);
+  }
+  for (const bar of measurements) {
+    const padded = bar.minWidth + (left - bar.leftPad) + (right - bar.rightPad);
+    if (padded > width + TOLERANCE) width = padded;
+  }
+  return width;
 }

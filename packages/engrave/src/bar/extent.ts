@@ -1,17 +1,19 @@
-import { bendReach, whammyReach } from "../bends/reach.ts";
-import { tabArcReach } from "../links/tab-arcs.ts";
+import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
+import { tentDirection, whammyHelperStrings } from "../bends/helper-heads.ts";
+import { bendReach, whammyReach } from "../bends/measure-bends.ts";
+import { tabArcReach } from "../links/arcs.ts";
+import { besideLines } from "../links/emit-connections.ts";
+import { aboveBands, belowBands, widestBands } from "../marks/bands.ts";
+import { barNumberBandHeight } from "../marks/bar-number.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { beamCount } from "../rhythm/beams.ts";
-import { flagOverhang } from "../rhythm/flags.ts";
 import { restSpan } from "../rhythm/rests.ts";
-import { tabRhythmOffset } from "../staff-kinds.ts";
-import { aboveBands, belowBands, widestBands } from "../system/bands.ts";
-import type { VerticalExtent } from "../types/bands.ts";
-import type { TickColumn } from "../types/columns.ts";
-import type { BarLink } from "../types/connections.ts";
-import type { MeasuredBar } from "../types/measured-bar.ts";
-import type { StaffGeometry } from "../types/staff.ts";
-import { barNumberBandHeight } from "./bar-number.ts";
+import { flagOverhang } from "../rhythm/stems.ts";
+import { tabRhythmOffset } from "../staves.ts";
+import type { StaffGeometry } from "../types/context.ts";
+import type { VerticalExtent } from "../types/marks.ts";
+import type { BarLink, BeamGroup, MeasuredBar, StaffBeat, StemPlan, TickColumn } from "../types/measured.ts";
+import { headMarks, stackMarks } from "./cells.ts";
 
 /** How far ink reaches beyond the top and bottom line, in staff spaces; never negative. */
 export interface Reach {
@@ -120,4 +122,139 @@ export function measureVerticalExtent(input: ExtentInput, metrics: EngraveMetric
     above: [effects.above, spanners.above, beatText.above].reduce(widestBands, above),
     below: [effects.below, spanners.below].reduce(widestBands, below),
   };
+}
+
+/** The highest and lowest ink so far, in staff spaces below the top line. */
+interface Ink {
+  top: number;
+  bottom: number;
+}
+
+const noInk = (): Ink => ({ top: Number.POSITIVE_INFINITY, bottom: Number.NEGATIVE_INFINITY });
+
+function include(ink: Ink, top: number, bottom: number): void {
+  ink.top = Math.min(ink.top, top);
+  ink.bottom = Math.max(ink.bottom, bottom);
+}
+
+function includeGlyph(ink: Ink, name: GlyphName, steps: number, scale = 1): void {
+  const { bbox } = glyphMetrics(name);
+  include(ink, steps / 2 + bbox.y0 * scale, steps / 2 + bbox.y1 * scale);
+}
+
+/** Ties, hammer-ons and slides arch over their notes or below them; some are labelled there. */
+function includeArcs(
+  ink: Ink,
+  links: readonly BarLink[],
+  staffBeats: readonly StaffBeat[],
+  lineCount: number,
+  metrics: EngraveMetrics,
+): void {
+  const staff = { top: 0, lineGap: 1, lineCount };
+  const halfLabel = metrics.effectTextSize / 2;
+  for (const { kind, variant, voiceIndex, string, from, to, side } of links) {
+    if (variant === "shift") continue;
+    const end = from ?? to!;
+    const beat = staffBeats.find(
+      (candidate) =>
+        candidate.voiceIndex === voiceIndex &&
+        candidate.beatIndex === end.beat &&
+        candidate.isGrace === (end.graceIndex !== undefined) &&
+        candidate.graceIndex === (end.graceIndex ?? 0),
+    );
+    const head = beat?.heads.find((candidate) => candidate.string === string);
+    if (!beat || !head) continue;
+    // A curve bulges to three quarters of the way to its control points.
+    const arc = 0.5 + 0.75 * (metrics.tieHeight + metrics.tieThickness);
+    const y = head.steps / 2;
+    const isBelow = side ? side === "down" : beat.direction === "up";
+    const outwards = isBelow ? 1 : -1;
+    const label = besideLines(y + outwards * (arc + metrics.onNoteGap + halfLabel), isBelow, staff);
+    const edge = kind === "tie" ? y + outwards * arc : label + outwards * halfLabel;
+    include(ink, Math.min(y, edge), Math.max(y, edge));
+  }
+}
+
+/** The small heads of a whammy, with the arcs that join them to their note. */
+function includeWhammyHelpers(ink: Ink, beat: StaffBeat, metrics: EngraveMetrics): void {
+  const strings = whammyHelperStrings(beat);
+  strings.forEach((string, index) => {
+    const joined = noInk();
+    for (const { at, whammy, steps, string: own } of beat.bendHeads) {
+      if (at === "pre" && whammy && own === string) {
+        includeGlyph(joined, "noteheadBlack", steps, metrics.graceScale);
+      }
+    }
+    for (const { steps, string: own } of beat.whammyHeads) {
+      if (own === string) includeGlyph(joined, "noteheadBlack", steps, metrics.graceScale);
+    }
+    const note = beat.heads.find((head) => head.string === string);
+    if (note) includeGlyph(joined, note.glyph, note.steps);
+    const isUp = tentDirection(index, strings.length, beat.direction) === "up";
+    include(ink, joined.top - (isUp ? metrics.tieHeight : 0), joined.bottom + (isUp ? 0 : metrics.tieHeight));
+  });
+}
+
+/** Articulations and techniques, stacked outwards from the highest and lowest head. */
+function includeHeadMarks(
+  ink: Ink,
+  beat: StaffBeat,
+  high: number,
+  low: number,
+  lineCount: number,
+  metrics: EngraveMetrics,
+): void {
+  const marks = headMarks(beat, beat.direction);
+  const scale = beat.isGrace ? metrics.graceScale : 1;
+  for (const { glyph, steps } of marks.inside) includeGlyph(ink, glyph, steps);
+  if (marks.above.length > 0) {
+    include(ink, stackMarks(marks.above, 2 * high, "above", lineCount, scale, metrics).end, high);
+  }
+  if (marks.below.length > 0) {
+    include(ink, low, stackMarks(marks.below, 2 * low, "below", lineCount, scale, metrics).end);
+  }
+}
+
+function includeBeat(ink: Ink, beat: StaffBeat, lineCount: number, metrics: EngraveMetrics): void {
+  if (beat.heads.length === 0) return;
+  let high = Number.POSITIVE_INFINITY;
+  let low = Number.NEGATIVE_INFINITY;
+  for (const { glyph, steps } of beat.heads) {
+    includeGlyph(ink, glyph, steps);
+    high = Math.min(high, steps / 2);
+    low = Math.max(low, steps / 2);
+  }
+  for (const { glyph, steps } of beat.accidentals) includeGlyph(ink, glyph, steps);
+  if (beat.articulations.length > 0 || beat.techniques.length > 0) {
+    includeHeadMarks(ink, beat, high, low, lineCount, metrics);
+  }
+  if (beat.whammyHeads.length > 0 || beat.bendHeads.length > 0) includeWhammyHelpers(ink, beat, metrics);
+  if (beat.isGrace) {
+    const stem = metrics.stemLength * metrics.graceScale;
+    if (beat.direction === "up") include(ink, high - stem, high);
+    else include(ink, low, low + stem);
+  }
+}
+
+/** The reach of everything that stands at the notes of a staff with noteheads. */
+export function measureStaffReach(
+  staffBeats: readonly StaffBeat[],
+  beams: readonly BeamGroup[],
+  stemPlan: StemPlan,
+  lineCount: number,
+  /** By `staffBeatKey`. */
+  bendTops: ReadonlyMap<string, number>,
+  links: readonly BarLink[],
+  metrics: EngraveMetrics,
+): Reach {
+  const ink = noInk();
+  for (const top of bendTops.values()) include(ink, top, top);
+  includeArcs(ink, links, staffBeats, lineCount, metrics);
+  for (const beat of staffBeats) includeBeat(ink, beat, lineCount, metrics);
+  for (const [index, { direction, beats }] of beams.entries()) {
+    const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, direction) : 0;
+    const end = stemPlan.extents[index]! + (direction === "up" ? -flags : flags);
+    include(ink, end, end);
+  }
+  return { above: Math.max(0, -ink.top), below: Math.max(0, ink.bottom - (lineCount - 1)) };
 }

@@ -1,8 +1,11 @@
 import { type BeatModel, isStringNote, type StringNoteModel } from "@quavrelle/model";
+import type { Primitive } from "@quavrelle/paint";
+import { charClassOf, text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
-import { charClassOf } from "../text.ts";
-import type { FretText } from "../types/columns.ts";
+import { stringLine } from "../staves.ts";
+import type { AlignedStaff } from "../types/aligned.ts";
+import type { ColumnCell, FretText } from "../types/measured.ts";
 
 /** A fret as text: at most one digit behind the point, cut and not rounded. */
 function fretText(fret: number): string {
@@ -63,7 +66,7 @@ export const fretMainWidth = (fret: FretText, metrics: EngraveMetrics): number =
   fretTextWidth(fret.text, metrics);
 
 /** Where a suffix starts: one digit behind the text. */
-export const fretSuffixOffset = (fret: FretText, metrics: EngraveMetrics): number =>
+const fretSuffixOffset = (fret: FretText, metrics: EngraveMetrics): number =>
   fretMainWidth(fret, metrics) + digitAdvance(metrics);
 
 /** The text with its suffix. */
@@ -76,3 +79,37 @@ export function fretRunWidth(fret: FretText, metrics: EngraveMetrics): number {
 /** Where a text starts on an axis, on whose middle it is centred. */
 export const fretOffset = (fret: FretText, axisWidth: number, metrics: EngraveMetrics): number =>
   (axisWidth - fretMainWidth(fret, metrics)) / 2;
+
+/** A hole in a tablature line, behind a fret. */
+export interface LineGap {
+  readonly line: number;
+  readonly left: number;
+  readonly right: number;
+}
+
+/** The frets of a cell whose body begins at x, with the holes that they need in the lines. */
+export function emitFrets(
+  cell: ColumnCell,
+  x: number,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  px: number,
+): { readonly primitives: readonly Primitive[]; readonly gaps: readonly LineGap[] } {
+  const scale = px * (cell.isGrace ? metrics.graceScale : 1);
+  const padding = metrics.tabNumberGap * px;
+  const size = metrics.tabTextSize * scale;
+  const primitives: Primitive[] = [];
+  const gaps: LineGap[] = [];
+  for (const fret of cell.frets) {
+    const line = stringLine(fret.string, staff.lineCount);
+    const y = staff.top + line * staff.lineGap;
+    const left = x + fretOffset(fret, cell.fretAxisWidth, metrics) * scale;
+    primitives.push(text(fret.text, left, y, size));
+    if (fret.suffix !== undefined) {
+      const suffixX = left + fretSuffixOffset(fret, metrics) * scale;
+      primitives.push(text(fret.suffix, suffixX, y, size * metrics.graceScale));
+    }
+    gaps.push({ line, left: left - padding, right: left + fretRunWidth(fret, metrics) * scale + padding });
+  }
+  return { primitives, gaps };
+}

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { MeasuredBar } from "../types/measured-bar.ts";
-import { stackedBarMinWidth } from "./min-width.ts";
+import type { MeasuredBar } from "../types/measured.ts";
+import { stackedBarMinWidth } from "./columns.ts";
 
 test("staves that start and end together need the widest pads on both sides", () => {
   const bar = (leftPad: number, rightPad: number) => ({ leftPad, rightPad, minWidth: 10 }) as MeasuredBar;

@@ -2,10 +2,11 @@ import type { Clef, Ottava } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { glyphMetrics, primitiveAt } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { defaultEngraveOptions, engrave } from "../index.ts";
+import { engrave } from "../engrave.ts";
+import { defaultEngraveOptions } from "../options.ts";
 import { measuredBars } from "../testing.ts";
 import type { StandardContext } from "../types/context.ts";
-import { measureCourtesyKeySignature, measureStandardPrefix } from "./prefix.ts";
+import { measureCourtesyKeySignature, measureStandardPrefix } from "./signatures.ts";
 
 const context = (fields: Partial<StandardContext>): StandardContext => ({
   clef: "g2",

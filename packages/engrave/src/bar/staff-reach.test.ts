@@ -1,12 +1,10 @@
 import { expect, test } from "vitest";
-import { headBendTops } from "../bends/reach.ts";
+import { headBendTops } from "../bends/measure-bends.ts";
 import { DEFAULT_ENGRAVE_METRICS as metrics } from "../metrics.ts";
 import { emptyStaffBeat } from "../pitch/staff-beats.ts";
 import type { BendGraph } from "../types/bends.ts";
-import type { BarLink } from "../types/connections.ts";
-import type { StemPlan } from "../types/rhythm.ts";
-import type { StaffBeat } from "../types/staff-beat.ts";
-import { measureStaffReach } from "./staff-reach.ts";
+import type { BarLink, StaffBeat, StemPlan } from "../types/measured.ts";
+import { measureStaffReach } from "./extent.ts";
 
 const NO_STEMS: StemPlan = { tips: [], extents: [], candidates: [], feet: new Map() };
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { measureVolta } from "../marks/volta.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
-import { measureVolta } from "./volta.ts";
 
 type Endings = number[] | undefined;
 

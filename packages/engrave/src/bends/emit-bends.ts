@@ -1,26 +1,92 @@
-import { glyphMetrics, type Point, type Primitive } from "@quavrelle/paint";
-import { dotsWidthOf } from "../bar/dots.ts";
-import { line, point } from "../draw.ts";
+import {
+  glyphMetrics,
+  type LinePrimitive,
+  type Point,
+  type Primitive,
+  type TextPrimitive,
+} from "@quavrelle/paint";
+import { dotsWidthOf } from "../bar/cells.ts";
+import { line, point, text, textWidth } from "../draw.ts";
 import { cellStemX } from "../heads.ts";
-import type { NoteAnchor, NoteAnchorLookup } from "../links/note-anchors.ts";
-import type { CellSite, CellSiteLookup } from "../lookups.ts";
+import type { NoteAnchor, NoteAnchorLookup } from "../links/emit-connections.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { drawsNoteheads } from "../staff-kinds.ts";
-import { stepsY, stringY } from "../staff-places.ts";
+import type { CellSite, CellSiteLookup } from "../places.ts";
+import { drawsNoteheads, stepsY, stringY } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BendEntry, BendGraph, BendGroupLayout } from "../types/bends.ts";
-import { type BendLabel, bendLabelOf, emitBendLabels } from "./bend-labels.ts";
-import { type Curve, cutCurve } from "./cut-curve.ts";
-import { groupBends, headBendGroupLayout, tabBendGroupLayout } from "./groups.ts";
 import {
   type BendAxis,
   halfSmallHead,
   headBendAxis,
   SMALL_HEAD_GAP,
   smallAccidentalWidth,
-} from "./head-places.ts";
-import { smallHead } from "./helper-heads.ts";
-import type { Box } from "./knock-out.ts";
+  smallHead,
+} from "./helper-heads.ts";
+import { groupBends, headBendGroupLayout, LABEL_LINE, tabBendGroupLayout } from "./measure-bends.ts";
+import { bendValueText, type Curve, cutCurve } from "./shapes.ts";
+
+/** The values at one arrowhead, from the lowest up. */
+interface BendLabel {
+  readonly texts: readonly string[];
+  readonly x: number;
+  readonly halfWidth: number;
+  /** The lower edge of the lowest value. */
+  readonly bottom: number;
+  readonly top: number;
+}
+
+/** A stack of values over the higher end of a bend's arrow. */
+function bendLabelOf(
+  values: readonly number[],
+  x: number,
+  highestY: number,
+  metrics: EngraveMetrics,
+  px: number,
+): BendLabel {
+  const size = metrics.effectTextSize * px;
+  const texts = values.map(bendValueText).filter((value) => value !== "");
+  const widths = texts.map((value) => textWidth(value, size, metrics.textAdvanceRatios));
+  const bottom = highestY - metrics.bendLabelPadding * px;
+  const height = size * (1 + (texts.length - 1) * LABEL_LINE);
+  return { texts, x, halfWidth: Math.max(0, ...widths) / 2, bottom, top: bottom - height };
+}
+
+/** How often labels that were pushed apart may push their neighbours. */
+const ROUNDS = 8;
+
+/** The places of the labels, moved sideways where they would cover each other. */
+function separate(labels: readonly BendLabel[], gap: number): readonly number[] {
+  const xs = labels.map((label) => label.x);
+  for (let round = 0; round < ROUNDS; round += 1) {
+    let hasMoved = false;
+    for (const [right, b] of labels.entries()) {
+      for (const [left, a] of labels.slice(0, right).entries()) {
+        const overlap = a.halfWidth + b.halfWidth + gap - (xs[right]! - xs[left]!);
+        if (a.top >= b.bottom || b.top >= a.bottom || overlap <= 1e-9) continue;
+        xs[left]! -= overlap / 2;
+        xs[right]! += overlap / 2;
+        hasMoved = true;
+      }
+    }
+    if (!hasMoved) break;
+  }
+  return xs;
+}
+
+function emitBendLabels(
+  labels: readonly BendLabel[],
+  metrics: EngraveMetrics,
+  px: number,
+): readonly TextPrimitive[] {
+  const size = metrics.effectTextSize * px;
+  const shown = labels.filter((label) => label.texts.length > 0).sort((a, b) => a.x - b.x);
+  const xs = separate(shown, 0.4 * px);
+  return shown.flatMap(({ texts, bottom }, index) =>
+    texts.map((value, line) =>
+      text(value, xs[index]!, bottom - size / 2 - line * LABEL_LINE * size, size, "middle"),
+    ),
+  );
+}
 
 /** Pixels from the system's top. */
 interface BendEmitContext {
@@ -250,4 +316,65 @@ export function emitBends(context: BendEmitContext): readonly Primitive[] {
     }
   }
   return [...primitives, ...emitBendLabels(labels, metrics, px)];
+}
+
+export interface Box {
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+}
+
+/** Shorter pieces are not worth drawing: a fraction of the whole line. */
+const TOLERANCE = 1e-9;
+
+/** The part of a line that lies in a box, as fractions of its length. Undefined when it misses the box. */
+function insideRange(segment: LinePrimitive, box: Box): readonly [number, number] | undefined {
+  const dx = segment.x2 - segment.x;
+  const dy = segment.y2 - segment.y;
+  let enter = 0;
+  let leave = 1;
+  for (const [change, room] of [
+    [-dx, segment.x - box.left],
+    [dx, box.right - segment.x],
+    [-dy, segment.y - box.top],
+    [dy, box.bottom - segment.y],
+  ] as const) {
+    if (change === 0 && room < 0) return undefined;
+    if (change < 0) enter = Math.max(enter, room / change);
+    else if (change > 0) leave = Math.min(leave, room / change);
+  }
+  return leave - enter > TOLERANCE ? [enter, leave] : undefined;
+}
+
+function part(segment: LinePrimitive, start: number, end: number): LinePrimitive {
+  const { x, y, x2, y2 } = segment;
+  const at = (fraction: number) => ({ x: x + (x2 - x) * fraction, y: y + (y2 - y) * fraction });
+  const to = at(end);
+  return { ...segment, ...at(start), x2: to.x, y2: to.y };
+}
+
+/**
+ * The pieces of a line outside all boxes. What a box leaves of a line is dropped when it is shorter than
+ * `shortest`: it would read as dirt beside the label.
+ */
+export function knockOut(
+  segment: LinePrimitive,
+  boxes: readonly Box[],
+  shortest: number,
+): readonly LinePrimitive[] {
+  let pieces: readonly LinePrimitive[] = [segment];
+  for (const box of boxes) {
+    pieces = pieces.flatMap((piece) => {
+      const range = insideRange(piece, box);
+      if (!range) return [piece];
+      const [enter, leave] = range;
+      const least = Math.max(TOLERANCE, shortest / Math.hypot(piece.x2 - piece.x, piece.y2 - piece.y));
+      const kept: LinePrimitive[] = [];
+      if (enter > least) kept.push(part(piece, 0, enter));
+      if (leave < 1 - least) kept.push(part(piece, leave, 1));
+      return kept;
+    });
+  }
+  return pieces;
 }

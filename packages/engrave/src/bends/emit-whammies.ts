@@ -1,14 +1,12 @@
 import type { LinePrimitive, Point, Primitive, TextPrimitive } from "@quavrelle/paint";
-import { line, point, text } from "../draw.ts";
+import { line, point, text, textWidth } from "../draw.ts";
+import { bandOffset } from "../marks/bands.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { bandOffset } from "../system/bands.ts";
-import { textWidth } from "../text.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
-import { AboveBand } from "../types/bands.ts";
 import type { BendEntry, RenderPoint, WhammyGraph } from "../types/bends.ts";
-import { pointX } from "./emit-bends.ts";
-import { type Box, knockOut } from "./knock-out.ts";
-import { whammyHeight, whammyShape } from "./whammy-shape.ts";
+import { AboveBand } from "../types/marks.ts";
+import { type Box, knockOut, pointX } from "./emit-bends.ts";
+import { whammyHeight, whammyShape } from "./shapes.ts";
 
 type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;
 

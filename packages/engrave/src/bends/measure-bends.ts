@@ -1,7 +1,32 @@
 import { type BarModel, type BeatModel, graceStepsOf, isStringNote, type VoiceModel } from "@quavrelle/model";
-import type { BendCarry, BendEntry, BendGraph, WhammyGraph } from "../types/bends.ts";
-import { advanceBendCarryBeat, carriedWhammyOf, EMPTY_BEND_CARRY, isBent } from "./carry.ts";
-import { bendRender, whammyPointsOf } from "./shapes.ts";
+import { glyphMetrics } from "@quavrelle/paint";
+import type { EngraveMetrics } from "../metrics.ts";
+import { staffBeatKey } from "../pitch/staff-beats.ts";
+import type {
+  BendCarry,
+  BendEntry,
+  BendFrame,
+  BendGraph,
+  BendGroup,
+  BendGroupLayout,
+  BendLabelSlot,
+  BendPath,
+  WhammyGraph,
+} from "../types/bends.ts";
+import type { StaffBeat } from "../types/measured.ts";
+import {
+  advanceBendCarryBeat,
+  bendInkTop,
+  bendRender,
+  carriedWhammyOf,
+  EMPTY_BEND_CARRY,
+  headBendFrame,
+  isBent,
+  solveBendPath,
+  tabBendFrame,
+  whammyGraphExtent,
+  whammyPointsOf,
+} from "./shapes.ts";
 
 interface BendOptions {
   /** Tablature draws bends between fixed offsets, whatever their points. */
@@ -71,4 +96,169 @@ export function measureBarBends(bar: BarModel, options: BendOptions): readonly B
     voice.beats.some(isBent) ? measureVoiceBends(voice, voiceIndex, options) : NO_BENDS,
   );
   return entries.length > 0 ? entries : NO_BENDS;
+}
+
+/*
+ * The bends of one beat that move alike share one curve above the staff: it follows the widest of them, and the
+ * others only start at their own string.
+ */
+
+const maxValueOf = ({ points }: BendGraph): number => Math.max(...points.map(({ value }) => value));
+
+/** Equal for bends that can share a curve: the same points, rising and falling alike. */
+function shapeOf({ points, rise }: BendGraph): string {
+  const places = points.map(({ offset, value }) => `${offset}${value === 0 ? "z" : "v"}`);
+  const steps = points
+    .slice(1)
+    .map(({ value }, index) => {
+      const change = value - points[index]!.value;
+      return change === 0 ? "=" : change > 0 ? "+" : "-";
+    })
+    .join("");
+  return `${rise ? "r" : ""}|${places.join(",")}|${steps}`;
+}
+
+const leads = (a: BendGraph, b: BendGraph): boolean =>
+  maxValueOf(a) > maxValueOf(b) || (maxValueOf(a) === maxValueOf(b) && a.string < b.string);
+
+export function groupBends(bends: readonly BendGraph[]): readonly BendGroup[] {
+  const groups = new Map<string, BendGraph[]>();
+  for (const bend of bends) {
+    const key = `${bend.voiceIndex}:${bend.beatIndex}:${bend.graceIndex ?? ""}:${shapeOf(bend)}`;
+    const members = groups.get(key);
+    if (members) members.push(bend);
+    else groups.set(key, [bend]);
+  }
+  return [...groups.values()].map((members) => ({
+    members,
+    leader: members.reduce((leader, bend) => (leads(bend, leader) ? bend : leader)),
+  }));
+}
+
+/** Where the leader changes its value, with all values that the group reaches there. */
+function labelSlots({ members, leader }: BendGroup, { ys, riseFrom }: BendPath): readonly BendLabelSlot[] {
+  const slots: BendLabelSlot[] = [];
+  let from = riseFrom === undefined ? undefined : { value: 0, y: riseFrom };
+  leader.points.forEach(({ value }, toIndex) => {
+    const y = ys[toIndex]!;
+    if (from && value !== from.value) {
+      const values = new Set(members.map(({ points }) => points[toIndex]!.value).filter((own) => own !== 0));
+      slots.push({
+        toIndex,
+        baseY: value > from.value ? y : from.y,
+        values: [...values].sort((a, b) => a - b),
+      });
+    }
+    from = { value, y };
+  });
+  return slots;
+}
+
+function bendGroupLayout(
+  group: BendGroup,
+  frameOf: (bend: BendGraph) => BendFrame,
+  metrics: EngraveMetrics,
+): BendGroupLayout {
+  const { members, leader } = group;
+  const frames = members.map(frameOf);
+  const frame = {
+    ...frameOf(leader),
+    zeroStart: Math.min(...frames.map(({ zeroStart }) => zeroStart)),
+    riseStart: Math.min(...frames.map(({ riseStart }) => riseStart)),
+  };
+  const shared = solveBendPath(leader.points, leader.rise, frame, metrics);
+  const paths = new Map<BendGraph, BendPath>();
+  members.forEach((bend, index) => {
+    const startsAtString = bend.points[0]!.value === 0 && !bend.rise;
+    const ys = startsAtString ? [frames[index]!.zeroStart, ...shared.ys.slice(1)] : shared.ys;
+    paths.set(bend, { ys, riseFrom: shared.riseFrom });
+  });
+  return { paths, shared, slots: labelSlots(group, shared) };
+}
+
+export const tabBendGroupLayout = (
+  group: BendGroup,
+  lineCount: number,
+  metrics: EngraveMetrics,
+): BendGroupLayout => bendGroupLayout(group, (bend) => tabBendFrame(bend, lineCount, metrics), metrics);
+
+/** The same on a staff with noteheads. `topOf` gives the top of a bent head, in staff spaces below the top line. */
+export function headBendGroupLayout(
+  group: BendGroup,
+  topOf: (bend: BendGraph) => number | undefined,
+  metrics: EngraveMetrics,
+): BendGroupLayout {
+  const tops = new Map(group.members.map((bend) => [bend, topOf(bend) ?? 0]));
+  const highest = Math.min(...tops.values());
+  return bendGroupLayout(group, (bend) => headBendFrame(tops.get(bend)!, highest), metrics);
+}
+
+/** Distance between the values of a stack, in text sizes. */
+export const LABEL_LINE = 1.2;
+
+/** The top of a stack of values. */
+function slotTop({ baseY, values }: BendLabelSlot, metrics: EngraveMetrics): number {
+  const stack = metrics.effectTextSize * (1 + (values.length - 1) * LABEL_LINE);
+  return baseY - metrics.bendLabelPadding - stack;
+}
+
+/** The top of bends that are drawn as one, labels included. */
+const groupTop = ({ shared, slots }: BendGroupLayout, metrics: EngraveMetrics): number =>
+  Math.min(bendInkTop(shared, metrics), ...slots.map((slot) => slotTop(slot, metrics)));
+
+const bendsOf = (entries: readonly BendEntry[]) => entries.filter((entry) => entry.kind === "bend");
+
+/** How far the bends of a tablature bar rise above its top line, labels included; 0 without bends. */
+export function bendReach(entries: readonly BendEntry[], lineCount: number, metrics: EngraveMetrics): number {
+  if (entries.length === 0) return 0;
+  const tops = groupBends(bendsOf(entries)).map((group) =>
+    groupTop(tabBendGroupLayout(group, lineCount, metrics), metrics),
+  );
+  return -Math.min(0, ...tops);
+}
+
+const NO_TOPS: ReadonlyMap<string, number> = new Map();
+
+/** The tops of the bends on a staff with noteheads, by `staffBeatKey`, in staff spaces below the top line. */
+export function headBendTops(
+  entries: readonly BendEntry[],
+  staffBeats: readonly StaffBeat[],
+  metrics: EngraveMetrics,
+): ReadonlyMap<string, number> {
+  if (entries.length === 0) return NO_TOPS;
+  const beats = new Map(
+    staffBeats.map((beat) => [
+      staffBeatKey(beat.voiceIndex, beat.beatIndex, beat.isGrace, beat.graceIndex),
+      beat,
+    ]),
+  );
+  const keyOf = ({ voiceIndex, beatIndex, graceIndex }: BendGraph) =>
+    staffBeatKey(voiceIndex, beatIndex, graceIndex !== undefined, graceIndex);
+  const topOf = (bend: BendGraph) => {
+    const head = beats.get(keyOf(bend))?.heads.find(({ string }) => string === bend.string);
+    return head && head.steps / 2 + glyphMetrics(head.glyph).bbox.y0;
+  };
+  const tops = new Map<string, number>();
+  for (const group of groupBends(bendsOf(entries).filter((bend) => topOf(bend) !== undefined))) {
+    const key = keyOf(group.leader);
+    const top = groupTop(headBendGroupLayout(group, topOf, metrics), metrics);
+    tops.set(key, Math.min(top, tops.get(key) ?? top));
+  }
+  return tops;
+}
+
+/** How far whammy graphs go below and above their zero line, which has a band on each side. */
+export function whammyReach(
+  entries: readonly BendEntry[],
+  metrics: EngraveMetrics,
+): { readonly dip: number; readonly rise: number } {
+  const reach = { dip: 0, rise: 0 };
+  for (const entry of entries) {
+    if (entry.kind !== "whammy") continue;
+    const { dip, rise } = whammyGraphExtent(entry, metrics);
+    reach.dip = Math.max(reach.dip, metrics.bendStaffPadding + dip);
+    // The zero line's own ink: a band without height would stand on top of whatever other bars reach up to.
+    reach.rise = Math.max(reach.rise, rise, metrics.bendLineThickness / 2);
+  }
+  return reach;
 }

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS as metrics } from "../metrics.ts";
-import { bendValueText, whammyValueText } from "./values.ts";
-import { whammyGraphExtent, whammyHeight, whammyShape } from "./whammy-shape.ts";
+import { bendValueText, whammyGraphExtent, whammyHeight, whammyShape, whammyValueText } from "./shapes.ts";
 
 test.each([
   [0, "", ""],

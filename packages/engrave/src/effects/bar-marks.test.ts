@@ -1,11 +1,11 @@
 import { song, withFields } from "@quavrelle/model/testing";
 import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
+import { measureNavigation } from "../marks/navigation.ts";
+import { measureSection } from "../marks/section.ts";
+import { sustainPedalCarry } from "../marks/sustain-pedal.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
-import { measureNavigation } from "./navigation.ts";
-import { measureSection } from "./section.ts";
-import { sustainPedalCarry } from "./sustain-pedal.ts";
 
 const metrics = DEFAULT_ENGRAVE_METRICS;
 type Fields = Parameters<typeof withFields>[1];

@@ -2,8 +2,8 @@ import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
+import { timerText } from "../marks/beat-texts.ts";
 import { drawn, drawnGlyphs, measuredBars, widthOf } from "../testing.ts";
-import { timerText } from "./beat-texts.ts";
 
 /** In painting order: the header, which lists the chords as well, comes first. */
 const textsOf = (model: SongModel, ...contents: readonly string[]) =>

@@ -1,8 +1,8 @@
 import type { Chord } from "@quavrelle/model";
 import { expect, test } from "vitest";
+import { chordDiagramSize, emitChordDiagram } from "../marks/chord-diagram.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { widthOf } from "../testing.ts";
-import { chordDiagramSize, emitChordDiagram } from "./chord-diagram.ts";
 
 const metrics = DEFAULT_ENGRAVE_METRICS;
 const emit = (chord: Chord) => emitChordDiagram({ chord, x: 0, y: 0, metrics, pxPerSpace: 1 });

@@ -1,10 +1,10 @@
 import type { LinePrimitive, Primitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
+import { EMPTY_PACKING } from "../marks/bands.ts";
+import { emitSpanners } from "../marks/emit-spanners.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
-import { EMPTY_PACKING } from "../system/bands.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
-import type { SystemSpan } from "../types/effects.ts";
-import { emitSpanners } from "./emit-spanners.ts";
+import type { SystemSpan } from "../types/marks.ts";
 
 const staff: AlignedStaff = {
   trackIndex: 0,

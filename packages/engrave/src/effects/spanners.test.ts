@@ -2,7 +2,7 @@ import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { measuredBars } from "../testing.ts";
-import type { StaffKind } from "../types/staff.ts";
+import type { StaffKind } from "../types/context.ts";
 
 /** The runs of the first bar: "kind variant: first-last", with a tilde at an end that meets the bar line. */
 const runsOf = (model: SongModel, kind: StaffKind): readonly string[] =>

@@ -3,8 +3,8 @@ import { song, withFields } from "@quavrelle/model/testing";
 import { glyphMetrics, type LinePrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
-import { ABOVE_BANDS, BELOW_BANDS } from "../types/bands.ts";
-import type { StaffKind } from "../types/staff.ts";
+import type { StaffKind } from "../types/context.ts";
+import { ABOVE_BANDS, BELOW_BANDS } from "../types/marks.ts";
 
 /** What the first bar shows around a staff, as "symbol at band". */
 const symbolsOf = (model: SongModel, kind: StaffKind): readonly string[] =>

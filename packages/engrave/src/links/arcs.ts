@@ -1,6 +1,8 @@
 import type { CurvePrimitive, Point } from "@quavrelle/paint";
 import { point } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import { stringLine } from "../staves.ts";
+import type { ArcSide, BarLink, LinkAnchor, TickColumn } from "../types/measured.ts";
 
 /** How high an arc over a horizontal distance is, in pixels. */
 export const arcHeight = (distance: number, metrics: EngraveMetrics, px: number): number =>
@@ -47,4 +49,91 @@ export function curveMiddle({ start, segments }: CurvePrimitive): Point {
   const { control1, control2, to } = segments[0]!;
   const middle = (axis: "x" | "y") => (start[axis] + 3 * control1[axis] + 3 * control2[axis] + to[axis]) / 8;
   return point(middle("x"), middle("y"));
+}
+
+/*
+ * On tablature an arc bulges between the strings, towards the middle of the staff. Where a fret number stands in its
+ * way it takes the other side, or leaves the staff over the top string.
+ */
+
+/** So many strings beside its own an arc covers with its label. */
+const COVERED_STRINGS = 3;
+
+/** The index of the column in which a note stands, or of the end of the bar for a note beyond it. */
+function columnOf(columns: readonly TickColumn[], voiceIndex: number, note: LinkAnchor | undefined): number {
+  if (!note) return columns.length;
+  return columns.findIndex(({ cells }) =>
+    cells.some(
+      (cell) =>
+        cell.voiceIndex === voiceIndex &&
+        cell.beatIndex === note.beat &&
+        (cell.isGrace ? cell.graceIndex : undefined) === note.graceIndex,
+    ),
+  );
+}
+
+function arcSide(link: BarLink, columns: readonly TickColumn[], lineCount: number): ArcSide {
+  const usual = link.string <= lineCount / 2 ? "down" : "up";
+  const start = columnOf(columns, link.voiceIndex, link.from);
+  const between = columns.slice(start + 1, columnOf(columns, link.voiceIndex, link.to));
+  const strings = between.flatMap(({ cells }) =>
+    cells.flatMap(({ frets }) => frets.map((fret) => fret.string)),
+  );
+  const isFree = (side: "up" | "down") =>
+    !strings.some((string) => {
+      const distance = side === "down" ? string - link.string : link.string - string;
+      return distance > 0 && distance <= COVERED_STRINGS;
+    });
+  if (isFree(usual)) return usual;
+  const other = usual === "down" ? "up" : "down";
+  return isFree(other) ? other : "over";
+}
+
+const isSameNote = (a: LinkAnchor | undefined, b: LinkAnchor | undefined): boolean =>
+  a?.beat === b?.beat && a?.graceIndex === b?.graceIndex;
+
+/** Whether two arcs would meet in the room between their strings, with their label or without. */
+const faceEachOther = (upper: BarLink, lower: BarLink): boolean =>
+  upper.side === "down" &&
+  lower.side === "up" &&
+  lower.string > upper.string &&
+  lower.string <= upper.string + COVERED_STRINGS;
+
+/** The side of a link between two chords. All links take that of most of them where two would cross. */
+function sideInChord(link: BarLink, links: readonly BarLink[]): ArcSide | undefined {
+  const chord = links.filter(
+    (other) =>
+      other.side &&
+      other.voiceIndex === link.voiceIndex &&
+      isSameNote(other.from, link.from) &&
+      isSameNote(other.to, link.to),
+  );
+  if (!chord.some((upper) => chord.some((lower) => faceEachOther(upper, lower)))) return link.side;
+  return 2 * chord.filter(({ side }) => side === "down").length > chord.length ? "down" : "up";
+}
+
+/** The links of a bar of tablature with the sides on which their arcs find room. */
+export function withArcSides(
+  links: readonly BarLink[],
+  columns: readonly TickColumn[],
+  lineCount: number,
+): readonly BarLink[] {
+  const sided = links.map((link) =>
+    link.variant === "shift" ? link : { ...link, side: arcSide(link, columns, lineCount) },
+  );
+  return sided.map((link) => (link.side ? { ...link, side: sideInChord(link, sided) } : link));
+}
+
+/** How far the arcs of a tablature and their labels reach above its top line, in staff spaces. */
+export function tabArcReach(links: readonly BarLink[], lineCount: number, metrics: EngraveMetrics): number {
+  // A curve bulges to three quarters of the way to its control points.
+  const arc = metrics.tabTextSize / 2 + 0.75 * (metrics.tieHeight + metrics.tieThickness);
+  const label = metrics.onNoteGap + metrics.effectTextSize;
+  let reach = 0;
+  for (const { side, string } of links) {
+    if (side !== "up" && side !== "over") continue;
+    const line = side === "over" ? 0 : stringLine(string, lineCount);
+    reach = Math.max(reach, arc + label - line * metrics.tabLineGap);
+  }
+  return reach;
 }

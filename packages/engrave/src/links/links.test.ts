@@ -2,8 +2,8 @@ import { song, withFields } from "@quavrelle/model/testing";
 import { type CurvePrimitive, glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
-import type { LinkEnd, SystemLink } from "../types/connections.ts";
-import { resolveSystemLinks, systemConnectionKey } from "./system-links.ts";
+import type { LinkEnd, SystemLink } from "../types/measured.ts";
+import { resolveSystemLinks, systemConnectionKey } from "./measure-connections.ts";
 
 const endText = (end: LinkEnd | undefined) => (end ? `${end.bar}.${end.beat}` : "…");
 const linkText = ({ kind, variant, from, to, ascending }: SystemLink) =>

@@ -8,7 +8,7 @@ import {
 } from "@quavrelle/model";
 import { bendRender } from "../bends/shapes.ts";
 import type { BendHead, RenderPoint, WhammyHead } from "../types/bends.ts";
-import type { AccidentalScope, PlacedPitch } from "./accidental-scope.ts";
+import type { AccidentalScope, PlacedPitch } from "./accidentals.ts";
 
 /** A note with what is written for it. */
 export interface PitchedNote {

@@ -1,6 +1,6 @@
 import { type Clef, resolveSpelling } from "@quavrelle/model";
 import { expect, test } from "vitest";
-import { keySignatureNaturalSteps, keySignatureSteps, noteSteps } from "./clef-steps.ts";
+import { keySignatureNaturalSteps, keySignatureSteps, noteSteps } from "./accidentals.ts";
 
 test.each<[Clef, number, number]>([
   ["g2", 77, 0],

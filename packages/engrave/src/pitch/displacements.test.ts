@@ -1,6 +1,6 @@
 import type { StemDirection } from "@quavrelle/model";
 import { expect, test } from "vitest";
-import { applyDisplacements } from "./displacements.ts";
+import { applyDisplacements } from "./head-columns.ts";
 import { emptyStaffBeat } from "./staff-beats.ts";
 
 test.each<[string, StemDirection, number[], number[]]>([

@@ -1,7 +1,7 @@
 import type { NoteModel } from "@quavrelle/model";
 import { expect, test } from "vitest";
-import type { StaffPitch } from "../types/staff.ts";
-import { displayValue, initialBendValue } from "./notes.ts";
+import type { StaffPitch } from "../types/context.ts";
+import { displayValue, initialBendValue } from "./accidentals.ts";
 
 const guitar: StaffPitch = {
   tuning: [40, 45, 50, 55, 59, 64],

@@ -5,8 +5,7 @@ import {
 } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { buildPercussionBeats, techniqueStack } from "./percussion.ts";
-import { buildSlashBeats, slashNoteSteps } from "./slash.ts";
+import { buildPercussionBeats, buildSlashBeats, slashNoteSteps, techniqueStack } from "./percussion.ts";
 
 const barOf = (notation: string): BarModel => song(notation).tracks[0]!.bars[0]!;
 

@@ -1,7 +1,7 @@
 import { glyphAdvance } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import type { StaffBeat } from "../types/staff-beat.ts";
-import { alignStaffPrefixes, packColumns } from "./prefix-columns.ts";
+import type { StaffBeat } from "../types/measured.ts";
+import { alignStaffPrefixes, packColumns } from "./head-columns.ts";
 import { emptyStaffBeat } from "./staff-beats.ts";
 
 const sharp = glyphAdvance("accidentalSharp") + 0.2;

@@ -2,8 +2,8 @@ import type { BeatModel, Bend, Whammy } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import type { GlyphName } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { advanceBendCarryBar, EMPTY_BEND_CARRY } from "../bends/carry.ts";
-import type { StaffBeat } from "../types/staff-beat.ts";
+import { advanceBendCarryBar, EMPTY_BEND_CARRY } from "../bends/shapes.ts";
+import type { StaffBeat } from "../types/measured.ts";
 import { buildStaffBeats, type StaffBeatOptions } from "./staff-beats.ts";
 
 const guitarPitch = {

@@ -1,14 +1,35 @@
-import { type BarModel, type Clef, harmonicPitch, type Ottava } from "@quavrelle/model";
-import type { GlyphName } from "@quavrelle/paint";
-import { advanceBendCarry, carriedBendOf, carriedWhammyOf, EMPTY_BEND_CARRY } from "../bends/carry.ts";
-import { bendPrefixLayout } from "../bends/prefix-layout.ts";
-import { whammyPointsOf } from "../bends/shapes.ts";
-import { headWidthOf } from "../heads.ts";
+import {
+  type Accent,
+  type BarModel,
+  type BeatModel,
+  type Clef,
+  type Finger,
+  harmonicPitch,
+  type NoteModel,
+  type Ottava,
+} from "@quavrelle/model";
+import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
+import {
+  advanceBendCarry,
+  carriedBendOf,
+  carriedWhammyOf,
+  EMPTY_BEND_CARRY,
+  whammyPointsOf,
+} from "../bends/shapes.ts";
+import { bendPrefixLayout, diamondGlyph, headWidthOf, noteheadGlyph } from "../heads.ts";
 import type { BendCarry, BendHead } from "../types/bends.ts";
-import type { StaffPitch } from "../types/staff.ts";
-import type { NoteHead, StaffBeat } from "../types/staff-beat.ts";
-import { AccidentalScope, type PlacedPitch } from "./accidental-scope.ts";
-import { type BarStep, barSteps, inReadingOrder } from "./bar-steps.ts";
+import type { StaffPitch } from "../types/context.ts";
+import type { ArticulationName, NoteHead, StaffBeat } from "../types/measured.ts";
+import {
+  AccidentalScope,
+  type BarStep,
+  barSteps,
+  displayValue,
+  initialBendValue,
+  inReadingOrder,
+  noteLineOf,
+  type PlacedPitch,
+} from "./accidentals.ts";
 import {
   type PitchedNote,
   resolveBendHeads,
@@ -16,10 +37,53 @@ import {
   resolveWhammyPreHeads,
   tieOriginStrings,
 } from "./bend-heads.ts";
-import { articulationsOf, fingeringGlyphsOf, ghostWidth } from "./note-marks.ts";
-import { diamondGlyph, noteheadGlyph } from "./noteheads.ts";
-import { displayValue, initialBendValue, noteLineOf } from "./notes.ts";
-import { buildPrefix } from "./prefix-columns.ts";
+import { buildPrefix } from "./head-columns.ts";
+
+const LEFT_HAND: ReadonlyMap<Finger | undefined, GlyphName> = new Map([
+  ["noneOrDead", "fingering0"],
+  ["thumb", "fingeringTLower"],
+  ["index", "fingering1"],
+  ["middle", "fingering2"],
+  ["annular", "fingering3"],
+  ["little", "fingering4"],
+]);
+
+const RIGHT_HAND: ReadonlyMap<Finger | undefined, GlyphName> = new Map([
+  ["thumb", "fingeringPLower"],
+  ["index", "fingeringILower"],
+  ["middle", "fingeringMLower"],
+  ["annular", "fingeringALower"],
+  ["little", "fingeringCLower"],
+]);
+
+const NO_FINGERS: readonly GlyphName[] = [];
+
+/** The fingers of a note: left hand, then right hand. */
+function fingeringGlyphsOf({ fingering }: NoteModel): readonly GlyphName[] {
+  if (!fingering) return NO_FINGERS;
+  const hands = [LEFT_HAND.get(fingering.left), RIGHT_HAND.get(fingering.right)];
+  return hands.filter((glyph) => glyph !== undefined);
+}
+
+const ARTICULATIONS: ReadonlyMap<Accent | undefined, ArticulationName> = new Map([
+  ["normal", "accent"],
+  ["heavy", "marcato"],
+  ["tenuto", "tenuto"],
+]);
+
+const NO_ARTICULATIONS: readonly ArticulationName[] = [];
+
+/** What a beat is struck with: staccato when any note has it, and the accent of the first note with one. */
+export function articulationsOf(beat: BeatModel): readonly ArticulationName[] {
+  const isStaccato = beat.notes.some((note) => note.isStaccato);
+  const accent = ARTICULATIONS.get(beat.notes.find((note) => note.accent)?.accent);
+  if (!isStaccato && !accent) return NO_ARTICULATIONS;
+  return [...(isStaccato ? ["staccato" as const] : []), ...(accent ? [accent] : [])];
+}
+
+/** Room for the parenthesis of a ghost note, on each side of the heads. */
+export const ghostWidth = (ghostSteps: readonly number[]): number =>
+  ghostSteps.length > 0 ? glyphAdvance("noteheadParenthesisLeft") + 0.2 : 0;
 
 const NOTHING: readonly never[] = [];
 

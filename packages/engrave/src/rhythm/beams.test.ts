@@ -1,8 +1,7 @@
 import type { BeamingRule } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { buildBeamGroups } from "./beams.ts";
-import { defaultGroups } from "./beat-groups.ts";
+import { buildBeamGroups, defaultGroups } from "./beams.ts";
 
 const DEFAULT = { numerator: 4, denominator: 4 };
 

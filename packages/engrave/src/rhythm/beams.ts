@@ -2,16 +2,64 @@ import {
   type BarModel,
   type BeamingRule,
   type BeatModel,
+  barCapacityTicks,
   beatStarts,
+  DEFAULT_TIME_SIGNATURE,
+  durationTicks,
   type NoteValue,
   type TimeSignature,
   type VoiceModel,
 } from "@quavrelle/model";
 import { staffBeatKey } from "../pitch/staff-beats.ts";
-import type { BeamGroup, StemEntry, StemSource } from "../types/rhythm.ts";
-import { defaultGroups, type GroupLookup, groupIndexLookup, usableBeamingRule } from "./beat-groups.ts";
+import type { BeamGroup, StemEntry, StemSource } from "../types/measured.ts";
 import { groupStemAuto, resolveStemDirection } from "./stems.ts";
 import { groupVoiceTuplets, type TupletMembership } from "./tuplets.ts";
+
+/** Length of a bar in whole ticks. A signature without a length, such as 4/0, counts as 4/4. */
+export function timeSignatureTicks(timeSignature: TimeSignature): number {
+  const ticks = Math.round(barCapacityTicks(timeSignature));
+  return ticks > 0 && Number.isFinite(ticks) ? ticks : barCapacityTicks(DEFAULT_TIME_SIGNATURE);
+}
+
+/*
+ * Beat groups cut a bar into the stretches within which short notes share a beam. They are counted in eighths
+ * and laid end to end from the start of the bar.
+ */
+
+const EIGHTH_TICKS = durationTicks("eighth");
+
+/** Ends the list of a monstrous time signature. The groups repeat, so no bar lacks any. */
+const MOST_GROUPS = 64;
+
+/** The rule when the beams can follow it: only groups of eighths do. */
+export function usableBeamingRule(rule: BeamingRule | undefined): BeamingRule | undefined {
+  return rule?.duration === "eighth" && rule.groups.length > 0 ? rule : undefined;
+}
+
+/** The groups of a bar without a rule: threes in compound time, else pairs. They may reach past its end. */
+export function defaultGroups(timeSignature: TimeSignature): readonly number[] {
+  const { numerator, denominator } = timeSignature;
+  const eighths = Math.max(1, Math.round(timeSignatureTicks(timeSignature) / EIGHTH_TICKS));
+  const size = denominator === 8 && numerator % 3 === 0 ? 3 : 2;
+  return Array.from({ length: Math.min(MOST_GROUPS, Math.ceil(eighths / size)) }, () => size);
+}
+
+/** Tells the beat group into which a tick of the bar falls. */
+type GroupLookup = (tick: number) => number;
+
+/** The groups start over past the end of the last one, as in a bar that is too full. */
+function groupIndexLookup(groups: readonly number[]): GroupLookup {
+  const ends: number[] = [];
+  let length = 0;
+  for (const size of groups) {
+    length += size * EIGHTH_TICKS;
+    ends.push(length);
+  }
+  return (tick) => {
+    const round = Math.floor(tick / length);
+    return round * groups.length + ends.findIndex((end) => tick - round * length < end);
+  };
+}
 
 /** How many beams or flags a note value has. */
 const BEAM_COUNTS: Readonly<Record<NoteValue, number>> = {

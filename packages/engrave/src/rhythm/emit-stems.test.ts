@@ -1,9 +1,8 @@
 import type { StemDirection } from "@quavrelle/model";
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
-import type { BeamGroup, StemPlan } from "../types/rhythm.ts";
-import { resolveBeamLine } from "./emit-beams.ts";
-import { emitGraceStem, emitStems, visibleVoices } from "./emit-stems.ts";
+import type { BeamGroup, StemPlan } from "../types/measured.ts";
+import { emitGraceStem, emitStems, resolveBeamLine, visibleVoices } from "./emit-stems.ts";
 
 const SPACING = 10;
 

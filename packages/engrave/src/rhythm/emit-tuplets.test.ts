@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
-import type { TupletGroup } from "../types/rhythm.ts";
-import { emitTuplets, type TupletContext } from "./emit-tuplets.ts";
+import type { TupletGroup } from "../types/measured.ts";
+import { emitTuplets, type TupletContext } from "./tuplets.ts";
 
 const triplet: TupletGroup = {
   voiceIndex: 0,

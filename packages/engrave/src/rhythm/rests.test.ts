@@ -1,9 +1,10 @@
 import { song } from "@quavrelle/model/testing";
 import { type GlyphPrimitive, glyphAdvance, primitiveAt } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { defaultEngraveOptions, engrave } from "../index.ts";
+import { engrave } from "../engrave.ts";
+import { defaultEngraveOptions } from "../options.ts";
 import { drawn } from "../testing.ts";
-import type { StaffKind } from "../types/staff.ts";
+import type { StaffKind } from "../types/context.ts";
 
 /** The rests on one staff of a song, each with its line down from the top one: "Whole 1, Quarter 2". */
 function restsOn(kind: StaffKind, source: string, fields: object = {}): string {

@@ -2,17 +2,17 @@ import type { BarModel, NoteValue } from "@quavrelle/model";
 import { type GlyphName, type GlyphPrimitive, glyphAdvance, glyphMetrics } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { drawsNoteheads } from "../staff-kinds.ts";
+import { drawsNoteheads, stringLine } from "../staves.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
-import type { ColumnCell } from "../types/columns.ts";
-import type { StaffGeometry } from "../types/staff.ts";
+import type { StaffGeometry } from "../types/context.ts";
+import type { BeamEdge, ColumnCell } from "../types/measured.ts";
 
 /*
  * Rests are placed in staff lines down from the top line: 0 is the top line, 0.5 the space below it.
  */
 
 /** A piece of a staff's height, in staff lines. */
-export interface LineSpan {
+interface LineSpan {
   readonly top: number;
   readonly bottom: number;
 }
@@ -74,4 +74,118 @@ export function emitEmptyBarRest(bar: AlignedBar, staff: AlignedStaff, pxPerSpac
   const line = restBaseLine("whole", { ...staff, drawsNoteheads: drawsNoteheads(staff.kind) });
   const x = bar.middleX - (glyphAdvance("restWhole") / 2) * pxPerSpace;
   return glyph("restWhole", x, staff.top + line * staff.lineGap, pxPerSpace);
+}
+
+/** Spans that only touch do not collide. */
+const TOLERANCE = 0.000001;
+
+const overlaps = (a: LineSpan, b: LineSpan) =>
+  Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > TOLERANCE;
+
+/** The ink of a cell's notes: one span for each head or fret; none for a rest. */
+function noteSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetrics): LineSpan[] {
+  if (cell.isRest) return [];
+  if (staff.drawsNoteheads) {
+    return cell.heads.map((head) => {
+      const { bbox } = glyphMetrics(head.glyph);
+      return {
+        top: (head.steps / 2 + bbox.y0) / staff.lineGap,
+        bottom: (head.steps / 2 + bbox.y1) / staff.lineGap,
+      };
+    });
+  }
+  const half = (metrics.tabTextSize * (cell.isGrace ? metrics.graceScale : 1)) / 2 / staff.lineGap;
+  return cell.frets.map((fret) => {
+    const line = stringLine(fret.string, staff.lineCount);
+    return { top: line - half, bottom: line + half };
+  });
+}
+
+/** About where the stem of a cell stands, from its heads on: beams may make it longer. */
+function stemSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetrics): LineSpan[] {
+  if (cell.heads.length === 0 || cell.duration === "whole" || cell.isGrace) return [];
+  const lines = cell.heads.map((head) => head.steps / 2 / staff.lineGap);
+  const length = metrics.stemLength / staff.lineGap;
+  const isUp = cell.stemDirection === "up";
+  return [
+    { top: Math.min(...lines) - (isUp ? length : 0), bottom: Math.max(...lines) + (isUp ? 0 : length) },
+  ];
+}
+
+/**
+ * A way up for a rest that would leave a tablature downwards, where the stems stand: the nearest free place among
+ * the notes. Undefined when there is none.
+ */
+function moveAmongFrets(rest: LineSpan, notes: readonly LineSpan[]): number | undefined {
+  for (let move = -1; rest.top + move >= 0; move -= 1) {
+    const moved = { top: rest.top + move, bottom: rest.bottom + move };
+    if (!notes.some((note) => overlaps(note, moved))) return move;
+  }
+  return undefined;
+}
+
+/** Between a rest and the beam that spans it, in staff lines. */
+const BEAM_GAP = 0.25;
+
+/** The whole lines by which a rest must move to stand clear of the beam that spans it. */
+function moveOffBeam(rest: LineSpan, beam: BeamEdge | undefined): number {
+  if (!beam) return 0;
+  return beam.direction === "up"
+    ? Math.max(0, Math.ceil(beam.y + BEAM_GAP - rest.top - TOLERANCE))
+    : Math.min(0, Math.floor(beam.y - BEAM_GAP - rest.bottom + TOLERANCE));
+}
+
+/** Moves the rests of one column off the beams that span them, unless the notes of other voices stand there. */
+export function avoidBeams(
+  cells: readonly ColumnCell[],
+  beamOver: (cell: ColumnCell) => BeamEdge | undefined,
+  staff: StaffGeometry,
+  metrics: EngraveMetrics,
+): readonly ColumnCell[] {
+  if (!cells.some((cell) => cell.isRest && beamOver(cell))) return cells;
+  const notes = cells.flatMap((cell) => noteSpans(cell, staff, metrics));
+  return cells.map((cell) => {
+    const rest = restSpan(cell, staff);
+    const move = cell.isRest ? moveOffBeam(rest, beamOver(cell)) : 0;
+    const moved = { top: rest.top + move, bottom: rest.bottom + move };
+    if (move === 0 || notes.some((note) => overlaps(note, moved))) return cell;
+    return { ...cell, restOffset: cell.restOffset + move, restAvoided: true };
+  });
+}
+
+/**
+ * Moves the rests of one column clear of other voices by whole lines: voices 1 and 3 up, 2 and 4 down. They avoid
+ * notes with their stems, and the rests of the voices before them. Gives the same list when nothing moved.
+ */
+export function avoidRestCollisions(
+  cells: readonly ColumnCell[],
+  staff: StaffGeometry,
+  metrics: EngraveMetrics,
+): readonly ColumnCell[] {
+  if (cells.length < 2 || !cells.some((cell) => cell.isRest)) return cells;
+  let hasMoved = false;
+  const rests: LineSpan[] = [];
+  const avoided = cells.map((cell) => {
+    if (!cell.isRest || cell.deadSlapped || cell.uselessRest) return cell;
+    const notes = cells
+      .filter((other) => other.voiceIndex !== cell.voiceIndex)
+      .flatMap((other) => [...noteSpans(other, staff, metrics), ...stemSpans(other, staff, metrics)]);
+    const taken = [...notes, ...rests];
+    const rest = restSpan(cell, staff);
+    let move = 0;
+    if (taken.some((span) => overlaps(span, rest))) {
+      move =
+        cell.voiceIndex % 2 === 0
+          ? Math.floor(Math.min(...taken.map((span) => span.top)) - rest.bottom + TOLERANCE)
+          : Math.ceil(Math.max(...taken.map((span) => span.bottom)) - rest.top - TOLERANCE);
+      if (!staff.drawsNoteheads && rest.bottom + move > staff.lineCount - 1) {
+        move = moveAmongFrets(rest, taken) ?? move;
+      }
+    }
+    rests.push({ top: rest.top + move, bottom: rest.bottom + move });
+    if (move === 0) return cell;
+    hasMoved = true;
+    return { ...cell, restOffset: cell.restOffset + move, restAvoided: true };
+  });
+  return hasMoved ? avoided : cells;
 }

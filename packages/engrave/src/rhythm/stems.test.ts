@@ -3,8 +3,7 @@ import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { emptyStaffBeat } from "../pitch/staff-beats.ts";
-import type { BeamGroup, StemSource, StepRange } from "../types/rhythm.ts";
-import type { StaffBeat } from "../types/staff-beat.ts";
+import type { BeamGroup, StaffBeat, StemSource, StepRange } from "../types/measured.ts";
 import { buildStemPlan, groupStemAuto, resolveStemDirection } from "./stems.ts";
 
 const source = (ranges: readonly StepRange[], forcedDirection?: StemDirection): StemSource => ({

@@ -1,9 +1,17 @@
 import type { BarModel, BeatModel, StemDirection } from "@quavrelle/model";
+import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import type { EngraveMetrics } from "../metrics.ts";
-import { stemStart } from "../pitch/slash.ts";
+import { stemStart } from "../pitch/percussion.ts";
 import { staffBeatKey } from "../pitch/staff-beats.ts";
-import type { BeamEdge, BeamGroup, StemAuto, StemPlan, StemSource, StepRange } from "../types/rhythm.ts";
-import type { StaffBeat } from "../types/staff-beat.ts";
+import type {
+  BeamEdge,
+  BeamGroup,
+  StaffBeat,
+  StemAuto,
+  StemPlan,
+  StemSource,
+  StepRange,
+} from "../types/measured.ts";
 
 /** What the stem rule knows of a group of beats; undefined on tablature, which has no source. */
 export function groupStemAuto(
@@ -150,4 +158,21 @@ export function beamsOverRests(
     }
   }
   return edges;
+}
+
+/** By the number of flags. */
+const FLAGS: Readonly<Record<StemDirection, readonly (GlyphName | undefined)[]>> = {
+  up: [undefined, "flag8thUp", "flag16thUp", "flag32ndUp", "flag64thUp"],
+  down: [undefined, "flag8thDown", "flag16thDown", "flag32ndDown", "flag64thDown"],
+};
+
+export const flagGlyph = (flags: number, direction: StemDirection): GlyphName | undefined =>
+  FLAGS[direction][flags];
+
+/** How far flags reach beyond the tip of their stem, in staff spaces: many of them start outside it. */
+export function flagOverhang(flags: number, direction: StemDirection): number {
+  const name = flagGlyph(flags, direction);
+  if (!name) return 0;
+  const { bbox } = glyphMetrics(name);
+  return direction === "up" ? -bbox.y0 : bbox.y1;
 }

@@ -3,8 +3,8 @@ import { anySong, song, withFields } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
-import { columnOnTimeX } from "../on-time.ts";
 import { defaultEngraveOptions, type EngraveOptions } from "../options.ts";
+import { columnOnTimeX } from "../places.ts";
 import { drawnGlyphs } from "../testing.ts";
 import type { AlignedSystem } from "../types/aligned.ts";
 

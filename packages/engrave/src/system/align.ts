@@ -1,22 +1,234 @@
-import { resolveSystemLinks, resolveSystemMarks } from "../links/system-links.ts";
+import { isSameList } from "@quavrelle/model";
+import { repeatWidthAtSystemHead } from "../bar/bar-lines.ts";
+import { placePrefix } from "../bar/signatures.ts";
+import { textWidth } from "../draw.ts";
+import { resolveSystemLinks, resolveSystemMarks } from "../links/measure-connections.ts";
+import { placeBarNumber } from "../marks/bar-number.ts";
+import { resolveSystemSpans } from "../marks/spanners.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { SystemHeights } from "../pages.ts";
-import { staffBottomOf } from "../staff-places.ts";
-import { textWidth } from "../text.ts";
+import { staffBottomOf } from "../staves.ts";
 import type {
+  AlignedBar,
   AlignedStaff,
   AlignedSystem,
+  BarOrnaments,
+  BarStack,
   LayoutInput,
+  PlacedBar,
   PlacedBracket,
+  PlacedColumn,
   PlacedTrackName,
+  StaffBarLayout,
   StaffCrossings,
+  SystemPlan,
+  TrackNameSlot,
 } from "../types/aligned.ts";
-import type { MeasuredBar } from "../types/measured-bar.ts";
-import type { SystemPlan, TrackNameSlot } from "../types/plans.ts";
-import { alignBar } from "./align-bar.ts";
-import { alignStaves } from "./align-staves.ts";
-import { barCourtesyWidth, shareWidth, shownBars } from "./bar-widths.ts";
+import type { MeasuredBar } from "../types/measured.ts";
 import { bracketWidth } from "./brackets.ts";
-import { resolveSystemSpans } from "./system-spans.ts";
+import { centreBarRest, placeColumns, placeOnGrid, placeOnSign } from "./columns.ts";
+import { alignStaves } from "./staves.ts";
+import { type BarShare, barCourtesyWidth, shareWidth, shownBars } from "./widths.ts";
+
+const moveColumns = (columns: readonly PlacedColumn[], distance: number): readonly PlacedColumn[] =>
+  columns.map(({ x, width, column, restX }) =>
+    restX === undefined
+      ? { x: x + distance, width, column }
+      : { x: x + distance, width, column, restX: restX + distance },
+  );
+
+/** Moves its staves when someone asks for them: a bar that grows pushes all later ones of its system. */
+class MovedBar implements PlacedBar {
+  readonly origin: AlignedBar;
+  readonly barIndex: number;
+  readonly x: number;
+  #staves: readonly StaffBarLayout[] | undefined;
+
+  constructor(origin: AlignedBar, barIndex: number, x: number) {
+    this.origin = origin;
+    this.barIndex = barIndex;
+    this.x = x;
+  }
+
+  get width() {
+    return this.origin.width;
+  }
+
+  get contentX() {
+    return this.origin.contentX + this.x;
+  }
+
+  get contentWidth() {
+    return this.origin.contentWidth;
+  }
+
+  get middleX() {
+    return this.origin.middleX + this.x;
+  }
+
+  get ornaments() {
+    return this.origin.ornaments;
+  }
+
+  get repeatWidth() {
+    return this.origin.repeatWidth;
+  }
+
+  get restBars() {
+    return this.origin.restBars;
+  }
+
+  get staves() {
+    this.#staves ??= this.origin.staves.map((staff) => ({
+      ...staff,
+      columns: moveColumns(staff.columns, this.x),
+      hiddenBars: staff.hiddenBars.map((columns) => moveColumns(columns, this.x)),
+    }));
+    return this.#staves;
+  }
+}
+
+const movedBars = new WeakMap<AlignedBar, PlacedBar>();
+
+/** A bar that was laid out at 0, in its place. Gives the same record as last time for the same place. */
+function moveBar(origin: AlignedBar, barIndex: number, x: number): PlacedBar {
+  const known = movedBars.get(origin);
+  if (known?.x === x && known.barIndex === barIndex) return known;
+  const bar = new MovedBar(origin, barIndex, x);
+  movedBars.set(origin, bar);
+  return bar;
+}
+
+const NO_HIDDEN_BARS: StaffBarLayout["hiddenBars"] = [];
+
+/** What stands once in a bar. It ends like the last bar that it stands for. */
+function ornamentsOf(bar: MeasuredBar, closing: MeasuredBar, isHead: boolean): BarOrnaments {
+  return {
+    left: isHead ? bar.barLines.leftAtSystemHead : bar.barLines.left,
+    right: closing.barLines.right,
+    repeatCount: closing.repeatCount,
+    volta: bar.volta,
+    section: bar.section,
+    tempo: bar.tempo,
+    navigation: bar.navigation,
+  };
+}
+
+/** What a bar's place in its system decides. */
+interface BarPlace {
+  readonly isHead: boolean;
+  readonly isTail: boolean;
+  readonly lead: number;
+  readonly courtesy: number;
+  /** Where the staves begin, in staff spaces. */
+  readonly left: number;
+}
+
+/** A bar as it was aligned last, with what decided it apart from its own values. */
+interface KnownBar {
+  readonly bar: AlignedBar;
+  /** The bar itself, or all those of its multi-bar rest. */
+  readonly stacks: readonly BarStack[];
+  readonly tracks: readonly number[];
+  readonly isHead: boolean;
+  readonly isTail: boolean;
+  readonly pxPerSpace: number;
+}
+
+const knownBars = new WeakMap<BarStack, KnownBar>();
+
+/** The columns of a bar, staff by staff. */
+function placeNotes(
+  { staves, grid }: BarStack,
+  x: number,
+  width: number,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly (readonly PlacedColumn[])[] {
+  if (grid) return placeOnGrid(grid, x, width, metrics, pxPerSpace);
+  return staves.map(({ columns }) => placeColumns(columns, x, width, metrics, pxPerSpace));
+}
+
+/** Lays a bar out at 0 and moves it to its place. Gives the same record as last time for a bar that stays as it is there. */
+function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedBar {
+  const { pxPerSpace, metrics, visibleTracks: tracks } = input;
+  const { isHead, isTail } = place;
+  const barIndex = share.bar;
+  const stack = input.stacks[barIndex]!;
+  const rest = input.multiRest.groupOf[barIndex];
+  const stacks = rest ? input.stacks.slice(rest.startBar, rest.lastBar + 1) : [stack];
+  const restBars = rest ? stacks.length : 0;
+  const closing = stacks.at(-1)!;
+
+  const leftPad = stack.leftPad + (isHead ? place.lead : 0);
+  const rightPad = closing.rightPad + (isTail ? place.courtesy : 0);
+  const x = (place.left + share.x) * pxPerSpace;
+  const width = share.width * pxPerSpace;
+  const contentX = leftPad * pxPerSpace;
+  const contentWidth = Math.max(0, width - (leftPad + rightPad) * pxPerSpace);
+
+  const known = knownBars.get(stack);
+  if (
+    known?.bar.width === width &&
+    known.bar.contentX === contentX &&
+    known.bar.contentWidth === contentWidth &&
+    known.isHead === isHead &&
+    known.isTail === isTail &&
+    known.pxPerSpace === pxPerSpace &&
+    isSameList(known.stacks, stacks) &&
+    isSameList(known.tracks, tracks)
+  ) {
+    return moveBar(known.bar, barIndex, x);
+  }
+
+  const first = stack.staves[0]!;
+  const barNumberWidth = placeBarNumber(first.barNumber, isHead, pxPerSpace).width;
+  const middleX = contentX + (contentWidth - barNumberWidth) / 2;
+  const columns = placeNotes(stack, contentX, contentWidth, metrics, pxPerSpace);
+  const bar: AlignedBar = {
+    x: 0,
+    width,
+    contentX,
+    contentWidth,
+    middleX,
+    ornaments: ornamentsOf(first, closing.staves[0]!, isHead),
+    repeatWidth: isHead ? repeatWidthAtSystemHead(stack.staves, metrics) * pxPerSpace : 0,
+    restBars,
+    staves: stack.staves.map(
+      (own, staff): StaffBarLayout => ({
+        trackIndex: tracks[staff]!,
+        ...(rest
+          ? placeOnSign(
+              stacks.map(({ staves }) => staves[staff]!),
+              contentX,
+              contentWidth,
+              middleX,
+              metrics,
+              pxPerSpace,
+            )
+          : { columns: centreBarRest(columns[staff]!, middleX, pxPerSpace), hiddenBars: NO_HIDDEN_BARS }),
+        beams: own.beams,
+        tuplets: own.tuplets,
+        effects: own.effects,
+        fermata: own.fermata,
+        sustainPedal: own.sustainPedal,
+        beatText: own.beatText,
+        simile: own.simile,
+        emptyBarRest: own.emptyBarRest,
+        bends: own.bends,
+        timeSignature: own.timeSignature,
+        barNumber: placeBarNumber(own.barNumber, isHead, pxPerSpace),
+        staffBeats: own.staffBeats,
+        stemPlan: own.stemPlan,
+        verticalExtent: own.verticalExtent,
+        prefix: placePrefix(own.prefix, isHead, pxPerSpace),
+        courtesy: isTail ? closing.staves[staff]!.courtesy : null,
+      }),
+    ),
+  };
+  knownBars.set(stack, { bar, stacks, tracks, isHead, isTail, pxPerSpace });
+  return moveBar(bar, barIndex, x);
+}
 
 /** By the measurements of a whole staff: what it showed last between two bars. */
 const knownCrossings = new WeakMap<

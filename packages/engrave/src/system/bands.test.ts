@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { AboveBand, type AboveBandName } from "../types/bands.ts";
 import {
   aboveBands,
   bandOffset,
@@ -10,7 +9,8 @@ import {
   packBands,
   scaleBands,
   widestBands,
-} from "./bands.ts";
+} from "../marks/bands.ts";
+import { AboveBand, type AboveBandName } from "../types/marks.ts";
 
 /** The offsets of bands of height 1 that are used in the given bars. */
 function packed(used: Partial<Record<AboveBandName, readonly number[]>>, base = 0, barCount = 2) {

@@ -3,8 +3,8 @@ import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
 import { defaultEngraveOptions } from "../options.ts";
+import { normalize } from "../plan-document.ts";
 import { drawn, drawnGlyphs } from "../testing.ts";
-import { normalize } from "./normalize.ts";
 
 const GUITAR_WITH_TWO_STAVES = "guitar: w";
 const GRAND_STAFF = "piano: w\nstaff: w";

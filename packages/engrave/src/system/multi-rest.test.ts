@@ -2,9 +2,9 @@ import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { defaultEngraveOptions } from "../options.ts";
+import { normalize } from "../plan-document.ts";
 import { drawn, drawnGlyphs } from "../testing.ts";
 import { clipMultiRest } from "./multi-rest.ts";
-import { normalize } from "./normalize.ts";
 
 const ENABLED = { perTrackMultiBarRest: [0], multiTrackMultiBarRest: true };
 const options = defaultEngraveOptions({ width: 1000 });

@@ -11,13 +11,12 @@ import {
   type TrackModel,
 } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
-import { emitDigits } from "../bar/time-signature.ts";
+import { emitDigits } from "../bar/signatures.ts";
 import { glyph } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { staffCenter } from "../staff-places.ts";
-import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
-import type { BarRange, MultiRestGroup, MultiRestPlan } from "../types/plans.ts";
-import type { EngraveStaff } from "../types/staff.ts";
+import { staffCenter } from "../staves.ts";
+import type { AlignedBar, AlignedStaff, BarRange, MultiRestGroup, MultiRestPlan } from "../types/aligned.ts";
+import type { EngraveStaff } from "../types/context.ts";
 import type { UnsupportedCollector } from "../unsupported.ts";
 
 const NO_MULTI_REST: MultiRestPlan = { groups: [], groupOf: [] };

@@ -1,7 +1,7 @@
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { resolveSystemSpans, systemSpannerKey } from "../marks/spanners.ts";
 import { measuredBars } from "../testing.ts";
-import { resolveSystemSpans, systemSpannerKey } from "./system-spans.ts";
 
 /** "<1.0-2.3>" runs from the first beat of bar 1 to the fourth of bar 2, and goes on before and after. */
 function spansOf(text: string, firstBar: number, lastBar: number) {

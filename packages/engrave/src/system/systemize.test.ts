@@ -1,14 +1,14 @@
 import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import type { BarWidth, SystemPlan } from "../types/plans.ts";
+import type { BarWidth, SystemPlan } from "../types/aligned.ts";
 import {
   resolveSystemBreaks,
   resolveSystemsLayout,
   systemize,
   systemizeByModel,
   systemizeHorizontal,
-} from "./systemize.ts";
+} from "./widths.ts";
 
 /** One letter for each bar: "b" a plain bar, "h" inside a multi-bar rest, "s" the second of a double simile. */
 const widthsOf = (bars: string): BarWidth[] =>

@@ -1,6 +1,6 @@
 import type { MasterBarModel, TempoChange } from "@quavrelle/model";
 import { expect, test } from "vitest";
-import { tempoRampsOf } from "./tempo-ramps.ts";
+import { tempoRampsOf } from "../marks/tempo.ts";
 
 /** "0.5>90" is a change in the middle of the bar from which the tempo glides to the next, "0:120" a sudden one. */
 const bars = (...texts: readonly string[]): MasterBarModel[] =>

@@ -3,8 +3,8 @@ import { song } from "@quavrelle/model/testing";
 import type { TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { defaultEngraveOptions } from "../options.ts";
+import { normalize } from "../plan-document.ts";
 import { drawn, widthOf } from "../testing.ts";
-import { normalize } from "./normalize.ts";
 
 const named = (text: string, ...names: readonly [name: string, shortName?: string][]): SongModel => {
   const model = song(text);

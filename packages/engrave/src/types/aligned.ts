@@ -1,14 +1,24 @@
 import type { TrackNameOrientation } from "@quavrelle/model";
 import type { EngraveMetrics } from "../metrics.ts";
-import type { PackedBands } from "./bands.ts";
-import type { BarStack } from "./bar-stack.ts";
-import type { TickColumn } from "./columns.ts";
-import type { SystemLink, SystemMark } from "./connections.ts";
-import type { NavigationLayout, SectionLayout, SystemSpan, TempoLayout, VoltaLayout } from "./effects.ts";
-import type { BarLineSpec, KeySignatureLayout, StandardPrefixLayout } from "./furniture.ts";
-import type { MeasuredBar } from "./measured-bar.ts";
-import type { BracketSpec, MultiRestPlan, TrackNameLayout } from "./plans.ts";
-import type { StaffKind } from "./staff.ts";
+import type { UnsupportedItem } from "../unsupported.ts";
+import type { EngraveStaff, StaffKind } from "./context.ts";
+import type {
+  NavigationLayout,
+  PackedBands,
+  SectionLayout,
+  SystemSpan,
+  TempoLayout,
+  VoltaLayout,
+} from "./marks.ts";
+import type {
+  BarLineSpec,
+  KeySignatureLayout,
+  MeasuredBar,
+  StandardPrefixLayout,
+  SystemLink,
+  SystemMark,
+  TickColumn,
+} from "./measured.ts";
 
 /** All that the layout of a system reads, the same for every system of a document. */
 export interface LayoutInput {
@@ -169,4 +179,150 @@ export interface AlignedSystem {
   readonly trackNames: readonly PlacedTrackName[];
   /** By staff. */
   readonly crossings: readonly StaffCrossings[];
+}
+
+/** A column of one staff on the grid. */
+export interface GridColumn {
+  readonly column: TickColumn;
+  /** Index of its moment. */
+  readonly moment: number;
+  /** What it draws before and after its moment. */
+  readonly before: number;
+  readonly after: number;
+}
+
+/** The stretch from one moment to the next, and from the last to the end of the bar. */
+export interface Gap {
+  readonly ticks: number;
+  /** The length of the shortest note that lasts through it. */
+  shortest: number;
+  /** The width below which something would touch, and the one that reads well. */
+  least: number;
+  ample: number;
+}
+
+/** One bar on several staves. */
+export interface TimeGrid {
+  /** By staff. */
+  readonly columns: readonly (readonly GridColumn[])[];
+  readonly gaps: readonly Gap[];
+  /** The room before the first moment. */
+  readonly lead: number;
+  /** All that the notes need so as not to touch, and what they need to read well. */
+  readonly least: number;
+  readonly ample: number;
+}
+
+/** One bar on all staves, with what they need together. Lengths in staff spaces. */
+export interface BarStack {
+  readonly staves: readonly MeasuredBar[];
+  /** Where the notes of several staves meet; a lone staff spreads its own. */
+  readonly grid: TimeGrid | undefined;
+  /** What stands before the first note and after the last. */
+  readonly leftPad: number;
+  readonly rightPad: number;
+  /** The least width at which neither notes nor pads touch. */
+  readonly width: number;
+  /** What it needs on top when it opens a system, and when it closes one. */
+  readonly leadWidth: number;
+  readonly courtesyWidth: number;
+  /** Its share of a system's spare width. */
+  readonly weight: number;
+  readonly displayScale: number | undefined;
+}
+
+/** First and last bar, both included. */
+export interface BarRange {
+  readonly firstBar: number;
+  readonly lastBar: number;
+}
+
+/** The bars of one system. */
+export type SystemPlan = BarRange;
+
+export interface MultiRestGroup {
+  readonly startBar: number;
+  readonly lastBar: number;
+}
+
+/** The bars that collapse into multi-bar rests. */
+export interface MultiRestPlan {
+  readonly groups: readonly MultiRestGroup[];
+  /** By bar index, the group that holds the bar. */
+  readonly groupOf: readonly (MultiRestGroup | undefined)[];
+}
+
+/** The staves of one instrument. */
+export interface StaffGroup {
+  readonly trackIndexes: readonly number[];
+  readonly firstStaff: number;
+  readonly lastStaff: number;
+  readonly standardStaffCount: number;
+  readonly midiProgram: number;
+  readonly isPercussion: boolean;
+}
+
+export interface BracketSpec {
+  readonly firstStaff: number;
+  readonly lastStaff: number;
+  readonly isBrace: boolean;
+}
+
+/** Heights of a staff's lines and of the bands around them, in staff spaces. */
+export interface StaffSpan {
+  readonly height: number;
+  readonly above: number;
+  readonly below: number;
+}
+
+export interface TrackNameSlot {
+  readonly firstStaff: number;
+  readonly lastStaff: number;
+  readonly text: string;
+  readonly orientation: TrackNameOrientation;
+}
+
+export interface TrackNameLayout {
+  readonly firstSystem: readonly TrackNameSlot[];
+  readonly otherSystems: readonly TrackNameSlot[];
+  readonly firstSystemWidth: number;
+  readonly otherSystemsWidth: number;
+}
+
+/** The piece of a gradual tempo change that lies in one bar; `from` and `to` are fractions of the bar. */
+export interface TempoRamp {
+  readonly from: number;
+  readonly to: number;
+  readonly continues: boolean;
+  /** On the first piece only. */
+  readonly word: "accel." | "rit." | undefined;
+  /** The tempo change it starts at, when that stands in this bar. */
+  readonly markIndex: number | undefined;
+}
+
+/** A song reduced to what will be drawn. */
+export interface NormalizedScore {
+  readonly staves: readonly EngraveStaff[];
+  readonly brackets: readonly BracketSpec[];
+  readonly trackNames: TrackNameLayout;
+  readonly multiRest: MultiRestPlan;
+  readonly unsupported: readonly UnsupportedItem[];
+}
+
+/** What the division into systems needs to know of a bar. Staff spaces. */
+export interface BarWidth {
+  readonly body: number;
+  /** On top when the bar opens a system. */
+  readonly lead: number;
+  /** On top when the bar closes a system. */
+  readonly courtesy: number;
+  readonly canStartSystem: boolean;
+  /** Inside a multi-bar rest, after its first bar. */
+  readonly hidden: boolean;
+}
+
+/** Stored bar counts: one for each of the first systems, then `fallback`. */
+export interface SystemsLayout {
+  readonly counts: readonly number[];
+  readonly fallback: number;
 }

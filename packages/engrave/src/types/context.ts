@@ -11,11 +11,11 @@ import type {
   Section,
   TempoChange,
   TimeSignature,
+  TrackModel,
 } from "@quavrelle/model";
 import type { TiedNoteDisplay } from "../options.ts";
+import type { TempoRamp } from "./aligned.ts";
 import type { BendCarry } from "./bends.ts";
-import type { TempoRamp } from "./plans.ts";
-import type { StaffKind, StaffPitch, TrackStaves } from "./staff.ts";
 
 /** What a master bar shows, its neighbours taken into account. One record per bar, shared by all staves. */
 export interface MasterBarContext {
@@ -97,4 +97,38 @@ export interface StaffBarContext {
   readonly percussion: { readonly articulations: readonly PercussionArticulation[] } | undefined;
   readonly percussionDigest: string;
   readonly masterBar: MasterBarInput;
+}
+
+/** The staves of a track stand in this order. */
+export type StaffKind = "slash" | "standard" | "percussion" | "tab";
+
+/** What a track shows. "both" is standard notation with tablature. */
+export type TrackStaves = "both" | "standard" | "tab" | "slash" | "percussion";
+
+/** On which staff of a track that shows "both" an item stands. */
+export type StaffFilter = "both" | "standard" | "tab";
+
+/** One staff to draw. */
+export interface EngraveStaff {
+  readonly trackIndex: number;
+  readonly track: TrackModel;
+  readonly kind: StaffKind;
+  readonly lineCount: number;
+}
+
+/** What the placing of rests needs to know of a staff. */
+export interface StaffGeometry {
+  readonly lineCount: number;
+  /** Staff spaces between two lines. */
+  readonly lineGap: number;
+  readonly drawsNoteheads: boolean;
+}
+
+/** From what a note sounds and what is written for it. */
+export interface StaffPitch {
+  /** Open strings, lowest first. */
+  readonly tuning: readonly number[] | undefined;
+  readonly capo: number;
+  readonly transposition: number;
+  readonly displayTransposition: number;
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
-import { writeZip, type ZipArchive } from "../zip/index.ts";
-import { readGpArchive, replaceGpArchiveEntries, writeGpArchive } from "./index.ts";
+import type { ZipArchive } from "../zip/records.ts";
+import { writeZip } from "../zip/write.ts";
+import { readGpArchive, replaceGpArchiveEntries, writeGpArchive } from "./archive.ts";
 
 const text = (value: string): Uint8Array => new TextEncoder().encode(value);
 const textOf = (bytes: Uint8Array | null): string | null => bytes && new TextDecoder().decode(bytes);

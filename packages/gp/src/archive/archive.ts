@@ -1,5 +1,8 @@
 import { GpError } from "../errors.ts";
-import { replaceZipEntryData, type ZipArchive, type ZipEntry } from "../zip/index.ts";
+import { readZipArchive } from "../zip/read.ts";
+import type { ZipArchive, ZipEntry } from "../zip/records.ts";
+import { replaceZipEntryData, writeZip } from "../zip/write.ts";
+import { gpxContainerKind, inflateBcfz, readBcfsFiles } from "./gpx.ts";
 
 /** The names of the entries that mean something to this package. */
 export const SCORE_GPIF_ENTRY = "Content/score.gpif";
@@ -8,7 +11,7 @@ export const PART_CONFIGURATION_ENTRY = "Content/PartConfiguration";
 export const LAYOUT_CONFIGURATION_ENTRY = "Content/LayoutConfiguration";
 export const BINARY_STYLESHEET_ENTRY = "Content/BinaryStylesheet";
 /** The score in a .gpx file. */
-export const GPX_SCORE_GPIF_FILE = "score.gpif";
+const GPX_SCORE_GPIF_FILE = "score.gpif";
 
 /** A Guitar Pro file taken apart. */
 export interface GpArchive {
@@ -24,7 +27,7 @@ export interface GpArchive {
   readonly container: ZipArchive | null;
 }
 
-export class GpArchiveError extends GpError {}
+class GpArchiveError extends GpError {}
 
 /** The content of the entry, the last one where the archive repeats a name. */
 export const entryData = ({ entries }: Pick<GpArchive, "entries">, name: string): Uint8Array | null =>
@@ -46,7 +49,7 @@ export function deriveGpArchive(container: ZipArchive): GpArchive {
 }
 
 /** From the files in a .gpx file, of which only the score is kept. */
-export function deriveGpxArchive(files: ReadonlyMap<string, Uint8Array>): GpArchive {
+function deriveGpxArchive(files: ReadonlyMap<string, Uint8Array>): GpArchive {
   const scoreGpif = files.get(GPX_SCORE_GPIF_FILE);
   if (!scoreGpif) {
     throw new GpArchiveError(`${GPX_SCORE_GPIF_FILE} が存在しない(.gpx のファイルシステムではない)`);
@@ -81,4 +84,17 @@ export function replaceGpArchiveEntries(
     return data ? replaceZipEntryData(entry, data) : entry;
   });
   return deriveGpArchive({ ...container, entries });
+}
+
+/** Takes the bytes of a .gp or .gpx file apart; which it is, they say themselves. Fails with a `GpError`. */
+export async function readGpArchive(bytes: Uint8Array): Promise<GpArchive> {
+  const kind = gpxContainerKind(bytes);
+  if (kind === null) return deriveGpArchive(await readZipArchive(bytes));
+  return deriveGpxArchive(readBcfsFiles(kind === "bcfz" ? inflateBcfz(bytes) : bytes));
+}
+
+/** The bytes of a .gp file, with every entry that nobody replaced as it was read. */
+export async function writeGpArchive({ container }: GpArchive): Promise<Uint8Array> {
+  if (container) return writeZip(container);
+  throw new GpArchiveError(".gpx 由来のアーカイブは書き戻せない(.gp の種なし生成を使う)");
 }

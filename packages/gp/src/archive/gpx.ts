@@ -1,5 +1,89 @@
-import { BitReader } from "./bit-reader.ts";
-import { ByteSink, GPX_SIZE_LIMIT, GpxFormatError } from "./byte-sink.ts";
+import { GpError } from "../errors.ts";
+
+/** Reads a byte string bit by bit, the highest bit of each byte first. Past the end there are zeros. */
+class BitReader {
+  readonly bytes: Uint8Array;
+  bitPosition: number;
+
+  constructor(bytes: Uint8Array, startByte: number) {
+    this.bytes = bytes;
+    this.bitPosition = 8 * startByte;
+  }
+
+  get remainingBits(): number {
+    return 8 * this.bytes.length - this.bitPosition;
+  }
+
+  readBit(): number {
+    const byte = this.bytes[this.bitPosition >> 3] ?? 0;
+    const bit = (byte >> (7 - (this.bitPosition & 7))) & 1;
+    this.bitPosition += 1;
+    return bit;
+  }
+
+  /** Up to 31 bits, the first read the highest. */
+  readBits(count: number): number {
+    let value = 0;
+    for (let index = 0; index < count; index += 1) value = (value << 1) | this.readBit();
+    return value;
+  }
+
+  /** Up to 31 bits, the first read the lowest. */
+  readBitsReversed(count: number): number {
+    let value = 0;
+    for (let index = 0; index < count; index += 1) value |= this.readBit() << index;
+    return value;
+  }
+}
+
+class GpxFormatError extends GpError {}
+
+/** The most bytes that anything in a .gpx file may unfold to: far more than a song has. */
+const GPX_SIZE_LIMIT = 256 * 1024 * 1024;
+
+/** The growing output of the decompressor, which repeats parts of it. */
+class ByteSink {
+  #buffer = new Uint8Array(65536);
+  #length = 0;
+
+  get length(): number {
+    return this.#length;
+  }
+
+  push(byte: number): void {
+    this.#reserve(1);
+    this.#buffer[this.#length] = byte;
+    this.#length += 1;
+  }
+
+  /** Appends bytes from so far back, over and over when there are fewer. From nowhere back it is zeros. */
+  repeat(distance: number, count: number): void {
+    this.#reserve(count);
+    const from = this.#length - distance;
+    const end = this.#length + count;
+    while (distance > 0 && this.#length < end) {
+      const size = Math.min(this.#length - from, end - this.#length);
+      this.#buffer.copyWithin(this.#length, from, from + size);
+      this.#length += size;
+    }
+    this.#length = end;
+  }
+
+  finish(): Uint8Array {
+    return this.#buffer.slice(0, this.#length);
+  }
+
+  #reserve(count: number): void {
+    while (this.#length + count > this.#buffer.length) {
+      if (this.#buffer.length >= GPX_SIZE_LIMIT) {
+        throw new GpxFormatError(`BCFZ の展開が上限 ${GPX_SIZE_LIMIT} バイトを超えた`);
+      }
+      const grown = new Uint8Array(2 * this.#buffer.length);
+      grown.set(this.#buffer);
+      this.#buffer = grown;
+    }
+  }
+}
 
 /*
  * A .gpx file is a small file system of sectors, "BCFS", mostly compressed as "BCFZ". It is only read.

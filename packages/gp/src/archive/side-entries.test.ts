@@ -1,14 +1,16 @@
 import { expect, test } from "vitest";
 import {
-  decodeBinaryStylesheet,
-  decodeBinaryStylesheetEntries,
   decodeLayoutConfiguration,
   decodePartConfiguration,
-  encodeBinaryStylesheetEntries,
   encodeLayoutConfiguration,
   encodePartConfiguration,
+} from "./configurations.ts";
+import {
+  decodeBinaryStylesheet,
+  decodeBinaryStylesheetEntries,
+  encodeBinaryStylesheetEntries,
   type StylesheetEntry,
-} from "./index.ts";
+} from "./stylesheet.ts";
 
 const bytes = (...values: readonly number[]): Uint8Array => Uint8Array.from(values);
 

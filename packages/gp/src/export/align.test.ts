@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { align } from "./align.ts";
+import { align } from "./matching.ts";
 
 test.each([
   ["equal", "abc", "abc", [0, 1, 2]],

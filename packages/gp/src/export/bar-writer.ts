@@ -7,21 +7,17 @@ import {
   isSameValue,
   type NoteModel,
 } from "@quavrelle/model";
-import { childText } from "../gpif/index.ts";
-import { GRACE_WORDS, NOTE_VALUE_WORDS } from "../tables/index.ts";
-import type { XmlElement } from "../xml/index.ts";
-import { align } from "./align.ts";
-import { barKey, beatKey, noteKey } from "./identity.ts";
-import { type BeatPlaces, beatPlaces } from "./score/beat-places.ts";
-import { partAt, type Row, type ScoreDraft } from "./score/draft.ts";
-import { withText } from "./score/fields.ts";
-import { PLAIN_BEAT, PLAIN_GRACE_BEAT, PLAIN_NOTE, PLAIN_VOICE } from "./score/plain.ts";
-import { BAR_WRITERS } from "./writers/bars.ts";
-import { BEAT_WRITERS, RHYTHM_WRITERS, withDynamics, withStem } from "./writers/beats.ts";
+import { childText } from "../gpif/values.ts";
+import { GRACE_WORDS, NOTE_VALUE_WORDS } from "../tables/words.ts";
+import type { XmlElement } from "../xml/parse.ts";
+import { type BeatPlaces, beatPlaces, partAt, type Row, type ScoreDraft } from "./draft.ts";
+import { withText, writeFields } from "./fields.ts";
+import { withTie } from "./links.ts";
+import { align, barKey, beatKey, noteKey } from "./matching.ts";
+import { PLAIN_BEAT, PLAIN_GRACE_BEAT, PLAIN_NOTE, PLAIN_VOICE } from "./skeleton.ts";
+import { BAR_WRITERS, BEAT_WRITERS, RHYTHM_WRITERS, withDynamics, withStem } from "./writers/beats.ts";
 import type { ChordLibrary } from "./writers/chords.ts";
 import { GRACE_NOTE_WRITERS, NOTE_WRITERS, type StaffContext, stringIn, withPlace } from "./writers/notes.ts";
-import { withTie } from "./writers/ties.ts";
-import { writeFields } from "./writers/write-fields.ts";
 
 /** What decides how the bars of a staff are written. */
 export interface BarContext extends StaffContext {

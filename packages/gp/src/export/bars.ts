@@ -1,13 +1,10 @@
 import { type BarModel, DEFAULT_TIME_SIGNATURE, isSameList, type SongModel } from "@quavrelle/model";
-import { align } from "./align.ts";
-import { barKey } from "./identity.ts";
+import type { Row, ScoreDraft } from "./draft.ts";
+import { writeFields } from "./fields.ts";
 import type { Instrument } from "./instruments.ts";
-import type { Staves } from "./match-tracks.ts";
-import type { Row, ScoreDraft } from "./score/draft.ts";
-import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./score/plain.ts";
-import type { BarMap } from "./writers/automations.ts";
-import { MASTER_BAR_WRITERS, withSignatures } from "./writers/master-bars.ts";
-import { writeFields } from "./writers/write-fields.ts";
+import { align, barKey, type Staves } from "./matching.ts";
+import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./skeleton.ts";
+import { type BarMap, MASTER_BAR_WRITERS, withSignatures } from "./writers/master-bars.ts";
 
 /** How the bars of the song and those of the file belong together. */
 export interface BarPlaces {

@@ -1,5 +1,7 @@
-import { GPIF_TABLES, type GpifDocument, type GpifTable, parseIntSafe } from "../gpif/index.ts";
-import { attributeValue, childElement, elementText, listedElements, type XmlElement } from "../xml/index.ts";
+import { GPIF_TABLES, type GpifDocument, type GpifTable } from "../gpif/document.ts";
+import { parseIntSafe } from "../gpif/values.ts";
+import { attributeValue, childElement, elementText, listedElements } from "../xml/edit.ts";
+import type { XmlElement } from "../xml/parse.ts";
 
 type TableName = keyof typeof GPIF_TABLES;
 

@@ -2,16 +2,12 @@ import { readFileSync } from "node:fs";
 import { type SongModel, updateBeat } from "@quavrelle/model";
 import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import { beforeAll, describe, expect, test } from "vitest";
-import { deriveGpArchive, type GpArchive } from "../archive/index.ts";
-import { parseGpif } from "../gpif/index.ts";
-import {
-  archiveFromModel,
-  archiveFromModelSeedless,
-  archiveToModel,
-  readGpArchive,
-  writeGpArchive,
-} from "../index.ts";
-import { replaceZipEntryData } from "../zip/index.ts";
+import { deriveGpArchive, type GpArchive, readGpArchive, writeGpArchive } from "../archive/archive.ts";
+import { parseGpif } from "../gpif/document.ts";
+import { archiveToModel } from "../import/song.ts";
+import { replaceZipEntryData } from "../zip/write.ts";
+import { archiveFromModel } from "./archive.ts";
+import { archiveFromModelSeedless } from "./skeleton.ts";
 import { writeSong } from "./song.ts";
 
 const SCORE = "Content/score.gpif";

@@ -10,16 +10,12 @@ import {
 import { anySong, at, song, withFields } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { describe, expect, test } from "vitest";
-import type { GpArchive } from "../archive/index.ts";
-import { parseGpif } from "../gpif/index.ts";
-import {
-  archiveFromModel,
-  archiveFromModelSeedless,
-  archiveToModel,
-  diffValues,
-  gpifDefects,
-  plainSpoken,
-} from "../index.ts";
+import type { GpArchive } from "../archive/archive.ts";
+import { parseGpif } from "../gpif/document.ts";
+import { archiveToModel } from "../import/song.ts";
+import { archiveFromModel, diffValues, plainSpoken } from "./archive.ts";
+import { gpifDefects } from "./checks.ts";
+import { archiveFromModelSeedless } from "./skeleton.ts";
 
 const songIn = (archive: GpArchive): SongModel => archiveToModel(archive).song;
 const scoreIn = (archive: GpArchive): string => new TextDecoder().decode(archive.scoreGpif);

@@ -1,21 +1,45 @@
-import { createEmptySong } from "@quavrelle/model";
+import { createEmptySong, type SongModel } from "@quavrelle/model";
 import {
   BINARY_STYLESHEET_ENTRY,
-  decodeFlags,
   deriveGpArchive,
-  encodeBinaryStylesheetEntries,
-  encodeLayoutConfiguration,
-  encodePartConfiguration,
   type GpArchive,
   LAYOUT_CONFIGURATION_ENTRY,
   PART_CONFIGURATION_ENTRY,
   SCORE_GPIF_ENTRY,
   VERSION_ENTRY,
-} from "../archive/index.ts";
-import { serializeElement, setAttribute, type XmlElement } from "../xml/index.ts";
-import { plainTrack } from "./plain-track.ts";
-import { withText } from "./score/fields.ts";
-import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./score/plain.ts";
+} from "../archive/archive.ts";
+import {
+  decodeFlags,
+  encodeLayoutConfiguration,
+  encodePartConfiguration,
+} from "../archive/configurations.ts";
+import { encodeBinaryStylesheetEntries } from "../archive/stylesheet.ts";
+import { elementOf, serializeElement, setAttribute } from "../xml/edit.ts";
+import type { XmlElement } from "../xml/parse.ts";
+import { type ArchiveExport, archiveFromModel } from "./archive.ts";
+import { withText } from "./fields.ts";
+import { plainTrack } from "./instruments.ts";
+
+/*
+ * What new rows start from: everything that the file wants to have and the song doesn't know, and otherwise
+ * the values that a song leaves out.
+ */
+
+const BEAT_REST = `<TransposedPitchStemOrientation>Undefined</TransposedPitchStemOrientation><ConcertPitchStemOrientation>Undefined</ConcertPitchStemOrientation><Properties><Property name="PrimaryPickupVolume"><Float>0.500000</Float></Property><Property name="PrimaryPickupTone"><Float>0.500000</Float></Property></Properties>`;
+
+/** Its place and pitches are always written. */
+export const PLAIN_NOTE = elementOf(
+  `<Note><InstrumentArticulation>0</InstrumentArticulation><Properties><Property name="ConcertPitch"/><Property name="Fret"/><Property name="Midi"/><Property name="String"/><Property name="TransposedPitch"/></Properties></Note>`,
+);
+export const PLAIN_BEAT = elementOf(`<Beat><Dynamic>F</Dynamic><Rhythm/>${BEAT_REST}</Beat>`);
+export const PLAIN_GRACE_BEAT = elementOf(
+  `<Beat><GraceNotes>BeforeBeat</GraceNotes><Dynamic>F</Dynamic><Rhythm/>${BEAT_REST}</Beat>`,
+);
+export const PLAIN_VOICE = elementOf("<Voice><Beats></Beats></Voice>");
+export const PLAIN_BAR = elementOf("<Bar><Clef>G2</Clef><Voices></Voices></Bar>");
+export const PLAIN_MASTER_BAR = elementOf(
+  "<MasterBar><Key><AccidentalCount>0</AccidentalCount><Mode>Major</Mode><TransposeAs>Sharps</TransposeAs></Key><Time>4/4</Time><Bars></Bars></MasterBar>",
+);
 
 const row = (element: XmlElement): string => serializeElement(setAttribute(element, "id", "0"));
 
@@ -87,7 +111,7 @@ ${row(withText(PLAIN_BAR, "Voices", "-1 -1 -1 -1"))}
 `;
 
 /** What a song is written over that came from no .gp file: an archive as small as Guitar Pro has them. */
-export function skeletonArchive(): GpArchive {
+function skeletonArchive(): GpArchive {
   const text = (content: string): Uint8Array => new TextEncoder().encode(content);
   const view = { isMultiRest: false, trackFlags: [decodeFlags(3)] };
   const layout = {
@@ -119,3 +143,7 @@ export function skeletonArchive(): GpArchive {
     comment: text(""),
   });
 }
+
+/** Writes a song that came from no .gp file into an archive of its own. */
+export const archiveFromModelSeedless = async (song: SongModel): Promise<ArchiveExport> =>
+  archiveFromModel(song, skeletonArchive());

@@ -1,16 +1,199 @@
-import { isSameValue, type SongModel, WarningCollector } from "@quavrelle/model";
-import { type GpifDocument, resolveStructure } from "../gpif/index.ts";
-import { hasChildElement, type XmlElement } from "../xml/index.ts";
-import { placeBars } from "./bars.ts";
-import { type Instrument, placeInstruments } from "./instruments.ts";
-import { writeMusic } from "./music-writer.ts";
-import { ScoreDraft } from "./score/draft.ts";
-import { writeTrack } from "./track-writer.ts";
-import { writeTranspositions } from "./transposition.ts";
-import { hasLyricsText, withLyricsText } from "./writers/lyrics.ts";
-import { SCORE_WRITERS } from "./writers/score.ts";
-import { withTempo } from "./writers/tempo.ts";
-import { writeFields } from "./writers/write-fields.ts";
+import { isSameValue, type SongModel, type TrackModel, WarningCollector } from "@quavrelle/model";
+import type { GpifDocument } from "../gpif/document.ts";
+import { type ResolvedStaff, resolveStructure } from "../gpif/structure.ts";
+import { childText, parseIntSafe, propertiesOf } from "../gpif/values.ts";
+import { keyOf, trackTransposeIndex, transposeKey } from "../import/master-bars.ts";
+import { readStaffSettings } from "../import/tracks.ts";
+import { hasChildElement, listedElements } from "../xml/edit.ts";
+import type { XmlElement } from "../xml/parse.ts";
+import { type BarContext, BarWriter } from "./bar-writer.ts";
+import { type BarPlaces, NEW_BAR, placeBars } from "./bars.ts";
+import { ScoreDraft } from "./draft.ts";
+import { writeFields } from "./fields.ts";
+import { type Instrument, placeInstruments, withStaves } from "./instruments.ts";
+import { writeLinks } from "./links.ts";
+import { keyTrackOf, trackKeys } from "./matching.ts";
+import { ChordLibrary } from "./writers/chords.ts";
+import { presentEvents, withEvents, withKey, withTempo } from "./writers/master-bars.ts";
+import { pitchOf } from "./writers/notes.ts";
+import { SCORE_WRITERS } from "./writers/song.ts";
+import {
+  hasLyricsText,
+  kitLengthOf,
+  STAFF_WRITERS,
+  TRACK_WRITERS,
+  withKit,
+  withLyricsText,
+  withSounds,
+  withTransposition,
+} from "./writers/tracks.ts";
+
+interface MusicContext extends Pick<BarContext, "canHaveLyrics"> {
+  readonly song: SongModel;
+  readonly places: Pick<BarPlaces, "hasMoved" | "sources">;
+}
+
+/** Writes the bars of an instrument that differ from what they were, and the chords that its beats name. */
+function writeMusic(draft: ScoreDraft, instrument: Instrument, context: MusicContext): void {
+  const { canHaveLyrics, places, song } = context;
+  const { before, firstIndex, resolved, staves, track } = instrument;
+  const chords = new ChordLibrary(track.element);
+  let hasChanged = places.hasMoved;
+  staves.forEach((staff, index) => {
+    const old = before[index];
+    const staffContext = staffContextOf(track.element, index, staff, resolved[index]);
+    const rewritesNotes = old !== undefined && !isSameValue(stringsOf(staff), stringsOf(old));
+    const keys = trackKeys(song, staff);
+    const changedBars = new Set<number>();
+    staff.bars.forEach((bar, barIndex) => {
+      const oldBar = old?.bars[places.sources[barIndex] ?? -1] ?? NEW_BAR;
+      if (isSameValue(bar, oldBar) && !rewritesNotes) return;
+      changedBars.add(barIndex);
+      const key = keys[barIndex]!.accidentals;
+      const writer = new BarWriter(draft, draft.masterBars[barIndex]!, {
+        ...staffContext,
+        canHaveLyrics,
+        chords,
+        key,
+        rewritesNotes,
+      });
+      writer.write(firstIndex + index, bar, oldBar);
+    });
+    if (changedBars.size === 0) return;
+    hasChanged = true;
+    writeLinks(draft, firstIndex + index, staffContext, changedBars);
+  });
+  if (hasChanged) track.element = chords.finish(track.element, unusedChords(draft, instrument));
+}
+
+/** What every note of a staff is written by. */
+const stringsOf = ({ autoLetRing, capo, tuning }: TrackModel) => [tuning, capo, autoLetRing];
+
+function staffContextOf(
+  track: XmlElement,
+  index: number,
+  staff: TrackModel,
+  resolved: ResolvedStaff | undefined,
+) {
+  const { capo, tuning } = readStaffSettings(track, listedElements(track, "Staves")[index] ?? null);
+  return {
+    track: staff,
+    tuning,
+    capo,
+    kitLength: kitLengthOf(track),
+    writtenOffset: writtenOffset(resolved) ?? -(staff.displayTransposition ?? 0),
+    ringsByNote: staff.autoLetRing === true && !hasChildElement(track, "LetRingThroughout"),
+  };
+}
+
+/** How far the file writes the staff's notes from their sound: detuned instruments may go on as if in tune. */
+function writtenOffset(staff: ResolvedStaff | undefined): number | undefined {
+  for (const { voices } of staff?.bars ?? []) {
+    for (const { beats } of voices) {
+      for (const note of beats.flatMap(({ notes }) => notes)) {
+        const written = pitchOf(note, "TransposedPitch");
+        const midi = parseIntSafe(propertiesOf(note).childText("Midi", "Number"), Number.NaN);
+        if (written && !Number.isNaN(midi)) return written.midi - midi;
+      }
+    }
+  }
+  return undefined;
+}
+
+/** The chords that beats of the instrument named, and none does any more. */
+function unusedChords(draft: ScoreDraft, { firstIndex, resolved, staves }: Instrument): ReadonlySet<string> {
+  const chords = new Set(
+    resolved.flatMap(({ bars }) =>
+      bars.flatMap(({ voices }) =>
+        voices.flatMap(({ beats }) => beats.flatMap(({ element }) => childText(element, "Chord") ?? [])),
+      ),
+    ),
+  );
+  for (const { parts } of draft.masterBars) {
+    const voices = parts.slice(firstIndex, firstIndex + staves.length).flatMap((bar) => bar?.parts ?? []);
+    for (const beat of voices.flatMap((voice) => voice?.parts ?? [])) {
+      chords.delete(childText(beat!.element, "Chord") ?? "");
+    }
+  }
+  return chords;
+}
+
+/** Writes what the file says of a track beside its music. Automations move with their bars. */
+function writeTrack(
+  { before, staves, track }: Instrument,
+  { hasMoved, placeOf }: Pick<BarPlaces, "hasMoved" | "placeOf">,
+): void {
+  const [head] = staves as [TrackModel];
+  const [old] = before;
+  let element = writeFields(TRACK_WRITERS, track.element, head, old ?? {}, undefined);
+  element = withStaves(element, (staff, index) => {
+    const model = staves[index];
+    return model ? writeFields(STAFF_WRITERS, staff, model, before[index] ?? {}, undefined) : staff;
+  });
+  if (head.isPercussion && !isSameValue(head.percussionArticulations, old?.percussionArticulations)) {
+    element = withKit(element, head);
+  }
+  if (hasMoved || !isSameValue(soundsOf(head), old && soundsOf(old))) {
+    element = withSounds(element, head, placeOf);
+  }
+  if (hasMoved) {
+    element = withEvents(element, "SustainPedal", presentEvents(element, "SustainPedal", placeOf), placeOf);
+  }
+  track.element = element;
+}
+
+const soundsOf = ({ bars, midiBank, midiProgram }: TrackModel) => [
+  midiProgram,
+  midiBank,
+  bars.map(({ soundChanges }) => soundChanges),
+];
+
+/**
+ * Writes how the tracks are transposed, and the keys with them: the file has one key for all, and each track
+ * writes it in its own transposition. Where that isn't how the song has it, transpositions that would change a
+ * track's keys stay as they were.
+ */
+function writeTranspositions(draft: ScoreDraft, instruments: readonly Instrument[], song: SongModel): void {
+  const wanted = instruments.map(({ before, staves: [head], track: { element } }) => {
+    const isWritten = before[0] && isSameValue(before[0].displayTransposition, head!.displayTransposition);
+    return isWritten || head!.isPercussion ? element : withTransposition(element, head!.displayTransposition);
+  });
+  const careful = instruments.map(({ track: { element } }, index) =>
+    trackTransposeIndex(wanted[index]!) === trackTransposeIndex(element) ? wanted[index]! : element,
+  );
+  const keyTrack = keyTrackOf(song)!;
+  const keyIndex = instruments.findIndex(({ staves }) => staves.includes(keyTrack));
+  const keys = trackKeys(song, keyTrack);
+  const masterBarsFor = (tracks: readonly XmlElement[]): readonly XmlElement[] => {
+    const transposeIndex = trackTransposeIndex(tracks[keyIndex]!);
+    return draft.masterBars.map(({ element }, index) => withKey(element, keys[index]!, transposeIndex));
+  };
+
+  const tracks = keepsKeys(masterBarsFor(wanted), instruments, wanted, song) ? wanted : careful;
+  instruments.forEach(({ track }, index) => {
+    track.element = tracks[index]!;
+  });
+  masterBarsFor(tracks).forEach((element, index) => {
+    draft.masterBars[index]!.element = element;
+  });
+}
+
+/** Whether the tracks, transposed like that, would be written in the keys of the song. Drums have none. */
+function keepsKeys(
+  masterBars: readonly XmlElement[],
+  instruments: readonly Instrument[],
+  tracks: readonly XmlElement[],
+  song: SongModel,
+): boolean {
+  return instruments.every(({ staves }, track) => {
+    const transposeIndex = trackTransposeIndex(tracks[track]!);
+    const keys = masterBars.map((masterBar) => {
+      const { accidentals, mode } = keyOf(masterBar);
+      return { accidentals: transposeKey(accidentals, transposeIndex), mode };
+    });
+    return staves.every((staff) => staff.isPercussion || isSameValue(trackKeys(song, staff), keys));
+  });
+}
 
 interface WrittenSong {
   readonly root: XmlElement;

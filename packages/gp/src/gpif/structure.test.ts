@@ -1,8 +1,9 @@
 import { WarningCollector } from "@quavrelle/model";
 import { describe, expect, test } from "vitest";
 import { importScore, scoreXml, warningCounts } from "../testing/score.ts";
-import { attributeValue } from "../xml/index.ts";
-import { parseGpif, resolveStructure, serializeGpif } from "./index.ts";
+import { attributeValue } from "../xml/edit.ts";
+import { parseGpif, serializeGpif } from "./document.ts";
+import { resolveStructure } from "./structure.ts";
 
 const parse = (xml: string) => parseGpif(new TextEncoder().encode(xml));
 

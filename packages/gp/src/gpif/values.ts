@@ -1,11 +1,5 @@
-import {
-  childElement,
-  childElements,
-  decodeXmlEntities,
-  elementText,
-  type XmlElement,
-  type XmlNode,
-} from "../xml/index.ts";
+import { attributeValue, childElement, childElements, elementText, listedElements } from "../xml/edit.ts";
+import { decodeXmlEntities, type XmlElement, type XmlNode } from "../xml/parse.ts";
 
 /*
  * How the values of a score are read. Nothing here fails: what can't be read is the caller's fallback.
@@ -24,7 +18,7 @@ export function innerText(element: XmlElement): string {
   return last?.kind === "cdata" ? last.text : concatenatedText(element).trim();
 }
 
-export const concatenatedText = (element: XmlElement): string =>
+const concatenatedText = (element: XmlElement): string =>
   element.children
     .map((child) => {
       if (child.kind === "element") return innerText(child);
@@ -79,6 +73,70 @@ export const parseSystemsLayout = (text: string | null): readonly number[] =>
     .map((piece) => parseIntSafe(piece, 4))
     .filter((count) => count >= 1);
 
-/** The number that a property such as a bend's offset holds. */
-export const propertyFloat = (property: XmlElement): number =>
-  parseFloatSafe(childText(property, "Float"), 0);
+/** Elements by name. Where a name repeats, the last one counts. */
+export class ElementsByName {
+  readonly #elements: ReadonlyMap<string, XmlElement>;
+
+  constructor(entries: Iterable<readonly [string, XmlElement]>) {
+    this.#elements = new Map(entries);
+  }
+
+  get(name: string): XmlElement | undefined {
+    return this.#elements.get(name);
+  }
+
+  has(name: string): boolean {
+    return this.#elements.has(name);
+  }
+
+  /** The element's text, or null without the element. */
+  text(name: string): string | null {
+    const element = this.#elements.get(name);
+    return element ? innerText(element) : null;
+  }
+
+  /** The text of a child of the element, or null without either. */
+  childText(name: string, child: string): string | null {
+    const element = this.#elements.get(name);
+    return element ? childText(element, child) : null;
+  }
+
+  /** Whether the element has an "Enable" child, which is how the file says yes. */
+  isEnabled(name: string): boolean {
+    const element = this.#elements.get(name);
+    return element !== undefined && childElement(element, "Enable") !== null;
+  }
+}
+
+export const childrenByName = (element: XmlElement): ElementsByName =>
+  new ElementsByName(childElements(element).map((child) => [child.name, child]));
+
+/** The "Property" elements of an element by their "name" attribute. */
+export const propertiesOf = (element: XmlElement): ElementsByName =>
+  new ElementsByName(keyed(element, "Properties", "Property", "name"));
+
+/** The numbers among an element's extended properties by their id. */
+export const xPropertiesOf = (element: XmlElement): ReadonlyMap<string, number> =>
+  new Map(
+    keyed(element, "XProperties", "XProperty", "id").map(([id, property]) => [
+      id,
+      parseIntSafe(childText(property, "Int"), 0),
+    ]),
+  );
+
+const keyed = (element: XmlElement, list: string, name: string, key: string): [string, XmlElement][] =>
+  listedElements(element, list, name).map((entry) => [attributeValue(entry, key) ?? "", entry]);
+
+/*
+ * A song leaves out whatever is at its default. These turn a default into nothing, for `compact` to drop.
+ */
+
+/** A song's flag is true or absent. */
+export const flag = (isSet: boolean): true | undefined => isSet || undefined;
+
+/** The value, if it isn't the usual one. */
+export const unless = <Value>(usual: Value, value: Value | undefined): Value | undefined =>
+  value === usual ? undefined : value;
+
+export const unlessEmpty = <Item>(list: readonly Item[] | undefined): readonly Item[] | undefined =>
+  list?.length ? list : undefined;

@@ -1,13 +1,7 @@
 import { type Chord, clamp, compact, MAX_FRET } from "@quavrelle/model";
-import { parseIntSafe } from "../gpif/index.ts";
-import {
-  attributeValue,
-  childElement,
-  childElements,
-  listedElements,
-  type XmlElement,
-} from "../xml/index.ts";
-import { unlessEmpty } from "./absent.ts";
+import { parseIntSafe, unlessEmpty } from "../gpif/values.ts";
+import { attributeValue, childElement, childElements, listedElements } from "../xml/edit.ts";
+import type { XmlElement } from "../xml/parse.ts";
 
 const DEFAULT_STRING_COUNT = 6;
 const MAX_STRING_COUNT = 32;

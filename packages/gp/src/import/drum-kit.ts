@@ -1,12 +1,26 @@
-import { COUNT_LIMIT, clamp, compact, type PercussionArticulation } from "@quavrelle/model";
-import { childInnerText, childText, parseIntSafe, splitSafe } from "../gpif/index.ts";
+import {
+  type BeatAddress,
+  type Chord,
+  COUNT_LIMIT,
+  clamp,
+  compact,
+  DEFAULT_PERCUSSION_ARTICULATIONS,
+  defaultArticulationIndexForId,
+  type IssueParams,
+  type PercussionArticulation,
+  type TrackKind,
+  type WarningCollector,
+} from "@quavrelle/model";
+import { childInnerText, childText, parseIntSafe, splitSafe } from "../gpif/values.ts";
 import {
   defaultPercussionOutput,
   NOTE_HEADS,
   TECHNIQUE_PLACEMENTS,
   TECHNIQUE_SYMBOLS,
-} from "../tables/index.ts";
-import { listedElements, type XmlElement } from "../xml/index.ts";
+} from "../tables/drums.ts";
+import { addWarning, type ImportWarningCode } from "../warnings.ts";
+import { listedElements } from "../xml/edit.ts";
+import type { XmlElement } from "../xml/parse.ts";
 
 /** One way to hit a drum, in a file's drum kit. */
 interface KitEntry {
@@ -77,3 +91,74 @@ function placementOf(text: string): string | undefined {
 }
 
 const toSymbolName = (name: string): string => name.charAt(0).toUpperCase() + name.slice(1);
+
+/**
+ * Finds the drums that notes name. They name them by their place in the kit or, in older files without one,
+ * by id: a drum that the kit lacks is added to it.
+ */
+export class ArticulationResolver {
+  readonly #kitLength: number;
+  readonly #list: PercussionArticulation[];
+  /** The places of the drums that were added, by their ids. */
+  readonly #added = new Map<number, number>();
+
+  constructor(kit: readonly PercussionArticulation[]) {
+    this.#kitLength = kit.length;
+    this.#list = [...kit];
+  }
+
+  /** The kit with all drums added so far. */
+  get list(): readonly PercussionArticulation[] {
+    return [...this.#list];
+  }
+
+  /** The index into the list. */
+  resolve(articulation: number, warn: WarnAt): number {
+    if (articulation < this.#kitLength) return articulation;
+    let index = this.#added.get(articulation);
+    if (index === undefined) {
+      index = this.#list.push(this.#drumOf(articulation, warn)) - 1;
+      this.#added.set(articulation, index);
+    }
+    return index;
+  }
+
+  /** As the editor's own kit has it, or drawn like the drum that plays for it; a black head at worst. */
+  #drumOf(id: number, warn: WarnAt): PercussionArticulation {
+    const outputMidiNumber = clamp(defaultPercussionOutput(id), 0, 127);
+    const own = DEFAULT_PERCUSSION_ARTICULATIONS[defaultArticulationIndexForId(id)];
+    if (own) return own;
+    warn("articulation-unknown", { id });
+    const like = DEFAULT_PERCUSSION_ARTICULATIONS[defaultArticulationIndexForId(outputMidiNumber)];
+    return {
+      staffLine: 0,
+      noteHeadDefault: "NoteheadBlack",
+      noteHeadHalf: "NoteheadHalf",
+      noteHeadWhole: "NoteheadWhole",
+      ...like,
+      id,
+      outputMidiNumber,
+    };
+  }
+}
+
+/** What the beats and notes of one staff are read against. */
+export interface StaffContext {
+  readonly kind: TrackKind;
+  /** The file's open strings, lowest first. A keyboard's strings are made up, but its notes lie on them. */
+  readonly tuning: readonly number[];
+  readonly capo: number;
+  readonly articulations: ArticulationResolver;
+  /** By the id that beats name. */
+  readonly chords: ReadonlyMap<string, Chord>;
+  readonly trackIndex: number;
+  readonly warnings: WarningCollector;
+}
+
+/** Adds a warning about the beat that is being read. */
+export type WarnAt = (code: ImportWarningCode, params?: IssueParams) => void;
+
+export const warnAt =
+  (warnings: WarningCollector, location: BeatAddress): WarnAt =>
+  (code, params) =>
+    addWarning(warnings, code, params, location);

@@ -1,6 +1,7 @@
-import { childText, parseIntSafe } from "../gpif/index.ts";
-import { childElements, type XmlElement } from "../xml/index.ts";
-import type { VoiceLine } from "./voice-lines.ts";
+import { childText, parseIntSafe } from "../gpif/values.ts";
+import { childElements } from "../xml/edit.ts";
+import type { XmlElement } from "../xml/parse.ts";
+import type { VoiceLine } from "./beat-records.ts";
 
 /** A line of a track's lyrics, to be spread over its beats. */
 export interface LyricsLine {

@@ -14,28 +14,31 @@ import {
   childrenByName,
   childText,
   type ElementsByName,
+  flag,
   parseFloatSafe,
   parseIntSafe,
   propertiesOf,
   xPropertiesOf,
-} from "../gpif/index.ts";
+} from "../gpif/values.ts";
+import { elementArticulation } from "../tables/drums.ts";
 import {
   ACCENT_FLAGS,
-  ACCIDENTAL_WORDS,
-  elementArticulation,
   FILE_TICKS_PER_QUARTER,
-  FINGER_WORDS,
-  HARMONIC_WORDS,
   NOTE_VALUE_NUMBERS,
-  ORNAMENT_WORDS,
   SLIDE_IN_FLAGS,
   SLIDE_OUT_FLAGS,
   STACCATO_FLAG,
-  VIBRATO_WORDS,
   X_PROPERTIES,
-} from "../tables/index.ts";
-import { attributeValue, childElement, type XmlElement } from "../xml/index.ts";
-import { flag } from "./absent.ts";
+} from "../tables/properties.ts";
+import {
+  ACCIDENTAL_WORDS,
+  FINGER_WORDS,
+  HARMONIC_WORDS,
+  ORNAMENT_WORDS,
+  VIBRATO_WORDS,
+} from "../tables/words.ts";
+import { attributeValue, childElement } from "../xml/edit.ts";
+import type { XmlElement } from "../xml/parse.ts";
 import { type CurvePoint, pointsOfProperties } from "./curves.ts";
 
 /** A note as the file describes it. Which of its places counts depends on the staff it stands on. */

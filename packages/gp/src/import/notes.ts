@@ -10,11 +10,11 @@ import {
   type StringNoteModel,
   type Vibrato,
 } from "@quavrelle/model";
-import { flag } from "./absent.ts";
-import { bendOf } from "./bends.ts";
+import { flag } from "../gpif/values.ts";
+import type { NoteEntry } from "./beat-records.ts";
+import { bendOf } from "./curves.ts";
+import type { StaffContext, WarnAt } from "./drum-kit.ts";
 import type { ParsedNote } from "./note-record.ts";
-import type { StaffContext, WarnAt } from "./staff-context.ts";
-import type { NoteEntry } from "./voice-lines.ts";
 
 /** Where a note stands, in the form that its staff asks for. */
 type Place =

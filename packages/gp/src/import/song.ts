@@ -5,26 +5,22 @@ import {
   type TrackModel,
   WarningCollector,
 } from "@quavrelle/model";
+import { BINARY_STYLESHEET_ENTRY, entryData, type GpArchive } from "../archive/archive.ts";
 import {
-  BINARY_STYLESHEET_ENTRY,
-  decodeBinaryStylesheet,
   decodeLayoutConfiguration,
   decodePartConfiguration,
-  entryData,
-  type GpArchive,
   type LayoutConfiguration,
   type PartConfiguration,
-  type Stylesheet,
-} from "../archive/index.ts";
+} from "../archive/configurations.ts";
+import { decodeBinaryStylesheet, type Stylesheet } from "../archive/stylesheet.ts";
 import { describeError } from "../errors.ts";
-import { type GpifDocument, parseGpif, resolveStructure } from "../gpif/index.ts";
+import { type GpifDocument, parseGpif } from "../gpif/document.ts";
+import { resolveStructure } from "../gpif/structure.ts";
 import { addWarning, type ImportWarningCode } from "../warnings.ts";
-import { hasChildElement } from "../xml/index.ts";
-import { keyChanges, trackTransposeIndex } from "./keys.ts";
-import { convertMasterBars } from "./master-bars.ts";
-import { readScoreMetadata } from "./metadata.ts";
-import { readMultiBarRest, readStylesheetSettings } from "./style.ts";
-import { readTempo } from "./tempo.ts";
+import { hasChildElement } from "../xml/edit.ts";
+import { convertMasterBars, keyChanges, trackTransposeIndex } from "./master-bars.ts";
+import { readMultiBarRest, readScoreMetadata, readStylesheetSettings } from "./settings.ts";
+import { readTempo } from "./sounds.ts";
 import { convertTrack } from "./tracks.ts";
 
 /** A song from a Guitar Pro file, with all that had to be left out or changed for it. */

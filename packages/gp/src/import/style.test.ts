@@ -1,8 +1,8 @@
 import { WarningCollector } from "@quavrelle/model";
 import { expect, test } from "vitest";
-import type { StylesheetValue } from "../archive/index.ts";
+import type { StylesheetValue } from "../archive/stylesheet.ts";
 import { importScore } from "../testing/score.ts";
-import { readStylesheetSettings } from "./style.ts";
+import { readStylesheetSettings } from "./settings.ts";
 
 test.each<[string, Readonly<Record<string, StylesheetValue>>, object]>([
   ["nothing at its defaults", { "Global/DrawChords": true, "System/barIndexDrawType": 0 }, {}],

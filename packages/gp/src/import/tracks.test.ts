@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { decodeFlags, type TrackFlags } from "../archive/index.ts";
+import { decodeFlags, type TrackFlags } from "../archive/configurations.ts";
 import {
   GUITAR,
   importScore,

@@ -1,5 +1,5 @@
-import { parseGpif } from "../gpif/index.ts";
-import { type ArchiveImport, type SideEntries, toModel } from "../import/index.ts";
+import { parseGpif } from "../gpif/document.ts";
+import { type ArchiveImport, type SideEntries, toModel } from "../import/song.ts";
 
 /** The rows of a score's tables as XML, without their own tags: each gets its place in the list as id. */
 interface ScoreRows {

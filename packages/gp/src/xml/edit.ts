@@ -1,7 +1,47 @@
-import { dropForbiddenCharacters, encodeXmlAttributeValue, encodeXmlText } from "./entities.ts";
-import type { XmlElement, XmlNode } from "./nodes.ts";
-import { parseXml } from "./parse.ts";
-import { childElements } from "./queries.ts";
+import {
+  decodeXmlEntities,
+  dropForbiddenCharacters,
+  encodeXmlAttributeValue,
+  encodeXmlText,
+  parseXml,
+  type XmlDocument,
+  type XmlElement,
+  type XmlNode,
+} from "./parse.ts";
+
+/** The element's children that are elements, or those of one name. */
+export const childElements = (element: XmlElement, name?: string): readonly XmlElement[] =>
+  element.children.filter(
+    (child): child is XmlElement => child.kind === "element" && (name === undefined || child.name === name),
+  );
+
+/** The first child element of the name. */
+export const childElement = (element: XmlElement, name: string): XmlElement | null =>
+  element.children.find((child): child is XmlElement => child.kind === "element" && child.name === name) ??
+  null;
+
+/** The elements in a list, which is the first child element of that name: all, or those of one name. */
+export function listedElements(element: XmlElement, list: string, name?: string): readonly XmlElement[] {
+  const container = childElement(element, list);
+  return container ? childElements(container, name) : [];
+}
+
+export const hasChildElement = (element: XmlElement, name: string): boolean =>
+  childElement(element, name) !== null;
+
+/** The element's own text, without that of the elements in it. */
+export const elementText = (element: XmlElement): string =>
+  element.children
+    .map((child) =>
+      child.kind === "text" ? decodeXmlEntities(child.raw) : child.kind === "cdata" ? child.text : "",
+    )
+    .join("");
+
+/** The value of the first attribute of the name. */
+export function attributeValue(element: XmlElement, name: string): string | null {
+  const attribute = element.attributes.find((candidate) => candidate.name === name);
+  return attribute ? decodeXmlEntities(attribute.rawValue) : null;
+}
 
 /*
  * How elements are changed: each function gives a new element and shares what it didn't touch, or the very
@@ -104,4 +144,35 @@ export function withChildElements(element: XmlElement, elements: readonly XmlEle
   const head = first < 0 ? children : children.slice(0, first);
   const tail = first < 0 ? [] : children.slice(last + 1);
   return withChildren(element, [...head, ...(start?.slice(-1) ?? []), ...others.flat(), ...tail]);
+}
+
+/** The very text that the document was parsed from, but for what was changed since. */
+export const serializeXml = ({ prolog, root, epilog }: XmlDocument): string =>
+  [...prolog, root, ...epilog].map(serializeNode).join("");
+
+export function serializeNode(node: XmlNode): string {
+  switch (node.kind) {
+    case "element":
+      return serializeElement(node);
+    case "cdata":
+      return `<![CDATA[${node.text}]]>`;
+    case "comment":
+      return `<!--${node.text}-->`;
+    case "text":
+    case "misc":
+      return node.raw;
+  }
+}
+
+export function serializeElement(element: XmlElement): string {
+  const { name, closeGap, endTagGap } = element;
+  const attributes = element.attributes
+    .map(
+      ({ leadingGap, name, gapBeforeEq, gapAfterEq, quote, rawValue }) =>
+        `${leadingGap}${name}${gapBeforeEq}=${gapAfterEq}${quote}${rawValue}${quote}`,
+    )
+    .join("");
+  const start = `<${name}${attributes}${closeGap}`;
+  if (element.selfClosing) return `${start}/>`;
+  return `${start}>${element.children.map(serializeNode).join("")}</${name}${endTagGap}>`;
 }

@@ -1,13 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { encodeXmlAttributeValue, encodeXmlText } from "./entities.ts";
-import {
-  attributeValue,
-  childElements,
-  decodeXmlEntities,
-  elementText,
-  parseXml,
-  serializeXml,
-} from "./index.ts";
+import { attributeValue, childElements, elementText, serializeXml } from "./edit.ts";
+import { decodeXmlEntities, encodeXmlAttributeValue, encodeXmlText, parseXml } from "./parse.ts";
 
 test("a document is written as it was read, to the character", () => {
   const text = [

@@ -1,14 +1,14 @@
 import { describeError } from "../errors.ts";
-import { crc32 } from "./crc32.ts";
-import { inflateRaw } from "./deflate.ts";
 import {
   CENTRAL_SIGNATURE,
   CENTRAL_SIZE,
+  crc32,
   DESCRIPTOR_SIGNATURE,
   END_SIGNATURE,
   END_SIZE,
   FLAG_DESCRIPTOR,
   FLAG_ENCRYPTED,
+  inflateRaw,
   LOCAL_SIGNATURE,
   LOCAL_SIZE,
   METHOD_DEFLATE,

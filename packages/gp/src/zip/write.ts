@@ -1,11 +1,12 @@
-import { crc32 } from "./crc32.ts";
-import { deflateRaw, joinBytes } from "./deflate.ts";
 import {
   CENTRAL_SIGNATURE,
   CENTRAL_SIZE,
+  crc32,
+  deflateRaw,
   END_SIGNATURE,
   END_SIZE,
   FLAG_UTF8,
+  joinBytes,
   LOCAL_SIGNATURE,
   LOCAL_SIZE,
   METHOD_DEFLATE,

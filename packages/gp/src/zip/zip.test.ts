@@ -1,6 +1,8 @@
 import { readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
-import { readZip, readZipArchive, replaceZipEntryData, writeZip, type ZipArchive } from "./index.ts";
+import { readZip, readZipArchive } from "./read.ts";
+import type { ZipArchive } from "./records.ts";
+import { replaceZipEntryData, writeZip } from "./write.ts";
 
 const handMade = new Uint8Array(readFileSync(new URL("../../fixtures/hand-made.gp", import.meta.url)));
 

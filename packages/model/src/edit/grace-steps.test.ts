@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
+import type { GraceModel } from "../records/beat.ts";
+import type { GraceNoteModel } from "../records/note.ts";
+import { deepFreeze } from "../testing/places.ts";
 import {
-  type GraceModel,
-  type GraceNoteModel,
   mapGraceStepNotes,
   withGraceStepNotes,
   withGraceStepPrepended,
   withoutGraceStep,
-} from "../index.ts";
-import { deepFreeze } from "../testing/index.ts";
+} from "./grace-steps.ts";
 
 const fret = (value: number): readonly GraceNoteModel[] => [{ string: 1, fret: value }];
 

@@ -1,8 +1,8 @@
-import type { CursorPosition } from "../places/position.ts";
-import type { GraceModel, GraceStepModel } from "../records/grace.ts";
+import type { CursorPosition } from "../places.ts";
+import type { GraceModel, GraceStepModel } from "../records/beat.ts";
 import type { GraceNoteModel } from "../records/note.ts";
 import type { NoteValue } from "../time/ticks.ts";
-import { removeAt, replaceAt } from "./lists.ts";
+import { removeAt, replaceAt } from "../values.ts";
 
 type Notes = readonly GraceNoteModel[];
 

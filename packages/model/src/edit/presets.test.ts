@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createPresetSong } from "../index.ts";
+import { createPresetSong } from "./create.ts";
 
 test("a new song for an instrument", () => {
   const bass = createPresetSong("bass", { title: "Untitled", trackName: "Baixo" });

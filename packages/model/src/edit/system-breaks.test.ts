@@ -1,4 +1,7 @@
 import { expect, test } from "vitest";
+import { song } from "../testing/notation.ts";
+import { deepFreeze } from "../testing/places.ts";
+import { withTracks } from "../tracks.ts";
 import {
   mapAllSystemBreaks,
   normalizeSystemBreaks,
@@ -6,9 +9,7 @@ import {
   shiftSystemBreaksForInsert,
   systemBreakScope,
   systemBreaksOf,
-  withTracks,
-} from "../index.ts";
-import { deepFreeze, song } from "../testing/index.ts";
+} from "./system-breaks.ts";
 
 const band = deepFreeze({ ...song("w | w\npiano: w | w\nstaff: w | w\ndrums: w | w"), systemBreaks: [1] });
 

@@ -1,8 +1,7 @@
 import type { SongModel } from "../records/song.ts";
 import type { TrackModel } from "../records/track.ts";
-import { compact } from "./compact.ts";
-import { isSameList } from "./lists.ts";
-import { mapList } from "./map-records.ts";
+import { compact, isSameList } from "../values.ts";
+import { mapList } from "./update.ts";
 
 type Breaks = readonly number[] | undefined;
 

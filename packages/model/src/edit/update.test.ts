@@ -1,15 +1,10 @@
 import { expect, test } from "vitest";
-import {
-  type BeatModel,
-  compact,
-  type NoteModel,
-  updateBar,
-  updateBeat,
-  updateMasterBar,
-  updateNote,
-  updateNoteAt,
-} from "../index.ts";
-import { at, deepFreeze, song } from "../testing/index.ts";
+import type { BeatModel } from "../records/beat.ts";
+import type { NoteModel } from "../records/note.ts";
+import { song } from "../testing/notation.ts";
+import { at, deepFreeze } from "../testing/places.ts";
+import { compact } from "../values.ts";
+import { updateBar, updateBeat, updateMasterBar, updateNote, updateNoteAt } from "./update.ts";
 
 const duo = deepFreeze(song("q q@2:5,3:5 h | w | w\ndrums: w | w | w"));
 

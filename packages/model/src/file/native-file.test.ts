@@ -6,8 +6,12 @@ import { song } from "../testing/notation.ts";
 import { deepFreeze } from "../testing/places.ts";
 import { richSong } from "../testing/rich-song.ts";
 import { withFields } from "../testing/with-fields.ts";
-import { deserializeSong, NewerFormatVersionError, serializeSong } from "./native-file.ts";
-import { normalizeTrillUnits } from "./trills.ts";
+import {
+  deserializeSong,
+  NewerFormatVersionError,
+  normalizeTrillUnits,
+  serializeSong,
+} from "./native-file.ts";
 
 const written = { savedAt: new Date("2026-01-31T12:00:00Z"), appVersion: "1.2.3" };
 const text = (model: SongModel): string => serializeSong(model, written);

@@ -7,10 +7,10 @@ import {
   defaultArticulationIndexForId,
   drumChoices,
   drumLabel,
-  type PercussionArticulation,
   resolveDrumLabel,
   sanitizePrimaryDrumMidis,
-} from "../index.ts";
+} from "../kit.ts";
+import type { PercussionArticulation } from "../records/track.ts";
 
 const drum = (outputMidiNumber: number, elementType = "Snare"): PercussionArticulation => ({
   id: outputMidiNumber,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { keyTonicName, midiNoteName, tuningNoteNames } from "../index.ts";
+import { keyTonicName, midiNoteName, tuningNoteNames } from "../pitch.ts";
 
 test("notes have one name everywhere, and middle C is C4", () => {
   expect([0, 60, 61, 69, 127].map(midiNoteName)).toEqual(["C-1", "C4", "C#4", "A4", "G9"]);

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { harmonicPitch, type NoteModel, realValue, stringTuningOf } from "../index.ts";
+import { harmonicPitch, realValue, stringTuningOf } from "../pitch.ts";
+import type { NoteModel } from "../records/note.ts";
 
 const guitar = { tuning: [40, 45, 50, 55, 59, 64] };
 const natural = (fret: number, artificialKey?: number): NoteModel => ({

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { updateBeat } from "../edit/update.ts";
 import {
   beatsInRange,
   type CursorPosition,
@@ -11,9 +12,9 @@ import {
   normalizeRange,
   prevBeat,
   selectionContainsPosition,
-  updateBeat,
-} from "../index.ts";
-import { at, deepFreeze, song } from "../testing/index.ts";
+} from "../places.ts";
+import { song } from "../testing/notation.ts";
+import { at, deepFreeze } from "../testing/places.ts";
 
 /* Voice 1 has beats in bars 0 and 2 only. */
 const plain = song("h h / q q q q | w | h h / w | w\npiano: w | w | w | w");

@@ -1,7 +1,6 @@
 import type { NoteValue } from "../time/ticks.ts";
 import type { Ottava } from "./bar.ts";
-import type { GraceModel } from "./grace.ts";
-import type { NoteModel } from "./note.ts";
+import type { GraceNoteModel, NoteModel } from "./note.ts";
 
 /** The beat lasts its plain length × denominator / numerator: 3 and 2 make a triplet. */
 export interface Tuplet {
@@ -151,4 +150,27 @@ export interface BeatModel {
   readonly invertBeamDirection?: true;
   readonly isRest?: true;
   readonly grace?: GraceModel;
+}
+
+export const GRACE_TYPES = ["beforeBeat", "onBeat"] as const;
+/** "beforeBeat" takes its time from the previous beat, "onBeat" from its own. */
+export type GraceType = (typeof GRACE_TYPES)[number];
+
+/** A further step of a run of grace notes. */
+export interface GraceStepModel {
+  readonly notes: readonly GraceNoteModel[];
+  readonly computedBeamDirection?: StemDirection;
+}
+
+/** The grace notes of a beat: a first step and, in a run, further ones. */
+export interface GraceModel {
+  readonly type: GraceType;
+  /** The first step; at least one note. */
+  readonly notes: readonly GraceNoteModel[];
+  /** How every step is drawn. In a run it follows the number of steps: `graceDurationFor`. */
+  readonly duration: NoteValue;
+  /** The first step's stem direction in an imported file. */
+  readonly computedBeamDirection?: StemDirection;
+  /** The further steps; never empty. */
+  readonly run?: readonly GraceStepModel[];
 }

@@ -1,6 +1,5 @@
 import type { MasterBarModel } from "./master-bar.ts";
-import type { PedalboardsBySound } from "./pedalboard.ts";
-import type { TrackModel } from "./track.ts";
+import type { PedalboardsBySound, TrackModel } from "./track.ts";
 
 export const BAR_NUMBER_DISPLAYS = ["allBars", "firstOfSystem", "hide"] as const;
 export type BarNumberDisplay = (typeof BAR_NUMBER_DISPLAYS)[number];

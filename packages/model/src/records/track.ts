@@ -1,7 +1,6 @@
-import type { PercussionArticulation } from "./articulation.ts";
+import type { SoundId } from "../sounds.ts";
 import type { BarModel } from "./bar.ts";
 import type { Chord } from "./beat.ts";
-import type { PedalboardModel } from "./pedalboard.ts";
 
 /**
  * One staff of the song, its bars parallel to the song's master bars. A track with `staffOfPrevious`
@@ -58,3 +57,37 @@ export interface TrackModel {
 
 /** "strings" tracks hold string notes, "pitched" and "percussion" tracks those of their own kind. */
 export type TrackKind = "percussion" | "strings" | "pitched";
+
+/** One way to hit one drum: how it is drawn and what it sounds like. */
+export interface PercussionArticulation {
+  /** Kept through import and export; pasted beats find their drums in another kit by it. */
+  readonly id: number;
+  /** The drum, for example "Snare". */
+  readonly elementType?: string;
+  readonly staffLine: number;
+  /** The General MIDI percussion note played, 0 to 127. */
+  readonly outputMidiNumber: number;
+  readonly noteHeadDefault?: string;
+  readonly noteHeadHalf?: string;
+  readonly noteHeadWhole?: string;
+  readonly techniqueSymbol?: string;
+  /** Absent: "inside". */
+  readonly techniqueSymbolPlacement?: string;
+}
+
+/** One pedal as stored. Its type and model may name a pedal that this program does not know. */
+export interface PedalSlotModel {
+  readonly id: string;
+  readonly type: string;
+  readonly model: string;
+  readonly bypass: boolean;
+  readonly params: Readonly<Record<string, number>>;
+}
+
+/** A stored chain of pedals, from the instrument to the amplifier; ids are unique within it. */
+export interface PedalboardModel {
+  readonly chain: readonly PedalSlotModel[];
+}
+
+/** The song's own chain for each instrument sound that has one. */
+export type PedalboardsBySound = Readonly<Partial<Record<SoundId, PedalboardModel>>>;

@@ -1,6 +1,7 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { validateSong, validationErrors } from "../index.ts";
+import { validationErrors } from "../validate/issues.ts";
+import { validateSong } from "../validate/song.ts";
 import { anySong } from "./any-song.ts";
 
 test("any song is valid", () => {

@@ -6,12 +6,12 @@ import {
   PAGE_TEXT_ELEMENTS,
   PAGE_TEXT_SLOTS,
   type PageText,
-  type PedalboardsBySound,
   type SongModel,
   TRACK_NAME_MODES,
   TRACK_NAME_ORIENTATIONS,
   TRACK_NAME_POLICIES,
-} from "../index.ts";
+} from "../records/song.ts";
+import type { PedalboardsBySound } from "../records/track.ts";
 import { masterBar } from "./any/master-bars.ts";
 import { count, no, oneOf, record, some, text, unusual, yes } from "./any/record.ts";
 import { instruments, layoutOf, pedalboard } from "./any/tracks.ts";

@@ -1,4 +1,4 @@
-import type { SongModel } from "../index.ts";
+import type { SongModel } from "../records/song.ts";
 import { song } from "./notation.ts";
 
 const lasting = (bars: number): SongModel =>

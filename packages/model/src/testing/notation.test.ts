@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { song } from "./index.ts";
+import { song } from "./notation.ts";
 
 test("a song in text is the song it says", () => {
   const written = song(`

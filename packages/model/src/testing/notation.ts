@@ -1,19 +1,13 @@
-import {
-  type BarModel,
-  type BeatModel,
-  createPresetTracks,
-  type MasterBarModel,
-  type NoteModel,
-  type NoteValue,
-  type SongModel,
-  TONE_NAMES,
-  TRACK_PRESETS,
-  type TrackKind,
-  type TrackModel,
-  type Tuplet,
-  trackKind,
-  type VoiceModel,
-} from "../index.ts";
+import { createPresetTracks, TRACK_PRESETS } from "../edit/create.ts";
+import { TONE_NAMES } from "../pitch.ts";
+import type { BarModel, VoiceModel } from "../records/bar.ts";
+import type { BeatModel, Tuplet } from "../records/beat.ts";
+import type { MasterBarModel } from "../records/master-bar.ts";
+import type { NoteModel } from "../records/note.ts";
+import type { SongModel } from "../records/song.ts";
+import type { TrackKind, TrackModel } from "../records/track.ts";
+import type { NoteValue } from "../time/ticks.ts";
+import { trackKind } from "../tracks.ts";
 
 const NOTE_LETTERS: Readonly<Record<string, NoteValue>> = {
   w: "whole",

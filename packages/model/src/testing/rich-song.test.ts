@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { validateSong } from "../index.ts";
-import { richSong } from "./index.ts";
+import { validateSong } from "../validate/song.ts";
+import { richSong } from "./rich-song.ts";
 
 test("the rich song has no fault", () => expect(validateSong(richSong)).toEqual([]));

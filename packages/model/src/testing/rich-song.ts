@@ -1,4 +1,6 @@
-import type { BeatModel, SongModel, StringNoteModel } from "../index.ts";
+import type { BeatModel } from "../records/beat.ts";
+import type { StringNoteModel } from "../records/note.ts";
+import type { SongModel } from "../records/song.ts";
 import { song } from "./notation.ts";
 import { deepFreeze } from "./places.ts";
 

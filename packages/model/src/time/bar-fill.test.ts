@@ -1,16 +1,11 @@
 import { expect, test } from "vitest";
-import {
-  barFillDelta,
-  barFillMeter,
-  collapseTo,
-  fillBarWithRests,
-  formatBarFillMeter,
-  scanBarFill,
-  timeSignatureAt,
-  updateBeat,
-} from "../index.ts";
+import { updateBeat } from "../edit/update.ts";
+import { collapseTo } from "../places.ts";
 import { growth } from "../testing/growth.ts";
-import { at, deepFreeze, song } from "../testing/index.ts";
+import { song } from "../testing/notation.ts";
+import { at, deepFreeze } from "../testing/places.ts";
+import { barFillDelta, barFillMeter, fillBarWithRests, formatBarFillMeter, scanBarFill } from "./bar-fill.ts";
+import { timeSignatureAt } from "./signatures.ts";
 
 test("voices that do not fill their bar are found in order, once for each song", () => {
   const first = deepFreeze(

@@ -1,10 +1,10 @@
-import type { VoiceAddress } from "../edit/update.ts";
-import type { CursorPosition } from "../places/position.ts";
-import { voiceAt } from "../places/position.ts";
+import { createRestBeat } from "../edit/create.ts";
+import { type EditCommand, updateVoice, type VoiceAddress } from "../edit/update.ts";
+import { type CursorPosition, voiceAt } from "../places.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
-import { remember } from "../remember.ts";
-import { barCapacityTicks, type Dots, singleDuration, voiceTotalTicks } from "./durations.ts";
+import { remember } from "../values.ts";
+import { barCapacityTicks, type Dots, restsToFillBar, singleDuration, voiceTotalTicks } from "./durations.ts";
 import { resolveTimeSignatures, timeSignatureAt } from "./signatures.ts";
 import { type NoteValue, TICK_TOLERANCE, TICKS_PER_WHOLE } from "./ticks.ts";
 
@@ -115,3 +115,16 @@ export function barFillDelta(deltaTicks: number): BarFillDelta {
   const written = singleDuration(ticks);
   return written ? { kind: "duration", ...written, sign } : { kind: "ticks", ticks: roundTicks(ticks), sign };
 }
+
+/** Ends the voice at the cursor with the rests it lacks. Does not apply where none are lacking. */
+export const fillBarWithRests = (): EditCommand => (state) => {
+  const meter = barFillMeter(state.model, state.selection.focus);
+  if (meter?.status !== "short") return null;
+  const rests = restsToFillBar(meter.deltaTicks).map(createRestBeat);
+  if (rests.length === 0) return null;
+  const model = updateVoice(state.model, state.selection.focus, (voice) => ({
+    ...voice,
+    beats: [...voice.beats, ...rests],
+  }));
+  return { model, selection: state.selection, label: "command.fillBarWithRests" };
+};

@@ -1,15 +1,14 @@
 import { expect, test } from "vitest";
+import { createFollowingBar, createRestBar } from "../edit/create.ts";
+import { song } from "../testing/notation.ts";
 import {
   barCapacityTicks,
   beatDurationTicks,
   beatStarts,
-  createFollowingBar,
-  createRestBar,
   exactDurationsForTicks,
   restsToFillBar,
   voiceBeatOffsetTicks,
-} from "../index.ts";
-import { song } from "../testing/index.ts";
+} from "./durations.ts";
 
 const beatsOf = (text: string) => song(text).tracks[0]!.bars[0]!.voices[0]!.beats;
 

@@ -1,14 +1,14 @@
 import { expect, test } from "vitest";
+import { soundOf } from "../sounds.ts";
+import { song } from "../testing/notation.ts";
 import {
   groupMemberIndexes,
   isBassTrack,
   isPlayableString,
-  soundOf,
   staffGroups,
   trackColorOf,
   trackKind,
-} from "../index.ts";
-import { song } from "../testing/index.ts";
+} from "../tracks.ts";
 
 test.each([
   [{ midiProgram: 0, isPercussion: true, tuning: [40] } as const, "percussion", "percussion"],

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isPedalboardModel, isPedalboardsRecord } from "./pedalboard-checks.ts";
+import { isPedalboardModel, isPedalboardsRecord } from "./tracks.ts";
 
 const slot = { id: "a", type: "fuzz", model: "unknown here", bypass: true, params: { mix: 0.5 } };
 

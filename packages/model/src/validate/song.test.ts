@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
 import type { IssueLocation, IssueParams, ValidationIssue } from "../issue.ts";
-import { DEFAULT_PERCUSSION_ARTICULATIONS } from "../kit/kit.ts";
+import { DEFAULT_PERCUSSION_ARTICULATIONS } from "../kit.ts";
 import { growth } from "../testing/growth.ts";
 import { song } from "../testing/notation.ts";
 import { withFields } from "../testing/with-fields.ts";
-import { formatIssueForLog } from "./issue-log.ts";
+import { formatIssueForLog } from "./issues.ts";
 import { validateSong } from "./song.ts";
 
 const track = { trackIndex: 0 };

@@ -1,6 +1,24 @@
-import { clamp, type TimeSignature } from "@quavrelle/model";
-import { WHEEL_CENTRE } from "../techniques/pitch-wheel.ts";
-import { clamp7, encodeVlq } from "./bytes.ts";
+import { clamp, TICKS_PER_QUARTER, type TimeSignature } from "@quavrelle/model";
+import { WHEEL_CENTRE } from "../techniques/curve.ts";
+
+type Bytes = readonly number[];
+
+const uint32 = (value: number): Bytes =>
+  [value >>> 24, value >>> 16, value >>> 8, value].map((byte) => byte & 0xff);
+
+const uint16 = (value: number): Bytes => [(value >>> 8) & 0xff, value & 0xff];
+
+/** A variable-length quantity: groups of seven bits, all but the last marked. */
+function encodeVlq(value: number): Bytes {
+  const bytes = [value % 128];
+  for (let rest = Math.floor(value / 128); rest > 0; rest = Math.floor(rest / 128)) {
+    bytes.unshift(0x80 | (rest % 128));
+  }
+  return bytes;
+}
+
+/** What a data byte can hold. */
+export const clamp7 = (value: number): number => clamp(Math.round(value), 0, 127);
 
 /** An event of a track, without its time. */
 export interface MidiEvent {
@@ -81,3 +99,40 @@ export const noteOn = (tick: number, channel: number, key: number, velocity: num
   rank: NOTE_ON,
   bytes: [0x90 | channel, key, clamp(Math.round(velocity), 1, 127)],
 });
+
+const END_OF_TRACK = [0, 0xff, 0x2f, 0];
+
+function chunk(type: string, data: readonly number[]): Uint8Array {
+  const bytes = new Uint8Array(8 + data.length);
+  bytes.set(new TextEncoder().encode(type));
+  bytes.set(uint32(data.length), 4);
+  bytes.set(data, 8);
+  return bytes;
+}
+
+/** One track; the events may come in any order and keep theirs within one tick and rank. */
+function encodeTrack(events: readonly MidiEvent[]): Uint8Array {
+  const data: number[] = [];
+  let last = 0;
+  for (const { tick, bytes } of events.toSorted((a, b) => a.tick - b.tick || a.rank - b.rank)) {
+    // Byte by byte: a long title has more than one call can take.
+    for (const byte of encodeVlq(tick - last)) data.push(byte);
+    for (const byte of bytes) data.push(byte);
+    last = tick;
+  }
+  data.push(...END_OF_TRACK);
+  return chunk("MTrk", data);
+}
+
+/** A Standard MIDI File of format 1. */
+export function encodeSmf(tracks: readonly (readonly MidiEvent[])[]): Uint8Array {
+  const header = chunk("MThd", [...uint16(1), ...uint16(tracks.length), ...uint16(TICKS_PER_QUARTER)]);
+  const chunks = [header, ...tracks.map(encodeTrack)];
+  const file = new Uint8Array(chunks.reduce((length, bytes) => length + bytes.length, 0));
+  let end = 0;
+  for (const bytes of chunks) {
+    file.set(bytes, end);
+    end += bytes.length;
+  }
+  return file;
+}

@@ -3,7 +3,8 @@ import { anySong, at, song, withFields } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { type MidiData, type MidiEvent, parseMidi } from "midi-file";
 import { expect, test } from "vitest";
-import { encodeMidiExport, sequenceDocument } from "../index.ts";
+import { sequenceDocument } from "../build-document.ts";
+import { encodeMidiExport } from "./song-to-smf.ts";
 
 const read = (model: SongModel): MidiData => parseMidi(encodeMidiExport(model));
 

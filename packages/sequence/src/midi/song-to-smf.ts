@@ -1,18 +1,161 @@
 import type { SongModel } from "@quavrelle/model";
-import { playedSoundChanges } from "../document/sound-changes.ts";
-import { type SongPerformance, songPerformance } from "../performance/song-performance.ts";
-import { bendEvents } from "./bends.ts";
-import { allocateChannels, type ChannelAllocation } from "./channels.ts";
-import { encodeSmf } from "./encode.ts";
+import { playedSoundChanges } from "../build-document.ts";
+import {
+  type PlayedNote,
+  type PlayedSlide,
+  type PlayedTrack,
+  type SongPerformance,
+  songPerformance,
+} from "../song-performance.ts";
+import { WHEEL_CENTRE } from "../techniques/curve.ts";
 import {
   channelSetup,
+  clamp7,
+  encodeSmf,
   type MidiEvent,
+  noteOff,
+  noteOn,
+  pitchBend,
   programChange,
   tempoEvent,
   timeSignatureEvent,
   trackName,
 } from "./events.ts";
-import { noteEvents } from "./notes.ts";
+
+/** The order within one tick: a curve that ends leaves its mark before notes that start there set theirs. */
+const UNDER_WAY = 0;
+const CENTRED = 1;
+const STARTING = 2;
+
+/** How a track's pitch wheel moves: centred for notes that start unbent, and along every bend and whammy bar. */
+function bendEvents(
+  { notes, curves }: PlayedTrack,
+  channel: number,
+  tickShift: number,
+): readonly MidiEvent[] {
+  const centred = notes
+    .filter(({ notated }) => notated.centresWheel)
+    .map(({ start }) => ({ tick: start, wheel: WHEEL_CENTRE, order: CENTRED }));
+  const drawn = curves.flatMap(({ notated: { points }, shift }) =>
+    points.map(({ tick, wheel }) => ({
+      tick: tick + shift,
+      wheel,
+      order: tick > points[0]!.tick ? UNDER_WAY : STARTING,
+    })),
+  );
+  let last: number | undefined;
+  return [...centred, ...drawn]
+    .sort((a, b) => a.tick - b.tick || a.order - b.order)
+    .filter(({ wheel }) => {
+      const isMoved = wheel !== last;
+      last = wheel;
+      return isMoved;
+    })
+    .map(({ tick, wheel }) => pitchBend(Math.max(0, Math.round(tick + tickShift)), channel, wheel));
+}
+
+/** Which channels a track plays on, counted from 0. */
+interface ChannelAllocation {
+  readonly primary: number;
+  /** For the notes that are bent, so that the wheel leaves the others alone. Absent: they share the primary. */
+  readonly secondary?: number;
+}
+
+/** General MIDI plays drums on this channel and on no other. */
+const DRUM_CHANNEL = 9;
+const MELODIC_CHANNELS = Array.from({ length: 16 }, (_, channel) => channel).filter(
+  (channel) => channel !== DRUM_CHANNEL,
+);
+
+/**
+ * Gives every track its channel first, and then a second one to those that bend, as long as there are any left.
+ * With more tracks than channels they are shared.
+ */
+function allocateChannels(
+  tracks: readonly { readonly isPercussion: boolean; readonly needsSecondary: boolean }[],
+): readonly ChannelAllocation[] {
+  let taken = 0;
+  const take = (): number => {
+    taken += 1;
+    return MELODIC_CHANNELS[(taken - 1) % MELODIC_CHANNELS.length]!;
+  };
+  const primaries = tracks.map(({ isPercussion }) => (isPercussion ? DRUM_CHANNEL : take()));
+  return tracks.map(({ isPercussion, needsSecondary }, index) => {
+    const primary = primaries[index]!;
+    const isGiven = needsSecondary && !isPercussion && taken < MELODIC_CHANNELS.length;
+    return isGiven ? { primary, secondary: take() } : { primary };
+  });
+}
+
+interface MidiNote {
+  readonly channel: number;
+  readonly key: number;
+  readonly start: number;
+  end: number;
+  velocity: number;
+}
+
+/**
+ * The notes of a track. A channel sounds each key only once: of notes that start together the longest and the
+ * loudest count, and an earlier note ends where the next one begins.
+ */
+function noteEvents(
+  { notes, slides }: PlayedTrack,
+  { primary, secondary = primary }: ChannelAllocation,
+  tickShift: number,
+): readonly MidiEvent[] {
+  const slidesOf = new Map<PlayedNote, PlayedSlide[]>();
+  for (const slide of slides) slidesOf.set(slide.note, [...(slidesOf.get(slide.note) ?? []), slide]);
+  const written = notes
+    .flatMap((note) => {
+      const channel = note.notated.isPitchControlled ? secondary : primary;
+      return legsOf(note, slidesOf.get(note) ?? [], channel, tickShift);
+    })
+    .sort((a, b) => a.start - b.start);
+
+  const sounding = new Map<number, MidiNote>();
+  const kept = written.filter((note) => {
+    const voice = note.channel * 128 + note.key;
+    const before = sounding.get(voice);
+    if (before?.start === note.start) {
+      before.end = Math.max(before.end, note.end);
+      before.velocity = Math.max(before.velocity, note.velocity);
+      return false;
+    }
+    if (before) before.end = Math.min(before.end, note.start);
+    sounding.set(voice, note);
+    return true;
+  });
+  return kept.flatMap(({ channel, key, start, end, velocity }) => [
+    noteOn(start, channel, key, velocity),
+    noteOff(end, channel, key),
+  ]);
+}
+
+/** A sound that slides to other keys becomes a note for each: files have no other way to tell it. */
+function legsOf(
+  { start, end, notated }: PlayedNote,
+  slides: readonly PlayedSlide[],
+  channel: number,
+  tickShift: number,
+): readonly MidiNote[] {
+  const first = Math.round(start + tickShift);
+  const last = Math.max(first + 1, Math.round(end + tickShift));
+  const arrivals = slides
+    .map(({ tick, key }) => ({ tick: Math.round(tick + tickShift), key }))
+    .filter(({ tick }) => tick > first && tick < last)
+    .sort((a, b) => a.tick - b.tick);
+  const legs = [{ tick: first, key: notated.key }, ...arrivals];
+  return legs
+    .map(({ tick, key }, index) => ({
+      channel,
+      key: clamp7(key),
+      start: tick,
+      end: legs[index + 1]?.tick ?? last,
+      velocity: notated.velocity,
+    }))
+    .filter(({ start, end }) => start < end);
+}
 
 /**
  * The song as a Standard MIDI File, written out as it is played. Throws what `songPerformance` throws, and for

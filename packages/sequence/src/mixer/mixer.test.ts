@@ -6,7 +6,7 @@ import {
   toneCutoffHzFromKnob,
   trackMixerAssignments,
   trackProgramAssignments,
-} from "../index.ts";
+} from "../mixer.ts";
 
 const band = song("q\npiano: q\nstaff: q\ndrums: q");
 

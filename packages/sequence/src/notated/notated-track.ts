@@ -1,15 +1,218 @@
-import type { SongModel, TrackModel } from "@quavrelle/model";
-import { brushOffsets, NO_OFFSETS, offsetOf } from "../techniques/strum.ts";
-import type { BarGeometry } from "../time/bar-geometry.ts";
-import type { NotatedBar, NotatedNote, PitchCurve, SlideEnd, TiedNote } from "./notated-bar.ts";
-import { noteKey } from "./note-key.ts";
-import { curvesOf } from "./pitch-curves.ts";
-import { type PlacedBeat, placeVoiceLine } from "./placed-beat.ts";
-import { isSlideEnd, linkNotes } from "./placed-note.ts";
-import { createSoundingEnds } from "./sounding-ends.ts";
-import { deadSlap, struckNotes } from "./struck-notes.ts";
+import { type SongModel, TICKS_PER_QUARTER, type TrackModel, type Whammy } from "@quavrelle/model";
+import type { SequenceArticulation, SequenceSource } from "../sequence-document.ts";
+import {
+  bendPolyline,
+  type CurvePoint,
+  pitchWheel,
+  WHEEL_CENTRE,
+  type WheelPoint,
+} from "../techniques/curve.ts";
+import {
+  articulationOf,
+  brushOffsets,
+  expandedStrikes,
+  hasReplacingEffect,
+  NO_OFFSETS,
+  noteVelocity,
+  offsetOf,
+  type Strike,
+} from "../techniques/strikes.ts";
+import type { BarGeometry } from "../time.ts";
+import {
+  isSlideEnd,
+  linkNotes,
+  noteKey,
+  type PlacedBeat,
+  type PlacedNote,
+  placeVoiceLine,
+  trillKeyOf,
+} from "./placed-notes.ts";
+
+/** When a note is heard, without what is tied to it. */
+interface Heard {
+  readonly start: number;
+  readonly end: number;
+  readonly tempoAt: (tick: number) => number;
+}
+
+/** The whammy bar of a beat, and that of the beat before. */
+interface Whammies {
+  readonly own?: Whammy | undefined;
+  readonly before?: Whammy | undefined;
+}
+
+type Curve = Pick<PitchCurve, "isWhammy" | "points">;
+
+/**
+ * How a note's bend and the whammy bar that comes with it move the pitch. Notes of several strikes only start bent,
+ * and a bent string is let go where a slide ends.
+ */
+function curvesOf(placedNote: PlacedNote, whammy: Whammies, heard: Heard): readonly Curve[] {
+  const { note, placed, previous } = placedNote;
+  const isDrawn = !hasReplacingEffect(placed.beat, note);
+  const curves: Curve[] = [];
+  if (note.bend) {
+    const points = note.bend.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones }));
+    const goesOn = note.tiedToPrevious === true && previous?.note.bend !== undefined;
+    const end = tiedBendEnd(placedNote) ?? heard.end;
+    curves.push({ isWhammy: false, points: drawn(points, isDrawn, goesOn, { ...heard, end }) });
+  } else if (isSlideEnd(placedNote) && isBentBefore(placedNote)) {
+    curves.push({ isWhammy: false, points: [{ tick: heard.start, wheel: WHEEL_CENTRE }] });
+  }
+  if (whammy.own) {
+    const goesOn = whammy.before !== undefined;
+    curves.push({ isWhammy: true, points: drawn(whammy.own.points, isDrawn && !note.bend, goesOn, heard) });
+  }
+  return curves;
+}
+
+/**
+ * The wheel stands at the first value when the note starts, and is then drawn along the curve. A curve that
+ * starts raised begins a tick early, so that its note starts bent, unless the curve before leads up to it.
+ */
+function drawn(
+  points: readonly CurvePoint[],
+  isDrawn: boolean,
+  goesOn: boolean,
+  { start, end, tempoAt }: Heard,
+): readonly WheelPoint[] {
+  const first = points[0]?.value ?? 0;
+  const atStart = { tick: start, wheel: pitchWheel(first) };
+  if (!isDrawn) return [atStart];
+  const isEarly = first > 0 && !goesOn && start > 0;
+  const length = Math.max(0, end - start);
+  return [atStart, ...bendPolyline(points, isEarly ? start - 1 : start, length, tempoAt(start))];
+}
+
+/** A bend goes on through the notes tied to its own, up to one that is bent itself; null when there are none. */
+function tiedBendEnd(bent: PlacedNote): number | null {
+  let last = bent;
+  for (
+    let next = bent.next;
+    next?.note.tiedToPrevious && !next.note.bend && !next.note.vibrato;
+    next = next.next
+  ) {
+    last = next;
+  }
+  return last === bent ? null : last.placed.startTick + last.placed.playTicks;
+}
+
+/** Whether the note before it, or one that is tied into that, is bent. */
+function isBentBefore({ previous }: PlacedNote): boolean {
+  let bent = previous;
+  while (bent?.note.tiedToPrevious && !bent.note.bend) bent = bent.previous;
+  return bent?.note.bend !== undefined;
+}
+
+/** The ticks at which a note would stop sounding. */
+interface SoundingEnds {
+  /** With its own beat. */
+  readonly own: number;
+  /** With the last note that it is tied or slid to. */
+  readonly tied: number;
+  /** When it may also ring on. */
+  readonly ringing: number;
+}
 
 type TempoAt = (tick: number) => number;
+
+const DEAD_NOTE_MS = 30;
+const PALM_MUTE_MS = 80;
+
+/** Says how long the notes of one line sound; `notes` are those of each beat. */
+function createSoundingEnds(
+  line: readonly PlacedBeat[],
+  notes: readonly (readonly PlacedNote[])[],
+  tempoAt: TempoAt,
+  autoLetRing: boolean,
+): (index: number, note: PlacedNote) => SoundingEnds {
+  const tiedEnds = new Map<PlacedNote, number>();
+  // From the last one back, so that each finds the end of the next.
+  for (const note of notes.flat().reverse()) {
+    const soundsOn = !isDamped(note) && note.next?.origin;
+    tiedEnds.set(note, soundsOn ? tiedEnds.get(note.next!)! : ownEnd(note, tempoAt));
+  }
+  return (index, note) => {
+    const tied = Math.max(note.placed.startTick, tiedEnds.get(note)!);
+    const rings = !isDamped(note) && (autoLetRing || note.note.isLetRing);
+    const ringing = rings ? Math.max(tied, ringEnd(line, index, note)) : tied;
+    return { own: ownEnd(note, tempoAt), tied, ringing };
+  };
+}
+
+/** Whether the note is stopped early, whatever it is tied to. */
+const isDamped = ({ note }: PlacedNote): boolean =>
+  (note.isDead || note.isPalmMute || note.isStaccato) === true;
+
+function ownEnd({ note, placed: { startTick, playTicks } }: PlacedNote, tempoAt: TempoAt): number {
+  if (note.isDead || note.isPalmMute) {
+    const millis = note.isDead ? DEAD_NOTE_MS : PALM_MUTE_MS;
+    const ticks = Math.round((millis * tempoAt(startTick) * TICKS_PER_QUARTER) / 60_000);
+    return startTick + Math.min(ticks, playTicks);
+  }
+  return startTick + (note.isStaccato ? Math.floor(playTicks / 2) : playTicks);
+}
+
+/** A note rings until a rest or the next note on its string, but no longer than a bar. */
+function ringEnd(line: readonly PlacedBeat[], index: number, { note, placed }: PlacedNote): number {
+  const longest = placed.startTick + placed.barDurationTicks;
+  let end = placed.startTick + placed.playTicks;
+  for (let later = index + 1; later < line.length && end < longest; later += 1) {
+    const { beat, startTick, playTicks } = line[later]!;
+    const isStopped = note.string !== undefined && beat.notes.some(({ string }) => string === note.string);
+    if (beat.isRest || isStopped) break;
+    end = Math.min(startTick + playTicks, longest);
+  }
+  return end;
+}
+
+const DEAD_SLAP = { ticks: 60, velocity: 95 } as const;
+
+/** A struck note as the strikes that it is played as: mostly one. */
+function struckNotes(
+  track: TrackModel,
+  { note, placed, isHammerTarget, isPitchControlled }: PlacedNote,
+  { tied, ringing }: SoundingEnds,
+  { lane, start, key }: Pick<NotatedNote, "lane" | "start" | "key">,
+): readonly NotatedNote[] {
+  const { beat, address, playTicks } = placed;
+  const { string, fret } = note;
+  const once = { start, length: ringing - start, key, velocity: noteVelocity(beat, note, isHammerTarget) };
+  const strikes: readonly Strike[] = hasReplacingEffect(beat, note)
+    ? expandedStrikes({ ...once, beat, note, playTicks, repeatEnd: tied, trillKey: trillKeyOf(track, note) })
+    : [once];
+  const source = string === undefined ? { address } : { address, string, fret };
+  const articulation = articulationOf(beat, note, track.autoLetRing === true);
+  return strikes.map((strike, index) => ({
+    start: strike.start,
+    length: Math.max(1, strike.length),
+    key: strike.key,
+    velocity: strike.velocity,
+    lane,
+    source,
+    articulation,
+    isPitchControlled,
+    centresWheel: index === 0 && !note.bend,
+  }));
+}
+
+/** A slap on the muted strings: all of them at once, whatever notes the beat holds. */
+function deadSlap(track: TrackModel, { beat, address, startTick }: PlacedBeat): readonly NotatedNote[] {
+  const articulation = articulationOf(beat, undefined, track.autoLetRing === true);
+  return (track.tuning ?? []).map((key) => ({
+    start: startTick,
+    length: DEAD_SLAP.ticks,
+    key,
+    velocity: DEAD_SLAP.velocity,
+    lane: `${address.voiceIndex}:slap${key}`,
+    source: { address },
+    articulation,
+    isPitchControlled: false,
+    centresWheel: false,
+  }));
+}
+
+type TempoAtOfNotatedTrack = (tick: number) => number;
 
 interface OpenBar extends NotatedBar {
   readonly notes: NotatedNote[];
@@ -23,7 +226,7 @@ export function notatedTrack(
   song: SongModel,
   trackIndex: number,
   geometry: BarGeometry,
-  tempoAt: TempoAt,
+  tempoAt: TempoAtOfNotatedTrack,
 ): readonly NotatedBar[] {
   const track = song.tracks[trackIndex]!;
   const bars = track.bars.map((): OpenBar => ({ notes: [], curves: [], slides: [], ties: [] }));
@@ -38,7 +241,7 @@ function writeVoice(
   bars: readonly OpenBar[],
   track: TrackModel,
   line: readonly PlacedBeat[],
-  tempoAt: TempoAt,
+  tempoAt: TempoAtOfNotatedTrack,
 ): void {
   const notes = linkNotes(line);
   const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
@@ -70,4 +273,56 @@ function writeVoice(
       for (const curve of curvesOf(placedNote, whammy, heard)) bar.curves.push({ ...curve, lane, noteIndex });
     });
   });
+}
+
+/*
+ * What a bar of one track sounds, in ticks of the song as it is written. Sounds may begin before their bar and
+ * end after it. Their `lane` is the voice with the string, pitch or drum: by it curves and slides find the sound
+ * that they move.
+ */
+
+export interface NotatedBar {
+  readonly notes: readonly NotatedNote[];
+  readonly curves: readonly PitchCurve[];
+  readonly slides: readonly SlideEnd[];
+  readonly ties: readonly TiedNote[];
+}
+
+/** One strike. */
+export interface NotatedNote {
+  readonly start: number;
+  /** At least one tick. */
+  readonly length: number;
+  readonly key: number;
+  /** 1 to 127. */
+  readonly velocity: number;
+  readonly lane: string;
+  readonly source: SequenceSource;
+  readonly articulation: SequenceArticulation | null;
+  /** A bend, a vibrato or the whammy bar moves it. */
+  readonly isPitchControlled: boolean;
+  /** It starts unbent, so a shared pitch wheel has to be centred for it. */
+  readonly centresWheel: boolean;
+}
+
+/** How the pitch wheel moves for a bend, or for the whammy bar. */
+export interface PitchCurve {
+  readonly isWhammy: boolean;
+  readonly lane: string;
+  /** Which of the bar's notes it belongs to; null when it moves one that was struck before. */
+  readonly noteIndex: number | null;
+  readonly points: readonly WheelPoint[];
+}
+
+/** The bar begins with a note that sounds on from the bar before. */
+interface TiedNote {
+  readonly lane: string;
+  readonly end: number;
+}
+
+/** Where a legato slide arrives: the sound goes on at another key. */
+interface SlideEnd {
+  readonly tick: number;
+  readonly key: number;
+  readonly lane: string;
 }

@@ -1,8 +1,8 @@
 import type { Direction, MasterBarModel, SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { songBarGeometry } from "../time/bar-geometry.ts";
-import { expandedBarInstances } from "./bar-instances.ts";
+import { expandedBarInstances } from "../order.ts";
+import { songBarGeometry } from "../time.ts";
 
 /** "|:A 1.B:| 2.C(coda)" is three bars: a repeated passage with two endings, and a sign. ":3|" plays it thrice. */
 function barsOf(text: string): SongModel {

@@ -1,14 +1,93 @@
 import {
   type BeatModel,
+  clamp,
+  DYNAMICS,
   durationTicks,
   type NoteModel,
   type Ornament,
   pitchClass,
+  type Rasgueado,
   TICKS_PER_QUARTER,
 } from "@quavrelle/model";
-import { RASGUEADO_PATTERNS } from "./rasgueado.ts";
-import { offsetOf, strumOffsets } from "./strum.ts";
-import { softened } from "./velocity.ts";
+import type { SequenceArticulation } from "../sequence-document.ts";
+
+interface Stroke {
+  /** Its length in proportion to the others. */
+  readonly ratio: number;
+  /** Absent: all strings together. */
+  readonly direction?: "down" | "up";
+}
+
+/** "480↓ 480↑": lengths and directions. */
+const strokes = (text: string): readonly Stroke[] =>
+  text.split(" ").map((stroke) => ({
+    ratio: Number.parseInt(stroke, 10),
+    ...(stroke.endsWith("↓") && { direction: "down" }),
+    ...(stroke.endsWith("↑") && { direction: "up" }),
+  }));
+
+/** The strokes that share the time of a beat. */
+const RASGUEADO_PATTERNS: Readonly<Record<Rasgueado, readonly Stroke[]>> = {
+  ii: strokes("480↓ 480↑"),
+  mi: strokes("480↓ 480↓"),
+  miiTriplet: strokes("160↓ 160↓ 160↑"),
+  miiAnapaest: strokes("240↓ 240↓ 480↑"),
+  pmpTriplet: strokes("160↑ 160↓ 160↓"),
+  pmpAnapaest: strokes("80↑ 80↓ 160↓"),
+  peiTriplet: strokes("160↑ 160↓ 160↓"),
+  peiAnapaest: strokes("240↑ 240↓ 480↓"),
+  paiTriplet: strokes("160↑ 160↓ 160↓"),
+  paiAnapaest: strokes("240↑ 240↓ 480↓"),
+  amiTriplet: strokes("160↓ 160↓ 160↓"),
+  amiAnapaest: strokes("80↓ 80↓ 160↓"),
+  ppp: strokes("80 80↓ 160↑"),
+  amii: strokes("80↓ 80↓ 80↓ 480↑"),
+  amip: strokes("80↓ 80↓ 80↓ 480↑"),
+  eami: strokes("240↓ 240↓ 240↓ 240↓"),
+  eamii: strokes("48↓ 48↓ 48↓ 48↓ 48↑"),
+  peami: strokes("48↓ 48↓ 48↓ 48↓ 48↑"),
+};
+
+/** How much later than the first string each string is struck, in ticks. */
+type StrumOffsets = ReadonlyMap<number, number>;
+
+const SLOW_STRUM_TICKS = 60;
+export const NO_OFFSETS: StrumOffsets = new Map();
+
+/** Spreads the beat's strings over so many ticks, down from the lowest-sounding string or up from the highest. */
+function strumOffsets(beat: BeatModel, isDown: boolean, spreadTicks: number): StrumOffsets {
+  const strings = beat.notes
+    .flatMap(({ string, tiedToPrevious }) => (string === undefined || tiedToPrevious ? [] : [string]))
+    .sort((a, b) => (isDown ? b - a : a - b));
+  const step = strings.length > 1 ? Math.floor(spreadTicks / (strings.length - 1)) : 0;
+  return new Map(strings.map((string, index) => [string, index * step]));
+}
+
+/** The strum written at the beat; only a slow one is heard as such. */
+export function brushOffsets(beat: BeatModel): StrumOffsets {
+  if (beat.strum?.speed !== "slow") return NO_OFFSETS;
+  const { direction } = beat.strum;
+  return strumOffsets(beat, direction === "down" || direction === "arpeggioDown", SLOW_STRUM_TICKS);
+}
+
+export const offsetOf = (offsets: StrumOffsets, { string }: NoteModel): number =>
+  string === undefined ? 0 : (offsets.get(string) ?? 0);
+
+const QUIETEST = 15;
+const STEP = 16;
+
+/** One dynamic level less, as for a ghost note. It never falls silent. */
+const softened = (velocity: number): number => clamp(velocity - STEP, 1, 127);
+
+/** The MIDI velocity of a note, 1 to 127, from its beat's dynamics and its own accent. */
+export function noteVelocity(beat: BeatModel, note: NoteModel, isHammerTarget: boolean): number {
+  let level = DYNAMICS.indexOf(beat.dynamics ?? "f");
+  if (isHammerTarget) level -= 1;
+  if (note.isGhost) level -= 1;
+  if (note.accent === "normal") level += 1;
+  if (note.accent === "heavy") level += 2;
+  return clamp(QUIETEST + STEP * level, 1, 127);
+}
 
 /** One of the sounds that a written note is played as. */
 export interface Strike {
@@ -133,4 +212,27 @@ function strikeSeries(
     });
   }
   return strikes;
+}
+
+type Flags = { -readonly [Name in keyof SequenceArticulation]: SequenceArticulation[Name] };
+
+/** How a note is played, for the instrument; null for a plain one. A dead-slapped beat has no note. */
+export function articulationOf(
+  beat: BeatModel,
+  note: NoteModel | undefined,
+  autoLetRing: boolean,
+): SequenceArticulation | null {
+  const flags: Flags = {};
+  if (note?.isPalmMute) flags.palmMute = true;
+  if (note?.isDead) flags.dead = true;
+  if (note?.isStaccato) flags.staccato = true;
+  if (autoLetRing || note?.isLetRing) flags.letRing = true;
+  if (note?.isGhost) flags.ghost = true;
+  if (beat.slap) flags.slap = true;
+  if (beat.pop) flags.pop = true;
+  if (beat.tap || note?.isTapping) flags.tap = true;
+  if (note?.harmonic) flags.harmonic = note.harmonic.type;
+  if (note?.vibrato) flags.vibrato = note.vibrato;
+  for (const _ in flags) return flags;
+  return null;
 }

@@ -1,24 +1,32 @@
-import type { BeatModel } from "@quavrelle/model";
-import { xPropertiesOf } from "../../gpif/index.ts";
+import type { BarModel, BeatModel } from "@quavrelle/model";
+import { xPropertiesOf } from "../../gpif/values.ts";
+import {
+  CURVE_OFFSET_UNIT,
+  CURVE_VALUE_UNIT,
+  noteValueNumber,
+  SLOW_BRUSH,
+  X_PROPERTIES,
+} from "../../tables/properties.ts";
 import {
   BEAMING_PROPERTIES,
+  CLEF_WORDS,
   CRESCENDO_WORDS,
   DYNAMICS_WORDS,
   FADE_WORDS,
   GOLPE_WORDS,
   NOTE_VALUE_WORDS,
-  noteValueNumber,
   OTTAVA_WORDS,
   RASGUEADO_WORDS,
-  SLOW_BRUSH,
+  SIMILE_MARK_WORDS,
   STEM_WORDS,
   STROKE_WORDS,
   WAH_WORDS,
   type Words,
-  X_PROPERTIES,
-} from "../../tables/index.ts";
-import { newElement, setAttribute, textNodes, type XmlElement } from "../../xml/index.ts";
+} from "../../tables/words.ts";
+import { hasChildElement, newElement, setAttribute, textNodes } from "../../xml/edit.ts";
+import type { XmlElement } from "../../xml/parse.ts";
 import {
+  type FieldWriters,
   withChild,
   withChildAt,
   withFlag,
@@ -27,9 +35,78 @@ import {
   withPropertyText,
   withText,
   withXProperty,
-} from "../score/fields.ts";
-import { curveTexts } from "./curves.ts";
-import type { FieldWriters } from "./write-fields.ts";
+} from "../fields.ts";
+
+interface Point {
+  readonly offset: number;
+  /** Quarter tones. */
+  readonly value: number;
+}
+
+/** A bend or whammy in the file's own numbers and names. */
+type CurveTexts = Readonly<Record<(typeof CURVE_PARTS)[number], string>>;
+
+/** In the order in which a "Whammy" element has them. */
+const CURVE_PARTS = [
+  "OriginValue",
+  "MiddleValue",
+  "DestinationValue",
+  "OriginOffset",
+  "MiddleOffset1",
+  "MiddleOffset2",
+  "DestinationOffset",
+] as const;
+
+/**
+ * The curve without points that say nothing: repeated ones, and those at its end where it only stays. The very same when
+ * all of them say something.
+ */
+export function plainCurve<Place extends { readonly offset: number }>(
+  points: readonly Place[],
+  heightOf: (point: Place) => number,
+): readonly Place[] {
+  const isNew = (point: Place, index: number): boolean =>
+    index === 0 ||
+    point.offset !== points[index - 1]!.offset ||
+    heightOf(point) !== heightOf(points[index - 1]!);
+  const told = points.filter(isNew);
+  while (told.length > 2 && heightOf(told.at(-1)!) === heightOf(told.at(-2)!)) told.pop();
+  return told.length === points.length ? points : told;
+}
+
+/**
+ * The file's form of a curve: a start, an end, and between them one value that may last for a while. A straight
+ * line gets its own middle. Null for curves that need more.
+ */
+export function curveTexts(points: readonly Point[]): CurveTexts | null {
+  const [first, second, third = second] = points;
+  const last = points.at(-1);
+  if (!first || !second || !last || points.length > 4) return null;
+  const middle = {
+    offset: (first.offset + last.offset) / 2,
+    value: (first.value + last.value) / 2,
+  };
+  const [from, to] = points.length === 2 ? [middle, middle] : [second, points.length === 4 ? third! : second];
+  if (from.value !== to.value) return null;
+  return {
+    OriginValue: valueText(first.value),
+    MiddleValue: valueText(from.value),
+    DestinationValue: valueText(last.value),
+    OriginOffset: offsetText(first.offset),
+    MiddleOffset1: offsetText(from.offset),
+    MiddleOffset2: offsetText(to.offset),
+    DestinationOffset: offsetText(last.offset),
+  };
+}
+
+const valueText = (value: number): string => (value * CURVE_VALUE_UNIT).toFixed(6);
+
+/** The shortest number that is read as the very same offset, or the nearest there is. */
+function offsetText(offset: number): string {
+  const exact = offset / CURVE_OFFSET_UNIT;
+  const candidates = [Math.round(exact).toFixed(6), exact.toFixed(6), String(exact)];
+  return candidates.find((text) => Number(text) * CURVE_OFFSET_UNIT === offset) ?? exact.toFixed(6);
+}
 
 /** What the song decides about the words that beats may use. */
 interface BeatContext {
@@ -190,4 +267,21 @@ export const RHYTHM_WRITERS: FieldWriters<BeatModel> = {
           ),
         )
       : withChild(rhythm, "PrimaryTuplet", null),
+};
+
+/** The relative width of a bar; the plain width is left out. */
+function writeScale(bar: XmlElement, scale: number | undefined): XmlElement {
+  if (scale === undefined) return withXProperty(bar, X_PROPERTIES.barScale, null);
+  return withXProperty(bar, X_PROPERTIES.barScale, (property) => {
+    const isSingle = hasChildElement(property, "Float") && !hasChildElement(property, "Double");
+    return withText(property, isSingle ? "Float" : "Double", scale);
+  });
+}
+
+/** The fields of a bar beside its voices. */
+export const BAR_WRITERS: FieldWriters<BarModel> = {
+  clef: (bar, clef = "g2") => withText(bar, "Clef", CLEF_WORDS.write(clef)),
+  clefOttava: (bar, ottava) => withText(bar, "Ottavia", ottava ? OTTAVA_WORDS.write(ottava) : null),
+  simileMark: (bar, mark) => withText(bar, "SimileMark", mark ? SIMILE_MARK_WORDS.write(mark) : null),
+  displayScale: writeScale,
 };

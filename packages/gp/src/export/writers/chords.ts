@@ -1,5 +1,5 @@
 import { type Chord, isSameValue } from "@quavrelle/model";
-import { parseIntSafe } from "../../gpif/index.ts";
+import { parseIntSafe } from "../../gpif/values.ts";
 import { CHORD_LISTS, parseDiagramCollection } from "../../import/chords.ts";
 import {
   attributeValue,
@@ -8,10 +8,10 @@ import {
   newElement,
   setAttribute,
   withChildElements,
-  type XmlElement,
-} from "../../xml/index.ts";
-import { withChildAt, withProperty } from "../score/fields.ts";
-import { withStaves } from "../score/staves.ts";
+} from "../../xml/edit.ts";
+import type { XmlElement } from "../../xml/parse.ts";
+import { withChildAt, withProperty } from "../fields.ts";
+import { withStaves } from "../instruments.ts";
 
 /** The chords that the beats of a track may name. Each staff has its own list; new ones go into all of them. */
 export class ChordLibrary {

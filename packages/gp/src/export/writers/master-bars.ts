@@ -6,30 +6,32 @@ import {
   type MasterBarModel,
   resolveKeySignatures,
   resolveTimeSignatures,
+  type SongModel,
+  type TempoChange,
   TICKS_PER_QUARTER,
 } from "@quavrelle/model";
-import { innerText } from "../../gpif/index.ts";
-import { keyOf, transposeKey } from "../../import/keys.ts";
+import { childText, innerText, parseIntSafe, splitSafe } from "../../gpif/values.ts";
+import { keyOf, transposeKey } from "../../import/master-bars.ts";
+import { type Automation, automationsOf, parseTempoValue, tempoMultiplier } from "../../import/sounds.ts";
 import {
   BEAMING_GROUP_BASE,
-  FERMATA_WORDS,
-  JUMP_WORDS,
   MAX_BEAMING_GROUPS,
   noteValueNumber,
-  TARGET_WORDS,
-  TRIPLET_FEEL_WORDS,
   X_PROPERTIES,
-} from "../../tables/index.ts";
+} from "../../tables/properties.ts";
+import { FERMATA_WORDS, JUMP_WORDS, TARGET_WORDS, TRIPLET_FEEL_WORDS } from "../../tables/words.ts";
 import {
+  childElement,
+  childElements,
+  elementOf,
   listedElements,
   newElement,
   setAttribute,
   textNodes,
   withChildElements,
-  type XmlElement,
-} from "../../xml/index.ts";
-import { withChild, withChildAt, withFlag, withText, withXProperty } from "../score/fields.ts";
-import type { FieldWriters } from "./write-fields.ts";
+} from "../../xml/edit.ts";
+import type { XmlElement } from "../../xml/parse.ts";
+import { type FieldWriters, withChild, withChildAt, withFlag, withText, withXProperty } from "../fields.ts";
 
 /** Master bars as the file has them: each says the signatures in force, changed or not. */
 export function withSignatures(masterBars: readonly MasterBarModel[]): readonly MasterBarModel[] {
@@ -173,4 +175,112 @@ export function withKey(
     );
     return key === 0 ? written : withText(written, "TransposeAs", key < 0 ? "Flats" : "Sharps");
   });
+}
+
+/** Something that changes at a place in the song. */
+export interface SongEvent {
+  readonly barIndex: number;
+  /** 0 to 1 of the bar. */
+  readonly position: number;
+  /** Writes what changes into the automation that stands for it. */
+  readonly write: (automation: XmlElement) => XmlElement;
+}
+
+/** Where the bars that the file had are now; undefined for one that is gone. */
+export type BarMap = (barIndex: number) => number | undefined;
+
+/**
+ * Makes the automations of one type on a track, or on the master track, say these events and nothing else.
+ * Those that are there already move with their bars and keep whatever else they say.
+ */
+export function withEvents(
+  owner: XmlElement,
+  type: string,
+  events: readonly SongEvent[],
+  barMap: BarMap,
+): XmlElement {
+  const free = automationsOf(owner, type).map((entry) => ({ ...entry, barIndex: barMap(entry.barIndex) }));
+  const written = new Map<XmlElement, XmlElement | null>(free.map(({ element }) => [element, null]));
+  const added: XmlElement[] = [];
+  for (const event of events) {
+    const here = free.filter(({ barIndex }) => barIndex === event.barIndex);
+    const present = here.find(({ position }) => position === event.position) ?? here[0];
+    const automation = event.write(placed(event, type, present));
+    if (present) {
+      free.splice(free.indexOf(present), 1);
+      written.set(present.element, automation);
+    } else {
+      added.push(automation);
+    }
+  }
+  const update = (list: XmlElement): XmlElement =>
+    withChildElements(
+      list,
+      childElements(list)
+        .map((automation) => (written.has(automation) ? written.get(automation)! : automation))
+        .filter((automation) => automation !== null),
+    );
+  const updated = withChildElements(
+    owner,
+    childElements(owner).map((child) => (child.name === "Automations" ? update(child) : child)),
+  );
+  if (added.length === 0) return updated;
+  return withChildAt(updated, "Automations", (list) =>
+    withChildElements(list, [...childElements(list), ...added]),
+  );
+}
+
+function placed(
+  { barIndex, position }: SongEvent,
+  type: string,
+  present: Pick<Automation, "element" | "position"> | undefined,
+): XmlElement {
+  const automation = present?.element ?? newAutomation(type);
+  const moved = withText(automation, "Bar", barIndex);
+  return present?.position === position ? moved : withText(moved, "Position", position);
+}
+
+const newAutomation = (type: string): XmlElement =>
+  elementOf(
+    `<Automation><Type>${type}</Type><Linear>false</Linear><Bar>0</Bar><Position>0</Position><Visible>true</Visible></Automation>`,
+  );
+
+/** The events that the automations say already, in bars that are still there. */
+export const presentEvents = (owner: XmlElement, type: string, barMap: BarMap): readonly SongEvent[] =>
+  automationsOf(owner, type).flatMap(({ barIndex, position }) => {
+    const moved = barMap(barIndex);
+    return moved === undefined ? [] : { barIndex: moved, position, write: (automation) => automation };
+  });
+
+const QUARTER = 2;
+
+/** The tempo in the unit that the automation counts, or in quarters when the number isn't exact in it. */
+function writeBpm(automation: XmlElement, bpm: number): XmlElement {
+  const value = childElement(automation, "Value");
+  if (parseTempoValue(value) === bpm) return automation;
+  const present = parseIntSafe(splitSafe(childText(automation, "Value"))[1] ?? null, QUARTER);
+  const multiplier = tempoMultiplier(present);
+  const [number, unit] =
+    (bpm / multiplier) * multiplier === bpm ? [bpm / multiplier, present] : [bpm, QUARTER];
+  return withText(automation, "Value", `${number} ${unit}`);
+}
+
+const writeChange = (automation: XmlElement, { bpm, isLinear, label }: Omit<TempoChange, "position">) =>
+  writeBpm(
+    withText(withText(automation, "Linear", String(isLinear === true)), "Text", label ?? null, "forPeople"),
+    bpm,
+  );
+
+/** The master track with the song's tempo and all its changes. */
+export function withTempo(masterTrack: XmlElement, song: SongModel, barMap: BarMap): XmlElement {
+  const { masterBars, tempoBpm: bpm, tempoLabel: label } = song;
+  const initial = { position: 0, bpm, ...(label && { label }) };
+  const events = masterBars.flatMap(({ tempoChanges = [] }, barIndex) =>
+    (barIndex === 0 ? [initial, ...tempoChanges] : tempoChanges).map((change) => ({
+      barIndex,
+      position: change.position,
+      write: (automation: XmlElement) => writeChange(automation, change),
+    })),
+  );
+  return withEvents(masterTrack, "Tempo", events, barMap);
 }

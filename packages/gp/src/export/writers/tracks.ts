@@ -1,12 +1,45 @@
-import { derivedShortName, type TrackModel } from "@quavrelle/model";
-import { childInnerText, childText, parseFloatSafe, splitSafe } from "../../gpif/index.ts";
-import { BALANCE_PARAMETER, VOLUME_PARAMETER } from "../../import/instrument.ts";
-import { DEFAULT_SYSTEMS_LAYOUT } from "../../import/metadata.ts";
-import { balanceOfFader, faderOfVolume, volumeOfFader } from "../../tables/index.ts";
-import { childElement, hasChildElement, type XmlElement } from "../../xml/index.ts";
-import { propertyOf, withChild, withChildAt, withFlag, withPropertyText, withText } from "../score/fields.ts";
-import { presentEvents, withEvents } from "./automations.ts";
-import type { FieldWriters } from "./write-fields.ts";
+import {
+  derivedShortName,
+  graceStepsOf,
+  isSameValue,
+  type PercussionArticulation,
+  type TrackModel,
+} from "@quavrelle/model";
+import {
+  childInnerText,
+  childText,
+  innerText,
+  parseFloatSafe,
+  parseIntSafe,
+  splitSafe,
+} from "../../gpif/values.ts";
+import { articulationIdOf, kitEntries } from "../../import/drum-kit.ts";
+import { parseTrackLyrics } from "../../import/lyrics.ts";
+import { DEFAULT_SYSTEMS_LAYOUT } from "../../import/settings.ts";
+import { automationsOf, initialSound, type Sound, soundId, soundsOf } from "../../import/sounds.ts";
+import { BALANCE_PARAMETER, VOLUME_PARAMETER } from "../../import/tracks.ts";
+import { defaultPercussionOutput } from "../../tables/drums.ts";
+import { balanceOfFader, faderOfVolume, volumeOfFader } from "../../tables/properties.ts";
+import {
+  childElement,
+  childElements,
+  elementOf,
+  hasChildElement,
+  newElement,
+  replaceChild,
+  withChildElements,
+} from "../../xml/edit.ts";
+import type { XmlElement } from "../../xml/parse.ts";
+import {
+  type FieldWriters,
+  propertyOf,
+  withChild,
+  withChildAt,
+  withFlag,
+  withPropertyText,
+  withText,
+} from "../fields.ts";
+import { type BarMap, presentEvents, type SongEvent, withEvents } from "./master-bars.ts";
 
 function writeNames(track: XmlElement, _: unknown, { name, shortName }: TrackModel): XmlElement {
   const named = withText(track, "Name", name, "forPeople");
@@ -106,3 +139,199 @@ export const STAFF_WRITERS: FieldWriters<TrackModel> = {
   tuningName: writeTuning,
   capo: (staff, capo = 0) => withPropertyText(staff, "CapoFret", "Fret", capo),
 };
+
+const isSame = (a: Sound, b: Sound): boolean => a.program === b.program && a.bank === b.bank;
+
+/** The track with its first sound and all changes of it. */
+export function withSounds(track: XmlElement, model: TrackModel, barMap: BarMap): XmlElement {
+  const { bars, isPercussion, midiBank: bank = 0, midiProgram: program } = model;
+  let written = isPercussion ? track : withFirstSound(track, { program, bank });
+  const eventFor = (barIndex: number, position: number, id: string, label?: string): SongEvent => ({
+    barIndex,
+    position,
+    write: (automation) =>
+      withText(withText(automation, "Text", label ?? null, "forPeople"), "Value", id, "forPeople"),
+  });
+
+  const events = bars.flatMap(({ soundChanges = [] }, barIndex) =>
+    soundChanges.map(({ label, midiBank = 0, midiProgram, position }) => {
+      const sound = { program: midiProgram, bank: midiBank };
+      const known = [...soundsOf(written)].find(([, other]) => isSame(other, sound));
+      if (!known) written = withSound(written, sound, "last");
+      return eventFor(barIndex, position, known?.[0] ?? [...soundsOf(written).keys()].at(-1)!, label);
+    }),
+  );
+  const [first] = soundsOf(written).keys();
+  const startsElsewhere = events.some(({ barIndex, position }) => barIndex === 0 && position === 0);
+  // Even the first sound is named by an automation.
+  if (first !== undefined && !startsElsewhere) events.unshift(eventFor(0, 0, first));
+  return withEvents(written, "Sound", events, barMap);
+}
+
+/**
+ * Sets the sound that the track starts with. The file's own instruments are recorded, and would go on sounding
+ * as they did: only the MIDI engine plays what the program says.
+ */
+function withFirstSound(track: XmlElement, sound: Sound): XmlElement {
+  if (isSame(initialSound(track), sound)) return track;
+  const list = childElement(track, "Sounds");
+  const first = list && childElement(list, "Sound");
+  const users = first
+    ? automationsOf(track, "Sound").filter(
+        ({ element }) => childInnerText(element, "Value") === soundId(first),
+      )
+    : [];
+  const isUsedLater = users.some(({ barIndex, position }) => barIndex > 0 || position > 0);
+  const changed =
+    first && !isUsedLater
+      ? replaceChild(track, list, replaceChild(list, first, withMidi(first, sound)))
+      : withSound(track, sound, "first");
+  const named = withChildElements(
+    changed,
+    childElements(changed).map((child) =>
+      childElement(child, "Program") ? withText(child, "Program", sound.program) : child,
+    ),
+  );
+  return withText(named, "AudioEngineState", "MIDI");
+}
+
+const NEW_SOUND = elementOf("<Sound><Name>Sound</Name><Path>Quavrelle</Path><Role>User</Role></Sound>");
+
+/** Adds a sound, made like the first one there is. */
+function withSound(track: XmlElement, sound: Sound, place: "first" | "last"): XmlElement {
+  return withChildAt(track, "Sounds", (list) => {
+    const sounds = childElements(list);
+    const [template = NEW_SOUND] = sounds;
+    const name = `${childInnerText(template, "Name")} ${sound.program}/${sound.bank}`;
+    const named = (suffix: string) => withText(template, "Name", name + suffix, "forPeople");
+    const ids = new Set(sounds.map(soundId));
+    let added = named("");
+    for (let count = 2; ids.has(soundId(added)); count += 1) added = named(` (${count})`);
+    added = withMidi(added, sound);
+    return withChildElements(list, place === "first" ? [added, ...sounds] : [...sounds, added]);
+  });
+}
+
+const withMidi = (element: XmlElement, { bank, program }: Sound): XmlElement =>
+  withChildAt(element, "MIDI", (midi) =>
+    withText(withText(withText(midi, "LSB", bank & 127), "MSB", bank >> 7), "Program", program),
+  );
+
+const entriesOf = (track: XmlElement) => kitEntries(childElement(track, "InstrumentSet"));
+
+export const kitLengthOf = (track: XmlElement): number => entriesOf(track).length;
+
+const EMPTY_DRUM = elementOf("<Element><Name></Name><Type></Type><SoundbankName></SoundbankName></Element>");
+
+/**
+ * The track with the song's drums. Those that it had keep the sounds that the song doesn't know. A notation patch
+ * goes: it moves drums to other lines, and each drum now says its own.
+ */
+export function withKit(
+  track: XmlElement,
+  { percussionArticulations: kit = [], standardNotationLineCount }: TrackModel,
+): XmlElement {
+  const present = entriesOf(track);
+  const entryOf = ({ id }: PercussionArticulation, index: number) =>
+    present.length === kit.length
+      ? present[index]
+      : present.find(({ articulation }) => articulationIdOf(articulation) === id);
+
+  const drums: { readonly name: string; readonly drum: XmlElement; readonly articulations: XmlElement[] }[] =
+    [];
+  kit.forEach((articulation, index) => {
+    const entry = entryOf(articulation, index);
+    const name = articulation.elementType ?? "";
+    const drum = entry?.drum ?? EMPTY_DRUM;
+    const last = drums.at(-1);
+    const element = writeArticulation(entry?.articulation ?? newElement("Articulation"), articulation);
+    if (last?.name === name && last.drum === drum) last.articulations.push(element);
+    else drums.push({ name, drum, articulations: [element] });
+  });
+  const elements = drums.map(({ articulations, drum, name }) =>
+    withChildAt(withText(drum, "Name", name), "Articulations", (list) =>
+      withChildElements(list, articulations),
+    ),
+  );
+  return withChildAt(withChild(track, "NotationPatch", null), "InstrumentSet", (set) =>
+    withChildAt(withText(set, "LineCount", standardNotationLineCount ?? 5), "Elements", (list) =>
+      withChildElements(list, elements),
+    ),
+  );
+}
+
+const toSymbolName = (name: string): string => name.charAt(0).toLowerCase() + name.slice(1);
+
+function writeArticulation(element: XmlElement, drum: PercussionArticulation): XmlElement {
+  const { id, noteHeadDefault, outputMidiNumber, staffLine, techniqueSymbol } = drum;
+  const [, ...inputs] = splitSafe(childText(element, "InputMidiNumbers"));
+  const heads = [
+    noteHeadDefault,
+    drum.noteHeadHalf ?? noteHeadDefault,
+    drum.noteHeadWhole ?? noteHeadDefault,
+  ];
+  const texts: readonly (readonly [name: string, text: string | number])[] = [
+    ["Name", childInnerText(element, "Name")],
+    ["StaffLine", staffLine],
+    ["Noteheads", heads.map((head) => (head ? toSymbolName(head) : "None")).join(" ")],
+    ["TechniquePlacement", drum.techniqueSymbolPlacement ?? "inside"],
+    ["TechniqueSymbol", techniqueSymbol ? toSymbolName(techniqueSymbol) : ""],
+    ["InputMidiNumbers", [id, ...inputs].join(" ")],
+    ["OutputRSESound", childInnerText(element, "OutputRSESound")],
+  ];
+  const written = texts.reduce((result, [name, text]) => withText(result, name, text), element);
+  const output = childElement(written, "OutputMidiNumber");
+  const present = parseIntSafe(output && innerText(output), defaultPercussionOutput(id));
+  return present === outputMidiNumber && (output || element.children.length > 0)
+    ? written
+    : withText(written, "OutputMidiNumber", outputMidiNumber);
+}
+
+/** Whether the lyrics stand with the track, as a text for each line that is spread over its beats. */
+export const hasLyricsText = (track: XmlElement): boolean => {
+  const lyrics = childElement(track, "Lyrics");
+  return lyrics !== null && parseTrackLyrics(lyrics).some(({ text }) => text.trim() !== "");
+};
+
+interface SungBeat {
+  readonly barIndex: number;
+  readonly lyrics: readonly string[];
+}
+
+/** The beats that take a syllable: those that sound, and grace notes too, which sing nothing. */
+const sungBeats = ({ bars }: TrackModel): readonly SungBeat[] =>
+  bars.flatMap(({ voices }, barIndex) =>
+    (voices[0]?.beats ?? []).flatMap(({ deadSlapped, grace, lyrics = [], notes }) => [
+      ...graceStepsOf(grace).map(() => ({ barIndex, lyrics: [] })),
+      ...(notes.length > 0 || deadSlapped ? [{ barIndex, lyrics }] : []),
+    ]),
+  );
+
+/** The track with the texts that give its beats their lyrics, when these aren't what they were. */
+export function withLyricsText(
+  track: XmlElement,
+  model: TrackModel,
+  before: TrackModel | undefined,
+): XmlElement {
+  const list = childElement(track, "Lyrics");
+  const beats = sungBeats(model);
+  if (!list || (before && isSameValue(beats, sungBeats(before)))) return track;
+  const lines = childElements(list);
+  const lineCount = Math.max(lines.length, ...beats.map(({ lyrics }) => lyrics.length));
+  const written = Array.from({ length: lineCount }, (_, row) => {
+    const syllables = beats.map(({ lyrics }) => lyrics[row] ?? "");
+    const first = syllables.findIndex((syllable) => syllable !== "");
+    const sung =
+      first < 0 ? [] : syllables.slice(first, syllables.findLastIndex((syllable) => syllable !== "") + 1);
+    const line = withText(lines[row] ?? newElement("Line"), "Text", textOf(sung), "forPeople");
+    return withText(line, "Offset", beats[first]?.barIndex ?? 0);
+  });
+  return withChild(track, "Lyrics", withChildElements(list, written));
+}
+
+/** "+" stands for a blank in a syllable, and "_" for none at all. Nothing parts a hyphen from the next syllable. */
+const textOf = (syllables: readonly string[]): string =>
+  syllables
+    .map((syllable) => syllable.replaceAll(/\s/g, "+") || "_")
+    .join(" ")
+    .replaceAll("- ", "-");

@@ -1,4 +1,6 @@
 import fc from "fast-check";
+import { graceDurationFor } from "../../edit/grace-steps.ts";
+import { OTTAVAS } from "../../records/bar.ts";
 import {
   type Barre,
   BEAMING_MODES,
@@ -11,22 +13,20 @@ import {
   GRACE_TYPES,
   type GraceModel,
   type GraceStepModel,
-  graceDurationFor,
-  NOTE_VALUES,
-  OTTAVAS,
   PICK_STROKES,
   RASGUEADOS,
   STEM_DIRECTIONS,
   STRUM_DIRECTIONS,
   STRUM_SPEEDS,
   type Strum,
-  type TrackModel,
   type Tuplet,
   WAHS,
   WHAMMY_TYPES,
   type Whammy,
   type WhammyPoint,
-} from "../../index.ts";
+} from "../../records/beat.ts";
+import type { TrackModel } from "../../records/track.ts";
+import { NOTE_VALUES } from "../../time/ticks.ts";
 import { notesFor, placeOf } from "./notes.ts";
 import { ascending, count, no, oneOf, record, some, text, unusual, yes } from "./record.ts";
 

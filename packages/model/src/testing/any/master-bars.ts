@@ -2,7 +2,6 @@ import fc from "fast-check";
 import {
   BAR_LINE_STYLES,
   type BeamingRule,
-  compact,
   DIRECTIONS,
   FERMATA_TYPES,
   type Fermata,
@@ -14,7 +13,8 @@ import {
   type TempoChange,
   type TimeSignature,
   TRIPLET_FEELS,
-} from "../../index.ts";
+} from "../../records/master-bar.ts";
+import { compact } from "../../values.ts";
 import { ascending, count, oneOf, position, record, some, someOf, text, yes } from "./record.ts";
 
 export const keySignature = record<KeySignature>({ accidentals: count(-7, 7), mode: oneOf(KEY_MODES) }, {});

@@ -10,7 +10,6 @@ import {
   type GraceNoteModel,
   HARMONIC_TYPES,
   type Harmonic,
-  NOTE_VALUES,
   type NoteModel,
   ORNAMENTS,
   type PercussionGraceNoteModel,
@@ -22,11 +21,12 @@ import {
   type Slide,
   type StringGraceNoteModel,
   type StringNoteModel,
-  type TrackModel,
   type Trill,
-  trackKind,
   VIBRATOS,
-} from "../../index.ts";
+} from "../../records/note.ts";
+import type { TrackModel } from "../../records/track.ts";
+import { NOTE_VALUES } from "../../time/ticks.ts";
+import { trackKind } from "../../tracks.ts";
 import { ascending, count, oneOf, record, yes } from "./record.ts";
 
 const bend = record<Bend>(

@@ -1,5 +1,5 @@
 import fc from "fast-check";
-import { compact } from "../../index.ts";
+import { compact } from "../../values.ts";
 
 type OptionalKey<Fields> = {
   [Name in keyof Fields]-?: Record<never, never> extends Pick<Fields, Name> ? Name : never;

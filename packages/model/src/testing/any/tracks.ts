@@ -1,22 +1,18 @@
 import fc from "fast-check";
+import { createPresetTracks, TRACK_PRESETS } from "../../edit/create.ts";
 import {
-  BAR_NUMBER_DISPLAYS,
   type BarModel,
   CLEFS,
-  compact,
-  createPresetTracks,
   OTTAVAS,
-  type PedalboardModel,
-  type PedalSlotModel,
   SIMILE_MARKS,
   type SoundChange,
   type SustainPedal,
-  TRACK_PRESETS,
-  type TrackKind,
-  type TrackModel,
-  trackKind,
   type VoiceModel,
-} from "../../index.ts";
+} from "../../records/bar.ts";
+import { BAR_NUMBER_DISPLAYS } from "../../records/song.ts";
+import type { PedalboardModel, PedalSlotModel, TrackKind, TrackModel } from "../../records/track.ts";
+import { trackKind } from "../../tracks.ts";
+import { compact } from "../../values.ts";
 import { beatsFor, chord } from "./beats.ts";
 import { displayScale, keySignature } from "./master-bars.ts";
 import { ascending, count, no, oneOf, position, record, some, someOf, text, unusual, yes } from "./record.ts";

@@ -1,0 +1,208 @@
+import type { Rect } from "@quavrelle/paint";
+import { bodyX } from "./heads.ts";
+import { staffBottomOf } from "./staves.ts";
+import { onDemand } from "./system/columns.ts";
+import type { AlignedStaff, AlignedSystem, PlacedBar } from "./types/aligned.ts";
+import type {
+  AddressBar,
+  AddressIndex,
+  AddressStaff,
+  AddressVoice,
+  BeatGeometry,
+  EngravedAddress,
+  HitBar,
+  HitBeat,
+  HitStaff,
+  HitStaffBar,
+  HitSystem,
+} from "./types/document.ts";
+import type { ColumnCell } from "./types/measured.ts";
+
+const NO_BAR: AddressBar = Object.freeze({ voices: [] });
+
+interface GrowingVoice extends AddressVoice {
+  readonly beats: BeatGeometry[];
+  readonly graceBeats: BeatGeometry[][];
+}
+
+function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): EngravedAddress {
+  const { voiceIndex, beatIndex, graceIndex } = cell;
+  if (!cell.isGrace) return { trackIndex, barIndex, voiceIndex, beatIndex };
+  if (graceIndex === 0) return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true };
+  return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true, graceIndex };
+}
+
+/** A bar on one of its staves, or one that it hides as a multi-bar rest. */
+interface PlacedStaffBar {
+  readonly bar: PlacedBar;
+  readonly staffIndex: number;
+  readonly offset: number;
+  /** The staff's top line in the document, and its height. */
+  readonly y: number;
+  readonly height: number;
+  readonly pxPerSpace: number;
+}
+
+function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
+  const { bar, staffIndex, offset, y, height, pxPerSpace } = place;
+  const { trackIndex, columns: own, hiddenBars } = bar.staves[staffIndex]!;
+  const columns = offset === 0 ? own : hiddenBars[offset - 1]!;
+  const voices: GrowingVoice[] = [];
+  for (const placed of columns) {
+    const { cells, tick } = placed.column;
+    const rect: Rect = { x: placed.x, y, width: placed.width, height };
+    const x = bodyX(placed, pxPerSpace);
+    for (const cell of cells) {
+      while (voices.length <= cell.voiceIndex) voices.push({ beats: [], graceBeats: [] });
+      const { beats, graceBeats } = voices[cell.voiceIndex]!;
+      const address = addressOf(trackIndex, bar.barIndex + offset, cell);
+      const bodyRect: Rect = { x, y, width: cell.bodyWidth * pxPerSpace, height };
+      const geometry = { address, rect, bodyRect, tick };
+      if (cell.isGrace) {
+        graceBeats[cell.beatIndex] ??= [];
+        graceBeats[cell.beatIndex]![cell.graceIndex] = geometry;
+      } else {
+        beats[cell.beatIndex] = geometry;
+      }
+    }
+  }
+  return voices;
+}
+
+function addressBar(place: PlacedStaffBar): AddressBar {
+  const voices = onDemand(() => locateBeats(place));
+  return {
+    get voices() {
+      return voices();
+    },
+  };
+}
+
+function locateBars(
+  systems: readonly AlignedSystem[],
+  staffIndex: number,
+  barCount: number,
+  pxPerSpace: number,
+): readonly AddressBar[] {
+  const located = new Array<AddressBar>(barCount).fill(NO_BAR);
+  for (const { staves, bars, y: systemY } of systems) {
+    const staff = staves[staffIndex]!;
+    const y = systemY + staff.top;
+    const height = staffBottomOf(staff) - staff.top;
+    for (const bar of bars) {
+      const { length } = bar.origin.staves[staffIndex]!.hiddenBars;
+      for (let offset = 0; offset <= length; offset += 1) {
+        located[bar.barIndex + offset] = addressBar({ bar, staffIndex, offset, y, height, pxPerSpace });
+      }
+    }
+  }
+  return located;
+}
+
+/**
+ * Where every beat of the systems stands in the document. Every edit moves many, and a view asks for few, so they are
+ * looked for only then.
+ */
+export function buildAddressIndex(
+  systems: readonly AlignedSystem[],
+  trackCount: number,
+  barCount: number,
+  pxPerSpace: number,
+): AddressIndex {
+  const addressStaff = ({ kind }: AlignedStaff, staffIndex: number): AddressStaff => {
+    const bars = onDemand(() => locateBars(systems, staffIndex, barCount, pxPerSpace));
+    return {
+      kind,
+      get bars() {
+        return bars();
+      },
+    };
+  };
+  // All systems have the same staves.
+  const staves = systems[0]?.staves ?? [];
+  const tracks = Array.from({ length: trackCount }, (): AddressStaff[] => []);
+  for (const [index, staff] of staves.entries()) tracks[staff.trackIndex]!.push(addressStaff(staff, index));
+  return { tracks: tracks.map((staves) => ({ staves })) };
+}
+
+/** Bands that meet half-way between the staves and together fill the system's height. */
+function staffBands({ staves, height }: AlignedSystem): HitStaff[] {
+  const borders = staves.slice(1).map((staff, index) => (staffBottomOf(staves[index]!) + staff.top) / 2);
+  return staves.map(({ trackIndex, kind, top, lineGap, lineCount }, index) => ({
+    trackIndex,
+    kind,
+    top: borders[index - 1] ?? 0,
+    bottom: borders[index] ?? height,
+    lineTop: top,
+    lineGap,
+    lineCount,
+  }));
+}
+
+interface GrowingBeat extends HitBeat {
+  end: number;
+}
+
+function toHitBeat({ isGrace, beatIndex, graceIndex }: ColumnCell, x: number, end: number): GrowingBeat {
+  if (!isGrace) return { beatIndex, x, end };
+  return graceIndex === 0
+    ? { beatIndex, x, end, isGrace: true }
+    : { beatIndex, x, end, isGrace: true, graceIndex };
+}
+
+/** Every beat reaches to the next one of its voice; the first and last to the ends of the bar. */
+function spanBeats(bar: PlacedBar, staffIndex: number, end: number): HitStaffBar["voices"] {
+  const voices: GrowingBeat[][] = [];
+  for (const { x, column } of bar.staves[staffIndex]!.columns) {
+    for (const cell of column.cells) {
+      voices[cell.voiceIndex] ??= [];
+      const beats = voices[cell.voiceIndex]!;
+      const previous = beats.at(-1);
+      if (previous) previous.end = x;
+      beats.push(toHitBeat(cell, previous ? x : bar.x, end));
+    }
+  }
+  return voices.flatMap((beats, voiceIndex) => [{ voiceIndex, beats }]);
+}
+
+/** A bar that stays in its place keeps its spans. */
+const hitBars = new WeakMap<PlacedBar, HitBar>();
+
+function hitBar(bar: PlacedBar, end: number): HitBar {
+  const known = hitBars.get(bar);
+  if (known?.end === end) return known;
+  const { barIndex, x } = bar;
+  const staves = bar.origin.staves.map((_, staffIndex): HitStaffBar => {
+    const voices = onDemand(() => spanBeats(bar, staffIndex, end));
+    return {
+      get voices() {
+        return voices();
+      },
+    };
+  });
+  const hit = { barIndex, x, end, staves };
+  hitBars.set(bar, hit);
+  return hit;
+}
+
+/** The way back from a point of a system to a beat, in the system's own coordinates. */
+export function hitSystem(system: AlignedSystem): HitSystem {
+  const bars = system.bars.map((bar, index) => hitBar(bar, system.bars[index + 1]?.x ?? bar.x + bar.width));
+  return { top: 0, bottom: system.height, staves: staffBands(system), bars };
+}
+
+/** The same record when it does not move. */
+export function translateHitSystem(hit: HitSystem, dy: number): HitSystem {
+  if (dy === 0) return hit;
+  return {
+    ...hit,
+    top: hit.top + dy,
+    bottom: hit.bottom + dy,
+    staves: hit.staves.map((staff) => ({
+      ...staff,
+      top: staff.top + dy,
+      bottom: staff.bottom + dy,
+      lineTop: staff.lineTop + dy,
+    })),
+  };
+}

@@ -1,0 +1,404 @@
+import {
+  type BarModel,
+  type BeatModel,
+  beatStarts,
+  type Dynamics,
+  type StrumDirection,
+} from "@quavrelle/model";
+import { type GlyphName, glyphAdvance, isGlyphName, type Primitive } from "@quavrelle/paint";
+import { glyph, glyphHeight, line } from "../draw.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import type { BeatLookup } from "../places.ts";
+import { drawsNoteheads, drawsOnStaves, staffBottomOf, staffCenter, tabRhythmOffset } from "../staves.ts";
+import type { AlignedStaff } from "../types/aligned.ts";
+import type { StaffFilter } from "../types/context.ts";
+import {
+  AboveBand,
+  type BandEffect,
+  type BandPlace,
+  type BarEffects,
+  BelowBand,
+  type EffectMark,
+  type EffectSymbol,
+} from "../types/marks.ts";
+import {
+  bandGlyph,
+  bandLine,
+  bandText,
+  type EffectContext,
+  NO_BANDS_ABOVE,
+  NO_BANDS_BELOW,
+  raise,
+} from "./bands.ts";
+import { emitStrum } from "./strum.ts";
+import { TEXT_GAP } from "./texts.ts";
+
+interface DynamicsMark {
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
+  readonly level: Dynamics;
+  /** Counts the voices that change at this moment before this one: their levels stand below each other. */
+  readonly stack: number;
+}
+
+/**
+ * The levels that a bar writes, in the order of time: where a voice changes, and once where several voices change
+ * alike.
+ */
+function shownDynamics(
+  bar: BarModel,
+  carried: readonly (Dynamics | undefined)[] | undefined,
+): readonly DynamicsMark[] {
+  const marks: DynamicsMark[] = [];
+  for (const [voiceIndex, { beats }] of bar.voices.entries()) {
+    let level = carried?.[voiceIndex];
+    for (const [beatIndex, beat] of beats.entries()) {
+      if (beat.isRest || !beat.dynamics || beat.dynamics === level) continue;
+      level = beat.dynamics;
+      marks.push({ voiceIndex, beatIndex, level, stack: 0 });
+    }
+  }
+  if (marks.length < 2) return marks;
+  const starts = bar.voices.map(beatStarts);
+  const tickOf = (mark: DynamicsMark) => starts[mark.voiceIndex]![mark.beatIndex]!;
+  marks.sort((a, b) => tickOf(a) - tickOf(b) || a.voiceIndex - b.voiceIndex);
+  const shown: DynamicsMark[] = [];
+  for (const mark of marks) {
+    const previous = shown.at(-1);
+    if (previous?.level === mark.level) continue;
+    const isTogether = previous !== undefined && tickOf(previous) === tickOf(mark);
+    shown.push(isTogether ? { ...mark, stack: previous.stack + 1 } : mark);
+  }
+  return shown;
+}
+
+interface StringNumberMark {
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
+  readonly string: number;
+  /** Counts the numbers between this one and the staff. */
+  readonly stack: number;
+}
+
+const NO_MARKS: readonly StringNumberMark[] = [];
+
+/**
+ * The string numbers that a bar writes. Those of one moment stand on top of each other in the order of the strings,
+ * whatever their voices, and each of them once.
+ */
+function shownStringNumbers(bar: BarModel): readonly StringNumberMark[] {
+  const isShown = bar.voices.some(({ beats }) =>
+    beats.some(({ notes }) => notes.some((note) => note.showStringNumber)),
+  );
+  if (!isShown) return NO_MARKS;
+  const moments = new Map<number, Omit<StringNumberMark, "stack">[]>();
+  for (const [voiceIndex, voice] of bar.voices.entries()) {
+    const starts = beatStarts(voice);
+    for (const [beatIndex, { notes }] of voice.beats.entries()) {
+      for (const { showStringNumber, string } of notes) {
+        if (!showStringNumber || string === undefined) continue;
+        const marks = moments.get(starts[beatIndex]!) ?? [];
+        if (!marks.some((mark) => mark.string === string)) marks.push({ voiceIndex, beatIndex, string });
+        moments.set(starts[beatIndex]!, marks);
+      }
+    }
+  }
+  return [...moments.values()].flatMap((marks) =>
+    marks.sort((a, b) => b.string - a.string).map((mark, stack) => ({ ...mark, stack })),
+  );
+}
+
+const glyphSymbol = (glyph: GlyphName, scale = 1, frame = glyph): EffectSymbol => ({
+  kind: "glyph",
+  glyph,
+  scale,
+  frame,
+});
+const textSymbol = (text: string): EffectSymbol => ({ kind: "text", text });
+
+/** Glyphs by the song's words. A word that a file made up has none, and nothing is drawn for it. */
+type Vocabulary = ReadonlyMap<unknown, EffectSymbol>;
+
+const vocabulary = (glyphs: Readonly<Record<string, GlyphName>>, frame?: GlyphName): Vocabulary =>
+  new Map(Object.entries(glyphs).map(([word, name]) => [word, glyphSymbol(name, 1, frame)]));
+
+const DYNAMICS = vocabulary(
+  {
+    ppp: "dynamicPPP",
+    pp: "dynamicPP",
+    p: "dynamicPiano",
+    mp: "dynamicMP",
+    mf: "dynamicMF",
+    f: "dynamicForte",
+    ff: "dynamicFF",
+    fff: "dynamicFFF",
+  },
+  "dynamicMF",
+);
+
+const FADES = vocabulary({
+  fadeIn: "guitarFadeIn",
+  fadeOut: "guitarFadeOut",
+  volumeSwell: "guitarVolumeSwell",
+});
+
+const PICK_STROKES = vocabulary({ up: "stringsUpBow", down: "stringsDownBow" });
+
+const WAHS = vocabulary({ open: "guitarOpenPedal", closed: "guitarClosePedal" });
+
+const ORNAMENTS = vocabulary({
+  turn: "ornamentTurn",
+  invertedTurn: "ornamentTurnInverted",
+  upperMordent: "ornamentShortTrill",
+  lowerMordent: "ornamentMordent",
+});
+
+const TREMOLOS: ReadonlyMap<unknown, GlyphName> = new Map([
+  ["eighth", "tremolo1"],
+  ["sixteenth", "tremolo2"],
+  ["thirtySecond", "tremolo3"],
+]);
+
+const GOLPE = glyphSymbol("guitarGolpe");
+const LEFT_HAND_TAP = glyphSymbol("guitarLeftHandTapping");
+const SLAP = textSymbol("S");
+const POP = textSymbol("P");
+const TAP = textSymbol("T");
+
+function strokeOf({ slap, pop, tap }: BeatModel): EffectSymbol | undefined {
+  if (slap) return SLAP;
+  if (pop) return POP;
+  return tap ? TAP : undefined;
+}
+
+interface SymbolRule extends BandPlace {
+  readonly staves: StaffFilter;
+  readonly symbolOf: (beat: BeatModel) => EffectSymbol | undefined;
+}
+
+const above = (
+  band: keyof typeof AboveBand,
+  staves: StaffFilter,
+  symbolOf: SymbolRule["symbolOf"],
+): SymbolRule => ({ side: "above", band: AboveBand[band], staves, symbolOf });
+
+const DYNAMICS_PLACE: BandPlace = { side: "below", band: BelowBand.dynamics };
+const STRING_NUMBER_PLACE: BandPlace = { side: "above", band: AboveBand.stringNumber };
+
+/** What a beat shows at most once. */
+const BEAT_SYMBOLS: readonly SymbolRule[] = [
+  above("fade", "tab", (beat) => FADES.get(beat.fade)),
+  above("pickStroke", "tab", (beat) => PICK_STROKES.get(beat.pickStroke)),
+  above("wah", "standard", (beat) => WAHS.get(beat.wah)),
+  {
+    side: "below",
+    band: BelowBand.golpeThumb,
+    staves: "standard",
+    symbolOf: (beat) => (beat.golpe === "thumb" ? GOLPE : undefined),
+  },
+  above("golpe", "standard", (beat) => (beat.golpe === "finger" ? GOLPE : undefined)),
+  above("tap", "both", strokeOf),
+  above("ornament", "standard", ({ notes }) => ORNAMENTS.get(notes.find((note) => note.ornament)?.ornament)),
+  above("leftHandTap", "both", ({ notes }) =>
+    notes.some((note) => note.isTapping) ? LEFT_HAND_TAP : undefined,
+  ),
+];
+
+const NO_EFFECTS: BarEffects = { bands: [], marks: [], above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
+
+function collectMarks(
+  beat: BeatModel,
+  voiceIndex: number,
+  beatIndex: number,
+  context: EffectContext,
+  marks: EffectMark[],
+): void {
+  const tremolo = TREMOLOS.get(beat.tremoloPicking);
+  if (tremolo) marks.push({ voiceIndex, beatIndex, mark: { kind: "tremolo", glyph: tremolo } });
+  if (beat.deadSlapped) marks.push({ voiceIndex, beatIndex, mark: { kind: "deadSlap" } });
+  if (!beat.strum) return;
+  const { direction } = beat.strum;
+  const isArpeggio = direction === "arpeggioUp" || direction === "arpeggioDown";
+  if (isArpeggio || drawsOnStaves("tab", context)) {
+    marks.push({ voiceIndex, beatIndex, mark: { kind: "strum", direction } });
+  }
+}
+
+/** The symbols and marks that stand at single beats: dynamics, pick strokes, ornaments, strums ... */
+export function measureBarEffects(
+  bar: BarModel,
+  context: EffectContext,
+  metrics: EngraveMetrics,
+): BarEffects {
+  const bands: BandEffect[] = [];
+  const marks: EffectMark[] = [];
+  const heights = { above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
+
+  const add = (
+    { side, band }: BandPlace,
+    voiceIndex: number,
+    beatIndex: number,
+    symbol: EffectSymbol,
+    stack = 0,
+  ) => {
+    const height = symbol.kind === "text" ? metrics.effectTextSize : glyphHeight(symbol.frame) * symbol.scale;
+    const room = (stack + 1) * (height + metrics.effectBandPadding);
+    heights[side] = raise(heights[side], band, room);
+    bands.push({ voiceIndex, beatIndex, side, band, symbol, stack });
+  };
+
+  const showsStandard = drawsOnStaves("standard", context);
+  if (showsStandard && !context.hideDynamics) {
+    for (const { voiceIndex, beatIndex, level, stack } of shownDynamics(bar, context.previousDynamics)) {
+      const symbol = DYNAMICS.get(level);
+      if (symbol) add(DYNAMICS_PLACE, voiceIndex, beatIndex, symbol, stack);
+    }
+  }
+  if (showsStandard) {
+    for (const { voiceIndex, beatIndex, string, stack } of shownStringNumbers(bar)) {
+      const glyph = `guitarString${string}`;
+      if (!isGlyphName(glyph)) continue;
+      const symbol = glyphSymbol(glyph, metrics.stringNumberScale);
+      add(STRING_NUMBER_PLACE, voiceIndex, beatIndex, symbol, stack);
+    }
+  }
+  const rules = BEAT_SYMBOLS.filter((rule) => drawsOnStaves(rule.staves, context));
+  for (const [voiceIndex, { beats }] of bar.voices.entries()) {
+    for (const [beatIndex, beat] of beats.entries()) {
+      for (const rule of rules) {
+        const symbol = rule.symbolOf(beat);
+        if (symbol) add(rule, voiceIndex, beatIndex, symbol);
+      }
+      collectMarks(beat, voiceIndex, beatIndex, context, marks);
+    }
+  }
+  if (bands.length === 0 && marks.length === 0) return NO_EFFECTS;
+
+  // The strokes of a tremolo stand where the stems of a tablature do, also under notes without a stem.
+  if (!drawsNoteheads(context.staffKind) && marks.some(({ mark }) => mark.kind === "tremolo")) {
+    heights.below = raise(heights.below, BelowBand.notes, tabRhythmOffset(metrics) + metrics.stemLength);
+  }
+  return { bands, marks, ...heights };
+}
+
+/** Pixels from the system's top. Lookups give undefined for a beat that was not drawn. */
+interface EffectEmitContext {
+  readonly effects: BarEffects;
+  /** Where a beat's body begins, where its column begins, its stem, and the middle of its notes. */
+  readonly xOf: BeatLookup<number>;
+  readonly columnXOf: BeatLookup<number>;
+  readonly stemXOf: BeatLookup<number>;
+  readonly middleXOf: BeatLookup<number>;
+  /** The height of a beat's notes. */
+  readonly spanOf: BeatLookup<{ readonly top: number; readonly bottom: number }>;
+  /** The ends of a beat's stem; no lookup at all on tablature. */
+  readonly stemSpanOf: BeatLookup<{ readonly foot: number; readonly tip: number }> | undefined;
+  readonly staff: AlignedStaff;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
+
+function emitBandEffect(
+  effect: BandEffect,
+  leastX: number,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const { side, symbol } = effect;
+  const beatX = context.xOf(effect.voiceIndex, effect.beatIndex);
+  if (beatX === undefined) return [];
+  const x = Math.max(beatX, leastX);
+  const gap = metrics.effectBandPadding * px;
+  if (symbol.kind === "text") {
+    return [bandText(symbol.text, x, bandLine(staff, effect, gap), metrics.effectTextSize * px, side)];
+  }
+  const size = symbol.scale * px;
+  const stackOffset = effect.stack * (glyphHeight(symbol.frame) * size + gap);
+  const { y } = bandGlyph(symbol.frame, x, bandLine(staff, effect, gap + stackOffset), size, side);
+  return [glyph(symbol.glyph, x, y, size)];
+}
+
+const isDynamics = ({ side, band }: BandEffect): boolean => side === "below" && band === BelowBand.dynamics;
+
+/** Symbols stand at their beats. Levels are wide: one that follows closely waits for the end of the last. */
+function emitBandEffects(context: EffectEmitContext): readonly Primitive[] {
+  const primitives: Primitive[] = [];
+  const freeFrom: number[] = [];
+  for (const effect of context.effects.bands) {
+    const { stack } = effect;
+    const isLevel = isDynamics(effect);
+    const leastX = (isLevel ? freeFrom[stack] : undefined) ?? Number.NEGATIVE_INFINITY;
+    for (const symbol of emitBandEffect(effect, leastX, context)) {
+      primitives.push(symbol);
+      if (!isLevel || symbol.kind !== "glyph") continue;
+      freeFrom[stack] = symbol.x + (glyphAdvance(symbol.glyph) + TEXT_GAP) * symbol.size;
+    }
+  }
+  return primitives;
+}
+
+/**
+ * The strokes of a tremolo cross the stem half-way between the notes and its tip. A whole note carries them where
+ * its stem would be, towards the middle of the staff.
+ */
+function emitTremolo(
+  strokes: GlyphName,
+  voiceIndex: number,
+  beatIndex: number,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const stemMiddle = (metrics.stemLength / 2) * px;
+  const stem = context.stemSpanOf?.(voiceIndex, beatIndex);
+  const notes = context.spanOf(voiceIndex, beatIndex);
+  if (stem) {
+    const x = context.stemXOf(voiceIndex, beatIndex);
+    // The heads of a chord cover the stem between them.
+    const covered = notes ? notes.bottom - notes.top : 0;
+    const free = stem.foot + Math.sign(stem.tip - stem.foot) * covered;
+    return x === undefined ? [] : [glyph(strokes, x, (free + stem.tip) / 2, px)];
+  }
+  const x = context.middleXOf(voiceIndex, beatIndex);
+  if (x === undefined || !notes) return [];
+  if (!drawsNoteheads(staff.kind)) {
+    return [glyph(strokes, x, staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle, px)];
+  }
+  const isHigh = notes.top + notes.bottom < 2 * staffCenter(staff);
+  return [glyph(strokes, x, isHigh ? notes.bottom + stemMiddle : notes.top - stemMiddle, px)];
+}
+
+/** A cross through the whole staff. */
+function emitDeadSlap(x: number, { staff, metrics, pxPerSpace: px }: EffectEmitContext): Primitive[] {
+  const right = x + metrics.deadSlapWidth * px;
+  const bottom = staffBottomOf(staff);
+  const thickness = metrics.deadSlapThickness * px;
+  return [line(x, staff.top, right, bottom, thickness), line(x, bottom, right, staff.top, thickness)];
+}
+
+function emitStrumOf(
+  direction: StrumDirection,
+  voiceIndex: number,
+  beatIndex: number,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const left = context.columnXOf(voiceIndex, beatIndex);
+  if (left === undefined) return [];
+  const span = context.spanOf(voiceIndex, beatIndex) ?? { top: staff.top, bottom: staffBottomOf(staff) };
+  return emitStrum(left + (metrics.strumArrowSize * px) / 2, direction, span, metrics, px);
+}
+
+function emitMark(
+  { mark, voiceIndex, beatIndex }: EffectMark,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  if (mark.kind === "tremolo") return emitTremolo(mark.glyph, voiceIndex, beatIndex, context);
+  if (mark.kind === "strum") return emitStrumOf(mark.direction, voiceIndex, beatIndex, context);
+  const x = context.xOf(voiceIndex, beatIndex);
+  return x === undefined ? [] : emitDeadSlap(x, context);
+}
+
+/** The band symbols of a staff bar, then its marks. */
+export function emitEffects(context: EffectEmitContext): readonly Primitive[] {
+  return [...emitBandEffects(context), ...context.effects.marks.flatMap((mark) => emitMark(mark, context))];
+}

@@ -1,0 +1,191 @@
+import { glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
+import { dashedRun, glyph, line, point, text, textWidth } from "../draw.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import type { AlignedStaff } from "../types/aligned.ts";
+import type { BandPlace, SpannerKind, SystemSpan } from "../types/marks.ts";
+import { bandGlyph, bandLine, bandTextY } from "./bands.ts";
+import { ottavaGlyph, spannerBand, spannerLabel, THROUGHOUT, vibratoGlyph } from "./spanners.ts";
+
+type SystemBeatX = (barIndex: number, voiceIndex: number, beatIndex: number) => number | undefined;
+
+/** Pixels from the system's top. */
+interface SpannerEmitContext {
+  readonly spans: readonly SystemSpan[];
+  /** Where a beat's body begins, where its first grace note does, where its column and where its notes end. */
+  readonly xOf: SystemBeatX;
+  readonly entryXOf: SystemBeatX;
+  readonly endXOf: SystemBeatX;
+  readonly postNotesXOf: SystemBeatX;
+  readonly staff: AlignedStaff;
+  readonly systemRight: number;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
+
+/** A technique held from x to x, whichever voices hold it. */
+interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesAfter"> {
+  readonly startX: number;
+  readonly endX: number;
+  /** Where the next beat begins: a line that is too short to be seen may go on until there. */
+  readonly mostX: number;
+}
+
+/** Waves and hairpins last as long as their last beat, lines end behind its notes. */
+const LASTING: ReadonlySet<SpannerKind> = new Set(["vibrato", "trill", "crescendo"]);
+
+function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] {
+  // Grace notes are written under the ottava of their beat.
+  const startXOf = span.kind === "ottava" ? context.entryXOf : context.xOf;
+  const startX = startXOf(span.fromBar, span.voiceIndex, span.fromBeat);
+  if (startX === undefined) return [];
+  const { kind, variant, continuesAfter } = span;
+  const place = { kind, variant, continuesAfter, startX };
+  if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
+  const lastBeat = [span.toBar, span.voiceIndex, span.toBeat] as const;
+  const mostX = context.endXOf(...lastBeat) ?? startX;
+  const endX = LASTING.has(kind) ? mostX : (context.postNotesXOf(...lastBeat) ?? startX);
+  return [{ ...place, endX, mostX }];
+}
+
+const nameOf = ({ kind, variant }: PlacedSpan) => `${kind} ${variant}`;
+
+/** Joins what several voices hold alike at the same time. Sorted from left to right. */
+function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
+  const joined: PlacedSpan[] = [];
+  const latest = new Map<string, number>();
+  for (const span of [...spans].sort((a, b) => a.startX - b.startX || (nameOf(a) < nameOf(b) ? -1 : 1))) {
+    const index = latest.get(nameOf(span));
+    const open = index === undefined ? undefined : joined[index]!;
+    if (index !== undefined && open && span.startX <= open.endX) {
+      joined[index] = {
+        ...open,
+        endX: Math.max(open.endX, span.endX),
+        mostX: Math.max(open.mostX, span.mostX),
+        continuesAfter: open.continuesAfter || span.continuesAfter,
+      };
+    } else {
+      latest.set(nameOf(span), joined.push(span) - 1);
+    }
+  }
+  return joined;
+}
+
+/** What the drawers of one run share: its band's side, and the line that it stands on or hangs from. */
+interface SpanLine {
+  readonly span: PlacedSpan;
+  readonly side: BandPlace["side"];
+  readonly lineY: number;
+  readonly systemRight: number;
+  readonly metrics: EngraveMetrics;
+  readonly px: number;
+}
+
+/** A line to the end of a run, with a hook unless the run goes on in the next system. */
+function emitLine(
+  startX: number,
+  y: number,
+  isDashed: boolean,
+  { span, metrics, px }: SpanLine,
+): readonly Primitive[] {
+  const from = startX + (metrics.spannerDashGap * px) / 2;
+  const shortest = from + metrics.spannerDashLength * px;
+  const endX = Math.max(span.endX, Math.min(shortest, span.mostX - metrics.onNoteGap * px));
+  if (endX <= from) return [];
+  const thickness = metrics.spannerLineThickness * px;
+  const dash = metrics.spannerDashLength * px;
+  const gap = metrics.spannerDashGap * px;
+  const hook = (metrics.spannerHookLength * px) / 2;
+  return [
+    ...(isDashed ? dashedRun(from, endX, y, { dash, gap, thickness }) : [line(from, y, endX, y, thickness)]),
+    ...(span.continuesAfter ? [] : [line(endX, y - hook, endX, y + hook, thickness)]),
+  ];
+}
+
+function emitLabelled(label: string, context: SpanLine): readonly Primitive[] {
+  const { span, side, lineY, systemRight, metrics, px } = context;
+  const size = metrics.effectTextSize * px;
+  const y = bandTextY(lineY, size, side);
+  const width = textWidth(label, size, metrics.textAdvanceRatios);
+  const x = Math.min(span.startX, systemRight - width);
+  const labelled = text(label, x, y, size);
+  if (span.variant === THROUGHOUT) return [labelled];
+  return [labelled, ...emitLine(x + width, y, span.kind !== "barre", context)];
+}
+
+function emitOttava(context: SpanLine): readonly Primitive[] {
+  const { span, side, lineY, px } = context;
+  const name = ottavaGlyph(span.variant);
+  const { advance, bbox } = glyphMetrics(name);
+  const sign = bandGlyph(name, span.startX, lineY, px, side);
+  const middle = sign.y + ((bbox.y0 + bbox.y1) / 2) * px;
+  return [sign, ...emitLine(span.startX + advance * px, middle, true, context)];
+}
+
+/** The last wave may pass the end of its beat, but not that of the system. */
+function emitTrill({ span, lineY, systemRight, px }: SpanLine): readonly Primitive[] {
+  const sign = bandGlyph("ornamentTrill", span.startX, lineY, px);
+  const waveX = span.startX + glyphAdvance("ornamentTrill") * px;
+  const { advance, bbox } = glyphMetrics("wiggleTrill");
+  const count = Math.ceil((span.endX - waveX) / (advance * px));
+  const mostCount = Math.floor((systemRight - waveX - bbox.x1 * px) / (advance * px)) + 1;
+  const waves = Array.from({ length: Math.max(1, Math.min(count, mostCount)) }, (_, index) =>
+    glyph("wiggleTrill", waveX + index * advance * px, sign.y, px),
+  );
+  return [sign, ...waves];
+}
+
+function emitVibrato({ span, lineY, px }: SpanLine): readonly Primitive[] {
+  const name = vibratoGlyph(span.variant);
+  const advance = glyphAdvance(name) * px;
+  const count = Math.max(1, Math.floor((span.endX - span.startX) / advance));
+  return Array.from({ length: count }, (_, index) =>
+    bandGlyph(name, span.startX + index * advance, lineY, px),
+  );
+}
+
+function emitHairpin({ span, lineY, metrics, px }: SpanLine): readonly Primitive[] {
+  const head = glyphAdvance("noteheadBlack") * px;
+  const endX = Math.max(span.endX - head / 2, span.startX + head);
+  const opensRight = span.variant === "crescendo";
+  const pointX = opensRight ? span.startX : endX;
+  const mouthX = opensRight ? endX : span.startX;
+  const height = metrics.hairpinHeight * px;
+  return [
+    {
+      kind: "path",
+      role: "main",
+      points: [point(mouthX, lineY), point(pointX, lineY + height / 2), point(mouthX, lineY + height)],
+      mode: "stroke",
+      thickness: metrics.hairpinThickness * px,
+    },
+  ];
+}
+
+function emitSpan(context: SpanLine): readonly Primitive[] {
+  const { kind, variant } = context.span;
+  switch (kind) {
+    case "ottava":
+      return emitOttava(context);
+    case "trill":
+      return emitTrill(context);
+    case "vibrato":
+      return emitVibrato(context);
+    case "crescendo":
+      return emitHairpin(context);
+    default: {
+      const label = spannerLabel(kind, variant);
+      return label === undefined ? [] : emitLabelled(label, context);
+    }
+  }
+}
+
+/** The held techniques of one staff of a system. */
+export function emitSpanners(context: SpannerEmitContext): readonly Primitive[] {
+  const { staff, systemRight, metrics, pxPerSpace: px } = context;
+  const placed = context.spans.flatMap((span) => placeSpan(span, context));
+  return joinVoices(placed).flatMap((span) => {
+    const place = spannerBand(span.kind, span.variant);
+    const lineY = bandLine(staff, place, metrics.effectBandPadding * px);
+    return emitSpan({ span, side: place.side, lineY, systemRight, metrics, px });
+  });
+}

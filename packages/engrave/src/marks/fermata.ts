@@ -1,0 +1,55 @@
+import type { Fermata } from "@quavrelle/model";
+import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { glyphHeight } from "../draw.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { columnOnTimeX } from "../places.ts";
+import { drawsOnStaves } from "../staves.ts";
+import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
+import { AboveBand, type FermataLayout } from "../types/marks.ts";
+import type { TickColumn } from "../types/measured.ts";
+import { bandGlyph, bandLine, type EffectContext } from "./bands.ts";
+
+const NO_FERMATA: FermataLayout = { placements: [], height: 0 };
+
+const GLYPHS: ReadonlyMap<string, GlyphName> = new Map([
+  ["short", "fermataShortAbove"],
+  ["medium", "fermataAbove"],
+  ["long", "fermataLongAbove"],
+]);
+
+/** The fermatas of a bar that stand over a beat of this staff. */
+export function measureFermata(
+  fermatas: readonly Fermata[] | undefined,
+  columns: readonly TickColumn[],
+  context: EffectContext,
+  metrics: EngraveMetrics,
+): FermataLayout {
+  if (!fermatas || !drawsOnStaves("standard", context)) return NO_FERMATA;
+  const placements = fermatas.flatMap(({ offset, type }) => {
+    const glyph = GLYPHS.get(type);
+    const hasColumn = columns.some((column) => !column.isGrace && column.tick === offset);
+    return glyph && hasColumn ? [{ tick: offset, glyph }] : [];
+  });
+  if (placements.length === 0) return NO_FERMATA;
+  const inkHeight = Math.max(...placements.map(({ glyph }) => glyphHeight(glyph))) * metrics.fermataSize;
+  return { placements, height: inkHeight + metrics.effectBandPadding };
+}
+
+export function emitFermata(
+  { placements }: FermataLayout,
+  { columns }: StaffBarLayout,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly Primitive[] {
+  if (placements.length === 0) return [];
+  const size = metrics.fermataSize * pxPerSpace;
+  const place = { side: "above", band: AboveBand.fermata } as const;
+  const lineY = bandLine(staff, place, metrics.effectBandPadding * pxPerSpace);
+  return placements.flatMap(({ tick, glyph }) => {
+    const placed = columns.find(({ column }) => !column.isGrace && column.tick === tick);
+    if (!placed) return [];
+    const center = columnOnTimeX(placed, staff.kind, pxPerSpace);
+    return [bandGlyph(glyph, center - (glyphAdvance(glyph) * size) / 2, lineY, size)];
+  });
+}

@@ -1,0 +1,97 @@
+import { type BarModel, clamp, type SustainPedal } from "@quavrelle/model";
+import type { Primitive } from "@quavrelle/paint";
+import { line, textWidth } from "../draw.ts";
+import { bodyX } from "../heads.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { drawsOnStaves } from "../staves.ts";
+import type { AlignedBar, AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
+import { BelowBand, type SustainPedalLayout } from "../types/marks.ts";
+import { bandLine, bandText, type EffectContext } from "./bands.ts";
+
+const NO_PEDAL: SustainPedalLayout = { segments: [], height: 0 };
+const PEDAL_TEXT = "Ped.";
+
+const inTimeOrder = (pedals: readonly SustainPedal[]): readonly SustainPedal[] =>
+  pedals.toSorted((a, b) => a.position - b.position);
+
+/** Whether the pedal is down where each bar begins. */
+export function sustainPedalCarry(bars: readonly BarModel[]): readonly boolean[] {
+  let isDown = false;
+  return bars.map((bar) => {
+    const atStart = isDown;
+    const last = inTimeOrder(bar.sustainPedals ?? []).at(-1);
+    if (last) isDown = last.type === "down";
+    return atStart;
+  });
+}
+
+/** Where the pedal is held in a bar. Pressing it anew ends a segment without a sign of release. */
+export function measureSustainPedal(
+  pedals: readonly SustainPedal[] | undefined,
+  isDownAtStart: boolean,
+  context: EffectContext,
+  metrics: EngraveMetrics,
+): SustainPedalLayout {
+  if ((!pedals && !isDownAtStart) || !drawsOnStaves("standard", context)) return NO_PEDAL;
+  const segments: SustainPedalLayout["segments"][number][] = [];
+  let held = isDownAtStart ? { from: 0, startsHere: false } : undefined;
+  for (const { position, type } of inTimeOrder(pedals ?? [])) {
+    const to = clamp(position, 0, 1);
+    const isReleased = type !== "down";
+    if (held && (isReleased || to > held.from)) segments.push({ ...held, to, endsHere: isReleased });
+    held = isReleased ? undefined : { from: to, startsHere: true };
+  }
+  if (held) segments.push({ ...held, to: 1, endsHere: false });
+  if (segments.length === 0) return NO_PEDAL;
+  return { segments, height: metrics.effectTextSize + metrics.effectBandPadding };
+}
+
+/** The x of a fraction of the bar: where the first beat from there on begins, or the bar's content ends. */
+function positionX(
+  fraction: number,
+  bar: AlignedBar,
+  { columns }: StaffBarLayout,
+  pxPerSpace: number,
+): number {
+  const beats = columns.filter(({ column }) => !column.isGrace);
+  const last = beats.at(-1)?.column;
+  if (!last) return bar.contentX + fraction * bar.contentWidth;
+  const tick = fraction * (last.tick + last.ticks) - 1e-9;
+  const placed = beats.find(({ column }) => column.tick >= tick);
+  return placed ? bodyX(placed, pxPerSpace) : bar.contentX + bar.contentWidth;
+}
+
+export function emitSustainPedal(
+  { segments }: SustainPedalLayout,
+  bar: AlignedBar,
+  staffBar: StaffBarLayout,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly Primitive[] {
+  if (segments.length === 0) return [];
+  const size = metrics.effectTextSize * pxPerSpace;
+  const gap = (metrics.spannerDashGap * pxPerSpace) / 2;
+  const thickness = metrics.spannerLineThickness * pxPerSpace;
+  const place = { side: "below", band: BelowBand.sustainPedal } as const;
+  const bandY = bandLine(staff, place, metrics.effectBandPadding * pxPerSpace);
+  const y = bandY + size / 2;
+  const xAt = (fraction: number) => positionX(fraction, bar, staffBar, pxPerSpace);
+  return segments.flatMap(({ from, to, startsHere, endsHere }, index) => {
+    const primitives: Primitive[] = [];
+    // The line of a pedal that stays down runs on through the bar line.
+    let x = bar.x;
+    if (startsHere) {
+      x = xAt(from);
+      primitives.push(bandText(PEDAL_TEXT, x, bandY, size, "below"));
+      x += textWidth(PEDAL_TEXT, size, metrics.textAdvanceRatios) + gap;
+    }
+    const isPressedAgain = segments[index + 1]?.from === to;
+    const endX = endsHere || to < 1 ? xAt(to) - (isPressedAgain ? gap : 0) : bar.x + bar.width;
+    if (endX > x) primitives.push(line(x, y, endX, y, thickness));
+    if (endsHere) {
+      primitives.push(line(endX, y, endX, y - (metrics.spannerHookLength * pxPerSpace) / 2, thickness));
+    }
+    return primitives;
+  });
+}

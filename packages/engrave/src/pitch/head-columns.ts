@@ -1,0 +1,220 @@
+import type { StemDirection } from "@quavrelle/model";
+import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
+import { headWidthOf } from "../heads.ts";
+import type { NoteHead, PrefixGlyph, StaffBeat } from "../types/measured.ts";
+
+/** Whether two voices can be read from one head: a later one with its own accidental is another pitch. */
+const sharesHead = (head: NoteHead, later: NoteHead, { accidentals }: StaffBeat): boolean =>
+  head.steps === later.steps &&
+  head.glyph === later.glyph &&
+  !accidentals.some(({ steps }) => steps === later.steps);
+
+const collides = (beat: StaffBeat, later: StaffBeat): boolean =>
+  beat.heads.some((head) =>
+    later.heads.some((other) => Math.abs(head.steps - other.steps) <= 1 && !sharesHead(head, other, later)),
+  );
+
+/** Whether voices cross: the stem of each would run along the heads of the other, and read as that of a chord. */
+const crosses = (up: StaffBeat, down: StaffBeat): boolean =>
+  up.direction === "up" &&
+  down.direction === "down" &&
+  up.heads.some((head) => down.heads.some((other) => head.steps > other.steps));
+
+const moved = (glyphs: readonly PrefixGlyph[], shift: number): readonly PrefixGlyph[] =>
+  glyphs.map((glyph) => ({ ...glyph, offset: glyph.offset + shift }));
+
+/** Moves the heads to the right, and leaves what stands before them where it is. */
+const moveHeads = (beat: StaffBeat, shift: number): StaffBeat => ({
+  ...beat,
+  accidentals: moved(beat.accidentals, shift),
+  fingerings: moved(beat.fingerings, shift),
+  prefixWidth: beat.prefixWidth + shift,
+});
+
+/**
+ * Heads of different voices a second apart would cover each other: those with their stem down then stand right
+ * of the others, so that the stems meet. Where voices cross they stand left of them, so that the stems keep apart;
+ * but drums that sound together stand below each other, whoever plays them.
+ */
+function separateHeads(staffBeats: readonly StaffBeat[], isPercussion: boolean): readonly StaffBeat[] {
+  const isCrossed = !isPercussion && staffBeats.some((up) => staffBeats.some((down) => crosses(up, down)));
+  const first = isCrossed ? "down" : "up";
+  const shifts = new Map<StaffBeat, number>();
+  for (const beat of staffBeats.toSorted(
+    (a, b) => Number(b.direction === first) - Number(a.direction === first),
+  )) {
+    let shift = 0;
+    for (const [placed, placedShift] of shifts) {
+      const parentheses = placed.suffixWidth + beat.suffixWidth;
+      if (collides(placed, beat) || (isCrossed && crosses(beat, placed))) {
+        shift = Math.max(shift, placedShift + placed.headWidth + parentheses);
+      }
+    }
+    shifts.set(beat, shift);
+  }
+  return staffBeats.map((beat) => {
+    const shift = shifts.get(beat)!;
+    return shift > 0 ? moveHeads(beat, shift) : beat;
+  });
+}
+
+/** Left of each glyph, in staff spaces. */
+const GAP = 0.2;
+
+interface Item {
+  readonly glyph: GlyphName;
+  readonly steps: number;
+}
+
+interface Column {
+  /** Of its lowest ink so far. */
+  bottom: number;
+  width: number;
+}
+
+interface PackedGlyphs {
+  /** In the order in which they were given. */
+  readonly items: readonly PrefixGlyph[];
+  /** Of all columns with their gaps. */
+  readonly width: number;
+}
+
+const NOTHING: PackedGlyphs = { items: [], width: 0 };
+
+/** The column of each item: the one nearest the heads where its ink meets no other. */
+function columnsOf(items: readonly Item[]): { readonly columns: readonly Column[]; readonly of: number[] } {
+  const columns: Column[] = [];
+  const of: number[] = [];
+  const fromTop = items.map((_, index) => index).sort((a, b) => items[a]!.steps - items[b]!.steps);
+  for (const index of fromTop) {
+    const { glyph, steps } = items[index]!;
+    const { advance, bbox } = glyphMetrics(glyph);
+    const free = columns.findIndex(({ bottom }) => bottom <= steps / 2 + bbox.y0);
+    const chosen = free < 0 ? columns.length : free;
+    columns[chosen] ??= { bottom: 0, width: 0 };
+    const column = columns[chosen]!;
+    column.bottom = steps / 2 + bbox.y1;
+    column.width = Math.max(column.width, advance);
+    of[index] = chosen;
+  }
+  return { columns, of };
+}
+
+/**
+ * Packs accidentals or fingerings into as few columns as their ink allows, outwards from the heads. `before` is
+ * the room that other signs take between them and the heads. All in staff spaces.
+ */
+export function packColumns(items: readonly Item[], before = 0): PackedGlyphs {
+  if (items.length === 0) return NOTHING;
+  const { columns, of } = columnsOf(items);
+  const starts: number[] = [];
+  let width = 0;
+  for (const column of columns) {
+    starts.push(before + width);
+    width += column.width + GAP;
+  }
+  const packed = items.map(({ glyph, steps }, index) => ({
+    glyph,
+    steps,
+    offset: starts[of[index]!]! + GAP + glyphMetrics(glyph).advance,
+  }));
+  return { items: packed, width };
+}
+
+/** What stands before the heads of one beat, or of all beats of a column. */
+interface Prefix {
+  readonly accidentals: readonly PrefixGlyph[];
+  readonly accidentalWidth: number;
+  readonly fingerings: readonly PrefixGlyph[];
+  /** Of all but the accidentals. */
+  readonly prefixWidth: number;
+}
+
+/**
+ * Places everything before the heads, from them outwards: the parenthesis of a ghost note, accidentals,
+ * fingerings and the block of pre-bent heads.
+ */
+export function buildPrefix(
+  accidentals: readonly Item[],
+  fingerings: readonly Item[],
+  ghostWidth: number,
+  bentWidth: number,
+): Prefix {
+  const signs = packColumns(accidentals, ghostWidth);
+  const fingers = packColumns(fingerings, ghostWidth + signs.width);
+  return {
+    accidentals: signs.items,
+    accidentalWidth: signs.width,
+    fingerings: fingers.items,
+    prefixWidth: fingers.width + ghostWidth + bentWidth,
+  };
+}
+
+const hasPrefix = (beat: StaffBeat): boolean => beat.prefixWidth + beat.accidentalWidth > 0;
+
+/** The part of a beat's prefix that pre-bent heads take. */
+function bentWidthOf({ prefixWidth, suffixWidth, fingerings }: StaffBeat): number {
+  return Math.max(0, prefixWidth - suffixWidth - packColumns(fingerings).width);
+}
+
+/** Packs the accidentals and fingerings of several voices together, so that their heads stand below each other. */
+function alignPrefixes(staffBeats: readonly StaffBeat[]): readonly StaffBeat[] {
+  if (!staffBeats.some(hasPrefix)) return staffBeats;
+  const joint = buildPrefix(
+    staffBeats.flatMap((beat) => beat.accidentals),
+    staffBeats.flatMap((beat) => beat.fingerings),
+    Math.max(...staffBeats.map((beat) => beat.suffixWidth)),
+    Math.max(...staffBeats.map(bentWidthOf)),
+  );
+  const accidentals = [...joint.accidentals];
+  const fingerings = [...joint.fingerings];
+  return staffBeats.map((beat) => ({
+    ...beat,
+    accidentals: accidentals.splice(0, beat.accidentals.length),
+    fingerings: fingerings.splice(0, beat.fingerings.length),
+    accidentalWidth: joint.accidentalWidth,
+    prefixWidth: joint.prefixWidth,
+  }));
+}
+
+/**
+ * Lets the voices of a column share the room before their heads, and keeps the heads apart. Beats without heads
+ * stay as they are, and so does a column with only one beat that has any.
+ */
+export function alignStaffPrefixes(
+  staffBeats: readonly (StaffBeat | undefined)[],
+  isPercussion: boolean,
+): readonly (StaffBeat | undefined)[] {
+  if (staffBeats.length < 2) return staffBeats;
+  const played = staffBeats.filter((beat) => beat !== undefined).filter((beat) => beat.heads.length > 0);
+  if (played.length < 2) return staffBeats;
+  const aligned = separateHeads(alignPrefixes(played), isPercussion);
+  return staffBeats.map((beat) => aligned[played.indexOf(beat!)] ?? beat);
+}
+
+/** The heads, those a second or less from one on the stem's own side moved to the other side of the stem. */
+function displaceHeads(heads: readonly NoteHead[], direction: StemDirection): readonly NoteHead[] {
+  const sign = direction === "up" ? -1 : 1;
+  const fromFoot = heads.toSorted((a, b) => sign * (a.steps - b.steps));
+  const displaced = new Set<NoteHead>();
+  let last: number | undefined;
+  for (const head of fromFoot) {
+    if (last !== undefined && Math.abs(head.steps - last) <= 1) displaced.add(head);
+    else last = head.steps;
+  }
+  if (displaced.size === 0) return heads;
+  return heads.map((head) => (displaced.has(head) ? { ...head, displaced: true } : head));
+}
+
+/** Gives every beat its stem direction, and moves heads a second apart to the other side of the stem. */
+export function applyDisplacements(
+  staffBeats: readonly StaffBeat[],
+  directionOf: (staffBeat: StaffBeat) => StemDirection,
+): readonly StaffBeat[] {
+  return staffBeats.map((staffBeat) => {
+    const direction = directionOf(staffBeat);
+    const heads = staffBeat.heads.length < 2 ? staffBeat.heads : displaceHeads(staffBeat.heads, direction);
+    if (heads !== staffBeat.heads) return { ...staffBeat, direction, heads, headWidth: headWidthOf(heads) };
+    return direction === staffBeat.direction ? staffBeat : { ...staffBeat, direction };
+  });
+}

@@ -1,0 +1,114 @@
+import { clamp, clampIndex } from "@quavrelle/model";
+import type { Primitive } from "@quavrelle/paint";
+import type { LineGap } from "./bar/frets.ts";
+import { line } from "./draw.ts";
+import type { EngraveMetrics } from "./metrics.ts";
+import type { AlignedStaff } from "./types/aligned.ts";
+import type { StaffFilter, StaffGeometry, StaffKind, TrackStaves } from "./types/context.ts";
+
+export const drawsNoteheads = (kind: StaffKind): boolean => kind !== "tab";
+
+/** Staff spaces between two lines of a staff. */
+export function staffLineGap(kind: StaffKind, metrics: EngraveMetrics): number {
+  return kind === "tab" ? metrics.tabLineGap : 1;
+}
+
+/** From the top line to the bottom line, in the unit of `lineGap`. */
+export function staffHeight(lineCount: number, lineGap = 1): number {
+  return Math.max(0, lineCount - 1) * lineGap;
+}
+
+/** How far bar lines reach beyond the staff, in staff spaces: on a single line they would have no length. */
+export const barLineReach = (lineCount: number): number => (lineCount === 1 ? 1 : 0);
+
+export function staffGeometryOf(kind: StaffKind, lineCount: number, metrics: EngraveMetrics): StaffGeometry {
+  return { lineCount, lineGap: staffLineGap(kind, metrics), drawsNoteheads: drawsNoteheads(kind) };
+}
+
+/** The lines to draw, 0 being the top one. A slash staff shows only its middle. */
+function drawnStaffLines(kind: StaffKind, lineCount: number): number[] {
+  if (kind === "slash") return [staffHeight(lineCount) / 2];
+  return Array.from({ length: lineCount }, (_, line) => line);
+}
+
+/** How far below a tablature's lowest line its stems begin, to clear the frets on that line. */
+export function tabRhythmOffset(metrics: EngraveMetrics): number {
+  return metrics.tabTextSize / 2 + metrics.tabRhythmGap;
+}
+
+/** How far the effect bands of a tablature stand off its outer lines. */
+function tabSymbolBase(metrics: EngraveMetrics): number {
+  return metrics.tabTextSize / 2;
+}
+
+/** The same for any kind of staff: noteheads keep their own room. */
+export function symbolBaseOf(kind: StaffKind, metrics: EngraveMetrics): number {
+  return drawsNoteheads(kind) ? 0 : tabSymbolBase(metrics);
+}
+
+/** Whether an item meant for one staff of a track is drawn on this one. Slashes beside another staff have no items. */
+export function drawsOnStaves(
+  filter: StaffFilter,
+  { staffKind, trackStaves }: { readonly staffKind: StaffKind; readonly trackStaves: TrackStaves },
+): boolean {
+  if (staffKind === "slash") return trackStaves === "slash";
+  return filter === "both" || trackStaves !== "both" || staffKind === filter;
+}
+
+/** The pieces of a line of that length that its gaps leave, as pairs of left and right end. */
+function splitLine(length: number, gaps: readonly LineGap[]): readonly (readonly [number, number])[] {
+  const pieces: [number, number][] = [];
+  let position = 0;
+  for (const gap of [...gaps].sort((a, b) => a.left - b.left)) {
+    const start = clamp(gap.left, 0, length);
+    const end = clamp(gap.right, 0, length);
+    if (end <= start) continue;
+    if (start > position) pieces.push([position, start]);
+    position = Math.max(position, end);
+  }
+  if (length > position) pieces.push([position, length]);
+  return pieces;
+}
+
+/** The lines of a staff through one bar, with the holes that a tablature has behind its frets. */
+export function emitStaffLines(
+  staff: AlignedStaff,
+  length: number,
+  gaps: readonly LineGap[],
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly Primitive[] {
+  const thickness = metrics.staffLineThickness * pxPerSpace;
+  return drawnStaffLines(staff.kind, staff.lineCount).flatMap((index) => {
+    const y = staff.top + index * staff.lineGap;
+    const holes = gaps.filter((gap) => gap.line === index);
+    return splitLine(length, holes).map(([x, x2]) => line(x, y, x2, y, thickness, "staffLine"));
+  });
+}
+
+type Lines = Pick<AlignedStaff, "top" | "lineGap" | "lineCount">;
+
+/** Y of a step, which is half a line gap. */
+export function stepsY(staff: Pick<AlignedStaff, "top" | "lineGap">, steps: number): number {
+  return staff.top + (steps / 2) * staff.lineGap;
+}
+
+/** Index of a string's line, kept on the staff. */
+export function stringLine(string: number, lineCount: number): number {
+  return clampIndex(string - 1, lineCount);
+}
+
+/** Y of a string's line. */
+export function stringY(staff: Lines, string: number): number {
+  return staff.top + stringLine(string, staff.lineCount) * staff.lineGap;
+}
+
+/** The middle between the top and bottom line. */
+export function staffCenter(staff: Lines): number {
+  return staff.top + (Math.max(0, staff.lineCount - 1) / 2) * staff.lineGap;
+}
+
+/** Y of the bottom line. */
+export function staffBottomOf(staff: Lines): number {
+  return staff.top + Math.max(0, staff.lineCount - 1) * staff.lineGap;
+}

@@ -1,0 +1,256 @@
+import { durationTicks } from "@quavrelle/model";
+import { glyphAdvance } from "@quavrelle/paint";
+import { cellInkWidthOf } from "../bar/columns.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { cellOnTimeX } from "../places.ts";
+import { restGlyph } from "../rhythm/rests.ts";
+import type { Gap, GridColumn, PlacedColumn, StaffBarLayout, TimeGrid } from "../types/aligned.ts";
+import type { StaffKind } from "../types/context.ts";
+import type { ColumnCell, MeasuredBar, TickColumn } from "../types/measured.ts";
+
+/** A bar without room for its notes keeps at least this much before the first one, in staff spaces. */
+export const LEAST_MARGIN = 1;
+
+/** Where the notes of a bar begin in its content: the margin before them gives way when they need its room. */
+function contentStart(needed: number, room: number, metrics: EngraveMetrics): number {
+  const { marginBeforeFirstNote, marginAfterLastNote } = metrics;
+  const missing = marginBeforeFirstNote + needed + marginAfterLastNote - room;
+  const least = Math.min(LEAST_MARGIN, marginBeforeFirstNote);
+  return missing > 0 ? Math.max(least, marginBeforeFirstNote - missing) : marginBeforeFirstNote;
+}
+
+/** Spreads the columns of a lone staff over the content of a bar, in px. Long notes get more of the spare room. */
+export function placeColumns(
+  columns: readonly TickColumn[],
+  x: number,
+  width: number,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly PlacedColumn[] {
+  let natural = 0;
+  let weights = 0;
+  for (const column of columns) {
+    natural += column.width;
+    weights += column.ticks ** metrics.rhythmPower;
+  }
+  const room = width / pxPerSpace;
+  let cursor = contentStart(natural, room, metrics);
+  const left = Math.max(0, room - cursor - metrics.marginAfterLastNote);
+  const extra = Math.max(0, left - natural);
+  const scale = natural > left ? left / natural : 1;
+  return columns.map((column) => {
+    const share = weights > 0 ? column.ticks ** metrics.rhythmPower / weights : 1 / columns.length;
+    const spaces = column.width * scale + extra * share;
+    const placed = { x: x + cursor * pxPerSpace, width: spaces * pxPerSpace, column };
+    cursor += spaces;
+    return placed;
+  });
+}
+
+/*
+ * The staves of a system share one grid of moments. Each moment has one x, at which the notes of every staff
+ * sound: the middle of heads and frets. Accidentals reach to the left of it into whatever room is free.
+ * Lengths in staff spaces.
+ */
+
+/** Grace notes come this much before their beat, and before each other. */
+const GRACE_STEP = 1 / 1024;
+
+/** When each column comes. Grace notes count back from their beat, so that those of several staves meet there. */
+function momentsOf(columns: readonly TickColumn[]): number[] {
+  const moments: number[] = [];
+  for (let index = columns.length - 1; index >= 0; index -= 1) {
+    const { tick, isGrace } = columns[index]!;
+    const next = columns[index + 1]?.tick === tick ? moments[index + 1]! : tick;
+    moments[index] = isGrace ? next - GRACE_STEP : tick;
+  }
+  return moments;
+}
+
+function gridColumn(
+  column: TickColumn,
+  moment: number,
+  kind: StaffKind,
+  metrics: EngraveMetrics,
+): GridColumn {
+  const cell = column.cells.find((candidate) => !candidate.isRest) ?? column.cells[0]!;
+  const scale = column.isGrace ? metrics.graceScale : 1;
+  const before = cellOnTimeX(cell, { x: 0, width: 0, column }, kind, scale);
+  let width = 0;
+  for (const drawn of column.cells) width = Math.max(width, cellInkWidthOf(drawn, metrics));
+  return { column, moment, before, after: Math.max(0, column.leading + width - before) };
+}
+
+function gapsOf(moments: readonly number[], bars: readonly MeasuredBar[]): Gap[] {
+  let end = 0;
+  for (const { columns } of bars) {
+    const last = columns.at(-1);
+    if (last) end = Math.max(end, last.tick + last.ticks);
+  }
+  return moments.map((moment, index) => ({
+    ticks: Number.isInteger(moment) ? Math.ceil(moments[index + 1] ?? end) - moment : 0,
+    shortest: Number.POSITIVE_INFINITY,
+    least: 0,
+    ample: 0,
+  }));
+}
+
+/** Keeps room free from a column to the next one of its staff; the gaps between share it by their time. */
+function keepFree(
+  gaps: readonly Gap[],
+  current: GridColumn,
+  next: GridColumn | undefined,
+  clearance: number,
+) {
+  const { column, moment, before, after } = current;
+  const end = next?.moment ?? gaps.length;
+  const ahead = next?.before ?? 0;
+  let ticks = 0;
+  for (let index = moment; index < end; index += 1) ticks += gaps[index]!.ticks;
+  for (let index = moment; index < end; index += 1) {
+    const gap = gaps[index]!;
+    const share = ticks > 0 ? gap.ticks / ticks : 1 / (end - moment);
+    gap.shortest = Math.min(gap.shortest, column.ticks || gap.shortest);
+    gap.least = Math.max(gap.least, Math.max(after + clearance + ahead, column.textRoom) * share);
+    gap.ample = Math.max(gap.ample, (column.width - before + ahead) * share);
+  }
+}
+
+/**
+ * The part of the room that a gap asks for. A note that lasts through several gaps asks for no more than through
+ * one, so that a triplet elsewhere does not push eighths apart.
+ */
+const weightOf = ({ ticks, shortest }: Gap, { rhythmPower }: EngraveMetrics): number =>
+  ticks > 0 ? shortest ** rhythmPower * (ticks / shortest) : 0;
+
+/**
+ * Widths of the gaps that fill the room: in proportion to their weights, but none below its least width. The
+ * room must hold all least widths.
+ */
+function fillGaps(gaps: readonly Gap[], room: number, metrics: EngraveMetrics): number[] {
+  const weights = gaps.map((gap) => weightOf(gap, metrics));
+  let unit = Number.POSITIVE_INFINITY;
+  for (;;) {
+    let free = room;
+    let sum = 0;
+    for (const [index, { least }] of gaps.entries()) {
+      if (weights[index]! * unit > least) sum += weights[index]!;
+      else free -= least;
+    }
+    const next = sum > 0 ? free / sum : 0;
+    if (!(next < unit)) break;
+    unit = next;
+  }
+  return gaps.map(({ least }, index) => Math.max(least, weights[index]! * unit));
+}
+
+/** The grid of one bar, given staff by staff. */
+export function timeGridOf(
+  bars: readonly MeasuredBar[],
+  kinds: readonly StaffKind[],
+  metrics: EngraveMetrics,
+): TimeGrid {
+  const timed = bars.map(({ columns }) => momentsOf(columns));
+  const moments = [...new Set(timed.flat())].sort((a, b) => a - b);
+  const gaps = gapsOf(moments, bars);
+  let lead = 0;
+  const columns = bars.map((bar, staff) => {
+    const own = bar.columns.map((column, index) =>
+      gridColumn(column, moments.indexOf(timed[staff]![index]!), kinds[staff]!, metrics),
+    );
+    lead = Math.max(lead, own[0]?.before ?? 0);
+    for (const [index, column] of own.entries()) {
+      keepFree(gaps, column, own[index + 1], 2 * metrics.tabNumberGap);
+    }
+    return own;
+  });
+  let least = lead;
+  let ample = lead;
+  for (const gap of gaps) {
+    least += gap.least;
+    ample += gap.ample;
+  }
+  return { columns, gaps, lead, least, ample };
+}
+
+/** Places the columns of a bar on all its staves, in px; what sounds together stands under each other. */
+export function placeOnGrid(
+  grid: TimeGrid,
+  x: number,
+  width: number,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly (readonly PlacedColumn[])[] {
+  const { columns, gaps, lead, least, ample } = grid;
+  const room = width / pxPerSpace;
+  const start = contentStart(ample, room, metrics);
+  const left = Math.max(0, room - start - metrics.marginAfterLastNote);
+  const isOverfull = least > left;
+  const scale = isOverfull ? left / least : 1;
+  const widths = isOverfull ? gaps.map((gap) => gap.least) : fillGaps(gaps, left - lead, metrics);
+  const xs = [lead];
+  for (const gap of widths) xs.push(xs.at(-1)! + gap);
+
+  return columns.map((own) =>
+    own.map(({ column, moment, before }, index) => {
+      const next = own[index + 1];
+      const from = xs[moment]! - before;
+      const to = next ? xs[next.moment]! - next.before : xs.at(-1)!;
+      return { x: x + (start + from * scale) * pxPerSpace, width: (to - from) * scale * pxPerSpace, column };
+    }),
+  );
+}
+
+/** A whole rest fills bars of any length. */
+const lastsFor = ({ duration, dots }: ColumnCell, ticks: number): boolean =>
+  duration === "whole" || durationTicks(duration) * (2 - 0.5 ** dots) >= ticks;
+
+/** Whether nothing but rests begins with the column, each as long as the bar. */
+const isBarRest = ({ cells, ticks }: TickColumn): boolean =>
+  cells.every((cell) => cell.isRest && !cell.deadSlapped && lastsFor(cell, ticks));
+
+/**
+ * The columns of one staff in a bar, in which a rest that lasts for the whole bar stands in its middle. The column
+ * itself keeps its place: the rest begins with the bar.
+ */
+export function centreBarRest(
+  columns: readonly PlacedColumn[],
+  middleX: number,
+  pxPerSpace: number,
+): readonly PlacedColumn[] {
+  const [only] = columns;
+  if (!only || columns.length > 1 || !isBarRest(only.column)) return columns;
+  const width = glyphAdvance(restGlyph(only.column.cells[0]!.duration)) * pxPerSpace;
+  return [{ ...only, restX: middleX - width / 2 }];
+}
+
+/**
+ * The bars of a multi-bar rest on one staff. Their rests all stand on the middle of its sign. Their columns share the
+ * bar that is shown, one after the other.
+ */
+export function placeOnSign(
+  bars: readonly MeasuredBar[],
+  x: number,
+  width: number,
+  middleX: number,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): Pick<StaffBarLayout, "columns" | "hiddenBars"> {
+  const share = width / bars.length;
+  const [shown, ...hiddenBars] = bars.map((bar, index) =>
+    placeColumns(bar.columns, x + index * share, share, metrics, pxPerSpace).map((placed) => ({
+      ...placed,
+      restX: middleX - (metrics.minColumnWidth / 2) * pxPerSpace,
+    })),
+  );
+  return { columns: shown!, hiddenBars };
+}
+
+/** Finds its value when someone asks for it, and only once. */
+export function onDemand<Value extends NonNullable<unknown>>(find: () => Value): () => Value {
+  let value: Value | undefined;
+  return () => {
+    value ??= find();
+    return value;
+  };
+}

@@ -1,0 +1,272 @@
+import { type SongModel, systemBreakScope, systemBreaksOf } from "@quavrelle/model";
+import { stackedBarMinWidth } from "../bar/columns.ts";
+import { textRoom } from "../marks/text-room.ts";
+import type {
+  BarRange,
+  BarStack,
+  BarWidth,
+  LayoutInput,
+  SystemPlan,
+  SystemsLayout,
+} from "../types/aligned.ts";
+import type { MeasuredBar } from "../types/measured.ts";
+import { LEAST_MARGIN, timeGridOf } from "./columns.ts";
+import { closingBar, isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
+
+type StackInput = Pick<LayoutInput, "measurements" | "staffKinds" | "metrics">;
+
+function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: StackInput): BarStack {
+  const widest = (lengthOf: (bar: MeasuredBar) => number) => Math.max(0, ...staves.map(lengthOf));
+  const grid = staves.length > 1 ? timeGridOf(staves, staffKinds, metrics) : undefined;
+  const leftPad = widest((bar) => bar.leftPad);
+  const rightPad = widest((bar) => bar.rightPad);
+  const gridWidth = grid ? leftPad + LEAST_MARGIN + grid.least + metrics.marginAfterLastNote + rightPad : 0;
+  const scales = staves.flatMap((bar) => bar.displayScale ?? []);
+  return {
+    staves,
+    grid,
+    leftPad,
+    rightPad,
+    width: Math.max(stackedBarMinWidth(staves), gridWidth),
+    leadWidth: widest((bar) => bar.leadWidth),
+    courtesyWidth: widest((bar) => bar.courtesyWidth),
+    weight: widest((bar) => bar.weight),
+    displayScale: scales.length > 0 ? Math.max(...scales) : undefined,
+  };
+}
+
+/** By a bar's first staff. */
+const knownStacks = new WeakMap<MeasuredBar, BarStack>();
+
+/** All bars of a score. A bar keeps its record for as long as none of its measurements changes. */
+export function stackBars(input: StackInput, barCount: number): readonly BarStack[] {
+  const { measurements } = input;
+  return Array.from({ length: barCount }, (_, bar) => {
+    const first = measurements[0]?.[bar];
+    const known = first && knownStacks.get(first);
+    const isKnown =
+      known?.staves.length === measurements.length &&
+      known.staves.every((staff, index) => staff === measurements[index]![bar]);
+    if (isKnown) return known;
+    const stack = buildStack(
+      measurements.map((staff) => staff[bar]!),
+      input,
+    );
+    if (first) knownStacks.set(first, stack);
+    return stack;
+  });
+}
+
+/** The bar whose end is seen where a shown bar ends. */
+const closingStack = ({ stacks, multiRest }: LayoutInput, bar: number): BarStack =>
+  stacks[closingBar(multiRest, bar)]!;
+
+/** What a bar needs on top when it closes a system. */
+export const barCourtesyWidth = (input: LayoutInput, bar: number): number =>
+  closingStack(input, bar).courtesyWidth;
+
+/**
+ * The least width of a bar on all staves, in staff spaces, wherever it stands: that of its notes, or more where its
+ * texts would touch those of the next bar. There is none (null) after the last bar of a system.
+ */
+export function barBodyWidth(
+  input: LayoutInput,
+  bar: number,
+  nextBar: number | null = closingBar(input.multiRest, bar) + 1,
+): number {
+  const { stacks, multiRest, metrics } = input;
+  const { staves, width, leftPad } = stacks[bar]!;
+  const next = nextBar === null ? undefined : stacks[nextBar];
+  let room = width;
+  for (let staff = 0; staff < staves.length; staff += 1) {
+    room = Math.max(room, textRoom(staves[staff]!, staff === 0, metrics, next?.staves[staff]));
+  }
+  if (multiRest.groupOf[bar]?.startBar !== bar) return room;
+  return Math.max(room, multiRestBodyWidth(leftPad, closingStack(input, bar).rightPad, metrics));
+}
+
+/** The bars of a system that are drawn: a multi-bar rest shows its first only. */
+export function shownBars(input: Pick<LayoutInput, "multiRest">, plan: SystemPlan): readonly number[] {
+  const bars: number[] = [];
+  for (let bar = plan.firstBar; bar <= plan.lastBar; bar += 1) {
+    if (!isHiddenByMultiRest(input.multiRest, bar)) bars.push(bar);
+  }
+  return bars;
+}
+
+export interface BarShare {
+  readonly bar: number;
+  /** Staff spaces from the left end of the staves. */
+  readonly x: number;
+  readonly width: number;
+}
+
+interface SharedWidth {
+  readonly shares: readonly BarShare[];
+  /** Bars whose stored display scale could not be kept. */
+  readonly unhonoredDisplayScaleBars: readonly number[];
+}
+
+const NO_BARS: readonly number[] = Object.freeze([]);
+
+/** Shares that give each bar its stored part of the whole width; undefined unless every bar has a sound one. */
+function manualWeights(
+  scales: readonly (number | undefined)[],
+  bodies: readonly number[],
+  target: number,
+): number[] | undefined {
+  const sound = scales.filter((scale) => scale !== undefined && Number.isFinite(scale) && scale > 0);
+  const sum = sound.reduce<number>((total, scale) => total + scale!, 0);
+  if (scales.length === 0 || sound.length < scales.length || !(sum > 0)) return undefined;
+  return scales.map((scale, index) => Math.max(0, (target * scale!) / sum - bodies[index]!));
+}
+
+/**
+ * The part of their notes' room that the bars of an over-full system give up so that it ends at the margin. The
+ * endless system has no margin.
+ */
+function squeezeOf(input: LayoutInput, contents: readonly number[], missing: number): number {
+  const content = contents.reduce((sum, width) => sum + width, 0);
+  return input.horizontal || missing <= 0 || content <= 0 ? 0 : Math.min(1, missing / content);
+}
+
+/** Divides a system's width among its bars, in staff spaces. */
+export function shareWidth(
+  input: LayoutInput,
+  bars: readonly number[],
+  available: number,
+  lead: number,
+  courtesy: number,
+): SharedWidth {
+  const widths = bars.map((bar, index) => barBodyWidth(input, bar, bars[index + 1] ?? null));
+  const bodies = widths.map(
+    (width, index) => width + (index === 0 ? lead : 0) + (index === bars.length - 1 ? courtesy : 0),
+  );
+  const natural = bodies.reduce((sum, body) => sum + body, 0);
+  const target = input.horizontal ? Math.max(natural, available) : available;
+  const spare = Math.max(0, target - natural);
+  const contents = bars.map((bar, index) =>
+    Math.max(0, widths[index]! - input.stacks[bar]!.leftPad - closingStack(input, bar).rightPad),
+  );
+  const squeeze = squeezeOf(input, contents, natural - target);
+
+  const scales = bars.map((bar) => input.stacks[bar]!.displayScale);
+  const manual = manualWeights(scales, bodies, target);
+  const weights = manual ?? bars.map((bar) => input.stacks[bar]!.weight);
+  const weightSum = weights.reduce((sum, weight) => sum + weight, 0);
+
+  let cursor = 0;
+  const shares = bars.map((bar, index) => {
+    const part = weightSum > 0 ? weights[index]! / weightSum : 1 / bars.length;
+    const width = bodies[index]! - contents[index]! * squeeze + spare * part;
+    const share = { bar, x: cursor, width };
+    cursor += width;
+    return share;
+  });
+  const unhonored = manual ? NO_BARS : bars.filter((_, index) => scales[index] !== undefined);
+  return { shares, unhonoredDisplayScaleBars: unhonored.length > 0 ? unhonored : NO_BARS };
+}
+
+/** The bars to lay out; empty (last before first) for a song without bars. */
+function walkRange(barCount: number, range: BarRange | undefined): BarRange {
+  return range ?? { firstBar: 0, lastBar: barCount - 1 };
+}
+
+/** Steps back from a bar to one that may open a system, without emptying the current one. */
+function systemStart(widths: readonly BarWidth[], bar: number, currentFirst: number): number {
+  let start = bar;
+  while (start > currentFirst + 1 && widths[start]?.canStartSystem === false) start -= 1;
+  return widths[start]?.hidden ? bar : start;
+}
+
+/**
+ * Fills systems greedily: each takes the bars that fit, and at least one. A forced break inside a multi-bar
+ * rest waits for its end.
+ */
+export function systemize(
+  widths: readonly BarWidth[],
+  firstWidth: number,
+  otherWidth: number,
+  range?: BarRange,
+  breaks: ReadonlySet<number> = new Set(),
+): readonly SystemPlan[] {
+  const { firstBar, lastBar } = walkRange(widths.length, range);
+  const plans: SystemPlan[] = [];
+  let first = firstBar;
+  let used = 0;
+  let isBreakPending = false;
+  for (let bar = firstBar; bar <= lastBar; bar += 1) {
+    const width = widths[bar]!;
+    isBreakPending ||= breaks.has(bar);
+    if (width.hidden) continue;
+    if (bar === first) {
+      used = width.body + width.lead;
+      isBreakPending = false;
+      continue;
+    }
+    const available = plans.length === 0 ? firstWidth : otherWidth;
+    if (!isBreakPending && used + width.body + width.courtesy <= available) {
+      used += width.body;
+      continue;
+    }
+    const next = systemStart(widths, bar, first);
+    plans.push({ firstBar: first, lastBar: next - 1 });
+    first = next;
+    isBreakPending = false;
+    used = widths[next]!.lead;
+    for (let moved = next; moved <= bar; moved += 1) used += widths[moved]!.body;
+  }
+  if (firstBar <= lastBar) plans.push({ firstBar: first, lastBar });
+  return plans;
+}
+
+const barsInSystem = (layout: SystemsLayout, system: number): number =>
+  layout.counts[system] ?? layout.fallback;
+
+/** Systems of the stored numbers of bars. */
+export function systemizeByModel(
+  widths: readonly BarWidth[],
+  layout: SystemsLayout,
+  range?: BarRange,
+): readonly SystemPlan[] {
+  const { firstBar, lastBar } = walkRange(widths.length, range);
+  const plans: SystemPlan[] = [];
+  let first = firstBar;
+  while (first <= lastBar) {
+    let next = Math.min(first + barsInSystem(layout, plans.length), lastBar + 1);
+    while (next <= lastBar && widths[next]!.hidden) next += 1;
+    if (next <= lastBar) next = systemStart(widths, next, first);
+    plans.push({ firstBar: first, lastBar: next - 1 });
+    first = next;
+  }
+  return plans;
+}
+
+/** One endless system; none without bars. */
+export function systemizeHorizontal(barCount: number, range?: BarRange): readonly SystemPlan[] {
+  const plan = walkRange(barCount, range);
+  return plan.firstBar <= plan.lastBar ? [plan] : [];
+}
+
+/** A stored bar count as a whole number of at least 1. */
+const clamp = (count: number) => (Number.isFinite(count) && count >= 1 ? Math.floor(count) : 1);
+
+/** The stored bar counts that hold for the shown tracks: a track shown alone has its own. */
+export function resolveSystemsLayout(song: SongModel, shownTracks: readonly number[]): SystemsLayout {
+  const distinct = [...new Set(shownTracks)];
+  const source = distinct.length === 1 ? (song.tracks[distinct[0]!] ?? song) : song;
+  return {
+    counts: (source.systemsLayout ?? []).map(clamp),
+    fallback: clamp(source.defaultSystemsLayout ?? 3),
+  };
+}
+
+/** The bars before which a new system must start. */
+export function resolveSystemBreaks(
+  song: SongModel,
+  shownTracks: readonly number[],
+  barCount: number,
+): ReadonlySet<number> {
+  const breaks = systemBreaksOf(song, systemBreakScope(song, shownTracks));
+  return new Set(breaks.filter((bar) => Number.isInteger(bar) && bar >= 1 && bar < barCount));
+}

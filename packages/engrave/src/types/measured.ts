@@ -1,0 +1,384 @@
+import type { BarLineStyle, NoteValue, StemDirection } from "@quavrelle/model";
+import type { GlyphName } from "@quavrelle/paint";
+import type { UnsupportedItem } from "../unsupported.ts";
+import type { BendEntry, BendHead, WhammyHead } from "./bends.ts";
+import type {
+  BarEffects,
+  BarSpanners,
+  BeatTextLayout,
+  FermataLayout,
+  NavigationLayout,
+  SectionLayout,
+  SimileLayout,
+  SustainPedalLayout,
+  TempoLayout,
+  VerticalExtent,
+  VoltaLayout,
+} from "./marks.ts";
+
+/**
+ * All that is known of one bar of one staff before its system is: what it shows and how much room it needs.
+ * Lengths in staff spaces. Never changed after it was made, so that identity tells whether a system can stay.
+ */
+export interface MeasuredBar {
+  /** Empty for a bar without beats. */
+  readonly columns: readonly TickColumn[];
+  readonly beams: readonly BeamGroup[];
+  readonly tuplets: readonly TupletGroup[];
+  readonly effects: BarEffects;
+  readonly spanners: BarSpanners;
+  readonly connections: BarConnections;
+  readonly bends: readonly BendEntry[];
+  readonly verticalExtent: VerticalExtent;
+  readonly barLines: BarLines;
+  readonly fermata: FermataLayout;
+  readonly sustainPedal: SustainPedalLayout;
+  readonly beatText: BeatTextLayout;
+  readonly section: SectionLayout | null;
+  readonly tempo: TempoLayout;
+  readonly navigation: NavigationLayout;
+  readonly simile: SimileLayout | null;
+  readonly timeSignature: TimeSignatureLayout | null;
+  readonly repeatCount: number;
+  readonly volta: VoltaLayout | null;
+  readonly barNumber: BarNumberLayout;
+  /** Widths before the first column and after the last. */
+  readonly leftPad: number;
+  readonly rightPad: number;
+  /** Empty on tablature. */
+  readonly staffBeats: readonly StaffBeat[];
+  /** Null on tablature. */
+  readonly stemPlan: StemPlan | null;
+  /** Standard staves only. */
+  readonly prefix: StandardPrefixLayout | null;
+  /** The next bar's key, shown where a system ends before it. */
+  readonly courtesy: KeySignatureLayout | null;
+  readonly minWidth: number;
+  /** What the bar needs on top when it opens a system, and when it closes one. */
+  readonly leadWidth: number;
+  readonly courtesyWidth: number;
+  /** Its share of a system's spare width. */
+  readonly weight: number;
+  readonly emptyBarRest: boolean;
+  readonly displayScale: number | undefined;
+  /** Located by voice and beat alone: `trackIndex` and `barIndex` are 0 until `stampLocations`. */
+  readonly unsupported: readonly UnsupportedItem[];
+}
+
+/** What stands on one string of the tablature. */
+export interface FretText {
+  readonly string: number;
+  readonly text: string;
+  /** Drawn smaller after the text: a trill's fret, or a harmonic's. */
+  readonly suffix: string | undefined;
+}
+
+/** One voice's beat, or one step of its grace notes, in a column. Widths in staff spaces. */
+export interface ColumnCell
+  extends Pick<
+    StaffBeat,
+    | "heads"
+    | "accidentals"
+    | "accidentalWidth"
+    | "fingerings"
+    | "ghostSteps"
+    | "prefixWidth"
+    | "articulations"
+    | "bendHeads"
+    | "whammyHeads"
+    | "techniques"
+  > {
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
+  readonly isGrace: boolean;
+  readonly graceIndex: number;
+  readonly isRest: boolean;
+  readonly deadSlapped: boolean;
+  /** A rest that is not drawn because another voice plays. */
+  readonly uselessRest: boolean;
+  readonly duration: NoteValue;
+  readonly dots: number;
+  /** Tablature only. */
+  readonly frets: readonly FretText[];
+  /** The widest fret text of the column, on whose middle all its frets are centred. */
+  readonly fretAxisWidth: number;
+  readonly stemDirection: StemDirection;
+  /** A flag stands right of the heads. */
+  readonly hasFlagBeside: boolean;
+  readonly contentWidth: number;
+  readonly bodyWidth: number;
+  /** Where the notes of all voices of the column end, behind which its dots stand. */
+  readonly notesWidth: number;
+  readonly leadingWidth: number;
+  /** Room after the notes for the ties, slurs and slides that lead on from them. */
+  readonly linkWidth: number;
+  /** Staff lines by which a rest stands below its usual place. */
+  readonly restOffset: number;
+  /** The rest was moved clear of another voice's notes. */
+  readonly restAvoided: boolean;
+}
+
+/** Everything that starts at one tick of a bar. Each grace step has a column of its own before its beat. */
+export interface TickColumn {
+  readonly tick: number;
+  readonly isGrace: boolean;
+  readonly graceIndex: number;
+  /** Until the next column; 0 for grace notes. */
+  readonly ticks: number;
+  readonly width: number;
+  /** The part of the width that lies before the bodies. */
+  readonly leading: number;
+  /** What the texts over it need from when it sounds until the next column does; 0 without any. */
+  readonly textRoom: number;
+  readonly cells: readonly ColumnCell[];
+}
+
+export interface NoteHead {
+  /** Half line gaps down from the top line. */
+  readonly steps: number;
+  readonly glyph: GlyphName;
+  /** Stands on the other side of the stem. */
+  readonly displaced: boolean;
+  /** `noteLineOf` its note: by it ties, slides and bends find the head. */
+  readonly string: number | undefined;
+}
+
+/** An accidental or fingering. */
+export interface PrefixGlyph {
+  readonly glyph: GlyphName;
+  readonly steps: number;
+  /** Staff spaces from its left edge to where the heads begin. */
+  readonly offset: number;
+}
+
+export type ArticulationName = "staccato" | "accent" | "marcato" | "tenuto";
+
+export interface TechniqueGlyph {
+  readonly glyph: GlyphName;
+  /** "above", "below" or "inside"; anything else means the side away from the stem. */
+  readonly placement: string;
+  readonly steps: number;
+}
+
+/** What a staff with noteheads shows of one beat, or of one step of its grace notes. Widths in staff spaces. */
+export interface StaffBeat {
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
+  readonly isGrace: boolean;
+  /** 0 for the beat itself. */
+  readonly graceIndex: number;
+  readonly direction: StemDirection;
+  readonly heads: readonly NoteHead[];
+  readonly accidentals: readonly PrefixGlyph[];
+  readonly accidentalWidth: number;
+  readonly headWidth: number;
+  readonly fingerings: readonly PrefixGlyph[];
+  readonly ghostSteps: readonly number[];
+  /** Room before the accidentals: fingerings, ghost parenthesis and pre-bent heads. */
+  readonly prefixWidth: number;
+  /** Room after the heads. */
+  readonly suffixWidth: number;
+  readonly articulations: readonly ArticulationName[];
+  readonly bendHeads: readonly BendHead[];
+  readonly whammyHeads: readonly WhammyHead[];
+  readonly techniques: readonly TechniqueGlyph[];
+}
+
+/** The steps of the highest and lowest head. */
+export interface StepRange {
+  readonly min: number;
+  readonly max: number;
+}
+
+/** From what the stem rule decides on a whole staff bar. Only staves with noteheads have one. */
+export interface StemSource {
+  /** Step of the middle line. */
+  readonly middleSteps: number;
+  readonly rangeOf: (voiceIndex: number, beatIndex: number) => StepRange | undefined;
+  readonly forcedDirection: StemDirection | undefined;
+}
+
+/** The same for one group of beats. */
+export interface StemAuto {
+  readonly middleSteps: number;
+  readonly range: StepRange | undefined;
+  readonly forcedDirection: StemDirection | undefined;
+}
+
+/** A beat with a stem. */
+export interface StemEntry {
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
+  readonly tick: number;
+  readonly beamCount: number;
+}
+
+/** Beats under one beam, or one beat with its flag. */
+export interface BeamGroup {
+  readonly voiceIndex: number;
+  readonly direction: StemDirection;
+  readonly beats: readonly StemEntry[];
+  /** Beat indexes after which the inner beams break. */
+  readonly secondaryBreaks: readonly number[];
+}
+
+export interface TupletGroup {
+  readonly voiceIndex: number;
+  readonly numerator: number;
+  readonly denominator: number;
+  readonly beats: readonly { readonly beatIndex: number; readonly tick: number }[];
+  readonly isFull: boolean;
+  readonly direction: StemDirection;
+  readonly label: string;
+  readonly hasBracket: boolean;
+  readonly bracketHooks: boolean;
+}
+
+/** Where stems begin and end: staff spaces below the top line, by index of the beam group. */
+export interface StemPlan {
+  readonly tips: readonly number[];
+  /** The tips with the room that a sloping beam may take. */
+  readonly extents: readonly number[];
+  /** Each beat's own tip; undefined for a beat without heads. */
+  readonly candidates: readonly (readonly (number | undefined)[])[];
+  /** Where each stem meets its head, by `staffBeatKey`. */
+  readonly feet: ReadonlyMap<string, number>;
+}
+
+/** The inner edge of a beam over a rest. Staff spaces below the top line. */
+export interface BeamEdge {
+  readonly direction: StemDirection;
+  readonly y: number;
+}
+
+export type BarLinePartKind = "thin" | "thick" | "dashed" | "dotted" | "short" | "tick" | "repeatDots";
+
+/** Lengths in staff spaces from the sign's left edge. */
+export interface BarLinePart {
+  readonly kind: BarLinePartKind;
+  readonly offset: number;
+  readonly width: number;
+}
+
+export interface BarLineSpec {
+  readonly sign: BarLineStyle;
+  readonly parts: readonly BarLinePart[];
+  readonly width: number;
+}
+
+export interface BarLines {
+  /** Inside a system; null where the bar before has drawn it. */
+  readonly left: BarLineSpec | null;
+  readonly leftAtSystemHead: BarLineSpec;
+  readonly right: BarLineSpec;
+}
+
+export interface BarNumberLayout {
+  readonly inSystem: boolean;
+  readonly atSystemHead: boolean;
+  readonly width: number;
+  readonly widthAtSystemHead: number;
+}
+
+export interface ClefLayout {
+  readonly glyph: GlyphName;
+  readonly ottava: { readonly glyph: GlyphName; readonly above: boolean } | null;
+  readonly steps: number;
+  readonly width: number;
+}
+
+export interface KeySignatureLayout {
+  readonly accidentals: readonly { readonly glyph: GlyphName; readonly steps: number }[];
+  readonly width: number;
+}
+
+/** Clef and key signature before the notes. */
+export interface StandardPrefixLayout {
+  readonly clef: ClefLayout;
+  readonly keySignature: KeySignatureLayout;
+  readonly clefInSystem: boolean;
+  readonly keySignatureInSystem: boolean;
+  readonly width: number;
+  readonly widthAtSystemHead: number;
+}
+
+export interface TimeSignatureLayout {
+  readonly symbol: "common" | "cut" | "digits";
+  readonly numerator: string;
+  readonly denominator: string;
+  readonly parenthesized: boolean;
+  readonly scale: number;
+  readonly width: number;
+}
+
+/** A note that links can start or end at. */
+export interface LinkAnchor {
+  readonly beat: number;
+  /** 0 for notes without one. */
+  readonly fret: number;
+  /** Undefined for a note of the beat itself. */
+  readonly graceIndex: number | undefined;
+}
+
+type LinkKind = "tie" | "hammerPull" | "slide";
+
+/** Which way an arc bulges from its notes. "over" stands above the whole tablature. */
+export type ArcSide = StemDirection | "over";
+
+/**
+ * A link from a note to the next on the same string. In every record here `string` is `noteLineOf` the note,
+ * so that ties also work for notes without strings.
+ */
+export interface BarLink {
+  readonly kind: LinkKind;
+  /** "shift" or "legato" for slides, else empty. */
+  readonly variant: string;
+  readonly voiceIndex: number;
+  readonly string: number;
+  /** Undefined when it lies in the bar before. */
+  readonly from: LinkAnchor | undefined;
+  /** Undefined when it lies in the bar after. */
+  readonly to: LinkAnchor | undefined;
+  /** Where its arc goes among several voices or frets; undefined where it keeps away from the stem. */
+  readonly side: ArcSide | undefined;
+}
+
+type SlideMarkKind = "slideIn" | "slideOut";
+
+/** A slide into or out of a single note. */
+export interface BarSlideMark {
+  readonly kind: SlideMarkKind;
+  readonly variant: string;
+  readonly voiceIndex: number;
+  readonly string: number;
+  readonly beat: number;
+}
+
+export interface BarConnections {
+  readonly links: readonly BarLink[];
+  readonly marks: readonly BarSlideMark[];
+  /** The first and last note of each string of each voice, by `anchorKey`. */
+  readonly firstNotes: ReadonlyMap<string, LinkAnchor>;
+  readonly lastNotes: ReadonlyMap<string, LinkAnchor>;
+}
+
+export interface LinkEnd extends LinkAnchor {
+  readonly bar: number;
+}
+
+/** A link as one system draws it. An end outside the system is undefined. */
+export interface SystemLink {
+  readonly kind: LinkKind;
+  readonly variant: string;
+  readonly voiceIndex: number;
+  readonly string: number;
+  readonly from: LinkEnd | undefined;
+  readonly to: LinkEnd | undefined;
+  /** The target fret is at least the source fret. */
+  readonly ascending: boolean;
+  readonly side: ArcSide | undefined;
+}
+
+export interface SystemMark extends BarSlideMark {
+  readonly bar: number;
+}

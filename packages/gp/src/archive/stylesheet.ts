@@ -1,0 +1,147 @@
+import { GpError } from "../errors.ts";
+import { FieldReader, FieldWriter } from "./configurations.ts";
+
+class BinaryStylesheetError extends GpError {}
+
+/** The types of values, each at the number that stands for it in the file. */
+const TYPES = ["bool", "int32", "float32", "string", "point", "size", "rect", "color"] as const;
+
+/** How many numbers the values that are lists have. */
+const LIST_LENGTHS = { point: 2, size: 2, rect: 4, color: 4 } as const;
+
+interface EntryOf<Type extends (typeof TYPES)[number], Value> {
+  readonly key: string;
+  readonly type: Type;
+  readonly value: Value;
+}
+
+/** One engraving setting. */
+export type StylesheetEntry =
+  | EntryOf<"bool", boolean>
+  | EntryOf<"int32" | "float32", number>
+  | EntryOf<"string", string>
+  | EntryOf<keyof typeof LIST_LENGTHS, readonly number[]>;
+
+export type StylesheetValue = StylesheetEntry["value"];
+
+/** The settings by key. Where the file repeats a key, the last one holds. */
+export type Stylesheet = ReadonlyMap<string, StylesheetValue>;
+
+/** Fails with a `BinaryStylesheetError`, or with the text decoder's own error. */
+export const decodeBinaryStylesheet = (bytes: Uint8Array): Stylesheet =>
+  new Map(readEntries(bytes, false).map(({ key, value }) => [key, value]));
+
+/**
+ * The settings in the order of the file. Refuses what `encodeBinaryStylesheetEntries` couldn't give back
+ * byte for byte.
+ */
+export const decodeBinaryStylesheetEntries = (bytes: Uint8Array): readonly StylesheetEntry[] =>
+  readEntries(bytes, true);
+
+function readEntries(bytes: Uint8Array, isStrict: boolean): StylesheetEntry[] {
+  const reader = new FieldReader(bytes, BinaryStylesheetError);
+  // A byte order mark at the start of a text is part of it.
+  const decoder = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true });
+  const text = (length: number, label: string): string => decoder.decode(reader.bytes(length, label));
+
+  const readValue = (type: (typeof TYPES)[number], label: string): StylesheetValue => {
+    switch (type) {
+      case "bool": {
+        const byte = reader.byte(label);
+        if (isStrict && byte > 1) reader.fail(`${label} の bool が 0/1 以外 (${byte})`);
+        return byte === 1;
+      }
+      case "int32":
+        return reader.int32(label);
+      case "float32": {
+        const value = reader.float32(label);
+        if (isStrict && Number.isNaN(value)) reader.fail(`${label} の float32 が NaN`);
+        return value;
+      }
+      case "string": {
+        const { offset } = reader;
+        const length = reader.int16(label);
+        if (length < 0) reader.fail(`${label} の長さが負値 ${length} (offset ${offset})`);
+        return text(length, label);
+      }
+      case "color":
+        return [...reader.bytes(LIST_LENGTHS.color, label)];
+      default:
+        return Array.from({ length: LIST_LENGTHS[type] }, () => reader.int32(label));
+    }
+  };
+
+  const entries: StylesheetEntry[] = [];
+  const entryCount = reader.int32("entryCount");
+  if (entryCount < 0) reader.fail(`entryCount が負値 ${entryCount}`);
+  for (let index = 0; index < entryCount; index += 1) {
+    const key = text(reader.byte(`entry[${index}].keyLength`), `entry[${index}].key`);
+    const typeNumber = reader.byte(`entry[${index}].type`);
+    const label = `entry[${index}](${key})`;
+    const type = TYPES[typeNumber] ?? reader.fail(`${label} の型 ${typeNumber} は未知(値長が決められない)`);
+    entries.push({ key, type, value: readValue(type, label) } as StylesheetEntry);
+  }
+  reader.end(`entryCount ${entryCount} と不整合`);
+  return entries;
+}
+
+/** Fails with a `BinaryStylesheetError` that names the entry whose value doesn't fit its type. */
+export function encodeBinaryStylesheetEntries(entries: readonly StylesheetEntry[]): Uint8Array {
+  const writer = new FieldWriter();
+  writeInt32(writer, entries.length, "entryCount");
+  entries.forEach((entry, index) => {
+    const label = `entry[${index}](${entry.key})`;
+    const key = new TextEncoder().encode(entry.key);
+    if (key.length > 255) fail(`${label} のキーが ${key.length} バイトで u8 に入らない`);
+    writer.byte(key.length);
+    writer.bytes(key);
+    writer.byte(TYPES.indexOf(entry.type));
+    writeValue(writer, entry, label);
+  });
+  return writer.finish();
+}
+
+function writeValue(writer: FieldWriter, { type, value }: StylesheetEntry, label: string): void {
+  switch (type) {
+    case "bool":
+      writer.byte(value ? 1 : 0);
+      return;
+    case "int32":
+      writeInt32(writer, value, label);
+      return;
+    case "float32":
+      if (Number.isNaN(value)) fail(`${label} の float32 が NaN`);
+      if (Math.fround(value) !== value) fail(`${label} の ${value} は先に float32 へ丸める必要がある`);
+      writer.float32(value);
+      return;
+    case "string": {
+      const bytes = new TextEncoder().encode(value);
+      if (bytes.length > 32767) fail(`${label} の文字列長 が int16 の範囲外 (${bytes.length})`);
+      writer.int16(bytes.length);
+      writer.bytes(bytes);
+      return;
+    }
+    default: {
+      const count = LIST_LENGTHS[type];
+      if (value.length !== count) fail(`${label} の ${type} は要素 ${count} 個が要る (${value.length} 個)`);
+      for (const part of value) {
+        if (type === "color") writeColorPart(writer, part, label);
+        else writeInt32(writer, part, label);
+      }
+    }
+  }
+}
+
+function writeInt32(writer: FieldWriter, value: number, label: string): void {
+  if ((value | 0) !== value) fail(`${label} が int32 に収まらない (${value})`);
+  writer.int32(value);
+}
+
+function writeColorPart(writer: FieldWriter, value: number, label: string): void {
+  if ((value & 0xff) !== value) fail(`${label} の color 成分が 0〜255 の外 (${value})`);
+  writer.byte(value);
+}
+
+function fail(message: string): never {
+  throw new BinaryStylesheetError(message);
+}

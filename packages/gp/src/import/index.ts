@@ -1,1 +1,0 @@
-export { type ArchiveImport, archiveToModel, type SideEntries, toModel } from "./song.ts";

@@ -1,0 +1,195 @@
+import { graceIndexOf, graceStepCount } from "./edit/grace-steps.ts";
+import type { VoiceAddress } from "./edit/update.ts";
+import type { VoiceModel } from "./records/bar.ts";
+import type { BeatModel, GraceModel } from "./records/beat.ts";
+import type { SongModel } from "./records/song.ts";
+import { isPlayableString, isStringsTrack } from "./tracks.ts";
+import { clamp } from "./values.ts";
+
+/** Where a beat stands in the song. */
+export interface BeatAddress {
+  readonly trackIndex: number;
+  readonly barIndex: number;
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
+}
+
+/** A place for the cursor: a beat, or one step of its grace notes, and a string. */
+export interface CursorPosition extends BeatAddress {
+  /** 1 is the highest-sounding string. 0, no string, occurs only off string tracks. */
+  readonly string: number;
+  readonly isGrace?: true;
+  /** The grace step, with `isGrace`. Absent: 0. */
+  readonly graceIndex?: number;
+}
+
+/** Undefined when any of the indexes does not exist. */
+export const voiceAt = (song: SongModel, address: VoiceAddress): VoiceModel | undefined =>
+  song.tracks[address.trackIndex]?.bars[address.barIndex]?.voices[address.voiceIndex];
+
+/** The beat at the address, also when the cursor stands on its grace notes; undefined when there is none. */
+export const getBeat = (song: SongModel, address: BeatAddress): BeatModel | undefined =>
+  voiceAt(song, address)?.beats[address.beatIndex];
+
+/** The grace notes that the cursor stands on, if it does. */
+export const getGrace = (song: SongModel, position: CursorPosition): GraceModel | undefined =>
+  position.isGrace ? getBeat(song, position)?.grace : undefined;
+
+export const sameAddress = (a: BeatAddress, b: BeatAddress): boolean =>
+  a.trackIndex === b.trackIndex &&
+  a.barIndex === b.barIndex &&
+  a.voiceIndex === b.voiceIndex &&
+  a.beatIndex === b.beatIndex;
+
+/** The next beat of the same track and voice, across bars where the voice is empty; undefined at the end. */
+export function nextBeat<Place extends BeatAddress>(song: SongModel, position: Place): Place | undefined {
+  const beatIndex = position.beatIndex + 1;
+  if (beatIndex < (voiceAt(song, position)?.beats.length ?? 0)) return { ...position, beatIndex };
+  const barCount = song.tracks[position.trackIndex]?.bars.length ?? 0;
+  for (let barIndex = position.barIndex + 1; barIndex < barCount; barIndex += 1) {
+    const start = { ...position, barIndex, beatIndex: 0 };
+    if (getBeat(song, start)) return start;
+  }
+  return undefined;
+}
+
+/** The mirror image of `nextBeat`. */
+export function prevBeat<Place extends BeatAddress>(song: SongModel, position: Place): Place | undefined {
+  const previous = { ...position, beatIndex: position.beatIndex - 1 };
+  if (getBeat(song, previous)) return previous;
+  for (let barIndex = position.barIndex - 1; barIndex >= 0; barIndex -= 1) {
+    const beatCount = voiceAt(song, { ...position, barIndex })?.beats.length ?? 0;
+    if (beatCount > 0) return { ...position, barIndex, beatIndex: beatCount - 1 };
+  }
+  return undefined;
+}
+
+/** The beat itself instead of its grace notes. */
+export function toMainBeat(position: CursorPosition): CursorPosition {
+  if (!position.isGrace && position.graceIndex === undefined) return position;
+  const { isGrace: _isGrace, graceIndex: _graceIndex, ...main } = position;
+  return main;
+}
+
+/** The index within a list of that length; 0 for an empty one. */
+export const clampIndex = (index: number, count: number): number => clamp(index, 0, Math.max(0, count - 1));
+
+/** The nearest position that the song has. */
+export function clampPosition(song: SongModel, position: CursorPosition): CursorPosition {
+  const trackIndex = clampIndex(position.trackIndex, song.tracks.length);
+  const track = song.tracks[trackIndex];
+  const barIndex = clampIndex(position.barIndex, track?.bars.length ?? 0);
+  const voiceIndex = clampIndex(position.voiceIndex, track?.bars[barIndex]?.voices.length ?? 0);
+  const beats = voiceAt(song, { trackIndex, barIndex, voiceIndex })?.beats;
+  const beatIndex = clampIndex(position.beatIndex, beats?.length ?? 0);
+  const isOffStrings = position.string === 0 && track !== undefined && !isStringsTrack(track);
+  const string = isOffStrings ? 0 : clampIndex(position.string - 1, track?.tuning?.length ?? 0) + 1;
+  const main = { trackIndex, barIndex, voiceIndex, beatIndex, string };
+
+  const grace = position.isGrace ? beats?.[beatIndex]?.grace : undefined;
+  if (!grace) return main;
+  const graceIndex = clampIndex(graceIndexOf(position), graceStepCount(grace));
+  return graceIndex > 0 ? { ...main, isGrace: true, graceIndex } : { ...main, isGrace: true };
+}
+
+/**
+ * A clicked position with a string that can be played: the cursor's own where the click gave none.
+ * Clicks that name a string, and those off string tracks, stay as they are.
+ */
+export function editableHitString(
+  song: SongModel,
+  hit: CursorPosition,
+  focus: CursorPosition,
+): CursorPosition {
+  const track = song.tracks[hit.trackIndex];
+  if (hit.string !== 0 || !track || !isStringsTrack(track)) return hit;
+  if (focus.trackIndex === hit.trackIndex && isPlayableString(track, focus.string)) {
+    return { ...hit, string: focus.string };
+  }
+  return { ...hit, string: clampIndex(focus.string - 1, track.tuning?.length ?? 0) + 1 };
+}
+
+/** What edits act on: the focus, where the cursor is drawn, and the other end of the range. */
+export interface Selection {
+  readonly anchor: CursorPosition;
+  readonly focus: CursorPosition;
+}
+
+/** The beats of a selection, both ends included; always within one track and voice. */
+export interface SelectionRange {
+  readonly trackIndex: number;
+  readonly voiceIndex: number;
+  readonly startBarIndex: number;
+  readonly startBeatIndex: number;
+  readonly endBarIndex: number;
+  readonly endBeatIndex: number;
+}
+
+type BeatOfTrack = Pick<BeatAddress, "barIndex" | "beatIndex">;
+
+/** The selection of one place. */
+export const collapseTo = (position: CursorPosition): Selection => ({ anchor: position, focus: position });
+
+/** Whether the selection is one place: the same beat, string and grace step at both ends. */
+export const isCollapsed = ({ anchor, focus }: Selection): boolean =>
+  sameAddress(anchor, focus) &&
+  anchor.string === focus.string &&
+  (anchor.isGrace ?? false) === (focus.isGrace ?? false) &&
+  graceIndexOf(anchor) === graceIndexOf(focus);
+
+/** Whether a stands before b in their track, or at the same beat. */
+export const isBefore = (a: BeatOfTrack, b: BeatOfTrack): boolean =>
+  a.barIndex < b.barIndex || (a.barIndex === b.barIndex && a.beatIndex <= b.beatIndex);
+
+/** The selection's beats in order. With its ends in different tracks or voices, the focus beat alone. */
+export function normalizeRange({ anchor, focus }: Selection): SelectionRange {
+  const isOneVoice = anchor.trackIndex === focus.trackIndex && anchor.voiceIndex === focus.voiceIndex;
+  const other = isOneVoice ? anchor : focus;
+  const [start, end] = isBefore(other, focus) ? [other, focus] : [focus, other];
+  return {
+    trackIndex: focus.trackIndex,
+    voiceIndex: focus.voiceIndex,
+    startBarIndex: start.barIndex,
+    startBeatIndex: start.beatIndex,
+    endBarIndex: end.barIndex,
+    endBeatIndex: end.beatIndex,
+  };
+}
+
+/** Whether the position lies in the selected range; never in a collapsed selection. */
+export function selectionContainsPosition(selection: Selection, position: CursorPosition): boolean {
+  if (isCollapsed(selection)) return false;
+  const range = normalizeRange(selection);
+  return (
+    position.trackIndex === range.trackIndex &&
+    position.voiceIndex === range.voiceIndex &&
+    isBefore({ barIndex: range.startBarIndex, beatIndex: range.startBeatIndex }, position) &&
+    isBefore(position, { barIndex: range.endBarIndex, beatIndex: range.endBeatIndex })
+  );
+}
+
+/** The addresses of all beats that exist in the selected range, in order. */
+export function beatsInRange(song: SongModel, selection: Selection): readonly BeatAddress[] {
+  const range = normalizeRange(selection);
+  const { trackIndex, voiceIndex } = range;
+  const addresses: BeatAddress[] = [];
+  for (let barIndex = range.startBarIndex; barIndex <= range.endBarIndex; barIndex += 1) {
+    const last = (voiceAt(song, { trackIndex, barIndex, voiceIndex })?.beats.length ?? 0) - 1;
+    const end = barIndex === range.endBarIndex ? Math.min(range.endBeatIndex, last) : last;
+    const start = barIndex === range.startBarIndex ? range.startBeatIndex : 0;
+    for (let beatIndex = start; beatIndex <= end; beatIndex += 1) {
+      addresses.push({ trackIndex, barIndex, voiceIndex, beatIndex });
+    }
+  }
+  return addresses;
+}
+
+/** The selection moved to the nearest places that the song has. */
+export const clampSelection = (song: SongModel, selection: Selection): Selection => ({
+  anchor: clampPosition(song, selection.anchor),
+  focus: clampPosition(song, selection.focus),
+});
+
+/** Where the cursor stands in a song just opened. */
+export const initialSelection = (song: SongModel): Selection =>
+  collapseTo(clampPosition(song, { trackIndex: 0, barIndex: 0, voiceIndex: 0, beatIndex: 0, string: 1 }));

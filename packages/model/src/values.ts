@@ -1,0 +1,96 @@
+/** Tests of plain values, such as come from outside and may be anything. */
+
+/** A record: neither null nor a list. */
+export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+/** Whether two values say the same. A field that is undefined counts as absent. */
+export function isSameValue(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true;
+  if (Array.isArray(a)) {
+    return (
+      Array.isArray(b) && a.length === b.length && a.every((entry, index) => isSameValue(entry, b[index]))
+    );
+  }
+  if (!isRecord(a) || !isRecord(b)) return false;
+  for (const key in a) if (!isSameValue(a[key], b[key])) return false;
+  for (const key in b) if (a[key] === undefined && b[key] !== undefined) return false;
+  return true;
+}
+
+/** A whole number with both bounds included. */
+export const isIntegerInRange = (
+  value: unknown,
+  low: number,
+  high = Number.POSITIVE_INFINITY,
+): value is number => Number.isInteger(value) && (value as number) >= low && (value as number) <= high;
+
+/** A finite number with both bounds included. */
+export const isNumberInRange = (
+  value: unknown,
+  low: number,
+  high = Number.POSITIVE_INFINITY,
+): value is number => Number.isFinite(value) && (value as number) >= low && (value as number) <= high;
+
+/**
+ * The most that anything in a song is counted up to: far beyond what music has, so that odd imports stay
+ * savable, and few enough that no loop over it exhausts time or memory.
+ */
+export const COUNT_LIMIT = 1000;
+
+export const isCount = (value: unknown, low: number): value is number =>
+  isIntegerInRange(value, low, COUNT_LIMIT);
+
+/** The value, or the bound that it lies beyond. */
+export const clamp = (value: number, low: number, high: number): number =>
+  Math.min(Math.max(value, low), high);
+
+/**
+ * The function with a memory: work done for a record is done once, and the same record always gets the very same
+ * result. Records are replaced, never changed, so that holds for as long as the record lives.
+ */
+export function remember<Key extends object, Result extends NonNullable<unknown>>(
+  make: (record: Key) => Result,
+): (record: Key) => Result {
+  const results = new WeakMap<Key, Result>();
+  return (record) => {
+    let result = results.get(record);
+    if (result === undefined) {
+      result = make(record);
+      results.set(record, result);
+    }
+    return result;
+  };
+}
+
+/** A copy with the entry at the index replaced; a plain copy when there is none. */
+export function replaceAt<Item>(list: readonly Item[], index: number, value: Item): readonly Item[] {
+  return list.map((item, at) => (at === index ? value : item));
+}
+
+/** A copy without the entry at the index. */
+export function removeAt<Item>(list: readonly Item[], index: number): readonly Item[] {
+  return list.filter((_, at) => at !== index);
+}
+
+/** A copy with the value before the index, or at the end when the index is the length or more. */
+export function insertAt<Item>(list: readonly Item[], index: number, value: Item): readonly Item[] {
+  return [...list.slice(0, index), value, ...list.slice(index)];
+}
+
+/** Whether both hold the same entries in the same order, or neither is there. */
+export const isSameList = <Item>(a: readonly Item[] | undefined, b: readonly Item[] | undefined): boolean =>
+  a === b || (a?.length === b?.length && a?.every((item, at) => item === b?.[at]) === true);
+
+/** A record whose optional fields may also be given as undefined, to clear them. */
+type Loose<Fields> = {
+  [Key in keyof Fields]: Fields extends Record<Key, Fields[Key]> ? Fields[Key] : Fields[Key] | undefined;
+};
+
+/**
+ * A copy without the keys whose value is undefined. Whatever may clear an optional field ends here, so
+ * that a field at its default is absent: `compact<BeatModel>({ ...beat, dots: undefined })`.
+ */
+export function compact<Fields extends object>(record: Loose<Fields>): Fields {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Fields;
+}

@@ -1,0 +1,206 @@
+import {
+  type BeatAddress,
+  getBeat,
+  type SongModel,
+  type SoundChange,
+  TICKS_PER_WHOLE,
+  type TimeSignature,
+  type TrackModel,
+  voiceAt,
+} from "@quavrelle/model";
+import type {
+  BeatGridEntry,
+  SequenceDocument,
+  SequenceEvent,
+  SequenceMarker,
+  SequenceTrack,
+} from "./sequence-document.ts";
+import { type SongPerformance, songPerformance } from "./song-performance.ts";
+import { beatTicks, createTickToSeconds, roundSeconds, tripletFeelPlacement } from "./time.ts";
+import { drumEvents, voiceEvents, whammyEvents } from "./track-events.ts";
+
+/** The length of a metronome's beat: compound meters count dotted ones. */
+export function beatUnitTicks({ numerator, denominator }: TimeSignature): number {
+  const unit = TICKS_PER_WHOLE / denominator;
+  return denominator >= 8 && numerator % 3 === 0 ? 3 * unit : unit;
+}
+
+/** A place for the cursor at each beat that starts in a bar, and at the bar's head, each time that it is played. */
+function markersOf(
+  song: SongModel,
+  { instances, geometry }: SongPerformance,
+  secondsAt: (tick: number) => number,
+): readonly SequenceMarker[] {
+  const starts = geometry.startTicks.map((_, barIndex) => beatStartsOf(song, barIndex));
+  const passes = starts.map(() => 0);
+  return instances.flatMap(({ barIndex, startTick }) => {
+    const length = geometry.durationTicks[barIndex]!;
+    const repeatPass = passes[barIndex]!;
+    passes[barIndex]! += 1;
+    return starts[barIndex]!.filter(([offset]) => offset < length || offset === 0).map(
+      ([offset, address]): SequenceMarker => ({
+        at: secondsAt(startTick + offset),
+        bar: barIndex,
+        barOffset: offset === 0 ? 0 : offset / length,
+        repeatPass,
+        ...(address && { address }),
+      }),
+    );
+  });
+}
+
+/** Where beats start in a bar, ascending from its head, each with the beat of the first voice that does so. */
+function beatStartsOf(
+  { tracks }: SongModel,
+  barIndex: number,
+): readonly (readonly [offset: number, address: BeatAddress | null])[] {
+  const starts = new Map<number, BeatAddress | null>([[0, null]]);
+  const voiceCount = Math.max(...tracks.map(({ bars }) => bars[barIndex]!.voices.length));
+  for (let voiceIndex = 0; voiceIndex < voiceCount; voiceIndex += 1) {
+    tracks.forEach(({ bars }, trackIndex) => {
+      let offset = 0;
+      bars[barIndex]!.voices[voiceIndex]?.beats.forEach((beat, beatIndex) => {
+        if (!starts.get(offset)) starts.set(offset, { trackIndex, barIndex, voiceIndex, beatIndex });
+        offset += beatTicks(beat);
+      });
+    });
+  }
+  return [...starts].sort(([a], [b]) => a - b);
+}
+
+/** The metronome's beats in every bar played. */
+const beatGridOf = (
+  { instances, geometry }: SongPerformance,
+  secondsAt: (tick: number) => number,
+): readonly BeatGridEntry[] =>
+  instances.flatMap(({ barIndex, startTick }) => {
+    const unit = beatUnitTicks(geometry.timeSignatures[barIndex]!);
+    const count = Math.ceil(geometry.durationTicks[barIndex]! / unit);
+    return Array.from({ length: count }, (_, beat) => ({
+      at: secondsAt(startTick + beat * unit),
+      bar: barIndex,
+      isDownbeat: beat === 0,
+    }));
+  });
+
+/** A change of a track's sound, one of the times that it is played. */
+interface PlayedSoundChange {
+  readonly tick: number;
+  readonly midiProgram: number;
+  readonly midiBank?: number;
+  readonly label?: string;
+}
+
+/** The changes of one track's sound. At the very start the track's own sound counts, which the user may have changed since. */
+export function playedSoundChanges(
+  song: SongModel,
+  trackIndex: number,
+  { instances, geometry }: SongPerformance,
+): readonly PlayedSoundChange[] {
+  const track = song.tracks[trackIndex]!;
+  return instances.flatMap(({ barIndex, startTick }) =>
+    (track.bars[barIndex]?.soundChanges ?? []).map((change) => ({
+      tick: startTick + change.position * geometry.durationTicks[barIndex]!,
+      ...programOf(track, barIndex, change),
+      ...(change.label !== undefined && { label: change.label }),
+    })),
+  );
+}
+
+function programOf(track: TrackModel, barIndex: number, change: SoundChange) {
+  const { midiProgram, midiBank } = barIndex === 0 && change.position <= 0 ? track : change;
+  return { midiProgram, ...(midiBank !== undefined && { midiBank }) };
+}
+
+/** The song as it is played, in seconds. Throws what `songPerformance` throws. */
+export function sequenceDocument(
+  song: SongModel,
+  performance: SongPerformance = songPerformance(song),
+): SequenceDocument {
+  const { tempos, tickShift, instances, geometry } = performance;
+  const toSeconds = createTickToSeconds(tempos, tickShift);
+  const secondsAt = (tick: number) => roundSeconds(toSeconds(tick));
+  const last = instances.at(-1);
+  return {
+    tracks: song.tracks.map(trackOf),
+    events: eventsOf(song, performance, secondsAt).sort((a, b) => a.at - b.at || eventRank(a) - eventRank(b)),
+    duration: last ? secondsAt(last.startTick + geometry.durationTicks[last.barIndex]!) : 0,
+    markers: markersOf(song, performance, secondsAt),
+    beatGrid: beatGridOf(performance, secondsAt),
+  };
+}
+
+const trackOf = (track: TrackModel, trackIndex: number): SequenceTrack => ({
+  trackIndex,
+  name: track.name,
+  program: track.midiProgram,
+  ...(track.midiBank !== undefined && { bank: track.midiBank }),
+  ...(track.isPercussion && { isPercussion: true }),
+});
+
+function eventsOf(
+  song: SongModel,
+  performance: SongPerformance,
+  secondsAt: (tick: number) => number,
+): SequenceEvent[] {
+  const barStarts = performance.instances.map(({ startTick }) => secondsAt(startTick));
+  const tempos = performance.tempos.map(
+    ({ tick, bpm }): SequenceEvent => ({ kind: "tempo", at: secondsAt(tick), bpm }),
+  );
+  let voiceCount = 0;
+  return tempos.concat(
+    ...performance.tracks.map((played, trackIndex) => {
+      const firstVoice = voiceCount;
+      voiceCount += played.notes.length;
+      const changes = playedSoundChanges(song, trackIndex, performance).map(
+        ({ tick, ...change }): SequenceEvent => ({
+          kind: "soundChange",
+          at: secondsAt(tick),
+          trackIndex,
+          ...change,
+        }),
+      );
+      if (song.tracks[trackIndex]!.isPercussion)
+        return changes.concat(drumEvents(played, trackIndex, secondsAt));
+      return changes.concat(
+        voiceEvents(played, trackIndex, secondsAt, ({ index }) => `v${firstVoice + index}`),
+        whammyEvents(played, trackIndex, secondsAt, barStarts),
+      );
+    }),
+  );
+}
+
+const RANKS: Readonly<Record<SequenceEvent["kind"], number>> = {
+  tempo: 0,
+  soundChange: 0,
+  noteOff: 1,
+  noteOn: 2,
+  drumHit: 2,
+  reexcite: 3,
+  bend: 4,
+};
+
+/** The order within one moment: voices end before others start, and those are there before they are bent. */
+function eventRank(event: SequenceEvent): number {
+  if (event.kind !== "bend" || !event.supply) return RANKS[event.kind];
+  return event.supply === "release" ? 1.5 : 1.75;
+}
+
+/** Says when a beat is first played, in seconds; null when it doesn't exist or is never played. */
+export function createBeatTimes(
+  song: SongModel,
+  { instances, tempos, tickShift }: SongPerformance,
+): (address: BeatAddress) => { readonly start: number; readonly end: number } | null {
+  const toSeconds = createTickToSeconds(tempos, tickShift);
+  return (address) => {
+    const beat = getBeat(song, address);
+    const instance = instances.find(({ barIndex }) => barIndex === address.barIndex);
+    if (!beat || !instance) return null;
+    const before = voiceAt(song, address)!.beats.slice(0, address.beatIndex);
+    const offset = before.reduce((ticks, earlier) => ticks + beatTicks(earlier), 0);
+    const feel = beat.isRest ? undefined : song.masterBars[address.barIndex]?.tripletFeel;
+    const { onsetTick, playTicks } = tripletFeelPlacement(feel, offset, beatTicks(beat));
+    const start = instance.startTick + onsetTick;
+    return { start: toSeconds(start), end: toSeconds(start + playTicks) };
+  };
+}

@@ -1,0 +1,228 @@
+import {
+  type BeatModel,
+  createRestBeat,
+  type GraceModel,
+  graceStepNotes,
+  harmonicPitch,
+  type NoteModel,
+  noteIdentityKey,
+  realValue,
+  type SongModel,
+  type TrackModel,
+} from "@quavrelle/model";
+import type { SoundingAddress } from "../sequence-document.ts";
+import { hasReplacingEffect, isRepeated } from "../techniques/strikes.ts";
+import { type BarGeometry, beatTicks, graceGroupTicksOf, tripletFeelPlacement } from "../time.ts";
+
+/** A beat, or one step of its grace notes, on the time axis of the song as it is written. */
+export interface PlacedBeat {
+  /** For a step of grace notes a beat of its own; for an empty voice a whole rest. */
+  readonly beat: BeatModel;
+  /** Its beat index is −1 for the rest of an empty voice. */
+  readonly address: SoundingAddress;
+  /** Where and how long it is played: with the bar's triplet feel, and without the time of grace notes. */
+  readonly startTick: number;
+  readonly playTicks: number;
+  readonly barDurationTicks: number;
+}
+
+/** All beats of one voice of a track, with their grace notes, in the order of time. */
+export function placeVoiceLine(
+  { masterBars, tracks }: SongModel,
+  trackIndex: number,
+  voiceIndex: number,
+  geometry: BarGeometry,
+): readonly PlacedBeat[] {
+  const line: PlacedBeat[] = [];
+  tracks[trackIndex]!.bars.forEach(({ voices }, barIndex) => {
+    const barStart = geometry.startTicks[barIndex]!;
+    const barDurationTicks = geometry.durationTicks[barIndex]!;
+    const beats = voices[voiceIndex]?.beats ?? [];
+    if (beats.length === 0) {
+      line.push({
+        beat: createRestBeat("whole"),
+        address: { trackIndex, barIndex, voiceIndex, beatIndex: -1 },
+        startTick: barStart,
+        playTicks: barDurationTicks,
+        barDurationTicks,
+      });
+    }
+    let offset = 0;
+    beats.forEach((beat, beatIndex) => {
+      const ticks = beatTicks(beat);
+      const played = tripletFeelPlacement(masterBars[barIndex]?.tripletFeel, offset, ticks);
+      const placed: PlacedBeat = {
+        beat,
+        address: { trackIndex, barIndex, voiceIndex, beatIndex },
+        startTick: barStart + played.onsetTick,
+        playTicks: played.playTicks,
+        barDurationTicks,
+      };
+      if (beat.grace) placeWithGrace(line, placed, beat.grace);
+      else line.push(placed);
+      offset += ticks;
+    });
+  });
+  return line;
+}
+
+/** Grace notes take their time from the beat before, or from their own when they are played on the beat. */
+function placeWithGrace(line: PlacedBeat[], placed: PlacedBeat, grace: GraceModel): void {
+  const { startTick } = placed;
+  const { size, perBeat, total } = graceGroupTicksOf(grace);
+  const isBefore = grace.type === "beforeBeat";
+  const previous = line.at(-1);
+  if (isBefore && previous) line[line.length - 1] = shortenedBy(previous, total);
+
+  const start = isBefore ? startTick - total : startTick;
+  for (let step = 0; step < size; step += 1) {
+    line.push(graceStep(placed, grace, step, start + step * perBeat, perBeat));
+  }
+  line.push(isBefore ? placed : { ...shortenedBy(placed, total), startTick: startTick + total });
+}
+
+const graceStep = (
+  { beat, address, barDurationTicks }: PlacedBeat,
+  grace: GraceModel,
+  step: number,
+  startTick: number,
+  playTicks: number,
+): PlacedBeat => ({
+  beat: {
+    duration: grace.duration,
+    notes: graceStepNotes(grace, step),
+    ...(beat.dynamics && { dynamics: beat.dynamics }),
+  },
+  address: { ...address, isGrace: true, ...(step > 0 && { graceIndex: step }) },
+  startTick,
+  playTicks,
+  barDurationTicks,
+});
+
+const shortenedBy = (placed: PlacedBeat, ticks: number): PlacedBeat => ({
+  ...placed,
+  playTicks: Math.max(0, placed.playTicks - ticks),
+});
+
+/** A note of a voice, and the notes that it has to do with. */
+export interface PlacedNote {
+  readonly note: NoteModel;
+  readonly placed: PlacedBeat;
+  /** The string, pitch or drum that it is played on. */
+  readonly identity: string;
+  /** The notes before and after it with the same identity; the next one only when it is near. */
+  readonly previous: PlacedNote | null;
+  readonly next: PlacedNote | null;
+  /** The first of the notes that are tied or slid together with it; null when it is struck itself. */
+  readonly origin: PlacedNote | null;
+  /** A trill or tremolo sounds here, perhaps on from the previous note. */
+  readonly isRepeating: boolean;
+  /** Reached by a hammer-on or pull-off. */
+  readonly isHammerTarget: boolean;
+  /** A bend, a vibrato or the whammy bar moves it, or a note that it sounds on into. */
+  readonly isPitchControlled: boolean;
+}
+
+interface Linked extends PlacedNote {
+  next: PlacedNote | null;
+  readonly origin: Linked | null;
+  isHammerTarget: boolean;
+  isPitchControlled: boolean;
+}
+
+/** Whether a sound slides to this note, so that it is not struck. */
+export const isSlideEnd = ({ note, origin }: PlacedNote): boolean => origin !== null && !note.tiedToPrevious;
+
+/** How many bars ahead a tie, a slide or a hammer-on finds its other end. */
+const REACH_BARS = 3;
+
+const isNear = (from: PlacedBeat, to: PlacedBeat): boolean =>
+  to.address.barIndex <= from.address.barIndex + REACH_BARS;
+
+/** The notes of each beat of a line, in the order of the beats. Rests have none. */
+export function linkNotes(line: readonly PlacedBeat[]): readonly (readonly PlacedNote[])[] {
+  const last = new Map<string, Linked>();
+  const notes = line.map((placed) => {
+    const linked = placed.beat.notes.map((note) => {
+      const identity = noteIdentityKey(note);
+      return linkedTo(last.get(identity), identity, note, placed);
+    });
+    for (const entry of linked) last.set(entry.identity, entry);
+    return linked;
+  });
+  markHammerTargets(notes);
+  return notes;
+}
+
+function linkedTo(
+  previous: Linked | undefined,
+  identity: string,
+  note: NoteModel,
+  placed: PlacedBeat,
+): Linked {
+  const near = previous && isNear(previous.placed, placed) ? previous : null;
+  const source = near && soundsOn(near, note, placed) ? near : null;
+  const linked: Linked = {
+    note,
+    placed,
+    identity,
+    previous: previous ?? null,
+    next: null,
+    origin: source && (source.origin ?? source),
+    isRepeating: source ? source.isRepeating : isRepeated(placed.beat, note),
+    isHammerTarget: false,
+    isPitchControlled: false,
+  };
+  if (near) near.next = linked;
+  if (note.bend || note.vibrato || placed.beat.whammy) (linked.origin ?? linked).isPitchControlled = true;
+  return linked;
+}
+
+/** Notes that are played as strikes of their own are struck, unless a trill or tremolo already goes on there. */
+function soundsOn(previous: PlacedNote, note: NoteModel, { beat }: PlacedBeat): boolean {
+  if (note.tiedToPrevious) return previous.isRepeating || !hasReplacingEffect(beat, note);
+  return previous.note.slide?.out === "legato" && !previous.isRepeating && !hasReplacingEffect(beat, note);
+}
+
+/** Hammer-ons lead to the next note on their string, or to a tapped one on the string beside it. */
+function markHammerTargets(notes: readonly (readonly Linked[])[]): void {
+  notes.forEach((beat, index) => {
+    for (const { note, placed } of beat) {
+      if (!note.hammerPullToNext) continue;
+      let target: Linked | undefined;
+      for (let later = index + 1; !target && later < notes.length; later += 1) {
+        const [first] = notes[later]!;
+        if (first && !isNear(placed, first.placed)) break;
+        target = hammerTarget(note.string, notes[later]!);
+      }
+      if (target) target.isHammerTarget = true;
+    }
+  });
+}
+
+function hammerTarget(string: number, beat: readonly Linked[]): Linked | undefined {
+  const own = beat.find(({ note }) => note.string === string);
+  if (own) return own;
+  const strung = beat
+    .filter(({ note }) => note.string !== undefined)
+    .sort((a, b) => a.note.string! - b.note.string!);
+  const above = strung.findLast(({ note }) => note.string! < string);
+  const below = strung.find(({ note }) => note.string! > string);
+  return [above, below].find((neighbour) => neighbour?.note.isTapping);
+}
+
+/** The MIDI key that a note is played at; for drums the one of the kit's articulation. */
+export function noteKey(track: TrackModel, note: NoteModel): number {
+  const value = realValue(note, track);
+  if (value === null) {
+    const index = note.articulation!;
+    return track.percussionArticulations?.[index]?.outputMidiNumber ?? index;
+  }
+  const { harmonic } = note;
+  const overtone = harmonic && harmonic.type !== "natural" ? harmonicPitch(harmonic.artificialKey) : 0;
+  return value + overtone - (track.transposition ?? 0);
+}
+
+/** The MIDI key that a trill alternates with; undefined without one. */
+export const trillKeyOf = (track: TrackModel, note: NoteModel): number | undefined =>
+  note.trill && noteKey(track, { string: note.string, fret: note.trill.fret });

@@ -1,0 +1,301 @@
+import type { HarmonicType } from "@quavrelle/model";
+import type {
+  BeatGridEntry,
+  NoteOnEvent,
+  SequenceArticulation,
+  SequenceDocument,
+  SequenceEvent,
+} from "./sequence-document.ts";
+import { leadingCount } from "./time.ts";
+
+/** How far ahead of the position sounds are handed to the engine: seconds of the song at full speed. */
+export const LOOKAHEAD_SECONDS = 0.12;
+
+/** Playing from a place also sounds what lies so many seconds before it, so that its first note is not lost. */
+const RESET_BACKOFF_SECONDS = 0.1;
+
+interface Timed {
+  readonly at: number;
+}
+
+/** The entries of one moment. */
+interface Due<Entry> {
+  /** Seconds on the engine's clock; never in the past. */
+  readonly atTime: number;
+  readonly entries: readonly Entry[];
+}
+
+/** Gives out a list that ascends by time as playback reaches it: every entry once, a little ahead. */
+class Upcoming<Entry extends Timed> {
+  readonly #entries: readonly Entry[];
+  readonly #lookaheadSeconds: number;
+  #index = 0;
+
+  constructor(entries: readonly Entry[], lookaheadSeconds = LOOKAHEAD_SECONDS) {
+    this.#entries = entries;
+    this.#lookaheadSeconds = lookaheadSeconds;
+  }
+
+  /**
+   * What has come due since the last call. `position` and `ceiling` are seconds of the song, and what lies
+   * at the ceiling or later waits. `engineTime` is the engine's clock at the position; a speed of 0 or less
+   * counts as 1.
+   */
+  take(
+    position: number,
+    engineTime: number,
+    speed: number,
+    ceiling = Number.POSITIVE_INFINITY,
+  ): readonly Due<Entry>[] {
+    const rate = speed > 0 ? speed : 1;
+    const horizon = position + this.#lookaheadSeconds * rate;
+    const due: { atTime: number; entries: Entry[] }[] = [];
+    let last: Entry | undefined;
+    for (let next = this.#entries[this.#index]; next && next.at <= horizon && next.at < ceiling; ) {
+      if (next.at === last?.at) due.at(-1)!.entries.push(next);
+      else due.push({ atTime: engineTime + Math.max(0, (next.at - position) / rate), entries: [next] });
+      last = next;
+      this.#index += 1;
+      next = this.#entries[this.#index];
+    }
+    return due;
+  }
+
+  /** Goes on a little before the position, but not before the floor. */
+  reset(position: number, floor = Number.NEGATIVE_INFINITY): void {
+    const start = Math.max(position - RESET_BACKOFF_SECONDS, floor);
+    this.#index = leadingCount(this.#entries, ({ at }) => at < start);
+  }
+}
+
+/** A voice that sounds, and what its pitch is made of: all in semitones. */
+interface LiveVoice {
+  readonly trackIndex: number;
+  /** As the engine knows it. */
+  readonly poolVoiceId: string;
+  readonly baseKey: number;
+  /** It follows the track's whammy bar. */
+  readonly isCarrier: boolean;
+  /** From its first key to the one that it has slid to. */
+  legOffsetSemitones: number;
+  bendSemitones: number;
+  /** What the engine was told last. */
+  emittedSemitones: number;
+}
+
+/**
+ * Turns the events of a performance into messages for an audio engine, a little ahead of the position. It
+ * has no clock and no engine: whoever drives it hands the batches on. After `reset` it no longer knows the
+ * voices that sounded before, so the caller silences the engine.
+ */
+export class SequenceScheduler {
+  readonly #upcoming: Upcoming<SequenceEvent>;
+  readonly #live = new Map<string, LiveVoice>();
+  readonly #trackBends = new Map<number, number>();
+
+  constructor(document: SequenceDocument, options: { readonly lookaheadSeconds?: number } = {}) {
+    this.#upcoming = new Upcoming(document.events, options.lookaheadSeconds);
+  }
+
+  get liveCount(): number {
+    return this.#live.size;
+  }
+
+  /**
+   * The messages that have come due since the last call, one batch for each moment. `position` and `ceiling`
+   * are seconds of the song, and what lies at the ceiling or later waits. `engineTime` is the engine's clock
+   * at the position.
+   */
+  advance(
+    position: number,
+    engineTime: number,
+    speed: number,
+    ceiling?: number,
+  ): readonly EngineMessageBatch[] {
+    return this.#upcoming
+      .take(position, engineTime, speed, ceiling)
+      .map(({ atTime, entries }) => ({ atTime, messages: entries.flatMap((event) => this.#convert(event)) }))
+      .filter(({ messages }) => messages.length > 0);
+  }
+
+  /** Ends the voices that sound, and forgets them. */
+  release(): readonly EngineMessage[] {
+    const voices = [...this.#live.values()];
+    this.#live.clear();
+    return voices.map(({ poolVoiceId: voiceId }) => ({ kind: "noteOff", voiceId }));
+  }
+
+  /** Goes on from the position, or a little before it where the floor allows. */
+  reset(position: number, floor?: number): void {
+    this.#live.clear();
+    this.#trackBends.clear();
+    this.#upcoming.reset(position, floor);
+  }
+
+  #convert(event: SequenceEvent): readonly EngineMessage[] {
+    switch (event.kind) {
+      case "tempo":
+        return [];
+      case "soundChange":
+        return [{ kind: "trackSound", trackIndex: event.trackIndex, program: event.midiProgram }];
+      case "drumHit": {
+        const { gmNumber: drum, velocity, trackIndex } = event;
+        return [{ kind: "drumHit", drum, velocity, trackIndex }];
+      }
+      case "noteOn":
+        return this.#noteOn(event);
+      case "bend":
+        if (event.voiceId === undefined) return this.#bendTrack(event.trackIndex, event.semitones);
+        return this.#withVoice(event.voiceId, (voice) => {
+          voice.bendSemitones = event.semitones;
+          return this.#pitchBendOf(voice);
+        });
+      case "noteOff":
+        return this.#withVoice(event.voiceId, ({ poolVoiceId }) => {
+          this.#live.delete(event.voiceId);
+          return [{ kind: "noteOff", voiceId: poolVoiceId }];
+        });
+      case "reexcite":
+        return this.#withVoice(event.voiceId, (voice) => {
+          voice.legOffsetSemitones = event.key - voice.baseKey;
+          const { poolVoiceId: voiceId } = voice;
+          return [{ kind: "reexcite", voiceId, intensity: event.intensity }, ...this.#pitchBendOf(voice)];
+        });
+    }
+  }
+
+  /** Nothing for a voice that does not sound, or started before the last reset. */
+  #withVoice(
+    voiceId: string,
+    convert: (voice: LiveVoice) => readonly EngineMessage[],
+  ): readonly EngineMessage[] {
+    const voice = this.#live.get(voiceId);
+    return voice ? convert(voice) : [];
+  }
+
+  #noteOn(event: NoteOnEvent): readonly EngineMessage[] {
+    const { voiceId, trackIndex, key: midiKey, velocity } = event;
+    const voice: LiveVoice = {
+      trackIndex,
+      poolVoiceId: `${trackIndex}:${voiceId}`,
+      baseKey: midiKey,
+      isCarrier: event.pitchControl === true,
+      legOffsetSemitones: 0,
+      bendSemitones: 0,
+      emittedSemitones: 0,
+    };
+    this.#live.set(voiceId, voice);
+    const articulation = toNoteArticulation(event.articulation);
+    return [
+      {
+        kind: "noteOn",
+        voiceId: voice.poolVoiceId,
+        midiKey,
+        velocity,
+        ...(articulation && { articulation }),
+      },
+      ...this.#pitchBendOf(voice),
+    ];
+  }
+
+  #bendTrack(trackIndex: number, semitones: number): readonly EngineMessage[] {
+    this.#trackBends.set(trackIndex, semitones);
+    return [...this.#live.values()]
+      .filter((voice) => voice.trackIndex === trackIndex)
+      .flatMap((voice) => this.#pitchBendOf(voice));
+  }
+
+  /** Brings the engine's voice to its pitch; nothing when it already has it. */
+  #pitchBendOf(voice: LiveVoice): readonly EngineMessage[] {
+    const whammy = voice.isCarrier ? (this.#trackBends.get(voice.trackIndex) ?? 0) : 0;
+    const semitones = whammy + voice.bendSemitones + voice.legOffsetSemitones;
+    if (semitones === voice.emittedSemitones) return [];
+    voice.emittedSemitones = semitones;
+    return [{ kind: "pitchBend", voiceId: voice.poolVoiceId, semitones }];
+  }
+}
+
+/** What the engine is told of a note's playing: all but its vibrato, which comes as bends. */
+function toNoteArticulation(articulation?: SequenceArticulation): NoteArticulation | undefined {
+  if (!articulation) return undefined;
+  const { vibrato: _vibrato, ...flags } = articulation;
+  return Object.keys(flags).length > 0 ? flags : undefined;
+}
+
+/** The metronome's counterpart of the scheduler: turns the beats of a performance into ticks as they come due. */
+export class MetronomeTicker {
+  readonly #upcoming: Upcoming<BeatGridEntry>;
+
+  constructor(beats: readonly BeatGridEntry[], lookaheadSeconds?: number) {
+    this.#upcoming = new Upcoming(beats, lookaheadSeconds);
+  }
+
+  /** As the scheduler's `advance`. */
+  advance(
+    position: number,
+    engineTime: number,
+    speed: number,
+    ceiling?: number,
+  ): readonly EngineMessageBatch[] {
+    return this.#upcoming.take(position, engineTime, speed, ceiling).map(({ atTime, entries }) => ({
+      atTime,
+      messages: entries.map(({ isDownbeat }) => ({ kind: "metronomeTick", isDownbeat })),
+    }));
+  }
+
+  reset(position: number, floor?: number): void {
+    this.#upcoming.reset(position, floor);
+  }
+}
+
+/** The playing flags of one note. Absent flags are off. */
+export interface NoteArticulation {
+  readonly palmMute?: true;
+  readonly dead?: true;
+  readonly staccato?: true;
+  readonly letRing?: true;
+  readonly ghost?: true;
+  readonly slap?: true;
+  readonly pop?: true;
+  readonly tap?: true;
+  readonly harmonic?: HarmonicType;
+}
+
+/**
+ * What the audio engine is asked to do. A `voiceId` names one sounding note from its noteOn to its noteOff;
+ * it begins with the track's index and a colon.
+ */
+export type EngineMessage =
+  | {
+      readonly kind: "noteOn";
+      readonly voiceId: string;
+      /** 69 is the A at 440 Hz; fractions are allowed. */
+      readonly midiKey: number;
+      /** 0 to 1. */
+      readonly velocity: number;
+      readonly articulation?: NoteArticulation;
+    }
+  | { readonly kind: "noteOff"; readonly voiceId: string }
+  /** `semitones` is the voice's whole offset from its key, and replaces the one before. */
+  | { readonly kind: "pitchBend"; readonly voiceId: string; readonly semitones: number }
+  /** Strikes a string again that still sounds. */
+  | { readonly kind: "reexcite"; readonly voiceId: string; readonly intensity: number }
+  /** `drum` is a General MIDI percussion key. */
+  | {
+      readonly kind: "drumHit";
+      readonly drum: number;
+      readonly velocity: number;
+      readonly trackIndex: number;
+    }
+  | { readonly kind: "metronomeTick"; readonly isDownbeat: boolean }
+  /** The track changes its General MIDI program inside the song. */
+  | { readonly kind: "trackSound"; readonly trackIndex: number; readonly program: number }
+  | { readonly kind: "channelProgram"; readonly channel: number; readonly program: number | null }
+  | { readonly kind: "allNotesOff" };
+
+/** What is due at one moment, in this order. */
+export interface EngineMessageBatch {
+  /** Seconds on the engine's clock; a time that has passed means now. */
+  readonly atTime: number;
+  readonly messages: readonly EngineMessage[];
+}

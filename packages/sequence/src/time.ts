@@ -1,0 +1,216 @@
+import {
+  type BeatModel,
+  barCapacityTicks,
+  beatDurationTicks,
+  type GraceModel,
+  type NoteValue,
+  resolveTimeSignatures,
+  type SongModel,
+  TICKS_PER_QUARTER,
+  type TimeSignature,
+  type TripletFeel,
+  type VoiceModel,
+} from "@quavrelle/model";
+
+/** How long a beat is played: whole ticks, each beat rounded for itself. */
+export const beatTicks = (beat: Pick<BeatModel, "duration" | "dots" | "tuplet">): number =>
+  Math.round(beatDurationTicks(beat));
+
+const timeSignatureTicks = (timeSignature: TimeSignature): number =>
+  Math.round(barCapacityTicks(timeSignature));
+
+/** How long the grace notes of a beat are played. */
+interface GraceTicks {
+  /** The number of steps. */
+  readonly size: number;
+  readonly perBeat: number;
+  readonly total: number;
+}
+
+const GRACE_STEPS: Readonly<Partial<Record<NoteValue, readonly [size: number, perBeat: number]>>> = {
+  sixteenth: [2, 60],
+  thirtySecond: [3, 30],
+};
+const ONE_GRACE_STEP = [1, 120] as const;
+
+/** Without a run the group lasts as long as a full one of its note value: its last steps are silent. */
+export function graceGroupTicksOf({ duration, run }: GraceModel): GraceTicks {
+  const [fullSize, perBeat] = GRACE_STEPS[duration] ?? ONE_GRACE_STEP;
+  const size = run ? 1 + run.length : fullSize;
+  return { size, perBeat, total: size * perBeat };
+}
+
+/** Where the bars lie when the song is played as it is written; one entry for each master bar. */
+export interface BarGeometry {
+  readonly startTicks: readonly number[];
+  readonly durationTicks: readonly number[];
+  readonly timeSignatures: readonly TimeSignature[];
+}
+
+/**
+ * Bars last as long as their time signature, pickups as long as their longest voice. Beats that overfill a bar
+ * reach into the next one. Throws when a track has more or fewer bars than the song.
+ */
+export function songBarGeometry(song: SongModel): BarGeometry {
+  const { masterBars, tracks } = song;
+  for (const { bars } of tracks) {
+    if (bars.length === masterBars.length) continue;
+    throw new Error(
+      `tracks[].bars.length (${bars.length}) が masterBars.length (${masterBars.length}) と一致しない`,
+    );
+  }
+  const timeSignatures = resolveTimeSignatures(masterBars);
+  const durationTicks = timeSignatures.map((timeSignature, barIndex) => {
+    const ticks = timeSignatureTicks(timeSignature);
+    return masterBars[barIndex]?.isAnacrusis ? anacrusisContentTicks(song, barIndex, ticks) : ticks;
+  });
+  let next = 0;
+  const startTicks = durationTicks.map((ticks) => {
+    const start = next;
+    next += ticks;
+    return start;
+  });
+  return { startTicks, durationTicks, timeSignatures };
+}
+
+/** The length of a pickup's longest voice; the fallback when nothing is written there. */
+function anacrusisContentTicks(song: SongModel, barIndex: number, fallbackTicks: number): number {
+  const voices = song.tracks.flatMap(({ bars }) => bars[barIndex]?.voices ?? []);
+  const lengths = voices.filter((voice) => !isFullBarRestVoice(voice)).map(voiceContentTicks);
+  const longest = lengths.reduce((a, b) => Math.max(a, b), 0);
+  return longest > 0 ? longest : fallbackTicks;
+}
+
+function isFullBarRestVoice({ beats }: VoiceModel): boolean {
+  const [first] = beats;
+  return beats.length === 1 && first?.isRest === true && first.duration === "whole";
+}
+
+function voiceContentTicks({ beats }: VoiceModel): number {
+  const grace = beats[0]?.grace;
+  const lead = grace?.type === "beforeBeat" ? graceGroupTicksOf(grace).total : 0;
+  return beats.reduce((ticks, beat) => ticks + beatTicks(beat), lead);
+}
+
+/** Rounds halves up, and never gives minus zero. */
+function round(value: number, decimals: number): number {
+  const scale = 10 ** decimals;
+  return Math.round(value * scale) / scale + 0;
+}
+
+/** Moments of a performance are told in whole microseconds, so that equal moments compare as equal. */
+export const roundSeconds = (seconds: number): number => round(seconds, 6);
+
+export const roundSemitones = (semitones: number): number => round(semitones, 4);
+
+/** How many entries at the head of a list fulfil a condition that none fulfils behind them. */
+export function leadingCount<Entry>(entries: readonly Entry[], holds: (entry: Entry) => boolean): number {
+  let low = 0;
+  let high = entries.length;
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (holds(entries[middle]!)) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+/** Holds from its tick until the next point. */
+export interface TempoPoint {
+  readonly tick: number;
+  readonly bpm: number;
+}
+
+/** A tick as seconds. */
+type TickToSeconds = (tick: number) => number;
+
+const DEFAULT_TEMPO_BPM = 120;
+
+/** The last point at or before the tick; the first one when all lie after it. */
+const pointAt = <Point extends { readonly tick: number }>(
+  points: readonly Point[],
+  tick: number,
+): Point | undefined => points[Math.max(0, leadingCount(points, (point) => point.tick <= tick) - 1)];
+
+/** Points of one tick stay in their order: the last of them governs. */
+const byTick = (points: readonly TempoPoint[]): readonly TempoPoint[] =>
+  points.toSorted((a, b) => a.tick - b.tick);
+
+/** The tempo changes written in one bar that starts at the tick. */
+export const barTempos = (
+  song: SongModel,
+  { durationTicks }: BarGeometry,
+  barIndex: number,
+  startTick: number,
+): readonly TempoPoint[] =>
+  (song.masterBars[barIndex]?.tempoChanges ?? []).map(({ position, bpm }) => ({
+    tick: startTick + durationTicks[barIndex]! * position,
+    bpm,
+  }));
+
+/** The tempo at every tick of the song as it is written, in quarter notes per minute. */
+export function notatedTempoAt(song: SongModel, geometry: BarGeometry): (tick: number) => number {
+  const points = byTick([
+    { tick: 0, bpm: song.tempoBpm },
+    ...geometry.startTicks.flatMap((startTick, barIndex) => barTempos(song, geometry, barIndex, startTick)),
+  ]);
+  return (tick) => pointAt(points, tick)?.bpm ?? DEFAULT_TEMPO_BPM;
+}
+
+/**
+ * The time of every tick. `tickShift` is how far the first sound lies before tick 0: that sound gets 0 s, as does
+ * a bend that begins a little before it, and what comes before the first tempo is played at 120.
+ */
+export function createTickToSeconds(tempos: readonly TempoPoint[], tickShift: number): TickToSeconds {
+  const shifted = byTick(tempos).map(({ tick, bpm }) => ({ tick: tick + tickShift, bpm }));
+  if (!(shifted[0] && shifted[0].tick <= 0)) shifted.unshift({ tick: 0, bpm: DEFAULT_TEMPO_BPM });
+
+  let end = { tick: shifted[0]!.tick, seconds: 0, secondsPerTick: 0 };
+  const points = shifted.map(({ tick, bpm }) => {
+    const seconds = end.seconds + (tick - end.tick) * end.secondsPerTick;
+    end = { tick, seconds, secondsPerTick: 60 / bpm / TICKS_PER_QUARTER };
+    return end;
+  });
+  return (tick) => {
+    const shiftedTick = Math.max(0, tick + tickShift);
+    const point = pointAt(points, shiftedTick)!;
+    return point.seconds + (shiftedTick - point.tick) * point.secondsPerTick;
+  };
+}
+
+/** A pair of equal notes is played long and short: the written length of each, and the played one of the first. */
+interface Swing {
+  readonly interval: number;
+  readonly firstTicks: number;
+}
+
+const SWINGS: Readonly<Record<TripletFeel, Swing>> = {
+  triplet8th: { interval: 480, firstTicks: 640 },
+  dotted8th: { interval: 480, firstTicks: 720 },
+  triplet16th: { interval: 240, firstTicks: 320 },
+  dotted16th: { interval: 240, firstTicks: 360 },
+};
+
+interface PlayedPlace {
+  readonly onsetTick: number;
+  readonly playTicks: number;
+}
+
+/** Where in its bar a beat is really played, and how long: the bar's feel swings its pairs of notes. */
+export function tripletFeelPlacement(
+  feel: TripletFeel | undefined,
+  offsetTick: number,
+  ticks: number,
+): PlayedPlace {
+  const swing = feel && SWINGS[feel];
+  if (swing) {
+    const { interval, firstTicks } = swing;
+    const place = offsetTick % (2 * interval);
+    if (place === 0 && ticks === interval) return { onsetTick: offsetTick, playTicks: firstTicks };
+    if (place === interval && ticks >= interval) {
+      const playTicks = ticks === interval ? 2 * interval - firstTicks : ticks;
+      return { onsetTick: offsetTick + firstTicks - interval, playTicks };
+    }
+  }
+  return { onsetTick: offsetTick, playTicks: ticks };
+}

@@ -1,0 +1,187 @@
+import type { MenuActionId } from "@quavrelle/bridge";
+import { getBeat } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { act } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { scoreStore } from "../editing/index.ts";
+import { playbackStore } from "../state/index.ts";
+import { KeyboardController } from "./keyboard.tsx";
+
+const onAppAction = vi.fn<(id: MenuActionId) => void>();
+const onMenuKey = vi.fn();
+const onClick = vi.fn();
+const onFretBufferChange = vi.fn<(digits: string | null) => void>();
+let root: Root;
+
+const mount = (isDialogOpen: boolean) =>
+  act(() =>
+    root.render(
+      <>
+        <KeyboardController
+          isDialogOpen={isDialogOpen}
+          onAppAction={onAppAction}
+          onMenuKey={onMenuKey}
+          onFretBufferChange={onFretBufferChange}
+        />
+        <input aria-label="Title" />
+        <input type="checkbox" aria-label="Loop" />
+        <div role="menu">
+          <button type="button">Item</button>
+        </div>
+        <div data-region="tools">
+          <button type="button" onClick={onClick}>
+            New
+          </button>
+          <button type="button" onClick={onClick}>
+            Open
+          </button>
+        </div>
+        <div data-region="inspector">
+          <button type="button" role="tab" aria-selected={false}>
+            Song
+          </button>
+          <button type="button" role="tab" aria-selected={true}>
+            Beat
+          </button>
+          <input aria-label="Lyrics" />
+        </div>
+      </>,
+    ),
+  );
+
+beforeEach(async () => {
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+  scoreStore.replaceDocument(song("q@1:7 q@1:7 h@1:7"));
+  await mount(false);
+});
+
+afterEach(async () => {
+  await act(() => root.unmount());
+  document.body.replaceChildren();
+  playbackStore.setIsPlaying(false);
+  vi.clearAllMocks();
+});
+
+const fretsOfBar = () =>
+  scoreStore.getState().model.tracks[0]!.bars[0]!.voices[0]!.beats.map((beat) => beat.notes[0]?.fret);
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+test("two digits in quick succession make one fret and one undo step", async () => {
+  await userEvent.keyboard("12");
+  expect(fretsOfBar()).toEqual([12, 7, 7]);
+  expect(scoreStore.getState().undoStack).toHaveLength(1);
+  expect(onFretBufferChange.mock.calls).toEqual([["1"], [null]]);
+});
+
+test("digits that make no fret together, or come late, are frets of their own", async () => {
+  await userEvent.keyboard("4");
+  await userEvent.keyboard("5");
+  expect(fretsOfBar()).toEqual([5, 7, 7]);
+  await userEvent.keyboard("{ArrowRight}1");
+  await pause(650);
+  await userEvent.keyboard("2");
+  expect(fretsOfBar()).toEqual([5, 2, 7]);
+});
+
+test("the first digit counts, also where it changes nothing", async () => {
+  await userEvent.keyboard("7{ArrowRight}1{ArrowLeft}{ArrowRight}12");
+  expect(fretsOfBar()).toEqual([7, 12, 7]);
+});
+
+test("moving the cursor ends the number", async () => {
+  await userEvent.keyboard("1{ArrowRight}2");
+  expect(fretsOfBar()).toEqual([1, 2, 7]);
+});
+
+test.each([
+  ["in a text field", () => document.querySelector("input")?.focus(), [7, 7, 7]],
+  ["in a menu", () => document.querySelector("button")?.focus(), [7, 7, 7]],
+  ["while a dialog is open", () => mount(true), [7, 7, 7]],
+  ["during playback", () => playbackStore.setIsPlaying(true), [7, 7, 7]],
+  ["at a check box", () => document.querySelector<HTMLElement>("[type=checkbox]")?.focus(), [3, 7, 7]],
+])("a digit typed %s", async (_, prepare, frets) => {
+  await prepare();
+  await userEvent.keyboard("3");
+  expect(fretsOfBar()).toEqual(frets);
+});
+
+test("keys edit, move and extend", async () => {
+  await userEvent.keyboard("x{Shift>}{ArrowRight}{/Shift}.");
+  const { model, selection } = scoreStore.getState();
+  expect(selection).toEqual({ anchor: at(0), focus: at(0, 1) });
+  expect(getBeat(model, at(0))).toMatchObject({ dots: 1, notes: [{ isDead: true }] });
+  expect(getBeat(model, at(0, 1))?.dots).toBe(1);
+});
+
+test("a key that can't move the cursor any further lets go of the selection", async () => {
+  await userEvent.keyboard("{Shift>}{End}{/Shift}{End}");
+  expect(scoreStore.getState().selection).toEqual({ anchor: at(0, 2), focus: at(0, 2) });
+});
+
+test("at the end of the song the cursor makes itself room, but not during playback", async () => {
+  await userEvent.keyboard("{End}");
+  playbackStore.setIsPlaying(true);
+  await userEvent.keyboard("{ArrowRight}");
+  expect(scoreStore.getState().model.masterBars).toHaveLength(1);
+  playbackStore.setIsPlaying(false);
+  await userEvent.keyboard("{ArrowRight}");
+  expect(scoreStore.getState().selection.focus).toEqual(at(1));
+});
+
+test("the application's own actions go to it; during playback only those that leave the song alone", async () => {
+  await userEvent.keyboard("{Control>}z{/Control}");
+  playbackStore.setIsPlaying(true);
+  await userEvent.keyboard("{Control>}zc{/Control} ");
+  expect(onAppAction.mock.calls).toEqual([["edit.undo"], ["edit.copy"], ["play.playPause"]]);
+});
+
+test("keys that others have handled, or that compose text, are left alone", () => {
+  const press = (init: KeyboardEventInit) => {
+    const event = new KeyboardEvent("keydown", { key: "x", bubbles: true, cancelable: true, ...init });
+    document.body.dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+  expect(press({ isComposing: true })).toBe(false);
+  expect(press({ key: "?" })).toBe(false);
+  expect(press({})).toBe(true);
+});
+
+describe("keys go where one writes", () => {
+  const focusNow = () => document.activeElement?.textContent || document.activeElement?.ariaLabel;
+
+  test("a clicked control leaves them to the score", async () => {
+    await page.getByRole("button", { name: "New" }).click();
+    await userEvent.keyboard(" {ArrowRight}5");
+    expect(onClick).toHaveBeenCalledOnce();
+    expect(onAppAction.mock.calls).toEqual([["play.playPause"]]);
+    expect(fretsOfBar()).toEqual([7, 5, 7]);
+  });
+
+  test("F6 leads through the window, Tab through its parts, Escape back to the score", async () => {
+    await userEvent.keyboard("{F6}");
+    expect(focusNow()).toBe("Beat");
+    await userEvent.keyboard("{F6}");
+    expect(focusNow()).toBe("New");
+    await userEvent.keyboard("{Tab}{Enter}");
+    expect(focusNow()).toBe("Open");
+    await userEvent.keyboard("{Tab}");
+    expect(focusNow()).toBe("New");
+    expect(scoreStore.getState().selection.focus).toEqual(at(0));
+    await userEvent.keyboard("3{Escape}{ArrowRight}4");
+    expect(onClick).toHaveBeenCalledOnce();
+    expect(fretsOfBar()).toEqual([3, 4, 7]);
+    await userEvent.keyboard("{Shift>}{F6}{/Shift}");
+    expect(focusNow()).toBe("New");
+  });
+
+  test("Ctrl+S saves from a field too; all other keys are the field's", async () => {
+    await page.getByRole("textbox", { name: "Lyrics" }).click();
+    await userEvent.keyboard("r5{Control>}bs{/Control}");
+    await expect.element(page.getByRole("textbox", { name: "Lyrics" })).toHaveValue("r5");
+    expect(onAppAction.mock.calls).toEqual([["file.save"]]);
+    expect(fretsOfBar()).toEqual([7, 7, 7]);
+  });
+});

@@ -1,0 +1,358 @@
+import {
+  actionKeys,
+  actionLabelKey,
+  isActionAllowed,
+  isMenuKey,
+  MENU_ACTION_IDS,
+  type MenuActionId,
+  runtimePlatform,
+} from "@quavrelle/bridge";
+import type { MessageKey } from "@quavrelle/i18n";
+import {
+  collapseTo,
+  type EditCommand,
+  isCollapsed,
+  MAX_FRET,
+  remember,
+  type Selection,
+  type SongModel,
+} from "@quavrelle/model";
+import { useEffect, useEffectEvent } from "react";
+import { useStore } from "zustand";
+import {
+  backToScore,
+  comboFromEvent,
+  handBackFocus,
+  isTextContext,
+  moveToRegion,
+  moveWithinRegion,
+  regionOf,
+} from "../controls/index.ts";
+import {
+  advanceCursorAppend,
+  advanceCursorMove,
+  createVoice,
+  currentInputDuration,
+  moveBar,
+  moveHorizontal,
+  moveString,
+  moveToBarBoundary,
+  moveToSongEdge,
+  scoreStore,
+  setFret,
+  stringNoteAtCursor,
+  switchVoice,
+} from "../editing/index.ts";
+import { dialogStore, isDialogOpen, playbackStore, windowStore } from "../state/index.ts";
+import { MENU_COMMANDS, runAction } from "./actions.ts";
+
+/** How long a digit waits for a second one. */
+const SECOND_DIGIT_MS = 600;
+
+interface FretEntry {
+  /** A digit from 0 to 9. */
+  type(digit: string): void;
+  /** Ends the number: the next digit starts a new one. */
+  clear(): void;
+}
+
+/**
+ * Makes fret numbers of typed digits. The first digit counts at once, a second one within a moment
+ * makes it a number of two digits if there is such a fret.
+ *
+ * `enter` writes a fret and tells whether it stands there now. `onPending` hears of the digit that waits
+ * for a second one, and null once it no longer does.
+ */
+function createFretEntry(
+  enter: (fret: number) => boolean,
+  onPending: (digit: string | null) => void,
+): FretEntry {
+  let pending = "";
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const clear = () => {
+    clearTimeout(timer);
+    if (pending === "") return;
+    pending = "";
+    onPending(null);
+  };
+
+  const type = (digit: string) => {
+    const first = pending;
+    if (first !== "" && Number(first + digit) <= MAX_FRET) {
+      enter(Number(first + digit));
+      clear();
+      return;
+    }
+    const isEntered = enter(Number(digit));
+    if (!isEntered && first === "") return;
+    clearTimeout(timer);
+    pending = digit;
+    onPending(digit);
+    timer = setTimeout(clear, SECOND_DIGIT_MS);
+  };
+
+  return { type, clear };
+}
+
+const move = (
+  labelKey: MessageKey,
+  combo: string,
+  to: CursorMove,
+  supportsExtend = true,
+  appendOnBlocked?: () => EditCommand,
+): KeyBinding => ({
+  combo,
+  context: "grid",
+  labelKey,
+  action: { kind: "nav", move: to, supportsExtend, ...(appendOnBlocked && { appendOnBlocked }) },
+});
+
+const MOVES: Keymap = [
+  move("key.nav.prevBeat", "ArrowLeft", (song, at, extend) => moveHorizontal(song, at, -1, extend)),
+  move("key.nav.nextBeat", "ArrowRight", advanceCursorMove, true, advanceCursorAppend),
+  move("key.nav.barStart", "Mod+ArrowLeft", (song, at, extend) => moveToBarBoundary(song, at, -1, extend)),
+  move("key.nav.nextBarStart", "Mod+ArrowRight", (song, at, extend) =>
+    moveToBarBoundary(song, at, 1, extend),
+  ),
+  move("key.nav.songStart", "Home", (song, at, extend) => moveToSongEdge(song, at, "start", extend)),
+  move("key.nav.songEnd", "End", (song, at, extend) => moveToSongEdge(song, at, "end", extend)),
+  move("key.nav.stringUp", "ArrowUp", (song, at) => moveString(song, at, -1), false),
+  move("key.nav.stringDown", "ArrowDown", (song, at) => moveString(song, at, 1), false),
+  move("key.nav.switchVoice", "Alt+ArrowUp", switchVoice, false, createVoice),
+  move("key.nav.switchVoice", "Alt+ArrowDown", switchVoice, false, createVoice),
+  move("key.nav.nextBar", "Tab", (song, at, extend) => moveBar(song, at, 1, extend)),
+  move("key.nav.prevBar", "Shift+Tab", (song, at) => moveBar(song, at, -1), false),
+];
+
+/**
+ * Every shortcut of the score, in the order in which lists show them: the cursor's moves, then the keys of all
+ * actions but those that the menu bar answers. Digits are missing: they type frets.
+ */
+export const createKeymap = (platform: string): Keymap => [
+  ...MOVES,
+  ...MENU_ACTION_IDS.flatMap((id): Keymap => {
+    const labelKey = actionLabelKey(id);
+    if (isMenuKey(id) || labelKey === null) return [];
+    const kind = MENU_COMMANDS[id] ? "command" : "app";
+    return actionKeys(id, platform).map((combo) => ({
+      combo,
+      context: "grid",
+      labelKey,
+      action: { kind, id },
+    }));
+  }),
+];
+
+/** The shortcuts on this platform. */
+export const KEYMAP: Keymap = createKeymap(runtimePlatform());
+
+/** The first binding of every combo under "context:combo". Made once for each key map. */
+const bindingIndexOf = remember(
+  (keymap: Keymap): ReadonlyMap<string, KeyBinding> =>
+    new Map(keymap.toReversed().map((binding) => [`${binding.context}:${binding.combo}`, binding])),
+);
+
+interface ResolvedBinding {
+  readonly binding: KeyBinding;
+  /** The cursor move extends the selection. */
+  readonly extend: boolean;
+}
+
+/** The combo's binding; with Shift also that of a cursor move without it, which then extends the selection. */
+export function resolveBinding(
+  context: KeyContext,
+  combo: string,
+  keymap: Keymap = KEYMAP,
+): ResolvedBinding | null {
+  const index = bindingIndexOf(keymap);
+  const own = index.get(`${context}:${combo}`);
+  if (own) return { binding: own, extend: false };
+  if (!combo.includes("Shift+")) return null;
+  const plain = index.get(`${context}:${combo.replace("Shift+", "")}`);
+  return plain?.action.kind === "nav" && plain.action.supportsExtend
+    ? { binding: plain, extend: true }
+    : null;
+}
+
+interface KeyboardControllerProps {
+  /** Any dialog or other overlay that keys belong to. */
+  readonly isDialogOpen: boolean;
+  /** Everything that is neither a move nor an edit. */
+  readonly onAppAction: (id: MenuActionId) => void;
+  /** The menu key, or Shift+F10. */
+  readonly onMenuKey: () => void;
+  /** The first digit of a fret while a second one may follow, for the score to show; else null. */
+  readonly onFretBufferChange: (digits: string | null) => void;
+}
+
+/** Menus, and whatever else of the page answers keys itself: it carries the attribute `data-keeps-keys`. */
+const KEY_OWNERS = '[role="menu"], [data-keeps-keys]';
+
+/** Some input methods tell of a composition by this alone. */
+const COMPOSING_KEY_CODE = 229;
+
+/** Turns the keys of the window into edits of the score, while it is mounted. Draws nothing. */
+export function KeyboardController({
+  isDialogOpen,
+  onAppAction,
+  onMenuKey,
+  onFretBufferChange,
+}: KeyboardControllerProps): null {
+  const reportFretBuffer = useEffectEvent(onFretBufferChange);
+
+  const answerKey = useEffectEvent((event: KeyboardEvent, frets: FretEntry) => {
+    if (isDialogOpen || isForOthers(event)) return;
+    const combo = comboFromEvent(event);
+    if (moveFocus(combo)) return event.preventDefault();
+    if (isForFocusedControl(event.target, combo)) return;
+    if (combo === "ContextMenu" || combo === "Shift+F10") {
+      event.preventDefault();
+      onMenuKey();
+      return;
+    }
+    if (/^\d$/.test(event.key) && !event.metaKey && !event.ctrlKey && !event.altKey) {
+      event.preventDefault();
+      if (!playbackStore.getState().isPlaying) frets.type(event.key);
+      return;
+    }
+    const resolved = resolveBinding("grid", combo);
+    if (!resolved) return;
+    event.preventDefault();
+    frets.clear();
+    run(resolved, onAppAction);
+  });
+
+  useEffect(() => {
+    const frets = createFretEntry(
+      (fret) => scoreStore.apply(setFret(fret, currentInputDuration())) || isFretAtCursor(fret),
+      (digits) => reportFretBuffer(digits),
+    );
+    const listener = (event: KeyboardEvent) => answerKey(event, frets);
+    window.addEventListener("keydown", listener);
+    const endHandingBack = handBackFocus();
+    const unsubscribe = scoreStore.subscribe((state, previous) => {
+      if (state.selection !== previous.selection) frets.clear();
+    });
+    return () => {
+      window.removeEventListener("keydown", listener);
+      endHandingBack();
+      unsubscribe();
+      frets.clear();
+    };
+  }, []);
+
+  return null;
+}
+
+function isFretAtCursor(fret: number): boolean {
+  const { model, selection } = scoreStore.getState();
+  return stringNoteAtCursor(model, selection)?.fret === fret;
+}
+
+/** Keys of a text composition, handled keys, and those typed into what answers all keys itself. */
+function isForOthers({ isComposing, keyCode, defaultPrevented, target }: KeyboardEvent): boolean {
+  return (
+    isComposing ||
+    keyCode === COMPOSING_KEY_CODE ||
+    defaultPrevented ||
+    (target instanceof Element && target.closest(KEY_OWNERS) !== null)
+  );
+}
+
+/** What a control that has the focus answers itself. It can only have got it by keyboard. */
+const CONTROL_KEYS = /^(Shift\+)?(Space|Enter|Home|End|PageUp|PageDown|Arrow(Left|Right|Up|Down))$/;
+
+/**
+ * A text field needs all keys but those of the File menu, which save what it holds as well; any other control only a
+ * few, so that the rest goes on writing.
+ */
+function isForFocusedControl(target: EventTarget | null, combo: string): boolean {
+  if (!isTextContext(target))
+    return target instanceof Element && regionOf(target) ? CONTROL_KEYS.test(combo) : false;
+  const action = resolveBinding("grid", combo)?.binding.action;
+  return !(action?.kind === "app" && action.id.startsWith("file."));
+}
+
+/** Moves the focus through the window where the key asks for it. */
+function moveFocus(combo: string): boolean {
+  const region = regionOf(document.activeElement);
+  if (combo === "F6" || combo === "Shift+F6") moveToRegion(combo === "F6" ? 1 : -1);
+  else if (region && (combo === "Tab" || combo === "Shift+Tab"))
+    moveWithinRegion(region, combo === "Tab" ? 1 : -1);
+  else if (region && combo === "Escape") backToScore();
+  else return false;
+  return true;
+}
+
+function run({ binding, extend }: ResolvedBinding, onAppAction: (id: MenuActionId) => void): void {
+  const { action } = binding;
+  const { isPlaying } = playbackStore.getState();
+  if (action.kind === "nav") moveCursor(action, extend, isPlaying);
+  else if (!isActionAllowed(action.id, { isPlaying })) return;
+  else if (action.kind === "app") onAppAction(action.id);
+  else scoreStore.apply(MENU_COMMANDS[action.id]!());
+}
+
+function moveCursor(
+  { move, appendOnBlocked }: Extract<KeyAction, { kind: "nav" }>,
+  extend: boolean,
+  isPlaying: boolean,
+): void {
+  const { model, selection } = scoreStore.getState();
+  const moved = move(model, selection, extend);
+  if (moved) scoreStore.setSelection(moved);
+  else if (extend) return;
+  else if (appendOnBlocked) {
+    if (!isPlaying) scoreStore.apply(appendOnBlocked());
+  }
+  // Whoever can go no further still lets go of what was selected.
+  else if (!isCollapsed(selection)) scoreStore.setSelection(collapseTo(selection.focus));
+}
+
+/** Where bindings apply: so far only in the score. */
+type KeyContext = "grid";
+
+/** Where a key takes the cursor; null when it cannot go there. */
+type CursorMove = (song: SongModel, selection: Selection, extend: boolean) => Selection | null;
+
+/** What a key does: moves the cursor, edits the song, or asks the application for something. */
+export type KeyAction =
+  | {
+      readonly kind: "nav";
+      readonly move: CursorMove;
+      /** Whether Shift with the combo extends the selection. */
+      readonly supportsExtend: boolean;
+      /** The edit to make instead when the cursor cannot go there. */
+      readonly appendOnBlocked?: () => EditCommand;
+    }
+  | { readonly kind: "command" | "app"; readonly id: MenuActionId };
+
+interface KeyBinding {
+  readonly combo: string;
+  readonly context: KeyContext;
+  /** The action's name in lists of shortcuts. */
+  readonly labelKey: MessageKey;
+  readonly action: KeyAction;
+}
+
+type Keymap = readonly KeyBinding[];
+
+/** The keys of the score. They work from the moment a document is open, also while its view is still loading. */
+export function Keyboard() {
+  const isBlocked = useStore(dialogStore, isDialogOpen);
+  return (
+    <KeyboardController
+      isDialogOpen={isBlocked}
+      onAppAction={runAction}
+      onMenuKey={openMenuAtCursor}
+      onFretBufferChange={(fretBuffer) => windowStore.setState({ fretBuffer })}
+    />
+  );
+}
+
+/** As a right click there would. Nothing happens while the cursor is out of sight. */
+function openMenuAtCursor(): void {
+  const cursor = document.querySelector(".edit-cursor")?.getBoundingClientRect();
+  if (cursor) windowStore.setState({ scoreMenuAt: { x: cursor.right, y: cursor.bottom } });
+}

@@ -1,0 +1,143 @@
+import { actionLabel, actionShortcut, type MenuActionId } from "@quavrelle/bridge";
+import type { MessageKey, Translator } from "@quavrelle/i18n";
+import { flushSync } from "react-dom";
+import { useStore } from "zustand";
+import { ContextMenu, type MenuItem } from "../controls/index.ts";
+import { documentViewStore, scoreStore } from "../editing/index.ts";
+import { playbackStore, useT, windowStore } from "../state/index.ts";
+import {
+  type ActionContext,
+  isActionAvailable,
+  isActionOn,
+  NOTE_VALUE_ACTIONS,
+  runAction,
+  shownSystemBreakScope,
+} from "./actions.ts";
+
+type ContextMenuEntry =
+  | {
+      readonly kind: "action";
+      readonly id: MenuActionId;
+      /** Replaces the action's own name. */
+      readonly labelKey?: MessageKey;
+    }
+  | {
+      readonly kind: "submenu";
+      readonly labelKey: MessageKey;
+      readonly items: readonly ContextMenuEntry[];
+    }
+  | { readonly kind: "divider" };
+
+const DIVIDER: ContextMenuEntry = { kind: "divider" };
+
+const actions = (...ids: readonly MenuActionId[]): readonly ContextMenuEntry[] =>
+  ids.map((id) => ({ kind: "action", id }));
+
+/** Groups of actions with a divider between them. */
+const submenu = (
+  labelKey: MessageKey,
+  ...groups: readonly (readonly ContextMenuEntry[])[]
+): ContextMenuEntry => ({
+  kind: "submenu",
+  labelKey,
+  items: groups.flatMap((group, index) => (index > 0 ? [DIVIDER, ...group] : group)),
+});
+
+/** What a right click on the score offers. */
+export const CONTEXT_MENU_TREE: readonly ContextMenuEntry[] = [
+  ...actions("edit.cut", "edit.copy", "edit.paste", "note.deleteBeat", "note.deleteNote"),
+  DIVIDER,
+  submenu(
+    "menu.note",
+    actions(...NOTE_VALUE_ACTIONS.map(({ id }) => id)),
+    actions("note.dot", "note.doubleDot", "note.tuplet"),
+    actions("note.rest", "note.grace"),
+  ),
+  submenu(
+    "menu.note.techniques",
+    actions("note.tie", "note.hammerPull", "note.slide", "note.vibrato", "note.bend", "note.whammy"),
+    actions("note.palmMute", "note.letRing", "note.dead", "note.ghost", "note.accent", "note.staccato"),
+    actions("note.tapping", "note.harmonic", "note.ornament"),
+  ),
+  DIVIDER,
+  submenu(
+    "inspector.beat.title",
+    actions("note.insertRest", "note.insertBeat"),
+    actions("beat.text", "beat.chord", "beat.lyrics"),
+  ),
+  submenu(
+    "menu.bar",
+    actions("bar.insert", "bar.delete", "bar.systemBreak", "bar.fillRests"),
+    actions("bar.section", "bar.timeKey"),
+    actions("bar.repeatStart", "bar.repeatEnd"),
+  ),
+  submenu("inspector.tab.track", [
+    { kind: "action", id: "view.scoreSingle", labelKey: "menu.track.showOnly" },
+    ...actions("track.showAll", "track.hideFromMulti"),
+  ]),
+  DIVIDER,
+  submenu("menu.play", actions("play.fromCursor", "play.loop")),
+];
+
+const nothing = () => {};
+
+/** The entries as a menu shows them in this state. Submenus without anything to choose are disabled. */
+export function contextMenuItems(
+  entries: readonly ContextMenuEntry[],
+  context: ActionContext,
+  translate: Translator["t"],
+  onSelect: (id: MenuActionId) => void,
+): MenuItem[] {
+  return entries.map((entry, position) => {
+    if (entry.kind === "divider") {
+      return { key: `divider-${position}`, label: "", divider: true, onSelect: nothing };
+    }
+    if (entry.kind === "submenu") {
+      const children = contextMenuItems(entry.items, context, translate, onSelect);
+      return {
+        key: entry.labelKey,
+        label: translate(entry.labelKey),
+        children,
+        disabled: children.every((child) => child.divider || child.disabled),
+        onSelect: nothing,
+      };
+    }
+    const { id, labelKey } = entry;
+    const shortcut = actionShortcut(id);
+    return {
+      key: id,
+      label: labelKey ? translate(labelKey) : actionLabel(id, translate),
+      ...(shortcut !== undefined && { shortcut }),
+      disabled: !isActionAvailable(id, context),
+      active: isActionOn(id, context),
+      onSelect: () => onSelect(id),
+    };
+  });
+}
+
+/** The menu of a right click on the score. */
+export function ScoreMenu() {
+  const place = useStore(windowStore, (state) => state.scoreMenuAt);
+  return place && <OpenScoreMenu {...place} />;
+}
+
+function OpenScoreMenu({ x, y }: { x: number; y: number }) {
+  const { t } = useT();
+  const { model, selection } = useStore(scoreStore);
+  const { isPlaying, isLoopEnabled } = useStore(playbackStore);
+  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
+  const systemBreakScope = shownSystemBreakScope();
+  const context = { model, selection, isPlaying, isLoopEnabled, scoreViewMode, systemBreakScope };
+  return (
+    <ContextMenu
+      x={x}
+      y={y}
+      ariaLabel={t("app.scoreMenu.a11y")}
+      items={contextMenuItems(CONTEXT_MENU_TREE, context, t, runAction)}
+      onClose={closeScoreMenu}
+    />
+  );
+}
+
+/** The menu is gone when this returns: actions are refused while a menu is open, and the choice comes next. */
+const closeScoreMenu = (): void => flushSync(() => windowStore.setState({ scoreMenuAt: null }));

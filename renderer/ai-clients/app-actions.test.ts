@@ -1,0 +1,140 @@
+import { song, withFields } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { scoreStore } from "../editing/index.ts";
+import { retitle } from "../editing/testing/edited.ts";
+import { open, startAfresh } from "../editing/testing/open-song.ts";
+import { autosaveSettled } from "../files/index.ts";
+import { playbackStore } from "../state/index.ts";
+import { connectClient } from "./testing/client.ts";
+
+startAfresh();
+const client = connectClient();
+
+const openFile = (filePath: string) => scoreStore.replaceDocument(song("w"), { filePath, dirty: true });
+const writeStarted = () => new Promise((resolve) => setTimeout(resolve, 20));
+
+test("the song is saved over its file", async () => {
+  const { bridge, call, window } = client();
+  open("w");
+  expect(await call("save")).toMatchObject({ isError: true, data: { reason: "no-file-path", dirty: false } });
+  openFile("/a.quavrelle");
+  expect(await call("save")).toMatchObject({
+    text: "saved to /a.quavrelle",
+    data: { editedDuringSave: false },
+  });
+  expect(scoreStore.getState().dirty).toBe(false);
+  expect(window.recentFiles).toEqual(["/a.quavrelle"]);
+
+  const disk = bridge.hold();
+  const saving = call("save");
+  await writeStarted();
+  scoreStore.apply(retitle("later"));
+  disk.release();
+  expect((await saving).text).toBe("saved to /a.quavrelle, but edits made during the save are still unsaved");
+  expect(scoreStore.getState().dirty).toBe(true);
+});
+
+test("a document opened during a slow save keeps its own file", async () => {
+  const { bridge, call } = client();
+  openFile("/a.quavrelle");
+  const disk = bridge.hold();
+  const saving = call("save");
+  await writeStarted();
+  openFile("/b.quavrelle");
+  disk.release();
+  expect((await saving).text).toBe("saved to /a.quavrelle");
+  expect(scoreStore.getState()).toMatchObject({ filePath: "/b.quavrelle", dirty: true });
+});
+
+test("an export replaces a file only when told to", async () => {
+  open("w");
+  const { bridge, call } = client();
+  bridge.files.set("/a.mid", "old");
+  expect(await call("exportMidi", { path: "/a.mid" })).toMatchObject({
+    isError: true,
+    text: "could not write /a.mid: File already exists: /a.mid (pass overwrite: true to replace an existing file)",
+  });
+  expect(bridge.files.get("/a.mid")).toBe("old");
+  expect((await call("exportMidi", { path: "/a.mid", overwrite: true })).text).toBe(
+    "exported MIDI to /a.mid",
+  );
+  expect(bridge.files.get("/a.mid")).toMatch(/^MThd/);
+});
+
+test.each([
+  ["C:\\songs\\a.MID", null],
+  ["\\\\server\\a.mid", null],
+  ["a.mid", "path must be absolute: a.mid"],
+  ["/a.midi", "path must end with .mid"],
+  ["  ", "path must be an absolute path to write to"],
+])("the path %j is refused with: %s", async (path, text) => {
+  open("w");
+  const answer = client().call("exportMidi", { path });
+  if (text) await expect(answer).rejects.toThrow(`invalid-args: ${text}`);
+  else expect((await answer).data).toMatchObject({ ok: true, path });
+});
+
+test("the whole song is replaced, and the unsaved one is kept for the next start", async () => {
+  const { bridge, call } = client();
+  scoreStore.replaceDocument(song("w"), { filePath: "/a.quavrelle" });
+  scoreStore.apply(retitle("mine"));
+  const { documentKey } = scoreStore.getState();
+  const theirs = JSON.parse((await call("readSongDocument")).text);
+  theirs.title = "theirs";
+  expect(await call("replaceDocument", { song: theirs, confirm: true })).toMatchObject({
+    text: "replaced the song (1 tracks, 1 bars); the undo history was discarded",
+    data: { trackCount: 1, barCount: 1, undoCleared: true },
+  });
+  expect(scoreStore.getState()).toMatchObject({ model: theirs, filePath: null, dirty: true, undoStack: [] });
+  await autosaveSettled();
+  expect(bridge.autosaves.get(documentKey)).toContain('"mine"');
+  playbackStore.setIsPlaying(true);
+  expect((await call("replaceDocument", { song: theirs, confirm: true })).data).toMatchObject({
+    reason: "playback-locked",
+  });
+});
+
+/** Lists within lists, more than a stack has room for. */
+const abyss = () => {
+  let list: unknown[] = [];
+  for (let depth = 0; depth < 200_000; depth++) list = [list];
+  return list;
+};
+const FIRST_BEAT = "tracks[0].bars[0].voices[0].beats[0]";
+test.each<[what: string, song: () => unknown, text: string]>([
+  ["a list", () => [], "song must be an object shaped like"],
+  ["a hidden prototype", () => JSON.parse('{"tracks":[{"__proto__":{}}]}'), "forbidden key (__proto__)"],
+  ["too many beats", () => song("x ".repeat(20_001)), "song has too many beats (20001; limit 20000)"],
+  [
+    "a null note",
+    () => withFields(song("w"), { [`${FIRST_BEAT}.notes`]: [null] }),
+    "song has 1 validation error(s)",
+  ],
+  [
+    "a note on a missing string",
+    () => withFields(song("w"), { [`${FIRST_BEAT}.notes[0].string`]: 9 }),
+    "[string-out-of-range]",
+  ],
+  [
+    "an abyss",
+    () => ({ ...song("w"), anything: abyss() }),
+    "validation error(s) and was not applied: [invalid-field]",
+  ],
+  [
+    "a bar of a billion beats",
+    () => withFields(song("w"), { "masterBars[0].timeSignature": { numerator: 1e9, denominator: 1 } }),
+    "timeSignature",
+  ],
+])("%s never becomes the open song", async (_, value, text) => {
+  open("w");
+  const { model } = scoreStore.getState();
+  const { call } = client();
+  await expect(call("replaceDocument", { song: value(), confirm: true })).rejects.toThrow(text);
+  expect(scoreStore.getState().model).toBe(model);
+  expect((await call("getSongMetadata")).text).toContain("Song");
+});
+
+test("replacing needs the client's word", async () => {
+  open("w");
+  await expect(client().call("replaceDocument", { song: song("w") })).rejects.toThrow("pass confirm: true");
+});

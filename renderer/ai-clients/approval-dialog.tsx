@@ -1,0 +1,138 @@
+import { formatCombo } from "@quavrelle/bridge";
+import type { MessageKey, Translator } from "@quavrelle/i18n";
+import { useEffect, useEffectEvent, useState } from "react";
+import { DialogShell } from "../controls/index.ts";
+import { useT } from "../state/index.ts";
+import type { ApprovalRequest, DiffLabel, DiffValue, EditDiff } from "./approval-store.ts";
+
+export function formatDiffLabel({ t, format }: Translator, { key, fallback, index }: DiffLabel): string {
+  const name = key === null ? fallback : t(key as MessageKey);
+  return index === undefined ? name : t("diff.indexed", { name, index: format.number(index) });
+}
+
+/** From the outside in: "Track 3 / Bar 2". */
+export const formatDiffLocation = (translator: Translator, labels: readonly DiffLabel[]): string =>
+  labels.map((label) => formatDiffLabel(translator, label)).join(translator.t("diff.locationSeparator"));
+
+export function formatDiffValue({ t }: Translator, value: DiffValue): string {
+  if (value.kind === "text") return value.value;
+  if (value.kind === "boolean") return t(value.value ? "diff.value.on" : "diff.value.off");
+  return t(`diff.value.${value.kind}`);
+}
+
+const PAUSE_MS = 700;
+
+/**
+ * Whether the user has paused since this appeared. Keys and presses that follow each other right away were meant for
+ * what was there before.
+ */
+export function useCalm(): boolean {
+  const [isCalm, setCalm] = useState(false);
+  useEffect(() => {
+    if (isCalm) return;
+    let timer = setTimeout(setCalm, PAUSE_MS, true);
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(setCalm, PAUSE_MS, true);
+    };
+    const signs = ["keydown", "pointerdown"];
+    for (const sign of signs) window.addEventListener(sign, wait, true);
+    return () => {
+      clearTimeout(timer);
+      for (const sign of signs) window.removeEventListener(sign, wait, true);
+    };
+  }, [isCalm]);
+  return isCalm;
+}
+
+const secondsUntil = (time: number): number => Math.max(0, Math.ceil((time - Date.now()) / 1000));
+
+/** Counts down to a time of the wall clock, and says when it has come. */
+export function useRemainingSeconds(expiresAt: number, onExpire: () => void): number {
+  const [seconds, setSeconds] = useState(() => secondsUntil(expiresAt));
+  const expire = useEffectEvent(onExpire);
+  useEffect(() => {
+    setSeconds(secondsUntil(expiresAt));
+    const timer = setInterval(() => {
+      const left = secondsUntil(expiresAt);
+      setSeconds(left);
+      if (left > 0) return;
+      clearInterval(timer);
+      expire();
+    }, 1000);
+    return () => clearInterval(timer);
+  }, [expiresAt]);
+  return seconds;
+}
+
+interface McpApprovalDialogProps {
+  request: ApprovalRequest;
+  onApprove: () => void;
+  onReject: () => void;
+  /** Called when the time for an answer is over. */
+  onExpire: () => void;
+}
+
+/**
+ * Asks whether an AI client may do what it wants to. It can appear at any moment: what the user was just typing or
+ * clicking never approves. Draw it anew, by its key, for each request.
+ */
+export function McpApprovalDialog({ request, onApprove, onReject, onExpire }: McpApprovalDialogProps) {
+  const { t } = useT();
+  const seconds = useRemainingSeconds(request.expiresAt, onExpire);
+  const isCalm = useCalm();
+  const isUndoable = request.diff !== null && request.tool !== "replaceDocument";
+  return (
+    <DialogShell
+      title={t("dialog.mcpApproval.title")}
+      width={520}
+      onClose={onReject}
+      footer={
+        <>
+          {/* biome-ignore lint/a11y/noAutofocus: a key that was meant for the score must not approve */}
+          <button type="button" className="btn-danger" autoFocus onClick={onReject}>
+            {t("dialog.mcpApproval.reject")}
+          </button>
+          <span className="spacer" />
+          <span className="hint num">{t("dialog.mcpApproval.countdown", { seconds })}</span>
+          <button type="button" className="btn-primary" disabled={!isCalm} onClick={onApprove}>
+            {t("dialog.mcpApproval.approve")}
+          </button>
+        </>
+      }
+    >
+      <p>{t("dialog.mcpApproval.intro", { title: request.title })}</p>
+      <p className="approval-summary">{request.summary}</p>
+      <Changes diff={request.diff} />
+      {isUndoable && <p className="hint">{t("dialog.mcpApproval.note", { undo: formatCombo("Mod+z") })}</p>}
+    </DialogShell>
+  );
+}
+
+function Changes({ diff }: { diff: EditDiff | null }) {
+  const translator = useT();
+  const { t } = translator;
+  if (!diff) return <p className="hint">{t("dialog.mcpApproval.noModelChange")}</p>;
+  if (!diff.changed) return <p className="hint">{t("dialog.mcpApproval.noChange")}</p>;
+  return (
+    <>
+      <ul className="diff">
+        {diff.entries.map(({ path, location, field, before, after }) => (
+          <li key={path}>
+            <span>
+              {location.length > 0 && <small>{formatDiffLocation(translator, location)} </small>}
+              {formatDiffLabel(translator, field)}
+            </span>
+            <span>
+              {formatDiffValue(translator, before)} → <b>{formatDiffValue(translator, after)}</b>
+            </span>
+          </li>
+        ))}
+      </ul>
+      {diff.truncated && (
+        <p className="hint">{t("dialog.mcpApproval.truncated", { count: diff.entries.length })}</p>
+      )}
+      {diff.omittedDetail && <p className="hint">{t("dialog.mcpApproval.omittedDetail")}</p>}
+    </>
+  );
+}

@@ -1,0 +1,96 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { show } from "../controls/testing/controls-testing.tsx";
+import { McpApprovalDialog } from "./approval-dialog.tsx";
+import type { ApprovalRequest, EditDiff } from "./approval-store.ts";
+
+const answers: string[] = [];
+beforeEach(() => void answers.splice(0));
+
+const ask = (request: Partial<ApprovalRequest> = {}) =>
+  show(
+    <McpApprovalDialog
+      request={{
+        id: 1,
+        requestId: 1,
+        tool: "set_fret",
+        title: "Enter a fret",
+        summary: "Fret 5",
+        diff: null,
+        expiresAt: Date.now() + 60_000,
+        ...request,
+      }}
+      onApprove={() => answers.push("approved")}
+      onReject={() => answers.push("rejected")}
+      onExpire={() => answers.push("expired")}
+    />,
+  );
+const approve = page.getByRole("button", { name: "Approve", exact: true });
+const reject = page.getByRole("button", { name: "Don’t Approve" });
+
+test("what was typed into the score never approves", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  ask();
+  await expect.element(reject).toHaveFocus();
+  vi.advanceTimersByTime(600);
+  await userEvent.keyboard("5");
+  vi.advanceTimersByTime(600);
+  await expect.element(approve).toBeDisabled();
+  await userEvent.keyboard(" ");
+  expect(answers).toEqual(["rejected"]);
+});
+
+test("after a pause the keyboard can approve", async () => {
+  ask();
+  await expect.element(approve).toBeEnabled();
+  await userEvent.keyboard("{Tab}{Enter}");
+  expect(answers).toEqual(["approved"]);
+});
+
+test("a request without an answer expires", async () => {
+  ask({ expiresAt: Date.now() + 1200 });
+  await expect.element(page.getByText("2s left")).toBeVisible();
+  await expect.poll(() => answers, { timeout: 5000 }).toEqual(["expired"]);
+});
+
+test("each change is shown with its place", async () => {
+  const diff: EditDiff = {
+    entries: [
+      {
+        path: "title",
+        location: [],
+        field: { key: null, fallback: "title" },
+        before: { kind: "empty" },
+        after: { kind: "text", value: "Riff" },
+      },
+      {
+        path: "tracks[2].bars[1].isFreeTime",
+        location: [
+          { key: "diff.container.tracks", fallback: "tracks", index: 3 },
+          { key: "diff.container.bars", fallback: "bars", index: 2 },
+        ],
+        field: { key: null, fallback: "isFreeTime" },
+        before: { kind: "none" },
+        after: { kind: "boolean", value: true },
+      },
+    ],
+    truncated: true,
+    omittedDetail: false,
+    changed: true,
+  };
+  ask({ diff });
+  await expect.element(page.getByText(/undoes it/)).toBeVisible();
+  const changes = page.getByRole("listitem").elements();
+  expect(changes.map(({ textContent }) => textContent)).toEqual([
+    "title(empty) → Riff",
+    "Track 3 / Bar 2 isFreeTime(none) → on",
+  ]);
+  await expect.element(page.getByText("showing only the first 2")).toBeVisible();
+});
+
+test("nothing promises to take back what has no history", async () => {
+  ask({ tool: "exportMidi" });
+  await expect.element(page.getByText(/writes to a file/)).toBeVisible();
+  expect(page.getByText(/undoes it/).elements()).toEqual([]);
+});

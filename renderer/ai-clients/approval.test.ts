@@ -1,0 +1,184 @@
+import { createTranslator, type MessageKey } from "@quavrelle/i18n";
+import { song, withFields } from "@quavrelle/model/testing";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { moveHorizontal, scoreStore } from "../editing/index.ts";
+import { open, startAfresh } from "../editing/testing/open-song.ts";
+import { playbackStore } from "../state/index.ts";
+import { type ApprovalRequest, type EditDiffEntry, mcpApprovalStore } from "./approval-store.ts";
+import { summarizeEditDiff } from "./edit-diff.ts";
+import { connectClient } from "./testing/client.ts";
+
+startAfresh();
+const client = connectClient();
+
+const setFret = { trackIndex: 0, barIndex: 0, beatIndex: 0, string: 1, fret: 7 };
+const ask = (tool = "setFret", args: object = setFret, approvalBudgetMs = 60_000) =>
+  client().call(tool, args, { requireApproval: true, approvalBudgetMs });
+/** The next question to the user, or the one that stands already. */
+const question = () =>
+  new Promise<ApprovalRequest>((resolve) => {
+    const look = () => {
+      const { pending } = mcpApprovalStore.getState();
+      if (pending) resolve(pending);
+    };
+    onTestFinished(mcpApprovalStore.subscribe(look));
+    look();
+  });
+
+test("the user sees what an edit changes, and approves it", async () => {
+  open("q@1:5 q h | w");
+  const answer = ask();
+  const { id, title, summary, diff } = await question();
+  expect({ title, summary }).toEqual({ title: "Enter a fret", summary: "Enter Fret" });
+  expect(diff?.entries).toEqual([
+    {
+      path: "tracks[0].bars[0].voices[0].beats[0].notes[0].fret",
+      location: [
+        { key: "diff.container.tracks", fallback: "tracks", index: 1 },
+        { key: "diff.container.bars", fallback: "bars", index: 1 },
+        { key: "diff.container.beats", fallback: "beats", index: 1 },
+        { key: "diff.container.notes", fallback: "notes", index: 1 },
+      ],
+      field: { key: "diff.field.fret", fallback: "fret" },
+      before: { kind: "text", value: "5" },
+      after: { kind: "text", value: "7" },
+    },
+  ]);
+  mcpApprovalStore.approve(id);
+  expect(await answer).toMatchObject({ data: { applied: true } });
+  expect(mcpApprovalStore.getState().pending).toBeNull();
+
+  const undone = ask("undo");
+  const undo = await question();
+  expect(undo.summary).toBe("Undo “Enter Fret”");
+  mcpApprovalStore.approve(undo.id);
+  await undone;
+  expect(scoreStore.getState()).toMatchObject({ model: song("q@1:5 q h | w"), undoStack: [] });
+});
+
+const moveCursor = () => {
+  const { model, selection } = scoreStore.getState();
+  scoreStore.setSelection(moveHorizontal(model, selection, 1, false)!);
+};
+test.each([
+  ["rejected", "propose something different", (id: number) => mcpApprovalStore.reject(id)],
+  ["approval-timeout", "did not respond in time", (id: number) => mcpApprovalStore.expire(id)],
+  ["approval-timeout", "did not respond in time", () => client().cancel()],
+  ["stale", "re-read the current state", (id: number) => [moveCursor(), mcpApprovalStore.approve(id)]],
+  [
+    "playback-locked",
+    "stop playback",
+    (id: number) => [playbackStore.setIsPlaying(true), mcpApprovalStore.approve(id)],
+  ],
+])("without a valid approval nothing changes: %s", async (reason, text, reply) => {
+  open("q@1:5 q h | w");
+  const { model } = scoreStore.getState();
+  const answer = ask();
+  reply((await question()).id);
+  expect(await answer).toMatchObject({
+    isError: true,
+    text: expect.stringContaining(text),
+    data: { reason },
+  });
+  expect(scoreStore.getState().model).toBe(model);
+});
+
+test("a question ends with its time, and with the next one", async () => {
+  open("w | w");
+  expect(await ask("setFret", setFret, 0)).toMatchObject({ data: { reason: "approval-timeout" } });
+  const first = ask();
+  await question();
+  const second = ask("insertBar", setFret);
+  expect(await first).toMatchObject({ data: { reason: "rejected" } });
+  const { id, expiresAt } = await question();
+  vi.spyOn(Date, "now").mockReturnValueOnce(expiresAt);
+  mcpApprovalStore.approve(id);
+  expect(await second).toMatchObject({ data: { reason: "approval-timeout" } });
+});
+
+test("nobody is asked about what changes nothing", async () => {
+  open("w@1:7");
+  expect(await ask()).toMatchObject({ data: { reason: "no-op", cause: "unchanged" } });
+  expect(await ask("redo")).toMatchObject({ data: { reason: "no-op" } });
+});
+
+test("an action is approved as a whole", async () => {
+  open("w");
+  const answer = ask("exportMidi", { path: "/a.mid", overwrite: true });
+  const { id, summary, diff } = await question();
+  expect({ summary, diff }).toEqual({
+    summary: "Export MIDI to /a.mid (replacing the existing file)",
+    diff: null,
+  });
+  mcpApprovalStore.reject(id);
+  expect(await answer).toMatchObject({ isError: true, data: { ok: false, reason: "rejected" } });
+  expect(client().bridge.files.size).toBe(0);
+});
+
+const before = song("q q h | w");
+const count = (path: string, name: string, from: string, to: string) => ({
+  path,
+  field: { key: `diff.count.${name}`, fallback: `${name} count` },
+  before: { kind: "text", value: from },
+  after: { kind: "text", value: to },
+});
+
+test("lists that grow are counted; their details are missing only when more has changed", () => {
+  const longer = { ...before, tracks: [...before.tracks, ...song("bass: w | w").tracks] };
+  const rebuilt = { ...before, masterBars: structuredClone([...before.masterBars, {}]) };
+  expect(summarizeEditDiff(before, longer)).toMatchObject({
+    entries: [count("tracks", "tracks", "1", "2")],
+    omittedDetail: false,
+  });
+  expect(summarizeEditDiff(before, rebuilt)).toMatchObject({
+    entries: [count("masterBars", "masterBars", "2", "3")],
+    omittedDetail: true,
+  });
+});
+
+const english = createTranslator("en");
+const inWords = ({ location, field, after }: EditDiffEntry) => {
+  const labels = [...location, field].map(({ key, index = "" }) => `${english.t(key as MessageKey)}${index}`);
+  return `${labels.join(" ")} ${"value" in after ? after.value : after.kind}`;
+};
+const onNote = { ...setFret, barIndex: 1 };
+const points = [
+  { offset: 0, quarterTones: 0 },
+  { offset: 60, quarterTones: 4 },
+];
+test.each([
+  ["setFret", setFret, ["Track1 Bar1 Beat1 Note1 String 1", "Track1 Bar1 Beat1 Note1 Fret 7"]],
+  ["deleteBar", { trackIndex: 0, barIndex: 1 }, ["Track1 Bar2 Bar count 2"]],
+  ["setTuning", { trackIndex: 0, tuning: [38, 45, 50, 55, 59, 64] }, ["Track1 String6 38"]],
+  ["setTimeSignature", { ...setFret, numerator: 3, denominator: 4 }, ["Bar1 Time signature 3/4"]],
+  ["setKeySignature", { ...setFret, accidentals: 1, mode: "minor" }, ["Bar1 Key signature E Minor"]],
+  ["setFret", { ...setFret, duration: "half" }, ["Track1 Bar1 Beat1 Note value Half Note"]],
+  ["setBend", { ...onNote, type: "bend", points }, ["Track1 Bar2 Beat1 Note1 Bend 0 – full"]],
+  ["setNoteEffects", { ...onNote, harmonic: "pinch" }, ["Track1 Bar2 Beat1 Note1 Harmonic Pinch"]],
+  [
+    "addPercussionNote",
+    { ...setFret, trackIndex: 1, articulation: 3 },
+    ["Track2 Bar1 Beat1 Note2 Articulation Snare"],
+  ],
+])("the user can tell what %s is about", async (tool, args, lines) => {
+  open("rw | w | w\ndrums: w | w | w");
+  const answer = ask(tool, args);
+  const { id, diff } = await question();
+  expect(diff!.entries.map(inWords)).toEqual(expect.arrayContaining(lines));
+  mcpApprovalStore.reject(id);
+  await answer;
+});
+
+test("long texts and long lists are cut", () => {
+  const retitled = summarizeEditDiff(before, { ...before, title: "x".repeat(61), artist: "" });
+  expect(retitled.entries.map(({ after }) => after)).toEqual([
+    { kind: "text", value: `${"x".repeat(60)}…` },
+    { kind: "empty" },
+  ]);
+  const many = song("x ".repeat(41));
+  const frets = Object.fromEntries(
+    Array.from({ length: 41 }, (_, beat) => [`tracks[0].bars[0].voices[0].beats[${beat}].notes[0].fret`, 1]),
+  );
+  const diff = summarizeEditDiff(many, withFields(many, frets));
+  expect(diff).toMatchObject({ truncated: true, changed: true, entries: { length: 40 } });
+});

@@ -1,0 +1,185 @@
+import { bendValueText } from "@quavrelle/engrave";
+import { createTranslator, type MessageKey } from "@quavrelle/i18n";
+import {
+  type Bend,
+  drumLabel,
+  type Harmonic,
+  isRecord,
+  type KeySignature,
+  keyTonicName,
+  resolveDrumLabel,
+  type Slide,
+  type SongModel,
+  type TimeSignature,
+  TONE_NAMES,
+  type TrackModel,
+} from "@quavrelle/model";
+import { getTranslator } from "../state/index.ts";
+import type { DiffLabel, DiffValue, EditDiff, EditDiffEntry } from "./approval-store.ts";
+
+/** What clients read is English, whatever language the user speaks. */
+const english = createTranslator("en", () => {});
+
+export const aiLabel = (key: string): string => english.t(key as MessageKey);
+
+/** The key when there is a text for it, else null. */
+const knownKey = (key: string): MessageKey | null => (aiLabel(key) === key ? null : (key as MessageKey));
+
+/** The word's own message where it has one. */
+const word = (family: string, value: string): string => {
+  const key = knownKey(`music.${family}.${value}`);
+  return key ? getTranslator().t(key) : value;
+};
+
+type Writer = (value: never, track?: TrackModel) => string | undefined;
+
+const keySignature = ({ accidentals, mode }: KeySignature) =>
+  getTranslator().t("music.key.name", { note: keyTonicName(accidentals, mode), mode: word("key", mode) });
+
+/** By the record that has the value, and its field. */
+const WRITERS: Readonly<Record<string, Writer>> = {
+  "masterBars.timeSignature": ({ numerator, denominator }: TimeSignature) => `${numerator}/${denominator}`,
+  "masterBars.keySignature": keySignature,
+  "bars.keySignature": keySignature,
+  "beats.duration": (value: string) => word("duration", value),
+  "notes.articulation"(index: number, track) {
+    const drum = track?.percussionArticulations?.[index];
+    return drum && resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, getTranslator().t);
+  },
+  /** The height of each point as tablature writes it: "0 – full – 0". */
+  "notes.bend": ({ points }: Bend) =>
+    points.map(({ quarterTones }) => bendValueText(quarterTones) || "0").join(" – "),
+  "notes.harmonic": ({ type }: Harmonic) => word("harmonic", type),
+  "notes.slide": (slide: Slide) =>
+    Object.values(slide)
+      .map((way) => word("slide", way))
+      .join(", "),
+  "notes.tone": (tone: number) => TONE_NAMES[tone],
+};
+
+/**
+ * How musicians write a value that the song keeps as a number, a code or a record: "3/4", "E Minor", "Snare".
+ * Undefined where they have no other way.
+ */
+const writerOf = (record = "", field = ""): Writer | undefined => WRITERS[`${record}.${field}`];
+
+const MAX_ENTRIES = 40;
+const MAX_DEPTH = 24;
+const MAX_TEXT = 60;
+
+/** One field on the way from the song to a value. */
+interface Step {
+  readonly key: string;
+  /** The entry, where the field is a list. */
+  readonly index?: number;
+  /** What the user calls that entry. */
+  readonly number?: number;
+}
+
+type Path = readonly Step[];
+
+/** What differs between two versions of a song, for the user to look through. */
+export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff {
+  const entries: EditDiffEntry[] = [];
+  let truncated = false;
+  let omittedDetail = false;
+
+  const add = (path: Path, field: DiffLabel, from: unknown, to: unknown, place: Path = path.slice(0, -1)) => {
+    if (entries.length === MAX_ENTRIES) truncated = true;
+    else
+      entries.push({
+        path: pathText(path),
+        location: locationOf(place),
+        field,
+        before: diffValue(written(before, path, from)),
+        after: diffValue(written(after, path, to)),
+      });
+  };
+
+  const compare = (a: unknown, b: unknown, path: Path): void => {
+    if (truncated || Object.is(a, b)) return;
+    if (path.length > MAX_DEPTH) omittedDetail = true;
+    else if (Array.isArray(a) && Array.isArray(b)) compareLists(a, b, path);
+    else if (isRecord(a) && isRecord(b) && !writerAt(path)) {
+      for (const key of new Set([...Object.keys(a), ...Object.keys(b)]))
+        compare(a[key], b[key], [...path, { key }]);
+    } else add(path, fieldLabel(path.at(-1)!), a, b);
+  };
+
+  const compareLists = (a: readonly unknown[], b: readonly unknown[], path: Path): void => {
+    const { key } = path.at(-1)!;
+    const entryAt = (index: number): Path => [
+      ...path.slice(0, -1),
+      // Strings count from the highest, which a tuning has last.
+      { key, index, number: key === "tuning" ? Math.max(a.length, b.length) - index : index + 1 },
+    ];
+    if (a.length === b.length) {
+      a.forEach((entry, index) => {
+        compare(entry, b[index], entryAt(index));
+      });
+      return;
+    }
+    const [shorter, longer] = a.length < b.length ? [a, b] : [b, a];
+    const extra = extraIndexes(shorter, longer);
+    add(path, countLabel(key), a.length, b.length, extra && entryAt(extra[0]!));
+    if (!extra) omittedDetail = true;
+    // A note that comes or goes is mostly what the edit is about.
+    else if (key === "notes")
+      for (const index of extra) {
+        const note = longer[index];
+        compare(longer === a ? note : {}, longer === b ? note : {}, entryAt(index));
+      }
+  };
+
+  compare(before, after, []);
+  return { entries, truncated, omittedDetail, changed: entries.length > 0 };
+}
+
+/** Where the longer list has more than the shorter one; undefined when that isn't all they differ in. */
+function extraIndexes(
+  shorter: readonly unknown[],
+  longer: readonly unknown[],
+): readonly number[] | undefined {
+  const extra: number[] = [];
+  longer.forEach((entry, index) => {
+    if (entry !== shorter[index - extra.length]) extra.push(index);
+  });
+  return extra.length === longer.length - shorter.length ? extra : undefined;
+}
+
+const writerAt = (path: Path) => writerOf(path.at(-2)?.key, path.at(-1)?.key);
+
+/** The value as musicians write it, or as it is. The way to a note begins with its track. */
+const written = ({ tracks }: SongModel, path: Path, value: unknown): unknown =>
+  (value !== undefined && writerAt(path)?.(value as never, tracks[path[0]?.index ?? 0])) || value;
+
+const pathText = (path: Path): string =>
+  path.map(({ key, index }) => (index === undefined ? key : `${key}[${index}]`)).join(".");
+
+/** The lists on the way. Most bars have a single voice, so the first one goes without saying. */
+const locationOf = (path: Path): readonly DiffLabel[] =>
+  path.flatMap(({ key, index, number }) =>
+    number === undefined || (key === "voices" && index === 0) ? [] : [containerLabel(key, number)],
+  );
+
+const containerLabel = (key: string, number: number): DiffLabel => ({
+  key: knownKey(`diff.container.${key}`),
+  fallback: key,
+  index: number,
+});
+
+const countLabel = (key: string): DiffLabel => ({
+  key: knownKey(`diff.count.${key}`),
+  fallback: `${key} count`,
+});
+
+const fieldLabel = ({ key, number }: Step): DiffLabel =>
+  number === undefined ? { key: knownKey(`diff.field.${key}`), fallback: key } : containerLabel(key, number);
+
+function diffValue(value: unknown): DiffValue {
+  if (value === undefined || value === null) return { kind: "none" };
+  if (typeof value === "boolean") return { kind: "boolean", value };
+  const text = typeof value === "object" ? JSON.stringify(value) : String(value);
+  if (text === "") return { kind: "empty" };
+  return { kind: "text", value: text.length > MAX_TEXT ? `${text.slice(0, MAX_TEXT)}…` : text };
+}

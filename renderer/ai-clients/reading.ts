@@ -1,0 +1,259 @@
+import type { ScoreImageRequest, ToolPayload } from "@quavrelle/bridge";
+import {
+  type BeatModel,
+  barFillMeter,
+  type ConversionWarning,
+  isPercussionNote,
+  isPitchedNote,
+  midiNumberOf,
+  type NoteModel,
+  resolveKeySignatures,
+  resolveTimeSignatures,
+  type SongModel,
+  type TrackModel,
+  trackKind,
+  type ValidationIssue,
+  validateSong,
+  validationErrors,
+} from "@quavrelle/model";
+import { scoreStore } from "../editing/index.ts";
+import { previewGpExportWarnings } from "../files/index.ts";
+
+/*
+ * What is wrong with the song, as clients receive it.
+ */
+
+export const describeIssue = ({ severity, code, params, location }: ValidationIssue) => ({
+  severity,
+  code,
+  params: params ?? null,
+  location: location ?? null,
+});
+
+export const describeWarning = ({ category, code, params, count, sampleLocations }: ConversionWarning) => ({
+  category,
+  code,
+  params: params ?? null,
+  count,
+  sampleLocations,
+});
+
+/*
+ * The song as a whole: a summary in words, and what it says as data.
+ */
+
+export const songDocumentPayload = ({ model }: ReadContext): ToolPayload => ({
+  text: JSON.stringify(model, null, 2),
+});
+
+export function songMetadataPayload({ model, dirty, filePath, canUndo, canRedo }: ReadContext): ToolPayload {
+  const { title, subtitle, artist, album, words, music, tempoBpm, tempoLabel, tracks, masterBars } = model;
+  const texts = { subtitle, artist, album, words, music, tempoLabel };
+  return {
+    text:
+      `"${title}"${artist ? ` / ${artist}` : ""} — ${tempoBpm} bpm, ` +
+      `${tracks.length} tracks, ${masterBars.length} bars${dirty ? " (unsaved changes)" : ""}`,
+    data: {
+      title,
+      ...Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, text ?? null])),
+      tempoBpm,
+      trackCount: tracks.length,
+      barCount: masterBars.length,
+      dirty,
+      filePath,
+      canUndo,
+      canRedo,
+    },
+  };
+}
+
+export function tracksSummaryPayload({ model }: ReadContext): ToolPayload {
+  const tracks = model.tracks.map((track, index) => ({
+    index,
+    name: track.name,
+    kind: trackKind(track),
+    midiProgram: track.midiProgram,
+    tuning: track.tuning ?? null,
+    capo: track.capo ?? 0,
+    barCount: track.bars.length,
+    volume: track.volume ?? null,
+    balance: track.balance ?? null,
+    isMute: track.isMute ?? false,
+    isSolo: track.isSolo ?? false,
+    autoLetRing: track.autoLetRing ?? false,
+    staffOfPrevious: track.staffOfPrevious ?? false,
+    percussionArticulations: percussionArticulationNames(track),
+  }));
+  const lines = tracks.map(
+    ({ index, name, kind, barCount }) => `${index}: ${name} (${kind}, ${barCount} bars)`,
+  );
+  return { text: lines.join("\n") || "no tracks", data: { tracks } };
+}
+
+const percussionArticulationNames = ({ percussionArticulations }: TrackModel): readonly string[] | null =>
+  percussionArticulations?.map(({ elementType }, index) => `${index}: ${elementType || "unnamed"}`) ?? null;
+
+export function validationPayload({ model, importWarnings }: ReadContext): ToolPayload {
+  const issues = validateSong(model);
+  const errorCount = validationErrors(issues).length;
+  const warningCount = issues.length - errorCount;
+  const imports = importWarnings.length > 0 ? ` / ${importWarnings.length} import warning kind(s)` : "";
+  return {
+    text:
+      issues.length === 0 && !imports
+        ? "no validation errors or warnings"
+        : `validation: ${errorCount} error(s) / ${warningCount} warning(s)${imports}`,
+    data: {
+      errorCount,
+      warningCount,
+      issues: issues.map(describeIssue),
+      importWarnings: importWarnings.map(describeWarning),
+    },
+  };
+}
+
+export async function exportWarningsPayload({ previewExportWarnings }: ReadContext): Promise<ToolPayload> {
+  const warnings = await previewExportWarnings();
+  const total = warnings.reduce((sum, { count }) => sum + count, 0);
+  return {
+    text:
+      warnings.length === 0
+        ? "nothing is lost when exporting to .gp"
+        : `${warnings.length} kind(s) of loss when exporting to .gp (${total} occurrence(s) in total)`,
+    data: { warnings: warnings.map(describeWarning) },
+  };
+}
+
+/** Bars of one track, both ends included; all indexes count from 0. */
+export interface BarRange {
+  readonly trackIndex: number;
+  readonly fromBar: number;
+  readonly toBar: number;
+}
+
+export const missingTrackText = ({ tracks }: SongModel, trackIndex: number): string =>
+  `no track at index ${trackIndex} (valid: 0-${tracks.length - 1})`;
+
+/** Everything in some bars of a track, and how full each bar is. */
+export function barRangePayload(song: SongModel, { trackIndex, fromBar, toBar }: BarRange): ToolPayload {
+  const track = song.tracks[trackIndex];
+  if (!track) return { text: missingTrackText(song, trackIndex), data: { trackIndex, bars: [] } };
+  const times = resolveTimeSignatures(song.masterBars);
+  const keys = resolveKeySignatures(song.masterBars);
+  const last = Math.min(toBar, track.bars.length - 1);
+
+  const bars = track.bars.slice(fromBar, last + 1).map(({ voices }, offset) => {
+    const barIndex = fromBar + offset;
+    const { section = null, repeatStart = false, repeatEnd = null } = song.masterBars[barIndex] ?? {};
+    return {
+      barIndex,
+      barNumber: barIndex + 1,
+      timeSignature: times[barIndex] ?? null,
+      keySignature: keys[barIndex] ?? null,
+      section,
+      repeatStart,
+      repeatEnd,
+      fill: fillOf(song, trackIndex, barIndex),
+      voices: voices.map(({ beats }, voiceIndex) => ({
+        voiceIndex,
+        beats: beats.map((beat, beatIndex) => ({ beatIndex, ...describeBeat(beat, track) })),
+      })),
+    };
+  });
+  return {
+    text: `returned ${bars.length} bar(s) ${fromBar}-${last} of ${track.name} (track ${trackIndex})`,
+    data: { trackIndex, trackName: track.name, kind: trackKind(track), bars },
+  };
+}
+
+/** How full the first voice makes its bar, counted in beats of the time signature. */
+function fillOf(song: SongModel, trackIndex: number, barIndex: number) {
+  const meter = barFillMeter(song, { trackIndex, barIndex, voiceIndex: 0, beatIndex: 0, string: 1 });
+  return meter && { current: meter.current, capacity: meter.capacity, status: meter.status };
+}
+
+const describeBeat = (beat: BeatModel, track: TrackModel) => ({
+  duration: beat.duration,
+  dots: beat.dots ?? 0,
+  tuplet: beat.tuplet ?? null,
+  isRest: beat.isRest ?? false,
+  dynamics: beat.dynamics ?? null,
+  text: beat.text ?? null,
+  chord: beat.chord?.name ?? null,
+  notes: beat.notes.map((note) => describeNote(note, track)),
+});
+
+/** The note, with its MIDI number or the name of its drum. */
+function describeNote(note: NoteModel, { percussionArticulations }: TrackModel) {
+  if (isPitchedNote(note)) return { ...note, midi: midiNumberOf(note) };
+  if (!isPercussionNote(note)) return note;
+  return { ...note, articulationName: percussionArticulations?.[note.articulation]?.elementType ?? null };
+}
+
+/** What can be read of the open document. */
+export interface ReadContext {
+  readonly model: SongModel;
+  readonly filePath: string | null;
+  readonly dirty: boolean;
+  readonly importWarnings: readonly ConversionWarning[];
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+  /** What a .gp export of the song would lose. */
+  previewExportWarnings(): Promise<readonly ConversionWarning[]>;
+}
+
+/** The open document as it is now. */
+export function readContext(): ReadContext {
+  const { model, filePath, dirty, importWarnings, undoStack, redoStack, gpSeed } = scoreStore.getState();
+  return {
+    model,
+    filePath,
+    dirty,
+    importWarnings,
+    canUndo: undoStack.length > 0,
+    canRedo: redoStack.length > 0,
+    previewExportWarnings: () => previewGpExportWarnings(model, gpSeed),
+  };
+}
+
+/** What one answer shows at most. */
+export const MAX_BARS = 32;
+
+/** What is to be drawn: all tracks unless one is named, and from the first bar on. */
+interface ImageRange {
+  readonly trackIndex: number | undefined;
+  readonly fromBar: number | undefined;
+  readonly toBar: number | undefined;
+  readonly scale: number;
+}
+
+/** The song as JSON, and which part of it the main process draws. */
+export function scoreImageRequestPayload(song: SongModel, range: ImageRange): ToolPayload {
+  const { trackIndex, fromBar = 0, toBar = fromBar + MAX_BARS - 1, scale } = range;
+  const track = trackIndex === undefined ? undefined : song.tracks[trackIndex];
+  if (trackIndex !== undefined && !track) return { text: missingTrackText(song, trackIndex), isError: true };
+  const songBarCount = song.masterBars.length;
+  if (songBarCount === 0) return { text: "the song has no bars", isError: true };
+
+  const last = songBarCount - 1;
+  const from = Math.min(fromBar, last);
+  const to = Math.min(toBar, last);
+  const request: ScoreImageRequest = {
+    render: {
+      tracks: trackIndex === undefined ? "all" : [trackIndex],
+      startBar: from + 1,
+      barCount: to - from + 1,
+      scale,
+      caption: `${song.title} — ${track?.name ?? "all tracks"}, bars ${from + 1}-${to + 1}`,
+    },
+    scope: {
+      trackIndex: trackIndex ?? null,
+      fromBar: from,
+      toBar: to,
+      scale,
+      songBarCount,
+      truncated: to < last,
+    },
+  };
+  return { text: JSON.stringify(song), data: { ...request } };
+}

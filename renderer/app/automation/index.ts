@@ -1,1 +1,0 @@
-export { installDebugHook } from "./debug-hook.ts";

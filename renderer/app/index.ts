@@ -1,2 +1,0 @@
-export { App } from "./app.tsx";
-export { windowStore } from "./window-store.ts";

@@ -1,1 +1,0 @@
-export { EditorWindow } from "./editor-window.tsx";

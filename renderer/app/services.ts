@@ -1,0 +1,199 @@
+import { getIpcClient, recordUsageOnce, startEditCounting } from "@quavrelle/bridge";
+import { runAction } from "../actions/index.ts";
+import { startMcpBridge } from "../ai-clients/index.ts";
+import { audioInputStore, takeStore } from "../audio-input/index.ts";
+import { isComposing, observeTyping } from "../controls/index.ts";
+import { documentViewStore, scoreStore, scoreViewTracks, selectTrack } from "../editing/index.ts";
+import {
+  addRecentFile,
+  askBeforeClosing,
+  audioRenderRequest,
+  listRecoveries,
+  loadRecentFiles,
+  openPath,
+  showDocument,
+} from "../files/index.ts";
+import { pedalboardStore } from "../sound/index.ts";
+import {
+  type End,
+  getTranslator,
+  initializeSettingsSync,
+  isDialogOpen,
+  observe,
+  uiSettingsStore,
+  type WindowFields,
+  windowStore,
+} from "../state/index.ts";
+
+/** Answers AI clients, who may come while the start screen is still shown. */
+export const answerAiClients = (): (() => void) =>
+  startMcpBridge({
+    showEditor: () => windowStore.setState({ isStartScreen: false }),
+    showDocument,
+    addRecentFile,
+    audioRenderRequest,
+  });
+
+/**
+ * Takes the cursor to the nearest instrument in sight when its own is hidden: what is typed there would change
+ * the song unseen. A hidden instrument that the user chooses in the list of tracks keeps the cursor.
+ */
+export function keepCursorInSight(): readonly End[] {
+  const look = () => {
+    const { model, selection, documentInstance } = scoreStore.getState();
+    const { scoreViewMode } = documentViewStore.getState();
+    const { trackIndex } = selection.focus;
+    const shown = scoreViewTracks(model, scoreViewMode, trackIndex);
+    const isInSight = shown.includes(trackIndex);
+    return { tracks: model.tracks, documentInstance, scoreViewMode, trackIndex, shown, isInSight };
+  };
+  let last = look();
+  const follow = () => {
+    const before = last;
+    last = look();
+    const { tracks, documentInstance, scoreViewMode, trackIndex, shown, isInSight } = last;
+    const isNewDocument = documentInstance !== before.documentInstance;
+    const isShownOtherwise = tracks !== before.tracks || scoreViewMode !== before.scoreViewMode;
+    if (isInSight || !(isNewDocument || (isShownOtherwise && before.isInSight))) return;
+    const distance = (index: number) => Math.abs(index - trackIndex);
+    const [nearest] = [...shown].sort((a, b) => distance(a) - distance(b));
+    if (nearest !== undefined) selectTrack(nearest);
+  };
+  return [scoreStore.subscribe(follow), documentViewStore.subscribe(follow)];
+}
+
+/**
+ * Listens to what the main process asks of the window, and then tells it that the window is ready. In a plain
+ * browser there is none: then the window works without files.
+ */
+export function answerHost(): readonly End[] {
+  if (!globalThis.quavrelle) return [];
+  const { menu, file, window, app } = globalThis.quavrelle;
+  const ends = [menu.onAction(runAction), file.onOpenPath(openPath), window.onCloseRequest(askBeforeClosing)];
+  app.notifyReady();
+  return ends;
+}
+
+/** Loads the user's settings and keeps them stored. */
+export function keepSettings(): () => void {
+  const sync = initializeSettingsSync({ pedalboardStore, audioInputStore });
+  return () => void sync.then((end) => end());
+}
+
+/**
+ * The wheel moves what can be moved only sideways: the score in one long line, the pedals, the piano keys. Gives the
+ * function that ends this.
+ */
+export function rollSideways(): () => void {
+  const roll = ({ target, deltaX, deltaY, ctrlKey, shiftKey, defaultPrevented }: WheelEvent) => {
+    if (defaultPrevented || ctrlKey || shiftKey || deltaX !== 0) return;
+    const boxes = boxesAround(target as Element);
+    const strip = boxes.find(scrollsAcross);
+    if (strip && !boxes.some(scrollsDown)) strip.scrollLeft += deltaY;
+  };
+  window.addEventListener("wheel", roll, { passive: true });
+  return () => window.removeEventListener("wheel", roll);
+}
+
+/** The element and all that it stands in, from the inside out. */
+function boxesAround(element: Element): readonly Element[] {
+  const boxes: Element[] = [];
+  for (let box: Element | null = element; box; box = box.parentElement) boxes.push(box);
+  return boxes;
+}
+
+const scrollsAcross = (box: Element): boolean =>
+  box.scrollWidth > box.clientWidth && isScroller(getComputedStyle(box).overflowX);
+
+const scrollsDown = (box: Element): boolean =>
+  box.scrollHeight > box.clientHeight && isScroller(getComputedStyle(box).overflowY);
+
+const isScroller = (overflow: string): boolean => overflow === "auto" || overflow === "scroll";
+
+/** Fetches what the start screen shows beside its buttons. Each list appears when it is there. */
+export function fillStartScreen(): () => void {
+  let isOver = false;
+  const show = (fields: Partial<WindowFields>) => {
+    if (!isOver) windowStore.setState(fields);
+  };
+
+  void loadRecentFiles();
+  attempt("[autosave] failed to list entries:", async () => {
+    const recoveries = await listRecoveries();
+    if (recoveries.length > 0) show({ recoveries });
+  });
+  attempt("[telemetry] status failed:", async () => {
+    const { available, showNotice } = await getIpcClient().telemetry.control({ action: "status" });
+    show({ isTelemetryNoticeShown: available && showNotice });
+  });
+  return () => {
+    isOver = true;
+  };
+}
+
+async function attempt(log: string, run: () => Promise<void>): Promise<void> {
+  try {
+    await run();
+  } catch (error) {
+    console.error(log, error);
+  }
+}
+
+/** New and Open by their keys. In the editor the score's key map has them. */
+export function answerStartScreenKeys(): () => void {
+  const listener = (event: KeyboardEvent) => {
+    const key = event.key.toLowerCase();
+    if (!windowStore.getState().isStartScreen || isDialogOpen() || isComposing(event)) return;
+    if (!(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey) return;
+    if (key !== "n" && key !== "o") return;
+    event.preventDefault();
+    runAction(key === "n" ? "file.new" : "file.open");
+  };
+  window.addEventListener("keydown", listener);
+  return () => window.removeEventListener("keydown", listener);
+}
+
+/** Counts edits, and that the pedalboard was looked at, where the user allows it. */
+export function countUsage(): readonly End[] {
+  return [
+    startEditCounting(scoreStore.subscribe),
+    observe(
+      uiSettingsStore,
+      ({ isBottomPanelOpen, bottomPanelTab }) => isBottomPanelOpen && bottomPanelTab === "pedalboard",
+      (isShown) => {
+        if (isShown)
+          recordUsageOnce("feature:pedalboard", { name: "feature.use", props: { feature: "pedalboard" } });
+      },
+    ),
+  ];
+}
+
+/** Tells the main process what the window is called, and whether it may close without a question. */
+export function publishWindowTitle(): readonly End[] {
+  let published = "";
+  let isTyping = false;
+  const publish = async () => {
+    const { model, dirty: isEdited } = scoreStore.getState();
+    // A text that is still being typed is unsaved as well, and so is a take.
+    const dirty = isEdited || isTyping || takeStore.getState().take !== null;
+    const title = `${model.title || getTranslator().t("song.untitled")} — Quavrelle`;
+    const words = `${dirty} ${title}`;
+    if (words === published) return;
+    published = words;
+    try {
+      await getIpcClient().app.setDirty({ dirty, title });
+    } catch (error) {
+      console.error("[app] failed to update the window title:", error);
+    }
+  };
+  void publish();
+  return [
+    scoreStore.subscribe(publish),
+    uiSettingsStore.subscribe(publish),
+    takeStore.subscribe(publish),
+    observeTyping((isTypingNow) => {
+      isTyping = isTypingNow;
+      void publish();
+    }),
+  ];
+}

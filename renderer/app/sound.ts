@@ -1,0 +1,235 @@
+import { isCollapsed, normalizeRange, type Selection } from "@quavrelle/model";
+import type { SequenceVisual } from "@quavrelle/view";
+import {
+  acquireAudioInput,
+  audioInputStore,
+  enterPlayedNotes,
+  followAudioInputDevices,
+  isVideoRenderEnabled,
+  releaseAudioInput,
+  setAudioInputSink,
+  videoInputLevel,
+  videoOutputLevel,
+} from "../audio-input/index.ts";
+import { scoreStore } from "../editing/index.ts";
+import {
+  closeEngine,
+  followBoards,
+  followMixer,
+  getEngine,
+  type LatencyInfo,
+  type PedalboardEngine,
+  pedalboardStore,
+} from "../sound/index.ts";
+import {
+  detailOf,
+  drumHitStore,
+  type End,
+  fretboardSoundingStore,
+  observe,
+  pianoKeyStore,
+  playbackStore,
+  type SequencePort,
+  showError,
+  whenSettingsHydrated,
+  windowStore,
+} from "../state/index.ts";
+
+const INTERVAL_MS = 100;
+
+/** Keeps the levels and the latency as the engine says. */
+function readMeters(engine: PedalboardEngine): () => void {
+  const read = () => {
+    const level = videoOutputLevel() ?? engine.currentLevel();
+    if (level !== pedalboardStore.getState().outputLevel) pedalboardStore.setOutputLevel(level);
+    const inputLevel = videoInputLevel() ?? engine.currentInputLevel();
+    if (inputLevel !== audioInputStore.getState().inputLevel) audioInputStore.setInputLevel(inputLevel);
+    const latency = engine.latencyInfo();
+    if (!isSameLatency(latency, windowStore.getState().latency)) windowStore.setState({ latency });
+  };
+  const timer = setInterval(read, INTERVAL_MS);
+  return () => clearInterval(timer);
+}
+
+/** To the millisecond: the platform's figures are never quite still. */
+function isSameLatency(a: LatencyInfo | null, b: LatencyInfo | null): boolean {
+  const rounded = (info: LatencyInfo | null) =>
+    info && Math.round((info.baseLatency + info.outputLatency + info.engineLatency) * 1000);
+  return rounded(a) === rounded(b);
+}
+
+/** The window is drawn first: building the sound takes as long as that. */
+const windowAtRest = () =>
+  new Promise((resolve) => {
+    requestIdleCallback(resolve, { timeout: 1000 });
+  });
+
+/** Starts the audio engine once the settings are known, and lets it follow the song, the mixer and the boards. */
+export function playSound(): () => void {
+  const engine = getEngine();
+  const ends: (() => void)[] = [];
+  let isOver = false;
+  const start = async () => {
+    await whenSettingsHydrated();
+    await windowAtRest();
+    if (isOver) return;
+    engine.setAudioBufferMode(pedalboardStore.getState().audioBufferMode);
+    engine.setKernelFaultListener((kernelFault) => windowStore.setState({ kernelFault }));
+    ends.push(
+      observe(pedalboardStore, ({ voiceType }) => voiceType, engine.setVoiceType.bind(engine)),
+      observe(pedalboardStore, ({ masterGain }) => masterGain, engine.setMasterGain.bind(engine)),
+      ...followMixer(engine),
+      ...followBoards(engine),
+      readMeters(engine),
+    );
+    await engine.enable();
+  };
+  start().catch((error) => {
+    if (!isOver) console.error("[pedalboard] failed to enable the output engine:", error);
+  });
+  return () => {
+    isOver = true;
+    for (const end of ends) end();
+    closeEngine();
+  };
+}
+
+/** Leads the user's instrument into the audio engine, where it is analysed and, if asked for, heard. */
+export function plugInstrumentIn(): readonly End[] {
+  setAudioInputSink({
+    attach: (stream, channel) => getEngine().attachInputStream(stream, channel),
+    setChannel: (channel) => getEngine().setInputChannel(channel),
+    detach: () => getEngine().detachInput(),
+  });
+  return [
+    () => setAudioInputSink(null),
+    observe(
+      audioInputStore,
+      ({ gain }) => gain,
+      (gain) => getEngine().setInputGain(gain),
+    ),
+    observe(audioInputStore, ({ isLiveOn }) => isLiveOn, holdLiveInput),
+    observe(audioInputStore, ({ isLiveOn }) => isLiveOn, hearInput),
+    observe(scoreStore, ({ selection }) => selection.focus.trackIndex, hearInput),
+    followAudioInputDevices(),
+    enterPlayedNotes(getEngine),
+  ];
+}
+
+async function holdLiveInput(isLiveOn: boolean): Promise<void> {
+  if (!isLiveOn) releaseAudioInput("live");
+  else if (!(await acquireAudioInput("live"))) audioInputStore.setLiveOn(false);
+}
+
+/** Through the pedals of the track at the cursor. */
+function hearInput(): void {
+  const { isLiveOn } = audioInputStore.getState();
+  getEngine().setLiveInput(isLiveOn ? scoreStore.getState().selection.focus.trackIndex : null);
+}
+
+/** Lets the window know whether the song plays; when it stops, the instruments go dark. */
+export function followPlayback(): readonly End[] {
+  let leavePort: End | undefined;
+  const show = (isPlaying: boolean) => {
+    playbackStore.setIsPlaying(isPlaying);
+    if (isPlaying) return;
+    fretboardSoundingStore.clearSounding();
+    drumHitStore.clearHits();
+    pianoKeyStore.clearKeys();
+  };
+  const follow = (port: SequencePort | null) => {
+    leavePort?.();
+    leavePort = port?.onStateChange(show);
+    if (port) show(port.isPlaying());
+  };
+  return [observe(windowStore, ({ sequencePort }) => sequencePort, follow), () => leavePort?.()];
+}
+
+/** Plays the selected beats over and over while the loop is on. */
+export function followLoop(): readonly End[] {
+  const update = () => {
+    const { sequencePort } = windowStore.getState();
+    const { isLoopEnabled } = playbackStore.getState();
+    sequencePort?.setRange(isLoopEnabled ? rangeOf(scoreStore.getState().selection) : null);
+  };
+  return [
+    observe(windowStore, ({ sequencePort }) => sequencePort, update),
+    observe(playbackStore, ({ isLoopEnabled }) => isLoopEnabled, update),
+    observe(scoreStore, ({ selection }) => selection, update),
+  ];
+}
+
+function rangeOf(selection: Selection): Parameters<SequencePort["setRange"]>[0] {
+  if (isCollapsed(selection)) return null;
+  const { trackIndex, voiceIndex, ...range } = normalizeRange(selection);
+  return {
+    start: { trackIndex, voiceIndex, barIndex: range.startBarIndex, beatIndex: range.startBeatIndex },
+    end: { trackIndex, voiceIndex, barIndex: range.endBarIndex, beatIndex: range.endBeatIndex },
+  };
+}
+
+/** Makes the open document playable, with the cursor of the score that is on show. */
+export function playScore(): readonly End[] {
+  let detach: End | undefined;
+  const follow = (visual: SequenceVisual | null | undefined) => {
+    detach?.();
+    detach = visual === undefined ? undefined : attach(visual);
+  };
+  return [
+    observe(
+      windowStore,
+      ({ isStartScreen, scoreVisual }) => (isStartScreen ? undefined : scoreVisual),
+      follow,
+    ),
+    () => detach?.(),
+  ];
+}
+
+/** The player comes with the first document, not with the window. */
+function attach(visual: SequenceVisual | null): () => void {
+  let isOver = false;
+  let detach = () => {};
+  const start = async () => {
+    const [{ attachSequenceBridge }, { createSequenceSoundingFeed }] = await Promise.all([
+      import("../sound/player/sequence-bridge.ts"),
+      import("../sound/player/sounding.ts"),
+    ]);
+    if (isOver) return;
+    const bridge = attachSequenceBridge({
+      getSong: () => scoreStore.getState().model,
+      getEngine: soundingEngine,
+      isCountInEnabled: () => playbackStore.getState().isCountInOn,
+      isMetronomeEnabled: () => playbackStore.getState().isMetronomeOn,
+      visual,
+      soundingFeed: createSequenceSoundingFeed(),
+      onFailure: (error) => {
+        console.error("[sequence] the song can't be played:", error);
+        showError(detailOf(error));
+      },
+    });
+    const leaveDocuments = observe(
+      scoreStore,
+      ({ documentInstance }) => documentInstance,
+      () => {
+        if (visual) requestIdleCallback(bridge.prepare);
+      },
+    );
+    detach = () => {
+      leaveDocuments();
+      bridge.detach();
+    };
+    windowStore.setState({ sequencePort: bridge.port });
+  };
+  start().catch((error) => console.error("[sequence] could not attach the sequence bridge:", error));
+  return () => {
+    isOver = true;
+    detach();
+    windowStore.setState({ sequencePort: null });
+  };
+}
+
+/** Null while the audio device is not there, and while a script renders a video. */
+function soundingEngine() {
+  const engine = getEngine();
+  return !isVideoRenderEnabled() && engine.audioContext()?.state === "running" ? engine : null;
+}

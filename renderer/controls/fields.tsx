@@ -1,0 +1,383 @@
+import { clamp } from "@quavrelle/model";
+import {
+  createContext,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type ReactNode,
+  use,
+  useRef,
+  useState,
+} from "react";
+import { useT } from "../state/index.ts";
+import { classes } from "./buttons.tsx";
+import { IconChevronDown, IconChevronUp } from "./icons/marks.tsx";
+import { isComposing } from "./keys.ts";
+
+/** The whole number that a text begins with, or null. */
+function defaultParse(text: string): number | null {
+  const number = Number.parseInt(text.trim(), 10);
+  return Number.isNaN(number) ? null : number;
+}
+
+/**
+ * For the input of a number: whoever enters it, by a click or by keys, replaces the number by typing. A second click
+ * sets the caret.
+ */
+const selectOnEntry = {
+  onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => currentTarget.select(),
+  onMouseDown: (event: MouseEvent<HTMLInputElement>) => {
+    if (event.button !== 0 || document.activeElement === event.currentTarget) return;
+    // The browser would set the caret.
+    event.preventDefault();
+    event.currentTarget.focus();
+  },
+};
+
+/**
+ * What the fields within write to, told by any text. Whoever shows one thing after another in the same fields, as
+ * the inspector does with beats, wraps them in this.
+ */
+export const EntryPlace = createContext("");
+
+/**
+ * What a field shows: the text of `value`, or what was typed and not yet committed. Typing ends when it is set to
+ * null, when the value changes from outside, and when the fields write to another place.
+ */
+function useDraft<T>(value: T, display: (value: T) => string): [string, (draft: string | null) => void] {
+  const place = use(EntryPlace);
+  const [typed, setTyped] = useState<{ text: string; value: T; place: string } | null>(null);
+  const isTyping = typed !== null && Object.is(typed.value, value) && typed.place === place;
+  if (typed && !isTyping) setTyped(null);
+  return [
+    isTyping ? typed.text : display(value),
+    (text) => setTyped(text === null ? null : { text, value, place }),
+  ];
+}
+
+/** A drag counts from this many pixels on; less is a click into the field. */
+const SCRUB_THRESHOLD = 3;
+const stepFactor = (event: { shiftKey: boolean }) => (event.shiftKey ? 10 : 1);
+
+export interface NumberFieldProps {
+  value: number;
+  min: number;
+  max: number;
+  step?: number;
+  /** Called with a value within the bounds that differs from `value`. */
+  onCommit: (value: number) => void;
+  ariaLabel?: string | undefined;
+  width?: number | string | undefined;
+  prefix?: ReactNode;
+  suffix?: ReactNode;
+  /** A sideways drag on the field changes the value, one pixel a step. */
+  scrub?: boolean;
+  format?: ((value: number) => string) | undefined;
+  /** Reads what was typed; gives nothing for what is no value. */
+  parse?: ((text: string) => number | null | undefined) | undefined;
+  hideStepper?: boolean;
+  compact?: boolean;
+  id?: string | undefined;
+  disabled?: boolean | undefined;
+}
+
+/**
+ * A number to type, step or drag. Typing commits on Enter and on leaving; what is out of bounds reverts, and so does
+ * what the caller refuses.
+ */
+export function NumberField({
+  value,
+  min,
+  max,
+  step = 1,
+  onCommit,
+  ariaLabel,
+  width,
+  prefix,
+  suffix,
+  scrub = false,
+  format,
+  parse = defaultParse,
+  hideStepper = false,
+  compact = false,
+  id,
+  disabled = false,
+}: NumberFieldProps) {
+  const { t } = useT();
+  const display = format ?? String;
+  const [draft, setDraft] = useDraft(value, display);
+  const input = useRef<HTMLInputElement>(null);
+  const drag = useRef<{ startX: number; startValue: number; to: number | null } | null>(null);
+
+  function commit(next: number) {
+    const clamped = clamp(next, min, max);
+    setDraft(null);
+    if (clamped !== value) onCommit(clamped);
+  }
+
+  function typedNumber(): number | null {
+    const typed = parse(draft) ?? Number.NaN;
+    return Number.isNaN(typed) ? null : typed;
+  }
+
+  function commitDraft() {
+    if (draft === display(value)) return;
+    const typed = typedNumber();
+    if (typed === null || typed < min || typed > max) setDraft(null);
+    else commit(typed);
+  }
+
+  function handleKeyDown(event: KeyboardEvent) {
+    if (isComposing(event)) return;
+    const nudge = (sign: number) =>
+      display(clamp((typedNumber() ?? value) + sign * stepFactor(event) * step, min, max));
+    const drafts: Record<string, () => string> = {
+      Escape: () => display(value),
+      ArrowUp: () => nudge(1),
+      ArrowDown: () => nudge(-1),
+      Home: () => display(min),
+      End: () => display(max),
+    };
+    if (event.key === "Enter") {
+      // Without anything to commit, the key is left to the form around the field.
+      if (draft !== display(value)) event.preventDefault();
+      commitDraft();
+    } else if (Object.hasOwn(drafts, event.key)) {
+      const next = drafts[event.key]!();
+      // An Escape that has nothing to take back is left to the dialog around the field.
+      if (event.key !== "Escape" || next !== draft) event.preventDefault();
+      setDraft(next);
+    }
+  }
+
+  function startScrub(event: PointerEvent<HTMLElement>) {
+    const isOnField = !(event.target as Element).closest("button");
+    if (!scrub || disabled || event.button !== 0 || !isOnField) return;
+    if (document.activeElement === input.current) return;
+    event.preventDefault();
+    event.currentTarget.setPointerCapture(event.pointerId);
+    drag.current = { startX: event.clientX, startValue: value, to: null };
+  }
+
+  function moveScrub(event: PointerEvent<HTMLElement>) {
+    if (!drag.current) return;
+    const distance = event.clientX - drag.current.startX;
+    if (drag.current.to === null && Math.abs(distance) < SCRUB_THRESHOLD) return;
+    const moved = drag.current.startValue + Math.round(distance) * step * stepFactor(event);
+    drag.current.to = clamp(moved, min, max);
+    setDraft(display(drag.current.to));
+  }
+
+  function endScrub() {
+    const ended = drag.current;
+    drag.current = null;
+    if (!ended) return;
+    if (ended.to !== null) return commit(ended.to);
+    input.current?.focus();
+  }
+
+  function cancelScrub() {
+    if (drag.current) setDraft(null);
+    drag.current = null;
+  }
+
+  const className = classes(
+    "numfield",
+    compact && "is-compact",
+    scrub && "is-scrub",
+    disabled && "is-disabled",
+  );
+  return (
+    <span
+      className={className}
+      style={{ width }}
+      onPointerDown={startScrub}
+      onPointerMove={moveScrub}
+      onPointerUp={endScrub}
+      onPointerCancel={cancelScrub}
+    >
+      {prefix != null && <span className="affix">{prefix}</span>}
+      <input
+        ref={input}
+        id={id}
+        type="text"
+        inputMode="numeric"
+        role="spinbutton"
+        aria-label={ariaLabel}
+        aria-valuenow={value}
+        aria-valuemin={min}
+        aria-valuemax={max}
+        aria-valuetext={format?.(value)}
+        disabled={disabled}
+        value={draft}
+        onChange={(event) => setDraft(event.target.value)}
+        onBlur={commitDraft}
+        onKeyDown={handleKeyDown}
+        {...selectOnEntry}
+      />
+      {suffix != null && <span className="affix">{suffix}</span>}
+      {!hideStepper && (
+        <span className="steps">
+          <button
+            type="button"
+            tabIndex={-1}
+            aria-label={t("common.increase")}
+            disabled={disabled || value >= max}
+            onClick={() => commit(value + step)}
+          >
+            <IconChevronUp size={9} />
+          </button>
+          <button
+            type="button"
+            tabIndex={-1}
+            aria-label={t("common.decrease")}
+            disabled={disabled || value <= min}
+            onClick={() => commit(value - step)}
+          >
+            <IconChevronDown size={9} />
+          </button>
+        </span>
+      )}
+    </span>
+  );
+}
+
+interface StepperInputProps {
+  value: number;
+  min: number;
+  max: number;
+  step?: number;
+  onCommit: (value: number) => void;
+  ariaLabel?: string | undefined;
+  disabled?: boolean;
+  /** With it the value is shown in this form, and only the buttons change it. */
+  format?: (value: number) => string;
+  prefix?: ReactNode;
+}
+
+/** A whole number with two wide keys. Typing commits on Enter and on leaving, and Escape takes it back. */
+export function StepperInput({
+  value,
+  min,
+  max,
+  step = 1,
+  onCommit,
+  ariaLabel,
+  disabled = false,
+  format,
+  prefix,
+}: StepperInputProps) {
+  const { t } = useT();
+  // Beside an input, whose arrow keys do the same, the buttons are no stops.
+  const buttonStop = format ? 0 : -1;
+  const [draft, setDraft] = useDraft(value, String);
+
+  function commitDraft() {
+    const typed = defaultParse(draft);
+    setDraft(null);
+    if (typed !== null && typed >= min && typed <= max && typed !== value) onCommit(typed);
+  }
+
+  function handleKeyDown(event: KeyboardEvent) {
+    // Without anything to commit or to take back, the keys are left to the dialog around the field.
+    if (isComposing(event) || draft === String(value)) return;
+    if (event.key !== "Enter" && event.key !== "Escape") return;
+    event.preventDefault();
+    if (event.key === "Enter") commitDraft();
+    else setDraft(null);
+  }
+
+  function stepBy(distance: number) {
+    const next = clamp(value + distance, min, max);
+    if (next !== value) onCommit(next);
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a legend and a box of its own
+    <span className={disabled ? "stepper is-disabled" : "stepper"} role="group" aria-label={ariaLabel}>
+      {prefix != null && <span className="affix">{prefix}</span>}
+      {format ? (
+        <output aria-live="off">{format(value)}</output>
+      ) : (
+        <input
+          type="number"
+          aria-label={ariaLabel}
+          min={min}
+          max={max}
+          step={step}
+          disabled={disabled}
+          value={draft}
+          onChange={(event) => setDraft(event.target.value)}
+          onBlur={commitDraft}
+          onKeyDown={handleKeyDown}
+          {...selectOnEntry}
+        />
+      )}
+      <button
+        type="button"
+        tabIndex={buttonStop}
+        aria-label={t("common.decrease")}
+        disabled={disabled || value <= min}
+        onClick={() => stepBy(-step)}
+      >
+        ▼
+      </button>
+      <button
+        type="button"
+        tabIndex={buttonStop}
+        aria-label={t("common.increase")}
+        disabled={disabled || value >= max}
+        onClick={() => stepBy(step)}
+      >
+        ▲
+      </button>
+    </span>
+  );
+}
+
+const asTyped = (text: string) => text;
+
+export interface TextFieldProps {
+  value: string;
+  onCommit: (text: string) => void;
+  placeholder?: string | undefined;
+  ariaLabel?: string | undefined;
+  maxLength?: number | undefined;
+  className?: string | undefined;
+  id?: string | undefined;
+  disabled?: boolean | undefined;
+}
+
+/**
+ * One line of text. Commits a changed text on Enter and on leaving the field, and then shows what the caller made
+ * of it.
+ */
+export function TextField({ value, onCommit, ariaLabel, className, ...input }: TextFieldProps) {
+  const [draft, setDraft] = useDraft(value, asTyped);
+
+  function commit() {
+    if (draft === value) return;
+    setDraft(null);
+    onCommit(draft);
+  }
+
+  function handleKeyDown(event: KeyboardEvent) {
+    if (event.key !== "Enter" || isComposing(event)) return;
+    event.preventDefault();
+    commit();
+  }
+
+  return (
+    <input
+      type="text"
+      className={className ? `field ${className}` : "field"}
+      aria-label={ariaLabel}
+      value={draft}
+      onChange={(event) => setDraft(event.target.value)}
+      onBlur={commit}
+      onKeyDown={handleKeyDown}
+      {...input}
+    />
+  );
+}

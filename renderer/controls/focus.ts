@@ -1,0 +1,117 @@
+/**
+ * The parts of the window that F6 goes through, in its order. Each element that belongs to one carries its name
+ * in `data-region`. The keys write in the score; in all others they work the control that has the focus.
+ */
+const REGIONS = ["tools", "tracks", "score", "inspector", "bottom"] as const;
+
+export type Region = (typeof REGIONS)[number];
+
+const TAB_STOPS = "button, input, select, textarea, a[href], [tabindex], [contenteditable]";
+
+const OPEN_TAB = '[role="tab"][aria-selected="true"]';
+
+/** The part of the window that the element stands in; undefined in dialogs, menus and lists. */
+export const regionOf = (element: Element | null): Region | undefined =>
+  element?.closest<HTMLElement>("[data-region]")?.dataset.region as Region | undefined;
+
+/**
+ * Moves the focus to the next part of the window that has something to work with, or to the previous one: to its open
+ * tab, where it has tabs.
+ */
+export function moveToRegion(step: 1 | -1): void {
+  const from = REGIONS.indexOf(regionOf(document.activeElement) ?? "score");
+  for (let distance = 1; distance <= REGIONS.length; distance++) {
+    const region = REGIONS.at((from + step * distance) % REGIONS.length)!;
+    const stops = region === "score" ? [] : tabStopsOf(region);
+    if (region !== "score" && stops.length === 0) continue;
+    backToScore();
+    (stops.find((control) => control.matches(OPEN_TAB)) ?? stops[0])?.focus();
+    return;
+  }
+}
+
+/** Lets the keys write again. A field that is left this way keeps what was typed. */
+export function backToScore(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
+/** Moves the focus on within its part of the window, from the last control to the first again. */
+export function moveWithinRegion(region: Region, step: 1 | -1): void {
+  const stops = tabStopsOf(region);
+  const at = stops.indexOf(document.activeElement as HTMLElement);
+  stops.at((at + step) % stops.length)?.focus();
+}
+
+const tabStopsOf = (region: Region): readonly HTMLElement[] =>
+  Array.from(document.querySelectorAll(`[data-region="${region}"]`)).flatMap(tabStopsIn);
+
+/** The controls that Tab leads to within a part of the window, in order. */
+export const tabStopsIn = (part: Element): readonly HTMLElement[] =>
+  Array.from(part.querySelectorAll<HTMLElement>(TAB_STOPS)).filter(
+    (element) => element.tabIndex >= 0 && !element.matches(":disabled") && element.checkVisibility(),
+  );
+
+/** Whether keys typed at the target are for a text field or a list, not for the score. */
+export function isTextContext(target: EventTarget | null): boolean {
+  if (target instanceof HTMLInputElement) return target.type !== "checkbox" && target.type !== "radio";
+  return (
+    target instanceof HTMLTextAreaElement ||
+    target instanceof HTMLSelectElement ||
+    (target instanceof HTMLElement && target.isContentEditable)
+  );
+}
+
+/** Lets the field that is being typed in hand over its text, as leaving it does. It keeps the focus. */
+export function commitFocusedField(): void {
+  const { activeElement } = document;
+  if (!(activeElement instanceof HTMLElement) || !isTextContext(activeElement)) return;
+  activeElement.blur();
+  activeElement.focus();
+}
+
+/**
+ * Tells when a field beside the score begins to hold something that it has not handed over, and when it no longer
+ * does. Gives the function that ends this.
+ */
+export function observeTyping(onChange: (isTyping: boolean) => void): () => void {
+  const begin = ({ target }: Event) => {
+    if (target instanceof Element && regionOf(target) && isTextContext(target)) onChange(true);
+  };
+  const end = () => onChange(false);
+  window.addEventListener("input", begin);
+  window.addEventListener("focusout", end);
+  return () => {
+    window.removeEventListener("input", begin);
+    window.removeEventListener("focusout", end);
+  };
+}
+
+/**
+ * After a click the keys write again: a control that gets the focus by the pointer hands it back to the score. Text
+ * fields keep it, and so does everything in dialogs, menus and lists. Gives the function that ends this.
+ */
+export function handBackFocus(): () => void {
+  let isPointerInUse = false;
+  const handBack = () => {
+    const { activeElement } = document;
+    if (regionOf(activeElement) && !isTextContext(activeElement)) backToScore();
+  };
+  const listeners = {
+    keydown: () => {
+      isPointerInUse = false;
+    },
+    pointerdown: () => {
+      isPointerInUse = true;
+      handBack();
+    },
+    // Also when a list closes that the pointer chose from.
+    focusin: () => {
+      if (isPointerInUse) handBack();
+    },
+  };
+  for (const [type, listener] of Object.entries(listeners)) window.addEventListener(type, listener, true);
+  return () => {
+    for (const [type, listener] of Object.entries(listeners))
+      window.removeEventListener(type, listener, true);
+  };
+}

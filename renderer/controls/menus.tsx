@@ -1,0 +1,222 @@
+import {
+  autoUpdate,
+  FloatingFocusManager,
+  FloatingList,
+  FloatingNode,
+  FloatingPortal,
+  useDismiss,
+  useFloating,
+  useFloatingNodeId,
+  useInteractions,
+  useListItem,
+  useListNavigation,
+  useTypeahead,
+} from "@floating-ui/react";
+import {
+  type ComponentType,
+  createContext,
+  type ReactNode,
+  type RefObject,
+  use,
+  useCallback,
+  useRef,
+  useState,
+} from "react";
+import { stopGridKeys } from "./keys.ts";
+import { listPlacement } from "./tooltip.tsx";
+
+interface MenuNavigation {
+  activeIndex: number | null;
+  getItemProps: ReturnType<typeof useInteractions>["getItemProps"];
+}
+
+const MenuNavigationContext = createContext<MenuNavigation>({
+  activeIndex: null,
+  getItemProps: (props) => ({ ...props }),
+});
+
+/** What the navigation and the typeahead of one level work on. */
+interface MenuRows {
+  elements: RefObject<(HTMLElement | null)[]>;
+  labels: RefObject<(string | null)[]>;
+}
+
+export function useMenuRows(): MenuRows {
+  return { elements: useRef([]), labels: useRef([]) };
+}
+
+/** A row's part in the navigation of its level; disabled rows are not found by typing. */
+export function useMenuRow({ label, disabled }: MenuItem) {
+  const { activeIndex, getItemProps } = use(MenuNavigationContext);
+  const { ref, index } = useListItem({ label: typeof label === "string" && !disabled ? label : null });
+  return { ref, getItemProps, tabIndex: index === activeIndex ? 0 : -1 };
+}
+
+interface MenuLevelProps {
+  items: readonly MenuItem[];
+  rows: MenuRows;
+  navigation: MenuNavigation;
+  onPick: (item: MenuItem) => void;
+  /** Draws the entries that have children. */
+  Branch?: ComponentType<{ item: MenuItem; onPick: (item: MenuItem) => void }>;
+}
+
+/** The entries of one level, in order. */
+export function MenuLevel({ items, rows, navigation, onPick, Branch }: MenuLevelProps) {
+  return (
+    <MenuNavigationContext value={navigation}>
+      <FloatingList elementsRef={rows.elements} labelsRef={rows.labels}>
+        {items.map((item) => {
+          if (item.divider) return <hr key={item.key} />;
+          if (item.children && Branch) return <Branch key={item.key} item={item} onPick={onPick} />;
+          return <MenuEntry key={item.key} item={item} onPick={onPick} />;
+        })}
+      </FloatingList>
+    </MenuNavigationContext>
+  );
+}
+
+function MenuEntry({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) => void }) {
+  const { ref, tabIndex, getItemProps } = useMenuRow(item);
+  return (
+    <button
+      type="button"
+      ref={ref}
+      {...(item.active ? { role: "menuitemcheckbox", "aria-checked": true } : { role: "menuitem" })}
+      className={item.active ? "dropdown-item is-active" : "dropdown-item"}
+      disabled={item.disabled}
+      tabIndex={tabIndex}
+      {...getItemProps({ onClick: () => onPick(item) })}
+    >
+      <span>{item.label}</span>
+      {item.shortcut && (
+        <span className="shortcut" aria-hidden="true">
+          {item.shortcut}
+        </span>
+      )}
+    </button>
+  );
+}
+
+interface DropdownMenuProps {
+  items: readonly MenuItem[];
+  onClose: () => void;
+  ariaLabel: string;
+}
+
+/**
+ * A menu that drops from the element it stands in (class "dropdown-anchor"). It is open for as long as it
+ * is mounted. Picking runs the entry first and then `onClose`.
+ */
+export function DropdownMenu({ items, onClose, ariaLabel }: DropdownMenuProps) {
+  const entries = items.filter((item) => !item.divider);
+  const chosen = entries.findIndex((item) => item.active && !item.disabled);
+  const [activeIndex, setActiveIndex] = useState<number | null>(null);
+  const rows = useMenuRows();
+  const nodeId = useFloatingNodeId();
+  const { refs, elements, floatingStyles, context } = useFloating({
+    nodeId,
+    open: true,
+    onOpenChange: (isOpen) => {
+      if (!isOpen) onClose();
+    },
+    placement: "bottom-start",
+    middleware: listPlacement({ distance: 4, minHeight: 120 }),
+    whileElementsMounted: autoUpdate,
+  });
+  const { setReference } = refs;
+  const hangOnParent = useCallback(
+    (marker: HTMLElement | null) => setReference(marker?.parentElement ?? null),
+    [setReference],
+  );
+  const { getFloatingProps, getItemProps } = useInteractions([
+    useDismiss(context),
+    useListNavigation(context, {
+      listRef: rows.elements,
+      activeIndex,
+      selectedIndex: chosen === -1 ? null : chosen,
+      onNavigate: setActiveIndex,
+      loop: true,
+      focusItemOnOpen: true,
+    }),
+    useTypeahead(context, { listRef: rows.labels, activeIndex, onMatch: setActiveIndex }),
+  ]);
+
+  return (
+    <FloatingNode id={nodeId}>
+      <span hidden ref={hangOnParent} />
+      {elements.reference && (
+        <FloatingPortal>
+          <FloatingFocusManager context={context} modal={false} returnFocus={false} initialFocus={-1}>
+            <div
+              ref={refs.setFloating}
+              role="menu"
+              className="dropdown-menu"
+              aria-label={ariaLabel}
+              style={floatingStyles}
+              {...getFloatingProps({ onKeyDown: stopGridKeys })}
+            >
+              <MenuLevel
+                items={items}
+                rows={rows}
+                navigation={{ activeIndex, getItemProps }}
+                onPick={(item) => {
+                  item.onSelect();
+                  onClose();
+                }}
+              />
+            </div>
+          </FloatingFocusManager>
+        </FloatingPortal>
+      )}
+    </FloatingNode>
+  );
+}
+
+/** What makes a button open the menu, and close it again. */
+interface MenuTrigger {
+  readonly "aria-haspopup": "menu";
+  readonly "aria-expanded": boolean;
+  readonly onClick: () => void;
+}
+
+interface MenuAnchorProps {
+  /** Names the menu. */
+  label: string;
+  items: readonly MenuItem[];
+  /** The button; it takes the trigger's properties. */
+  children: (trigger: MenuTrigger) => ReactNode;
+}
+
+/** A button and the menu that drops from it. */
+export function MenuAnchor({ label, items, children }: MenuAnchorProps) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <span className="dropdown-anchor">
+      {children({
+        "aria-haspopup": "menu",
+        "aria-expanded": isOpen,
+        onClick: () => setOpen(!isOpen),
+      })}
+      {isOpen && <DropdownMenu ariaLabel={label} items={items} onClose={() => setOpen(false)} />}
+    </span>
+  );
+}
+
+/**
+ * One entry of a drop-down or context menu. `Label` is what the menu can show: text, or an element where the page
+ * draws one. A divider's other fields are ignored.
+ */
+export interface MenuItem<Label = ReactNode> {
+  key: string;
+  label: Label;
+  /** Shown at the right; the menu doesn't listen for it. */
+  shortcut?: string;
+  disabled?: boolean;
+  /** Carries the checked mark. */
+  active?: boolean;
+  divider?: boolean;
+  /** Makes the entry a submenu (context menus only). */
+  children?: MenuItem<Label>[];
+  onSelect: () => void;
+}

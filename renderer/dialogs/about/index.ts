@@ -1,2 +1,0 @@
-export { AboutDialog } from "./about-dialog.tsx";
-export { LicensesDialog } from "./licenses-dialog.tsx";

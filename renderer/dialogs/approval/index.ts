@@ -1,1 +1,0 @@
-export { McpApprovalDialog } from "./approval-dialog.tsx";

@@ -1,0 +1,270 @@
+import { getIpcClient, type PdfRequest, type PrintOptions } from "@quavrelle/bridge";
+import type { MessageKey } from "@quavrelle/i18n";
+import { type ConversionWarning, clamp, type SongModel } from "@quavrelle/model";
+import { useState } from "react";
+import {
+  ConfirmDialog,
+  DialogShell,
+  SegmentedControl,
+  Setting,
+  Slider,
+  ToggleSwitch,
+  useBusy,
+} from "../controls/index.ts";
+import { scoreStore, shownTracks } from "../editing/index.ts";
+import { safeBaseName } from "../files/index.ts";
+import {
+  closeDialog,
+  detailOf,
+  dialogStore,
+  MAX_PDF_SCALE,
+  MIN_PDF_SCALE,
+  type PdfPreferences,
+  pdfPreferencesOf,
+  translateWarning,
+  uiSettingsStore,
+  useT,
+} from "../state/index.ts";
+
+interface ExportGpDialogProps {
+  /** What the file can't hold; at least one. */
+  warnings: readonly ConversionWarning[];
+  onConfirm: () => void;
+}
+
+/** Asks whether to export a .gp file that will lack something. */
+export function ExportGpDialog({ warnings, onConfirm }: ExportGpDialogProps) {
+  const translator = useT();
+  const { t } = translator;
+  const total = warnings.reduce((sum, { count }) => sum + count, 0);
+
+  const describe = (loss: ConversionWarning) => {
+    const warning = translateWarning(translator, loss);
+    if (loss.count <= 1) return warning;
+    return t("dialog.exportGp.lossItem", {
+      warning,
+      occurrences: t("dialog.exportGp.occurrences", { count: loss.count }),
+    });
+  };
+
+  const confirm = () => {
+    closeDialog();
+    onConfirm();
+  };
+  return (
+    <ConfirmDialog
+      title={t("dialog.exportGp.title")}
+      message={t("dialog.exportGp.body", {
+        kinds: t("dialog.exportGp.kindCount", { count: warnings.length }),
+        total: t("dialog.exportGp.totalCount", { count: total }),
+      })}
+      confirmLabel={t("dialog.exportGp.confirm")}
+      width={460}
+      onConfirm={confirm}
+      onCancel={closeDialog}
+    >
+      <ul className="losses">
+        {warnings.map((warning) => (
+          <li key={warning.code}>{describe(warning)}</li>
+        ))}
+      </ul>
+    </ConfirmDialog>
+  );
+}
+
+interface ExportProgressDialogProps {
+  documentName: string;
+  /** 0 to 1. */
+  ratio: number;
+  /** The dialog stays until the export has noticed. */
+  onCancel: () => void;
+}
+
+/** How far an audio export has come. */
+export function ExportProgressDialog({ documentName, ratio, onCancel }: ExportProgressDialogProps) {
+  const { t } = useT();
+  const percent = clamp(Math.round(ratio * 100), 0, 100);
+  return (
+    <DialogShell
+      title={t("dialog.exportAudio.title")}
+      width={420}
+      onClose={onCancel}
+      footer={
+        <button type="button" className="btn" onClick={onCancel}>
+          {t("common.cancel")}
+        </button>
+      }
+    >
+      <p>{t("dialog.exportAudio.body", { name: documentName })}</p>
+      <progress max={100} value={percent} aria-label={t("dialog.exportAudio.title")} />
+      <p className="num" aria-live="polite">
+        {t("dialog.exportAudio.progress", { percent })}
+      </p>
+    </DialogShell>
+  );
+}
+
+/** A way for the score to leave the program on pages. */
+export interface PrintJob {
+  /** False when the user cancelled. */
+  readonly run: (song: SongModel, options: PrintOptions) => Promise<boolean>;
+  readonly log: string;
+  readonly errorKey: MessageKey;
+}
+
+const requestFor = (song: SongModel, options: PrintOptions): PdfRequest => ({
+  modelJson: JSON.stringify(song),
+  options,
+  defaultBaseName: safeBaseName(song.title),
+});
+
+/** Writes the song as a PDF where the user chooses. */
+export const exportToPdf: PrintJob = {
+  run: async (song, options) => {
+    const { path, pageCount } = await getIpcClient().pdf.export(requestFor(song, options));
+    if (path !== null) console.info(`[pdf] exported to ${path} (${pageCount} pages)`);
+    return path !== null;
+  },
+  log: "[pdf] export failed:",
+  errorKey: "app.error.pdfExportFailed",
+};
+
+/** Prints the song through the system's own dialog. */
+export const printOnPaper: PrintJob = {
+  run: async (song, options) => !(await getIpcClient().pdf.print(requestFor(song, options))).canceled,
+  log: "[pdf] print failed:",
+  errorKey: "app.error.printFailed",
+};
+
+/** How the score goes onto paper, and then either into a PDF file or to the printer. */
+export function PdfExportDialog() {
+  const { t } = useT();
+  const [choice, setChoice] = useState(uiSettingsStore.getState().pdfPreferences);
+  const [tracks, setTracks] = useState(isEveryTrackShown() ? "all" : "visible");
+  const [isBusy, runBusy] = useBusy();
+  const [error, setError] = useState<string | null>(null);
+  const change = (changes: Partial<PdfPreferences>) => setChoice({ ...choice, ...changes });
+  const percent = `${Math.round(choice.scale * 100)}%`;
+
+  /** The dialog closes when the job is done; else it shows what went wrong. */
+  const run = (job: PrintJob) => () =>
+    runBusy(async () => {
+      const { open } = dialogStore.getState();
+      uiSettingsStore.setPdfPreferences(pdfPreferencesOf(choice));
+      setError(null);
+      try {
+        const isDone = await job.run(scoreStore.getState().model, {
+          ...choice,
+          tracks: tracks === "all" ? tracks : [...shownTracks()],
+        });
+        // A file that the system opened meanwhile has closed the dialog, and another one may stand there now.
+        if (isDone && dialogStore.getState().open === open) closeDialog();
+      } catch (error) {
+        console.error(job.log, error);
+        setError(t(job.errorKey, { detail: detailOf(error) }));
+      }
+    });
+  /** While a job runs, the dialog stays: there is nothing else to tell how it goes. */
+  const close = () => {
+    if (!isBusy) closeDialog();
+  };
+
+  return (
+    <DialogShell
+      title={t("dialog.pdf.title")}
+      helpTopic="pdf"
+      width={480}
+      onClose={close}
+      footer={
+        <>
+          <span role="status" className="hint spacer">
+            {isBusy && t("dialog.pdf.generating")}
+          </span>
+          <button type="button" className="btn" disabled={isBusy} onClick={close}>
+            {t("common.cancel")}
+          </button>
+          <button type="button" className="btn" disabled={isBusy} onClick={run(printOnPaper)}>
+            {t("dialog.pdf.print")}
+          </button>
+          <button
+            type="button"
+            className="btn-primary"
+            // biome-ignore lint/a11y/noAutofocus: Enter gives the natural answer
+            autoFocus
+            disabled={isBusy}
+            onClick={run(exportToPdf)}
+          >
+            {t("dialog.pdf.export")}
+          </button>
+        </>
+      }
+    >
+      <Setting label={t("dialog.pdf.paper")}>
+        <SegmentedControl
+          ariaLabel={t("dialog.pdf.paperA11y")}
+          options={[
+            { value: "a4", label: "A4" },
+            { value: "letter", label: "Letter" },
+          ]}
+          value={choice.paper}
+          onChange={(paper) => change({ paper })}
+        />
+      </Setting>
+      <Setting label={t("dialog.pdf.orientation")}>
+        <SegmentedControl
+          ariaLabel={t("dialog.pdf.orientationA11y")}
+          options={[
+            { value: false, label: t("dialog.pdf.orientation.portrait") },
+            { value: true, label: t("dialog.pdf.orientation.landscape") },
+          ]}
+          value={choice.landscape}
+          onChange={(landscape) => change({ landscape })}
+        />
+      </Setting>
+      <Setting label={t("dialog.pdf.scale")}>
+        <Slider
+          ariaLabel={t("dialog.pdf.scale")}
+          min={MIN_PDF_SCALE}
+          max={MAX_PDF_SCALE}
+          step={0.05}
+          value={choice.scale}
+          readout={percent}
+          valueText={percent}
+          onChange={(scale) => change({ scale })}
+        />
+      </Setting>
+      <Setting label={t("dialog.pdf.tracks")}>
+        <SegmentedControl
+          ariaLabel={t("dialog.pdf.tracks")}
+          options={[
+            { value: "all", label: t("dialog.pdf.tracks.all") },
+            { value: "visible", label: t("dialog.pdf.tracks.visible") },
+          ]}
+          value={tracks}
+          onChange={setTracks}
+        />
+      </Setting>
+      <Setting label={t("dialog.pdf.header")}>
+        <ToggleSwitch
+          label={t("dialog.pdf.headerToggle")}
+          checked={choice.includeHeader}
+          onChange={(includeHeader) => change({ includeHeader })}
+        />
+      </Setting>
+      <Setting label={t("dialog.pdf.pageNumbers")}>
+        <ToggleSwitch
+          label={t("dialog.pdf.pageNumbersToggle")}
+          checked={choice.includePageNumbers}
+          onChange={(includePageNumbers) => change({ includePageNumbers })}
+        />
+      </Setting>
+      {error !== null && (
+        <p className="dialog-error" role="alert">
+          {error}
+        </p>
+      )}
+    </DialogShell>
+  );
+}
+
+const isEveryTrackShown = (): boolean => shownTracks().length === scoreStore.getState().model.tracks.length;

@@ -1,0 +1,294 @@
+import {
+  type Barre,
+  type BeatModel,
+  clampIndex,
+  clampPosition,
+  collapseTo,
+  compact,
+  createRestBeat,
+  type Dots,
+  DYNAMICS,
+  type Dynamics,
+  type EditCommand,
+  type EditState,
+  getBeat,
+  insertAt,
+  isIntegerInRange,
+  isWhammyCurve,
+  MAX_FRET,
+  NOTE_VALUES,
+  type NoteValue,
+  normalizeRange,
+  type Selection,
+  type SongModel,
+  type Strum,
+  toMainBeat,
+  updateVoice,
+  type VoiceModel,
+  voiceAt,
+  type Whammy,
+} from "@quavrelle/model";
+import {
+  changeFocusedBeat,
+  type EditLabel,
+  editResult,
+  forEachBeatInRange,
+  setOnBeats,
+  toggleOnBeats,
+  updateVoicesInRange,
+  withField,
+} from "./steps.ts";
+
+/** A rest before the beat under the cursor, which then stands on it. As long as that beat if not told. */
+export const insertBeat =
+  (duration?: NoteValue): EditCommand =>
+  (state) =>
+    editResult(state, withRestAt(state, state.selection.focus.beatIndex, duration), "command.insertRest");
+
+/** A rest behind the beat under the cursor, which goes there. As long as that beat if not told. */
+export const insertBeatAfter =
+  (duration?: NoteValue): EditCommand =>
+  (state) => {
+    const { focus } = state.selection;
+    const count = voiceAt(state.model, focus)?.beats.length ?? 0;
+    const beatIndex = Math.min(focus.beatIndex + 1, count);
+    const selection = collapseTo(toMainBeat({ ...focus, beatIndex }));
+    const model = withRestAt(state, beatIndex, duration);
+    return model === state.model ? null : { model, selection, label: "command.insertBeat" };
+  };
+
+function withRestAt({ model, selection: { focus } }: EditState, at: number, duration?: NoteValue): SongModel {
+  const rest = createRestBeat(duration ?? getBeat(model, focus)?.duration ?? "quarter");
+  return updateVoice(model, focus, (voice) => ({ ...voice, beats: insertAt(voice.beats, at, rest) }));
+}
+
+/**
+ * Removes the selected beats and moves the cursor to the one before. A voice that would lose all its beats
+ * keeps a rest as long as the first of them.
+ */
+export const deleteBeat = (): EditCommand => (state) => {
+  const { focus } = state.selection;
+  const { startBarIndex, startBeatIndex } = normalizeRange(state.selection);
+  const model = updateVoicesInRange(state, withoutBeats);
+  if (model === state.model) return null;
+  const before = { ...focus, barIndex: startBarIndex, beatIndex: Math.max(0, startBeatIndex - 1) };
+  return {
+    model,
+    selection: collapseTo(clampPosition(model, toMainBeat(before))),
+    label: "command.deleteBeat",
+  };
+};
+
+/** Without the beats from first to last; the very same voice when it has none of them to lose. */
+function withoutBeats(voice: VoiceModel, firstIndex: number, lastIndex: number): VoiceModel {
+  const [first] = voice.beats;
+  const beats = voice.beats.filter((_, index) => index < firstIndex || index > lastIndex);
+  if (!first || beats.length === voice.beats.length) return voice;
+  if (beats.length > 0) return { ...voice, beats };
+  if (first.isRest && voice.beats.length === 1) return voice;
+  const { duration, dots, tuplet } = first;
+  return { ...voice, beats: [compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet })] };
+}
+
+/** Tuplets that can be written, by their numerator: 3 notes in the time of 2, and so on. */
+export const TUPLET_DENOMINATORS: Readonly<Record<number, number>> = {
+  3: 2,
+  5: 4,
+  6: 4,
+  7: 4,
+  9: 8,
+  10: 8,
+  11: 8,
+  12: 8,
+  13: 8,
+};
+
+/** The next longer or shorter note value; the same at either end. */
+function stepDuration(value: NoteValue, direction: "longer" | "shorter"): NoteValue {
+  const next = NOTE_VALUES.indexOf(value) + (direction === "longer" ? -1 : 1);
+  return NOTE_VALUES[clampIndex(next, NOTE_VALUES.length)]!;
+}
+
+/** Gives the selected beats another note value; dots and tuplets stay. */
+export const setDuration =
+  (value: NoteValue): EditCommand =>
+  (state) =>
+    setOnBeats(state, "duration", value, "command.setDuration");
+
+/** Moves every selected beat one note value on; dots and tuplets stay. */
+export const changeDuration =
+  (direction: "longer" | "shorter"): EditCommand =>
+  (state) =>
+    forEachBeatInRange(state, "command.setDuration", (beat) =>
+      withField(beat, "duration", stepDuration(beat.duration, direction)),
+    );
+
+export const toggleDot = (): EditCommand => (state) => toggleOnBeats(state, "dots", 1, "command.dot");
+
+export const toggleDoubleDot = (): EditCommand => (state) =>
+  toggleOnBeats(state, "dots", 2, "command.doubleDot");
+
+/** Null makes plain beats of the selected ones. Numerators that are not in the table do nothing. */
+export const setTuplet =
+  (numerator: number | null): EditCommand =>
+  (state) => {
+    const denominator = numerator === null ? undefined : TUPLET_DENOMINATORS[numerator];
+    if (numerator !== null && !denominator) return null;
+    return forEachBeatInRange(state, "command.tuplet", (beat) =>
+      withField(beat, "tuplet", numerator && denominator ? { numerator, denominator } : null),
+    );
+  };
+
+/** Gives the notes under the cursor another length; what is not given stays. Not for rests and grace notes. */
+export const setNoteBeatRhythm =
+  ({ duration, dots }: { readonly duration?: NoteValue; readonly dots?: Dots }): EditCommand =>
+  (state) => {
+    if (state.selection.focus.isGrace) return null;
+    const label = duration === undefined ? "command.dot" : "command.setDuration";
+    return changeFocusedBeat(state, label, (beat) => (beat.isRest ? beat : withLength(beat, duration, dots)));
+  };
+
+/** The beat in another length; what is not given stays. */
+export function withLength(beat: BeatModel, duration: NoteValue = beat.duration, dots?: Dots): BeatModel {
+  const lengthened = withField(beat, "duration", duration);
+  return dots === undefined ? lengthened : withField(lengthened, "dots", dots || null);
+}
+
+/** The beat without its notes; all else about it stays. The very same beat when it is a rest already. */
+export const asRest = (beat: BeatModel): BeatModel =>
+  beat.isRest ? beat : { ...beat, notes: [], isRest: true };
+
+/** Makes the beat under the cursor a rest. Does nothing on rests: typing a fret makes notes of them. */
+export const toggleRest = (): EditCommand => (state) =>
+  changeFocusedBeat(state, "command.toggleRest", asRest);
+
+/** Gives the rest under the cursor another length. Notes become a rest first, of their own length. */
+export const setRest =
+  (duration: NoteValue, dots?: Dots): EditCommand =>
+  (state) => {
+    const { focus } = state.selection;
+    if (focus.isGrace) return null;
+    if (!getBeat(state.model, focus)?.isRest) return toggleRest()(state);
+    return changeFocusedBeat(state, "command.setDuration", (beat) => withLength(beat, duration, dots));
+  };
+
+/*
+ * What is played or written at every selected beat. Null removes it, as does "f" for the dynamics: that is
+ * how a song starts.
+ */
+
+const setBeatField =
+  <Field extends keyof BeatModel>(field: Field, label: EditLabel) =>
+  (value: NonNullable<BeatModel[Field]> | null): EditCommand =>
+  (state) =>
+    setOnBeats(state, field, value, label);
+
+export const setPickStroke = setBeatField("pickStroke", "command.pickStroke");
+export const setOttava = setBeatField("ottava", "command.ottava");
+export const setFade = setBeatField("fade", "command.fade");
+export const setCrescendo = setBeatField("crescendo", "command.crescendo");
+export const setWah = setBeatField("wah", "command.wah");
+export const setGolpe = setBeatField("golpe", "command.golpe");
+export const setRasgueado = setBeatField("rasgueado", "command.rasgueado");
+
+const toggleBeatFlag =
+  (field: "slap" | "pop" | "tap" | "slashed", label: EditLabel) => (): EditCommand => (state) =>
+    toggleOnBeats(state, field, true, label);
+
+export const toggleSlap = toggleBeatFlag("slap", "command.slap");
+export const togglePop = toggleBeatFlag("pop", "command.pop");
+export const toggleTap = toggleBeatFlag("tap", "command.tap");
+export const toggleSlashed = toggleBeatFlag("slashed", "command.slashed");
+
+const withDynamics = (beat: BeatModel, level: Dynamics): BeatModel =>
+  withField(beat, "dynamics", level === "f" ? null : level);
+
+export const setDynamics =
+  (level: Dynamics): EditCommand =>
+  (state) =>
+    forEachBeatInRange(state, "command.dynamics", (beat) => withDynamics(beat, level));
+
+/** One level louder (1) or softer (−1), each beat from its own. */
+export const cycleDynamics =
+  (step: 1 | -1): EditCommand =>
+  (state) =>
+    forEachBeatInRange(state, "command.dynamics", (beat) => {
+      const next = DYNAMICS.indexOf(beat.dynamics ?? "f") + step;
+      return withDynamics(beat, DYNAMICS[clampIndex(next, DYNAMICS.length)]!);
+    });
+
+/** Does nothing when the cursor stands on no beat. */
+export const setTremolo =
+  (value: NoteValue | null): EditCommand =>
+  (state) =>
+    getBeat(state.model, state.selection.focus)
+      ? setOnBeats(state, "tremoloPicking", value, "command.tremoloPicking")
+      : null;
+
+export const setStrum =
+  (strum: Strum | null): EditCommand =>
+  (state) =>
+    forEachBeatInRange(state, "command.strum", (beat) => withField(beat, "strum", strum && { ...strum }));
+
+/** Any shape but "half" is a full barre. */
+export const setBarre =
+  (barre: { readonly fret: number; readonly shape?: "half" | "full" } | null): EditCommand =>
+  (state) => {
+    if (barre && !isIntegerInRange(barre.fret, 0, MAX_FRET)) return null;
+    return forEachBeatInRange(state, "command.barre", (beat) =>
+      withField(beat, "barre", barre && barreOf(barre.fret, barre.shape)),
+    );
+  };
+
+const barreOf = (fret: number, shape?: "half" | "full"): Barre =>
+  shape === "half" ? { fret, shape } : { fret };
+
+/*
+ * What is written at the beat under the cursor, whatever the selection covers. Blank texts remove it.
+ */
+
+export const setBeatText =
+  (text: string): EditCommand =>
+  (state) =>
+    changeFocusedBeat(state, "command.beatText", (beat) => withField(beat, "text", text.trim() || null));
+
+/** One syllable for each line of lyrics. */
+export const setLyrics =
+  (lines: readonly string[] | null): EditCommand =>
+  (state) =>
+    changeFocusedBeat(state, "command.lyrics", (beat) =>
+      withField(beat, "lyrics", lines?.some((line) => line !== "") ? [...lines] : null),
+    );
+
+/** Names the beat's chord, which keeps its diagram. Without a name the whole chord goes. */
+export const setChordName =
+  (name: string): EditCommand =>
+  (state) =>
+    changeFocusedBeat(state, "command.chordName", (beat) => {
+      const trimmed = name.trim();
+      return withField(beat, "chord", trimmed ? { ...beat.chord, name: trimmed } : null);
+    });
+
+/** The beat that the whammy bar editor edits: the one under the cursor, unless it is a rest. */
+export function whammyEditorTarget(model: SongModel, { focus }: Selection): BeatModel | null {
+  const beat = getBeat(model, focus);
+  return beat && !beat.isRest && beat.notes.length > 0 ? beat : null;
+}
+
+/** Moves the whammy bar at every selected beat but rests. Null leaves it alone at all of them. */
+export const setWhammy =
+  (whammy: Whammy | null): EditCommand =>
+  (state) => {
+    if (whammy && !isValidWhammy(whammy)) return null;
+    return forEachBeatInRange(state, "command.whammy", (beat) =>
+      whammy && beat.isRest ? beat : withField(beat, "whammy", whammy && copyOf(whammy)),
+    );
+  };
+
+/** A whammy that does nothing is none: it needs at least one point. */
+const isValidWhammy = (whammy: Whammy): boolean => whammy.points.length > 0 && isWhammyCurve(whammy);
+
+const copyOf = ({ type, points }: Whammy): Whammy => ({
+  type,
+  points: points.map((point) => ({ ...point })),
+});

@@ -1,0 +1,147 @@
+import {
+  type BeatModel,
+  beatsInRange,
+  COUNT_LIMIT,
+  getBeat,
+  isIntegerInRange,
+  isPercussionNote,
+  isPitchedNote,
+  isRecord,
+  type NoteModel,
+  resolveTimeSignatures,
+  type Selection,
+  type SongModel,
+  type TimeSignature,
+  type TrackModel,
+  trackKind,
+  validateSong,
+  validationErrors,
+} from "@quavrelle/model";
+
+/** Copied beats as they travel, as JSON text, on the system's clipboard. */
+export interface BeatClipboardPayload {
+  readonly kind: "quavrelle-beats";
+  readonly formatVersion: 1;
+  /** That of the first copied bar. */
+  readonly sourceTimeSignature: TimeSignature;
+  /** The drum kit that the notes of copied drum beats index. */
+  readonly sourceArticulations?: readonly SourceArticulation[];
+  readonly beats: readonly BeatModel[];
+}
+
+export interface SourceArticulation {
+  readonly id: number;
+  readonly outputMidiNumber: number;
+}
+
+/** What copying the selection puts on the clipboard; null when it covers no beat. */
+export function extractBeats(model: SongModel, selection: Selection): BeatClipboardPayload | null {
+  const addresses = beatsInRange(model, selection);
+  const [first] = addresses;
+  const track = first && model.tracks[first.trackIndex];
+  const sourceTimeSignature = first && resolveTimeSignatures(model.masterBars)[first.barIndex];
+  if (!track || !sourceTimeSignature) return null;
+  const kit = trackKind(track) === "percussion" ? track.percussionArticulations : undefined;
+  return {
+    kind: "quavrelle-beats",
+    formatVersion: 1,
+    sourceTimeSignature,
+    ...(kit && { sourceArticulations: kit.map(({ id, outputMidiNumber }) => ({ id, outputMidiNumber })) }),
+    beats: addresses.map((address) => getBeat(model, address)!),
+  };
+}
+
+const KIND = "quavrelle-beats";
+/** An instrument with every string, and one with every drum, that a song may have. */
+const MOST_STRINGS: readonly number[] = Array.from({ length: 10 }, () => 40);
+const MOST_DRUMS = Array.from({ length: COUNT_LIMIT }, (_, id) => ({
+  id,
+  staffLine: 0,
+  outputMidiNumber: 0,
+}));
+
+/**
+ * Reads text from the clipboard: the copied beats with everything that a song may hold, or null when it is not
+ * what copying writes. A field that no song may hold is left out, unless it says where a note is or how long a
+ * beat. Never throws.
+ */
+export function parsePayload(text: string): BeatClipboardPayload | null {
+  // Spares the page from parsing megabytes that were copied elsewhere.
+  if (!text.includes(KIND)) return null;
+  try {
+    const payload: unknown = JSON.parse(text, withoutImportedStems);
+    if (!isPayload(payload)) return null;
+    const beats = soundBeats(payload.beats);
+    return beats && { ...payload, beats };
+  } catch {
+    return null;
+  }
+}
+
+/** An imported file has computed them for the voice and the staff that the notes came from. */
+const withoutImportedStems = (name: string, value: unknown): unknown =>
+  name === "computedBeamDirection" ? undefined : value;
+
+const isDrum = (value: unknown): boolean =>
+  isRecord(value) && Number.isInteger(value.id) && isIntegerInRange(value.outputMidiNumber, 0, 127);
+
+/** Whether all but the beats is what copying writes. */
+function isPayload(value: unknown): value is BeatClipboardPayload {
+  if (!isRecord(value) || value.kind !== KIND || value.formatVersion !== 1) return false;
+  const { sourceTimeSignature: signature, sourceArticulations: kit, beats } = value;
+  return (
+    isRecord(signature) &&
+    isIntegerInRange(signature.numerator, 1) &&
+    isIntegerInRange(signature.denominator, 1) &&
+    (kit === undefined || (Array.isArray(kit) && kit.every(isDrum))) &&
+    Array.isArray(beats)
+  );
+}
+
+/** The beats as a song may hold them; null when one of them is no beat, or not of the same instrument. */
+function soundBeats(beats: readonly BeatModel[]): readonly BeatModel[] | null {
+  if (isSound(beats)) return beats;
+  const kept = beats.map((beat) => (isSound([beat]) ? beat : withoutBrokenFields(beat)));
+  return isSound(kept) ? kept : null;
+}
+
+/** Starts from what makes the beat and its notes, and adds every other field that is sound. */
+function withoutBrokenFields(beat: BeatModel): BeatModel {
+  const { duration, isRest, notes, ...others } = beat;
+  let kept: BeatModel = { duration, ...(isRest && { isRest }), notes: notes.map(placeOf) };
+  const tryOut = (change: Partial<BeatModel>) => {
+    const changed = { ...kept, ...change };
+    if (isSound([changed])) kept = changed;
+  };
+  for (const [name, value] of Object.entries(others)) tryOut({ [name]: value });
+  for (const [index, note] of notes.entries()) {
+    for (const [name, value] of Object.entries(note)) {
+      const changed = { ...kept.notes[index], [name]: value } as NoteModel;
+      tryOut({ notes: kept.notes.with(index, changed) });
+    }
+  }
+  return kept;
+}
+
+const PLACE_FIELDS = ["string", "fret", "octave", "tone", "articulation"];
+
+const placeOf = (note: NoteModel) =>
+  Object.fromEntries(
+    Object.entries(note).filter(([name]) => PLACE_FIELDS.includes(name)),
+  ) as object as NoteModel;
+
+/** Whether a song could hold the beats, by the checks that every song goes through. */
+const isSound = (beats: readonly BeatModel[]): boolean =>
+  validationErrors(validateSong(songOf(beats))).length === 0;
+
+/** Nothing but the beats, on an instrument for their first note. */
+function songOf(beats: readonly BeatModel[]): SongModel {
+  const first = beats.find((beat) => beat.notes.length > 0)?.notes[0];
+  const track: TrackModel = { name: "", midiProgram: 0, bars: [{ voices: [{ beats }] }] };
+  return { title: "", tempoBpm: 120, masterBars: [{}], tracks: [{ ...track, ...instrumentFor(first) }] };
+}
+
+function instrumentFor(note: NoteModel | undefined): Partial<TrackModel> {
+  if (note && isPercussionNote(note)) return { isPercussion: true, percussionArticulations: MOST_DRUMS };
+  return note && isPitchedNote(note) ? {} : { tuning: MOST_STRINGS };
+}

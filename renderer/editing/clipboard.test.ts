@@ -1,0 +1,205 @@
+import {
+  type BeatModel,
+  type CursorPosition,
+  collapseTo,
+  type EditState,
+  getBeat,
+  type SongModel,
+  validateSong,
+  validationErrors,
+} from "@quavrelle/model";
+import { anySong, at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
+import * as fc from "fast-check";
+import { describe, expect, test } from "vitest";
+import { clearBeats } from "./clipboard.ts";
+import { extractBeats, parsePayload } from "./clipboard-payload.ts";
+import { pasteBeats } from "./paste.ts";
+import { edited } from "./testing/edited.ts";
+
+const copyOf = (model: SongModel, from = at(0), to: CursorPosition = from): string =>
+  JSON.stringify(extractBeats(model, { anchor: from, focus: to }));
+
+/** The song with the text pasted at the position; null when that does nothing. */
+function pasted(text: string, model: SongModel, position = at(0)): EditState | null {
+  const payload = parsePayload(text);
+  return payload && edited(model, position, pasteBeats(payload));
+}
+
+const wholeFirstBar = (model: SongModel, trackIndex = 0): [CursorPosition, CursorPosition] => [
+  at(0, 0, trackIndex),
+  at(0, model.tracks[trackIndex]!.bars[0]!.voices[0]!.beats.length - 1, trackIndex),
+];
+
+describe("what survives a copy", () => {
+  const rich = {
+    text: "solo",
+    lyrics: ["la"],
+    slap: true,
+    strum: { direction: "down", speed: "fast" },
+    pickStroke: "up",
+    grace: { type: "onBeat", duration: "eighth", notes: [{ string: 2, fret: 5 }] },
+  };
+  const note = {
+    ...{ string: 2, fret: 7, tiedToPrevious: true, isTapping: true, ornament: "turn" },
+    harmonic: { type: "natural" },
+    bend: { type: "custom", points: [] },
+  };
+  const source = (fields: object, noteFields: object) =>
+    withFields(song("q@1:5 q"), {
+      "tracks[0].bars[0].voices[0].beats[0]": {
+        duration: "eighth",
+        ...fields,
+        notes: [{ ...note, ...noteFields }],
+      },
+    });
+
+  test("everything that a song may hold, words of other versions included", () => {
+    const model = source(rich, { accent: "marcato" });
+    expect(parsePayload(copyOf(model))?.beats).toEqual([
+      { duration: "eighth", ...rich, notes: [{ ...note, accent: "marcato" }] },
+    ]);
+  });
+
+  test("all but the fields that no song may hold", () => {
+    const broken = { tuplet: { numerator: 3, denominator: 1e300 }, chord: "Am" };
+    const model = source({ ...rich, ...broken }, { bend: { type: "bend", points: [{ offset: 99 }] } });
+    const { bend, ...kept } = note;
+    expect(parsePayload(copyOf(model))?.beats).toEqual([{ duration: "eighth", ...rich, notes: [kept] }]);
+  });
+
+  test("something of every valid beat: nothing voids its own copy", () => {
+    fc.assert(
+      fc.property(anySong, (model) => {
+        const [from, to] = wholeFirstBar(model);
+        const copy = parsePayload(copyOf(model, from, to));
+        expect(copy?.beats).toHaveLength(to.beatIndex + 1);
+        const changed = pasteBeats(copy!)({ model, selection: collapseTo(from) })!.model;
+        expect(validationErrors(validateSong(changed))).toEqual([]);
+      }),
+    );
+  });
+});
+
+const beat = (fields: object): string => {
+  const payload = JSON.parse(copyOf(song("q@3:5")));
+  return JSON.stringify({ ...payload, beats: [{ ...payload.beats[0], ...fields }] });
+};
+
+test.each([
+  ["other text", "hello"],
+  ["nothing", "null"],
+  ["5 MB of brackets", "[".repeat(5_000_000)],
+  ["another version", copyOf(song("q")).replace('"formatVersion":1', '"formatVersion":2')],
+  ["a rest with notes", beat({ isRest: true })],
+  ["a beat without notes", beat({ notes: [] })],
+  ["two notes on a string", beat({ notes: [3, 3].map((string, fret) => ({ string, fret })) })],
+  ["a note of two forms", beat({ notes: [{ string: 1, fret: 1, octave: 4, tone: 2 }] })],
+  [
+    "beats of two instruments",
+    beat({
+      notes: [
+        { octave: 4, tone: 2 },
+        { string: 1, fret: 1 },
+      ],
+    }),
+  ],
+  ["no note value", beat({ duration: "long" })],
+  ["a pitch above all", beat({ notes: [{ octave: 10, tone: 8 }] })],
+])("%s is no copy", (_, text) => expect(parsePayload(text)).toBeNull());
+
+test.each([
+  ["a beat over rests takes its time", "q@2:5", "rw | q", at(0), "q@2:5 rh rq | q", at(0)],
+  ["over shorter rests too", "h", "re re rq rh", at(0), "h rh", at(0)],
+  [
+    "beats replace beats, whatever their length",
+    "e@1:1 e@1:2 e@1:3",
+    "q q q q | rw",
+    at(0, 2),
+    "q q e@1:1 e@1:2 | e@1:3 rh rq re",
+    at(1),
+  ],
+  [
+    "new bars are added at the end of all tracks",
+    "h@1:1 h h@1:3 h",
+    "q. \nbass: 3/4 +clef=f4 h.",
+    at(0),
+    "h@1:1 | h | h@1:3 | h\nbass: 3/4 +clef=f4 h. | +clef=f4 rh rq | +clef=f4 rh rq | +clef=f4 rh rq",
+    at(3),
+  ],
+  ["a beat longer than the bar is not lost", "w", "2/4 rh | h", at(0), "2/4 w | h", at(0)],
+  [
+    "a second voice grows with the first",
+    "w@1:1 w@1:2",
+    "q q h / w",
+    at(0, 0, 0, 1),
+    "q q h / w@1:1 | rw / w@1:2",
+    at(1, 0, 0, 1),
+  ],
+  ["behind the last beat goes on in the next bar", "e@1:1", "q | q q", at(0, 1), "q | e@1:1 q", at(1)],
+])("pasting: %s", (_, copied, before, position, after, cursor) => {
+  const source = song(copied);
+  const result = pasted(copyOf(source, ...wholeFirstBar(source)), song(before), position);
+  expect(result?.model).toEqual(song(after));
+  expect(result?.selection).toEqual(collapseTo(cursor));
+});
+
+test("notes of strings that the track lacks are dropped, grace notes too", () => {
+  const sevenStrings = withFields(song("q@7:1,2:3 e@7:1+dynamics=p"), {
+    "tracks[0].tuning": [35, 40, 45, 50, 55, 59, 64],
+    "tracks[0].bars[0].voices[0].beats[0].grace": {
+      type: "onBeat",
+      duration: "eighth",
+      notes: [{ string: 7, fret: 3 }],
+    },
+  });
+  const result = pasted(copyOf(sevenStrings, ...wholeFirstBar(sevenStrings)), song("q q"));
+  expect(result?.model).toEqual(song("q@2:3 re+dynamics=p"));
+});
+
+test.each([
+  ["strings", "q", "piano: q"],
+  ["strings", "q", "drums: q"],
+  ["a piano", "piano: q", "q"],
+  ["drums", "drums: q", "q"],
+])("beats of %s don't fit other instruments (%s → %s)", (_, from, to) =>
+  expect(pasted(copyOf(song(from)), song(to))).toBeNull(),
+);
+
+describe("drums", () => {
+  const drums = song("drums: q@2,5");
+  const withKit = (change: (kit: readonly { id: number }[]) => readonly object[]): SongModel =>
+    withFields(drums, {
+      "tracks[0].percussionArticulations": change(drums.tracks[0]!.percussionArticulations!),
+    });
+  const drumsOf = (state: EditState | null) =>
+    state && (getBeat(state.model, at(0)) as BeatModel).notes.map((note) => note.articulation);
+
+  test("they are found in another kit by what they are", () => {
+    const reversed = withKit((kit) => kit.toReversed());
+    const count = reversed.tracks[0]!.percussionArticulations!.length;
+    expect(drumsOf(pasted(copyOf(drums), reversed))).toEqual([count - 3, count - 6]);
+  });
+
+  test("without one of them nothing is pasted", () => {
+    expect(
+      pasted(
+        copyOf(drums),
+        withKit((kit) => kit.toSpliced(5, 1)),
+      ),
+    ).toBeNull();
+  });
+
+  test("two ways to hit one drum stay apart within a kit", () => {
+    const ambiguous = withKit((kit) => kit.with(5, { ...kit[5], id: kit[2]!.id }));
+    expect(drumsOf(pasted(copyOf(ambiguous), ambiguous))).toEqual([2, 5]);
+  });
+});
+
+test("cutting leaves rests of the same length, and nothing else", () => {
+  const model = song("q+dynamics=p+text=solo re+text=tacet 3(e e e)");
+  const selection = { anchor: at(0, 0), focus: at(0, 2) };
+  const result = clearBeats()({ model: deepFreeze(model), selection });
+  expect(result?.model).toEqual(song("rq+dynamics=p re+text=tacet 3(re e e)"));
+  expect(result?.selection).toBe(selection);
+  expect(clearBeats()({ ...result!, selection })).toBeNull();
+});

@@ -1,0 +1,51 @@
+import { getIpcClient } from "@quavrelle/bridge";
+import type { EditCommand } from "@quavrelle/model";
+import { extractBeats, parsePayload } from "./clipboard-payload.ts";
+import { pasteBeats, toRestBeat } from "./paste.ts";
+import { scoreStore } from "./score-store.ts";
+import { forEachBeatInRange } from "./steps.ts";
+
+/** Leaves rests where the selection has notes: the second half of cutting, after the copy has succeeded. */
+export const clearBeats = (): EditCommand => (state) =>
+  forEachBeatInRange(state, "command.cut", (beat) => (beat.notes.length > 0 ? toRestBeat(beat) : beat));
+
+/** Copies the selected beats. False when there are none, or the clipboard can't be written. */
+async function writeSelection(action: "copy" | "cut"): Promise<boolean> {
+  const { model, selection } = scoreStore.getState();
+  const payload = extractBeats(model, selection);
+  if (!payload) return false;
+  try {
+    await getIpcClient().clipboard.writeText(JSON.stringify(payload));
+    return true;
+  } catch (error) {
+    console.error(`[clipboard] ${action} failed:`, error);
+    return false;
+  }
+}
+
+export const copy = (): Promise<boolean> => writeSelection("copy");
+
+/** Clears the copied beats once they are safe on the clipboard, unless the song has changed meanwhile. */
+export async function cut(): Promise<void> {
+  const { model, selection } = scoreStore.getState();
+  if (await writeSelection("cut"))
+    scoreStore.apply((state) => (state.model === model ? clearBeats()({ model, selection }) : null));
+}
+
+/**
+ * Text that isn't copied beats does nothing. The beats land where the cursor stood when they were asked for;
+ * if it has moved on since, it stays where it is now.
+ */
+export async function paste(): Promise<void> {
+  const { documentInstance, selection } = scoreStore.getState();
+  try {
+    const payload = parsePayload(await getIpcClient().clipboard.readText());
+    if (!payload || scoreStore.getState().documentInstance !== documentInstance) return;
+    scoreStore.apply((state) => {
+      const pasted = pasteBeats(payload)({ model: state.model, selection });
+      return pasted && state.selection !== selection ? { ...pasted, selection: state.selection } : pasted;
+    });
+  } catch (error) {
+    console.error("[clipboard] paste failed:", error);
+  }
+}

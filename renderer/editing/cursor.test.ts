@@ -1,0 +1,141 @@
+import { type CursorPosition, collapseTo, type Selection, type SongModel } from "@quavrelle/model";
+import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
+import { describe, expect, test } from "vitest";
+import {
+  advanceAtSongEnd,
+  advanceCursor,
+  createVoice,
+  moveBar,
+  moveHorizontal,
+  moveString,
+  moveToBarBoundary,
+  moveToSongEdge,
+  moveToTrack,
+  switchVoice,
+} from "./cursor.ts";
+
+test("a beat's grace notes are stops of their own, on the way there and from the beat back", () => {
+  const graceNotes = [{ string: 1, fret: 3 }];
+  const model = withFields(song("q q | q"), {
+    "tracks[0].bars[0].voices[0].beats[1].grace": {
+      type: "beforeBeat",
+      duration: "thirtySecond",
+      notes: graceNotes,
+      run: [{ notes: graceNotes }, { notes: graceNotes }],
+    },
+  });
+  const stops = [
+    at(0, 0),
+    { ...at(0, 1), isGrace: true },
+    { ...at(0, 1), isGrace: true, graceIndex: 1 },
+    { ...at(0, 1), isGrace: true, graceIndex: 2 },
+    at(0, 1),
+    at(1, 0),
+  ];
+  const walk = (from: CursorPosition, direction: 1 | -1): readonly CursorPosition[] => {
+    const next = moveHorizontal(model, collapseTo(from), direction)?.focus;
+    return next ? [from, ...walk(next, direction)] : [from];
+  };
+  expect(walk(at(0, 0), 1)).toEqual(stops);
+  expect(walk(at(1, 0), -1)).toEqual(stops.toReversed());
+});
+
+test("a bar without beats is a stop, as in imported songs", () => {
+  const model = withFields(song("q q | q | q"), { "tracks[0].bars[1].voices[0].beats": [] });
+  const step = (from: CursorPosition, direction: 1 | -1) =>
+    moveHorizontal(model, collapseTo(from), direction)?.focus;
+  expect([step(at(0, 0), 1), step(at(0, 1), 1), step(at(1), 1)]).toEqual([at(0, 1), at(1), at(2)]);
+  expect([step(at(2), -1), step(at(1), -1)]).toEqual([at(1), at(0, 1)]);
+});
+
+type Move = (song: SongModel, selection: Selection) => Selection | null;
+
+const places = song("q q q q / h h | q q h | w\npiano: w | w | h h");
+
+test.each<[string, Move, CursorPosition, CursorPosition | null]>([
+  ["back to the start of the bar", (s, at) => moveToBarBoundary(s, at, -1), at(1, 2), at(1)],
+  ["then to that of the bar before", (s, at) => moveToBarBoundary(s, at, -1), at(1), at(0)],
+  ["no further", (s, at) => moveToBarBoundary(s, at, -1), at(0), null],
+  ["on to the next bar", (s, at) => moveToBarBoundary(s, at, 1), at(1, 2), at(2)],
+  ["to the end of the song", (s, at) => moveToSongEdge(s, at, "end"), at(0, 1, 1), at(2, 1, 1)],
+  ["but not from there", (s, at) => moveToSongEdge(s, at, "end"), at(2, 1, 1), null],
+  ["to the start of the song", (s, at) => moveToSongEdge(s, at, "start"), at(2), at(0)],
+  ["a bar on", (s, at) => moveBar(s, at, 1), at(0, 3), at(1)],
+  ["not past the last bar", (s, at) => moveBar(s, at, 1), at(2), null],
+  ["down a string", (s, at) => moveString(s, at, 1), at(0), { ...at(0), string: 2 }],
+  ["not above the first string", (s, at) => moveString(s, at, -1), at(0), null],
+  ["nor below the last", (s, at) => moveString(s, at, 1), { ...at(0), string: 6 }, null],
+  ["a piano has no strings", (s, at) => moveString(s, at, 1), at(0, 0, 1), null],
+  ["to the other voice", switchVoice, at(0, 3), at(0, 1, 0, 1)],
+  ["which the bar must have", switchVoice, at(1), null],
+  ["to another track", (s, at) => moveToTrack(s, at, 1), at(0, 3, 0, 1), at(0, 0, 1)],
+  ["not to the same", (s, at) => moveToTrack(s, at, 0), at(0), null],
+])("%s", (_, move, from, to) => {
+  expect(move(places, collapseTo(from))).toEqual(to && collapseTo(to));
+});
+
+test("extending keeps the anchor, also where the cursor cannot go on", () => {
+  const selection = { anchor: at(0, 1), focus: at(2) };
+  expect(moveToSongEdge(places, selection, "end", true)).toEqual(selection);
+  expect(moveHorizontal(places, selection, -1, true)).toEqual({ anchor: at(0, 1), focus: at(1, 2) });
+});
+
+describe("going on behind the last beat", () => {
+  test.each([
+    ["a short bar gets another beat", "q q", at(0, 1), "q q re", at(0, 2), "command.insertBeat"],
+    [
+      "so does a bar in free time",
+      "+isFreeTime w",
+      at(0),
+      "+isFreeTime w re",
+      at(0, 1),
+      "command.insertBeat",
+    ],
+    ["a full last bar gets a next one", "3/4 h.", at(0), "3/4 h. | rh rq", at(1), "command.appendBar"],
+    [
+      "a second voice goes on in the next bar",
+      "w / h h | 3/4 h.",
+      at(0, 1, 0, 1),
+      "w / h h | 3/4 h. / rh rq",
+      at(1, 0, 0, 1),
+      "command.createVoice",
+    ],
+  ])("%s", (_, before, position, after, cursor, label) => {
+    const model = deepFreeze(song(before));
+    const selection = collapseTo(position);
+    expect(advanceCursor(model, selection).kind).toBe("append");
+    expect(advanceAtSongEnd("eighth")({ model, selection })).toEqual({
+      model: song(after),
+      selection: collapseTo(cursor),
+      label,
+    });
+  });
+
+  test("where there is a next beat, it is selected", () =>
+    expect(advanceCursor(places, collapseTo(at(0, 3)))).toEqual({
+      kind: "select",
+      selection: collapseTo(at(1)),
+    }));
+});
+
+test("a second voice is added once, from the first", () => {
+  const create = (text: string, position: CursorPosition) =>
+    createVoice()({ model: deepFreeze(song(text)), selection: collapseTo(position) });
+  expect(create("w | 7/8 h..", { ...at(1), string: 3 })).toEqual({
+    model: song("w | 7/8 h.. / rh rq re"),
+    selection: collapseTo({ ...at(1, 0, 0, 1), string: 3 }),
+    label: "command.createVoice",
+  });
+  expect(create("w / w", at(0))).toBeNull();
+  expect(create("w / w", at(0, 0, 0, 1))).toBeNull();
+});
+
+test("a selection grows bar by bar, each time to the bar's last beat, and shrinks again", () => {
+  const three = song("q q q q | q q h | w");
+  const grow = (selection: Selection, direction: 1 | -1) =>
+    moveToBarBoundary(three, selection, direction, true)!;
+  const first = grow({ anchor: at(0, 1), focus: at(0, 1) }, 1);
+  expect(first.focus).toEqual(at(0, 3));
+  expect(grow(first, 1).focus).toEqual(at(1, 2));
+  expect(grow({ anchor: at(2), focus: at(0) }, 1).focus).toEqual(at(1));
+});

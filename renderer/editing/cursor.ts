@@ -1,0 +1,324 @@
+import {
+  type BeatAddress,
+  barFillMeter,
+  type CommandResult,
+  type CursorPosition,
+  clampPosition,
+  collapseTo,
+  createRestBar,
+  type EditCommand,
+  type EditState,
+  type GraceModel,
+  getBeat,
+  graceIndexOf,
+  graceStepCount,
+  groupMemberIndexes,
+  isBefore,
+  type NoteValue,
+  nextBeat,
+  prevBeat,
+  type ScoreViewMode,
+  type Selection,
+  type SongModel,
+  toMainBeat,
+  updateBar,
+  updateBeat,
+  type VoiceModel,
+  voiceAt,
+} from "@quavrelle/model";
+import { uiSettingsStore } from "../state/index.ts";
+import { insertBar } from "./bars.ts";
+import { insertBeatAfter, setDuration } from "./beats.ts";
+import { documentViewStore, scoreStore } from "./score-store.ts";
+import { createCapacityResolver, graceAt, withVoiceBeats } from "./steps.ts";
+
+/** How many stops the grace notes of a beat make; none without them. */
+const graceStepCountOf = (grace: GraceModel | undefined): number => (grace ? graceStepCount(grace) : 0);
+
+/** The beat itself, on that string. */
+const plainAt = (
+  { trackIndex, barIndex, voiceIndex, beatIndex }: BeatAddress,
+  string: number,
+): CursorPosition => ({ trackIndex, barIndex, voiceIndex, beatIndex, string });
+
+/**
+ * The next or previous place where the cursor stops: each grace step of a beat, then the beat, and every bar
+ * whose first voice is empty. Backwards from the first grace step it skips those of the previous beat.
+ * Undefined at the voice's ends.
+ */
+function nextPosition(
+  song: SongModel,
+  position: CursorPosition,
+  direction: 1 | -1,
+): CursorPosition | undefined {
+  return direction > 0 ? forwards(song, position) : backwards(song, position);
+}
+
+function forwards(song: SongModel, position: CursorPosition): CursorPosition | undefined {
+  if (position.isGrace) {
+    const step = graceIndexOf(position) + 1;
+    const stepCount = graceStepCountOf(getBeat(song, position)?.grace);
+    return step < stepCount ? graceAt(position, step) : toMainBeat(position);
+  }
+  const next = emptyBarBeside(song, position, 1) ?? nextBeat(song, position);
+  return next && getBeat(song, next)?.grace ? graceAt(next, 0) : next;
+}
+
+function backwards(song: SongModel, position: CursorPosition): CursorPosition | undefined {
+  const stepsBefore = position.isGrace
+    ? graceIndexOf(position)
+    : graceStepCountOf(getBeat(song, position)?.grace);
+  if (stepsBefore > 0) return graceAt(position, stepsBefore - 1);
+  const previous = emptyBarBeside(song, position, -1) ?? prevBeat(song, position);
+  return previous && plainAt(previous, position.string);
+}
+
+/** The bar after the last or before the first beat of this one, when it has no beats: a place to write. */
+function emptyBarBeside(
+  song: SongModel,
+  position: CursorPosition,
+  direction: 1 | -1,
+): CursorPosition | undefined {
+  const beatCount = voiceAt(song, position)?.beats.length ?? 0;
+  const isAtEdge = direction > 0 ? position.beatIndex >= beatCount - 1 : position.beatIndex === 0;
+  const there = { ...position, barIndex: position.barIndex + direction, beatIndex: 0 };
+  const isEmptyThere = position.voiceIndex === 0 && voiceAt(song, there)?.beats.length === 0;
+  return isAtEdge && isEmptyThere ? there : undefined;
+}
+
+/** The selection with its focus moved: from the old anchor on when extending, else the new place alone. */
+const moveFocus = ({ anchor }: Selection, focus: CursorPosition, extend: boolean): Selection =>
+  extend ? { anchor, focus } : collapseTo(focus);
+
+/*
+ * Where the cursor can go. Every move gives the new selection, or null when there is nowhere to go.
+ */
+
+/** To the next or previous beat or grace step. */
+export function moveHorizontal(
+  song: SongModel,
+  selection: Selection,
+  direction: 1 | -1,
+  extend = false,
+): Selection | null {
+  const position = nextPosition(song, selection.focus, direction);
+  return position ? moveFocus(selection, position, extend) : null;
+}
+
+/**
+ * Forwards to the start of the next bar; backwards to that of this one, or of the one before from there. A selection
+ * that grows forwards ends with a bar's last beat.
+ */
+export function moveToBarBoundary(
+  song: SongModel,
+  selection: Selection,
+  direction: 1 | -1,
+  extend = false,
+): Selection | null {
+  const { anchor, focus } = selection;
+  if (extend && direction > 0 && isBefore(anchor, focus)) return extendToBarEnd(song, selection);
+  const isWithinBar = direction < 0 && focus.beatIndex > 0;
+  return moveBar(song, selection, isWithinBar ? 0 : direction, extend);
+}
+
+/** To the last beat of this bar, or of the next one from there. */
+function extendToBarEnd(song: SongModel, selection: Selection): Selection | null {
+  const { focus } = selection;
+  const endOf = (barIndex: number) =>
+    clampPosition(song, { ...toMainBeat(focus), barIndex, beatIndex: Number.POSITIVE_INFINITY });
+  const end = endOf(focus.barIndex);
+  if (end.beatIndex > focus.beatIndex) return moveFocus(selection, end, true);
+  const isLastBar = !song.tracks[focus.trackIndex]?.bars[focus.barIndex + 1];
+  return isLastBar ? null : moveFocus(selection, endOf(focus.barIndex + 1), true);
+}
+
+/** To the first or last beat of the track. Null when the cursor is there already, unless it extends. */
+export function moveToSongEdge(
+  song: SongModel,
+  selection: Selection,
+  edge: "start" | "end",
+  extend = false,
+): Selection | null {
+  const { focus } = selection;
+  const index = edge === "start" ? 0 : Number.POSITIVE_INFINITY;
+  const target = clampPosition(song, { ...focus, barIndex: index, beatIndex: index });
+  const isThere = target.barIndex === focus.barIndex && target.beatIndex === focus.beatIndex;
+  return isThere && !extend ? null : moveFocus(selection, target, extend);
+}
+
+/** To the string above (−1) or below (+1). */
+export function moveString(song: SongModel, { focus }: Selection, delta: 1 | -1): Selection | null {
+  const string = focus.string + delta;
+  const stringCount = song.tracks[focus.trackIndex]?.tuning?.length ?? 0;
+  return string >= 1 && string <= stringCount ? collapseTo({ ...focus, string }) : null;
+}
+
+/** From the first voice to the second, from any other to the first. */
+export function switchVoice(song: SongModel, { focus }: Selection): Selection | null {
+  const voiceIndex = focus.voiceIndex === 0 ? 1 : 0;
+  const bar = song.tracks[focus.trackIndex]?.bars[focus.barIndex];
+  return bar?.voices[voiceIndex] ? collapseTo(clampPosition(song, { ...focus, voiceIndex })) : null;
+}
+
+/** To the start of the bar that is so many bars away. */
+export function moveBar(
+  song: SongModel,
+  selection: Selection,
+  delta: number,
+  extend = false,
+): Selection | null {
+  const { focus } = selection;
+  const position: CursorPosition = { ...focus, barIndex: focus.barIndex + delta, beatIndex: 0 };
+  if (!song.tracks[focus.trackIndex]?.bars[position.barIndex]) return null;
+  return moveFocus(selection, clampPosition(song, position), extend);
+}
+
+/** To another track, at the same bar, beat and string where it has them. */
+export function moveToTrack(song: SongModel, { focus }: Selection, trackIndex: number): Selection | null {
+  if (trackIndex === focus.trackIndex || !song.tracks[trackIndex]) return null;
+  return collapseTo(clampPosition(song, { ...focus, trackIndex, voiceIndex: 0 }));
+}
+
+/** Gives a bar that has only one voice a second one, full of rests, and goes there. */
+export const createVoice = (): EditCommand => (state) => {
+  const { focus } = state.selection;
+  const voiceIndex = focus.voiceIndex === 0 ? 1 : 0;
+  const bar = state.model.tracks[focus.trackIndex]?.bars[focus.barIndex];
+  return bar?.voices.length === voiceIndex ? enterNewVoice(state, focus.barIndex, voiceIndex) : null;
+};
+
+/**
+ * Goes on into the next bar in a voice that has no beats there yet, and fills it with rests. Null where the
+ * voice already has beats or cannot be the next one.
+ */
+export function enterNextBarVoice(state: EditState): CommandResult | null {
+  const { trackIndex, barIndex, voiceIndex } = state.selection.focus;
+  const voices = state.model.tracks[trackIndex]?.bars[barIndex + 1]?.voices;
+  if (!voices || voiceIndex > voices.length || voices[voiceIndex]?.beats.length) return null;
+  return enterNewVoice(state, barIndex + 1, voiceIndex);
+}
+
+function enterNewVoice({ model, selection }: EditState, barIndex: number, voiceIndex: number): CommandResult {
+  const position = { ...toMainBeat(selection.focus), barIndex, voiceIndex, beatIndex: 0 };
+  const { beats } = restVoice(model, barIndex);
+  return {
+    model: updateBar(model, position, (bar) => withVoiceBeats(bar, voiceIndex, beats)),
+    selection: collapseTo(position),
+    label: "command.createVoice",
+  };
+}
+
+const restVoice = (model: SongModel, barIndex: number): VoiceModel =>
+  createRestBar(createCapacityResolver(model)(barIndex)).voices[0]!;
+
+/** The length that the next entered note gets. */
+export const currentInputDuration = (): NoteValue => uiSettingsStore.getState().inputDuration;
+export const currentInputDots = (): 0 | 1 | 2 => uiSettingsStore.getState().inputDots;
+
+/**
+ * Makes the value that of the next entered note, at once, and gives the command that sets the selected beats
+ * to it. To ask whether that command would apply, use `setDuration`: asking must not change the input.
+ */
+export function applyInputDuration(value: NoteValue): EditCommand {
+  uiSettingsStore.setInputDuration(value);
+  return setDuration(value);
+}
+
+/** The command that adds a note, but a rest becomes a note of the input's length, as it does when a fret is typed. */
+export const inInputLength =
+  (address: BeatAddress, add: EditCommand): EditCommand =>
+  (state) =>
+    add({
+      ...state,
+      model: updateBeat(state.model, address, (beat) =>
+        beat.isRest ? { ...beat, duration: currentInputDuration() } : beat,
+      ),
+    });
+
+/** Keeps the length of the next entered note that of the note under the cursor. Gives the function that ends this. */
+export const followNoteLength = (): (() => void) =>
+  scoreStore.subscribe(({ model, selection }) => {
+    const before = uiSettingsStore.getState();
+    const inputDuration = inputDurationForSelection(model, selection, before.inputDuration);
+    const inputDots = inputDotsForSelection(model, selection, before.inputDots);
+    if (inputDuration !== before.inputDuration || inputDots !== before.inputDots)
+      uiSettingsStore.setState({ inputDuration, inputDots });
+  });
+
+/** The length that the note input takes over from the note under the cursor; the fallback on rests. */
+const inputDurationForSelection = (model: SongModel, selection: Selection, fallback: NoteValue): NoteValue =>
+  focusedNoteBeat(model, selection)?.duration ?? fallback;
+
+function inputDotsForSelection(model: SongModel, selection: Selection, fallback: 0 | 1 | 2): 0 | 1 | 2 {
+  const beat = focusedNoteBeat(model, selection);
+  return beat ? (beat.dots ?? 0) : fallback;
+}
+
+function focusedNoteBeat(model: SongModel, { focus }: Selection) {
+  const beat = getBeat(model, focus);
+  return beat?.isRest ? undefined : beat;
+}
+
+/** How the cursor goes on after a note was entered: to a place that is there, or to one made by an edit. */
+type CursorAdvance =
+  | { readonly kind: "select"; readonly selection: Selection }
+  | { readonly kind: "append"; readonly command: EditCommand };
+
+export const advanceCursorMove = (song: SongModel, selection: Selection, extend = false): Selection | null =>
+  moveHorizontal(song, selection, 1, extend);
+
+export function advanceCursor(song: SongModel, selection: Selection): CursorAdvance {
+  const next = advanceCursorMove(song, selection);
+  return next ? { kind: "select", selection: next } : { kind: "append", command: advanceCursorAppend() };
+}
+
+/** `advanceAtSongEnd` with the length that the next entered note gets. */
+export const advanceCursorAppend = (): EditCommand => advanceAtSongEnd(currentInputDuration());
+
+/**
+ * Makes room behind the last beat of a voice and goes there: a rest while the bar has time left or need not
+ * be full, else the voice's next bar, else a new one at the end of the song.
+ */
+export const advanceAtSongEnd =
+  (duration: NoteValue): EditCommand =>
+  (state) => {
+    const { focus } = state.selection;
+    const meter = barFillMeter(state.model, focus);
+    if (!meter || meter.exempt || meter.status === "short") return insertBeatAfter(duration)(state);
+    const barCount = state.model.tracks[focus.trackIndex]?.bars.length ?? 0;
+    if (focus.barIndex < barCount - 1) return enterNextBarVoice(state);
+    const appended = insertBar()(state);
+    return appended && { ...appended, label: "command.appendBar" };
+  };
+
+/**
+ * The indexes of the tracks that the score view shows: all that are not hidden, or the instrument under the
+ * cursor alone. With every track hidden that instrument is shown too; only a song without tracks gives none.
+ */
+export function scoreViewTracks(
+  song: SongModel,
+  mode: ScoreViewMode,
+  focusedTrack: number,
+): readonly number[] {
+  if (mode === "multi") {
+    const visible = song.tracks.flatMap((track, index) =>
+      track.isVisibleOnMultiTrack === false ? [] : [index],
+    );
+    if (visible.length > 0) return visible;
+  }
+  if (song.tracks.length === 0) return [];
+  return groupMemberIndexes(song, song.tracks[focusedTrack] ? focusedTrack : 0);
+}
+
+/** `scoreViewTracks` of this moment. */
+export function shownTracks(): readonly number[] {
+  const { model, selection } = scoreStore.getState();
+  return scoreViewTracks(model, documentViewStore.getState().scoreViewMode, selection.focus.trackIndex);
+}
+
+/** Takes the cursor to the track, as near as can be to where it stands. */
+export function selectTrack(trackIndex: number): void {
+  const { model, selection } = scoreStore.getState();
+  const moved = moveToTrack(model, selection, trackIndex);
+  if (moved) scoreStore.setSelection(moved);
+}

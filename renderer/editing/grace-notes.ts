@@ -1,0 +1,316 @@
+import {
+  type BeatAddress,
+  type Bend,
+  type CommandResult,
+  collapseTo,
+  compact,
+  createRestBeat,
+  type EditCommand,
+  type EditState,
+  type GraceModel,
+  type GraceNoteModel,
+  type GraceType,
+  getBeat,
+  getGrace,
+  graceIndexOf,
+  graceStepCount,
+  graceStepNotes,
+  insertAt,
+  isBendCurve,
+  isCollapsed,
+  isIntegerInRange,
+  isPitchedNote,
+  isPlayableString,
+  isStringGraceNote,
+  isStringNote,
+  MAX_FRET,
+  type NoteModel,
+  type NoteValue,
+  nextBeat,
+  removeAt,
+  type SongModel,
+  type StringGraceNoteModel,
+  type StringNoteModel,
+  toMainBeat,
+  updateBeat,
+  updateVoice,
+  type VoiceModel,
+  withGraceStepNotes,
+  withGraceStepPrepended,
+  withoutGraceStep,
+} from "@quavrelle/model";
+import {
+  appendNote,
+  graceNoteOnString,
+  isTaken,
+  isValidArticulation,
+  isValidPitch,
+} from "./notes-that-fit.ts";
+import { type EditLabel, editResult, graceAt, withField } from "./steps.ts";
+import { copyOfBend } from "./techniques.ts";
+
+/** Gives the beat under the cursor a first grace note on the cursor's string, and goes there. */
+export const addGrace =
+  (fret = 0): EditCommand =>
+  ({ model, selection }) => {
+    const main = toMainBeat(selection.focus);
+    const { trackIndex, string } = main;
+    const track = model.tracks[trackIndex];
+    const beat = getBeat(model, main);
+    if (!beat || beat.isRest || beat.grace || !isIntegerInRange(fret, 0, MAX_FRET)) return null;
+    if (!track || !isPlayableString(track, string)) return null;
+    const grace: GraceModel = { type: "beforeBeat", duration: "sixteenth", notes: [{ string, fret }] };
+    return {
+      model: updateGrace(model, main, () => grace),
+      selection: collapseTo(graceAt(main, 0)),
+      label: "command.addGrace",
+    };
+  };
+
+/** Removes all grace notes of the beat, and leaves the cursor there. */
+export const removeGrace = (): EditCommand => (state) => {
+  const main = toMainBeat(state.selection.focus);
+  const model = updateGrace(state.model, main, () => undefined);
+  return model === state.model ? null : { model, selection: collapseTo(main), label: "command.removeGrace" };
+};
+
+/** Removes the step under the cursor, which goes to the next one, else the last, else the beat. */
+export const deleteGrace = (): EditCommand => (state) => {
+  const { focus } = state.selection;
+  const step = graceIndexOf(focus);
+  const model = updateFocusedGrace(state, (grace) => withoutGraceStep(grace, step));
+  if (model === state.model) return null;
+  const remaining = getGrace(model, focus);
+  const position = remaining
+    ? graceAt(focus, Math.min(step, graceStepCount(remaining) - 1))
+    : toMainBeat(focus);
+  return { model, selection: collapseTo(position), label: "command.deleteGrace" };
+};
+
+export const setGraceType =
+  (type: GraceType): EditCommand =>
+  (state) =>
+    editResult(
+      state,
+      updateFocusedGrace(state, (grace) => withField(grace, "type", type)),
+      "command.setGraceType",
+    );
+
+/** The very same song when the cursor stands on no grace note. */
+const updateFocusedGrace = (
+  { model, selection: { focus } }: EditState,
+  change: (grace: GraceModel) => GraceModel | undefined,
+): SongModel => updateGrace(model, focus, (grace) => (grace && focus.isGrace ? change(grace) : grace));
+
+/** Changes the beat's grace notes; undefined are none. */
+const updateGrace = (
+  model: SongModel,
+  address: BeatAddress,
+  change: (grace: GraceModel | undefined) => GraceModel | undefined,
+): SongModel => updateBeat(model, address, (beat) => withField(beat, "grace", change(beat.grace)));
+
+/*
+ * Changes of the grace note under the cursor: `graceNoteOnString` where several sound at once. The others stay.
+ */
+
+/**
+ * Puts the grace note at the fret of the string, which is the cursor's unless another is given. How the note leads on
+ * stays, all else goes.
+ */
+export const setGraceFret =
+  (fret: number, string?: number): EditCommand =>
+  (state) => {
+    const { focus } = state.selection;
+    const { trackIndex, barIndex, voiceIndex, beatIndex } = focus;
+    const track = state.model.tracks[trackIndex];
+    const on = string ?? focus.string;
+    if (!isIntegerInRange(fret, 0, MAX_FRET) || !track || !isPlayableString(track, on)) return null;
+    const model = updateGraceNote(state, on, (note) => {
+      if (note && !isStringGraceNote(note)) return note;
+      if (note?.string === on && note.fret === fret) return note;
+      const { hammerPullToNext, slide } = note ?? {};
+      return compact<StringGraceNoteModel>({ string: on, fret, hammerPullToNext, slide });
+    });
+    const place = [trackIndex, barIndex, voiceIndex, beatIndex, graceIndexOf(focus), on].join(":");
+    return editResult(state, model, "command.setGraceFret", `setGraceFret:${place}`);
+  };
+
+/** How a grace note leads to the next note. */
+type GraceTransition = "none" | "hammer" | "legato" | "shift";
+
+export function graceTransitionOf(note: GraceNoteModel): GraceTransition {
+  if (note.hammerPullToNext) return "hammer";
+  const out = note.slide?.out;
+  return out === "legato" || out === "shift" ? out : "none";
+}
+
+export const setGraceTransition =
+  (transition: GraceTransition): EditCommand =>
+  (state) =>
+    changeGraceNote(state, "command.setGraceTransition", (note) => {
+      if (!isStringGraceNote(note) || graceTransitionOf(note) === transition) return note;
+      const { string, fret, isDead } = note;
+      const isSlide = transition === "legato" || transition === "shift";
+      return compact<StringGraceNoteModel>({
+        string,
+        fret,
+        isDead,
+        hammerPullToNext: transition === "hammer" || undefined,
+        slide: isSlide ? { out: transition } : undefined,
+      });
+    });
+
+export const setGraceDead =
+  (on: boolean): EditCommand =>
+  (state) =>
+    changeGraceNote(state, "command.setGraceDead", (note) =>
+      isStringGraceNote(note) ? withField(note, "isDead", on || null) : note,
+    );
+
+/** For all grace notes but drums. */
+export const setGraceBend =
+  (bend: Bend | null): EditCommand =>
+  (state) => {
+    if (bend && !isBendCurve(bend)) return null;
+    return changeGraceNote(state, "command.bend", (note) =>
+      note.articulation === undefined ? withField(note, "bend", bend && copyOfBend(bend)) : note,
+    );
+  };
+
+export const setGracePitch =
+  (octave: number, tone: number): EditCommand =>
+  (state) => {
+    if (!isValidPitch(octave, tone)) return null;
+    return changeGraceNote(state, "command.setGracePitch", (note) =>
+      note.octave === undefined || (note.octave === octave && note.tone === tone) ? note : { octave, tone },
+    );
+  };
+
+export const setGraceArticulation =
+  (articulation: number): EditCommand =>
+  (state) => {
+    const track = state.model.tracks[state.selection.focus.trackIndex];
+    if (!track || !isValidArticulation(track, articulation)) return null;
+    return changeGraceNote(state, "command.setGraceArticulation", (note) =>
+      note.articulation === undefined || note.articulation === articulation ? note : { articulation },
+    );
+  };
+
+const changeGraceNote = (
+  state: EditState,
+  label: EditLabel,
+  change: (note: GraceNoteModel) => GraceNoteModel,
+): CommandResult | null =>
+  editResult(
+    state,
+    updateGraceNote(state, state.selection.focus.string, (note) => note && change(note)),
+    label,
+  );
+
+/** A step without notes may get one. No two of a step share a string, key or drum. */
+function updateGraceNote(
+  state: EditState,
+  string: number,
+  change: (note: GraceNoteModel | undefined) => GraceNoteModel | undefined,
+): SongModel {
+  const step = graceIndexOf(state.selection.focus);
+  return updateFocusedGrace(state, (grace) => {
+    const notes = graceStepNotes(grace, step);
+    const note = graceNoteOnString(notes, string);
+    const changed = change(note);
+    if (!changed || changed === note) return grace;
+    const others = notes.filter((other) => other !== note);
+    if (isTaken(others, changed)) return grace;
+    const after = note ? notes.map((other) => (other === note ? changed : other)) : [changed];
+    return withGraceStepNotes(grace, step, after);
+  });
+}
+
+/** Makes a grace note of the note under the cursor, or a note of the grace note there. */
+export const toggleGrace = (): EditCommand => (state) =>
+  (state.selection.focus.isGrace ? convertGraceToBeat() : convertBeatToGrace())(state);
+
+/**
+ * Moves a single note before the next one, as its first grace note, and the cursor with it. A bar that
+ * loses its only beat keeps a rest.
+ */
+export const convertBeatToGrace =
+  (): EditCommand =>
+  ({ model, selection }) => {
+    const { focus } = selection;
+    const beat = getBeat(model, focus);
+    const [note, ...others] = beat?.notes ?? [];
+    const next = nextBeat(model, focus);
+    if (!isCollapsed(selection) || focus.isGrace || !beat || beat.grace || !note || others.length > 0) {
+      return null;
+    }
+    if (!next || getBeat(model, next)?.isRest) return null;
+
+    const notes = [graceNoteFromNote(note)];
+    const received = updateGrace(model, next, (grace) =>
+      grace
+        ? withGraceStepPrepended(grace, notes)
+        : { type: "beforeBeat", duration: graceDurationOf(beat.duration), notes },
+    );
+    const receiver = next.barIndex === focus.barIndex ? focus : next;
+    return {
+      model: updateVoice(received, focus, (voice) => removeBeatKeepingVoice(voice, focus.beatIndex)),
+      selection: collapseTo(graceAt({ ...receiver, string: note.string ?? focus.string }, 0)),
+      label: "command.convertToGrace",
+    };
+  };
+
+/** Moves the grace notes under the cursor into a beat of their own before theirs, and the cursor with them. */
+export const convertGraceToBeat =
+  (): EditCommand =>
+  ({ model, selection: { focus } }) => {
+    const grace = getGrace(model, focus);
+    const step = graceIndexOf(focus);
+    const graceNotes = grace ? graceStepNotes(grace, step) : [];
+    const [first] = graceNotes;
+    if (!grace || !first) return null;
+
+    const beat = graceNotes.map(noteFromGraceNote).reduce(appendNote, createRestBeat(grace.duration));
+    const without = updateGrace(model, focus, () => withoutGraceStep(grace, step));
+    return {
+      model: updateVoice(without, focus, (voice) => ({
+        ...voice,
+        beats: insertAt(voice.beats, focus.beatIndex, beat),
+      })),
+      selection: collapseTo(toMainBeat({ ...focus, string: first.string ?? focus.string })),
+      label: "command.convertGraceToBeat",
+    };
+  };
+
+const GRACE_VALUES: readonly NoteValue[] = ["eighth", "sixteenth", "thirtySecond", "sixtyFourth"];
+
+const graceDurationOf = (value: NoteValue): NoteValue => (GRACE_VALUES.includes(value) ? value : "sixteenth");
+
+/** What a grace note can keep of a note. */
+function graceNoteFromNote(note: NoteModel): GraceNoteModel {
+  if (isStringNote(note)) {
+    const { string, fret, hammerPullToNext, slide } = note;
+    const isLeading = slide?.out === "shift" || slide?.out === "legato";
+    return compact<StringGraceNoteModel>({
+      string,
+      fret,
+      hammerPullToNext,
+      slide: isLeading ? { out: slide.out } : undefined,
+    });
+  }
+  return isPitchedNote(note) ? { octave: note.octave, tone: note.tone } : { articulation: note.articulation };
+}
+
+function noteFromGraceNote(graceNote: GraceNoteModel): NoteModel {
+  if (!isStringGraceNote(graceNote)) return { ...graceNote };
+  const { string, fret, hammerPullToNext, slide } = graceNote;
+  return compact<StringNoteModel>({ string, fret, hammerPullToNext, slide });
+}
+
+function removeBeatKeepingVoice(voice: VoiceModel, index: number): VoiceModel {
+  const beats = removeAt(voice.beats, index);
+  return {
+    ...voice,
+    beats: beats.length > 0 ? beats : [createRestBeat(voice.beats[index]?.duration ?? "quarter")],
+  };
+}

@@ -1,0 +1,70 @@
+import { type BeatModel, collapseTo, type EditCommand, getBeat, updateBeat } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { createPlaybackStore } from "../state/index.ts";
+import { deleteBeat, insertBeat, setBeatText, setDuration } from "./beats.ts";
+import { setGraceFret } from "./grace-notes.ts";
+import { deleteNote, setFret, setNotePitch } from "./notes.ts";
+import { createScoreStore } from "./score-store.ts";
+import { cursor } from "./testing/edited.ts";
+
+const store = createScoreStore(createPlaybackStore());
+
+test.each<[string, string, number, EditCommand, string]>([
+  [
+    "all that is tied goes with another fret",
+    "q@1:5~ ~q@1:5~ | ~q@1:5 q@1:5",
+    0,
+    setFret(7),
+    "q@1:7~ ~q@1:7~ | ~q@1:7 q@1:5",
+  ],
+  [
+    "a fret typed on a tied note makes it a note of its own",
+    "q@1:5~ ~q@1:5~ ~q@1:5",
+    1,
+    setFret(7),
+    "q@1:5 q@1:7~ ~q@1:7",
+  ],
+  ["without its note a tied one is struck", "q@1:5 q@1:5~ ~q@1:5", 1, deleteNote(), "q@1:5 rq q@1:5"],
+  ["without its beat too", "q@1:5 q@1:5~ ~q@1:5", 1, deleteBeat(), "q@1:5 q@1:5"],
+  [
+    "a rest between changes nothing",
+    "q@1:5~ ~q@1:5",
+    1,
+    insertBeat("quarter"),
+    "q@1:5 rq q@1:5+tiedToPrevious",
+  ],
+  ["a longer note stays tied", "q@1:5~ ~q@1:5", 0, setDuration("half"), "h@1:5~ ~q@1:5"],
+  ["on keys", "piano: q@C4~ ~q@C4", 0, setNotePitch(at(0), 0, 5, 2), "piano: q@D4~ ~q@D4"],
+])("%s", (_, before, beatIndex, command, after) => {
+  store.replaceDocument(song(before));
+  store.setSelection(cursor(beatIndex));
+  store.apply(command, 0, { reflow: { pushOverflow: false, fillShortage: false } });
+  expect(store.getState().model).toEqual(song(after));
+});
+
+test("a note tied to its grace note stays with it, whatever its string played before", () => {
+  const played = song("q@3:5 h.@3:7");
+  const tied: BeatModel = {
+    ...getBeat(played, at(0, 1))!,
+    notes: [{ string: 3, fret: 7, tiedToPrevious: true }],
+    grace: { type: "onBeat", duration: "eighth", notes: [{ string: 3, fret: 7 }] },
+  };
+  store.replaceDocument(updateBeat(played, at(0, 1), () => tied));
+  store.setSelection(cursor(1, 3));
+  store.apply(setBeatText("bend"), 0);
+  const read = () => getBeat(store.getState().model, at(0, 1));
+  expect(read()).toEqual({ ...tied, text: "bend" });
+  store.setSelection(collapseTo({ ...at(0, 1), string: 3, isGrace: true }));
+  store.apply(setGraceFret(8), 0);
+  expect(read()?.notes).toEqual([{ string: 3, fret: 7 }]);
+});
+
+test("a note cut at the bar line stays one sound when it gets another fret", () => {
+  const reflow = { pushOverflow: true, fillShortage: true };
+  store.replaceDocument(song("h. q@1:5"));
+  store.setSelection(cursor(1));
+  store.apply(setDuration("half"), 0, { reflow });
+  store.apply(setFret(7), 0, { reflow });
+  expect(store.getState().model).toEqual(song("h. q@1:7~ | ~q@1:7 rh rq"));
+});

@@ -1,0 +1,191 @@
+import {
+  type BeatAddress,
+  type BeatModel,
+  barCapacityTicks,
+  beatDurationTicks,
+  type CommandResult,
+  type CursorPosition,
+  createRestBeat,
+  type Dots,
+  type EditCommand,
+  type EditState,
+  isCollapsed,
+  isExemptBar,
+  isIntegerInRange,
+  isPercussionNote,
+  isPitchedNote,
+  isPlayableString,
+  isStringsTrack,
+  MAX_FRET,
+  type NoteModel,
+  type NoteValue,
+  removeAt,
+  replaceAt,
+  restsToFillBar,
+  type SongModel,
+  timeSignatureAt,
+  updateBeat,
+  updateVoice,
+} from "@quavrelle/model";
+import { asRest, withLength } from "./beats.ts";
+import { deleteGrace, setGraceFret } from "./grace-notes.ts";
+import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
+import { changeFocusedBeat, editResult, forEachBeatInRange, withField } from "./steps.ts";
+
+/**
+ * Puts the fret on the cursor's string: a rest becomes a note, a chord gains one, and a note that is there
+ * moves with all its techniques. The length is for rests only. Frets typed at one place in quick succession
+ * make one step of the history. On a grace note it changes that one.
+ */
+export const setFret =
+  (fret: number, duration?: NoteValue, dots?: Dots): EditCommand =>
+  (state) => {
+    const { focus } = state.selection;
+    if (focus.isGrace) return setGraceFret(fret)(state);
+    const track = state.model.tracks[focus.trackIndex];
+    if (!isIntegerInRange(fret, 0, MAX_FRET) || !track || !isPlayableString(track, focus.string)) return null;
+    const model = updateBeat(withMaterializedVoice(state.model, focus, duration, dots), focus, (beat) =>
+      withFret(beat.isRest ? withLength(beat, duration, dots) : beat, focus.string, fret),
+    );
+    const { trackIndex, barIndex, voiceIndex, beatIndex, string } = focus;
+    const place = `${trackIndex}.${barIndex}.${voiceIndex}.${beatIndex}:${string}`;
+    return editResult(state, model, "command.setFret", `fret:${place}`);
+  };
+
+function withFret(beat: BeatModel, string: number, fret: number): BeatModel {
+  const index = beat.notes.findIndex((note) => note.string === string);
+  const present = beat.notes[index];
+  if (!present) return appendNote(beat, { string, fret });
+  const moved = withField(present, "fret", fret);
+  return moved === present ? beat : { ...beat, notes: replaceAt(beat.notes, index, moved) };
+}
+
+/**
+ * A voice without beats gets a rest to write on and further rests that fill its bar. The very same song when
+ * the position is not the start of such a voice.
+ */
+function withMaterializedVoice(
+  model: SongModel,
+  position: CursorPosition,
+  duration: NoteValue = "quarter",
+  dots?: Dots,
+): SongModel {
+  const { barIndex, beatIndex } = position;
+  return updateVoice(model, position, (voice) => {
+    const signature = timeSignatureAt(model.masterBars, barIndex);
+    if (voice.beats.length > 0 || beatIndex !== 0 || !signature) return voice;
+    const first = withLength(createRestBeat(duration), duration, dots);
+    const missing = isExemptBar(model.masterBars[barIndex])
+      ? []
+      : restsToFillBar(beatDurationTicks(first) - barCapacityTicks(signature));
+    return { ...voice, beats: [first, ...missing.map(createRestBeat)] };
+  });
+}
+
+/** Does nothing when the beat has that drum already. */
+export const addPercussionNote =
+  (address: BeatAddress, articulation: number): EditCommand =>
+  (state) => {
+    const track = trackAt(state.model, address, "percussion");
+    return track && isValidArticulation(track, articulation)
+      ? addNote(state, address, { articulation })
+      : null;
+  };
+
+/** Does nothing when the beat has that key already. */
+export const addPitchedNote =
+  (address: BeatAddress, octave: number, tone: number): EditCommand =>
+  (state) =>
+    trackAt(state.model, address, "pitched") && isValidPitch(octave, tone)
+      ? addNote(state, address, { octave, tone })
+      : null;
+
+const addNote = (state: EditState, address: BeatAddress, note: NoteModel): CommandResult | null =>
+  editResult(
+    state,
+    updateBeat(state.model, address, (beat) => appendNote(beat, note)),
+    "command.addNote",
+  );
+
+/** What Delete does: removes the note or grace note under the cursor, or all notes of a range. */
+export const deleteNote = (): EditCommand => (state) => {
+  if (!isCollapsed(state.selection)) return deleteBeatsInRange(state);
+  return state.selection.focus.isGrace ? deleteGrace()(state) : deleteNoteAtCursor(state);
+};
+
+/** Removes the note on the cursor's string, or the whole chord on tracks without strings. */
+function deleteNoteAtCursor(state: EditState): CommandResult | null {
+  const { focus } = state.selection;
+  const track = state.model.tracks[focus.trackIndex];
+  if (track && !isStringsTrack(track)) {
+    const result = deleteBeatsInRange(state);
+    return result && { ...result, label: "command.deleteNote" };
+  }
+  return changeFocusedBeat(state, "command.deleteNote", (beat) =>
+    withoutNote(
+      beat,
+      beat.notes.findIndex((note) => note.string === focus.string),
+    ),
+  );
+}
+
+/** Makes rests of all selected beats. */
+const deleteBeatsInRange = (state: EditState): CommandResult | null =>
+  forEachBeatInRange(state, "command.deleteSelection", asRest);
+
+export const deleteNoteAt =
+  (address: BeatAddress, noteIndex: number): EditCommand =>
+  (state) =>
+    editResult(
+      state,
+      updateBeat(state.model, address, (beat) => withoutNote(beat, noteIndex)),
+      "command.deleteNote",
+    );
+
+/** A beat that loses its last note becomes a rest. The very same beat when there is no such note. */
+function withoutNote(beat: BeatModel, noteIndex: number): BeatModel {
+  if (!beat.notes[noteIndex]) return beat;
+  return beat.notes.length === 1 ? asRest(beat) : { ...beat, notes: removeAt(beat.notes, noteIndex) };
+}
+
+/*
+ * Another drum or key for a note that keeps its techniques. Neither applies when the beat has that drum or
+ * key already.
+ */
+
+export const setNoteArticulation =
+  (address: BeatAddress, noteIndex: number, articulation: number): EditCommand =>
+  (state) => {
+    const track = trackAt(state.model, address, "percussion");
+    if (!track || !isValidArticulation(track, articulation)) return null;
+    const model = replaceNote(state.model, address, noteIndex, (note) =>
+      isPercussionNote(note) && note.articulation !== articulation ? { ...note, articulation } : note,
+    );
+    return editResult(state, model, "command.setArticulation");
+  };
+
+export const setNotePitch =
+  (address: BeatAddress, noteIndex: number, octave: number, tone: number): EditCommand =>
+  (state) => {
+    if (!trackAt(state.model, address, "pitched") || !isValidPitch(octave, tone)) return null;
+    const model = replaceNote(state.model, address, noteIndex, (note) =>
+      isPitchedNote(note) && !(note.octave === octave && note.tone === tone)
+        ? { ...note, octave, tone }
+        : note,
+    );
+    return editResult(state, model, "command.setPitch");
+  };
+
+const replaceNote = (
+  model: SongModel,
+  address: BeatAddress,
+  noteIndex: number,
+  change: (note: NoteModel) => NoteModel,
+): SongModel =>
+  updateBeat(model, address, (beat) => {
+    const note = beat.notes[noteIndex];
+    const changed = note && change(note);
+    if (!changed || changed === note) return beat;
+    if (isTaken(removeAt(beat.notes, noteIndex), changed)) return beat;
+    return { ...beat, notes: replaceAt(beat.notes, noteIndex, changed) };
+  });

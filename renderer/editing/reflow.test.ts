@@ -1,0 +1,128 @@
+import {
+  beatDurationTicks,
+  type EditCommand,
+  NOTE_VALUES,
+  type Selection,
+  type SongModel,
+  updateVoice,
+} from "@quavrelle/model";
+import { anySong, at, deepFreeze, song } from "@quavrelle/model/testing";
+import * as fc from "fast-check";
+import { expect, test } from "vitest";
+import { createPlaybackStore } from "../state/index.ts";
+import { setDuration } from "./beats.ts";
+import { createScoreStore, type ReflowOptions } from "./score-store.ts";
+
+const push = { pushOverflow: true, fillShortage: false };
+const fill = { pushOverflow: false, fillShortage: true };
+const pushAndFill = { pushOverflow: true, fillShortage: true };
+
+const cursorAt = (barIndex: number, beatIndex: number): Selection => {
+  const position = { ...at(barIndex, beatIndex), string: 1 };
+  return { anchor: position, focus: position };
+};
+
+function edited(before: SongModel, cursor: Selection, command: EditCommand, reflow: ReflowOptions) {
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(deepFreeze(before));
+  store.setSelection(cursor);
+  store.apply(command, 0, { reflow });
+  return store.getState();
+}
+
+test.each([
+  ["push", push, "q q q q~ | ~q q q q | q", "w | w | w"],
+  ["push and fill", pushAndFill, "q q q q~ | ~q q q q | q rh rq", "w | w | w"],
+  ["fill only", fill, "q q q h | q q q q", "w | w"],
+])("the last beat of a bar becomes too long: %s", (_, options, guitar, other) => {
+  const { model, selection } = edited(
+    song("q q q q | q q q q\nw | w"),
+    cursorAt(0, 3),
+    setDuration("half"),
+    options,
+  );
+  const expected = song(`${guitar}\n${other.replace("w | w | w", "w | w | rw")}`);
+  expect(model.tracks.map(({ bars }) => bars)).toEqual(expected.tracks.map(({ bars }) => bars));
+  expect(model.masterBars).toEqual(expected.masterBars);
+  expect(selection).toEqual(cursorAt(0, 3));
+});
+
+test.each([
+  ["a drum beat moves whole", "drums: q q q q", 3, "half", "drums: q q q | h"],
+  ["a tuplet beat moves whole", "q q q 3(q)", 3, "whole", "q q q | 3(w)"],
+  ["a drum beat longer than any bar stays", "drums: 2/4 h | h", 0, "whole", "drums: 2/4 w | h"],
+  [
+    "a pickup takes what comes",
+    "q q q q | +isAnacrusis q | w",
+    3,
+    "half",
+    "q q q q~ | +isAnacrusis ~q q | w",
+  ],
+  ["a length is cut into tied values", "q. q. h", 1, "whole", "q. h~ ~e~ | ~h.. e~ | ~q."],
+] as const)("%s", (_, before, beatIndex, duration, after) => {
+  const { model } = edited(song(before), cursorAt(0, beatIndex), setDuration(duration), push);
+  expect(model).toEqual(song(after));
+});
+
+test("only the voice that was edited is refitted, and new bars of other voices are rests", () => {
+  const { model } = edited(song("h h / h h"), cursorAt(0, 1), setDuration("whole"), push);
+  expect(model).toEqual(song("h h~ / h h | ~h"));
+});
+
+test("bars that were inserted or held other notes are left alone", () => {
+  const before = song("q q q q q | w");
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(before);
+  const insertBar: EditCommand = ({ model, selection }) => ({
+    model: {
+      ...model,
+      masterBars: [{}, ...model.masterBars],
+      tracks: model.tracks.map((track) => ({
+        ...track,
+        bars: [...song("rw").tracks[0]!.bars, ...track.bars],
+      })),
+    },
+    selection,
+    label: "command.insertBar",
+  });
+  store.apply(insertBar, 0, { reflow: push });
+  const otherNotes: EditCommand = ({ model, selection }) => ({
+    model: updateVoice(model, at(1, 0), (voice) => ({ beats: voice.beats.toReversed() })),
+    selection,
+    label: "command.setFret",
+  });
+  store.apply(otherNotes, 0, { reflow: push });
+  expect(store.getState().model).toEqual(song("rw | q q q q q | w"));
+});
+
+test("the cursor goes with a beat that moves into the next bar", () => {
+  const { selection } = edited(song("drums: q q q q | w"), cursorAt(0, 3), setDuration("half"), push);
+  expect(selection.focus).toMatchObject({ barIndex: 1, beatIndex: 0 });
+});
+
+test("pushing on loses nothing: the voice keeps its length and its notes' order", () => {
+  const voiceOf = ({ tracks }: SongModel) => tracks[0]!.bars.flatMap((bar) => bar.voices[0]?.beats ?? []);
+  const lengthOf = (model: SongModel) =>
+    voiceOf(model).reduce((sum, beat) => sum + beatDurationTicks(beat), 0);
+  const struckIn = (model: SongModel) =>
+    voiceOf(model).flatMap(({ notes }) => notes.filter((note) => !note.tiedToPrevious));
+  fc.assert(
+    fc.property(
+      anySong,
+      fc.nat(3),
+      fc.nat(4),
+      fc.constantFrom(...NOTE_VALUES),
+      (before, bar, beat, value) => {
+        const command = setDuration(value);
+        const plain = edited(before, cursorAt(bar, beat), command, {
+          pushOverflow: false,
+          fillShortage: false,
+        });
+        const pushed = edited(before, cursorAt(bar, beat), command, push);
+        expect(lengthOf(pushed.model)).toBeCloseTo(lengthOf(plain.model), 6);
+        expect(struckIn(pushed.model)).toEqual(struckIn(plain.model));
+        for (const { bars } of pushed.model.tracks) expect(bars).toHaveLength(pushed.model.masterBars.length);
+      },
+    ),
+  );
+});

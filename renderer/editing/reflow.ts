@@ -1,0 +1,228 @@
+import {
+  type BarModel,
+  type BeatAddress,
+  type BeatModel,
+  beatDurationTicks,
+  clampSelection,
+  collapseTo,
+  compact,
+  createFollowingBar,
+  createRestBeat,
+  type EditState,
+  exactDurationsForTicks,
+  getBeat,
+  isExemptBar,
+  isPercussionNote,
+  isStringNote,
+  type NoteModel,
+  replaceAt,
+  restsToFillBar,
+  type Selection,
+  type SongModel,
+  TICK_TOLERANCE,
+  voiceTotalTicks,
+  type WrittenLength,
+} from "@quavrelle/model";
+import type { ReflowOptions } from "./score-store.ts";
+import { createCapacityResolver, lengthenSong, withVoiceBeats } from "./steps.ts";
+
+/**
+ * The bars in which an edit made a voice longer or shorter, in ascending order.
+ *
+ * Bars are recognised by their records, so one that was inserted or removed doesn't make all bars after
+ * it look edited. A bar that holds other notes in the same length is none of these.
+ */
+function changedBars(
+  before: SongModel,
+  after: SongModel,
+  trackIndex: number,
+  voiceIndex: number,
+): readonly number[] {
+  const track = after.tracks[trackIndex];
+  // A track that only moved was not edited.
+  if (!track || before.tracks.includes(track)) return [];
+  const oldBars = before.tracks[trackIndex]?.bars ?? [];
+  const beatsOf = (bar: BarModel | undefined) => bar?.voices[voiceIndex]?.beats;
+
+  const oldIndexOf = new Map<BarModel | readonly BeatModel[] | undefined, number>();
+  oldBars.forEach((bar, index) => {
+    for (const record of [bar, beatsOf(bar)]) {
+      if (record && !oldIndexOf.has(record)) oldIndexOf.set(record, index);
+    }
+  });
+
+  const changed: number[] = [];
+  let shift = 0;
+  track.bars.forEach((bar, index) => {
+    const old = oldBars[index + shift];
+    const beats = beatsOf(bar);
+    if (old && (old === bar || (beats && beatsOf(old) === beats))) return;
+    const movedFrom = oldIndexOf.get(bar) ?? oldIndexOf.get(beats);
+    if (movedFrom !== undefined) shift = movedFrom - index;
+    else if (lengthOf(beatsOf(old)) !== lengthOf(beats)) changed.push(index);
+  });
+  return changed;
+}
+
+const lengthOf = (beats: readonly BeatModel[] = []) => voiceTotalTicks({ beats });
+
+/**
+ * Cuts a beat at a bar line: what still fits, and the rest, tied to it. Null for beats that move whole:
+ * tuplets, drums, and lengths that no row of note values adds up to.
+ */
+function splitBeat(
+  beat: BeatModel,
+  fittingTicks: number,
+): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[] } | null {
+  if (fittingTicks <= TICK_TOLERANCE || beat.tuplet || beat.notes.some(isPercussionNote)) return null;
+  const fitting = exactDurationsForTicks(fittingTicks);
+  const remaining = exactDurationsForTicks(beatDurationTicks(beat) - fittingTicks);
+  const [first, ...others] = fitting ?? [];
+  if (!first || !remaining) return null;
+  return {
+    head: [headBeat(beat, first), ...others.map((value) => continuationBeat(beat, value))],
+    tail: remaining.map((value) => continuationBeat(beat, value)),
+  };
+}
+
+/** The beat itself, with all its techniques and texts, in another length. */
+const headBeat = (beat: BeatModel, { duration, dots }: WrittenLength): BeatModel =>
+  compact<BeatModel>({ ...beat, duration, dots: dots || undefined, tuplet: undefined });
+
+/** A beat that only holds on what sounds already. */
+const continuationBeat = (beat: BeatModel, { duration, dots }: WrittenLength): BeatModel =>
+  compact<BeatModel>({
+    duration,
+    dots: dots || undefined,
+    isRest: beat.isRest,
+    dynamics: beat.dynamics,
+    notes: beat.notes.map(tiedContinuationOf),
+  });
+
+const tiedContinuationOf = (note: NoteModel): NoteModel =>
+  isStringNote(note)
+    ? { string: note.string, fret: note.fret, tiedToPrevious: true }
+    : ({ octave: note.octave, tone: note.tone, tiedToPrevious: true } as NoteModel);
+
+/**
+ * Fits the beats of one voice into its bar: `beats` stay, `overflow` goes on into the next bar.
+ * `beats` is the very same list when nothing moves.
+ */
+function reflowVoice(
+  beats: readonly BeatModel[],
+  capacity: number,
+  options: ReflowOptions,
+): { readonly beats: readonly BeatModel[]; readonly overflow: readonly BeatModel[] } {
+  if (!Number.isFinite(capacity) || capacity <= TICK_TOLERANCE) return { beats, overflow: [] };
+  if (!options.pushOverflow) return { beats: fillVoice(beats, capacity, options), overflow: [] };
+
+  const placed: BeatModel[] = [];
+  const overflow: BeatModel[] = [];
+  let total = 0;
+  for (const beat of beats) {
+    const ticks = beatDurationTicks(beat);
+    if (overflow.length > 0) overflow.push(beat);
+    else if (total + ticks <= capacity + TICK_TOLERANCE) {
+      placed.push(beat);
+      total += ticks;
+    } else {
+      const parts = splitBeat(beat, capacity - total);
+      placed.push(...(parts?.head ?? []));
+      overflow.push(...(parts?.tail ?? [beat]));
+    }
+  }
+  return { beats: fillVoice(overflow.length > 0 ? placed : beats, capacity, options), overflow };
+}
+
+/** The beats, followed by rests when the bar would stay short and the options ask for it. */
+function fillVoice(
+  beats: readonly BeatModel[],
+  capacity: number,
+  { fillShortage }: ReflowOptions,
+): readonly BeatModel[] {
+  if (!fillShortage) return beats;
+  const rests = restsToFillBar(voiceTotalTicks({ beats }) - capacity);
+  return rests.length > 0 ? [...beats, ...rests.map(createRestBeat)] : beats;
+}
+
+/**
+ * Makes the bars add up again after an edit lengthened or shortened the voice under the cursor. Beats
+ * never come back from a later bar. Gives back the very same records when there is nothing to do.
+ */
+export function reflowAfterEdit(
+  before: SongModel,
+  { model, selection }: EditState,
+  options: ReflowOptions,
+): EditState {
+  if (!options.pushOverflow && !options.fillShortage) return { model, selection };
+  const { trackIndex, voiceIndex } = selection.focus;
+  const reflowed = changedBars(before, model, trackIndex, voiceIndex).reduce(
+    (song, barIndex) => reflowFrom(song, { trackIndex, voiceIndex, barIndex }, options),
+    model,
+  );
+  return {
+    model: reflowed,
+    selection: reflowed === model ? selection : followSelection(model, reflowed, selection),
+  };
+}
+
+/**
+ * Fits one voice into its bars from the given bar on, until nothing is left to carry over.
+ * Bars that are needed at the end of the song are added to every track.
+ */
+function reflowFrom(
+  song: SongModel,
+  { trackIndex, voiceIndex, barIndex }: Omit<BeatAddress, "beatIndex">,
+  options: ReflowOptions,
+): SongModel {
+  const track = song.tracks[trackIndex];
+  if (!track?.bars[barIndex]) return song;
+  const capacityOf = createCapacityResolver(song);
+  const bars = [...track.bars];
+  let carried: readonly BeatModel[] = [];
+  let isChanged = false;
+
+  for (let index = barIndex; ; index++) {
+    if (index === bars.length) {
+      const following = createFollowingBar(bars[index - 1], capacityOf(index));
+      bars.push(withVoiceBeats(following, voiceIndex, []));
+    }
+    const bar = bars[index]!;
+    const own = bar.voices[voiceIndex]?.beats ?? [];
+    const candidate = carried.length > 0 ? [...carried, ...own] : own;
+    if (candidate.length === 0) break;
+
+    // Pickups and bars in free time hold whatever comes. So does a bar whose first beat is longer than the
+    // bar and can't be cut: carried on, it would never fit anywhere.
+    let { beats, overflow } = isExemptBar(song.masterBars[index])
+      ? { beats: candidate, overflow: [] }
+      : reflowVoice(candidate, capacityOf(index), options);
+    if (overflow[0] === candidate[0]) {
+      beats = candidate;
+      overflow = [];
+    }
+    if (beats !== own) {
+      bars[index] = withVoiceBeats(bar, voiceIndex, beats);
+      isChanged = true;
+    }
+    carried = overflow;
+    if (carried.length === 0) break;
+  }
+  if (!isChanged) return song;
+
+  const reflowed = { ...song, tracks: replaceAt(song.tracks, trackIndex, { ...track, bars }) };
+  return lengthenSong(reflowed, bars.length);
+}
+
+/** The cursor goes with its beat into another bar; when the beat was cut, it stays where it was. */
+function followSelection(before: SongModel, after: SongModel, { focus }: Selection): Selection {
+  const beat = getBeat(before, focus);
+  const bars = after.tracks[focus.trackIndex]?.bars ?? [];
+  if (beat) {
+    for (const [barIndex, bar] of bars.entries()) {
+      const beatIndex = bar.voices[focus.voiceIndex]?.beats.indexOf(beat) ?? -1;
+      if (beatIndex >= 0) return collapseTo({ ...focus, barIndex, beatIndex });
+    }
+  }
+  return clampSelection(after, collapseTo(focus));
+}

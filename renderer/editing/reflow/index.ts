@@ -1,1 +1,0 @@
-export { reflowAfterEdit } from "./reflow.ts";

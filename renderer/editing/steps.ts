@@ -1,0 +1,299 @@
+import {
+  type BarModel,
+  type BeatModel,
+  barCapacityTicks,
+  beatsInRange,
+  type CommandResult,
+  type CursorPosition,
+  createEmptyMasterBar,
+  createFollowingBar,
+  DEFAULT_TIME_SIGNATURE,
+  type EditCommand,
+  type EditState,
+  getBeat,
+  invalidateBeamDirection,
+  isCollapsed,
+  isPercussionNote,
+  isSameValue,
+  isStringNote,
+  isStringsTrack,
+  type MasterBarModel,
+  mapList,
+  type NoteModel,
+  normalizeRange,
+  replaceAt,
+  resolveTimeSignatures,
+  type Selection,
+  type SongModel,
+  type TrackModel,
+  toMainBeat,
+  updateBar,
+  updateBeat,
+  updateMasterBar,
+  updateTrack,
+  type VoiceModel,
+} from "@quavrelle/model";
+
+export type EditLabel = CommandResult["label"];
+
+/** What an edit that keeps the selection leads to; null when it left the song as it was. */
+export function editResult(
+  state: EditState,
+  changed: SongModel,
+  label: EditLabel,
+  coalesceKey?: string,
+): CommandResult | null {
+  if (changed === state.model) return null;
+  const result = { model: changed, selection: state.selection, label };
+  return coalesceKey === undefined ? result : { ...result, coalesceKey };
+}
+
+/** The bar under the cursor with its index, as all tracks share it; null when the song has none there. */
+export function masterBarAtFocus(
+  state: EditState,
+): { readonly barIndex: number; readonly masterBar: MasterBarModel } | null {
+  const { barIndex } = state.selection.focus;
+  const masterBar = state.model.masterBars[barIndex];
+  return masterBar ? { barIndex, masterBar } : null;
+}
+
+/** The song with that one master bar replaced; null when it is the same record as before. */
+const masterBarResult = (
+  state: EditState,
+  barIndex: number,
+  masterBar: MasterBarModel,
+  label: EditLabel,
+): CommandResult | null =>
+  editResult(
+    state,
+    updateMasterBar(state.model, barIndex, () => masterBar),
+    label,
+  );
+
+/** Changes the focused track's own bar under the cursor. Null when that changes nothing. */
+export const changeFocusedBar = (
+  state: EditState,
+  label: EditLabel,
+  change: (bar: BarModel) => BarModel,
+): CommandResult | null => editResult(state, updateBar(state.model, state.selection.focus, change), label);
+
+/**
+ * The record with one optional field set, or without it when the value is null.
+ * Gives back the very same record when it already holds an equal value.
+ */
+export function withField<Model extends object, Field extends keyof Model>(
+  record: Model,
+  field: Field,
+  value: Model[Field] | null | undefined,
+): Model {
+  if (isSameValue(record[field], value ?? undefined)) return record;
+  if (value !== null && value !== undefined) return { ...record, [field]: value };
+  const { [field]: _removed, ...others } = record;
+  return others as Model;
+}
+
+/**
+ * How a flag is stored: absent when it has its default. Without a `given` value it stays as it is.
+ */
+export function normalizeFlag<Stored extends boolean>(
+  given: boolean | undefined,
+  current: Stored | undefined,
+  byDefault: boolean,
+): Stored | undefined {
+  if (given === undefined) return current;
+  return given === byDefault ? undefined : (given as Stored);
+}
+
+/** The bar with other beats in one voice. Voices that are missing up to it are added without beats. */
+export function withVoiceBeats(bar: BarModel, voiceIndex: number, beats: readonly BeatModel[]): BarModel {
+  const voices = [...bar.voices];
+  while (voices.length <= voiceIndex) voices.push({ beats: [] });
+  voices[voiceIndex] = { ...voices[voiceIndex], beats };
+  return { ...bar, voices };
+}
+
+/**
+ * Changes the selected voice bar by bar, in one pass however many they are. `change` hears which of the
+ * bar's beats are selected, and returns the very same voice where it has nothing to do.
+ */
+export function updateVoicesInRange(
+  { model, selection }: EditState,
+  change: (voice: VoiceModel, first: number, last: number) => VoiceModel,
+): SongModel {
+  const range = normalizeRange(selection);
+  const { trackIndex, voiceIndex, startBarIndex, endBarIndex } = range;
+  return updateTrack(model, trackIndex, (track) =>
+    mapList(track, "bars", (bar, barIndex) => {
+      const voice = bar.voices[voiceIndex];
+      if (!voice || barIndex < startBarIndex || barIndex > endBarIndex) return bar;
+      const first = barIndex === startBarIndex ? range.startBeatIndex : 0;
+      const last = barIndex === endBarIndex ? range.endBeatIndex : voice.beats.length - 1;
+      const changed = change(voice, first, last);
+      return changed === voice ? bar : { ...bar, voices: replaceAt(bar.voices, voiceIndex, changed) };
+    }),
+  );
+}
+
+/**
+ * Changes every beat of the selection; a collapsed selection is a range of one beat.
+ * `change` returns the very same beat where it has nothing to do. Null when no beat changed.
+ */
+export function forEachBeatInRange(
+  state: EditState,
+  label: EditLabel,
+  change: (beat: BeatModel) => BeatModel,
+): CommandResult | null {
+  const changed = updateVoicesInRange(state, (voice, first, last) =>
+    mapList(voice, "beats", (beat, index) => {
+      const after = index < first || index > last ? beat : change(beat);
+      return after === beat ? beat : invalidateBeamDirection(beat, after);
+    }),
+  );
+  return editResult(state, changed, label);
+}
+
+/** Changes the beat under the cursor only, whatever the selection covers. Null when that changes nothing. */
+export function changeFocusedBeat(
+  state: EditState,
+  label: EditLabel,
+  change: (beat: BeatModel) => BeatModel,
+): CommandResult | null {
+  return editResult(state, updateBeat(state.model, state.selection.focus, change), label);
+}
+
+/** Gives every beat of the selection the value, or removes the field when it is null. */
+export function setOnBeats<Field extends keyof BeatModel>(
+  state: EditState,
+  field: Field,
+  value: NonNullable<BeatModel[Field]> | null,
+  label: EditLabel,
+): CommandResult | null {
+  return forEachBeatInRange(state, label, (beat) => withField(beat, field, value));
+}
+
+/** Removes the value from every beat of the selection when all have it; else gives it to those that lack it. */
+export function toggleOnBeats<Field extends keyof BeatModel>(
+  state: EditState,
+  field: Field,
+  value: NonNullable<BeatModel[Field]>,
+  label: EditLabel,
+): CommandResult | null {
+  const allHaveIt = beatsInRange(state.model, state.selection).every(
+    (address) => getBeat(state.model, address)?.[field] === value,
+  );
+  return setOnBeats(state, field, allHaveIt ? null : value, label);
+}
+
+/**
+ * The notes that a note edit acts on. A range: every note in it. A mere cursor: the note on its string,
+ * or all notes of the beat on tracks without strings; none on a grace note.
+ */
+export function collectTargetNotes({ model, selection }: EditState): readonly NoteModel[] {
+  const { focus } = selection;
+  if (!isCollapsed(selection)) {
+    return beatsInRange(model, selection).flatMap((address) => getBeat(model, address)?.notes ?? []);
+  }
+  if (focus.isGrace) return [];
+  const track = model.tracks[focus.trackIndex];
+  const notes = getBeat(model, focus)?.notes ?? [];
+  return track && isStringsTrack(track) ? notes.filter((note) => note.string === focus.string) : notes;
+}
+
+/** Those of `collectTargetNotes` that lie on a string. */
+export const collectStringNoteTargets = (state: EditState): readonly NoteModel[] =>
+  collectTargetNotes(state).filter(isStringNote);
+
+/** Those of `collectTargetNotes` that have a pitch: all but drums. */
+export const collectPitchTargets = (state: EditState): readonly NoteModel[] =>
+  collectTargetNotes(state).filter((note) => !isPercussionNote(note));
+
+/** `collectTargetNotes` for panels, which show the state of the notes that the next edit changes. */
+export const selectionNoteTargets = (model: SongModel, selection: Selection): readonly NoteModel[] =>
+  collectTargetNotes({ model, selection });
+
+/**
+ * Changes those notes of the selection that are among the targets; `change` returns the very same note
+ * where it has nothing to do. Null when none changed.
+ */
+export function applyToNotes(
+  state: EditState,
+  targets: readonly NoteModel[],
+  label: EditLabel,
+  change: (note: NoteModel) => NoteModel,
+): CommandResult | null {
+  const isTarget = new Set(targets);
+  return forEachBeatInRange(state, label, (beat) =>
+    mapList(beat, "notes", (note) => (isTarget.has(note) ? change(note) : note)),
+  );
+}
+
+/** Gives every target the value, or removes the field when it is null. */
+export function setOnNotes<Field extends keyof NoteModel>(
+  state: EditState,
+  targets: readonly NoteModel[],
+  field: Field,
+  value: NonNullable<NoteModel[Field]> | null,
+  label: EditLabel,
+): CommandResult | null {
+  return applyToNotes(state, targets, label, (note) => withField(note, field, value));
+}
+
+/** Removes the value from every target when all have it; else gives it to those that lack it. */
+export function toggleOnNotes<Field extends keyof NoteModel>(
+  state: EditState,
+  targets: readonly NoteModel[],
+  field: Field,
+  value: NonNullable<NoteModel[Field]>,
+  label: EditLabel,
+): CommandResult | null {
+  const allHaveIt = targets.every((note) => note[field] === value);
+  return setOnNotes(state, targets, field, allHaveIt ? null : value, label);
+}
+
+/** A grace step of the beat at the position. */
+export const graceAt = (position: CursorPosition, step: number): CursorPosition => ({
+  ...toMainBeat(position),
+  isGrace: true,
+  ...(step > 0 && { graceIndex: step }),
+});
+
+/** How many ticks each bar holds. Bars past the end of the song go on in its last time signature. */
+export function createCapacityResolver(song: SongModel): (barIndex: number) => number {
+  const signatures = resolveTimeSignatures(song.masterBars);
+  return (barIndex) => barCapacityTicks(signatures[barIndex] ?? signatures.at(-1) ?? DEFAULT_TIME_SIGNATURE);
+}
+
+/** The song with so many bars in all its tracks. What a track lacks is filled with rests. */
+export function lengthenSong(song: SongModel, barCount: number): SongModel {
+  const added = Array.from({ length: barCount - song.masterBars.length }, createEmptyMasterBar);
+  if (added.length === 0) return song;
+  const capacityOf = createCapacityResolver(song);
+  const lengthened = (track: TrackModel): TrackModel => {
+    const last = track.bars.at(-1);
+    const missing = Array.from({ length: barCount - track.bars.length }, (_, index) =>
+      createFollowingBar(last, capacityOf(track.bars.length + index)),
+    );
+    return missing.length > 0 ? { ...track, bars: [...track.bars, ...missing] } : track;
+  };
+  return { ...song, masterBars: [...song.masterBars, ...added], tracks: song.tracks.map(lengthened) };
+}
+
+/** Changes the bar under the cursor as all tracks share it. Null when that changes nothing. */
+export function changeFocusedMasterBar(
+  state: EditState,
+  label: EditLabel,
+  change: (masterBar: MasterBarModel) => MasterBarModel,
+): CommandResult | null {
+  const focused = masterBarAtFocus(state);
+  return focused && masterBarResult(state, focused.barIndex, change(focused.masterBar), label);
+}
+
+/** The command that sets one field of the bar under the cursor, or removes it when the value is null. */
+export const setMasterBarField =
+  <Field extends keyof MasterBarModel>(
+    field: Field,
+    value: MasterBarModel[Field] | null,
+    label: EditLabel,
+  ): EditCommand =>
+  (state) =>
+    changeFocusedMasterBar(state, label, (masterBar) => withField(masterBar, field, value));

@@ -1,0 +1,269 @@
+import {
+  type BarModel,
+  type BeatAddress,
+  type BeatModel,
+  beatsInRange,
+  type EditCommand,
+  type EditState,
+  type GraceNoteModel,
+  getBeat,
+  graceStepsOf,
+  isCollapsed,
+  isPitchedNote,
+  isStringNote,
+  mapList,
+  type NoteModel,
+  noteIdentityKey,
+  type SongModel,
+  updateBeat,
+} from "@quavrelle/model";
+import { applyToNotes, collectTargetNotes, withField } from "./steps.ts";
+
+/** A note in one voice of a track. */
+interface TieEnd {
+  readonly beat: BeatModel;
+  readonly note: NoteModel | GraceNoteModel;
+}
+
+interface PlaceInTrack {
+  readonly barIndex: number;
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
+}
+
+/** How many bars back a tie finds its other end; playback looks no further either. */
+const TIE_REACH_BARS = 3;
+
+const beatAt = (
+  bars: readonly BarModel[],
+  { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
+): BeatModel | undefined => bars[barIndex]?.voices[voiceIndex]?.beats[beatIndex];
+
+/** The beats of the voice before the place, the nearest first, as far as a tie can reach. */
+function* beatsBefore(bars: readonly BarModel[], { barIndex, voiceIndex, beatIndex }: PlaceInTrack) {
+  for (let bar = barIndex; bar >= Math.max(0, barIndex - TIE_REACH_BARS); bar -= 1) {
+    const beats = bars[bar]?.voices[voiceIndex]?.beats ?? [];
+    const last = bar === barIndex ? beatIndex - 1 : beats.length - 1;
+    for (let beat = last; beat >= 0; beat -= 1) yield beats[beat]!;
+  }
+}
+
+/**
+ * What a tie of the note would continue: the last note on its string, of its pitch or drum. That may be a grace note
+ * of its own beat, which is mostly bent then; one that sounds something else is only passed.
+ */
+function tieSource(bars: readonly BarModel[], place: PlaceInTrack, note: NoteModel): TieEnd | undefined {
+  const identity = noteIdentityKey(note);
+  const own = beatAt(bars, place);
+  const grace = graceStepsOf(own?.grace)
+    .flat()
+    .findLast((other) => noteIdentityKey(other) === identity);
+  if (own && grace && withSoundOf(note, grace) === note) return { beat: own, note: grace };
+  for (const beat of beatsBefore(bars, place)) {
+    const source = beat.notes.find((other) => noteIdentityKey(other) === identity);
+    if (source) return { beat, note: source };
+  }
+  return undefined;
+}
+
+/** The last beat with notes before the place. */
+function soundingBeatBefore(bars: readonly BarModel[], place: PlaceInTrack): BeatModel | undefined {
+  for (const beat of beatsBefore(bars, place)) if (beat.notes.length > 0) return beat;
+  return undefined;
+}
+
+/** The note with the fret or pitch of the other, and its own techniques; the very same when they agree. */
+function withSoundOf(note: NoteModel, { fret, octave, tone }: NoteModel): NoteModel {
+  if (isStringNote(note) && fret !== undefined) return note.fret === fret ? note : { ...note, fret };
+  if (!isPitchedNote(note) || octave === undefined || tone === undefined) return note;
+  return note.octave === octave && note.tone === tone ? note : { ...note, octave, tone };
+}
+
+/**
+ * Keeps ties true after an edit. A tied note goes with the note that it continues when that got another fret or
+ * pitch. It is struck again when that note is gone, and when it got another fret itself. The very same song when
+ * all ties hold.
+ */
+export function keepTies(before: SongModel, after: SongModel): SongModel {
+  if (before.tracks === after.tracks) return after;
+  return after.tracks.reduce((song, track, trackIndex) => {
+    const old = before.tracks[trackIndex];
+    return old && !before.tracks.includes(track) ? keepTiesOfTrack(song, trackIndex, old.bars) : song;
+  }, after);
+}
+
+/** Goes through the edited bars, and through those behind them that ties reach. */
+function keepTiesOfTrack(edited: SongModel, trackIndex: number, old: readonly BarModel[]): SongModel {
+  let song = edited;
+  const change = changeBetween(old, edited.tracks[trackIndex]!.bars);
+  let end = change.end + TIE_REACH_BARS;
+  for (let barIndex = change.start; barIndex < end; barIndex += 1) {
+    for (const [voiceIndex, { beats }] of song.tracks[trackIndex]!.bars[barIndex]?.voices.entries() ?? []) {
+      for (const [beatIndex, beat] of beats.entries()) {
+        if (!beat.notes.some((note) => note.tiedToPrevious)) continue;
+        const place = { barIndex, voiceIndex, beatIndex };
+        const { bars } = song.tracks[trackIndex]!;
+        const kept = mapList(beat, "notes", (note) =>
+          note.tiedToPrevious ? heldOrStruck(note, beat, place, bars, change) : note,
+        );
+        if (kept === beat) continue;
+        const address = { trackIndex, ...place };
+        song = updateBeat(song, address, () => kept);
+        change.gone.add(beat);
+        change.arrived.add(getBeat(song, address)!);
+        end = Math.max(end, barIndex + TIE_REACH_BARS + 1);
+      }
+    }
+  }
+  return song;
+}
+
+/** What an edit did to the bars of a track. */
+interface Change {
+  readonly old: readonly BarModel[];
+  /** The edited bars as they are now; none when they are equal. */
+  readonly start: number;
+  readonly end: number;
+  readonly gone: Set<BeatModel>;
+  readonly arrived: Set<BeatModel>;
+  /** Where a beat stood before; undefined for those that arrived. */
+  oldPlaceOf(beat: BeatModel, place: PlaceInTrack): PlaceInTrack | undefined;
+}
+
+function changeBetween(old: readonly BarModel[], bars: readonly BarModel[]): Change {
+  const shorter = Math.min(old.length, bars.length);
+  let start = 0;
+  while (start < shorter && old[start] === bars[start]) start += 1;
+  let kept = 0;
+  while (kept < shorter - start && old.at(-1 - kept) === bars.at(-1 - kept)) kept += 1;
+  const end = bars.length - kept;
+
+  const before = placesOf(old, start, old.length - kept);
+  const now = placesOf(bars, start, end);
+  return {
+    old,
+    start,
+    end,
+    gone: new Set([...before.keys()].filter((beat) => !now.has(beat))),
+    arrived: new Set([...now.keys()].filter((beat) => !before.has(beat))),
+    oldPlaceOf: (beat, place) =>
+      place.barIndex < end
+        ? before.get(beat)
+        : { ...place, barIndex: place.barIndex + old.length - bars.length },
+  };
+}
+
+function placesOf(
+  bars: readonly BarModel[],
+  start: number,
+  end: number,
+): ReadonlyMap<BeatModel, PlaceInTrack> {
+  const places = new Map<BeatModel, PlaceInTrack>();
+  for (let barIndex = start; barIndex < end; barIndex += 1) {
+    for (const [voiceIndex, { beats }] of bars[barIndex]!.voices.entries()) {
+      for (const [beatIndex, beat] of beats.entries()) places.set(beat, { barIndex, voiceIndex, beatIndex });
+    }
+  }
+  return places;
+}
+
+/** The tied note as it goes on after the edit, or as a note of its own. */
+function heldOrStruck(
+  note: NoteModel,
+  beat: BeatModel,
+  place: PlaceInTrack,
+  bars: readonly BarModel[],
+  { old, gone, arrived, oldPlaceOf }: Change,
+): NoteModel {
+  const struck = withField(note, "tiedToPrevious", null);
+  const source = tieSource(bars, place, note);
+  const oldPlace = oldPlaceOf(beat, place);
+  if (!oldPlace) {
+    // The note itself was edited. A fret typed on it makes it a note of its own.
+    const oldNote = beatAt(old, place)?.notes.find(
+      (other) => noteIdentityKey(other) === noteIdentityKey(note),
+    );
+    const held = source && withSoundOf(note, source.note);
+    if (held === note) return note;
+    const wasHeld = oldNote?.tiedToPrevious && withSoundOf(note, oldNote) === note;
+    // What held on to a grace note doesn't look for another note when that is gone.
+    const heldGrace = oldNote && tieSource(old, place, oldNote)?.beat === beatAt(old, place);
+    return held && wasHeld && !heldGrace ? held : struck;
+  }
+  const oldSource = tieSource(old, oldPlace, note);
+  // Imported songs may hold ties that lead nowhere.
+  if (!oldSource || source?.beat === oldSource.beat) return note;
+  const isSourceNew = source !== undefined && arrived.has(source.beat);
+  if (!gone.has(oldSource.beat))
+    return isSourceNew && withSoundOf(note, source.note) === note ? note : struck;
+  const successor = isSourceNew
+    ? source.note
+    : repitched(oldSource, soundingBeatBefore(bars, place), arrived);
+  return successor ? withSoundOf(note, successor) : struck;
+}
+
+/** What became of a key that an edit replaced by another one in its beat. */
+function repitched(
+  { beat, note }: { readonly beat: BeatModel; readonly note: NoteModel },
+  now: BeatModel | undefined,
+  arrived: ReadonlySet<BeatModel>,
+): NoteModel | undefined {
+  if (!isPitchedNote(note) || !now || !arrived.has(now) || now.notes.length !== beat.notes.length)
+    return undefined;
+  return now.notes[beat.notes.indexOf(note)];
+}
+
+/**
+ * Ties the selected notes to what sounds before them, or unties them when all are tied that can be. The note under
+ * a mere cursor takes over the fret or pitch that it goes on with; in a range only repeated notes are tied.
+ */
+export const toggleTie = (): EditCommand => (state) => {
+  const tied = tiedNotes(state);
+  const isOn = [...tied.keys()].some((note) => !note.tiedToPrevious);
+  return setTies(state, tied, isOn);
+};
+
+/** Ties the selected notes, or unties them, whatever they were. */
+export const setTie =
+  (on: boolean): EditCommand =>
+  (state) =>
+    setTies(state, tiedNotes(state), on);
+
+const setTies = (state: EditState, tied: ReadonlyMap<NoteModel, NoteModel>, on: boolean) =>
+  applyToNotes(state, [...tied.keys()], "command.tie", (note) =>
+    on ? tied.get(note)! : withField(note, "tiedToPrevious", null),
+  );
+
+/** The selected notes that are tied or can be, each with what it is when it is tied. */
+function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
+  const { model, selection } = state;
+  const targets = new Set(collectTargetNotes(state));
+  const tied = new Map<NoteModel, NoteModel>();
+  for (const address of beatsInRange(model, selection)) {
+    for (const note of getBeat(model, address)?.notes ?? []) {
+      if (!targets.has(note)) continue;
+      const sound = note.tiedToPrevious ? note : soundToGoOn(state, address, note);
+      if (sound) tied.set(note, withField(sound, "tiedToPrevious", true));
+    }
+  }
+  return tied;
+}
+
+/** The note as it sounds when it goes on with the one before; undefined when there is none to go on with. */
+function soundToGoOn(
+  { model, selection }: EditState,
+  address: BeatAddress,
+  note: NoteModel,
+): NoteModel | undefined {
+  const { bars } = model.tracks[address.trackIndex]!;
+  const source = tieSource(bars, address, note)?.note ?? loneNoteBefore(bars, address, note);
+  const sound = source && withSoundOf(note, source);
+  return sound === note || isCollapsed(selection) ? sound : undefined;
+}
+
+/** A single key after another single one can only be meant to hold that. */
+function loneNoteBefore(...[bars, address, note]: Parameters<typeof tieSource>): NoteModel | undefined {
+  const own = bars[address.barIndex]!.voices[address.voiceIndex]!.beats[address.beatIndex]!;
+  const notes = soundingBeatBefore(bars, address)?.notes ?? [];
+  return isPitchedNote(note) && own.notes.length === 1 && notes.length === 1 ? notes[0] : undefined;
+}

@@ -1,2 +1,0 @@
-export { keepTies } from "./keep-ties.ts";
-export { setTie, toggleTie } from "./toggle-tie.ts";

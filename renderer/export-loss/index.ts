@@ -1,1 +1,0 @@
-export { diffExportLoss } from "./diff-export-loss.ts";

@@ -1,0 +1,194 @@
+import type { EditCommand } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { documentKeyForPath, scoreStore } from "../editing/index.ts";
+import { retitle } from "../editing/testing/edited.ts";
+import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
+import {
+  autosaveSettled,
+  discardAutosave,
+  discardRecoveries,
+  flushAutosave,
+  listRecoveries,
+  restoreNewestRecovery,
+  startAutosave,
+} from "./autosave.ts";
+import { saveBeforeClosing, saveOpenDocument } from "./save.ts";
+
+const setTempo =
+  (tempoBpm: number): EditCommand =>
+  ({ model, selection }) => ({ model: { ...model, tempoBpm }, selection, label: "command.tempoChange" });
+
+const A = "/a.quavrelle";
+const B = "/b.quavrelle";
+const keyA = documentKeyForPath(A);
+const keyB = documentKeyForPath(B);
+
+let bridge: FakeBridge;
+let stop: () => void;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal("window", new EventTarget());
+  bridge = installFakeBridge();
+  await listRecoveries();
+  scoreStore.replaceDocument(song("w"), { filePath: A });
+  stop = startAutosave();
+});
+afterEach(async () => {
+  stop();
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+});
+
+const tick = () => vi.advanceTimersByTimeAsync(30_000);
+
+test("unsaved changes are written once, and cleared by a save", async () => {
+  await tick();
+  expect(bridge.autosaveWrites).toEqual([]);
+  scoreStore.apply(retitle("1"));
+  await tick();
+  await tick();
+  expect(bridge.autosaveWrites).toEqual([keyA]);
+  window.dispatchEvent(new Event("blur"));
+  scoreStore.apply(retitle("2"));
+  window.dispatchEvent(new Event("pagehide"));
+  await autosaveSettled();
+  expect(bridge.autosaveWrites).toEqual([keyA, keyA]);
+  await saveOpenDocument();
+  await autosaveSettled();
+  expect([...bridge.autosaves.keys()]).toEqual([]);
+});
+
+test("a song with errors is skipped with one line, and written again once repaired", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  scoreStore.apply(setTempo(-1));
+  await tick();
+  await tick();
+  expect(warn.mock.calls).toEqual([[expect.stringMatching(/^\[autosave\] skipped: the song has errors/)]]);
+  expect(bridge.autosaveWrites).toEqual([]);
+  scoreStore.apply(setTempo(90));
+  await tick();
+  expect(bridge.autosaveWrites).toEqual([keyA]);
+  warn.mockRestore();
+});
+
+test.each([
+  ["saved again", () => saveOpenDocument()],
+  ["autosaved under the new name", () => tick()],
+])("an edit during Save As leaves no autosave under the old name once it is %s", async (_, settle) => {
+  scoreStore.apply(retitle("1"));
+  await tick();
+  bridge.chosenPath = B;
+  const disk = bridge.hold();
+  const save = saveOpenDocument({ saveAs: true });
+  await vi.advanceTimersByTimeAsync(1);
+  scoreStore.apply(retitle("2"));
+  disk.release();
+  await save;
+  expect(scoreStore.getState()).toMatchObject({ filePath: B, dirty: true });
+  expect(bridge.autosaves.has(keyA)).toBe(true);
+  await settle();
+  await autosaveSettled();
+  expect(bridge.autosaves.has(keyA)).toBe(false);
+  expect(bridge.autosaves.has(keyB)).toBe(scoreStore.getState().dirty);
+});
+
+test("closing after a save waits until the autosave is cleared", async () => {
+  scoreStore.apply(retitle("1"));
+  const disk = bridge.hold();
+  await tick();
+  const closing = saveBeforeClosing(async () => (await saveOpenDocument()) !== null);
+  disk.release();
+  expect(await closing).toBe(true);
+  expect([...bridge.autosaves.keys()]).toEqual([]);
+});
+
+test("an edit that lands while closing waits for the autosave is saved too", async () => {
+  scoreStore.apply(retitle("1"));
+  await tick();
+  vi.spyOn(globalThis.quavrelle!.autosave, "clear").mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    scoreStore.apply(retitle("late"));
+  });
+  const closing = saveBeforeClosing(async () => (await saveOpenDocument()) !== null);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(await closing).toBe(true);
+  expect(bridge.files.get(A)).toContain("late");
+});
+
+test("replacing a document keeps its autosave when it had changes; discarding removes it for good", async () => {
+  scoreStore.apply(retitle("1"));
+  await flushAutosave();
+  scoreStore.replaceDocument(song("w"), { filePath: B });
+  await autosaveSettled();
+  expect([...bridge.autosaves.keys()]).toEqual([keyA]);
+
+  scoreStore.apply(retitle("2"));
+  await flushAutosave();
+  await discardAutosave(keyB);
+  await tick();
+  expect(bridge.autosaves.has(keyB)).toBe(false);
+  scoreStore.apply(retitle("3"));
+  await tick();
+  expect(bridge.autosaves.has(keyB)).toBe(true);
+});
+
+test("after a crash the song in memory is still written, and a dead disk holds nobody up", async () => {
+  stop();
+  scoreStore.apply(retitle("last words"));
+  await flushAutosave();
+  expect(bridge.autosaves.get(keyA)).toContain("last words");
+
+  scoreStore.apply(retitle("more"));
+  const disk = bridge.hold();
+  const flush = flushAutosave();
+  await vi.advanceTimersByTimeAsync(2000);
+  await flush;
+  disk.release();
+});
+
+test("unsaved work of a crash survives when its file is opened and saved before the user answers", async () => {
+  scoreStore.apply(retitle("unsaved work"));
+  await flushAutosave();
+  bridge.files.set(A, "");
+  scoreStore.replaceDocument(song("w"), { filePath: B });
+  expect(await listRecoveries()).toMatchObject([{ key: keyA }]);
+
+  scoreStore.replaceDocument(song("w"), { filePath: A });
+  scoreStore.apply(retitle("opened again"));
+  await tick();
+  await saveOpenDocument();
+  await autosaveSettled();
+
+  const restored = await restoreNewestRecovery();
+  expect(restored).toEqual({ key: expect.stringMatching(/^u/), filePath: null });
+  expect(scoreStore.getState()).toMatchObject({ dirty: true, documentKey: restored?.key });
+  expect(scoreStore.getState().model.title).toBe("unsaved work");
+});
+
+test("a recovery takes the path of its file, and discarded ones are gone", async () => {
+  for (const path of [A, B]) {
+    scoreStore.replaceDocument(song("w"), { filePath: path });
+    scoreStore.apply(retitle(path));
+    await flushAutosave();
+    bridge.files.set(path, "");
+  }
+  scoreStore.replaceDocument(song("w"));
+  await listRecoveries();
+  expect(await restoreNewestRecovery()).toEqual({ key: keyB, filePath: B });
+  await discardRecoveries();
+  expect([...bridge.autosaves.keys()]).toEqual([keyB]);
+  expect(await restoreNewestRecovery()).toBeNull();
+});
+
+test("a damaged recovery doesn't keep the older ones back", async () => {
+  scoreStore.apply(retitle("sound"));
+  await flushAutosave();
+  bridge.autosaves.set("damaged", "{");
+  scoreStore.replaceDocument(song("w"));
+  expect(await listRecoveries()).toHaveLength(2);
+  expect(await restoreNewestRecovery()).toMatchObject({ key: keyA, failure: expect.any(Error) });
+  expect(scoreStore.getState().model.title).toBe("sound");
+  await expect(restoreNewestRecovery()).rejects.toThrow(/JSON/);
+});

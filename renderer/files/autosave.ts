@@ -1,0 +1,344 @@
+import { type AutosaveEntry, getIpcClient } from "@quavrelle/bridge";
+import type { SongModel } from "@quavrelle/model";
+import {
+  documentKeyForPath,
+  documentViewStore,
+  newDocumentKey,
+  type ScoreFields,
+  scoreStore,
+} from "../editing/index.ts";
+import { reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
+import { deserializeQuavrelle, nativeFileText, repairWarnings, UnsavableDocumentError } from "./documents.ts";
+
+/** The last request for each key: a key's requests run one after another, whatever becomes of them. */
+const lastRequests = new Map<string, Promise<unknown>>();
+
+function inOrder<Result>(key: string, request: () => Promise<Result>): Promise<Result> {
+  const result = (lastRequests.get(key) ?? Promise.resolve()).then(request);
+  const settled = result
+    .catch(() => {})
+    .then(() => {
+      if (lastRequests.get(key) === settled) lastRequests.delete(key);
+    });
+  lastRequests.set(key, settled);
+  return result;
+}
+
+const writeAutosave = (key: string, json: string): Promise<void> =>
+  inOrder(key, async () => {
+    await keepRecoveryAside(key);
+    await getIpcClient().autosave.write({ key, json });
+  });
+
+const clearAutosave = (key: string): Promise<void> =>
+  inOrder(key, async () => {
+    await keepRecoveryAside(key);
+    await getIpcClient().autosave.clear(key);
+  });
+
+/** How long anybody waits for the disk before the window goes. */
+const PATIENCE_MS = 2000;
+
+/** Settles when all autosave requests are done, at the latest after two seconds. Never fails. */
+export async function autosaveSettled(): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isOver = false;
+  const patience = new Promise<void>((resolve) => {
+    timer = setTimeout(() => {
+      isOver = true;
+      resolve();
+    }, PATIENCE_MS);
+  });
+  while (lastRequests.size > 0 && !isOver) await Promise.race([Promise.all(lastRequests.values()), patience]);
+  clearTimeout(timer);
+}
+
+export interface Recovery {
+  key: string;
+  readonly savedAt: string;
+}
+
+/** The autosaves of earlier runs that the user has neither restored nor discarded. */
+let recoveries: readonly Recovery[] = [];
+let listing: Promise<unknown> = Promise.resolve();
+
+/**
+ * Lists the unsaved work that a crash left behind. Until it is restored or discarded it is safe: a document
+ * with the same key (the same file, opened again) doesn't write over it.
+ */
+export function listRecoveries(): Promise<readonly AutosaveEntry[]> {
+  const entries = getIpcClient().autosave.list();
+  listing = entries.then(
+    (listed) => {
+      recoveries = listed.map((entry) => ({ ...entry }));
+    },
+    () => {},
+  );
+  return entries;
+}
+
+/** Moves a recovery to a key of its own before anything happens under its key. */
+async function keepRecoveryAside(key: string): Promise<void> {
+  await listing;
+  const recovery = recoveries.find((entry) => entry.key === key);
+  if (!recovery) return;
+  const { autosave } = getIpcClient();
+  const json = await autosave.read(key);
+  const ownKey = newDocumentKey();
+  if (json !== null) await autosave.write({ key: ownKey, json });
+  recovery.key = ownKey;
+}
+
+/** What still waits of the recoveries that `listRecoveries` found. */
+const recoveriesNewestFirst = (): readonly Recovery[] =>
+  [...recoveries].sort((a, b) => (a.savedAt < b.savedAt ? 1 : -1));
+
+/** What a crash left behind of the changes to this file, if anything. */
+async function recoveryOfFile(path: string): Promise<Recovery | undefined> {
+  await listing;
+  return recoveries.find(({ key }) => key === documentKeyForPath(path));
+}
+
+/** Reads a recovery. Its key is told with it: it may be moved to another while this waits for its turn. */
+async function readRecovery(recovery: Recovery): Promise<{ readonly key: string; readonly json: string }> {
+  const json = await inOrder(recovery.key, () => getIpcClient().autosave.read(recovery.key));
+  if (json === null) throw new Error("autosave file not found");
+  return { key: recovery.key, json };
+}
+
+/** The open document takes the recovery over: from now on it writes and clears it like any autosave. */
+function adoptRecovery(key: string): void {
+  recoveries = recoveries.filter((entry) => entry.key !== key);
+}
+
+/** Removes all recoveries, one after the other; those that can't be removed are logged. */
+export async function discardRecoveries(): Promise<void> {
+  const discarded = recoveries;
+  recoveries = [];
+  for (const { key } of discarded) {
+    try {
+      await clearAutosave(key);
+    } catch (error) {
+      console.error("[autosave] failed to clear entry:", error);
+    }
+  }
+}
+
+/** The song that needs no writing under its key: written, on its way, discarded, or impossible to write. */
+let settled: { readonly song: SongModel; readonly key: string } | null = null;
+const writtenKeys = new Set<string>();
+/** Keys that the open document had before it was saved under another name, while it has unsaved changes. */
+let formerKeys = new Set<string>();
+
+/** The last song that could not be written. */
+let unkept: SongModel | null = null;
+let tellFailure: (error: unknown) => void = () => {};
+/** The last write failed, and somebody has been told. */
+let isFailing = false;
+
+/** After these the page may not run again. */
+const LAST_MOMENTS = ["blur", "pagehide"];
+
+/**
+ * Starts writing unsaved changes every few seconds and when the window loses focus or ends, and removing
+ * what a save made needless. Gives the function that stops it; requests on their way still finish. `onFailure` hears
+ * of the first write that fails after one that didn't.
+ */
+export function startAutosave(onFailure: (error: unknown) => void = () => {}): () => void {
+  tellFailure = onFailure;
+  settled = null;
+  formerKeys = new Set();
+  const startTimer = () =>
+    setInterval(writeIfDirty, uiSettingsStore.getState().autosaveIntervalSeconds * 1000);
+  let timer = startTimer();
+  const stopFollowingSettings = uiSettingsStore.subscribe((state, previous) => {
+    if (state.autosaveIntervalSeconds === previous.autosaveIntervalSeconds) return;
+    clearInterval(timer);
+    timer = startTimer();
+  });
+  const stopFollowingScore = scoreStore.subscribe(followDocument);
+  for (const moment of LAST_MOMENTS) window.addEventListener(moment, writeIfDirty);
+  return () => {
+    clearInterval(timer);
+    stopFollowingSettings();
+    stopFollowingScore();
+    for (const moment of LAST_MOMENTS) window.removeEventListener(moment, writeIfDirty);
+  };
+}
+
+/**
+ * Writes the open document's unsaved changes now, whether or not autosave runs. Settles when they are on
+ * disk, at the latest after two seconds; never fails. Gives whether the document may go: false when it has changes that
+ * could not be written.
+ */
+export async function flushAutosave(): Promise<boolean> {
+  writeIfDirty();
+  await autosaveSettled();
+  const { model, dirty } = scoreStore.getState();
+  return !dirty || model !== unkept;
+}
+
+/** Removes a document's autosave: the user gave its changes up. They are not written again. */
+export async function discardAutosave(key: string): Promise<void> {
+  const { model, documentKey } = scoreStore.getState();
+  writtenKeys.delete(key);
+  if (key === documentKey) {
+    settled = { song: model, key };
+    for (const former of formerKeys) clearKey(former);
+    formerKeys = new Set();
+  }
+  await clearAutosave(key);
+}
+
+function writeIfDirty(): void {
+  const { model: song, dirty, documentKey: key } = scoreStore.getState();
+  if (!dirty || (settled?.song === song && settled.key === key)) return;
+  const writing = { song, key };
+  settled = writing;
+  const failed = (error: unknown) => {
+    unkept = song;
+    if (error instanceof UnsavableDocumentError) return console.warn(`[autosave] skipped: ${error.message}`);
+    console.error("[autosave] failed to write:", error);
+    if (!isFailing) tellFailure(error);
+    isFailing = true;
+    if (settled === writing) settled = null;
+  };
+  let json: string;
+  try {
+    json = nativeFileText(song, documentViewStore.snapshot());
+  } catch (error) {
+    failed(error);
+    return;
+  }
+  writtenKeys.add(key);
+  // Left under the old name, the changes would one day be restored over the original file.
+  const outdated = [...formerKeys];
+  writeAutosave(key, json).then(() => {
+    isFailing = false;
+    unkept = null;
+    for (const former of outdated) {
+      formerKeys.delete(former);
+      if (former !== scoreStore.getState().documentKey) clearKey(former);
+    }
+  }, failed);
+}
+
+function followDocument(state: ScoreFields, previous: ScoreFields): void {
+  if (state.model !== previous.model) settled = null;
+  const isSameDocument = state.documentInstance === previous.documentInstance;
+  const isRenamed = state.documentKey !== previous.documentKey;
+  if (isSameDocument && previous.dirty && !state.dirty) {
+    for (const key of new Set([previous.documentKey, ...formerKeys])) clearKey(key);
+    formerKeys.clear();
+  } else if (isSameDocument && isRenamed && state.dirty) {
+    formerKeys.add(previous.documentKey);
+    formerKeys.delete(state.documentKey);
+  } else if (isRenamed && !previous.dirty && writtenKeys.has(previous.documentKey)) {
+    clearKey(previous.documentKey);
+  }
+  if (!isSameDocument) formerKeys = new Set();
+}
+
+function clearKey(key: string): void {
+  writtenKeys.delete(key);
+  if (settled?.key === key) settled = null;
+  clearAutosave(key).catch((error) => console.error("[autosave] failed to clear:", error));
+}
+
+interface RestoredDocument {
+  readonly key: string;
+  readonly filePath: string | null;
+  /** Why newer work than this could not be restored; undefined when this is the newest. */
+  readonly failure?: unknown;
+}
+
+/**
+ * Opens the newest unsaved work that `listRecoveries` found and that can be read, with its unsaved changes
+ * and the path of its file when the recent files name it. Null when there is none. Fails with a message for
+ * the user when nothing can be read.
+ */
+export async function restoreNewestRecovery(): Promise<RestoredDocument | null> {
+  const failures: unknown[] = [];
+  for (const recovery of recoveriesNewestFirst()) {
+    try {
+      const restored = await restoreOneRecovery(recovery);
+      return failures.length > 0 ? { ...restored, failure: failures[0] } : restored;
+    } catch (error) {
+      failures.push(error);
+    }
+  }
+  if (failures.length > 0) throw failures[0];
+  return null;
+}
+
+/** Opens the work as `restoreNewestRecovery` does. */
+async function restoreOneRecovery(recovery: Recovery): Promise<RestoredDocument> {
+  const { key, json } = await readRecovery(recovery);
+  const { song, repairs, view } = deserializeQuavrelle(json);
+  const recentFiles = await getIpcClient()
+    .recent.list()
+    .catch(() => []);
+  const filePath = recentFiles.find(({ path }) => documentKeyForPath(path) === key)?.path ?? null;
+  adoptRecovery(key);
+  scoreStore.replaceDocument(song, {
+    dirty: true,
+    filePath,
+    importWarnings: repairWarnings(repairs),
+    documentKey: key,
+    view,
+  });
+  return { key, filePath };
+}
+
+export const dismissRecoveries = (): void => windowStore.setState({ recoveries: null });
+
+/**
+ * Opens the newest unsaved work that a crash left behind, and says when even newer work is damaged. The start
+ * screen offers the rest when it shows again.
+ */
+export async function restoreRecovery(): Promise<void> {
+  // A double click means one of them.
+  dismissRecoveries();
+  await showRestored(restoreNewestRecovery);
+}
+
+/** Asks whether to go on with the unsaved changes that a crash left behind of the file that was just opened. */
+export async function offerNewerWork(path: string): Promise<void> {
+  const newerWork = await recoveryOfFile(path);
+  if (newerWork) windowStore.setState({ newerWork });
+}
+
+export const keepNewerWorkForLater = (): void => windowStore.setState({ newerWork: null });
+
+/** The answer "Restore" to `offerNewerWork`. */
+export async function restoreNewerWork(): Promise<void> {
+  const { newerWork } = windowStore.getState();
+  keepNewerWorkForLater();
+  if (newerWork) await showRestored(() => restoreOneRecovery(newerWork));
+}
+
+async function showRestored(restore: () => Promise<RestoredDocument | null>): Promise<void> {
+  try {
+    const restored = await restore();
+    if (!restored) return;
+    const others = recoveriesNewestFirst();
+    const recoveries = others.length > 0 ? others : null;
+    windowStore.setState({ error: null, isStartScreen: false, recoveries });
+    console.info(`[autosave] restored ${restored.key}${restored.filePath ? ` of ${restored.filePath}` : ""}`);
+    if (restored.failure) reportRestoreFailure(restored.failure);
+  } catch (error) {
+    reportRestoreFailure(error);
+  }
+}
+
+const reportRestoreFailure = (error: unknown): void =>
+  reportFailure("[autosave] failed to restore:", "app.error.restoreFailed", error);
+
+export async function discardAllRecoveries(): Promise<void> {
+  await discardRecoveries();
+  dismissRecoveries();
+}
+
+/** Keeps unsaved changes on the disk, and says once when that fails: the user had better save. */
+export const keepUnsavedWork = (): (() => void) =>
+  startAutosave((error) => reportFailure("[autosave] work is not kept:", "app.error.saveFailed", error));

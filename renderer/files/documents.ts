@@ -1,0 +1,205 @@
+import { APP_VERSION, type FileFilter, getIpcClient } from "@quavrelle/bridge";
+import {
+  type ConversionWarning,
+  type DocumentView,
+  deserializeSong,
+  formatIssueForLog,
+  NewerFormatVersionError,
+  type OpenedSong,
+  type Repair,
+  repairAndValidate,
+  type SongModel,
+  serializeSong,
+  type ValidationIssue,
+} from "@quavrelle/model";
+import { getTranslator } from "../state/index.ts";
+
+/** What came as a song has errors with which it could be neither drawn nor saved. */
+class UnfitSongError extends Error {
+  override readonly name = "UnfitSongError";
+  readonly issues: readonly ValidationIssue[];
+
+  constructor(issues: readonly ValidationIssue[]) {
+    super(
+      `the song has ${issues.length === 1 ? "an error" : `${issues.length} errors`} and can't be opened: ` +
+        issues.slice(0, 3).map(formatIssueForLog).join(" / "),
+    );
+    this.issues = issues;
+  }
+}
+
+interface AdmittedSong {
+  readonly song: SongModel;
+  /** What had to be repaired. */
+  readonly importWarnings: readonly ConversionWarning[];
+}
+
+/**
+ * The one gate for whatever comes as a song: from files of other programs, samples, AI clients. Takes any value
+ * and gives a song that every room can work with and that can be saved. Fails with `UnfitSongError`.
+ */
+export function admitSong(value: unknown): AdmittedSong {
+  const { song, repairs, errors } = repairAndValidate(value as SongModel);
+  if (errors.length > 0) throw new UnfitSongError(errors);
+  return { song, importWarnings: repairWarnings(repairs) };
+}
+
+/** What repairing a song changed, as warnings for the user. */
+export const repairWarnings = (repairs: readonly Repair[]): readonly ConversionWarning[] =>
+  repairs.map(({ kind, count }) => ({
+    category: "structure",
+    code: `repaired-${kind}`,
+    count,
+    sampleLocations: [],
+  }));
+
+/** The reader and writer of Guitar Pro files. They come with the first such file, not with the window. */
+export async function loadGuitarPro() {
+  const [gp, loss] = await Promise.all([import("@quavrelle/gp"), import("./export-loss.ts")]);
+  return { ...gp, ...loss };
+}
+
+/** Characters that some file system refuses in a name. */
+const UNSAFE_IN_FILE_NAMES = /[/\\:*?"<>|]/g;
+
+/** The song's title as a file name without an extension. */
+export const safeBaseName = (title: string): string =>
+  (title.trim() || getTranslator().t("song.untitled")).replace(UNSAFE_IN_FILE_NAMES, "_");
+
+export const suggestFileName = (title: string): string => `${safeBaseName(title)}.quavrelle`;
+export const suggestGpFileName = (title: string): string => `${safeBaseName(title)}.gp`;
+
+const quavrelleFilter = (): FileFilter => ({ name: "Quavrelle", extensions: ["quavrelle"] });
+const gpFilter = (): FileFilter => ({
+  name: getTranslator().t("file.filter.gpOpen"),
+  extensions: ["gp", "gpx"],
+});
+export const gpExportFilter = (): FileFilter => ({
+  name: getTranslator().t("file.filter.gp"),
+  extensions: ["gp"],
+});
+
+/** What the open dialog offers; the first choice shows every file that can be opened. */
+const openFilters = (): FileFilter[] => [
+  { name: getTranslator().t("file.filter.supported"), extensions: ["quavrelle", "gp", "gpx"] },
+  quavrelleFilter(),
+  gpFilter(),
+];
+
+const isNativePath = (path: string): boolean => path.toLowerCase().endsWith(".quavrelle");
+/** Files of Guitar Pro 3 to 5, which have another format altogether. */
+const isLegacyGpPath = (path: string): boolean => /\.gp[345]$/i.test(path);
+
+/** A document read from a file, not yet shown. */
+export interface OpenedDocument {
+  readonly song: SongModel;
+  /** Where it is saved again; null for imports. */
+  readonly filePath: string | null;
+  readonly sourcePath: string;
+  readonly importWarnings: readonly ConversionWarning[];
+  /** The bytes of a .gp file, which its export writes over. */
+  readonly gpSeed: Uint8Array | null;
+  readonly view: DocumentView | null;
+}
+
+/** Lets the user choose a file and reads it; null when they cancel. */
+export async function openDocumentViaDialog(): Promise<OpenedDocument | null> {
+  const file = await getIpcClient().dialog.openFile({ filters: openFilters() });
+  return file && interpretFileBytes(file.path, file.bytes);
+}
+
+export async function openDocumentFromPath(path: string): Promise<OpenedDocument> {
+  const { bytes } = await getIpcClient().file.read({ path });
+  return interpretFileBytes(path, bytes);
+}
+
+/** Reads a file's content by its ending. Fails with a message for the user. */
+export async function interpretFileBytes(path: string, bytes: Uint8Array): Promise<OpenedDocument> {
+  if (isNativePath(path)) {
+    const { song, warnings, repairs, view } = deserializeQuavrelle(new TextDecoder().decode(bytes));
+    for (const issue of warnings) console.warn("[open]", formatIssueForLog(issue));
+    const importWarnings = repairWarnings(repairs);
+    return { song, filePath: path, sourcePath: path, importWarnings, gpSeed: null, view };
+  }
+  if (isLegacyGpPath(path)) throw new Error(getTranslator().t("app.error.legacyGpUnsupported"));
+
+  const { archive, imported } = await readGuitarPro(bytes);
+  const { song, importWarnings } = admitSong(imported.song);
+  return {
+    song,
+    filePath: null,
+    sourcePath: path,
+    importWarnings: [...imported.warnings, ...importWarnings],
+    gpSeed: archive.format === "gp" ? bytes : null,
+    view: null,
+  };
+}
+
+/** What is wrong with a damaged file helps only its readers' developers: the user gets a message of their own. */
+async function readGuitarPro(bytes: Uint8Array) {
+  const { archiveToModel, readGpArchive } = await loadGuitarPro();
+  try {
+    const archive = await readGpArchive(bytes);
+    return { archive, imported: archiveToModel(archive) };
+  } catch (error) {
+    throw new Error(getTranslator().t("app.error.unreadableGp"), { cause: error });
+  }
+}
+
+/** Reads the native format. A file of a newer program fails with a message in the user's language. */
+export function deserializeQuavrelle(text: string): OpenedSong {
+  try {
+    return deserializeSong(text);
+  } catch (error) {
+    if (!(error instanceof NewerFormatVersionError)) throw error;
+    throw new Error(getTranslator().t("app.error.newerFormatVersion"), { cause: error });
+  }
+}
+
+/** The song has errors with which the saved file could not be opened again. */
+export class UnsavableDocumentError extends Error {
+  override readonly name = "UnsavableDocumentError";
+  readonly code = "unsavable-document";
+  readonly issues: readonly ValidationIssue[];
+
+  constructor(issues: readonly ValidationIssue[]) {
+    const first = issues.slice(0, 3).map(formatIssueForLog).join(" / ");
+    super(`the song has errors that would make the saved file impossible to open: ${first}`);
+    this.issues = issues;
+  }
+}
+
+/** The song as it can be written. Fails with `UnsavableDocumentError`; the song in the store stays as it is. */
+function songForSaving(song: SongModel): SongModel {
+  const { song: repaired, repairs, errors } = repairAndValidate(song);
+  if (errors.length > 0) throw new UnsavableDocumentError(errors);
+  if (repairs.length > 0) console.warn("[save] repaired the song before writing:", repairs);
+  return repaired;
+}
+
+/** The text of the native file. Fails with `UnsavableDocumentError`. */
+export const nativeFileText = (song: SongModel, view: DocumentView): string =>
+  serializeSong(songForSaving(song), { savedAt: new Date(), appVersion: APP_VERSION, view });
+
+/**
+ * Writes the song to the path, or where the user chooses when there is none. Gives the path, or null when
+ * the user cancels. To save the open document use `saveOpenDocument`, which keeps the store in line.
+ */
+export async function saveDocument(
+  song: SongModel,
+  path: string | null,
+  view: DocumentView,
+): Promise<string | null> {
+  const bytes = new TextEncoder().encode(nativeFileText(song, view));
+  const { dialog, file } = getIpcClient();
+  if (path !== null) {
+    // False when the user keeps what another program has written there meanwhile.
+    return (await file.write({ path, bytes })) === false ? null : path;
+  }
+  const saved = await dialog.saveFile({
+    defaultName: suggestFileName(song.title),
+    filters: [quavrelleFilter()],
+    bytes,
+  });
+  return saved?.path ?? null;
+}

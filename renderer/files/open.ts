@@ -1,0 +1,83 @@
+import { recordUsage } from "@quavrelle/bridge";
+import type { TrackPresetId } from "@quavrelle/model";
+import { clearError, detailOf, getTranslator, reportFailure, showError } from "../state/index.ts";
+import { offerNewerWork } from "./autosave.ts";
+import { admitSong, type OpenedDocument, openDocumentFromPath, openDocumentViaDialog } from "./documents.ts";
+import { confirmReplace, nextRequest } from "./save.ts";
+import { addRecentFile, createNewSong, loadRecentFiles, showDocument } from "./show-document.ts";
+
+/*
+ * A file is read first and the question about unsaved changes comes after, so that a file that can't be
+ * read costs nobody an answer.
+ */
+
+/** Lets the user choose the file. */
+export async function openFromDialog(): Promise<void> {
+  clearError();
+  try {
+    const document = await openDocumentViaDialog();
+    if (document) confirmReplace(() => showOpened(document));
+  } catch (error) {
+    console.error("[open] failed to load:", error);
+    showError(detailOf(error));
+  }
+}
+
+/** Opens a recent file, or one that the system hands over. Of several, the one asked for last stays open. */
+export async function openPath(path: string): Promise<void> {
+  clearError();
+  const request = nextRequest();
+  try {
+    const document = await openDocumentFromPath(path);
+    confirmReplace(() => showOpened(document), request);
+  } catch (error) {
+    console.error(`[open] failed to load ${path}:`, error);
+    showError(detailOf(error));
+    void loadRecentFiles();
+  }
+}
+
+/** Opens a sample as a new song. The samples are loaded with the first one that is asked for. */
+export async function openSample(id: string): Promise<void> {
+  clearError();
+  const request = nextRequest();
+  try {
+    const { findSampleScore } = await import("@quavrelle/samples");
+    const sample = findSampleScore(id);
+    if (!sample) {
+      showError(getTranslator().t("app.error.sampleNotFound", { id }));
+      return;
+    }
+    const { song } = admitSong(sample.model);
+    confirmReplace(() => {
+      showDocument(song);
+      recordUsage({ name: "file.open", props: { kind: "sample" } });
+    }, request);
+  } catch (error) {
+    reportFailure("[sample] failed to load the sample score:", "app.error.sampleLoadFailed", error);
+  }
+}
+
+function showOpened(document: OpenedDocument): void {
+  const { song, sourcePath, filePath, importWarnings, gpSeed, view } = document;
+  showDocument(song, { filePath, importWarnings, gpSeed, view });
+  recordUsage({ name: "file.open", props: { kind: /\.gpx?$/i.test(sourcePath) ? "gp" : "quavrelle" } });
+  void addRecentFile(sourcePath, song.title);
+  if (filePath) void offerNewerWork(filePath);
+  logOpened(document);
+}
+
+function logOpened({ song, sourcePath, importWarnings }: OpenedDocument): void {
+  const counts = `${song.tracks.length} tracks, ${song.masterBars.length} bars, ${importWarnings.length} import warnings`;
+  console.info(`[open] loaded ${sourcePath}: ${counts}`);
+  for (const { category, code, params, count } of importWarnings)
+    console.warn(
+      `[gp-import] [${category}] ${code}${params ? ` ${JSON.stringify(params)}` : ""} (${count} occurrences)`,
+    );
+}
+
+export const newDocument = (preset: TrackPresetId = "standard"): void =>
+  confirmReplace(() => {
+    showDocument(createNewSong(preset));
+    recordUsage({ name: "file.open", props: { kind: "new" } });
+  });

@@ -1,0 +1,73 @@
+import { song } from "@quavrelle/model/testing";
+import * as fc from "fast-check";
+import { expect, test, vi } from "vitest";
+import { scoreStore } from "../editing/index.ts";
+import { retitle } from "../editing/testing/edited.ts";
+import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
+import { discardAutosave, listRecoveries, startAutosave } from "./autosave.ts";
+import { saveOpenDocument } from "./save.ts";
+
+/*
+ * Whatever the user does while the disk is slow: once it has caught up, unsaved changes are kept under the
+ * open document's own key alone, and saved ones are in its file.
+ */
+
+const saveAs = (path: string) => (bridge: FakeBridge) => {
+  bridge.chosenPath = path;
+  return saveOpenDocument({ saveAs: true });
+};
+
+/** The file that was asked for last gets an older song than the one that an earlier save then finds open. */
+const LATE_FIRST_SAVE: [string, number][] = [
+  ["save", 1500],
+  ["edit", 0],
+  ["save as b", 1500],
+  ["undo", 0],
+];
+
+const actions: Readonly<Record<string, (bridge: FakeBridge) => unknown>> = {
+  edit: () => scoreStore.apply(retitle(`${scoreStore.getState().model.title}+`)),
+  undo: () => scoreStore.undo(),
+  "wait a moment": () => vi.advanceTimersByTimeAsync(300),
+  "wait for the autosave": () => vi.advanceTimersByTimeAsync(30_000),
+  "look elsewhere": () => window.dispatchEvent(new Event("blur")),
+  save: () => saveOpenDocument(),
+  "save as a": saveAs("/a.quavrelle"),
+  "save as b": saveAs("/b.quavrelle"),
+  "discard and start anew": () => {
+    void discardAutosave(scoreStore.getState().documentKey);
+    scoreStore.replaceDocument(song("w"));
+  },
+};
+
+test("no order of saves, edits and autosaves leaves the wrong thing on disk", async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal("window", new EventTarget());
+  const step = fc.tuple(fc.constantFrom(...Object.keys(actions)), fc.constantFrom(0, 10, 700, 1500));
+  await fc.assert(
+    fc.asyncProperty(fc.array(step, { maxLength: 25 }), async (steps) => {
+      const bridge = installFakeBridge();
+      bridge.chosenPath = "/a.quavrelle";
+      await listRecoveries();
+      scoreStore.replaceDocument(song("w"), { filePath: "/a.quavrelle" });
+      const stop = startAutosave();
+      for (const [action, delay] of steps) {
+        bridge.delay = delay;
+        const result = actions[action]!(bridge);
+        if (action.startsWith("wait")) await result;
+        await vi.advanceTimersByTimeAsync(0);
+      }
+      await vi.advanceTimersByTimeAsync(120_000);
+      stop();
+
+      const { model, dirty, documentKey, filePath } = scoreStore.getState();
+      const titleIn = (text: string | undefined) => text && JSON.parse(text).model.title;
+      expect([...bridge.autosaves.keys()]).toEqual(dirty ? [documentKey] : []);
+      if (dirty) expect(titleIn(bridge.autosaves.get(documentKey))).toBe(model.title);
+      else if (filePath && bridge.files.has(filePath))
+        expect(titleIn(bridge.files.get(filePath))).toBe(model.title);
+    }),
+    { numRuns: 300, examples: [[LATE_FIRST_SAVE]] },
+  );
+  vi.useRealTimers();
+});

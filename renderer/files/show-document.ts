@@ -1,0 +1,47 @@
+import { getIpcClient } from "@quavrelle/bridge";
+import { createPresetSong, type SongModel, type TrackPresetId } from "@quavrelle/model";
+import { type ReplaceOptions, scoreStore } from "../editing/index.ts";
+import { dialogStore, getTranslator, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
+
+/** Makes the song the open document, shown in the editor, with nothing left over from the one before. */
+export function showDocument(song: SongModel, options?: ReplaceOptions): void {
+  // Both would act on the document that was open.
+  dialogStore.setState({ open: null });
+  windowStore.setState({ newerWork: null, error: null, isStartScreen: false, scoreMenuAt: null });
+  scoreStore.replaceDocument(song, options);
+}
+
+/** An untitled song for the preset's instrument, named in the user's language. */
+export function createNewSong(preset: TrackPresetId): SongModel {
+  const { t } = getTranslator();
+  return createPresetSong(preset, {
+    title: t("song.untitled"),
+    trackName: t(TRACK_PRESET_LABEL_KEYS[preset]),
+  });
+}
+
+/** Puts the open document away, without a question. */
+export function returnToWelcome(): void {
+  showDocument(createNewSong("standard"));
+  windowStore.setState({ isStartScreen: true });
+}
+
+/** Reads the list that the start screen shows. */
+export async function loadRecentFiles(): Promise<void> {
+  try {
+    windowStore.setState({ recentFiles: await getIpcClient().recent.list() });
+  } catch (error) {
+    console.error("[recent] failed to list entries:", error);
+    windowStore.setState(({ recentFiles }) => ({ recentFiles: recentFiles ?? [] }));
+  }
+}
+
+/** Puts the file at the top of the list. A failure is logged only: the document itself is safe. */
+export async function addRecentFile(path: string, title: string): Promise<void> {
+  try {
+    const entry = { path, title: title || getTranslator().t("song.untitled") };
+    windowStore.setState({ recentFiles: await getIpcClient().recent.add(entry) });
+  } catch (error) {
+    console.error("[recent] failed to add entry:", error);
+  }
+}

@@ -1,8 +1,0 @@
-import { IconNoteValue } from "../icons/index.ts";
-
-/** Stands before a tempo: "♩ =". */
-export const QuarterEquals = () => (
-  <>
-    <IconNoteValue value={4} size={14} />=
-  </>
-);

@@ -1,0 +1,253 @@
+import {
+  beatsInRange,
+  type EditCommand,
+  getBeat,
+  isStringsTrack,
+  type Selection,
+  type SongModel,
+  trackKind,
+} from "@quavrelle/model";
+import { type FocusEventHandler, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
+import { CollapsibleGroup, EntryPlace, PanelTabs, tabStopsIn } from "../../controls/index.ts";
+import {
+  focusedFermata,
+  scoreStore,
+  setChordDiagramDisplay,
+  setInitialTempo,
+  setSongInfo,
+} from "../../editing/index.ts";
+import { type InspectorFocusRequest, uiSettingsStore, useT } from "../../state/index.ts";
+import { BarSection, useSignatureLabels } from "./bar.tsx";
+import { StructureSection } from "./bar-structure.tsx";
+import { BeatSection } from "./beat.tsx";
+import { NoteSection } from "./notes.tsx";
+import { CheckRow, NumberRow, QuarterEquals, TextRow, type Translate } from "./rows.tsx";
+import { TrackTab } from "./track-tab.tsx";
+
+interface CaptionProps {
+  model: SongModel;
+  selection: Selection;
+  hasStrings: boolean;
+}
+
+/** Says what is selected: "Bar 3 · Beat 1 · String 2". */
+function Caption({ model, selection, hasStrings }: CaptionProps) {
+  const { t } = useT();
+  const { barIndex, beatIndex, string } = selection.focus;
+  const count = beatsInRange(model, selection).length;
+  const place = [t("inspector.sum.barN", { number: barIndex + 1 })];
+  if (count > 1) place.push(t("inspector.sum.range", { count }));
+  else place.push(t("inspector.sum.beatN", { number: beatIndex + 1 }));
+  if (count <= 1 && hasStrings) place.push(t("inspector.note.stringChip", { number: string }));
+  return (
+    <p className="caption num" aria-live="polite">
+      {place.join(" · ")}
+    </p>
+  );
+}
+
+/** What opens the dialogs that the inspector leads to. */
+interface SelectionActions {
+  onOpenBendEditor: () => void;
+  onOpenWhammyEditor: () => void;
+  onOpenSection: () => void;
+  onOpenTimeKey: () => void;
+}
+
+interface SelectionTabProps extends SelectionActions {
+  model: SongModel;
+  selection: Selection;
+  /** Somebody wants to write one of the beat's texts. */
+  request: InspectorFocusRequest | null;
+}
+
+/** The notes, the beat and the bar under the cursor. */
+function SelectionTab({ model, selection, request, ...open }: SelectionTabProps) {
+  const { t } = useT();
+  const { focus } = selection;
+  const { trackIndex, barIndex } = focus;
+  const signatures = useSignatureLabels(model.masterBars, barIndex);
+  const track = model.tracks[trackIndex];
+  const beat = getBeat(model, focus);
+  const masterBar = model.masterBars[barIndex];
+  if (!beat && !masterBar) return <p className="panel-note">{t("inspector.empty.selection")}</p>;
+  return (
+    <>
+      {track && beat && (
+        <>
+          <NoteSection focus={focus} track={track} beat={beat} onOpenBendEditor={open.onOpenBendEditor} />
+          <BeatSection beat={beat} wanted={request} onOpenWhammyEditor={open.onOpenWhammyEditor} />
+        </>
+      )}
+      {masterBar && (
+        <>
+          <BarSection
+            barIndex={barIndex}
+            masterBar={masterBar}
+            {...signatures}
+            onOpenTimeKey={open.onOpenTimeKey}
+            onOpenSection={open.onOpenSection}
+          />
+          <StructureSection
+            trackIndex={trackIndex}
+            barIndex={barIndex}
+            masterBar={masterBar}
+            track={track}
+            fermata={beat && focusedFermata({ model, selection })}
+          />
+        </>
+      )}
+    </>
+  );
+}
+
+const TEXTS = (["title", "artist", "album", "instructions", "tab"] as const).map((field) => ({
+  field,
+  label: `inspector.song.${field}` as const,
+  command: (text: string): EditCommand => setSongInfo({ [field]: text }),
+}));
+const tempoMark = <QuarterEquals />;
+const showChordsOnTop = (chordDiagramsOnTop: boolean) => setChordDiagramDisplay({ chordDiagramsOnTop });
+const showChordsInScore = (chordDiagramsInScore: boolean) => setChordDiagramDisplay({ chordDiagramsInScore });
+
+/** What belongs to the song as a whole. */
+function SongTab({ model }: { model: SongModel }) {
+  const { t } = useT();
+  return (
+    <>
+      <CollapsibleGroup title={t("inspector.song.info")}>
+        {TEXTS.map(({ field, label, command }) => (
+          <TextRow key={field} label={label} value={model[field]} command={command} />
+        ))}
+        <NumberRow
+          label="inspector.song.tempo"
+          name="inspector.song.tempoA11y"
+          width={80}
+          prefix={tempoMark}
+          scrub
+          min={10}
+          max={400}
+          value={model.tempoBpm}
+          command={setInitialTempo}
+        />
+      </CollapsibleGroup>
+      <CollapsibleGroup title={t("inspector.song.chordDiagrams")}>
+        <CheckRow
+          label="inspector.song.chordsOnTop"
+          hint="inspector.song.chordsOnTopLabel"
+          checked={model.chordDiagramsOnTop ?? true}
+          command={showChordsOnTop}
+        />
+        <CheckRow
+          label="inspector.song.chordsInScore"
+          hint="inspector.song.chordsInScoreLabel"
+          checked={model.chordDiagramsInScore ?? false}
+          command={showChordsInScore}
+        />
+      </CollapsibleGroup>
+    </>
+  );
+}
+
+interface FocusHandlers {
+  onFocus: FocusEventHandler<HTMLElement>;
+  onBlur: () => void;
+}
+
+/**
+ * Some controls go away when they are used: the button that removes the last entry of a list, say. The one before it
+ * then gets the focus, so that whoever works by keyboard stays there.
+ */
+function useKeptFocus(): FocusHandlers {
+  /** The control that has the focus, and all before it. */
+  const stops = useRef<readonly HTMLElement[]>([]);
+  useLayoutEffect(() => {
+    if (stops.current.at(-1)?.isConnected === false)
+      stops.current.findLast((control) => control.isConnected)?.focus();
+  });
+  return {
+    onFocus: ({ currentTarget: panel, target }) => {
+      const all = tabStopsIn(panel);
+      stops.current = all.slice(0, all.indexOf(target) + 1);
+    },
+    // A control that goes away is not blurred first.
+    onBlur: () => {
+      stops.current = [];
+    },
+  };
+}
+
+const TABS = ["sel", "track", "song"] as const;
+type InspectorTab = (typeof TABS)[number];
+
+const inspectorTabs = (t: Translate) => TABS.map((id) => ({ id, label: t(`inspector.tab.${id}`) }));
+
+/** Should be the very same functions at every drawing. */
+interface InspectorProps extends SelectionActions {
+  onOpenTuning: () => void;
+}
+
+/** Everything about what is under the cursor, its track and the song. Each change is an edit of the song. */
+export function Inspector({ onOpenTuning, ...actions }: InspectorProps) {
+  const { t } = useT();
+  const { model, selection, documentInstance } = useStore(scoreStore);
+  const request = useStore(uiSettingsStore, (state) => state.inspectorFocusRequest);
+  const [tab, setTab] = useState<InspectorTab>("sel");
+  const frame = useRef<HTMLElement>(null);
+  const keepingFocus = useKeptFocus();
+  if (request && tab !== "sel") setTab("sel");
+
+  useEffect(() => {
+    if (!request) return;
+    const row = frame.current?.querySelector(`[data-inspector-field="${request.field}"]`);
+    const input = row?.querySelector("input");
+    input?.focus();
+    input?.select();
+    uiSettingsStore.clearInspectorFocusRequest();
+  }, [request]);
+
+  const { trackIndex } = selection.focus;
+  const track = model.tracks[trackIndex];
+  /** What the fields of each tab write to. */
+  const places = {
+    sel: JSON.stringify(selection.focus),
+    track: String(trackIndex),
+    song: "",
+  };
+  return (
+    <aside ref={frame} className="inspector" aria-label={t("inspector.a11y")} {...keepingFocus}>
+      <PanelTabs
+        tabs={inspectorTabs(t)}
+        value={tab}
+        onChange={setTab}
+        ariaLabel={t("inspector.a11y")}
+        variant="segmented"
+      />
+      <EntryPlace value={`${documentInstance} ${places[tab]}`}>
+        {tab === "sel" && (
+          <Caption
+            model={model}
+            selection={selection}
+            hasStrings={track !== undefined && isStringsTrack(track)}
+          />
+        )}
+        <div key={tab} className={tab === "song" ? "scroll" : "scroll is-long"}>
+          {tab === "sel" && (
+            <SelectionTab model={model} selection={selection} request={request} {...actions} />
+          )}
+          {tab === "track" && track && (
+            <TrackTab
+              trackIndex={trackIndex}
+              track={track}
+              kind={trackKind(track)}
+              onOpenTuning={onOpenTuning}
+            />
+          )}
+          {tab === "track" && !track && <p className="panel-note">{t("inspector.empty.track")}</p>}
+          {tab === "song" && <SongTab model={model} />}
+        </div>
+      </EntryPlace>
+    </aside>
+  );
+}

@@ -1,0 +1,303 @@
+import {
+  type BeatModel,
+  type CursorPosition,
+  compact,
+  DEFAULT_PERCUSSION_ARTICULATIONS,
+  type EditCommand,
+  FINGERS,
+  type Finger,
+  type Fingering,
+  getBeat,
+  isPercussionNote,
+  isPitchedNote,
+  isStringNote,
+  MAX_FRET,
+  type PercussionArticulation,
+  type StringNoteModel,
+  type TrackModel,
+  trackKind,
+} from "@quavrelle/model";
+import { useState } from "react";
+import {
+  AddPopover,
+  AddPopoverSubmit,
+  CollapsibleGroup,
+  InspectorList,
+  InspectorRow,
+  Select,
+  type SelectOption,
+  ValueButton,
+} from "../../controls/index.ts";
+import {
+  addPercussionNote,
+  addPitchedNote,
+  deleteNoteAt,
+  inInputLength,
+  scoreStore,
+  setFingering,
+  setFret,
+  setNoteArticulation,
+  setNotePitch,
+  setTrill,
+} from "../../editing/index.ts";
+import { useT } from "../../state/index.ts";
+import {
+  articulationLabel,
+  FretRow,
+  GraceCursorSection,
+  GraceList,
+  PitchFields,
+  pitchLabel,
+} from "./grace-notes.tsx";
+import { AddMenu, NumberRow, noteSummary, RemovableItem, SelectRow, type Translate } from "./rows.tsx";
+
+interface NoteListProps {
+  focus: CursorPosition;
+  beat: BeatModel;
+  articulations: readonly PercussionArticulation[];
+}
+
+/** The drums that are hit together. No beat has one twice. */
+function PercussionNoteSection(props: NoteListProps) {
+  const { t } = useT();
+  const { focus, beat, articulations } = props;
+  const notes = beat.notes.filter(isPercussionNote);
+  const isUsed = (index: number) => notes.some((note) => note.articulation === index);
+  return (
+    <CollapsibleGroup title={t("inspector.perc.title")}>
+      <InspectorList
+        label={t("inspector.noteList")}
+        summary={noteSummary(t, notes)}
+        headAction={
+          <AddMenu
+            label={t("inspector.perc.addA11y")}
+            items={articulations.map((articulation, index) => ({
+              key: String(index),
+              label: articulationLabel(articulation, t),
+              disabled: isUsed(index),
+              onSelect: () => scoreStore.apply(inInputLength(focus, addPercussionNote(focus, index))),
+            }))}
+          />
+        }
+      >
+        {notes.map((note, row) => (
+          <RemovableItem
+            key={row}
+            label={t("inspector.list.remove", {
+              name: articulationLabel((articulations[note.articulation] ?? articulations[0])!, t),
+            })}
+            remove={deleteNoteAt(focus, row)}
+          >
+            <Select
+              ariaLabel={t("inspector.perc.articulationA11y", { number: row + 1 })}
+              value={note.articulation}
+              options={articulations.map((articulation, index) => ({
+                value: index,
+                label: articulationLabel(articulation, t),
+                disabled: isUsed(index) && index !== note.articulation,
+              }))}
+              onChange={(index) => scoreStore.apply(setNoteArticulation(focus, row, index))}
+            />
+          </RemovableItem>
+        ))}
+      </InspectorList>
+      <GraceList {...props} />
+    </CollapsibleGroup>
+  );
+}
+
+/** The keys that are pressed together. No beat has one twice. */
+function PitchedNoteSection(props: NoteListProps) {
+  const { t } = useT();
+  const { focus, beat } = props;
+  const notes = beat.notes.filter(isPitchedNote);
+  return (
+    <CollapsibleGroup title={t("inspector.pitched.title")}>
+      <InspectorList
+        label={t("inspector.noteList")}
+        summary={noteSummary(t, notes)}
+        headAction={
+          <AddPopover label={t("inspector.pitched.add")}>
+            {(close) => (
+              <PitchedNoteAdder
+                onAdd={(octave, tone) => {
+                  scoreStore.apply(inInputLength(focus, addPitchedNote(focus, octave, tone)));
+                  close();
+                }}
+              />
+            )}
+          </AddPopover>
+        }
+      >
+        {notes.map(({ octave, tone }, row) => (
+          <RemovableItem
+            key={row}
+            label={t("inspector.list.remove", { name: pitchLabel(octave, tone) })}
+            remove={deleteNoteAt(focus, row)}
+          >
+            <PitchFields
+              octave={octave}
+              tone={tone}
+              octaveLabel={t("inspector.pitched.octaveA11y", { number: row + 1 })}
+              toneLabel={t("inspector.pitched.toneA11y", { number: row + 1 })}
+              compact
+              onCommit={(...pitch) => scoreStore.apply(setNotePitch(focus, row, ...pitch))}
+            />
+          </RemovableItem>
+        ))}
+      </InspectorList>
+      <GraceList {...props} />
+    </CollapsibleGroup>
+  );
+}
+
+/** Begins at middle C. */
+function PitchedNoteAdder({ onAdd }: { onAdd: (octave: number, tone: number) => void }) {
+  const { t } = useT();
+  const [pitch, setPitch] = useState<[octave: number, tone: number]>([5, 0]);
+  const [octave, tone] = pitch;
+  return (
+    <>
+      <InspectorRow label={t("inspector.grace.pitch")}>
+        <PitchFields
+          octave={octave}
+          tone={tone}
+          octaveLabel={t("inspector.pitched.addOctaveA11y")}
+          toneLabel={t("inspector.pitched.addToneA11y")}
+          onCommit={(...next) => setPitch(next)}
+        />
+      </InspectorRow>
+      <AddPopoverSubmit onClick={() => onAdd(...pitch)} />
+    </>
+  );
+}
+
+/*
+ * Edits of one part of a value. The rest is that of the note under the cursor.
+ */
+
+const noteOnString = (beat: BeatModel | undefined, string: number): StringNoteModel | undefined =>
+  beat?.notes.filter(isStringNote).find((note) => note.string === string);
+
+const withNote =
+  (change: (note: StringNoteModel) => EditCommand | undefined): EditCommand =>
+  (state) => {
+    const { focus } = state.selection;
+    const note = noteOnString(getBeat(state.model, focus), focus.string);
+    return (note && change(note)?.(state)) ?? null;
+  };
+
+const setFinger = (hand: keyof Fingering) => (finger: Finger | null) =>
+  withNote(({ fingering }) =>
+    setFingering(compact<Fingering>({ ...fingering, [hand]: finger ?? undefined })),
+  );
+
+const setLeftFinger = setFinger("left");
+const setRightFinger = setFinger("right");
+
+const setTrillFret = (fret: number): EditCommand =>
+  withNote(({ trill }) => trill && setTrill({ ...trill, fret }));
+
+interface StringNoteSectionProps {
+  focus: CursorPosition;
+  beat: BeatModel;
+  /** The beat's note on the cursor's string. */
+  note: StringNoteModel | undefined;
+  articulations: readonly PercussionArticulation[];
+  onOpenBendEditor: () => void;
+}
+
+function StringNoteSection({ focus, beat, note, onOpenBendEditor, ...grace }: StringNoteSectionProps) {
+  const { t } = useT();
+  if (!note && beat.isRest && !beat.grace) return null;
+  return (
+    <CollapsibleGroup title={t("inspector.note.title")}>
+      {note && <NoteRows note={note} onOpenBendEditor={onOpenBendEditor} />}
+      <GraceList focus={focus} beat={beat} canAdd {...grace} />
+    </CollapsibleGroup>
+  );
+}
+
+interface NoteRowsProps {
+  note: StringNoteModel;
+  onOpenBendEditor: () => void;
+}
+
+function NoteRows({ note, onOpenBendEditor }: NoteRowsProps) {
+  const { t } = useT();
+  const { trill, fingering } = note;
+  const bend = t(note.bend ? "inspector.note.bendSet" : "common.none");
+  return (
+    <>
+      <FretRow note={note} name="inspector.note.fret" command={setFret} />
+      {trill && (
+        <NumberRow
+          label="inspector.note.trillFret"
+          width={64}
+          min={0}
+          max={MAX_FRET}
+          value={trill.fret}
+          command={setTrillFret}
+        />
+      )}
+      <InspectorRow label={t("music.technique.bend")}>
+        <ValueButton
+          value={bend}
+          isEmpty={!note.bend}
+          ariaLabel={t("inspector.note.bendA11y", { value: bend })}
+          onClick={onOpenBendEditor}
+        />
+      </InspectorRow>
+      <SelectRow
+        label="inspector.note.fingerLeft"
+        name="inspector.note.fingerLeftA11y"
+        options={fingerOptions}
+        value={fingering?.left}
+        command={setLeftFinger}
+      />
+      <SelectRow
+        label="inspector.note.fingerRight"
+        name="inspector.note.fingerRightA11y"
+        options={fingerOptions}
+        value={fingering?.right}
+        command={setRightFinger}
+      />
+    </>
+  );
+}
+
+const fingerOptions = (t: Translate): readonly SelectOption<Finger | null>[] => [
+  { value: null, label: t("common.none") },
+  ...FINGERS.map((value) => ({ value, label: t(`inspector.finger.${value}`) })),
+];
+
+interface NoteSectionProps {
+  focus: CursorPosition;
+  track: TrackModel;
+  beat: BeatModel;
+  onOpenBendEditor: () => void;
+}
+
+/** The notes under the cursor, in the form of their track: strings and frets, drums, or keys. */
+export function NoteSection({ track, onOpenBendEditor, ...place }: NoteSectionProps) {
+  const { focus, beat } = place;
+  const props = {
+    ...place,
+    articulations: track.percussionArticulations ?? DEFAULT_PERCUSSION_ARTICULATIONS,
+  };
+  if (focus.isGrace) return <GraceCursorSection {...props} />;
+  switch (trackKind(track)) {
+    case "percussion":
+      return <PercussionNoteSection {...props} />;
+    case "pitched":
+      return <PitchedNoteSection {...props} />;
+    case "strings":
+      return (
+        <StringNoteSection
+          {...props}
+          note={noteOnString(beat, focus.string)}
+          onOpenBendEditor={onOpenBendEditor}
+        />
+      );
+  }
+}

@@ -1,0 +1,226 @@
+import type { MessageKey, Translator } from "@quavrelle/i18n";
+import type { EditCommand } from "@quavrelle/model";
+import { memo, type ReactNode, useId, useRef, useState } from "react";
+import {
+  Checkbox,
+  DropdownMenu,
+  IconDash,
+  IconNoteValue,
+  InspectorListItem,
+  InspectorRow,
+  InspectorSquareButton,
+  InspectorTextField,
+  type MenuItem,
+  NumberField,
+  type NumberFieldProps,
+  SegmentedControl,
+  type SegmentedOption,
+  Select,
+  type SelectOption,
+  Tooltip,
+} from "../../controls/index.ts";
+import { scoreStore } from "../../editing/index.ts";
+import { useT } from "../../state/index.ts";
+
+/*
+ * Rows that show one value of the song and make a command of each new one. While the cursor moves, most of them show
+ * the same as before; they are drawn again only when one of their properties changes. So commands and options should
+ * be the very same functions each time.
+ */
+
+interface RowProps<Value> {
+  label: MessageKey;
+  /** What the control is called, where the label is too short for those who only hear it. */
+  name?: MessageKey;
+  command: (value: Value) => EditCommand;
+  /** The row belongs to the one above. */
+  sub?: boolean;
+}
+
+interface OptionRowProps<Value, Option> extends RowProps<Value> {
+  options: (t: Translate) => readonly Option[];
+  /** Without a value, the choice of null is shown: the one that sets nothing. */
+  value: NoInfer<Value> | undefined;
+  /** The control takes a line of its own. */
+  wide?: boolean;
+}
+
+/** A component that keeps its type parameter. */
+const memoRow = memo as <Component>(component: Component) => Component;
+
+/** One of a few. */
+export const ChoiceRow = memoRow(function ChoiceRow<Value>(
+  props: OptionRowProps<Value, SegmentedOption<Value>>,
+): ReactNode {
+  const { t } = useT();
+  const { label, name = label, options, value = null as Value, command, ...row } = props;
+  return (
+    <InspectorRow label={t(label)} {...row}>
+      <SegmentedControl
+        size="sm"
+        ariaLabel={t(name)}
+        options={options(t)}
+        value={value}
+        onChange={(next) => scoreStore.apply(command(next))}
+      />
+    </InspectorRow>
+  );
+});
+
+/** One of many. */
+export const SelectRow = memoRow(function SelectRow<Value>(
+  props: OptionRowProps<Value, SelectOption<Value>>,
+): ReactNode {
+  const { t } = useT();
+  const { label, name = label, options, value = null as Value, command, ...row } = props;
+  return (
+    <InspectorRow label={t(label)} {...row}>
+      <Select
+        ariaLabel={t(name)}
+        options={options(t)}
+        value={value}
+        isEmpty={value === null}
+        onChange={(next) => scoreStore.apply(command(next))}
+      />
+    </InspectorRow>
+  );
+});
+
+interface TextRowProps extends RowProps<string> {
+  value: string | undefined;
+  placeholder?: MessageKey;
+  /** The name by which a request for the row finds it. */
+  field?: string;
+  swatch?: string;
+}
+
+export const TextRow = memo(function TextRow(props: TextRowProps) {
+  const { t } = useT();
+  const id = useId();
+  const { label, value = "", placeholder, swatch, command, field, sub = false } = props;
+  return (
+    <InspectorRow label={t(label)} htmlFor={id} field={field} sub={sub}>
+      <InspectorTextField
+        id={id}
+        value={value}
+        placeholder={placeholder && t(placeholder)}
+        swatch={swatch}
+        onCommit={(text) => scoreStore.apply(command(text))}
+      />
+    </InspectorRow>
+  );
+});
+
+interface NumberRowProps
+  extends RowProps<number>,
+    Pick<NumberFieldProps, "value" | "min" | "max" | "width" | "prefix" | "scrub"> {}
+
+export const NumberRow = memo(function NumberRow(props: NumberRowProps) {
+  const { t } = useT();
+  const id = useId();
+  const { label, name, command, sub = false, ...field } = props;
+  return (
+    <InspectorRow label={t(label)} htmlFor={id} sub={sub}>
+      <NumberField
+        id={id}
+        ariaLabel={name && t(name)}
+        onCommit={(value) => scoreStore.apply(command(value))}
+        {...field}
+      />
+    </InspectorRow>
+  );
+});
+
+interface CheckRowProps extends RowProps<boolean> {
+  checked: boolean;
+  hint?: MessageKey;
+}
+
+export const CheckRow = memo(function CheckRow(props: CheckRowProps) {
+  const { t } = useT();
+  const id = useId();
+  const { label, checked, hint, command, sub = false } = props;
+  return (
+    <InspectorRow label={t(label)} htmlFor={id} sub={sub}>
+      <Tooltip label={hint && t(hint)} describeOnly>
+        <span className="check-hint">
+          <Checkbox id={id} checked={checked} onChange={(on) => scoreStore.apply(command(on))} />
+        </span>
+      </Tooltip>
+    </InspectorRow>
+  );
+});
+
+export type Translate = Translator["t"];
+
+/** The choice that sets nothing. */
+export const noneOption = <T,>(t: Translate, value: T): SegmentedOption<T> =>
+  iconOption(value, <IconDash className="is-none" />, t("common.none"));
+
+export const iconOption = <T,>(value: T, icon: ReactNode, text: string): SegmentedOption<T> => ({
+  value,
+  label: icon,
+  title: text,
+  ariaLabel: text,
+});
+
+/** What stands beside the label of a list: how many entries it has. */
+export const listSummary = (t: Translate, { length }: readonly unknown[]): string =>
+  length > 0 ? t("inspector.list.count", { count: length }) : t("common.none");
+
+/** The same for the notes of a beat. */
+export const noteSummary = (t: Translate, notes: readonly unknown[]): string =>
+  notes.length > 0 ? listSummary(t, notes) : t("inspector.empty.notes");
+
+interface RemovableItemProps {
+  /** What the button does: "Remove C4". */
+  label: string;
+  remove: EditCommand;
+  children: ReactNode;
+}
+
+/** An entry of a list, with the button that removes it. */
+export const RemovableItem = ({ label, remove, children }: RemovableItemProps) => (
+  <InspectorListItem
+    trailing={<InspectorSquareButton kind="remove" label={label} onClick={() => scoreStore.apply(remove)} />}
+  >
+    {children}
+  </InspectorListItem>
+);
+
+interface AddMenuProps {
+  label: string;
+  items: readonly MenuItem[];
+  disabled?: boolean;
+}
+
+/** The "+" of a list, with a menu of what can be added. */
+export function AddMenu({ label, items, disabled = false }: AddMenuProps) {
+  const [isOpen, setOpen] = useState(false);
+  const anchor = useRef<HTMLSpanElement>(null);
+  const close = () => {
+    setOpen(false);
+    // Whoever works by keyboard goes on from here.
+    anchor.current?.querySelector("button")?.focus();
+  };
+  return (
+    <span ref={anchor} className="dropdown-anchor">
+      <InspectorSquareButton
+        kind="add"
+        label={label}
+        boxed
+        disabled={disabled}
+        expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      />
+      {isOpen && <DropdownMenu ariaLabel={label} items={items} onClose={close} />}
+    </span>
+  );
+}
+
+/** Stands before a tempo: "♩ =". */
+export const QuarterEquals = () => (
+  <>
+    <IconNoteValue value={4} size={14} />=
+  </>
+);

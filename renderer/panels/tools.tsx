@@ -1,0 +1,294 @@
+import type { MenuActionId } from "@quavrelle/bridge";
+import type { MessageKey } from "@quavrelle/i18n";
+import {
+  type Accent,
+  type BeatModel,
+  type EditCommand,
+  type EditState,
+  getBeat,
+  type HarmonicType,
+  isPercussionNote,
+  isStringNote,
+  isStringsTrack,
+  MAX_FRET,
+  type NoteModel,
+  type Ornament,
+  type SlideOut,
+  type StringNoteModel,
+  type Vibrato,
+} from "@quavrelle/model";
+import type { ReactNode } from "react";
+import { isActionOn, MENU_COMMANDS } from "../actions/index.ts";
+import {
+  IconAccent,
+  IconDead,
+  IconGhostNote,
+  IconGrace,
+  IconHammerPull,
+  IconHarmonic,
+  IconHeavyAccent,
+  IconLetRing,
+  IconOrnament,
+  IconPalmMute,
+  IconSlide,
+  IconStaccato,
+  IconTapping,
+  IconTenuto,
+  IconTie,
+  IconTrill,
+  IconVibrato,
+  IconWideVibrato,
+} from "../controls/index.ts";
+import {
+  bendEditorTarget,
+  selectionNoteTargets,
+  setAccent,
+  setHarmonic,
+  setOrnament,
+  setSlideOut,
+  setTrill,
+  setVibrato,
+  toggleGrace,
+} from "../editing/index.ts";
+
+/** Takes the trill from the one selected string note, or gives it one: two frets up, as far as there are frets. */
+export const toggleTrill = (): EditCommand => (state) => {
+  const [note, another] = selectionNoteTargets(state.model, state.selection).filter(isStringNote);
+  if (!note || another) return null;
+  const fret = Math.min(note.fret + 2, MAX_FRET);
+  return setTrill(note.trill ? null : { fret, speed: "sixteenth" })(state);
+};
+
+interface Tool {
+  /** The menu's action that does the same, where there is one. */
+  readonly action?: MenuActionId;
+  readonly isOn: (state: PaletteState) => boolean;
+  readonly label: MessageKey;
+  /** What must be there for the tool to work. */
+  readonly needs: Need;
+  readonly icon: ReactNode;
+}
+
+/** On whenever the menu shows the action as checked, and called by its keys. */
+const shownAs = (action: MenuActionId) => ({
+  action,
+  isOn: (state: PaletteState) => isActionOn(action, state),
+});
+
+/** Does what the action does. */
+const ofAction = (action: MenuActionId) => ({ ...shownAs(action), command: MENU_COMMANDS[action]! });
+
+/** A technique that notes have or lack. */
+export interface ToggleTool extends Tool {
+  readonly command: () => EditCommand;
+}
+
+/** A technique of several kinds. The button gives the usual one, its menu all of them. */
+export interface KindTool extends Tool {
+  readonly usual: string;
+  readonly kinds: readonly {
+    readonly kind: string;
+    readonly label: MessageKey;
+    /** Shown on the button while all notes have this kind. */
+    readonly icon?: ReactNode;
+  }[];
+  readonly kindOf: (note: NoteModel) => string | undefined;
+  readonly command: (kind: string | null) => EditCommand;
+}
+
+/** Checks one row of the table against the kinds that its command takes. */
+const kindTool = <Kind extends string>(
+  tool: Omit<KindTool, "usual" | "kinds" | "kindOf" | "command"> & {
+    readonly usual: Kind;
+    readonly kinds: readonly (KindTool["kinds"][number] & { readonly kind: Kind })[];
+    readonly kindOf: (note: NoteModel) => Kind | undefined;
+    readonly command: (kind: Kind | null) => EditCommand;
+  },
+): KindTool => ({ ...tool, command: (kind) => tool.command(kind as Kind | null) });
+
+export const dot: ToggleTool = {
+  ...ofAction("note.dot"),
+  label: "music.dot",
+  needs: "beat",
+  icon: <b>•</b>,
+};
+export const doubleDot: ToggleTool = {
+  ...ofAction("note.doubleDot"),
+  label: "music.doubleDot",
+  needs: "beat",
+  icon: <b>••</b>,
+};
+export const grace: ToggleTool = {
+  ...ofAction("note.grace"),
+  label: "music.technique.grace",
+  needs: "graceOrBeat",
+  icon: <IconGrace />,
+};
+
+export const tie: ToggleTool = {
+  ...ofAction("note.tie"),
+  label: "music.technique.tie",
+  needs: "notes",
+  icon: <IconTie />,
+};
+export const hammerPull: ToggleTool = {
+  ...ofAction("note.hammerPull"),
+  label: "music.technique.hammerPull",
+  needs: "stringNotes",
+  icon: <IconHammerPull />,
+};
+export const slide = kindTool<SlideOut>({
+  ...shownAs("note.slide"),
+  label: "music.technique.slide",
+  needs: "stringNotes",
+  icon: <IconSlide />,
+  usual: "shift",
+  kinds: [
+    { kind: "shift", label: "music.slide.shift" },
+    { kind: "legato", label: "music.slide.legato" },
+  ],
+  kindOf: (note) => note.slide?.out,
+  command: setSlideOut,
+});
+export const vibrato = kindTool<Vibrato>({
+  ...shownAs("note.vibrato"),
+  label: "music.technique.vibrato",
+  needs: "pitchedNotes",
+  icon: <IconVibrato />,
+  usual: "slight",
+  kinds: [
+    { kind: "slight", label: "music.technique.vibrato" },
+    { kind: "wide", label: "music.technique.wideVibrato", icon: <IconWideVibrato /> },
+  ],
+  kindOf: (note) => note.vibrato,
+  command: setVibrato,
+});
+
+export const palmMute: ToggleTool = {
+  ...ofAction("note.palmMute"),
+  label: "music.technique.palmMute",
+  needs: "notes",
+  icon: <IconPalmMute />,
+};
+export const letRing: ToggleTool = {
+  ...ofAction("note.letRing"),
+  label: "music.technique.letRing",
+  needs: "notes",
+  icon: <IconLetRing />,
+};
+export const dead: ToggleTool = {
+  ...ofAction("note.dead"),
+  label: "music.technique.dead",
+  needs: "notes",
+  icon: <IconDead />,
+};
+export const ghost: ToggleTool = {
+  ...ofAction("note.ghost"),
+  label: "music.technique.ghost",
+  needs: "notes",
+  icon: <IconGhostNote />,
+};
+export const accent = kindTool<Accent>({
+  ...shownAs("note.accent"),
+  label: "music.technique.accent",
+  needs: "notes",
+  icon: <IconAccent />,
+  usual: "normal",
+  kinds: [
+    { kind: "normal", label: "music.technique.accent" },
+    { kind: "heavy", label: "music.technique.heavyAccent", icon: <IconHeavyAccent /> },
+    { kind: "tenuto", label: "music.technique.tenuto", icon: <IconTenuto /> },
+  ],
+  kindOf: (note) => note.accent,
+  command: setAccent,
+});
+export const staccato: ToggleTool = {
+  ...ofAction("note.staccato"),
+  label: "music.technique.staccato",
+  needs: "notes",
+  icon: <IconStaccato />,
+};
+
+export const tapping: ToggleTool = {
+  ...ofAction("note.tapping"),
+  label: "music.technique.tapping",
+  needs: "notes",
+  icon: <IconTapping />,
+};
+export const harmonic = kindTool<HarmonicType>({
+  ...shownAs("note.harmonic"),
+  label: "music.technique.harmonic",
+  needs: "stringNotes",
+  icon: <IconHarmonic />,
+  usual: "natural",
+  kinds: [
+    { kind: "natural", label: "music.harmonic.natural" },
+    { kind: "artificial", label: "music.harmonic.artificial" },
+    { kind: "pinch", label: "music.harmonic.pinch" },
+    { kind: "tap", label: "music.harmonic.tap" },
+    { kind: "semi", label: "music.harmonic.semi" },
+  ],
+  kindOf: (note) => note.harmonic?.type,
+  command: setHarmonic,
+});
+export const trill: ToggleTool = {
+  isOn: ({ stringNotes: [note, another] }) => !another && note?.trill !== undefined,
+  label: "panel.palette.trill",
+  needs: "oneStringNote",
+  icon: <IconTrill />,
+  command: toggleTrill,
+};
+export const ornament = kindTool<Ornament>({
+  ...shownAs("note.ornament"),
+  label: "music.technique.ornament",
+  needs: "notes",
+  icon: <IconOrnament />,
+  usual: "turn",
+  kinds: [
+    { kind: "invertedTurn", label: "music.ornament.invertedTurn" },
+    { kind: "turn", label: "music.ornament.turn" },
+    { kind: "upperMordent", label: "music.ornament.upperMordent" },
+    { kind: "lowerMordent", label: "music.ornament.lowerMordent" },
+  ],
+  kindOf: (note) => note.ornament,
+  command: setOrnament,
+});
+
+/** What a tool may need to work on. */
+export type Need =
+  "beat" | "graceOrBeat" | "notes" | "stringNotes" | "pitchedNotes" | "oneStringNote" | "bend";
+
+/** What the palette shows and which of its tools work, for one song and selection. */
+export interface PaletteState extends EditState {
+  readonly beat: BeatModel | undefined;
+  readonly isOnStrings: boolean;
+  readonly notes: readonly NoteModel[];
+  readonly stringNotes: readonly StringNoteModel[];
+  /** Whether a tool with this need works. None does while the song plays. */
+  readonly has: Readonly<Record<Need, boolean>>;
+}
+
+export function readPaletteState(edit: EditState, isPlaying: boolean): PaletteState {
+  const { model, selection } = edit;
+  const track = model.tracks[selection.focus.trackIndex];
+  const beat = getBeat(model, selection.focus);
+  const notes = selectionNoteTargets(model, selection);
+  const stringNotes = notes.filter(isStringNote);
+  const canEdit = !isPlaying;
+  return {
+    ...edit,
+    beat,
+    isOnStrings: track !== undefined && isStringsTrack(track),
+    notes,
+    stringNotes,
+    has: {
+      beat: canEdit && beat !== undefined,
+      graceOrBeat: canEdit && toggleGrace()(edit) !== null,
+      notes: canEdit && notes.length > 0,
+      stringNotes: canEdit && stringNotes.length > 0,
+      pitchedNotes: canEdit && notes.some((note) => !isPercussionNote(note)),
+      oneStringNote: canEdit && stringNotes.length === 1,
+      bend: canEdit && bendEditorTarget(model, selection) !== null,
+    },
+  };
+}

@@ -1,0 +1,347 @@
+import type { MessageKey } from "@quavrelle/i18n";
+import { type InstrumentKind, instrumentKindOf, type TrackModel, type TrackPresetId } from "@quavrelle/model";
+import { type CSSProperties, type MouseEvent, type ReactNode, useEffect, useState } from "react";
+import { useStore } from "zustand";
+import { addPresetTrack, askToDeleteTrack } from "../actions/index.ts";
+import {
+  ContextMenu,
+  classes,
+  IconBass,
+  IconChevronDown,
+  IconChevronRight,
+  IconChevronUp,
+  IconDrums,
+  IconElectricGuitar,
+  IconGuitar,
+  IconKeyboard,
+  IconPlus,
+  IconTrash,
+  MenuAnchor,
+  type MenuItem,
+  PanelTabs,
+  ToolButton,
+  Tooltip,
+  useDragReorder,
+} from "../controls/index.ts";
+import {
+  documentViewStore,
+  moveTrack,
+  moveTrackTo,
+  scoreStore,
+  selectTrack,
+  setTrackVolume,
+} from "../editing/index.ts";
+import { openDialog, playbackStore, trackColor, trackLabel, uiSettingsStore, useT } from "../state/index.ts";
+import { TrackRow } from "./track-row.tsx";
+
+const ICONS: Readonly<Record<InstrumentKind, typeof IconGuitar>> = {
+  electricGuitar: IconElectricGuitar,
+  steelGuitar: IconGuitar,
+  nylonGuitar: IconGuitar,
+  pluckedOther: IconGuitar,
+  electricBass: IconBass,
+  acousticBass: IconBass,
+  synthesized: IconKeyboard,
+  percussion: IconDrums,
+};
+
+function TrackIcon({ track }: { track: TrackModel }) {
+  const Icon = ICONS[instrumentKindOf(track)];
+  return <Icon size={15} />;
+}
+
+/** What remains of the closed panel: one button for each track. */
+function CollapsedRail() {
+  const translator = useT();
+  const tracks = useStore(scoreStore, (state) => state.model.tracks);
+  const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
+  const open = translator.t("panel.left.open");
+  return (
+    <aside className="rail" aria-label={translator.t("panel.left.collapsed")}>
+      <Tooltip label={open} placement="right">
+        <button type="button" className="icon-btn" onClick={uiSettingsStore.toggleTrackPanel}>
+          <IconChevronRight size={12} />
+        </button>
+      </Tooltip>
+      {tracks.map((track, index) => {
+        const isCurrent = index === activeTrackIndex;
+        const className = classes(
+          "icon-btn",
+          isCurrent && "is-current",
+          mutedTracks.includes(index) && "is-muted",
+        );
+        return (
+          <Tooltip key={index} label={trackLabel(translator, track, index)} placement="right">
+            <button
+              type="button"
+              className={className}
+              style={{ "--track": trackColor(index, track.color) } as CSSProperties}
+              aria-current={isCurrent || undefined}
+              onClick={() => selectTrack(index)}
+            >
+              <TrackIcon track={track} />
+            </button>
+          </Tooltip>
+        );
+      })}
+    </aside>
+  );
+}
+
+/** The edits that undo would revert, newest first. */
+function HistoryPanel() {
+  const { t } = useT();
+  const undoStack = useStore(scoreStore, (state) => state.undoStack);
+  if (undoStack.length === 0) return <p className="no-history">{t("panel.history.empty")}</p>;
+  return (
+    <ul className="history">
+      {undoStack.toReversed().map(({ label }, index) => (
+        <li key={`${index}:${label}`} className={index === 0 ? "list-row is-current" : "list-row"}>
+          {index === 0 && <span className="tag">{t("panel.history.current")}</span>}
+          {t(label as MessageKey)}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+interface PendingVolumes {
+  readonly documentInstance: number;
+  /** By track index. */
+  readonly volumes: Readonly<Record<number, number>>;
+}
+
+/**
+ * The song can't be edited while it plays. Volumes moved meanwhile are heard at once, wait here, and go into
+ * the song when playback stops, one edit for each track. They belong to the document that played: once another
+ * one is open, they are gone.
+ */
+function usePendingVolumes(onPreview: (trackIndex: number, volume: number) => void) {
+  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const [pending, setPending] = useState<PendingVolumes | null>(null);
+  const volumes = pending?.documentInstance === documentInstance ? pending.volumes : {};
+
+  useEffect(() => {
+    if (isPlaying || !pending) return;
+    setPending(null);
+    if (pending.documentInstance !== documentInstance) return;
+    for (const [trackIndex, volume] of Object.entries(pending.volumes)) {
+      scoreStore.apply(setTrackVolume(Number(trackIndex), volume));
+    }
+  }, [isPlaying, pending, documentInstance]);
+
+  /** `since` is when the drag began that moves the volume: one drag is one step of undo. */
+  const setVolume = (trackIndex: number, value: number, since: number) => {
+    const volume = Math.round(value);
+    if (!isPlaying) {
+      scoreStore.apply(setTrackVolume(trackIndex, volume), since);
+      return;
+    }
+    setPending((earlier) => ({
+      documentInstance,
+      volumes: {
+        ...(earlier?.documentInstance === documentInstance && earlier.volumes),
+        [trackIndex]: volume,
+      },
+    }));
+    onPreview(trackIndex, volume);
+  };
+
+  return { pendingVolumes: volumes, setVolume };
+}
+
+/** In the order of the menu. */
+const PRESETS = [
+  "standard",
+  "dropD",
+  "sevenString",
+  "bass",
+  "drums",
+  "piano",
+  "grandPiano",
+] as const satisfies readonly TrackPresetId[];
+
+/** What can be done to the list of tracks, and to the current one in it. */
+function TrackActions() {
+  const { t } = useT();
+  const trackCount = useStore(scoreStore, (state) => state.model.tracks.length);
+  const active = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  return (
+    <div className="list-actions">
+      <MenuAnchor
+        label={t("panel.track.presetMenu")}
+        items={PRESETS.map((preset) => ({
+          key: preset,
+          label: t(`panel.track.preset.${preset}`),
+          onSelect: () => addPresetTrack(preset),
+        }))}
+      >
+        {(trigger) => (
+          <ToolButton label={t("panel.track.add")} className="is-mini" {...trigger}>
+            <IconPlus size={14} />
+          </ToolButton>
+        )}
+      </MenuAnchor>
+      <ToolButton
+        label={t("panel.track.moveUp")}
+        className="is-mini"
+        disabled={active <= 0}
+        onClick={() => scoreStore.apply(moveTrack(active, -1))}
+      >
+        <IconChevronUp size={14} />
+      </ToolButton>
+      <ToolButton
+        label={t("panel.track.moveDown")}
+        className="is-mini"
+        disabled={active >= trackCount - 1}
+        onClick={() => scoreStore.apply(moveTrack(active, 1))}
+      >
+        <IconChevronDown size={14} />
+      </ToolButton>
+      <ToolButton
+        label={t("panel.track.removeActive")}
+        className="is-mini"
+        disabled={trackCount < 2}
+        onClick={() => askToDeleteTrack(active)}
+      >
+        <IconTrash size={14} />
+      </ToolButton>
+    </div>
+  );
+}
+
+interface TrackListProps {
+  readonly pendingVolumes: Readonly<Record<number, number>>;
+  readonly onVolumeChange: (trackIndex: number, volume: number, since: number) => void;
+}
+
+interface OpenMenu {
+  readonly x: number;
+  readonly y: number;
+  readonly trackIndex: number;
+}
+
+/** One row for each track. Rows can be dragged to another place. */
+function TrackList({ pendingVolumes, onVolumeChange }: TrackListProps) {
+  const tracks = useStore(scoreStore, (state) => state.model.tracks);
+  const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
+  const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
+  const soloTracks = useStore(playbackStore, (state) => state.soloTracks);
+  const [menu, setMenu] = useState<OpenMenu | null>(null);
+  const { dragProps, dragIndex, overIndex } = useDragReorder((from, to) =>
+    scoreStore.apply(moveTrackTo(from, to)),
+  );
+
+  function openMenu(event: MouseEvent, trackIndex: number) {
+    event.preventDefault();
+    selectTrack(trackIndex);
+    setMenu({ x: event.clientX, y: event.clientY, trackIndex });
+  }
+
+  return (
+    <>
+      <ul className="tracks">
+        {tracks.map((track, index) => (
+          <TrackRow
+            key={index}
+            track={track}
+            trackIndex={index}
+            isCurrent={index === activeTrackIndex}
+            isMuted={mutedTracks.includes(index)}
+            isSolo={soloTracks.includes(index)}
+            canSolo={tracks.length > 1}
+            isVisible={scoreViewMode === "multi" ? isShown(track) : undefined}
+            volume={pendingVolumes[index] ?? track.volume ?? 15}
+            dragState={dragStateOf(index, dragIndex, overIndex)}
+            dragProps={dragProps(index)}
+            onOpenMenu={openMenu}
+            onVolumeChange={onVolumeChange}
+          />
+        ))}
+      </ul>
+      {menu && <TrackMenu {...menu} trackCount={tracks.length} onClose={() => setMenu(null)} />}
+    </>
+  );
+}
+
+const isShown = (track: TrackModel): boolean => track.isVisibleOnMultiTrack !== false;
+
+const dragStateOf = (index: number, dragIndex: number | null, overIndex: number | null) => {
+  if (index === dragIndex) return "is-dragging";
+  return index === overIndex ? "is-drop" : undefined;
+};
+
+interface TrackMenuProps extends OpenMenu {
+  readonly trackCount: number;
+  readonly onClose: () => void;
+}
+
+function TrackMenu({ x, y, trackIndex, trackCount, onClose }: TrackMenuProps) {
+  const { t } = useT();
+  const move = (delta: -1 | 1) => () => scoreStore.apply(moveTrack(trackIndex, delta));
+  const items: readonly (MenuItem | false)[] = [
+    {
+      key: "properties",
+      label: t("panel.track.menu.props"),
+      onSelect: () => openDialog("trackProps", { trackIndex }),
+    },
+    trackIndex > 0 && { key: "up", label: t("panel.track.moveUp"), onSelect: move(-1) },
+    trackIndex < trackCount - 1 && { key: "down", label: t("panel.track.moveDown"), onSelect: move(1) },
+    trackCount > 1 && { key: "divider", label: "", divider: true, onSelect: () => {} },
+    trackCount > 1 && {
+      key: "delete",
+      label: t("panel.track.menu.delete"),
+      onSelect: () => askToDeleteTrack(trackIndex),
+    },
+  ];
+  return (
+    <ContextMenu
+      x={x}
+      y={y}
+      ariaLabel={t("panel.track.contextMenu")}
+      items={items.filter((item) => item !== false)}
+      onClose={onClose}
+    />
+  );
+}
+
+interface LeftPanelProps {
+  /** Lets a volume be heard without an edit. */
+  readonly onPreviewTrackVolume: (trackIndex: number, volume: number) => void;
+  /** Stands under the tabs' content. */
+  readonly audioSection: ReactNode;
+}
+
+/** The tracks and the edit history; closed, a rail of track buttons. */
+export function LeftPanel({ onPreviewTrackVolume, audioSection }: LeftPanelProps) {
+  const { t } = useT();
+  const [tab, setTab] = useState<"tracks" | "history">("tracks");
+  const isOpen = useStore(uiSettingsStore, (state) => state.isTrackPanelOpen);
+  const { pendingVolumes, setVolume } = usePendingVolumes(onPreviewTrackVolume);
+  if (!isOpen) return <CollapsedRail />;
+  return (
+    <aside className="left-panel" aria-label={t("panel.left.trackPanel")}>
+      <PanelTabs
+        ariaLabel={t("panel.left.a11y")}
+        tabs={[
+          { id: "tracks", label: t("panel.left.tab.tracks") },
+          { id: "history", label: t("panel.left.tab.history") },
+        ]}
+        value={tab}
+        onChange={setTab}
+      />
+      {tab === "tracks" ? (
+        <>
+          <TrackList pendingVolumes={pendingVolumes} onVolumeChange={setVolume} />
+          <TrackActions />
+        </>
+      ) : (
+        <HistoryPanel />
+      )}
+      <div className="panel-foot">{audioSection}</div>
+    </aside>
+  );
+}

@@ -1,2 +1,0 @@
-export { attachSequenceBridge, type PlaybackParts } from "./sequence-bridge.ts";
-export { createSequenceSoundingFeed } from "./sounding/sounding-feed.ts";

@@ -1,0 +1,124 @@
+import {
+  type BarModel,
+  type CursorPosition,
+  collapseTo,
+  type EditCommand,
+  type GraceNoteModel,
+  getBeat,
+  getGrace,
+  graceIndexOf,
+  graceStepNotes,
+  isPitchedNote,
+  midiNumberOf,
+  type NoteModel,
+  pitchClass,
+  remember,
+  type SongModel,
+  type TrackModel,
+} from "@quavrelle/model";
+import { useStore } from "zustand";
+import {
+  addPercussionNote,
+  addPitchedNote,
+  currentInputDuration,
+  deleteNote,
+  deleteNoteAt,
+  inInputLength,
+  scoreStore,
+  setFret,
+} from "../../editing/index.ts";
+import { playbackStore } from "../../state/index.ts";
+
+/*
+ * What a click on an instrument writes at the cursor: the note, or, when it is there already, its removal.
+ * A rest becomes a note of the palette's length, as it does when a fret is typed. Nothing while the music plays.
+ */
+
+const NO_NOTES: readonly NoteModel[] = [];
+
+/** The notes that fret entry changes: those of the grace note under the cursor, or of its beat. */
+export function notesAtCursor(
+  song: SongModel,
+  focus: CursorPosition,
+): readonly (NoteModel | GraceNoteModel)[] {
+  const grace = getGrace(song, focus);
+  return grace ? graceStepNotes(grace, graceIndexOf(focus)) : (getBeat(song, focus)?.notes ?? NO_NOTES);
+}
+
+/**
+ * One figure for each note of the beat at the cursor; notes without one are left out. None while the music plays:
+ * the instruments then show what sounds.
+ */
+export function useBeatNotes(figureOf: (note: NoteModel) => number | undefined): ReadonlySet<number> {
+  const isShown = useStore(playbackStore, (state) => !state.isPlaying);
+  const notes = useStore(
+    scoreStore,
+    ({ model, selection }) => (isShown && getBeat(model, selection.focus)?.notes) || NO_NOTES,
+  );
+  return new Set(notes.flatMap((note) => figureOf(note) ?? []));
+}
+
+const isPlaying = () => playbackStore.getState().isPlaying;
+
+/** The cursor goes to the string. */
+export function toggleFret(string: number, fret: number): void {
+  if (isPlaying()) return;
+  const { model, selection } = scoreStore.getState();
+  const isThere = notesAtCursor(model, selection.focus).some(
+    (note) => note.string === string && note.fret === fret,
+  );
+  scoreStore.setSelection(collapseTo({ ...selection.focus, string }));
+  scoreStore.apply(isThere ? deleteNote() : setFret(fret, currentInputDuration()));
+}
+
+export const toggleDrum = (articulation: number): void =>
+  toggleNote(
+    (note) => note.articulation === articulation,
+    (focus) => addPercussionNote(focus, articulation),
+  );
+
+export function toggleKey(midi: number): void {
+  const { octave, tone } = midiToOctaveTone(midi);
+  toggleNote(
+    (note) => midiOfPitched(note) === midi,
+    (focus) => addPitchedNote(focus, octave, tone),
+  );
+}
+
+function toggleNote(
+  isMeant: (note: NoteModel) => boolean,
+  add: (focus: CursorPosition) => EditCommand,
+): void {
+  if (isPlaying()) return;
+  const { model, selection } = scoreStore.getState();
+  const index = (getBeat(model, selection.focus)?.notes ?? NO_NOTES).findIndex(isMeant);
+  scoreStore.apply(
+    index >= 0 ? deleteNoteAt(selection.focus, index) : inInputLength(selection.focus, add(selection.focus)),
+  );
+}
+
+/** Middle C, 60, is octave 5, tone 0. */
+const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: pitchClass(midi) });
+
+/** The MIDI number of a keyboard note; undefined for all others. */
+export const midiOfPitched = (note: NoteModel): number | undefined =>
+  isPitchedNote(note) ? midiNumberOf(note) : undefined;
+
+const notesOf = ({ voices }: BarModel): readonly NoteModel[] =>
+  voices.flatMap(({ beats }) => beats.flatMap(({ notes }) => notes));
+
+/** Found once for each bar: after an edit only the new ones are searched. */
+const highestFretOfBar = remember((bar: BarModel) =>
+  Math.max(0, ...notesOf(bar).map((note) => note.fret ?? 0)),
+);
+
+const pitchesOfBar = remember(
+  (bar: BarModel) => new Set(notesOf(bar).flatMap((note) => midiOfPitched(note) ?? [])),
+);
+
+/** 0 when nothing is fretted. */
+export const highestFretOf = (track: TrackModel): number => Math.max(0, ...track.bars.map(highestFretOfBar));
+
+/** The MIDI numbers of all keyboard notes of the track. */
+export const pitchesOf = (track: TrackModel): ReadonlySet<number> =>
+  new Set(track.bars.flatMap((bar) => [...pitchesOfBar(bar)]));

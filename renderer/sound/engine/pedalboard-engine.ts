@@ -1,0 +1,368 @@
+import type { ChannelMixerState, EngineMessage } from "@quavrelle/sequence";
+import type { AudioInputChannel } from "../../audio-input/index.ts";
+import { detailOf } from "../../state/index.ts";
+import type { AudioBufferMode, PedalChain, VoiceType } from "../boards/pedalboard-store.ts";
+import { generateBodyIr } from "../pedals/impulse-responses.ts";
+import type { PickupResonanceFor } from "../rack/rack-entry.ts";
+import { hasSameRoutes, type InstrumentProfile, type TrackRoute } from "../rack/routes.ts";
+import type { KernelStatus } from "../voices/voice-source.ts";
+import { EngineInput } from "./engine-input.ts";
+import { createEngineSettings, EngineSound, KernelFault, StringAssets } from "./engine-sound.ts";
+import {
+  clampMasterGain,
+  type LatencyInfo,
+  latencyHintFor,
+  liveEngineLatencySeconds,
+  setOrDelete,
+} from "./levels.ts";
+import type { BodyIrFor } from "./master-section.ts";
+import { moveFader, UNMIXED } from "./mixing.ts";
+
+export interface PedalboardEngineOptions {
+  /** By default a context that plays live. */
+  readonly createContext?: () => BaseAudioContext;
+  /** Whether `enable` and `disable` start and stop the context, as they do by default. */
+  readonly autoResume?: boolean;
+  readonly workletModuleUrl?: string;
+  readonly stringKernelBytes?: ArrayBuffer;
+  readonly pickupResonanceFor?: PickupResonanceFor;
+  readonly bodyIrFor?: BodyIrFor;
+}
+
+const REST_INTERVAL_MS = 1000;
+
+const liveContext = (context: BaseAudioContext): AudioContext | null =>
+  context instanceof AudioContext ? context : null;
+
+/**
+ * The Thrumwell Engine: notes, drums and clicks in, sound out. A channel is the index of a track. Settings hold
+ * from the moment they are made, also before there is any sound; notes only count while the engine is enabled.
+ */
+export class PedalboardEngine implements MessageEngine {
+  readonly #options: PedalboardEngineOptions;
+  readonly #isLive: boolean;
+  readonly #settings = createEngineSettings();
+  readonly #fault = new KernelFault();
+  readonly #assets: StringAssets;
+  readonly #input = new EngineInput();
+  #trackSoundListener: ((trackIndex: number, program: number) => void) | null = null;
+  #starting: Promise<EngineSound> | null = null;
+  #sound: EngineSound | null = null;
+  #isActive = false;
+  #restTimer: ReturnType<typeof setInterval> | undefined;
+
+  constructor(options: PedalboardEngineOptions = {}) {
+    this.#options = options;
+    this.#isLive = options.autoResume ?? true;
+    this.#assets = new StringAssets({ ...options, onFault: this.#fault.report });
+  }
+
+  // Life
+
+  /** Builds the sound at the first call, and plays from then on. Rejects when there can be none. */
+  async enable(): Promise<void> {
+    try {
+      this.#starting ??= this.#start();
+      const { context } = await this.#starting;
+      if (this.#isLive) {
+        await liveContext(context)?.resume();
+        clearInterval(this.#restTimer);
+        this.#restTimer = setInterval(() => this.restWhenSilent(), REST_INTERVAL_MS);
+      }
+      this.#isActive = true;
+    } catch (error) {
+      throw new Error(`Thrumwell Engine failed to initialize: ${detailOf(error)}`, { cause: error });
+    }
+  }
+
+  /** Silence, until `enable` is called again. */
+  async disable(): Promise<void> {
+    this.allNotesOff();
+    this.#isActive = false;
+    clearInterval(this.#restTimer);
+    if (this.#sound && this.#isLive) await liveContext(this.#sound.context)?.suspend();
+  }
+
+  /** Silence for good: gives the audio device back. */
+  async dispose(): Promise<void> {
+    const starting = this.#starting;
+    this.#starting = null;
+    this.#isActive = false;
+    clearInterval(this.#restTimer);
+    const sound = await starting?.catch(() => null);
+    this.#sound = null;
+    if (sound) await liveContext(sound.context)?.close();
+  }
+
+  async #start(): Promise<EngineSound> {
+    const context = this.#options.createContext?.() ?? this.#createLiveContext();
+    try {
+      const [loaded] = await Promise.all([
+        this.#assets.ensureKernel(),
+        this.#settings.voiceType === "workletKarplus" && this.#assets.ensureWorklet(context),
+      ]);
+      this.#sound = new EngineSound({
+        context,
+        settings: this.#settings,
+        bodyIrFor: this.#options.bodyIrFor ?? ((kind, sampleRate) => generateBodyIr({ kind, sampleRate })),
+        pickupResonanceFor: this.#options.pickupResonanceFor,
+        loaded,
+        isWorkletReady: () => this.#assets.isWorkletReady(context),
+        onFault: this.#fault.report,
+      });
+      this.#awaitWorklet(this.#sound);
+      this.#input.plugInto(this.#sound);
+      return this.#sound;
+    } catch (error) {
+      this.#starting = null;
+      this.#sound = null;
+      await liveContext(context)?.close();
+      throw error;
+    }
+  }
+
+  #createLiveContext(): AudioContext {
+    return new AudioContext({ latencyHint: latencyHintFor(this.#settings.bufferMode) });
+  }
+
+  /** Only matters for a context that is yet to be made. */
+  setAudioBufferMode(mode: AudioBufferMode): void {
+    this.#settings.bufferMode = mode;
+  }
+
+  audioContext(): BaseAudioContext | null {
+    return this.#sound?.context ?? null;
+  }
+
+  /** Spares the pedals that have fallen silent. A live engine does so by itself. */
+  restWhenSilent(): void {
+    this.#sound?.rack.restWhenSilent(this.#input.liveTrack);
+  }
+
+  // Notes
+
+  currentTime(): number {
+    return this.#sound?.context.currentTime ?? 0;
+  }
+
+  prepare(): void {
+    this.#sound?.rack.prepare();
+  }
+
+  handleMessages(messages: readonly EngineMessage[], atTime: number): void {
+    if (!this.#isActive) return;
+    for (const message of messages) {
+      if (message.kind === "trackSound") this.#trackSoundListener?.(message.trackIndex, message.program);
+      else if (message.kind === "channelProgram") this.setChannelProgram(message.channel, message.program);
+      else this.#sound?.play(message, atTime);
+    }
+  }
+
+  allNotesOff(): void {
+    this.#sound?.allNotesOff();
+  }
+
+  /** Hears of every change of program inside the song. The engine itself changes nothing then. */
+  setTrackSoundListener(listener: ((trackIndex: number, program: number) => void) | null): void {
+    this.#trackSoundListener = listener;
+  }
+
+  // Strings
+
+  /** Ends the notes that sound, unless the strings are of this type already. */
+  setVoiceType(type: VoiceType): void {
+    if (type === this.#settings.voiceType) return;
+    this.#settings.voiceType = type;
+    this.#sound?.replaceVoices();
+    if (this.#sound) this.#awaitWorklet(this.#sound);
+  }
+
+  /** Live strings need the worklet. While it loads, rendered plucks stand in for them. */
+  #awaitWorklet(sound: EngineSound): void {
+    const isWaiting = () => this.#settings.voiceType === "workletKarplus" && this.#sound === sound;
+    if (!isWaiting() || this.#assets.isWorkletReady(sound.context)) return;
+    void this.#assets.ensureWorklet(sound.context).then((isReady) => {
+      if (isReady && isWaiting()) sound.replaceVoices();
+    });
+  }
+
+  /** Hears why strings or drums stay silent: once, and also when it happened before. */
+  setKernelFaultListener(listener: ((reason: string) => void) | null): void {
+    this.#fault.setListener(listener);
+  }
+
+  stringKernelStatus(): KernelStatus {
+    return this.#sound?.voices.stringKernelSource?.() ?? "unavailable";
+  }
+
+  drumKernelStatus(): KernelStatus {
+    return this.#sound?.drumMachine?.kernelSource ?? "unavailable";
+  }
+
+  // Channels
+
+  setMixer(channel: number, state: Partial<ChannelMixerState>): void {
+    const { mixers } = this.#settings;
+    const old = mixers.get(channel);
+    const mixer = { ...UNMIXED, ...old, ...state };
+    if (old?.gain === mixer.gain && old.pan === mixer.pan && old.muted === mixer.muted) return;
+    mixers.set(channel, mixer);
+    if (old?.muted && !mixer.muted) this.#sound?.rack.wake(channel);
+    this.#sound?.mix(channel);
+  }
+
+  setChannelGain(channel: number, gain: number): void {
+    this.setMixer(channel, { gain });
+  }
+
+  setChannelPan(channel: number, pan: number): void {
+    this.setMixer(channel, { pan });
+  }
+
+  setChannelMuted(channel: number, muted: boolean): void {
+    this.setMixer(channel, { muted });
+  }
+
+  /** A low-pass over the channel's strings; null takes it out. */
+  setChannelTone(channel: number, cutoffHz: number | null): void {
+    const { tones } = this.#settings;
+    if (cutoffHz === (tones.get(channel) ?? null)) return;
+    setOrDelete(tones, channel, cutoffHz);
+    this.#sound?.voices.setChannelTone?.(channel, cutoffHz);
+  }
+
+  currentChannelTones(): ReadonlyMap<number, number> {
+    return this.#settings.tones;
+  }
+
+  /** What the channel plays when it has no strings; null makes it a string channel. */
+  setChannelProgram(channel: number, program: number | null): void {
+    setOrDelete(this.#settings.programs, channel, program);
+    this.#sound?.voices.setChannelProgram(channel, program);
+  }
+
+  setChannelInstrument(channel: number, profile: InstrumentProfile | null): void {
+    setOrDelete(this.#settings.instruments, channel, profile);
+    this.#sound?.voices.setChannelInstrument(channel, profile);
+  }
+
+  currentChannelInstruments(): ReadonlyMap<number, InstrumentProfile> {
+    return this.#settings.instruments;
+  }
+
+  // Pedals
+
+  /** Where strings without a route of their own are heard through. */
+  setChain(chain: PedalChain): void {
+    if (chain === this.#settings.chain) return;
+    this.#settings.chain = chain;
+    this.#sound?.routeTracks();
+  }
+
+  currentChain(): PedalChain {
+    return this.#settings.chain;
+  }
+
+  setTrackRoutes(routes: ReadonlyMap<number, TrackRoute>): void {
+    if (hasSameRoutes(routes, this.#settings.routes)) return;
+    this.#settings.routes = routes;
+    this.#sound?.routeTracks();
+  }
+
+  currentTrackRoutes(): ReadonlyMap<number, TrackRoute> {
+    return this.#settings.routes;
+  }
+
+  // Output
+
+  setMasterGain(gain: number): void {
+    this.#settings.masterGain = clampMasterGain(gain);
+    if (!this.#sound) return;
+    const { context, master } = this.#sound;
+    moveFader(context, master.masterGain.gain, this.#settings.masterGain);
+  }
+
+  /** RMS of what has just gone out. */
+  currentLevel(): number {
+    return this.#sound?.outputMeter.read() ?? 0;
+  }
+
+  /** In decibels, the lowest frequency first. */
+  currentSpectrum(): { readonly sampleRate: number; readonly bins: Float32Array } {
+    if (!this.#sound) return { sampleRate: 0, bins: new Float32Array() };
+    const { context, master } = this.#sound;
+    const bins = new Float32Array(master.analyser.frequencyBinCount);
+    master.analyser.getFloatFrequencyData(bins);
+    return { sampleRate: context.sampleRate, bins };
+  }
+
+  /** How late live input through the track's pedals is heard; null where the platform doesn't say. */
+  latencyInfo(trackIndex: number | null = this.#input.liveTrack): LatencyInfo | null {
+    if (!this.#sound) return null;
+    const { baseLatency, outputLatency } = liveContext(this.#sound.context) ?? {};
+    if (baseLatency === undefined || outputLatency === undefined) return null;
+    const engineLatency = liveEngineLatencySeconds(this.#sound.rack.chainForLive(trackIndex));
+    return { baseLatency, outputLatency, engineLatency };
+  }
+
+  // Input
+
+  /** Plugs a captured instrument in, as soon as there is a sound. */
+  attachInputStream(stream: MediaStream, channel: AudioInputChannel): void {
+    this.#input.attachStream(stream, channel);
+  }
+
+  /** As `attachInputStream`, for any node with so many channels. Throws before the engine has been enabled. */
+  attachInputNode(node: AudioNode, channels: number, channel: AudioInputChannel): void {
+    this.#input.attachNode(node, channels, channel);
+  }
+
+  setInputChannel(channel: AudioInputChannel): void {
+    this.#input.setChannel(channel);
+  }
+
+  detachInput(): void {
+    this.#input.detach();
+  }
+
+  setInputGain(gain: number): void {
+    this.#input.setGain(gain);
+  }
+
+  /** RMS of what has just come in. */
+  currentInputLevel(): number {
+    return this.#input.level;
+  }
+
+  /** What comes in, as one channel. */
+  inputNode(): AudioNode | null {
+    return this.#input.node;
+  }
+
+  /** Lets the input be heard through a track's pedals; null silences it. */
+  setLiveInput(trackIndex: number | null): void {
+    this.#input.setLiveTrack(trackIndex);
+  }
+
+  currentLiveInput(): number | null {
+    return this.#input.liveTrack;
+  }
+}
+
+export type {
+  ChannelMixerState,
+  EngineMessage,
+  EngineMessageBatch,
+  NoteArticulation,
+} from "@quavrelle/sequence";
+
+/** What playback, the recorder and the offline render need of an audio engine. */
+export interface MessageEngine {
+  /** Seconds. It stands still within one task on some machines and moves on in others: read it once per step. */
+  currentTime(): number;
+  /** To be called before music begins: makes what its first notes would have to wait for. */
+  prepare(): void;
+  handleMessages(messages: readonly EngineMessage[], atTime: number): void;
+  /** Silences everything at once, also what was handed over for later. */
+  allNotesOff(): void;
+}

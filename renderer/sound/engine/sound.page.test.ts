@@ -1,0 +1,230 @@
+import { expect, test } from "vitest";
+import { createPedalDefinition, type PedalDefinition } from "../pedals/pedal-modules.ts";
+import type { TrackRoute } from "../rack/routes.ts";
+import {
+  bend,
+  centsOff,
+  drumHit,
+  levelOf,
+  noteOff,
+  noteOn,
+  onsetOf,
+  play,
+} from "../testing/engine-testing.ts";
+import type { PedalboardEngine } from "./pedalboard-engine.ts";
+
+/** Each way in which a note may sound. */
+const VOICES: readonly (readonly [name: string, prepare: (engine: PedalboardEngine) => void])[] = [
+  ["Live String", (engine) => engine.setVoiceType("workletKarplus")],
+  ["Studio String", (engine) => engine.setVoiceType("karplus")],
+  ["Analog Synth", (engine) => engine.setVoiceType("subtractive")],
+  ["an organ", (engine) => engine.setChannelProgram(0, 16)],
+];
+
+test.each(VOICES)("%s plays in tune, bends, and is silent after the note", async (_, prepare) => {
+  const [sound] = await play(
+    [
+      [0, noteOn("0:a", 52)],
+      [0.5, bend("0:a", 2)],
+      [1, noteOff("0:a")],
+      [1.5, noteOn("0:b", 52)],
+      [1.5, bend("0:b", 2)],
+    ],
+    { seconds: 2, prepare },
+  );
+  expect(Math.abs(centsOff(sound, 52, 0.1, 0.5))).toBeLessThan(3);
+  expect(Math.abs(centsOff(sound, 54, 0.7, 1))).toBeLessThan(3);
+  expect(levelOf(sound, 1.45, 1.5)).toBeLessThan(-60);
+  // Bent before it starts, the note doesn't scoop.
+  expect(Math.abs(centsOff(sound, 54, 1.53, 1.7))).toBeLessThan(10);
+});
+
+test.each(VOICES)(
+  "no note of %s sounds after the stop, though it was handed over before",
+  async (_, prepare) => {
+    const steps = Array.from({ length: 9 }, (_, index) => index * 0.06);
+    const [sound] = await play(
+      [
+        ...steps.flatMap((at) => [
+          [at, noteOn(`0:${at}`, 52)] as const,
+          [at + 0.05, noteOff(`0:${at}`)] as const,
+          [at, drumHit(46, 1, 1)] as const,
+        ]),
+        [0.45, (engine) => engine.allNotesOff()],
+      ],
+      { seconds: 1.5, prepare },
+    );
+    expect(levelOf(sound, 0.2, 0.45)).toBeGreaterThan(-30);
+    expect(levelOf(sound, 0.95, 1.2)).toBeLessThan(-60);
+  },
+);
+
+test.each(VOICES)("%s is 3 dB louder on one side alone than in the middle", async (_, prepare) => {
+  const levelsAt = async (pan: number) => {
+    const channels = await play([[0, noteOn("0:a", 57, { velocity: 0.3 })]], {
+      prepare(engine) {
+        prepare(engine);
+        engine.setChannelPan(0, pan);
+      },
+    });
+    return channels.map((channel) => levelOf(channel, 0, 1));
+  };
+  const [middle, left] = [await levelsAt(0), await levelsAt(-1)];
+  expect(middle[0]).toBeCloseTo(middle[1]!, 2);
+  expect(left[0]! - middle[0]!).toBeCloseTo(3.01, 1);
+  expect(left[1]).toBeLessThan(-100);
+});
+
+const pedal = (type: PedalDefinition["type"]) => createPedalDefinition(type);
+
+test("the first note is as loud as any other, also through a compressor", async () => {
+  const [sound] = await play(
+    [
+      [0, noteOn("0:a", 45)],
+      [1, noteOff("0:a")],
+      [3, noteOn("0:b", 45)],
+    ],
+    { seconds: 3.5, prepare: (engine) => engine.setChain([pedal("compressor")]) },
+  );
+  for (const at of [0.01, 0.05, 0.1])
+    expect(levelOf(sound, at, at + 0.05) - levelOf(sound, 3 + at, 3.05 + at)).toBeCloseTo(0, 0);
+});
+
+test("a hit is heard when the limiter has looked ahead, however late its own pedals are", async () => {
+  const onset = async (chain: readonly PedalDefinition[]) => {
+    const [sound] = await play([[0, drumHit(37)]], {
+      prepare: (engine) => engine.setTrackRoutes(new Map([[0, { chain, instrument: "percussion" }]])),
+    });
+    return onsetOf(sound);
+  };
+  const chains = [
+    [],
+    [pedal("compressor"), pedal("overdrive"), pedal("ampsim")],
+    [{ ...pedal("distortion"), bypass: true }, pedal("distortion")],
+  ];
+  for (const chain of chains) expect(Math.abs((await onset(chain)) - 0.006)).toBeLessThan(0.0002);
+});
+
+test("volume and balance act behind a distortion, and the track can sound again after a long rest", async () => {
+  const heard = async (gain: number, pan: number) => {
+    const [left, right] = await play([[6, noteOn("0:a", 45)]], {
+      seconds: 6.5,
+      prepare(engine) {
+        engine.setTrackRoutes(new Map([[0, { chain: [pedal("distortion")], instrument: "electricGuitar" }]]));
+        engine.setChannelGain(0, gain);
+        engine.setChannelPan(0, pan);
+        engine.setMasterGain(0.3);
+      },
+    });
+    return [left, right].map((side) => levelOf(side, 6.1, 6.5));
+  };
+  const [full = 0] = await heard(0.5, 0);
+  const [left = 0, right = 0] = await heard(0.25, 0.5);
+  expect(left - full).toBeCloseTo(-6 - 5.3, 0);
+  expect(right - full).toBeCloseTo(-6 + 2.3, 0);
+});
+
+test("a distortion changes the tone more than the loudness", async () => {
+  const heard = async (bypass: boolean) => {
+    const chain = [
+      pedal("compressor"),
+      { ...pedal("distortion"), bypass },
+      pedal("ampsim"),
+      pedal("cabinet"),
+    ];
+    const [sound] = await play([[0, noteOn("0:a", 45)]], {
+      prepare: (engine) => engine.setTrackRoutes(new Map([[0, { chain, instrument: "electricGuitar" }]])),
+    });
+    return levelOf(sound, 0, 1);
+  };
+  expect(Math.abs((await heard(false)) - (await heard(true)))).toBeLessThan(6);
+});
+
+test.each(VOICES)("unmuted after a while, %s goes on with the note that is due", async (_, prepare) => {
+  const notes = Array.from({ length: 14 }, (_, index) => index * 0.4).flatMap((at) => [
+    [at, noteOn(`0:${at}`, 52)] as const,
+    [at + 0.3, noteOff(`0:${at}`)] as const,
+    [at, drumHit(49, 1, 0)] as const,
+  ]);
+  const heard = async (isMuted: boolean) => {
+    const [sound] = await play([...notes, [5.1, (engine) => engine.setChannelMuted(0, false)]], {
+      seconds: 5.6,
+      prepare(engine) {
+        prepare(engine);
+        engine.setTrackRoutes(new Map([[0, { chain: [pedal("eq3")], instrument: "electricGuitar" }]]));
+        engine.setChannelMuted(0, isMuted);
+      },
+    });
+    return [levelOf(sound, 4, 5), levelOf(sound, 5.25, 5.6)] as const;
+  };
+  const [plain, muted] = [await heard(false), await heard(true)];
+  expect(muted[0]).toBeLessThan(-100);
+  expect(muted[1]).toBeCloseTo(plain[1], 0);
+});
+
+test("pedals that change while a track rests are heard from its next note on", async () => {
+  const quiet = { ...pedal("eq3"), params: { low: -12, mid: -12, high: -12 } };
+  const heard = async (before: readonly PedalDefinition[], after: readonly PedalDefinition[]) => {
+    const playThrough = (chain: readonly PedalDefinition[]) => (engine: PedalboardEngine) =>
+      engine.setTrackRoutes(new Map([[0, { chain, instrument: "electricGuitar" }]]));
+    const [sound] = await play(
+      [
+        [4, playThrough(after)],
+        [4.1, noteOn("0:a", 45)],
+      ],
+      { seconds: 4.6, prepare: playThrough(before) },
+    );
+    return levelOf(sound, 4.1, 4.6);
+  };
+  const changed = await heard([], [quiet]);
+  expect(changed).toBeCloseTo(await heard([quiet], [quiet]), 1);
+  expect(changed).toBeLessThan((await heard([], [])) - 3);
+});
+
+test("a note rings on while pedals and instrument are changed", async () => {
+  const routes: readonly TrackRoute[] = [
+    { chain: [pedal("compressor")], instrument: "electricGuitar" },
+    { chain: [pedal("compressor"), pedal("eq3")], instrument: "electricGuitar" },
+    { chain: [pedal("eq3")], instrument: "steelGuitar" },
+    { chain: [], instrument: "steelGuitar" },
+  ];
+  const [sound] = await play(
+    [
+      [0, noteOn("0:a", 45)],
+      ...routes.map(
+        (route, index) =>
+          [
+            0.5 + index * 0.1,
+            (engine: PedalboardEngine) => engine.setTrackRoutes(new Map([[0, route]])),
+          ] as const,
+      ),
+    ],
+    { seconds: 1.5, prepare: (engine) => engine.setTrackRoutes(new Map([[0, routes[3]!]])) },
+  );
+  for (let at = 0.5; at < 1.4; at += 0.02)
+    expect(levelOf(sound, at, at + 0.02)).toBeGreaterThan(levelOf(sound, 1.4, 1.5) - 3);
+});
+
+test("a closed hi-hat ends the open one of its track, and no other", async () => {
+  const ringing = async (track: number) => {
+    const [sound] = await play([
+      [0, drumHit(46, 1, 0)],
+      [0.3, drumHit(42, 0, track)],
+    ]);
+    return levelOf(sound, 0.4, 0.6);
+  };
+  expect(await ringing(0)).toBeLessThan((await ringing(1)) - 30);
+});
+
+test("two renders of one performance are equal to the sample", async () => {
+  const chord = [40, 47, 52, 56, 59].flatMap((key) => [
+    [0, noteOn(`0:${key}`, key)] as const,
+    [0.01, noteOn(`1:${key}`, key)] as const,
+  ]);
+  const render = () =>
+    play([...chord, ...[36, 42, 49, 51].map((drum) => [0.02, drumHit(drum, 1, 2)] as const)], {
+      prepare: (engine) => engine.setChannelProgram(1, 16),
+    });
+  const first = await render();
+  for (let again = 0; again < 3; again++) expect(await render()).toEqual(first);
+});

@@ -1,0 +1,37 @@
+import { connectInLine, gain, sine, sweepOf } from "./nodes.ts";
+import { definePedal, knob } from "./pedal-module.ts";
+
+/** Two copies of the sound that drift against each other. */
+const VOICES = [
+  { delayTime: 0.015, sweep: 1 },
+  { delayTime: 0.023, sweep: -0.7 },
+];
+
+export const chorus = definePedal({
+  category: "chorus",
+  model: "standard",
+  color: 5,
+  plainSignal: "beside",
+  paramSpec: [
+    knob("rate", [0.1, 8, 1.2], { unit: "Hz", curve: "log" }),
+    knob("depth", [0, 8, 2.5], { unit: "ms" }),
+    knob("mix", [0, 1, 0.4]),
+  ],
+  build(context, wetInput, wetOutput) {
+    const lfo = sine(context);
+    const sweeps = VOICES.map(({ delayTime, sweep }) => {
+      const delay = new DelayNode(context, { maxDelayTime: 0.1, delayTime });
+      const amount = gain(context);
+      connectInLine(wetInput, delay, gain(context, 0.5), wetOutput);
+      lfo.connect(amount).connect(delay.delayTime);
+      return { amount, sweep };
+    });
+    return {
+      set({ rate, depth }, turn) {
+        turn(lfo.frequency, rate);
+        for (const { amount, sweep } of sweeps) turn(amount.gain, sweep * sweepOf(depth));
+      },
+      dispose: () => lfo.stop(),
+    };
+  },
+});

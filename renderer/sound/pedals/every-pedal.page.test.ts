@@ -1,0 +1,44 @@
+import { createTranslator } from "@quavrelle/i18n";
+import { describe, expect, test } from "vitest";
+import { renderPedal, sineWave } from "../testing/effects-testing.ts";
+import { PEDAL_MODULES } from "./pedal-modules.ts";
+
+const { t } = createTranslator("en");
+const pedals = Object.values(PEDAL_MODULES).flat();
+const settings = (end: "min" | "max", paramSpec: (typeof pedals)[number]["paramSpec"]) =>
+  Object.fromEntries(paramSpec.map((spec) => [spec.key, spec[end]]));
+
+const peak = (samples: Float32Array, from = 0, to = samples.length) =>
+  samples.subarray(from, to).reduce((highest, sample) => Math.max(highest, Math.abs(sample)), 0);
+
+describe.each(pedals.map((pedal) => [t(pedal.brand.nameKey), pedal] as const))("%s", (name, pedal) => {
+  test("has a name and a description", () => {
+    expect([name, t(pedal.brand.descriptionKey)]).not.toContainEqual(expect.stringMatching(/^pedal\./));
+  });
+
+  test("keeps silence silent", async () => {
+    expect(peak(await renderPedal(pedal, { input: new Float32Array(24_000) }))).toBe(0);
+  });
+
+  test.each(["min", "max"] as const)("dies away with every knob at its %simum", async (end) => {
+    const sampleRate = 8000;
+    const output = await renderPedal(pedal, {
+      params: settings(end, pedal.paramSpec),
+      input: sineWave(440, { seconds: 0.5, sampleRate }),
+      seconds: 16,
+      sampleRate,
+    });
+    expect(output.every(Number.isFinite)).toBe(true);
+    expect(peak(output)).toBeLessThan(40);
+    const half = output.length / 2;
+    expect(peak(output, half)).toBeLessThanOrEqual(peak(output, 0, half) * 0.7);
+  });
+
+  test("bypassed, passes what it gets", async () => {
+    const input = sineWave(440, { seconds: 0.5 });
+    const params = settings("max", pedal.paramSpec);
+    const output = await renderPedal(pedal, { params, bypass: true, input });
+    const error = output.map((sample, i) => sample - input[i]!);
+    expect(peak(error, 12_000)).toBeLessThan(1e-4);
+  });
+});

@@ -1,0 +1,72 @@
+import type { PedalSlotModel } from "@quavrelle/model";
+import { amplifiers } from "./ampsim.ts";
+import { cabinet } from "./cabinet.ts";
+import { chorus } from "./chorus.ts";
+import { compressor } from "./compressor.ts";
+import { delay } from "./delay.ts";
+import { distortion, fuzz, overdrive, transparentOverdrive, yellowDistortion } from "./drives.ts";
+import { eq3 } from "./eq3.ts";
+import { flanger } from "./flanger.ts";
+import { PEDAL_CATEGORIES, type PedalCategory, type PedalModule, resolveParams } from "./pedal-module.ts";
+import { phaser } from "./phaser.ts";
+import { ambientReverb, hallReverb, plateReverb, springReverb } from "./reverb.ts";
+import { shimmerReverb } from "./shimmer.ts";
+import { tremolo } from "./tremolo.ts";
+
+/** Every model there is. The first of a category is the one that a new pedal has. */
+export const PEDAL_MODULES: Readonly<Record<PedalCategory, readonly PedalModule[]>> = {
+  compressor: [compressor],
+  overdrive: [overdrive, transparentOverdrive],
+  distortion: [distortion, yellowDistortion, fuzz],
+  eq3: [eq3],
+  chorus: [chorus],
+  modulation: [phaser, flanger, tremolo],
+  delay: [delay],
+  reverb: [hallReverb, plateReverb, springReverb, ambientReverb, shimmerReverb],
+  ampsim: amplifiers,
+  cabinet: [cabinet],
+};
+
+/** A pedal of a category that this program knows. */
+export interface PedalDefinition extends PedalSlotModel {
+  readonly type: PedalCategory;
+}
+
+export const isPedalType = (value: unknown): value is PedalCategory =>
+  PEDAL_CATEGORIES.includes(value as PedalCategory);
+
+/** Throws for a text that is no category, as do the lookups below. */
+export function modelsOf(category: string): readonly PedalModule[] {
+  if (!isPedalType(category)) throw new Error(`Unknown pedal category: ${category}`);
+  return PEDAL_MODULES[category];
+}
+
+export const defaultModelOf = (category: string): PedalModule => modelsOf(category)[0]!;
+
+export const findPedalModel = (category: string, model: unknown): PedalModule | null =>
+  modelsOf(category).find((module) => module.model === model) ?? null;
+
+export function getPedalModule(category: string, model: string): PedalModule {
+  const module = findPedalModel(category, model);
+  if (!module) throw new Error(`Unknown pedal model: ${category}/${model}`);
+  return module;
+}
+
+export const defaultParamsOf = ({ paramSpec }: PedalModule): Readonly<Record<string, number>> =>
+  resolveParams(paramSpec, {});
+
+/** A new pedal with its knobs at their defaults, switched on. */
+export function createPedalDefinition(
+  category: PedalCategory,
+  options: { readonly model?: string; readonly id?: string } = {},
+): PedalDefinition {
+  const module =
+    options.model === undefined ? defaultModelOf(category) : getPedalModule(category, options.model);
+  return {
+    id: options.id ?? crypto.randomUUID(),
+    type: category,
+    model: module.model,
+    bypass: false,
+    params: defaultParamsOf(module),
+  };
+}

@@ -1,0 +1,213 @@
+import type { SongModel } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import type { EngineMessage } from "@quavrelle/sequence";
+import type { SequenceVisual } from "@quavrelle/view";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SequencePort } from "../../state/index.ts";
+import { attachSequenceBridge, type PlaybackParts } from "./sequence-bridge.ts";
+
+type Sent = EngineMessage & { readonly at: number };
+
+/** An engine that writes down what it gets. */
+class Recorder {
+  readonly sent: Sent[] = [];
+  silenced = 0;
+  /** Seconds on its own clock, beside the page's. */
+  lead = 100;
+  /** Seconds by which the clock moves on whenever it is read, as that of an audio device may within one task. */
+  quantum = 0;
+
+  currentTime(): number {
+    this.lead += this.quantum;
+    return this.lead + performance.now() / 1000;
+  }
+
+  /** As pedals do, takes a while. */
+  prepare(): void {
+    this.lead += 0.3;
+  }
+
+  handleMessages(messages: readonly EngineMessage[], atTime: number): void {
+    const now = this.lead + performance.now() / 1000;
+    for (const message of messages) this.sent.push({ ...message, at: Math.max(atTime, now) });
+  }
+
+  allNotesOff(): void {
+    this.silenced += 1;
+  }
+
+  /** When the messages of the kind are due: seconds after the first, to the millisecond. */
+  times(kind: EngineMessage["kind"]): readonly number[] {
+    const times = this.sent.filter((message) => message.kind === kind).map((message) => message.at);
+    return times.map((time) => Math.round((time - times[0]!) * 1000) / 1000);
+  }
+}
+
+let engine: Recorder;
+let end: () => void;
+beforeEach(() => {
+  vi.useFakeTimers({
+    toFake: ["requestAnimationFrame", "cancelAnimationFrame", "setTimeout", "clearTimeout", "performance"],
+  });
+  engine = new Recorder();
+});
+afterEach(() => {
+  end();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+function playerOf(model: SongModel, parts: Partial<PlaybackParts> = {}): SequencePort {
+  const { port, detach } = attachSequenceBridge({
+    getSong: () => model,
+    getEngine: () => engine,
+    isCountInEnabled: () => false,
+    isMetronomeEnabled: () => false,
+    visual: null,
+    soundingFeed: () => {},
+    onFailure: (error) => expect.fail(String(error)),
+    ...parts,
+  });
+  end = detach;
+  return port;
+}
+
+const pass = (seconds: number) => vi.advanceTimersByTime(seconds * 1000);
+
+test("notes sound in time, at any speed, until the song is over", () => {
+  const port = playerOf(song("q q q q"));
+  const states: boolean[] = [];
+  port.onStateChange((isPlaying) => states.push(isPlaying));
+  port.play();
+  pass(0.65);
+  port.setSpeed(0.5);
+  pass(3);
+  expect(engine.times("noteOn")).toEqual([0, 0.5, 1.4, 2.4]);
+  expect(states).toEqual([true, false]);
+  expect(port.position()).toBe(0);
+});
+
+test("sound stays in time with a clock that moves on while it is read", () => {
+  engine.quantum = 128 / 44_100;
+  playerOf(song("q q q q")).play();
+  pass(3);
+  expect(engine.times("noteOn")).toEqual([0, 0.5, 1, 1.5]);
+});
+
+test("a loop keeps its beat, round after round, and lets nothing sound on into the next", () => {
+  const port = playerOf(song("w | q q q q~ | ~w"));
+  port.setRange({ start: at(1, 0), end: at(1, 3) });
+  port.play();
+  pass(41);
+  const beats = Array.from({ length: 80 }, (_, beat) => beat / 2);
+  expect(engine.times("noteOn").slice(0, 80)).toEqual(beats);
+  expect(engine.times("noteOff").slice(0, 80)).toEqual(beats);
+});
+
+test("whoever leaves a loop at its very end hears what follows it", () => {
+  const port = playerOf(song("q@1:0 q@1:0 q@1:0 q@1:0 | w@1:5"));
+  port.setRange({ start: at(0, 0), end: at(0, 3) });
+  port.play();
+  pass(2);
+  port.setRange(null);
+  pass(1);
+  expect(engine.silenced).toBe(2);
+  expect(engine.sent.findLast(({ kind }) => kind === "noteOn")).toMatchObject({ midiKey: 69 });
+});
+
+test("a page that stood still does not play all at once what it has missed", () => {
+  playerOf(song("s s s s s s s s s s s s s s s s | s s s s s s s s s s s s s s s s | w | w")).play();
+  pass(1);
+  const before = engine.sent.length;
+  engine.lead += 2.05;
+  pass(0.05);
+  const now = engine.currentTime();
+  const due = engine.sent.slice(before).filter((message) => message.kind === "noteOn" && message.at <= now);
+  expect(due.length).toBeLessThanOrEqual(1);
+});
+
+test("while no frames come, as in a hidden window, the music goes on", () => {
+  vi.spyOn(window, "requestAnimationFrame").mockReturnValue(0);
+  playerOf(song("q q q q")).play();
+  pass(3);
+  expect(engine.times("noteOn")).toEqual([0, 0.5, 1, 1.5]);
+});
+
+test("the count-in clicks a bar at the speed of the song, and the music comes on the next beat", () => {
+  const port = playerOf(song("q q q q | q q q q"), {
+    isCountInEnabled: () => true,
+    isMetronomeEnabled: () => true,
+  });
+  port.setSpeed(0.5);
+  port.seekToAddress(at(1, 0));
+  port.play();
+  pass(4.5);
+  expect(engine.times("metronomeTick")).toEqual([0, 1, 2, 3, 4]);
+  const click = engine.sent.find(({ kind }) => kind === "metronomeTick")!;
+  const note = engine.sent.find(({ kind }) => kind === "noteOn")!;
+  expect(note.at - click.at).toBeCloseTo(4, 6);
+});
+
+test("playing from a beat leaves the one before silent, and takes the sound that the track has there", () => {
+  const plain = song("t t t t t t t t w | w");
+  const [track] = plain.tracks;
+  const bars = track!.bars.map((bar, index) =>
+    index === 0 ? { ...bar, soundChanges: [{ position: 0.01, midiProgram: 30 }] } : bar,
+  );
+  const port = playerOf({ ...plain, tracks: [{ ...track!, bars }] });
+  port.seekToAddress(at(0, 3));
+  port.play();
+  expect(engine.sent.filter(({ kind }) => kind === "trackSound")).toMatchObject([
+    { trackIndex: 0, program: 30 },
+  ]);
+  expect(engine.times("noteOn")).toEqual([0, 0.063]);
+  port.seekToAddress(at(0, 0));
+  expect(engine.sent.findLast(({ kind }) => kind === "trackSound")).toMatchObject({
+    program: track!.midiProgram,
+  });
+});
+
+test("a cursor that fails keeps neither music nor boards from going on", () => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  const fail = () => {
+    throw new Error("no cursor");
+  };
+  const visual: SequenceVisual = { prepare: fail, showBeat: fail, scrollToCurrent: fail, reset: fail };
+  const soundingFeed = vi.fn();
+  playerOf(song("q q q q"), { visual, soundingFeed }).play();
+  pass(1.9);
+  expect(engine.times("noteOn")).toHaveLength(4);
+  expect(soundingFeed.mock.lastCall?.[2]).toBeGreaterThan(1.8);
+  expect(log).toHaveBeenCalledWith(
+    "[sequence] a visual implementation failed in showBeat:",
+    expect.any(Error),
+  );
+});
+
+test("the cursor moves from beat to beat, and rests on one", () => {
+  const showBeat = vi.fn();
+  const visual: SequenceVisual = { prepare: vi.fn(), showBeat, scrollToCurrent: vi.fn(), reset: vi.fn() };
+  const port = playerOf(song("h h"), { visual, getEngine: () => null });
+  port.play();
+  pass(1.25);
+  expect(showBeat.mock.lastCall?.[0]).toBe(1);
+  port.pause();
+  expect(showBeat.mock.lastCall).toEqual([1, 0]);
+  port.stop();
+  expect(showBeat.mock.lastCall).toEqual([0, 0]);
+});
+
+test("another song ends the playback, and one that never ends is refused", () => {
+  let model = song("w | w");
+  const onFailure = vi.fn();
+  const port = playerOf(model, { getSong: () => model, onFailure });
+  port.play();
+  pass(1);
+  model = song("|: w : | |: w : | |: w : | w");
+  pass(0.1);
+  expect([port.isPlaying(), port.position()]).toEqual([false, 0]);
+  model = { ...model, masterBars: model.masterBars.slice(1) };
+  port.play();
+  expect(onFailure).toHaveBeenCalledOnce();
+  expect(port.isPlaying()).toBe(false);
+});

@@ -1,0 +1,305 @@
+import { type BeatAddress, clamp, type SongModel } from "@quavrelle/model";
+import {
+  countInAt,
+  createBeatTimes,
+  type SequenceDocument,
+  sequenceDocument,
+  songPerformance,
+} from "@quavrelle/sequence";
+import type { SequenceVisual } from "@quavrelle/view";
+import type { SequencePort } from "../../state/index.ts";
+import type { MessageEngine } from "../engine/pedalboard-engine.ts";
+import {
+  CursorGuide,
+  combineSequenceVisuals,
+  FrameLoop,
+  PlaybackClock,
+  type PlaybackRange,
+  type Playhead,
+  SoundAhead,
+  showSafely,
+} from "./playhead.ts";
+
+/**
+ * Where the song stands, and how fast it moves. It has no clock: every call says what time it is, in seconds, so
+ * that a step of the playback reckons with one time only.
+ */
+class SequenceTransport {
+  /** Seconds of the song at the anchor, from which on it moves. */
+  #position = 0;
+  #anchor = 0;
+  #speed = 1;
+  #isPlaying = false;
+
+  get isPlaying(): boolean {
+    return this.#isPlaying;
+  }
+
+  get speed(): number {
+    return this.#speed;
+  }
+
+  /** Starts moving, or waits so many seconds before it does. */
+  play(now: number, holdSeconds = 0): void {
+    if (this.#isPlaying) return;
+    this.#isPlaying = true;
+    this.#anchor = now + holdSeconds;
+  }
+
+  pause(now: number): void {
+    this.#position = this.positionAt(now);
+    this.#isPlaying = false;
+  }
+
+  /** Goes to another place, and on from there when it moves, after a wait if need be. A longer one goes on. */
+  seek(now: number, position: number, holdSeconds = 0): void {
+    this.#position = Math.max(0, position);
+    this.#anchor = Math.max(now + holdSeconds, this.#anchor);
+  }
+
+  /** The place stays. Speeds of 0 and less are ignored. */
+  setSpeed(now: number, speed: number): void {
+    if (!(speed > 0)) return;
+    this.seek(now, this.positionAt(now));
+    this.#speed = speed;
+  }
+
+  positionAt(now: number): number {
+    return this.#isPlaying ? Math.max(this.#position, this.approachAt(now)) : this.#position;
+  }
+
+  /** As `positionAt`; but during a wait it lies before the start by the time that is left. */
+  approachAt(now: number): number {
+    return this.#position + (now - this.#anchor) * this.#speed;
+  }
+}
+
+/** What playing needs of the window. All is asked for when it matters, so that it may change at any time. */
+export interface PlaybackParts {
+  readonly getSong: () => SongModel;
+  /** Null while nothing can sound: the cursor moves all the same. */
+  readonly getEngine: () => MessageEngine | null;
+  readonly isCountInEnabled: () => boolean;
+  readonly isMetronomeEnabled: () => boolean;
+  /** The score's playback cursor; null while no score is shown. */
+  readonly visual: SequenceVisual | null;
+  /** Hears at every step what is played, and where it stands. */
+  readonly soundingFeed: (document: SequenceDocument, song: SongModel, seconds: number) => void;
+  /** Hears why a song can't be played. */
+  readonly onFailure: (error: unknown) => void;
+}
+
+/** Music waits so long before it starts: its first sounds reach the engine in time, and together. */
+const LEAD_SECONDS = 0.05;
+
+type AddressRange = Parameters<SequencePort["setRange"]>[0];
+
+/** A song, ready to be played. */
+interface Prepared {
+  readonly song: SongModel;
+  readonly document: SequenceDocument;
+  readonly sound: SoundAhead;
+  readonly timesOf: (address: BeatAddress) => PlaybackRange | null;
+}
+
+/** Plays the open song: joins it with the audio engine and with all that moves with the music. */
+export function attachSequenceBridge(parts: PlaybackParts): {
+  readonly port: SequencePort;
+  /** Makes the song ready ahead of time, so that the first press of Play answers at once. */
+  prepare(): void;
+  /** Ends the playback; the port does nothing from then on. */
+  detach(): void;
+} {
+  const bridge = new SequenceBridge(parts);
+  return { port: bridge, prepare: () => bridge.prepare(), detach: () => bridge.detach() };
+}
+
+class SequenceBridge implements SequencePort {
+  readonly #parts: PlaybackParts;
+  readonly #cursor: CursorGuide;
+  readonly #clock = new PlaybackClock();
+  readonly #transport = new SequenceTransport();
+  readonly #loop = new FrameLoop(() => this.#step());
+  readonly #listeners = new Set<(isPlaying: boolean) => void>();
+  #prepared: Prepared | null = null;
+  #addresses: AddressRange = null;
+  #range: PlaybackRange | null = null;
+  #isDetached = false;
+
+  constructor(parts: PlaybackParts) {
+    this.#parts = parts;
+    this.#cursor = new CursorGuide(combineSequenceVisuals(parts.visual ? [parts.visual] : []));
+  }
+
+  play(): void {
+    if (this.#transport.isPlaying) return;
+    const prepared = this.#prepare();
+    if (!prepared) return;
+    const { document, sound } = prepared;
+    this.#parts.getEngine()?.prepare();
+    const { now, ...playhead } = this.#playhead();
+    const isOver = !playhead.range && playhead.position >= document.duration;
+    const position = this.#clamped(isOver ? 0 : playhead.position);
+    this.#transport.seek(now, position);
+    this.#cursor.restart();
+    sound.restart({ ...playhead, position });
+    this.#transport.play(now, LEAD_SECONDS + this.#countIn(document, { ...playhead, position }));
+    this.#loop.start();
+    this.#step({ ...playhead, now, position });
+    this.#notify();
+  }
+
+  pause(): void {
+    if (!this.#transport.isPlaying) return;
+    this.#halt();
+    this.#cursor.rest(this.position(), true);
+  }
+
+  playPause(): void {
+    if (this.#transport.isPlaying) this.pause();
+    else this.play();
+  }
+
+  stop(): void {
+    this.pause();
+    this.#seek(0);
+  }
+
+  seekToAddress(address: BeatAddress): void {
+    const times = this.#prepare()?.timesOf(address);
+    if (times) this.#seek(times.start);
+  }
+
+  setSpeed(speed: number): void {
+    this.#transport.setSpeed(this.#playhead().now, speed);
+  }
+
+  setRange(range: AddressRange): void {
+    this.#addresses = range;
+    if (range) this.#prepare();
+    this.#range = this.#resolve(range);
+    if (this.#range) this.#seek(this.#range.start);
+  }
+
+  position(): number {
+    return this.#playhead().position;
+  }
+
+  isPlaying(): boolean {
+    return this.#transport.isPlaying;
+  }
+
+  onStateChange(listener: (isPlaying: boolean) => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  /** A song that can't be played fails when the user plays it. */
+  prepare(): void {
+    this.#prepare(() => {});
+  }
+
+  detach(): void {
+    this.#halt();
+    this.#isDetached = true;
+  }
+
+  #halt(): void {
+    if (!this.#transport.isPlaying) return;
+    this.#transport.pause(this.#playhead().now);
+    this.#loop.stop();
+    this.#notify();
+  }
+
+  #notify(): void {
+    for (const listener of [...this.#listeners]) listener(this.#transport.isPlaying);
+  }
+
+  /** Where playback stands. The clock is read once, so that song and engine agree on the moment. */
+  #playhead(): Playhead & { readonly now: number } {
+    const engine = this.#parts.getEngine();
+    const { now, engineTime } = this.#clock.read(engine);
+    const { speed } = this.#transport;
+    return { now, engine, engineTime, position: this.#transport.positionAt(now), speed, range: this.#range };
+  }
+
+  /** The open song; when it has changed, playback is back at its start. Null when it can't be played. */
+  #prepare(onFailure = this.#parts.onFailure): Prepared | null {
+    if (this.#isDetached) return null;
+    const song = this.#parts.getSong();
+    if (this.#prepared?.song === song) return this.#prepared;
+    this.#rewind();
+    this.#prepared = null;
+    try {
+      const performance = songPerformance(song);
+      const document = sequenceDocument(song, performance);
+      const timesOf = createBeatTimes(song, performance);
+      this.#prepared = { song, document, sound: new SoundAhead(document), timesOf };
+    } catch (error) {
+      onFailure(error);
+      return null;
+    }
+    this.#cursor.prepare(this.#prepared.document, song);
+    this.#range = this.#resolve(this.#addresses);
+    return this.#prepared;
+  }
+
+  /** For another song, whose score the cursor doesn't know yet. */
+  #rewind(): void {
+    this.#halt();
+    this.#transport.seek(0, 0);
+  }
+
+  #resolve(range: AddressRange): PlaybackRange | null {
+    const first = range && this.#prepared?.timesOf(range.start);
+    const last = range && this.#prepared?.timesOf(range.end);
+    return first && last ? { start: first.start, end: last.end } : null;
+  }
+
+  #clamped(position: number): number {
+    return this.#range ? clamp(position, this.#range.start, this.#range.end) : position;
+  }
+
+  #seek(position: number): void {
+    const { now, ...playhead } = this.#playhead();
+    const target = this.#clamped(position);
+    this.#transport.seek(now, target, LEAD_SECONDS);
+    if (this.#transport.isPlaying) this.#prepared?.sound.restart({ ...playhead, position: target });
+    this.#cursor.rest(target);
+  }
+
+  /** Clicks the bar before the music, if the user wants that. Gives how long the music has to wait. */
+  #countIn(document: SequenceDocument, { engine, engineTime, position, speed }: Playhead): number {
+    const countIn = this.#parts.isCountInEnabled() ? countInAt(document, position) : null;
+    const start = engineTime + LEAD_SECONDS;
+    for (const { offsetSeconds, isDownbeat } of countIn?.clicks ?? []) {
+      engine?.handleMessages([{ kind: "metronomeTick", isDownbeat }], start + offsetSeconds / speed);
+    }
+    return (countIn?.seconds ?? 0) / speed;
+  }
+
+  #step({ now, range, ...playhead } = this.#playhead()): void {
+    const { getSong, isMetronomeEnabled, soundingFeed } = this.#parts;
+    if (!this.#prepared || this.#prepared.song !== getSong()) {
+      this.#rewind();
+      return;
+    }
+    const { song, document, sound } = this.#prepared;
+    const end = range?.end ?? document.duration;
+    if (playhead.position >= end) {
+      if (!range || range.start >= end) {
+        this.stop();
+        return;
+      }
+      const late = (playhead.position - end) % (end - range.start);
+      this.#transport.seek(now, range.start + late);
+      this.#cursor.restart();
+      sound.startRound({ ...playhead, range }, range);
+    }
+    // Before the first note there may be a count-in: what sounds with the start is then known in time.
+    sound.advance({ ...playhead, range, position: this.#transport.approachAt(now) }, isMetronomeEnabled());
+    const position = this.#transport.positionAt(now);
+    showSafely("soundingFeed", () => soundingFeed(document, song, position));
+    this.#cursor.follow(position);
+  }
+}

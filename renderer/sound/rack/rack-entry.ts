@@ -1,0 +1,368 @@
+import { clamp, type InstrumentKind } from "@quavrelle/model";
+import type { ChannelMixerState } from "@quavrelle/sequence";
+import type { PedalChain } from "../boards/pedalboard-store.ts";
+import { createRounding } from "../engine/levels.ts";
+import type { MasterSection } from "../engine/master-section.ts";
+import { moveFader } from "../engine/mixing.ts";
+import type { BodyKind } from "../pedals/impulse-responses.ts";
+import { connectInLine, disconnectFrom } from "../pedals/nodes.ts";
+import { type PedalNodes, smoothParam } from "../pedals/pedal-module.ts";
+import { getPedalModule } from "../pedals/pedal-modules.ts";
+import { isSameRoute, type TrackRoute } from "./routes.ts";
+
+/** Where a stereo sound stands in the mix: how loud, and how much of it on either side. */
+class MixPlace {
+  readonly input: AudioNode;
+  readonly #sides: readonly GainNode[];
+  #levels: readonly number[] = [1, 1];
+
+  constructor(context: BaseAudioContext, output: AudioNode) {
+    // Explicitly two channels: a mono sound comes to both sides.
+    this.input = new GainNode(context, { channelCount: 2, channelCountMode: "explicit" });
+    const splitter = new ChannelSplitterNode(context, { numberOfOutputs: 2 });
+    const merger = new ChannelMergerNode(context, { numberOfInputs: 2 });
+    this.#sides = [0, 1].map((channel) => {
+      const side = new GainNode(context);
+      splitter.connect(side, channel).connect(merger, 0, channel);
+      return side;
+    });
+    this.input.connect(splitter);
+    connectInLine(merger, ...createRounding(context), output);
+  }
+
+  move({ gain, pan }: ChannelMixerState): void {
+    const angle = ((clamp(pan, -1, 1) + 1) * Math.PI) / 4;
+    const levels = [Math.cos(angle), Math.sin(angle)].map((share) => gain * Math.SQRT2 * share);
+    this.#sides.forEach(({ gain: param, context }, side) => {
+      const level = levels[side]!;
+      if (level !== this.#levels[side]) moveFader(context, param, level);
+    });
+    this.#levels = levels;
+  }
+}
+
+/** A song or a preset file may hold any number of pedals, and each costs time at every moment. */
+const MAX_PEDALS = 32;
+
+/**
+ * A clipped wave is much louder than a plucked string of the same height. So much lower behind the last pedal, stepping
+ * on a distortion changes the tone more than the loudness, and still drives the amplifier.
+ */
+const CLIPPED_GAIN = 0.42;
+
+const isClipping = ({ type, model, bypass }: PedalChain[number]): boolean =>
+  !bypass && (type === "overdrive" || type === "distortion" || model === "higain");
+
+/** The pedals of a chain, connected in a line, with a gain behind them that fades the whole in and out. */
+interface PedalLine {
+  readonly pedals: readonly PedalNodes[];
+  /** Makes clean and distorted chains equally loud. */
+  readonly trim: GainNode;
+  /** Where the sound enters. */
+  readonly head: AudioNode;
+  readonly fade: GainNode;
+}
+
+function buildPedalLine(context: BaseAudioContext, chain: PedalChain, output: AudioNode): PedalLine {
+  const fade = new GainNode(context);
+  const trim = new GainNode(context);
+  const pedals = chain
+    .slice(0, MAX_PEDALS)
+    .map(({ type, model, params }) => getPedalModule(type, model).create(context, params));
+  pedals.forEach((pedal, index) => {
+    pedal.output.connect(pedals[index + 1]?.input ?? trim);
+  });
+  trim.connect(fade).connect(output);
+  const line: PedalLine = { pedals, head: pedals[0]?.input ?? trim, trim, fade };
+  turnKnobs(line, chain);
+  return line;
+}
+
+/** Sets the line's pedals as the chain says, which must name the same pedals. */
+function turnKnobs({ pedals, trim }: PedalLine, chain: PedalChain): void {
+  smoothParam(trim.context, trim.gain, chain.some(isClipping) ? CLIPPED_GAIN : 1);
+  pedals.forEach((pedal, index) => {
+    const { params, bypass } = chain[index]!;
+    pedal.set(params);
+    pedal.setBypass(bypass);
+  });
+}
+
+function disposePedalLine({ pedals, fade }: PedalLine): void {
+  fade.disconnect();
+  for (const pedal of pedals) {
+    pedal.output.disconnect();
+    pedal.dispose?.();
+  }
+}
+
+/** Whether a chain differs from another in nothing but its knobs and switches. */
+const hasSamePedals = (a: PedalChain, b: PedalChain): boolean =>
+  a.length === b.length &&
+  a.every(({ id, type, model }, index) => {
+    const other = b[index]!;
+    return id === other.id && type === other.type && model === other.model;
+  });
+
+/**
+ * A new compressor is too quiet for so long: the old pedals stay until it has come to its level. Playback tells of a
+ * change of sound just as much ahead, so that its first note comes through the new pedals.
+ */
+const SETTLE_SECONDS = 0.12;
+const CROSSFADE_SECONDS = 0.05;
+
+/**
+ * The platform lets a convolver pause in full silence, and half of it while one channel is missing, from a moment on
+ * that changes with every run, and with it the last digits of all that follows. So both ways in have two channels, and
+ * something far too soft to be heard.
+ */
+const WAY_IN = { channelCount: 2, channelCountMode: "explicit" } as const;
+const BREATH = 1e-30;
+
+/** Two thirds of a second: no echo slips between two looks. */
+const METER_SIZE = 32_768;
+const SILENCE = 1e-5;
+const QUIET_LOOKS_BEFORE_REST = 2;
+const latestSamples = new Float32Array(METER_SIZE);
+
+interface RackEntryOptions {
+  readonly context: BaseAudioContext;
+  readonly route: TrackRoute;
+  readonly output: AudioNode;
+  readonly createTransducer: (instrument: TrackRoute["instrument"]) => AudioNode;
+}
+
+/**
+ * One route at work: two ways in, the pedals, and its place in the mix. Pedals take a while to build, so that waits
+ * for a quiet moment, or for the first sound. They cost as much in silence as in sound, so an entry that has fallen
+ * silent rests until it is needed again.
+ */
+export class RackEntry {
+  /** The way in for what has been picked up already. */
+  readonly direct: GainNode;
+  readonly #options: RackEntryOptions;
+  readonly #breath: ConstantSourceNode;
+  /** All pedal lines end here. */
+  readonly #end: GainNode;
+  readonly #place: MixPlace;
+  readonly #meter: AnalyserNode;
+  #route: TrackRoute;
+  /** Null until the pedals are built. */
+  #line: PedalLine | null = null;
+  #waiting = 0;
+  #strings: GainNode | null = null;
+  /** What stands between the strings and each line. */
+  readonly #transducers = new Map<PedalLine, AudioNode>();
+  /** Lines that have been replaced and fade out, each with a silent source that ends with it. */
+  readonly #retiring = new Map<PedalLine, ConstantSourceNode>();
+  /** What the newest line replaces. */
+  #former: { readonly line: PedalLine; readonly soundsUntil: number } | null = null;
+  #isResting = true;
+  #quietLooks = 0;
+  /** The string output that plays into this entry. */
+  outputIndex: number | null = null;
+
+  constructor(options: RackEntryOptions) {
+    const { context, route, output } = options;
+    this.#options = options;
+    this.#route = route;
+    this.#breath = new ConstantSourceNode(context, { offset: BREATH });
+    this.#breath.start();
+    this.direct = this.#createWayIn();
+    this.#end = new GainNode(context);
+    this.#place = new MixPlace(context, output);
+    this.#meter = new AnalyserNode(context, { fftSize: METER_SIZE });
+    this.#prepareSoon();
+  }
+
+  get route(): TrackRoute {
+    return this.#route;
+  }
+
+  /** How many seconds later the pedals that are on pass on what they get. */
+  get delay(): number {
+    return this.#build().pedals.reduce(
+      (sum, { delay }, index) => (this.#route.chain[index]!.bypass ? sum : sum + delay),
+      0,
+    );
+  }
+
+  /** The way in for strings: through the pickup or the body of their instrument. */
+  get strings(): AudioNode {
+    if (!this.#strings) {
+      this.#strings = this.#createWayIn();
+      if (this.#line) this.#plugInto(this.#line);
+    }
+    return this.#strings;
+  }
+
+  /** Turned knobs glide. Another instrument and other pedals come beside those that sound, which fade out meanwhile. */
+  setRoute(route: TrackRoute): void {
+    const previous = this.#route;
+    if (isSameRoute(route, previous)) return;
+    this.#route = route;
+    if (!this.#line) return;
+    if (route.instrument === previous.instrument && hasSamePedals(previous.chain, route.chain))
+      turnKnobs(this.#line, route.chain);
+    else if (this.#isResting) {
+      this.#takeDown(this.#line);
+      this.#line = null;
+      this.#prepareSoon();
+    } else this.#replace(this.#line);
+  }
+
+  /** Level and pan behind the pedals: in front of a distortion they would hardly be heard. */
+  place(state: ChannelMixerState): void {
+    this.#place.move(state);
+  }
+
+  /** Builds the pedals if they are not there yet, and lets them come to their level. */
+  prepare(): void {
+    if (!this.#line) this.wake();
+  }
+
+  wake(): void {
+    this.#build();
+    this.#quietLooks = 0;
+    if (!this.#isResting) return;
+    this.#isResting = false;
+    this.#end.connect(this.#place.input);
+    this.#end.connect(this.#meter);
+  }
+
+  /** To be called now and then. */
+  restWhenSilent(): void {
+    if (this.#isResting) return;
+    this.#meter.getFloatTimeDomainData(latestSamples);
+    const isQuiet = latestSamples.every((sample) => Math.abs(sample) < SILENCE);
+    this.#quietLooks = isQuiet ? this.#quietLooks + 1 : 0;
+    if (this.#quietLooks < QUIET_LOOKS_BEFORE_REST) return;
+    this.#isResting = true;
+    this.#end.disconnect();
+  }
+
+  dispose(): void {
+    cancelIdleCallback(this.#waiting);
+    this.#breath.stop();
+    for (const node of [this.#breath, this.#strings, this.direct, this.#end]) node?.disconnect();
+    for (const line of [...this.#retiring.keys()]) this.#takeDown(line);
+    if (this.#line) disposePedalLine(this.#line);
+  }
+
+  #createWayIn(): GainNode {
+    const input = new GainNode(this.#options.context, WAY_IN);
+    this.#breath.connect(input);
+    return input;
+  }
+
+  #prepareSoon(): void {
+    this.#waiting = requestIdleCallback(() => this.prepare());
+  }
+
+  #build(): PedalLine {
+    if (this.#line) return this.#line;
+    cancelIdleCallback(this.#waiting);
+    this.#line = buildPedalLine(this.#options.context, this.#route.chain, this.#end);
+    this.#plugInto(this.#line);
+    return this.#line;
+  }
+
+  /** Lets what comes in be heard through the line. */
+  #plugInto(line: PedalLine): void {
+    this.direct.connect(line.head);
+    if (!this.#strings || this.#transducers.has(line)) return;
+    const transducer = this.#options.createTransducer(this.#route.instrument);
+    this.#transducers.set(line, transducer);
+    connectInLine(this.#strings, transducer, line.head);
+  }
+
+  #replace(line: PedalLine): void {
+    const { context } = this.#options;
+    // Pedals that have not been heard yet give way at once, and those before them sound on.
+    const isUnheard = this.#former !== null && context.currentTime < this.#former.soundsUntil;
+    const old = isUnheard ? this.#former!.line : line;
+    if (isUnheard) this.#takeDown(line);
+    this.#line = null;
+    const { fade } = this.#build();
+
+    const now = context.currentTime;
+    const swapAt = now + SETTLE_SECONDS;
+    const end = swapAt + CROSSFADE_SECONDS;
+    fade.gain.setValueAtTime(0, now).setValueAtTime(0, swapAt).linearRampToValueAtTime(1, end);
+    const { gain } = old.fade;
+    gain.cancelAndHoldAtTime(now);
+    gain.setValueAtTime(gain.value, swapAt).linearRampToValueAtTime(0, end);
+    this.#former = { line: old, soundsUntil: swapAt };
+    this.#retire(old, end);
+  }
+
+  /** Takes the line down when it has been heard to its end, which no timer of the page can tell. */
+  #retire(line: PedalLine, end: number): void {
+    let last = this.#retiring.get(line);
+    if (!last) {
+      last = new ConstantSourceNode(this.#options.context, { offset: 0 });
+      last.connect(line.fade);
+      last.addEventListener("ended", () => {
+        if (this.#retiring.has(line)) this.#takeDown(line);
+      });
+      last.start();
+      this.#retiring.set(line, last);
+    }
+    last.stop(end);
+  }
+
+  #takeDown(line: PedalLine): void {
+    this.#retiring.get(line)?.disconnect();
+    this.#retiring.delete(line);
+    if (this.#former?.line === line) this.#former = null;
+    disconnectFrom(this.direct, line.head);
+    const transducer = this.#transducers.get(line);
+    if (transducer) disconnectFrom(this.#strings, transducer);
+    this.#transducers.delete(line);
+    disposePedalLine(line);
+  }
+}
+
+/** How the pickup of an electric instrument colours its strings. */
+interface PickupResonance {
+  readonly frequencyHz: number;
+  /** The height of the peak. */
+  readonly qDb: number;
+  /** Where it sits, as a share of the string's length from the bridge. The string kernel listens there. */
+  readonly position: number;
+}
+
+export type PickupResonanceFor = (instrument: InstrumentKind) => PickupResonance | null;
+
+const PICKUPS: Readonly<Partial<Record<InstrumentKind, PickupResonance>>> = {
+  electricGuitar: { frequencyHz: 3200, qDb: 8, position: 0.17 },
+  electricBass: { frequencyHz: 1600, qDb: 6, position: 0.12 },
+};
+
+const BODIES: Readonly<Partial<Record<InstrumentKind, BodyKind>>> = {
+  steelGuitar: "steel",
+  pluckedOther: "steel",
+  nylonGuitar: "nylon",
+  acousticBass: "bass",
+};
+
+export const pickupResonanceOf: PickupResonanceFor = (instrument) => PICKUPS[instrument] ?? null;
+
+/** What stands between the strings and the pedals: a pickup, the instrument's body, or nothing to hear. */
+export function createTransducer(
+  context: BaseAudioContext,
+  instrument: InstrumentKind,
+  bodyIrs: MasterSection["bodyIrs"],
+  pickupResonanceFor: PickupResonanceFor,
+): AudioNode {
+  const pickup = pickupResonanceFor(instrument);
+  if (pickup)
+    return new BiquadFilterNode(context, {
+      type: "lowpass",
+      frequency: pickup.frequencyHz,
+      Q: pickup.qDb,
+    });
+  const body = BODIES[instrument];
+  if (body) return new ConvolverNode(context, { buffer: bodyIrs[body], disableNormalization: true });
+  return new GainNode(context);
+}

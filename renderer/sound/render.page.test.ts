@@ -1,0 +1,75 @@
+import { song } from "@quavrelle/model/testing";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { isRenderingAudio, type OfflineRenderRequest, renderAudioWav } from "./render-song.ts";
+
+const request = (text: string, more: Partial<OfflineRenderRequest> = {}): OfflineRenderRequest => ({
+  song: song(text),
+  voiceType: "workletKarplus",
+  masterGain: 0.8,
+  defaultChainFor: () => [],
+  livePedalboards: { song: new Map(), tracks: new Map() },
+  mutedTracks: [],
+  soloTracks: [],
+  ...more,
+});
+
+/** Seconds of the file, and the loudness of each of its quarter seconds at full scale 1. */
+function heard(bytes: Uint8Array<ArrayBuffer> | null) {
+  const samples = new Int16Array(bytes!.buffer, 44);
+  const quarter = 44_100 / 2;
+  const peakAt = (index: number) =>
+    samples
+      .subarray(index * quarter, (index + 1) * quarter)
+      .reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0);
+  return {
+    seconds: samples.length / 88_200,
+    peaks: Array.from({ length: Math.floor(samples.length / quarter) }, (_, index) => peakAt(index) / 32_767),
+  };
+}
+
+test("a song is as long as it is written, and rings on; the same song gives the same file", async () => {
+  const bytes = await renderAudioWav(request("q@5:0 rq q@5:0 rq"));
+  const { seconds, peaks } = heard(bytes);
+  expect(seconds).toBeGreaterThanOrEqual(2);
+  expect(seconds).toBeLessThan(6);
+  expect(peaks[0]).toBeGreaterThan(0.05);
+  expect(peaks[0]! / peaks[4]!).toBeCloseTo(1, 0);
+  expect(peaks[3]).toBeLessThan(0.01);
+  expect(await renderAudioWav(request("q@5:0 rq q@5:0 rq"))).toEqual(bytes);
+});
+
+test("a muted song gives a silent file of its length", async () => {
+  const { seconds, peaks } = heard(await renderAudioWav(request("w | w", { mutedTracks: [0] })));
+  expect([seconds, Math.max(...peaks)]).toEqual([4, 0]);
+});
+
+test("one render at a time, until it is done or cancelled", async () => {
+  const seen: number[] = [];
+  const rendering = renderAudioWav(request("w"), {
+    onProgress: (ratio) => seen.push(ratio),
+    isCancelled: () => seen.length === 3,
+  });
+  expect(isRenderingAudio()).toBe(true);
+  await expect(renderAudioWav(request("w"))).rejects.toThrow("Another audio export is running.");
+  expect(await rendering).toBeNull();
+  expect(seen).toHaveLength(3);
+  expect([isRenderingAudio(), document.querySelector("iframe")]).toEqual([false, null]);
+});
+
+test.each([
+  ["guitar: w", "workletKarplus", false],
+  ["drums: w", "subtractive", false],
+  ["guitar: w", "subtractive", true],
+  ["piano: w", "workletKarplus", true],
+] as const)(
+  "without the string kernel, %s on %s can be exported: %s",
+  async (text, voiceType, isPossible) => {
+    const log = vi.spyOn(console, "error").mockReturnValue();
+    onTestFinished(() => log.mockRestore());
+    const rendering = renderAudioWav(request(text, { voiceType }), {
+      engineOptions: { stringKernelBytes: new ArrayBuffer(3) },
+    });
+    if (isPossible) expect(heard(await rendering).peaks[0]).toBeGreaterThan(0.05);
+    else await expect(rendering).rejects.toThrow("WebAssembly");
+  },
+);

@@ -1,0 +1,135 @@
+import type { NoteArticulation } from "@quavrelle/sequence";
+import { setOrDelete } from "../engine/levels.ts";
+import type { InstrumentProfile } from "../rack/routes.ts";
+import type { InstrumentVoiceSource } from "./oscillator-source.ts";
+import { recipeOfProgram } from "./recipes.ts";
+import type { VoiceHandle, VoiceSource } from "./voice-source.ts";
+
+const MAX_VOICES = 24;
+
+interface HeldVoice {
+  readonly handle: VoiceHandle;
+  readonly startedAt: number;
+}
+
+/** Voice ids begin with the index of their track. */
+export const channelOfVoiceId = (id: string): number => Number(/^\d+/.exec(id)?.[0] ?? 0);
+
+/**
+ * The notes that are held, by their voice ids. Times are engine seconds; without one, now is meant. When too
+ * many notes are held, the one that began first ends for the new one. Muted channels give way to all others.
+ */
+export class VoicePool {
+  #source: VoiceSource;
+  readonly #now: () => number;
+  readonly #isMuted: (channel: number) => boolean;
+  readonly #voices = new Map<string, HeldVoice>();
+
+  constructor(source: VoiceSource, now: () => number, isMuted: (channel: number) => boolean) {
+    this.#source = source;
+    this.#now = now;
+    this.#isMuted = isMuted;
+  }
+
+  /** A note that is still held under the id ends first. */
+  noteOn(
+    id: string,
+    midiKey: number,
+    velocity: number,
+    atTime = this.#now(),
+    articulation?: NoteArticulation,
+  ): void {
+    this.noteOff(id, atTime);
+    const channel = channelOfVoiceId(id);
+    if (this.#voices.size >= MAX_VOICES) {
+      const unheard = this.#oldest(this.#isMuted);
+      if (unheard === undefined && this.#isMuted(channel)) return;
+      this.noteOff(unheard ?? this.#oldest()!, atTime);
+    }
+    const handle = this.#source.start({ midiKey, velocity, atTime, articulation, channel });
+    this.#voices.set(id, { handle, startedAt: atTime });
+  }
+
+  noteOff(id: string, atTime = this.#now()): void {
+    this.#voices.get(id)?.handle.stop(atTime);
+    this.#voices.delete(id);
+  }
+
+  pitchBend(id: string, semitones: number, atTime = this.#now()): void {
+    this.#voices.get(id)?.handle.bend(semitones, atTime);
+  }
+
+  reexcite(id: string, intensity: number, atTime = this.#now()): void {
+    this.#voices.get(id)?.handle.reexcite?.(intensity, atTime);
+  }
+
+  /** Also ends what is no longer held but still sounds, or is yet to start. */
+  allNotesOff(): void {
+    const now = this.#now();
+    for (const { handle } of this.#voices.values()) handle.stop(now);
+    this.#voices.clear();
+    this.#source.allNotesOff?.();
+  }
+
+  /** Silences and ends the old source. */
+  setSource(source: VoiceSource): void {
+    this.allNotesOff();
+    this.#source.dispose?.();
+    this.#source = source;
+  }
+
+  /** The id of the note that began first, among those on the channels asked for. */
+  #oldest(isAskedFor: (channel: number) => boolean = () => true): string | undefined {
+    let oldest: string | undefined;
+    let startedAt = Number.POSITIVE_INFINITY;
+    for (const [id, voice] of this.#voices)
+      if (voice.startedAt < startedAt && isAskedFor(channelOfVoiceId(id))) {
+        oldest = id;
+        startedAt = voice.startedAt;
+      }
+    return oldest;
+  }
+}
+
+/** A voice source that knows which instrument each channel plays. */
+export interface InstrumentRouter extends VoiceSource {
+  /** Which strings the channel is played on; null forgets them. */
+  setChannelInstrument(channel: number, profile: InstrumentProfile | null): void;
+  /** The General MIDI program of a channel without strings; null makes it a string channel. */
+  setChannelProgram(channel: number, program: number | null): void;
+}
+
+/** Plays a channel by its program's recipe where there is one, and everything else on strings. */
+export function createInstrumentRouter(
+  strings: VoiceSource,
+  oscillators: InstrumentVoiceSource,
+): InstrumentRouter {
+  const programs = new Map<number, number>();
+  const profiles = new Map<number, InstrumentProfile>();
+  return {
+    type: strings.type,
+    start(request) {
+      const program = programs.get(request.channel);
+      const recipe = program === undefined ? null : recipeOfProgram(program);
+      if (recipe) return oscillators.start(request, recipe);
+      return strings.start({ ...request, ...profiles.get(request.channel) });
+    },
+    stringKernelSource: () => strings.stringKernelSource?.() ?? "unavailable",
+    allNotesOff() {
+      strings.allNotesOff?.();
+      oscillators.allNotesOff();
+    },
+    setChannelInstrument: (channel, profile) => setOrDelete(profiles, channel, profile),
+    setChannelProgram: (channel, program) => setOrDelete(programs, channel, program),
+    setMixer(channel, state) {
+      strings.setMixer?.(channel, state);
+      oscillators.setMixer(channel, state);
+    },
+    setChannelTone: (channel, cutoffHz) => strings.setChannelTone?.(channel, cutoffHz),
+    setChannelOutputs: (outputs) => strings.setChannelOutputs?.(outputs),
+    dispose() {
+      strings.dispose?.();
+      oscillators.dispose();
+    },
+  };
+}

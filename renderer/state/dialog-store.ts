@@ -1,0 +1,88 @@
+import type { ConversionWarning, TrackModel } from "@quavrelle/model";
+import type { ComponentType } from "react";
+import { createPageStore } from "./page-store.ts";
+import { playbackStore } from "./playback-store.ts";
+
+export type SettingsTab = "general" | "display" | "audio" | "integration" | "shortcuts";
+
+/** The window's dialogs, of which one is open at a time, and what each is opened with. */
+export interface DialogProps {
+  bend: object;
+  whammy: object;
+  tuplet: object;
+  section: object;
+  timeKey: object;
+  tuning: object;
+  trackProps: { readonly trackIndex: number };
+  /** The record itself: by the time of the answer another track may stand at its index. */
+  deleteTrack: { readonly track: TrackModel; readonly name: string };
+  pdf: object;
+  /** What a .gp file can't hold; at least one. */
+  exportGp: { readonly warnings: readonly ConversionWarning[]; readonly onConfirm: () => void };
+  about: object;
+  settings: { readonly tab: SettingsTab };
+  licenses: object;
+  /** Closing leads back to where it was opened. */
+  calibration: { readonly origin: "palette" | "settings" };
+  tuner: object;
+  record: object;
+}
+
+type DialogId = keyof DialogProps;
+
+/** A dialog that reads the stores, applies its commands itself and ends with `closeDialog`. */
+interface DialogEntry<Props> {
+  /** The song can't be edited while it plays, so the dialog stays closed then. */
+  readonly editsSong: boolean;
+  readonly Dialog: ComponentType<Props>;
+}
+
+export type DialogTable = { readonly [Id in DialogId]: DialogEntry<DialogProps[Id]> };
+
+type OpenDialog = {
+  readonly [Id in DialogId]: { readonly id: Id; readonly props: DialogProps[Id] };
+}[DialogId];
+
+interface DialogFields {
+  readonly open: OpenDialog | null;
+  /** Everything that stands over the window now, questions included, the topmost last. */
+  readonly standing: readonly symbol[];
+}
+
+export const dialogStore = createPageStore<DialogFields, object>({ open: null, standing: [] }, () => ({}));
+
+let table: DialogTable | undefined;
+
+/** The application hands over its dialogs before the first one is opened. */
+export const connectDialogs = (dialogs: DialogTable): void => {
+  table = dialogs;
+};
+
+const canOpenDialog = (id: DialogId, isPlaying: boolean): boolean => !(isPlaying && table?.[id].editsSong);
+
+type PropsToGive<Id extends DialogId> = keyof DialogProps[Id] extends never ? [] : [props: DialogProps[Id]];
+
+/** Opens the dialog in place of an open one; nothing happens while the song plays that it would edit. */
+export function openDialog<Id extends DialogId>(id: Id, ...[props]: PropsToGive<Id>): void {
+  if (!canOpenDialog(id, playbackStore.getState().isPlaying)) return;
+  dialogStore.setState({ open: { id, props: props ?? {} } as OpenDialog });
+}
+
+/** Closes the open dialog. A calibration that was begun in the settings leads back to them. */
+export function closeDialog(): void {
+  const { open } = dialogStore.getState();
+  dialogStore.setState({ open: null });
+  if (open?.id === "calibration" && open.props.origin === "settings")
+    openDialog("settings", { tab: "audio" });
+}
+
+/** Keeps keys and menus from reaching past `thing`, as they don't reach past a dialog. Gives the function that ends it. */
+export function standOver(thing: symbol): () => void {
+  dialogStore.setState(({ standing }) => ({ standing: [...standing, thing] }));
+  return () =>
+    dialogStore.setState(({ standing }) => ({ standing: standing.filter((other) => other !== thing) }));
+}
+
+/** Whether anything stands over the window that keys and menus must not reach past. */
+export const isDialogOpen = ({ open, standing }: DialogFields = dialogStore.getState()): boolean =>
+  open !== null || standing.length > 0;

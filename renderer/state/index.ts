@@ -1,0 +1,67 @@
+export {
+  closeDialog,
+  connectDialogs,
+  type DialogProps,
+  type DialogTable,
+  dialogStore,
+  isDialogOpen,
+  openDialog,
+  type SettingsTab,
+  standOver,
+} from "./dialog-store.ts";
+export { createPageStore, type End, type KeptInSettings, observe, type PageStore } from "./page-store.ts";
+export { createPlaybackStore, type PlaybackStore, playbackStore } from "./playback-store.ts";
+export { initializeSettingsSync, prepareUiSettings, whenSettingsHydrated } from "./settings-sync.ts";
+export {
+  describeIssue,
+  durationName,
+  gmFamilyGroups,
+  gmProgramKey,
+  TRACK_COLOR_PALETTE,
+  TRACK_PRESET_LABEL_KEYS,
+  trackColor,
+  trackLabel,
+  translateWarning,
+  tuningToLabel,
+} from "./song-texts.ts";
+export {
+  type BeatWindow,
+  type DrumHit,
+  drumHitStore,
+  type FretboardSoundingFields,
+  fretboardSoundingStore,
+  type PianoKey,
+  pianoKeyStore,
+  type SoundingBarre,
+  type SoundingNote,
+  type SoundingWhammyPoint,
+} from "./sounding-stores.ts";
+export { applyTheme, initTheme, readResolvedTheme } from "./theme.ts";
+export { detailOf, getTranslator, publishLocale, useT } from "./translator.ts";
+export {
+  type BottomPanelTab,
+  DISPLAY_SCALE_STEP,
+  defaultPdfPreferences,
+  type FretSpacingMode,
+  type InspectorFocusRequest,
+  type LayoutMode,
+  MAX_AUTOSAVE_SECONDS,
+  MAX_PDF_SCALE,
+  MAX_VISIBLE_FRETS,
+  MIN_AUTOSAVE_SECONDS,
+  MIN_PDF_SCALE,
+  MIN_VISIBLE_FRETS,
+  type PdfPreferences,
+  pdfPreferencesOf,
+  type UiSettingsFields,
+  uiSettingsStore,
+} from "./ui-settings-store.ts";
+export {
+  clearError,
+  reportFailure,
+  type SequencePort,
+  showError,
+  type UnsavedPrompt,
+  type WindowFields,
+  windowStore,
+} from "./window-store.ts";

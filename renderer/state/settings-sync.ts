@@ -1,0 +1,162 @@
+import { getIpcClient, type IpcClient } from "@quavrelle/bridge";
+import { loadLanguage } from "@quavrelle/i18n";
+import type { AudioInputFields, AudioInputStore } from "../audio-input/index.ts";
+import type { PedalboardFields, PedalboardStore } from "../sound/index.ts";
+import { readUiSettings, resolveLocale, uiSettingsKeys, uiSettingsStore } from "./ui-settings-store.ts";
+
+/** The fields of a store that are kept between sessions, each with its key in the settings file. */
+export type SettingsKeys<Fields> = { readonly [Field in keyof Fields]?: string };
+
+const pedalboardKeys: SettingsKeys<PedalboardFields> = {
+  soundDefaults: "pedalboard.soundDefaults",
+  voiceType: "pedalboard.voiceType",
+  userPresets: "pedalboard.userPresets",
+  masterGain: "pedalboard.masterGain",
+  audioBufferMode: "pedalboard.audioBufferMode",
+};
+
+const audioInputKeys: SettingsKeys<AudioInputFields> = {
+  isEnabled: "audioInput.enabled",
+  deviceId: "audioInput.deviceId",
+  channel: "audioInput.channel",
+  a4Hz: "audioInput.a4Hz",
+  gain: "audioInput.gain",
+  frameMode: "audioInput.frameMode",
+  guitars: "audioInput.guitars",
+  activeGuitarId: "audioInput.activeGuitarId",
+  isCommandsEnabled: "audioInput.commandsEnabled",
+  commandTrigger: "audioInput.commandTrigger",
+  commandLayout: "audioInput.commandLayout",
+  recordingGrid: "audioInput.recordingGrid",
+  recordingSpeed: "audioInput.recordingSpeed",
+  recordingOffsetMs: "audioInput.recordingOffsetMs",
+};
+
+const SETTINGS_WRITE_DEBOUNCE_MS = 500;
+const SETTINGS_HYDRATION_TIMEOUT_MS = 3000;
+
+/** The stores of other rooms whose settings are kept too. */
+interface NeighbourStores {
+  readonly pedalboardStore?: PedalboardStore;
+  readonly audioInputStore?: AudioInputStore;
+}
+
+let markHydrated: () => void;
+const hydrated = new Promise<void>((resolve) => {
+  markHydrated = resolve;
+});
+
+/** Settles once the stored settings are in the stores, or can't be had, or keep the caller waiting too long. */
+export const whenSettingsHydrated = (): Promise<void> =>
+  Promise.race([
+    hydrated,
+    new Promise<void>((resolve) => setTimeout(resolve, SETTINGS_HYDRATION_TIMEOUT_MS)),
+  ]);
+
+/** The stored settings. The texts of the language that they choose are loaded then. */
+async function readStored(settings: IpcClient["settings"]) {
+  const values = await settings.getAll();
+  await loadLanguage(resolveLocale(readUiSettings(values).localePreference ?? "system"));
+  return values;
+}
+
+/**
+ * Sets the window up as the user left it, before it is drawn for the first time. Never fails: without settings it
+ * speaks the system's language and keeps its defaults.
+ */
+export async function prepareUiSettings(): Promise<void> {
+  try {
+    uiSettingsStore.hydrateFromSettings(await readStored(getIpcClient().settings));
+  } catch {
+    // `initializeSettingsSync` tries again and reports it.
+    await loadLanguage(resolveLocale("system"));
+  }
+}
+
+/**
+ * Loads the stored settings into the stores, then writes every change back, half a second after the last
+ * one or when the page goes away. Never fails: without settings the window runs on its defaults.
+ * The returned function ends the sync and writes what is pending.
+ */
+export async function initializeSettingsSync(neighbours: NeighbourStores = {}): Promise<() => void> {
+  const { pedalboardStore, audioInputStore } = neighbours;
+  let settings: IpcClient["settings"];
+  try {
+    settings = getIpcClient().settings;
+  } catch (error) {
+    console.error("[settings] the IPC bridge is unavailable; continuing with defaults:", error);
+    markHydrated();
+    return () => {};
+  }
+
+  try {
+    const values = await readStored(settings);
+    for (const store of [uiSettingsStore, pedalboardStore, audioInputStore])
+      store?.hydrateFromSettings(values);
+  } catch (error) {
+    console.error("[settings] failed to load (continuing with defaults):", error);
+  }
+  markHydrated();
+
+  const writer = createSettingsWriter(settings);
+  const unsubscribes = [
+    watch(uiSettingsStore, uiSettingsKeys, writer.schedule),
+    pedalboardStore && watch(pedalboardStore, pedalboardKeys, writer.schedule),
+    audioInputStore && watch(audioInputStore, audioInputKeys, writer.schedule),
+    flushWhenPageCloses(writer.flush),
+  ];
+  return () => {
+    for (const unsubscribe of unsubscribes) unsubscribe?.();
+    writer.flush();
+  };
+}
+
+type Subscribable<Fields> = {
+  subscribe(listener: (state: Fields, previous: Fields) => void): () => void;
+};
+
+function watch<Fields>(
+  store: Subscribable<Fields>,
+  keys: SettingsKeys<Fields>,
+  schedule: (key: string, value: unknown) => void,
+): () => void {
+  const watched = Object.entries(keys) as [keyof Fields, string][];
+  return store.subscribe((state, previous) => {
+    for (const [field, key] of watched) if (state[field] !== previous[field]) schedule(key, state[field]);
+  });
+}
+
+/** Holds the last value of each key until the changes pause, then writes them in the order they came. */
+function createSettingsWriter(settings: IpcClient["settings"]) {
+  const pending = new Map<string, unknown>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const write = async (key: string, value: unknown) => {
+    try {
+      await settings.set(key, value);
+    } catch (error) {
+      console.error(`[settings] failed to save "${key}":`, error);
+    }
+  };
+  const flush = () => {
+    clearTimeout(timer);
+    const entries = [...pending];
+    pending.clear();
+    for (const [key, value] of entries) void write(key, value);
+  };
+  const schedule = (key: string, value: unknown) => {
+    pending.set(key, value);
+    clearTimeout(timer);
+    timer = setTimeout(flush, SETTINGS_WRITE_DEBOUNCE_MS);
+  };
+  return { schedule, flush };
+}
+
+/** A closing page takes its components down without unmounting them, so their clean-up never runs. */
+function flushWhenPageCloses(flush: () => void): () => void {
+  const moments = ["beforeunload", "pagehide"];
+  for (const moment of moments) globalThis.addEventListener?.(moment, flush);
+  return () => {
+    for (const moment of moments) globalThis.removeEventListener?.(moment, flush);
+  };
+}

@@ -1,0 +1,116 @@
+import type { AutosaveEntry, RecentFile } from "@quavrelle/bridge";
+import type { UnsupportedItem } from "@quavrelle/engrave";
+import type { MessageKey } from "@quavrelle/i18n";
+import type { BeatAddress, ConversionWarning } from "@quavrelle/model";
+import type { SequenceVisual } from "@quavrelle/view";
+import type { Recovery } from "../files/index.ts";
+import type { GeometryProbe } from "../score/index.ts";
+import type { LatencyInfo } from "../sound/index.ts";
+import { createPageStore, type PageStore } from "./page-store.ts";
+import { detailOf, getTranslator } from "./translator.ts";
+
+/** What waits for the answer to "save your changes?". */
+export type UnsavedPrompt =
+  | { readonly kind: "replace"; readonly replace: () => void }
+  | { readonly kind: "closeWindow" }
+  | { readonly kind: "closeToWelcome" };
+
+/** The window's own state. What belongs to the song or to the user's settings has stores of its own. */
+export interface WindowFields {
+  /** The start screen is shown instead of the editor. */
+  readonly isStartScreen: boolean;
+  /** Stands in the banner until it is dismissed or the next attempt begins. */
+  readonly error: string | null;
+  /** Null until they have been read. */
+  readonly recentFiles: readonly RecentFile[] | null;
+  /** Unsaved work of earlier runs; null when there is none, or once the notice was answered. */
+  readonly recoveries: readonly AutosaveEntry[] | null;
+  /** What a crash left behind of the open file, until the user has said what to do with it. */
+  readonly newerWork: Recovery | null;
+  readonly isTelemetryNoticeShown: boolean;
+
+  readonly unsaved: UnsavedPrompt | null;
+  /** In window coordinates; null while the score's menu is closed. */
+  readonly scoreMenuAt: { readonly x: number; readonly y: number } | null;
+
+  /** 0 to 1 while an audio export runs. */
+  readonly exportProgress: number | null;
+  readonly isExportCancelled: boolean;
+
+  /** The very list of import warnings that the user has put away. */
+  readonly dismissedWarnings: readonly ConversionWarning[] | null;
+  readonly unsupported: readonly UnsupportedItem[];
+  readonly fretBuffer: string | null;
+
+  /** Why strings and drums stay silent; null while they sound. */
+  readonly kernelFault: string | null;
+  /** Null while the audio engine doesn't run. */
+  readonly latency: LatencyInfo | null;
+  /** Null while nothing can play. */
+  readonly sequencePort: SequencePort | null;
+  /** What the score view offers while it is shown. */
+  readonly scoreVisual: SequenceVisual | null;
+  readonly scrollToAddress: ((address: BeatAddress) => void) | null;
+  readonly geometryProbe: GeometryProbe | null;
+}
+
+const AT_START: WindowFields = {
+  isStartScreen: true,
+  error: null,
+  recentFiles: null,
+  recoveries: null,
+  newerWork: null,
+  isTelemetryNoticeShown: false,
+  unsaved: null,
+  scoreMenuAt: null,
+  exportProgress: null,
+  isExportCancelled: false,
+  dismissedWarnings: null,
+  unsupported: [],
+  fretBuffer: null,
+  kernelFault: null,
+  latency: null,
+  sequencePort: null,
+  scoreVisual: null,
+  scrollToAddress: null,
+  geometryProbe: null,
+};
+
+/**
+ * What the application's parts share. They read it when they act, not when they are drawn, so that a menu
+ * action or an answer that comes late never meets an outdated state.
+ */
+export const windowStore: PageStore<WindowFields, { reset(): void }> = createPageStore(
+  AT_START,
+  ({ setState }) => ({ reset: () => setState(AT_START) }),
+);
+
+/** Shows the text in the window's banner. */
+export const showError = (error: string): void => windowStore.setState({ error });
+
+export const clearError = (): void => windowStore.setState({ error: null });
+
+/** Logs the failure and shows its message with the error's own words in it. */
+export function reportFailure(log: string, key: MessageKey, error: unknown): void {
+  console.error(log, error);
+  showError(getTranslator().t(key, { detail: detailOf(error) }));
+}
+
+/** The transport of the open song, as buttons, menus and the instruments see it. */
+export interface SequencePort {
+  /** Starts where the transport stands, with a bar of clicks first when count-in is on. */
+  play(): void;
+  pause(): void;
+  playPause(): void;
+  /** Pauses and returns to the start of the range, or of the song. */
+  stop(): void;
+  seekToAddress(address: BeatAddress): void;
+  setSpeed(factor: number): void;
+  /** The part that is played over and over; null for the whole song once. */
+  setRange(range: { readonly start: BeatAddress; readonly end: BeatAddress } | null): void;
+  /** Seconds into the performance. */
+  position(): number;
+  isPlaying(): boolean;
+  /** Gives the function that ends the subscription. */
+  onStateChange(listener: (isPlaying: boolean) => void): () => void;
+}

@@ -1,3 +1,0 @@
-import "./index.css";
-
-export { applyTheme, initTheme, readResolvedTheme } from "./theme.ts";
