@@ -12,7 +12,6 @@ export {
   nextBarFillIssue,
   playFromCursor,
   prevBarFillIssue,
-  selectFromPointer,
   toggleBottomPanel,
   useBottomPanelState,
 } from "./window-steps.tsx";

@@ -1,6 +1,5 @@
 import {
   type BeatAddress,
-  type CursorPosition,
   clampPosition,
   collapseTo,
   type SongModel,
@@ -50,16 +49,11 @@ export function jumpToAddress({ trackIndex, barIndex, voiceIndex, beatIndex }: B
   const { string } = selection.focus;
   const position = clampPosition(model, { trackIndex, barIndex, voiceIndex, beatIndex, string });
   scoreStore.setSelection(collapseTo(position));
-  windowStore.getState().scrollToAddress?.(position);
+  windowStore.getState().scoreView?.scrollToAddress(position);
 }
 
 export const jumpToBar = ({ trackIndex, barIndex, voiceIndex }: VoiceAddress): void =>
   jumpToAddress({ trackIndex, barIndex, voiceIndex, beatIndex: 0 });
-
-export function selectFromPointer(position: CursorPosition, extend: boolean): void {
-  const { anchor } = scoreStore.getState().selection;
-  scoreStore.setSelection(extend ? { anchor, focus: position } : collapseTo(position));
-}
 
 /** Adds a track of this kind, named in the user's language. */
 export const addPresetTrack = (preset: TrackPresetId): boolean =>

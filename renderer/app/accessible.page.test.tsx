@@ -29,7 +29,7 @@ async function openBand(trackIndex: number): Promise<void> {
     selectTrack(trackIndex);
     uiSettingsStore.openBottomPanel("fretboard");
   });
-  await eventually(() => expect(windowStore.getState().scrollToAddress).not.toBeNull());
+  await eventually(() => expect(windowStore.getState().scoreView).not.toBeNull());
 }
 
 /** What axe finds in the whole window, in both themes. */

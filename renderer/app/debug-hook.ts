@@ -59,7 +59,7 @@ const debugHook = {
   setPlaybackSpeed: (speed: number) => windowStore.getState().sequencePort?.setSpeed(speed),
   /** Where the system that holds the bar stands in the window; null when it isn't drawn. */
   systemRectForBar: (barIndex: number) =>
-    windowStore.getState().geometryProbe?.systemRectForBar(barIndex) ?? null,
+    windowStore.getState().scoreView?.systemRectForBar(barIndex) ?? null,
   /** How much the instrument views show. */
   soundingSnapshot: () => {
     const { soundingNotes, barNotes } = fretboardSoundingStore.getState();

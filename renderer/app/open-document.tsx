@@ -67,7 +67,7 @@ const INSPECTOR_HANDLERS = {
 };
 const getScoreRect = () => document.querySelector(".score")?.getBoundingClientRect() ?? null;
 const getSystemRect = (barIndex: number) =>
-  windowStore.getState().geometryProbe?.systemRectForBar(barIndex) ?? null;
+  windowStore.getState().scoreView?.systemRectForBar(barIndex) ?? null;
 const showWarnings = () => chooseBottomPanelTab("warnings");
 
 const Tools = () => <InputPalette noteCapture={useNoteCapture()} {...PALETTE_HANDLERS} />;

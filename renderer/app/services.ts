@@ -1,7 +1,7 @@
 import { getIpcClient, recordUsageOnce, startEditCounting } from "@quavrelle/bridge";
 import { runAction } from "../actions/index.ts";
 import { startMcpBridge } from "../ai-clients/index.ts";
-import { audioInputStore, takeStore } from "../audio-input/index.ts";
+import { audioInputKeys, audioInputStore, takeStore } from "../audio-input/index.ts";
 import { isComposing, observeTyping } from "../controls/index.ts";
 import { documentViewStore, scoreStore, scoreViewTracks, selectTrack } from "../editing/index.ts";
 import {
@@ -13,12 +13,13 @@ import {
   openPath,
   showDocument,
 } from "../files/index.ts";
-import { pedalboardStore } from "../sound/index.ts";
+import { pedalboardKeys, pedalboardStore } from "../sound/index.ts";
 import {
   type End,
   getTranslator,
   initializeSettingsSync,
   isDialogOpen,
+  keptStore,
   observe,
   uiSettingsStore,
   type WindowFields,
@@ -76,7 +77,10 @@ export function answerHost(): readonly End[] {
 
 /** Loads the user's settings and keeps them stored. */
 export function keepSettings(): () => void {
-  const sync = initializeSettingsSync({ pedalboardStore, audioInputStore });
+  const sync = initializeSettingsSync([
+    keptStore(pedalboardStore, pedalboardKeys),
+    keptStore(audioInputStore, audioInputKeys),
+  ]);
   return () => void sync.then((end) => end());
 }
 

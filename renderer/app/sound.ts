@@ -17,7 +17,6 @@ import {
   followBoards,
   followMixer,
   getEngine,
-  type LatencyInfo,
   type PedalboardEngine,
   pedalboardStore,
 } from "../sound/index.ts";
@@ -26,6 +25,7 @@ import {
   drumHitStore,
   type End,
   fretboardSoundingStore,
+  type LatencyInfo,
   observe,
   pianoKeyStore,
   playbackStore,
@@ -178,7 +178,7 @@ export function playScore(): readonly End[] {
   return [
     observe(
       windowStore,
-      ({ isStartScreen, scoreVisual }) => (isStartScreen ? undefined : scoreVisual),
+      ({ isStartScreen, scoreView }) => (isStartScreen ? undefined : (scoreView?.visual ?? null)),
       follow,
     ),
     () => detach?.(),

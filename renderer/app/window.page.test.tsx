@@ -39,7 +39,7 @@ const choose = (id: Parameters<FakeHost["chooseInMenu"]>[0]) => act(async () => 
 const titleNow = () => scoreStore.getState().model.title;
 /** Score and sound are loaded with the first document, which takes a busy machine a while. */
 const eventually = (hold: () => void) => vi.waitFor(hold, { timeout: 10_000 });
-const scoreIsShown = () => eventually(() => expect(windowStore.getState().scrollToAddress).not.toBeNull());
+const scoreIsShown = () => eventually(() => expect(windowStore.getState().scoreView).not.toBeNull());
 const question = () => page.getByRole("dialog", { name: "Unsaved Changes" });
 
 test("what the main process sends arrives once, though effects run twice in development", async () => {

@@ -6,8 +6,8 @@ import {
   isRecord,
   type NoteValue,
 } from "@quavrelle/model";
-import { clampInputGain } from "../sound/index.ts";
-import { createPageStore, type KeptInSettings, type PageStore } from "../state/index.ts";
+import { type AudioInputChannel, clampInputGain } from "../sound/index.ts";
+import { createPageStore, type KeptInSettings, type PageStore, type SettingsKeys } from "../state/index.ts";
 import { clampA4Hz, DEFAULT_A4_HZ } from "./analysis/pitch.ts";
 import {
   assignAudioCommandAction,
@@ -244,7 +244,6 @@ export const audioInputStore: PageStore<AudioInputFields, AudioInputActions> = c
   }),
 );
 
-export type AudioInputChannel = "mono" | "left" | "right";
 export type FrameMode = "standard" | "low";
 type AudioInputStatus = "closed" | "opening" | "open" | "error";
 export type AudioInputErrorKind = "denied" | "not-found" | "in-use" | "timeout" | "unknown";
@@ -318,6 +317,24 @@ export interface AudioInputFields {
   /** The warning about feedback waits for an answer. */
   readonly isLiveConfirmPending: boolean;
 }
+
+/** What of it outlives the window. */
+export const audioInputKeys: SettingsKeys<AudioInputFields> = {
+  isEnabled: "audioInput.enabled",
+  deviceId: "audioInput.deviceId",
+  channel: "audioInput.channel",
+  a4Hz: "audioInput.a4Hz",
+  gain: "audioInput.gain",
+  frameMode: "audioInput.frameMode",
+  guitars: "audioInput.guitars",
+  activeGuitarId: "audioInput.activeGuitarId",
+  isCommandsEnabled: "audioInput.commandsEnabled",
+  commandTrigger: "audioInput.commandTrigger",
+  commandLayout: "audioInput.commandLayout",
+  recordingGrid: "audioInput.recordingGrid",
+  recordingSpeed: "audioInput.recordingSpeed",
+  recordingOffsetMs: "audioInput.recordingOffsetMs",
+};
 
 /** The user's input settings and the state of the one shared input. */
 export type AudioInputStore = PageStore<AudioInputFields, KeptInSettings>;

@@ -1,7 +1,7 @@
 export {
-  type AudioInputChannel,
   type AudioInputFields,
   type AudioInputStore,
+  audioInputKeys,
   audioInputStore,
   type CaptureRejection,
 } from "./audio-input-store.ts";

@@ -1,6 +1,7 @@
 import { getIpcClient, recordUsageOnce } from "@quavrelle/bridge";
+import type { AudioInputChannel } from "../sound/index.ts";
 import { type AnalysisInput, hopMilliseconds } from "./analysis/sound-tap.ts";
-import { type AudioInputChannel, type AudioInputErrorKind, audioInputStore } from "./audio-input-store.ts";
+import { type AudioInputErrorKind, audioInputStore } from "./audio-input-store.ts";
 import { analysisInput, startAnalysisTimer } from "./video-render.ts";
 
 const TIMEOUT_MS = 10_000;

@@ -27,9 +27,10 @@ import {
   StepperInput,
   ToggleSwitch,
 } from "../controls/index.ts";
-import { type LatencyInfo, latencyBreakdown, pedalboardStore } from "../sound/index.ts";
+import { latencyBreakdown, pedalboardStore } from "../sound/index.ts";
 import {
   closeDialog,
+  type LatencyInfo,
   MAX_AUTOSAVE_SECONDS,
   MIN_AUTOSAVE_SECONDS,
   type SettingsTab,

@@ -7,7 +7,7 @@ import {
   type ScoreFields,
   scoreStore,
 } from "../editing/index.ts";
-import { reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
+import { type Recovery, reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
 import { deserializeQuavrelle, nativeFileText, repairWarnings, UnsavableDocumentError } from "./documents.ts";
 
 /** The last request for each key: a key's requests run one after another, whatever becomes of them. */
@@ -51,11 +51,6 @@ export async function autosaveSettled(): Promise<void> {
   });
   while (lastRequests.size > 0 && !isOver) await Promise.race([Promise.all(lastRequests.values()), patience]);
   clearTimeout(timer);
-}
-
-export interface Recovery {
-  key: string;
-  readonly savedAt: string;
 }
 
 /** The autosaves of earlier runs that the user has neither restored nor discarded. */

@@ -6,7 +6,6 @@ export {
   keepNewerWorkForLater,
   keepUnsavedWork,
   listRecoveries,
-  type Recovery,
   restoreNewerWork,
   restoreRecovery,
 } from "./autosave.ts";

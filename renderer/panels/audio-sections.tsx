@@ -9,14 +9,8 @@ import {
   Select,
   Tooltip,
 } from "../controls/index.ts";
-import {
-  type LatencyInfo,
-  latencyBreakdown,
-  pedalboardStore,
-  VOICE_TYPES,
-  type VoiceType,
-} from "../sound/index.ts";
-import { uiSettingsStore, useT, windowStore } from "../state/index.ts";
+import { latencyBreakdown, pedalboardStore, VOICE_TYPES, type VoiceType } from "../sound/index.ts";
+import { type LatencyInfo, uiSettingsStore, useT, windowStore } from "../state/index.ts";
 
 interface AudioOutputSectionProps {
   /** Null while the engine doesn't run. */

@@ -2,12 +2,11 @@ import "../styles/index.css";
 import { createTranslator } from "@quavrelle/i18n";
 import { collapseTo, type SongModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
-import type { SequenceVisual } from "@quavrelle/view";
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { playbackStore } from "../state/index.ts";
-import type { GeometryProbe, TabsRendererProps } from "./props.ts";
+import { playbackStore, windowStore } from "../state/index.ts";
+import type { TabsRendererProps } from "./props.ts";
 import { formatBarFillDeltaBadge, TabsRenderer } from "./tabs-renderer.tsx";
 
 const bars = (count: number, bar = "q q q q") => song(Array(count).fill(bar).join(" | "));
@@ -16,12 +15,7 @@ let host: HTMLElement;
 let root: Root;
 let props: TabsRendererProps;
 
-const handles = {
-  visual: null as SequenceVisual | null,
-  scroll: null as ((address: ReturnType<typeof at>) => void) | null,
-  probe: null as GeometryProbe | null,
-};
-const onUnsupportedChange = vi.fn();
+const scoreView = () => windowStore.getState().scoreView;
 const onContextMenuAt = vi.fn();
 
 function show(changes: Partial<TabsRendererProps> = {}): void {
@@ -55,10 +49,6 @@ beforeEach(() => {
     fretBuffer: null,
     showBarFillMarks: true,
     showSystemBreakMarks: true,
-    onUnsupportedChange,
-    onVisualChange: (visual) => (handles.visual = visual),
-    onScrollToAddressChange: (scroll) => (handles.scroll = scroll),
-    onGeometryProbeChange: (probe) => (handles.probe = probe),
   };
 });
 
@@ -94,8 +84,8 @@ test.each([
   ["horizontal", 2],
 ] as const)("clicks, drags and the menu find their beats: %s layout, zoom %d", (layoutMode, displayScale) => {
   show({ layoutMode, displayScale });
-  handles.scroll!(at(100, 3));
-  handles.scroll!(at(100, 1));
+  scoreView()!.scrollToAddress(at(100, 3));
+  scoreView()!.scrollToAddress(at(100, 1));
   const [a, b, c] = [pointOf(100, 1), pointOf(100, 2), pointOf(100, 3)];
   fire("pointerdown", a);
   fire("pointerup", a);
@@ -151,11 +141,11 @@ test("below the last system, on the scroll bar and with other buttons a click do
 
 test("each change is engraved once, and the reading position survives edits but not another document", () => {
   show();
-  expect(onUnsupportedChange).toHaveBeenCalledTimes(1);
+  expect(console.info).toHaveBeenCalledTimes(1);
   show({ displayScale: 1.5 });
-  expect(onUnsupportedChange).toHaveBeenCalledTimes(2);
+  expect(console.info).toHaveBeenCalledTimes(2);
   show({ selection: collapseTo(at(3)), visibleTracks: [0] });
-  expect(onUnsupportedChange).toHaveBeenCalledTimes(2);
+  expect(console.info).toHaveBeenCalledTimes(2);
 
   container().scrollTop = 1000;
   show({ song: { ...props.song, title: "Edited" } });
@@ -174,7 +164,7 @@ test("marks stand on the score before the next frame", () => {
     element.getBoundingClientRect(),
   );
   expect(buffer!.top + buffer!.height / 2).toBeCloseTo(string!.top + string!.height / 2, 0);
-  const system = handles.probe!.systemRectForBar(3)!;
+  const system = scoreView()!.systemRectForBar(3)!;
   const cursor = find(".edit-cursor")!.getBoundingClientRect();
   expect(system.y).toBeGreaterThan(cursor.bottom);
   show({ selection: collapseTo(at(3)) });
@@ -186,8 +176,8 @@ test("the playback cursor is seen while the music plays", () => {
   const cursor = find(".playback-cursor")!;
   expect(cursor.checkVisibility()).toBe(false);
   flushSync(() => playbackStore.setIsPlaying(true));
-  handles.visual!.prepare({ markers: [{ bar: 0, repeatPass: 0, address: at(0, 2) }] }, props.song);
-  handles.visual!.showBeat(0, 0);
+  scoreView()!.visual.prepare({ markers: [{ bar: 0, repeatPass: 0, address: at(0, 2) }] }, props.song);
+  scoreView()!.visual.showBeat(0, 0);
   expect(cursor.checkVisibility()).toBe(true);
   const beat = pointOf(0, 2).clientX;
   expect(Math.abs(cursor.getBoundingClientRect().left - beat)).toBeLessThan(20);
@@ -203,7 +193,7 @@ test("another theme repaints the score without engraving it", async () => {
   const dark = inkOf();
   delete document.documentElement.dataset.theme;
   expect(dark.some((value, index) => value !== light[index])).toBe(true);
-  expect(onUnsupportedChange).toHaveBeenCalledTimes(1);
+  expect(console.info).toHaveBeenCalledTimes(1);
 });
 
 test("nothing stays behind when the score goes", () => {
@@ -228,8 +218,7 @@ test("nothing stays behind when the score goes", () => {
     expect(new Set(disconnected!.mock.contexts)).toEqual(new Set(observed!.mock.contexts));
   }
   expect(added.mock.contexts.filter(isShared)).toHaveLength(removed.mock.contexts.filter(isShared).length);
-  expect(handles).toEqual({ visual: null, scroll: null, probe: null });
-  expect(onUnsupportedChange).toHaveBeenLastCalledWith([]);
+  expect(windowStore.getState()).toMatchObject({ scoreView: null, unsupported: [] });
   expect(host.childElementCount).toBe(0);
 });
 

@@ -9,6 +9,7 @@ import type { Translator } from "@quavrelle/i18n";
 import {
   barFillDelta,
   type CursorPosition,
+  collapseTo,
   isSameList,
   isSameValue,
   type SongModel,
@@ -38,7 +39,6 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { useStore } from "zustand";
-import { selectFromPointer } from "../actions/index.ts";
 import { documentViewStore, scoreStore, scoreViewTracks } from "../editing/index.ts";
 import {
   durationName,
@@ -113,24 +113,18 @@ function OverlayMarks({ marks, isPlaying, fretBuffer, playbackCursor }: OverlayM
 /** The style sheet centres the badge on this point. */
 const fretBufferStyle = ({ x, y }: { x: number; y: number }): CSSProperties => ({ left: x, top: y });
 
-/** Hands the editor what it steers the score with while the view stands, and takes it back afterwards. */
-function useScoreHandles(
-  view: TabView | null,
-  playbackCursor: RefObject<HTMLElement | null>,
-  props: TabsRendererProps,
-): void {
-  const handOver = useEffectEvent((from: TabView | null, cursor: HTMLElement | null) => {
-    props.onVisualChange?.(from && cursor && visualOf(from, cursor));
-    props.onScrollToAddressChange?.(from && ((address) => from.scrollToAddress(address)));
-    props.onGeometryProbeChange?.(
-      from && { systemRectForBar: (barIndex) => systemWindowRect(from, barIndex) },
-    );
-  });
-
+/** Lets the rest of the window steer the score while the view stands. */
+function useScoreView(view: TabView | null, playbackCursor: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
-    if (!view) return;
-    handOver(view, playbackCursor.current);
-    return () => handOver(null, null);
+    if (!view || !playbackCursor.current) return;
+    windowStore.setState({
+      scoreView: {
+        visual: visualOf(view, playbackCursor.current),
+        scrollToAddress: (address) => view.scrollToAddress(address),
+        systemRectForBar: (barIndex) => systemWindowRect(view, barIndex),
+      },
+    });
+    return () => windowStore.setState({ scoreView: null });
   }, [view, playbackCursor]);
 }
 
@@ -174,10 +168,6 @@ function useTabView(
   const [engraved, setEngraved] = useState<EngravedSong>({ song, document: null });
   const shown = useRef<ShownSong | null>(null);
 
-  const reportUnsupported = useEffectEvent((items: readonly UnsupportedItem[]) =>
-    props.onUnsupportedChange?.(items),
-  );
-
   const focus = useEffectEvent(() => props.selection.focus);
 
   useLayoutEffect(() => {
@@ -186,13 +176,13 @@ function useTabView(
       host: host.current,
       onEngraved: () => {
         setEngraved({ song: shown.current!.song, document: created.document });
-        reportUnsupported(created.unsupported);
+        tellUnsupported(created.unsupported);
       },
       keepInView: () => focus(),
     });
     setView(created);
     return () => {
-      reportUnsupported([]);
+      tellUnsupported([]);
       created.destroy();
     };
   }, [host]);
@@ -235,7 +225,7 @@ export function TabsRenderer(props: TabsRendererProps) {
   const playbackCursor = useRef<HTMLDivElement>(null);
   // As engraved: after an edit the song in the properties is a moment ahead.
   const { view, song, document } = useTabView(host, props);
-  useScoreHandles(view, playbackCursor, props);
+  useScoreView(view, playbackCursor);
   const handlers = useScorePointer(view, props);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const translator = useT();
@@ -294,7 +284,8 @@ function useCursorInView(focus: CursorPosition, song: SongModel, layoutMode: Lay
     const before = last.current;
     last.current = { focus, song, layoutMode };
     const isInPlace = isSamePlace(focus, before.focus) && layoutMode === before.layoutMode;
-    if (!isInPlace || !isSameMusic(song, before.song)) windowStore.getState().scrollToAddress?.(focus);
+    if (!isInPlace || !isSameMusic(song, before.song))
+      windowStore.getState().scoreView?.scrollToAddress(focus);
   }, [focus, song, layoutMode]);
 }
 
@@ -325,13 +316,14 @@ export function Score() {
         showSystemBreakMarks={showSystemBreakMarks}
         onPointerSelect={selectFromPointer}
         onContextMenuAt={openScoreMenu}
-        onUnsupportedChange={tellUnsupported}
-        onVisualChange={(scoreVisual) => windowStore.setState({ scoreVisual })}
-        onScrollToAddressChange={(scrollToAddress) => windowStore.setState({ scrollToAddress })}
-        onGeometryProbeChange={(geometryProbe) => windowStore.setState({ geometryProbe })}
       />
     </main>
   );
+}
+
+function selectFromPointer(position: CursorPosition, extend: boolean): void {
+  const { anchor } = scoreStore.getState().selection;
+  scoreStore.setSelection(extend ? { anchor, focus: position } : collapseTo(position));
 }
 
 const openScoreMenu = ({ clientX, clientY }: MouseEvent): void =>

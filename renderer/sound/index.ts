@@ -16,18 +16,19 @@ export {
   type PedalboardStore,
   type PedalChain,
   parsePresetFile,
+  pedalboardKeys,
   pedalboardStore,
   serializePresetFile,
   VOICE_TYPES,
   type VoiceType,
 } from "./boards/pedalboard-store.ts";
 export { createFactoryPresets, factoryChainOf, matchPreset, resolveSoundDefault } from "./boards/presets.ts";
+export type { AudioInputChannel } from "./engine/engine-input.ts";
 export {
   clampInputGain,
   formatTrimDb,
   frameRms,
   gainToDb,
-  type LatencyInfo,
   LEVEL_METER_SCALE,
   latencyBreakdown,
   MAX_INPUT_GAIN,

@@ -9,9 +9,21 @@ export {
   type SettingsTab,
   standOver,
 } from "./dialog-store.ts";
-export { createPageStore, type End, type KeptInSettings, observe, type PageStore } from "./page-store.ts";
+export {
+  createPageStore,
+  type End,
+  type KeptInSettings,
+  observe,
+  type PageStore,
+  type SettingsKeys,
+} from "./page-store.ts";
 export { createPlaybackStore, type PlaybackStore, playbackStore } from "./playback-store.ts";
-export { initializeSettingsSync, prepareUiSettings, whenSettingsHydrated } from "./settings-sync.ts";
+export {
+  initializeSettingsSync,
+  keptStore,
+  prepareUiSettings,
+  whenSettingsHydrated,
+} from "./settings-sync.ts";
 export {
   describeIssue,
   durationName,
@@ -58,7 +70,10 @@ export {
 } from "./ui-settings-store.ts";
 export {
   clearError,
+  type LatencyInfo,
+  type Recovery,
   reportFailure,
+  type ScoreView,
   type SequencePort,
   showError,
   type UnsavedPrompt,

@@ -20,6 +20,9 @@ export interface KeptInSettings {
   hydrateFromSettings(values: Readonly<Record<string, unknown>>): void;
 }
 
+/** The fields of a store that are kept between sessions, each with its key in the settings file. */
+export type SettingsKeys<Fields> = { readonly [Field in keyof Fields]?: string };
+
 /** Makes a page store; `actions` gets the store that its functions read and write. */
 export function createPageStore<Fields, Actions extends object>(
   fields: Fields,

@@ -3,9 +3,8 @@ import type { Locale } from "@quavrelle/i18n";
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { PedalboardFields } from "../sound/index.ts";
 import { createPageStore } from "./page-store.ts";
-import { initializeSettingsSync, whenSettingsHydrated } from "./settings-sync.ts";
+import { initializeSettingsSync, keptStore, whenSettingsHydrated } from "./settings-sync.ts";
 import { getTranslator, publishLocale, useT } from "./translator.ts";
 import { uiSettingsStore } from "./ui-settings-store.ts";
 
@@ -78,11 +77,11 @@ test.each([
 
 test("the stores of other rooms take part with their own keys", async () => {
   const hydrateFromSettings = vi.fn();
-  const pedalboardStore = createPageStore({ masterGain: 1 } as PedalboardFields, () => ({
+  const pedalboardStore = createPageStore({ masterGain: 1, outputLevel: 0 }, () => ({
     hydrateFromSettings,
   }));
   getAll.mockResolvedValue({ "pedalboard.masterGain": 0.5 });
-  stop = await initializeSettingsSync({ pedalboardStore });
+  stop = await initializeSettingsSync([keptStore(pedalboardStore, { masterGain: "pedalboard.masterGain" })]);
   expect(hydrateFromSettings).toHaveBeenCalledExactlyOnceWith({ "pedalboard.masterGain": 0.5 });
   pedalboardStore.setState({ masterGain: 0.25, outputLevel: 0.7 });
   vi.runAllTimers();

@@ -1,45 +1,27 @@
 import { getIpcClient, type IpcClient } from "@quavrelle/bridge";
 import { loadLanguage } from "@quavrelle/i18n";
-import type { AudioInputFields, AudioInputStore } from "../audio-input/index.ts";
-import type { PedalboardFields, PedalboardStore } from "../sound/index.ts";
+import type { KeptInSettings, SettingsKeys } from "./page-store.ts";
 import { readUiSettings, resolveLocale, uiSettingsKeys, uiSettingsStore } from "./ui-settings-store.ts";
-
-/** The fields of a store that are kept between sessions, each with its key in the settings file. */
-export type SettingsKeys<Fields> = { readonly [Field in keyof Fields]?: string };
-
-const pedalboardKeys: SettingsKeys<PedalboardFields> = {
-  soundDefaults: "pedalboard.soundDefaults",
-  voiceType: "pedalboard.voiceType",
-  userPresets: "pedalboard.userPresets",
-  masterGain: "pedalboard.masterGain",
-  audioBufferMode: "pedalboard.audioBufferMode",
-};
-
-const audioInputKeys: SettingsKeys<AudioInputFields> = {
-  isEnabled: "audioInput.enabled",
-  deviceId: "audioInput.deviceId",
-  channel: "audioInput.channel",
-  a4Hz: "audioInput.a4Hz",
-  gain: "audioInput.gain",
-  frameMode: "audioInput.frameMode",
-  guitars: "audioInput.guitars",
-  activeGuitarId: "audioInput.activeGuitarId",
-  isCommandsEnabled: "audioInput.commandsEnabled",
-  commandTrigger: "audioInput.commandTrigger",
-  commandLayout: "audioInput.commandLayout",
-  recordingGrid: "audioInput.recordingGrid",
-  recordingSpeed: "audioInput.recordingSpeed",
-  recordingOffsetMs: "audioInput.recordingOffsetMs",
-};
 
 const SETTINGS_WRITE_DEBOUNCE_MS = 500;
 const SETTINGS_HYDRATION_TIMEOUT_MS = 3000;
 
-/** The stores of other rooms whose settings are kept too. */
-interface NeighbourStores {
-  readonly pedalboardStore?: PedalboardStore;
-  readonly audioInputStore?: AudioInputStore;
+type WriteSetting = (key: string, value: unknown) => void;
+
+/** A store whose settings outlive the window, as `keptStore` makes it. */
+export interface KeptStore extends KeptInSettings {
+  /** Tells of each change of a kept field. Gives the function that ends this. */
+  watch(write: WriteSetting): () => void;
 }
+
+/** The store, with those of its fields that are kept. */
+export const keptStore = <Fields>(
+  store: Subscribable<Fields> & KeptInSettings,
+  keys: SettingsKeys<Fields>,
+): KeptStore => ({
+  hydrateFromSettings: (values) => store.hydrateFromSettings(values),
+  watch: (write) => watch(store, keys, write),
+});
 
 let markHydrated: () => void;
 const hydrated = new Promise<void>((resolve) => {
@@ -74,12 +56,12 @@ export async function prepareUiSettings(): Promise<void> {
 }
 
 /**
- * Loads the stored settings into the stores, then writes every change back, half a second after the last
+ * Loads the stored settings into the window's own store and the others, then writes every change back, half a second after the last
  * one or when the page goes away. Never fails: without settings the window runs on its defaults.
  * The returned function ends the sync and writes what is pending.
  */
-export async function initializeSettingsSync(neighbours: NeighbourStores = {}): Promise<() => void> {
-  const { pedalboardStore, audioInputStore } = neighbours;
+export async function initializeSettingsSync(others: readonly KeptStore[] = []): Promise<() => void> {
+  const stores = [keptStore(uiSettingsStore, uiSettingsKeys), ...others];
   let settings: IpcClient["settings"];
   try {
     settings = getIpcClient().settings;
@@ -91,8 +73,7 @@ export async function initializeSettingsSync(neighbours: NeighbourStores = {}): 
 
   try {
     const values = await readStored(settings);
-    for (const store of [uiSettingsStore, pedalboardStore, audioInputStore])
-      store?.hydrateFromSettings(values);
+    for (const store of stores) store.hydrateFromSettings(values);
   } catch (error) {
     console.error("[settings] failed to load (continuing with defaults):", error);
   }
@@ -100,13 +81,11 @@ export async function initializeSettingsSync(neighbours: NeighbourStores = {}): 
 
   const writer = createSettingsWriter(settings);
   const unsubscribes = [
-    watch(uiSettingsStore, uiSettingsKeys, writer.schedule),
-    pedalboardStore && watch(pedalboardStore, pedalboardKeys, writer.schedule),
-    audioInputStore && watch(audioInputStore, audioInputKeys, writer.schedule),
+    ...stores.map((store) => store.watch(writer.schedule)),
     flushWhenPageCloses(writer.flush),
   ];
   return () => {
-    for (const unsubscribe of unsubscribes) unsubscribe?.();
+    for (const unsubscribe of unsubscribes) unsubscribe();
     writer.flush();
   };
 }
@@ -118,11 +97,11 @@ type Subscribable<Fields> = {
 function watch<Fields>(
   store: Subscribable<Fields>,
   keys: SettingsKeys<Fields>,
-  schedule: (key: string, value: unknown) => void,
+  write: WriteSetting,
 ): () => void {
   const watched = Object.entries(keys) as [keyof Fields, string][];
   return store.subscribe((state, previous) => {
-    for (const [field, key] of watched) if (state[field] !== previous[field]) schedule(key, state[field]);
+    for (const [field, key] of watched) if (state[field] !== previous[field]) write(key, state[field]);
   });
 }
 

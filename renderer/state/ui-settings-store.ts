@@ -15,8 +15,7 @@ import {
   type NoteValue,
   sanitizePrimaryDrumMidis,
 } from "@quavrelle/model";
-import { createPageStore, type KeptInSettings, type PageStore } from "./page-store.ts";
-import type { SettingsKeys } from "./settings-sync.ts";
+import { createPageStore, type KeptInSettings, type PageStore, type SettingsKeys } from "./page-store.ts";
 
 const MIN_DISPLAY_SCALE = 0.5;
 const MAX_DISPLAY_SCALE = 2;

@@ -2,10 +2,8 @@ import type { AutosaveEntry, RecentFile } from "@quavrelle/bridge";
 import type { UnsupportedItem } from "@quavrelle/engrave";
 import type { MessageKey } from "@quavrelle/i18n";
 import type { BeatAddress, ConversionWarning } from "@quavrelle/model";
+import type { Rect } from "@quavrelle/paint";
 import type { SequenceVisual } from "@quavrelle/view";
-import type { Recovery } from "../files/index.ts";
-import type { GeometryProbe } from "../score/index.ts";
-import type { LatencyInfo } from "../sound/index.ts";
 import { createPageStore, type PageStore } from "./page-store.ts";
 import { detailOf, getTranslator } from "./translator.ts";
 
@@ -14,6 +12,28 @@ export type UnsavedPrompt =
   | { readonly kind: "replace"; readonly replace: () => void }
   | { readonly kind: "closeWindow" }
   | { readonly kind: "closeToWelcome" };
+
+/** Unsaved work that a crash left behind. */
+export interface Recovery {
+  key: string;
+  readonly savedAt: string;
+}
+
+/** How late a sound is heard, in seconds, and where the time goes. */
+export interface LatencyInfo {
+  readonly baseLatency: number;
+  readonly outputLatency: number;
+  readonly engineLatency: number;
+}
+
+/** What the page of music offers to the rest of the window. */
+export interface ScoreView {
+  /** Moves the playback cursor. */
+  readonly visual: SequenceVisual;
+  scrollToAddress(address: BeatAddress): void;
+  /** The system that holds the bar, in window coordinates; null when the bar is not drawn. */
+  systemRectForBar(barIndex: number): Rect | null;
+}
 
 /** The window's own state. What belongs to the song or to the user's settings has stores of its own. */
 export interface WindowFields {
@@ -48,10 +68,8 @@ export interface WindowFields {
   readonly latency: LatencyInfo | null;
   /** Null while nothing can play. */
   readonly sequencePort: SequencePort | null;
-  /** What the score view offers while it is shown. */
-  readonly scoreVisual: SequenceVisual | null;
-  readonly scrollToAddress: ((address: BeatAddress) => void) | null;
-  readonly geometryProbe: GeometryProbe | null;
+  /** Null while no score is shown. */
+  readonly scoreView: ScoreView | null;
 }
 
 const AT_START: WindowFields = {
@@ -71,9 +89,7 @@ const AT_START: WindowFields = {
   kernelFault: null,
   latency: null,
   sequencePort: null,
-  scoreVisual: null,
-  scrollToAddress: null,
-  geometryProbe: null,
+  scoreView: null,
 };
 
 /**

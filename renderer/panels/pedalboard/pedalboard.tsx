@@ -18,7 +18,6 @@ import {
   createPedalDefinition,
   defaultModelOf,
   gainToDb,
-  type LatencyInfo,
   LEVEL_METER_SCALE,
   matchPreset,
   PEDAL_CATEGORIES,
@@ -28,7 +27,14 @@ import {
   serializePresetFile,
   setPedalboard,
 } from "../../sound/index.ts";
-import { detailOf, getTranslator, playbackStore, trackLabel, useT } from "../../state/index.ts";
+import {
+  detailOf,
+  getTranslator,
+  type LatencyInfo,
+  playbackStore,
+  trackLabel,
+  useT,
+} from "../../state/index.ts";
 import { PatchCableLayer, PedalCard } from "./pedal-card.tsx";
 import {
   type BoardSource,

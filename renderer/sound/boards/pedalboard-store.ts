@@ -9,7 +9,12 @@ import {
   type SoundId,
 } from "@quavrelle/model";
 import { withField } from "../../editing/index.ts";
-import { createPageStore, type KeptInSettings, type PageStore } from "../../state/index.ts";
+import {
+  createPageStore,
+  type KeptInSettings,
+  type PageStore,
+  type SettingsKeys,
+} from "../../state/index.ts";
 import { clampMasterGain, DEFAULT_MASTER_GAIN } from "../engine/levels.ts";
 import { defaultModelOf, findPedalModel, isPedalType } from "../pedals/pedal-modules.ts";
 
@@ -265,6 +270,15 @@ export interface PedalboardFields {
   readonly live: LivePedalboards;
   readonly scopeKind: PedalboardScope["kind"];
 }
+
+/** What of it outlives the window. */
+export const pedalboardKeys: SettingsKeys<PedalboardFields> = {
+  soundDefaults: "pedalboard.soundDefaults",
+  voiceType: "pedalboard.voiceType",
+  userPresets: "pedalboard.userPresets",
+  masterGain: "pedalboard.masterGain",
+  audioBufferMode: "pedalboard.audioBufferMode",
+};
 
 /** What the audio engine and the pedalboard panel share beyond the document. */
 export type PedalboardStore = PageStore<PedalboardFields, KeptInSettings>;

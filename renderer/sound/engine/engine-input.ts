@@ -1,8 +1,10 @@
-import type { AudioInputChannel } from "../../audio-input/index.ts";
 import { disconnectFrom } from "../pedals/nodes.ts";
 import type { EngineSound } from "./engine-sound.ts";
 import { clampInputGain, RmsMeter } from "./levels.ts";
 import { moveFader } from "./mixing.ts";
+
+/** Which channels of the input are heard. */
+export type AudioInputChannel = "mono" | "left" | "right";
 
 const METER_SIZE = 2048;
 

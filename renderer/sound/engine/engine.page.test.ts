@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { AudioInputChannel } from "../../audio-input/index.ts";
 import { createPedalDefinition } from "../pedals/pedal-modules.ts";
 import { drumHit, levelOf, noteOn, play } from "../testing/engine-testing.ts";
+import type { AudioInputChannel } from "./engine-input.ts";
 import { PedalboardEngine, type PedalboardEngineOptions } from "./pedalboard-engine.ts";
 
 const quietConsole = () => {

@@ -23,13 +23,6 @@ export function formatTrimDb(gain: number): string {
   return `${decibels >= 0 ? "+" : ""}${(decibels || 0).toFixed(1)} dB`;
 }
 
-/** How late a sound is heard, in seconds, and where the time goes. */
-export interface LatencyInfo {
-  readonly baseLatency: number;
-  readonly outputLatency: number;
-  readonly engineLatency: number;
-}
-
 interface LatencyParts {
   readonly baseSeconds: number;
   readonly outputSeconds: number;

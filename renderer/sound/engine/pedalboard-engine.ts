@@ -1,20 +1,13 @@
 import type { ChannelMixerState, EngineMessage } from "@quavrelle/sequence";
-import type { AudioInputChannel } from "../../audio-input/index.ts";
-import { detailOf } from "../../state/index.ts";
+import { detailOf, type LatencyInfo } from "../../state/index.ts";
 import type { AudioBufferMode, PedalChain, VoiceType } from "../boards/pedalboard-store.ts";
 import { generateBodyIr } from "../pedals/impulse-responses.ts";
 import type { PickupResonanceFor } from "../rack/rack-entry.ts";
 import { hasSameRoutes, type InstrumentProfile, type TrackRoute } from "../rack/routes.ts";
 import type { KernelStatus } from "../voices/voice-source.ts";
-import { EngineInput } from "./engine-input.ts";
+import { type AudioInputChannel, EngineInput } from "./engine-input.ts";
 import { createEngineSettings, EngineSound, KernelFault, StringAssets } from "./engine-sound.ts";
-import {
-  clampMasterGain,
-  type LatencyInfo,
-  latencyHintFor,
-  liveEngineLatencySeconds,
-  setOrDelete,
-} from "./levels.ts";
+import { clampMasterGain, latencyHintFor, liveEngineLatencySeconds, setOrDelete } from "./levels.ts";
 import type { BodyIrFor } from "./master-section.ts";
 import { moveFader, UNMIXED } from "./mixing.ts";
 

@@ -1,9 +1,9 @@
 import { createTranslator, loadLanguage } from "@quavrelle/i18n";
 import type { BeatModel, EditCommand, Selection, SongModel } from "@quavrelle/model";
-import { type ActionContext, CONTEXT_MENU_TREE, contextMenuItems } from "../actions/index.ts";
+import { createScoreStore } from "../editing/score-store.ts";
+import { changeFocusedBeat } from "../editing/steps.ts";
 import { createPlaybackStore } from "../state/index.ts";
-import { createScoreStore } from "./score-store.ts";
-import { changeFocusedBeat } from "./steps.ts";
+import { type ActionContext, CONTEXT_MENU_TREE, contextMenuItems } from "./index.ts";
 
 const many = <Item>(count: number, make: (index: number) => Item) =>
   Array.from({ length: count }, (_, index) => make(index));
