@@ -17,6 +17,7 @@ const patience = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: {
 export default defineConfig({
   test: {
     globalSetup: "./tools/kernel.mjs",
+    tags: [{ name: "long", description: "Takes seconds: `npm test` runs it, `npm run test:unit` doesn't." }],
     projects: [
       {
         test: {

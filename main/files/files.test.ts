@@ -90,7 +90,7 @@ test("the sweep takes the leftovers of the program's own writes and nothing else
 });
 
 test("killed 50 times while saving: the document is always one whole version", {
-  timeout: 120_000,
+  tags: ["long"],
 }, async () => {
   const program = temporaryFolder();
   await build({

@@ -123,7 +123,9 @@ const step = fc.oneof(
   fc.constant("undo" as const),
 );
 
-test("whatever was edited, the last session gives the document that a fresh start gives", () => {
+test("whatever was edited, the last session gives the document that a fresh start gives", {
+  tags: ["long"],
+}, () => {
   fc.assert(
     fc.property(anySong.map(threefold), fc.array(step, { minLength: 1, maxLength: 6 }), (first, steps) => {
       const history: View[] = [{ song: first, options: defaultEngraveOptions({ width: 300 }) }];

@@ -100,7 +100,7 @@ describe("a .gpx file", () => {
     await expect(readGpArchive(file)).rejects.toThrow(message);
   });
 
-  test("can't unfold to gigabytes", async () => {
+  test("can't unfold to gigabytes", { tags: ["long"] }, async () => {
     const big = { name: "a", size: 987 * SECTOR, sectors: Array(987).fill(0) };
     const files = Array.from({ length: 100 }, () => ({ ...big, sectors: big.sectors.map(() => 100) }));
     await expect(readGpArchive(sectorImage(files, ["x"]))).rejects.toThrow(

@@ -383,7 +383,7 @@ const UNCERTAIN = new RegExp(
   `\\b(${UNSAID.join("|")}|whammy|bend|slide|hammerPullToNext|tiedToPrevious|accidental)\\b|\\.notes\\[\\]\\.fret$`,
 );
 
-test("any song goes over the file of any other", async () => {
+test("any song goes over the file of any other", { tags: ["long"] }, async () => {
   await fc.assert(
     fc.asyncProperty(anySong, anySong, async (mine, other) => {
       const { archive: seed } = await archiveFromModelSeedless(other);

@@ -100,7 +100,7 @@ describe("a few kilobytes can't spell billions of notes", () => {
         masterBars: Array(1000).fill("<Bars>0</Bars>"),
       },
     ],
-  ])("%s", (_, rows) => {
+  ])("%s", { tags: ["long"] }, (_, rows) => {
     expect(() => importScore(rows)).toThrow(/more (than 2000 beats|notes than)/);
   });
 
