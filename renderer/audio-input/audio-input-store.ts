@@ -1,131 +1,67 @@
-import {
-  clamp,
-  compact,
-  isIntegerInRange,
-  isNumberInRange,
-  isRecord,
-  type NoteValue,
-} from "@quavrelle/model";
+import { clamp, compact } from "@quavrelle/model";
 import { type AudioInputChannel, clampInputGain } from "../sound/index.ts";
 import { createPageStore, type KeptInSettings, type PageStore, type SettingsKeys } from "../state/index.ts";
 import { clampA4Hz, DEFAULT_A4_HZ } from "./analysis/pitch.ts";
 import {
+  type AudioCommandAction,
+  type AudioCommandLayout,
+  type AudioCommandTrigger,
   assignAudioCommandAction,
   DEFAULT_AUDIO_COMMAND_LAYOUT,
   DEFAULT_AUDIO_COMMAND_TRIGGER,
   sanitizeAudioCommandLayout,
   sanitizeAudioCommandTrigger,
 } from "./dial/layout.ts";
+import { type GuitarProfile, sanitizeGuitarProfiles } from "./guitars.ts";
 
-type RecordingSpeed = AudioInputFields["recordingSpeed"];
+/** How the user listens to an instrument: the settings first, then what the open input reports. */
+export interface AudioInputFields {
+  readonly isEnabled: boolean;
+  readonly deviceId: string;
+  readonly channel: AudioInputChannel;
+  /** 415 to 466. */
+  readonly a4Hz: number;
+  /** 0.25 to 16. */
+  readonly gain: number;
+  readonly frameMode: FrameMode;
+  readonly guitars: readonly GuitarProfile[];
+  readonly activeGuitarId: string | null;
+  readonly isCommandsEnabled: boolean;
+  readonly commandTrigger: AudioCommandTrigger;
+  readonly commandLayout: AudioCommandLayout;
+  readonly recordingGrid: RecordingGrid;
+  /** Of the song's tempo. */
+  readonly recordingSpeed: RecordingSpeed;
+  /** −200 to 200. */
+  readonly recordingOffsetMs: number;
 
-export const RECORDING_GRIDS: readonly RecordingGrid[] = ["quarter", "eighth", "sixteenth"];
-export const RECORDING_SPEEDS: readonly RecordingSpeed[] = [0.5, 0.75, 1];
-export const MAX_RECORDING_OFFSET_MS = 200;
-
-const clampRecordingOffsetMs = (value: number): number =>
-  Number.isFinite(value)
-    ? Math.round(clamp(value, -MAX_RECORDING_OFFSET_MS, MAX_RECORDING_OFFSET_MS)) || 0
-    : 0;
-
-/** Parts of what systems call the microphone in the computer itself, in the languages that they speak. */
-const BUILT_IN = /built-?in|internal|内蔵|内建|integrad[oa]|intern[oa]|macbook|imac/i;
-
-/** The device that sound comes from. With the empty id the system chooses: the one it lists as "default". */
-const selectedAudioInputDevice = (
-  devices: readonly AudioInputDevice[],
-  deviceId: string,
-): AudioInputDevice | undefined =>
-  devices.find((device) => device.deviceId === (deviceId || "default")) ??
-  (deviceId ? undefined : devices[0]);
-
-/** A microphone that hears the loudspeakers. */
-const isLikelyBuiltInMicrophone = (label: string): boolean => BUILT_IN.test(label);
-
-/*
- * Readers for measured guitars from the settings, which may hold anything. What is broken is left out.
- */
-
-/** The usable ones. Of several with the same id, the first. */
-export function sanitizeGuitarProfiles(value: unknown): readonly GuitarProfile[] {
-  if (!Array.isArray(value)) return [];
-  const guitars = value.map(sanitizeGuitarProfile).filter((guitar) => guitar !== null);
-  return guitars.filter(({ id }, index) => guitars.findIndex((other) => other.id === id) === index);
+  readonly devices: readonly AudioInputDevice[];
+  readonly status: AudioInputStatus;
+  /** Set only while `status` is "error". */
+  readonly error: AudioInputErrorKind | null;
+  readonly inputLevel: number;
+  readonly isLiveOn: boolean;
+  /** The warning about feedback waits for an answer. */
+  readonly isLiveConfirmPending: boolean;
 }
 
-function sanitizeGuitarProfile(value: unknown): GuitarProfile | null {
-  if (!isRecord(value)) return null;
-  const { id, name, measuredAt } = value;
-  const stiffness = sanitizeStiffness(value.stiffness);
-  const strings = stiffness && sanitizeStrings(value.strings, stiffness.openB.length);
-  if (!isText(id) || !isText(name) || !isText(measuredAt) || !strings) return null;
-  return Number.isNaN(Date.parse(measuredAt)) ? null : { id, name, stiffness, strings, measuredAt };
-}
+export type FrameMode = "standard" | "low";
+type AudioInputStatus = "closed" | "opening" | "open" | "error";
+export type AudioInputErrorKind = "denied" | "not-found" | "in-use" | "timeout" | "unknown";
+export type RecordingGrid = "quarter" | "eighth" | "sixteenth";
+type RecordingSpeed = 0.5 | 0.75 | 1;
 
-const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
-
-function sanitizeStiffness(value: unknown): GuitarProfile["stiffness"] | null {
-  if (!isRecord(value)) return null;
-  const { openB, openMidi } = value;
-  if (!Array.isArray(openB) || !Array.isArray(openMidi)) return null;
-  const isSound =
-    openB.length > 0 &&
-    openB.length === openMidi.length &&
-    openB.every((b) => isNumberInRange(b, Number.MIN_VALUE)) &&
-    openMidi.every((midi) => isIntegerInRange(midi, 0, 127));
-  return isSound ? { openB: [...openB], openMidi: [...openMidi] } : null;
-}
-
-function sanitizeStrings(value: unknown, count: number): GuitarProfile["strings"] | null {
-  if (!Array.isArray(value) || value.length !== count) return null;
-  const strings = value.map((entry): GuitarProfile["strings"][number] | null => {
-    if (!isRecord(entry)) return null;
-    const { source, sampleCount, spread } = entry;
-    const isSound =
-      (source === "measured" || source === "default") &&
-      isIntegerInRange(sampleCount, 0) &&
-      isNumberInRange(spread, 0);
-    return isSound ? { source, sampleCount, spread } : null;
-  });
-  return strings.every((entry) => entry !== null) ? strings : null;
+/** A listed input device; the empty id stands for the system's default. */
+interface AudioInputDevice {
+  readonly deviceId: string;
+  readonly label: string;
 }
 
 export const AUDIO_INPUT_CHANNELS: readonly AudioInputChannel[] = ["mono", "left", "right"];
 export const FRAME_MODES: readonly FrameMode[] = ["standard", "low"];
-
-const flag = (value: unknown) => (typeof value === "boolean" ? value : undefined);
-const text = (value: unknown) => (typeof value === "string" ? value : undefined);
-const number = (value: unknown, usable: (value: number) => number) =>
-  typeof value === "number" ? usable(value) : undefined;
-
-/** The fields whose stored values are usable. The chosen guitar must be a known one. */
-function readAudioInputSettings(
-  stored: Readonly<Record<string, unknown>>,
-  knownGuitars: readonly GuitarProfile[],
-): Partial<AudioInputFields> {
-  const read = (key: string) => stored[`audioInput.${key}`];
-  const guitars = read("guitars") === undefined ? undefined : sanitizeGuitarProfiles(read("guitars"));
-  const activeId = text(read("activeGuitarId"));
-  const isKnown = (guitars ?? knownGuitars).some(({ id }) => id === activeId);
-  return {
-    ...compact<Partial<AudioInputFields>>({
-      isEnabled: flag(read("enabled")),
-      deviceId: text(read("deviceId")),
-      channel: AUDIO_INPUT_CHANNELS.find((channel) => channel === read("channel")),
-      a4Hz: number(read("a4Hz"), clampA4Hz),
-      gain: number(read("gain"), clampInputGain),
-      frameMode: FRAME_MODES.find((mode) => mode === read("frameMode")),
-      guitars,
-      isCommandsEnabled: flag(read("commandsEnabled")),
-      commandTrigger: sanitizeAudioCommandTrigger(read("commandTrigger")) ?? undefined,
-      commandLayout: sanitizeAudioCommandLayout(read("commandLayout")) ?? undefined,
-      recordingGrid: RECORDING_GRIDS.find((grid) => grid === read("recordingGrid")),
-      recordingSpeed: RECORDING_SPEEDS.find((speed) => speed === read("recordingSpeed")),
-      recordingOffsetMs: number(read("recordingOffsetMs"), clampRecordingOffsetMs),
-    }),
-    ...(activeId && { activeGuitarId: isKnown ? activeId : null }),
-  };
-}
+export const RECORDING_GRIDS: readonly RecordingGrid[] = ["quarter", "eighth", "sixteenth"];
+export const RECORDING_SPEEDS: readonly RecordingSpeed[] = [0.5, 0.75, 1];
+export const MAX_RECORDING_OFFSET_MS = 200;
 
 interface AudioInputActions extends KeptInSettings {
   setEnabled(on: boolean): void;
@@ -186,7 +122,7 @@ const defaults: AudioInputFields = {
   isLiveConfirmPending: false,
 };
 
-/** How the user listens to an instrument, and the state of the one input that everything shares. */
+/** The user's input settings, and the state of the one input that everything shares. */
 export const audioInputStore: PageStore<AudioInputFields, AudioInputActions> = createPageStore(
   defaults,
   ({ getState, setState }) => ({
@@ -244,80 +180,6 @@ export const audioInputStore: PageStore<AudioInputFields, AudioInputActions> = c
   }),
 );
 
-export type FrameMode = "standard" | "low";
-type AudioInputStatus = "closed" | "opening" | "open" | "error";
-export type AudioInputErrorKind = "denied" | "not-found" | "in-use" | "timeout" | "unknown";
-export type RecordingGrid = "quarter" | "eighth" | "sixteenth";
-
-/** A listed input device; the empty id stands for the system's default. */
-interface AudioInputDevice {
-  readonly deviceId: string;
-  readonly label: string;
-}
-
-/** The measured strings of one of the user's guitars, lowest string first in every list. */
-export interface GuitarProfile {
-  readonly id: string;
-  readonly name: string;
-  readonly stiffness: { readonly openB: readonly number[]; readonly openMidi: readonly number[] };
-  readonly strings: readonly {
-    readonly source: "measured" | "default";
-    readonly sampleCount: number;
-    readonly spread: number;
-  }[];
-  /** ISO 8601. */
-  readonly measuredAt: string;
-}
-
-export type AudioCommandAction =
-  | "undo"
-  | "redo"
-  | "rest"
-  | "durationMenu"
-  | "dot"
-  | "prevBeat"
-  | "nextBeat"
-  | "prevBar"
-  | "nextBar"
-  | "deleteNote";
-
-/** The note that opens the command dial; the fret counts from the nut. */
-export interface AudioCommandTrigger {
-  readonly string: number;
-  readonly fret: number;
-}
-
-/** The action of each string, string 1 first. */
-export type AudioCommandLayout = readonly (AudioCommandAction | null)[];
-
-export interface AudioInputFields {
-  readonly isEnabled: boolean;
-  readonly deviceId: string;
-  readonly channel: AudioInputChannel;
-  /** 415 to 466. */
-  readonly a4Hz: number;
-  /** 0.25 to 16. */
-  readonly gain: number;
-  readonly frameMode: FrameMode;
-  readonly guitars: readonly GuitarProfile[];
-  readonly activeGuitarId: string | null;
-  readonly isCommandsEnabled: boolean;
-  readonly commandTrigger: AudioCommandTrigger;
-  readonly commandLayout: AudioCommandLayout;
-  readonly recordingGrid: RecordingGrid;
-  readonly recordingSpeed: 0.5 | 0.75 | 1;
-  /** −200 to 200. */
-  readonly recordingOffsetMs: number;
-  readonly devices: readonly AudioInputDevice[];
-  readonly status: AudioInputStatus;
-  /** Set only while `status` is "error". */
-  readonly error: AudioInputErrorKind | null;
-  readonly inputLevel: number;
-  readonly isLiveOn: boolean;
-  /** The warning about feedback waits for an answer. */
-  readonly isLiveConfirmPending: boolean;
-}
-
 /** What of it outlives the window. */
 export const audioInputKeys: SettingsKeys<AudioInputFields> = {
   isEnabled: "audioInput.enabled",
@@ -336,50 +198,55 @@ export const audioInputKeys: SettingsKeys<AudioInputFields> = {
   recordingOffsetMs: "audioInput.recordingOffsetMs",
 };
 
-/** The user's input settings and the state of the one shared input. */
-export type AudioInputStore = PageStore<AudioInputFields, KeptInSettings>;
-
-/** What an open string stands for on the command dial. */
-export type DialItem =
-  | { readonly kind: "action"; readonly action: AudioCommandAction }
-  | { readonly kind: "duration"; readonly duration: NoteValue };
-
-export type CaptureRejection = "inputOff" | "playing" | "dialog" | "nonString" | "outOfRange" | "noBeat";
-
-/** A played note that was written into the score; `at` in seconds on the audio clock. */
-interface CapturedNote {
-  readonly midi: number;
-  readonly string: number;
-  readonly fret: number;
-  readonly at: number;
+/** The fields whose stored values are usable. The chosen guitar must be a known one. */
+function readAudioInputSettings(
+  stored: Readonly<Record<string, unknown>>,
+  knownGuitars: readonly GuitarProfile[],
+): Partial<AudioInputFields> {
+  const read = (key: string) => stored[`audioInput.${key}`];
+  const guitars = read("guitars") === undefined ? undefined : sanitizeGuitarProfiles(read("guitars"));
+  const activeId = text(read("activeGuitarId"));
+  const isKnown = (guitars ?? knownGuitars).some(({ id }) => id === activeId);
+  return {
+    ...compact<Partial<AudioInputFields>>({
+      isEnabled: flag(read("enabled")),
+      deviceId: text(read("deviceId")),
+      channel: AUDIO_INPUT_CHANNELS.find((channel) => channel === read("channel")),
+      a4Hz: number(read("a4Hz"), clampA4Hz),
+      gain: number(read("gain"), clampInputGain),
+      frameMode: FRAME_MODES.find((mode) => mode === read("frameMode")),
+      guitars,
+      isCommandsEnabled: flag(read("commandsEnabled")),
+      commandTrigger: sanitizeAudioCommandTrigger(read("commandTrigger")) ?? undefined,
+      commandLayout: sanitizeAudioCommandLayout(read("commandLayout")) ?? undefined,
+      recordingGrid: RECORDING_GRIDS.find((grid) => grid === read("recordingGrid")),
+      recordingSpeed: RECORDING_SPEEDS.find((speed) => speed === read("recordingSpeed")),
+      recordingOffsetMs: number(read("recordingOffsetMs"), clampRecordingOffsetMs),
+    }),
+    ...(activeId && { activeGuitarId: isKnown ? activeId : null }),
+  };
 }
 
-/** A command that was played on the dial; `at` in seconds on the page's clock. */
-interface ExecutedAudioCommand {
-  readonly item: DialItem;
-  readonly at: number;
-}
+const flag = (value: unknown) => (typeof value === "boolean" ? value : undefined);
+const text = (value: unknown) => (typeof value === "string" ? value : undefined);
+const number = (value: unknown, usable: (value: number) => number) =>
+  typeof value === "number" ? usable(value) : undefined;
 
-export interface CaptureFields {
-  readonly isOn: boolean;
-  readonly isListening: boolean;
-  readonly lastNote: CapturedNote | null;
-  readonly lastCommand: ExecutedAudioCommand | null;
-  readonly rejection: CaptureRejection | null;
-}
+const clampRecordingOffsetMs = (value: number): number =>
+  Number.isFinite(value)
+    ? Math.round(clamp(value, -MAX_RECORDING_OFFSET_MS, MAX_RECORDING_OFFSET_MS)) || 0
+    : 0;
 
-interface CaptureActions {
-  setOn(on: boolean): void;
-  toggle(): void;
-  setListening(on: boolean): void;
-  noteAccepted(note: CapturedNote): void;
-  noteRejected(reason: CaptureRejection): void;
-  commandExecuted(command: ExecutedAudioCommand): void;
-  /** Clears the rejection when it still is this one. */
-  dismissRejection(reason: CaptureRejection): void;
-  /** Forgets what was heard; `isOn` stays. */
-  clear(): void;
-}
+/** The device that sound comes from. With the empty id the system chooses: the one it lists as "default". */
+const selectedAudioInputDevice = (
+  devices: readonly AudioInputDevice[],
+  deviceId: string,
+): AudioInputDevice | undefined =>
+  devices.find((device) => device.deviceId === (deviceId || "default")) ??
+  (deviceId ? undefined : devices[0]);
 
-/** Note entry by playing: whether it is on, and what it heard last. */
-export type CaptureStore = PageStore<CaptureFields, CaptureActions>;
+/** Parts of what systems call the microphone in the computer itself, in the languages that they speak. */
+const BUILT_IN = /built-?in|internal|内蔵|内建|integrad[oa]|intern[oa]|macbook|imac/i;
+
+/** A microphone that hears the loudspeakers. */
+const isLikelyBuiltInMicrophone = (label: string): boolean => BUILT_IN.test(label);

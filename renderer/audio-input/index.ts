@@ -1,14 +1,9 @@
-export {
-  type AudioInputFields,
-  type AudioInputStore,
-  audioInputKeys,
-  audioInputStore,
-  type CaptureRejection,
-} from "./audio-input-store.ts";
+export { audioInputKeys, audioInputStore } from "./audio-input-store.ts";
 export { AudioCommandDial } from "./dial/audio-command-dial.tsx";
+export { useCaptureStatus, useNoteCapture } from "./entry/capture-status.ts";
 export { enterPlayedNotes } from "./entry/note-input.ts";
-export { AudioInputSection, useCaptureStatus, useInputLatencyMs, useNoteCapture } from "./input-section.tsx";
-export { captureStore, takeStore, tunerStore } from "./input-stores.ts";
+export { AudioInputSection, useInputLatencyMs } from "./input-section.tsx";
+export { type CaptureRejection, captureStore, takeStore, tunerStore } from "./input-stores.ts";
 export {
   acquireAudioInput,
   followAudioInputDevices,

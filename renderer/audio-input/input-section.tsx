@@ -1,133 +1,12 @@
-import type { Translator } from "@quavrelle/i18n";
-import { isStringsTrack, midiNoteName, type TrackModel } from "@quavrelle/model";
-import { type CSSProperties, useMemo } from "react";
+import type { TrackModel } from "@quavrelle/model";
+import type { CSSProperties } from "react";
 import { useStore } from "zustand";
 import { IconChevronDown, IconChevronRight, RotaryKnob, ToggleSwitch } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { clampInputGain, formatTrimDb, LEVEL_METER_SCALE, MAX_INPUT_GAIN } from "../sound/index.ts";
 import { openDialog, trackColor, trackLabel, uiSettingsStore, useT } from "../state/index.ts";
-import {
-  type AudioCommandTrigger,
-  type AudioInputErrorKind,
-  audioInputStore,
-  type CaptureFields,
-} from "./audio-input-store.ts";
-import {
-  audioCommandTriggerLabel,
-  audioCommandTriggerReport,
-  audioDialStore,
-  executedCommandLabel,
-  isAudioDialAccepting,
-} from "./dial/dial.ts";
-import { captureStore } from "./input-stores.ts";
+import { audioInputStore } from "./audio-input-store.ts";
 import { audioInputLatencyMs, disableAudioInput, enableAudioInput } from "./session.ts";
-
-interface CaptureState extends CaptureFields {
-  /** Why the instrument can't be heard. */
-  readonly inputError: AudioInputErrorKind | null;
-}
-
-/** The audio commands as note input shows them. */
-interface CommandsState {
-  readonly isEnabled: boolean;
-  readonly trigger: AudioCommandTrigger;
-  readonly isDialOpen: boolean;
-}
-
-interface CaptureStatusView {
-  readonly text: string;
-  readonly isRejected: boolean;
-  /** The text, and what was heard last. */
-  readonly detail: string;
-}
-
-/** What note input has to say; null while it is off. */
-export function captureStatusView(
-  translator: Translator,
-  capture: CaptureState,
-  track: TrackModel | undefined,
-  commands: CommandsState,
-): CaptureStatusView | null {
-  const { t } = translator;
-  const { isOn, isListening, rejection, inputError } = capture;
-  if (!isOn) return null;
-  const recent = recentText(translator, capture);
-  const rejected = (text: string) => ({
-    text,
-    isRejected: true,
-    detail: recent ? `${text}\n${recent}` : text,
-  });
-  const accepted = (text: string) => ({ text, isRejected: false, detail: text });
-
-  if (rejection) return rejected(t(`panel.capture.reject.${rejection}`));
-  if (inputError) return rejected(t(`dialog.settings.audioInputError.${inputError}`));
-  const hasCommands = commands.isEnabled && track !== undefined && isStringsTrack(track);
-  if (hasCommands && commands.isDialOpen) return accepted(t("panel.capture.dialOpen"));
-  const trigger = audioCommandTriggerLabel(translator, commands.trigger);
-  const { pitch, issues } = hasCommands
-    ? audioCommandTriggerReport(commands.trigger, track)
-    : { pitch: null, issues: [] };
-  for (const issue of issues) {
-    if (issue.kind === "unavailable") return rejected(t("panel.capture.commandsUnavailable", { trigger }));
-    if (issue.kind === "openString")
-      return rejected(
-        t("panel.capture.commandsBlocked", { trigger, note: midiNoteName(pitch!), string: issue.string }),
-      );
-  }
-  if (recent) return accepted(recent);
-  if (!isListening) return accepted(t("panel.capture.toggle"));
-  return accepted(
-    hasCommands ? t("panel.capture.listeningWithDial", { trigger }) : t("panel.capture.listening"),
-  );
-}
-
-function recentText(translator: Translator, { lastNote, lastCommand }: CaptureFields): string | null {
-  const { t } = translator;
-  if (lastNote) {
-    const { midi, string, fret } = lastNote;
-    return t("panel.capture.lastNote", { note: midiNoteName(midi), string, fret });
-  }
-  return (
-    lastCommand && t("panel.capture.command", { name: executedCommandLabel(translator, lastCommand.item) })
-  );
-}
-
-export interface FocusedTrack {
-  readonly index: number;
-  readonly track: TrackModel;
-}
-
-/** The track at the cursor. */
-export function useFocusedTrack(): FocusedTrack | null {
-  const index = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
-  const track = useStore(scoreStore, (state) => state.model.tracks[index]);
-  return track ? { index, track } : null;
-}
-
-const TrackSwatch = ({ index, track }: FocusedTrack) => (
-  <i className="track-swatch" style={{ background: trackColor(index, track.color) }} />
-);
-
-/** The track's name behind its colour. */
-export const TrackName = (focused: FocusedTrack) => (
-  <>
-    <TrackSwatch {...focused} />
-    {trackLabel(useT(), focused.track, focused.index)}
-  </>
-);
-
-/** Why the instrument can't be heard; nothing while it can, or while audio input is off. */
-export function InputTrouble() {
-  const { t } = useT();
-  const error = useStore(audioInputStore, (state) => (state.isEnabled ? state.error : null));
-  return (
-    error && (
-      <p className="input-trouble" role="alert">
-        {t(`dialog.settings.audioInputError.${error}`)}
-      </p>
-    )
-  );
-}
 
 /** The instrument that is plugged in: how loud it is, and whether it is heard through the pedalboard. */
 export function AudioInputSection() {
@@ -253,31 +132,21 @@ function LiveSwitch() {
   );
 }
 
-/** Entering notes by playing, as its switch shows it. */
-export function useNoteCapture() {
-  const isInputEnabled = useStore(audioInputStore, (state) => state.isEnabled);
-  const isOn = useStore(captureStore, (state) => state.isOn);
-  const rejection = useStore(captureStore, (state) => state.rejection);
-  return useMemo(
-    () => ({ isInputEnabled, isOn, rejection, onToggle: captureStore.toggle }),
-    [isInputEnabled, isOn, rejection],
-  );
-}
-
 /** How late the open device is, by its own account; null when none is open, or when it doesn't say. */
 export const useInputLatencyMs = (): number | null =>
   useStore(audioInputStore, ({ status }) => (status === "open" ? audioInputLatencyMs() : null));
 
-/** What note input has to say; null while it is off. */
-export function useCaptureStatus() {
-  const translator = useT();
-  const capture = useStore(captureStore);
-  const inputError = useStore(audioInputStore, (state) => state.error);
-  const isEnabled = useStore(audioInputStore, (state) => state.isCommandsEnabled);
-  const trigger = useStore(audioInputStore, (state) => state.commandTrigger);
-  const isDialOpen = useStore(audioDialStore, ({ dial }) => isAudioDialAccepting(dial));
-  const track = useFocusedTrack()?.track;
-  return captureStatusView(translator, { ...capture, inputError }, track, { isEnabled, trigger, isDialOpen });
+/** Why the instrument can't be heard; nothing while it can, or while audio input is off. */
+export function InputTrouble() {
+  const { t } = useT();
+  const error = useStore(audioInputStore, (state) => (state.isEnabled ? state.error : null));
+  return (
+    error && (
+      <p className="input-trouble" role="alert">
+        {t(`dialog.settings.audioInputError.${error}`)}
+      </p>
+    )
+  );
 }
 
 /** Stands where an instrument would be heard, while audio input is off. */
@@ -293,3 +162,27 @@ export function InputOff({ hint }: { hint?: string }) {
     </div>
   );
 }
+
+export interface FocusedTrack {
+  readonly index: number;
+  readonly track: TrackModel;
+}
+
+/** The track at the cursor. */
+export function useFocusedTrack(): FocusedTrack | null {
+  const index = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  const track = useStore(scoreStore, (state) => state.model.tracks[index]);
+  return track ? { index, track } : null;
+}
+
+/** The track's name behind its colour. */
+export const TrackName = (focused: FocusedTrack) => (
+  <>
+    <TrackSwatch {...focused} />
+    {trackLabel(useT(), focused.track, focused.index)}
+  </>
+);
+
+const TrackSwatch = ({ index, track }: FocusedTrack) => (
+  <i className="track-swatch" style={{ background: trackColor(index, track.color) }} />
+);

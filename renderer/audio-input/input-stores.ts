@@ -1,16 +1,45 @@
-import type { TrackModel } from "@quavrelle/model";
-import { advanceCursor, scoreStore } from "../editing/index.ts";
 import { createPageStore, type PageStore } from "../state/index.ts";
-import type { CaptureOptions } from "./analysis/capture-analyzer.ts";
-import {
-  audioInputStore,
-  type CaptureFields,
-  type CaptureStore,
-  type FrameMode,
-} from "./audio-input-store.ts";
-import type { RecordedTake, RunningTake } from "./recording/take.ts";
-import { lowestCapturableMidi } from "./strings.ts";
+import type { DialItem } from "./dial/layout.ts";
 import type { TunerAnalysis } from "./tuner/tuner-analyzer.ts";
+
+/** Note entry by playing: whether it is on, and what it heard last. */
+export interface CaptureFields {
+  readonly isOn: boolean;
+  readonly isListening: boolean;
+  readonly lastNote: CapturedNote | null;
+  readonly lastCommand: ExecutedAudioCommand | null;
+  readonly rejection: CaptureRejection | null;
+}
+
+/** Why a played note was not written. */
+export type CaptureRejection = "inputOff" | "playing" | "dialog" | "nonString" | "outOfRange" | "noBeat";
+
+/** A played note that was written into the score; `at` in seconds on the audio clock. */
+interface CapturedNote {
+  readonly midi: number;
+  readonly string: number;
+  readonly fret: number;
+  readonly at: number;
+}
+
+/** A command that was played on the dial; `at` in seconds on the page's clock. */
+interface ExecutedAudioCommand {
+  readonly item: DialItem;
+  readonly at: number;
+}
+
+interface CaptureActions {
+  setOn(on: boolean): void;
+  toggle(): void;
+  setListening(on: boolean): void;
+  noteAccepted(note: CapturedNote): void;
+  noteRejected(reason: CaptureRejection): void;
+  commandExecuted(command: ExecutedAudioCommand): void;
+  /** Clears the rejection when it still is this one. */
+  dismissRejection(reason: CaptureRejection): void;
+  /** Forgets what was heard; `isOn` stays. */
+  clear(): void;
+}
 
 const atStart: CaptureFields = {
   isOn: false,
@@ -21,44 +50,46 @@ const atStart: CaptureFields = {
 };
 
 /** Entering notes by playing them. Not kept between sessions. */
-export const captureStore: CaptureStore = createPageStore(atStart, ({ getState, setState }) => {
-  const setOn = (isOn: boolean) => setState(isOn ? { isOn } : { isOn, isListening: false, rejection: null });
-  return {
-    setOn,
-    toggle: () => setOn(!getState().isOn),
-    setListening: (isListening) => setState(isListening ? { isListening, rejection: null } : { isListening }),
-    noteAccepted: (lastNote) => setState({ lastNote, lastCommand: null, rejection: null }),
-    noteRejected: (rejection) => setState({ rejection }),
-    commandExecuted: (lastCommand) => setState({ lastCommand, lastNote: null, rejection: null }),
-    dismissRejection: (reason) =>
-      setState(({ rejection }) => ({ rejection: rejection === reason ? null : rejection })),
-    clear: () => setState(({ isOn }) => ({ ...atStart, isOn })),
-  };
-});
+export const captureStore: PageStore<CaptureFields, CaptureActions> = createPageStore(
+  atStart,
+  ({ getState, setState }) => {
+    const setOn = (isOn: boolean) =>
+      setState(isOn ? { isOn } : { isOn, isListening: false, rejection: null });
+    return {
+      setOn,
+      toggle: () => setOn(!getState().isOn),
+      setListening: (isListening) =>
+        setState(isListening ? { isListening, rejection: null } : { isListening }),
+      noteAccepted: (lastNote) => setState({ lastNote, lastCommand: null, rejection: null }),
+      noteRejected: (rejection) => setState({ rejection }),
+      commandExecuted: (lastCommand) => setState({ lastCommand, lastNote: null, rejection: null }),
+      dismissRejection: (reason) =>
+        setState(({ rejection }) => ({ rejection: rejection === reason ? null : rejection })),
+      clear: () => setState(({ isOn }) => ({ ...atStart, isOn })),
+    };
+  },
+);
 
-/** Goes on as after a typed note: to the next beat, or to a new one at the end of the voice. */
-export function advanceFromCursor(): void {
-  const { model, selection } = scoreStore.getState();
-  const next = advanceCursor(model, selection);
-  if (next.kind === "select") scoreStore.setSelection(next.selection);
-  else scoreStore.apply(next.command);
+/** A note of a take: when it began, in seconds from the downbeat. */
+export interface TakeOnset {
+  readonly time: number;
+  readonly midi: number;
+  /** How stiff the string sounded, where that could be told. */
+  readonly measuredB?: number | undefined;
 }
 
-/** Instruments that go lower are heard with longer frames, whatever the settings say. */
-const LOW_MIDI = 39;
-
-/** How long the frames must be to hear all strings of the track. */
-export function frameModeForTrack(track: TrackModel | undefined): FrameMode {
-  const lowestMidi = track && lowestCapturableMidi(track);
-  return lowestMidi && lowestMidi < LOW_MIDI ? "low" : audioInputStore.getState().frameMode;
+/** What was played, in seconds from the downbeat. */
+export interface RecordedTake {
+  readonly onsets: readonly TakeOnset[];
+  /** When the strings fell silent. */
+  readonly silences: readonly number[];
+  readonly stoppedAt: number;
 }
 
-/** How to listen to a string track's instrument, with the user's settings. */
-export const captureOptionsForTrack = (track: TrackModel): CaptureOptions => ({
-  frameMode: frameModeForTrack(track),
-  a4Hz: audioInputStore.getState().a4Hz,
-  lowestMidi: lowestCapturableMidi(track) ?? undefined,
-});
+export interface RunningTake {
+  /** Ends it. Null when nothing has been heard yet, not even the first click. */
+  stop(): RecordedTake | null;
+}
 
 interface TakeFields {
   /** The take that runs now. The song doesn't hold it before it is written. */

@@ -1,12 +1,8 @@
 import type { TrackModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import {
-  type ChoiceOfPosition,
-  choosePosition,
-  previousFretOf,
-  defaultStiffnessProfile as stiffness,
-} from "./strings.ts";
+import { defaultStiffnessProfile as stiffness } from "./guitars.ts";
+import { type ChoiceOfPosition, choosePosition, previousFretOf } from "./positions.ts";
 
 const guitar: TrackModel = { name: "", midiProgram: 25, tuning: [40, 45, 50, 55, 59, 64], bars: [] };
 

@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { audioInputStore } from "./audio-input-store.ts";
+import { listen } from "./listen.ts";
 import {
   acquireAudioInput,
   disableAudioInput,
   enableAudioInput,
   followAudioInputDevices,
-  listen,
   releaseAudioInput,
   reopenAudioInputIfActive,
 } from "./session.ts";

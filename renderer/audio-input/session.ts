@@ -1,59 +1,9 @@
 import { getIpcClient, recordUsageOnce } from "@quavrelle/bridge";
 import type { AudioInputChannel } from "../sound/index.ts";
-import { type AnalysisInput, hopMilliseconds } from "./analysis/sound-tap.ts";
 import { type AudioInputErrorKind, audioInputStore } from "./audio-input-store.ts";
-import { analysisInput, startAnalysisTimer } from "./video-render.ts";
-
-const TIMEOUT_MS = 10_000;
-
-/** What browsers call the reasons for which a device can't be had. */
-const ERROR_KINDS: Readonly<Record<string, AudioInputErrorKind>> = {
-  NotAllowedError: "denied",
-  SecurityError: "denied",
-  PermissionDeniedError: "denied",
-  NotFoundError: "not-found",
-  OverconstrainedError: "not-found",
-  DevicesNotFoundError: "not-found",
-  NotReadableError: "in-use",
-  AbortError: "in-use",
-  TrackStartError: "in-use",
-  TimeoutError: "timeout",
-};
-
-const classifyAudioInputError = (error: unknown): AudioInputErrorKind =>
-  (error instanceof Error && ERROR_KINDS[error.name]) || "unknown";
-
-function stopStream(stream: MediaStream): void {
-  for (const track of stream.getTracks()) track.stop();
-}
-
-/** Opens a device, the system's default for an empty id. Rejects, too, when it doesn't answer in ten seconds. */
-function openStream(deviceId: string): Promise<MediaStream> {
-  const request = requestStream(deviceId);
-  const { promise: timeout, reject } = Promise.withResolvers<never>();
-  const timer = setTimeout(() => {
-    reject(new DOMException("audio input open timed out", "TimeoutError"));
-    // If it answers yet, nobody waits for it any more.
-    request.then(stopStream, () => {});
-  }, TIMEOUT_MS);
-  return Promise.race([request, timeout]).finally(() => clearTimeout(timer));
-}
-
-async function requestStream(deviceId: string): Promise<MediaStream> {
-  await getIpcClient().audioInput.setEnabled(true);
-  return navigator.mediaDevices.getUserMedia({
-    // An instrument, not a voice: nothing may be taken out of it, nor made louder.
-    audio: {
-      echoCancellation: false,
-      noiseSuppression: false,
-      autoGainControl: false,
-      ...(deviceId && { deviceId: { exact: deviceId } }),
-    },
-  });
-}
 
 /** Who can listen. The input is open while anyone does. */
-type AudioInputHolder = "capture" | "tuner" | "calibration" | "recording" | "live" | "probe";
+export type AudioInputHolder = "capture" | "tuner" | "calibration" | "recording" | "live" | "probe";
 
 /** Where the sound goes: the audio engine, whose input everyone then analyses. */
 interface AudioInputSink {
@@ -91,61 +41,6 @@ export async function acquireAudioInput(holder: AudioInputHolder): Promise<Media
 export function releaseAudioInput(holder: AudioInputHolder): void {
   holders.delete(holder);
   if (holders.size === 0) closeSession();
-}
-
-async function replaceSession(): Promise<MediaStream | null> {
-  closeSession();
-  audioInputStore.setStatus("opening");
-  for (;;) {
-    const { deviceId } = audioInputStore.getState();
-    const stream = await openStream(deviceId).catch((error: unknown) => classifyAudioInputError(error));
-    if (!isWanted()) {
-      if (typeof stream !== "string") stopStream(stream);
-      audioInputStore.setStatus("closed");
-      return null;
-    }
-    if (typeof stream === "string") {
-      audioInputStore.setError(stream);
-      return null;
-    }
-    if (audioInputStore.getState().deviceId === deviceId) return beginSession(stream, deviceId);
-    // Another device was chosen meanwhile.
-    stopStream(stream);
-  }
-}
-
-const isWanted = (): boolean => holders.size > 0 && audioInputStore.getState().isEnabled;
-
-function beginSession(stream: MediaStream, deviceId: string): MediaStream | null {
-  try {
-    sink?.attach(stream, audioInputStore.getState().channel);
-  } catch (error) {
-    console.error("[audioInput] the engine refused the input:", error);
-    stopStream(stream);
-    audioInputStore.setError("unknown");
-    return null;
-  }
-  session = { stream, deviceId };
-  // Stopping it ourselves doesn't end it in this sense: the device was unplugged, or taken away.
-  for (const track of stream.getTracks())
-    track.addEventListener("ended", () => {
-      if (session?.stream !== stream) return;
-      closeSession();
-      audioInputStore.setError("not-found");
-    });
-  audioInputStore.setStatus("open");
-  recordUsageOnce("feature:audioInput", { name: "feature.use", props: { feature: "audioInput" } });
-  // Now the devices have names.
-  void refreshAudioInputDevices();
-  return stream;
-}
-
-function closeSession(): void {
-  if (!session) return;
-  sink?.detach();
-  stopStream(session.stream);
-  session = null;
-  audioInputStore.setStatus("closed");
 }
 
 /**
@@ -219,71 +114,105 @@ export function audioInputLatencyMs(): number | null {
   return latency !== undefined && Number.isFinite(latency) ? latency * 1000 : null;
 }
 
-/** How often to look whether there is an input, or another one. */
-const LOOK_MS = 200;
-
-/** The part of the audio engine that listening needs. */
-export type InputEngine = NonNullable<Parameters<typeof analysisInput>[0]>;
-
-/** Something that analyses one input. */
-export interface Ear {
-  /** Called once for each hop. */
-  hear(): void;
-  dispose(): void;
-}
-
-export interface Listening {
-  /** Goes on with a new ear, when what the old one was made for has changed. */
-  renew(): void;
-  end(): void;
-}
-
-/**
- * Keeps an ear at the instrument: whenever audio input is on, through whichever device, from the moment when there
- * is something to hear. So devices can come, go and change without anyone starting again.
- */
-export function listen(
-  holder: AudioInputHolder,
-  getEngine: () => InputEngine,
-  makeEar: (input: AnalysisInput) => Ear,
-): Listening {
-  let isHeld = false;
-  let heard: AnalysisInput["node"] | null = null;
-  let takeAway = () => {};
-
-  const putTo = (input: AnalysisInput | null) => {
-    takeAway();
-    heard = input?.node ?? null;
-    if (!input) {
-      takeAway = () => {};
-      return;
+async function replaceSession(): Promise<MediaStream | null> {
+  closeSession();
+  audioInputStore.setStatus("opening");
+  for (;;) {
+    const { deviceId } = audioInputStore.getState();
+    const stream = await openStream(deviceId).catch((error: unknown) => classifyAudioInputError(error));
+    if (!isWanted()) {
+      if (typeof stream !== "string") stopStream(stream);
+      audioInputStore.setStatus("closed");
+      return null;
     }
-    const ear = makeEar(input);
-    const stop = startAnalysisTimer(ear.hear, hopMilliseconds(input.context));
-    takeAway = () => {
-      stop();
-      ear.dispose();
-    };
-  };
-  const look = () => {
-    const { isEnabled } = audioInputStore.getState();
-    if (isEnabled && !isHeld) void acquireAudioInput(holder);
-    isHeld = isEnabled;
-    const input = isEnabled ? analysisInput(getEngine()) : null;
-    if ((input?.node ?? null) !== heard) putTo(input);
-  };
-
-  look();
-  const timer = setInterval(look, LOOK_MS);
-  return {
-    renew: () => {
-      putTo(null);
-      look();
-    },
-    end: () => {
-      clearInterval(timer);
-      putTo(null);
-      releaseAudioInput(holder);
-    },
-  };
+    if (typeof stream === "string") {
+      audioInputStore.setError(stream);
+      return null;
+    }
+    if (audioInputStore.getState().deviceId === deviceId) return beginSession(stream, deviceId);
+    // Another device was chosen meanwhile.
+    stopStream(stream);
+  }
 }
+
+const isWanted = (): boolean => holders.size > 0 && audioInputStore.getState().isEnabled;
+
+function beginSession(stream: MediaStream, deviceId: string): MediaStream | null {
+  try {
+    sink?.attach(stream, audioInputStore.getState().channel);
+  } catch (error) {
+    console.error("[audioInput] the engine refused the input:", error);
+    stopStream(stream);
+    audioInputStore.setError("unknown");
+    return null;
+  }
+  session = { stream, deviceId };
+  // Stopping it ourselves doesn't end it in this sense: the device was unplugged, or taken away.
+  for (const track of stream.getTracks())
+    track.addEventListener("ended", () => {
+      if (session?.stream !== stream) return;
+      closeSession();
+      audioInputStore.setError("not-found");
+    });
+  audioInputStore.setStatus("open");
+  recordUsageOnce("feature:audioInput", { name: "feature.use", props: { feature: "audioInput" } });
+  // Now the devices have names.
+  void refreshAudioInputDevices();
+  return stream;
+}
+
+function closeSession(): void {
+  if (!session) return;
+  sink?.detach();
+  stopStream(session.stream);
+  session = null;
+  audioInputStore.setStatus("closed");
+}
+
+const TIMEOUT_MS = 10_000;
+
+/** Opens a device, the system's default for an empty id. Rejects, too, when it doesn't answer in ten seconds. */
+function openStream(deviceId: string): Promise<MediaStream> {
+  const request = requestStream(deviceId);
+  const { promise: timeout, reject } = Promise.withResolvers<never>();
+  const timer = setTimeout(() => {
+    reject(new DOMException("audio input open timed out", "TimeoutError"));
+    // If it answers yet, nobody waits for it any more.
+    request.then(stopStream, () => {});
+  }, TIMEOUT_MS);
+  return Promise.race([request, timeout]).finally(() => clearTimeout(timer));
+}
+
+async function requestStream(deviceId: string): Promise<MediaStream> {
+  await getIpcClient().audioInput.setEnabled(true);
+  return navigator.mediaDevices.getUserMedia({
+    // An instrument, not a voice: nothing may be taken out of it, nor made louder.
+    audio: {
+      echoCancellation: false,
+      noiseSuppression: false,
+      autoGainControl: false,
+      ...(deviceId && { deviceId: { exact: deviceId } }),
+    },
+  });
+}
+
+function stopStream(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+/** What browsers call the reasons for which a device can't be had. */
+const ERROR_KINDS: Readonly<Record<string, AudioInputErrorKind>> = {
+  NotAllowedError: "denied",
+  SecurityError: "denied",
+  PermissionDeniedError: "denied",
+  NotFoundError: "not-found",
+  OverconstrainedError: "not-found",
+  DevicesNotFoundError: "not-found",
+  NotReadableError: "in-use",
+  AbortError: "in-use",
+  TrackStartError: "in-use",
+  TimeoutError: "timeout",
+};
+
+const classifyAudioInputError = (error: unknown): AudioInputErrorKind =>
+  (error instanceof Error && ERROR_KINDS[error.name]) || "unknown";

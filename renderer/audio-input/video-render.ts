@@ -2,6 +2,12 @@ import { frameRms } from "../sound/index.ts";
 import type { AnalysisInput } from "./analysis/sound-tap.ts";
 import { audioInputStore } from "./audio-input-store.ts";
 
+/*
+ * For scripts that film the program or test it: sound from a script instead of an instrument, heard on a clock
+ * that the script moves, so that every run hears the same however long a picture takes. Once it is on, it stays
+ * on until the page is loaded again.
+ */
+
 const DEFAULT_SAMPLE_RATE = 48_000;
 /** What an analyser hears at once, if it doesn't say. */
 const FRAME_LENGTH = 2048;
@@ -69,12 +75,6 @@ export class SignalInput implements AnalysisInput {
     for (let at = Math.max(0, -first); at < buffer.length; at++) buffer[at] = samples[first + at] ?? 0;
   };
 }
-
-/*
- * For scripts that film the program or test it: sound from a script instead of an instrument, heard on a clock
- * that the script moves, so that every run hears the same however long a picture takes. Once it is on, it stays
- * on until the page is loaded again.
- */
 
 interface Ticker {
   readonly callback: () => void;

@@ -132,6 +132,7 @@ export {
   lengthenSong,
   selectionNoteTargets,
   withField,
+  withVoiceBeats,
 } from "./steps.ts";
 export {
   bendEditorTarget,

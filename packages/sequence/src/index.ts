@@ -37,5 +37,5 @@ export type {
   TempoEvent,
 } from "./sequence-document.ts";
 export { type SongPerformance, songPerformance } from "./song-performance.ts";
-export { leadingCount } from "./time.ts";
+export { leadingCount, tempoAtBarStart } from "./time.ts";
 export { midiVelocity } from "./track-events.ts";

@@ -157,6 +157,12 @@ export function notatedTempoAt(song: SongModel, geometry: BarGeometry): (tick: n
   return (tick) => pointAt(points, tick)?.bpm ?? DEFAULT_TEMPO_BPM;
 }
 
+/** The tempo with which a bar begins, as the song is written. Behind the song's end the last one goes on. */
+export function tempoAtBarStart(song: SongModel, barIndex: number): number {
+  const geometry = songBarGeometry(song);
+  return notatedTempoAt(song, geometry)(geometry.startTicks[barIndex] ?? Number.POSITIVE_INFINITY);
+}
+
 /**
  * The time of every tick. `tickShift` is how far the first sound lies before tick 0: that sound gets 0 s, as does
  * a bend that begins a little before it, and what comes before the first tempo is played at 120.

@@ -12,6 +12,108 @@ import {
 } from "./pitch.ts";
 import { type AnalysisInput, type SoundFrame, SoundTap } from "./sound-tap.ts";
 
+export interface CaptureOptions {
+  readonly frameMode?: FrameMode;
+  readonly a4Hz?: number;
+  /** The lowest note that can be played. Without it every pitch is looked for. */
+  readonly lowestMidi?: number | undefined;
+}
+
+/** What was heard up to a time. */
+export interface CaptureAnalysis {
+  readonly time: number;
+  readonly note: CaptureNoteEvent | null;
+  readonly pitch: PitchEstimate | null;
+  readonly pending: PendingNote | null;
+  readonly rms: number;
+}
+
+/** A played note, with the stiffness of its string where that could be measured. */
+export interface CaptureNoteEvent extends HeardNote {
+  readonly inharmonicity?: InharmonicityEstimate;
+}
+
+/** A note that was played. */
+interface HeardNote {
+  readonly midi: number;
+  readonly cents: number;
+  readonly confidence: number;
+  /** When it was certain. */
+  readonly at: number;
+  readonly onsetAt: number;
+}
+
+/** A note that is still to be confirmed, and how far that has come, 0 to 1. */
+export interface PendingNote {
+  readonly midi: number;
+  readonly progress: number;
+}
+
+const FRAME_LENGTH = 2048;
+const LOWEST_HZ = 20;
+
+/** Hears single notes in an input. Call `analyze` about once for each hop. */
+export class CaptureAnalyzer {
+  readonly #tap: SoundTap;
+  /** Reaches further back and has all high partials, which the string is known by. */
+  readonly #timbre: SoundTap;
+  readonly #a4Hz: number;
+  readonly #minHz: number | undefined;
+  #lastOnsetAt: number;
+  #gate: NoteGate = CLOSED_GATE;
+  #isDisposed = false;
+
+  constructor(
+    input: AnalysisInput,
+    { frameMode = "standard", a4Hz = DEFAULT_A4_HZ, lowestMidi }: CaptureOptions = {},
+  ) {
+    // What sounds already doesn't begin now.
+    this.#lastOnsetAt = input.context.currentTime;
+    this.#a4Hz = a4Hz;
+    const openMinHz = frameMode === "low" ? LOWEST_HZ : undefined;
+    // A string that is a little flat still counts.
+    this.#minHz = lowestMidi === undefined ? openMinHz : frequencyOfMidi(lowestMidi - 1, a4Hz);
+    this.#tap = new SoundTap(input, FRAME_LENGTH, frameMode);
+    this.#timbre = new SoundTap(input, INHARMONICITY_FRAME, "standard");
+  }
+
+  /** How far back a frame reaches. */
+  get frameSeconds(): number {
+    return this.#tap.frameSeconds;
+  }
+
+  /** What was heard since the last call, one entry for each hop. */
+  analyze(): readonly CaptureAnalysis[] {
+    return this.#isDisposed ? [] : Array.from(this.#tap.newFrames(), (frame) => this.#hear(frame));
+  }
+
+  dispose(): void {
+    if (this.#isDisposed) return;
+    this.#isDisposed = true;
+    this.#tap.disconnect();
+    this.#timbre.disconnect();
+  }
+
+  #hear({ samples, time }: SoundFrame): CaptureAnalysis {
+    const { sampleRate, frameSeconds } = this.#tap;
+    const onsetAt = detectOnsets(samples, sampleRate, time - frameSeconds, this.#lastOnsetAt).at(-1) ?? null;
+    this.#lastOnsetAt = onsetAt ?? this.#lastOnsetAt;
+    const pitch = yinPitch(samples, sampleRate, this.#minHz);
+    const rms = pitch?.rms ?? frameRms(samples);
+    const heard = { time, frameSeconds, onsetAt, pitch, rms };
+    const { gate, note } = advanceNoteGate(this.#gate, heard, this.#a4Hz);
+    this.#gate = gate;
+    return { time, note: note && this.#withTimbre(note), pitch, pending: pendingNoteOf(gate), rms };
+  }
+
+  #withTimbre(note: HeardNote): CaptureNoteEvent {
+    const fundamental = frequencyOfMidi(note.midi + note.cents / 100, this.#a4Hz);
+    const { samples } = this.#timbre.frameAt(note.at);
+    const inharmonicity = estimateInharmonicity(samples, this.#timbre.sampleRate, fundamental);
+    return inharmonicity ? { ...note, inharmonicity } : note;
+  }
+}
+
 /** So many frames in a row must agree on a note. */
 const REQUIRED_MATCHES = 3;
 const REQUIRED_CONFIDENCE = 0.9;
@@ -31,22 +133,6 @@ interface HeardFrame {
   readonly onsetAt: number | null;
   readonly pitch: PitchEstimate | null;
   readonly rms: number;
-}
-
-/** A note that was played. */
-interface HeardNote {
-  readonly midi: number;
-  readonly cents: number;
-  readonly confidence: number;
-  /** When it was certain. */
-  readonly at: number;
-  readonly onsetAt: number;
-}
-
-/** A note that is still to be confirmed, and how far that has come, 0 to 1. */
-export interface PendingNote {
-  readonly midi: number;
-  readonly progress: number;
 }
 
 interface Attack {
@@ -229,90 +315,4 @@ function blockEnergies(frame: Float32Array, order: 0 | 1 | 2, share: number): Fl
     energies[Math.floor(index / BLOCK)]! += difference * difference;
   }
   return energies;
-}
-
-const FRAME_LENGTH = 2048;
-const LOWEST_HZ = 20;
-
-export interface CaptureOptions {
-  readonly frameMode?: FrameMode;
-  readonly a4Hz?: number;
-  /** The lowest note that can be played. Without it every pitch is looked for. */
-  readonly lowestMidi?: number | undefined;
-}
-
-/** A played note, with the stiffness of its string where that could be measured. */
-export interface CaptureNoteEvent extends HeardNote {
-  readonly inharmonicity?: InharmonicityEstimate;
-}
-
-/** What was heard up to a time. */
-export interface CaptureAnalysis {
-  readonly time: number;
-  readonly note: CaptureNoteEvent | null;
-  readonly pitch: PitchEstimate | null;
-  readonly pending: PendingNote | null;
-  readonly rms: number;
-}
-
-/** Hears single notes in an input. Call `analyze` about once for each hop. */
-export class CaptureAnalyzer {
-  readonly #tap: SoundTap;
-  /** Reaches further back and has all high partials, which the string is known by. */
-  readonly #timbre: SoundTap;
-  readonly #a4Hz: number;
-  readonly #minHz: number | undefined;
-  #lastOnsetAt: number;
-  #gate: NoteGate = CLOSED_GATE;
-  #isDisposed = false;
-
-  constructor(
-    input: AnalysisInput,
-    { frameMode = "standard", a4Hz = DEFAULT_A4_HZ, lowestMidi }: CaptureOptions = {},
-  ) {
-    // What sounds already doesn't begin now.
-    this.#lastOnsetAt = input.context.currentTime;
-    this.#a4Hz = a4Hz;
-    const openMinHz = frameMode === "low" ? LOWEST_HZ : undefined;
-    // A string that is a little flat still counts.
-    this.#minHz = lowestMidi === undefined ? openMinHz : frequencyOfMidi(lowestMidi - 1, a4Hz);
-    this.#tap = new SoundTap(input, FRAME_LENGTH, frameMode);
-    this.#timbre = new SoundTap(input, INHARMONICITY_FRAME, "standard");
-  }
-
-  /** How far back a frame reaches. */
-  get frameSeconds(): number {
-    return this.#tap.frameSeconds;
-  }
-
-  /** What was heard since the last call, one entry for each hop. */
-  analyze(): readonly CaptureAnalysis[] {
-    return this.#isDisposed ? [] : Array.from(this.#tap.newFrames(), (frame) => this.#hear(frame));
-  }
-
-  dispose(): void {
-    if (this.#isDisposed) return;
-    this.#isDisposed = true;
-    this.#tap.disconnect();
-    this.#timbre.disconnect();
-  }
-
-  #hear({ samples, time }: SoundFrame): CaptureAnalysis {
-    const { sampleRate, frameSeconds } = this.#tap;
-    const onsetAt = detectOnsets(samples, sampleRate, time - frameSeconds, this.#lastOnsetAt).at(-1) ?? null;
-    this.#lastOnsetAt = onsetAt ?? this.#lastOnsetAt;
-    const pitch = yinPitch(samples, sampleRate, this.#minHz);
-    const rms = pitch?.rms ?? frameRms(samples);
-    const heard = { time, frameSeconds, onsetAt, pitch, rms };
-    const { gate, note } = advanceNoteGate(this.#gate, heard, this.#a4Hz);
-    this.#gate = gate;
-    return { time, note: note && this.#withTimbre(note), pitch, pending: pendingNoteOf(gate), rms };
-  }
-
-  #withTimbre(note: HeardNote): CaptureNoteEvent {
-    const fundamental = frequencyOfMidi(note.midi + note.cents / 100, this.#a4Hz);
-    const { samples } = this.#timbre.frameAt(note.at);
-    const inharmonicity = estimateInharmonicity(samples, this.#timbre.sampleRate, fundamental);
-    return inharmonicity ? { ...note, inharmonicity } : note;
-  }
 }

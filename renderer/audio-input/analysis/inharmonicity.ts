@@ -12,10 +12,14 @@ export interface InharmonicityEstimate {
   readonly confidence: number;
 }
 
-export const INHARMONICITY_FRAME = 4096;
-
 /** Less confident measurements say nothing about the string. */
-export const MIN_INHARMONICITY_CONFIDENCE = 0.05;
+const MIN_INHARMONICITY_CONFIDENCE = 0.05;
+
+/** The measured inharmonicity, when it is certain enough to tell strings apart. */
+export const usableInharmonicity = (estimate: InharmonicityEstimate | undefined): number | undefined =>
+  estimate && estimate.confidence >= MIN_INHARMONICITY_CONFIDENCE ? estimate.b : undefined;
+
+export const INHARMONICITY_FRAME = 4096;
 
 const MAX_B = 0.003;
 const MAX_PARTIAL = 26;

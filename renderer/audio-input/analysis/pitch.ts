@@ -18,6 +18,13 @@ export interface PitchReading {
   readonly cents: number;
 }
 
+/** Null for what is no frequency. */
+export function pitchReadingOf(hz: number, a4Hz = DEFAULT_A4_HZ): PitchReading | null {
+  if (!Number.isFinite(hz) || hz <= 0) return null;
+  const midi = Math.round(midiOfFrequency(hz, a4Hz));
+  return { hz, midi, cents: centsBetweenHz(hz, frequencyOfMidi(midi, a4Hz)) };
+}
+
 export const frequencyOfMidi = (midi: number, a4Hz = DEFAULT_A4_HZ): number => a4Hz * 2 ** ((midi - A4) / 12);
 
 /** The key of a frequency, with its fraction. */
@@ -26,26 +33,10 @@ export const midiOfFrequency = (hz: number, a4Hz = DEFAULT_A4_HZ): number => A4 
 /** How far `a` is above `b`. */
 export const centsBetweenHz = (a: number, b: number): number => 1200 * Math.log2(a / b);
 
-/** Null for what is no frequency. */
-export function pitchReadingOf(hz: number, a4Hz = DEFAULT_A4_HZ): PitchReading | null {
-  if (!Number.isFinite(hz) || hz <= 0) return null;
-  const midi = Math.round(midiOfFrequency(hz, a4Hz));
-  return { hz, midi, cents: centsBetweenHz(hz, frequencyOfMidi(midi, a4Hz)) };
-}
-
 /** Quieter than this, in decibels below full scale, counts as silence. */
 export const SILENCE_DBFS = -50;
 
 export const dbfs = (rms: number): number => (rms > 0 ? 20 * Math.log10(rms) : Number.NEGATIVE_INFINITY);
-
-/** Where the lowest point lies, between two entries, when a parabola runs through this one and its neighbours. */
-export function interpolateMinimum(values: ArrayLike<number>, index: number): number {
-  const before = values[index - 1]!;
-  const here = values[index]!;
-  const after = values[index + 1]!;
-  const bend = before - 2 * here + after;
-  return bend > 0 ? index + (before - after) / (2 * bend) : index;
-}
 
 /** What a short piece of sound seems to be. */
 export interface PitchEstimate {
@@ -110,4 +101,13 @@ export function differenceAt(frame: Float32Array, window: number, lag: number): 
     d += (frame[index + 3]! - frame[later + 3]!) ** 2;
   }
   return a + b + c + d;
+}
+
+/** Where the lowest point lies, between two entries, when a parabola runs through this one and its neighbours. */
+export function interpolateMinimum(values: ArrayLike<number>, index: number): number {
+  const before = values[index - 1]!;
+  const here = values[index]!;
+  const after = values[index + 1]!;
+  const bend = before - 2 * here + after;
+  return bend > 0 ? index + (before - after) / (2 * bend) : index;
 }

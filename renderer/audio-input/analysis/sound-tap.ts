@@ -1,7 +1,43 @@
 import type { FrameMode } from "../audio-input-store.ts";
 
-/** Takes out what would come back as wrong tones when samples are left out. Its Q is in decibels. */
-const ANTIALIAS = { type: "lowpass", hz: 6000, q: -3 } as const;
+/** Where the sound to analyse comes from: an audio context and a node of it, or their likenesses. */
+export interface AnalysisInput {
+  readonly context: {
+    readonly sampleRate: number;
+    readonly currentTime: number;
+    createAnalyser(): SignalAnalyser;
+    createBiquadFilter(): SignalFilter;
+  };
+  readonly node: { connect(target: unknown): void; disconnect(target?: unknown): void };
+  readonly isVirtual: boolean;
+}
+
+/** The part of an analyser node that listening to an instrument needs. */
+interface SignalAnalyser {
+  fftSize: number;
+  smoothingTimeConstant: number;
+  getFloatTimeDomainData(buffer: Float32Array<ArrayBuffer>): void;
+  connect(target: unknown): void;
+  disconnect(): void;
+}
+
+interface SignalFilter {
+  type: string;
+  readonly frequency: { value: number };
+  readonly Q: { value: number };
+  connect(target: unknown): void;
+  disconnect(): void;
+}
+
+type InputContext = AnalysisInput["context"];
+
+type SignalNode = Pick<AnalysisInput["node"], "connect" | "disconnect">;
+
+/** A piece of sound, and when it ended. Another one has its place in memory as soon as it is asked for. */
+export interface SoundFrame {
+  readonly samples: Float32Array;
+  readonly time: number;
+}
 
 /** Frames follow each other after so many samples. */
 const HOP_SAMPLES = 512;
@@ -11,25 +47,6 @@ const MEMORY = 32_768;
 
 /** Interfaces with two or four times the usual sample rate are heard at the usual one, which frames are made for. */
 const USUAL_SAMPLE_RATE = 48_000;
-
-type InputContext = AnalysisInput["context"];
-
-const usualStep = ({ sampleRate }: InputContext): number =>
-  Math.max(1, Math.round(sampleRate / USUAL_SAMPLE_RATE));
-
-const hopSamples = (context: InputContext): number => HOP_SAMPLES * usualStep(context);
-
-/** The time between two frames, in milliseconds. */
-export const hopMilliseconds = (context: InputContext): number =>
-  (hopSamples(context) / context.sampleRate) * 1000;
-
-type SignalNode = Pick<AnalysisInput["node"], "connect" | "disconnect">;
-
-/** A piece of sound, and when it ended. Another one has its place in memory as soon as it is asked for. */
-export interface SoundFrame {
-  readonly samples: Float32Array;
-  readonly time: number;
-}
 
 /**
  * The sound of an input in overlapping frames, as many samples long as asked for. For low instruments they reach back
@@ -129,6 +146,18 @@ export class SoundTap {
   }
 }
 
+/** The time between two frames, in milliseconds. */
+export const hopMilliseconds = (context: InputContext): number =>
+  (hopSamples(context) / context.sampleRate) * 1000;
+
+const hopSamples = (context: InputContext): number => HOP_SAMPLES * usualStep(context);
+
+const usualStep = ({ sampleRate }: InputContext): number =>
+  Math.max(1, Math.round(sampleRate / USUAL_SAMPLE_RATE));
+
+/** Takes out what would come back as wrong tones when samples are left out. Its Q is in decibels. */
+const ANTIALIAS = { type: "lowpass", hz: 6000, q: -3 } as const;
+
 function lowpassBefore(context: InputContext, target: SignalNode): SignalNode {
   const filters = [context.createBiquadFilter(), context.createBiquadFilter()] as const;
   for (const filter of filters) {
@@ -139,33 +168,4 @@ function lowpassBefore(context: InputContext, target: SignalNode): SignalNode {
   filters[0].connect(filters[1]);
   filters[1].connect(target);
   return filters[0];
-}
-
-/** The part of an analyser node that listening to an instrument needs. */
-interface SignalAnalyser {
-  fftSize: number;
-  smoothingTimeConstant: number;
-  getFloatTimeDomainData(buffer: Float32Array<ArrayBuffer>): void;
-  connect(target: unknown): void;
-  disconnect(): void;
-}
-
-interface SignalFilter {
-  type: string;
-  readonly frequency: { value: number };
-  readonly Q: { value: number };
-  connect(target: unknown): void;
-  disconnect(): void;
-}
-
-/** Where the sound to analyse comes from: an audio context and a node of it, or their likenesses. */
-export interface AnalysisInput {
-  readonly context: {
-    readonly sampleRate: number;
-    readonly currentTime: number;
-    createAnalyser(): SignalAnalyser;
-    createBiquadFilter(): SignalFilter;
-  };
-  readonly node: { connect(target: unknown): void; disconnect(target?: unknown): void };
-  readonly isVirtual: boolean;
 }

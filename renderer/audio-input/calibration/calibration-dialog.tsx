@@ -6,10 +6,9 @@ import { closeDialog, useT } from "../../state/index.ts";
 import { CaptureAnalyzer } from "../analysis/capture-analyzer.ts";
 import { pitchReadingOf } from "../analysis/pitch.ts";
 import { audioInputStore } from "../audio-input-store.ts";
+import { stringSetupOf } from "../guitars.ts";
 import { type FocusedTrack, InputOff, InputTrouble, TrackName, useFocusedTrack } from "../input-section.tsx";
-import { captureOptionsForTrack } from "../input-stores.ts";
-import { type InputEngine, listen } from "../session.ts";
-import { stringSetupOf } from "../strings.ts";
+import { captureOptionsForTrack, type InputEngine, listen } from "../listen.ts";
 import {
   addCalibrationNote,
   buildGuitarProfile,
@@ -31,58 +30,13 @@ import {
   calibrationPositionText,
 } from "./calibration-board.tsx";
 
-interface Calibration {
-  readonly session: CalibrationSession;
-  /** What the last note did; null before the first one. */
-  readonly outcome: CalibrationOutcome | null;
-}
-
-/** Measures the strings of a track's instrument while they are played. */
-function useCalibration(getEngine: () => InputEngine, track: TrackModel) {
-  const [calibration, setCalibration] = useState<Calibration>(() => ({
-    session: startCalibration(stringSetupOf(track)!),
-    outcome: null,
-  }));
-  const [isListening, setListening] = useState(false);
-  /** The note that is heard just now. */
-  const [soundingMidi, setSoundingMidi] = useState<number | null>(null);
-
-  useEffect(() => {
-    const { end } = listen("calibration", getEngine, (input) => {
-      const { a4Hz } = audioInputStore.getState();
-      const analyzer = new CaptureAnalyzer(input, captureOptionsForTrack(track));
-      setListening(true);
-      return {
-        hear: () => {
-          for (const { note, pitch } of analyzer.analyze()) {
-            setSoundingMidi(pitch && (pitchReadingOf(pitch.hz, a4Hz)?.midi ?? null));
-            if (note) setCalibration(({ session }) => addCalibrationNote(session, note, a4Hz));
-          }
-        },
-        dispose: () => {
-          analyzer.dispose();
-          setListening(false);
-          setSoundingMidi(null);
-        },
-      };
-    });
-    return end;
-  }, [getEngine, track]);
-
-  const redo = (string: CalibrationString) =>
-    setCalibration(({ session }) => ({ session: resetCalibrationString(session, string), outcome: null }));
-  return { ...calibration, isListening, soundingMidi, redo };
-}
-
-const MAX_NAME_LENGTH = 40;
-
 /** Measures the strings of the user's guitar, so that played notes are written on the right ones. */
 export function CalibrationDialog({ getEngine }: { getEngine: () => InputEngine }) {
   const { t } = useT();
   const current = useFocusedTrack();
   const [focused] = useState(current);
   if (focused && isStringsTrack(focused.track))
-    return <CalibrationOfCalibrationDialog {...focused} getEngine={getEngine} />;
+    return <StringCalibration {...focused} getEngine={getEngine} />;
   return (
     <DialogShell
       title={t("dialog.calibration.title")}
@@ -100,10 +54,9 @@ export function CalibrationDialog({ getEngine }: { getEngine: () => InputEngine 
   );
 }
 
-function CalibrationOfCalibrationDialog({
-  getEngine,
-  ...focused
-}: FocusedTrack & { getEngine: () => InputEngine }) {
+const MAX_NAME_LENGTH = 40;
+
+function StringCalibration({ getEngine, ...focused }: FocusedTrack & { getEngine: () => InputEngine }) {
   const translator = useT();
   const { t } = translator;
   const { tuning = [], capo = 0 } = focused.track;
@@ -194,6 +147,49 @@ function CalibrationOfCalibrationDialog({
     const count = strings.length - measuredCount;
     return count > 0 ? t("dialog.calibration.keepsDefault", { count }) : t("dialog.calibration.allMeasured");
   }
+}
+
+interface Calibration {
+  readonly session: CalibrationSession;
+  /** What the last note did; null before the first one. */
+  readonly outcome: CalibrationOutcome | null;
+}
+
+/** Measures the strings of a track's instrument while they are played. */
+function useCalibration(getEngine: () => InputEngine, track: TrackModel) {
+  const [calibration, setCalibration] = useState<Calibration>(() => ({
+    session: startCalibration(stringSetupOf(track)!),
+    outcome: null,
+  }));
+  const [isListening, setListening] = useState(false);
+  /** The note that is heard just now. */
+  const [soundingMidi, setSoundingMidi] = useState<number | null>(null);
+
+  useEffect(() => {
+    const { end } = listen("calibration", getEngine, (input) => {
+      const { a4Hz } = audioInputStore.getState();
+      const analyzer = new CaptureAnalyzer(input, captureOptionsForTrack(track));
+      setListening(true);
+      return {
+        hear: () => {
+          for (const { note, pitch } of analyzer.analyze()) {
+            setSoundingMidi(pitch && (pitchReadingOf(pitch.hz, a4Hz)?.midi ?? null));
+            if (note) setCalibration(({ session }) => addCalibrationNote(session, note, a4Hz));
+          }
+        },
+        dispose: () => {
+          analyzer.dispose();
+          setListening(false);
+          setSoundingMidi(null);
+        },
+      };
+    });
+    return end;
+  }, [getEngine, track]);
+
+  const redo = (string: CalibrationString) =>
+    setCalibration(({ session }) => ({ session: resetCalibrationString(session, string), outcome: null }));
+  return { ...calibration, isListening, soundingMidi, redo };
 }
 
 const OUTCOME_MARKS: Readonly<Record<CalibrationOutcome["kind"], string>> = {

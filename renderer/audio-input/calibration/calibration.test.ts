@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { frequencyOfMidi } from "../analysis/pitch.ts";
-import { sanitizeGuitarProfiles } from "../audio-input-store.ts";
+import { sanitizeGuitarProfiles } from "../guitars.ts";
 import {
   addCalibrationNote,
   buildGuitarProfile,

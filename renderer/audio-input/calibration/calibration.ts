@@ -1,59 +1,20 @@
 import { clamp, replaceAt } from "@quavrelle/model";
 import type { CaptureNoteEvent } from "../analysis/capture-analyzer.ts";
+import { usableInharmonicity } from "../analysis/inharmonicity.ts";
 import { midiOfFrequency } from "../analysis/pitch.ts";
-import type { GuitarProfile } from "../audio-input-store.ts";
 import {
   defaultStiffnessProfile,
+  type GuitarProfile,
   type StringSetup,
   type StringStiffness,
   soundingInharmonicity,
-  usableInharmonicity,
-} from "../strings.ts";
+} from "../guitars.ts";
 
-/** What to play on a string; the fret counts from the capo. */
-interface CalibrationTarget {
-  readonly string: number;
-  readonly fret: number;
-  readonly midi: number;
+/** The strings of a guitar while they are measured, lowest first. */
+export interface CalibrationSession {
+  readonly setup: StringSetup;
+  readonly strings: readonly CalibrationString[];
 }
-
-export const MAX_CALIBRATION_FRET = 12;
-/** High enough for partials to be far apart, and low enough for many of them. */
-const BEST_MIDI = 62;
-
-/** The frets of the string, the nearest to the given one first, and of two the lower. */
-const fretsAround = (fret: number): readonly number[] =>
-  Array.from({ length: MAX_CALIBRATION_FRET + 1 }, (_, other) => other).sort(
-    (a, b) => Math.abs(a - fret) - Math.abs(b - fret) || a - b,
-  );
-
-/**
- * One place on each string, lowest string first, that sounds like no other: so a note tells its string. Null where
- * none is left.
- */
-function calibrationTargets({ openMidi, capo }: StringSetup): readonly (CalibrationTarget | null)[] {
-  const targets: (CalibrationTarget | null)[] = openMidi.map(() => null);
-  const taken = new Set<number>();
-  const highestFirst = openMidi
-    .map((midi, index) => ({ open: midi + capo, index }))
-    .sort((a, b) => b.open - a.open || b.index - a.index);
-  for (const { open, index } of highestFirst) {
-    const best = clamp(BEST_MIDI - open, 0, MAX_CALIBRATION_FRET);
-    const fret = fretsAround(best).find((candidate) => !taken.has(open + candidate));
-    if (fret === undefined) continue;
-    taken.add(open + fret);
-    targets[index] = { string: openMidi.length - index, fret, midi: open + fret };
-  }
-  return targets;
-}
-
-export const SAMPLES_PER_STRING = 3;
-/** How far out of tune a string may be to be measured. */
-export const MAX_CENTS = 20;
-/** After so many plucks that gave nothing, a string counts as one that can't be measured. */
-const MAX_MISSES = 3;
-/** How far apart measurements of one string may lie, as a logarithm. */
-const MAX_SPREAD = 0.25;
 
 /** What has been heard of one string. */
 export interface CalibrationString {
@@ -65,20 +26,12 @@ export interface CalibrationString {
   readonly lastCents: number | null;
 }
 
-/** The strings of a guitar while they are measured, lowest first. */
-export interface CalibrationSession {
-  readonly setup: StringSetup;
-  readonly strings: readonly CalibrationString[];
+/** What to play on a string; the fret counts from the capo. */
+interface CalibrationTarget {
+  readonly string: number;
+  readonly fret: number;
+  readonly midi: number;
 }
-
-type CalibrationStatus =
-  | "unavailable"
-  | "waiting"
-  | "unmeasurable"
-  | "collecting"
-  /** The plucks don't agree. */
-  | "unstable"
-  | "ready";
 
 /** What a note did for the calibration. */
 export type CalibrationOutcome =
@@ -89,31 +42,29 @@ export type CalibrationOutcome =
   | { readonly kind: "outOfTune"; readonly string: number; readonly cents: number }
   | { readonly kind: "notTarget"; readonly midi: number };
 
-const untouched = (target: CalibrationTarget | null): CalibrationString => ({
-  target,
-  samples: [],
-  misses: 0,
-  lastCents: null,
-});
+type CalibrationStatus =
+  | "unavailable"
+  | "waiting"
+  | "unmeasurable"
+  | "collecting"
+  /** The plucks don't agree. */
+  | "unstable"
+  | "ready";
+
+export const MAX_CALIBRATION_FRET = 12;
+
+export const SAMPLES_PER_STRING = 3;
+/** How far out of tune a string may be to be measured. */
+export const MAX_CENTS = 20;
+/** After so many plucks that gave nothing, a string counts as one that can't be measured. */
+const MAX_MISSES = 3;
+/** How far apart measurements of one string may lie, as a logarithm. */
+const MAX_SPREAD = 0.25;
 
 export const startCalibration = (setup: StringSetup): CalibrationSession => ({
   setup,
   strings: calibrationTargets(setup).map(untouched),
 });
-
-/** The string that sounds so at its target; undefined for none. */
-export const stringOfMidi = ({ strings }: CalibrationSession, midi: number): CalibrationString | undefined =>
-  strings.find(({ target }) => target?.midi === midi);
-
-/** Forgets what was heard of one string. */
-export const resetCalibrationString = (session: CalibrationSession, string: CalibrationString) =>
-  withString(session, string, untouched(string.target));
-
-const withString = (
-  { setup, strings }: CalibrationSession,
-  before: CalibrationString,
-  after: CalibrationString,
-): CalibrationSession => ({ setup, strings: replaceAt(strings, strings.indexOf(before), after) });
 
 export function addCalibrationNote(
   session: CalibrationSession,
@@ -146,6 +97,14 @@ export function addCalibrationNote(
   return { session: changed, outcome: { kind, string } };
 }
 
+/** Forgets what was heard of one string. */
+export const resetCalibrationString = (session: CalibrationSession, string: CalibrationString) =>
+  withString(session, string, untouched(string.target));
+
+/** The string that sounds so at its target; undefined for none. */
+export const stringOfMidi = ({ strings }: CalibrationSession, midi: number): CalibrationString | undefined =>
+  strings.find(({ target }) => target?.midi === midi);
+
 export function statusOf({ target, samples, misses }: CalibrationString): CalibrationStatus {
   if (!target) return "unavailable";
   if (samples.length === 0) return misses >= MAX_MISSES ? "unmeasurable" : "waiting";
@@ -153,9 +112,18 @@ export function statusOf({ target, samples, misses }: CalibrationString): Calibr
   return consensusSamples(samples) ? "ready" : "unstable";
 }
 
-/** How far apart the values lie, as a logarithm. */
-const logSpreadOf = (values: readonly number[]): number =>
-  values.length < 2 ? 0 : Math.log(Math.max(...values) / Math.min(...values));
+const untouched = (target: CalibrationTarget | null): CalibrationString => ({
+  target,
+  samples: [],
+  misses: 0,
+  lastCents: null,
+});
+
+const withString = (
+  { setup, strings }: CalibrationSession,
+  before: CalibrationString,
+  after: CalibrationString,
+): CalibrationSession => ({ setup, strings: replaceAt(strings, strings.indexOf(before), after) });
 
 /** The measurements that agree: all, or all but the one furthest off. Null when even those don't. */
 function consensusSamples(samples: readonly number[]): readonly number[] | null {
@@ -166,6 +134,39 @@ function consensusSamples(samples: readonly number[]): readonly number[] | null 
   const closer = logSpreadOf(upper) <= logSpreadOf(lower) ? upper : lower;
   return logSpreadOf(closer) <= MAX_SPREAD ? closer : null;
 }
+
+/** How far apart the values lie, as a logarithm. */
+const logSpreadOf = (values: readonly number[]): number =>
+  values.length < 2 ? 0 : Math.log(Math.max(...values) / Math.min(...values));
+
+/** High enough for partials to be far apart, and low enough for many of them. */
+const BEST_MIDI = 62;
+
+/**
+ * One place on each string, lowest string first, that sounds like no other: so a note tells its string. Null where
+ * none is left.
+ */
+function calibrationTargets({ openMidi, capo }: StringSetup): readonly (CalibrationTarget | null)[] {
+  const targets: (CalibrationTarget | null)[] = openMidi.map(() => null);
+  const taken = new Set<number>();
+  const highestFirst = openMidi
+    .map((midi, index) => ({ open: midi + capo, index }))
+    .sort((a, b) => b.open - a.open || b.index - a.index);
+  for (const { open, index } of highestFirst) {
+    const best = clamp(BEST_MIDI - open, 0, MAX_CALIBRATION_FRET);
+    const fret = fretsAround(best).find((candidate) => !taken.has(open + candidate));
+    if (fret === undefined) continue;
+    taken.add(open + fret);
+    targets[index] = { string: openMidi.length - index, fret, midi: open + fret };
+  }
+  return targets;
+}
+
+/** The frets of the string, the nearest to the given one first, and of two the lower. */
+const fretsAround = (fret: number): readonly number[] =>
+  Array.from({ length: MAX_CALIBRATION_FRET + 1 }, (_, other) => other).sort(
+    (a, b) => Math.abs(a - fret) - Math.abs(b - fret) || a - b,
+  );
 
 /** What a calibration has come to; lowest string first. */
 export interface CalibrationResult {

@@ -21,118 +21,23 @@ import {
   NOTE_VALUE_OPTIONS,
 } from "../../controls/index.ts";
 import { useT } from "../../state/index.ts";
-import type {
-  AudioCommandAction,
-  AudioCommandLayout,
-  AudioCommandTrigger,
-  DialItem,
-} from "../audio-input-store.ts";
 import {
   AUDIO_DIAL_SECONDS,
   type AudioDial,
   audioCommandTriggerLabel,
   audioDialSecondsLeft,
   audioDialTimeLeft,
-  type DialEntry,
-  dialEntries,
   dialItemLabel,
   executedCommandLabel,
 } from "./dial.ts";
-
-const ACTION_ICONS: Readonly<Record<AudioCommandAction, (size: number) => ReactNode>> = {
-  undo: (size) => <IconUndo size={size} />,
-  redo: (size) => <IconRedo size={size} />,
-  rest: (size) => <IconRestAdvance size={size} />,
-  durationMenu: (size) => <IconNoteValue value={8} size={size} />,
-  dot: (size) => <IconNoteValue value={4} dotted size={size} />,
-  prevBeat: (size) => <IconChevronLeft size={size} />,
-  nextBeat: (size) => <IconChevronRight size={size} />,
-  prevBar: (size) => <IconChevronLeft size={size} />,
-  nextBar: (size) => <IconChevronRight size={size} />,
-  deleteNote: (size) => <IconTrash size={size} />,
-};
-
-/** The pictogram of what a string stands for; a dash for nothing. */
-export function dialItemIcon(item: DialItem | null, size = 16): ReactNode {
-  if (!item) return <IconDash size={size} />;
-  if (item.kind === "action") return ACTION_ICONS[item.action](size);
-  const option = NOTE_VALUE_OPTIONS.find(({ value }) => value === item.duration)!;
-  return <IconNoteValue value={option.glyph} size={size} />;
-}
-
-type SlotState = "fired" | "listening" | "empty" | "disabled" | "selected" | "idle";
-
-interface DialSlotProps {
-  readonly entry: DialEntry;
-  readonly dial: AudioDial;
-  readonly duration: NoteValue;
-  /** Whether what the string stands for can be done now. */
-  readonly isAvailable: boolean;
-  /** How thick the string is drawn, in pixels. */
-  readonly thickness: number;
-  /** The string isn't tuned as usual. */
-  readonly isRetuned: boolean;
-  /** Absent in the preview. */
-  readonly onSelect?: ((string: number) => void) | undefined;
-}
-
-/** An open string, and what it stands for. */
-function DialSlot({ entry, onSelect, thickness, isRetuned, ...props }: DialSlotProps) {
-  const translator = useT();
-  const { t } = translator;
-  const { string, openMidi, item } = entry;
-  const state = stateOf({ entry, ...props });
-  const isEmpty = state === "empty";
-  const label = isEmpty || !item ? t("panel.audioDial.unassigned") : dialItemLabel(translator, item);
-  const reason = reasonOf(translator, entry, state);
-  const badge = state === "selected" ? t("panel.audioDial.current") : null;
-  const name = t("panel.audioDial.slotAria", { string, open: midiNoteName(openMidi), action: label });
-  const isOff = isEmpty || state === "disabled";
-  return (
-    <button
-      type="button"
-      className="dial-slot"
-      data-state={state}
-      aria-label={[name, reason, badge].filter(Boolean).join(" — ")}
-      aria-disabled={isOff}
-      tabIndex={onSelect ? 0 : -1}
-      onClick={() => !isOff && onSelect?.(string)}
-    >
-      <i style={{ height: thickness }} />
-      <span className="num">{string}</span>
-      <b className={isRetuned ? "is-retuned" : undefined}>
-        {midiToneName(openMidi)}
-        <small>{Math.floor(openMidi / 12) - 1}</small>
-      </b>
-      {dialItemIcon(isEmpty ? null : item)}
-      <span>
-        {label}
-        {reason && <small>{reason}</small>}
-      </span>
-      {badge && <em>{badge}</em>}
-      {item?.kind === "action" && item.action === "durationMenu" && !isEmpty && <IconChevronRight />}
-    </button>
-  );
-}
-
-type StateProps = Pick<DialSlotProps, "entry" | "dial" | "duration" | "isAvailable">;
-
-function stateOf({ entry, dial, duration, isAvailable }: StateProps): SlotState {
-  const { string, item, shadowedBy } = entry;
-  const { phase } = dial;
-  if ((phase.kind === "fired" || phase.kind === "listening") && phase.string === string) return phase.kind;
-  if (!item || shadowedBy !== null) return "empty";
-  if (!isAvailable) return "disabled";
-  return item.kind === "duration" && item.duration === duration ? "selected" : "idle";
-}
-
-/** Why the string does nothing, where that isn't plain. */
-function reasonOf({ t }: Translator, { item, shadowedBy }: DialEntry, state: SlotState): string | null {
-  if (shadowedBy !== null) return t("panel.audioDial.sameAs", { string: shadowedBy });
-  if (state !== "disabled" || item?.kind !== "action") return null;
-  if (item.action === "undo") return t("panel.audioDial.undoEmpty");
-  return item.action === "redo" ? t("panel.audioDial.redoEmpty") : null;
-}
+import {
+  type AudioCommandAction,
+  type AudioCommandLayout,
+  type AudioCommandTrigger,
+  type DialEntry,
+  type DialItem,
+  dialEntries,
+} from "./layout.ts";
 
 interface AudioDialPanelProps {
   readonly track: TrackModel;
@@ -152,19 +57,6 @@ interface AudioDialPanelProps {
   readonly onSelect?: (string: number) => void;
   readonly onClose?: () => void;
 }
-
-/** What standard tunings sound, lowest string first, by the number of strings. */
-const STANDARD_TUNINGS: Readonly<Record<number, readonly number[]>> = {
-  4: [28, 33, 38, 43],
-  5: [23, 28, 33, 38, 43],
-  6: [40, 45, 50, 55, 59, 64],
-  7: [35, 40, 45, 50, 55, 59, 64],
-  8: [30, 35, 40, 45, 50, 55, 59, 64],
-};
-
-/** String 1 first, in pixels; further strings are as thick as the last. */
-const FEW_STRINGS = [1.5, 2, 2.5, 3, 3.5];
-const MANY_STRINGS = [1, 1, 1.5, 2, 2.5, 3, 3.5, 4];
 
 /** One row for each open string, with what it stands for. */
 export function AudioDialPanel(props: AudioDialPanelProps) {
@@ -229,6 +121,19 @@ function moveAmongSlots(event: KeyboardEvent<HTMLElement>): void {
   const index = slots.indexOf(document.activeElement as HTMLElement);
   slots.at((index + direction) % slots.length)?.focus();
 }
+
+/** What standard tunings sound, lowest string first, by the number of strings. */
+const STANDARD_TUNINGS: Readonly<Record<number, readonly number[]>> = {
+  4: [28, 33, 38, 43],
+  5: [23, 28, 33, 38, 43],
+  6: [40, 45, 50, 55, 59, 64],
+  7: [35, 40, 45, 50, 55, 59, 64],
+  8: [30, 35, 40, 45, 50, 55, 59, 64],
+};
+
+/** String 1 first, in pixels; further strings are as thick as the last. */
+const FEW_STRINGS = [1.5, 2, 2.5, 3, 3.5];
+const MANY_STRINGS = [1, 1, 1.5, 2, 2.5, 3, 3.5, 4];
 
 /** What is unusual about the open strings. */
 function TuningChip({ track, standard }: { track: TrackModel; standard: readonly number[] | undefined }) {
@@ -309,4 +214,99 @@ function footTextOf(translator: Translator, { dial, trigger }: AudioDialPanelPro
         ? t("panel.audioDial.hintSub")
         : t("panel.audioDial.hint", { trigger: audioCommandTriggerLabel(translator, trigger) });
   }
+}
+
+interface DialSlotProps {
+  readonly entry: DialEntry;
+  readonly dial: AudioDial;
+  readonly duration: NoteValue;
+  /** Whether what the string stands for can be done now. */
+  readonly isAvailable: boolean;
+  /** How thick the string is drawn, in pixels. */
+  readonly thickness: number;
+  /** The string isn't tuned as usual. */
+  readonly isRetuned: boolean;
+  /** Absent in the preview. */
+  readonly onSelect?: ((string: number) => void) | undefined;
+}
+
+/** An open string, and what it stands for. */
+function DialSlot({ entry, onSelect, thickness, isRetuned, ...props }: DialSlotProps) {
+  const translator = useT();
+  const { t } = translator;
+  const { string, openMidi, item } = entry;
+  const state = stateOf({ entry, ...props });
+  const isEmpty = state === "empty";
+  const label = isEmpty || !item ? t("panel.audioDial.unassigned") : dialItemLabel(translator, item);
+  const reason = reasonOf(translator, entry, state);
+  const badge = state === "selected" ? t("panel.audioDial.current") : null;
+  const name = t("panel.audioDial.slotAria", { string, open: midiNoteName(openMidi), action: label });
+  const isOff = isEmpty || state === "disabled";
+  return (
+    <button
+      type="button"
+      className="dial-slot"
+      data-state={state}
+      aria-label={[name, reason, badge].filter(Boolean).join(" — ")}
+      aria-disabled={isOff}
+      tabIndex={onSelect ? 0 : -1}
+      onClick={() => !isOff && onSelect?.(string)}
+    >
+      <i style={{ height: thickness }} />
+      <span className="num">{string}</span>
+      <b className={isRetuned ? "is-retuned" : undefined}>
+        {midiToneName(openMidi)}
+        <small>{Math.floor(openMidi / 12) - 1}</small>
+      </b>
+      {dialItemIcon(isEmpty ? null : item)}
+      <span>
+        {label}
+        {reason && <small>{reason}</small>}
+      </span>
+      {badge && <em>{badge}</em>}
+      {item?.kind === "action" && item.action === "durationMenu" && !isEmpty && <IconChevronRight />}
+    </button>
+  );
+}
+
+type SlotState = "fired" | "listening" | "empty" | "disabled" | "selected" | "idle";
+
+type StateProps = Pick<DialSlotProps, "entry" | "dial" | "duration" | "isAvailable">;
+
+function stateOf({ entry, dial, duration, isAvailable }: StateProps): SlotState {
+  const { string, item, shadowedBy } = entry;
+  const { phase } = dial;
+  if ((phase.kind === "fired" || phase.kind === "listening") && phase.string === string) return phase.kind;
+  if (!item || shadowedBy !== null) return "empty";
+  if (!isAvailable) return "disabled";
+  return item.kind === "duration" && item.duration === duration ? "selected" : "idle";
+}
+
+/** Why the string does nothing, where that isn't plain. */
+function reasonOf({ t }: Translator, { item, shadowedBy }: DialEntry, state: SlotState): string | null {
+  if (shadowedBy !== null) return t("panel.audioDial.sameAs", { string: shadowedBy });
+  if (state !== "disabled" || item?.kind !== "action") return null;
+  if (item.action === "undo") return t("panel.audioDial.undoEmpty");
+  return item.action === "redo" ? t("panel.audioDial.redoEmpty") : null;
+}
+
+const ACTION_ICONS: Readonly<Record<AudioCommandAction, (size: number) => ReactNode>> = {
+  undo: (size) => <IconUndo size={size} />,
+  redo: (size) => <IconRedo size={size} />,
+  rest: (size) => <IconRestAdvance size={size} />,
+  durationMenu: (size) => <IconNoteValue value={8} size={size} />,
+  dot: (size) => <IconNoteValue value={4} dotted size={size} />,
+  prevBeat: (size) => <IconChevronLeft size={size} />,
+  nextBeat: (size) => <IconChevronRight size={size} />,
+  prevBar: (size) => <IconChevronLeft size={size} />,
+  nextBar: (size) => <IconChevronRight size={size} />,
+  deleteNote: (size) => <IconTrash size={size} />,
+};
+
+/** The pictogram of what a string stands for; a dash for nothing. */
+export function dialItemIcon(item: DialItem | null, size = 16): ReactNode {
+  if (!item) return <IconDash size={size} />;
+  if (item.kind === "action") return ACTION_ICONS[item.action](size);
+  const option = NOTE_VALUE_OPTIONS.find(({ value }) => value === item.duration)!;
+  return <IconNoteValue value={option.glyph} size={size} />;
 }

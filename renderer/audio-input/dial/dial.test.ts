@@ -3,17 +3,17 @@ import { expect, test } from "vitest";
 import {
   type AudioDial,
   advanceAudioDial,
-  audioCommandTriggerReport,
   audioDialSecondsLeft,
   audioDialWithUnknown,
-  dialEntries,
-  isAudioCommandTriggerUsable,
   openAudioDial,
 } from "./dial.ts";
 import {
   assignAudioCommandAction,
+  audioCommandTriggerReport,
   DEFAULT_AUDIO_COMMAND_LAYOUT,
+  dialEntries,
   durationLayerFor,
+  isAudioCommandTriggerUsable,
   sanitizeAudioCommandLayout,
 } from "./layout.ts";
 

@@ -1,19 +1,18 @@
 import type { MessageKey, Translator } from "@quavrelle/i18n";
-import { clamp, type TrackModel } from "@quavrelle/model";
+import { clamp } from "@quavrelle/model";
 import { createPageStore, type PageStore } from "../../state/index.ts";
-import type {
-  AudioCommandAction,
-  AudioCommandLayout,
-  AudioCommandTrigger,
-  DialItem,
-} from "../audio-input-store.ts";
-import { type FretPosition, openStringPitch, positionsForPitch } from "../strings.ts";
-import { dialItemAt } from "./layout.ts";
+import type { AudioCommandAction, AudioCommandTrigger, DialItem, DialLayer } from "./layout.ts";
 
-/** How long it stays open when nothing is chosen. */
-export const AUDIO_DIAL_SECONDS = 5;
-const FIRED_MS = 500;
-const UNKNOWN_MS = 1500;
+/** The dial on which open strings run commands, while it is open. */
+export interface AudioDial {
+  readonly openedAt: number;
+  readonly layer: DialLayer;
+  readonly phase: AudioDialPhase;
+  /** When it closes by itself. */
+  readonly deadline: number;
+  /** The last note. */
+  readonly heard: { readonly midi: number; readonly string: number | null } | null;
+}
 
 /** What the dial is doing. Times are milliseconds on the page's clock. */
 type AudioDialPhase =
@@ -25,22 +24,58 @@ type AudioDialPhase =
   /** An item has run, and the dial is about to close. */
   | { readonly kind: "fired"; readonly string: number; readonly item: DialItem; readonly until: number };
 
-export interface AudioDial {
-  readonly openedAt: number;
-  readonly layer: "root" | "duration";
-  readonly phase: AudioDialPhase;
-  /** When it closes by itself. */
-  readonly deadline: number;
-  /** The last note. */
-  readonly heard: { readonly midi: number; readonly string: number | null } | null;
-}
-
 /** The note that the dial hears just now. */
 interface DialPendingNote {
   readonly midi: number;
   readonly string: number | null;
   readonly progress: number;
 }
+
+interface AudioDialFields {
+  /** Null while it is closed. */
+  readonly dial: AudioDial | null;
+}
+
+/** Times are milliseconds on the page's clock. All but `open` do nothing while the dial is closed. */
+interface AudioDialActions {
+  open(now: number): void;
+  close(): void;
+  setPending(pending: DialPendingNote | null): void;
+  /** Shows that the note is no choice. */
+  markUnknown(midi: number, now: number): void;
+  /** Opens the choice of note values. */
+  openDurations(now: number): void;
+  /** Shows what was chosen, and closes soon. */
+  fire(string: number, item: DialItem, now: number): void;
+  /** Closes what is over. */
+  tick(now: number): void;
+}
+
+/** The open dial, if there is one. Not kept between sessions. */
+export const audioDialStore: PageStore<AudioDialFields, AudioDialActions> = createPageStore(
+  { dial: null } as AudioDialFields,
+  ({ getState, setState }) => {
+    const change = (next: (dial: AudioDial) => AudioDial | null) => {
+      const { dial } = getState();
+      const changed = dial && next(dial);
+      if (changed !== dial) setState({ dial: changed });
+    };
+    return {
+      open: (now) => setState({ dial: openAudioDial(now) }),
+      close: () => change(() => null),
+      setPending: (pending) => change((dial) => audioDialWithPending(dial, pending)),
+      markUnknown: (midi, now) => change((dial) => audioDialWithUnknown(dial, midi, now)),
+      openDurations: (now) => change((dial) => audioDialWithDurations(dial, now)),
+      fire: (string, item, now) => change((dial) => audioDialFired(dial, string, item, now)),
+      tick: (now) => change((dial) => advanceAudioDial(dial, now)),
+    };
+  },
+);
+
+/** How long it stays open when nothing is chosen. */
+export const AUDIO_DIAL_SECONDS = 5;
+const FIRED_MS = 500;
+const UNKNOWN_MS = 1500;
 
 const OPEN: AudioDialPhase = { kind: "open" };
 
@@ -98,121 +133,19 @@ export const audioDialTimeLeft = ({ deadline }: AudioDial, now: number): number 
 export const audioDialSecondsLeft = (dial: AudioDial, now: number): number =>
   Math.ceil(audioDialTimeLeft(dial, now) - 0.000001);
 
-interface AudioDialFields {
-  /** Null while it is closed. */
-  readonly dial: AudioDial | null;
-}
+export const dialItemLabel = (translator: Translator, item: DialItem): string =>
+  item.kind === "action"
+    ? audioCommandLabel(translator, item.action)
+    : translator.t(`music.duration.${item.duration}`);
 
-/** Times are milliseconds on the page's clock. All but `open` do nothing while the dial is closed. */
-interface AudioDialActions {
-  open(now: number): void;
-  close(): void;
-  setPending(pending: DialPendingNote | null): void;
-  /** Shows that the note is no choice. */
-  markUnknown(midi: number, now: number): void;
-  /** Opens the choice of note values. */
-  openDurations(now: number): void;
-  /** Shows what was chosen, and closes soon. */
-  fire(string: number, item: DialItem, now: number): void;
-  /** Closes what is over. */
-  tick(now: number): void;
-}
+/** What has just been done, where nothing else says that it was a note value. */
+export const executedCommandLabel = (translator: Translator, item: DialItem): string => {
+  const name = dialItemLabel(translator, item);
+  return item.kind === "action" ? name : translator.t("panel.audioDial.durationChosen", { name });
+};
 
-/** The dial on which open strings run commands. Not kept between sessions. */
-export const audioDialStore: PageStore<AudioDialFields, AudioDialActions> = createPageStore(
-  { dial: null } as AudioDialFields,
-  ({ getState, setState }) => {
-    const change = (next: (dial: AudioDial) => AudioDial | null) => {
-      const { dial } = getState();
-      const changed = dial && next(dial);
-      if (changed !== dial) setState({ dial: changed });
-    };
-    return {
-      open: (now) => setState({ dial: openAudioDial(now) }),
-      close: () => change(() => null),
-      setPending: (pending) => change((dial) => audioDialWithPending(dial, pending)),
-      markUnknown: (midi, now) => change((dial) => audioDialWithUnknown(dial, midi, now)),
-      openDurations: (now) => change((dial) => audioDialWithDurations(dial, now)),
-      fire: (string, item, now) => change((dial) => audioDialFired(dial, string, item, now)),
-      tick: (now) => change((dial) => advanceAudioDial(dial, now)),
-    };
-  },
-);
-
-/** What stands in the way of the note that opens the dial. */
-type TriggerIssue =
-  | { readonly kind: "unavailable" }
-  /** It can't be told from the open string. */
-  | { readonly kind: "openString"; readonly string: number }
-  /** Only a warning: it can also be played lower on the neck, at these frets from the nut. */
-  | { readonly kind: "sharedPitch"; readonly positions: readonly FretPosition[] };
-
-interface AudioCommandTriggerReport {
-  /** Null where the track has no such place. */
-  readonly pitch: number | null;
-  readonly issues: readonly TriggerIssue[];
-}
-
-/** What sounds at a fret that is counted from the nut; null below the capo and on strings that are missing. */
-function physicalFretPitch({ string, fret }: FretPosition, track: TrackModel): number | null {
-  const { capo = 0 } = track;
-  const open = openStringPitch(string, track);
-  return open === null || fret < capo ? null : open - capo + fret;
-}
-
-/** The string that sounds so when it is played open; of several, the highest. */
-export function matchDialString(midi: number, track: TrackModel): number | null {
-  const strings = track.tuning ?? [];
-  const index = strings.findIndex((_, string) => openStringPitch(string + 1, track) === midi);
-  return index < 0 ? null : index + 1;
-}
-
-export function audioCommandTriggerReport(
-  trigger: AudioCommandTrigger,
-  track: TrackModel,
-): AudioCommandTriggerReport {
-  const pitch = physicalFretPitch(trigger, track);
-  if (pitch === null) return { pitch, issues: [{ kind: "unavailable" }] };
-  const string = matchDialString(pitch, track);
-  const positions = positionsForPitch(pitch, track)
-    .map((place) => ({ ...place, fret: place.fret + (track.capo ?? 0) }))
-    .filter(({ fret }) => fret < trigger.fret);
-  const issues: TriggerIssue[] = [];
-  if (string !== null) issues.push({ kind: "openString", string });
-  if (positions.length > 0) issues.push({ kind: "sharedPitch", positions });
-  return { pitch, issues };
-}
-
-/** Whether the note opens the dial. */
-export const isAudioCommandTriggerUsable = ({ issues }: AudioCommandTriggerReport): boolean =>
-  issues.every(({ kind }) => kind === "sharedPitch");
-
-/** What an open string chooses on the dial. */
-export interface DialEntry {
-  readonly string: number;
-  readonly openMidi: number;
-  readonly item: DialItem | null;
-  /** A higher string that sounds the same and is taken for this one. */
-  readonly shadowedBy: number | null;
-}
-
-/** One entry for each string of the track, string 1 first. */
-export const dialEntries = (
-  track: TrackModel,
-  layer: AudioDial["layer"],
-  layout: AudioCommandLayout,
-): readonly DialEntry[] =>
-  (track.tuning ?? []).map((_, index, { length }) => {
-    const string = index + 1;
-    const openMidi = openStringPitch(string, track)!;
-    const heardAs = matchDialString(openMidi, track);
-    return {
-      string,
-      openMidi,
-      item: dialItemAt(string, length, layer, layout),
-      shadowedBy: heardAs === string ? null : heardAs,
-    };
-  });
+export const audioCommandLabel = ({ t }: Translator, action: AudioCommandAction): string =>
+  t(ACTION_KEYS[action]);
 
 const ACTION_KEYS: Readonly<Record<AudioCommandAction, MessageKey>> = {
   undo: "key.undo",
@@ -227,56 +160,5 @@ const ACTION_KEYS: Readonly<Record<AudioCommandAction, MessageKey>> = {
   deleteNote: "key.deleteNote",
 };
 
-export const audioCommandLabel = ({ t }: Translator, action: AudioCommandAction): string =>
-  t(ACTION_KEYS[action]);
-
-export const dialItemLabel = (translator: Translator, item: DialItem): string =>
-  item.kind === "action"
-    ? audioCommandLabel(translator, item.action)
-    : translator.t(`music.duration.${item.duration}`);
-
-/** What has just been done, where nothing else says that it was a note value. */
-export const executedCommandLabel = (translator: Translator, item: DialItem): string => {
-  const name = dialItemLabel(translator, item);
-  return item.kind === "action" ? name : translator.t("panel.audioDial.durationChosen", { name });
-};
-
 export const audioCommandTriggerLabel = ({ t }: Translator, { string, fret }: AudioCommandTrigger): string =>
   t("panel.audioDial.trigger", { string, fret });
-
-/** What the settings say of a trigger: why it can't work, or what to know about it. */
-interface TriggerNotice {
-  readonly isError: boolean;
-  readonly head: string;
-  readonly body?: string;
-}
-
-/** Null for a trigger without an issue. */
-export function audioCommandTriggerNotice(
-  { t }: Translator,
-  { issues }: AudioCommandTriggerReport,
-): TriggerNotice | null {
-  // What keeps the dial from opening comes first.
-  const [issue] = issues;
-  switch (issue?.kind) {
-    case "unavailable":
-      return { isError: true, head: t("dialog.settings.audioCommandsUnavailable") };
-    case "openString":
-      return {
-        isError: true,
-        head: t("dialog.settings.audioCommandsOpenString", { string: issue.string }),
-        body: t("dialog.settings.audioCommandsOpenStringDetail"),
-      };
-    case "sharedPitch": {
-      const [lowest, ...others] = issue.positions.toSorted((a, b) => a.fret - b.fret);
-      const position = t("dialog.settings.audioCommandsPosition", { ...lowest! });
-      const head =
-        others.length > 0
-          ? t("dialog.settings.audioCommandsSharedMore", { position, count: others.length })
-          : t("dialog.settings.audioCommandsShared", { position });
-      return { isError: false, head };
-    }
-    default:
-      return null;
-  }
-}

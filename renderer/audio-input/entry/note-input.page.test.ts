@@ -3,10 +3,10 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { audioInputStore } from "../audio-input-store.ts";
-import { captureStatusView } from "../input-section.tsx";
 import { captureStore } from "../input-stores.ts";
 import { disableAudioInput, enableAudioInput } from "../session.ts";
 import { plugInGuitar } from "../testing/fake-guitar.ts";
+import { captureStatusView } from "./capture-status.ts";
 import { enterPlayedNotes } from "./note-input.ts";
 
 startAfresh();

@@ -16,31 +16,155 @@ import {
   type CaptureOptions,
   type PendingNote,
 } from "../analysis/capture-analyzer.ts";
-import type { InharmonicityEstimate } from "../analysis/inharmonicity.ts";
+import { type InharmonicityEstimate, usableInharmonicity } from "../analysis/inharmonicity.ts";
 import type { AnalysisInput } from "../analysis/sound-tap.ts";
+import { audioInputStore } from "../audio-input-store.ts";
+import { audioDialStore, isAudioDialAccepting } from "../dial/dial.ts";
 import {
   type AudioCommandTrigger,
-  audioInputStore,
-  type CaptureRejection,
-  type GuitarProfile,
-} from "../audio-input-store.ts";
-import {
   audioCommandTriggerReport,
-  audioDialStore,
   isAudioCommandTriggerUsable,
-  isAudioDialAccepting,
   matchDialString,
-} from "../dial/dial.ts";
-import { selectDialString } from "../dial/run-command.ts";
-import { advanceFromCursor, captureOptionsForTrack, captureStore } from "../input-stores.ts";
-import { type Ear, type InputEngine, type Listening, listen } from "../session.ts";
-import {
-  choosePosition,
-  type FretPosition,
-  previousFretOf,
-  stiffnessForTrack,
-  usableInharmonicity,
-} from "../strings.ts";
+} from "../dial/layout.ts";
+import { advanceFromCursor, selectDialString } from "../dial/run-command.ts";
+import { type GuitarProfile, stiffnessForTrack } from "../guitars.ts";
+import { type CaptureRejection, captureStore } from "../input-stores.ts";
+import { captureOptionsForTrack, type Ear, type InputEngine, type Listening, listen } from "../listen.ts";
+import { choosePosition, type FretPosition, previousFretOf } from "../positions.ts";
+
+/** Writes what is played while note input is on, with the track, the settings and the device as they are then. */
+export function enterPlayedNotes(getEngine: () => InputEngine): () => void {
+  let listening: Listening | null = null;
+  let current = "";
+  const update = () => {
+    const task = readTask();
+    const key = JSON.stringify(task);
+    if (key === current) return;
+    current = key;
+    if (typeof task !== "string") {
+      // What kept it from listening is over.
+      captureStore.setState({ rejection: null });
+      if (listening) listening.renew();
+      else listening = listen("capture", getEngine, hearNotes);
+      return;
+    }
+    listening?.end();
+    listening = null;
+    if (task === "off") captureStore.clear();
+    else captureStore.noteRejected(task);
+  };
+  update();
+  const ends = [
+    captureStore.subscribe(update),
+    audioInputStore.subscribe(update),
+    scoreStore.subscribe(update),
+    dialogStore.subscribe((state) => {
+      if (!isDialogOpen(state)) captureStore.dismissRejection("dialog");
+    }),
+    playbackStore.subscribe(({ isPlaying }) => {
+      if (!isPlaying) captureStore.dismissRejection("playing");
+    }),
+  ];
+  return () => {
+    for (const end of ends) end();
+    listening?.end();
+  };
+}
+
+/** What keeps note input from listening, or how it listens to the track at the cursor. */
+type Task =
+  "off" | "inputOff" | "nonString" | { readonly trackIndex: number; readonly options: CaptureOptions };
+
+function readTask(): Task {
+  if (!captureStore.getState().isOn) return "off";
+  if (!audioInputStore.getState().isEnabled) return "inputOff";
+  const { trackIndex } = scoreStore.getState().selection.focus;
+  const track = focusedTrack();
+  return track && isStringsTrack(track)
+    ? { trackIndex, options: captureOptionsForTrack(track) }
+    : "nonString";
+}
+
+function hearNotes(input: AnalysisInput): Ear {
+  const analyzer = new CaptureAnalyzer(input, captureOptionsForTrack(focusedTrack()!));
+  captureStore.setListening(true);
+  return {
+    hear: () => {
+      for (const { note, pending } of analyzer.analyze()) {
+        if (note) commitCapturedNote(note);
+        if (audioDialStore.getState().dial) audioDialStore.setPending(pending && onDial(pending));
+      }
+    },
+    dispose: () => {
+      analyzer.dispose();
+      captureStore.setListening(false);
+    },
+  };
+}
+
+function onDial(pending: PendingNote) {
+  const track = focusedTrack();
+  return { ...pending, string: track ? matchDialString(pending.midi, track) : null };
+}
+
+const focusedTrack = (): TrackModel | undefined => {
+  const { model, selection } = scoreStore.getState();
+  return model.tracks[selection.focus.trackIndex];
+};
+
+/** Writes a played note at the cursor, or lets the audio commands have it. What can't be written says why. */
+export function commitCapturedNote(note: CaptureNoteEvent, now = performance.now()): void {
+  const plan = planFor(note);
+  switch (plan.kind) {
+    case "reject":
+      captureStore.noteRejected(plan.reason);
+      break;
+    case "place":
+      place(plan);
+      captureStore.noteAccepted({ midi: note.midi, ...plan.position, at: note.at });
+      break;
+    case "dialOpen":
+      audioDialStore.open(now);
+      break;
+    case "dialClose":
+      audioDialStore.close();
+      break;
+    case "dialSelect":
+      selectDialString(plan.string, now);
+      break;
+    case "dialUnknown":
+      audioDialStore.markUnknown(plan.midi, now);
+      break;
+  }
+}
+
+function planFor({ midi, inharmonicity }: CaptureNoteEvent): AudioNotePlan {
+  const { model, selection } = scoreStore.getState();
+  const { guitars, activeGuitarId, isCommandsEnabled, commandTrigger } = audioInputStore.getState();
+  return planAudioNote(midi, {
+    song: model,
+    selection,
+    isPlaying: playbackStore.getState().isPlaying,
+    isDialogOpen: isDialogOpen(),
+    duration: currentInputDuration(),
+    dots: currentInputDots(),
+    guitars,
+    activeGuitarId,
+    commands: isCommandsEnabled
+      ? { trigger: commandTrigger, isDialOpen: isAudioDialAccepting(audioDialStore.getState().dial) }
+      : null,
+    inharmonicity,
+  });
+}
+
+/** The note and the way on are one step of undo. */
+function place({ command, selection }: Extract<AudioNotePlan, { kind: "place" }>): void {
+  scoreStore.group(() => {
+    // A note that is there already has nothing to write, but the cursor goes to its string all the same.
+    if (!scoreStore.apply(command)) scoreStore.setSelection(selection);
+    advanceFromCursor();
+  });
+}
 
 /** What a played note leads to. */
 type AudioNotePlan =
@@ -123,137 +247,3 @@ function planAudioCommand(
   const string = matchDialString(midi, track);
   return string === null ? { kind: "dialUnknown", midi } : { kind: "dialSelect", string };
 }
-
-/** Writes a played note at the cursor, or lets the audio commands have it. What can't be written says why. */
-export function commitCapturedNote(note: CaptureNoteEvent, now = performance.now()): void {
-  const plan = planFor(note);
-  switch (plan.kind) {
-    case "reject":
-      captureStore.noteRejected(plan.reason);
-      break;
-    case "place":
-      place(plan);
-      captureStore.noteAccepted({ midi: note.midi, ...plan.position, at: note.at });
-      break;
-    case "dialOpen":
-      audioDialStore.open(now);
-      break;
-    case "dialClose":
-      audioDialStore.close();
-      break;
-    case "dialSelect":
-      selectDialString(plan.string, now);
-      break;
-    case "dialUnknown":
-      audioDialStore.markUnknown(plan.midi, now);
-      break;
-  }
-}
-
-function planFor({ midi, inharmonicity }: CaptureNoteEvent): AudioNotePlan {
-  const { model, selection } = scoreStore.getState();
-  const { guitars, activeGuitarId, isCommandsEnabled, commandTrigger } = audioInputStore.getState();
-  return planAudioNote(midi, {
-    song: model,
-    selection,
-    isPlaying: playbackStore.getState().isPlaying,
-    isDialogOpen: isDialogOpen(),
-    duration: currentInputDuration(),
-    dots: currentInputDots(),
-    guitars,
-    activeGuitarId,
-    commands: isCommandsEnabled
-      ? { trigger: commandTrigger, isDialOpen: isAudioDialAccepting(audioDialStore.getState().dial) }
-      : null,
-    inharmonicity,
-  });
-}
-
-/** The note and the way on are one step of undo. */
-function place({ command, selection }: Extract<AudioNotePlan, { kind: "place" }>): void {
-  scoreStore.group(() => {
-    // A note that is there already has nothing to write, but the cursor goes to its string all the same.
-    if (!scoreStore.apply(command)) scoreStore.setSelection(selection);
-    advanceFromCursor();
-  });
-}
-
-/** What keeps note input from listening, or how it listens to the track at the cursor. */
-type Task =
-  "off" | "inputOff" | "nonString" | { readonly trackIndex: number; readonly options: CaptureOptions };
-
-/** Writes what is played while note input is on, with the track, the settings and the device as they are then. */
-export function enterPlayedNotes(getEngine: () => InputEngine): () => void {
-  let listening: Listening | null = null;
-  let current = "";
-  const update = () => {
-    const task = readTask();
-    const key = JSON.stringify(task);
-    if (key === current) return;
-    current = key;
-    if (typeof task !== "string") {
-      // What kept it from listening is over.
-      captureStore.setState({ rejection: null });
-      if (listening) listening.renew();
-      else listening = listen("capture", getEngine, hearNotes);
-      return;
-    }
-    listening?.end();
-    listening = null;
-    if (task === "off") captureStore.clear();
-    else captureStore.noteRejected(task);
-  };
-  update();
-  const ends = [
-    captureStore.subscribe(update),
-    audioInputStore.subscribe(update),
-    scoreStore.subscribe(update),
-    dialogStore.subscribe((state) => {
-      if (!isDialogOpen(state)) captureStore.dismissRejection("dialog");
-    }),
-    playbackStore.subscribe(({ isPlaying }) => {
-      if (!isPlaying) captureStore.dismissRejection("playing");
-    }),
-  ];
-  return () => {
-    for (const end of ends) end();
-    listening?.end();
-  };
-}
-
-function readTask(): Task {
-  if (!captureStore.getState().isOn) return "off";
-  if (!audioInputStore.getState().isEnabled) return "inputOff";
-  const { trackIndex } = scoreStore.getState().selection.focus;
-  const track = focusedTrack();
-  return track && isStringsTrack(track)
-    ? { trackIndex, options: captureOptionsForTrack(track) }
-    : "nonString";
-}
-
-function hearNotes(input: AnalysisInput): Ear {
-  const analyzer = new CaptureAnalyzer(input, captureOptionsForTrack(focusedTrack()!));
-  captureStore.setListening(true);
-  return {
-    hear: () => {
-      for (const { note, pending } of analyzer.analyze()) {
-        if (note) commitCapturedNote(note);
-        if (audioDialStore.getState().dial) audioDialStore.setPending(pending && onDial(pending));
-      }
-    },
-    dispose: () => {
-      analyzer.dispose();
-      captureStore.setListening(false);
-    },
-  };
-}
-
-function onDial(pending: PendingNote) {
-  const track = focusedTrack();
-  return { ...pending, string: track ? matchDialString(pending.midi, track) : null };
-}
-
-const focusedTrack = (): TrackModel | undefined => {
-  const { model, selection } = scoreStore.getState();
-  return model.tracks[selection.focus.trackIndex];
-};

@@ -1,5 +1,6 @@
 import { formatCombo } from "@quavrelle/bridge";
 import { isStringsTrack, midiNoteName, type TrackModel } from "@quavrelle/model";
+import { tempoAtBarStart } from "@quavrelle/sequence";
 import { useStore } from "zustand";
 import { CloseButton, DialogShell, NumberField, SegmentedControl, Setting } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
@@ -13,8 +14,156 @@ import {
 } from "../audio-input-store.ts";
 import { InputOff, InputTrouble, TrackName, useFocusedTrack } from "../input-section.tsx";
 import type { RecordingEngine, RecordingPosition, RecordingReadout } from "./take.ts";
-import { tempoAtBarStart } from "./take-bars.ts";
 import { type RecordRequest, type TakeResult, useRecording } from "./use-recording.ts";
+
+interface RecordDialogProps {
+  readonly getEngine: () => RecordingEngine;
+  readonly stopPlayback: () => void;
+}
+
+/** Writes what is played to a click. */
+export function RecordDialog({ getEngine, stopPlayback }: RecordDialogProps) {
+  const { t } = useT();
+  const { phase, readout, startBar, start, write, discard } = useRecording(getEngine, stopPlayback);
+  const isEnabled = useStore(audioInputStore, (state) => state.isEnabled);
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const focused = useFocusedTrack();
+  const canStart = isEnabled && !isPlaying && focused !== null && isStringsTrack(focused.track);
+
+  const buttons = {
+    ready: (
+      <>
+        <button type="button" className="btn" onClick={closeDialog}>
+          {t("common.cancel")}
+        </button>
+        {/* biome-ignore lint/a11y/noAutofocus: the natural answer */}
+        <button type="button" className="btn-primary" autoFocus disabled={!canStart} onClick={start}>
+          {t("dialog.record.start")}
+        </button>
+      </>
+    ),
+    recording: (
+      <>
+        <button type="button" className="btn-danger" onClick={discard}>
+          {t("dialog.record.discard")}
+        </button>
+        <span className="spacer" />
+        {/* biome-ignore lint/a11y/noAutofocus: the natural answer */}
+        <button type="button" className="btn-primary" autoFocus onClick={write}>
+          {t("dialog.record.stop")}
+        </button>
+      </>
+    ),
+    done: (
+      <>
+        <button type="button" className="btn" disabled={!canStart} onClick={start}>
+          {t("dialog.record.again")}
+        </button>
+        <CloseButton autoFocus />
+      </>
+    ),
+  };
+  return (
+    <DialogShell
+      title={t("dialog.record.title")}
+      helpTopic="record"
+      width={560}
+      subtitle={focused && <Target startBar={startBar} />}
+      // A slip beside the box must not cost a take.
+      onClose={phase.kind === "recording" ? write : closeDialog}
+      footer={buttons[phase.kind]}
+    >
+      {!isEnabled && <InputOff hint={t("dialog.record.inputOffHint")} />}
+      <InputTrouble />
+      {phase.kind === "ready" && phase.isEmpty && (
+        <p className="record-band" role="alert">
+          {t("dialog.record.empty")}
+        </p>
+      )}
+      {phase.kind === "ready" && isEnabled && <RecordSetup startBar={startBar} />}
+      {phase.kind === "recording" && (
+        <>
+          <LiveDisplay request={phase.request} readout={readout} />
+          <Neck track={phase.request.song.tracks[phase.request.cursor.trackIndex]!} flash={readout.flash} />
+        </>
+      )}
+      {phase.kind === "done" && <Result {...phase.result} />}
+    </DialogShell>
+  );
+}
+
+function Target({ startBar }: { startBar: number }) {
+  const { t } = useT();
+  const focused = useFocusedTrack();
+  const voiceIndex = useStore(scoreStore, (state) => state.selection.focus.voiceIndex);
+  return (
+    <>
+      {focused && <TrackName {...focused} />} · {t("dialog.record.targetVoice", { voice: voiceIndex + 1 })} ·{" "}
+      {t("dialog.record.targetFrom", { bar: startBar + 1 })}
+    </>
+  );
+}
+
+/** How the next take is to be played and written. */
+function RecordSetup({ startBar }: { startBar: number }) {
+  const { t } = useT();
+  const base = useStore(scoreStore, ({ model }) => tempoAtBarStart(model, startBar));
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const { recordingGrid, recordingSpeed, recordingOffsetMs } = useStore(audioInputStore);
+  const percentOf = (speed: number) => Math.round(speed * 100);
+  return (
+    <>
+      <Setting label={t("dialog.record.tempo")}>
+        <span className="num">
+          {t("dialog.record.tempoValue", { bpm: Math.round(base * recordingSpeed) })}
+        </span>
+        {recordingSpeed !== 1 && (
+          <span className="num hint">
+            {t("dialog.record.tempoBase", { bpm: Math.round(base), percent: percentOf(recordingSpeed) })}
+          </span>
+        )}
+      </Setting>
+      <Setting label={t("dialog.record.speed")}>
+        <SegmentedControl
+          ariaLabel={t("dialog.record.speedA11y")}
+          value={recordingSpeed}
+          options={RECORDING_SPEEDS.map((value) => ({
+            value,
+            label: t("dialog.record.speedOption", { percent: percentOf(value) }),
+          }))}
+          onChange={audioInputStore.setRecordingSpeed}
+        />
+      </Setting>
+      <Setting label={t("dialog.record.grid")}>
+        <SegmentedControl
+          ariaLabel={t("dialog.record.gridA11y")}
+          value={recordingGrid}
+          options={RECORDING_GRIDS.map((value) => ({ value, label: t(`music.duration.${value}`) }))}
+          onChange={audioInputStore.setRecordingGrid}
+        />
+      </Setting>
+      <Setting label={t("dialog.record.offset")} hint={t("dialog.record.offsetHint")}>
+        <NumberField
+          ariaLabel={t("dialog.record.offsetA11y")}
+          value={recordingOffsetMs}
+          min={-MAX_RECORDING_OFFSET_MS}
+          max={MAX_RECORDING_OFFSET_MS}
+          step={5}
+          width={88}
+          suffix={t("dialog.record.offsetUnit")}
+          onCommit={audioInputStore.setRecordingOffsetMs}
+        />
+      </Setting>
+      {isPlaying && (
+        <p className="record-band" role="status">
+          {t("dialog.record.playing")}
+        </p>
+      )}
+      <p className="hint input-note">{t("dialog.record.hint")}</p>
+      <p className="hint">{t("dialog.record.overwrite")}</p>
+    </>
+  );
+}
 
 /** Put around the numbers of a text, so that they can be shown larger wherever a language has them. */
 const [OPEN, CLOSE] = ["\uE000", "\uE001"];
@@ -102,155 +251,6 @@ function Beats({ position }: { position: RecordingPosition | null }) {
         );
       })}
     </ol>
-  );
-}
-
-/** How the next take is to be played and written. */
-function RecordSetup({ startBar }: { startBar: number }) {
-  const { t } = useT();
-  const base = useStore(scoreStore, ({ model }) => tempoAtBarStart(model, startBar));
-  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const { recordingGrid, recordingSpeed, recordingOffsetMs } = useStore(audioInputStore);
-  const percentOf = (speed: number) => Math.round(speed * 100);
-  return (
-    <>
-      <Setting label={t("dialog.record.tempo")}>
-        <span className="num">
-          {t("dialog.record.tempoValue", { bpm: Math.round(base * recordingSpeed) })}
-        </span>
-        {recordingSpeed !== 1 && (
-          <span className="num hint">
-            {t("dialog.record.tempoBase", { bpm: Math.round(base), percent: percentOf(recordingSpeed) })}
-          </span>
-        )}
-      </Setting>
-      <Setting label={t("dialog.record.speed")}>
-        <SegmentedControl
-          ariaLabel={t("dialog.record.speedA11y")}
-          value={recordingSpeed}
-          options={RECORDING_SPEEDS.map((value) => ({
-            value,
-            label: t("dialog.record.speedOption", { percent: percentOf(value) }),
-          }))}
-          onChange={audioInputStore.setRecordingSpeed}
-        />
-      </Setting>
-      <Setting label={t("dialog.record.grid")}>
-        <SegmentedControl
-          ariaLabel={t("dialog.record.gridA11y")}
-          value={recordingGrid}
-          options={RECORDING_GRIDS.map((value) => ({ value, label: t(`music.duration.${value}`) }))}
-          onChange={audioInputStore.setRecordingGrid}
-        />
-      </Setting>
-      <Setting label={t("dialog.record.offset")} hint={t("dialog.record.offsetHint")}>
-        <NumberField
-          ariaLabel={t("dialog.record.offsetA11y")}
-          value={recordingOffsetMs}
-          min={-MAX_RECORDING_OFFSET_MS}
-          max={MAX_RECORDING_OFFSET_MS}
-          step={5}
-          width={88}
-          suffix={t("dialog.record.offsetUnit")}
-          onCommit={audioInputStore.setRecordingOffsetMs}
-        />
-      </Setting>
-      {isPlaying && (
-        <p className="record-band" role="status">
-          {t("dialog.record.playing")}
-        </p>
-      )}
-      <p className="hint input-note">{t("dialog.record.hint")}</p>
-      <p className="hint">{t("dialog.record.overwrite")}</p>
-    </>
-  );
-}
-
-interface RecordDialogProps {
-  readonly getEngine: () => RecordingEngine;
-  readonly stopPlayback: () => void;
-}
-
-/** Writes what is played to a click. */
-export function RecordDialog({ getEngine, stopPlayback }: RecordDialogProps) {
-  const { t } = useT();
-  const { phase, readout, startBar, start, write, discard } = useRecording(getEngine, stopPlayback);
-  const isEnabled = useStore(audioInputStore, (state) => state.isEnabled);
-  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const focused = useFocusedTrack();
-  const canStart = isEnabled && !isPlaying && focused !== null && isStringsTrack(focused.track);
-
-  const buttons = {
-    ready: (
-      <>
-        <button type="button" className="btn" onClick={closeDialog}>
-          {t("common.cancel")}
-        </button>
-        {/* biome-ignore lint/a11y/noAutofocus: the natural answer */}
-        <button type="button" className="btn-primary" autoFocus disabled={!canStart} onClick={start}>
-          {t("dialog.record.start")}
-        </button>
-      </>
-    ),
-    recording: (
-      <>
-        <button type="button" className="btn-danger" onClick={discard}>
-          {t("dialog.record.discard")}
-        </button>
-        <span className="spacer" />
-        {/* biome-ignore lint/a11y/noAutofocus: the natural answer */}
-        <button type="button" className="btn-primary" autoFocus onClick={write}>
-          {t("dialog.record.stop")}
-        </button>
-      </>
-    ),
-    done: (
-      <>
-        <button type="button" className="btn" disabled={!canStart} onClick={start}>
-          {t("dialog.record.again")}
-        </button>
-        <CloseButton autoFocus />
-      </>
-    ),
-  };
-  return (
-    <DialogShell
-      title={t("dialog.record.title")}
-      helpTopic="record"
-      width={560}
-      subtitle={focused && <Target startBar={startBar} />}
-      // A slip beside the box must not cost a take.
-      onClose={phase.kind === "recording" ? write : closeDialog}
-      footer={buttons[phase.kind]}
-    >
-      {!isEnabled && <InputOff hint={t("dialog.record.inputOffHint")} />}
-      <InputTrouble />
-      {phase.kind === "ready" && phase.isEmpty && (
-        <p className="record-band" role="alert">
-          {t("dialog.record.empty")}
-        </p>
-      )}
-      {phase.kind === "ready" && isEnabled && <RecordSetup startBar={startBar} />}
-      {phase.kind === "recording" && (
-        <>
-          <LiveDisplay request={phase.request} readout={readout} />
-          <Neck track={phase.request.song.tracks[phase.request.cursor.trackIndex]!} flash={readout.flash} />
-        </>
-      )}
-      {phase.kind === "done" && <Result {...phase.result} />}
-    </DialogShell>
-  );
-}
-
-function Target({ startBar }: { startBar: number }) {
-  const { t } = useT();
-  const focused = useFocusedTrack();
-  const voiceIndex = useStore(scoreStore, (state) => state.selection.focus.voiceIndex);
-  return (
-    <>
-      {focused && <TrackName {...focused} />} · {t("dialog.record.targetVoice", { voice: voiceIndex + 1 })} ·{" "}
-      {t("dialog.record.targetFrom", { bar: startBar + 1 })}
-    </>
   );
 }
 

@@ -1,8 +1,8 @@
 import { collapseTo, type SongModel } from "@quavrelle/model";
-import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
+import { at, deepFreeze, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { clicksOfTake, TakeRecorder } from "./take.ts";
-import { quantizeTake, recordTakeCommand, tempoAtBarStart } from "./take-bars.ts";
+import { quantizeTake, recordTakeCommand } from "./take-bars.ts";
 
 function clicks(text: string, count: number) {
   const take = clicksOfTake(song(text), 0, 0.5);
@@ -119,8 +119,3 @@ test.each<
 });
 
 test("nothing played is nothing written", () => expect(recorded("w", [])).toBeNull());
-
-test("the tempo of a bar is the last one before it, or its own", () => {
-  const model = withFields(song("w | w"), { "masterBars[0].tempoChanges": [{ position: 0.5, bpm: 90 }] });
-  expect([tempoAtBarStart(model, 0), tempoAtBarStart(model, 1)]).toEqual([model.tempoBpm, 90]);
-});

@@ -7,27 +7,105 @@ import {
   compact,
   createRestBar,
   createRestBeat,
-  type Dots,
   durationTicks,
   type EditCommand,
   NOTE_VALUES,
   type NoteValue,
   type SongModel,
+  singleDuration,
   TICKS_PER_QUARTER,
   updateBar,
   type WrittenLength,
 } from "@quavrelle/model";
-import { createCapacityResolver, lengthenSong } from "../../editing/index.ts";
+import { createCapacityResolver, lengthenSong, withVoiceBeats } from "../../editing/index.ts";
 import type { RecordingGrid } from "../audio-input-store.ts";
-import type { FretPosition } from "../strings.ts";
-import type { RecordedTake, TakeOnset } from "./take.ts";
+import type { RecordedTake, TakeOnset } from "../input-stores.ts";
+import type { FretPosition } from "../positions.ts";
+
+/** A note on the grid, in ticks from the downbeat. */
+interface QuantizedTakeNote extends Omit<TakeOnset, "time"> {
+  readonly startTick: number;
+  readonly endTick: number;
+}
+
+export const GRID_TICKS: Readonly<Record<RecordingGrid, number>> = {
+  quarter: TICKS_PER_QUARTER,
+  eighth: TICKS_PER_QUARTER / 2,
+  sixteenth: TICKS_PER_QUARTER / 4,
+};
+
+/**
+ * Moves every note to the nearest line of the grid; of several that land on one, the first stays. A note lasts until
+ * the strings fall silent or the next one begins, and one step at least. What was played before the downbeat is left
+ * out, unless it belongs there.
+ */
+export function quantizeTake(
+  { onsets, silences, stoppedAt }: RecordedTake,
+  { secondsPerQuarter, gridTicks }: { readonly secondsPerQuarter: number; readonly gridTicks: number },
+): readonly QuantizedTakeNote[] {
+  const snap = (time: number) =>
+    Math.round(((time / secondsPerQuarter) * TICKS_PER_QUARTER) / gridTicks) * gridTicks + 0;
+  const kept = onsets
+    .toSorted((a, b) => a.time - b.time)
+    .map((onset) => ({ ...onset, startTick: snap(onset.time) }))
+    .filter(({ startTick }, index, all) => startTick >= 0 && all[index - 1]?.startTick !== startTick);
+  return kept.map(({ time, ...note }, index) => {
+    const next = kept[index + 1];
+    const silence = silences.find((moment) => moment > time && (!next || moment < next.time));
+    const end = silence === undefined ? (next?.startTick ?? snap(stoppedAt)) : snap(silence);
+    return { ...note, endTick: Math.max(note.startTick + gridTicks, end) };
+  });
+}
 
 /** A note with its place on the neck; null where the instrument has none: it is written as a rest. */
 interface PlacedTakeNote extends QuantizedTakeNote {
   readonly place: FretPosition | null;
 }
 
-const DOT_FACTORS = [1, 1.5, 1.75] as const;
+/**
+ * Writes a take into one voice, from the start of the cursor's bar on and over what stands there; the song grows as
+ * it must. The cursor goes to where the take ends. Does not apply without notes.
+ */
+export const recordTakeCommand =
+  (notes: readonly PlacedTakeNote[], cursor: CursorPosition): EditCommand =>
+  ({ model }) => {
+    const { trackIndex, barIndex: startBar, voiceIndex } = cursor;
+    const bars = takeBars(model, startBar, notes);
+    if (bars.length === 0 || !model.tracks[trackIndex]) return null;
+    const capacityOf = createCapacityResolver(model);
+    const written = bars.reduce(
+      (song, beats, index) =>
+        updateBar(song, { trackIndex, barIndex: startBar + index }, (bar) =>
+          withTake(bar, voiceIndex, beats, capacityOf(startBar + index)),
+        ),
+      lengthenSong(model, startBar + bars.length),
+    );
+    return {
+      model: written,
+      selection: collapseTo(cursorAfter(written, cursor, bars, notes)),
+      label: "command.recordTake",
+    };
+  };
+
+/** How many bars the take covers. */
+export const takeBarCount = (song: SongModel, startBar: number, notes: readonly PlacedTakeNote[]): number =>
+  takeBars(song, startBar, notes).length;
+
+function takeBars(
+  song: SongModel,
+  startBar: number,
+  notes: readonly PlacedTakeNote[],
+): readonly (readonly BeatModel[])[] {
+  const capacityOf = createCapacityResolver(song);
+  const end = notes.at(-1)?.endTick ?? 0;
+  const bars: (readonly BeatModel[])[] = [];
+  for (let start = 0; start < end; ) {
+    const capacity = capacityOf(startBar + bars.length);
+    bars.push(fillBar(notes, start, capacity));
+    start += capacity;
+  }
+  return bars;
+}
 
 /** The beats of one bar of a take: its notes, tied where they cross a bar line, and rests between them. */
 function fillBar(notes: readonly PlacedTakeNote[], start: number, capacity: number): readonly BeatModel[] {
@@ -68,9 +146,8 @@ const noteBeat = (
  * may; else undotted ones that show the beats.
  */
 function alignedLengths(offset: number, ticks: number): readonly WrittenLength[] {
-  for (const duration of valuesAt(offset))
-    for (const dots of [0, 1, 2] satisfies Dots[])
-      if (durationTicks(duration) * DOT_FACTORS[dots] === ticks) return [{ duration, dots }];
+  const single = singleDuration(ticks);
+  if (single && valuesAt(offset).includes(single.duration)) return [single];
 
   const lengths: WrittenLength[] = [];
   const end = offset + ticks;
@@ -87,106 +164,18 @@ function alignedLengths(offset: number, ticks: number): readonly WrittenLength[]
 const valuesAt = (offset: number): readonly NoteValue[] =>
   NOTE_VALUES.filter((value) => offset % durationTicks(value) === 0);
 
-export const GRID_TICKS: Readonly<Record<RecordingGrid, number>> = {
-  quarter: TICKS_PER_QUARTER,
-  eighth: TICKS_PER_QUARTER / 2,
-  sixteenth: TICKS_PER_QUARTER / 4,
-};
-
-/** A note on the grid, in ticks from the downbeat. */
-interface QuantizedTakeNote extends Omit<TakeOnset, "time"> {
-  readonly startTick: number;
-  readonly endTick: number;
-}
-
-/** In quarter notes per minute. */
-export const tempoAtBarStart = (song: SongModel, barIndex: number): number =>
-  song.masterBars
-    .slice(0, barIndex + 1)
-    .flatMap(({ tempoChanges = [] }, index) =>
-      index < barIndex ? tempoChanges : tempoChanges.filter(({ position }) => position === 0),
-    )
-    .at(-1)?.bpm ?? song.tempoBpm;
-
-/**
- * Moves every note to the nearest line of the grid; of several that land on one, the first stays. A note lasts until
- * the strings fall silent or the next one begins, and one step at least. What was played before the downbeat is left
- * out, unless it belongs there.
- */
-export function quantizeTake(
-  { onsets, silences, stoppedAt }: RecordedTake,
-  { secondsPerQuarter, gridTicks }: { readonly secondsPerQuarter: number; readonly gridTicks: number },
-): readonly QuantizedTakeNote[] {
-  const snap = (time: number) =>
-    Math.round(((time / secondsPerQuarter) * TICKS_PER_QUARTER) / gridTicks) * gridTicks + 0;
-  const kept = onsets
-    .toSorted((a, b) => a.time - b.time)
-    .map((onset) => ({ ...onset, startTick: snap(onset.time) }))
-    .filter(({ startTick }, index, all) => startTick >= 0 && all[index - 1]?.startTick !== startTick);
-  return kept.map(({ time, ...note }, index) => {
-    const next = kept[index + 1];
-    const silence = silences.find((moment) => moment > time && (!next || moment < next.time));
-    const end = silence === undefined ? (next?.startTick ?? snap(stoppedAt)) : snap(silence);
-    return { ...note, endTick: Math.max(note.startTick + gridTicks, end) };
-  });
-}
-
-/**
- * Writes a take into one voice, from the start of the cursor's bar on and over what stands there; the song grows as
- * it must. The cursor goes to where the take ends. Does not apply without notes.
- */
-export const recordTakeCommand =
-  (notes: readonly PlacedTakeNote[], cursor: CursorPosition): EditCommand =>
-  ({ model }) => {
-    const { trackIndex, barIndex: startBar, voiceIndex } = cursor;
-    const bars = takeBars(model, startBar, notes);
-    if (bars.length === 0 || !model.tracks[trackIndex]) return null;
-    const capacityOf = createCapacityResolver(model);
-    const written = bars.reduce(
-      (song, beats, index) =>
-        updateBar(song, { trackIndex, barIndex: startBar + index }, (bar) =>
-          withVoice(bar, voiceIndex, beats, capacityOf(startBar + index)),
-        ),
-      lengthenSong(model, startBar + bars.length),
-    );
-    return {
-      model: written,
-      selection: collapseTo(cursorAfter(written, cursor, bars, notes)),
-      label: "command.recordTake",
-    };
-  };
-
-/** How many bars the take covers. */
-export const takeBarCount = (song: SongModel, startBar: number, notes: readonly PlacedTakeNote[]): number =>
-  takeBars(song, startBar, notes).length;
-
-function takeBars(
-  song: SongModel,
-  startBar: number,
-  notes: readonly PlacedTakeNote[],
-): readonly (readonly BeatModel[])[] {
-  const capacityOf = createCapacityResolver(song);
-  const end = notes.at(-1)?.endTick ?? 0;
-  const bars: (readonly BeatModel[])[] = [];
-  for (let start = 0; start < end; ) {
-    const capacity = capacityOf(startBar + bars.length);
-    bars.push(fillBar(notes, start, capacity));
-    start += capacity;
-  }
-  return bars;
-}
-
 /** Voices that the bar lacks before it are filled with rests. */
-function withVoice(
+function withTake(
   bar: BarModel,
   voiceIndex: number,
   beats: readonly BeatModel[],
   capacity: number,
 ): BarModel {
-  const voices = [...bar.voices];
-  while (voices.length <= voiceIndex) voices.push(...createRestBar(capacity).voices);
-  voices[voiceIndex] = { ...voices[voiceIndex], beats };
-  return { ...bar, voices };
+  const missing = Array.from(
+    { length: voiceIndex - bar.voices.length },
+    () => createRestBar(capacity).voices,
+  );
+  return withVoiceBeats({ ...bar, voices: [...bar.voices, ...missing.flat()] }, voiceIndex, beats);
 }
 
 /** The rest behind the last note, or the next bar; at the end of the song the last beat. */

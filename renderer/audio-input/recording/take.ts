@@ -9,181 +9,15 @@ import {
 import { beatUnitTicks } from "@quavrelle/sequence";
 import { type PedalboardEngine, recordingLatencySeconds } from "../../sound/index.ts";
 import { type CaptureAnalysis, CaptureAnalyzer } from "../analysis/capture-analyzer.ts";
+import { usableInharmonicity } from "../analysis/inharmonicity.ts";
 import { dbfs, SILENCE_DBFS } from "../analysis/pitch.ts";
 import type { AnalysisInput } from "../analysis/sound-tap.ts";
 import { audioInputStore } from "../audio-input-store.ts";
-import { captureOptionsForTrack } from "../input-stores.ts";
-import { audioInputLatencyMs, type Ear, listen } from "../session.ts";
-import {
-  choosePosition,
-  type FretPosition,
-  previousFretOf,
-  type StringStiffness,
-  usableInharmonicity,
-} from "../strings.ts";
-
-/** Where a take is: at a beat of the bar before it, or at one of its own. Bars and beats count from 1. */
-export type RecordingPosition =
-  | { readonly kind: "countIn"; readonly remaining: number; readonly beats: number }
-  | { readonly kind: "recording"; readonly bar: number; readonly beat: number; readonly beats: number };
-
-interface Click {
-  /** Seconds from the downbeat of the take; negative before it. */
-  readonly time: number;
-  readonly isDownbeat: boolean;
-  readonly position: RecordingPosition;
-}
-
-/**
- * The clicks of a take, one bar before it and then without end. Behind the song's end the last time signature goes
- * on.
- */
-export function* clicksOfTake(
-  song: SongModel,
-  startBar: number,
-  secondsPerQuarter: number,
-): Generator<Click, never, undefined> {
-  const signatures = resolveTimeSignatures(song.masterBars);
-  const barAt = (barIndex: number) => {
-    const signature = signatures[Math.min(barIndex, signatures.length - 1)]!;
-    const unit = beatUnitTicks(signature);
-    const ticks = barCapacityTicks(signature);
-    return { ticks, unit, beats: Math.ceil(ticks / unit) };
-  };
-  const secondsAt = (ticks: number) => (ticks / TICKS_PER_QUARTER) * secondsPerQuarter;
-
-  const countIn = barAt(startBar);
-  for (let beat = 0; beat < countIn.beats; beat += 1)
-    yield {
-      time: secondsAt(beat * countIn.unit - countIn.ticks),
-      isDownbeat: beat === 0,
-      position: { kind: "countIn", remaining: countIn.beats - beat, beats: countIn.beats },
-    };
-  let start = 0;
-  for (let barIndex = startBar; ; barIndex += 1) {
-    const { ticks, unit, beats } = barAt(barIndex);
-    for (let beat = 0; beat < beats; beat += 1)
-      yield {
-        time: secondsAt(start + beat * unit),
-        isDownbeat: beat === 0,
-        position: { kind: "recording", bar: barIndex + 1, beat: beat + 1, beats },
-      };
-    start += ticks;
-  }
-}
-
-type TakePlacer = (note: Pick<TakeOnset, "midi" | "measuredB">) => FretPosition | null;
-
-/**
- * Says where on the neck each note of a take was played, asked in their order: the hand stays where it was. Null for
- * notes that the instrument doesn't have.
- */
-export function createTakePlacer(
-  song: SongModel,
-  cursor: CursorPosition,
-  stiffness: StringStiffness,
-): TakePlacer {
-  const track = song.tracks[cursor.trackIndex];
-  let { string } = cursor;
-  let previousFret = previousFretOf(song, cursor);
-  return ({ midi, measuredB }) => {
-    if (!track || !isStringsTrack(track)) return null;
-    const place = choosePosition(midi, track, { string, previousFret, stiffness, measuredB });
-    if (place) ({ string, fret: previousFret } = place);
-    return place;
-  };
-}
-
-/** A moment to get ready before the first click. */
-const LEAD_IN_SECONDS = 0.3;
-/** Clicks are handed over so early that no delay of the page moves them. */
-const AHEAD_SECONDS = 0.25;
-
-/** A note of a take: when it began, in seconds from the downbeat. */
-export interface TakeOnset {
-  readonly time: number;
-  readonly midi: number;
-  /** How stiff the string sounded, where that could be told. */
-  readonly measuredB?: number | undefined;
-}
-
-/** What was played, in seconds from the downbeat. */
-export interface RecordedTake {
-  readonly onsets: readonly TakeOnset[];
-  /** When the strings fell silent. */
-  readonly silences: readonly number[];
-  readonly stoppedAt: number;
-}
-
-interface TakeRecorderOptions {
-  /** Now, on the clock of the audio context. */
-  readonly now: number;
-  readonly clicks: Iterator<Click, never, undefined>;
-  /** Sounds a click at a time of the same clock. */
-  readonly click: (isDownbeat: boolean, at: number) => void;
-  /** How much later than it was played, to the clicks that were heard, a note arrives. */
-  readonly latencySeconds: number;
-}
-
-/** Gives the beat, and writes down what is played to it. */
-export class TakeRecorder {
-  readonly #options: TakeRecorderOptions;
-  readonly #downbeatAt: number;
-  /** Handed over, but yet to be heard. */
-  readonly #coming: Click[] = [];
-  readonly #onsets: TakeOnset[] = [];
-  readonly #silences: number[] = [];
-  #next: Click;
-  #isSilent = false;
-  #position: RecordingPosition | null = null;
-
-  constructor(options: TakeRecorderOptions) {
-    this.#options = options;
-    this.#next = options.clicks.next().value;
-    this.#downbeatAt = options.now + LEAD_IN_SECONDS - this.#next.time;
-  }
-
-  /** Null before the first click. */
-  get position(): RecordingPosition | null {
-    return this.#position;
-  }
-
-  get onsets(): readonly TakeOnset[] {
-    return this.#onsets;
-  }
-
-  /** Takes in what was heard next, in a frame that reaches so far back. */
-  hear({ time, note, rms }: CaptureAnalysis, frameSeconds: number): void {
-    this.#giveBeat(time - this.#downbeatAt);
-    if (note) {
-      const measuredB = usableInharmonicity(note.inharmonicity);
-      this.#onsets.push({ time: this.#playedAt(note.onsetAt), midi: note.midi, measuredB });
-    }
-    const isSilent = dbfs(rms) < SILENCE_DBFS;
-    if (isSilent && !this.#isSilent && this.#onsets.length > 0)
-      this.#silences.push(this.#playedAt(time - frameSeconds / 2));
-    this.#isSilent = isSilent;
-  }
-
-  stop(now: number): RecordedTake {
-    return { onsets: this.#onsets, silences: this.#silences, stoppedAt: this.#playedAt(now) };
-  }
-
-  #giveBeat(time: number): void {
-    while (this.#next.time < time + AHEAD_SECONDS) {
-      // What was missed while the instrument was unplugged would sound all at once.
-      if (this.#next.time >= time)
-        this.#options.click(this.#next.isDownbeat, this.#downbeatAt + this.#next.time);
-      this.#coming.push(this.#next);
-      this.#next = this.#options.clicks.next().value;
-    }
-    while (this.#coming[0] && this.#coming[0].time <= time) this.#position = this.#coming.shift()!.position;
-  }
-
-  #playedAt(time: number): number {
-    return time - this.#options.latencySeconds - this.#downbeatAt;
-  }
-}
+import type { StringStiffness } from "../guitars.ts";
+import type { RecordedTake, RunningTake, TakeOnset } from "../input-stores.ts";
+import { captureOptionsForTrack, type Ear, listen } from "../listen.ts";
+import { choosePosition, type FretPosition, previousFretOf } from "../positions.ts";
+import { audioInputLatencyMs } from "../session.ts";
 
 export type RecordingEngine = Pick<
   PedalboardEngine,
@@ -210,11 +44,6 @@ export interface RecordingReadout {
 }
 
 export const EMPTY_READOUT: RecordingReadout = { position: null, noteCount: 0, lastMidi: null, flash: null };
-
-export interface RunningTake {
-  /** Ends it. Null when nothing has been heard yet, not even the first click. */
-  stop(): RecordedTake | null;
-}
 
 /** Records as soon as there is an input, and calls `show` whenever there is something new. */
 export function runTake(
@@ -289,4 +118,151 @@ function latencyOf(engine: RecordingEngine, trackIndex: number): number {
     },
     audioInputStore.getState().recordingOffsetMs,
   );
+}
+
+/** A moment to get ready before the first click. */
+const LEAD_IN_SECONDS = 0.3;
+/** Clicks are handed over so early that no delay of the page moves them. */
+const AHEAD_SECONDS = 0.25;
+
+interface TakeRecorderOptions {
+  /** Now, on the clock of the audio context. */
+  readonly now: number;
+  readonly clicks: Iterator<Click, never, undefined>;
+  /** Sounds a click at a time of the same clock. */
+  readonly click: (isDownbeat: boolean, at: number) => void;
+  /** How much later than it was played, to the clicks that were heard, a note arrives. */
+  readonly latencySeconds: number;
+}
+
+/** Gives the beat, and writes down what is played to it. */
+export class TakeRecorder {
+  readonly #options: TakeRecorderOptions;
+  readonly #downbeatAt: number;
+  /** Handed over, but yet to be heard. */
+  readonly #coming: Click[] = [];
+  readonly #onsets: TakeOnset[] = [];
+  readonly #silences: number[] = [];
+  #next: Click;
+  #isSilent = false;
+  #position: RecordingPosition | null = null;
+
+  constructor(options: TakeRecorderOptions) {
+    this.#options = options;
+    this.#next = options.clicks.next().value;
+    this.#downbeatAt = options.now + LEAD_IN_SECONDS - this.#next.time;
+  }
+
+  /** Null before the first click. */
+  get position(): RecordingPosition | null {
+    return this.#position;
+  }
+
+  get onsets(): readonly TakeOnset[] {
+    return this.#onsets;
+  }
+
+  /** Takes in what was heard next, in a frame that reaches so far back. */
+  hear({ time, note, rms }: CaptureAnalysis, frameSeconds: number): void {
+    this.#giveBeat(time - this.#downbeatAt);
+    if (note) {
+      const measuredB = usableInharmonicity(note.inharmonicity);
+      this.#onsets.push({ time: this.#playedAt(note.onsetAt), midi: note.midi, measuredB });
+    }
+    const isSilent = dbfs(rms) < SILENCE_DBFS;
+    if (isSilent && !this.#isSilent && this.#onsets.length > 0)
+      this.#silences.push(this.#playedAt(time - frameSeconds / 2));
+    this.#isSilent = isSilent;
+  }
+
+  stop(now: number): RecordedTake {
+    return { onsets: this.#onsets, silences: this.#silences, stoppedAt: this.#playedAt(now) };
+  }
+
+  #giveBeat(time: number): void {
+    while (this.#next.time < time + AHEAD_SECONDS) {
+      // What was missed while the instrument was unplugged would sound all at once.
+      if (this.#next.time >= time)
+        this.#options.click(this.#next.isDownbeat, this.#downbeatAt + this.#next.time);
+      this.#coming.push(this.#next);
+      this.#next = this.#options.clicks.next().value;
+    }
+    while (this.#coming[0] && this.#coming[0].time <= time) this.#position = this.#coming.shift()!.position;
+  }
+
+  #playedAt(time: number): number {
+    return time - this.#options.latencySeconds - this.#downbeatAt;
+  }
+}
+
+/** Where a take is: at a beat of the bar before it, or at one of its own. Bars and beats count from 1. */
+export type RecordingPosition =
+  | { readonly kind: "countIn"; readonly remaining: number; readonly beats: number }
+  | { readonly kind: "recording"; readonly bar: number; readonly beat: number; readonly beats: number };
+
+interface Click {
+  /** Seconds from the downbeat of the take; negative before it. */
+  readonly time: number;
+  readonly isDownbeat: boolean;
+  readonly position: RecordingPosition;
+}
+
+/**
+ * The clicks of a take, one bar before it and then without end. Behind the song's end the last time signature goes
+ * on.
+ */
+export function* clicksOfTake(
+  song: SongModel,
+  startBar: number,
+  secondsPerQuarter: number,
+): Generator<Click, never, undefined> {
+  const signatures = resolveTimeSignatures(song.masterBars);
+  const barAt = (barIndex: number) => {
+    const signature = signatures[Math.min(barIndex, signatures.length - 1)]!;
+    const unit = beatUnitTicks(signature);
+    const ticks = barCapacityTicks(signature);
+    return { ticks, unit, beats: Math.ceil(ticks / unit) };
+  };
+  const secondsAt = (ticks: number) => (ticks / TICKS_PER_QUARTER) * secondsPerQuarter;
+
+  const countIn = barAt(startBar);
+  for (let beat = 0; beat < countIn.beats; beat += 1)
+    yield {
+      time: secondsAt(beat * countIn.unit - countIn.ticks),
+      isDownbeat: beat === 0,
+      position: { kind: "countIn", remaining: countIn.beats - beat, beats: countIn.beats },
+    };
+  let start = 0;
+  for (let barIndex = startBar; ; barIndex += 1) {
+    const { ticks, unit, beats } = barAt(barIndex);
+    for (let beat = 0; beat < beats; beat += 1)
+      yield {
+        time: secondsAt(start + beat * unit),
+        isDownbeat: beat === 0,
+        position: { kind: "recording", bar: barIndex + 1, beat: beat + 1, beats },
+      };
+    start += ticks;
+  }
+}
+
+type TakePlacer = (note: Pick<TakeOnset, "midi" | "measuredB">) => FretPosition | null;
+
+/**
+ * Says where on the neck each note of a take was played, asked in their order: the hand stays where it was. Null for
+ * notes that the instrument doesn't have.
+ */
+export function createTakePlacer(
+  song: SongModel,
+  cursor: CursorPosition,
+  stiffness: StringStiffness,
+): TakePlacer {
+  const track = song.tracks[cursor.trackIndex];
+  let { string } = cursor;
+  let previousFret = previousFretOf(song, cursor);
+  return ({ midi, measuredB }) => {
+    if (!track || !isStringsTrack(track)) return null;
+    const place = choosePosition(midi, track, { string, previousFret, stiffness, measuredB });
+    if (place) ({ string, fret: previousFret } = place);
+    return place;
+  };
 }

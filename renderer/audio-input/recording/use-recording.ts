@@ -1,20 +1,20 @@
 import { toMainBeat } from "@quavrelle/model";
+import { tempoAtBarStart } from "@quavrelle/sequence";
 import { useEffect, useState } from "react";
 import { scoreStore } from "../../editing/index.ts";
 import { playbackStore } from "../../state/index.ts";
 import { audioInputStore, type RecordingGrid } from "../audio-input-store.ts";
-import { endTake, takeStore } from "../input-stores.ts";
-import { stiffnessForTrack } from "../strings.ts";
+import { stiffnessForTrack } from "../guitars.ts";
+import { endTake, type RecordedTake, takeStore } from "../input-stores.ts";
 import {
   createTakePlacer,
   EMPTY_READOUT,
-  type RecordedTake,
   type RecordingEngine,
   type RecordingReadout,
   runTake,
   type TakeRequest,
 } from "./take.ts";
-import { GRID_TICKS, quantizeTake, recordTakeCommand, takeBarCount, tempoAtBarStart } from "./take-bars.ts";
+import { GRID_TICKS, quantizeTake, recordTakeCommand, takeBarCount } from "./take-bars.ts";
 
 /** What a take left in the score; bars from 0. */
 export interface TakeResult {

@@ -1,3 +1,4 @@
+import type { Translator } from "@quavrelle/i18n";
 import {
   isStringsTrack,
   midiNoteName,
@@ -9,27 +10,21 @@ import { useStore } from "zustand";
 import { IconError, IconWarning, Select, Setting, ToggleSwitch } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { uiSettingsStore, useT } from "../../state/index.ts";
-import { type AudioCommandAction, audioInputStore } from "../audio-input-store.ts";
+import { audioInputStore } from "../audio-input-store.ts";
 import { AudioDialPanel, dialItemIcon } from "../dial/audio-dial-panel.tsx";
-import {
-  audioCommandLabel,
-  audioCommandTriggerLabel,
-  audioCommandTriggerNotice,
-  audioCommandTriggerReport,
-  openAudioDial,
-} from "../dial/dial.ts";
+import { audioCommandLabel, audioCommandTriggerLabel, openAudioDial } from "../dial/dial.ts";
 import {
   AUDIO_COMMAND_ACTIONS,
+  type AudioCommandAction,
+  type AudioCommandTriggerReport,
+  audioCommandTriggerReport,
   DEFAULT_AUDIO_COMMAND_LAYOUT,
   DEFAULT_AUDIO_COMMAND_TRIGGER,
   MAX_TRIGGER_FRET,
   sameLayout,
 } from "../dial/layout.ts";
 import { useFocusedTrack } from "../input-section.tsx";
-import { openStringPitch } from "../strings.ts";
-
-/** What pitches are worked out from while no string track is at the cursor. */
-const STANDARD_GUITAR: TrackModel = { name: "", midiProgram: 0, tuning: STANDARD_GUITAR_TUNING, bars: [] };
+import { openStringPitch } from "../positions.ts";
 
 /** The note that opens the audio commands, and what each open string then stands for. */
 export function AudioCommandSettings() {
@@ -67,12 +62,12 @@ export function AudioCommandSettings() {
   );
 }
 
+/** What pitches are worked out from while no string track is at the cursor. */
+const STANDARD_GUITAR: TrackModel = { name: "", midiProgram: 0, tuning: STANDARD_GUITAR_TUNING, bars: [] };
+
 interface TrackProps {
   readonly track: TrackModel;
 }
-
-const upTo = (last: number, first = 1) =>
-  Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
 function TriggerSetting({ track }: TrackProps) {
   const translator = useT();
@@ -122,6 +117,46 @@ function TriggerSetting({ track }: TrackProps) {
     </Setting>
   );
 }
+
+/** What the settings say of a trigger: why it can't work, or what to know about it. */
+interface TriggerNotice {
+  readonly isError: boolean;
+  readonly head: string;
+  readonly body?: string;
+}
+
+/** Null for a trigger without an issue. */
+function audioCommandTriggerNotice(
+  { t }: Translator,
+  { issues }: AudioCommandTriggerReport,
+): TriggerNotice | null {
+  // What keeps the dial from opening comes first.
+  const [issue] = issues;
+  switch (issue?.kind) {
+    case "unavailable":
+      return { isError: true, head: t("dialog.settings.audioCommandsUnavailable") };
+    case "openString":
+      return {
+        isError: true,
+        head: t("dialog.settings.audioCommandsOpenString", { string: issue.string }),
+        body: t("dialog.settings.audioCommandsOpenStringDetail"),
+      };
+    case "sharedPitch": {
+      const [lowest, ...others] = issue.positions.toSorted((a, b) => a.fret - b.fret);
+      const position = t("dialog.settings.audioCommandsPosition", { ...lowest! });
+      const head =
+        others.length > 0
+          ? t("dialog.settings.audioCommandsSharedMore", { position, count: others.length })
+          : t("dialog.settings.audioCommandsShared", { position });
+      return { isError: false, head };
+    }
+    default:
+      return null;
+  }
+}
+
+const upTo = (last: number, first = 1) =>
+  Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
 function Pitch({ midi }: { midi: number | null }) {
   if (midi === null) return "—";

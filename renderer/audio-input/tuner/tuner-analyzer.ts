@@ -11,53 +11,10 @@ import {
 import { type AnalysisInput, SoundTap } from "../analysis/sound-tap.ts";
 import type { FrameMode } from "../audio-input-store.ts";
 
-/** A filter of two poles: y = b0·x + b1·x₋₁ + b2·x₋₂ − a1·y₋₁ − a2·y₋₂. */
-interface Biquad {
-  readonly b0: number;
-  readonly b1: number;
-  readonly b2: number;
-  readonly a1: number;
-  readonly a2: number;
-}
-
-/** Both together are a Butterworth filter of the fourth order. */
-const FOURTH_ORDER_QS = [0.5411961, 1.306563] as const;
-
-/** By the formulas of Robert Bristow-Johnson's Audio EQ Cookbook. */
-function biquad(type: "lowpass" | "highpass", sampleRate: number, hz: number, q: number): Biquad {
-  const turn = (2 * Math.PI * hz) / sampleRate;
-  const alpha = Math.sin(turn) / (2 * q);
-  const a0 = 1 + alpha;
-  const sign = type === "lowpass" ? 1 : -1;
-  const outer = (1 - sign * Math.cos(turn)) / 2 / a0;
-  return { b0: outer, b1: sign * 2 * outer, b2: outer, a1: (-2 * Math.cos(turn)) / a0, a2: (1 - alpha) / a0 };
-}
-
-/**
- * Writes what of the frame lies around a pitch into `output`: its first partials, without the high ones, which a
- * stiff string sounds too sharp.
- */
-function bandpass(frame: Float32Array, sampleRate: number, hz: number, output: Float32Array): void {
-  output.set(frame);
-  if (3 * hz < 0.45 * sampleRate)
-    for (const q of FOURTH_ORDER_QS) applyInPlace(biquad("lowpass", sampleRate, 3 * hz, q), output);
-  applyInPlace(biquad("highpass", sampleRate, 0.7 * hz, Math.SQRT1_2), output);
-}
-
-function applyInPlace({ b0, b1, b2, a1, a2 }: Biquad, samples: Float32Array): void {
-  let x1 = 0;
-  let x2 = 0;
-  let y1 = 0;
-  let y2 = 0;
-  for (let index = 0; index < samples.length; index += 1) {
-    const x = samples[index]!;
-    const y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
-    x2 = x1;
-    x1 = x;
-    y2 = y1;
-    y1 = y;
-    samples[index] = y;
-  }
+export interface TunerAnalysis {
+  /** Null when no note has been heard for a moment. */
+  readonly reading: PitchReading | null;
+  readonly rms: number;
 }
 
 /** The filter needs the first half of it to settle. */
@@ -67,12 +24,6 @@ const LOWEST_HZ = 20;
 /** The needle shows the middle of what was read in this time. */
 const SMOOTHING_SECONDS = 0.1;
 const REACH_CENTS = 60;
-
-export interface TunerAnalysis {
-  /** Null when no note has been heard for a moment. */
-  readonly reading: PitchReading | null;
-  readonly rms: number;
-}
 
 /** Reads the pitch of a string as finely as a tuner must. Call `analyze` once for each hop. */
 export class TunerAnalyzer {
@@ -143,6 +94,55 @@ function median(values: readonly number[]): number | null {
   const upper = sorted[Math.floor(sorted.length / 2)];
   const lower = sorted[Math.floor((sorted.length - 1) / 2)];
   return upper === undefined || lower === undefined ? null : (lower + upper) / 2;
+}
+
+/** Both together are a Butterworth filter of the fourth order. */
+const FOURTH_ORDER_QS = [0.5411961, 1.306563] as const;
+
+/**
+ * Writes what of the frame lies around a pitch into `output`: its first partials, without the high ones, which a
+ * stiff string sounds too sharp.
+ */
+function bandpass(frame: Float32Array, sampleRate: number, hz: number, output: Float32Array): void {
+  output.set(frame);
+  if (3 * hz < 0.45 * sampleRate)
+    for (const q of FOURTH_ORDER_QS) applyInPlace(biquad("lowpass", sampleRate, 3 * hz, q), output);
+  applyInPlace(biquad("highpass", sampleRate, 0.7 * hz, Math.SQRT1_2), output);
+}
+
+/** A filter of two poles: y = b0·x + b1·x₋₁ + b2·x₋₂ − a1·y₋₁ − a2·y₋₂. */
+interface Biquad {
+  readonly b0: number;
+  readonly b1: number;
+  readonly b2: number;
+  readonly a1: number;
+  readonly a2: number;
+}
+
+/** By the formulas of Robert Bristow-Johnson's Audio EQ Cookbook. */
+function biquad(type: "lowpass" | "highpass", sampleRate: number, hz: number, q: number): Biquad {
+  const turn = (2 * Math.PI * hz) / sampleRate;
+  const alpha = Math.sin(turn) / (2 * q);
+  const a0 = 1 + alpha;
+  const sign = type === "lowpass" ? 1 : -1;
+  const outer = (1 - sign * Math.cos(turn)) / 2 / a0;
+  return { b0: outer, b1: sign * 2 * outer, b2: outer, a1: (-2 * Math.cos(turn)) / a0, a2: (1 - alpha) / a0 };
+}
+
+function applyInPlace({ b0, b1, b2, a1, a2 }: Biquad, samples: Float32Array): void {
+  let x1 = 0;
+  let x2 = 0;
+  let y1 = 0;
+  let y2 = 0;
+  for (let index = 0; index < samples.length; index += 1) {
+    const x = samples[index]!;
+    const y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
+    x2 = x1;
+    x1 = x;
+    y2 = y1;
+    y1 = y;
+    samples[index] = y;
+  }
 }
 
 const IN_TUNE_CENTS = 3;

@@ -8,8 +8,8 @@ import type { PitchReading } from "../analysis/pitch.ts";
 import type { AnalysisInput } from "../analysis/sound-tap.ts";
 import { audioInputStore } from "../audio-input-store.ts";
 import { InputOff, InputTrouble } from "../input-section.tsx";
-import { frameModeForTrack, tunerStore } from "../input-stores.ts";
-import { type Ear, type InputEngine, listen } from "../session.ts";
+import { tunerStore } from "../input-stores.ts";
+import { type Ear, frameModeForTrack, type InputEngine, listen } from "../listen.ts";
 import {
   createTunedHold,
   LEDS,
@@ -18,6 +18,54 @@ import {
   TunerAnalyzer,
   tuneZone,
 } from "./tuner-analyzer.ts";
+
+/** Shows how far a string is out of tune, and which strings of the track at the cursor are done. */
+export function TunerDialog({ getEngine }: { getEngine: () => InputEngine }) {
+  const { t } = useT();
+  const tuning = useStore(scoreStore, focusedTuning);
+  useEffect(() => tunerStore.syncTunedFor(tuning), [tuning]);
+  useEffect(() => listen("tuner", getEngine, hearStrings).end, [getEngine]);
+  return (
+    <DialogShell
+      title={t("dialog.tuner.title")}
+      helpTopic="tuner"
+      width={420}
+      onClose={closeDialog}
+      footer={<CloseButton autoFocus />}
+    >
+      <TunerFace tuning={tuning} />
+    </DialogShell>
+  );
+}
+
+function hearStrings(input: AnalysisInput): Ear {
+  const { a4Hz } = audioInputStore.getState();
+  const analyzer = new TunerAnalyzer(input, frameModeForTrack(focusedTrack(scoreStore.getState())), a4Hz);
+  const hold = createTunedHold();
+  return {
+    hear: () => {
+      const analysis = analyzer.analyze();
+      const { reading } = analysis;
+      tunerStore.setState({ ...analysis, isListening: true });
+      const isInTune = reading && tuneZone(reading.cents) === "in";
+      const tuning = focusedTuning(scoreStore.getState());
+      const inTune = isInTune ? nearestStringIndex(reading.hz, tuning, a4Hz) : null;
+      const tuned = hold(inTune, performance.now());
+      if (tuned !== null) tunerStore.markTuned(tuned);
+    },
+    dispose: () => {
+      analyzer.dispose();
+      tunerStore.clear();
+    },
+  };
+}
+
+const NO_STRINGS: readonly number[] = [];
+
+const focusedTuning = (score: ScoreFields): readonly number[] => focusedTrack(score)?.tuning ?? NO_STRINGS;
+
+const focusedTrack = ({ model, selection }: ScoreFields): TrackModel | undefined =>
+  model.tracks[selection.focus.trackIndex];
 
 /** The tuner itself: a display with lights on its edge, and the strings that it is for. */
 function TunerFace({ tuning }: { tuning: readonly number[] }) {
@@ -126,51 +174,4 @@ function Strings({ tuning, nearest }: { tuning: readonly number[]; nearest: numb
       })}
     </ul>
   );
-}
-
-/** Shows how far a string is out of tune, and which strings of the track at the cursor are done. */
-export function TunerDialog({ getEngine }: { getEngine: () => InputEngine }) {
-  const { t } = useT();
-  const tuning = useStore(scoreStore, focusedTuning);
-  useEffect(() => tunerStore.syncTunedFor(tuning), [tuning]);
-  useEffect(() => listen("tuner", getEngine, hearStrings).end, [getEngine]);
-  return (
-    <DialogShell
-      title={t("dialog.tuner.title")}
-      helpTopic="tuner"
-      width={420}
-      onClose={closeDialog}
-      footer={<CloseButton autoFocus />}
-    >
-      <TunerFace tuning={tuning} />
-    </DialogShell>
-  );
-}
-
-const NO_STRINGS: readonly number[] = [];
-
-const focusedTrack = ({ model, selection }: ScoreFields): TrackModel | undefined =>
-  model.tracks[selection.focus.trackIndex];
-const focusedTuning = (score: ScoreFields): readonly number[] => focusedTrack(score)?.tuning ?? NO_STRINGS;
-
-function hearStrings(input: AnalysisInput): Ear {
-  const { a4Hz } = audioInputStore.getState();
-  const analyzer = new TunerAnalyzer(input, frameModeForTrack(focusedTrack(scoreStore.getState())), a4Hz);
-  const hold = createTunedHold();
-  return {
-    hear: () => {
-      const analysis = analyzer.analyze();
-      const { reading } = analysis;
-      tunerStore.setState({ ...analysis, isListening: true });
-      const isInTune = reading && tuneZone(reading.cents) === "in";
-      const tuning = focusedTuning(scoreStore.getState());
-      const inTune = isInTune ? nearestStringIndex(reading.hz, tuning, a4Hz) : null;
-      const tuned = hold(inTune, performance.now());
-      if (tuned !== null) tunerStore.markTuned(tuned);
-    },
-    dispose: () => {
-      analyzer.dispose();
-      tunerStore.clear();
-    },
-  };
 }

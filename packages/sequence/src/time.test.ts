@@ -1,0 +1,8 @@
+import { song, withFields } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { tempoAtBarStart } from "./time.ts";
+
+test("the tempo of a bar is the last one before it, or its own", () => {
+  const model = withFields(song("w | w"), { "masterBars[0].tempoChanges": [{ position: 0.5, bpm: 90 }] });
+  expect([0, 1, 2].map((bar) => tempoAtBarStart(model, bar))).toEqual([model.tempoBpm, 90, 90]);
+});
