@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { Keyboard } from "../actions/index.ts";
 import { IconClose, IconError, ToolButton } from "../controls/index.ts";
 import { followNoteLength } from "../editing/index.ts";
-import { keepUnsavedWork } from "../files/index.ts";
+import { startAutosave } from "../files/index.ts";
 import { keepLiveBoards } from "../sound/index.ts";
 import { clearError, connectDialogs, type End, useT, windowStore } from "../state/index.ts";
 import { installDebugHook } from "./debug-hook.ts";
@@ -80,7 +80,7 @@ const SERVICES: readonly (() => End | readonly End[])[] = [
   plugInstrumentIn,
   playScore,
   keepLiveBoards,
-  keepUnsavedWork,
+  startAutosave,
   countUsage,
   fillStartScreen,
   installDebugHook,

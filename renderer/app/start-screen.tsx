@@ -14,7 +14,7 @@ import {
   PickGlyph,
 } from "../controls/index.ts";
 import {
-  discardAllRecoveries,
+  discardRecoveries,
   dismissRecoveries,
   newDocument,
   openFromDialog,
@@ -242,7 +242,7 @@ export function StartScreen() {
               .sort()
               .at(-1) ?? "",
           onRestore: restoreRecovery,
-          onDiscard: discardAllRecoveries,
+          onDiscard: discardRecoveries,
           onDismiss: dismissRecoveries,
         }
       }

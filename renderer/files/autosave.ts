@@ -10,137 +10,17 @@ import {
 import { type Recovery, reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
 import { deserializeQuavrelle, nativeFileText, repairWarnings, UnsavableDocumentError } from "./documents.ts";
 
-/** The last request for each key: a key's requests run one after another, whatever becomes of them. */
-const lastRequests = new Map<string, Promise<unknown>>();
-
-function inOrder<Result>(key: string, request: () => Promise<Result>): Promise<Result> {
-  const result = (lastRequests.get(key) ?? Promise.resolve()).then(request);
-  const settled = result
-    .catch(() => {})
-    .then(() => {
-      if (lastRequests.get(key) === settled) lastRequests.delete(key);
-    });
-  lastRequests.set(key, settled);
-  return result;
-}
-
-const writeAutosave = (key: string, json: string): Promise<void> =>
-  inOrder(key, async () => {
-    await keepRecoveryAside(key);
-    await getIpcClient().autosave.write({ key, json });
-  });
-
-const clearAutosave = (key: string): Promise<void> =>
-  inOrder(key, async () => {
-    await keepRecoveryAside(key);
-    await getIpcClient().autosave.clear(key);
-  });
-
-/** How long anybody waits for the disk before the window goes. */
-const PATIENCE_MS = 2000;
-
-/** Settles when all autosave requests are done, at the latest after two seconds. Never fails. */
-export async function autosaveSettled(): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let isOver = false;
-  const patience = new Promise<void>((resolve) => {
-    timer = setTimeout(() => {
-      isOver = true;
-      resolve();
-    }, PATIENCE_MS);
-  });
-  while (lastRequests.size > 0 && !isOver) await Promise.race([Promise.all(lastRequests.values()), patience]);
-  clearTimeout(timer);
-}
-
-/** The autosaves of earlier runs that the user has neither restored nor discarded. */
-let recoveries: readonly Recovery[] = [];
-let listing: Promise<unknown> = Promise.resolve();
-
-/**
- * Lists the unsaved work that a crash left behind. Until it is restored or discarded it is safe: a document
- * with the same key (the same file, opened again) doesn't write over it.
+/*
+ * Unsaved changes are kept on the disk, each document's under its own key, so that a crash costs nobody their work.
+ * First how the open document is kept, then how the next start finds what was left behind, and last the requests to
+ * the disk, on which both depend.
  */
-export function listRecoveries(): Promise<readonly AutosaveEntry[]> {
-  const entries = getIpcClient().autosave.list();
-  listing = entries.then(
-    (listed) => {
-      recoveries = listed.map((entry) => ({ ...entry }));
-    },
-    () => {},
-  );
-  return entries;
-}
-
-/** Moves a recovery to a key of its own before anything happens under its key. */
-async function keepRecoveryAside(key: string): Promise<void> {
-  await listing;
-  const recovery = recoveries.find((entry) => entry.key === key);
-  if (!recovery) return;
-  const { autosave } = getIpcClient();
-  const json = await autosave.read(key);
-  const ownKey = newDocumentKey();
-  if (json !== null) await autosave.write({ key: ownKey, json });
-  recovery.key = ownKey;
-}
-
-/** What still waits of the recoveries that `listRecoveries` found. */
-const recoveriesNewestFirst = (): readonly Recovery[] =>
-  [...recoveries].sort((a, b) => (a.savedAt < b.savedAt ? 1 : -1));
-
-/** What a crash left behind of the changes to this file, if anything. */
-async function recoveryOfFile(path: string): Promise<Recovery | undefined> {
-  await listing;
-  return recoveries.find(({ key }) => key === documentKeyForPath(path));
-}
-
-/** Reads a recovery. Its key is told with it: it may be moved to another while this waits for its turn. */
-async function readRecovery(recovery: Recovery): Promise<{ readonly key: string; readonly json: string }> {
-  const json = await inOrder(recovery.key, () => getIpcClient().autosave.read(recovery.key));
-  if (json === null) throw new Error("autosave file not found");
-  return { key: recovery.key, json };
-}
-
-/** The open document takes the recovery over: from now on it writes and clears it like any autosave. */
-function adoptRecovery(key: string): void {
-  recoveries = recoveries.filter((entry) => entry.key !== key);
-}
-
-/** Removes all recoveries, one after the other; those that can't be removed are logged. */
-export async function discardRecoveries(): Promise<void> {
-  const discarded = recoveries;
-  recoveries = [];
-  for (const { key } of discarded) {
-    try {
-      await clearAutosave(key);
-    } catch (error) {
-      console.error("[autosave] failed to clear entry:", error);
-    }
-  }
-}
-
-/** The song that needs no writing under its key: written, on its way, discarded, or impossible to write. */
-let settled: { readonly song: SongModel; readonly key: string } | null = null;
-const writtenKeys = new Set<string>();
-/** Keys that the open document had before it was saved under another name, while it has unsaved changes. */
-let formerKeys = new Set<string>();
-
-/** The last song that could not be written. */
-let unkept: SongModel | null = null;
-let tellFailure: (error: unknown) => void = () => {};
-/** The last write failed, and somebody has been told. */
-let isFailing = false;
-
-/** After these the page may not run again. */
-const LAST_MOMENTS = ["blur", "pagehide"];
 
 /**
  * Starts writing unsaved changes every few seconds and when the window loses focus or ends, and removing
- * what a save made needless. Gives the function that stops it; requests on their way still finish. `onFailure` hears
- * of the first write that fails after one that didn't.
+ * what a save made needless. Gives the function that stops it; requests on their way still finish.
  */
-export function startAutosave(onFailure: (error: unknown) => void = () => {}): () => void {
-  tellFailure = onFailure;
+export function startAutosave(): () => void {
   settled = null;
   formerKeys = new Set();
   const startTimer = () =>
@@ -160,6 +40,20 @@ export function startAutosave(onFailure: (error: unknown) => void = () => {}): (
     for (const moment of LAST_MOMENTS) window.removeEventListener(moment, writeIfDirty);
   };
 }
+
+/** After these the page may not run again. */
+const LAST_MOMENTS = ["blur", "pagehide"];
+
+/** The song that needs no writing under its key: written, on its way, discarded, or impossible to write. */
+let settled: { readonly song: SongModel; readonly key: string } | null = null;
+const writtenKeys = new Set<string>();
+/** Keys that the open document had before it was saved under another name, while it has unsaved changes. */
+let formerKeys = new Set<string>();
+
+/** The last song that could not be written. */
+let unkept: SongModel | null = null;
+/** The last write failed, and the user has been told. */
+let isFailing = false;
 
 /**
  * Writes the open document's unsaved changes now, whether or not autosave runs. Settles when they are on
@@ -193,8 +87,9 @@ function writeIfDirty(): void {
   const failed = (error: unknown) => {
     unkept = song;
     if (error instanceof UnsavableDocumentError) return console.warn(`[autosave] skipped: ${error.message}`);
-    console.error("[autosave] failed to write:", error);
-    if (!isFailing) tellFailure(error);
+    // Said once: the user had better save.
+    if (isFailing) console.error("[autosave] failed to write:", error);
+    else reportFailure("[autosave] failed to write:", "app.error.saveFailed", error);
     isFailing = true;
     if (settled === writing) settled = null;
   };
@@ -240,11 +135,37 @@ function clearKey(key: string): void {
   clearAutosave(key).catch((error) => console.error("[autosave] failed to clear:", error));
 }
 
-interface RestoredDocument {
-  readonly key: string;
-  readonly filePath: string | null;
-  /** Why newer work than this could not be restored; undefined when this is the newest. */
-  readonly failure?: unknown;
+/*
+ * What a crash left behind.
+ */
+
+/** The autosaves of earlier runs that the user has neither restored nor discarded. */
+let recoveries: readonly Recovery[] = [];
+let listing: Promise<unknown> = Promise.resolve();
+
+/**
+ * Lists the unsaved work that a crash left behind. Until it is restored or discarded it is safe: a document
+ * with the same key (the same file, opened again) doesn't write over it.
+ */
+export function listRecoveries(): Promise<readonly AutosaveEntry[]> {
+  const entries = getIpcClient().autosave.list();
+  listing = entries.then(
+    (listed) => {
+      recoveries = listed.map((entry) => ({ ...entry }));
+    },
+    () => {},
+  );
+  return entries;
+}
+
+/**
+ * Opens the newest unsaved work that a crash left behind, and says when even newer work is damaged. The start
+ * screen offers the rest when it shows again.
+ */
+export async function restoreRecovery(): Promise<void> {
+  // A double click means one of them.
+  dismissRecoveries();
+  await showRestored(restoreNewestRecovery);
 }
 
 /**
@@ -266,15 +187,26 @@ export async function restoreNewestRecovery(): Promise<RestoredDocument | null> 
   return null;
 }
 
+interface RestoredDocument {
+  readonly key: string;
+  readonly filePath: string | null;
+  /** Why newer work than this could not be restored; undefined when this is the newest. */
+  readonly failure?: unknown;
+}
+
 /** Opens the work as `restoreNewestRecovery` does. */
 async function restoreOneRecovery(recovery: Recovery): Promise<RestoredDocument> {
-  const { key, json } = await readRecovery(recovery);
+  const json = await inOrder(recovery.key, () => getIpcClient().autosave.read(recovery.key));
+  if (json === null) throw new Error("autosave file not found");
+  // It may have been moved to a key of its own while this waited for its turn.
+  const { key } = recovery;
   const { song, repairs, view } = deserializeQuavrelle(json);
   const recentFiles = await getIpcClient()
     .recent.list()
     .catch(() => []);
   const filePath = recentFiles.find(({ path }) => documentKeyForPath(path) === key)?.path ?? null;
-  adoptRecovery(key);
+  // The open document takes it over: from now on it is written and cleared like any autosave.
+  recoveries = recoveries.filter((entry) => entry.key !== key);
   scoreStore.replaceDocument(song, {
     dirty: true,
     filePath,
@@ -285,25 +217,16 @@ async function restoreOneRecovery(recovery: Recovery): Promise<RestoredDocument>
   return { key, filePath };
 }
 
-export const dismissRecoveries = (): void => windowStore.setState({ recoveries: null });
-
-/**
- * Opens the newest unsaved work that a crash left behind, and says when even newer work is damaged. The start
- * screen offers the rest when it shows again.
- */
-export async function restoreRecovery(): Promise<void> {
-  // A double click means one of them.
-  dismissRecoveries();
-  await showRestored(restoreNewestRecovery);
-}
+/** What still waits of the recoveries that `listRecoveries` found. */
+const recoveriesNewestFirst = (): readonly Recovery[] =>
+  [...recoveries].sort((a, b) => (a.savedAt < b.savedAt ? 1 : -1));
 
 /** Asks whether to go on with the unsaved changes that a crash left behind of the file that was just opened. */
 export async function offerNewerWork(path: string): Promise<void> {
-  const newerWork = await recoveryOfFile(path);
+  await listing;
+  const newerWork = recoveries.find(({ key }) => key === documentKeyForPath(path));
   if (newerWork) windowStore.setState({ newerWork });
 }
-
-export const keepNewerWorkForLater = (): void => windowStore.setState({ newerWork: null });
 
 /** The answer "Restore" to `offerNewerWork`. */
 export async function restoreNewerWork(): Promise<void> {
@@ -311,6 +234,8 @@ export async function restoreNewerWork(): Promise<void> {
   keepNewerWorkForLater();
   if (newerWork) await showRestored(() => restoreOneRecovery(newerWork));
 }
+
+export const keepNewerWorkForLater = (): void => windowStore.setState({ newerWork: null });
 
 async function showRestored(restore: () => Promise<RestoredDocument | null>): Promise<void> {
   try {
@@ -329,11 +254,78 @@ async function showRestored(restore: () => Promise<RestoredDocument | null>): Pr
 const reportRestoreFailure = (error: unknown): void =>
   reportFailure("[autosave] failed to restore:", "app.error.restoreFailed", error);
 
-export async function discardAllRecoveries(): Promise<void> {
-  await discardRecoveries();
+/** Puts the notice about recoveries away. They stay on the disk. */
+export const dismissRecoveries = (): void => windowStore.setState({ recoveries: null });
+
+/** Removes all recoveries, one after the other, and their notice; those that can't be removed are logged. */
+export async function discardRecoveries(): Promise<void> {
+  const discarded = recoveries;
+  recoveries = [];
+  for (const { key } of discarded) {
+    try {
+      await clearAutosave(key);
+    } catch (error) {
+      console.error("[autosave] failed to clear entry:", error);
+    }
+  }
   dismissRecoveries();
 }
 
-/** Keeps unsaved changes on the disk, and says once when that fails: the user had better save. */
-export const keepUnsavedWork = (): (() => void) =>
-  startAutosave((error) => reportFailure("[autosave] work is not kept:", "app.error.saveFailed", error));
+/*
+ * The disk. A key's requests run one after another, whatever becomes of them, and never touch a recovery that still
+ * waits for the user.
+ */
+
+const writeAutosave = (key: string, json: string): Promise<void> =>
+  inOrder(key, async () => {
+    await keepRecoveryAside(key);
+    await getIpcClient().autosave.write({ key, json });
+  });
+
+const clearAutosave = (key: string): Promise<void> =>
+  inOrder(key, async () => {
+    await keepRecoveryAside(key);
+    await getIpcClient().autosave.clear(key);
+  });
+
+/** Moves a recovery to a key of its own before anything happens under its key. */
+async function keepRecoveryAside(key: string): Promise<void> {
+  await listing;
+  const recovery = recoveries.find((entry) => entry.key === key);
+  if (!recovery) return;
+  const { autosave } = getIpcClient();
+  const json = await autosave.read(key);
+  const ownKey = newDocumentKey();
+  if (json !== null) await autosave.write({ key: ownKey, json });
+  recovery.key = ownKey;
+}
+
+function inOrder<Result>(key: string, request: () => Promise<Result>): Promise<Result> {
+  const result = (lastRequests.get(key) ?? Promise.resolve()).then(request);
+  const settled = result
+    .catch(() => {})
+    .then(() => {
+      if (lastRequests.get(key) === settled) lastRequests.delete(key);
+    });
+  lastRequests.set(key, settled);
+  return result;
+}
+
+const lastRequests = new Map<string, Promise<unknown>>();
+
+/** Settles when all autosave requests are done, at the latest after two seconds. Never fails. */
+export async function autosaveSettled(): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isOver = false;
+  const patience = new Promise<void>((resolve) => {
+    timer = setTimeout(() => {
+      isOver = true;
+      resolve();
+    }, PATIENCE_MS);
+  });
+  while (lastRequests.size > 0 && !isOver) await Promise.race([Promise.all(lastRequests.values()), patience]);
+  clearTimeout(timer);
+}
+
+/** How long anybody waits for the disk before the window goes. */
+const PATIENCE_MS = 2000;

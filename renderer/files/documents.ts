@@ -1,4 +1,5 @@
 import { APP_VERSION, type FileFilter, getIpcClient } from "@quavrelle/bridge";
+import type { MessageKey } from "@quavrelle/i18n";
 import {
   type ConversionWarning,
   type DocumentView,
@@ -13,82 +14,6 @@ import {
   type ValidationIssue,
 } from "@quavrelle/model";
 import { getTranslator } from "../state/index.ts";
-
-/** What came as a song has errors with which it could be neither drawn nor saved. */
-class UnfitSongError extends Error {
-  override readonly name = "UnfitSongError";
-  readonly issues: readonly ValidationIssue[];
-
-  constructor(issues: readonly ValidationIssue[]) {
-    super(
-      `the song has ${issues.length === 1 ? "an error" : `${issues.length} errors`} and can't be opened: ` +
-        issues.slice(0, 3).map(formatIssueForLog).join(" / "),
-    );
-    this.issues = issues;
-  }
-}
-
-interface AdmittedSong {
-  readonly song: SongModel;
-  /** What had to be repaired. */
-  readonly importWarnings: readonly ConversionWarning[];
-}
-
-/**
- * The one gate for whatever comes as a song: from files of other programs, samples, AI clients. Takes any value
- * and gives a song that every room can work with and that can be saved. Fails with `UnfitSongError`.
- */
-export function admitSong(value: unknown): AdmittedSong {
-  const { song, repairs, errors } = repairAndValidate(value as SongModel);
-  if (errors.length > 0) throw new UnfitSongError(errors);
-  return { song, importWarnings: repairWarnings(repairs) };
-}
-
-/** What repairing a song changed, as warnings for the user. */
-export const repairWarnings = (repairs: readonly Repair[]): readonly ConversionWarning[] =>
-  repairs.map(({ kind, count }) => ({
-    category: "structure",
-    code: `repaired-${kind}`,
-    count,
-    sampleLocations: [],
-  }));
-
-/** The reader and writer of Guitar Pro files. They come with the first such file, not with the window. */
-export async function loadGuitarPro() {
-  const [gp, loss] = await Promise.all([import("@quavrelle/gp"), import("./export-loss.ts")]);
-  return { ...gp, ...loss };
-}
-
-/** Characters that some file system refuses in a name. */
-const UNSAFE_IN_FILE_NAMES = /[/\\:*?"<>|]/g;
-
-/** The song's title as a file name without an extension. */
-export const safeBaseName = (title: string): string =>
-  (title.trim() || getTranslator().t("song.untitled")).replace(UNSAFE_IN_FILE_NAMES, "_");
-
-export const suggestFileName = (title: string): string => `${safeBaseName(title)}.quavrelle`;
-export const suggestGpFileName = (title: string): string => `${safeBaseName(title)}.gp`;
-
-const quavrelleFilter = (): FileFilter => ({ name: "Quavrelle", extensions: ["quavrelle"] });
-const gpFilter = (): FileFilter => ({
-  name: getTranslator().t("file.filter.gpOpen"),
-  extensions: ["gp", "gpx"],
-});
-export const gpExportFilter = (): FileFilter => ({
-  name: getTranslator().t("file.filter.gp"),
-  extensions: ["gp"],
-});
-
-/** What the open dialog offers; the first choice shows every file that can be opened. */
-const openFilters = (): FileFilter[] => [
-  { name: getTranslator().t("file.filter.supported"), extensions: ["quavrelle", "gp", "gpx"] },
-  quavrelleFilter(),
-  gpFilter(),
-];
-
-const isNativePath = (path: string): boolean => path.toLowerCase().endsWith(".quavrelle");
-/** Files of Guitar Pro 3 to 5, which have another format altogether. */
-const isLegacyGpPath = (path: string): boolean => /\.gp[345]$/i.test(path);
 
 /** A document read from a file, not yet shown. */
 export interface OpenedDocument {
@@ -113,9 +38,12 @@ export async function openDocumentFromPath(path: string): Promise<OpenedDocument
   return interpretFileBytes(path, bytes);
 }
 
+/** Files of Guitar Pro 3 to 5, which have another format altogether. */
+const isLegacyGpPath = (path: string): boolean => /\.gp[345]$/i.test(path);
+
 /** Reads a file's content by its ending. Fails with a message for the user. */
 export async function interpretFileBytes(path: string, bytes: Uint8Array): Promise<OpenedDocument> {
-  if (isNativePath(path)) {
+  if (/\.quavrelle$/i.test(path)) {
     const { song, warnings, repairs, view } = deserializeQuavrelle(new TextDecoder().decode(bytes));
     for (const issue of warnings) console.warn("[open]", formatIssueForLog(issue));
     const importWarnings = repairWarnings(repairs);
@@ -146,6 +74,12 @@ async function readGuitarPro(bytes: Uint8Array) {
   }
 }
 
+/** The reader and writer of Guitar Pro files. They come with the first such file, not with the window. */
+export async function loadGuitarPro() {
+  const [gp, loss] = await Promise.all([import("@quavrelle/gp"), import("./export-loss.ts")]);
+  return { ...gp, ...loss };
+}
+
 /** Reads the native format. A file of a newer program fails with a message in the user's language. */
 export function deserializeQuavrelle(text: string): OpenedSong {
   try {
@@ -156,30 +90,44 @@ export function deserializeQuavrelle(text: string): OpenedSong {
   }
 }
 
-/** The song has errors with which the saved file could not be opened again. */
-export class UnsavableDocumentError extends Error {
-  override readonly name = "UnsavableDocumentError";
-  readonly code = "unsavable-document";
+interface AdmittedSong {
+  readonly song: SongModel;
+  /** What had to be repaired. */
+  readonly importWarnings: readonly ConversionWarning[];
+}
+
+/**
+ * The one gate for whatever comes as a song: from files of other programs, samples, AI clients. Takes any value
+ * and gives a song that every room can work with and that can be saved. Fails with `UnfitSongError`.
+ */
+export function admitSong(value: unknown): AdmittedSong {
+  const { song, repairs, errors } = repairAndValidate(value as SongModel);
+  if (errors.length > 0) throw new UnfitSongError(errors);
+  return { song, importWarnings: repairWarnings(repairs) };
+}
+
+/** What came as a song has errors with which it could be neither drawn nor saved. */
+class UnfitSongError extends Error {
+  override readonly name = "UnfitSongError";
   readonly issues: readonly ValidationIssue[];
 
   constructor(issues: readonly ValidationIssue[]) {
-    const first = issues.slice(0, 3).map(formatIssueForLog).join(" / ");
-    super(`the song has errors that would make the saved file impossible to open: ${first}`);
+    super(
+      `the song has ${issues.length === 1 ? "an error" : `${issues.length} errors`} and can't be opened: ` +
+        issues.slice(0, 3).map(formatIssueForLog).join(" / "),
+    );
     this.issues = issues;
   }
 }
 
-/** The song as it can be written. Fails with `UnsavableDocumentError`; the song in the store stays as it is. */
-function songForSaving(song: SongModel): SongModel {
-  const { song: repaired, repairs, errors } = repairAndValidate(song);
-  if (errors.length > 0) throw new UnsavableDocumentError(errors);
-  if (repairs.length > 0) console.warn("[save] repaired the song before writing:", repairs);
-  return repaired;
-}
-
-/** The text of the native file. Fails with `UnsavableDocumentError`. */
-export const nativeFileText = (song: SongModel, view: DocumentView): string =>
-  serializeSong(songForSaving(song), { savedAt: new Date(), appVersion: APP_VERSION, view });
+/** What repairing a song changed, as warnings for the user. */
+export const repairWarnings = (repairs: readonly Repair[]): readonly ConversionWarning[] =>
+  repairs.map(({ kind, count }) => ({
+    category: "structure",
+    code: `repaired-${kind}`,
+    count,
+    sampleLocations: [],
+  }));
 
 /**
  * Writes the song to the path, or where the user chooses when there is none. Gives the path, or null when
@@ -203,3 +151,60 @@ export async function saveDocument(
   });
   return saved?.path ?? null;
 }
+
+/** The text of the native file. Fails with `UnsavableDocumentError`. */
+export const nativeFileText = (song: SongModel, view: DocumentView): string =>
+  serializeSong(songForSaving(song), { savedAt: new Date(), appVersion: APP_VERSION, view });
+
+/** The song as it can be written. Fails with `UnsavableDocumentError`; the song in the store stays as it is. */
+function songForSaving(song: SongModel): SongModel {
+  const { song: repaired, repairs, errors } = repairAndValidate(song);
+  if (errors.length > 0) throw new UnsavableDocumentError(errors);
+  if (repairs.length > 0) console.warn("[save] repaired the song before writing:", repairs);
+  return repaired;
+}
+
+/** The song has errors with which the saved file could not be opened again. */
+export class UnsavableDocumentError extends Error {
+  override readonly name = "UnsavableDocumentError";
+  readonly code = "unsavable-document";
+  readonly issues: readonly ValidationIssue[];
+
+  constructor(issues: readonly ValidationIssue[]) {
+    const first = issues.slice(0, 3).map(formatIssueForLog).join(" / ");
+    super(`the song has errors that would make the saved file impossible to open: ${first}`);
+    this.issues = issues;
+  }
+}
+
+/*
+ * What file dialogs propose: names and kinds of files.
+ */
+
+/** The song's title as a file name without an extension. */
+export const safeBaseName = (title: string): string =>
+  (title.trim() || getTranslator().t("song.untitled")).replace(UNSAFE_IN_FILE_NAMES, "_");
+
+/** Characters that some file system refuses in a name. */
+const UNSAFE_IN_FILE_NAMES = /[/\\:*?"<>|]/g;
+
+export const suggestFileName = (title: string): string => `${safeBaseName(title)}.quavrelle`;
+export const suggestGpFileName = (title: string): string => `${safeBaseName(title)}.gp`;
+
+/** The first choice shows every file that can be opened. */
+const openFilters = (): FileFilter[] => [
+  filter("file.filter.supported", "quavrelle", "gp", "gpx"),
+  quavrelleFilter(),
+  gpFilter(),
+];
+
+const quavrelleFilter = (): FileFilter => ({ name: "Quavrelle", extensions: ["quavrelle"] });
+const gpFilter = (): FileFilter => filter("file.filter.gpOpen", "gp", "gpx");
+export const gpExportFilter = (): FileFilter => filter("file.filter.gp", "gp");
+export const midiExportFilter = (): FileFilter => filter("file.filter.midi", "mid");
+export const wavExportFilter = (): FileFilter => filter("file.filter.wav", "wav");
+
+const filter = (name: MessageKey, ...extensions: string[]): FileFilter => ({
+  name: getTranslator().t(name),
+  extensions,
+});

@@ -1,4 +1,4 @@
-import { getIpcClient } from "@quavrelle/bridge";
+import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
 import { type ConversionWarning, mergeByCode, type SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
@@ -9,60 +9,19 @@ import {
   pedalboardStore,
   renderAudioWav,
 } from "../sound/index.ts";
+import { clearError, openDialog, playbackStore, reportFailure, windowStore } from "../state/index.ts";
 import {
-  clearError,
-  getTranslator,
-  openDialog,
-  playbackStore,
-  reportFailure,
-  windowStore,
-} from "../state/index.ts";
-import { gpExportFilter, loadGuitarPro, safeBaseName, suggestGpFileName } from "./documents.ts";
+  gpExportFilter,
+  loadGuitarPro,
+  midiExportFilter,
+  safeBaseName,
+  suggestGpFileName,
+  wavExportFilter,
+} from "./documents.ts";
 
-/** What a .gp export of the song would lose; empty when nothing. */
-export async function previewGpExportWarnings(
-  song: SongModel,
-  seed: Uint8Array | null,
-): Promise<readonly ConversionWarning[]> {
-  const gp = await loadGuitarPro();
-  const { bytes, loss } = await exported(song, seed);
-  const readBack = gp.archiveToModel(await gp.readGpArchive(bytes));
-  return mergeByCode([...loss, ...gp.diffExportLoss(song, readBack.song)]);
-}
-
-/** The song as a .gp file. With the bytes it was opened from, what the program doesn't model survives. */
-export const encodeGpExport = async (song: SongModel, seed: Uint8Array | null): Promise<Uint8Array> =>
-  (await exported(song, seed)).bytes;
-
-/** Writes the .gp file where the user chooses; null when they cancel. */
-async function exportGpViaDialog(song: SongModel, seed: Uint8Array | null): Promise<string | null> {
-  const saved = await getIpcClient().dialog.saveFile({
-    defaultName: suggestGpFileName(song.title),
-    filters: [gpExportFilter()],
-    bytes: await encodeGpExport(song, seed),
-  });
-  return saved?.path ?? null;
-}
-
-interface Exported {
-  readonly song: SongModel;
-  readonly seed: Uint8Array | null;
-  readonly bytes: Uint8Array;
-  readonly loss: readonly ConversionWarning[];
-}
-
-/** The file of which the user was told what it loses: writing it then takes no second export. */
-let last: Exported | null = null;
-
-async function exported(song: SongModel, seed: Uint8Array | null): Promise<Exported> {
-  if (last?.song === song && last.seed === seed) return last;
-  const gp = await loadGuitarPro();
-  const { archive, loss } = seed?.length
-    ? gp.archiveFromModel(song, await gp.readGpArchive(seed))
-    : await gp.archiveFromModelSeedless(song);
-  last = { song, seed, bytes: await gp.writeGpArchive(archive), loss };
-  return last;
-}
+/*
+ * Exports: each asks for a place once the file is made. What the window reports of them stands in the window store.
+ */
 
 /** Exports a .gp file, after a question when it can't hold everything. */
 export async function exportGp(): Promise<void> {
@@ -87,11 +46,18 @@ async function writeGp(): Promise<void> {
   }
 }
 
+const exportGpViaDialog = async (song: SongModel, seed: Uint8Array | null): Promise<string | null> =>
+  saveExport(suggestGpFileName(song.title), gpExportFilter(), await encodeGpExport(song, seed));
+
 export async function exportMidi(): Promise<void> {
   clearError();
   const { model } = scoreStore.getState();
   try {
-    const path = await askAndWrite(model.title, "mid", encodeMidiExport(model));
+    const path = await saveExport(
+      `${safeBaseName(model.title)}.mid`,
+      midiExportFilter(),
+      encodeMidiExport(model),
+    );
     if (path) console.info("[export] exported midi to", path);
   } catch (error) {
     reportFailure("[export] midi export failed:", "app.error.exportMidiFailed", error);
@@ -109,7 +75,8 @@ export async function exportAudio(): Promise<void> {
       onProgress: (exportProgress) => windowStore.setState({ exportProgress }),
       isCancelled: () => windowStore.getState().isExportCancelled,
     });
-    const path = bytes && (await askAndWrite(request.song.title, "wav", bytes));
+    const path =
+      bytes && (await saveExport(`${safeBaseName(request.song.title)}.wav`, wavExportFilter(), bytes));
     if (path) console.info("[export] exported audio to", path);
   } catch (error) {
     reportFailure("[export] audio export failed:", "app.error.exportAudioFailed", error);
@@ -117,6 +84,9 @@ export async function exportAudio(): Promise<void> {
     windowStore.setState({ exportProgress: null });
   }
 }
+
+/** The export ends as soon as its renderer notices. */
+export const cancelAudioExport = (): void => windowStore.setState({ isExportCancelled: true });
 
 /** The open song as it is heard at the moment. */
 export function audioRenderRequest(): OfflineRenderRequest {
@@ -126,19 +96,51 @@ export function audioRenderRequest(): OfflineRenderRequest {
   return { song, voiceType, masterGain, defaultChainFor, livePedalboards, mutedTracks, soloTracks };
 }
 
-/** The export ends as soon as its renderer notices. */
-export const cancelAudioExport = (): void => windowStore.setState({ isExportCancelled: true });
-
-async function askAndWrite(
-  title: string,
-  extension: "mid" | "wav",
+/** Writes the file where the user chooses; null when they cancel. */
+async function saveExport(
+  defaultName: string,
+  filter: FileFilter,
   bytes: Uint8Array,
 ): Promise<string | null> {
-  const name = getTranslator().t(extension === "mid" ? "file.filter.midi" : "file.filter.wav");
-  const saved = await getIpcClient().dialog.saveFile({
-    defaultName: `${safeBaseName(title)}.${extension}`,
-    filters: [{ name, extensions: [extension] }],
-    bytes,
-  });
+  const saved = await getIpcClient().dialog.saveFile({ defaultName, filters: [filter], bytes });
   return saved?.path ?? null;
 }
+
+/*
+ * Guitar Pro
+ */
+
+/** What a .gp export of the song would lose; empty when nothing. */
+export async function previewGpExportWarnings(
+  song: SongModel,
+  seed: Uint8Array | null,
+): Promise<readonly ConversionWarning[]> {
+  const gp = await loadGuitarPro();
+  const { bytes, loss } = await exported(song, seed);
+  const readBack = gp.archiveToModel(await gp.readGpArchive(bytes));
+  return mergeByCode([...loss, ...gp.diffExportLoss(song, readBack.song)]);
+}
+
+/** The song as a .gp file. With the bytes it was opened from, what the program doesn't model survives. */
+export const encodeGpExport = async (song: SongModel, seed: Uint8Array | null): Promise<Uint8Array> =>
+  (await exported(song, seed)).bytes;
+
+async function exported(song: SongModel, seed: Uint8Array | null): Promise<Exported> {
+  if (last?.song === song && last.seed === seed) return last;
+  const gp = await loadGuitarPro();
+  const { archive, loss } = seed?.length
+    ? gp.archiveFromModel(song, await gp.readGpArchive(seed))
+    : await gp.archiveFromModelSeedless(song);
+  last = { song, seed, bytes: await gp.writeGpArchive(archive), loss };
+  return last;
+}
+
+interface Exported {
+  readonly song: SongModel;
+  readonly seed: Uint8Array | null;
+  readonly bytes: Uint8Array;
+  readonly loss: readonly ConversionWarning[];
+}
+
+/** The file of which the user was told what it loses: writing it then takes no second export. */
+let last: Exported | null = null;

@@ -1,15 +1,15 @@
 export {
   autosaveSettled,
-  discardAllRecoveries,
+  discardRecoveries,
   dismissRecoveries,
   flushAutosave,
   keepNewerWorkForLater,
-  keepUnsavedWork,
   listRecoveries,
   restoreNewerWork,
   restoreRecovery,
+  startAutosave,
 } from "./autosave.ts";
-export { gpExportFilter, safeBaseName } from "./documents.ts";
+export { gpExportFilter, midiExportFilter, safeBaseName, wavExportFilter } from "./documents.ts";
 export {
   audioRenderRequest,
   cancelAudioExport,
@@ -20,14 +20,12 @@ export {
   previewGpExportWarnings,
 } from "./export.ts";
 export { newDocument, openFromDialog, openPath, openSample } from "./open.ts";
+export { saveOpenDocument, saveToFile, saveToNewFile } from "./save.ts";
+export { addRecentFile, loadRecentFiles, showDocument } from "./show-document.ts";
 export {
   askBeforeClosing,
   cancelUnsaved,
   closeDocument,
   discardUnsaved,
-  saveOpenDocument,
-  saveToFile,
-  saveToNewFile,
   saveUnsaved,
-} from "./save.ts";
-export { addRecentFile, loadRecentFiles, showDocument } from "./show-document.ts";
+} from "./unsaved-changes.ts";

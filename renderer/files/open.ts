@@ -3,8 +3,8 @@ import type { TrackPresetId } from "@quavrelle/model";
 import { clearError, detailOf, getTranslator, reportFailure, showError } from "../state/index.ts";
 import { offerNewerWork } from "./autosave.ts";
 import { admitSong, type OpenedDocument, openDocumentFromPath, openDocumentViaDialog } from "./documents.ts";
-import { confirmReplace, nextRequest } from "./save.ts";
 import { addRecentFile, createNewSong, loadRecentFiles, showDocument } from "./show-document.ts";
+import { confirmReplace, nextRequest } from "./unsaved-changes.ts";
 
 /*
  * A file is read first and the question about unsaved changes comes after, so that a file that can't be
@@ -76,6 +76,7 @@ function logOpened({ song, sourcePath, importWarnings }: OpenedDocument): void {
     );
 }
 
+/** Begins an untitled song for the preset's instrument. */
 export const newDocument = (preset: TrackPresetId = "standard"): void =>
   confirmReplace(() => {
     showDocument(createNewSong(preset));
