@@ -1,3 +1,14 @@
+export type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
+export {
+  type BeatSplice,
+  type EditedBar,
+  editedBars,
+  inverseOf,
+  placeAfter,
+  type SongChange,
+  selectionAfter,
+  trackAfter,
+} from "./edit/change.ts";
 export {
   createEmptyMasterBar,
   createEmptySong,
@@ -49,7 +60,6 @@ export {
   updateNoteAt,
   updateTrack,
   updateVoice,
-  type VoiceAddress,
 } from "./edit/update.ts";
 export {
   DEFAULT_DOCUMENT_VIEW,
@@ -108,10 +118,7 @@ export {
   tuningNoteNames,
 } from "./pitch.ts";
 export {
-  type BeatAddress,
   beatsInRange,
-  type CursorPosition,
-  clampIndex,
   clampPosition,
   clampSelection,
   collapseTo,
@@ -124,7 +131,6 @@ export {
   nextBeat,
   normalizeRange,
   prevBeat,
-  type Selection,
   type SelectionRange,
   sameAddress,
   selectionContainsPosition,
@@ -136,8 +142,6 @@ export {
   CLEFS,
   type Clef,
   MAX_VOICES,
-  OTTAVAS,
-  type Ottava,
   SIMILE_MARKS,
   type SimileMark,
   type SoundChange,
@@ -162,6 +166,8 @@ export {
   type GraceModel,
   type GraceStepModel,
   type GraceType,
+  OTTAVAS,
+  type Ottava,
   PICK_STROKES,
   type PickStroke,
   RASGUEADOS,
@@ -183,7 +189,9 @@ export {
 } from "./records/beat.ts";
 export {
   BAR_LINE_STYLES,
+  BAR_NUMBER_DISPLAYS,
   type BarLineStyle,
+  type BarNumberDisplay,
   type BeamingRule,
   DIRECTION_TARGETS,
   DIRECTION_TEXTS,
@@ -244,8 +252,6 @@ export {
   type Vibrato,
 } from "./records/note.ts";
 export {
-  BAR_NUMBER_DISPLAYS,
-  type BarNumberDisplay,
   BRACKET_EXTEND_MODES,
   type BracketExtendMode,
   PAGE_TEXT_ALIGNS,
@@ -264,13 +270,15 @@ export {
   type TrackNameOrientation,
   type TrackNamePolicy,
 } from "./records/song.ts";
-export type {
-  PedalboardModel,
-  PedalboardsBySound,
-  PedalSlotModel,
-  PercussionArticulation,
-  TrackKind,
-  TrackModel,
+export {
+  type PedalboardModel,
+  type PedalboardsBySound,
+  type PedalSlotModel,
+  type PercussionArticulation,
+  SOUND_IDS,
+  type SoundId,
+  type TrackKind,
+  type TrackModel,
 } from "./records/track.ts";
 export { type Repair, RepairLog, repairAndValidate, repairSong } from "./repair.ts";
 export {
@@ -279,9 +287,7 @@ export {
   isSoundId,
   isStringInstrument,
   PROGRAM_SOUNDS,
-  SOUND_IDS,
   SOUND_INSTRUMENT_KINDS,
-  type SoundId,
   soundOf,
 } from "./sounds.ts";
 export { keySignatureOffset, resolveSpelling, type Spelling } from "./spelling.ts";
@@ -350,6 +356,7 @@ export { isPedalboardModel, isPedalboardsRecord, isPedalSlotModel } from "./vali
 export {
   COUNT_LIMIT,
   clamp,
+  clampIndex,
   compact,
   insertAt,
   isCount,

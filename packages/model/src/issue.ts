@@ -1,4 +1,4 @@
-import type { BeatAddress } from "./places.ts";
+import type { BeatAddress } from "./addresses.ts";
 
 /** Values that a message puts in its text. */
 export type IssueParams = Readonly<Record<string, string | number>>;

@@ -1,27 +1,10 @@
+import type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
 import { graceIndexOf, graceStepCount } from "./edit/grace-steps.ts";
-import type { VoiceAddress } from "./edit/update.ts";
 import type { VoiceModel } from "./records/bar.ts";
 import type { BeatModel, GraceModel } from "./records/beat.ts";
 import type { SongModel } from "./records/song.ts";
 import { isPlayableString, isStringsTrack } from "./tracks.ts";
-import { clamp } from "./values.ts";
-
-/** Where a beat stands in the song. */
-export interface BeatAddress {
-  readonly trackIndex: number;
-  readonly barIndex: number;
-  readonly voiceIndex: number;
-  readonly beatIndex: number;
-}
-
-/** A place for the cursor: a beat, or one step of its grace notes, and a string. */
-export interface CursorPosition extends BeatAddress {
-  /** 1 is the highest-sounding string. 0, no string, occurs only off string tracks. */
-  readonly string: number;
-  readonly isGrace?: true;
-  /** The grace step, with `isGrace`. Absent: 0. */
-  readonly graceIndex?: number;
-}
+import { clampIndex } from "./values.ts";
 
 /** Undefined when any of the indexes does not exist. */
 export const voiceAt = (song: SongModel, address: VoiceAddress): VoiceModel | undefined =>
@@ -71,9 +54,6 @@ export function toMainBeat(position: CursorPosition): CursorPosition {
   return main;
 }
 
-/** The index within a list of that length; 0 for an empty one. */
-export const clampIndex = (index: number, count: number): number => clamp(index, 0, Math.max(0, count - 1));
-
 /** The nearest position that the song has. */
 export function clampPosition(song: SongModel, position: CursorPosition): CursorPosition {
   const trackIndex = clampIndex(position.trackIndex, song.tracks.length);
@@ -107,12 +87,6 @@ export function editableHitString(
     return { ...hit, string: focus.string };
   }
   return { ...hit, string: clampIndex(focus.string - 1, track.tuning?.length ?? 0) + 1 };
-}
-
-/** What edits act on: the focus, where the cursor is drawn, and the other end of the range. */
-export interface Selection {
-  readonly anchor: CursorPosition;
-  readonly focus: CursorPosition;
 }
 
 /** The beats of a selection, both ends included; always within one track and voice. */

@@ -1,28 +1,5 @@
-import type { TrackModel } from "./records/track.ts";
+import { SOUND_IDS, type SoundId, type TrackModel } from "./records/track.ts";
 import { isBassTrack, trackKind } from "./tracks.ts";
-
-/** The instrument sounds. The order is also that of the string kernel's sound codes. */
-export const SOUND_IDS = [
-  "cleanGuitar",
-  "jazzGuitar",
-  "mutedGuitar",
-  "overdriveGuitar",
-  "distortionGuitar",
-  "harmonicsGuitar",
-  "steelGuitar",
-  "nylonGuitar",
-  "pluckedOther",
-  "fingerBass",
-  "pickBass",
-  "fretlessBass",
-  "slapBass",
-  "synthBass",
-  "acousticBass",
-  "synthesized",
-  "percussion",
-] as const;
-
-export type SoundId = (typeof SOUND_IDS)[number];
 
 /** The families of instruments that sounds belong to. */
 const INSTRUMENT_KINDS = [

@@ -1,8 +1,7 @@
 import { updateTrack } from "./edit/update.ts";
-import { clampIndex } from "./places.ts";
 import type { SongModel } from "./records/song.ts";
 import type { TrackKind, TrackModel } from "./records/track.ts";
-import { compact } from "./values.ts";
+import { clampIndex, compact } from "./values.ts";
 
 type Strung = Pick<TrackModel, "isPercussion" | "tuning">;
 

@@ -45,6 +45,9 @@ export const isCount = (value: unknown, low: number): value is number =>
 export const clamp = (value: number, low: number, high: number): number =>
   Math.min(Math.max(value, low), high);
 
+/** The index within a list of that length; 0 for an empty one. */
+export const clampIndex = (index: number, count: number): number => clamp(index, 0, Math.max(0, count - 1));
+
 /**
  * The function with a memory: work done for a record is done once, and the same record always gets the very same
  * result. Records are replaced, never changed, so that holds for as long as the record lives.

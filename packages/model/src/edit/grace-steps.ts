@@ -1,4 +1,4 @@
-import type { CursorPosition } from "../places.ts";
+import type { CursorPosition } from "../addresses.ts";
 import type { GraceModel, GraceStepModel } from "../records/beat.ts";
 import type { GraceNoteModel } from "../records/note.ts";
 import type { NoteValue } from "../time/ticks.ts";

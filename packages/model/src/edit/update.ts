@@ -1,4 +1,4 @@
-import type { BeatAddress, Selection } from "../places.ts";
+import type { BeatAddress, Selection, VoiceAddress } from "../addresses.ts";
 import type { BarModel, VoiceModel } from "../records/bar.ts";
 import type { BeatModel, GraceModel, GraceStepModel } from "../records/beat.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
@@ -6,6 +6,7 @@ import { type GraceNoteModel, isStringNote, type NoteModel, type StringNoteModel
 import type { SongModel } from "../records/song.ts";
 import type { TrackModel } from "../records/track.ts";
 import { compact, removeAt, replaceAt } from "../values.ts";
+import type { SongChange } from "./change.ts";
 
 /** As `map`, but the very same list when every entry comes back unchanged. */
 export function mapRecords<Item>(
@@ -96,7 +97,6 @@ export function invalidateBeamDirection(before: BeatModel, after: BeatModel): Be
  */
 
 type BarAddress = Pick<BeatAddress, "trackIndex" | "barIndex">;
-export type VoiceAddress = Omit<BeatAddress, "beatIndex">;
 
 function updateEntry<Name extends string, Owner extends Readonly<Record<Name, readonly unknown[]>>>(
   owner: Owner,
@@ -198,6 +198,8 @@ export interface CommandResult extends EditState {
   readonly label: `command.${string}`;
   /** Edits of the same key that follow each other closely make one step of the history. */
   readonly coalesceKey?: string;
+  /** Told by every edit that moves tracks, bars or beats, or puts others in their place. */
+  readonly change?: SongChange;
 }
 
 /**

@@ -3,9 +3,9 @@ import type { ValidationIssue } from "../issue.ts";
 import { stringTuningOf } from "../pitch.ts";
 import type { NoteModel } from "../records/note.ts";
 import type { SongModel } from "../records/song.ts";
-import type { TrackModel } from "../records/track.ts";
+import type { SoundId, TrackModel } from "../records/track.ts";
 import { type Repair, repairAndValidate } from "../repair.ts";
-import { instrumentKindOf, isStringInstrument, type SoundId, soundOf } from "../sounds.ts";
+import { instrumentKindOf, isStringInstrument, soundOf } from "../sounds.ts";
 import { formatIssueForLog } from "../validate/issues.ts";
 import { isIntegerInRange, isRecord } from "../values.ts";
 

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import type { CursorPosition } from "../addresses.ts";
 import { updateBeat } from "../edit/update.ts";
 import {
   beatsInRange,
-  type CursorPosition,
   clampPosition,
   collapseTo,
   editableHitString,

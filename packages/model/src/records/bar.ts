@@ -1,6 +1,5 @@
-import type { BeatModel } from "./beat.ts";
-import type { KeySignature } from "./master-bar.ts";
-import type { BarNumberDisplay } from "./song.ts";
+import type { BeatModel, Ottava } from "./beat.ts";
+import type { BarNumberDisplay, KeySignature } from "./master-bar.ts";
 
 /** The most voices a bar may have. */
 export const MAX_VOICES = 4;
@@ -10,9 +9,6 @@ export type SimileMark = (typeof SIMILE_MARKS)[number];
 
 export const CLEFS = ["g2", "f4", "c3", "c4", "neutral"] as const;
 export type Clef = (typeof CLEFS)[number];
-
-export const OTTAVAS = ["8va", "15ma", "8vb", "15mb"] as const;
-export type Ottava = (typeof OTTAVAS)[number];
 
 export interface SustainPedal {
   /** Where in the bar, 0 to 1. */

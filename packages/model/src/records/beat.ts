@@ -1,5 +1,4 @@
 import type { NoteValue } from "../time/ticks.ts";
-import type { Ottava } from "./bar.ts";
 import type { GraceNoteModel, NoteModel } from "./note.ts";
 
 /** The beat lasts its plain length × denominator / numerator: 3 and 2 make a triplet. */
@@ -39,6 +38,9 @@ export interface Strum {
 
 export const PICK_STROKES = ["down", "up"] as const;
 export type PickStroke = (typeof PICK_STROKES)[number];
+
+export const OTTAVAS = ["8va", "15ma", "8vb", "15mb"] as const;
+export type Ottava = (typeof OTTAVAS)[number];
 
 export const FADES = ["fadeIn", "fadeOut", "volumeSwell"] as const;
 export type Fade = (typeof FADES)[number];

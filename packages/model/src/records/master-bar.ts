@@ -100,6 +100,9 @@ export const BAR_LINE_STYLES = [
 ] as const;
 export type BarLineStyle = (typeof BAR_LINE_STYLES)[number];
 
+export const BAR_NUMBER_DISPLAYS = ["allBars", "firstOfSystem", "hide"] as const;
+export type BarNumberDisplay = (typeof BAR_NUMBER_DISPLAYS)[number];
+
 export const FERMATA_TYPES = ["short", "medium", "long"] as const;
 export type FermataType = (typeof FERMATA_TYPES)[number];
 

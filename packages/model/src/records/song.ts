@@ -1,8 +1,5 @@
-import type { MasterBarModel } from "./master-bar.ts";
+import type { BarNumberDisplay, MasterBarModel } from "./master-bar.ts";
 import type { PedalboardsBySound, TrackModel } from "./track.ts";
-
-export const BAR_NUMBER_DISPLAYS = ["allBars", "firstOfSystem", "hide"] as const;
-export type BarNumberDisplay = (typeof BAR_NUMBER_DISPLAYS)[number];
 
 export const BRACKET_EXTEND_MODES = ["noBrackets", "groupStaves", "groupSimilarInstruments"] as const;
 export type BracketExtendMode = (typeof BRACKET_EXTEND_MODES)[number];

@@ -1,4 +1,3 @@
-import type { SoundId } from "../sounds.ts";
 import type { BarModel } from "./bar.ts";
 import type { Chord } from "./beat.ts";
 
@@ -88,6 +87,29 @@ export interface PedalSlotModel {
 export interface PedalboardModel {
   readonly chain: readonly PedalSlotModel[];
 }
+
+/** The instrument sounds. The order is also that of the string kernel's sound codes. */
+export const SOUND_IDS = [
+  "cleanGuitar",
+  "jazzGuitar",
+  "mutedGuitar",
+  "overdriveGuitar",
+  "distortionGuitar",
+  "harmonicsGuitar",
+  "steelGuitar",
+  "nylonGuitar",
+  "pluckedOther",
+  "fingerBass",
+  "pickBass",
+  "fretlessBass",
+  "slapBass",
+  "synthBass",
+  "acousticBass",
+  "synthesized",
+  "percussion",
+] as const;
+
+export type SoundId = (typeof SOUND_IDS)[number];
 
 /** The song's own chain for each instrument sound that has one. */
 export type PedalboardsBySound = Readonly<Partial<Record<SoundId, PedalboardModel>>>;

@@ -1,6 +1,6 @@
 import fc from "fast-check";
+import { BAR_NUMBER_DISPLAYS } from "../records/master-bar.ts";
 import {
-  BAR_NUMBER_DISPLAYS,
   BRACKET_EXTEND_MODES,
   PAGE_TEXT_ALIGNS,
   PAGE_TEXT_ELEMENTS,

@@ -1,4 +1,4 @@
-import type { CursorPosition } from "../places.ts";
+import type { CursorPosition } from "../addresses.ts";
 
 /** The place of a beat: an address for updates, and a cursor position on the top string. */
 export const at = (barIndex: number, beatIndex = 0, trackIndex = 0, voiceIndex = 0): CursorPosition => ({

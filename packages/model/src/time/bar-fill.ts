@@ -1,6 +1,7 @@
+import type { CursorPosition, VoiceAddress } from "../addresses.ts";
 import { createRestBeat } from "../edit/create.ts";
-import { type EditCommand, updateVoice, type VoiceAddress } from "../edit/update.ts";
-import { type CursorPosition, voiceAt } from "../places.ts";
+import { type EditCommand, updateVoice } from "../edit/update.ts";
+import { voiceAt } from "../places.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
 import { remember } from "../values.ts";

@@ -1,6 +1,6 @@
+import type { BeatAddress } from "../addresses.ts";
 import { graceDurationFor, graceStepCount } from "../edit/grace-steps.ts";
 import type { IssueLocation } from "../issue.ts";
-import type { BeatAddress } from "../places.ts";
 import type { BeatModel, Chord, GraceModel, Whammy } from "../records/beat.ts";
 import { type Bend, type GraceNoteModel, MAX_FRET, midiNumberOf, type NoteModel } from "../records/note.ts";
 import type { TrackKind } from "../records/track.ts";

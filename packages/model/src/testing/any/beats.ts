@@ -1,6 +1,5 @@
 import fc from "fast-check";
 import { graceDurationFor } from "../../edit/grace-steps.ts";
-import { OTTAVAS } from "../../records/bar.ts";
 import {
   type Barre,
   BEAMING_MODES,
@@ -13,6 +12,7 @@ import {
   GRACE_TYPES,
   type GraceModel,
   type GraceStepModel,
+  OTTAVAS,
   PICK_STROKES,
   RASGUEADOS,
   STEM_DIRECTIONS,

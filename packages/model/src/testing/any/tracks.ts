@@ -3,13 +3,13 @@ import { createPresetTracks, TRACK_PRESETS } from "../../edit/create.ts";
 import {
   type BarModel,
   CLEFS,
-  OTTAVAS,
   SIMILE_MARKS,
   type SoundChange,
   type SustainPedal,
   type VoiceModel,
 } from "../../records/bar.ts";
-import { BAR_NUMBER_DISPLAYS } from "../../records/song.ts";
+import { OTTAVAS } from "../../records/beat.ts";
+import { BAR_NUMBER_DISPLAYS } from "../../records/master-bar.ts";
 import type { PedalboardModel, PedalSlotModel, TrackKind, TrackModel } from "../../records/track.ts";
 import { trackKind } from "../../tracks.ts";
 import { compact } from "../../values.ts";

@@ -1,0 +1,109 @@
+import type { BeatAddress, Selection, VoiceAddress } from "../addresses.ts";
+import type { BarModel } from "../records/bar.ts";
+import type { SongModel } from "../records/song.ts";
+
+/**
+ * What an edit moved. All that it doesn't name stands where it stood, whether the edit changed it or not. Whoever
+ * holds a place in the song takes it along with `placeAfter`, and needs to search nothing.
+ */
+export interface SongChange {
+  /** The tracks in their new order, each by its old index; −1 is a new one. */
+  readonly tracks?: readonly number[];
+  readonly bars?: Splice;
+  /** One after the other, each with its track and bar as before the edit. A voice may occur more than once. */
+  readonly beats?: readonly BeatSplice[];
+}
+
+/** Entries that an edit took out of a list, and how many it put there. What follows moves by the difference. */
+export interface Splice {
+  readonly at: number;
+  readonly removed: number;
+  readonly added: number;
+}
+
+export type BeatSplice = VoiceAddress & Splice;
+
+/** Where a beat stands after the edit. What is gone has the index −1; the rest of its place is still known. */
+export function placeAfter<Place extends BeatAddress>(change: SongChange, place: Place): Place {
+  const beatIndex = (change.beats ?? []).reduce(
+    (index, splice) => (isSameVoice(splice, place) ? indexAfter(splice, index) : index),
+    place.beatIndex,
+  );
+  return { ...voiceAfter(change, place), beatIndex };
+}
+
+const voiceAfter = <Place extends VoiceAddress>(change: SongChange, place: Place): Place => ({
+  ...place,
+  trackIndex: trackAfter(change, place.trackIndex),
+  barIndex: change.bars ? indexAfter(change.bars, place.barIndex) : place.barIndex,
+});
+
+/** Where a track stands after the edit; −1 when it is gone. */
+export const trackAfter = ({ tracks }: SongChange, trackIndex: number): number =>
+  tracks ? tracks.indexOf(trackIndex) : trackIndex;
+
+/** `placeAfter` for both ends, after several edits; where only one end is left, the selection is that. */
+export function selectionAfter(changes: readonly SongChange[], { anchor, focus }: Selection): Selection {
+  const follow = <Place extends BeatAddress>(place: Place) =>
+    changes.reduce((at, change) => placeAfter(change, at), place);
+  const [start, end] = [follow(anchor), follow(focus)];
+  return { anchor: start.beatIndex < 0 ? end : start, focus: end };
+}
+
+const isSameVoice = (a: VoiceAddress, b: VoiceAddress): boolean =>
+  a.trackIndex === b.trackIndex && a.barIndex === b.barIndex && a.voiceIndex === b.voiceIndex;
+
+function indexAfter({ at, removed, added }: Splice, index: number): number {
+  if (index < at) return index;
+  return index < at + removed ? -1 : index + added - removed;
+}
+
+/** What taking the edits back moves. `trackCount` is how many tracks the song had before them. */
+export function inverseOf(changes: readonly SongChange[], trackCount: number): readonly SongChange[] {
+  let count = trackCount;
+  return changes
+    .map((change): SongChange => {
+      const { tracks, bars, beats } = change;
+      const formerly = Array.from({ length: count }, (_, index) => index);
+      count = tracks?.length ?? count;
+      return {
+        ...(tracks && { tracks: formerly.map((index) => tracks.indexOf(index)) }),
+        ...(bars && { bars: backwards(bars) }),
+        ...(beats && { beats: beats.map((splice) => voiceAfter(change, backwards(splice))).reverse() }),
+      };
+    })
+    .reverse();
+}
+
+const backwards = <Entry extends Splice>(splice: Entry): Entry => ({
+  ...splice,
+  removed: splice.added,
+  added: splice.removed,
+});
+
+/** A bar of one track that is not the record that it was. */
+export interface EditedBar {
+  readonly barIndex: number;
+  readonly bar: BarModel;
+  /** As it was; undefined when the edit brought the bar. */
+  readonly old: BarModel | undefined;
+}
+
+/** The bars of a track that an edit changed or added, in their order. The track's index is that after the edit. */
+export function editedBars(
+  before: SongModel,
+  after: SongModel,
+  change: SongChange,
+  trackIndex: number,
+): readonly EditedBar[] {
+  const track = after.tracks[trackIndex];
+  const oldTrack = before.tracks[change.tracks ? change.tracks[trackIndex]! : trackIndex];
+  if (!track || track === oldTrack) return [];
+  const toOld = change.bars && backwards(change.bars);
+  const edited: EditedBar[] = [];
+  track.bars.forEach((bar, barIndex) => {
+    const old = oldTrack?.bars[toOld ? indexAfter(toOld, barIndex) : barIndex];
+    if (old !== bar) edited.push({ barIndex, bar, old });
+  });
+  return edited;
+}
