@@ -1,6 +1,6 @@
-import type { EditCommand, Selection, SongModel } from "@quavrelle/model";
+import { type EditCommand, type Selection, type SongModel, selectionAfter } from "@quavrelle/model";
 import { type ReactNode, useEffect, useState } from "react";
-import { scoreStore, selectionAfterEdit } from "../editing/index.ts";
+import { scoreStore } from "../editing/index.ts";
 import { closeDialog } from "../state/index.ts";
 
 /** Runs the commands, without those that are false, and closes the dialog. */
@@ -26,12 +26,12 @@ export function Edited<Target>({ find, from, children }: EditedProps<Target>) {
   });
   useEffect(
     () =>
-      scoreStore.subscribe(({ model, documentInstance }) => {
+      scoreStore.subscribe(({ model, changes, documentInstance }) => {
         if (documentInstance !== place.documentInstance) return closeDialog();
         setPlace((last) =>
           last.model === model
             ? last
-            : { ...last, model, selection: selectionAfterEdit(last.model, model, last.selection) },
+            : { ...last, model, selection: selectionAfter(changes, last.selection) },
         );
       }),
     [place.documentInstance],

@@ -69,6 +69,7 @@ export const insertBar = (): EditCommand => (state) => {
     ),
     selection: collapseTo({ trackIndex, barIndex, voiceIndex: 0, beatIndex: 0, string }),
     label: "command.insertBar",
+    change: { bars: { at: barIndex, removed: 0, added: 1 } },
   };
 };
 
@@ -94,6 +95,7 @@ export const deleteBar = (): EditCommand => (state) => {
     model: changed,
     selection: collapseTo(clampPosition(changed, position)),
     label: "command.deleteBar",
+    change: { bars: { at: barIndex, removed: 1, added: 0 } },
   };
 };
 

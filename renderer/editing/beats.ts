@@ -1,6 +1,7 @@
 import {
   type Barre,
   type BeatModel,
+  type BeatSplice,
   clampIndex,
   clampPosition,
   collapseTo,
@@ -34,6 +35,7 @@ import {
   editResult,
   forEachBeatInRange,
   setOnBeats,
+  spliceAt,
   toggleOnBeats,
   updateVoicesInRange,
   withField,
@@ -42,8 +44,11 @@ import {
 /** A rest before the beat under the cursor, which then stands on it. As long as that beat if not told. */
 export const insertBeat =
   (duration?: NoteValue): EditCommand =>
-  (state) =>
-    editResult(state, withRestAt(state, state.selection.focus.beatIndex, duration), "command.insertRest");
+  (state) => {
+    const { focus } = state.selection;
+    const result = editResult(state, withRestAt(state, focus.beatIndex, duration), "command.insertRest");
+    return result && { ...result, change: { beats: [spliceAt(focus, focus.beatIndex, 0, 1)] } };
+  };
 
 /** A rest behind the beat under the cursor, which goes there. As long as that beat if not told. */
 export const insertBeatAfter =
@@ -54,7 +59,9 @@ export const insertBeatAfter =
     const beatIndex = Math.min(focus.beatIndex + 1, count);
     const selection = collapseTo(toMainBeat({ ...focus, beatIndex }));
     const model = withRestAt(state, beatIndex, duration);
-    return model === state.model ? null : { model, selection, label: "command.insertBeat" };
+    if (model === state.model) return null;
+    const change = { beats: [spliceAt(focus, beatIndex, 0, 1)] };
+    return { model, selection, label: "command.insertBeat", change };
   };
 
 function withRestAt({ model, selection: { focus } }: EditState, at: number, duration?: NoteValue): SongModel {
@@ -69,13 +76,21 @@ function withRestAt({ model, selection: { focus } }: EditState, at: number, dura
 export const deleteBeat = (): EditCommand => (state) => {
   const { focus } = state.selection;
   const { startBarIndex, startBeatIndex } = normalizeRange(state.selection);
-  const model = updateVoicesInRange(state, withoutBeats);
+  const beats: BeatSplice[] = [];
+  const model = updateVoicesInRange(state, (voice, first, last, barIndex) => {
+    const kept = withoutBeats(voice, first, last);
+    const removed = Math.min(last + 1, voice.beats.length) - first;
+    const added = kept.beats.length - voice.beats.length + removed;
+    if (kept !== voice) beats.push(spliceAt({ ...focus, barIndex }, first, removed, added));
+    return kept;
+  });
   if (model === state.model) return null;
   const before = { ...focus, barIndex: startBarIndex, beatIndex: Math.max(0, startBeatIndex - 1) };
   return {
     model,
     selection: collapseTo(clampPosition(model, toMainBeat(before))),
     label: "command.deleteBeat",
+    change: { beats },
   };
 };
 

@@ -1,5 +1,5 @@
 import { getIpcClient } from "@quavrelle/bridge";
-import type { EditCommand } from "@quavrelle/model";
+import { type EditCommand, selectionAfter } from "@quavrelle/model";
 import { extractBeats, parsePayload } from "./clipboard-payload.ts";
 import { pasteBeats, toRestBeat } from "./paste.ts";
 import { scoreStore } from "./score-store.ts";
@@ -38,14 +38,21 @@ export async function cut(): Promise<void> {
  */
 export async function paste(): Promise<void> {
   const { documentInstance, selection } = scoreStore.getState();
+  let place = selection;
+  const letGo = scoreStore.subscribe(({ model, changes }, before) => {
+    if (model !== before.model) place = selectionAfter(changes, place);
+  });
   try {
     const payload = parsePayload(await getIpcClient().clipboard.readText());
     if (!payload || scoreStore.getState().documentInstance !== documentInstance) return;
     scoreStore.apply((state) => {
-      const pasted = pasteBeats(payload)({ model: state.model, selection });
+      const isGone = place.focus.beatIndex < 0;
+      const pasted = pasteBeats(payload)({ model: state.model, selection: isGone ? state.selection : place });
       return pasted && state.selection !== selection ? { ...pasted, selection: state.selection } : pasted;
     });
   } catch (error) {
     console.error("[clipboard] paste failed:", error);
+  } finally {
+    letGo();
   }
 }

@@ -1,7 +1,11 @@
 import {
+  type BeatAddress,
+  type BeatModel,
   deserializeSong,
   type EditCommand,
   fillBarWithRests,
+  getBeat,
+  placeAfter,
   type SongModel,
   serializeSong,
   validateSong,
@@ -16,7 +20,8 @@ import type { CommandSamples } from "./testing/editing-samples.ts";
 
 /*
  * Random sequences of every command, on every kind of song: whatever the user does, the song stays valid,
- * can be saved and read back, and every step can be undone and redone.
+ * can be saved and read back, every step can be undone and redone, and whoever holds a place in the song hears where
+ * it went.
  */
 
 const folders = import.meta.glob<{ samples: CommandSamples }>(
@@ -91,9 +96,9 @@ describe.each(Object.entries(songs))("any edits of a %s song", (_, original) => 
           }
           const { model, undoStack } = store.getState();
           expectSavable(model);
-          for (const _step of undoStack) store.undo();
+          for (const _step of undoStack) expectToldPlaces(store, () => store.undo());
           expect(store.getState().model).toBe(original);
-          for (const _step of undoStack) store.redo();
+          for (const _step of undoStack) expectToldPlaces(store, () => store.redo());
           expect(store.getState().model).toBe(model);
         }),
         { numRuns: 150 },
@@ -109,7 +114,10 @@ function applyAndCheck(
   reflow: (typeof reflows)["reflow on"],
 ) {
   const before = store.getState().model;
-  const isApplied = store.apply(command, Date.now(), { reflow });
+  let isApplied = false;
+  expectToldPlaces(store, () => {
+    isApplied = store.apply(command, Date.now(), { reflow });
+  });
   const { model } = store.getState();
   expect(model !== before, "a command changes the song exactly when it applies").toBe(isApplied);
   if (!isApplied) return;
@@ -117,6 +125,37 @@ function applyAndCheck(
   expect(validationErrors(validateSong(model))).toEqual([]);
   expectOwnRecords(model);
 }
+
+/**
+ * Every beat that is still in its bar stands where `changes` says, and no place leads to another beat: one that was
+ * carried into another bar, or went, has none.
+ */
+function expectToldPlaces(store: ReturnType<typeof createScoreStore>, act: () => void) {
+  const before = store.getState().model;
+  act();
+  const { model, changes } = store.getState();
+  if (model === before) return;
+  const places = placesOf(before);
+  const placesNow = placesOf(model);
+  for (const [beat, place] of places) {
+    const told = changes.reduce((at, change) => placeAfter(change, at), place);
+    const now = placesNow.get(beat);
+    const isInItsBar = now && now.trackIndex === told.trackIndex && now.barIndex === told.barIndex;
+    if (isInItsBar) expect(told).toEqual(now);
+    else expect(places.has(getBeat(model, told)!), "a place leads to another beat").toBe(false);
+  }
+}
+
+const placesOf = ({ tracks }: SongModel): ReadonlyMap<BeatModel, BeatAddress> =>
+  new Map(
+    tracks.flatMap(({ bars }, trackIndex) =>
+      bars.flatMap(({ voices }, barIndex) =>
+        voices.flatMap(({ beats }, voiceIndex) =>
+          beats.map((beat, beatIndex) => [beat, { trackIndex, barIndex, voiceIndex, beatIndex }] as const),
+        ),
+      ),
+    ),
+  );
 
 /** What recognises records by identity needs each of them to stand at one place only. */
 function expectOwnRecords({ masterBars, tracks }: SongModel) {

@@ -35,6 +35,7 @@ import {
   updateBeat,
   updateVoice,
   type VoiceModel,
+  voiceAt,
   withGraceStepNotes,
   withGraceStepPrepended,
   withoutGraceStep,
@@ -46,7 +47,7 @@ import {
   isValidArticulation,
   isValidPitch,
 } from "./notes-that-fit.ts";
-import { type EditLabel, editResult, graceAt, withField } from "./steps.ts";
+import { type EditLabel, editResult, graceAt, spliceAt, withField } from "./steps.ts";
 import { copyOfBend } from "./techniques.ts";
 
 /** Gives the beat under the cursor a first grace note on the cursor's string, and goes there. */
@@ -252,11 +253,13 @@ export const convertBeatToGrace =
         ? withGraceStepPrepended(grace, notes)
         : { type: "beforeBeat", duration: graceDurationOf(beat.duration), notes },
     );
+    const isAlone = voiceAt(model, focus)?.beats.length === 1;
     const receiver = next.barIndex === focus.barIndex ? focus : next;
     return {
       model: updateVoice(received, focus, (voice) => removeBeatKeepingVoice(voice, focus.beatIndex)),
       selection: collapseTo(graceAt({ ...receiver, string: note.string ?? focus.string }, 0)),
       label: "command.convertToGrace",
+      change: { beats: [spliceAt(focus, focus.beatIndex, 1, isAlone ? 1 : 0)] },
     };
   };
 
@@ -279,6 +282,7 @@ export const convertGraceToBeat =
       })),
       selection: collapseTo(toMainBeat({ ...focus, string: first.string ?? focus.string })),
       label: "command.convertGraceToBeat",
+      change: { beats: [spliceAt(focus, focus.beatIndex, 0, 1)] },
     };
   };
 

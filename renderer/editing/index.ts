@@ -90,7 +90,6 @@ export {
   shownTracks,
   switchVoice,
 } from "./cursor.ts";
-export { selectionAfterEdit } from "./follow-edit.ts";
 export {
   addGrace,
   deleteGrace,

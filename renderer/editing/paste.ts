@@ -2,6 +2,7 @@ import {
   type BarModel,
   type BeatAddress,
   type BeatModel,
+  type BeatSplice,
   beatDurationTicks,
   collapseTo,
   compact,
@@ -21,7 +22,7 @@ import {
   voiceTotalTicks,
 } from "@quavrelle/model";
 import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
-import { createCapacityResolver, lengthenSong, withVoiceBeats } from "./steps.ts";
+import { createCapacityResolver, lengthenSong, spliceAt, withVoiceBeats } from "./steps.ts";
 
 /** A rest as long and as loud as the beat, with nothing else of it. */
 export const toRestBeat = ({ duration, dots, tuplet, dynamics }: BeatModel): BeatModel =>
@@ -109,6 +110,8 @@ interface Written {
   /** Where the last beat went. */
   readonly barIndex: number;
   readonly beatIndex: number;
+  /** What made way for them. */
+  readonly splices: readonly BeatSplice[];
 }
 
 /**
@@ -117,7 +120,7 @@ interface Written {
  */
 function writeBeats(
   track: readonly BarModel[],
-  { voiceIndex, ...from }: Omit<BeatAddress, "trackIndex">,
+  { trackIndex, voiceIndex, ...from }: BeatAddress,
   beats: Beats,
   capacityOf: (barIndex: number) => number,
 ): Written {
@@ -125,6 +128,7 @@ function writeBeats(
   const firstBarIndex = Math.min(from.barIndex, bars.length);
   let barIndex = firstBarIndex;
   let last = { barIndex, beatIndex: from.beatIndex };
+  const splices: BeatSplice[] = [];
   for (let done = 0; done < beats.length; barIndex += 1) {
     const capacity = capacityOf(barIndex);
     const before = bars[barIndex]?.voices[voiceIndex]?.beats ?? [];
@@ -135,15 +139,16 @@ function writeBeats(
       : beats.slice(done, done + Math.max(0, before.length - start));
     if (chunk.length === 0) continue;
 
-    const voice = isFree
+    const { removed, added } = isFree
       ? replaceRestsByTime(before, chunk)
-      : [...before.slice(0, start), ...chunk, ...before.slice(start + chunk.length)];
+      : { removed: chunk.length, added: chunk };
     const bar = bars[barIndex] ?? createFollowingBar(bars.at(-1), capacity);
-    bars[barIndex] = withVoiceBeats(bar, voiceIndex, voice);
+    bars[barIndex] = withVoiceBeats(bar, voiceIndex, before.toSpliced(start, removed, ...added));
+    splices.push(spliceAt({ trackIndex, barIndex, voiceIndex }, start, removed, added.length));
     last = { barIndex, beatIndex: start + chunk.length - 1 };
     done += chunk.length;
   }
-  return { bars, ...last };
+  return { bars, ...last, splices };
 }
 
 /** The next beats that fit the bar together; always one, however long it is. */
@@ -157,8 +162,8 @@ function packUpToCapacity(beats: Beats, start: number, capacity: number): Beats 
   return beats.slice(start, end);
 }
 
-/** The beats, then what they leave of the rests' time. */
-function replaceRestsByTime(rests: Beats, chunk: Beats): Beats {
+/** How many of the rests make way for the beats, which what they leave of that time follows. */
+function replaceRestsByTime(rests: Beats, chunk: Beats): { removed: number; added: Beats } {
   const needed = voiceTotalTicks({ beats: chunk });
   let consumed = 0;
   let count = 0;
@@ -166,7 +171,7 @@ function replaceRestsByTime(rests: Beats, chunk: Beats): Beats {
     consumed += beatDurationTicks(rests[count]!);
     count += 1;
   }
-  return [...chunk, ...restsToFillBar(needed - consumed).map(createRestBeat), ...rests.slice(count)];
+  return { removed: count, added: [...chunk, ...restsToFillBar(needed - consumed).map(createRestBeat)] };
 }
 
 /**
@@ -182,11 +187,12 @@ export const pasteBeats =
     if (!track || !beats?.length) return null;
     // Copies, because the same beats may be pasted again and every place needs records of its own.
     const copies = beats.map((beat) => structuredClone(beat));
-    const { bars, ...last } = writeBeats(track.bars, focus, copies, createCapacityResolver(model));
+    const { bars, splices, ...last } = writeBeats(track.bars, focus, copies, createCapacityResolver(model));
     const written = { ...model, tracks: model.tracks.with(focus.trackIndex, { ...track, bars }) };
     return {
       model: lengthenSong(written, bars.length),
       selection: collapseTo({ ...focus, ...last }),
       label: "command.paste",
+      change: { beats: splices },
     };
   };

@@ -84,6 +84,7 @@ test("bars that were inserted or held other notes are left alone", () => {
     },
     selection,
     label: "command.insertBar",
+    change: { bars: { at: 0, removed: 0, added: 1 } },
   });
   store.apply(insertBar, 0, { reflow: push });
   const otherNotes: EditCommand = ({ model, selection }) => ({

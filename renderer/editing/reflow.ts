@@ -2,13 +2,15 @@ import {
   type BarModel,
   type BeatAddress,
   type BeatModel,
+  type BeatSplice,
   beatDurationTicks,
+  type CommandResult,
   clampSelection,
   collapseTo,
   compact,
   createFollowingBar,
   createRestBeat,
-  type EditState,
+  editedBars,
   exactDurationsForTicks,
   getBeat,
   isExemptBar,
@@ -24,47 +26,9 @@ import {
   type WrittenLength,
 } from "@quavrelle/model";
 import type { ReflowOptions } from "./score-store.ts";
-import { createCapacityResolver, lengthenSong, withVoiceBeats } from "./steps.ts";
+import { createCapacityResolver, lengthenSong, spliceAt, withVoiceBeats } from "./steps.ts";
 
-/**
- * The bars in which an edit made a voice longer or shorter, in ascending order.
- *
- * Bars are recognised by their records, so one that was inserted or removed doesn't make all bars after
- * it look edited. A bar that holds other notes in the same length is none of these.
- */
-function changedBars(
-  before: SongModel,
-  after: SongModel,
-  trackIndex: number,
-  voiceIndex: number,
-): readonly number[] {
-  const track = after.tracks[trackIndex];
-  // A track that only moved was not edited.
-  if (!track || before.tracks.includes(track)) return [];
-  const oldBars = before.tracks[trackIndex]?.bars ?? [];
-  const beatsOf = (bar: BarModel | undefined) => bar?.voices[voiceIndex]?.beats;
-
-  const oldIndexOf = new Map<BarModel | readonly BeatModel[] | undefined, number>();
-  oldBars.forEach((bar, index) => {
-    for (const record of [bar, beatsOf(bar)]) {
-      if (record && !oldIndexOf.has(record)) oldIndexOf.set(record, index);
-    }
-  });
-
-  const changed: number[] = [];
-  let shift = 0;
-  track.bars.forEach((bar, index) => {
-    const old = oldBars[index + shift];
-    const beats = beatsOf(bar);
-    if (old && (old === bar || (beats && beatsOf(old) === beats))) return;
-    const movedFrom = oldIndexOf.get(bar) ?? oldIndexOf.get(beats);
-    if (movedFrom !== undefined) shift = movedFrom - index;
-    else if (lengthOf(beatsOf(old)) !== lengthOf(beats)) changed.push(index);
-  });
-  return changed;
-}
-
-const lengthOf = (beats: readonly BeatModel[] = []) => voiceTotalTicks({ beats });
+type EditedSong = Pick<CommandResult, "model" | "selection" | "change">;
 
 /**
  * Cuts a beat at a bar line: what still fits, and the rest, tied to it. Null for beats that move whole:
@@ -147,23 +111,37 @@ function fillVoice(
 
 /**
  * Makes the bars add up again after an edit lengthened or shortened the voice under the cursor. Beats
- * never come back from a later bar. Gives back the very same records when there is nothing to do.
+ * never come back from a later bar. Gives back the very same records when there is nothing to do, and else what
+ * it moved itself.
  */
-export function reflowAfterEdit(
-  before: SongModel,
-  { model, selection }: EditState,
-  options: ReflowOptions,
-): EditState {
+export function reflowAfterEdit(before: SongModel, edited: EditedSong, options: ReflowOptions): EditedSong {
+  const { model, selection } = edited;
   if (!options.pushOverflow && !options.fillShortage) return { model, selection };
   const { trackIndex, voiceIndex } = selection.focus;
-  const reflowed = changedBars(before, model, trackIndex, voiceIndex).reduce(
-    (song, barIndex) => reflowFrom(song, { trackIndex, voiceIndex, barIndex }, options),
+  const beats: BeatSplice[] = [];
+  const reflowed = changedBars(before, edited, trackIndex, voiceIndex).reduce(
+    (song, barIndex) => reflowFrom(song, { trackIndex, voiceIndex, barIndex }, options, beats),
     model,
   );
+  if (reflowed === model) return { model, selection };
   return {
     model: reflowed,
-    selection: reflowed === model ? selection : followSelection(model, reflowed, selection),
+    selection: followSelection(model, reflowed, selection),
+    ...(beats.length > 0 && { change: { beats } }),
   };
+}
+
+/** The bars in which an edit made a voice longer or shorter, in ascending order. */
+function changedBars(
+  before: SongModel,
+  { model, change = {} }: EditedSong,
+  trackIndex: number,
+  voiceIndex: number,
+): readonly number[] {
+  const lengthIn = (bar: BarModel | undefined) => voiceTotalTicks(bar?.voices[voiceIndex] ?? { beats: [] });
+  return editedBars(before, model, change, trackIndex)
+    .filter(({ bar, old }) => lengthIn(bar) !== lengthIn(old))
+    .map(({ barIndex }) => barIndex);
 }
 
 /**
@@ -174,6 +152,7 @@ function reflowFrom(
   song: SongModel,
   { trackIndex, voiceIndex, barIndex }: Omit<BeatAddress, "beatIndex">,
   options: ReflowOptions,
+  moved: BeatSplice[],
 ): SongModel {
   const track = song.tracks[trackIndex];
   if (!track?.bars[barIndex]) return song;
@@ -204,6 +183,12 @@ function reflowFrom(
     if (beats !== own) {
       bars[index] = withVoiceBeats(bar, voiceIndex, beats);
       isChanged = true;
+      const voice = { trackIndex, voiceIndex, barIndex: index };
+      if (carried.length > 0) moved.push(spliceAt(voice, 0, 0, carried.length));
+      // A beat that is cut keeps its place with its first part.
+      const firstGone = overflow.length > 0 ? candidate.findIndex((beat) => overflow.includes(beat)) : -1;
+      if (firstGone >= 0)
+        moved.push(spliceAt(voice, firstGone, candidate.length - firstGone, beats.length - firstGone));
     }
     carried = overflow;
     if (carried.length === 0) break;

@@ -137,6 +137,7 @@ test("mute, solo and tone follow their tracks", () => {
       ),
       selection,
       label: "command.moveTrack",
+      change: { tracks: order },
     });
   const three = song("w\nw\nw");
   store.replaceDocument(three);

@@ -8,10 +8,13 @@ import {
   type EditCommand,
   type EditState,
   initialSelection,
+  inverseOf,
   isSameValue,
   type ScoreViewMode,
   type Selection,
+  type SongChange,
   type SongModel,
+  trackAfter,
 } from "@quavrelle/model";
 import {
   createPageStore,
@@ -20,7 +23,6 @@ import {
   playbackStore,
   uiSettingsStore,
 } from "../state/index.ts";
-import { indexAfterEdit } from "./follow-edit.ts";
 import { reflowAfterEdit } from "./reflow.ts";
 import { keepTies } from "./ties.ts";
 
@@ -68,19 +70,24 @@ interface EditGroup {
 function recordEdit(
   { model, selection, undoStack }: ScoreFields,
   { label, coalesceKey }: CommandResult,
+  changes: readonly SongChange[],
   at: number,
   group: EditGroup | null,
 ): readonly HistoryEntry[] {
-  if (group) {
-    if (group.hasStep) return undoStack;
-    group.hasStep = true;
-    return push(undoStack, { ...group.start, label, at });
-  }
-  if (coalesceKey === undefined) return push(undoStack, { model, selection, label, at });
   const top = undoStack.at(-1);
+  const mergeWith = (step: HistoryEntry) => [
+    ...undoStack.slice(0, -1),
+    { ...step, changes: [...step.changes, ...changes] },
+  ];
+  if (group) {
+    if (group.hasStep && top) return mergeWith(top);
+    group.hasStep = true;
+    return push(undoStack, { ...group.start, label, at, changes });
+  }
+  if (coalesceKey === undefined) return push(undoStack, { model, selection, label, at, changes });
   return top?.coalesceKey === coalesceKey && at - top.at <= MERGE_WINDOW_MS
-    ? [...undoStack.slice(0, -1), { ...top, at }]
-    : push(undoStack, { model, selection, label, at, coalesceKey });
+    ? mergeWith({ ...top, at })
+    : push(undoStack, { model, selection, label, at, coalesceKey, changes });
 }
 
 const push = (stack: readonly HistoryEntry[], entry: HistoryEntry) =>
@@ -95,16 +102,17 @@ function travel(
   from: readonly HistoryEntry[],
   to: readonly HistoryEntry[],
 ): {
-  readonly state: EditState;
+  readonly state: EditState & Pick<ScoreFields, "changes">;
   readonly from: readonly HistoryEntry[];
   readonly to: readonly HistoryEntry[];
 } | null {
   const step = from.at(-1);
   if (!step) return null;
+  const changes = inverseOf(step.changes, step.model.tracks.length);
   return {
-    state: { model: step.model, selection: step.selection },
+    state: { model: step.model, selection: step.selection, changes },
     from: from.slice(0, -1),
-    to: [...to, { model, selection, label: step.label, at: step.at }],
+    to: [...to, { model, selection, label: step.label, at: step.at, changes }],
   };
 }
 
@@ -120,10 +128,9 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
       let group: EditGroup | null = null;
 
       /** Changes the song in one step; the mixer follows. */
-      const changeSong = (changed: Partial<ScoreFields> & Pick<ScoreFields, "model">) => {
-        const before = getState().model;
+      const changeSong = (changed: Partial<ScoreFields> & Pick<ScoreFields, "model" | "changes">) => {
         setState({ ...changed, dirty: true });
-        followMixerToTracks(playback, before, changed.model);
+        followMixerToTracks(playback, changed.changes);
       };
 
       const refuseInGroup = (action: "undo" | "redo") => {
@@ -152,12 +159,14 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
           const result = command({ model: state.model, selection: state.selection });
           if (!result) return false;
           const reflow = options.reflow ?? reflowOptionsFromSettings();
-          const edited = { model: keepTies(state.model, result.model), selection: result.selection };
-          const { model, selection } = reflowAfterEdit(state.model, edited, reflow);
+          const edited = { ...result, model: keepTies(state.model, result) };
+          const { model, selection, change } = reflowAfterEdit(state.model, edited, reflow);
+          const changes = [result.change, change].filter((moved) => moved !== undefined);
           changeSong({
             model,
             selection: withinSong(model, selection),
-            undoStack: recordEdit(state, result, now, group),
+            changes,
+            undoStack: recordEdit(state, result, changes, now, group),
             redoStack: [],
           });
           return true;
@@ -196,6 +205,7 @@ const documentFields = (
 ): Omit<ScoreFields, "documentInstance"> => ({
   model: song,
   selection: initialSelection(song),
+  changes: [],
   undoStack: [],
   redoStack: [],
   filePath,
@@ -217,8 +227,8 @@ function withinSong(song: SongModel, selection: Selection): Selection {
   return isSameValue(clamped, selection) ? selection : clamped;
 }
 
-function followMixerToTracks(playback: PlaybackStore, { tracks: before }: SongModel, after: SongModel): void {
-  if (before !== after.tracks) playback.remapTracks((index) => indexAfterEdit(before, after.tracks, index));
+function followMixerToTracks(playback: PlaybackStore, changes: readonly SongChange[]): void {
+  for (const change of changes) if (change.tracks) playback.remapTracks((index) => trackAfter(change, index));
 }
 
 /** The document window's score store. */
@@ -233,6 +243,8 @@ interface HistoryEntry {
   /** When the edit was made, in milliseconds; refreshed while edits are merged. */
   readonly at: number;
   readonly coalesceKey?: string;
+  /** What the edits moved that led from this state to the next one, in their order. */
+  readonly changes: readonly SongChange[];
 }
 
 /** What happens to a bar that an edit made too long or too short. */
@@ -246,6 +258,11 @@ export interface ReflowOptions {
 export interface ScoreFields {
   readonly model: SongModel;
   readonly selection: Selection;
+  /**
+   * What the last edit, undo or redo moved, one after the other. Whoever holds a place in the song takes it along
+   * with `placeAfter` each time that `model` changes.
+   */
+  readonly changes: readonly SongChange[];
   /** Oldest first, as is `redoStack`. */
   readonly undoStack: readonly HistoryEntry[];
   readonly redoStack: readonly HistoryEntry[];

@@ -1,6 +1,7 @@
 import {
   type BarModel,
   type BeatModel,
+  type BeatSplice,
   barCapacityTicks,
   beatsInRange,
   type CommandResult,
@@ -31,6 +32,7 @@ import {
   updateBeat,
   updateMasterBar,
   updateTrack,
+  type VoiceAddress,
   type VoiceModel,
 } from "@quavrelle/model";
 
@@ -104,6 +106,14 @@ export function normalizeFlag<Stored extends boolean>(
   return given === byDefault ? undefined : (given as Stored);
 }
 
+/** Says of a voice that so many beats went from a place, and so many came there. */
+export const spliceAt = (
+  { trackIndex, barIndex, voiceIndex }: VoiceAddress,
+  at: number,
+  removed: number,
+  added: number,
+): BeatSplice => ({ trackIndex, barIndex, voiceIndex, at, removed, added });
+
 /** The bar with other beats in one voice. Voices that are missing up to it are added without beats. */
 export function withVoiceBeats(bar: BarModel, voiceIndex: number, beats: readonly BeatModel[]): BarModel {
   const voices = [...bar.voices];
@@ -118,7 +128,7 @@ export function withVoiceBeats(bar: BarModel, voiceIndex: number, beats: readonl
  */
 export function updateVoicesInRange(
   { model, selection }: EditState,
-  change: (voice: VoiceModel, first: number, last: number) => VoiceModel,
+  change: (voice: VoiceModel, first: number, last: number, barIndex: number) => VoiceModel,
 ): SongModel {
   const range = normalizeRange(selection);
   const { trackIndex, voiceIndex, startBarIndex, endBarIndex } = range;
@@ -128,7 +138,7 @@ export function updateVoicesInRange(
       if (!voice || barIndex < startBarIndex || barIndex > endBarIndex) return bar;
       const first = barIndex === startBarIndex ? range.startBeatIndex : 0;
       const last = barIndex === endBarIndex ? range.endBeatIndex : voice.beats.length - 1;
-      const changed = change(voice, first, last);
+      const changed = change(voice, first, last, barIndex);
       return changed === voice ? bar : { ...bar, voices: replaceAt(bar.voices, voiceIndex, changed) };
     }),
   );

@@ -3,8 +3,11 @@ import {
   type BeatAddress,
   type BeatModel,
   beatsInRange,
+  type CommandResult,
   type EditCommand,
+  type EditedBar,
   type EditState,
+  editedBars,
   type GraceNoteModel,
   getBeat,
   graceStepsOf,
@@ -14,6 +17,7 @@ import {
   mapList,
   type NoteModel,
   noteIdentityKey,
+  type SongChange,
   type SongModel,
   updateBeat,
 } from "@quavrelle/model";
@@ -84,18 +88,22 @@ function withSoundOf(note: NoteModel, { fret, octave, tone }: NoteModel): NoteMo
  * pitch. It is struck again when that note is gone, and when it got another fret itself. The very same song when
  * all ties hold.
  */
-export function keepTies(before: SongModel, after: SongModel): SongModel {
+export function keepTies(
+  before: SongModel,
+  { model: after, change: moved = {} }: Pick<CommandResult, "model" | "change">,
+): SongModel {
   if (before.tracks === after.tracks) return after;
   return after.tracks.reduce((song, track, trackIndex) => {
-    const old = before.tracks[trackIndex];
-    return old && !before.tracks.includes(track) ? keepTiesOfTrack(song, trackIndex, old.bars) : song;
+    const old = before.tracks[moved.tracks ? moved.tracks[trackIndex]! : trackIndex];
+    if (!old || old === track) return song;
+    const edited = editedBars(before, after, moved, trackIndex);
+    return keepTiesOfTrack(song, trackIndex, changeOf(old.bars, track.bars, edited, moved.bars));
   }, after);
 }
 
 /** Goes through the edited bars, and through those behind them that ties reach. */
-function keepTiesOfTrack(edited: SongModel, trackIndex: number, old: readonly BarModel[]): SongModel {
+function keepTiesOfTrack(edited: SongModel, trackIndex: number, change: Change): SongModel {
   let song = edited;
-  const change = changeBetween(old, edited.tracks[trackIndex]!.bars);
   let end = change.end + TIE_REACH_BARS;
   for (let barIndex = change.start; barIndex < end; barIndex += 1) {
     for (const [voiceIndex, { beats }] of song.tracks[trackIndex]!.bars[barIndex]?.voices.entries() ?? []) {
@@ -130,15 +138,17 @@ interface Change {
   oldPlaceOf(beat: BeatModel, place: PlaceInTrack): PlaceInTrack | undefined;
 }
 
-function changeBetween(old: readonly BarModel[], bars: readonly BarModel[]): Change {
-  const shorter = Math.min(old.length, bars.length);
-  let start = 0;
-  while (start < shorter && old[start] === bars[start]) start += 1;
-  let kept = 0;
-  while (kept < shorter - start && old.at(-1 - kept) === bars.at(-1 - kept)) kept += 1;
-  const end = bars.length - kept;
+function changeOf(
+  old: readonly BarModel[],
+  bars: readonly BarModel[],
+  edited: readonly EditedBar[],
+  splice: SongChange["bars"],
+): Change {
+  // Where bars only went, no bar is edited, but the ties behind them are.
+  const start = Math.min(edited[0]?.barIndex ?? bars.length, splice?.at ?? bars.length);
+  const end = Math.max(start, (edited.at(-1)?.barIndex ?? -1) + 1);
 
-  const before = placesOf(old, start, old.length - kept);
+  const before = placesOf(old, start, Math.min(old.length, end + old.length - bars.length));
   const now = placesOf(bars, start, end);
   return {
     old,

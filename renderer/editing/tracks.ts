@@ -25,6 +25,7 @@ import {
   type NoteModel,
   removeAt,
   type Selection,
+  type SongModel,
   staffGroups,
   TRACK_PRESETS,
   type TrackModel,
@@ -56,6 +57,7 @@ export const addTrack =
         string: 1,
       }),
       label: "command.addTrack",
+      change: { tracks: [...model.tracks.keys(), ...added.map(() => -1)] },
     };
   };
 
@@ -65,11 +67,16 @@ export const removeTrack =
   ({ model, selection }) => {
     if (!model.tracks[trackIndex]) return null;
     const removed = groupMemberIndexes(model, trackIndex);
-    const kept = model.tracks.filter((_, index) => !removed.includes(index));
-    if (kept.length === 0) return null;
-    const changed = withTracks(model, kept);
+    const order = [...model.tracks.keys()].filter((index) => !removed.includes(index));
+    if (order.length === 0) return null;
+    const changed = inOrder(model, order);
     const shifted = mapEnds(selection, (end) => shiftAfterRemoval(end, removed[0]!, removed.length));
-    return { model: changed, selection: clampSelection(changed, shifted), label: "command.removeTrack" };
+    return {
+      model: changed,
+      selection: clampSelection(changed, shifted),
+      label: "command.removeTrack",
+      change: { tracks: order },
+    };
   };
 
 /** A place in a removed track goes to the track above; those below keep their track. */
@@ -99,14 +106,19 @@ export const moveTrackTo =
     if (!moved || to < 0 || from === to) return null;
     const order = insertAt(removeAt(groups, from), to, moved).flat();
     return {
-      model: withTracks(
-        model,
-        order.map((index) => model.tracks[index]!),
-      ),
+      model: inOrder(model, order),
       selection: mapEnds(selection, (end) => ({ ...end, trackIndex: order.indexOf(end.trackIndex) })),
       label: "command.moveTrack",
+      change: { tracks: order },
     };
   };
+
+/** The song with these of its tracks. */
+const inOrder = (model: SongModel, order: readonly number[]): SongModel =>
+  withTracks(
+    model,
+    order.map((index) => model.tracks[index]!),
+  );
 
 const mapEnds = (
   { anchor, focus }: Selection,

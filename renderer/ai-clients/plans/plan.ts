@@ -101,7 +101,7 @@ export const atCursor =
   ({ model }) =>
     model.tracks[position.trackIndex] ? command({ model, selection: collapseTo(position) }) : null;
 
-/** The commands one after the other as a single edit, without those that change nothing. */
+/** Commands that move nothing, one after the other as a single edit, without those that change nothing. */
 export const sequence =
   (commands: readonly EditCommand[], label: `command.${string}`): EditCommand =>
   (start) => {

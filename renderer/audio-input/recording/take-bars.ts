@@ -15,6 +15,7 @@ import {
   singleDuration,
   TICKS_PER_QUARTER,
   updateBar,
+  voiceAt,
   type WrittenLength,
 } from "@quavrelle/model";
 import { createCapacityResolver, lengthenSong, withVoiceBeats } from "../../editing/index.ts";
@@ -84,6 +85,12 @@ export const recordTakeCommand =
       model: written,
       selection: collapseTo(cursorAfter(written, cursor, bars, notes)),
       label: "command.recordTake",
+      change: {
+        beats: bars.map((beats, index) => {
+          const voice = { trackIndex, barIndex: startBar + index, voiceIndex };
+          return { ...voice, at: 0, removed: voiceAt(model, voice)?.beats.length ?? 0, added: beats.length };
+        }),
+      },
     };
   };
 
