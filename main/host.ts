@@ -8,8 +8,9 @@ import { createDocumentChannels, registerEditChannels, registerStoreChannels } f
 import { createSaveDialog, registerFileChannels } from "./channels/file-channels.ts";
 import { configureStagingDir, filesSettled, stagingDirFor } from "./files/atomic-write.ts";
 import { sweepUserDataTempFiles } from "./files/sweep.ts";
-import { loadMainLocale, openManualTopic, setMainLocale } from "./locale.ts";
+import { loadMainLocale, setMainLocale } from "./locale.ts";
 import { initializeFileLogging } from "./log.ts";
+import { openManualTopic } from "./manual.ts";
 import { installApplicationMenu } from "./menu/menu.ts";
 import { registerPdfHandlers } from "./print/print.ts";
 import { createScopedAccess, freeAccess } from "./stores/scoped-access.ts";
@@ -23,30 +24,13 @@ import { createHttpSender } from "./telemetry/client.ts";
 import { noUsage, registerTelemetryChannels, startUsage } from "./telemetry/usage.ts";
 import { createUpdates } from "./update.ts";
 import { loadWindowBounds } from "./window/bounds.ts";
-import { createCloseGuard, createDelivery, createDocumentWindow } from "./window/document-window.ts";
-import { createPageFiles, openablePathsFromArgv } from "./window/page-files.ts";
-
-const usageLimit = 2000;
-/** A drive that has gone never finishes. What is whole on it stays whole. */
-const writingLimit = 5000;
-
-const atMost = (limit: number) => new Promise((resolve) => setTimeout(resolve, limit).unref());
-
-/**
- * Holds the end of the program until the files are written, and for a moment until `lastWords` are said.
- * Nothing is stopped before: the user may still have cancelled the quit in a window.
- */
-const finishBeforeQuit = (app: ShellApp, lastWords: () => Promise<void>): void => {
-  let finished = false;
-  app.on("will-quit", (event) => {
-    if (finished) return;
-    event.preventDefault();
-    finished = true;
-    Promise.race([lastWords().catch(() => {}), atMost(usageLimit)])
-      .then(() => Promise.race([filesSettled(), atMost(writingLimit)]))
-      .finally(() => setImmediate(() => app.quit()));
-  });
-};
+import {
+  createCloseGuard,
+  createDelivery,
+  createDocumentWindow,
+  openablePathsFromArgv,
+} from "./window/document-window.ts";
+import { createPageFiles } from "./window/page-files.ts";
 
 interface HostOptions {
   /** The folder with the built pages. */
@@ -54,8 +38,9 @@ interface HostOptions {
   release: Release | null;
 }
 
-const usageLimitOfHost = 5000;
 const userModelId = "org.quavrelle.Quavrelle";
+/** For usage data, in milliseconds. */
+const sendLimit = 5000;
 
 /**
  * Starts the program on a desktop: hands over to a running one, or else makes the data folder sound,
@@ -101,7 +86,7 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
       : freeAccess;
   const usage =
     build === "direct-download" && release?.usageEndpoint
-      ? startUsage({ files, log, send: createHttpSender(release.usageEndpoint, usageLimitOfHost) })
+      ? startUsage({ files, log, send: createHttpSender(release.usageEndpoint, sendLimit) })
       : noUsage;
   const updates =
     build === "direct-download" && shell.updater ? createUpdates(shell, shell.updater, files, usage) : null;
@@ -165,3 +150,25 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   openPaths(app.arguments, process.cwd());
   app.on("activate", delivery.ensureMainWindow);
 };
+
+const lastWordsLimit = 2000;
+/** A drive that has gone never finishes. What is whole on it stays whole. */
+const writingLimit = 5000;
+
+/**
+ * Holds the end of the program until the files are written, and for a moment until `lastWords` are said.
+ * Nothing is stopped before: the user may still have cancelled the quit in a window.
+ */
+const finishBeforeQuit = (app: ShellApp, lastWords: () => Promise<void>): void => {
+  let finished = false;
+  app.on("will-quit", (event) => {
+    if (finished) return;
+    event.preventDefault();
+    finished = true;
+    Promise.race([lastWords().catch(() => {}), atMost(lastWordsLimit)])
+      .then(() => Promise.race([filesSettled(), atMost(writingLimit)]))
+      .finally(() => setImmediate(() => app.quit()));
+  });
+};
+
+const atMost = (limit: number) => new Promise((resolve) => setTimeout(resolve, limit).unref());

@@ -11,6 +11,16 @@ export const initializeFileLogging = (log: LogFacility, folder: string): void =>
   log.info("[main] app started");
 };
 
+/** Moves the full log file into the archives; the oldest is overwritten. Never fails. */
+export const rotateLogFile = (file: string): void => {
+  try {
+    for (const { from, to } of computeLogRotations(file, archives))
+      if (existsSync(from)) renameSync(from, to);
+  } catch (error) {
+    console.error("[log] rotation failed:", error);
+  }
+};
+
 /** The renames that make room for a new log file, in order: main.6.log becomes main.7.log first. */
 const computeLogRotations = (file: string, count: number): { from: string; to: string }[] => {
   const { dir, name, ext } = parse(file);
@@ -20,16 +30,6 @@ const computeLogRotations = (file: string, count: number): { from: string; to: s
     ...older.map((number) => ({ from: archive(number), to: archive(number + 1) })),
     { from: file, to: archive(1) },
   ];
-};
-
-/** Moves the full log file into the archives; the oldest is overwritten. Never fails. */
-export const rotateLogFile = (file: string): void => {
-  try {
-    for (const { from, to } of computeLogRotations(file, archives))
-      if (existsSync(from)) renameSync(from, to);
-  } catch (error) {
-    console.error("[log] rotation failed:", error);
-  }
 };
 
 interface ConsoleSource {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buildManualUrl, openManual, openManualTopic } from "./locale.ts";
+import { buildManualUrl, openManual, openManualTopic } from "./manual.ts";
 import { createFakeShell } from "./test/fake-shell.ts";
 
 const site = "https://example.org";

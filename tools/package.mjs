@@ -7,7 +7,7 @@ import { ensurePackages } from "./setup.mjs";
 
 /**
  * Makes a folder that runs without the sources and without Node.js. A release's own settings come from
- * the JSON file named on the command line; main/release.ts says what it may hold.
+ * the JSON file named on the command line; main/build.ts says what it may hold.
  */
 const [settings] = process.argv.slice(2);
 const target = join(root, "dist", `Quavrelle-${process.platform}-${process.arch}`);

@@ -8,128 +8,8 @@ import { McpPortInUseError } from "./errors.ts";
 import { type McpCatalogDeps, registerCatalog } from "./register-tools.ts";
 
 export const listenAddress = "127.0.0.1";
-const hostNames = [listenAddress, "localhost", "[::1]"];
 
 export const mcpUrl = (port: number): string => `http://${listenAddress}:${port}/mcp`;
-
-/** Clients leave out the port that http has anyway. */
-const allowedHosts = (port: number) => [
-  ...hostNames.map((name) => `${name}:${port}`),
-  ...(port === 80 ? hostNames : []),
-];
-
-const allowedOrigins = (port: number) =>
-  hostNames.flatMap((name) => [`http://${name}:${port}`, `https://${name}:${port}`]);
-
-const normalised = (header: string | undefined) => header?.trim().toLowerCase() ?? "";
-
-/**
- * Whether the request names this computer. A web page can make its own name lead here, but its requests go on
- * naming it.
- */
-export const isHostAllowed = (host: string | undefined, port: number): boolean =>
-  allowedHosts(port).includes(normalised(host));
-
-/** Only web pages send an origin, and none but this server's own may ask. */
-export const isOriginAllowed = (origin: string | undefined, port: number): boolean =>
-  normalised(origin) === "" || allowedOrigins(port).includes(normalised(origin));
-
-const bearerTokenOf = (authorization: string | undefined): string | null =>
-  /^Bearer ([^ ].*)$/.exec(authorization?.trim() ?? "")?.[1] ?? null;
-
-const sha256 = (text: string) => createHash("sha256").update(text).digest();
-
-/** Takes as long for a token that is nearly right as for any other. */
-export const isTokenValid = (authorization: string | undefined, token: string): boolean => {
-  const presented = bearerTokenOf(authorization);
-  return presented !== null && token !== "" && timingSafeEqual(sha256(presented), sha256(token));
-};
-
-const bodyLimit = 8 * 1024 * 1024;
-const drainLimit = 4 * bodyLimit;
-
-type Body =
-  | { ok: true; value: unknown }
-  /** Drained: it was read to its end all the same, so the connection can serve further requests. */
-  | { ok: false; reason: "too-large"; drained: boolean }
-  | { ok: false; reason: "invalid" };
-
-/**
- * Reads a request's JSON, up to 8 MiB. Of a longer one nothing is kept, but clients hear the answer only when
- * they may send it to its end: that goes up to 32 MiB. Never rejects.
- */
-export const readBody = async (request: IncomingMessage): Promise<Body> => {
-  let chunks: Buffer[] = [];
-  let length = 0;
-  try {
-    for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-      length += chunk.length;
-      if (length > drainLimit) return { ok: false, reason: "too-large", drained: false };
-      if (length > bodyLimit) chunks = [];
-      else chunks.push(chunk);
-    }
-    if (length > bodyLimit) return { ok: false, reason: "too-large", drained: true };
-    return { ok: true, value: JSON.parse(Buffer.concat(chunks).toString()) };
-  } catch {
-    return { ok: false, reason: "invalid" };
-  }
-};
-
-interface McpSession {
-  transport: StreamableHTTPServerTransport;
-  server: McpServer;
-}
-
-const sessionLimit = 32;
-
-/** The clients' sessions by their ids. A new one takes the place of the one that was not used for longest. */
-export const createSessions = (createServer: () => McpServer) => {
-  /** The last used come last. */
-  const sessions = new Map<string, McpSession>();
-
-  const add = (id: string, session: McpSession) => {
-    for (const [oldId, old] of sessions) {
-      if (sessions.size < sessionLimit) break;
-      sessions.delete(oldId);
-      closeSession(old);
-    }
-    sessions.set(id, session);
-  };
-
-  return {
-    find(id: string): StreamableHTTPServerTransport | null {
-      const session = sessions.get(id);
-      if (!session) return null;
-      sessions.delete(id);
-      sessions.set(id, session);
-      return session.transport;
-    },
-
-    /** A transport for an initialize request. It counts as a session once that has succeeded. */
-    async open(): Promise<StreamableHTTPServerTransport> {
-      const server = createServer();
-      const transport = new StreamableHTTPServerTransport({
-        sessionIdGenerator: randomUUID,
-        onsessioninitialized: (id) => add(id, { transport, server }),
-      });
-      // The server keeps this hook only when it is there first.
-      transport.onclose = () => void sessions.delete(transport.sessionId ?? "");
-      await server.connect(transport);
-      return transport;
-    },
-
-    async closeAll(): Promise<void> {
-      const open = [...sessions.values()];
-      sessions.clear();
-      await Promise.all(open.map(closeSession));
-    },
-  };
-};
-
-/** Never fails: whatever is left of it goes with the connection. */
-const closeSession = async ({ transport, server }: McpSession): Promise<void> => {
-  await Promise.allSettled([transport.close(), server.close()]);
-};
 
 interface McpServerConfig extends McpCatalogDeps {
   port: number;
@@ -275,4 +155,125 @@ const sendError = (
   if (closeConnection) response.setHeader("Connection", "close");
   response.writeHead(status, { "Content-Type": "application/json" });
   response.end(JSON.stringify({ jsonrpc: "2.0", error: { code: -32000, message }, id: null }));
+};
+
+interface McpSession {
+  transport: StreamableHTTPServerTransport;
+  server: McpServer;
+}
+
+const sessionLimit = 32;
+
+/** The clients' sessions by their ids. A new one takes the place of the one that was not used for longest. */
+export const createSessions = (createServer: () => McpServer) => {
+  /** The last used come last. */
+  const sessions = new Map<string, McpSession>();
+
+  const add = (id: string, session: McpSession) => {
+    for (const [oldId, old] of sessions) {
+      if (sessions.size < sessionLimit) break;
+      sessions.delete(oldId);
+      closeSession(old);
+    }
+    sessions.set(id, session);
+  };
+
+  return {
+    find(id: string): StreamableHTTPServerTransport | null {
+      const session = sessions.get(id);
+      if (!session) return null;
+      sessions.delete(id);
+      sessions.set(id, session);
+      return session.transport;
+    },
+
+    /** A transport for an initialize request. It counts as a session once that has succeeded. */
+    async open(): Promise<StreamableHTTPServerTransport> {
+      const server = createServer();
+      const transport = new StreamableHTTPServerTransport({
+        sessionIdGenerator: randomUUID,
+        onsessioninitialized: (id) => add(id, { transport, server }),
+      });
+      // The server keeps this hook only when it is there first.
+      transport.onclose = () => void sessions.delete(transport.sessionId ?? "");
+      await server.connect(transport);
+      return transport;
+    },
+
+    async closeAll(): Promise<void> {
+      const open = [...sessions.values()];
+      sessions.clear();
+      await Promise.all(open.map(closeSession));
+    },
+  };
+};
+
+/** Never fails: whatever is left of it goes with the connection. */
+const closeSession = async ({ transport, server }: McpSession): Promise<void> => {
+  await Promise.allSettled([transport.close(), server.close()]);
+};
+
+const hostNames = [listenAddress, "localhost", "[::1]"];
+
+/** Clients leave out the port that http has anyway. */
+const allowedHosts = (port: number) => [
+  ...hostNames.map((name) => `${name}:${port}`),
+  ...(port === 80 ? hostNames : []),
+];
+
+const allowedOrigins = (port: number) =>
+  hostNames.flatMap((name) => [`http://${name}:${port}`, `https://${name}:${port}`]);
+
+/**
+ * Whether the request names this computer. A web page can make its own name lead here, but its requests go on
+ * naming it.
+ */
+export const isHostAllowed = (host: string | undefined, port: number): boolean =>
+  allowedHosts(port).includes(normalised(host));
+
+/** Only web pages send an origin, and none but this server's own may ask. */
+export const isOriginAllowed = (origin: string | undefined, port: number): boolean =>
+  normalised(origin) === "" || allowedOrigins(port).includes(normalised(origin));
+
+const normalised = (header: string | undefined) => header?.trim().toLowerCase() ?? "";
+
+/** Takes as long for a token that is nearly right as for any other. */
+export const isTokenValid = (authorization: string | undefined, token: string): boolean => {
+  const presented = bearerTokenOf(authorization);
+  return presented !== null && token !== "" && timingSafeEqual(sha256(presented), sha256(token));
+};
+
+const bearerTokenOf = (authorization: string | undefined): string | null =>
+  /^Bearer ([^ ].*)$/.exec(authorization?.trim() ?? "")?.[1] ?? null;
+
+const sha256 = (text: string) => createHash("sha256").update(text).digest();
+
+const bodyLimit = 8 * 1024 * 1024;
+const drainLimit = 4 * bodyLimit;
+
+type Body =
+  | { ok: true; value: unknown }
+  /** Drained: it was read to its end all the same, so the connection can serve further requests. */
+  | { ok: false; reason: "too-large"; drained: boolean }
+  | { ok: false; reason: "invalid" };
+
+/**
+ * Reads a request's JSON, up to 8 MiB. Of a longer one nothing is kept, but clients hear the answer only when
+ * they may send it to its end: that goes up to 32 MiB. Never rejects.
+ */
+export const readBody = async (request: IncomingMessage): Promise<Body> => {
+  let chunks: Buffer[] = [];
+  let length = 0;
+  try {
+    for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+      length += chunk.length;
+      if (length > drainLimit) return { ok: false, reason: "too-large", drained: false };
+      if (length > bodyLimit) chunks = [];
+      else chunks.push(chunk);
+    }
+    if (length > bodyLimit) return { ok: false, reason: "too-large", drained: true };
+    return { ok: true, value: JSON.parse(Buffer.concat(chunks).toString()) };
+  } catch {
+    return { ok: false, reason: "invalid" };
+  }
 };

@@ -1,3 +1,4 @@
+import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import type { ToolErrorDetail } from "@quavrelle/bridge";
 
 /** No document window can take a tool call. */
@@ -59,3 +60,12 @@ export const errorCodeOf = (error: unknown): string => {
   const code = (error as { code?: unknown } | null)?.code;
   return typeof code === "string" ? code : "internal";
 };
+
+export const messageOf = (error: unknown, otherwise = "The tool call failed."): string =>
+  error instanceof Error ? error.message : otherwise;
+
+export const refusal = (text: string, structuredContent: Record<string, unknown>): CallToolResult => ({
+  content: [{ type: "text", text }],
+  structuredContent,
+  isError: true,
+});

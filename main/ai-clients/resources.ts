@@ -3,9 +3,9 @@ import { UriTemplate, type Variables } from "@modelcontextprotocol/sdk/shared/ur
 import type { ScoreImageRender, ScoreImageRequest, ScoreImageScope, WindowTool } from "@quavrelle/bridge";
 import { z } from "zod";
 import type { ScoreImage } from "../print/print.ts";
-import { errorCodeOf } from "./errors.ts";
-import { type CallWindow, messageOf, refusal } from "./register-tools.ts";
+import { errorCodeOf, messageOf, refusal } from "./errors.ts";
 import { barRange, trackIndex } from "./tools.ts";
+import type { CallWindow } from "./window-calls.ts";
 
 /** Draws the song, given as JSON text. */
 export type RenderImage = (modelJson: string, options: ScoreImageRender) => Promise<ScoreImage>;
@@ -14,100 +14,6 @@ interface ScoreImageParts {
   call: CallWindow;
   renderImage: RenderImage;
 }
-
-type ScoreImageOutcome =
-  | { ok: true; image: ScoreImage; summary: string; scope: ScoreImageScope }
-  | { ok: false; code: string; message: string };
-
-const scoreImageDescription =
-  "Returns a PNG of the current song drawn as real notation (standard staff plus tablature). Use it to check how " +
-  "your edits look on the page. Every argument is optional; the default is the first 32 bars of all tracks. One " +
-  "image covers at most 32 bars. Rendering fails when the image would be too tall: then narrow the bar range, or " +
-  "pick one track with trackIndex.";
-
-/** Asks the window what to draw, and draws it. Never rejects. */
-const renderScoreImageFor = async (
-  { call, renderImage }: ScoreImageParts,
-  args: Record<string, unknown>,
-  signal: AbortSignal,
-): Promise<ScoreImageOutcome> => {
-  const failed = (code: string, message: string) => ({ ok: false, code, message }) as const;
-  try {
-    const { text, data, isError } = await call("readScoreImageRequest", args, { signal });
-    if (isError || !data) return failed("invalid-args", text);
-    const { render, scope } = data as Partial<ScoreImageRequest>;
-    if (!render || !scope) return failed("internal", "Could not obtain the render request.");
-    try {
-      const image = await renderImage(text, render);
-      const summary = `${render.caption ?? ""}(${image.width}×${image.height}px)`;
-      return { ok: true, image, summary, scope };
-    } catch (error) {
-      return failed("internal", messageOf(error, "Could not render the score image."));
-    }
-  } catch (error) {
-    return failed(errorCodeOf(error), messageOf(error));
-  }
-};
-
-export const registerScoreImageTool = (server: McpServer, parts: ScoreImageParts): void => {
-  server.registerTool(
-    "getScoreImage",
-    {
-      title: "Get score image",
-      description: scoreImageDescription,
-      inputSchema: {
-        trackIndex: trackIndex.optional().describe("Track index (0-based). Omit to draw all tracks together"),
-        fromBar: barRange.fromBar.optional(),
-        toBar: barRange.toBar.optional(),
-        scale: z
-          .number()
-          .min(0.5)
-          .max(2)
-          .optional()
-          .describe(
-            "Scale (default 1 = the same density as printing). Larger values draw bigger notes and fit fewer bars per system",
-          ),
-      },
-    },
-    async (args, { signal }) => {
-      const outcome = await renderScoreImageFor(parts, args, signal);
-      if (!outcome.ok) {
-        const { code, message } = outcome;
-        return refusal(message, { rendered: false, error: code, message });
-      }
-      const { image, summary, scope } = outcome;
-      const { base64, width, height, partials } = image;
-      return {
-        content: [
-          { type: "text", text: summary },
-          { type: "image", data: base64, mimeType: "image/png" },
-        ],
-        structuredContent: { rendered: true, width, height, partials, scope },
-      };
-    },
-  );
-};
-
-/** Matches with any parameters in any order. The library's own asks for all of them, in the template's order. */
-class QueryTemplate extends UriTemplate {
-  override match(uri: string): Variables | null {
-    const address = (text: string) => text.split(/[?{]/)[0];
-    return address(uri) === address(this.toString()) ? {} : null;
-  }
-}
-
-const templateOf = (address: string) =>
-  new ResourceTemplate(new QueryTemplate(`${address}{?trackIndex,fromBar,toBar}`), { list: undefined });
-
-/** A parameter that is missing or no integer counts as absent; of a repeated one the first counts. */
-const rangeOf = ({ searchParams }: URL) => {
-  const numberOf = (name: string) => {
-    const text = searchParams.get(name);
-    const number = text?.trim() ? Number(text) : Number.NaN;
-    return Number.isInteger(number) ? { [name]: number } : {};
-  };
-  return { ...numberOf("trackIndex"), ...numberOf("fromBar"), ...numberOf("toBar") };
-};
 
 /** The open song as data, as text and as a picture. A read that fails is a protocol error. */
 export const registerResources = (server: McpServer, parts: ScoreImageParts): void => {
@@ -156,6 +62,100 @@ export const registerResources = (server: McpServer, parts: ScoreImageParts): vo
       return { contents: [{ uri: uri.href, mimeType: "image/png", blob: outcome.image.base64 }] };
     },
   );
+};
+
+const templateOf = (address: string) =>
+  new ResourceTemplate(new QueryTemplate(`${address}{?trackIndex,fromBar,toBar}`), { list: undefined });
+
+/** Matches with any parameters in any order. The library's own asks for all of them, in the template's order. */
+class QueryTemplate extends UriTemplate {
+  override match(uri: string): Variables | null {
+    const address = (text: string) => text.split(/[?{]/)[0];
+    return address(uri) === address(this.toString()) ? {} : null;
+  }
+}
+
+/** A parameter that is missing or no integer counts as absent; of a repeated one the first counts. */
+const rangeOf = ({ searchParams }: URL) => {
+  const numberOf = (name: string) => {
+    const text = searchParams.get(name);
+    const number = text?.trim() ? Number(text) : Number.NaN;
+    return Number.isInteger(number) ? { [name]: number } : {};
+  };
+  return { ...numberOf("trackIndex"), ...numberOf("fromBar"), ...numberOf("toBar") };
+};
+
+export const registerScoreImageTool = (server: McpServer, parts: ScoreImageParts): void => {
+  server.registerTool(
+    "getScoreImage",
+    {
+      title: "Get score image",
+      description: scoreImageDescription,
+      inputSchema: {
+        trackIndex: trackIndex.optional().describe("Track index (0-based). Omit to draw all tracks together"),
+        fromBar: barRange.fromBar.optional(),
+        toBar: barRange.toBar.optional(),
+        scale: z
+          .number()
+          .min(0.5)
+          .max(2)
+          .optional()
+          .describe(
+            "Scale (default 1 = the same density as printing). Larger values draw bigger notes and fit fewer bars per system",
+          ),
+      },
+    },
+    async (args, { signal }) => {
+      const outcome = await renderScoreImageFor(parts, args, signal);
+      if (!outcome.ok) {
+        const { code, message } = outcome;
+        return refusal(message, { rendered: false, error: code, message });
+      }
+      const { image, summary, scope } = outcome;
+      const { base64, width, height, partials } = image;
+      return {
+        content: [
+          { type: "text", text: summary },
+          { type: "image", data: base64, mimeType: "image/png" },
+        ],
+        structuredContent: { rendered: true, width, height, partials, scope },
+      };
+    },
+  );
+};
+
+const scoreImageDescription =
+  "Returns a PNG of the current song drawn as real notation (standard staff plus tablature). Use it to check how " +
+  "your edits look on the page. Every argument is optional; the default is the first 32 bars of all tracks. One " +
+  "image covers at most 32 bars. Rendering fails when the image would be too tall: then narrow the bar range, or " +
+  "pick one track with trackIndex.";
+
+type ScoreImageOutcome =
+  | { ok: true; image: ScoreImage; summary: string; scope: ScoreImageScope }
+  | { ok: false; code: string; message: string };
+
+/** Asks the window what to draw, and draws it. Never rejects. */
+const renderScoreImageFor = async (
+  { call, renderImage }: ScoreImageParts,
+  args: Record<string, unknown>,
+  signal: AbortSignal,
+): Promise<ScoreImageOutcome> => {
+  const failed = (code: string, message: string) => ({ ok: false, code, message }) as const;
+  try {
+    const { text, data, isError } = await call("readScoreImageRequest", args, { signal });
+    if (isError || !data) return failed("invalid-args", text);
+    const { render, scope } = data as Partial<ScoreImageRequest>;
+    if (!render || !scope) return failed("internal", "Could not obtain the render request.");
+    try {
+      const image = await renderImage(text, render);
+      const summary = `${render.caption ?? ""}(${image.width}×${image.height}px)`;
+      return { ok: true, image, summary, scope };
+    } catch (error) {
+      return failed("internal", messageOf(error, "Could not render the score image."));
+    }
+  } catch (error) {
+    return failed(errorCodeOf(error), messageOf(error));
+  }
 };
 
 /** Answers also while no document window is open. */

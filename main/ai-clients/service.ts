@@ -19,8 +19,55 @@ import type { Usage } from "../telemetry/usage.ts";
 import type { Delivery } from "../window/document-window.ts";
 import type { McpEndpoint } from "./endpoint.ts";
 import { McpPortInUseError } from "./errors.ts";
-import type { CallWindow, McpCatalogDeps } from "./register-tools.ts";
-import { createWindowCalls, serverStopped } from "./window-calls.ts";
+import type { McpCatalogDeps } from "./register-tools.ts";
+import { type CallWindow, createWindowCalls, serverStopped } from "./window-calls.ts";
+
+interface McpParts {
+  shell: Shell;
+  channels: DocumentChannels;
+  delivery: Pick<Delivery, "readyDeliveryWindow">;
+  settingsFile: string;
+  saveDialog: SaveDialog;
+  usage: Usage;
+  sandboxed: boolean;
+}
+
+/**
+ * Lets AI clients on this computer work on the open song, if the user has enabled that. Gives the function that
+ * takes up again what a quit has ended, for when the user cancels the quit.
+ */
+export const initializeMcpService = ({
+  shell,
+  channels,
+  delivery,
+  settingsFile,
+  saveDialog,
+  usage,
+  sandboxed,
+}: McpParts) => {
+  const service = createMcpService({
+    settingsFile,
+    sandboxed,
+    appVersion: shell.app.version,
+    windowCalls: createWindowCalls(channels, delivery.readyDeliveryWindow),
+    renderImage: (modelJson, options) => renderScoreImage(shell, modelJson, options),
+    recordUse: () => usage.record({ name: "feature.use", props: { feature: "mcp" } }),
+  });
+  channels.answer(ipcChannels.mcpControl, service.runControl);
+  channels.answer(ipcChannels.mcpExportExtension, async (_, window) => {
+    const bundle = await readFile(join(shell.app.resourcesDirectory, "claude-desktop/quavrelle.mcpb"));
+    const name = mainTranslator().t("dialog.mcp.extensionFileType");
+    const chosen = await saveDialog(window, {
+      defaultPath: "Quavrelle.mcpb",
+      filters: [{ name, extensions: ["mcpb"] }],
+    });
+    if (chosen) await writeInTurn(chosen.path, bundle);
+    return chosen;
+  });
+  shell.app.on("before-quit", service.suspend);
+  void service.resume();
+  return { resume: service.resume };
+};
 
 interface McpServiceParts extends Omit<McpCatalogDeps, "call"> {
   settingsFile: string;
@@ -196,50 +243,3 @@ const controlErrorOf = (error: unknown): McpControlError =>
         kind: "failed",
         detail: error instanceof Error ? error.message : "The MCP server control request failed.",
       };
-
-interface McpParts {
-  shell: Shell;
-  channels: DocumentChannels;
-  delivery: Pick<Delivery, "readyDeliveryWindow">;
-  settingsFile: string;
-  saveDialog: SaveDialog;
-  usage: Usage;
-  sandboxed: boolean;
-}
-
-/**
- * Lets AI clients on this computer work on the open song, if the user has enabled that. Gives the function that
- * takes up again what a quit has ended, for when the user cancels the quit.
- */
-export const initializeMcpService = ({
-  shell,
-  channels,
-  delivery,
-  settingsFile,
-  saveDialog,
-  usage,
-  sandboxed,
-}: McpParts) => {
-  const service = createMcpService({
-    settingsFile,
-    sandboxed,
-    appVersion: shell.app.version,
-    windowCalls: createWindowCalls(channels, delivery.readyDeliveryWindow),
-    renderImage: (modelJson, options) => renderScoreImage(shell, modelJson, options),
-    recordUse: () => usage.record({ name: "feature.use", props: { feature: "mcp" } }),
-  });
-  channels.answer(ipcChannels.mcpControl, service.runControl);
-  channels.answer(ipcChannels.mcpExportExtension, async (_, window) => {
-    const bundle = await readFile(join(shell.app.resourcesDirectory, "claude-desktop/quavrelle.mcpb"));
-    const name = mainTranslator().t("dialog.mcp.extensionFileType");
-    const chosen = await saveDialog(window, {
-      defaultPath: "Quavrelle.mcpb",
-      filters: [{ name, extensions: ["mcpb"] }],
-    });
-    if (chosen) await writeInTurn(chosen.path, bundle);
-    return chosen;
-  });
-  shell.app.on("before-quit", service.suspend);
-  void service.resume();
-  return { resume: service.resume };
-};

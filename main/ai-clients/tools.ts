@@ -1,7 +1,15 @@
-import { toolChoices } from "@quavrelle/bridge";
-import { z } from "zod";
+import { toolChoices, type WindowTool } from "@quavrelle/bridge";
+import { type ZodType, z } from "zod";
 import { isRecord } from "../files/read.ts";
-import type { WindowToolEntry } from "./register-tools.ts";
+import type { CallOptions } from "./window-calls.ts";
+
+/** A tool that the document window carries out, under the same name and with the arguments as they were checked. */
+export interface WindowToolEntry extends Pick<CallOptions, "minTimeoutMs"> {
+  name: WindowTool;
+  title: string;
+  description: string;
+  input?: Record<string, ZodType>;
+}
 
 /** What several tools are given, with the words that clients read about it. */
 const index = (description: string) => z.int().min(0).describe(description);

@@ -4,6 +4,19 @@ import { type DocumentChannels, push } from "../channels/channels.ts";
 import { isRecord } from "../files/read.ts";
 import { McpNoWindowError, McpTimeoutError, McpToolFailure, McpWindowClosedError } from "./errors.ts";
 
+export interface CallOptions {
+  /** The call may take at least this long. */
+  minTimeoutMs?: number;
+  /** The client no longer waits. */
+  signal?: AbortSignal;
+}
+
+export type CallWindow = (
+  tool: WindowTool,
+  args: Record<string, unknown>,
+  options?: CallOptions,
+) => Promise<ToolPayload>;
+
 interface RendererCallOptions {
   /** Counts from the moment of the call, so it includes the wait for earlier calls. */
   timeoutMs: number;

@@ -13,7 +13,14 @@ import {
   stat,
 } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { basename, dirname, extname, join, resolve } from "node:path";
+import { isInside } from "./read.ts";
+
+type Data = string | Uint8Array;
+
+/** `atomicWriteFile` in its turn: writes of one file land in the order in which they were asked for. */
+export const writeInTurn = (target: string, data: Data): Promise<void> =>
+  withFileLock(target, () => atomicWriteFile(target, data));
 
 const tails = new Map<string, Promise<unknown>>();
 
@@ -38,11 +45,90 @@ export const filesSettled = async (): Promise<void> => {
   while (tails.size) await Promise.all(tails.values());
 };
 
-/** Whether the path is the folder itself or lies in it. */
-export const isInside = (folder: string, path: string): boolean => {
-  const way = relative(folder, path);
-  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+let stagingDir: string | null = null;
+
+/** Temporary files of writes in progress, which the sweep leaves alone. */
+export const inFlightTempPaths = new Set<string>();
+
+export const stagingDirFor = (dataDir: string): string => join(dataDir, "staging");
+
+/** Names the folder for temporary files. It lies in the user's own data folder, whose files only the owner may read. */
+export const configureStagingDir = (directory: string | null): void => {
+  stagingDir = directory;
 };
+
+/**
+ * Replaces a file whole: whatever happens, its name stands for the old content or the new, never for a
+ * part. Follows a symbolic link, keeps the file's group and permissions and makes missing folders. Rejects with the
+ * file system's error, also for a file that is protected from being written.
+ */
+export const atomicWriteFile = async (target: string, data: Data): Promise<void> => {
+  await makeFolder(dirname(target));
+  const file = await realpath(target).catch(() => target);
+  const isOwn = stagingDir !== null && isInside(dirname(stagingDir), target);
+  const old = isOwn ? null : await stat(file).catch(() => null);
+  if (old) await refuseProtected(file, old);
+  const prepare = (temp: FileHandle) => (isOwn ? restrict(temp, 0o600) : old && keepAccess(temp, old));
+
+  const name = tempPrefixFor(shortNameOf(file)) + randomUUID();
+  const beside = join(dirname(file), name);
+  const staged = stagingDir && !(await isShared(dirname(file))) ? [join(stagingDir, name)] : [];
+  const candidates = [...staged, beside];
+  for (const temp of candidates) inFlightTempPaths.add(temp);
+  try {
+    let rejection: unknown;
+    for (const temp of candidates) {
+      try {
+        return await replaceThroughTemp(file, temp, data, prepare);
+      } catch (error) {
+        // Whatever ails the staging folder's disk, the document's may be sound.
+        if (temp === beside && !isPlacementRejection(error)) throw error;
+        rejection = error;
+      }
+    }
+    await overwrite(file, data, old !== null, stagingDir).catch(() => {
+      throw rejection;
+    });
+  } finally {
+    for (const temp of candidates) inFlightTempPaths.delete(temp);
+  }
+};
+
+/** A temporary file's name without the UUID at its end. */
+export const tempPrefixFor = (name: string): string => `.${name}.tmp-`;
+
+/** Leaves room for what is added to it: disks take names of 255 bytes, and a song's may be that long. */
+const shortNameOf = (file: string): string => basename(file).slice(0, 50);
+
+const replaceThroughTemp = async (
+  target: string,
+  temp: string,
+  data: Data,
+  prepare: (file: FileHandle) => unknown,
+): Promise<void> => {
+  await makeFolder(dirname(temp));
+  try {
+    const file = await open(temp, "w");
+    try {
+      await prepare(file);
+      await file.writeFile(data);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(temp, target);
+  } catch (error) {
+    await rm(temp, { force: true });
+    // Users know their document, and not its temporary file.
+    if (error instanceof Error)
+      error.message = error.message.replace(`'${temp}' -> `, "").replace(temp, () => target);
+    throw error;
+  }
+};
+
+/** The failure means that this place for a temporary file doesn't work here; another may. */
+const isPlacementRejection = (error: unknown): boolean =>
+  ["EXDEV", "EPERM", "EACCES", "ENOENT"].includes((error as NodeJS.ErrnoException)?.code ?? "");
 
 /** The name, without the UUID after it, under which a file's content waits while the file itself is written. */
 export const KEPT_PREFIX = "kept-";
@@ -86,71 +172,6 @@ export const overwrite = async (
   }
   await rm(kept, { force: true });
 };
-
-type Data = string | Uint8Array;
-
-let stagingDir: string | null = null;
-
-/** Temporary files of writes in progress, which the sweep leaves alone. */
-export const inFlightTempPaths = new Set<string>();
-
-export const stagingDirFor = (dataDir: string): string => join(dataDir, "staging");
-
-/** Names the folder for temporary files. It lies in the user's own data folder, whose files only the owner may read. */
-export const configureStagingDir = (directory: string | null): void => {
-  stagingDir = directory;
-};
-
-/** Leaves room for what is added to it: disks take names of 255 bytes, and a song's may be that long. */
-const shortNameOf = (file: string): string => basename(file).slice(0, 50);
-
-/** A temporary file's name without the UUID at its end. */
-export const tempPrefixFor = (name: string): string => `.${name}.tmp-`;
-
-/** The failure means that this place for a temporary file doesn't work here; another may. */
-const isPlacementRejection = (error: unknown): boolean =>
-  ["EXDEV", "EPERM", "EACCES", "ENOENT"].includes((error as NodeJS.ErrnoException)?.code ?? "");
-
-/**
- * Replaces a file whole: whatever happens, its name stands for the old content or the new, never for a
- * part. Follows a symbolic link, keeps the file's group and permissions and makes missing folders. Rejects with the
- * file system's error, also for a file that is protected from being written.
- */
-export const atomicWriteFile = async (target: string, data: Data): Promise<void> => {
-  await makeFolder(dirname(target));
-  const file = await realpath(target).catch(() => target);
-  const isOwn = stagingDir !== null && isInside(dirname(stagingDir), target);
-  const old = isOwn ? null : await stat(file).catch(() => null);
-  if (old) await refuseProtected(file, old);
-  const prepare = (temp: FileHandle) => (isOwn ? restrict(temp, 0o600) : old && keepAccess(temp, old));
-
-  const name = tempPrefixFor(shortNameOf(file)) + randomUUID();
-  const beside = join(dirname(file), name);
-  const staged = stagingDir && !(await isShared(dirname(file))) ? [join(stagingDir, name)] : [];
-  const candidates = [...staged, beside];
-  for (const temp of candidates) inFlightTempPaths.add(temp);
-  try {
-    let rejection: unknown;
-    for (const temp of candidates) {
-      try {
-        return await replaceThroughTemp(file, temp, data, prepare);
-      } catch (error) {
-        // Whatever ails the staging folder's disk, the document's may be sound.
-        if (temp === beside && !isPlacementRejection(error)) throw error;
-        rejection = error;
-      }
-    }
-    await overwrite(file, data, old !== null, stagingDir).catch(() => {
-      throw rejection;
-    });
-  } finally {
-    for (const temp of candidates) inFlightTempPaths.delete(temp);
-  }
-};
-
-/** `atomicWriteFile` in its turn: writes of one file land in the order in which they were asked for. */
-export const writeInTurn = (target: string, data: Data): Promise<void> =>
-  withFileLock(target, () => atomicWriteFile(target, data));
 
 /**
  * Makes a folder and those above it, as far as that goes. Node's own recursive way tries for ever where a
@@ -197,29 +218,3 @@ const keepAccess = async (file: FileHandle, { uid, gid, mode }: Stats): Promise<
 
 /** Some file systems know no permissions. */
 const restrict = (file: FileHandle, mode: number) => file.chmod(mode & 0o777).catch(() => {});
-
-const replaceThroughTemp = async (
-  target: string,
-  temp: string,
-  data: Data,
-  prepare: (file: FileHandle) => unknown,
-): Promise<void> => {
-  await makeFolder(dirname(temp));
-  try {
-    const file = await open(temp, "w");
-    try {
-      await prepare(file);
-      await file.writeFile(data);
-      await file.sync();
-    } finally {
-      await file.close();
-    }
-    await rename(temp, target);
-  } catch (error) {
-    await rm(temp, { force: true });
-    // Users know their document, and not its temporary file.
-    if (error instanceof Error)
-      error.message = error.message.replace(`'${temp}' -> `, "").replace(temp, () => target);
-    throw error;
-  }
-};

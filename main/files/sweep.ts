@@ -15,25 +15,6 @@ const leftOver = new RegExp(`^(\\..*\\.tmp-${uuid}|${KEPT_PREFIX}${uuid}(\\..*)?
 const keptSong = new RegExp(`^${KEPT_PREFIX}${uuid}\\.quavrelle$`, "i");
 const uuidOnly = new RegExp(`^${uuid}$`, "i");
 
-const isStoreLeftOver = (name: string) =>
-  storeFiles.some((file) => {
-    const prefix = tempPrefixFor(file);
-    return name.startsWith(prefix) && uuidOnly.test(name.slice(prefix.length));
-  });
-
-const list = (folder: string) =>
-  readdir(folder).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return [];
-    throw error;
-  });
-
-/** Puts songs whose files were cut off while they were written among the unsaved work, which is offered at the start. */
-const rescueSongs = async (staging: string, autosaves: string) => {
-  const songs = (await list(staging)).filter((name) => keptSong.test(name));
-  if (songs.length) await mkdir(autosaves, { recursive: true, mode: 0o700 });
-  for (const name of songs) await rename(join(staging, name), join(autosaves, name.toLowerCase()));
-};
-
 /**
  * Clears away what interrupted writes left in the data folder: songs go to the unsaved work, temporary files go. Never
  * fails.
@@ -56,3 +37,22 @@ export const sweepUserDataTempFiles = async (
     console.warn("[main] could not sweep stale temp files:", error);
   }
 };
+
+/** Puts songs whose files were cut off while they were written among the unsaved work, which is offered at the start. */
+const rescueSongs = async (staging: string, autosaves: string) => {
+  const songs = (await list(staging)).filter((name) => keptSong.test(name));
+  if (songs.length) await mkdir(autosaves, { recursive: true, mode: 0o700 });
+  for (const name of songs) await rename(join(staging, name), join(autosaves, name.toLowerCase()));
+};
+
+const isStoreLeftOver = (name: string) =>
+  storeFiles.some((file) => {
+    const prefix = tempPrefixFor(file);
+    return name.startsWith(prefix) && uuidOnly.test(name.slice(prefix.length));
+  });
+
+const list = (folder: string) =>
+  readdir(folder).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return [];
+    throw error;
+  });

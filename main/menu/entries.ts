@@ -20,18 +20,19 @@ export interface MenuCalls {
   openLogs: () => void;
 }
 
-const submenu = (label: MessageKey | { literal: string }, ...items: MenuEntry[]): MenuEntry => ({
-  kind: "submenu",
-  label,
-  items,
-});
-const role = (role: Exclude<MenuRole, "help">, label?: MessageKey): MenuEntry => ({
-  kind: "role",
-  role,
-  ...(label && { label }),
-});
-const call = (label: MessageKey, run: (() => void) | undefined): MenuEntry[] =>
-  run ? [{ kind: "call", label, run }] : [];
+/** The whole menu bar. macOS has a menu of the application and one of its windows beside the others. */
+export const menuEntries = (mac: boolean, calls: MenuCalls): MenuEntry[] => [
+  ...(mac ? [appMenu(calls)] : []),
+  fileMenu(mac),
+  editMenu,
+  noteMenu,
+  barMenu,
+  trackMenu,
+  playMenu,
+  viewMenu,
+  ...(mac ? [role("windowMenu")] : []),
+  helpMenu(mac, calls),
+];
 
 const appMenu = ({ checkUpdates }: MenuCalls) =>
   submenu(
@@ -239,16 +240,12 @@ const helpMenu = (mac: boolean, { checkUpdates, openManual, openLogs }: MenuCall
   ],
 });
 
-/** The whole menu bar. macOS has a menu of the application and one of its windows beside the others. */
-export const menuEntries = (mac: boolean, calls: MenuCalls): MenuEntry[] => [
-  ...(mac ? [appMenu(calls)] : []),
-  fileMenu(mac),
-  editMenu,
-  noteMenu,
-  barMenu,
-  trackMenu,
-  playMenu,
-  viewMenu,
-  ...(mac ? [role("windowMenu")] : []),
-  helpMenu(mac, calls),
-];
+function submenu(label: MessageKey | { literal: string }, ...items: MenuEntry[]): MenuEntry {
+  return { kind: "submenu", label, items };
+}
+function role(role: Exclude<MenuRole, "help">, label?: MessageKey): MenuEntry {
+  return { kind: "role", role, ...(label && { label }) };
+}
+function call(label: MessageKey, run: (() => void) | undefined): MenuEntry[] {
+  return run ? [{ kind: "call", label, run }] : [];
+}

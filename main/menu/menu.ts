@@ -8,8 +8,36 @@ import {
 } from "@quavrelle/bridge";
 import type { Translator } from "@quavrelle/i18n";
 import type { MenuTemplate, Shell } from "@quavrelle/shell/api";
-import { mainTranslator, openManual } from "../locale.ts";
+import { mainTranslator } from "../locale.ts";
+import { openManual } from "../manual.ts";
 import { type MenuCalls, type MenuEntry, menuEntries } from "./entries.ts";
+
+interface InstallParts {
+  shell: Shell;
+  dispatch: (id: MenuActionId) => void;
+  checkUpdates: (() => void) | undefined;
+  site: string | null;
+  logFolder: string;
+}
+
+/** Builds the menu bar in the main translator's language. */
+export const installApplicationMenu = ({
+  shell,
+  dispatch,
+  checkUpdates,
+  site,
+  logFolder,
+}: InstallParts): void => {
+  const translator = mainTranslator();
+  const { app, log, opener } = shell;
+  const calls = {
+    checkUpdates,
+    openManual: site ? () => void openManual(shell, site) : undefined,
+    openLogs: () =>
+      void opener.folder(logFolder).catch((error) => log.warn("[main] could not open the logs", error)),
+  };
+  shell.setMenu(buildApplicationMenu({ translator, platform: app.platform, dispatch, calls }));
+};
 
 interface MenuOptions {
   translator: Translator;
@@ -77,30 +105,3 @@ const acceleratorOf = (combo: string): string =>
         ACCELERATOR_WORDS[part] ?? (part.length === 1 ? part.toUpperCase() : part.replace("Arrow", "")),
     )
     .join("+");
-
-interface InstallParts {
-  shell: Shell;
-  dispatch: (id: MenuActionId) => void;
-  checkUpdates: (() => void) | undefined;
-  site: string | null;
-  logFolder: string;
-}
-
-/** Builds the menu bar in the main translator's language. */
-export const installApplicationMenu = ({
-  shell,
-  dispatch,
-  checkUpdates,
-  site,
-  logFolder,
-}: InstallParts): void => {
-  const translator = mainTranslator();
-  const { app, log, opener } = shell;
-  const calls = {
-    checkUpdates,
-    openManual: site ? () => void openManual(shell, site) : undefined,
-    openLogs: () =>
-      void opener.folder(logFolder).catch((error) => log.warn("[main] could not open the logs", error)),
-  };
-  shell.setMenu(buildApplicationMenu({ translator, platform: app.platform, dispatch, calls }));
-};

@@ -15,72 +15,22 @@ import { writeInTurn } from "../files/atomic-write.ts";
 import { mainTranslator } from "../locale.ts";
 import { forwardRendererConsole } from "../log.ts";
 
-const renderLimit = 30_000;
-
-/** Runs a job on a print page of its own, and ends the page whatever comes of it. */
-const withPrintPage = async <T>(shell: Shell, job: (page: HiddenPage) => Promise<T>): Promise<T> => {
-  const page = await shell.createHiddenPage("app://bundle/print.html");
-  forwardRendererConsole(page, shell.log);
-  try {
-    return await job(page);
-  } finally {
-    page.destroy();
-  }
-};
-
-/** Settles as the promise does, or fails with the message after so many milliseconds. */
-export const withTimeout = async <T>(promise: Promise<T>, limit: number, message: string): Promise<T> => {
-  let timer: NodeJS.Timeout | undefined;
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(message)), limit);
+export const registerPdfHandlers = (
+  { answer }: DocumentChannels,
+  shell: Shell,
+  saveDialog: SaveDialog,
+): void => {
+  answer(ipcChannels.pdfExport, async (request, window) => {
+    const { bytes, pageCount } = await renderPdf(shell, request);
+    const chosen = await saveDialog(window, {
+      defaultPath: `${request.defaultBaseName}.pdf`,
+      filters: [{ name: "PDF", extensions: ["pdf"] }],
+    });
+    if (chosen) await writeInTurn(chosen.path, bytes);
+    return { path: chosen?.path ?? null, pageCount };
   });
-  return Promise.race([promise, late]).finally(() => clearTimeout(timer));
+  answer(ipcChannels.pdfPrint, (request, window) => printToOs(shell, window, request));
 };
-
-/** Lays the song out on the page and gives what the page reports. */
-const callRenderHook = <Result, Options>(
-  page: HiddenPage,
-  hook: "__printRender" | "__imageRender",
-  request: PrintRenderRequest<Options>,
-  lateMessage: string,
-): Promise<Result> => {
-  const spoken = JSON.stringify({ ...request, language: mainTranslator().locale });
-  return withTimeout(page.callHook<Result>(hook, spoken), renderLimit, lateMessage);
-};
-
-const renderModel = (
-  page: HiddenPage,
-  request: PrintRenderRequest<PrintOptions>,
-): Promise<PrintRenderResult> => callRenderHook(page, "__printRender", request, "PDF generation timed out");
-
-const inches = (millimetres: number) => millimetres / 25.4;
-
-const pageNumberFooter =
-  '<div style="width:100%;text-align:center;font-size:9px;color:#333">' +
-  '<span class="pageNumber"></span> / <span class="totalPages"></span></div>';
-
-/** The paper that the user chose; whatever is not Letter is A4. */
-const paperOf = ({ paper, landscape }: PrintOptions) => ({
-  pageSize: paper === "letter" ? ("Letter" as const) : ("A4" as const),
-  landscape: landscape === true,
-});
-
-/** Page numbers come from the PDF writer only where the song prints no footer of its own. */
-export const printToPdfOptions = (
-  options: PrintOptions,
-  { printsEngraveFooter }: Pick<PrintRenderResult, "printsEngraveFooter">,
-): PdfOptions => ({
-  ...paperOf(options),
-  margins: { top: inches(15), bottom: inches(15), left: inches(12), right: inches(12) },
-  ...(options.includePageNumbers === true &&
-    !printsEngraveFooter && { header: "<span></span>", footer: pageNumberFooter }),
-});
-
-/** Counts the page objects of a PDF; the page tree, "/Type /Pages", is none. */
-export const countPdfPages = (bytes: Uint8Array): number =>
-  Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-    .toString("latin1")
-    .match(/\/Type\s*\/Page(?![A-Za-z])/g)?.length ?? 0;
 
 /** Engraves the song as a PDF. Fails when the PDF doesn't have the pages that were engraved. */
 const renderPdf = (
@@ -113,22 +63,34 @@ const printToOs = async (shell: Shell, window: ShellWindow, request: PdfRequest)
   throw new Error(reason || "Print job failed");
 };
 
-export const registerPdfHandlers = (
-  { answer }: DocumentChannels,
-  shell: Shell,
-  saveDialog: SaveDialog,
-): void => {
-  answer(ipcChannels.pdfExport, async (request, window) => {
-    const { bytes, pageCount } = await renderPdf(shell, request);
-    const chosen = await saveDialog(window, {
-      defaultPath: `${request.defaultBaseName}.pdf`,
-      filters: [{ name: "PDF", extensions: ["pdf"] }],
-    });
-    if (chosen) await writeInTurn(chosen.path, bytes);
-    return { path: chosen?.path ?? null, pageCount };
-  });
-  answer(ipcChannels.pdfPrint, (request, window) => printToOs(shell, window, request));
-};
+const inches = (millimetres: number) => millimetres / 25.4;
+
+const pageNumberFooter =
+  '<div style="width:100%;text-align:center;font-size:9px;color:#333">' +
+  '<span class="pageNumber"></span> / <span class="totalPages"></span></div>';
+
+/** Page numbers come from the PDF writer only where the song prints no footer of its own. */
+export const printToPdfOptions = (
+  options: PrintOptions,
+  { printsEngraveFooter }: Pick<PrintRenderResult, "printsEngraveFooter">,
+): PdfOptions => ({
+  ...paperOf(options),
+  margins: { top: inches(15), bottom: inches(15), left: inches(12), right: inches(12) },
+  ...(options.includePageNumbers === true &&
+    !printsEngraveFooter && { header: "<span></span>", footer: pageNumberFooter }),
+});
+
+/** The paper that the user chose; whatever is not Letter is A4. */
+const paperOf = ({ paper, landscape }: PrintOptions) => ({
+  pageSize: paper === "letter" ? ("Letter" as const) : ("A4" as const),
+  landscape: landscape === true,
+});
+
+/** Counts the page objects of a PDF; the page tree, "/Type /Pages", is none. */
+export const countPdfPages = (bytes: Uint8Array): number =>
+  Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+    .toString("latin1")
+    .match(/\/Type\s*\/Page(?![A-Za-z])/g)?.length ?? 0;
 
 /** A picture of some bars, as AI clients get it. */
 export interface ScoreImage {
@@ -145,11 +107,6 @@ const heightLimit = 6000;
 const settleLimit = 5000;
 /** Makes a staff at scale 1 readable in a picture of this width. */
 const scaleFactor = 1.69;
-
-const clampScale = (scale: number): number =>
-  Number.isFinite(scale) ? Math.min(2, Math.max(0.5, scale)) : 1;
-
-const clampHeight = (height: number): number => Math.min(heightLimit, Math.max(1, Math.ceil(height)));
 
 /** Draws bars of the song as one picture, 1400 pixels wide on every display. Fails when it would be too tall. */
 export const renderScoreImage = (
@@ -189,3 +146,46 @@ export const renderScoreImage = (
       partials: rendered.partials,
     };
   });
+
+const clampScale = (scale: number): number =>
+  Number.isFinite(scale) ? Math.min(2, Math.max(0.5, scale)) : 1;
+
+const clampHeight = (height: number): number => Math.min(heightLimit, Math.max(1, Math.ceil(height)));
+
+/** Runs a job on a print page of its own, and ends the page whatever comes of it. */
+const withPrintPage = async <T>(shell: Shell, job: (page: HiddenPage) => Promise<T>): Promise<T> => {
+  const page = await shell.createHiddenPage("app://bundle/print.html");
+  forwardRendererConsole(page, shell.log);
+  try {
+    return await job(page);
+  } finally {
+    page.destroy();
+  }
+};
+
+const renderLimit = 30_000;
+
+/** Lays the song out on the page and gives what the page reports. */
+const callRenderHook = <Result, Options>(
+  page: HiddenPage,
+  hook: "__printRender" | "__imageRender",
+  request: PrintRenderRequest<Options>,
+  lateMessage: string,
+): Promise<Result> => {
+  const spoken = JSON.stringify({ ...request, language: mainTranslator().locale });
+  return withTimeout(page.callHook<Result>(hook, spoken), renderLimit, lateMessage);
+};
+
+const renderModel = (
+  page: HiddenPage,
+  request: PrintRenderRequest<PrintOptions>,
+): Promise<PrintRenderResult> => callRenderHook(page, "__printRender", request, "PDF generation timed out");
+
+/** Settles as the promise does, or fails with the message after so many milliseconds. */
+export const withTimeout = async <T>(promise: Promise<T>, limit: number, message: string): Promise<T> => {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(message)), limit);
+  });
+  return Promise.race([promise, late]).finally(() => clearTimeout(timer));
+};

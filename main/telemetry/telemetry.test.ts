@@ -7,14 +7,8 @@ import { dataFilesIn } from "../build.ts";
 import { createDocumentChannels } from "../channels/channels.ts";
 import { readAllSettings } from "../stores/settings.ts";
 import { createFakeShell, temporaryFolder } from "../test/fake-shell.ts";
-import {
-  createBacklogStore,
-  createHttpSender,
-  createTelemetryClient,
-  parseRendererUsageEvent,
-  parseUsageEvent,
-  type Sender,
-} from "./client.ts";
+import { createBacklogStore, createHttpSender, createTelemetryClient, type Sender } from "./client.ts";
+import { parseRendererUsageEvent, parseUsageEvent } from "./events.ts";
 import { registerTelemetryChannels, roundCount, roundDurationSec, startUsage } from "./usage.ts";
 
 test("counts and durations tell only their size", () => {

@@ -13,54 +13,22 @@ import { writeInTurn } from "../files/atomic-write.ts";
 import { isRecord, parseJson, readTextOrNull, toJson } from "../files/read.ts";
 import { mainTranslator } from "../locale.ts";
 import { readAllSettings, writeSetting } from "../stores/settings.ts";
-import { createBacklogStore, createTelemetryClient, parseRendererUsageEvent, type Sender } from "./client.ts";
+import { createBacklogStore, createTelemetryClient, type Sender } from "./client.ts";
+import { parseRendererUsageEvent } from "./events.ts";
 
-const most = 1_000_000;
-
-/** To the nearest ten seconds. */
-export const roundDurationSec = (seconds: number): number =>
-  Number.isFinite(seconds) && seconds > 0 ? Math.min(most, Math.round(seconds / 10) * 10) : 0;
-
-/** Down to the series 1, 2, 5, 10, 20, 50, … so that a count tells no more than its size. */
-export const roundCount = (count: number): number => {
-  if (!Number.isFinite(count) || count < 1) return 0;
-  const capped = Math.min(most, count);
-  const power = 10 ** (String(Math.floor(capped)).length - 1);
-  const step = [5, 2, 1].find((factor) => factor * power <= capped) ?? 1;
-  return step * power;
+export const registerTelemetryChannels = (
+  { answer, listen }: DocumentChannels,
+  usage: Usage,
+  log: LogFacility,
+): void => {
+  listen(ipcChannels.telemetryRecord, (payload) => {
+    const event = parseRendererUsageEvent(payload);
+    if (event) usage.record(event);
+    else log.warn("telemetry: dropped a malformed event from the renderer");
+  });
+  listen(ipcChannels.telemetryCountEdit, () => usage.countEdit());
+  answer(ipcChannels.telemetryControl, (request) => usage.control(request));
 };
-
-interface TelemetryState {
-  /** A random number for this installation; the user can have it changed. */
-  installId: string;
-  noticeDismissed: boolean;
-}
-
-const isUuid = (value: unknown): value is string =>
-  typeof value === "string" && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value);
-
-const writeTelemetryState = (file: string, state: TelemetryState): Promise<void> =>
-  writeInTurn(file, toJson(state));
-
-/** The stored state; where there is none, a fresh one is written and this run counts as the first launch. */
-const loadTelemetryState = async (file: string): Promise<{ state: TelemetryState; firstLaunch: boolean }> => {
-  const stored = parseJson(await readTextOrNull(file).catch(() => null));
-  if (isRecord(stored) && isUuid(stored.installId)) {
-    const state = { installId: stored.installId, noticeDismissed: stored.noticeDismissed === true };
-    return { state, firstLaunch: false };
-  }
-  const state = { installId: randomUUID(), noticeDismissed: false };
-  await writeTelemetryState(file, state);
-  return { state, firstLaunch: true };
-};
-
-const bufferSize = 50;
-
-interface UsageParts {
-  files: DataFiles;
-  log: LogFacility;
-  send: Sender;
-}
 
 /** Counts how the program is used. Every failure is logged and none reaches the user. */
 export interface Usage {
@@ -81,6 +49,14 @@ export const noUsage: Usage = {
   control: async () => unavailable,
   endSession: async () => {},
 };
+
+interface UsageParts {
+  files: DataFiles;
+  log: LogFacility;
+  send: Sender;
+}
+
+const bufferSize = 50;
 
 /** Starts counting; events that come meanwhile wait for the start to end. */
 export const startUsage = (parts: UsageParts): Usage => {
@@ -187,16 +163,41 @@ const startSession = async ({ files, log, send }: UsageParts) => {
   };
 };
 
-export const registerTelemetryChannels = (
-  { answer, listen }: DocumentChannels,
-  usage: Usage,
-  log: LogFacility,
-): void => {
-  listen(ipcChannels.telemetryRecord, (payload) => {
-    const event = parseRendererUsageEvent(payload);
-    if (event) usage.record(event);
-    else log.warn("telemetry: dropped a malformed event from the renderer");
-  });
-  listen(ipcChannels.telemetryCountEdit, () => usage.countEdit());
-  answer(ipcChannels.telemetryControl, (request) => usage.control(request));
+const most = 1_000_000;
+
+/** To the nearest ten seconds. */
+export const roundDurationSec = (seconds: number): number =>
+  Number.isFinite(seconds) && seconds > 0 ? Math.min(most, Math.round(seconds / 10) * 10) : 0;
+
+/** Down to the series 1, 2, 5, 10, 20, 50, … so that a count tells no more than its size. */
+export const roundCount = (count: number): number => {
+  if (!Number.isFinite(count) || count < 1) return 0;
+  const capped = Math.min(most, count);
+  const power = 10 ** (String(Math.floor(capped)).length - 1);
+  const step = [5, 2, 1].find((factor) => factor * power <= capped) ?? 1;
+  return step * power;
+};
+
+interface TelemetryState {
+  /** A random number for this installation; the user can have it changed. */
+  installId: string;
+  noticeDismissed: boolean;
+}
+
+const isUuid = (value: unknown): value is string =>
+  typeof value === "string" && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value);
+
+const writeTelemetryState = (file: string, state: TelemetryState): Promise<void> =>
+  writeInTurn(file, toJson(state));
+
+/** The stored state; where there is none, a fresh one is written and this run counts as the first launch. */
+const loadTelemetryState = async (file: string): Promise<{ state: TelemetryState; firstLaunch: boolean }> => {
+  const stored = parseJson(await readTextOrNull(file).catch(() => null));
+  if (isRecord(stored) && isUuid(stored.installId)) {
+    const state = { installId: stored.installId, noticeDismissed: stored.noticeDismissed === true };
+    return { state, firstLaunch: false };
+  }
+  const state = { installId: randomUUID(), noticeDismissed: false };
+  await writeTelemetryState(file, state);
+  return { state, firstLaunch: true };
 };

@@ -20,55 +20,6 @@ const visibleEdge = 100;
 /** Only on Linux does the title bar lie outside of a window's bounds. */
 const titleBarHeight = process.platform === "linux" ? 32 : 0;
 
-const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
-
-/** The stored value as bounds, or null when it is none or too small. */
-export const parseWindowBounds = (value: unknown): WindowBounds | null => {
-  if (!isRecord(value)) return null;
-  const { x, y, width, height, isMaximized } = value;
-  if (!isFiniteNumber(width) || !isFiniteNumber(height)) return null;
-  if (width < minimumSize.width || height < minimumSize.height) return null;
-  return {
-    ...(isFiniteNumber(x) && { x }),
-    ...(isFiniteNumber(y) && { y }),
-    width,
-    height,
-    isMaximized: isMaximized === true,
-  };
-};
-
-const overlap = (start: number, length: number, otherStart: number, otherLength: number) =>
-  Math.min(start + length, otherStart + otherLength) - Math.max(start, otherStart);
-
-/** Whether enough of the window would show on some display to get hold of it. */
-export const isBoundsVisible = ({ x, y, width, height }: WindowBounds, workAreas: readonly Rect[]): boolean =>
-  x === undefined ||
-  y === undefined ||
-  workAreas.some(
-    (area) =>
-      overlap(x, width, area.x, area.width) >= visibleEdge &&
-      overlap(y, height, area.y, area.height) >= visibleEdge,
-  );
-
-/** The display that most of the window lies on; the first one for a window without a place. */
-const displayOf = ({ x, y, width, height }: WindowBounds, workAreas: readonly Rect[]): Rect | undefined => {
-  if (x === undefined || y === undefined) return workAreas[0];
-  const shared = (area: Rect) =>
-    Math.max(0, overlap(x, width, area.x, area.width)) * Math.max(0, overlap(y, height, area.y, area.height));
-  return [...workAreas].sort((a, b) => shared(b) - shared(a))[0];
-};
-
-/** Makes the window smaller and moves it where it would run off the display; never makes it smaller than allowed. */
-const fitInto = (area: Rect, { x, y, isMaximized, ...size }: WindowBounds): WindowBounds => {
-  const width = Math.max(minimumSize.width, Math.min(size.width, area.width));
-  const height = Math.max(minimumSize.height, Math.min(size.height, area.height - titleBarHeight));
-  return {
-    ...(x !== undefined && { x: Math.max(area.x, Math.min(x, area.x + area.width - width)) }),
-    ...(y !== undefined && { y: Math.max(area.y, Math.min(y, area.y + area.height - height)) }),
-    ...{ width, height, isMaximized },
-  };
-};
-
 /** The bounds of the last time where they still show, else those of a first window; fitted into the display. */
 export const loadWindowBounds = async (
   settingsFile: string,
@@ -105,6 +56,55 @@ export const trackWindowState = (window: ShellWindow, settingsFile: string): voi
     save();
   });
 };
+
+/** The stored value as bounds, or null when it is none or too small. */
+export const parseWindowBounds = (value: unknown): WindowBounds | null => {
+  if (!isRecord(value)) return null;
+  const { x, y, width, height, isMaximized } = value;
+  if (!isFiniteNumber(width) || !isFiniteNumber(height)) return null;
+  if (width < minimumSize.width || height < minimumSize.height) return null;
+  return {
+    ...(isFiniteNumber(x) && { x }),
+    ...(isFiniteNumber(y) && { y }),
+    width,
+    height,
+    isMaximized: isMaximized === true,
+  };
+};
+
+const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
+
+/** Whether enough of the window would show on some display to get hold of it. */
+export const isBoundsVisible = ({ x, y, width, height }: WindowBounds, workAreas: readonly Rect[]): boolean =>
+  x === undefined ||
+  y === undefined ||
+  workAreas.some(
+    (area) =>
+      overlap(x, width, area.x, area.width) >= visibleEdge &&
+      overlap(y, height, area.y, area.height) >= visibleEdge,
+  );
+
+/** The display that most of the window lies on; the first one for a window without a place. */
+const displayOf = ({ x, y, width, height }: WindowBounds, workAreas: readonly Rect[]): Rect | undefined => {
+  if (x === undefined || y === undefined) return workAreas[0];
+  const shared = (area: Rect) =>
+    Math.max(0, overlap(x, width, area.x, area.width)) * Math.max(0, overlap(y, height, area.y, area.height));
+  return [...workAreas].sort((a, b) => shared(b) - shared(a))[0];
+};
+
+/** Makes the window smaller and moves it where it would run off the display; never makes it smaller than allowed. */
+const fitInto = (area: Rect, { x, y, isMaximized, ...size }: WindowBounds): WindowBounds => {
+  const width = Math.max(minimumSize.width, Math.min(size.width, area.width));
+  const height = Math.max(minimumSize.height, Math.min(size.height, area.height - titleBarHeight));
+  return {
+    ...(x !== undefined && { x: Math.max(area.x, Math.min(x, area.x + area.width - width)) }),
+    ...(y !== undefined && { y: Math.max(area.y, Math.min(y, area.y + area.height - height)) }),
+    ...{ width, height, isMaximized },
+  };
+};
+
+const overlap = (start: number, length: number, otherStart: number, otherLength: number) =>
+  Math.min(start + length, otherStart + otherLength) - Math.max(start, otherStart);
 
 /** The size that a screen recording asks for, such as "1280x800"; null when it is malformed or too small. */
 export const parseWindowSizeOverride = (

@@ -6,34 +6,6 @@ import { type DocumentChannels, push } from "../channels/channels.ts";
 import { forwardRendererConsole } from "../log.ts";
 import { minimumSize, parseWindowSizeOverride, trackWindowState, type WindowBounds } from "./bounds.ts";
 
-const schemeOf = (url: string) => (URL.canParse(url) ? new URL(url).protocol : null);
-
-/** Pages stay among the program's own. */
-const isAllowedNavigation = (url: string): boolean => schemeOf(url) === "app:";
-
-const isSafeExternalUrl = (url: string): boolean => ["http:", "https:"].includes(schemeOf(url) ?? "");
-
-/** Keeps the window's page where it is, and sends its links to the user's browser. */
-export const guardLinks = (window: ShellWindow, opener: Opener): void => {
-  window.on("navigate", (event, url) => {
-    if (isAllowedNavigation(url)) return;
-    event.preventDefault();
-    console.warn(`[main] blocked a navigation to a disallowed origin: ${url}`);
-  });
-  window.on("new-window-request", (url) => {
-    if (!isSafeExternalUrl(url)) return console.warn(`[main] ignored an unsafe external link: ${url}`);
-    opener.url(url).catch((error) => console.error("[main] could not open the external link:", error));
-  });
-};
-
-const osNames = { darwin: "mac", win32: "win", linux: "linux" } as const;
-
-/** What differs between the platforms. */
-const chromeFor = ({ app }: Shell): Partial<WindowOptions> => ({
-  ...(app.platform === "darwin" && { backgroundColor: { dark: "#161618", light: "#ececee" } }),
-  ...(app.platform === "linux" && { icon: join(app.resourcesDirectory, "icon.png") }),
-});
-
 interface DocumentWindowParts {
   shell: Shell;
   delivery: Delivery;
@@ -79,8 +51,78 @@ export const createDocumentWindow = async (
   return window;
 };
 
+const osNames = { darwin: "mac", win32: "win", linux: "linux" } as const;
+
+/** What differs between the platforms. */
+const chromeFor = ({ app }: Shell): Partial<WindowOptions> => ({
+  ...(app.platform === "darwin" && { backgroundColor: { dark: "#161618", light: "#ececee" } }),
+  ...(app.platform === "linux" && { icon: join(app.resourcesDirectory, "icon.png") }),
+});
+
+/** Keeps the window's page where it is, and sends its links to the user's browser. */
+export const guardLinks = (window: ShellWindow, opener: Opener): void => {
+  window.on("navigate", (event, url) => {
+    if (isAllowedNavigation(url)) return;
+    event.preventDefault();
+    console.warn(`[main] blocked a navigation to a disallowed origin: ${url}`);
+  });
+  window.on("new-window-request", (url) => {
+    if (!isSafeExternalUrl(url)) return console.warn(`[main] ignored an unsafe external link: ${url}`);
+    opener.url(url).catch((error) => console.error("[main] could not open the external link:", error));
+  });
+};
+
+/** Pages stay among the program's own. */
+const isAllowedNavigation = (url: string): boolean => schemeOf(url) === "app:";
+
+const isSafeExternalUrl = (url: string): boolean => ["http:", "https:"].includes(schemeOf(url) ?? "");
+
+const schemeOf = (url: string) => (URL.canParse(url) ? new URL(url).protocol : null);
+
+/**
+ * Keeps a window with unsaved changes open until its page has asked the user. A quit that the user
+ * cancels there ends with `quitCancelled`, and everything runs on.
+ */
+export const createCloseGuard = (app: ShellApp, channels: DocumentChannels, quitCancelled: () => void) => {
+  const dirty = new WeakSet<ShellWindow>();
+  const approved = new WeakSet<ShellWindow>();
+  let quitting = false;
+
+  app.on("before-quit", () => {
+    quitting = true;
+  });
+
+  channels.answer(ipcChannels.appSetDirty, ({ dirty: isDirty, title }, window) => {
+    if (isDirty) dirty.add(window);
+    else dirty.delete(window);
+    window.setDocumentEdited(isDirty);
+    window.setTitle(isDirty ? `● ${title}` : title);
+  });
+
+  channels.listen(ipcChannels.windowCloseConfirm, (_, window) => {
+    approved.add(window);
+    window.close();
+    if (quitting) app.quit();
+  });
+
+  channels.listen(ipcChannels.windowCloseCancel, () => {
+    quitting = false;
+    quitCancelled();
+  });
+
+  /** Attaches the guard to a document window. */
+  return (window: ShellWindow) =>
+    window.on("close", (event) => {
+      if (approved.has(window) || !dirty.has(window)) return;
+      push(window, ipcChannels.windowCloseRequest, undefined);
+      event.preventDefault();
+    });
+};
+
 /** Something for the document window that its page may not be ready for yet. */
 type DeliveryItem = { kind: "menu"; id: MenuActionId } | { kind: "openPath"; path: string };
+
+export type Delivery = ReturnType<typeof createDelivery>;
 
 /**
  * The document windows, and what is on its way to them. Menu actions and open requests wait in order until
@@ -155,8 +197,6 @@ export const createDelivery = () => {
   };
 };
 
-export type Delivery = ReturnType<typeof createDelivery>;
-
 const pickDeliveryWindow = (candidates: ShellWindow[]): ShellWindow | null =>
   candidates.find((window) => window.isFocused()) ?? candidates[0] ?? null;
 
@@ -166,42 +206,12 @@ const deliver = (window: ShellWindow, item: DeliveryItem) => {
   else push(window, ipcChannels.fileOpenPath, item.path);
 };
 
-/**
- * Keeps a window with unsaved changes open until its page has asked the user. A quit that the user
- * cancels there ends with `quitCancelled`, and everything runs on.
- */
-export const createCloseGuard = (app: ShellApp, channels: DocumentChannels, quitCancelled: () => void) => {
-  const dirty = new WeakSet<ShellWindow>();
-  const approved = new WeakSet<ShellWindow>();
-  let quitting = false;
+const extensions = [".quavrelle", ".gp", ".gp3", ".gp4", ".gp5", ".gpx"];
 
-  app.on("before-quit", () => {
-    quitting = true;
-  });
+const isOpenableFile = (argument: string) =>
+  !argument.startsWith("-") && extensions.some((extension) => argument.toLowerCase().endsWith(extension));
 
-  channels.answer(ipcChannels.appSetDirty, ({ dirty: isDirty, title }, window) => {
-    if (isDirty) dirty.add(window);
-    else dirty.delete(window);
-    window.setDocumentEdited(isDirty);
-    window.setTitle(isDirty ? `● ${title}` : title);
-  });
-
-  channels.listen(ipcChannels.windowCloseConfirm, (_, window) => {
-    approved.add(window);
-    window.close();
-    if (quitting) app.quit();
-  });
-
-  channels.listen(ipcChannels.windowCloseCancel, () => {
-    quitting = false;
-    quitCancelled();
-  });
-
-  /** Attaches the guard to a document window. */
-  return (window: ShellWindow) =>
-    window.on("close", (event) => {
-      if (approved.has(window) || !dirty.has(window)) return;
-      push(window, ipcChannels.windowCloseRequest, undefined);
-      event.preventDefault();
-    });
-};
+/** The documents among command-line arguments, in order, each once. */
+export const openablePathsFromArgv = (args: readonly string[]): string[] => [
+  ...new Set(args.filter(isOpenableFile)),
+];

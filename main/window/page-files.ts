@@ -1,31 +1,7 @@
 import { readFile, realpath } from "node:fs/promises";
 import { extname, join } from "node:path";
 import type { PageResponse } from "@quavrelle/shell/api";
-import { isInside } from "../files/atomic-write.ts";
-
-const types: Record<string, string> = {
-  ".html": "text/html; charset=utf-8",
-  ".js": "text/javascript; charset=utf-8",
-  ".css": "text/css; charset=utf-8",
-  ".json": "application/json",
-  ".txt": "text/plain; charset=utf-8",
-  ".wasm": "application/wasm",
-  ".svg": "image/svg+xml",
-  ".png": "image/png",
-  ".webp": "image/webp",
-  ".ico": "image/x-icon",
-  ".woff2": "font/woff2",
-  ".ogg": "audio/ogg",
-  ".mp3": "audio/mpeg",
-  ".wav": "audio/wav",
-  ".flac": "audio/flac",
-};
-
-const refusal = (status: number, body: string): PageResponse => ({
-  status,
-  type: "text/plain; charset=utf-8",
-  body,
-});
+import { isInside } from "../files/read.ts";
 
 /** Serves the built pages, and nothing outside their folder. */
 export const createPageFiles =
@@ -55,12 +31,26 @@ const pathOf = (url: string) => {
   }
 };
 
-const extensions = [".quavrelle", ".gp", ".gp3", ".gp4", ".gp5", ".gpx"];
+const refusal = (status: number, body: string): PageResponse => ({
+  status,
+  type: "text/plain; charset=utf-8",
+  body,
+});
 
-const isOpenableFile = (argument: string) =>
-  !argument.startsWith("-") && extensions.some((extension) => argument.toLowerCase().endsWith(extension));
-
-/** The documents among command-line arguments, in order, each once. */
-export const openablePathsFromArgv = (args: readonly string[]): string[] => [
-  ...new Set(args.filter(isOpenableFile)),
-];
+const types: Record<string, string> = {
+  ".html": "text/html; charset=utf-8",
+  ".js": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".json": "application/json",
+  ".txt": "text/plain; charset=utf-8",
+  ".wasm": "application/wasm",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".webp": "image/webp",
+  ".ico": "image/x-icon",
+  ".woff2": "font/woff2",
+  ".ogg": "audio/ogg",
+  ".mp3": "audio/mpeg",
+  ".wav": "audio/wav",
+  ".flac": "audio/flac",
+};

@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createFakeShell, FakeWindow, temporaryFolder } from "../test/fake-shell.ts";
 import { isBoundsVisible, loadWindowBounds, parseWindowBounds, parseWindowSizeOverride } from "./bounds.ts";
-import { guardLinks } from "./document-window.ts";
-import { createPageFiles, openablePathsFromArgv } from "./page-files.ts";
+import { guardLinks, openablePathsFromArgv } from "./document-window.ts";
+import { createPageFiles } from "./page-files.ts";
 
 test("documents among the arguments, in order and once", () => {
   expect(openablePathsFromArgv(["a.gp", "-x", "b.GPX", "a.gp", "c.txt", "-d.gp"])).toEqual(["a.gp", "b.GPX"]);

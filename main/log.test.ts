@@ -1,8 +1,8 @@
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { rotateLogFile } from "../log.ts";
-import { temporaryFolder } from "../test/fake-shell.ts";
+import { rotateLogFile } from "./log.ts";
+import { temporaryFolder } from "./test/fake-shell.ts";
 
 test("nine full log files leave the newest seven, the newest first", async () => {
   const folder = temporaryFolder();

@@ -8,7 +8,7 @@ import {
   isNewer,
   parseUpdateState,
   runUpdateCheck,
-} from "../update.ts";
+} from "./update.ts";
 
 test.each([
   ["1.1.2", "1.1.1", true],
