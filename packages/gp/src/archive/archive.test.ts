@@ -63,7 +63,7 @@ describe("a .gpx file", () => {
       const archive = await readGpArchive(file);
       expect(archive).toMatchObject({ format: "gpx", container: null, entries: [] });
       expect(textOf(archive.scoreGpif)).toBe("<GPIF>");
-      await expect(writeGpArchive(archive)).rejects.toThrow(".gpx 由来のアーカイブは書き戻せない");
+      await expect(writeGpArchive(archive)).rejects.toThrow(".gpx files can't be written");
     }
   });
 
@@ -77,25 +77,29 @@ describe("a .gpx file", () => {
     [
       "a copy from before the start",
       compressed(literal(65) + back(2, 1)),
-      "BCFZ の後方参照が出力より前を指す(offset 2 > 1)",
+      "a repetition begins before the start: 2 bytes back at 1",
     ],
-    ["something else inside", compressed(literal(65, 66, 67)), "BCFS の魔法数が無い"],
+    [
+      "something else inside",
+      compressed(literal(65, 66, 67)),
+      "the compressed content is no .gpx file system",
+    ],
     [
       "a size below nothing",
       sectorImage([{ name: "a", size: -1, sectors: [] }], []),
-      "BCFS のファイル長が負: a",
+      "the size is below 0: a",
     ],
     [
       "a sector that isn't there",
       sectorImage([{ name: "a", size: 1, sectors: [5] }], []),
-      "BCFS のセクタ番号が範囲外: a → 5",
+      "a names sector 5, which is not there",
     ],
     [
       "more than its sectors hold",
       sectorImage([{ name: "a", size: 5000, sectors: [1] }], ["x"]),
-      "BCFS のファイル長がセクタ列の容量を超える: a(5000 > 1 セクタ)",
+      "a has 5000 bytes in 1 sectors",
     ],
-    ["no score", sectorImage([{ name: "a", size: 0, sectors: [] }], []), "score.gpif が存在しない"],
+    ["no score", sectorImage([{ name: "a", size: 0, sectors: [] }], []), "the file has no score.gpif"],
   ])("is refused for %s", async (_, file, message) => {
     await expect(readGpArchive(file)).rejects.toThrow(message);
   });
@@ -108,7 +112,7 @@ describe("a .gpx file", () => {
     );
 
     const copies = literal(65) + back(1, 32767).repeat(9000);
-    await expect(readGpArchive(compressed(copies))).rejects.toThrow("展開が上限 268435456 バイトを超えた");
+    await expect(readGpArchive(compressed(copies))).rejects.toThrow("unfolds to more than 268435456 bytes");
   });
 });
 
@@ -149,12 +153,12 @@ describe("a .gp file", () => {
       ["b", text("")],
     ]);
     expect(() => replaceGpArchiveEntries(archive, replacements)).toThrow(
-      "差し替え先のエントリが存在しない: a, b",
+      "the archive has no entries of these names: a, b",
     );
   });
 
   test("needs a score", async () => {
     const empty = await writeZip({ ...container, entries: [] });
-    await expect(readGpArchive(empty)).rejects.toThrow("Content/score.gpif が存在しない");
+    await expect(readGpArchive(empty)).rejects.toThrow("the archive has no Content/score.gpif");
   });
 });

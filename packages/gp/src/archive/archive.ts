@@ -35,7 +35,7 @@ export const entryData = ({ entries }: Pick<GpArchive, "entries">, name: string)
 
 export function deriveGpArchive(container: ZipArchive): GpArchive {
   const scoreGpif = entryData(container, SCORE_GPIF_ENTRY);
-  if (!scoreGpif) throw new GpArchiveError(`${SCORE_GPIF_ENTRY} が存在しない(.gp アーカイブではない)`);
+  if (!scoreGpif) throw new GpArchiveError(`the archive has no ${SCORE_GPIF_ENTRY}`);
   const version = entryData(container, VERSION_ENTRY);
   return {
     format: "gp",
@@ -52,7 +52,7 @@ export function deriveGpArchive(container: ZipArchive): GpArchive {
 function deriveGpxArchive(files: ReadonlyMap<string, Uint8Array>): GpArchive {
   const scoreGpif = files.get(GPX_SCORE_GPIF_FILE);
   if (!scoreGpif) {
-    throw new GpArchiveError(`${GPX_SCORE_GPIF_FILE} が存在しない(.gpx のファイルシステムではない)`);
+    throw new GpArchiveError(`the file has no ${GPX_SCORE_GPIF_FILE}`);
   }
   return {
     format: "gpx",
@@ -72,12 +72,12 @@ export function replaceGpArchiveEntries(
 ): GpArchive {
   const { container } = archive;
   if (!container) {
-    throw new GpArchiveError(".gpx 由来のアーカイブは差し替えの種にならない(.gp の種なし生成を使う)");
+    throw new GpArchiveError("a .gpx file can't be written over");
   }
   const names = new Set(container.entries.map((entry) => entry.name));
   const missing = [...replacements.keys()].filter((name) => !names.has(name));
   if (missing.length > 0) {
-    throw new GpArchiveError(`差し替え先のエントリが存在しない: ${missing.join(", ")}`);
+    throw new GpArchiveError(`the archive has no entries of these names: ${missing.join(", ")}`);
   }
   const entries = container.entries.map((entry) => {
     const data = replacements.get(entry.name);
@@ -96,5 +96,5 @@ export async function readGpArchive(bytes: Uint8Array): Promise<GpArchive> {
 /** The bytes of a .gp file, with every entry that nobody replaced as it was read. */
 export async function writeGpArchive({ container }: GpArchive): Promise<Uint8Array> {
   if (container) return writeZip(container);
-  throw new GpArchiveError(".gpx 由来のアーカイブは書き戻せない(.gp の種なし生成を使う)");
+  throw new GpArchiveError(".gpx files can't be written");
 }

@@ -49,7 +49,7 @@ export class FieldReader {
   /** Fails when something is left, with a word on what that means. */
   end(meaning: string): void {
     const left = this.#bytes.length - this.#offset;
-    if (left > 0) this.fail(`余りバイトが ${left} バイト残った(${meaning})`);
+    if (left > 0) this.fail(`${left} bytes are left after ${meaning}`);
   }
 
   fail(message: string): never {
@@ -58,7 +58,7 @@ export class FieldReader {
 
   #take(count: number, label: string): number {
     const start = this.#offset;
-    if (start + count > this.#bytes.length) this.fail(`${label} の読み取りで末尾を越えた (offset ${start})`);
+    if (start + count > this.#bytes.length) this.fail(`${label} lies past the end (offset ${start})`);
     this.#offset += count;
     return start;
   }
@@ -149,7 +149,7 @@ export function decodePartConfiguration(bytes: Uint8Array): PartConfiguration {
   const count = (label: string): number => {
     const { offset } = reader;
     const value = reader.int32(label);
-    if (value < 0) reader.fail(`${label} が負値 ${value} (offset ${offset})`);
+    if (value < 0) reader.fail(`${label} is below 0: ${value} (offset ${offset})`);
     return value;
   };
 
@@ -164,8 +164,8 @@ export function decodePartConfiguration(bytes: Uint8Array): PartConfiguration {
     }
     scoreViews.push({ isMultiRest, trackFlags });
   }
-  const trailingValue = reader.int32("末尾値");
-  reader.end("実測レイアウトでは余りゼロのはず");
+  const trailingValue = reader.int32("trailingValue");
+  reader.end("the last field");
   return { scoreViews, trailingValue };
 }
 
@@ -203,12 +203,10 @@ const lengthFor = (trackCount: number): number => 10 + 2 * trackCount;
  */
 export function decodeLayoutConfiguration(bytes: Uint8Array, trackCount: number): LayoutConfiguration {
   const reader = new FieldReader(bytes, LayoutConfigurationError);
-  if (!Number.isInteger(trackCount) || trackCount < 0) reader.fail(`trackCount が不正 ${trackCount}`);
+  if (!Number.isInteger(trackCount) || trackCount < 0) reader.fail(`trackCount can't be ${trackCount}`);
   const expected = lengthFor(trackCount);
   if (bytes.length !== expected) {
-    reader.fail(
-      `長さ ${bytes.length} バイトが実測レイアウトと合わない(trackCount ${trackCount} なら ${expected} バイトのはず)`,
-    );
+    reader.fail(`${bytes.length} bytes, where trackCount ${trackCount} asks for ${expected}`);
   }
   return {
     zoomLevel: reader.int32("zoomLevel"),
@@ -228,7 +226,7 @@ export function encodeLayoutConfiguration(
   const { trackVisibility, unknownTrackFlags } = configuration;
   if (trackVisibility.length !== trackCount || unknownTrackFlags.length !== trackCount) {
     throw new LayoutConfigurationError(
-      `trackCount ${trackCount} と配列長が合わない(trackVisibility ${trackVisibility.length} / unknownTrackFlags ${unknownTrackFlags.length})`,
+      `the lists are not one entry for each of ${trackCount} tracks: trackVisibility ${trackVisibility.length}, unknownTrackFlags ${unknownTrackFlags.length}`,
     );
   }
   const writer = new FieldWriter();

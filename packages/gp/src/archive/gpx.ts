@@ -76,7 +76,7 @@ class ByteSink {
   #reserve(count: number): void {
     while (this.#length + count > this.#buffer.length) {
       if (this.#buffer.length >= GPX_SIZE_LIMIT) {
-        throw new GpxFormatError(`BCFZ の展開が上限 ${GPX_SIZE_LIMIT} バイトを超えた`);
+        throw new GpxFormatError(`the file unfolds to more than ${GPX_SIZE_LIMIT} bytes`);
       }
       const grown = new Uint8Array(2 * this.#buffer.length);
       grown.set(this.#buffer);
@@ -103,7 +103,7 @@ export const gpxContainerKind = (bytes: Uint8Array): "bcfz" | "bcfs" | null => K
  * whether that is enough shows when the files are read.
  */
 export function inflateBcfz(bytes: Uint8Array): Uint8Array {
-  if (magicOf(bytes) !== "BCFZ") throw new GpxFormatError("BCFZ の魔法数が無い(.gpx ではない)");
+  if (magicOf(bytes) !== "BCFZ") throw new GpxFormatError("this is no .gpx file");
   const reader = new BitReader(bytes, 8);
   const output = new ByteSink();
   while (reader.remainingBits > 0) {
@@ -121,7 +121,9 @@ function copyBack(reader: BitReader, output: ByteSink): boolean {
   const distance = reader.readBitsReversed(wordSize);
   const length = reader.readBitsReversed(wordSize);
   if (distance > output.length) {
-    throw new GpxFormatError(`BCFZ の後方参照が出力より前を指す(offset ${distance} > ${output.length})`);
+    throw new GpxFormatError(
+      `a repetition begins before the start: ${distance} bytes back at ${output.length}`,
+    );
   }
   output.repeat(distance, length);
   return true;
@@ -145,7 +147,7 @@ const FILE_TYPE = 2;
 /** The files of a file system by name. Of two with one name the later one counts. */
 export function readBcfsFiles(bytes: Uint8Array): ReadonlyMap<string, Uint8Array> {
   if (magicOf(bytes) !== "BCFS") {
-    throw new GpxFormatError("BCFS の魔法数が無い(展開結果が .gpx のファイルシステムではない)");
+    throw new GpxFormatError("the compressed content is no .gpx file system");
   }
   const image = bytes.subarray(4);
   const view = new DataView(image.buffer, image.byteOffset, image.byteLength);
@@ -160,14 +162,12 @@ export function readBcfsFiles(bytes: Uint8Array): ReadonlyMap<string, Uint8Array
     if (readInt32(start + FILE_ENTRY.type) !== FILE_TYPE) continue;
     const name = readName(image.subarray(start + FILE_ENTRY.name).subarray(0, FILE_ENTRY.nameLength));
     const size = readInt32(start + FILE_ENTRY.size);
-    if (size < 0) throw new GpxFormatError(`BCFS のファイル長が負: ${name}`);
+    if (size < 0) throw new GpxFormatError(`the size is below 0: ${name}`);
     const sectors = readSectorList(start, readInt32);
     const stray = sectors.find((number) => number < 0 || number >= sectorCount);
-    if (stray !== undefined) throw new GpxFormatError(`BCFS のセクタ番号が範囲外: ${name} → ${stray}`);
+    if (stray !== undefined) throw new GpxFormatError(`${name} names sector ${stray}, which is not there`);
     if (size > sectors.length * SECTOR_SIZE) {
-      throw new GpxFormatError(
-        `BCFS のファイル長がセクタ列の容量を超える: ${name}(${size} > ${sectors.length} セクタ)`,
-      );
+      throw new GpxFormatError(`${name} has ${size} bytes in ${sectors.length} sectors`);
     }
     // Files may share sectors, so a small file system could otherwise name terabytes of them.
     totalSize += size;

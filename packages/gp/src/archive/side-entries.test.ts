@@ -72,17 +72,17 @@ test.each<[string, () => unknown, string]>([
   [
     "a view too few",
     () => decodePartConfiguration(bytes(0, 0, 0, 1)),
-    "view[0].isMultiRest の読み取りで末尾を越えた (offset 4)",
+    "view[0].isMultiRest lies past the end (offset 4)",
   ],
   [
     "fewer views than none",
     () => decodePartConfiguration(bytes(255, 255, 255, 255)),
-    "scoreViewCount が負値 -1 (offset 0)",
+    "scoreViewCount is below 0: -1 (offset 0)",
   ],
   [
     "more than there should be",
     () => decodePartConfiguration(new Uint8Array(9)),
-    "余りバイトが 1 バイト残った",
+    "1 bytes are left after the last field",
   ],
   [
     "millions of views",
@@ -92,22 +92,22 @@ test.each<[string, () => unknown, string]>([
   [
     "another number of tracks",
     () => decodeLayoutConfiguration(new Uint8Array(10), 1),
-    "trackCount 1 なら 12 バイトのはず",
+    "trackCount 1 asks for 12",
   ],
   [
     "a value of no known type",
     () => decodeBinaryStylesheet(bytes(0, 0, 0, 1, 1, 97, 8)),
-    "entry[0](a) の型 8 は未知",
+    "entry[0](a) has the unknown type 8",
   ],
   [
     "a flag that is neither on nor off",
     () => decodeBinaryStylesheetEntries(bytes(0, 0, 0, 1, 1, 97, 0, 2)),
-    "entry[0](a) の bool が 0/1 以外 (2)",
+    "entry[0](a) is neither true nor false: 2",
   ],
   [
     "a text that is too long",
     () => encodeBinaryStylesheetEntries([{ key: "k", type: "string", value: "x".repeat(32768) }]),
-    "entry[0](k) の文字列長 が int16 の範囲外 (32768)",
+    "entry[0](k) has a text of 32768 bytes, which is too long",
   ],
   [
     "a number that no file can hold",
@@ -117,6 +117,6 @@ test.each<[string, () => unknown, string]>([
   [
     "half a point",
     () => encodeBinaryStylesheetEntries([{ key: "k", type: "point", value: [1] }]),
-    "entry[0](k) の point は要素 2 個が要る (1 個)",
+    "entry[0](k) is a point of 2 numbers and has 1",
   ],
 ])("refuses %s", (_, act, message) => expect(act).toThrow(message));

@@ -48,20 +48,20 @@ function readEntries(bytes: Uint8Array, isStrict: boolean): StylesheetEntry[] {
     switch (type) {
       case "bool": {
         const byte = reader.byte(label);
-        if (isStrict && byte > 1) reader.fail(`${label} の bool が 0/1 以外 (${byte})`);
+        if (isStrict && byte > 1) reader.fail(`${label} is neither true nor false: ${byte}`);
         return byte === 1;
       }
       case "int32":
         return reader.int32(label);
       case "float32": {
         const value = reader.float32(label);
-        if (isStrict && Number.isNaN(value)) reader.fail(`${label} の float32 が NaN`);
+        if (isStrict && Number.isNaN(value)) reader.fail(`${label} is no number`);
         return value;
       }
       case "string": {
         const { offset } = reader;
         const length = reader.int16(label);
-        if (length < 0) reader.fail(`${label} の長さが負値 ${length} (offset ${offset})`);
+        if (length < 0) reader.fail(`${label} has a length below 0: ${length} (offset ${offset})`);
         return text(length, label);
       }
       case "color":
@@ -73,15 +73,15 @@ function readEntries(bytes: Uint8Array, isStrict: boolean): StylesheetEntry[] {
 
   const entries: StylesheetEntry[] = [];
   const entryCount = reader.int32("entryCount");
-  if (entryCount < 0) reader.fail(`entryCount が負値 ${entryCount}`);
+  if (entryCount < 0) reader.fail(`entryCount is below 0: ${entryCount}`);
   for (let index = 0; index < entryCount; index += 1) {
     const key = text(reader.byte(`entry[${index}].keyLength`), `entry[${index}].key`);
     const typeNumber = reader.byte(`entry[${index}].type`);
     const label = `entry[${index}](${key})`;
-    const type = TYPES[typeNumber] ?? reader.fail(`${label} の型 ${typeNumber} は未知(値長が決められない)`);
+    const type = TYPES[typeNumber] ?? reader.fail(`${label} has the unknown type ${typeNumber}`);
     entries.push({ key, type, value: readValue(type, label) } as StylesheetEntry);
   }
-  reader.end(`entryCount ${entryCount} と不整合`);
+  reader.end(`the last of ${entryCount} entries`);
   return entries;
 }
 
@@ -92,7 +92,7 @@ export function encodeBinaryStylesheetEntries(entries: readonly StylesheetEntry[
   entries.forEach((entry, index) => {
     const label = `entry[${index}](${entry.key})`;
     const key = new TextEncoder().encode(entry.key);
-    if (key.length > 255) fail(`${label} のキーが ${key.length} バイトで u8 に入らない`);
+    if (key.length > 255) fail(`${label} has a key of ${key.length} bytes, which is too long`);
     writer.byte(key.length);
     writer.bytes(key);
     writer.byte(TYPES.indexOf(entry.type));
@@ -110,20 +110,20 @@ function writeValue(writer: FieldWriter, { type, value }: StylesheetEntry, label
       writeInt32(writer, value, label);
       return;
     case "float32":
-      if (Number.isNaN(value)) fail(`${label} の float32 が NaN`);
-      if (Math.fround(value) !== value) fail(`${label} の ${value} は先に float32 へ丸める必要がある`);
+      if (Number.isNaN(value)) fail(`${label} is no number`);
+      if (Math.fround(value) !== value) fail(`${label} is not rounded to a float32: ${value}`);
       writer.float32(value);
       return;
     case "string": {
       const bytes = new TextEncoder().encode(value);
-      if (bytes.length > 32767) fail(`${label} の文字列長 が int16 の範囲外 (${bytes.length})`);
+      if (bytes.length > 32767) fail(`${label} has a text of ${bytes.length} bytes, which is too long`);
       writer.int16(bytes.length);
       writer.bytes(bytes);
       return;
     }
     default: {
       const count = LIST_LENGTHS[type];
-      if (value.length !== count) fail(`${label} の ${type} は要素 ${count} 個が要る (${value.length} 個)`);
+      if (value.length !== count) fail(`${label} is a ${type} of ${count} numbers and has ${value.length}`);
       for (const part of value) {
         if (type === "color") writeColorPart(writer, part, label);
         else writeInt32(writer, part, label);
@@ -133,12 +133,12 @@ function writeValue(writer: FieldWriter, { type, value }: StylesheetEntry, label
 }
 
 function writeInt32(writer: FieldWriter, value: number, label: string): void {
-  if ((value | 0) !== value) fail(`${label} が int32 に収まらない (${value})`);
+  if ((value | 0) !== value) fail(`${label} is no int32: ${value}`);
   writer.int32(value);
 }
 
 function writeColorPart(writer: FieldWriter, value: number, label: string): void {
-  if ((value & 0xff) !== value) fail(`${label} の color 成分が 0〜255 の外 (${value})`);
+  if ((value & 0xff) !== value) fail(`${label} has a colour beyond 0 to 255: ${value}`);
   writer.byte(value);
 }
 

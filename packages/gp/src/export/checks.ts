@@ -65,7 +65,7 @@ export function gpifDefects(document: GpifDocument): readonly GpifDefect[] {
   const defects: GpifDefect[] = document.unindexedTableRows.map(({ element, table }) => ({
     kind: "unindexed-row",
     table,
-    detail: `<${element.name}> に id 属性が無い`,
+    detail: `<${element.name}> has no id`,
   }));
 
   const used = reachable(document);
@@ -74,12 +74,12 @@ export function gpifDefects(document: GpifDocument): readonly GpifDefect[] {
     for (const row of listedElements(document.root, table, GPIF_TABLES[table])) {
       const id = attributeValue(row, "id");
       if (id === null) continue;
-      if (seen.has(id)) defects.push({ kind: "duplicate-id", table, detail: `id=${id} が 2 度出る` });
+      if (seen.has(id)) defects.push({ kind: "duplicate-id", table, detail: `id=${id} stands there twice` });
       seen.add(id);
     }
     for (const [id, row] of tableRows(document, table)) {
       if (used[table].has(row)) continue;
-      defects.push({ kind: "unreachable-row", table, detail: `id=${id} はどこからも参照されていない` });
+      defects.push({ kind: "unreachable-row", table, detail: `nothing names id=${id}` });
     }
   }
 
@@ -91,7 +91,7 @@ export function gpifDefects(document: GpifDocument): readonly GpifDefect[] {
     ["Notes", document.beats.values()],
   ];
   const dangling = (table: TableName, detail: string): void => {
-    defects.push({ kind: "dangling-reference", table, detail: `${detail} が存在しない` });
+    defects.push({ kind: "dangling-reference", table, detail: `${detail} doesn't exist` });
   };
   for (const [table, rows] of sources) {
     for (const row of rows) {

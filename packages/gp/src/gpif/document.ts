@@ -69,7 +69,7 @@ export function parseGpif(bytes: Uint8Array): GpifDocument {
   }
   const xml = parseXml(decodeUtf8Strict(bytes));
   const { root } = xml;
-  if (root.name !== "GPIF") throw new GpifFormatError(`ルート要素が GPIF ではない: <${root.name}>`);
+  if (root.name !== "GPIF") throw new GpifFormatError(`the root element is no GPIF: <${root.name}>`);
 
   const unindexedTableRows: UnindexedRow[] = [];
   const table = (name: keyof typeof GPIF_TABLES): GpifTable => indexById(root, name, unindexedTableRows);
@@ -100,12 +100,12 @@ export const serializeGpif = ({ xml }: Pick<GpifDocument, "xml">): Uint8Array =>
 function decodeUtf8Strict(bytes: Uint8Array): string {
   const [first, second, third] = bytes;
   if (first === 0xef && second === 0xbb && third === 0xbf) {
-    throw new GpifFormatError("UTF-8 BOM 付きの gpif は非対応");
+    throw new GpifFormatError("the score begins with a byte order mark");
   }
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch (error) {
-    throw new GpifFormatError(`score.gpif が UTF-8 として不正: ${describeError(error)}`);
+    throw new GpifFormatError(`the score is no UTF-8: ${describeError(error)}`);
   }
 }
 

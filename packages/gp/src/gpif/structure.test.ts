@@ -8,13 +8,13 @@ import { resolveStructure } from "./structure.ts";
 const parse = (xml: string) => parseGpif(new TextEncoder().encode(xml));
 
 test.each([
-  ["a byte order mark", "\uFEFF<GPIF/>", "UTF-8 BOM 付きの gpif は非対応"],
-  ["another root", "<gpif/>", "ルート要素が GPIF ではない: <gpif>"],
-  ["broken XML", "<GPIF>", "</GPIF> が現れる前に入力が終わった"],
+  ["a byte order mark", "\uFEFF<GPIF/>", "the score begins with a byte order mark"],
+  ["another root", "<gpif/>", "the root element is no GPIF: <gpif>"],
+  ["broken XML", "<GPIF>", "the text ends before </GPIF>"],
 ])("refuses %s", (_, xml, message) => expect(() => parse(xml)).toThrow(message));
 
 test("refuses what is no UTF-8", () => {
-  expect(() => parseGpif(Uint8Array.of(0x3c, 0xff))).toThrow("score.gpif が UTF-8 として不正");
+  expect(() => parseGpif(Uint8Array.of(0x3c, 0xff))).toThrow("the score is no UTF-8");
 });
 
 test("a score that nobody edited is given back as it was", () => {

@@ -103,10 +103,10 @@ export function decodeXmlEntities(raw: string): string {
   let from = 0;
   for (let at = raw.indexOf("&"); at >= 0; at = raw.indexOf("&", from)) {
     const end = raw.indexOf(";", at);
-    if (end < 0) throw new XmlSyntaxError(`実体参照が ; で閉じていない: ${raw.slice(at, at + 10)}`, at);
+    if (end < 0) throw new XmlSyntaxError(`a reference without its semicolon: ${raw.slice(at, at + 10)}`, at);
     const body = raw.slice(at + 1, end);
     const character = decodeEntityBody(body);
-    if (character === null) throw new XmlSyntaxError(`未知の実体参照: &${body};`, at);
+    if (character === null) throw new XmlSyntaxError(`unknown reference: &${body};`, at);
     text += raw.slice(from, at) + character;
     from = end + 1;
   }
@@ -173,17 +173,17 @@ class Parser {
       else if (this.startsWith("<!--")) nodes.push(this.parseComment());
       else if (this.startsWith("<!")) nodes.push(this.parseDoctype());
       else if (!this.startsWith("<")) nodes.push(this.parseOuterText());
-      else if (root) this.fail("ルート要素の後に 2 つ目の要素がある");
+      else if (root) this.fail("a second element follows the root");
       else root = this.parseElement();
     }
-    return root ? { prolog, root, epilog } : this.fail("ルート要素が存在しない", 0);
+    return root ? { prolog, root, epilog } : this.fail("there is no root element", 0);
   }
 
   private parseElement(): XmlElement {
     this.depth += 1;
-    if (this.depth > MAX_DEPTH) this.fail(`要素のネストが深すぎる(上限 ${MAX_DEPTH})`);
+    if (this.depth > MAX_DEPTH) this.fail(`elements are nested more than ${MAX_DEPTH} deep`);
     this.pos += 1;
-    const name = this.readName("要素名");
+    const name = this.readName("an element");
     const attributes: XmlAttribute[] = [];
     for (;;) {
       const closeGap = this.readWhitespace();
@@ -204,22 +204,22 @@ class Parser {
         this.depth -= 1;
         return { kind: "element", name, attributes, children, selfClosing: false, closeGap, endTagGap };
       }
-      if (this.pos >= this.source.length) this.fail(`<${name}> の開始タグの途中で入力が終わった`);
+      if (this.pos >= this.source.length) this.fail(`the text ends within the start tag <${name}>`);
       attributes.push(this.parseAttribute(closeGap));
     }
   }
 
   private parseAttribute(leadingGap: string): XmlAttribute {
     const start = this.pos;
-    const name = this.readName("属性名");
+    const name = this.readName("an attribute");
     const gapBeforeEq = this.readWhitespace();
-    if (!this.take("=")) this.fail(`属性 ${name} に = が無い`, start);
+    if (!this.take("=")) this.fail(`the attribute ${name} has no =`, start);
     const gapAfterEq = this.readWhitespace();
     const quote = this.source[this.pos];
-    if (quote !== '"' && quote !== "'") return this.fail(`属性 ${name} の値が引用符で始まらない`);
+    if (quote !== '"' && quote !== "'") return this.fail(`the attribute ${name} has a value without quotes`);
     const valueAt = this.pos + 1;
     const end = this.source.indexOf(quote, valueAt);
-    if (end < 0) this.fail(`属性 ${name} の引用符が閉じない`, start);
+    if (end < 0) this.fail(`the value of the attribute ${name} doesn't end`, start);
     const rawValue = this.source.slice(valueAt, end);
     this.validateEntities(rawValue, valueAt);
     this.pos = end + 1;
@@ -230,7 +230,7 @@ class Parser {
   private parseContent(name: string): { children: readonly XmlNode[]; endTagGap: string } {
     const children: XmlNode[] = [];
     for (;;) {
-      if (this.pos >= this.source.length) this.fail(`</${name}> が現れる前に入力が終わった`);
+      if (this.pos >= this.source.length) this.fail(`the text ends before </${name}>`);
       if (this.startsWith("</")) return { children, endTagGap: this.parseEndTag(name) };
       children.push(this.parseChild());
     }
@@ -241,17 +241,17 @@ class Parser {
     if (this.startsWith("<!--")) return this.parseComment();
     if (this.startsWith("<![CDATA[")) return this.parseCdata();
     if (this.startsWith("<?")) return this.parseProcessingInstruction();
-    if (this.startsWith("<!")) this.fail("要素内容に <! 構文は置けない");
+    if (this.startsWith("<!")) this.fail("a declaration stands within an element");
     return this.parseElement();
   }
 
   private parseEndTag(name: string): string {
     const start = this.pos;
     this.pos += 2;
-    const found = this.readName("終了タグ名");
-    if (found !== name) this.fail(`終了タグ不一致: <${name}> に対して </${found}>`, start);
+    const found = this.readName("an end tag");
+    if (found !== name) this.fail(`<${name}> is closed by </${found}>`, start);
     const gap = this.readWhitespace();
-    if (!this.take(">")) this.fail(`終了タグ </${found}> が > で閉じない`, start);
+    if (!this.take(">")) this.fail(`the end tag </${found}> has no >`, start);
     return gap;
   }
 
@@ -259,7 +259,7 @@ class Parser {
     const start = this.pos;
     const raw = this.readTextRun();
     const cdataEnd = raw.indexOf("]]>");
-    if (cdataEnd >= 0) this.fail("テキストに ]]> は置けない", start + cdataEnd);
+    if (cdataEnd >= 0) this.fail("]]> stands in a text", start + cdataEnd);
     this.validateEntities(raw, start);
     return { kind: "text", raw };
   }
@@ -267,34 +267,35 @@ class Parser {
   private parseOuterText(): XmlText {
     const start = this.pos;
     const raw = this.readTextRun();
-    if (!Array.from(raw).every(isWhitespace)) this.fail("ルート要素の外に非空白テキストがある", start);
+    if (!Array.from(raw).every(isWhitespace)) this.fail("text stands outside the root", start);
     return { kind: "text", raw };
   }
 
   private parseComment(): XmlComment {
     const start = this.pos + 4;
-    const text = this.readUntil("<!--", "-->", "コメントが --> で閉じない");
+    const text = this.readUntil("<!--", "-->", "a comment doesn't end");
     const dashes = text.indexOf("--");
-    if (dashes >= 0) this.fail("コメント内に -- は置けない", start + dashes);
+    if (dashes >= 0) this.fail("-- stands in a comment", start + dashes);
     return { kind: "comment", text };
   }
 
   private parseCdata(): XmlCdata {
-    return { kind: "cdata", text: this.readUntil("<![CDATA[", "]]>", "CDATA が ]]> で閉じない") };
+    return { kind: "cdata", text: this.readUntil("<![CDATA[", "]]>", "a CDATA section doesn't end") };
   }
 
   private parseProcessingInstruction(): XmlMisc {
     const start = this.pos;
     const end = this.source.indexOf("?>", start);
-    if (end < 0) this.fail("<? が ?> で閉じない");
+    if (end < 0) this.fail("a processing instruction doesn't end");
     const target = this.source[start + 2];
-    if (start + 2 >= end || isWhitespace(target) || target === "?") this.fail("処理命令にターゲット名が無い");
+    if (start + 2 >= end || isWhitespace(target) || target === "?")
+      this.fail("a processing instruction without a name");
     this.pos = end + 2;
     return { kind: "misc", raw: this.source.slice(start, this.pos) };
   }
 
   private parseDoctype(): XmlMisc {
-    return { kind: "misc", raw: `<!${this.readUntil("<!", ">", "<! 構文が > で閉じない")}>` };
+    return { kind: "misc", raw: `<!${this.readUntil("<!", ">", "a declaration doesn't end")}>` };
   }
 
   /** What stands between the opening, at which we are, and the next closing. */
@@ -316,7 +317,7 @@ class Parser {
   private readName(label: string): string {
     const start = this.pos;
     while (this.pos < this.source.length && !isNameTerminator(this.source[this.pos])) this.pos += 1;
-    if (this.pos === start) this.fail(`${label}が空`);
+    if (this.pos === start) this.fail(`${label} without a name`);
     return this.source.slice(start, this.pos);
   }
 
@@ -330,9 +331,9 @@ class Parser {
   private validateEntities(text: string, base: number): void {
     for (let at = text.indexOf("&"); at >= 0; at = text.indexOf("&", at + 1)) {
       const end = text.indexOf(";", at);
-      if (end < 0) this.fail("実体参照が ; で閉じない", base + at);
+      if (end < 0) this.fail("a reference without its semicolon", base + at);
       const body = text.slice(at + 1, end);
-      if (decodeEntityBody(body) === null) this.fail(`未知の実体参照 &${body};`, base + at);
+      if (decodeEntityBody(body) === null) this.fail(`unknown reference &${body};`, base + at);
     }
   }
 

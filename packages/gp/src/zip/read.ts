@@ -32,7 +32,7 @@ export async function readZipArchive(bytes: Uint8Array): Promise<ZipArchive> {
   const entryCount = view.getUint16(end + 10, true);
   let at = view.getUint32(end + 16, true);
   if (entryCount === ZIP64_COUNT || at === ZIP64_SIZE) {
-    throw new ZipFormatError("ZIP64 形式は未対応(コーパス 213 件では不出現)");
+    throw new ZipFormatError("ZIP64 archives aren't supported");
   }
 
   const records: DirectoryRecord[] = [];
@@ -60,7 +60,7 @@ function findEndOfCentralDirectory(view: DataView): number {
   for (let at = view.byteLength - END_SIZE; at >= 0; at -= 1) {
     if (view.getUint32(at, true) === END_SIGNATURE) return at;
   }
-  throw new ZipFormatError("End of Central Directory が見つからない(ZIP ではない)");
+  throw new ZipFormatError("this is no zip archive");
 }
 
 interface DirectoryRecord {
@@ -73,13 +73,13 @@ interface DirectoryRecord {
 
 function readCentralRecord(bytes: Uint8Array, view: DataView, at: number, index: number): DirectoryRecord {
   if (at + CENTRAL_SIZE > bytes.length || view.getUint32(at, true) !== CENTRAL_SIGNATURE) {
-    throw new ZipFormatError(`中央ディレクトリレコード ${index} のシグネチャが不正`);
+    throw new ZipFormatError(`entry ${index} is missing from the directory`);
   }
   const extraAt = at + CENTRAL_SIZE + view.getUint16(at + 28, true);
   const commentAt = extraAt + view.getUint16(at + 30, true);
   const next = commentAt + view.getUint16(at + 32, true);
   if (next > bytes.length) {
-    throw new ZipFormatError(`中央ディレクトリレコード ${index} がアーカイブ末尾を越える`);
+    throw new ZipFormatError(`entry ${index} of the directory ends past the archive`);
   }
   const central: ZipCentralRecord = {
     versionMadeBy: view.getUint16(at + 4, true),
@@ -92,9 +92,9 @@ function readCentralRecord(bytes: Uint8Array, view: DataView, at: number, index:
     comment: bytes.slice(commentAt, next),
   };
   const name = new TextDecoder("utf-8", { ignoreBOM: true }).decode(central.nameBytes);
-  if (central.flags & FLAG_ENCRYPTED) throw new ZipFormatError(`暗号化エントリは未対応: ${name}`);
+  if (central.flags & FLAG_ENCRYPTED) throw new ZipFormatError(`${name} is encrypted`);
   if (central.compressedSize === ZIP64_SIZE || central.uncompressedSize === ZIP64_SIZE) {
-    throw new ZipFormatError(`ZIP64 サイズは未対応: ${name}`);
+    throw new ZipFormatError(`${name} has a ZIP64 size`);
   }
   return { name, central, localOffset: view.getUint32(at + 42, true), next };
 }
@@ -128,7 +128,7 @@ async function readEntry(
 ): Promise<ZipEntry> {
   const { local, dataAt } = readLocalHeader(bytes, view, localOffset, name);
   const dataEnd = dataAt + central.compressedSize;
-  if (dataEnd > bytes.length) throw new ZipFormatError(`エントリデータがアーカイブ末尾を越える: ${name}`);
+  if (dataEnd > bytes.length) throw new ZipFormatError(`the data of ${name} ends past the archive`);
   const compressed = bytes.slice(dataAt, dataEnd);
   const data = await decompress(compressed, central, name);
   verifyEntry(data, central, name);
@@ -148,7 +148,7 @@ function readLocalHeader(
   name: string,
 ): { local: ZipLocalHeader; dataAt: number } {
   if (at + LOCAL_SIZE > bytes.length || view.getUint32(at, true) !== LOCAL_SIGNATURE) {
-    throw new ZipFormatError(`ローカルヘッダのシグネチャが不正: ${name}`);
+    throw new ZipFormatError(`the header of ${name} is missing`);
   }
   const extraAt = at + LOCAL_SIZE + view.getUint16(at + 26, true);
   const dataAt = extraAt + view.getUint16(at + 28, true);
@@ -163,22 +163,24 @@ function readLocalHeader(
 async function decompress(compressed: Uint8Array, central: ZipCentralRecord, name: string) {
   if (central.method === METHOD_STORE) return compressed;
   if (central.method !== METHOD_DEFLATE) {
-    throw new ZipFormatError(`未対応の圧縮方式 ${central.method}: ${name}(対応は Store/Deflate のみ)`);
+    throw new ZipFormatError(`${name} is compressed by the unknown method ${central.method}`);
   }
   try {
     return await inflateRaw(compressed, central.uncompressedSize);
   } catch (error) {
-    throw new ZipFormatError(`Deflate 伸長に失敗: ${name} (${describeError(error)})`);
+    throw new ZipFormatError(`${name} can't be unpacked: ${describeError(error)}`);
   }
 }
 
 function verifyEntry(data: Uint8Array, { uncompressedSize, crc }: ZipCentralRecord, name: string): void {
   if (data.length !== uncompressedSize) {
-    throw new ZipFormatError(`伸長後サイズ不一致: ${name}(期待 ${uncompressedSize} / 実際 ${data.length})`);
+    throw new ZipFormatError(`${name} has ${data.length} bytes in place of ${uncompressedSize}`);
   }
   const actual = crc32(data);
   if (actual !== crc) {
-    throw new ZipFormatError(`CRC32 不一致: ${name}(期待 ${crc.toString(16)} / 実際 ${actual.toString(16)})`);
+    throw new ZipFormatError(
+      `${name} has the checksum ${actual.toString(16)} in place of ${crc.toString(16)}`,
+    );
   }
 }
 
@@ -195,6 +197,6 @@ function sliceDataDescriptor(
     view.getUint32(at, true) === DESCRIPTOR_SIGNATURE &&
     view.getUint32(at + 4, true) === crc;
   const end = at + (hasSignature ? 16 : 12);
-  if (end > bytes.length) throw new ZipFormatError("データディスクリプタがアーカイブ末尾を越える");
+  if (end > bytes.length) throw new ZipFormatError("a data descriptor ends past the archive");
   return bytes.slice(at, end);
 }

@@ -88,7 +88,7 @@ async function prepareNewEntry({ name, data }: ZipEntry): Promise<PreservedZipEn
 function verifyPreparedEntry({ central, compressed }: PreservedZipEntry, name: string): void {
   if (central.compressedSize !== compressed.length) {
     throw new ZipFormatError(
-      `圧縮サイズの申告と実バイト長が食い違う: ${name}(申告 ${central.compressedSize} / 実際 ${compressed.length})`,
+      `${name} has ${compressed.length} compressed bytes and says ${central.compressedSize}`,
     );
   }
 }

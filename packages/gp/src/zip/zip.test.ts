@@ -44,29 +44,27 @@ describe("what can't be read", () => {
   const text = new TextEncoder().encode("abc");
 
   test.each([
-    ["another signature", 0, [0], "中央ディレクトリレコード 0 のシグネチャが不正"],
-    ["a password", 8, [1], "暗号化エントリは未対応: song"],
-    ["another compression", 10, [9], "未対応の圧縮方式 9: song(対応は Store/Deflate のみ)"],
-    ["another checksum", 16, [0, 0, 0, 0], "CRC32 不一致: song(期待 0 / 実際 352441c2)"],
-    ["more data than there is", 20, [0, 1], "エントリデータがアーカイブ末尾を越える: song"],
-    ["a size beyond 4 GB", 24, [255, 255, 255, 255], "ZIP64 サイズは未対応: song"],
-    ["another size", 24, [4], "伸長後サイズ不一致: song(期待 4 / 実際 3)"],
-    ["a comment past the end", 32, [255], "中央ディレクトリレコード 0 がアーカイブ末尾を越える"],
-    ["a header elsewhere", 42, [1], "ローカルヘッダのシグネチャが不正: song"],
+    ["another signature", 0, [0], "entry 0 is missing from the directory"],
+    ["a password", 8, [1], "song is encrypted"],
+    ["another compression", 10, [9], "song is compressed by the unknown method 9"],
+    ["another checksum", 16, [0, 0, 0, 0], "song has the checksum 352441c2 in place of 0"],
+    ["more data than there is", 20, [0, 1], "the data of song ends past the archive"],
+    ["a size beyond 4 GB", 24, [255, 255, 255, 255], "song has a ZIP64 size"],
+    ["another size", 24, [4], "song has 3 bytes in place of 4"],
+    ["a comment past the end", 32, [255], "entry 0 of the directory ends past the archive"],
+    ["a header elsewhere", 42, [1], "the header of song is missing"],
   ])("%s", async (_, at, bytes, message) => {
     await expect(readZipArchive(await damaged(text, at, ...bytes))).rejects.toThrow(message);
   });
 
   test("something that is no archive", async () => {
-    await expect(readZipArchive(text)).rejects.toThrow(
-      "End of Central Directory が見つからない(ZIP ではない)",
-    );
+    await expect(readZipArchive(text)).rejects.toThrow("this is no zip archive");
   });
 
   test("data that no longer inflates", async () => {
     const archive = await damaged(text, 0, 0x50);
     archive[30 + "song".length] = 0xff;
-    await expect(readZipArchive(archive)).rejects.toThrow("Deflate 伸長に失敗: song (");
+    await expect(readZipArchive(archive)).rejects.toThrow("song can't be unpacked: ");
   });
 });
 
@@ -75,7 +73,7 @@ describe("small files that ask for much memory", () => {
 
   test("an entry stops inflating soon after its declared size", async () => {
     const size = await readZipArchive(await damaged(zeros, 24, 10, 0, 0, 0)).catch((error: Error) =>
-      Number(/実際 (\d+)/.exec(error.message)?.[1]),
+      Number(/has (\d+)/.exec(error.message)?.[1]),
     );
     expect(size).toBeGreaterThan(10);
     expect(size).toBeLessThan(1024 * 1024);
