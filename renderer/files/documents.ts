@@ -75,10 +75,7 @@ async function readGuitarPro(bytes: Uint8Array) {
 }
 
 /** The reader and writer of Guitar Pro files. They come with the first such file, not with the window. */
-export async function loadGuitarPro() {
-  const [gp, loss] = await Promise.all([import("@quavrelle/gp"), import("./export-loss.ts")]);
-  return { ...gp, ...loss };
-}
+export const loadGuitarPro = () => import("@quavrelle/gp");
 
 /** Reads the native format. A file of a newer program fails with a message in the user's language. */
 export function deserializeQuavrelle(text: string): OpenedSong {

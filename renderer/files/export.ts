@@ -1,5 +1,5 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
-import { type ConversionWarning, mergeByCode, type SongModel } from "@quavrelle/model";
+import type { ConversionWarning, SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
 import {
@@ -111,15 +111,10 @@ async function saveExport(
  */
 
 /** What a .gp export of the song would lose; empty when nothing. */
-export async function previewGpExportWarnings(
+export const previewGpExportWarnings = async (
   song: SongModel,
   seed: Uint8Array | null,
-): Promise<readonly ConversionWarning[]> {
-  const gp = await loadGuitarPro();
-  const { bytes, loss } = await exported(song, seed);
-  const readBack = gp.archiveToModel(await gp.readGpArchive(bytes));
-  return mergeByCode([...loss, ...gp.diffExportLoss(song, readBack.song)]);
-}
+): Promise<readonly ConversionWarning[]> => (await exported(song, seed)).loss;
 
 /** The song as a .gp file. With the bytes it was opened from, what the program doesn't model survives. */
 export const encodeGpExport = async (song: SongModel, seed: Uint8Array | null): Promise<Uint8Array> =>

@@ -51,9 +51,9 @@ test("a song of another program with errors that would keep it from being saved 
   expect(() => admitSong({ ...song("w"), tempoBpm: 0 })).toThrow("[invalid-tempo]");
 });
 
-test("what a file can't hold and what comes back changed are counted together", async () => {
+test("what a file can't hold is counted once", async () => {
   expect(await previewGpExportWarnings({ ...song("w"), tempoBpm: 0 }, null)).toMatchObject([
-    { code: "export-metadata-changed", count: 2 },
+    { code: "export-metadata-changed", count: 1 },
   ]);
 });
 

@@ -80,7 +80,6 @@ export {
   type ConversionWarning,
   type IssueLocation,
   type IssueParams,
-  mergeByCode,
   type ValidationIssue,
   type WarningCategory,
   WarningCollector,

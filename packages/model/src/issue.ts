@@ -67,17 +67,3 @@ export class WarningCollector {
     }));
   }
 }
-
-/** One warning for each code, from several conversions: counts add up, the first five places stay. */
-export function mergeByCode(warnings: readonly ConversionWarning[]): readonly ConversionWarning[] {
-  const merged = new Map<string, ConversionWarning>();
-  for (const warning of warnings) {
-    const first = merged.get(warning.code);
-    merged.set(warning.code, {
-      ...(first ?? warning),
-      count: (first?.count ?? 0) + warning.count,
-      sampleLocations: [...(first?.sampleLocations ?? []), ...warning.sampleLocations].slice(0, MAX_SAMPLES),
-    });
-  }
-  return [...merged.values()];
-}

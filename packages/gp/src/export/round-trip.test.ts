@@ -13,8 +13,9 @@ import { describe, expect, test } from "vitest";
 import type { GpArchive } from "../archive/archive.ts";
 import { parseGpif } from "../gpif/document.ts";
 import { archiveToModel } from "../import/song.ts";
-import { archiveFromModel, diffValues, plainSpoken } from "./archive.ts";
+import { archiveFromModel } from "./archive.ts";
 import { gpifDefects } from "./checks.ts";
+import { diffValues, plainSpoken } from "./loss.ts";
 import { archiveFromModelSeedless } from "./skeleton.ts";
 
 const songIn = (archive: GpArchive): SongModel => archiveToModel(archive).song;
@@ -340,7 +341,7 @@ test("what the file has no words for is reported where it is", async () => {
     "tracks[].transposition",
   ]);
   expect(loss).toMatchObject([
-    { code: "export-metadata-changed", count: 1, sampleLocations: [] },
+    { code: "export-lost-systemBreaks", count: 1, sampleLocations: [] },
     {
       code: "export-structure-changed",
       count: 2,

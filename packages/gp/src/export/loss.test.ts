@@ -1,7 +1,7 @@
 import type { SongModel } from "@quavrelle/model";
 import { richSong, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { diffExportLoss } from "./export-loss.ts";
+import { diffExportLoss } from "./loss.ts";
 
 const codes = (before: SongModel, after: SongModel) =>
   diffExportLoss(before, after).map(({ code, count }) => `${code} ${count}`);
@@ -30,9 +30,9 @@ test("texts are counted once, breaks and pedals named", () => {
     pedalboards: { steelGuitar: { chain: [] } },
   };
   expect(codes(before, song("w | w"))).toEqual([
-    "export-lost-systemBreaks 1",
-    "export-lost-pedalboard 1",
     "export-metadata-changed 1",
+    "export-lost-pedalboard 1",
+    "export-lost-systemBreaks 1",
   ]);
 });
 
