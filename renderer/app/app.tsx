@@ -5,9 +5,9 @@ import { IconClose, IconError, ToolButton } from "../controls/index.ts";
 import { followNoteLength } from "../editing/index.ts";
 import { startAutosave } from "../files/index.ts";
 import { keepLiveBoards } from "../sound/index.ts";
-import { clearError, connectDialogs, type End, useT, windowStore } from "../state/index.ts";
+import { clearError, type End, useT, windowStore } from "../state/index.ts";
 import { installDebugHook } from "./debug-hook.ts";
-import { DIALOGS, Dialogs } from "./dialogs.tsx";
+import { Dialogs } from "./dialogs.tsx";
 import {
   answerAiClients,
   answerHost,
@@ -62,8 +62,6 @@ function EditorWindow() {
     </div>
   );
 }
-
-connectDialogs(DIALOGS);
 
 /**
  * Everything that runs beside the drawing, in the order in which it starts. Each gives what ends it. The main

@@ -14,7 +14,7 @@ import {
   saveUnsaved,
 } from "../files/index.ts";
 import { getEngine } from "../sound/index.ts";
-import { type DialogProps, type DialogTable, dialogStore, useT, windowStore } from "../state/index.ts";
+import { type DialogProps, dialogStore, useT, windowStore } from "../state/index.ts";
 
 const input = () => import("../audio-input/dialogs.ts");
 const about = () => import("../dialogs/about.tsx");
@@ -42,27 +42,24 @@ const RecordDialog = from(input, (room) => room.RecordDialog);
 
 const pausePlayback = () => windowStore.getState().sequencePort?.pause();
 
-/** One row for each dialog of the window: whether it edits the song, and what draws it. */
-export const DIALOGS: DialogTable = {
-  bend: { editsSong: true, Dialog: from(curves, (room) => room.BendEditorDialog) },
-  whammy: { editsSong: true, Dialog: from(curves, (room) => room.WhammyEditorDialog) },
-  tuplet: { editsSong: true, Dialog: from(song, (room) => room.TupletDialog) },
-  section: { editsSong: true, Dialog: from(song, (room) => room.SectionDialog) },
-  timeKey: { editsSong: true, Dialog: from(song, (room) => room.TimeKeySignatureDialog) },
-  tuning: { editsSong: true, Dialog: from(tracks, (room) => room.TuningDialog) },
-  trackProps: { editsSong: true, Dialog: from(tracks, (room) => room.TrackPropertiesDialog) },
-  deleteTrack: { editsSong: true, Dialog: DeleteTrackDialog },
-  pdf: { editsSong: false, Dialog: from(exports, (room) => room.PdfExportDialog) },
-  exportGp: { editsSong: false, Dialog: from(exports, (room) => room.ExportGpDialog) },
-  about: { editsSong: false, Dialog: from(about, (room) => room.AboutDialog) },
-  settings: { editsSong: false, Dialog: Settings },
-  licenses: { editsSong: false, Dialog: from(about, (room) => room.LicensesDialog) },
-  calibration: { editsSong: false, Dialog: () => <CalibrationDialog getEngine={getEngine} /> },
-  tuner: { editsSong: false, Dialog: () => <TunerDialog getEngine={getEngine} /> },
-  record: {
-    editsSong: false,
-    Dialog: () => <RecordDialog getEngine={getEngine} stopPlayback={pausePlayback} />,
-  },
+/** What draws each dialog. It reads the stores, applies its commands itself and ends with `closeDialog`. */
+const DIALOGS: { readonly [Id in keyof DialogProps]: ComponentType<DialogProps[Id]> } = {
+  bend: from(curves, (room) => room.BendEditorDialog),
+  whammy: from(curves, (room) => room.WhammyEditorDialog),
+  tuplet: from(song, (room) => room.TupletDialog),
+  section: from(song, (room) => room.SectionDialog),
+  timeKey: from(song, (room) => room.TimeKeySignatureDialog),
+  tuning: from(tracks, (room) => room.TuningDialog),
+  trackProps: from(tracks, (room) => room.TrackPropertiesDialog),
+  deleteTrack: DeleteTrackDialog,
+  pdf: from(exports, (room) => room.PdfExportDialog),
+  exportGp: from(exports, (room) => room.ExportGpDialog),
+  about: from(about, (room) => room.AboutDialog),
+  settings: Settings,
+  licenses: from(about, (room) => room.LicensesDialog),
+  calibration: () => <CalibrationDialog getEngine={getEngine} />,
+  tuner: () => <TunerDialog getEngine={getEngine} />,
+  record: () => <RecordDialog getEngine={getEngine} stopPlayback={pausePlayback} />,
 };
 
 const ExportProgressDialog = lazy(async () => ({
@@ -85,7 +82,7 @@ function OpenDialog() {
   const open = useStore(dialogStore, (state) => state.open);
   if (!open) return null;
   // Which properties belong to which dialog is checked where it is opened.
-  const Dialog = DIALOGS[open.id].Dialog as ComponentType<typeof open.props>;
+  const Dialog = DIALOGS[open.id] as ComponentType<typeof open.props>;
   return <Dialog {...open.props} />;
 }
 

@@ -1,5 +1,4 @@
 import { type ReactNode, useState } from "react";
-import * as icons from "../controls/icons/index.ts";
 import {
   AddPopover,
   AddPopoverSubmit,
@@ -9,8 +8,21 @@ import {
   ContextMenu,
   DialogShell,
   Held,
+  IconBend,
+  IconCrescendo,
+  IconDash,
+  IconDecrescendo,
+  IconGrip,
+  IconMetronome,
+  IconPlay,
+  IconPop,
+  IconRealtimeRecord,
+  IconSlap,
+  IconSlide,
+  IconTapping,
   IconToggle,
   IconToggleGroup,
+  IconVibrato,
   InspectorGroup,
   InspectorList,
   InspectorListItem,
@@ -115,22 +127,22 @@ function Buttons() {
       <InspectorRow label="Icon">
         <Tooltip label="Bend">
           <button type="button" className="icon-btn">
-            <icons.IconBend />
+            <IconBend />
           </button>
         </Tooltip>
         <Tooltip label="Metronome">
           <button type="button" className="icon-btn is-on" aria-pressed="true">
-            <icons.IconMetronome />
+            <IconMetronome />
           </button>
         </Tooltip>
         <Tooltip label="Play">
           <button type="button" className="icon-btn is-play">
-            <icons.IconPlay />
+            <IconPlay />
           </button>
         </Tooltip>
         <Tooltip label="Record">
           <button type="button" className="icon-btn" disabled>
-            <icons.IconRealtimeRecord />
+            <IconRealtimeRecord />
           </button>
         </Tooltip>
       </InspectorRow>
@@ -139,7 +151,7 @@ function Buttons() {
           {(kind, setKind) => (
             <SplitButton
               label="Slide"
-              icon={<icons.IconSlide />}
+              icon={<IconSlide />}
               active={kind !== ""}
               onMainClick={() => setKind(kind ? "" : "slide")}
               options={["slide", "shift", "in", "out"].map((key) => ({
@@ -153,7 +165,7 @@ function Buttons() {
         </Held>
         <SplitButton
           label="Vibrato"
-          icon={<icons.IconVibrato />}
+          icon={<IconVibrato />}
           active={false}
           disabled
           onMainClick={nothing}
@@ -297,9 +309,9 @@ function Choice() {
             <SegmentedControl
               ariaLabel="Hairpin"
               options={[
-                { value: "none", label: <icons.IconDash className="is-none" />, ariaLabel: "None" },
-                { value: "louder", label: <icons.IconCrescendo />, ariaLabel: "Crescendo" },
-                { value: "softer", label: <icons.IconDecrescendo />, ariaLabel: "Decrescendo" },
+                { value: "none", label: <IconDash className="is-none" />, ariaLabel: "None" },
+                { value: "louder", label: <IconCrescendo />, ariaLabel: "Crescendo" },
+                { value: "softer", label: <IconDecrescendo />, ariaLabel: "Decrescendo" },
               ]}
               value={value}
               onChange={set}
@@ -312,15 +324,15 @@ function Choice() {
           <Held from={true}>
             {(on, set) => (
               <IconToggle label="Slap" pressed={on} onToggle={() => set(!on)}>
-                <icons.IconSlap />
+                <IconSlap />
               </IconToggle>
             )}
           </Held>
           <IconToggle label="Pop" pressed={false} onToggle={nothing}>
-            <icons.IconPop />
+            <IconPop />
           </IconToggle>
           <IconToggle label="Tapping" pressed={false} disabled onToggle={nothing}>
-            <icons.IconTapping />
+            <IconTapping />
           </IconToggle>
         </IconToggleGroup>
       </InspectorRow>
@@ -488,7 +500,7 @@ function Reordering() {
             className={`list-row${i === dragIndex ? " is-dragging" : ""}${i === overIndex ? " is-drop" : ""}`}
             {...dragProps(i)}
           >
-            <icons.IconGrip size={12} />
+            <IconGrip size={12} />
             {name}
           </li>
         ))}

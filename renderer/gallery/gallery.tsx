@@ -1,15 +1,27 @@
 import "./gallery.css";
 import { type ComponentType, useState } from "react";
-import * as icons from "../controls/icons/index.ts";
-import { SegmentedControl } from "../controls/index.ts";
+import * as brand from "../controls/icons/brand.tsx";
+import * as instruments from "../controls/icons/instruments.tsx";
+import * as marks from "../controls/icons/marks.tsx";
+import * as notation from "../controls/icons/notation.tsx";
+import * as transport from "../controls/icons/transport.tsx";
+import {
+  IconNoteValue,
+  type IconProps,
+  IconRealtimeRecord,
+  IconThrumwellWordmark,
+  IconTuner,
+  PickGlyph,
+  SegmentedControl,
+} from "../controls/index.ts";
 import { applyTheme, readResolvedTheme } from "../state/index.ts";
 import { ControlSheet } from "./control-sheet.tsx";
 
-const { IconNoteValue, IconThrumwellWordmark, PickGlyph, ...rest } = icons;
-const plainIcons = Object.entries(rest).filter(([name]) => name.startsWith("Icon")) as [
-  string,
-  ComponentType<icons.IconProps>,
-][];
+/** Those that are drawn in other ways than by their size alone stand apart. */
+const OTHERS: readonly unknown[] = [IconNoteValue, IconThrumwellWordmark, PickGlyph];
+const PLAIN_ICONS = Object.entries({ ...brand, ...instruments, ...marks, ...notation, ...transport }).filter(
+  ([, icon]) => !OTHERS.includes(icon),
+) as [string, ComponentType<IconProps>][];
 const NOTE_VALUES = [1, 2, 4, 8, 16, 32, 64] as const;
 const SIZES = [14, 22];
 
@@ -18,7 +30,7 @@ function IconSheet() {
   return (
     <>
       <ul className="gallery-icons">
-        {plainIcons.map(([name, Icon]) => (
+        {PLAIN_ICONS.map(([name, Icon]) => (
           <li key={name}>
             <span>
               {SIZES.map((size) => (
@@ -53,10 +65,10 @@ function IconSheet() {
         <IconThrumwellWordmark />
         <IconThrumwellWordmark height={32} />
         <button type="button" className="icon-btn" aria-label="Tuner" disabled>
-          <icons.IconTuner />
+          <IconTuner />
         </button>
         <button type="button" className="icon-btn" aria-label="Record" disabled>
-          <icons.IconRealtimeRecord />
+          <IconRealtimeRecord />
         </button>
       </div>
     </>

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { closeDialog, connectDialogs, type DialogTable, dialogStore, openDialog } from "./dialog-store.ts";
+import { closeDialog, dialogStore, openDialog } from "./dialog-store.ts";
 import { playbackStore } from "./playback-store.ts";
 
 const openNow = () => dialogStore.getState().open;
@@ -21,8 +21,6 @@ test("closing the calibration leads back to the settings only when it was opened
 });
 
 test("while the song plays, dialogs that edit it stay closed", () => {
-  const dialog = (editsSong: boolean) => ({ editsSong, Dialog: () => null });
-  connectDialogs({ tuning: dialog(true), about: dialog(false) } as Partial<DialogTable> as DialogTable);
   playbackStore.setIsPlaying(true);
   openDialog("about");
   openDialog("tuning");

@@ -1,5 +1,4 @@
 import type { ConversionWarning, TrackModel } from "@quavrelle/model";
-import type { ComponentType } from "react";
 import { createPageStore } from "./page-store.ts";
 import { playbackStore } from "./playback-store.ts";
 
@@ -30,15 +29,6 @@ export interface DialogProps {
 
 type DialogId = keyof DialogProps;
 
-/** A dialog that reads the stores, applies its commands itself and ends with `closeDialog`. */
-interface DialogEntry<Props> {
-  /** The song can't be edited while it plays, so the dialog stays closed then. */
-  readonly editsSong: boolean;
-  readonly Dialog: ComponentType<Props>;
-}
-
-export type DialogTable = { readonly [Id in DialogId]: DialogEntry<DialogProps[Id]> };
-
 type OpenDialog = {
   readonly [Id in DialogId]: { readonly id: Id; readonly props: DialogProps[Id] };
 }[DialogId];
@@ -51,15 +41,6 @@ interface DialogFields {
 
 export const dialogStore = createPageStore<DialogFields, object>({ open: null, standing: [] }, () => ({}));
 
-let table: DialogTable | undefined;
-
-/** The application hands over its dialogs before the first one is opened. */
-export const connectDialogs = (dialogs: DialogTable): void => {
-  table = dialogs;
-};
-
-const canOpenDialog = (id: DialogId, isPlaying: boolean): boolean => !(isPlaying && table?.[id].editsSong);
-
 type PropsToGive<Id extends DialogId> = keyof DialogProps[Id] extends never ? [] : [props: DialogProps[Id]];
 
 /** Opens the dialog in place of an open one; nothing happens while the song plays that it would edit. */
@@ -67,6 +48,20 @@ export function openDialog<Id extends DialogId>(id: Id, ...[props]: PropsToGive<
   if (!canOpenDialog(id, playbackStore.getState().isPlaying)) return;
   dialogStore.setState({ open: { id, props: props ?? {} } as OpenDialog });
 }
+
+/** The song can't be edited while it plays, so these stay closed then. */
+const EDIT_THE_SONG: ReadonlySet<DialogId> = new Set([
+  "bend",
+  "whammy",
+  "tuplet",
+  "section",
+  "timeKey",
+  "tuning",
+  "trackProps",
+  "deleteTrack",
+]);
+
+const canOpenDialog = (id: DialogId, isPlaying: boolean): boolean => !(isPlaying && EDIT_THE_SONG.has(id));
 
 /** Closes the open dialog. A calibration that was begun in the settings leads back to them. */
 export function closeDialog(): void {

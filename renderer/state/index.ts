@@ -1,8 +1,6 @@
 export {
   closeDialog,
-  connectDialogs,
   type DialogProps,
-  type DialogTable,
   dialogStore,
   isDialogOpen,
   openDialog,

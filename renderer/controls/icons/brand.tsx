@@ -42,7 +42,7 @@ const GLOWS = [
   { color: "#e6c33f", cx: 27.9, cy: 29.55, r: 66, opacity: 0.15 },
 ];
 
-export interface PickGlyphProps {
+interface PickGlyphProps {
   /** Height in pixels. */
   size: number;
   inkColor?: string;

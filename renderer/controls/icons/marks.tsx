@@ -35,7 +35,6 @@ export const IconRestAdvance = strokeIcon(
     <path d="M8.25 8h6M11.75 5.25 14.5 8l-2.75 2.75" />
   </>,
 );
-export const IconCheck = strokeIcon("M3.25 8.5l3.25 3.25 6.25-7.25");
 export const IconWarning = strokeIcon(
   <>
     <path d="M7.1 2.8a1 1 0 0 1 1.8 0l5.1 9.25a1 1 0 0 1-.9 1.45H2.9a1 1 0 0 1-.9-1.45zM8 6.25v3.25" />

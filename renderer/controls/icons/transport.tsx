@@ -53,18 +53,6 @@ export const IconPrint = strokeIcon(
 export const IconUndo = strokeIcon("M5.75 2.75 2.5 6l3.25 3.25M2.5 6h7.25a3.5 3.5 0 0 1 0 7H6.5");
 export const IconRedo = strokeIcon("M10.25 2.75 13.5 6l-3.25 3.25M13.5 6H6.25a3.5 3.5 0 0 0 0 7H9.5");
 
-export const IconZoom = strokeIcon("M2.25 7a4.75 4.75 0 1 0 9.5 0 4.75 4.75 0 1 0-9.5 0M10.5 10.5l3.25 3.25");
-export const IconLayoutPage = strokeIcon(
-  "M4.25 1.75h7.5a1 1 0 0 1 1 1v10.5a1 1 0 0 1-1 1h-7.5a1 1 0 0 1-1-1V2.75a1 1 0 0 1 1-1zM5.75 5.25h4.5M5.75 8h4.5M5.75 10.75h4.5",
-);
-export const IconLayoutHorizontal = strokeIcon(
-  "M1.75 8h12.5M4.5 5.25 1.75 8l2.75 2.75M11.5 5.25 14.25 8l-2.75 2.75",
-);
-export const IconScoreSingle = strokeIcon("M2.25 5.25h11.5M2.25 8h11.5M2.25 10.75h11.5");
-export const IconScoreMulti = strokeIcon(
-  <path strokeWidth="1" d="M2.5 1.5h11M2.5 3.5h11M2.5 5.5h11M2.5 10.5h11M2.5 12.5h11M2.5 14.5h11" />,
-);
-
 const windowFrame = <rect x="1.75" y="2.75" width="12.5" height="10.5" rx="1.5" />;
 const windowPart = { rx: 0.5, fill: "currentColor", stroke: "none" };
 export const IconInspector = strokeIcon(
@@ -95,8 +83,3 @@ const documentIcon = strokeIcon(
   20,
 );
 export const IconFileMusic = (props: IconProps) => documentIcon({ viewBox: "0 0 24 24", ...props });
-
-const outwardIcon = strokeIcon("M2.25 7.75l5.5-5.5M3.5 2.25h4.25V6.5", 10);
-/** Says that what it stands on opens outside the program. */
-export const IconExternal = (props: IconProps) =>
-  outwardIcon({ viewBox: "0 0 10 10", strokeWidth: 1.3, ...props });
