@@ -14,7 +14,7 @@ const openFile = (filePath: string) => scoreStore.replaceDocument(song("w"), { f
 const writeStarted = () => new Promise((resolve) => setTimeout(resolve, 20));
 
 test("the song is saved over its file", async () => {
-  const { bridge, call, window } = client();
+  const { bridge, call, recentFiles } = client();
   open("w");
   expect(await call("save")).toMatchObject({ isError: true, data: { reason: "no-file-path", dirty: false } });
   openFile("/a.quavrelle");
@@ -23,7 +23,7 @@ test("the song is saved over its file", async () => {
     data: { editedDuringSave: false },
   });
   expect(scoreStore.getState().dirty).toBe(false);
-  expect(window.recentFiles).toEqual(["/a.quavrelle"]);
+  expect(recentFiles).toEqual(["/a.quavrelle"]);
 
   const disk = bridge.hold();
   const saving = call("save");

@@ -2,26 +2,71 @@ import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
 import type { SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
-import { encodeGpExport, flushAutosave, gpExportFilter, saveOpenDocument } from "../files/index.ts";
+import {
+  addRecentFile,
+  audioRenderRequest,
+  encodeGpExport,
+  flushAutosave,
+  gpExportFilter,
+  midiExportFilter,
+  saveOpenDocument,
+  showDocument,
+  wavExportFilter,
+} from "../files/index.ts";
 import { isRenderingAudio, renderAudioWav } from "../sound/index.ts";
 import { getTranslator, playbackStore } from "../state/index.ts";
-import type { WindowServices } from "./bridge.ts";
 import { type AppAction, type AppActionResult, type ExportAction, refused } from "./plans/plan.ts";
 import { messageOf } from "./tool-error.ts";
 
-/** What the user is asked to approve, in one line. */
-export function describeAppAction(action: AppAction, filePath: string | null): string {
-  const { t } = getTranslator();
-  if (action.kind === "save")
-    return t("mcp.approval.save", { path: filePath ?? t("mcp.approval.noFilePath") });
-  if (action.kind === "replaceDocument") {
-    const { tracks, masterBars } = action.song;
-    return t("mcp.approval.replaceDocument", {
-      tracks: t("mcp.approval.trackCount", { count: tracks.length }),
-      bars: t("mcp.approval.barCount", { count: masterBars.length }),
-    });
+/** Carries the action out. The signal says that nobody waits for it any more. */
+export async function runAppAction(action: AppAction, signal: AbortSignal): Promise<AppActionResult> {
+  switch (action.kind) {
+    case "save":
+      return saveCurrentDocument();
+    case "exportGp":
+      return exportGpToPath(action);
+    case "exportMidi":
+      return exportMidiToPath(action);
+    case "exportAudio":
+      return exportAudioToPath(action, signal);
+    case "replaceDocument":
+      return replaceCurrentDocument(action.song);
   }
-  return t(`mcp.approval.${action.kind}${action.overwrite ? "Overwrite" : ""}`, { path: action.path });
+}
+
+/** Saves over the document's file. Rejects when the song can't be saved or the disk refuses. */
+async function saveCurrentDocument(): Promise<AppActionResult> {
+  const { filePath, dirty, documentInstance } = scoreStore.getState();
+  if (filePath === null)
+    return refused(
+      "no-file-path",
+      "this song has no file path yet (new / imported from .gp / sample score); ask the user to save it once from the app, then retry",
+      { dirty },
+    );
+  const saved = await saveOpenDocument();
+  if (!saved) return refused("cancelled", "not saved");
+  const { path, song } = saved;
+  void addRecentFile(path, song.title);
+  const now = scoreStore.getState();
+  const editedDuringSave = now.documentInstance === documentInstance && now.model !== song;
+  const unsaved = editedDuringSave ? ", but edits made during the save are still unsaved" : "";
+  return { ok: true, message: `saved to ${path}${unsaved}`, data: { path, editedDuringSave } };
+}
+
+/** Puts the song in the place of the open one, whose unsaved changes can be restored at the next start. */
+function replaceCurrentDocument(song: SongModel): AppActionResult {
+  if (playbackStore.getState().isPlaying)
+    return refused("playback-locked", "cannot replace the song during playback");
+  // The changes are on their way to the disk when this returns: nothing has to wait for them.
+  void flushAutosave();
+  showDocument(song, { dirty: true });
+  const trackCount = song.tracks.length;
+  const barCount = song.masterBars.length;
+  return {
+    ok: true,
+    message: `replaced the song (${trackCount} tracks, ${barCount} bars); the undo history was discarded`,
+    data: { trackCount, barCount, undoCleared: true },
+  };
 }
 
 async function exportGpToPath(action: ExportAction): Promise<AppActionResult> {
@@ -30,16 +75,11 @@ async function exportGpToPath(action: ExportAction): Promise<AppActionResult> {
 }
 
 function exportMidiToPath(action: ExportAction): Promise<AppActionResult> {
-  const filter = { name: getTranslator().t("file.filter.midi"), extensions: ["mid"] };
-  return writeExportBytes(action, "MIDI", encodeMidiExport(scoreStore.getState().model), filter);
+  return writeExportBytes(action, "MIDI", encodeMidiExport(scoreStore.getState().model), midiExportFilter());
 }
 
 /** Renders the song as it plays. Ends early, without a file, when nobody waits for it any more. */
-async function exportAudioToPath(
-  action: ExportAction,
-  { audioRenderRequest }: WindowServices,
-  signal: AbortSignal,
-): Promise<AppActionResult> {
+async function exportAudioToPath(action: ExportAction, signal: AbortSignal): Promise<AppActionResult> {
   const { path } = action;
   if (playbackStore.getState().isPlaying)
     return refused(
@@ -54,8 +94,7 @@ async function exportAudioToPath(
   const bytes = await renderAudioWav(audioRenderRequest(), { isCancelled: () => signal.aborted });
   if (!bytes || signal.aborted)
     return refused("cancelled", "audio rendering was cancelled (the caller stopped waiting)", { path });
-  const filter = { name: getTranslator().t("file.filter.wav"), extensions: ["wav"] };
-  return writeExportBytes(action, "WAV", bytes, filter);
+  return writeExportBytes(action, "WAV", bytes, wavExportFilter());
 }
 
 async function writeExportBytes(
@@ -83,57 +122,17 @@ async function writeExportBytes(
   }
 }
 
-/** Puts the song in the place of the open one, whose unsaved changes can be restored at the next start. */
-function replaceCurrentDocument(song: SongModel, { showDocument }: WindowServices): AppActionResult {
-  if (playbackStore.getState().isPlaying)
-    return refused("playback-locked", "cannot replace the song during playback");
-  // The changes are on their way to the disk when this returns: nothing has to wait for them.
-  void flushAutosave();
-  showDocument(song, { dirty: true });
-  const trackCount = song.tracks.length;
-  const barCount = song.masterBars.length;
-  return {
-    ok: true,
-    message: `replaced the song (${trackCount} tracks, ${barCount} bars); the undo history was discarded`,
-    data: { trackCount, barCount, undoCleared: true },
-  };
-}
-
-/** Saves over the document's file. Rejects when the song can't be saved or the disk refuses. */
-async function saveCurrentDocument({ addRecentFile }: WindowServices): Promise<AppActionResult> {
-  const { filePath, dirty, documentInstance } = scoreStore.getState();
-  if (filePath === null)
-    return refused(
-      "no-file-path",
-      "this song has no file path yet (new / imported from .gp / sample score); ask the user to save it once from the app, then retry",
-      { dirty },
-    );
-  const saved = await saveOpenDocument();
-  if (!saved) return refused("cancelled", "not saved");
-  const { path, song } = saved;
-  void addRecentFile(path, song.title);
-  const now = scoreStore.getState();
-  const editedDuringSave = now.documentInstance === documentInstance && now.model !== song;
-  const unsaved = editedDuringSave ? ", but edits made during the save are still unsaved" : "";
-  return { ok: true, message: `saved to ${path}${unsaved}`, data: { path, editedDuringSave } };
-}
-
-/** Carries the action out. The signal says that nobody waits for it any more. */
-export async function runAppAction(
-  action: AppAction,
-  services: WindowServices,
-  signal: AbortSignal,
-): Promise<AppActionResult> {
-  switch (action.kind) {
-    case "save":
-      return saveCurrentDocument(services);
-    case "exportGp":
-      return exportGpToPath(action);
-    case "exportMidi":
-      return exportMidiToPath(action);
-    case "exportAudio":
-      return exportAudioToPath(action, services, signal);
-    case "replaceDocument":
-      return replaceCurrentDocument(action.song, services);
+/** What the user is asked to approve, in one line. */
+export function describeAppAction(action: AppAction, filePath: string | null): string {
+  const { t } = getTranslator();
+  if (action.kind === "save")
+    return t("mcp.approval.save", { path: filePath ?? t("mcp.approval.noFilePath") });
+  if (action.kind === "replaceDocument") {
+    const { tracks, masterBars } = action.song;
+    return t("mcp.approval.replaceDocument", {
+      tracks: t("mcp.approval.trackCount", { count: tracks.length }),
+      bars: t("mcp.approval.barCount", { count: masterBars.length }),
+    });
   }
+  return t(`mcp.approval.${action.kind}${action.overwrite ? "Overwrite" : ""}`, { path: action.path });
 }

@@ -3,67 +3,8 @@ import type { MessageKey, Translator } from "@quavrelle/i18n";
 import { useEffect, useEffectEvent, useState } from "react";
 import { DialogShell } from "../controls/index.ts";
 import { useT } from "../state/index.ts";
-import type { ApprovalRequest, DiffLabel, DiffValue, EditDiff } from "./approval-store.ts";
-
-export function formatDiffLabel({ t, format }: Translator, { key, fallback, index }: DiffLabel): string {
-  const name = key === null ? fallback : t(key as MessageKey);
-  return index === undefined ? name : t("diff.indexed", { name, index: format.number(index) });
-}
-
-/** From the outside in: "Track 3 / Bar 2". */
-export const formatDiffLocation = (translator: Translator, labels: readonly DiffLabel[]): string =>
-  labels.map((label) => formatDiffLabel(translator, label)).join(translator.t("diff.locationSeparator"));
-
-export function formatDiffValue({ t }: Translator, value: DiffValue): string {
-  if (value.kind === "text") return value.value;
-  if (value.kind === "boolean") return t(value.value ? "diff.value.on" : "diff.value.off");
-  return t(`diff.value.${value.kind}`);
-}
-
-const PAUSE_MS = 700;
-
-/**
- * Whether the user has paused since this appeared. Keys and presses that follow each other right away were meant for
- * what was there before.
- */
-export function useCalm(): boolean {
-  const [isCalm, setCalm] = useState(false);
-  useEffect(() => {
-    if (isCalm) return;
-    let timer = setTimeout(setCalm, PAUSE_MS, true);
-    const wait = () => {
-      clearTimeout(timer);
-      timer = setTimeout(setCalm, PAUSE_MS, true);
-    };
-    const signs = ["keydown", "pointerdown"];
-    for (const sign of signs) window.addEventListener(sign, wait, true);
-    return () => {
-      clearTimeout(timer);
-      for (const sign of signs) window.removeEventListener(sign, wait, true);
-    };
-  }, [isCalm]);
-  return isCalm;
-}
-
-const secondsUntil = (time: number): number => Math.max(0, Math.ceil((time - Date.now()) / 1000));
-
-/** Counts down to a time of the wall clock, and says when it has come. */
-export function useRemainingSeconds(expiresAt: number, onExpire: () => void): number {
-  const [seconds, setSeconds] = useState(() => secondsUntil(expiresAt));
-  const expire = useEffectEvent(onExpire);
-  useEffect(() => {
-    setSeconds(secondsUntil(expiresAt));
-    const timer = setInterval(() => {
-      const left = secondsUntil(expiresAt);
-      setSeconds(left);
-      if (left > 0) return;
-      clearInterval(timer);
-      expire();
-    }, 1000);
-    return () => clearInterval(timer);
-  }, [expiresAt]);
-  return seconds;
-}
+import type { ApprovalRequest } from "./approval-store.ts";
+import type { DiffLabel, DiffValue, EditDiff } from "./edit-diff.ts";
 
 interface McpApprovalDialogProps {
   request: ApprovalRequest;
@@ -136,3 +77,63 @@ function Changes({ diff }: { diff: EditDiff | null }) {
     </>
   );
 }
+
+export function formatDiffLabel({ t, format }: Translator, { key, fallback, index }: DiffLabel): string {
+  const name = key === null ? fallback : t(key as MessageKey);
+  return index === undefined ? name : t("diff.indexed", { name, index: format.number(index) });
+}
+
+/** From the outside in: "Track 3 / Bar 2". */
+export const formatDiffLocation = (translator: Translator, labels: readonly DiffLabel[]): string =>
+  labels.map((label) => formatDiffLabel(translator, label)).join(translator.t("diff.locationSeparator"));
+
+export function formatDiffValue({ t }: Translator, value: DiffValue): string {
+  if (value.kind === "text") return value.value;
+  if (value.kind === "boolean") return t(value.value ? "diff.value.on" : "diff.value.off");
+  return t(`diff.value.${value.kind}`);
+}
+
+/**
+ * Whether the user has paused since this appeared. Keys and presses that follow each other right away were meant for
+ * what was there before.
+ */
+export function useCalm(): boolean {
+  const [isCalm, setCalm] = useState(false);
+  useEffect(() => {
+    if (isCalm) return;
+    let timer = setTimeout(setCalm, PAUSE_MS, true);
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(setCalm, PAUSE_MS, true);
+    };
+    const signs = ["keydown", "pointerdown"];
+    for (const sign of signs) window.addEventListener(sign, wait, true);
+    return () => {
+      clearTimeout(timer);
+      for (const sign of signs) window.removeEventListener(sign, wait, true);
+    };
+  }, [isCalm]);
+  return isCalm;
+}
+
+const PAUSE_MS = 700;
+
+/** Counts down to a time of the wall clock, and says when it has come. */
+export function useRemainingSeconds(expiresAt: number, onExpire: () => void): number {
+  const [seconds, setSeconds] = useState(() => secondsUntil(expiresAt));
+  const expire = useEffectEvent(onExpire);
+  useEffect(() => {
+    setSeconds(secondsUntil(expiresAt));
+    const timer = setInterval(() => {
+      const left = secondsUntil(expiresAt);
+      setSeconds(left);
+      if (left > 0) return;
+      clearInterval(timer);
+      expire();
+    }, 1000);
+    return () => clearInterval(timer);
+  }, [expiresAt]);
+  return seconds;
+}
+
+const secondsUntil = (time: number): number => Math.max(0, Math.ceil((time - Date.now()) / 1000));

@@ -1,82 +1,5 @@
 import { createPageStore, type PageStore } from "../state/index.ts";
-
-/** How long the user has at most. */
-const MAX_BUDGET_MS = 90_000;
-
-interface ApprovalFields {
-  readonly pending: ApprovalRequest | null;
-}
-
-/** The window's approval store. */
-export const mcpApprovalStore: ApprovalStore = createPageStore<ApprovalFields, ApprovalActions>(
-  { pending: null },
-  ({ getState, setState }) => {
-    let lastId = 0;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    let answer: (outcome: ApprovalOutcome) => void = () => {};
-
-    const settle = (id: number | undefined, outcome: ApprovalOutcome) => {
-      if (id === undefined || getState().pending?.id !== id) return;
-      clearTimeout(timer);
-      setState({ pending: null });
-      answer(outcome);
-    };
-
-    return {
-      request: (info, budgetMs = MAX_BUDGET_MS) => {
-        settle(getState().pending?.id, "rejected");
-        const budget = Number.isFinite(budgetMs) ? Math.min(MAX_BUDGET_MS, budgetMs) : MAX_BUDGET_MS;
-        lastId += 1;
-        const id = lastId;
-        return new Promise((resolve) => {
-          answer = resolve;
-          timer = setTimeout(settle, Math.max(0, budget), id, "timeout");
-          setState({ pending: { ...info, id, expiresAt: Date.now() + budget } });
-        });
-      },
-      approve: (id) => {
-        const isLate = Date.now() >= (getState().pending?.expiresAt ?? 0);
-        settle(id, isLate ? "timeout" : "approved");
-      },
-      reject: (id) => settle(id, "rejected"),
-      expire: (id) => settle(id, "timeout"),
-      cancel: (requestId) => {
-        const { pending } = getState();
-        if (pending?.requestId === requestId) settle(pending.id, "timeout");
-      },
-    };
-  },
-);
-
-/** A place or field in an edit summary: a message key, or the raw name where there is none. */
-export interface DiffLabel {
-  readonly key: string | null;
-  readonly fallback: string;
-  /** Counts from 1. */
-  readonly index?: number;
-}
-
-export type DiffValue =
-  | { readonly kind: "none" }
-  | { readonly kind: "empty" }
-  | { readonly kind: "boolean"; readonly value: boolean }
-  | { readonly kind: "text"; readonly value: string };
-
-export interface EditDiffEntry {
-  readonly path: string;
-  readonly location: readonly DiffLabel[];
-  readonly field: DiffLabel;
-  readonly before: DiffValue;
-  readonly after: DiffValue;
-}
-
-/** What an edit would change, in at most 40 entries. */
-export interface EditDiff {
-  readonly entries: readonly EditDiffEntry[];
-  readonly truncated: boolean;
-  readonly omittedDetail: boolean;
-  readonly changed: boolean;
-}
+import type { EditDiff } from "./edit-diff.ts";
 
 /** What an AI client asks to do. */
 interface ApprovalInfo {
@@ -106,5 +29,50 @@ interface ApprovalActions {
   cancel(requestId: number): void;
 }
 
+interface ApprovalFields {
+  readonly pending: ApprovalRequest | null;
+}
+
 /** The one request of an AI client that waits for the user's answer. */
-type ApprovalStore = PageStore<{ readonly pending: ApprovalRequest | null }, ApprovalActions>;
+export const mcpApprovalStore: PageStore<ApprovalFields, ApprovalActions> = createPageStore<
+  ApprovalFields,
+  ApprovalActions
+>({ pending: null }, ({ getState, setState }) => {
+  let lastId = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let answer: (outcome: ApprovalOutcome) => void = () => {};
+
+  const settle = (id: number | undefined, outcome: ApprovalOutcome) => {
+    if (id === undefined || getState().pending?.id !== id) return;
+    clearTimeout(timer);
+    setState({ pending: null });
+    answer(outcome);
+  };
+
+  return {
+    request: (info, budgetMs = MAX_BUDGET_MS) => {
+      settle(getState().pending?.id, "rejected");
+      const budget = Number.isFinite(budgetMs) ? Math.min(MAX_BUDGET_MS, budgetMs) : MAX_BUDGET_MS;
+      lastId += 1;
+      const id = lastId;
+      return new Promise((resolve) => {
+        answer = resolve;
+        timer = setTimeout(settle, Math.max(0, budget), id, "timeout");
+        setState({ pending: { ...info, id, expiresAt: Date.now() + budget } });
+      });
+    },
+    approve: (id) => {
+      const isLate = Date.now() >= (getState().pending?.expiresAt ?? 0);
+      settle(id, isLate ? "timeout" : "approved");
+    },
+    reject: (id) => settle(id, "rejected"),
+    expire: (id) => settle(id, "timeout"),
+    cancel: (requestId) => {
+      const { pending } = getState();
+      if (pending?.requestId === requestId) settle(pending.id, "timeout");
+    },
+  };
+});
+
+/** How long the user has at most. */
+const MAX_BUDGET_MS = 90_000;

@@ -2,7 +2,8 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { McpApprovalDialog } from "./approval-dialog.tsx";
-import type { ApprovalRequest, EditDiff } from "./approval-store.ts";
+import type { ApprovalRequest } from "./approval-store.ts";
+import type { EditDiff } from "./edit-diff.ts";
 
 const answers: string[] = [];
 beforeEach(() => void answers.splice(0));

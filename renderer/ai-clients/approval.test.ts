@@ -4,8 +4,8 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { moveHorizontal, scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { playbackStore } from "../state/index.ts";
-import { type ApprovalRequest, type EditDiffEntry, mcpApprovalStore } from "./approval-store.ts";
-import { summarizeEditDiff } from "./edit-diff.ts";
+import { type ApprovalRequest, mcpApprovalStore } from "./approval-store.ts";
+import { type EditDiffEntry, summarizeEditDiff } from "./edit-diff.ts";
 import { connectClient } from "./testing/client.ts";
 
 startAfresh();

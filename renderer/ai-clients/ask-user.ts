@@ -3,10 +3,10 @@ import type { SongModel } from "@quavrelle/model";
 import { scoreStore } from "../editing/index.ts";
 import { getTranslator } from "../state/index.ts";
 import { describeAppAction } from "./app-actions.ts";
-import { type ApprovalOutcome, type EditDiff, mcpApprovalStore } from "./approval-store.ts";
-import { summarizeEditDiff } from "./edit-diff.ts";
+import { type ApprovalOutcome, mcpApprovalStore } from "./approval-store.ts";
+import { type EditDiff, summarizeEditDiff } from "./edit-diff.ts";
 import { type AppAction, type AppActionResult, refused } from "./plans/plan.ts";
-import type { RefusedEdit } from "./run-tool.ts";
+import type { RefusedEdit } from "./tool-error.ts";
 
 /** The call that the user is asked about. */
 export interface ApprovalContext {
@@ -15,14 +15,14 @@ export interface ApprovalContext {
   readonly budgetMs: number | undefined;
 }
 
-const ask = (
+function ask(
   { tool, requestId, budgetMs }: ApprovalContext,
   summary: string,
   diff: EditDiff | null,
-): Promise<ApprovalOutcome> => {
+): Promise<ApprovalOutcome> {
   const title = getTranslator().t(`mcp.tool.${tool}`);
   return mcpApprovalStore.request({ requestId, tool, title, summary, diff }, budgetMs);
-};
+}
 
 /**
  * Null when the user approves the edit that makes this song of the open one. What they saw must still be so: when

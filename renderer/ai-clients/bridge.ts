@@ -1,8 +1,5 @@
 import type { ToolRequest, ToolResponse } from "@quavrelle/bridge";
 import { loadLanguage } from "@quavrelle/i18n";
-import type { SongModel } from "@quavrelle/model";
-import type { ReplaceOptions } from "../editing/index.ts";
-import type { OfflineRenderRequest } from "../sound/index.ts";
 import { mcpApprovalStore } from "./approval-store.ts";
 import { errorCodeOf, messageOf } from "./tool-error.ts";
 
@@ -10,7 +7,7 @@ import { errorCodeOf, messageOf } from "./tool-error.ts";
  * Answers what AI clients ask of the window, each request once. What carries them out is loaded with the first.
  * Gives the function that ends this.
  */
-export function startMcpBridge(services: WindowServices): () => void {
+export function startMcpBridge(): () => void {
   // A plain browser has no clients.
   if (!globalThis.quavrelle) return () => {};
   const { onRequest, onCancel, respond } = globalThis.quavrelle.mcp;
@@ -20,7 +17,7 @@ export function startMcpBridge(services: WindowServices): () => void {
     const { id } = request;
     const call = new AbortController();
     running.set(id, call);
-    respond(await answer(request, services, call.signal));
+    respond(await answer(request, call.signal));
     running.delete(id);
   };
   const ends = [
@@ -35,11 +32,7 @@ export function startMcpBridge(services: WindowServices): () => void {
   };
 }
 
-async function answer(
-  request: ToolRequest,
-  services: WindowServices,
-  signal: AbortSignal,
-): Promise<ToolResponse> {
+async function answer(request: ToolRequest, signal: AbortSignal): Promise<ToolResponse> {
   const { id } = request;
   try {
     const [{ runTool }] = await Promise.all([
@@ -49,20 +42,8 @@ async function answer(
       new Promise((resolve) => setTimeout(resolve)),
     ]);
     signal.throwIfAborted();
-    return { id, ok: true, result: await runTool(request, services, signal) };
+    return { id, ok: true, result: await runTool(request, signal) };
   } catch (error) {
     return { id, ok: false, error: { code: errorCodeOf(error), message: messageOf(error) } };
   }
-}
-
-/** What the application does for AI clients. */
-export interface WindowServices {
-  /** Leaves the start screen, under which an edit would stay unseen. */
-  showEditor(): void;
-  /** Makes the song the open document, with nothing left over from the one before. */
-  showDocument(song: SongModel, options: ReplaceOptions): void;
-  /** Never rejects. */
-  addRecentFile(path: string, title: string): Promise<void>;
-  /** The open song as it is heard at the moment. */
-  audioRenderRequest(): OfflineRenderRequest;
 }

@@ -15,68 +15,36 @@ import {
   type TrackModel,
 } from "@quavrelle/model";
 import { getTranslator } from "../state/index.ts";
-import type { DiffLabel, DiffValue, EditDiff, EditDiffEntry } from "./approval-store.ts";
 
-/** What clients read is English, whatever language the user speaks. */
-const english = createTranslator("en", () => {});
-
-export const aiLabel = (key: string): string => english.t(key as MessageKey);
-
-/** The key when there is a text for it, else null. */
-const knownKey = (key: string): MessageKey | null => (aiLabel(key) === key ? null : (key as MessageKey));
-
-/** The word's own message where it has one. */
-const word = (family: string, value: string): string => {
-  const key = knownKey(`music.${family}.${value}`);
-  return key ? getTranslator().t(key) : value;
-};
-
-type Writer = (value: never, track?: TrackModel) => string | undefined;
-
-const keySignature = ({ accidentals, mode }: KeySignature) =>
-  getTranslator().t("music.key.name", { note: keyTonicName(accidentals, mode), mode: word("key", mode) });
-
-/** By the record that has the value, and its field. */
-const WRITERS: Readonly<Record<string, Writer>> = {
-  "masterBars.timeSignature": ({ numerator, denominator }: TimeSignature) => `${numerator}/${denominator}`,
-  "masterBars.keySignature": keySignature,
-  "bars.keySignature": keySignature,
-  "beats.duration": (value: string) => word("duration", value),
-  "notes.articulation"(index: number, track) {
-    const drum = track?.percussionArticulations?.[index];
-    return drum && resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, getTranslator().t);
-  },
-  /** The height of each point as tablature writes it: "0 – full – 0". */
-  "notes.bend": ({ points }: Bend) =>
-    points.map(({ quarterTones }) => bendValueText(quarterTones) || "0").join(" – "),
-  "notes.harmonic": ({ type }: Harmonic) => word("harmonic", type),
-  "notes.slide": (slide: Slide) =>
-    Object.values(slide)
-      .map((way) => word("slide", way))
-      .join(", "),
-  "notes.tone": (tone: number) => TONE_NAMES[tone],
-};
-
-/**
- * How musicians write a value that the song keeps as a number, a code or a record: "3/4", "E Minor", "Snare".
- * Undefined where they have no other way.
- */
-const writerOf = (record = "", field = ""): Writer | undefined => WRITERS[`${record}.${field}`];
-
-const MAX_ENTRIES = 40;
-const MAX_DEPTH = 24;
-const MAX_TEXT = 60;
-
-/** One field on the way from the song to a value. */
-interface Step {
-  readonly key: string;
-  /** The entry, where the field is a list. */
-  readonly index?: number;
-  /** What the user calls that entry. */
-  readonly number?: number;
+/** What an edit would change, in at most 40 entries. */
+export interface EditDiff {
+  readonly entries: readonly EditDiffEntry[];
+  readonly truncated: boolean;
+  readonly omittedDetail: boolean;
+  readonly changed: boolean;
 }
 
-type Path = readonly Step[];
+export interface EditDiffEntry {
+  readonly path: string;
+  readonly location: readonly DiffLabel[];
+  readonly field: DiffLabel;
+  readonly before: DiffValue;
+  readonly after: DiffValue;
+}
+
+/** A place or field in an edit summary: a message key, or the raw name where there is none. */
+export interface DiffLabel {
+  readonly key: string | null;
+  readonly fallback: string;
+  /** Counts from 1. */
+  readonly index?: number;
+}
+
+export type DiffValue =
+  | { readonly kind: "none" }
+  | { readonly kind: "empty" }
+  | { readonly kind: "boolean"; readonly value: boolean }
+  | { readonly kind: "text"; readonly value: string };
 
 /** What differs between two versions of a song, for the user to look through. */
 export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff {
@@ -135,6 +103,21 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
   return { entries, truncated, omittedDetail, changed: entries.length > 0 };
 }
 
+const MAX_ENTRIES = 40;
+const MAX_DEPTH = 24;
+const MAX_TEXT = 60;
+
+type Path = readonly Step[];
+
+/** One field on the way from the song to a value. */
+interface Step {
+  readonly key: string;
+  /** The entry, where the field is a list. */
+  readonly index?: number;
+  /** What the user calls that entry. */
+  readonly number?: number;
+}
+
 /** Where the longer list has more than the shorter one; undefined when that isn't all they differ in. */
 function extraIndexes(
   shorter: readonly unknown[],
@@ -146,12 +129,6 @@ function extraIndexes(
   });
   return extra.length === longer.length - shorter.length ? extra : undefined;
 }
-
-const writerAt = (path: Path) => writerOf(path.at(-2)?.key, path.at(-1)?.key);
-
-/** The value as musicians write it, or as it is. The way to a note begins with its track. */
-const written = ({ tracks }: SongModel, path: Path, value: unknown): unknown =>
-  (value !== undefined && writerAt(path)?.(value as never, tracks[path[0]?.index ?? 0])) || value;
 
 const pathText = (path: Path): string =>
   path.map(({ key, index }) => (index === undefined ? key : `${key}[${index}]`)).join(".");
@@ -183,3 +160,56 @@ function diffValue(value: unknown): DiffValue {
   if (text === "") return { kind: "empty" };
   return { kind: "text", value: text.length > MAX_TEXT ? `${text.slice(0, MAX_TEXT)}…` : text };
 }
+
+/*
+ * The song keeps numbers, codes and records where musicians write "3/4", "E Minor" or "Snare".
+ */
+
+/** The value as musicians write it, or as it is. The way to a note begins with its track. */
+const written = ({ tracks }: SongModel, path: Path, value: unknown): unknown =>
+  (value !== undefined && writerAt(path)?.(value as never, tracks[path[0]?.index ?? 0])) || value;
+
+/** Undefined where musicians have no way of their own to write the value. */
+const writerAt = (path: Path): Writer | undefined => WRITERS[`${path.at(-2)?.key}.${path.at(-1)?.key}`];
+
+/** By the record that has the value, and its field. */
+const WRITERS: Readonly<Record<string, Writer>> = {
+  "masterBars.timeSignature": ({ numerator, denominator }: TimeSignature) => `${numerator}/${denominator}`,
+  "masterBars.keySignature": keySignature,
+  "bars.keySignature": keySignature,
+  "beats.duration": (value: string) => word("duration", value),
+  "notes.articulation"(index: number, track) {
+    const drum = track?.percussionArticulations?.[index];
+    return drum && resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, getTranslator().t);
+  },
+  /** The height of each point as tablature writes it: "0 – full – 0". */
+  "notes.bend": ({ points }: Bend) =>
+    points.map(({ quarterTones }) => bendValueText(quarterTones) || "0").join(" – "),
+  "notes.harmonic": ({ type }: Harmonic) => word("harmonic", type),
+  "notes.slide": (slide: Slide) =>
+    Object.values(slide)
+      .map((way) => word("slide", way))
+      .join(", "),
+  "notes.tone": (tone: number) => TONE_NAMES[tone],
+};
+
+type Writer = (value: never, track?: TrackModel) => string | undefined;
+
+function keySignature({ accidentals, mode }: KeySignature): string {
+  const note = keyTonicName(accidentals, mode);
+  return getTranslator().t("music.key.name", { note, mode: word("key", mode) });
+}
+
+/** The word's own message where it has one. */
+const word = (family: string, value: string): string => {
+  const key = knownKey(`music.${family}.${value}`);
+  return key ? getTranslator().t(key) : value;
+};
+
+/** The text as clients read it: in English, whatever language the user speaks. */
+export const aiLabel = (key: string): string => english.t(key as MessageKey);
+
+/** The key when there is a text for it, else null. */
+const knownKey = (key: string): MessageKey | null => (aiLabel(key) === key ? null : (key as MessageKey));
+
+const english = createTranslator("en", () => {});

@@ -2,7 +2,7 @@ import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
-import { playbackStore, uiSettingsStore } from "../state/index.ts";
+import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
 import { connectClient } from "./testing/client.ts";
 
 startAfresh();
@@ -48,7 +48,7 @@ test("an edit leaves a short bar as it is, and the user takes back exactly that 
   const { model } = scoreStore.getState();
   const { data } = await client().call("setFret", { ...beat(0), string: 1, fret: 5, duration: "eighth" });
   expect(data?.validation).toMatchObject([{ severity: "warning", code: "bar-not-full" }]);
-  expect(client().window.isEditorShown).toBe(true);
+  expect(windowStore.getState().isStartScreen).toBe(false);
   scoreStore.undo();
   expect(scoreStore.getState().model).toBe(model);
 });

@@ -20,27 +20,34 @@ import { scoreStore } from "../editing/index.ts";
 import { previewGpExportWarnings } from "../files/index.ts";
 
 /*
- * What is wrong with the song, as clients receive it.
+ * What clients read of the open song: each answer is a summary in words, and the same as data.
  */
 
-export const describeIssue = ({ severity, code, params, location }: ValidationIssue) => ({
-  severity,
-  code,
-  params: params ?? null,
-  location: location ?? null,
-});
+/** What can be read of the open document. */
+export interface ReadContext {
+  readonly model: SongModel;
+  readonly filePath: string | null;
+  readonly dirty: boolean;
+  readonly importWarnings: readonly ConversionWarning[];
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+  /** What a .gp export of the song would lose. */
+  previewExportWarnings(): Promise<readonly ConversionWarning[]>;
+}
 
-export const describeWarning = ({ category, code, params, count, sampleLocations }: ConversionWarning) => ({
-  category,
-  code,
-  params: params ?? null,
-  count,
-  sampleLocations,
-});
-
-/*
- * The song as a whole: a summary in words, and what it says as data.
- */
+/** The open document as it is now. */
+export function readContext(): ReadContext {
+  const { model, filePath, dirty, importWarnings, undoStack, redoStack, gpSeed } = scoreStore.getState();
+  return {
+    model,
+    filePath,
+    dirty,
+    importWarnings,
+    canUndo: undoStack.length > 0,
+    canRedo: redoStack.length > 0,
+    previewExportWarnings: () => previewGpExportWarnings(model, gpSeed),
+  };
+}
 
 export const songDocumentPayload = ({ model }: ReadContext): ToolPayload => ({
   text: JSON.stringify(model, null, 2),
@@ -93,37 +100,6 @@ export function tracksSummaryPayload({ model }: ReadContext): ToolPayload {
 const percussionArticulationNames = ({ percussionArticulations }: TrackModel): readonly string[] | null =>
   percussionArticulations?.map(({ elementType }, index) => `${index}: ${elementType || "unnamed"}`) ?? null;
 
-export function validationPayload({ model, importWarnings }: ReadContext): ToolPayload {
-  const issues = validateSong(model);
-  const errorCount = validationErrors(issues).length;
-  const warningCount = issues.length - errorCount;
-  const imports = importWarnings.length > 0 ? ` / ${importWarnings.length} import warning kind(s)` : "";
-  return {
-    text:
-      issues.length === 0 && !imports
-        ? "no validation errors or warnings"
-        : `validation: ${errorCount} error(s) / ${warningCount} warning(s)${imports}`,
-    data: {
-      errorCount,
-      warningCount,
-      issues: issues.map(describeIssue),
-      importWarnings: importWarnings.map(describeWarning),
-    },
-  };
-}
-
-export async function exportWarningsPayload({ previewExportWarnings }: ReadContext): Promise<ToolPayload> {
-  const warnings = await previewExportWarnings();
-  const total = warnings.reduce((sum, { count }) => sum + count, 0);
-  return {
-    text:
-      warnings.length === 0
-        ? "nothing is lost when exporting to .gp"
-        : `${warnings.length} kind(s) of loss when exporting to .gp (${total} occurrence(s) in total)`,
-    data: { warnings: warnings.map(describeWarning) },
-  };
-}
-
 /** Bars of one track, both ends included; all indexes count from 0. */
 export interface BarRange {
   readonly trackIndex: number;
@@ -131,8 +107,8 @@ export interface BarRange {
   readonly toBar: number;
 }
 
-export const missingTrackText = ({ tracks }: SongModel, trackIndex: number): string =>
-  `no track at index ${trackIndex} (valid: 0-${tracks.length - 1})`;
+/** What one answer shows at most, as text or as a picture. */
+export const MAX_BARS = 32;
 
 /** Everything in some bars of a track, and how full each bar is. */
 export function barRangePayload(song: SongModel, { trackIndex, fromBar, toBar }: BarRange): ToolPayload {
@@ -166,6 +142,9 @@ export function barRangePayload(song: SongModel, { trackIndex, fromBar, toBar }:
   };
 }
 
+export const missingTrackText = ({ tracks }: SongModel, trackIndex: number): string =>
+  `no track at index ${trackIndex} (valid: 0-${tracks.length - 1})`;
+
 /** How full the first voice makes its bar, counted in beats of the time signature. */
 function fillOf(song: SongModel, trackIndex: number, barIndex: number) {
   const meter = barFillMeter(song, { trackIndex, barIndex, voiceIndex: 0, beatIndex: 0, string: 1 });
@@ -189,35 +168,6 @@ function describeNote(note: NoteModel, { percussionArticulations }: TrackModel) 
   if (!isPercussionNote(note)) return note;
   return { ...note, articulationName: percussionArticulations?.[note.articulation]?.elementType ?? null };
 }
-
-/** What can be read of the open document. */
-export interface ReadContext {
-  readonly model: SongModel;
-  readonly filePath: string | null;
-  readonly dirty: boolean;
-  readonly importWarnings: readonly ConversionWarning[];
-  readonly canUndo: boolean;
-  readonly canRedo: boolean;
-  /** What a .gp export of the song would lose. */
-  previewExportWarnings(): Promise<readonly ConversionWarning[]>;
-}
-
-/** The open document as it is now. */
-export function readContext(): ReadContext {
-  const { model, filePath, dirty, importWarnings, undoStack, redoStack, gpSeed } = scoreStore.getState();
-  return {
-    model,
-    filePath,
-    dirty,
-    importWarnings,
-    canUndo: undoStack.length > 0,
-    canRedo: redoStack.length > 0,
-    previewExportWarnings: () => previewGpExportWarnings(model, gpSeed),
-  };
-}
-
-/** What one answer shows at most. */
-export const MAX_BARS = 32;
 
 /** What is to be drawn: all tracks unless one is named, and from the first bar on. */
 interface ImageRange {
@@ -257,3 +207,49 @@ export function scoreImageRequestPayload(song: SongModel, range: ImageRange): To
   };
   return { text: JSON.stringify(song), data: { ...request } };
 }
+
+export function validationPayload({ model, importWarnings }: ReadContext): ToolPayload {
+  const issues = validateSong(model);
+  const errorCount = validationErrors(issues).length;
+  const warningCount = issues.length - errorCount;
+  const imports = importWarnings.length > 0 ? ` / ${importWarnings.length} import warning kind(s)` : "";
+  return {
+    text:
+      issues.length === 0 && !imports
+        ? "no validation errors or warnings"
+        : `validation: ${errorCount} error(s) / ${warningCount} warning(s)${imports}`,
+    data: {
+      errorCount,
+      warningCount,
+      issues: issues.map(describeIssue),
+      importWarnings: importWarnings.map(describeWarning),
+    },
+  };
+}
+
+export async function exportWarningsPayload({ previewExportWarnings }: ReadContext): Promise<ToolPayload> {
+  const warnings = await previewExportWarnings();
+  const total = warnings.reduce((sum, { count }) => sum + count, 0);
+  return {
+    text:
+      warnings.length === 0
+        ? "nothing is lost when exporting to .gp"
+        : `${warnings.length} kind(s) of loss when exporting to .gp (${total} occurrence(s) in total)`,
+    data: { warnings: warnings.map(describeWarning) },
+  };
+}
+
+export const describeIssue = ({ severity, code, params, location }: ValidationIssue) => ({
+  severity,
+  code,
+  params: params ?? null,
+  location: location ?? null,
+});
+
+export const describeWarning = ({ category, code, params, count, sampleLocations }: ConversionWarning) => ({
+  category,
+  code,
+  params: params ?? null,
+  count,
+  sampleLocations,
+});

@@ -2,28 +2,51 @@ import type { ToolPayload, ToolRequest } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
 import { type BeatAddress, validateSong, validationErrors } from "@quavrelle/model";
 import { scoreStore } from "../editing/index.ts";
-import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS } from "../state/index.ts";
+import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
-import type { WindowServices } from "./bridge.ts";
 import { aiLabel } from "./edit-diff.ts";
 import { appPayload, type TargetProblem, UNCHANGED_DIAGNOSIS, type WritePlan } from "./plans/plan.ts";
 import { planForTool } from "./plans/plans.ts";
 import { describeIssue, describeWarning, type ReadContext, readContext } from "./reading.ts";
-import { ToolError } from "./tool-error.ts";
+import { type RefusedEdit, ToolError } from "./tool-error.ts";
+
+/**
+ * Carries out what an AI client asks for. A refusal that belongs to the edit itself is an answer; rejects with a
+ * `ToolError` when the call makes no sense. The signal says that nobody waits for the answer any more.
+ */
+export async function runTool(
+  { id, tool, args, requireApproval, approvalBudgetMs }: ToolRequest,
+  signal: AbortSignal,
+): Promise<ToolPayload> {
+  const planned = planForTool(tool, args, {
+    trackPresetName: (presetId) => getTranslator().t(TRACK_PRESET_LABEL_KEYS[presetId]),
+  });
+  if (!planned.ok) throw new ToolError(planned.error);
+  const { plan } = planned;
+  if (plan.kind === "read") return plan.read(readContext());
+
+  const approval: ApprovalContext | null =
+    requireApproval === true ? { tool, requestId: id, budgetMs: approvalBudgetMs } : null;
+  if (plan.kind === "app") {
+    const refusal = approval && (await approveAppAction(approval, plan.action));
+    return appPayload(refusal ?? (await runAppAction(plan.action, signal)));
+  }
+  const outcome = await (plan.kind === "write"
+    ? applyCommand(plan, approval)
+    : applyHistory(plan.kind, approval));
+  // Under the start screen the edit would stay unseen.
+  if (outcome.applied) windowStore.setState({ isStartScreen: false });
+  return writePayload(outcome, readContext());
+}
 
 /*
- * Edits of AI clients go through the score store like the user's own, so the same history takes them back. They
- * are never reflowed: a client counts on the bars that it wrote.
+ * Edits go through the score store like the user's own, so the same history takes them back. They are never reflowed:
+ * a client counts on the bars that it wrote.
  */
 
-const REFLOW_OFF = { pushOverflow: false, fillShortage: false };
-const PLAYBACK_LOCKED: RefusedEdit = { applied: false, reason: "playback-locked" };
-
-const isLocked = (): boolean => playbackStore.getState().isPlaying;
-
 /** Makes the edit, once the user has approved it where that is asked for. */
-export async function applyCommand(
+async function applyCommand(
   { command, diagnose, findUnmet }: WritePlan,
   approval: ApprovalContext | null,
 ): Promise<WriteOutcome> {
@@ -53,10 +76,7 @@ export async function applyCommand(
 }
 
 /** Takes back the last edit, or makes it again. */
-export async function applyHistory(
-  kind: "undo" | "redo",
-  approval: ApprovalContext | null,
-): Promise<WriteOutcome> {
+async function applyHistory(kind: "undo" | "redo", approval: ApprovalContext | null): Promise<WriteOutcome> {
   if (isLocked()) return PLAYBACK_LOCKED;
   const step = scoreStore.getState()[`${kind}Stack`].at(-1);
   if (!step) return { applied: false, reason: "no-op" };
@@ -71,6 +91,14 @@ export async function applyHistory(
   return { applied: true, undoLabel: aiLabel(`command.${kind}`) };
 }
 
+const isLocked = (): boolean => playbackStore.getState().isPlaying;
+
+const REFLOW_OFF = { pushOverflow: false, fillShortage: false };
+const PLAYBACK_LOCKED: RefusedEdit = { applied: false, reason: "playback-locked" };
+
+/** What became of an edit, an undo or a redo. */
+type WriteOutcome = AppliedEdit | RefusedEdit;
+
 interface AppliedEdit {
   readonly applied: true;
   /** What the user's history calls it, in English. */
@@ -81,18 +109,8 @@ interface AppliedEdit {
   readonly unmet?: TargetProblem | null;
 }
 
-export interface RefusedEdit {
-  readonly applied: false;
-  readonly reason: "playback-locked" | "no-op" | "rejected" | "approval-timeout" | "stale";
-  /** With "no-op", why nothing changed. */
-  readonly noChange?: TargetProblem;
-}
-
-/** What became of an edit, an undo or a redo. */
-export type WriteOutcome = AppliedEdit | RefusedEdit;
-
 /** What the client hears of it. */
-export function writePayload(outcome: WriteOutcome, { model, importWarnings }: ReadContext): ToolPayload {
+function writePayload(outcome: WriteOutcome, { model, importWarnings }: ReadContext): ToolPayload {
   const issues = outcome.applied ? validateSong(model) : [];
   const errorCount = validationErrors(issues).length;
   return {
@@ -120,6 +138,12 @@ function appliedText({ undoLabel, focus, unmet }: AppliedEdit, errorCount: numbe
   return `applied(${undoLabel}).${place ?? ""} ${errors}. The user can undo it with Cmd+Z${rest}`;
 }
 
+function refusalText({ reason, noChange = UNCHANGED_DIAGNOSIS }: RefusedEdit): string {
+  return reason === "no-op"
+    ? `nothing changed: ${noChange.message.replace(/^nothing changed: /, "")}`
+    : REFUSALS[reason];
+}
+
 const REFUSALS = {
   "playback-locked": "cannot edit during playback; stop playback and try again",
   rejected:
@@ -129,38 +153,3 @@ const REFUSALS = {
   stale:
     "the open song changed while waiting for approval, so nothing was applied; re-read the current state and retry",
 } as const;
-
-function refusalText({ reason, noChange = UNCHANGED_DIAGNOSIS }: RefusedEdit): string {
-  return reason === "no-op"
-    ? `nothing changed: ${noChange.message.replace(/^nothing changed: /, "")}`
-    : REFUSALS[reason];
-}
-
-/**
- * Carries out what an AI client asks for. A refusal that belongs to the edit itself is an answer; rejects with a
- * `ToolError` when the call makes no sense. The signal says that nobody waits for the answer any more.
- */
-export async function runTool(
-  { id, tool, args, requireApproval, approvalBudgetMs }: ToolRequest,
-  services: WindowServices,
-  signal: AbortSignal,
-): Promise<ToolPayload> {
-  const planned = planForTool(tool, args, {
-    trackPresetName: (presetId) => getTranslator().t(TRACK_PRESET_LABEL_KEYS[presetId]),
-  });
-  if (!planned.ok) throw new ToolError(planned.error);
-  const { plan } = planned;
-  if (plan.kind === "read") return plan.read(readContext());
-
-  const approval: ApprovalContext | null =
-    requireApproval === true ? { tool, requestId: id, budgetMs: approvalBudgetMs } : null;
-  if (plan.kind === "app") {
-    const refusal = approval && (await approveAppAction(approval, plan.action));
-    return appPayload(refusal ?? (await runAppAction(plan.action, services, signal)));
-  }
-  const outcome = await (plan.kind === "write"
-    ? applyCommand(plan, approval)
-    : applyHistory(plan.kind, approval));
-  if (outcome.applied) services.showEditor();
-  return writePayload(outcome, readContext());
-}

@@ -1,4 +1,5 @@
 import type { ToolErrorDetail } from "@quavrelle/bridge";
+import type { TargetProblem } from "./plans/plan.ts";
 
 /** A call that can't be carried out as it was made. */
 export class ToolError extends Error {
@@ -15,3 +16,11 @@ export const errorCodeOf = (error: unknown): string => (error instanceof ToolErr
 
 export const messageOf = (error: unknown): string =>
   error instanceof Error ? error.message : "the tool call failed";
+
+/** An edit that makes sense and still wasn't made: an answer, no error. */
+export interface RefusedEdit {
+  readonly applied: false;
+  readonly reason: "playback-locked" | "no-op" | "rejected" | "approval-timeout" | "stale";
+  /** With "no-op", why nothing changed. */
+  readonly noChange?: TargetProblem;
+}

@@ -1,6 +1,7 @@
 import { lazy, Suspense, useDeferredValue, useEffect } from "react";
 import { useStore } from "zustand";
 import { Keyboard } from "../actions/index.ts";
+import { startMcpBridge } from "../ai-clients/index.ts";
 import { IconClose, IconError, ToolButton } from "../controls/index.ts";
 import { followNoteLength } from "../editing/index.ts";
 import { startAutosave } from "../files/index.ts";
@@ -9,7 +10,6 @@ import { clearError, type End, useT, windowStore } from "../state/index.ts";
 import { installDebugHook } from "./debug-hook.ts";
 import { Dialogs } from "./dialogs.tsx";
 import {
-  answerAiClients,
   answerHost,
   answerStartScreenKeys,
   countUsage,
@@ -84,7 +84,7 @@ const SERVICES: readonly (() => End | readonly End[])[] = [
   installDebugHook,
   answerStartScreenKeys,
   rollSideways,
-  answerAiClients,
+  startMcpBridge,
   answerHost,
 ];
 

@@ -1,18 +1,9 @@
 import { getIpcClient, recordUsageOnce, startEditCounting } from "@quavrelle/bridge";
 import { runAction } from "../actions/index.ts";
-import { startMcpBridge } from "../ai-clients/index.ts";
 import { audioInputKeys, audioInputStore, takeStore } from "../audio-input/index.ts";
 import { isComposing, observeTyping } from "../controls/index.ts";
 import { documentViewStore, scoreStore, scoreViewTracks, selectTrack } from "../editing/index.ts";
-import {
-  addRecentFile,
-  askBeforeClosing,
-  audioRenderRequest,
-  listRecoveries,
-  loadRecentFiles,
-  openPath,
-  showDocument,
-} from "../files/index.ts";
+import { askBeforeClosing, listRecoveries, loadRecentFiles, openPath } from "../files/index.ts";
 import { pedalboardKeys, pedalboardStore } from "../sound/index.ts";
 import {
   type End,
@@ -25,15 +16,6 @@ import {
   type WindowFields,
   windowStore,
 } from "../state/index.ts";
-
-/** Answers AI clients, who may come while the start screen is still shown. */
-export const answerAiClients = (): (() => void) =>
-  startMcpBridge({
-    showEditor: () => windowStore.setState({ isStartScreen: false }),
-    showDocument,
-    addRecentFile,
-    audioRenderRequest,
-  });
 
 /**
  * Takes the cursor to the nearest instrument in sight when its own is hidden: what is typed there would change

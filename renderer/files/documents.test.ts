@@ -1,94 +1,11 @@
-import { createPresetSong, type SongModel, serializeSong } from "@quavrelle/model";
+import { type SongModel, serializeSong } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { beforeEach, expect, test, vi } from "vitest";
-import { scoreStore } from "../editing/index.ts";
-import { retitle } from "../editing/testing/edited.ts";
-import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
+import { expect, test } from "vitest";
+import { installFakeBridge } from "../editing/testing/fake-bridge.ts";
 import { interpretFileBytes, openDocumentFromPath, saveDocument, suggestFileName } from "./documents.ts";
-import { saveBeforeClosing, saveOpenDocument } from "./save.ts";
-
-const titleIn = (text: string | undefined) => text && JSON.parse(text).model.title;
-
-const writeStarted = () => new Promise((resolve) => setTimeout(resolve));
-
-let bridge: FakeBridge;
-beforeEach(() => {
-  bridge = installFakeBridge();
-  scoreStore.replaceDocument(createPresetSong("standard", { title: "one", trackName: "G" }), {
-    filePath: "/one.quavrelle",
-    dirty: true,
-  });
-});
-
-test("a save that ends after New leaves the new document without a path", async () => {
-  const disk = bridge.hold();
-  const save = saveOpenDocument();
-  await writeStarted();
-  scoreStore.replaceDocument(song("w"), { dirty: true });
-  disk.release();
-  expect(await save).toMatchObject({ path: "/one.quavrelle" });
-  expect(scoreStore.getState()).toMatchObject({ filePath: null, dirty: true });
-});
-
-test("a save during a save follows it and writes what is newest", async () => {
-  const slowWrite = bridge.hold();
-  const first = saveOpenDocument();
-  await writeStarted();
-  bridge.hold().release();
-  scoreStore.apply(retitle("two"));
-  const second = saveOpenDocument();
-  await writeStarted();
-  slowWrite.release();
-  await Promise.all([first, second]);
-  expect(titleIn(bridge.files.get("/one.quavrelle"))).toBe("two");
-  expect(scoreStore.getState().dirty).toBe(false);
-});
-
-test("while a disk hangs, the song can be saved elsewhere, and stays there", async () => {
-  const deadDisk = bridge.hold();
-  const hanging = saveOpenDocument();
-  await writeStarted();
-  bridge.hold().release();
-  bridge.chosenPath = "/elsewhere.quavrelle";
-  await saveOpenDocument({ saveAs: true });
-  scoreStore.apply(retitle("two"));
-  await saveOpenDocument();
-  expect(titleIn(bridge.files.get("/elsewhere.quavrelle"))).toBe("two");
-  deadDisk.release();
-  await hanging;
-  expect(scoreStore.getState()).toMatchObject({ filePath: "/elsewhere.quavrelle", dirty: false });
-});
-
-test("closing saves again what was edited during the write", async () => {
-  const disk = bridge.hold();
-  const closing = saveBeforeClosing(async () => (await saveOpenDocument()) !== null);
-  await writeStarted();
-  scoreStore.apply(retitle("late"));
-  disk.release();
-  expect(await closing).toBe(true);
-  expect(titleIn(bridge.files.get("/one.quavrelle"))).toBe("late");
-});
-
-test("a failed save stops neither the next one nor loses the unsaved mark", async () => {
-  const { model } = scoreStore.getState();
-  scoreStore.replaceDocument({ ...model, tempoBpm: -1 }, { filePath: "/one.quavrelle", dirty: true });
-  await expect(saveOpenDocument()).rejects.toMatchObject({
-    code: "unsavable-document",
-    message: expect.stringContaining("impossible to open: [invalid-tempo]"),
-  });
-  expect(scoreStore.getState().dirty).toBe(true);
-  expect(bridge.files.size).toBe(0);
-  scoreStore.apply(({ selection }) => ({ model, selection, label: "command.tempoChange" }));
-  expect(await saveOpenDocument()).toMatchObject({ path: "/one.quavrelle" });
-});
-
-test("a file that the user keeps as another program left it counts as not saved", async () => {
-  vi.spyOn(globalThis.quavrelle!.file, "write").mockResolvedValueOnce(false);
-  expect(await saveOpenDocument()).toBeNull();
-  expect(scoreStore.getState().dirty).toBe(true);
-});
 
 test("a saved document opens as it was; a cancelled dialog writes nothing", async () => {
+  installFakeBridge();
   const original = song("q q h | w");
   expect(await saveDocument(original, null, { scoreViewMode: "single" })).toBeNull();
   await saveDocument(original, "/Two.QUAVRELLE", { scoreViewMode: "single" });

@@ -12,23 +12,17 @@ import {
 } from "@quavrelle/model";
 import type { ReadContext } from "../reading.ts";
 
-/** Why an edit changes nothing, with advice for the client. */
-export interface TargetProblem {
-  readonly cause:
-    | "no-track"
-    | "no-bar"
-    | "no-voice"
-    | "no-beat"
-    | "wrong-track-kind"
-    | "no-string"
-    | "no-note"
-    | "bar-full"
-    | "unchanged";
-  readonly message: string;
-}
-
-/** Looks for what stands in an edit's way; null when nothing does. */
-export type Check = (model: SongModel) => TargetProblem | null;
+/** What a tool call comes down to. Making a plan touches nothing. */
+export type ToolPlan =
+  | {
+      readonly ok: true;
+      readonly plan:
+        | ReadPlan
+        | WritePlan
+        | { readonly kind: "undo" | "redo" }
+        | { readonly kind: "app"; readonly action: AppAction };
+    }
+  | { readonly ok: false; readonly error: ToolErrorDetail };
 
 interface ReadPlan {
   readonly kind: "read";
@@ -44,39 +38,60 @@ export interface WritePlan {
   readonly findUnmet: Check;
 }
 
-/** What a tool call comes down to. Making a plan touches nothing. */
-export type ToolPlan =
-  | {
-      readonly ok: true;
-      readonly plan:
-        | ReadPlan
-        | WritePlan
-        | { readonly kind: "undo" | "redo" }
-        | { readonly kind: "app"; readonly action: AppAction };
-    }
-  | { readonly ok: false; readonly error: ToolErrorDetail };
+/** Looks for what stands in an edit's way; null when nothing does. */
+export type Check = (model: SongModel) => TargetProblem | null;
+
+/** Why an edit changes nothing, with advice for the client. */
+export interface TargetProblem {
+  readonly cause:
+    | "no-track"
+    | "no-bar"
+    | "no-voice"
+    | "no-beat"
+    | "wrong-track-kind"
+    | "no-string"
+    | "no-note"
+    | "bar-full"
+    | "unchanged";
+  readonly message: string;
+}
+
+/** What acts on files or on the whole document, and so is no edit. */
+export type AppAction =
+  { readonly kind: "save" } | ExportAction | { readonly kind: "replaceDocument"; readonly song: SongModel };
+
+export interface ExportAction {
+  readonly kind: "exportGp" | "exportMidi" | "exportAudio";
+  readonly path: string;
+  /** An existing file may be replaced. */
+  readonly overwrite: boolean;
+}
+
+export type Planner = (args: Args, options: PlanOptions) => ToolPlan;
 
 export interface PlanOptions {
   /** What a new track of the preset is called in the user's language. */
   readonly trackPresetName: (presetId: TrackPresetId) => string;
 }
 
-export type Planner = (args: Args, options: PlanOptions) => ToolPlan;
-
-/** Nothing is missing at the place, and still the edit changes nothing there. */
-export const unchanged = (message: string): TargetProblem => ({ cause: "unchanged", message });
-
-export const UNCHANGED_DIAGNOSIS = unchanged("nothing changed: the value is already set at that position");
+/*
+ * Makers of plans
+ */
 
 export const read = (fn: ReadPlan["read"]): ToolPlan => ({ ok: true, plan: { kind: "read", read: fn } });
-
-const noProblem: Check = () => null;
 
 /** An edit; the check explains why it gave nothing. */
 export const write = (command: EditCommand, check = noProblem, findUnmet = noProblem): ToolPlan => {
   const diagnose = (model: SongModel) => check(model) ?? findUnmet(model) ?? UNCHANGED_DIAGNOSIS;
   return { ok: true, plan: { kind: "write", command, diagnose, findUnmet } };
 };
+
+/** Nothing is missing at the place, and still the edit changes nothing there. */
+export const unchanged = (message: string): TargetProblem => ({ cause: "unchanged", message });
+
+export const UNCHANGED_DIAGNOSIS = unchanged("nothing changed: the value is already set at that position");
+
+const noProblem: Check = () => null;
 
 /**
  * An edit at a place, made only when the song to be edited, whichever it is by then, passes the check. The second
@@ -89,11 +104,6 @@ export const guardedWrite = (
   findUnmet = noProblem,
 ): ToolPlan =>
   write((state) => (check(state.model) ? null : atCursor(position, command)(state)), check, findUnmet);
-
-export const app = (action: AppAction): ToolPlan => ({ ok: true, plan: { kind: "app", action } });
-
-export const invalid = (code: string, message: string): ToolPlan => ({ ok: false, error: { code, message } });
-export const invalidArgs = (message: string): ToolPlan => invalid("invalid-args", message);
 
 /** The command as if the cursor stood there. */
 export const atCursor =
@@ -108,6 +118,11 @@ export const sequence =
     const end = commands.reduce((state, command) => command(state) ?? state, start);
     return end === start ? null : { model: end.model, selection: end.selection, label };
   };
+
+export const app = (action: AppAction): ToolPlan => ({ ok: true, plan: { kind: "app", action } });
+
+export const invalid = (code: string, message: string): ToolPlan => ({ ok: false, error: { code, message } });
+export const invalidArgs = (message: string): ToolPlan => invalid("invalid-args", message);
 
 /*
  * Readers of what a client sends. A value that is not what it should be reads as undefined; the planner says what
@@ -162,16 +177,9 @@ export function readNullableEnum<Choice extends string>(
   return { ok: false, message: `${name} must be null (to clear) or one of: ${allowed.join(" / ")}` };
 }
 
-export interface ExportAction {
-  readonly kind: "exportGp" | "exportMidi" | "exportAudio";
-  readonly path: string;
-  /** An existing file may be replaced. */
-  readonly overwrite: boolean;
-}
-
-/** What acts on files or on the whole document, and so is no edit. */
-export type AppAction =
-  { readonly kind: "save" } | ExportAction | { readonly kind: "replaceDocument"; readonly song: SongModel };
+/*
+ * What became of an action on files
+ */
 
 export interface AppActionResult {
   readonly ok: boolean;

@@ -35,6 +35,7 @@ import {
   planSetTuning,
 } from "./edits.ts";
 import {
+  type Args,
   app,
   asRecord,
   type ExportAction,
@@ -47,11 +48,85 @@ import {
   type ToolPlan,
 } from "./plan.ts";
 
-const planSave: Planner = () => app({ kind: "save" });
+/** Works out what a call asks for, without touching the song. */
+export const planForTool = (tool: string, args: unknown, options: PlanOptions): ToolPlan =>
+  Object.hasOwn(PLANNERS, tool)
+    ? PLANNERS[tool as WindowTool](asRecord(args), options)
+    : invalid("unknown-tool", `unknown tool: ${tool}`);
 
-const planExportPath =
-  (kind: ExportAction["kind"], extension: ".gp" | ".mid" | ".wav"): Planner =>
-  ({ path, overwrite = false }) => {
+/** A planner for each tool that the window carries out; `main/ai-clients` tells clients what they are called with. */
+const PLANNERS: Readonly<Record<WindowTool, Planner>> = {
+  readSongDocument: () => read(songDocumentPayload),
+  readSongAscii: planRange((range) => read(({ model }) => ({ text: renderAsciiTab(model, range) }))),
+  readScoreImageRequest: planReadScoreImageRequest,
+  getSongMetadata: () => read(songMetadataPayload),
+  getTracksSummary: () => read(tracksSummaryPayload),
+  getValidation: () => read(validationPayload),
+  getBarRange: planRange((range) => read(({ model }) => barRangePayload(model, range))),
+  getExportWarnings: () => read(exportWarningsPayload),
+
+  setSongInfo: planSetSongInfo,
+  addTrack: planAddTrack,
+  setFret: planSetFret,
+  addPitchedNote: planAddPitchedNote,
+  addPercussionNote: planAddPercussionNote,
+  insertBeat: planInsertBeat,
+  setTimeSignature: planSetTimeSignature,
+  setKeySignature: planSetKeySignature,
+  insertBar: planInsertBar,
+  deleteBar: planDeleteBar,
+  setTuning: planSetTuning,
+  setNoteEffects: planSetNoteEffects,
+  setBend: planSetBend,
+  undo: () => ({ ok: true, plan: { kind: "undo" } }),
+  redo: () => ({ ok: true, plan: { kind: "redo" } }),
+
+  save: () => app({ kind: "save" }),
+  exportGp: planExportPath("exportGp", ".gp"),
+  exportMidi: planExportPath("exportMidi", ".mid"),
+  exportAudio: planExportPath("exportAudio", ".wav"),
+  replaceDocument: planReplaceDocument,
+};
+
+/** Bars of one track. */
+function planRange(plan: (range: BarRange) => ToolPlan): Planner {
+  return (args) => {
+    const trackIndex = readIndex(args.trackIndex);
+    const fromBar = readIndex(args.fromBar);
+    const toBar = readIndex(args.toBar);
+    if (trackIndex === undefined || fromBar === undefined || toBar === undefined)
+      return invalidArgs("trackIndex / fromBar / toBar must be integers >= 0");
+    if (fromBar > toBar) return invalidArgs(REVERSED_TEXT);
+    if (toBar - fromBar >= MAX_BARS)
+      return invalidArgs(`at most ${MAX_BARS} bars per call; split the range into several calls`);
+    return plan({ trackIndex, fromBar, toBar });
+  };
+}
+
+const REVERSED_TEXT = "fromBar must be <= toBar";
+
+function planReadScoreImageRequest(args: Args): ToolPlan {
+  // Null counts as not given.
+  const [track, from, to] = [
+    args.trackIndex ?? undefined,
+    args.fromBar ?? undefined,
+    args.toBar ?? undefined,
+  ];
+  const trackIndex = readIndex(track);
+  const fromBar = readIndex(from);
+  const toBar = readIndex(to);
+  const scale = args.scale ?? 1;
+  if (trackIndex !== track) return invalidArgs("trackIndex must be an integer >= 0");
+  if (!isNumberInRange(scale, 0.5, 2)) return invalidArgs("scale must be a number between 0.5 and 2");
+  if (fromBar !== from || toBar !== to) return invalidArgs("fromBar / toBar must be integers >= 0");
+  if (toBar !== undefined && (fromBar ?? 0) > toBar) return invalidArgs(REVERSED_TEXT);
+  if (toBar !== undefined && toBar - (fromBar ?? 0) >= MAX_BARS)
+    return invalidArgs(`at most ${MAX_BARS} bars per image; split the range into several calls`);
+  return read(({ model }) => scoreImageRequestPayload(model, { trackIndex, fromBar, toBar, scale }));
+}
+
+function planExportPath(kind: ExportAction["kind"], extension: ".gp" | ".mid" | ".wav"): Planner {
+  return ({ path, overwrite = false }) => {
     if (typeof path !== "string" || path.trim() === "")
       return invalidArgs("path must be an absolute path to write to");
     if (!isAbsolutePath(path)) return invalidArgs(`path must be absolute: ${path}`);
@@ -59,6 +134,7 @@ const planExportPath =
     if (typeof overwrite !== "boolean") return invalidArgs("overwrite must be true or false");
     return app({ kind, path, overwrite });
   };
+}
 
 /** On any system: "/a", "C:\a", "C:/a" or "\\server\a". The main process knows which one it runs on. */
 const isAbsolutePath = (path: string): boolean => /^(\/|[a-z]:[\\/]|\\\\)/i.test(path);
@@ -66,7 +142,7 @@ const isAbsolutePath = (path: string): boolean => /^(\/|[a-z]:[\\/]|\\\\)/i.test
 const MAX_BEATS = 20_000;
 
 /** A song that needs repairs is refused, too: they would drop notes that the client believes to be there. */
-const planReplaceDocument: Planner = ({ confirm, song }) => {
+function planReplaceDocument({ confirm, song }: Args): ToolPlan {
   if (confirm !== true)
     return invalidArgs(
       "replaceDocument discards the undo history; pass confirm: true to proceed (use the per-edit tools for partial changes)",
@@ -85,7 +161,7 @@ const planReplaceDocument: Planner = ({ confirm, song }) => {
       `song has ${errors.length} validation error(s) and was not applied: ${errors.slice(0, 3).map(formatIssueForLog).join(" / ")}`,
     );
   return app({ kind: "replaceDocument", song: song as unknown as SongModel });
-};
+}
 
 /** Looks at any depth, however deep that is. */
 function hasUnsafeKey(value: unknown): boolean {
@@ -111,82 +187,3 @@ const countBeats = (song: unknown): number =>
     .flatMap(listIn("bars"))
     .flatMap(listIn("voices"))
     .reduce((count: number, voice) => count + listIn("beats")(voice).length, 0);
-
-const REVERSED_TEXT = "fromBar must be <= toBar";
-
-const planRange =
-  (plan: (range: BarRange) => ToolPlan): Planner =>
-  (args) => {
-    const trackIndex = readIndex(args.trackIndex);
-    const fromBar = readIndex(args.fromBar);
-    const toBar = readIndex(args.toBar);
-    if (trackIndex === undefined || fromBar === undefined || toBar === undefined)
-      return invalidArgs("trackIndex / fromBar / toBar must be integers >= 0");
-    if (fromBar > toBar) return invalidArgs(REVERSED_TEXT);
-    if (toBar - fromBar >= MAX_BARS)
-      return invalidArgs(`at most ${MAX_BARS} bars per call; split the range into several calls`);
-    return plan({ trackIndex, fromBar, toBar });
-  };
-
-const planGetBarRange = planRange((range) => read(({ model }) => barRangePayload(model, range)));
-
-const planReadSongAscii = planRange((range) => read(({ model }) => ({ text: renderAsciiTab(model, range) })));
-
-const planReadScoreImageRequest: Planner = (args) => {
-  // Null counts as not given.
-  const [track, from, to] = [
-    args.trackIndex ?? undefined,
-    args.fromBar ?? undefined,
-    args.toBar ?? undefined,
-  ];
-  const trackIndex = readIndex(track);
-  const fromBar = readIndex(from);
-  const toBar = readIndex(to);
-  const scale = args.scale ?? 1;
-  if (trackIndex !== track) return invalidArgs("trackIndex must be an integer >= 0");
-  if (!isNumberInRange(scale, 0.5, 2)) return invalidArgs("scale must be a number between 0.5 and 2");
-  if (fromBar !== from || toBar !== to) return invalidArgs("fromBar / toBar must be integers >= 0");
-  if (toBar !== undefined && (fromBar ?? 0) > toBar) return invalidArgs(REVERSED_TEXT);
-  if (toBar !== undefined && toBar - (fromBar ?? 0) >= MAX_BARS)
-    return invalidArgs(`at most ${MAX_BARS} bars per image; split the range into several calls`);
-  return read(({ model }) => scoreImageRequestPayload(model, { trackIndex, fromBar, toBar, scale }));
-};
-
-const PLANNERS: Readonly<Record<WindowTool, Planner>> = {
-  readSongDocument: () => read(songDocumentPayload),
-  readSongAscii: planReadSongAscii,
-  readScoreImageRequest: planReadScoreImageRequest,
-  getSongMetadata: () => read(songMetadataPayload),
-  getTracksSummary: () => read(tracksSummaryPayload),
-  getValidation: () => read(validationPayload),
-  getBarRange: planGetBarRange,
-  getExportWarnings: () => read(exportWarningsPayload),
-
-  setSongInfo: planSetSongInfo,
-  addTrack: planAddTrack,
-  setFret: planSetFret,
-  addPitchedNote: planAddPitchedNote,
-  addPercussionNote: planAddPercussionNote,
-  insertBeat: planInsertBeat,
-  setTimeSignature: planSetTimeSignature,
-  setKeySignature: planSetKeySignature,
-  insertBar: planInsertBar,
-  deleteBar: planDeleteBar,
-  setTuning: planSetTuning,
-  setNoteEffects: planSetNoteEffects,
-  setBend: planSetBend,
-  undo: () => ({ ok: true, plan: { kind: "undo" } }),
-  redo: () => ({ ok: true, plan: { kind: "redo" } }),
-
-  save: planSave,
-  exportGp: planExportPath("exportGp", ".gp"),
-  exportMidi: planExportPath("exportMidi", ".mid"),
-  exportAudio: planExportPath("exportAudio", ".wav"),
-  replaceDocument: planReplaceDocument,
-};
-
-/** Works out what a call asks for, without touching the song. */
-export const planForTool = (tool: string, args: unknown, options: PlanOptions): ToolPlan =>
-  Object.hasOwn(PLANNERS, tool)
-    ? PLANNERS[tool as WindowTool](asRecord(args), options)
-    : invalid("unknown-tool", `unknown tool: ${tool}`);

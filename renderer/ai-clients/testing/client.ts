@@ -1,16 +1,16 @@
 import type { IpcClient, ToolCancel, ToolPayload, ToolRequest, ToolResponse } from "@quavrelle/bridge";
 import { beforeEach } from "vitest";
-import { scoreStore } from "../../editing/index.ts";
 import { type FakeBridge, installFakeBridge } from "../../editing/testing/fake-bridge.ts";
-import { startMcpBridge, type WindowServices } from "../bridge.ts";
+import { windowStore } from "../../state/index.ts";
+import { startMcpBridge } from "../bridge.ts";
 
 type Extras = Pick<ToolRequest, "requireApproval" | "approvalBudgetMs">;
 
 /** An AI client at the open window, without the main process between them. */
 interface TestClient {
   readonly bridge: FakeBridge;
-  /** Whether the window has left its start screen, and the files that it has listed as recent. */
-  readonly window: { isEditorShown: boolean; recentFiles: string[] };
+  /** The files that the window has listed as recent. */
+  readonly recentFiles: readonly string[];
   /** Rejects with the error's text when the call is refused. */
   call(tool: string, args?: object, extras?: Extras): Promise<ToolPayload>;
   /** Gives up the call that was made last. */
@@ -31,7 +31,8 @@ let end: () => void = () => {};
 
 function installClient(): TestClient {
   const bridge = installFakeBridge();
-  const window: TestClient["window"] = { isEditorShown: false, recentFiles: [] };
+  windowStore.reset();
+  const recentFiles: string[] = [];
   const answers = new Map<number, (response: ToolResponse) => void>();
   let lastId = 0;
   let request: (request: ToolRequest) => void = () => {};
@@ -58,22 +59,19 @@ function installClient(): TestClient {
       return { path, viaDialog: false };
     },
   };
-
-  const services: WindowServices = {
-    showEditor: () => {
-      window.isEditorShown = true;
-    },
-    showDocument: scoreStore.replaceDocument,
-    addRecentFile: async (path) => void window.recentFiles.push(path),
-    audioRenderRequest: () => {
-      throw new Error("Audio is rendered in a real page only.");
+  main.recent = {
+    ...main.recent,
+    add: async ({ path }) => {
+      recentFiles.push(path);
+      return [];
     },
   };
-  end = startMcpBridge(services);
+
+  end = startMcpBridge();
 
   return {
     bridge,
-    window,
+    recentFiles,
     call: async (tool, args = {}, extras = {}) => {
       lastId += 1;
       const id = lastId;
