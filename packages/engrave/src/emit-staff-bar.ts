@@ -7,13 +7,9 @@ import { emitWhammyHelpers } from "./bends/helper-heads.ts";
 import { glyph } from "./draw.ts";
 import { bodyX, cellStemX, headStartX } from "./heads.ts";
 import { noteAnchorLookup } from "./links/emit-connections.ts";
+import { isShared } from "./marks/bands.ts";
 import { emitRepeatCount } from "./marks/bar-number.ts";
 import { emitEffects } from "./marks/beat-symbols.ts";
-import { emitFermata } from "./marks/fermata.ts";
-import { emitSimile } from "./marks/simile.ts";
-import { emitSustainPedal } from "./marks/sustain-pedal.ts";
-import { emitVolta } from "./marks/volta.ts";
-import type { EngraveMetrics } from "./metrics.ts";
 import {
   beatSpanLookup,
   beatXLookup,
@@ -30,18 +26,8 @@ import { emitEmptyBarRest, restBaseLine, restGlyph } from "./rhythm/rests.ts";
 import { emitTuplets } from "./rhythm/tuplets.ts";
 import { drawsNoteheads, staffBottomOf, stepsY, tabRhythmOffset } from "./staves.ts";
 import { emitMultiRest } from "./system/multi-rest.ts";
-import type { AlignedBar, AlignedStaff, StaffBarLayout } from "./types/aligned.ts";
+import type { StaffBarScene } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/measured.ts";
-
-export interface StaffBarScene {
-  readonly bar: AlignedBar;
-  readonly staffBar: StaffBarLayout;
-  readonly staff: AlignedStaff;
-  /** What belongs to the whole score is drawn over the first staff only. */
-  readonly isFirstStaff: boolean;
-  readonly metrics: EngraveMetrics;
-  readonly pxPerSpace: number;
-}
 
 /** Takes primitives in painting order. */
 type Draw = (primitives: readonly Primitive[]) => void;
@@ -54,17 +40,19 @@ function emitFurniture(scene: StaffBarScene, draw: Draw): void {
   const timeSignatureWidth = staffBar.timeSignature ? (1 + staffBar.timeSignature.width) * px : 0;
   const prefixX = timeSignatureRight - timeSignatureWidth - (staffBar.prefix?.width ?? 0);
   const rightLineX = bar.x + bar.width - ornaments.right.width * px;
+  const drawMarks = (onStaff: boolean) => {
+    for (const mark of staffBar.marks) {
+      const isMeant = (mark.bands.length === 0) === onStaff && (scene.isFirstStaff || !isShared(mark));
+      if (mark.emit && isMeant) draw(mark.emit(scene));
+    }
+  };
   draw(emitTimeSignature(staffBar.timeSignature, timeSignatureRight, staff, px));
-  draw(emitSimile(staffBar.simile, bar, staff, px));
+  drawMarks(true);
   if (staffBar.emptyBarRest && bar.restBars === 0) draw([emitEmptyBarRest(bar, staff, px)]);
   draw(emitStandardPrefix(staffBar.prefix, prefixX, staff, px));
   draw(emitCourtesyKeySignature(staffBar.courtesy, rightLineX, staff, px));
-  if (scene.isFirstStaff) {
-    draw(emitRepeatCount(ornaments.repeatCount, bar, staff, metrics, px));
-    draw(emitVolta(ornaments.volta, bar, staff, metrics, px));
-  }
-  draw(emitFermata(staffBar.fermata, staffBar, staff, metrics, px));
-  draw(emitSustainPedal(staffBar.sustainPedal, bar, staffBar, staff, metrics, px));
+  if (scene.isFirstStaff) draw(emitRepeatCount(ornaments.repeatCount, bar, staff, metrics, px));
+  drawMarks(false);
   if (bar.restBars > 0) draw(emitMultiRest(bar, staff, px));
 }
 

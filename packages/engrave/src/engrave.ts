@@ -12,10 +12,10 @@ import { emitScoreHeader } from "./header.ts";
 import { buildAddressIndex, translateHitSystem } from "./indexes.ts";
 import { laySystems } from "./lay-systems.ts";
 import { measureSong } from "./measure-song.ts";
-import type { EngraveOptions } from "./options.ts";
+import type { BarRange, EngraveOptions } from "./options.ts";
 import { type EmittedPage, emitPages } from "./pages.ts";
 import { layoutKeyOf, normalize, planDocument } from "./plan-document.ts";
-import type { AlignedSystem, BarRange, LayoutInput } from "./types/aligned.ts";
+import type { AlignedSystem, LayoutInput } from "./types/aligned.ts";
 import type {
   AddressIndex,
   EmittedSystem,

@@ -10,7 +10,6 @@ export {
   sameTabsEngraveSettings,
   type TabsEngraveSettings,
   type TiedNoteDisplay,
-  tabsEditHint,
   tabsEngraveSettings,
   tabsVisibleTracks,
 } from "./options.ts";

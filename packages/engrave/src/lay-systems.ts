@@ -1,7 +1,7 @@
 import { inPlace, type Primitive, type PrimitiveSegment } from "@quavrelle/paint";
 import { type BarLineSpan, emitLeftBarLine, emitRightBarLine, emitSystemBarLines } from "./bar/bar-lines.ts";
 import { emitWhammies } from "./bends/emit-whammies.ts";
-import { emitStaffBar, type StaffBarScene } from "./emit-staff-bar.ts";
+import { emitStaffBar } from "./emit-staff-bar.ts";
 import { drawingHash, type Hash } from "./hash.ts";
 import { hitSystem } from "./indexes.ts";
 import { emitConnections, noteAnchorLookup } from "./links/emit-connections.ts";
@@ -10,14 +10,22 @@ import { bandOffset } from "./marks/bands.ts";
 import { emitBarNumbers } from "./marks/bar-number.ts";
 import { emitSpanners } from "./marks/emit-spanners.ts";
 import { systemSpannerKey } from "./marks/spanners.ts";
-import { emitTexts } from "./marks/text-room.ts";
+import { emitTexts } from "./marks/texts.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import type { SystemPlacement } from "./pages.ts";
 import { type StaffBarPlaces, staffBarPlaces } from "./places.ts";
 import { barLineReach, emitStaffLines, staffBottomOf } from "./staves.ts";
 import { alignSystem } from "./system/align.ts";
 import { emitBrackets, emitTrackNames } from "./system/brackets.ts";
-import type { AlignedBar, AlignedStaff, AlignedSystem, LayoutInput, SystemPlan } from "./types/aligned.ts";
+import type {
+  AlignedBar,
+  AlignedStaff,
+  AlignedSystem,
+  LayoutInput,
+  StaffFrame,
+  SystemFrame,
+  SystemPlan,
+} from "./types/aligned.ts";
 import type { EmittedSystem, EngraveSession, StaffLane, SystemCacheEntry } from "./types/document.ts";
 import {
   ABOVE_BANDS,
@@ -26,13 +34,6 @@ import {
   type PackedBands,
   type VerticalExtent,
 } from "./types/marks.ts";
-
-/** What all bars of one staff of a system are drawn with. The staff stands at 0, wherever its system has it. */
-export interface StaffFrame extends Omit<StaffBarScene, "bar" | "staffBar"> {
-  readonly staffIndex: number;
-  /** Where its bar lines end: at its own bottom line or at the next staff. */
-  readonly barLineEnd: number;
-}
 
 const ALL_BANDS: VerticalExtent = { above: ABOVE_BANDS.map(() => 1), below: BELOW_BANDS.map(() => 1) };
 
@@ -182,15 +183,6 @@ function emitCrossing(
     systemRight,
   });
   return { connections, rest: [...whammies, ...spanners] };
-}
-
-/** What everything that crosses bars is drawn with. Pixels. */
-export interface SystemFrame {
-  /** Where the bars begin and end. */
-  readonly systemLeft: number;
-  readonly systemRight: number;
-  readonly metrics: EngraveMetrics;
-  readonly pxPerSpace: number;
 }
 
 /** The frames of all staves. Those that were the same last time stay the same records: bars are compared by them. */

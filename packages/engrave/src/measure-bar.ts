@@ -13,16 +13,9 @@ import { withArcSides } from "./links/arcs.ts";
 import { measureBarConnections } from "./links/measure-connections.ts";
 import { barNumberLeadWidth, measureBarNumber } from "./marks/bar-number.ts";
 import { measureBarEffects } from "./marks/beat-symbols.ts";
-import { measureBeatText } from "./marks/beat-texts.ts";
-import { measureFermata } from "./marks/fermata.ts";
-import { measureNavigation } from "./marks/navigation.ts";
-import { measureSection } from "./marks/section.ts";
-import { measureSimile } from "./marks/simile.ts";
+import { measureMarks } from "./marks/marks.ts";
 import { measureBarSpanners } from "./marks/spanners.ts";
-import { measureSustainPedal } from "./marks/sustain-pedal.ts";
-import { measureTempo } from "./marks/tempo.ts";
 import { widenForTexts } from "./marks/text-room.ts";
-import { measureVolta } from "./marks/volta.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import { applyDisplacements } from "./pitch/head-columns.ts";
 import { buildPercussionBeats, buildSlashBeats, slashNoteSteps, slashRhythm } from "./pitch/percussion.ts";
@@ -158,16 +151,10 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
     staff,
     isPercussion: staffKind === "percussion",
   };
-  const simile = measureSimile(bar.simileMark);
   const isEmpty = isEmptyBar(bar);
-  const beatText = measureBeatText(bar, context, metrics, context.isFirstBar);
-  const columns = widenForTexts(
-    buildColumns(bar, columnOptions),
-    beatText.placements,
-    effects.bands,
-    staffKind,
-    metrics,
-  );
+  const narrowColumns = buildColumns(bar, columnOptions);
+  const marks = measureMarks(bar, context, metrics, narrowColumns);
+  const columns = widenForTexts(narrowColumns, marks, effects.bands, staffKind, metrics);
   const spacedColumns = isEmpty ? buildColumns(WHOLE_REST_BAR, columnOptions) : columns;
 
   const linked = measureBarConnections(
@@ -179,16 +166,9 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
     ? linked
     : { ...linked, links: withArcSides(linked.links, columns, lineCount) };
 
-  const fermata = measureFermata(masterBar.fermata, columns, context, metrics);
-  const sustainPedal = measureSustainPedal(bar.sustainPedals, context.sustainPedalDown, context, metrics);
-  const section = measureSection(masterBar.section, metrics);
-  const tempo = measureTempo(masterBar.tempoChanges, masterBar.tempoRamps, metrics);
-  const navigation = measureNavigation(masterBar.directions, metrics);
-
   const barLines = buildBarLines(masterBar, metrics);
   const showsTimeSignature = staffKind !== "slash" || context.trackStaves === "slash";
   const timeSignature = showsTimeSignature ? measureTimeSignature(context) : null;
-  const volta = measureVolta(masterBar, metrics);
   const barNumber = measureBarNumber(context.barNumberDigits, context.barNumberDisplay, metrics);
   const prefix = standard ? measureStandardPrefix(standard, lineCount) : null;
   const courtesy = standard ? measureCourtesyKeySignature(standard) : null;
@@ -218,16 +198,10 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
         tuplets,
         repeatCount,
         barNumber,
-        volta,
         effects,
         spanners,
-        fermata,
-        beatText,
-        section,
-        tempo,
-        navigation,
+        marks,
         bends,
-        sustainPedal,
         lineCount,
         staffReach: stemPlan
           ? measureStaffReach(staffBeats, beams, stemPlan, lineCount, bendTops, connections.links, metrics)
@@ -237,16 +211,9 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
       metrics,
     ),
     barLines,
-    fermata,
-    sustainPedal,
-    beatText,
-    section,
-    tempo,
-    navigation,
-    simile,
+    marks,
     timeSignature,
     repeatCount,
-    volta,
     barNumber,
     leftPad,
     rightPad,

@@ -1,6 +1,5 @@
 import { isSameList, type SongModel } from "@quavrelle/model";
 import { DEFAULT_ENGRAVE_METRICS, type EngraveMetrics } from "./metrics.ts";
-import type { BarRange } from "./types/aligned.ts";
 
 /**
  * "page": systems as wide as `width`, one below the other; "horizontal": one endless system;
@@ -31,6 +30,12 @@ export interface EngraveOptions {
   readonly barRange?: BarRange;
   /** Absent: true. */
   readonly includeScoreHeaderText?: boolean;
+}
+
+/** First and last bar, both included. */
+export interface BarRange {
+  readonly firstBar: number;
+  readonly lastBar: number;
 }
 
 /** Complete options from the given fields, of which `width` must be one. */
@@ -94,11 +99,4 @@ export function sameTabsEngraveSettings(
     a.layoutMode === b.layoutMode &&
     isSameList(a.visibleTracks ?? [], b.visibleTracks ?? [])
   );
-}
-
-/** The bars that an edit touched, as a view wants to be told. */
-export function tabsEditHint(
-  hint: { readonly editedBars: { readonly startBarIndex: number; readonly endBarIndex: number } } | undefined,
-): { readonly editedBars: { readonly from: number; readonly to: number } } | undefined {
-  return hint && { editedBars: { from: hint.editedBars.startBarIndex, to: hint.editedBars.endBarIndex } };
 }

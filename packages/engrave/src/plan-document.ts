@@ -2,7 +2,7 @@ import { isStringsTrack, type SongModel, type TrackModel } from "@quavrelle/mode
 import { type HeaderLayout, measureScoreHeader } from "./header.ts";
 import { documentStaffSpans } from "./marks/bands.ts";
 import { canStartSystem } from "./marks/simile.ts";
-import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
+import { type BarRange, type EngraveOptions, pixelsPerSpace } from "./options.ts";
 import { type PrintSetup, pageShare, placeSystems, printSetupOf, type SystemPlacement } from "./pages.ts";
 import { staffHeight, staffLineGap } from "./staves.ts";
 import { systemHeights } from "./system/align.ts";
@@ -23,7 +23,7 @@ import {
   systemizeByModel,
   systemizeHorizontal,
 } from "./system/widths.ts";
-import type { BarRange, BarWidth, LayoutInput, NormalizedScore, SystemPlan } from "./types/aligned.ts";
+import type { BarWidth, LayoutInput, NormalizedScore, SystemPlan } from "./types/aligned.ts";
 import type { EngraveStaff, StaffKind } from "./types/context.ts";
 import type { StaffLane } from "./types/document.ts";
 import { UnsupportedCollector } from "./unsupported.ts";

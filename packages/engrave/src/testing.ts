@@ -3,6 +3,7 @@ import { type GlyphName, type GlyphPrimitive, type Primitive, primitiveAt } from
 import { expect } from "vitest";
 import { textWidth } from "./draw.ts";
 import { engrave } from "./engrave.ts";
+import type { EffectContext } from "./marks/bands.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "./metrics.ts";
 import { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
 import type { StaffKind } from "./types/context.ts";
@@ -24,6 +25,16 @@ export function measuredBars(song: SongModel, kind: StaffKind): readonly Measure
   const { lanes } = engrave(song, OPTIONS).session;
   return lanes.find((lane) => lane.kind === kind)!.measurements;
 }
+
+/** What the marks around a staff of a track with notation and tablature depend on. */
+export const effectContext = (staffKind: StaffKind): EffectContext => ({
+  staffKind,
+  trackStaves: "both",
+  hideDynamics: false,
+  chordDiagramsInScore: false,
+  autoLetRing: false,
+  previousDynamics: undefined,
+});
 
 /** Everything that a song is drawn with, in painting order. */
 export function drawn(song: SongModel, options: Partial<EngraveOptions> = {}): readonly Primitive[] {

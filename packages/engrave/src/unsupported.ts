@@ -1,6 +1,6 @@
 import type { BarModel, BeatAddress } from "@quavrelle/model";
+import type { BarRange } from "./options.ts";
 import { usableBeamingRule } from "./rhythm/beams.ts";
-import type { BarRange } from "./types/aligned.ts";
 import type { StaffBarContext } from "./types/context.ts";
 import type { StaffLane, SystemCacheEntry } from "./types/document.ts";
 

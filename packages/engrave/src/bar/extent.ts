@@ -3,7 +3,7 @@ import { tentDirection, whammyHelperStrings } from "../bends/helper-heads.ts";
 import { bendReach, whammyReach } from "../bends/measure-bends.ts";
 import { tabArcReach } from "../links/arcs.ts";
 import { besideLines } from "../links/emit-connections.ts";
-import { aboveBands, belowBands, widestBands } from "../marks/bands.ts";
+import { aboveBands, belowBands, raise, widestBands } from "../marks/bands.ts";
 import { barNumberBandHeight } from "../marks/bar-number.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { beamCount } from "../rhythm/beams.ts";
@@ -55,21 +55,7 @@ function tabStemReach({ beams, tuplets, columns }: ExtentInput, metrics: Engrave
 interface ExtentInput
   extends Pick<
     MeasuredBar,
-    | "columns"
-    | "beams"
-    | "tuplets"
-    | "repeatCount"
-    | "barNumber"
-    | "volta"
-    | "effects"
-    | "spanners"
-    | "fermata"
-    | "beatText"
-    | "section"
-    | "tempo"
-    | "navigation"
-    | "bends"
-    | "sustainPedal"
+    "columns" | "beams" | "tuplets" | "repeatCount" | "barNumber" | "effects" | "spanners" | "marks" | "bends"
   > {
   /** Null on tablature. */
   readonly staffReach: Reach | null;
@@ -110,18 +96,17 @@ export function measureVerticalExtent(input: ExtentInput, metrics: EngraveMetric
     whammyDip: whammy.dip,
     whammyRise: whammy.rise,
     barNumber: barNumberBandHeight(input.repeatCount, input.barNumber, metrics),
-    fermata: input.fermata.height,
-    direction: input.navigation.height,
-    section: input.section?.height ?? 0,
-    tempo: input.tempo.height,
-    volta: input.volta?.height ?? 0,
   });
-  const below = belowBands({ notes: notes.below, sustainPedal: input.sustainPedal.height });
-  const { effects, spanners, beatText } = input;
-  return {
-    above: [effects.above, spanners.above, beatText.above].reduce(widestBands, above),
+  const below = belowBands({ notes: notes.below });
+  const { effects, spanners, marks } = input;
+  const heights = {
+    above: [effects.above, spanners.above].reduce(widestBands, above),
     below: [effects.below, spanners.below].reduce(widestBands, below),
   };
+  for (const { side, band, height } of marks.flatMap(({ bands }) => bands)) {
+    heights[side] = raise(heights[side], band, height);
+  }
+  return heights;
 }
 
 /** The highest and lowest ink so far, in staff spaces below the top line. */

@@ -1,11 +1,12 @@
+import type { SustainPedal } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { measureNavigation } from "../marks/navigation.ts";
 import { measureSection } from "../marks/section.ts";
-import { sustainPedalCarry } from "../marks/sustain-pedal.ts";
+import { measureSustainPedal, sustainPedalCarry } from "../marks/sustain-pedal.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
-import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
+import { drawn, drawnGlyphs, effectContext } from "../testing.ts";
 
 const metrics = DEFAULT_ENGRAVE_METRICS;
 type Fields = Parameters<typeof withFields>[1];
@@ -77,12 +78,13 @@ test.each([
   ["pressed again", "0.25d 0.5d 0.75u", ["0.25-0.5 Ped.", "0.5-0.75 Ped. ]"]],
   ["still held at the end, in any order", "0.5d 0.25u 0d", ["0-0.25 Ped. ]", "0.5-1 Ped."]],
 ])("a pedal %s", (_, events, expected) => {
-  const sustainPedals = events.split(" ").map((event) => ({
-    position: Number.parseFloat(event),
-    type: event.endsWith("d") ? "down" : "up",
-  }));
-  const model = withFields(song("q q q q"), { "tracks[0].bars[0].sustainPedals": sustainPedals });
-  const { segments } = measuredBars(model, "standard")[0]!.sustainPedal;
+  const sustainPedals = events.split(" ").map(
+    (event): SustainPedal => ({
+      position: Number.parseFloat(event),
+      type: event.endsWith("d") ? "down" : "up",
+    }),
+  );
+  const { segments } = measureSustainPedal(sustainPedals, false, effectContext("standard"), metrics);
   expect(
     segments.map(
       ({ from, to, startsHere, endsHere }) =>

@@ -2,12 +2,16 @@ import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { timerText } from "../marks/beat-texts.ts";
-import { drawn, drawnGlyphs, measuredBars, widthOf } from "../testing.ts";
+import { measureBeatText, timerText } from "../marks/beat-texts.ts";
+import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
+import { drawn, drawnGlyphs, effectContext, widthOf } from "../testing.ts";
 
 /** In painting order: the header, which lists the chords as well, comes first. */
 const textsOf = (model: SongModel, ...contents: readonly string[]) =>
   drawn(model).filter((item): item is TextPrimitive => item.kind === "text" && contents.includes(item.text));
+/** What the notation of the first bar shows. */
+const placementsOf = ({ tracks: [track] }: SongModel) =>
+  measureBeatText(track!.bars[0]!, effectContext("standard"), DEFAULT_ENGRAVE_METRICS, true).placements;
 const beat = (index: number, field: string) => `tracks[0].bars[0].voices[0].beats[${index}].${field}`;
 
 test("a timer shows minutes and seconds in a frame", () => {
@@ -80,7 +84,7 @@ test("lyrics belong to the tablature, a line for each verse", () => {
   const model = withFields(song("w"), { [beat(0, "lyrics")]: ["Oh", "", "Ah"] });
   const [first, third] = textsOf(model, "Oh", "Ah");
   expect(third!.y - first!.y).toBeCloseTo(2 * (1.2 + 0.3));
-  expect(measuredBars(model, "standard")[0]!.beatText.placements).toEqual([]);
+  expect(placementsOf(model)).toEqual([]);
 });
 
 test.each([
@@ -100,6 +104,5 @@ test.each([
   ],
 ])("a sound change is named: %s", (_, soundChanges, expected) => {
   const model = withFields(song("q q q q"), { "tracks[0].bars[0].soundChanges": soundChanges });
-  const { placements } = measuredBars(model, "standard")[0]!.beatText;
-  expect(placements.map(({ beatIndex, lines }) => [beatIndex, ...lines])).toEqual(expected);
+  expect(placementsOf(model).map(({ beatIndex, lines }) => [beatIndex, ...lines])).toEqual(expected);
 });

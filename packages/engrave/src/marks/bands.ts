@@ -11,10 +11,12 @@ import {
   type BandHeights,
   type BandPlace,
   type BandUsage,
+  type BarMark,
   BELOW_BANDS,
   BelowBand,
   type BelowBandName,
   type PackedBands,
+  SHARED_BANDS,
   type StaffBandExtent,
 } from "../types/marks.ts";
 import type { MeasuredBar } from "../types/measured.ts";
@@ -123,13 +125,9 @@ export function staffExtent(measurements: readonly MeasuredBar[], bars: readonly
   return { above, below, aboveUsage, belowUsage };
 }
 
-const SHARED_BANDS: ReadonlySet<number> = new Set([
-  AboveBand.barNumber,
-  AboveBand.direction,
-  AboveBand.section,
-  AboveBand.tempo,
-  AboveBand.volta,
-]);
+/** Whether a mark belongs to the whole score, and is drawn over the first staff of a system only. */
+export const isShared = ({ bands }: BarMark): boolean =>
+  bands.some(({ side, band }) => side === "above" && SHARED_BANDS.has(band));
 
 /** Without what is drawn over the first staff of a system only. */
 export function withoutSharedBands(extent: StaffBandExtent): StaffBandExtent {

@@ -12,13 +12,50 @@ import { bodyX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { cellOnTimeX } from "../places.ts";
 import { drawsOnStaves } from "../staves.ts";
-import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
-import { AboveBand, type AboveBandName, type BeatTextLayout, type Placement } from "../types/marks.ts";
+import type { StaffBarScene } from "../types/aligned.ts";
+import {
+  AboveBand,
+  type AboveBandName,
+  type BandHeights,
+  type CentredText,
+  type MeasureMark,
+  type TextBlock,
+} from "../types/marks.ts";
+import type { MeasuredBar } from "../types/measured.ts";
 import { bandLine, type EffectContext, NO_BANDS_ABOVE, raise } from "./bands.ts";
 import { chordDiagramSize, emitChordDiagram, showsChordName, showsDiagram } from "./chord-diagram.ts";
 import { gmProgramName } from "./gm-programs.ts";
 import { repeatsLabel } from "./spanners.ts";
-import type { TextBlock } from "./texts.ts";
+import { hasTextsIn, TEXT_GAP } from "./texts.ts";
+
+/** The texts, timers, chords, lyrics and sound changes of a bar. */
+export const beatTexts: MeasureMark = (bar, context, metrics) => {
+  const { placements, above } = measureBeatText(bar, context, metrics, context.isFirstBar);
+  if (placements.length === 0) return null;
+  return {
+    bands: above.flatMap((height, band) => (height > 0 ? { side: "above", band, height } : [])),
+    texts: (scene) => placements.flatMap((placement) => beatTextBlock(placement, scene) ?? []),
+    room: (measured, next) => beatTextRoom(placements, measured, next),
+    overhangs: (measured) => placements.flatMap((text) => (overhangs(measured, text) ? text.band : [])),
+    centred: placements.filter(({ align }) => align === "center"),
+  };
+};
+
+/** A block of text, or a chord diagram, at one beat. Lengths in staff spaces. */
+interface Placement extends CentredText {
+  readonly lines: readonly string[];
+  readonly size: number;
+  readonly align: "left" | "center";
+  readonly lineGap: number;
+  /** 0: without a frame. */
+  readonly framePadding: number;
+  readonly diagram: Chord | undefined;
+}
+
+interface BeatTextLayout {
+  readonly placements: readonly Placement[];
+  readonly above: BandHeights;
+}
 
 const NO_BEAT_TEXT: BeatTextLayout = { placements: [], above: NO_BANDS_ABOVE };
 
@@ -105,7 +142,7 @@ function blockSize(
   };
 }
 
-/** The texts, timers, chords, lyrics and sound changes of a bar, in drawing order. */
+/** In drawing order. */
 export function measureBeatText(
   bar: BarModel,
   context: EffectContext,
@@ -136,14 +173,37 @@ export function measureBeatText(
   return placements.length > 0 ? { placements, above } : NO_BEAT_TEXT;
 }
 
+/**
+ * The width of the texts side by side, for the band that needs most and goes on in the next bar. Centred ones have
+ * made their beats wide enough.
+ */
+function beatTextRoom(placements: readonly Placement[], bar: MeasuredBar, next: MeasuredBar): number {
+  const widths = new Map<number, number>();
+  for (const { band, width, align } of placements) {
+    if (align === "center") continue;
+    if (hasTextsIn(next, band)) widths.set(band, (widths.get(band) ?? 0) + width + TEXT_GAP);
+  }
+  return widths.size > 0 ? bar.leftPad + Math.max(...widths.values()) : 0;
+}
+
+/** Whether a text reaches into the next bar when its own gets no more room than it needs. */
+function overhangs(
+  { columns, rightPad }: MeasuredBar,
+  { align, voiceIndex, beatIndex, width }: Placement,
+): boolean {
+  if (align !== "left") return false;
+  const start = columns.findIndex(({ cells }) =>
+    cells.some((cell) => !cell.isGrace && cell.voiceIndex === voiceIndex && cell.beatIndex === beatIndex),
+  );
+  return start >= 0 && columns.slice(start).reduce((room, column) => room + column.width, rightPad) < width;
+}
+
 /** Where a text would like to begin; undefined when its beat was not drawn. */
 function wantedX(
   { voiceIndex, beatIndex, align, width }: Placement,
-  { columns }: StaffBarLayout,
-  staff: AlignedStaff,
-  px: number,
+  { staffBar, staff, pxPerSpace: px }: StaffBarScene,
 ): number | undefined {
-  for (const placed of columns) {
+  for (const placed of staffBar.columns) {
     const cell = placed.column.cells.find(
       (candidate) =>
         !candidate.isGrace && candidate.voiceIndex === voiceIndex && candidate.beatIndex === beatIndex,
@@ -182,20 +242,15 @@ function emitPlacement(
   return [{ kind: "rect", role: "main", x, y, width, height, filled: false, thickness }, ...lines];
 }
 
-/** The texts, chords, timers and lyrics of one staff bar. */
-export const beatTextBlocks = (
-  staffBar: StaffBarLayout,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  px: number,
-): readonly TextBlock[] =>
-  staffBar.beatText.placements.flatMap((placement): TextBlock[] => {
-    const x = wantedX(placement, staffBar, staff, px);
-    if (x === undefined) return [];
-    const height = blockSize(placement, metrics).height * px;
-    const place = { side: "above", band: placement.band } as const;
-    const bottom = bandLine(staff, place, metrics.effectBandPadding * px);
-    const top = bottom - height;
-    const draw = (left: number) => emitPlacement(placement, left, top, height, metrics, px);
-    return [{ x, leastX: x, width: placement.width * px, top, bottom, draw }];
-  });
+/** Undefined when the beat was not drawn. */
+function beatTextBlock(placement: Placement, scene: StaffBarScene): TextBlock | undefined {
+  const { staff, metrics, pxPerSpace: px } = scene;
+  const x = wantedX(placement, scene);
+  if (x === undefined) return undefined;
+  const height = blockSize(placement, metrics).height * px;
+  const place = { side: "above", band: placement.band } as const;
+  const bottom = bandLine(staff, place, metrics.effectBandPadding * px);
+  const top = bottom - height;
+  const draw = (left: number) => emitPlacement(placement, left, top, height, metrics, px);
+  return { x, leastX: x, width: placement.width * px, top, bottom, draw };
+}

@@ -4,10 +4,24 @@ import { glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { columnOnTimeX } from "../places.ts";
 import { drawsOnStaves } from "../staves.ts";
-import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
-import { AboveBand, type FermataLayout } from "../types/marks.ts";
+import type { StaffBarScene } from "../types/aligned.ts";
+import { AboveBand, type MeasureMark } from "../types/marks.ts";
 import type { TickColumn } from "../types/measured.ts";
 import { bandGlyph, bandLine, type EffectContext } from "./bands.ts";
+
+const PLACE = { side: "above", band: AboveBand.fermata } as const;
+
+/** The fermatas of a bar that stand over a beat of this staff. */
+export const fermata: MeasureMark = (_, context, metrics, columns) => {
+  const layout = measureFermata(context.masterBar.context.fermata, columns, context, metrics);
+  if (layout.placements.length === 0) return null;
+  return { bands: [{ ...PLACE, height: layout.height }], emit: (scene) => emitFermata(layout, scene) };
+};
+
+interface FermataLayout {
+  readonly placements: readonly { readonly tick: number; readonly glyph: GlyphName }[];
+  readonly height: number;
+}
 
 const NO_FERMATA: FermataLayout = { placements: [], height: 0 };
 
@@ -17,8 +31,7 @@ const GLYPHS: ReadonlyMap<string, GlyphName> = new Map([
   ["long", "fermataLongAbove"],
 ]);
 
-/** The fermatas of a bar that stand over a beat of this staff. */
-export function measureFermata(
+function measureFermata(
   fermatas: readonly Fermata[] | undefined,
   columns: readonly TickColumn[],
   context: EffectContext,
@@ -35,19 +48,14 @@ export function measureFermata(
   return { placements, height: inkHeight + metrics.effectBandPadding };
 }
 
-export function emitFermata(
+function emitFermata(
   { placements }: FermataLayout,
-  { columns }: StaffBarLayout,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
+  { staffBar, staff, metrics, pxPerSpace }: StaffBarScene,
 ): readonly Primitive[] {
-  if (placements.length === 0) return [];
   const size = metrics.fermataSize * pxPerSpace;
-  const place = { side: "above", band: AboveBand.fermata } as const;
-  const lineY = bandLine(staff, place, metrics.effectBandPadding * pxPerSpace);
+  const lineY = bandLine(staff, PLACE, metrics.effectBandPadding * pxPerSpace);
   return placements.flatMap(({ tick, glyph }) => {
-    const placed = columns.find(({ column }) => !column.isGrace && column.tick === tick);
+    const placed = staffBar.columns.find(({ column }) => !column.isGrace && column.tick === tick);
     if (!placed) return [];
     const center = columnOnTimeX(placed, staff.kind, pxPerSpace);
     return [bandGlyph(glyph, center - (glyphAdvance(glyph) * size) / 2, lineY, size)];

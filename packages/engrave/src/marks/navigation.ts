@@ -2,10 +2,33 @@ import { DIRECTION_TEXTS, type Direction } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { glyphHeight, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
-import { AboveBand, type NavigationLayout } from "../types/marks.ts";
+import type { StaffBarScene } from "../types/aligned.ts";
+import { AboveBand, type MeasureMark, type TextBlock } from "../types/marks.ts";
 import { bandGlyph, bandLine, bandTextY } from "./bands.ts";
-import { headX, PHRASE_GAP, type TextBlock } from "./texts.ts";
+import { barLinesWidth, headX, PHRASE_GAP } from "./texts.ts";
+
+const PLACE = { side: "above", band: AboveBand.direction } as const;
+
+/** Segno, coda and the instructions to jump there, which never leave their bar. */
+export const navigation: MeasureMark = (_, { masterBar }, metrics) => {
+  const layout = measureNavigation(masterBar.context.directions, metrics);
+  const { width, height } = layout;
+  if (height === 0) return null;
+  return {
+    bands: [{ ...PLACE, height }],
+    texts: (scene) => navigationBlocks(layout, scene),
+    room: (bar) => barLinesWidth(bar) + width,
+  };
+};
+
+/** Places to jump to, each a row of glyphs, and the instructions to jump. */
+interface NavigationLayout {
+  readonly targets: readonly (readonly GlyphName[])[];
+  readonly jumps: readonly string[];
+  readonly height: number;
+  /** Of all that stands beside each other. */
+  readonly width: number;
+}
 
 const NO_NAVIGATION: NavigationLayout = { targets: [], jumps: [], height: 0, width: 0 };
 
@@ -50,7 +73,6 @@ const targetWidth = (glyphs: readonly GlyphName[], size: number): number =>
 const jumpWidth = (jump: string, metrics: EngraveMetrics): number =>
   textWidth(jump, metrics.directionTextSize, metrics.textAdvanceRatios);
 
-/** Segno, coda and the instructions to jump there. */
 export function measureNavigation(
   directions: readonly Direction[] | undefined,
   metrics: EngraveMetrics,
@@ -76,17 +98,12 @@ export function measureNavigation(
 }
 
 /** The places to jump to stand where the bar begins, the instructions to jump where it ends. */
-export function navigationBlocks(
-  bar: AlignedBar,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  px: number,
+function navigationBlocks(
+  { targets, jumps }: NavigationLayout,
+  { bar, staff, metrics, pxPerSpace: px }: StaffBarScene,
 ): readonly TextBlock[] {
-  const { right, navigation } = bar.ornaments;
-  const { targets, jumps } = navigation;
-  if (targets.length === 0 && jumps.length === 0) return [];
   const gap = metrics.effectBandPadding * px;
-  const firstLine = bandLine(staff, { side: "above", band: AboveBand.direction }, gap);
+  const firstLine = bandLine(staff, PLACE, gap);
   const blocks: TextBlock[] = [];
 
   const glyphSize = metrics.directionGlyphScale * px;
@@ -103,7 +120,7 @@ export function navigationBlocks(
   }
 
   const textSize = metrics.directionTextSize * px;
-  const rightX = bar.x + bar.width - right.width * px;
+  const rightX = bar.x + bar.width - bar.ornaments.right.width * px;
   bottom = firstLine;
   for (const jump of jumps.toReversed()) {
     const textY = bandTextY(bottom, textSize);

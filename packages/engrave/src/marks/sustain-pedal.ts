@@ -4,9 +4,29 @@ import { line, textWidth } from "../draw.ts";
 import { bodyX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { drawsOnStaves } from "../staves.ts";
-import type { AlignedBar, AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
-import { BelowBand, type SustainPedalLayout } from "../types/marks.ts";
+import type { StaffBarScene } from "../types/aligned.ts";
+import { BelowBand, type MeasureMark } from "../types/marks.ts";
 import { bandLine, bandText, type EffectContext } from "./bands.ts";
+
+const PLACE = { side: "below", band: BelowBand.sustainPedal } as const;
+
+/** "Ped." where the pedal is pressed, and a line for as long as it is held. */
+export const sustainPedal: MeasureMark = (bar, context, metrics) => {
+  const layout = measureSustainPedal(bar.sustainPedals, context.sustainPedalDown, context, metrics);
+  if (layout.segments.length === 0) return null;
+  return { bands: [{ ...PLACE, height: layout.height }], emit: (scene) => emitSustainPedal(layout, scene) };
+};
+
+interface SustainPedalLayout {
+  readonly segments: readonly {
+    /** Fractions of the bar. */
+    readonly from: number;
+    readonly to: number;
+    readonly startsHere: boolean;
+    readonly endsHere: boolean;
+  }[];
+  readonly height: number;
+}
 
 const NO_PEDAL: SustainPedalLayout = { segments: [], height: 0 };
 const PEDAL_TEXT = "Ped.";
@@ -47,13 +67,8 @@ export function measureSustainPedal(
 }
 
 /** The x of a fraction of the bar: where the first beat from there on begins, or the bar's content ends. */
-function positionX(
-  fraction: number,
-  bar: AlignedBar,
-  { columns }: StaffBarLayout,
-  pxPerSpace: number,
-): number {
-  const beats = columns.filter(({ column }) => !column.isGrace);
+function positionX(fraction: number, { bar, staffBar, pxPerSpace }: StaffBarScene): number {
+  const beats = staffBar.columns.filter(({ column }) => !column.isGrace);
   const last = beats.at(-1)?.column;
   if (!last) return bar.contentX + fraction * bar.contentWidth;
   const tick = fraction * (last.tick + last.ticks) - 1e-9;
@@ -61,22 +76,14 @@ function positionX(
   return placed ? bodyX(placed, pxPerSpace) : bar.contentX + bar.contentWidth;
 }
 
-export function emitSustainPedal(
-  { segments }: SustainPedalLayout,
-  bar: AlignedBar,
-  staffBar: StaffBarLayout,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): readonly Primitive[] {
-  if (segments.length === 0) return [];
+function emitSustainPedal({ segments }: SustainPedalLayout, scene: StaffBarScene): readonly Primitive[] {
+  const { bar, staff, metrics, pxPerSpace } = scene;
   const size = metrics.effectTextSize * pxPerSpace;
   const gap = (metrics.spannerDashGap * pxPerSpace) / 2;
   const thickness = metrics.spannerLineThickness * pxPerSpace;
-  const place = { side: "below", band: BelowBand.sustainPedal } as const;
-  const bandY = bandLine(staff, place, metrics.effectBandPadding * pxPerSpace);
+  const bandY = bandLine(staff, PLACE, metrics.effectBandPadding * pxPerSpace);
   const y = bandY + size / 2;
-  const xAt = (fraction: number) => positionX(fraction, bar, staffBar, pxPerSpace);
+  const xAt = (fraction: number) => positionX(fraction, scene);
   return segments.flatMap(({ from, to, startsHere, endsHere }, index) => {
     const primitives: Primitive[] = [];
     // The line of a pedal that stays down runs on through the bar line.

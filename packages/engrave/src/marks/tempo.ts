@@ -2,33 +2,66 @@ import type { MasterBarModel, TempoChange } from "@quavrelle/model";
 import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { dashedRun, glyphHeight, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import type { AlignedBar, AlignedStaff, TempoRamp } from "../types/aligned.ts";
-import { AboveBand, type TempoLayout } from "../types/marks.ts";
+import type { StaffBarScene } from "../types/aligned.ts";
+import type { TempoRamp } from "../types/context.ts";
+import { AboveBand, type MeasureMark, type TextBlock } from "../types/marks.ts";
 import { bandGlyph, bandLine, bandTextY } from "./bands.ts";
-import { TEXT_GAP, type TextBlock } from "./texts.ts";
+import { hasTextsIn, TEXT_GAP } from "./texts.ts";
 
-const NO_TEMPO: TempoLayout = { marks: [], ramps: [], height: 0 };
+const PLACE = { side: "above", band: AboveBand.tempo } as const;
 const NOTE = "metNoteQuarterUp";
 
 /** Between the words and the note sign, in staff spaces. */
 const LABEL_GAP = 0.4;
 
-/** The first bar's tempo changes: the song's own tempo comes first unless a change stands at the start. */
-export function withInitialTempo(
-  changes: readonly TempoChange[] | undefined,
-  songBpm: number,
-  songLabel: string | undefined,
-): readonly TempoChange[] {
-  if (changes?.some((change) => change.position === 0)) return changes;
-  const initial = { position: 0, bpm: songBpm, ...(songLabel?.trim() && { label: songLabel }) };
-  return [initial, ...(changes ?? [])];
+/** Tempo marks, and the dashes of gradual changes between them. */
+export const tempo: MeasureMark = (_, { masterBar }, metrics) => {
+  const { tempoChanges, tempoRamps } = masterBar.context;
+  const layout = measureTempo(tempoChanges, tempoRamps, metrics);
+  const { marks, height } = layout;
+  if (height === 0) return null;
+  const width = tempoWidth(layout, metrics);
+  return {
+    bands: [{ ...PLACE, height }],
+    ...(marks.length > 0 && { texts: (scene) => tempoBlocks(layout, scene) }),
+    // A mark that is not the first must not be read as that of the next bar.
+    room: ({ leftPad }, next) =>
+      width > 0 && (marks.length > 1 || hasTextsIn(next, PLACE.band)) ? leftPad + width : 0,
+    overhangs: ({ leftPad, minWidth }) =>
+      marks.length > 0 && leftPad + width > minWidth ? [PLACE.band] : [],
+    lines: (scene, xs, leastX) => emitRamps(layout, scene, xs, leastX),
+  };
+};
+
+interface TempoMarkLayout {
+  /** Fraction of the bar. */
+  readonly position: number;
+  readonly bpm: number;
+  readonly label: string | undefined;
+  readonly labelWidth: number;
+  readonly value: string;
+  readonly valueWidth: number;
 }
 
-/** The line that tempo marks stand on. */
-const tempoLine = (staff: AlignedStaff, metrics: EngraveMetrics, px: number): number =>
-  bandLine(staff, { side: "above", band: AboveBand.tempo }, metrics.effectBandPadding * px);
+interface TempoRampLayout {
+  readonly from: number;
+  readonly to: number;
+  /** The tempo mark that the ramp starts at, when it stands in this bar. */
+  readonly markIndex: number | undefined;
+  readonly word: string | undefined;
+  readonly wordWidth: number;
+  readonly continues: boolean;
+}
 
-export function measureTempo(
+interface TempoLayout {
+  readonly marks: readonly TempoMarkLayout[];
+  readonly ramps: readonly TempoRampLayout[];
+  readonly height: number;
+}
+
+const NO_TEMPO: TempoLayout = { marks: [], ramps: [], height: 0 };
+
+function measureTempo(
   changes: readonly TempoChange[] | undefined,
   ramps: readonly TempoRamp[] | undefined,
   metrics: EngraveMetrics,
@@ -49,46 +82,42 @@ export function measureTempo(
   return { marks, ramps: pieces, height };
 }
 
-/** A tempo mark, followed by the word of the gradual change that begins there. */
-interface TempoBlock extends TextBlock {
-  /** Fraction of the bar. */
-  readonly position: number;
-  /** Without that word. */
-  readonly markWidth: number;
-}
-
 /** The room that the tempo marks of a bar need side by side, in staff spaces. */
-export const tempoWidth = ({ marks, ramps }: TempoLayout, metrics: EngraveMetrics): number =>
+const tempoWidth = ({ marks, ramps }: TempoLayout, metrics: EngraveMetrics): number =>
   marks.reduce((sum, mark) => sum + mark.labelWidth + mark.valueWidth, 0) +
   marks.length * (glyphAdvance(NOTE) * metrics.tempoNoteScale + TEXT_GAP) +
   ramps.reduce((sum, ramp) => sum + ramp.wordWidth, 0);
 
-export function tempoBlocks(
-  { contentX, contentWidth, ornaments: { tempo } }: AlignedBar,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  px: number,
-): readonly TempoBlock[] {
-  if (tempo.marks.length === 0) return [];
+/** The width of a mark without the word of the gradual change that begins there. Pixels. */
+const markWidth = (
+  { labelWidth, valueWidth }: TempoMarkLayout,
+  { metrics, pxPerSpace: px }: StaffBarScene,
+): number => labelWidth * px + glyphAdvance(NOTE) * (metrics.tempoNoteScale * px) + valueWidth * px;
+
+/** The line that tempo marks stand on. */
+const tempoLine = ({ staff, metrics, pxPerSpace }: StaffBarScene): number =>
+  bandLine(staff, PLACE, metrics.effectBandPadding * pxPerSpace);
+
+function tempoBlocks({ marks, ramps }: TempoLayout, scene: StaffBarScene): readonly TextBlock[] {
+  const { metrics, pxPerSpace: px } = scene;
+  const { contentX, contentWidth } = scene.bar;
   const textSize = metrics.tempoTextSize * px;
   const noteSize = metrics.tempoNoteScale * px;
   const noteWidth = glyphAdvance(NOTE) * noteSize;
-  const bottom = tempoLine(staff, metrics, px);
+  const bottom = tempoLine(scene);
   const textY = bandTextY(bottom, textSize);
-  return tempo.marks.map(({ position, label, labelWidth, value, valueWidth }, index) => {
+  return marks.map((mark, index) => {
+    const { position, label, labelWidth, value } = mark;
     const start = contentX + position * contentWidth;
     const x = label ? start : start - noteWidth / 2;
     const noteOffset = labelWidth * px;
-    const markWidth = noteOffset + noteWidth + valueWidth * px;
-    const wordWidth = tempo.ramps.find((ramp) => ramp.markIndex === index)?.wordWidth ?? 0;
+    const wordWidth = ramps.find((ramp) => ramp.markIndex === index)?.wordWidth ?? 0;
     return {
       x,
       leastX: Math.min(x, contentX),
-      width: markWidth + wordWidth * px,
+      width: markWidth(mark, scene) + wordWidth * px,
       top: bottom - glyphHeight(NOTE) * noteSize,
       bottom,
-      position,
-      markWidth,
       draw: (left) => [
         ...(label ? [text(label, left + noteOffset - LABEL_GAP * px, textY, textSize, "end")] : []),
         bandGlyph(NOTE, left + noteOffset, bottom, noteSize),
@@ -98,42 +127,41 @@ export function tempoBlocks(
   });
 }
 
-/** What a tempo mark covers. Pixels. */
-interface MarkBox {
-  /** Fraction of the bar. */
-  readonly position: number;
-  readonly left: number;
-  readonly right: number;
-}
-
-/**
- * The dashes of gradual tempo changes, from the mark where each begins to the one where it ends. Before
- * `leastX` stand the tempo marks of earlier bars.
- */
-export function emitRamps(
-  bar: AlignedBar,
-  marks: readonly MarkBox[],
+/** The dashes of gradual tempo changes, from the mark where each begins to the one where it ends. */
+function emitRamps(
+  { marks, ramps }: TempoLayout,
+  scene: StaffBarScene,
+  markXs: readonly number[],
   leastX: number,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
 ): readonly Primitive[] {
-  const { ramps } = bar.ornaments.tempo;
   if (ramps.length === 0) return [];
+  const { bar, metrics, pxPerSpace } = scene;
   const textSize = metrics.tempoTextSize * pxPerSpace;
-  const textY = bandTextY(tempoLine(staff, metrics, pxPerSpace), textSize);
+  const textY = bandTextY(tempoLine(scene), textSize);
   const xAt = (position: number) => bar.contentX + position * bar.contentWidth;
   const dash = metrics.spannerDashLength * pxPerSpace;
   const gap = metrics.spannerDashGap * pxPerSpace;
   const thickness = metrics.spannerLineThickness * pxPerSpace;
   return ramps.flatMap(({ from, to, markIndex, word, wordWidth, continues }) => {
-    const x = (markIndex === undefined ? undefined : marks[markIndex]?.right) ?? Math.max(xAt(from), leastX);
+    const mark = markIndex === undefined ? undefined : marks[markIndex];
+    const x = mark ? markXs[markIndex!]! + markWidth(mark, scene) : Math.max(xAt(from), leastX);
     const lineX = x + wordWidth * pxPerSpace + gap / 2;
-    const endMark = marks.findLast((mark) => mark.position === to);
-    const endX = continues ? bar.contentX + bar.contentWidth : (endMark?.left ?? xAt(to)) - gap;
+    const endMark = marks.findLastIndex((candidate) => candidate.position === to);
+    const endX = continues ? bar.contentX + bar.contentWidth : (markXs[endMark] ?? xAt(to)) - gap;
     const words = word ? [text(word, x, textY, textSize)] : [];
     return [...words, ...dashedRun(lineX, endX, textY, { dash, gap, thickness })];
   });
+}
+
+/** The first bar's tempo changes: the song's own tempo comes first unless a change stands at the start. */
+export function withInitialTempo(
+  changes: readonly TempoChange[] | undefined,
+  songBpm: number,
+  songLabel: string | undefined,
+): readonly TempoChange[] {
+  if (changes?.some((change) => change.position === 0)) return changes;
+  const initial = { position: 0, bpm: songBpm, ...(songLabel?.trim() && { label: songLabel }) };
+  return [initial, ...(changes ?? [])];
 }
 
 interface PlacedChange {

@@ -1,26 +1,57 @@
 import type { Primitive } from "@quavrelle/paint";
-import type { AlignedBar } from "../types/aligned.ts";
+import type { AlignedBar, AlignedSystem, SystemFrame } from "../types/aligned.ts";
+import type { TextBlock } from "../types/marks.ts";
+import type { MeasuredBar } from "../types/measured.ts";
+import { isShared } from "./bands.ts";
 
 /** The least room between two texts, and between two phrases, in staff spaces. */
 export const TEXT_GAP = 0.5;
 export const PHRASE_GAP = 2;
 
-/** A text, a sign or a diagram over a staff, with the place that it would like best. Pixels. */
-export interface TextBlock {
-  readonly x: number;
-  /** How far it may move to the left for the sake of the next one. */
-  readonly leastX: number;
-  readonly width: number;
-  readonly top: number;
-  readonly bottom: number;
-  /** Words that say something by themselves, and must not be read as one with those beside them. */
-  readonly isPhrase?: true;
-  readonly draw: (x: number) => readonly Primitive[];
+/**
+ * Everything that is written over one staff of a system. A text may be wider than its bar, so they are placed
+ * together and make way for each other.
+ */
+export function emitTexts(
+  { staves, bars }: AlignedSystem,
+  staffIndex: number,
+  { systemLeft, systemRight, metrics, pxPerSpace }: SystemFrame,
+): readonly Primitive[] {
+  const isFirstStaff = staffIndex === 0;
+  const frame = { staff: staves[staffIndex]!, isFirstStaff, metrics, pxPerSpace };
+  const textsOf = (ofScore: boolean) =>
+    bars.flatMap((bar) =>
+      bar.origin.staves[staffIndex]!.marks.flatMap((mark) => {
+        if ((!mark.texts && !mark.lines) || isShared(mark) !== ofScore) return [];
+        const scene = { ...frame, bar, staffBar: bar.staves[staffIndex]! };
+        return { mark, scene, blocks: mark.texts?.(scene) ?? [] };
+      }),
+    );
+  const texts = [...textsOf(false), ...(isFirstStaff ? textsOf(true) : [])];
+  const blocks = texts.flatMap((text) => text.blocks);
+  const places = makeWay(blocks, systemLeft, systemRight, pxPerSpace);
+  let linesFrom = systemLeft;
+  const lines = texts.flatMap(({ mark, scene, blocks: own }) => {
+    if (!mark.lines) return [];
+    const xs = own.map((block) => places.get(block)!);
+    const drawn = mark.lines(scene, xs, linesFrom);
+    if (own.length > 0) linesFrom = xs.at(-1)! + own.at(-1)!.width;
+    return drawn;
+  });
+  return [...blocks.flatMap((block) => block.draw(places.get(block)!)), ...lines];
 }
 
 /** Where the marks at the head of a bar begin: behind its left line, unless that has moved behind signatures. */
 export const headX = ({ x, ornaments, repeatWidth }: AlignedBar, px: number): number =>
   x + (ornaments.left?.width ?? 0) * px - repeatWidth;
+
+/** What its lines take of a bar, in staff spaces. */
+export const barLinesWidth = ({ barLines }: MeasuredBar): number =>
+  (barLines.left?.width ?? 0) + barLines.right.width;
+
+/** Whether something is written in a band above a bar. */
+export const hasTextsIn = ({ marks }: MeasuredBar, band: number): boolean =>
+  marks.some((mark) => mark.texts && mark.bands.some((place) => place.band === band));
 
 const isLevel = (a: TextBlock, b: TextBlock): boolean => a.top < b.bottom && b.top < a.bottom;
 
@@ -40,7 +71,7 @@ function sweep(
 }
 
 /** Where each block begins when those at the same height make way for each other and all stay in the system. */
-export function makeWay(
+function makeWay(
   blocks: readonly TextBlock[],
   left: number,
   right: number,

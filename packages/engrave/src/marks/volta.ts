@@ -2,17 +2,38 @@ import { isSameList } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { line, text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
+import type { StaffBarScene } from "../types/aligned.ts";
 import type { MasterBarContext } from "../types/context.ts";
-import { AboveBand, type VoltaLayout } from "../types/marks.ts";
+import { AboveBand, type MeasureMark } from "../types/marks.ts";
 import { bandLine } from "./bands.ts";
+
+const PLACE = { side: "above", band: AboveBand.volta } as const;
+
+/** The bracket of an alternate ending over one bar. */
+export const volta: MeasureMark = (_, { masterBar }, metrics) => {
+  const layout = measureVolta(masterBar.context, metrics);
+  return (
+    layout && {
+      bands: [{ ...PLACE, height: layout.height }],
+      emit: (scene) => emitVolta(layout, scene),
+    }
+  );
+};
+
+interface VoltaLayout {
+  readonly openLine: boolean;
+  readonly closeLine: boolean;
+  readonly indent: boolean;
+  readonly text: string;
+  readonly height: number;
+}
 
 type Endings = readonly number[] | undefined;
 
 const hasEndings = (endings: Endings): endings is readonly number[] =>
   endings !== undefined && endings.length > 0;
 
-/** The bracket of an alternate ending over one bar; null for a bar that belongs to none. */
+/** Null for a bar that belongs to no ending. */
 export function measureVolta(
   bar: Pick<
     MasterBarContext,
@@ -32,30 +53,25 @@ export function measureVolta(
   };
 }
 
-/** The bracket of an alternate ending over one bar. */
-export function emitVolta(
-  volta: VoltaLayout | null,
-  bar: AlignedBar,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
+function emitVolta(
+  { openLine, closeLine, indent, text: name, height }: VoltaLayout,
+  { bar, staff, metrics, pxPerSpace }: StaffBarScene,
 ): readonly Primitive[] {
-  if (!volta) return [];
   const padding = metrics.voltaPadding * pxPerSpace;
   const size = metrics.voltaTextSize * pxPerSpace;
   const thickness = metrics.voltaLineThickness * pxPerSpace;
-  const left = bar.x + (volta.indent ? padding : 0);
+  const left = bar.x + (indent ? padding : 0);
   const right = bar.x + bar.width;
-  const edge = bandLine(staff, { side: "above", band: AboveBand.volta }, 0);
-  const top = edge - volta.height * pxPerSpace;
+  const edge = bandLine(staff, PLACE, 0);
+  const top = edge - height * pxPerSpace;
   const bottom = edge - padding;
   const primitives: Primitive[] = [line(left, top, right, top, thickness)];
-  if (volta.openLine) {
+  if (openLine) {
     primitives.push(
       line(left, top, left, bottom, thickness),
-      text(volta.text, left + padding, top + padding + size / 2, size),
+      text(name, left + padding, top + padding + size / 2, size),
     );
   }
-  if (volta.closeLine) primitives.push(line(right, top, right, bottom, thickness));
+  if (closeLine) primitives.push(line(right, top, right, bottom, thickness));
   return primitives;
 }

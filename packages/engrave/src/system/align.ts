@@ -107,10 +107,6 @@ function ornamentsOf(bar: MeasuredBar, closing: MeasuredBar, isHead: boolean): B
     left: isHead ? bar.barLines.leftAtSystemHead : bar.barLines.left,
     right: closing.barLines.right,
     repeatCount: closing.repeatCount,
-    volta: bar.volta,
-    section: bar.section,
-    tempo: bar.tempo,
-    navigation: bar.navigation,
   };
 }
 
@@ -210,10 +206,7 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedB
         beams: own.beams,
         tuplets: own.tuplets,
         effects: own.effects,
-        fermata: own.fermata,
-        sustainPedal: own.sustainPedal,
-        beatText: own.beatText,
-        simile: own.simile,
+        marks: own.marks,
         emptyBarRest: own.emptyBarRest,
         bends: own.bends,
         timeSignature: own.timeSignature,

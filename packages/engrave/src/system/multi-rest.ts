@@ -14,8 +14,9 @@ import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@qua
 import { emitDigits } from "../bar/signatures.ts";
 import { glyph } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import type { BarRange } from "../options.ts";
 import { staffCenter } from "../staves.ts";
-import type { AlignedBar, AlignedStaff, BarRange, MultiRestGroup, MultiRestPlan } from "../types/aligned.ts";
+import type { AlignedBar, AlignedStaff, MultiRestGroup, MultiRestPlan } from "../types/aligned.ts";
 import type { EngraveStaff } from "../types/context.ts";
 import type { UnsupportedCollector } from "../unsupported.ts";
 

@@ -3,7 +3,6 @@ import type { Reach } from "../bar/extent.ts";
 import { keySignatureRise, prefixReach } from "../bar/signatures.ts";
 import { markUsage, packStaff, scaleBands, staffExtent, withoutSharedBands } from "../marks/bands.ts";
 import { overhangingBands } from "../marks/text-room.ts";
-import type { EngraveMetrics } from "../metrics.ts";
 import { staffHeight, staffLineGap } from "../staves.ts";
 import type { AlignedStaff, LayoutInput } from "../types/aligned.ts";
 import {
@@ -115,12 +114,9 @@ function markLongTexts(
   { aboveUsage }: StaffBandExtent,
   measurements: readonly MeasuredBar[],
   bars: readonly number[],
-  metrics: EngraveMetrics,
 ): void {
   for (const [position, bar] of bars.entries()) {
-    for (const band of overhangingBands(measurements[bar]!, metrics)) {
-      markUsage(aboveUsage, band, position + 1);
-    }
+    for (const band of overhangingBands(measurements[bar]!)) markUsage(aboveUsage, band, position + 1);
   }
 }
 
@@ -153,7 +149,7 @@ function packStaves(input: LayoutInput, bars: readonly number[]): readonly Packe
 
     const kind = staffKinds[index]!;
     const all = staffExtent(measurements, bars);
-    markLongTexts(all, measurements, bars, metrics);
+    markLongTexts(all, measurements, bars);
     const shown = isFirst ? withNumberedSignatures(all, measurements, bars) : withoutSharedBands(all);
     const extent = withMultiRests(shown, multiRests, staffLineGap(kind, metrics));
     const own = bars.map((bar) => measurements[bar]!);

@@ -1,14 +1,8 @@
 import { type SongModel, systemBreakScope, systemBreaksOf } from "@quavrelle/model";
 import { stackedBarMinWidth } from "../bar/columns.ts";
 import { textRoom } from "../marks/text-room.ts";
-import type {
-  BarRange,
-  BarStack,
-  BarWidth,
-  LayoutInput,
-  SystemPlan,
-  SystemsLayout,
-} from "../types/aligned.ts";
+import type { BarRange } from "../options.ts";
+import type { BarStack, BarWidth, LayoutInput, SystemPlan, SystemsLayout } from "../types/aligned.ts";
 import type { MeasuredBar } from "../types/measured.ts";
 import { LEAST_MARGIN, timeGridOf } from "./columns.ts";
 import { closingBar, isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
@@ -79,7 +73,7 @@ export function barBodyWidth(
   const next = nextBar === null ? undefined : stacks[nextBar];
   let room = width;
   for (let staff = 0; staff < staves.length; staff += 1) {
-    room = Math.max(room, textRoom(staves[staff]!, staff === 0, metrics, next?.staves[staff]));
+    room = Math.max(room, textRoom(staves[staff]!, staff === 0, next?.staves[staff]));
   }
   if (multiRest.groupOf[bar]?.startBar !== bar) return room;
   return Math.max(room, multiRestBodyWidth(leftPad, closingStack(input, bar).rightPad, metrics));

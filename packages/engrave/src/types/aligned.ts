@@ -1,15 +1,9 @@
 import type { TrackNameOrientation } from "@quavrelle/model";
 import type { EngraveMetrics } from "../metrics.ts";
+import type { BarRange } from "../options.ts";
 import type { UnsupportedItem } from "../unsupported.ts";
 import type { EngraveStaff, StaffKind } from "./context.ts";
-import type {
-  NavigationLayout,
-  PackedBands,
-  SectionLayout,
-  SystemSpan,
-  TempoLayout,
-  VoltaLayout,
-} from "./marks.ts";
+import type { PackedBands, SystemSpan } from "./marks.ts";
 import type {
   BarLineSpec,
   KeySignatureLayout,
@@ -81,10 +75,6 @@ export interface BarOrnaments {
   readonly left: BarLineSpec | null;
   readonly right: BarLineSpec;
   readonly repeatCount: number;
-  readonly volta: VoltaLayout | null;
-  readonly section: SectionLayout | null;
-  readonly tempo: TempoLayout;
-  readonly navigation: NavigationLayout;
 }
 
 /** One staff's part of a bar: the measurement with what its place in the system adds. */
@@ -94,10 +84,7 @@ export interface StaffBarLayout
     | "beams"
     | "tuplets"
     | "effects"
-    | "fermata"
-    | "sustainPedal"
-    | "beatText"
-    | "simile"
+    | "marks"
     | "emptyBarRest"
     | "bends"
     | "timeSignature"
@@ -136,6 +123,33 @@ export interface PlacedBar extends AlignedBar {
   readonly barIndex: number;
   /** The same bar as it was laid out, at 0. */
   readonly origin: AlignedBar;
+}
+
+/** All that one bar of one staff is drawn with. Pixels. */
+export interface StaffBarScene {
+  readonly bar: AlignedBar;
+  readonly staffBar: StaffBarLayout;
+  readonly staff: AlignedStaff;
+  /** What belongs to the whole score is drawn over the first staff only. */
+  readonly isFirstStaff: boolean;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
+
+/** What all bars of one staff of a system are drawn with. The staff stands at 0, wherever its system has it. */
+export interface StaffFrame extends Omit<StaffBarScene, "bar" | "staffBar"> {
+  readonly staffIndex: number;
+  /** Where its bar lines end: at its own bottom line or at the next staff. */
+  readonly barLineEnd: number;
+}
+
+/** What everything that crosses bars is drawn with. Pixels. */
+export interface SystemFrame {
+  /** Where the bars begin and end. */
+  readonly systemLeft: number;
+  readonly systemRight: number;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
 }
 
 export interface PlacedBracket {
@@ -231,12 +245,6 @@ export interface BarStack {
   readonly displayScale: number | undefined;
 }
 
-/** First and last bar, both included. */
-export interface BarRange {
-  readonly firstBar: number;
-  readonly lastBar: number;
-}
-
 /** The bars of one system. */
 export type SystemPlan = BarRange;
 
@@ -287,17 +295,6 @@ export interface TrackNameLayout {
   readonly otherSystems: readonly TrackNameSlot[];
   readonly firstSystemWidth: number;
   readonly otherSystemsWidth: number;
-}
-
-/** The piece of a gradual tempo change that lies in one bar; `from` and `to` are fractions of the bar. */
-export interface TempoRamp {
-  readonly from: number;
-  readonly to: number;
-  readonly continues: boolean;
-  /** On the first piece only. */
-  readonly word: "accel." | "rit." | undefined;
-  /** The tempo change it starts at, when that stands in this bar. */
-  readonly markIndex: number | undefined;
 }
 
 /** A song reduced to what will be drawn. */

@@ -14,7 +14,6 @@ import type {
   TrackModel,
 } from "@quavrelle/model";
 import type { TiedNoteDisplay } from "../options.ts";
-import type { TempoRamp } from "./aligned.ts";
 import type { BendCarry } from "./bends.ts";
 
 /** What a master bar shows, its neighbours taken into account. One record per bar, shared by all staves. */
@@ -42,6 +41,17 @@ export interface MasterBarContext {
   readonly tempoRamps: readonly TempoRamp[] | undefined;
   readonly directions: readonly Direction[] | undefined;
   readonly displayScale: number | undefined;
+}
+
+/** The piece of a gradual tempo change that lies in one bar; `from` and `to` are fractions of the bar. */
+export interface TempoRamp {
+  readonly from: number;
+  readonly to: number;
+  readonly continues: boolean;
+  /** On the first piece only. */
+  readonly word: "accel." | "rit." | undefined;
+  /** The tempo change it starts at, when that stands in this bar. */
+  readonly markIndex: number | undefined;
 }
 
 export interface MasterBarInput {

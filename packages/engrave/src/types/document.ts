@@ -1,8 +1,7 @@
 import type { BarModel, BeatAddress, TrackModel } from "@quavrelle/model";
 import type { PaintableDocument, PrimitiveSegment, Rect } from "@quavrelle/paint";
-import type { StaffFrame } from "../lay-systems.ts";
 import type { UnsupportedItem } from "../unsupported.ts";
-import type { AlignedSystem } from "./aligned.ts";
+import type { AlignedSystem, StaffFrame } from "./aligned.ts";
 import type { MasterBarInput, StaffKind } from "./context.ts";
 import type { MeasuredBar } from "./measured.ts";
 

@@ -2,19 +2,7 @@ import type { BarLineStyle, NoteValue, StemDirection } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
 import type { UnsupportedItem } from "../unsupported.ts";
 import type { BendEntry, BendHead, WhammyHead } from "./bends.ts";
-import type {
-  BarEffects,
-  BarSpanners,
-  BeatTextLayout,
-  FermataLayout,
-  NavigationLayout,
-  SectionLayout,
-  SimileLayout,
-  SustainPedalLayout,
-  TempoLayout,
-  VerticalExtent,
-  VoltaLayout,
-} from "./marks.ts";
+import type { BarEffects, BarMark, BarSpanners, VerticalExtent } from "./marks.ts";
 
 /**
  * All that is known of one bar of one staff before its system is: what it shows and how much room it needs.
@@ -31,16 +19,9 @@ export interface MeasuredBar {
   readonly bends: readonly BendEntry[];
   readonly verticalExtent: VerticalExtent;
   readonly barLines: BarLines;
-  readonly fermata: FermataLayout;
-  readonly sustainPedal: SustainPedalLayout;
-  readonly beatText: BeatTextLayout;
-  readonly section: SectionLayout | null;
-  readonly tempo: TempoLayout;
-  readonly navigation: NavigationLayout;
-  readonly simile: SimileLayout | null;
+  readonly marks: readonly BarMark[];
   readonly timeSignature: TimeSignatureLayout | null;
   readonly repeatCount: number;
-  readonly volta: VoltaLayout | null;
   readonly barNumber: BarNumberLayout;
   /** Widths before the first column and after the last. */
   readonly leftPad: number;
