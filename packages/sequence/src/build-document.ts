@@ -19,99 +19,6 @@ import { type SongPerformance, songPerformance } from "./song-performance.ts";
 import { beatTicks, createTickToSeconds, roundSeconds, tripletFeelPlacement } from "./time.ts";
 import { drumEvents, voiceEvents, whammyEvents } from "./track-events.ts";
 
-/** The length of a metronome's beat: compound meters count dotted ones. */
-export function beatUnitTicks({ numerator, denominator }: TimeSignature): number {
-  const unit = TICKS_PER_WHOLE / denominator;
-  return denominator >= 8 && numerator % 3 === 0 ? 3 * unit : unit;
-}
-
-/** A place for the cursor at each beat that starts in a bar, and at the bar's head, each time that it is played. */
-function markersOf(
-  song: SongModel,
-  { instances, geometry }: SongPerformance,
-  secondsAt: (tick: number) => number,
-): readonly SequenceMarker[] {
-  const starts = geometry.startTicks.map((_, barIndex) => beatStartsOf(song, barIndex));
-  const passes = starts.map(() => 0);
-  return instances.flatMap(({ barIndex, startTick }) => {
-    const length = geometry.durationTicks[barIndex]!;
-    const repeatPass = passes[barIndex]!;
-    passes[barIndex]! += 1;
-    return starts[barIndex]!.filter(([offset]) => offset < length || offset === 0).map(
-      ([offset, address]): SequenceMarker => ({
-        at: secondsAt(startTick + offset),
-        bar: barIndex,
-        barOffset: offset === 0 ? 0 : offset / length,
-        repeatPass,
-        ...(address && { address }),
-      }),
-    );
-  });
-}
-
-/** Where beats start in a bar, ascending from its head, each with the beat of the first voice that does so. */
-function beatStartsOf(
-  { tracks }: SongModel,
-  barIndex: number,
-): readonly (readonly [offset: number, address: BeatAddress | null])[] {
-  const starts = new Map<number, BeatAddress | null>([[0, null]]);
-  const voiceCount = Math.max(...tracks.map(({ bars }) => bars[barIndex]!.voices.length));
-  for (let voiceIndex = 0; voiceIndex < voiceCount; voiceIndex += 1) {
-    tracks.forEach(({ bars }, trackIndex) => {
-      let offset = 0;
-      bars[barIndex]!.voices[voiceIndex]?.beats.forEach((beat, beatIndex) => {
-        if (!starts.get(offset)) starts.set(offset, { trackIndex, barIndex, voiceIndex, beatIndex });
-        offset += beatTicks(beat);
-      });
-    });
-  }
-  return [...starts].sort(([a], [b]) => a - b);
-}
-
-/** The metronome's beats in every bar played. */
-const beatGridOf = (
-  { instances, geometry }: SongPerformance,
-  secondsAt: (tick: number) => number,
-): readonly BeatGridEntry[] =>
-  instances.flatMap(({ barIndex, startTick }) => {
-    const unit = beatUnitTicks(geometry.timeSignatures[barIndex]!);
-    const count = Math.ceil(geometry.durationTicks[barIndex]! / unit);
-    return Array.from({ length: count }, (_, beat) => ({
-      at: secondsAt(startTick + beat * unit),
-      bar: barIndex,
-      isDownbeat: beat === 0,
-    }));
-  });
-
-/** A change of a track's sound, one of the times that it is played. */
-interface PlayedSoundChange {
-  readonly tick: number;
-  readonly midiProgram: number;
-  readonly midiBank?: number;
-  readonly label?: string;
-}
-
-/** The changes of one track's sound. At the very start the track's own sound counts, which the user may have changed since. */
-export function playedSoundChanges(
-  song: SongModel,
-  trackIndex: number,
-  { instances, geometry }: SongPerformance,
-): readonly PlayedSoundChange[] {
-  const track = song.tracks[trackIndex]!;
-  return instances.flatMap(({ barIndex, startTick }) =>
-    (track.bars[barIndex]?.soundChanges ?? []).map((change) => ({
-      tick: startTick + change.position * geometry.durationTicks[barIndex]!,
-      ...programOf(track, barIndex, change),
-      ...(change.label !== undefined && { label: change.label }),
-    })),
-  );
-}
-
-function programOf(track: TrackModel, barIndex: number, change: SoundChange) {
-  const { midiProgram, midiBank } = barIndex === 0 && change.position <= 0 ? track : change;
-  return { midiProgram, ...(midiBank !== undefined && { midiBank }) };
-}
-
 /** The song as it is played, in seconds. Throws what `songPerformance` throws. */
 export function sequenceDocument(
   song: SongModel,
@@ -184,6 +91,99 @@ const RANKS: Readonly<Record<SequenceEvent["kind"], number>> = {
 function eventRank(event: SequenceEvent): number {
   if (event.kind !== "bend" || !event.supply) return RANKS[event.kind];
   return event.supply === "release" ? 1.5 : 1.75;
+}
+
+/** A change of a track's sound, one of the times that it is played. */
+interface PlayedSoundChange {
+  readonly tick: number;
+  readonly midiProgram: number;
+  readonly midiBank?: number;
+  readonly label?: string;
+}
+
+/** The changes of one track's sound. At the very start the track's own sound counts, which the user may have changed since. */
+export function playedSoundChanges(
+  song: SongModel,
+  trackIndex: number,
+  { instances, geometry }: SongPerformance,
+): readonly PlayedSoundChange[] {
+  const track = song.tracks[trackIndex]!;
+  return instances.flatMap(({ barIndex, startTick }) =>
+    (track.bars[barIndex]?.soundChanges ?? []).map((change) => ({
+      tick: startTick + change.position * geometry.durationTicks[barIndex]!,
+      ...programOf(track, barIndex, change),
+      ...(change.label !== undefined && { label: change.label }),
+    })),
+  );
+}
+
+function programOf(track: TrackModel, barIndex: number, change: SoundChange) {
+  const { midiProgram, midiBank } = barIndex === 0 && change.position <= 0 ? track : change;
+  return { midiProgram, ...(midiBank !== undefined && { midiBank }) };
+}
+
+/** A place for the cursor at each beat that starts in a bar, and at the bar's head, each time that it is played. */
+function markersOf(
+  song: SongModel,
+  { instances, geometry }: SongPerformance,
+  secondsAt: (tick: number) => number,
+): readonly SequenceMarker[] {
+  const starts = geometry.startTicks.map((_, barIndex) => beatStartsOf(song, barIndex));
+  const passes = starts.map(() => 0);
+  return instances.flatMap(({ barIndex, startTick }) => {
+    const length = geometry.durationTicks[barIndex]!;
+    const repeatPass = passes[barIndex]!;
+    passes[barIndex]! += 1;
+    return starts[barIndex]!.filter(([offset]) => offset < length || offset === 0).map(
+      ([offset, address]): SequenceMarker => ({
+        at: secondsAt(startTick + offset),
+        bar: barIndex,
+        barOffset: offset === 0 ? 0 : offset / length,
+        repeatPass,
+        ...(address && { address }),
+      }),
+    );
+  });
+}
+
+/** Where beats start in a bar, ascending from its head, each with the beat of the first voice that does so. */
+function beatStartsOf(
+  { tracks }: SongModel,
+  barIndex: number,
+): readonly (readonly [offset: number, address: BeatAddress | null])[] {
+  const starts = new Map<number, BeatAddress | null>([[0, null]]);
+  const voiceCount = Math.max(...tracks.map(({ bars }) => bars[barIndex]!.voices.length));
+  for (let voiceIndex = 0; voiceIndex < voiceCount; voiceIndex += 1) {
+    tracks.forEach(({ bars }, trackIndex) => {
+      let offset = 0;
+      bars[barIndex]!.voices[voiceIndex]?.beats.forEach((beat, beatIndex) => {
+        if (!starts.get(offset)) starts.set(offset, { trackIndex, barIndex, voiceIndex, beatIndex });
+        offset += beatTicks(beat);
+      });
+    });
+  }
+  return [...starts].sort(([a], [b]) => a - b);
+}
+
+/** The metronome's beats in every bar played. */
+const beatGridOf = (
+  { instances, geometry }: SongPerformance,
+  secondsAt: (tick: number) => number,
+): readonly BeatGridEntry[] =>
+  instances.flatMap(({ barIndex, startTick }) => {
+    const unit = beatUnitTicks(geometry.timeSignatures[barIndex]!);
+    const count = Math.ceil(geometry.durationTicks[barIndex]! / unit);
+    return Array.from({ length: count }, (_, beat) => ({
+      at: secondsAt(startTick + beat * unit),
+      bar: barIndex,
+      isDownbeat: beat === 0,
+    }));
+  });
+
+/** The length of a metronome's beat: compound meters count dotted ones. */
+export function beatUnitTicks({ numerator, denominator }: TimeSignature): number {
+  const unit = TICKS_PER_WHOLE / denominator;
+  return denominator >= 8 && numerator % 3 === 0 ? 3 * unit : unit;
 }
 
 /** Says when a beat is first played, in seconds; null when it doesn't exist or is never played. */

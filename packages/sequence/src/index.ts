@@ -1,11 +1,8 @@
 export { beatUnitTicks, createBeatTimes, sequenceDocument } from "./build-document.ts";
-export { type CountIn, countInAt, markerIndexAt, trackSoundsAt } from "./count-in.ts";
 export { encodeMidiExport } from "./midi/song-to-smf.ts";
 export {
   type ChannelMixerState,
   gainFromVolume,
-  panFromBalance,
-  TONE_KNOB_MAX,
   toneCutoffHzFromKnob,
   toneKnobOf,
   trackMixerAssignments,
@@ -16,26 +13,16 @@ export {
   type EngineMessageBatch,
   LOOKAHEAD_SECONDS,
   MetronomeTicker,
-  type NoteArticulation,
   SequenceScheduler,
 } from "./scheduler.ts";
 export type {
-  BeatGridEntry,
-  BendEvent,
-  DrumHitEvent,
-  NoteOffEvent,
-  NoteOnEvent,
-  ReexciteEvent,
-  SequenceArticulation,
+  NoteArticulation,
   SequenceDocument,
-  SequenceEvent,
   SequenceMarker,
   SequenceSource,
-  SequenceTrack,
-  SoundChangeEvent,
   SoundingAddress,
-  TempoEvent,
 } from "./sequence-document.ts";
-export { type SongPerformance, songPerformance } from "./song-performance.ts";
+export { songPerformance } from "./song-performance.ts";
+export { countInAt, markerIndexAt, trackSoundsAt } from "./starting-point.ts";
 export { leadingCount, tempoAtBarStart } from "./time.ts";
 export { midiVelocity } from "./track-events.ts";

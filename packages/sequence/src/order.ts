@@ -1,36 +1,175 @@
 import type { Direction, MasterBarModel, SongModel, TrackModel } from "@quavrelle/model";
 import type { BarGeometry } from "./time.ts";
 
-/** What happens after a D.C. or D.S.: how playing goes on until its end. */
-type Course = "toEnd" | "toCoda" | "toDoubleCoda" | "toFine";
-
-/** Where a D.C. or D.S. leads, and the course from there. */
-interface Return {
-  readonly direction: Direction;
-  readonly sign: "segno" | "segnoSegno" | null;
-  readonly course: Course;
+/** A bar, one of the times that it is played. */
+export interface BarInstance {
+  readonly barIndex: number;
+  /** On the axis of what is played. */
+  readonly startTick: number;
 }
 
-/** In the order in which the directions of one bar are tried. */
-const RETURNS: readonly Return[] = [
-  { direction: "daCapo", sign: null, course: "toEnd" },
-  { direction: "daCapoAlCoda", sign: null, course: "toCoda" },
-  { direction: "daCapoAlDoubleCoda", sign: null, course: "toDoubleCoda" },
-  { direction: "daCapoAlFine", sign: null, course: "toFine" },
-  { direction: "dalSegno", sign: "segno", course: "toEnd" },
-  { direction: "dalSegnoAlCoda", sign: "segno", course: "toCoda" },
-  { direction: "dalSegnoAlDoubleCoda", sign: "segno", course: "toDoubleCoda" },
-  { direction: "dalSegnoAlFine", sign: "segno", course: "toFine" },
-  { direction: "dalSegnoSegno", sign: "segnoSegno", course: "toEnd" },
-  { direction: "dalSegnoSegnoAlCoda", sign: "segnoSegno", course: "toCoda" },
-  { direction: "dalSegnoSegnoAlDoubleCoda", sign: "segnoSegno", course: "toDoubleCoda" },
-  { direction: "dalSegnoSegnoAlFine", sign: "segnoSegno", course: "toFine" },
-];
+/** More is taken for a song that never ends. */
+const MAX_BARS = 100_000;
 
-const CODAS = {
-  toCoda: { direction: "daCoda", sign: "coda" },
-  toDoubleCoda: { direction: "daDoubleCoda", sign: "doubleCoda" },
-} as const;
+/** The bars in the order in which they are played, with repeats, endings and jumps. Throws when it never ends. */
+export function expandedBarInstances(song: SongModel, geometry: BarGeometry): readonly BarInstance[] {
+  const { masterBars } = song;
+  const groups = buildRepeatGroups(masterBars);
+  const jumps = new Jumps(masterBars);
+  const frames = new Map<RepeatGroup, RepeatFrame>();
+  const instances: BarInstance[] = [];
+  let startTick = 0;
+  let barIndex = 0;
+  let isRepeating = false;
+
+  for (let step = 1; barIndex < masterBars.length; step += 1) {
+    if (step > MAX_BARS)
+      throw new Error(`The song never ends: its repeats and jumps lead through more than ${MAX_BARS} bars.`);
+    const { repeatEnd, alternateEndings } = masterBars[barIndex]!;
+    const group = groups[barIndex]!;
+    // A passage that is entered anew, also from an outer repeat or a jump, starts with its first ending.
+    if (barIndex === group.opening && !isRepeating) frames.set(group, new RepeatFrame(group));
+    isRepeating = false;
+
+    const frame = frames.get(group);
+    const isPlayed = !frame || frame.plays(barIndex, alternateEndings);
+    if (isPlayed) {
+      instances.push({ barIndex, startTick });
+      startTick += geometry.durationTicks[barIndex]!;
+    }
+
+    isRepeating = repeatEnd !== undefined && frame?.repeats(barIndex, repeatEnd.count, isPlayed) === true;
+    const jump = isPlayed ? jumps.after(barIndex, isRepeating) : null;
+    if (jump) {
+      isRepeating = false;
+      if (jump.resetsRepeats) frames.clear();
+      barIndex = jump.barIndex;
+      const target = groups[barIndex];
+      // Entered in its middle, a passage with endings goes on to its last one, or to that of the bar itself.
+      if (target?.endings.length && !frames.has(target)) {
+        const ending = masterBars[barIndex]?.alternateEndings?.[0] ?? target.endings.length;
+        frames.set(target, new RepeatFrame(target, ending));
+      }
+    } else if (isRepeating) {
+      frame!.goBack(barIndex);
+      barIndex = group.opening;
+    } else barIndex += 1;
+  }
+  return instances;
+}
+
+const BARS_BACK = { simple: 1, firstOfDouble: 2, secondOfDouble: 2 } as const;
+
+/** The bar whose notes a bar of the track plays: its own, or those of the bars that its simile mark repeats. */
+export function simileSourceBarIndex({ bars }: TrackModel, barIndex: number): number {
+  let source = barIndex;
+  for (let mark = bars[source]?.simileMark; mark; mark = bars[source]?.simileMark) {
+    if (source < BARS_BACK[mark]) break;
+    source -= BARS_BACK[mark];
+  }
+  return source;
+}
+
+/** A repeated passage: from its opening bar on, with one or more closing signs that lead back there. */
+interface RepeatGroup {
+  readonly opening: number;
+  /** The bars with its closing signs, ascending; empty when nothing repeats. */
+  readonly closings: readonly number[];
+  /** The last bar marked with each of its endings, the first ending first; empty when it has none. */
+  readonly endings: readonly number[];
+}
+
+interface OpenGroup extends RepeatGroup {
+  readonly closings: number[];
+  readonly endings: number[];
+}
+
+/**
+ * The passage that each bar belongs to. Bars go on in a passage after its closing sign, since its last ending
+ * and further closing signs follow there; but an inner passage ends at its sign, or after the endings that
+ * follow it and go on counting.
+ */
+function buildRepeatGroups(masterBars: readonly MasterBarModel[]): readonly RepeatGroup[] {
+  const newGroup = (opening: number): OpenGroup => ({ opening, closings: [], endings: [] });
+  /** Those with an opening sign, outermost first. */
+  const open: OpenGroup[] = [];
+  let current = newGroup(0);
+  /** An inner passage that was closed in the bar before. */
+  let justClosed: OpenGroup | null = null;
+
+  return masterBars.map(({ repeatStart, repeatEnd, alternateEndings = [] }, barIndex) => {
+    if (repeatStart) {
+      if (open.at(-1)?.closings.length) open.pop();
+      current = newGroup(barIndex);
+      open.push(current);
+      justClosed = null;
+    }
+    const [firstEnding = 0] = alternateEndings;
+    const goesOn = justClosed !== null && goesOnCounting(justClosed, firstEnding);
+    const group: OpenGroup = goesOn ? justClosed! : current;
+    for (const ending of alternateEndings) group.endings[ending - 1] = barIndex;
+    if (!goesOn) justClosed = null;
+
+    if (repeatEnd) {
+      group.closings.push(barIndex);
+      if (group === current && open.length > 1) {
+        justClosed = open.pop()!;
+        current = open.at(-1)!;
+      }
+    }
+    return group;
+  });
+}
+
+const goesOnCounting = ({ endings }: RepeatGroup, ending: number): boolean =>
+  endings.length > 0 && ending > endings.length;
+
+/** A repeated passage while it is played. */
+class RepeatFrame {
+  readonly #group: RepeatGroup;
+  /** How often each closing sign led back. */
+  readonly #returns: number[];
+  /** How often endings led back. */
+  #pass: number;
+  /** The endings that the bars now belong to: up to the next sign, unmarked bars stay in those before them. */
+  #endings: readonly number[] = [];
+
+  /** With an ending, a jump led into the middle of the passage: it goes on with that one, and not back. */
+  constructor(group: RepeatGroup, ending?: number) {
+    this.#group = group;
+    this.#returns = group.closings.map(() => (ending ? Number.POSITIVE_INFINITY : 0));
+    this.#pass = (ending ?? 1) - 1;
+  }
+
+  /** Whether the bar is played this time. The bars behind the last closing sign always are. */
+  plays(barIndex: number, ownEndings: readonly number[] = []): boolean {
+    const { closings } = this.#group;
+    if (ownEndings.length > 0 || closings.includes(barIndex - 1)) this.#endings = ownEndings;
+    const isBehind = barIndex > (closings.at(-1) ?? -1);
+    return isBehind || this.#endings.length === 0 || this.#endings.includes(this.#pass + 1);
+  }
+
+  /** Whether the bar's closing sign, for `count` times in all, leads back once more. */
+  repeats(barIndex: number, count: number, isPlayed: boolean): boolean {
+    const { closings, endings } = this.#group;
+    const returns = this.#returns[closings.indexOf(barIndex)];
+    if (returns === undefined || returns + 1 >= count) return false;
+    if (this.#endings.length === 0) return true;
+    // That of a bar left out does so too, unless this time's ending is still to come.
+    if (!isPlayed && endings[this.#pass]! > barIndex) return false;
+    // The last time may have no ending of its own: then only the count tells of it.
+    return this.#pass + 1 < (isPlayed ? Math.max(endings.length, count) : endings.length);
+  }
+
+  /** Back to the opening bar. The closing signs before this one count anew. */
+  goBack(barIndex: number): void {
+    const closing = this.#group.closings.indexOf(barIndex);
+    this.#returns[closing]! += 1;
+    this.#returns.fill(0, 0, closing);
+    if (this.#endings.length > 0) this.#pass += 1;
+    this.#endings = [];
+  }
+}
 
 interface Jump {
   readonly barIndex: number;
@@ -112,171 +251,33 @@ class Jumps {
   }
 }
 
-/** A repeated passage while it is played. */
-class RepeatFrame {
-  readonly #group: RepeatGroup;
-  /** How often each closing sign led back. */
-  readonly #returns: number[];
-  /** How often endings led back. */
-  #pass: number;
-  /** The endings that the bars now belong to: up to the next sign, unmarked bars stay in those before them. */
-  #endings: readonly number[] = [];
+/** What happens after a D.C. or D.S.: how playing goes on until its end. */
+type Course = "toEnd" | "toCoda" | "toDoubleCoda" | "toFine";
 
-  /** With an ending, a jump led into the middle of the passage: it goes on with that one, and not back. */
-  constructor(group: RepeatGroup, ending?: number) {
-    this.#group = group;
-    this.#returns = group.closings.map(() => (ending ? Number.POSITIVE_INFINITY : 0));
-    this.#pass = (ending ?? 1) - 1;
-  }
-
-  /** Whether the bar is played this time. The bars behind the last closing sign always are. */
-  plays(barIndex: number, ownEndings: readonly number[] = []): boolean {
-    const { closings } = this.#group;
-    if (ownEndings.length > 0 || closings.includes(barIndex - 1)) this.#endings = ownEndings;
-    const isBehind = barIndex > (closings.at(-1) ?? -1);
-    return isBehind || this.#endings.length === 0 || this.#endings.includes(this.#pass + 1);
-  }
-
-  /** Whether the bar's closing sign, for `count` times in all, leads back once more. */
-  repeats(barIndex: number, count: number, isPlayed: boolean): boolean {
-    const { closings, endings } = this.#group;
-    const returns = this.#returns[closings.indexOf(barIndex)];
-    if (returns === undefined || returns + 1 >= count) return false;
-    if (this.#endings.length === 0) return true;
-    // That of a bar left out does so too, unless this time's ending is still to come.
-    if (!isPlayed && endings[this.#pass]! > barIndex) return false;
-    // The last time may have no ending of its own: then only the count tells of it.
-    return this.#pass + 1 < (isPlayed ? Math.max(endings.length, count) : endings.length);
-  }
-
-  /** Back to the opening bar. The closing signs before this one count anew. */
-  goBack(barIndex: number): void {
-    const closing = this.#group.closings.indexOf(barIndex);
-    this.#returns[closing]! += 1;
-    this.#returns.fill(0, 0, closing);
-    if (this.#endings.length > 0) this.#pass += 1;
-    this.#endings = [];
-  }
+/** Where a D.C. or D.S. leads, and the course from there. */
+interface Return {
+  readonly direction: Direction;
+  readonly sign: "segno" | "segnoSegno" | null;
+  readonly course: Course;
 }
 
-/** A repeated passage: from its opening bar on, with one or more closing signs that lead back there. */
-interface RepeatGroup {
-  readonly opening: number;
-  /** The bars with its closing signs, ascending; empty when nothing repeats. */
-  readonly closings: readonly number[];
-  /** The last bar marked with each of its endings, the first ending first; empty when it has none. */
-  readonly endings: readonly number[];
-}
+/** In the order in which the directions of one bar are tried. */
+const RETURNS: readonly Return[] = [
+  { direction: "daCapo", sign: null, course: "toEnd" },
+  { direction: "daCapoAlCoda", sign: null, course: "toCoda" },
+  { direction: "daCapoAlDoubleCoda", sign: null, course: "toDoubleCoda" },
+  { direction: "daCapoAlFine", sign: null, course: "toFine" },
+  { direction: "dalSegno", sign: "segno", course: "toEnd" },
+  { direction: "dalSegnoAlCoda", sign: "segno", course: "toCoda" },
+  { direction: "dalSegnoAlDoubleCoda", sign: "segno", course: "toDoubleCoda" },
+  { direction: "dalSegnoAlFine", sign: "segno", course: "toFine" },
+  { direction: "dalSegnoSegno", sign: "segnoSegno", course: "toEnd" },
+  { direction: "dalSegnoSegnoAlCoda", sign: "segnoSegno", course: "toCoda" },
+  { direction: "dalSegnoSegnoAlDoubleCoda", sign: "segnoSegno", course: "toDoubleCoda" },
+  { direction: "dalSegnoSegnoAlFine", sign: "segnoSegno", course: "toFine" },
+];
 
-interface OpenGroup extends RepeatGroup {
-  readonly closings: number[];
-  readonly endings: number[];
-}
-
-/**
- * The passage that each bar belongs to. Bars go on in a passage after its closing sign, since its last ending
- * and further closing signs follow there; but an inner passage ends at its sign, or after the endings that
- * follow it and go on counting.
- */
-function buildRepeatGroups(masterBars: readonly MasterBarModel[]): readonly RepeatGroup[] {
-  const newGroup = (opening: number): OpenGroup => ({ opening, closings: [], endings: [] });
-  /** Those with an opening sign, outermost first. */
-  const open: OpenGroup[] = [];
-  let current = newGroup(0);
-  /** An inner passage that was closed in the bar before. */
-  let justClosed: OpenGroup | null = null;
-
-  return masterBars.map(({ repeatStart, repeatEnd, alternateEndings = [] }, barIndex) => {
-    if (repeatStart) {
-      if (open.at(-1)?.closings.length) open.pop();
-      current = newGroup(barIndex);
-      open.push(current);
-      justClosed = null;
-    }
-    const [firstEnding = 0] = alternateEndings;
-    const goesOn = justClosed !== null && goesOnCounting(justClosed, firstEnding);
-    const group: OpenGroup = goesOn ? justClosed! : current;
-    for (const ending of alternateEndings) group.endings[ending - 1] = barIndex;
-    if (!goesOn) justClosed = null;
-
-    if (repeatEnd) {
-      group.closings.push(barIndex);
-      if (group === current && open.length > 1) {
-        justClosed = open.pop()!;
-        current = open.at(-1)!;
-      }
-    }
-    return group;
-  });
-}
-
-const goesOnCounting = ({ endings }: RepeatGroup, ending: number): boolean =>
-  endings.length > 0 && ending > endings.length;
-
-/** A bar, one of the times that it is played. */
-export interface BarInstance {
-  readonly barIndex: number;
-  /** On the axis of what is played. */
-  readonly startTick: number;
-}
-
-/** More is taken for a song that never ends. */
-const MAX_BARS = 100_000;
-
-/** The bars in the order in which they are played, with repeats, endings and jumps. Throws when it never ends. */
-export function expandedBarInstances(song: SongModel, geometry: BarGeometry): readonly BarInstance[] {
-  const { masterBars } = song;
-  const groups = buildRepeatGroups(masterBars);
-  const jumps = new Jumps(masterBars);
-  const frames = new Map<RepeatGroup, RepeatFrame>();
-  const instances: BarInstance[] = [];
-  let startTick = 0;
-  let barIndex = 0;
-  let isRepeating = false;
-
-  for (let step = 1; barIndex < masterBars.length; step += 1) {
-    if (step > MAX_BARS) throw new Error(`展開が停止しない(${MAX_BARS} 小節超)`);
-    const { repeatEnd, alternateEndings } = masterBars[barIndex]!;
-    const group = groups[barIndex]!;
-    // A passage that is entered anew, also from an outer repeat or a jump, starts with its first ending.
-    if (barIndex === group.opening && !isRepeating) frames.set(group, new RepeatFrame(group));
-    isRepeating = false;
-
-    const frame = frames.get(group);
-    const isPlayed = !frame || frame.plays(barIndex, alternateEndings);
-    if (isPlayed) {
-      instances.push({ barIndex, startTick });
-      startTick += geometry.durationTicks[barIndex]!;
-    }
-
-    isRepeating = repeatEnd !== undefined && frame?.repeats(barIndex, repeatEnd.count, isPlayed) === true;
-    const jump = isPlayed ? jumps.after(barIndex, isRepeating) : null;
-    if (jump) {
-      isRepeating = false;
-      if (jump.resetsRepeats) frames.clear();
-      barIndex = jump.barIndex;
-      const target = groups[barIndex];
-      // Entered in its middle, a passage with endings goes on to its last one, or to that of the bar itself.
-      if (target?.endings.length && !frames.has(target)) {
-        const ending = masterBars[barIndex]?.alternateEndings?.[0] ?? target.endings.length;
-        frames.set(target, new RepeatFrame(target, ending));
-      }
-    } else if (isRepeating) {
-      frame!.goBack(barIndex);
-      barIndex = group.opening;
-    } else barIndex += 1;
-  }
-  return instances;
-}
-
-const BARS_BACK = { simple: 1, firstOfDouble: 2, secondOfDouble: 2 } as const;
-
-/** The bar whose notes a bar of the track plays: its own, or those of the bars that its simile mark repeats. */
-export function simileSourceBarIndex({ bars }: TrackModel, barIndex: number): number {
-  let source = barIndex;
-  for (let mark = bars[source]?.simileMark; mark; mark = bars[source]?.simileMark) {
-    if (source < BARS_BACK[mark]) break;
-    source -= BARS_BACK[mark];
-  }
-  return source;
-}
+const CODAS = {
+  toCoda: { direction: "daCoda", sign: "coda" },
+  toDoubleCoda: { direction: "daDoubleCoda", sign: "doubleCoda" },
+} as const;

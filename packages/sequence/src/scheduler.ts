@@ -1,87 +1,12 @@
-import type { HarmonicType } from "@quavrelle/model";
 import type {
   BeatGridEntry,
+  NoteArticulation,
   NoteOnEvent,
   SequenceArticulation,
   SequenceDocument,
   SequenceEvent,
 } from "./sequence-document.ts";
 import { leadingCount } from "./time.ts";
-
-/** How far ahead of the position sounds are handed to the engine: seconds of the song at full speed. */
-export const LOOKAHEAD_SECONDS = 0.12;
-
-/** Playing from a place also sounds what lies so many seconds before it, so that its first note is not lost. */
-const RESET_BACKOFF_SECONDS = 0.1;
-
-interface Timed {
-  readonly at: number;
-}
-
-/** The entries of one moment. */
-interface Due<Entry> {
-  /** Seconds on the engine's clock; never in the past. */
-  readonly atTime: number;
-  readonly entries: readonly Entry[];
-}
-
-/** Gives out a list that ascends by time as playback reaches it: every entry once, a little ahead. */
-class Upcoming<Entry extends Timed> {
-  readonly #entries: readonly Entry[];
-  readonly #lookaheadSeconds: number;
-  #index = 0;
-
-  constructor(entries: readonly Entry[], lookaheadSeconds = LOOKAHEAD_SECONDS) {
-    this.#entries = entries;
-    this.#lookaheadSeconds = lookaheadSeconds;
-  }
-
-  /**
-   * What has come due since the last call. `position` and `ceiling` are seconds of the song, and what lies
-   * at the ceiling or later waits. `engineTime` is the engine's clock at the position; a speed of 0 or less
-   * counts as 1.
-   */
-  take(
-    position: number,
-    engineTime: number,
-    speed: number,
-    ceiling = Number.POSITIVE_INFINITY,
-  ): readonly Due<Entry>[] {
-    const rate = speed > 0 ? speed : 1;
-    const horizon = position + this.#lookaheadSeconds * rate;
-    const due: { atTime: number; entries: Entry[] }[] = [];
-    let last: Entry | undefined;
-    for (let next = this.#entries[this.#index]; next && next.at <= horizon && next.at < ceiling; ) {
-      if (next.at === last?.at) due.at(-1)!.entries.push(next);
-      else due.push({ atTime: engineTime + Math.max(0, (next.at - position) / rate), entries: [next] });
-      last = next;
-      this.#index += 1;
-      next = this.#entries[this.#index];
-    }
-    return due;
-  }
-
-  /** Goes on a little before the position, but not before the floor. */
-  reset(position: number, floor = Number.NEGATIVE_INFINITY): void {
-    const start = Math.max(position - RESET_BACKOFF_SECONDS, floor);
-    this.#index = leadingCount(this.#entries, ({ at }) => at < start);
-  }
-}
-
-/** A voice that sounds, and what its pitch is made of: all in semitones. */
-interface LiveVoice {
-  readonly trackIndex: number;
-  /** As the engine knows it. */
-  readonly poolVoiceId: string;
-  readonly baseKey: number;
-  /** It follows the track's whammy bar. */
-  readonly isCarrier: boolean;
-  /** From its first key to the one that it has slid to. */
-  legOffsetSemitones: number;
-  bendSemitones: number;
-  /** What the engine was told last. */
-  emittedSemitones: number;
-}
 
 /**
  * Turns the events of a performance into messages for an audio engine, a little ahead of the position. It
@@ -215,6 +140,21 @@ export class SequenceScheduler {
   }
 }
 
+/** A voice that sounds, and what its pitch is made of: all in semitones. */
+interface LiveVoice {
+  readonly trackIndex: number;
+  /** As the engine knows it. */
+  readonly poolVoiceId: string;
+  readonly baseKey: number;
+  /** It follows the track's whammy bar. */
+  readonly isCarrier: boolean;
+  /** From its first key to the one that it has slid to. */
+  legOffsetSemitones: number;
+  bendSemitones: number;
+  /** What the engine was told last. */
+  emittedSemitones: number;
+}
+
 /** What the engine is told of a note's playing: all but its vibrato, which comes as bends. */
 function toNoteArticulation(articulation?: SequenceArticulation): NoteArticulation | undefined {
   if (!articulation) return undefined;
@@ -246,19 +186,6 @@ export class MetronomeTicker {
   reset(position: number, floor?: number): void {
     this.#upcoming.reset(position, floor);
   }
-}
-
-/** The playing flags of one note. Absent flags are off. */
-export interface NoteArticulation {
-  readonly palmMute?: true;
-  readonly dead?: true;
-  readonly staccato?: true;
-  readonly letRing?: true;
-  readonly ghost?: true;
-  readonly slap?: true;
-  readonly pop?: true;
-  readonly tap?: true;
-  readonly harmonic?: HarmonicType;
 }
 
 /**
@@ -298,4 +225,64 @@ export interface EngineMessageBatch {
   /** Seconds on the engine's clock; a time that has passed means now. */
   readonly atTime: number;
   readonly messages: readonly EngineMessage[];
+}
+
+/** How far ahead of the position sounds are handed to the engine: seconds of the song at full speed. */
+export const LOOKAHEAD_SECONDS = 0.12;
+
+/** Playing from a place also sounds what lies so many seconds before it, so that its first note is not lost. */
+const RESET_BACKOFF_SECONDS = 0.1;
+
+/** Gives out a list that ascends by time as playback reaches it: every entry once, a little ahead. */
+class Upcoming<Entry extends Timed> {
+  readonly #entries: readonly Entry[];
+  readonly #lookaheadSeconds: number;
+  #index = 0;
+
+  constructor(entries: readonly Entry[], lookaheadSeconds = LOOKAHEAD_SECONDS) {
+    this.#entries = entries;
+    this.#lookaheadSeconds = lookaheadSeconds;
+  }
+
+  /**
+   * What has come due since the last call. `position` and `ceiling` are seconds of the song, and what lies
+   * at the ceiling or later waits. `engineTime` is the engine's clock at the position; a speed of 0 or less
+   * counts as 1.
+   */
+  take(
+    position: number,
+    engineTime: number,
+    speed: number,
+    ceiling = Number.POSITIVE_INFINITY,
+  ): readonly Due<Entry>[] {
+    const rate = speed > 0 ? speed : 1;
+    const horizon = position + this.#lookaheadSeconds * rate;
+    const due: { atTime: number; entries: Entry[] }[] = [];
+    let last: Entry | undefined;
+    for (let next = this.#entries[this.#index]; next && next.at <= horizon && next.at < ceiling; ) {
+      if (next.at === last?.at) due.at(-1)!.entries.push(next);
+      else due.push({ atTime: engineTime + Math.max(0, (next.at - position) / rate), entries: [next] });
+      last = next;
+      this.#index += 1;
+      next = this.#entries[this.#index];
+    }
+    return due;
+  }
+
+  /** Goes on a little before the position, but not before the floor. */
+  reset(position: number, floor = Number.NEGATIVE_INFINITY): void {
+    const start = Math.max(position - RESET_BACKOFF_SECONDS, floor);
+    this.#index = leadingCount(this.#entries, ({ at }) => at < start);
+  }
+}
+
+interface Timed {
+  readonly at: number;
+}
+
+/** The entries of one moment. */
+interface Due<Entry> {
+  /** Seconds on the engine's clock; never in the past. */
+  readonly atTime: number;
+  readonly entries: readonly Entry[];
 }

@@ -1,5 +1,4 @@
-import type { BeatAddress, Vibrato } from "@quavrelle/model";
-import type { NoteArticulation } from "./scheduler.ts";
+import type { BeatAddress, HarmonicType, Vibrato } from "@quavrelle/model";
 
 /** A song as it is played: every sound in seconds, repeats and jumps written out. */
 export interface SequenceDocument {
@@ -56,6 +55,19 @@ export interface SequenceSource {
   readonly fret?: number;
 }
 
+/** The playing flags of one note. Absent flags are off. */
+export interface NoteArticulation {
+  readonly palmMute?: true;
+  readonly dead?: true;
+  readonly staccato?: true;
+  readonly letRing?: true;
+  readonly ghost?: true;
+  readonly slap?: true;
+  readonly pop?: true;
+  readonly tap?: true;
+  readonly harmonic?: HarmonicType;
+}
+
 /** How a note is played: what the engine hears of it, and its vibrato. */
 export interface SequenceArticulation extends NoteArticulation {
   readonly vibrato?: Vibrato;
@@ -65,13 +77,13 @@ export interface SequenceArticulation extends NoteArticulation {
 export type SequenceEvent =
   TempoEvent | SoundChangeEvent | NoteOnEvent | NoteOffEvent | DrumHitEvent | ReexciteEvent | BendEvent;
 
-export interface TempoEvent {
+interface TempoEvent {
   readonly kind: "tempo";
   readonly at: number;
   readonly bpm: number;
 }
 
-export interface SoundChangeEvent {
+interface SoundChangeEvent {
   readonly kind: "soundChange";
   readonly at: number;
   readonly trackIndex: number;
@@ -94,7 +106,7 @@ export interface NoteOnEvent {
   readonly pitchControl?: true;
 }
 
-export interface NoteOffEvent {
+interface NoteOffEvent {
   readonly kind: "noteOff";
   readonly at: number;
   readonly voiceId: string;
@@ -113,7 +125,7 @@ export interface DrumHitEvent {
 }
 
 /** A sounding voice goes on at another key: the end of a legato slide. */
-export interface ReexciteEvent {
+interface ReexciteEvent {
   readonly kind: "reexcite";
   readonly at: number;
   readonly voiceId: string;

@@ -10,8 +10,21 @@ import {
   type TempoPoint,
 } from "./time.ts";
 
-/** Beats of tuplets are rounded, so that a bar of them may end some ticks early. */
-const TUPLET_GAP = 10;
+/** A song as it is played, in ticks: repeats and jumps written out, every technique as notes and bends. */
+export interface SongPerformance {
+  readonly geometry: BarGeometry;
+  readonly instances: readonly BarInstance[];
+  readonly tempos: readonly TempoPoint[];
+  readonly meters: readonly Meter[];
+  /** How far the first sound lies before tick 0. */
+  readonly tickShift: number;
+  /** One for each track of the song. */
+  readonly tracks: readonly PlayedTrack[];
+}
+
+interface Meter extends TimeSignature {
+  readonly tick: number;
+}
 
 /** What one track sounds in the order in which the song is played. */
 export interface PlayedTrack {
@@ -29,10 +42,6 @@ export interface PlayedNote {
   readonly notated: NotatedNote;
 }
 
-interface OpenNote extends PlayedNote {
-  end: number;
-}
-
 /** A curve, one of the times that it is played. */
 export interface PlayedCurve {
   /** What takes its points to where they are played. */
@@ -48,112 +57,6 @@ export interface PlayedSlide {
   readonly key: number;
   readonly note: PlayedNote;
 }
-
-/** A bar's sounds, one of the times that it is played. */
-interface PlayedBar {
-  readonly bar: NotatedBar;
-  readonly startTick: number;
-  /** How far its sounds move from where they are written. */
-  readonly shift: number;
-}
-
-/**
- * Lays the bars of a track one behind the other. What moves an earlier sound finds the one that was really
- * played last on its string: after a jump that is not the one written before it.
- */
-function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
-  let index = 0;
-  /** What has been played since the last jump. */
-  let recent: OpenNote[] = [];
-  const notesByBar = bars.map(({ bar, shift }, barCount) => {
-    if (shift !== bars[barCount - 1]?.shift) {
-      tieInto(bars[barCount]!, recent);
-      recent = [];
-    }
-    const notes = bar.notes.map((notated): OpenNote => {
-      const start = notated.start + shift;
-      return { index: index++, start, end: start + notated.length, notated };
-    });
-    recent.push(...notes);
-    return notes;
-  });
-  const notes = notesByBar.flat();
-  const soundingAt = createSoundingAt(notes);
-  return {
-    notes,
-    curves: bars.flatMap(({ bar, shift }, barCount) =>
-      bar.curves.flatMap((notated): PlayedCurve[] => {
-        const { isWhammy, noteIndex, lane, points } = notated;
-        const note =
-          noteIndex === null ? soundingAt(lane, points[0]!.tick + shift) : notesByBar[barCount]![noteIndex];
-        return note || isWhammy ? [{ shift, notated, note: note ?? null }] : [];
-      }),
-    ),
-    slides: bars.flatMap(({ bar, shift }) =>
-      bar.slides.flatMap(({ tick, key, lane }): PlayedSlide[] => {
-        const note = soundingAt(lane, tick + shift);
-        return note ? [{ tick: tick + shift, key, note }] : [];
-      }),
-    ),
-  };
-}
-
-/**
- * After a jump, notes that reach it sound on into the bar that really follows, where that begins with a tie. The
- * others end with the bar before, unless they ring.
- */
-function tieInto({ bar, shift, startTick }: PlayedBar, notes: readonly OpenNote[]): void {
-  const tiedEnds = new Map(bar.ties.map(({ lane, end }) => [lane, end + shift]));
-  for (const note of notes) {
-    if (note.end < startTick - TUPLET_GAP || note.start >= startTick) continue;
-    const { lane, articulation } = note.notated;
-    const end = articulation?.letRing ? note.end : startTick;
-    note.end = Math.max(tiedEnds.get(lane) ?? 0, Math.min(note.end, end));
-  }
-}
-
-/** Finds the last note of a lane that starts at or before a tick. */
-function createSoundingAt(
-  notes: readonly PlayedNote[],
-): (lane: string, tick: number) => PlayedNote | undefined {
-  /** Made when it is first asked for: most tracks never do. */
-  let byLane: Map<string, PlayedNote[]> | undefined;
-  return (lane, tick) => {
-    byLane ??= groupByLane(notes);
-    const sounds = byLane.get(lane) ?? [];
-    return sounds[leadingCount(sounds, ({ start }) => start <= tick) - 1];
-  };
-}
-
-function groupByLane(notes: readonly PlayedNote[]): Map<string, PlayedNote[]> {
-  const lanes = new Map<string, PlayedNote[]>();
-  for (const note of notes) {
-    const lane = lanes.get(note.notated.lane);
-    if (lane) lane.push(note);
-    else lanes.set(note.notated.lane, [note]);
-  }
-  for (const lane of lanes.values()) lane.sort((a, b) => a.start - b.start);
-  return lanes;
-}
-
-/** A song as it is played, in ticks: repeats and jumps written out, every technique as notes and bends. */
-export interface SongPerformance {
-  readonly geometry: BarGeometry;
-  readonly instances: readonly BarInstance[];
-  readonly tempos: readonly TempoPoint[];
-  readonly meters: readonly Meter[];
-  /** How far the first sound lies before tick 0. */
-  readonly tickShift: number;
-  /** One for each track of the song. */
-  readonly tracks: readonly PlayedTrack[];
-}
-
-interface Meter extends TimeSignature {
-  readonly tick: number;
-}
-
-/** More is no music: a small file of nested repeats could otherwise fill the memory. */
-const MAX_EVENTS = 2_000_000;
 
 /** Throws when the song would not end within reason, or when a track has more or fewer bars than the song. */
 export function songPerformance(song: SongModel): SongPerformance {
@@ -208,6 +111,9 @@ const playedMeters = ({ timeSignatures }: BarGeometry, instances: readonly BarIn
     return isSame ? [] : [{ tick: startTick, numerator, denominator }];
   });
 
+/** More is no music: a small file of nested repeats could otherwise fill the memory. */
+const MAX_EVENTS = 2_000_000;
+
 function refuseEndless(
   { tracks }: SongModel,
   { timeSignatures }: BarGeometry,
@@ -225,4 +131,98 @@ function refuseEndless(
   if (size > MAX_EVENTS) {
     throw new Error(`The song is too long to be played: it has more than ${MAX_EVENTS} notes and beats.`);
   }
+}
+
+/** A bar's sounds, one of the times that it is played. */
+interface PlayedBar {
+  readonly bar: NotatedBar;
+  readonly startTick: number;
+  /** How far its sounds move from where they are written. */
+  readonly shift: number;
+}
+
+interface OpenNote extends PlayedNote {
+  end: number;
+}
+
+/**
+ * Lays the bars of a track one behind the other. What moves an earlier sound finds the one that was really
+ * played last on its string: after a jump that is not the one written before it.
+ */
+function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
+  let index = 0;
+  /** What has been played since the last jump. */
+  let recent: OpenNote[] = [];
+  const notesByBar = bars.map(({ bar, shift }, barCount) => {
+    if (shift !== bars[barCount - 1]?.shift) {
+      tieInto(bars[barCount]!, recent);
+      recent = [];
+    }
+    const notes = bar.notes.map((notated): OpenNote => {
+      const start = notated.start + shift;
+      return { index: index++, start, end: start + notated.length, notated };
+    });
+    recent.push(...notes);
+    return notes;
+  });
+  const notes = notesByBar.flat();
+  const soundingAt = createSoundingAt(notes);
+  return {
+    notes,
+    curves: bars.flatMap(({ bar, shift }, barCount) =>
+      bar.curves.flatMap((notated): PlayedCurve[] => {
+        const { isWhammy, noteIndex, lane, points } = notated;
+        const note =
+          noteIndex === null ? soundingAt(lane, points[0]!.tick + shift) : notesByBar[barCount]![noteIndex];
+        return note || isWhammy ? [{ shift, notated, note: note ?? null }] : [];
+      }),
+    ),
+    slides: bars.flatMap(({ bar, shift }) =>
+      bar.slides.flatMap(({ tick, key, lane }): PlayedSlide[] => {
+        const note = soundingAt(lane, tick + shift);
+        return note ? [{ tick: tick + shift, key, note }] : [];
+      }),
+    ),
+  };
+}
+
+/** Beats of tuplets are rounded, so that a bar of them may end some ticks early. */
+const TUPLET_GAP = 10;
+
+/**
+ * After a jump, notes that reach it sound on into the bar that really follows, where that begins with a tie. The
+ * others end with the bar before, unless they ring.
+ */
+function tieInto({ bar, shift, startTick }: PlayedBar, notes: readonly OpenNote[]): void {
+  const tiedEnds = new Map(bar.ties.map(({ lane, end }) => [lane, end + shift]));
+  for (const note of notes) {
+    if (note.end < startTick - TUPLET_GAP || note.start >= startTick) continue;
+    const { lane, articulation } = note.notated;
+    const end = articulation?.letRing ? note.end : startTick;
+    note.end = Math.max(tiedEnds.get(lane) ?? 0, Math.min(note.end, end));
+  }
+}
+
+/** Finds the last note of a lane that starts at or before a tick. */
+function createSoundingAt(
+  notes: readonly PlayedNote[],
+): (lane: string, tick: number) => PlayedNote | undefined {
+  /** Made when it is first asked for: most tracks never do. */
+  let byLane: Map<string, PlayedNote[]> | undefined;
+  return (lane, tick) => {
+    byLane ??= groupByLane(notes);
+    const sounds = byLane.get(lane) ?? [];
+    return sounds[leadingCount(sounds, ({ start }) => start <= tick) - 1];
+  };
+}
+
+function groupByLane(notes: readonly PlayedNote[]): Map<string, PlayedNote[]> {
+  const lanes = new Map<string, PlayedNote[]>();
+  for (const note of notes) {
+    const lane = lanes.get(note.notated.lane);
+    if (lane) lane.push(note);
+    else lanes.set(note.notated.lane, [note]);
+  }
+  for (const lane of lanes.values()) lane.sort((a, b) => a.start - b.start);
+  return lanes;
 }

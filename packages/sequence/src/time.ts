@@ -12,34 +12,6 @@ import {
   type VoiceModel,
 } from "@quavrelle/model";
 
-/** How long a beat is played: whole ticks, each beat rounded for itself. */
-export const beatTicks = (beat: Pick<BeatModel, "duration" | "dots" | "tuplet">): number =>
-  Math.round(beatDurationTicks(beat));
-
-const timeSignatureTicks = (timeSignature: TimeSignature): number =>
-  Math.round(barCapacityTicks(timeSignature));
-
-/** How long the grace notes of a beat are played. */
-interface GraceTicks {
-  /** The number of steps. */
-  readonly size: number;
-  readonly perBeat: number;
-  readonly total: number;
-}
-
-const GRACE_STEPS: Readonly<Partial<Record<NoteValue, readonly [size: number, perBeat: number]>>> = {
-  sixteenth: [2, 60],
-  thirtySecond: [3, 30],
-};
-const ONE_GRACE_STEP = [1, 120] as const;
-
-/** Without a run the group lasts as long as a full one of its note value: its last steps are silent. */
-export function graceGroupTicksOf({ duration, run }: GraceModel): GraceTicks {
-  const [fullSize, perBeat] = GRACE_STEPS[duration] ?? ONE_GRACE_STEP;
-  const size = run ? 1 + run.length : fullSize;
-  return { size, perBeat, total: size * perBeat };
-}
-
 /** Where the bars lie when the song is played as it is written; one entry for each master bar. */
 export interface BarGeometry {
   readonly startTicks: readonly number[];
@@ -55,9 +27,7 @@ export function songBarGeometry(song: SongModel): BarGeometry {
   const { masterBars, tracks } = song;
   for (const { bars } of tracks) {
     if (bars.length === masterBars.length) continue;
-    throw new Error(
-      `tracks[].bars.length (${bars.length}) が masterBars.length (${masterBars.length}) と一致しない`,
-    );
+    throw new Error(`A track has ${bars.length} bars, but the song has ${masterBars.length}.`);
   }
   const timeSignatures = resolveTimeSignatures(masterBars);
   const durationTicks = timeSignatures.map((timeSignature, barIndex) => {
@@ -72,6 +42,9 @@ export function songBarGeometry(song: SongModel): BarGeometry {
   });
   return { startTicks, durationTicks, timeSignatures };
 }
+
+const timeSignatureTicks = (timeSignature: TimeSignature): number =>
+  Math.round(barCapacityTicks(timeSignature));
 
 /** The length of a pickup's longest voice; the fallback when nothing is written there. */
 function anacrusisContentTicks(song: SongModel, barIndex: number, fallbackTicks: number): number {
@@ -92,96 +65,29 @@ function voiceContentTicks({ beats }: VoiceModel): number {
   return beats.reduce((ticks, beat) => ticks + beatTicks(beat), lead);
 }
 
-/** Rounds halves up, and never gives minus zero. */
-function round(value: number, decimals: number): number {
-  const scale = 10 ** decimals;
-  return Math.round(value * scale) / scale + 0;
+/** How long a beat is played: whole ticks, each beat rounded for itself. */
+export const beatTicks = (beat: Pick<BeatModel, "duration" | "dots" | "tuplet">): number =>
+  Math.round(beatDurationTicks(beat));
+
+/** How long the grace notes of a beat are played. */
+interface GraceTicks {
+  /** The number of steps. */
+  readonly size: number;
+  readonly perBeat: number;
+  readonly total: number;
 }
 
-/** Moments of a performance are told in whole microseconds, so that equal moments compare as equal. */
-export const roundSeconds = (seconds: number): number => round(seconds, 6);
+const GRACE_STEPS: Readonly<Partial<Record<NoteValue, readonly [size: number, perBeat: number]>>> = {
+  sixteenth: [2, 60],
+  thirtySecond: [3, 30],
+};
+const ONE_GRACE_STEP = [1, 120] as const;
 
-export const roundSemitones = (semitones: number): number => round(semitones, 4);
-
-/** How many entries at the head of a list fulfil a condition that none fulfils behind them. */
-export function leadingCount<Entry>(entries: readonly Entry[], holds: (entry: Entry) => boolean): number {
-  let low = 0;
-  let high = entries.length;
-  while (low < high) {
-    const middle = (low + high) >>> 1;
-    if (holds(entries[middle]!)) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
-
-/** Holds from its tick until the next point. */
-export interface TempoPoint {
-  readonly tick: number;
-  readonly bpm: number;
-}
-
-/** A tick as seconds. */
-type TickToSeconds = (tick: number) => number;
-
-const DEFAULT_TEMPO_BPM = 120;
-
-/** The last point at or before the tick; the first one when all lie after it. */
-const pointAt = <Point extends { readonly tick: number }>(
-  points: readonly Point[],
-  tick: number,
-): Point | undefined => points[Math.max(0, leadingCount(points, (point) => point.tick <= tick) - 1)];
-
-/** Points of one tick stay in their order: the last of them governs. */
-const byTick = (points: readonly TempoPoint[]): readonly TempoPoint[] =>
-  points.toSorted((a, b) => a.tick - b.tick);
-
-/** The tempo changes written in one bar that starts at the tick. */
-export const barTempos = (
-  song: SongModel,
-  { durationTicks }: BarGeometry,
-  barIndex: number,
-  startTick: number,
-): readonly TempoPoint[] =>
-  (song.masterBars[barIndex]?.tempoChanges ?? []).map(({ position, bpm }) => ({
-    tick: startTick + durationTicks[barIndex]! * position,
-    bpm,
-  }));
-
-/** The tempo at every tick of the song as it is written, in quarter notes per minute. */
-export function notatedTempoAt(song: SongModel, geometry: BarGeometry): (tick: number) => number {
-  const points = byTick([
-    { tick: 0, bpm: song.tempoBpm },
-    ...geometry.startTicks.flatMap((startTick, barIndex) => barTempos(song, geometry, barIndex, startTick)),
-  ]);
-  return (tick) => pointAt(points, tick)?.bpm ?? DEFAULT_TEMPO_BPM;
-}
-
-/** The tempo with which a bar begins, as the song is written. Behind the song's end the last one goes on. */
-export function tempoAtBarStart(song: SongModel, barIndex: number): number {
-  const geometry = songBarGeometry(song);
-  return notatedTempoAt(song, geometry)(geometry.startTicks[barIndex] ?? Number.POSITIVE_INFINITY);
-}
-
-/**
- * The time of every tick. `tickShift` is how far the first sound lies before tick 0: that sound gets 0 s, as does
- * a bend that begins a little before it, and what comes before the first tempo is played at 120.
- */
-export function createTickToSeconds(tempos: readonly TempoPoint[], tickShift: number): TickToSeconds {
-  const shifted = byTick(tempos).map(({ tick, bpm }) => ({ tick: tick + tickShift, bpm }));
-  if (!(shifted[0] && shifted[0].tick <= 0)) shifted.unshift({ tick: 0, bpm: DEFAULT_TEMPO_BPM });
-
-  let end = { tick: shifted[0]!.tick, seconds: 0, secondsPerTick: 0 };
-  const points = shifted.map(({ tick, bpm }) => {
-    const seconds = end.seconds + (tick - end.tick) * end.secondsPerTick;
-    end = { tick, seconds, secondsPerTick: 60 / bpm / TICKS_PER_QUARTER };
-    return end;
-  });
-  return (tick) => {
-    const shiftedTick = Math.max(0, tick + tickShift);
-    const point = pointAt(points, shiftedTick)!;
-    return point.seconds + (shiftedTick - point.tick) * point.secondsPerTick;
-  };
+/** Without a run the group lasts as long as a full one of its note value: its last steps are silent. */
+export function graceGroupTicksOf({ duration, run }: GraceModel): GraceTicks {
+  const [fullSize, perBeat] = GRACE_STEPS[duration] ?? ONE_GRACE_STEP;
+  const size = run ? 1 + run.length : fullSize;
+  return { size, perBeat, total: size * perBeat };
 }
 
 /** A pair of equal notes is played long and short: the written length of each, and the played one of the first. */
@@ -219,4 +125,96 @@ export function tripletFeelPlacement(
     }
   }
   return { onsetTick: offsetTick, playTicks: ticks };
+}
+
+/** Holds from its tick until the next point. */
+export interface TempoPoint {
+  readonly tick: number;
+  readonly bpm: number;
+}
+
+/** The tempo changes written in one bar that starts at the tick. */
+export const barTempos = (
+  song: SongModel,
+  { durationTicks }: BarGeometry,
+  barIndex: number,
+  startTick: number,
+): readonly TempoPoint[] =>
+  (song.masterBars[barIndex]?.tempoChanges ?? []).map(({ position, bpm }) => ({
+    tick: startTick + durationTicks[barIndex]! * position,
+    bpm,
+  }));
+
+/** The tempo at every tick of the song as it is written, in quarter notes per minute. */
+export function notatedTempoAt(song: SongModel, geometry: BarGeometry): (tick: number) => number {
+  const points = byTick([
+    { tick: 0, bpm: song.tempoBpm },
+    ...geometry.startTicks.flatMap((startTick, barIndex) => barTempos(song, geometry, barIndex, startTick)),
+  ]);
+  return (tick) => pointAt(points, tick)?.bpm ?? DEFAULT_TEMPO_BPM;
+}
+
+/** The tempo with which a bar begins, as the song is written. Behind the song's end the last one goes on. */
+export function tempoAtBarStart(song: SongModel, barIndex: number): number {
+  const geometry = songBarGeometry(song);
+  return notatedTempoAt(song, geometry)(geometry.startTicks[barIndex] ?? Number.POSITIVE_INFINITY);
+}
+
+/** A tick as seconds. */
+type TickToSeconds = (tick: number) => number;
+
+/**
+ * The time of every tick. `tickShift` is how far the first sound lies before tick 0: that sound gets 0 s, as does
+ * a bend that begins a little before it, and what comes before the first tempo is played at 120.
+ */
+export function createTickToSeconds(tempos: readonly TempoPoint[], tickShift: number): TickToSeconds {
+  const shifted = byTick(tempos).map(({ tick, bpm }) => ({ tick: tick + tickShift, bpm }));
+  if (!(shifted[0] && shifted[0].tick <= 0)) shifted.unshift({ tick: 0, bpm: DEFAULT_TEMPO_BPM });
+
+  let end = { tick: shifted[0]!.tick, seconds: 0, secondsPerTick: 0 };
+  const points = shifted.map(({ tick, bpm }) => {
+    const seconds = end.seconds + (tick - end.tick) * end.secondsPerTick;
+    end = { tick, seconds, secondsPerTick: 60 / bpm / TICKS_PER_QUARTER };
+    return end;
+  });
+  return (tick) => {
+    const shiftedTick = Math.max(0, tick + tickShift);
+    const point = pointAt(points, shiftedTick)!;
+    return point.seconds + (shiftedTick - point.tick) * point.secondsPerTick;
+  };
+}
+
+const DEFAULT_TEMPO_BPM = 120;
+
+/** Points of one tick stay in their order: the last of them governs. */
+const byTick = (points: readonly TempoPoint[]): readonly TempoPoint[] =>
+  points.toSorted((a, b) => a.tick - b.tick);
+
+/** The last point at or before the tick; the first one when all lie after it. */
+const pointAt = <Point extends { readonly tick: number }>(
+  points: readonly Point[],
+  tick: number,
+): Point | undefined => points[Math.max(0, leadingCount(points, (point) => point.tick <= tick) - 1)];
+
+/** How many entries at the head of a list fulfil a condition that none fulfils behind them. */
+export function leadingCount<Entry>(entries: readonly Entry[], holds: (entry: Entry) => boolean): number {
+  let low = 0;
+  let high = entries.length;
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (holds(entries[middle]!)) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+/** Moments of a performance are told in whole microseconds, so that equal moments compare as equal. */
+export const roundSeconds = (seconds: number): number => round(seconds, 6);
+
+export const roundSemitones = (semitones: number): number => round(semitones, 4);
+
+/** Rounds halves up, and never gives minus zero. */
+function round(value: number, decimals: number): number {
+  const scale = 10 ** decimals;
+  return Math.round(value * scale) / scale + 0;
 }

@@ -164,5 +164,5 @@ test("more tracks than channels share them, and none plays on that of the drums"
 });
 
 test("a metre that files can't tell stops the export", () => {
-  expect(() => encodeMidiExport(song("3/5 q"))).toThrow("拍子の分母は 2 のべき(5)");
+  expect(() => encodeMidiExport(song("3/5 q"))).toThrow("A MIDI file can't hold a time signature over 5");
 });

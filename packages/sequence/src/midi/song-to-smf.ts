@@ -20,38 +20,59 @@ import {
   tempoEvent,
   timeSignatureEvent,
   trackName,
-} from "./events.ts";
+} from "./smf.ts";
 
-/** The order within one tick: a curve that ends leaves its mark before notes that start there set theirs. */
-const UNDER_WAY = 0;
-const CENTRED = 1;
-const STARTING = 2;
-
-/** How a track's pitch wheel moves: centred for notes that start unbent, and along every bend and whammy bar. */
-function bendEvents(
-  { notes, curves }: PlayedTrack,
-  channel: number,
-  tickShift: number,
-): readonly MidiEvent[] {
-  const centred = notes
-    .filter(({ notated }) => notated.centresWheel)
-    .map(({ start }) => ({ tick: start, wheel: WHEEL_CENTRE, order: CENTRED }));
-  const drawn = curves.flatMap(({ notated: { points }, shift }) =>
-    points.map(({ tick, wheel }) => ({
-      tick: tick + shift,
-      wheel,
-      order: tick > points[0]!.tick ? UNDER_WAY : STARTING,
+/**
+ * The song as a Standard MIDI File, written out as it is played. Throws what `songPerformance` throws, and for
+ * time signatures that such a file can't hold.
+ */
+export function encodeMidiExport(song: SongModel): Uint8Array {
+  const performance = songPerformance(song);
+  const channels = allocateChannels(
+    song.tracks.map(({ isPercussion }, trackIndex) => ({
+      isPercussion: isPercussion === true,
+      needsSecondary: performance.tracks[trackIndex]!.notes.some(({ notated }) => notated.isPitchControlled),
     })),
   );
-  let last: number | undefined;
-  return [...centred, ...drawn]
-    .sort((a, b) => a.tick - b.tick || a.order - b.order)
-    .filter(({ wheel }) => {
-      const isMoved = wheel !== last;
-      last = wheel;
-      return isMoved;
-    })
-    .map(({ tick, wheel }) => pitchBend(Math.max(0, Math.round(tick + tickShift)), channel, wheel));
+  return encodeSmf([
+    conductor(song, performance),
+    ...channels.map((allocation, trackIndex) => trackEvents(song, trackIndex, performance, allocation)),
+  ]);
+}
+
+function conductor(
+  { title }: SongModel,
+  { tempos, meters, tickShift }: SongPerformance,
+): readonly MidiEvent[] {
+  return [
+    trackName(title),
+    ...tempos.map(({ tick, bpm }) => tempoEvent(Math.round(tick + tickShift), bpm)),
+    ...meters.map((meter) => timeSignatureEvent(meter.tick + tickShift, meter)),
+  ];
+}
+
+function trackEvents(
+  song: SongModel,
+  trackIndex: number,
+  performance: SongPerformance,
+  allocation: ChannelAllocation,
+): readonly MidiEvent[] {
+  const { name, midiProgram, isPercussion } = song.tracks[trackIndex]!;
+  const played = performance.tracks[trackIndex]!;
+  const { tickShift } = performance;
+  const { primary, secondary } = allocation;
+  const melodic = isPercussion ? [] : secondary === undefined ? [primary] : [primary, secondary];
+  return [
+    trackName(name),
+    ...melodic.flatMap((channel) => channelSetup(channel, midiProgram)),
+    ...playedSoundChanges(song, trackIndex, performance).flatMap((change) =>
+      melodic.map((channel) =>
+        programChange(Math.round(change.tick + tickShift), channel, change.midiProgram),
+      ),
+    ),
+    ...bendEvents(played, secondary ?? primary, tickShift),
+    ...noteEvents(played, allocation, tickShift),
+  ];
 }
 
 /** Which channels a track plays on, counted from 0. */
@@ -157,55 +178,34 @@ function legsOf(
     .filter(({ start, end }) => start < end);
 }
 
-/**
- * The song as a Standard MIDI File, written out as it is played. Throws what `songPerformance` throws, and for
- * time signatures that such a file can't hold.
- */
-export function encodeMidiExport(song: SongModel): Uint8Array {
-  const performance = songPerformance(song);
-  const channels = allocateChannels(
-    song.tracks.map(({ isPercussion }, trackIndex) => ({
-      isPercussion: isPercussion === true,
-      needsSecondary: performance.tracks[trackIndex]!.notes.some(({ notated }) => notated.isPitchControlled),
+/** The order within one tick: a curve that ends leaves its mark before notes that start there set theirs. */
+const UNDER_WAY = 0;
+const CENTRED = 1;
+const STARTING = 2;
+
+/** How a track's pitch wheel moves: centred for notes that start unbent, and along every bend and whammy bar. */
+function bendEvents(
+  { notes, curves }: PlayedTrack,
+  channel: number,
+  tickShift: number,
+): readonly MidiEvent[] {
+  const centred = notes
+    .filter(({ notated }) => notated.centresWheel)
+    .map(({ start }) => ({ tick: start, wheel: WHEEL_CENTRE, order: CENTRED }));
+  const drawn = curves.flatMap(({ notated: { points }, shift }) =>
+    points.map(({ tick, wheel }) => ({
+      tick: tick + shift,
+      wheel,
+      order: tick > points[0]!.tick ? UNDER_WAY : STARTING,
     })),
   );
-  return encodeSmf([
-    conductor(song, performance),
-    ...channels.map((allocation, trackIndex) => trackEvents(song, trackIndex, performance, allocation)),
-  ]);
-}
-
-function conductor(
-  { title }: SongModel,
-  { tempos, meters, tickShift }: SongPerformance,
-): readonly MidiEvent[] {
-  return [
-    trackName(title),
-    ...tempos.map(({ tick, bpm }) => tempoEvent(Math.round(tick + tickShift), bpm)),
-    ...meters.map((meter) => timeSignatureEvent(meter.tick + tickShift, meter)),
-  ];
-}
-
-function trackEvents(
-  song: SongModel,
-  trackIndex: number,
-  performance: SongPerformance,
-  allocation: ChannelAllocation,
-): readonly MidiEvent[] {
-  const { name, midiProgram, isPercussion } = song.tracks[trackIndex]!;
-  const played = performance.tracks[trackIndex]!;
-  const { tickShift } = performance;
-  const { primary, secondary } = allocation;
-  const melodic = isPercussion ? [] : secondary === undefined ? [primary] : [primary, secondary];
-  return [
-    trackName(name),
-    ...melodic.flatMap((channel) => channelSetup(channel, midiProgram)),
-    ...playedSoundChanges(song, trackIndex, performance).flatMap((change) =>
-      melodic.map((channel) =>
-        programChange(Math.round(change.tick + tickShift), channel, change.midiProgram),
-      ),
-    ),
-    ...bendEvents(played, secondary ?? primary, tickShift),
-    ...noteEvents(played, allocation, tickShift),
-  ];
+  let last: number | undefined;
+  return [...centred, ...drawn]
+    .sort((a, b) => a.tick - b.tick || a.order - b.order)
+    .filter(({ wheel }) => {
+      const isMoved = wheel !== last;
+      last = wheel;
+      return isMoved;
+    })
+    .map(({ tick, wheel }) => pitchBend(Math.max(0, Math.round(tick + tickShift)), channel, wheel));
 }

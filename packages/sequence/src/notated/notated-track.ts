@@ -28,11 +28,231 @@ import {
   trillKeyOf,
 } from "./placed-notes.ts";
 
+/**
+ * What a bar of one track sounds, in ticks of the song as it is written. Sounds may begin before their bar and
+ * end after it. Their `lane` is the voice with the string, pitch or drum: by it curves and slides find the sound
+ * that they move.
+ */
+export interface NotatedBar {
+  readonly notes: readonly NotatedNote[];
+  readonly curves: readonly PitchCurve[];
+  readonly slides: readonly SlideEnd[];
+  readonly ties: readonly TiedNote[];
+}
+
+/** One strike. */
+export interface NotatedNote {
+  readonly start: number;
+  /** At least one tick. */
+  readonly length: number;
+  readonly key: number;
+  /** 1 to 127. */
+  readonly velocity: number;
+  readonly lane: string;
+  readonly source: SequenceSource;
+  readonly articulation: SequenceArticulation | null;
+  /** A bend, a vibrato or the whammy bar moves it. */
+  readonly isPitchControlled: boolean;
+  /** It starts unbent, so a shared pitch wheel has to be centred for it. */
+  readonly centresWheel: boolean;
+}
+
+/** How the pitch wheel moves for a bend, or for the whammy bar. */
+export interface PitchCurve {
+  readonly isWhammy: boolean;
+  readonly lane: string;
+  /** Which of the bar's notes it belongs to; null when it moves one that was struck before. */
+  readonly noteIndex: number | null;
+  readonly points: readonly WheelPoint[];
+}
+
+/** The bar begins with a note that sounds on from the bar before. */
+interface TiedNote {
+  readonly lane: string;
+  readonly end: number;
+}
+
+/** Where a legato slide arrives: the sound goes on at another key. */
+interface SlideEnd {
+  readonly tick: number;
+  readonly key: number;
+  readonly lane: string;
+}
+
+interface OpenBar extends NotatedBar {
+  readonly notes: NotatedNote[];
+  readonly curves: PitchCurve[];
+  readonly slides: SlideEnd[];
+  readonly ties: TiedNote[];
+}
+
+type TempoAt = (tick: number) => number;
+
+/** What every bar of a track sounds. */
+export function notatedTrack(
+  song: SongModel,
+  trackIndex: number,
+  geometry: BarGeometry,
+  tempoAt: TempoAt,
+): readonly NotatedBar[] {
+  const track = song.tracks[trackIndex]!;
+  const bars = track.bars.map((): OpenBar => ({ notes: [], curves: [], slides: [], ties: [] }));
+  const voiceCount = track.bars.reduce((count, { voices }) => Math.max(count, voices.length), 0);
+  for (let voiceIndex = 0; voiceIndex < voiceCount; voiceIndex += 1) {
+    writeVoice(bars, track, placeVoiceLine(song, trackIndex, voiceIndex, geometry), tempoAt);
+  }
+  return bars;
+}
+
+function writeVoice(
+  bars: readonly OpenBar[],
+  track: TrackModel,
+  line: readonly PlacedBeat[],
+  tempoAt: TempoAt,
+): void {
+  const notes = linkNotes(line);
+  const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
+  line.forEach((placed, index) => {
+    const { address, beat, startTick } = placed;
+    const bar = bars[address.barIndex]!;
+    if (beat.deadSlapped) {
+      bar.notes.push(...deadSlap(track, placed));
+      return;
+    }
+    const offsets = beat.rasgueado ? NO_OFFSETS : brushOffsets(beat);
+    notes[index]!.forEach((placedNote, place) => {
+      const { note, origin, identity } = placedNote;
+      const ends = endsOf(index, placedNote);
+      const start = startTick + offsetOf(offsets, note);
+      const lane = `${address.voiceIndex}:${identity}`;
+      const key = noteKey(track, note);
+
+      const strikes = origin ? [] : struckNotes(track, placedNote, ends, { lane, start, key });
+      const noteIndex = strikes.length > 0 ? bar.notes.length : null;
+      for (const strike of strikes) bar.notes.push(strike);
+      if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
+      const isFirst = address.beatIndex === 0 && !address.isGrace;
+      if (isFirst && origin && note.tiedToPrevious) bar.ties.push({ lane, end: ends.tied });
+
+      // The whammy bar moves the whole track: it comes once, with the first note.
+      const whammy = place === 0 ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
+      const heard = { start, end: ends.own, tempoAt };
+      for (const curve of curvesOf(placedNote, whammy, heard)) bar.curves.push({ ...curve, lane, noteIndex });
+    });
+  });
+}
+
+/** A struck note as the strikes that it is played as: mostly one. */
+function struckNotes(
+  track: TrackModel,
+  { note, placed, isHammerTarget, isPitchControlled }: PlacedNote,
+  { tied, ringing }: SoundingEnds,
+  { lane, start, key }: Pick<NotatedNote, "lane" | "start" | "key">,
+): readonly NotatedNote[] {
+  const { beat, address, playTicks } = placed;
+  const { string, fret } = note;
+  const once = { start, length: ringing - start, key, velocity: noteVelocity(beat, note, isHammerTarget) };
+  const strikes: readonly Strike[] = hasReplacingEffect(beat, note)
+    ? expandedStrikes({ ...once, beat, note, playTicks, repeatEnd: tied, trillKey: trillKeyOf(track, note) })
+    : [once];
+  const source = string === undefined ? { address } : { address, string, fret };
+  const articulation = articulationOf(beat, note, track.autoLetRing === true);
+  return strikes.map((strike, index) => ({
+    start: strike.start,
+    length: Math.max(1, strike.length),
+    key: strike.key,
+    velocity: strike.velocity,
+    lane,
+    source,
+    articulation,
+    isPitchControlled,
+    centresWheel: index === 0 && !note.bend,
+  }));
+}
+
+const DEAD_SLAP = { ticks: 60, velocity: 95 } as const;
+
+/** A slap on the muted strings: all of them at once, whatever notes the beat holds. */
+function deadSlap(track: TrackModel, { beat, address, startTick }: PlacedBeat): readonly NotatedNote[] {
+  const articulation = articulationOf(beat, undefined, track.autoLetRing === true);
+  return (track.tuning ?? []).map((key) => ({
+    start: startTick,
+    length: DEAD_SLAP.ticks,
+    key,
+    velocity: DEAD_SLAP.velocity,
+    lane: `${address.voiceIndex}:slap${key}`,
+    source: { address },
+    articulation,
+    isPitchControlled: false,
+    centresWheel: false,
+  }));
+}
+
+/** The ticks at which a note would stop sounding. */
+interface SoundingEnds {
+  /** With its own beat. */
+  readonly own: number;
+  /** With the last note that it is tied or slid to. */
+  readonly tied: number;
+  /** When it may also ring on. */
+  readonly ringing: number;
+}
+
+const DEAD_NOTE_MS = 30;
+const PALM_MUTE_MS = 80;
+
+/** Says how long the notes of one line sound; `notes` are those of each beat. */
+function createSoundingEnds(
+  line: readonly PlacedBeat[],
+  notes: readonly (readonly PlacedNote[])[],
+  tempoAt: TempoAt,
+  autoLetRing: boolean,
+): (index: number, note: PlacedNote) => SoundingEnds {
+  const tiedEnds = new Map<PlacedNote, number>();
+  // From the last one back, so that each finds the end of the next.
+  for (const note of notes.flat().reverse()) {
+    const soundsOn = !isDamped(note) && note.next?.origin;
+    tiedEnds.set(note, soundsOn ? tiedEnds.get(note.next!)! : ownEnd(note, tempoAt));
+  }
+  return (index, note) => {
+    const tied = Math.max(note.placed.startTick, tiedEnds.get(note)!);
+    const rings = !isDamped(note) && (autoLetRing || note.note.isLetRing);
+    const ringing = rings ? Math.max(tied, ringEnd(line, index, note)) : tied;
+    return { own: ownEnd(note, tempoAt), tied, ringing };
+  };
+}
+
+/** Whether the note is stopped early, whatever it is tied to. */
+const isDamped = ({ note }: PlacedNote): boolean =>
+  (note.isDead || note.isPalmMute || note.isStaccato) === true;
+
+function ownEnd({ note, placed: { startTick, playTicks } }: PlacedNote, tempoAt: TempoAt): number {
+  if (note.isDead || note.isPalmMute) {
+    const millis = note.isDead ? DEAD_NOTE_MS : PALM_MUTE_MS;
+    const ticks = Math.round((millis * tempoAt(startTick) * TICKS_PER_QUARTER) / 60_000);
+    return startTick + Math.min(ticks, playTicks);
+  }
+  return startTick + (note.isStaccato ? Math.floor(playTicks / 2) : playTicks);
+}
+
+/** A note rings until a rest or the next note on its string, but no longer than a bar. */
+function ringEnd(line: readonly PlacedBeat[], index: number, { note, placed }: PlacedNote): number {
+  const longest = placed.startTick + placed.barDurationTicks;
+  let end = placed.startTick + placed.playTicks;
+  for (let later = index + 1; later < line.length && end < longest; later += 1) {
+    const { beat, startTick, playTicks } = line[later]!;
+    const isStopped = note.string !== undefined && beat.notes.some(({ string }) => string === note.string);
+    if (beat.isRest || isStopped) break;
+    end = Math.min(startTick + playTicks, longest);
+  }
+  return end;
+}
+
 /** When a note is heard, without what is tied to it. */
 interface Heard {
   readonly start: number;
   readonly end: number;
-  readonly tempoAt: (tick: number) => number;
+  readonly tempoAt: TempoAt;
 }
 
 /** The whammy bar of a beat, and that of the beat before. */
@@ -102,227 +322,4 @@ function isBentBefore({ previous }: PlacedNote): boolean {
   let bent = previous;
   while (bent?.note.tiedToPrevious && !bent.note.bend) bent = bent.previous;
   return bent?.note.bend !== undefined;
-}
-
-/** The ticks at which a note would stop sounding. */
-interface SoundingEnds {
-  /** With its own beat. */
-  readonly own: number;
-  /** With the last note that it is tied or slid to. */
-  readonly tied: number;
-  /** When it may also ring on. */
-  readonly ringing: number;
-}
-
-type TempoAt = (tick: number) => number;
-
-const DEAD_NOTE_MS = 30;
-const PALM_MUTE_MS = 80;
-
-/** Says how long the notes of one line sound; `notes` are those of each beat. */
-function createSoundingEnds(
-  line: readonly PlacedBeat[],
-  notes: readonly (readonly PlacedNote[])[],
-  tempoAt: TempoAt,
-  autoLetRing: boolean,
-): (index: number, note: PlacedNote) => SoundingEnds {
-  const tiedEnds = new Map<PlacedNote, number>();
-  // From the last one back, so that each finds the end of the next.
-  for (const note of notes.flat().reverse()) {
-    const soundsOn = !isDamped(note) && note.next?.origin;
-    tiedEnds.set(note, soundsOn ? tiedEnds.get(note.next!)! : ownEnd(note, tempoAt));
-  }
-  return (index, note) => {
-    const tied = Math.max(note.placed.startTick, tiedEnds.get(note)!);
-    const rings = !isDamped(note) && (autoLetRing || note.note.isLetRing);
-    const ringing = rings ? Math.max(tied, ringEnd(line, index, note)) : tied;
-    return { own: ownEnd(note, tempoAt), tied, ringing };
-  };
-}
-
-/** Whether the note is stopped early, whatever it is tied to. */
-const isDamped = ({ note }: PlacedNote): boolean =>
-  (note.isDead || note.isPalmMute || note.isStaccato) === true;
-
-function ownEnd({ note, placed: { startTick, playTicks } }: PlacedNote, tempoAt: TempoAt): number {
-  if (note.isDead || note.isPalmMute) {
-    const millis = note.isDead ? DEAD_NOTE_MS : PALM_MUTE_MS;
-    const ticks = Math.round((millis * tempoAt(startTick) * TICKS_PER_QUARTER) / 60_000);
-    return startTick + Math.min(ticks, playTicks);
-  }
-  return startTick + (note.isStaccato ? Math.floor(playTicks / 2) : playTicks);
-}
-
-/** A note rings until a rest or the next note on its string, but no longer than a bar. */
-function ringEnd(line: readonly PlacedBeat[], index: number, { note, placed }: PlacedNote): number {
-  const longest = placed.startTick + placed.barDurationTicks;
-  let end = placed.startTick + placed.playTicks;
-  for (let later = index + 1; later < line.length && end < longest; later += 1) {
-    const { beat, startTick, playTicks } = line[later]!;
-    const isStopped = note.string !== undefined && beat.notes.some(({ string }) => string === note.string);
-    if (beat.isRest || isStopped) break;
-    end = Math.min(startTick + playTicks, longest);
-  }
-  return end;
-}
-
-const DEAD_SLAP = { ticks: 60, velocity: 95 } as const;
-
-/** A struck note as the strikes that it is played as: mostly one. */
-function struckNotes(
-  track: TrackModel,
-  { note, placed, isHammerTarget, isPitchControlled }: PlacedNote,
-  { tied, ringing }: SoundingEnds,
-  { lane, start, key }: Pick<NotatedNote, "lane" | "start" | "key">,
-): readonly NotatedNote[] {
-  const { beat, address, playTicks } = placed;
-  const { string, fret } = note;
-  const once = { start, length: ringing - start, key, velocity: noteVelocity(beat, note, isHammerTarget) };
-  const strikes: readonly Strike[] = hasReplacingEffect(beat, note)
-    ? expandedStrikes({ ...once, beat, note, playTicks, repeatEnd: tied, trillKey: trillKeyOf(track, note) })
-    : [once];
-  const source = string === undefined ? { address } : { address, string, fret };
-  const articulation = articulationOf(beat, note, track.autoLetRing === true);
-  return strikes.map((strike, index) => ({
-    start: strike.start,
-    length: Math.max(1, strike.length),
-    key: strike.key,
-    velocity: strike.velocity,
-    lane,
-    source,
-    articulation,
-    isPitchControlled,
-    centresWheel: index === 0 && !note.bend,
-  }));
-}
-
-/** A slap on the muted strings: all of them at once, whatever notes the beat holds. */
-function deadSlap(track: TrackModel, { beat, address, startTick }: PlacedBeat): readonly NotatedNote[] {
-  const articulation = articulationOf(beat, undefined, track.autoLetRing === true);
-  return (track.tuning ?? []).map((key) => ({
-    start: startTick,
-    length: DEAD_SLAP.ticks,
-    key,
-    velocity: DEAD_SLAP.velocity,
-    lane: `${address.voiceIndex}:slap${key}`,
-    source: { address },
-    articulation,
-    isPitchControlled: false,
-    centresWheel: false,
-  }));
-}
-
-type TempoAtOfNotatedTrack = (tick: number) => number;
-
-interface OpenBar extends NotatedBar {
-  readonly notes: NotatedNote[];
-  readonly curves: PitchCurve[];
-  readonly slides: SlideEnd[];
-  readonly ties: TiedNote[];
-}
-
-/** What every bar of a track sounds. */
-export function notatedTrack(
-  song: SongModel,
-  trackIndex: number,
-  geometry: BarGeometry,
-  tempoAt: TempoAtOfNotatedTrack,
-): readonly NotatedBar[] {
-  const track = song.tracks[trackIndex]!;
-  const bars = track.bars.map((): OpenBar => ({ notes: [], curves: [], slides: [], ties: [] }));
-  const voiceCount = track.bars.reduce((count, { voices }) => Math.max(count, voices.length), 0);
-  for (let voiceIndex = 0; voiceIndex < voiceCount; voiceIndex += 1) {
-    writeVoice(bars, track, placeVoiceLine(song, trackIndex, voiceIndex, geometry), tempoAt);
-  }
-  return bars;
-}
-
-function writeVoice(
-  bars: readonly OpenBar[],
-  track: TrackModel,
-  line: readonly PlacedBeat[],
-  tempoAt: TempoAtOfNotatedTrack,
-): void {
-  const notes = linkNotes(line);
-  const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
-  line.forEach((placed, index) => {
-    const { address, beat, startTick } = placed;
-    const bar = bars[address.barIndex]!;
-    if (beat.deadSlapped) {
-      bar.notes.push(...deadSlap(track, placed));
-      return;
-    }
-    const offsets = beat.rasgueado ? NO_OFFSETS : brushOffsets(beat);
-    notes[index]!.forEach((placedNote, place) => {
-      const { note, origin, identity } = placedNote;
-      const ends = endsOf(index, placedNote);
-      const start = startTick + offsetOf(offsets, note);
-      const lane = `${address.voiceIndex}:${identity}`;
-      const key = noteKey(track, note);
-
-      const strikes = origin ? [] : struckNotes(track, placedNote, ends, { lane, start, key });
-      const noteIndex = strikes.length > 0 ? bar.notes.length : null;
-      for (const strike of strikes) bar.notes.push(strike);
-      if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
-      const isFirst = address.beatIndex === 0 && !address.isGrace;
-      if (isFirst && origin && note.tiedToPrevious) bar.ties.push({ lane, end: ends.tied });
-
-      // The whammy bar moves the whole track: it comes once, with the first note.
-      const whammy = place === 0 ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
-      const heard = { start, end: ends.own, tempoAt };
-      for (const curve of curvesOf(placedNote, whammy, heard)) bar.curves.push({ ...curve, lane, noteIndex });
-    });
-  });
-}
-
-/*
- * What a bar of one track sounds, in ticks of the song as it is written. Sounds may begin before their bar and
- * end after it. Their `lane` is the voice with the string, pitch or drum: by it curves and slides find the sound
- * that they move.
- */
-
-export interface NotatedBar {
-  readonly notes: readonly NotatedNote[];
-  readonly curves: readonly PitchCurve[];
-  readonly slides: readonly SlideEnd[];
-  readonly ties: readonly TiedNote[];
-}
-
-/** One strike. */
-export interface NotatedNote {
-  readonly start: number;
-  /** At least one tick. */
-  readonly length: number;
-  readonly key: number;
-  /** 1 to 127. */
-  readonly velocity: number;
-  readonly lane: string;
-  readonly source: SequenceSource;
-  readonly articulation: SequenceArticulation | null;
-  /** A bend, a vibrato or the whammy bar moves it. */
-  readonly isPitchControlled: boolean;
-  /** It starts unbent, so a shared pitch wheel has to be centred for it. */
-  readonly centresWheel: boolean;
-}
-
-/** How the pitch wheel moves for a bend, or for the whammy bar. */
-export interface PitchCurve {
-  readonly isWhammy: boolean;
-  readonly lane: string;
-  /** Which of the bar's notes it belongs to; null when it moves one that was struck before. */
-  readonly noteIndex: number | null;
-  readonly points: readonly WheelPoint[];
-}
-
-/** The bar begins with a note that sounds on from the bar before. */
-interface TiedNote {
-  readonly lane: string;
-  readonly end: number;
-}
-
-/** Where a legato slide arrives: the sound goes on at another key. */
-interface SlideEnd {
-  readonly tick: number;
-  readonly key: number;
-  readonly lane: string;
 }

@@ -1,14 +1,5 @@
 import { TICKS_PER_QUARTER } from "@quavrelle/model";
 
-/** A 14-bit pitch wheel that spans 16 semitones either way. */
-export const WHEEL_CENTRE = 8192;
-const STEPS_PER_SEMITONE = 512;
-
-export const pitchWheel = (quarterTones: number): number =>
-  WHEEL_CENTRE + (quarterTones / 2) * STEPS_PER_SEMITONE;
-
-export const wheelToSemitones = (wheel: number): number => (wheel - WHEEL_CENTRE) / STEPS_PER_SEMITONE;
-
 /** A point of a written curve: `offset` 0 to 60 across its length, `value` in quarter tones. */
 export interface CurvePoint {
   readonly offset: number;
@@ -22,7 +13,7 @@ export interface WheelPoint {
 }
 
 const CURVE_LENGTH = 60;
-const STEPS_PER_SEMITONEOfCurve = 6;
+const STEPS_PER_SEMITONE = 6;
 const LONGEST_STEP_MS = 150;
 
 /** A curve over so many ticks as steps of the pitch wheel, close enough to sound like a line. */
@@ -50,7 +41,7 @@ function bendSegment(
 ): readonly WheelPoint[] {
   const millis = Math.trunc((length * 60_000) / (bpm * TICKS_PER_QUARTER));
   const semitones = Math.abs(wheelToSemitones(to) - wheelToSemitones(from));
-  const wanted = Math.max(semitones * STEPS_PER_SEMITONEOfCurve, millis / LONGEST_STEP_MS);
+  const wanted = Math.max(semitones * STEPS_PER_SEMITONE, millis / LONGEST_STEP_MS);
   // More steps than ticks would only fill the memory, as a song in an endless tempo could.
   const steps = Math.min(wanted, length);
   const points: WheelPoint[] = [];
@@ -63,3 +54,12 @@ function bendSegment(
   points.push({ tick: Math.trunc(start + length), wheel: to });
   return points;
 }
+
+/** A 14-bit pitch wheel that spans 16 semitones either way. */
+export const WHEEL_CENTRE = 8192;
+const WHEEL_PER_SEMITONE = 512;
+
+export const pitchWheel = (quarterTones: number): number =>
+  WHEEL_CENTRE + (quarterTones / 2) * WHEEL_PER_SEMITONE;
+
+export const wheelToSemitones = (wheel: number): number => (wheel - WHEEL_CENTRE) / WHEEL_PER_SEMITONE;

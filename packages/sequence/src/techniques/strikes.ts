@@ -11,20 +11,78 @@ import {
 } from "@quavrelle/model";
 import type { SequenceArticulation } from "../sequence-document.ts";
 
+/** One of the sounds that a written note is played as. */
+export interface Strike {
+  readonly start: number;
+  readonly length: number;
+  readonly key: number;
+  readonly velocity: number;
+}
+
+/** A note that may be played as several strikes, with the one strike that it would be otherwise. */
+interface StrikableNote extends Strike {
+  readonly beat: BeatModel;
+  readonly note: NoteModel;
+  /** How long its beat is played. */
+  readonly playTicks: number;
+  /** Where trills and tremolos end: with the last note tied to it. */
+  readonly repeatEnd: number;
+  /** The key of the trill; undefined without one. */
+  readonly trillKey: number | undefined;
+}
+
+/** The strikes that a note is played as; itself when nothing replaces it. */
+export function expandedStrikes(played: StrikableNote): readonly Strike[] {
+  const { beat, note, key, trillKey } = played;
+  if (beat.rasgueado) return rasgueadoStrikes(played, RASGUEADO_PATTERNS[beat.rasgueado]);
+  if (note.ornament) return ornamentStrikes(played, note.ornament);
+  if (note.trill && trillKey !== undefined) {
+    return strikeSeries(played, durationTicks(note.trill.speed), (index) =>
+      index % 2 === 0 ? key : trillKey,
+    );
+  }
+  if (beat.tremoloPicking) {
+    const plainTicks = durationTicks(beat.duration);
+    const speed = (TICKS_PER_QUARTER / plainTicks) * (played.playTicks / plainTicks);
+    return strikeSeries(played, durationTicks(beat.tremoloPicking) * speed, () => key);
+  }
+  return [played];
+}
+
+/** Whether the note is played as several strikes. */
+export const hasReplacingEffect = (beat: BeatModel, note: NoteModel): boolean =>
+  beat.rasgueado !== undefined ||
+  note.ornament !== undefined ||
+  note.trill !== undefined ||
+  beat.tremoloPicking !== undefined;
+
+/** Whether these strikes go on to the end of the notes tied to it: those of a trill or a tremolo do. */
+export const isRepeated = (beat: BeatModel, note: NoteModel): boolean =>
+  !beat.rasgueado && !note.ornament && hasReplacingEffect(beat, note);
+
+/** The strokes share the beat; the last one sounds on where the note is tied. */
+function rasgueadoStrikes(
+  { beat, note, start, playTicks, repeatEnd, key, velocity }: StrikableNote,
+  pattern: (typeof RASGUEADO_PATTERNS)[keyof typeof RASGUEADO_PATTERNS],
+): readonly Strike[] {
+  const ticksPerRatio = playTicks / pattern.reduce((sum, { ratio }) => sum + ratio, 0);
+  let next = start;
+  return pattern.map(({ ratio, direction }, index) => {
+    const length = ratio * ticksPerRatio;
+    const delay = direction ? offsetOf(strumOffsets(beat, direction === "down", length / 4), note) : 0;
+    const strikeStart = next + delay;
+    next += length;
+    const end = index === pattern.length - 1 ? Math.max(next, repeatEnd) : next;
+    return { start: strikeStart, length: end - strikeStart, key, velocity };
+  });
+}
+
 interface Stroke {
   /** Its length in proportion to the others. */
   readonly ratio: number;
   /** Absent: all strings together. */
   readonly direction?: "down" | "up";
 }
-
-/** "480↓ 480↑": lengths and directions. */
-const strokes = (text: string): readonly Stroke[] =>
-  text.split(" ").map((stroke) => ({
-    ratio: Number.parseInt(stroke, 10),
-    ...(stroke.endsWith("↓") && { direction: "down" }),
-    ...(stroke.endsWith("↑") && { direction: "up" }),
-  }));
 
 /** The strokes that share the time of a beat. */
 const RASGUEADO_PATTERNS: Readonly<Record<Rasgueado, readonly Stroke[]>> = {
@@ -48,121 +106,20 @@ const RASGUEADO_PATTERNS: Readonly<Record<Rasgueado, readonly Stroke[]>> = {
   peami: strokes("48↓ 48↓ 48↓ 48↓ 48↑"),
 };
 
-/** How much later than the first string each string is struck, in ticks. */
-type StrumOffsets = ReadonlyMap<number, number>;
-
-const SLOW_STRUM_TICKS = 60;
-export const NO_OFFSETS: StrumOffsets = new Map();
-
-/** Spreads the beat's strings over so many ticks, down from the lowest-sounding string or up from the highest. */
-function strumOffsets(beat: BeatModel, isDown: boolean, spreadTicks: number): StrumOffsets {
-  const strings = beat.notes
-    .flatMap(({ string, tiedToPrevious }) => (string === undefined || tiedToPrevious ? [] : [string]))
-    .sort((a, b) => (isDown ? b - a : a - b));
-  const step = strings.length > 1 ? Math.floor(spreadTicks / (strings.length - 1)) : 0;
-  return new Map(strings.map((string, index) => [string, index * step]));
-}
-
-/** The strum written at the beat; only a slow one is heard as such. */
-export function brushOffsets(beat: BeatModel): StrumOffsets {
-  if (beat.strum?.speed !== "slow") return NO_OFFSETS;
-  const { direction } = beat.strum;
-  return strumOffsets(beat, direction === "down" || direction === "arpeggioDown", SLOW_STRUM_TICKS);
-}
-
-export const offsetOf = (offsets: StrumOffsets, { string }: NoteModel): number =>
-  string === undefined ? 0 : (offsets.get(string) ?? 0);
-
-const QUIETEST = 15;
-const STEP = 16;
-
-/** One dynamic level less, as for a ghost note. It never falls silent. */
-const softened = (velocity: number): number => clamp(velocity - STEP, 1, 127);
-
-/** The MIDI velocity of a note, 1 to 127, from its beat's dynamics and its own accent. */
-export function noteVelocity(beat: BeatModel, note: NoteModel, isHammerTarget: boolean): number {
-  let level = DYNAMICS.indexOf(beat.dynamics ?? "f");
-  if (isHammerTarget) level -= 1;
-  if (note.isGhost) level -= 1;
-  if (note.accent === "normal") level += 1;
-  if (note.accent === "heavy") level += 2;
-  return clamp(QUIETEST + STEP * level, 1, 127);
-}
-
-/** One of the sounds that a written note is played as. */
-export interface Strike {
-  readonly start: number;
-  readonly length: number;
-  readonly key: number;
-  readonly velocity: number;
-}
-
-/** A note that may be played as several strikes, with the one strike that it would be otherwise. */
-interface StrikableNote extends Strike {
-  readonly beat: BeatModel;
-  readonly note: NoteModel;
-  /** How long its beat is played. */
-  readonly playTicks: number;
-  /** Where trills and tremolos end: with the last note tied to it. */
-  readonly repeatEnd: number;
-  /** The key of the trill; undefined without one. */
-  readonly trillKey: number | undefined;
+/** "480↓ 480↑": lengths and directions. */
+function strokes(text: string): readonly Stroke[] {
+  return text.split(" ").map((stroke) => ({
+    ratio: Number.parseInt(stroke, 10),
+    ...(stroke.endsWith("↓") && { direction: "down" }),
+    ...(stroke.endsWith("↑") && { direction: "up" }),
+  }));
 }
 
 /** Semitones to the upper neighbour of each pitch class, C first. The lower one is always a semitone away. */
 const UPPER_NEIGHBOUR_STEPS = [2, 2, 2, 1, 1, 2, 2, 2, 2, 2, 1, 1] as const;
 
-/** A strike shorter than this is left out. */
-const SHORTEST_TICKS = 10;
-
 const TURN_TICKS = 80;
 const MORDENT_TICKS = 120;
-
-/** Whether the note is played as several strikes. */
-export const hasReplacingEffect = (beat: BeatModel, note: NoteModel): boolean =>
-  beat.rasgueado !== undefined ||
-  note.ornament !== undefined ||
-  note.trill !== undefined ||
-  beat.tremoloPicking !== undefined;
-
-/** Whether these strikes go on to the end of the notes tied to it: those of a trill or a tremolo do. */
-export const isRepeated = (beat: BeatModel, note: NoteModel): boolean =>
-  !beat.rasgueado && !note.ornament && hasReplacingEffect(beat, note);
-
-/** The strikes that a note is played as; itself when nothing replaces it. */
-export function expandedStrikes(played: StrikableNote): readonly Strike[] {
-  const { beat, note, key, trillKey } = played;
-  if (beat.rasgueado) return rasgueadoStrikes(played, RASGUEADO_PATTERNS[beat.rasgueado]);
-  if (note.ornament) return ornamentStrikes(played, note.ornament);
-  if (note.trill && trillKey !== undefined) {
-    return strikeSeries(played, durationTicks(note.trill.speed), (index) =>
-      index % 2 === 0 ? key : trillKey,
-    );
-  }
-  if (beat.tremoloPicking) {
-    const plainTicks = durationTicks(beat.duration);
-    const speed = (TICKS_PER_QUARTER / plainTicks) * (played.playTicks / plainTicks);
-    return strikeSeries(played, durationTicks(beat.tremoloPicking) * speed, () => key);
-  }
-  return [played];
-}
-
-/** The strokes share the beat; the last one sounds on where the note is tied. */
-function rasgueadoStrikes(
-  { beat, note, start, playTicks, repeatEnd, key, velocity }: StrikableNote,
-  pattern: (typeof RASGUEADO_PATTERNS)[keyof typeof RASGUEADO_PATTERNS],
-): readonly Strike[] {
-  const ticksPerRatio = playTicks / pattern.reduce((sum, { ratio }) => sum + ratio, 0);
-  let next = start;
-  return pattern.map(({ ratio, direction }, index) => {
-    const length = ratio * ticksPerRatio;
-    const delay = direction ? offsetOf(strumOffsets(beat, direction === "down", length / 4), note) : 0;
-    const strikeStart = next + delay;
-    next += length;
-    const end = index === pattern.length - 1 ? Math.max(next, repeatEnd) : next;
-    return { start: strikeStart, length: end - strikeStart, key, velocity };
-  });
-}
 
 /** The keys before the main note, and the length of each beside a quarter note. */
 function ornamentShape(ornament: Ornament, key: number): { readonly keys: readonly number[]; ticks: number } {
@@ -193,6 +150,9 @@ function ornamentStrikes(
   ].map((strike) => ({ ...strike, velocity: softened(velocity) }));
 }
 
+/** A strike shorter than this is left out. */
+const SHORTEST_TICKS = 10;
+
 /** Equal strikes up to the end; the last one is cut there. */
 function strikeSeries(
   { start, repeatEnd, velocity }: StrikableNote,
@@ -213,6 +173,48 @@ function strikeSeries(
   }
   return strikes;
 }
+
+/** How much later than the first string each string is struck, in ticks. */
+type StrumOffsets = ReadonlyMap<number, number>;
+
+export const NO_OFFSETS: StrumOffsets = new Map();
+
+const SLOW_STRUM_TICKS = 60;
+
+/** The strum written at the beat; only a slow one is heard as such. */
+export function brushOffsets(beat: BeatModel): StrumOffsets {
+  if (beat.strum?.speed !== "slow") return NO_OFFSETS;
+  const { direction } = beat.strum;
+  return strumOffsets(beat, direction === "down" || direction === "arpeggioDown", SLOW_STRUM_TICKS);
+}
+
+/** Spreads the beat's strings over so many ticks, down from the lowest-sounding string or up from the highest. */
+function strumOffsets(beat: BeatModel, isDown: boolean, spreadTicks: number): StrumOffsets {
+  const strings = beat.notes
+    .flatMap(({ string, tiedToPrevious }) => (string === undefined || tiedToPrevious ? [] : [string]))
+    .sort((a, b) => (isDown ? b - a : a - b));
+  const step = strings.length > 1 ? Math.floor(spreadTicks / (strings.length - 1)) : 0;
+  return new Map(strings.map((string, index) => [string, index * step]));
+}
+
+export const offsetOf = (offsets: StrumOffsets, { string }: NoteModel): number =>
+  string === undefined ? 0 : (offsets.get(string) ?? 0);
+
+const QUIETEST = 15;
+const STEP = 16;
+
+/** The MIDI velocity of a note, 1 to 127, from its beat's dynamics and its own accent. */
+export function noteVelocity(beat: BeatModel, note: NoteModel, isHammerTarget: boolean): number {
+  let level = DYNAMICS.indexOf(beat.dynamics ?? "f");
+  if (isHammerTarget) level -= 1;
+  if (note.isGhost) level -= 1;
+  if (note.accent === "normal") level += 1;
+  if (note.accent === "heavy") level += 2;
+  return clamp(QUIETEST + STEP * level, 1, 127);
+}
+
+/** One dynamic level less, as for a ghost note. It never falls silent. */
+const softened = (velocity: number): number => clamp(velocity - STEP, 1, 127);
 
 type Flags = { -readonly [Name in keyof SequenceArticulation]: SequenceArticulation[Name] };
 

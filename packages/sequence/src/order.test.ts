@@ -1,8 +1,8 @@
 import type { Direction, MasterBarModel, SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { expandedBarInstances } from "../order.ts";
-import { songBarGeometry } from "../time.ts";
+import { expandedBarInstances } from "./order.ts";
+import { songBarGeometry } from "./time.ts";
 
 /** "|:A 1.B:| 2.C(coda)" is three bars: a repeated passage with two endings, and a sign. ":3|" plays it thrice. */
 function barsOf(text: string): SongModel {
@@ -58,5 +58,5 @@ test.each([
 
 test("a song that would not end within reason is refused", () => {
   const text = `${"|:A ".repeat(4)}${"B:100| ".repeat(4)}`.trim();
-  expect(() => played(text)).toThrow("展開が停止しない(100000 小節超)");
+  expect(() => played(text)).toThrow("The song never ends");
 });

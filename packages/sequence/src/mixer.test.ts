@@ -6,7 +6,7 @@ import {
   toneCutoffHzFromKnob,
   trackMixerAssignments,
   trackProgramAssignments,
-} from "../mixer.ts";
+} from "./mixer.ts";
 
 const band = song("q\npiano: q\nstaff: q\ndrums: q");
 

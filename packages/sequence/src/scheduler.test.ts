@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { SequenceScheduler } from "../scheduler.ts";
-import type { SequenceDocument, SequenceEvent } from "../sequence-document.ts";
+import { SequenceScheduler } from "./scheduler.ts";
+import type { SequenceDocument, SequenceEvent } from "./sequence-document.ts";
 
 const documentOf = (events: readonly SequenceEvent[]): SequenceDocument => ({
   tracks: [{ trackIndex: 0, name: "Guitar", program: 25 }],

@@ -2,10 +2,10 @@ import { type BeatModel, type NoteModel, type SongModel, updateBeat } from "@qua
 import { anySong, at, song } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { createBeatTimes, sequenceDocument } from "../build-document.ts";
-import type { SequenceEvent } from "../sequence-document.ts";
-import { songPerformance } from "../song-performance.ts";
-import { midiVelocity } from "../track-events.ts";
+import { createBeatTimes, sequenceDocument } from "./build-document.ts";
+import type { SequenceEvent } from "./sequence-document.ts";
+import { songPerformance } from "./song-performance.ts";
+import { midiVelocity } from "./track-events.ts";
 
 /** At 60 beats per minute a quarter note lasts a second. */
 const slow = (text: string): SongModel => ({ ...song(text), tempoBpm: 60 });

@@ -2,12 +2,8 @@ import type { EngineMessage } from "./scheduler.ts";
 import type { SequenceDocument, SequenceMarker } from "./sequence-document.ts";
 import { leadingCount } from "./time.ts";
 
-/** The last marker at or before a time; −1 when there is none. */
-export const markerIndexAt = (markers: readonly SequenceMarker[], time: number): number =>
-  leadingCount(markers, ({ at }) => at <= time) - 1;
-
 /** The clicks of a bar before the music starts. */
-export interface CountIn {
+interface CountIn {
   /** How long the whole bar takes. */
   readonly seconds: number;
   readonly clicks: readonly { readonly offsetSeconds: number; readonly isDownbeat: boolean }[];
@@ -42,3 +38,7 @@ export function trackSoundsAt({ tracks, events }: SequenceDocument, time: number
   }
   return [...programs].map(([trackIndex, program]) => ({ kind: "trackSound", trackIndex, program }));
 }
+
+/** The last marker at or before a time; −1 when there is none. */
+export const markerIndexAt = (markers: readonly SequenceMarker[], time: number): number =>
+  leadingCount(markers, ({ at }) => at <= time) - 1;
