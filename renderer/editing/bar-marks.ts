@@ -45,12 +45,6 @@ export const setRepeatEnd = (count: number | null): EditCommand => {
 export const toggleRepeatEnd = (): EditCommand => (state) =>
   setRepeatEnd(masterBarAtFocus(state)?.masterBar.repeatEnd ? null : 2)(state);
 
-/** The endings as they are stored, ascending and each once; null when one is not a number from 1 to 8. */
-function normalizeAlternateEndings(numbers: readonly number[]): readonly number[] | null {
-  if (!numbers.every((number) => isIntegerInRange(number, 1, 8))) return null;
-  return [...new Set(numbers)].sort((a, b) => a - b);
-}
-
 /** On which passes of its repeat the bar is played; null or none at all means on every one. */
 export const setAlternateEndings = (numbers: readonly number[] | null): EditCommand => {
   const endings = normalizeAlternateEndings(numbers ?? []);
@@ -62,6 +56,12 @@ export const setAlternateEndings = (numbers: readonly number[] | null): EditComm
   );
 };
 
+/** The endings as they are stored, ascending and each once; null when one is not a number from 1 to 8. */
+function normalizeAlternateEndings(numbers: readonly number[]): readonly number[] | null {
+  if (!numbers.every((number) => isIntegerInRange(number, 1, 8))) return null;
+  return [...new Set(numbers)].sort((a, b) => a - b);
+}
+
 export const toggleDirection =
   (direction: Direction): EditCommand =>
   (state) =>
@@ -71,11 +71,9 @@ export const toggleDirection =
       return withField(masterBar, "directions", directions.length > 0 ? directions : null);
     });
 
-/** Where in its bar the beat under the cursor starts, in ticks; null when there is no such voice. */
-function focusedBeatOffset({ model, selection: { focus } }: EditState): number | null {
-  const voice = voiceAt(model, focus);
-  return voice ? voiceBeatOffsetTicks(voice.beats, focus.beatIndex) : null;
-}
+/*
+ * Fermatas and tempo changes: they stand at a place in the bar.
+ */
 
 /** The fermata that all beats share which start together with the one under the cursor. */
 export function focusedFermata(state: EditState): FermataType | null {
@@ -103,6 +101,12 @@ export const cycleFermata = (): EditCommand => (state) => {
   const next = FERMATA_TYPES[current ? FERMATA_TYPES.indexOf(current) + 1 : 0];
   return setFermata(next ?? null)(state);
 };
+
+/** Where in its bar the beat under the cursor starts, in ticks; null when there is no such voice. */
+function focusedBeatOffset({ model, selection: { focus } }: EditState): number | null {
+  const voice = voiceAt(model, focus);
+  return voice ? voiceBeatOffsetTicks(voice.beats, focus.beatIndex) : null;
+}
 
 /** A new tempo somewhere in the bar, from 0, its start, to 1, its end. It comes after others at that place. */
 export const addTempoChange =
@@ -142,64 +146,10 @@ export const removeTempoChange =
       );
     });
 
-type PedalState = SustainPedal["type"];
-
-/** How the pedal stands after the bars, which it entered as `start`. */
-export const pedalStateAfter = (bars: readonly BarModel[], start: PedalState = "up"): PedalState =>
-  bars.flatMap((bar) => bar.sustainPedals ?? []).at(-1)?.type ?? start;
-
-/** Whether the track's marks alternate, "down" first, with these marks in one of its bars. */
-function isValidSustainSequence(
-  bars: readonly BarModel[],
-  barIndex: number,
-  marks: readonly SustainPedal[],
-): boolean {
-  const all = bars.flatMap((bar, index) => (index === barIndex ? marks : (bar.sustainPedals ?? [])));
-  return all.every(({ type }, index) => type === (index % 2 === 0 ? "down" : "up"));
-}
-
-/** Replaces the pedal marks of one bar, unless the pedal would then go down or up twice in a row. */
-export const setSustainPedals =
-  (trackIndex: number, barIndex: number, marks: readonly SustainPedal[]): EditCommand =>
-  (state) => {
-    const isSound = marks.every(
-      ({ position, type }) => (type === "down" || type === "up") && isNumberInRange(position, 0, 1),
-    );
-    const bars = state.model.tracks[trackIndex]?.bars;
-    const sorted = marks
-      .map(({ position, type }) => ({ position, type }))
-      .sort((a, b) => a.position - b.position);
-    if (!isSound || !bars || !isValidSustainSequence(bars, barIndex, sorted)) return null;
-    const changed = updateBar(state.model, { trackIndex, barIndex }, (bar) =>
-      withField(bar, "sustainPedals", sorted.length > 0 ? sorted : null),
-    );
-    return editResult(state, changed, "command.sustainPedals");
-  };
-
-/** The bars without one of them. The pedal stays as it was for the music that follows. */
-export function removeBarKeepingPedals(bars: readonly BarModel[], barIndex: number): readonly BarModel[] {
-  const remaining = removeAt(bars, barIndex);
-  const before = pedalStateAfter(bars.slice(0, barIndex));
-  const type = pedalStateAfter(bars.slice(0, barIndex + 1));
-  if (type === before) return remaining;
-
-  const next = remaining[barIndex];
-  if (next) {
-    const sustainPedals = [{ position: 0, type }, ...(next.sustainPedals ?? [])];
-    return replaceAt(remaining, barIndex, { ...next, sustainPedals });
-  }
-  const last = remaining.at(-1);
-  if (!last || type === "down") return remaining;
-  const sustainPedals = [...(last.sustainPedals ?? []), { position: 1, type }];
-  return replaceAt(remaining, remaining.length - 1, { ...last, sustainPedals });
-}
-
 /*
- * Over a whole track the marks alternate. At its end they come and go one by one; where others follow, a press and
- * its release do so together.
+ * The sustain pedal of one track, whose marks alternate from bar to bar. At the end they come and go one by one; where
+ * others follow, a press and its release do so together.
  */
-
-const OTHER = { down: "up", up: "down" } as const;
 
 /**
  * Adds the next mark to the bar, halfway through what is left of it. A release that nothing follows in the bar comes
@@ -223,6 +173,8 @@ export const addSustainPedal =
     return setSustainPedals(trackIndex, barIndex, [...marks, ...added])(state);
   };
 
+const OTHER = { down: "up", up: "down" } as const;
+
 /** Removes a mark of the bar. Its counterpart may stand in another. */
 export const removeSustainPedal =
   (trackIndex: number, barIndex: number, index: number): EditCommand =>
@@ -242,3 +194,55 @@ export const removeSustainPedal =
     );
     return editResult(state, changed, "command.sustainPedals");
   };
+
+/** Replaces the pedal marks of one bar, unless the pedal would then go down or up twice in a row. */
+export const setSustainPedals =
+  (trackIndex: number, barIndex: number, marks: readonly SustainPedal[]): EditCommand =>
+  (state) => {
+    const isSound = marks.every(
+      ({ position, type }) => (type === "down" || type === "up") && isNumberInRange(position, 0, 1),
+    );
+    const bars = state.model.tracks[trackIndex]?.bars;
+    const sorted = marks
+      .map(({ position, type }) => ({ position, type }))
+      .sort((a, b) => a.position - b.position);
+    if (!isSound || !bars || !isValidSustainSequence(bars, barIndex, sorted)) return null;
+    const changed = updateBar(state.model, { trackIndex, barIndex }, (bar) =>
+      withField(bar, "sustainPedals", sorted.length > 0 ? sorted : null),
+    );
+    return editResult(state, changed, "command.sustainPedals");
+  };
+
+/** Whether the track's marks alternate, "down" first, with these marks in one of its bars. */
+function isValidSustainSequence(
+  bars: readonly BarModel[],
+  barIndex: number,
+  marks: readonly SustainPedal[],
+): boolean {
+  const all = bars.flatMap((bar, index) => (index === barIndex ? marks : (bar.sustainPedals ?? [])));
+  return all.every(({ type }, index) => type === (index % 2 === 0 ? "down" : "up"));
+}
+
+/** How the pedal stands after the bars, which it entered as `start`. */
+export const pedalStateAfter = (bars: readonly BarModel[], start: PedalState = "up"): PedalState =>
+  bars.flatMap((bar) => bar.sustainPedals ?? []).at(-1)?.type ?? start;
+
+type PedalState = SustainPedal["type"];
+
+/** The bars without one of them. The pedal stays as it was for the music that follows. */
+export function removeBarKeepingPedals(bars: readonly BarModel[], barIndex: number): readonly BarModel[] {
+  const remaining = removeAt(bars, barIndex);
+  const before = pedalStateAfter(bars.slice(0, barIndex));
+  const type = pedalStateAfter(bars.slice(0, barIndex + 1));
+  if (type === before) return remaining;
+
+  const next = remaining[barIndex];
+  if (next) {
+    const sustainPedals = [{ position: 0, type }, ...(next.sustainPedals ?? [])];
+    return replaceAt(remaining, barIndex, { ...next, sustainPedals });
+  }
+  const last = remaining.at(-1);
+  if (!last || type === "down") return remaining;
+  const sustainPedals = [...(last.sustainPedals ?? []), { position: 1, type }];
+  return replaceAt(remaining, remaining.length - 1, { ...last, sustainPedals });
+}

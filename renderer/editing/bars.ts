@@ -49,6 +49,10 @@ import {
   withField,
 } from "./steps.ts";
 
+/*
+ * Bars come and go, and what is set on them. All tracks share a bar, but for what belongs to one staff.
+ */
+
 /** Adds a bar of rests after the one under the cursor, in all tracks, and goes there. */
 export const insertBar = (): EditCommand => (state) => {
   const { model, selection } = state;
@@ -124,6 +128,26 @@ function carryStaffKey(
   return replaceAt(bars, barIndex, withField(next, "keySignature", keySignature));
 }
 
+/**
+ * From the bar under the cursor on, where empty bars get rests of the new length. Also stored where the bar already
+ * inherits the same signature.
+ */
+export const setTimeSignature = (signature: TimeSignature): EditCommand => {
+  if (!isValidTimeSignature(signature)) return () => null;
+  const { numerator, denominator } = signature;
+  const write = setMasterBarField("timeSignature", { numerator, denominator }, "command.setTimeSignature");
+  return (state) => {
+    const result = write(state);
+    return result && { ...result, model: refillRestBars(state.model, result.model) };
+  };
+};
+
+/** The note values that a time signature can count. */
+export const TIME_DENOMINATORS: readonly number[] = [1, 2, 4, 8, 16, 32];
+
+const isValidTimeSignature = ({ numerator, denominator }: TimeSignature): boolean =>
+  isIntegerInRange(numerator, 1, 32) && TIME_DENOMINATORS.includes(denominator);
+
 /** A bar in which nobody has written yet stays full when its time signature changes. The very same song without such. */
 function refillRestBars(before: SongModel, after: SongModel): SongModel {
   const oldCapacities = barCapacities(before);
@@ -147,6 +171,16 @@ const isFullOfRests = (voice: VoiceModel, capacity: number): boolean =>
 const isBareRest = ({ duration: _, dots: __, ...others }: BeatModel): boolean =>
   isSameValue(others, { isRest: true, notes: [] });
 
+/** From the bar under the cursor on. Also stored where the bar already inherits the same key. */
+export const setKeySignature = (signature: KeySignature): EditCommand => {
+  if (!isValidKeySignature(signature)) return () => null;
+  const { accidentals, mode } = signature;
+  return setMasterBarField("keySignature", { accidentals, mode }, "command.setKeySignature");
+};
+
+const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>
+  isIntegerInRange(accidentals, -7, 7) && KEY_MODES.includes(mode);
+
 const toggleMasterBarFlag =
   (field: "isFreeTime" | "isAnacrusis" | "timeSignatureCommon", label: EditLabel) =>
   (): EditCommand =>
@@ -156,7 +190,9 @@ const toggleMasterBarFlag =
     );
 
 export const toggleFreeTime = toggleMasterBarFlag("isFreeTime", "command.freeTime");
+
 export const toggleAnacrusis = toggleMasterBarFlag("isAnacrusis", "command.anacrusis");
+
 export const toggleTimeSignatureCommon = toggleMasterBarFlag(
   "timeSignatureCommon",
   "command.commonTimeSignature",
@@ -183,35 +219,31 @@ export const setBarLine =
     });
   };
 
-/** The note values that a time signature can count. */
-export const TIME_DENOMINATORS: readonly number[] = [1, 2, 4, 8, 16, 32];
+/** Starts a new system at the bar under the cursor, or no longer. The first bar always starts one. */
+export const toggleSystemBreak =
+  (scope: SystemBreakScope): EditCommand =>
+  (state) => {
+    const { model, selection } = state;
+    const { barIndex } = selection.focus;
+    const barCount = model.masterBars.length;
+    if (!isIntegerInRange(barIndex, 1, barCount - 1)) return null;
 
-const isValidTimeSignature = ({ numerator, denominator }: TimeSignature): boolean =>
-  isIntegerInRange(numerator, 1, 32) && TIME_DENOMINATORS.includes(denominator);
-
-const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>
-  isIntegerInRange(accidentals, -7, 7) && KEY_MODES.includes(mode);
-
-/**
- * From the bar under the cursor on, where empty bars get rests of the new length. Also stored where the bar already
- * inherits the same signature.
- */
-export const setTimeSignature = (signature: TimeSignature): EditCommand => {
-  if (!isValidTimeSignature(signature)) return () => null;
-  const { numerator, denominator } = signature;
-  const write = setMasterBarField("timeSignature", { numerator, denominator }, "command.setTimeSignature");
-  return (state) => {
-    const result = write(state);
-    return result && { ...result, model: refillRestBars(state.model, result.model) };
+    const isRemoved = hasSystemBreak(model, scope, barIndex);
+    const toggled = (breaks: readonly number[] = []) =>
+      normalizeSystemBreaks(
+        isRemoved ? breaks.filter((bar) => bar !== barIndex) : [...breaks, barIndex],
+        barCount,
+      );
+    if (scope.kind === "song") {
+      const changed = withField(model, "systemBreaks", toggled(model.systemBreaks));
+      return editResult(state, changed, "command.toggleSystemBreak");
+    }
+    if (!model.tracks[scope.trackIndex]) return null;
+    const changed = updateTrackGroup(model, scope.trackIndex, (track) =>
+      withField(track, "systemBreaks", toggled(track.systemBreaks)),
+    );
+    return editResult(state, changed, "command.toggleSystemBreak");
   };
-};
-
-/** From the bar under the cursor on. Also stored where the bar already inherits the same key. */
-export const setKeySignature = (signature: KeySignature): EditCommand => {
-  if (!isValidKeySignature(signature)) return () => null;
-  const { accidentals, mode } = signature;
-  return setMasterBarField("keySignature", { accidentals, mode }, "command.setKeySignature");
-};
 
 /*
  * What belongs to one staff's bar: these commands change the bar under the cursor in its track alone.
@@ -238,29 +270,3 @@ export const setSimileMark = (mark: SimileMark | null): EditCommand =>
 /** Null goes by the song's setting. */
 export const setBarNumberDisplay = (mode: BarNumberDisplay | null): EditCommand =>
   setBarField("barNumberDisplay", mode, "command.barNumberDisplay");
-
-/** Starts a new system at the bar under the cursor, or no longer. The first bar always starts one. */
-export const toggleSystemBreak =
-  (scope: SystemBreakScope): EditCommand =>
-  (state) => {
-    const { model, selection } = state;
-    const { barIndex } = selection.focus;
-    const barCount = model.masterBars.length;
-    if (!isIntegerInRange(barIndex, 1, barCount - 1)) return null;
-
-    const isRemoved = hasSystemBreak(model, scope, barIndex);
-    const toggled = (breaks: readonly number[] = []) =>
-      normalizeSystemBreaks(
-        isRemoved ? breaks.filter((bar) => bar !== barIndex) : [...breaks, barIndex],
-        barCount,
-      );
-    if (scope.kind === "song") {
-      const changed = withField(model, "systemBreaks", toggled(model.systemBreaks));
-      return editResult(state, changed, "command.toggleSystemBreak");
-    }
-    if (!model.tracks[scope.trackIndex]) return null;
-    const changed = updateTrackGroup(model, scope.trackIndex, (track) =>
-      withField(track, "systemBreaks", toggled(track.systemBreaks)),
-    );
-    return editResult(state, changed, "command.toggleSystemBreak");
-  };

@@ -31,6 +31,7 @@ import {
 } from "@quavrelle/model";
 import {
   changeFocusedBeat,
+  copyOfCurve,
   type EditLabel,
   editResult,
   forEachBeatInRange,
@@ -40,6 +41,10 @@ import {
   updateVoicesInRange,
   withField,
 } from "./steps.ts";
+
+/*
+ * Beats come, go and change their length.
+ */
 
 /** A rest before the beat under the cursor, which then stands on it. As long as that beat if not told. */
 export const insertBeat =
@@ -105,25 +110,6 @@ function withoutBeats(voice: VoiceModel, firstIndex: number, lastIndex: number):
   return { ...voice, beats: [compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet })] };
 }
 
-/** Tuplets that can be written, by their numerator: 3 notes in the time of 2, and so on. */
-export const TUPLET_DENOMINATORS: Readonly<Record<number, number>> = {
-  3: 2,
-  5: 4,
-  6: 4,
-  7: 4,
-  9: 8,
-  10: 8,
-  11: 8,
-  12: 8,
-  13: 8,
-};
-
-/** The next longer or shorter note value; the same at either end. */
-function stepDuration(value: NoteValue, direction: "longer" | "shorter"): NoteValue {
-  const next = NOTE_VALUES.indexOf(value) + (direction === "longer" ? -1 : 1);
-  return NOTE_VALUES[clampIndex(next, NOTE_VALUES.length)]!;
-}
-
 /** Gives the selected beats another note value; dots and tuplets stay. */
 export const setDuration =
   (value: NoteValue): EditCommand =>
@@ -137,6 +123,12 @@ export const changeDuration =
     forEachBeatInRange(state, "command.setDuration", (beat) =>
       withField(beat, "duration", stepDuration(beat.duration, direction)),
     );
+
+/** The next longer or shorter note value; the same at either end. */
+function stepDuration(value: NoteValue, direction: "longer" | "shorter"): NoteValue {
+  const next = NOTE_VALUES.indexOf(value) + (direction === "longer" ? -1 : 1);
+  return NOTE_VALUES[clampIndex(next, NOTE_VALUES.length)]!;
+}
 
 export const toggleDot = (): EditCommand => (state) => toggleOnBeats(state, "dots", 1, "command.dot");
 
@@ -154,6 +146,19 @@ export const setTuplet =
     );
   };
 
+/** Tuplets that can be written, by their numerator: 3 notes in the time of 2, and so on. */
+export const TUPLET_DENOMINATORS: Readonly<Record<number, number>> = {
+  3: 2,
+  5: 4,
+  6: 4,
+  7: 4,
+  9: 8,
+  10: 8,
+  11: 8,
+  12: 8,
+  13: 8,
+};
+
 /** Gives the notes under the cursor another length; what is not given stays. Not for rests and grace notes. */
 export const setNoteBeatRhythm =
   ({ duration, dots }: { readonly duration?: NoteValue; readonly dots?: Dots }): EditCommand =>
@@ -162,16 +167,6 @@ export const setNoteBeatRhythm =
     const label = duration === undefined ? "command.dot" : "command.setDuration";
     return changeFocusedBeat(state, label, (beat) => (beat.isRest ? beat : withLength(beat, duration, dots)));
   };
-
-/** The beat in another length; what is not given stays. */
-export function withLength(beat: BeatModel, duration: NoteValue = beat.duration, dots?: Dots): BeatModel {
-  const lengthened = withField(beat, "duration", duration);
-  return dots === undefined ? lengthened : withField(lengthened, "dots", dots || null);
-}
-
-/** The beat without its notes; all else about it stays. The very same beat when it is a rest already. */
-export const asRest = (beat: BeatModel): BeatModel =>
-  beat.isRest ? beat : { ...beat, notes: [], isRest: true };
 
 /** Makes the beat under the cursor a rest. Does nothing on rests: typing a fret makes notes of them. */
 export const toggleRest = (): EditCommand => (state) =>
@@ -187,6 +182,16 @@ export const setRest =
     return changeFocusedBeat(state, "command.setDuration", (beat) => withLength(beat, duration, dots));
   };
 
+/** The beat in another length; what is not given stays. */
+export function withLength(beat: BeatModel, duration: NoteValue = beat.duration, dots?: Dots): BeatModel {
+  const lengthened = withField(beat, "duration", duration);
+  return dots === undefined ? lengthened : withField(lengthened, "dots", dots || null);
+}
+
+/** The beat without its notes; all else about it stays. The very same beat when it is a rest already. */
+export const asRest = (beat: BeatModel): BeatModel =>
+  beat.isRest ? beat : { ...beat, notes: [], isRest: true };
+
 /*
  * What is played or written at every selected beat. Null removes it, as does "f" for the dynamics: that is
  * how a song starts.
@@ -199,11 +204,17 @@ const setBeatField =
     setOnBeats(state, field, value, label);
 
 export const setPickStroke = setBeatField("pickStroke", "command.pickStroke");
+
 export const setOttava = setBeatField("ottava", "command.ottava");
+
 export const setFade = setBeatField("fade", "command.fade");
+
 export const setCrescendo = setBeatField("crescendo", "command.crescendo");
+
 export const setWah = setBeatField("wah", "command.wah");
+
 export const setGolpe = setBeatField("golpe", "command.golpe");
+
 export const setRasgueado = setBeatField("rasgueado", "command.rasgueado");
 
 const toggleBeatFlag =
@@ -211,12 +222,12 @@ const toggleBeatFlag =
     toggleOnBeats(state, field, true, label);
 
 export const toggleSlap = toggleBeatFlag("slap", "command.slap");
-export const togglePop = toggleBeatFlag("pop", "command.pop");
-export const toggleTap = toggleBeatFlag("tap", "command.tap");
-export const toggleSlashed = toggleBeatFlag("slashed", "command.slashed");
 
-const withDynamics = (beat: BeatModel, level: Dynamics): BeatModel =>
-  withField(beat, "dynamics", level === "f" ? null : level);
+export const togglePop = toggleBeatFlag("pop", "command.pop");
+
+export const toggleTap = toggleBeatFlag("tap", "command.tap");
+
+export const toggleSlashed = toggleBeatFlag("slashed", "command.slashed");
 
 export const setDynamics =
   (level: Dynamics): EditCommand =>
@@ -231,6 +242,9 @@ export const cycleDynamics =
       const next = DYNAMICS.indexOf(beat.dynamics ?? "f") + step;
       return withDynamics(beat, DYNAMICS[clampIndex(next, DYNAMICS.length)]!);
     });
+
+const withDynamics = (beat: BeatModel, level: Dynamics): BeatModel =>
+  withField(beat, "dynamics", level === "f" ? null : level);
 
 /** Does nothing when the cursor stands on no beat. */
 export const setTremolo =
@@ -258,6 +272,25 @@ export const setBarre =
 const barreOf = (fret: number, shape?: "half" | "full"): Barre =>
   shape === "half" ? { fret, shape } : { fret };
 
+/** Moves the whammy bar at every selected beat but rests. Null leaves it alone at all of them. */
+export const setWhammy =
+  (whammy: Whammy | null): EditCommand =>
+  (state) => {
+    if (whammy && !isValidWhammy(whammy)) return null;
+    return forEachBeatInRange(state, "command.whammy", (beat) =>
+      whammy && beat.isRest ? beat : withField(beat, "whammy", whammy && copyOfCurve(whammy)),
+    );
+  };
+
+/** A whammy that does nothing is none: it needs at least one point. */
+const isValidWhammy = (whammy: Whammy): boolean => whammy.points.length > 0 && isWhammyCurve(whammy);
+
+/** The beat that the whammy bar editor edits: the one under the cursor, unless it is a rest. */
+export function whammyEditorTarget(model: SongModel, { focus }: Selection): BeatModel | null {
+  const beat = getBeat(model, focus);
+  return beat && !beat.isRest && beat.notes.length > 0 ? beat : null;
+}
+
 /*
  * What is written at the beat under the cursor, whatever the selection covers. Blank texts remove it.
  */
@@ -283,27 +316,3 @@ export const setChordName =
       const trimmed = name.trim();
       return withField(beat, "chord", trimmed ? { ...beat.chord, name: trimmed } : null);
     });
-
-/** The beat that the whammy bar editor edits: the one under the cursor, unless it is a rest. */
-export function whammyEditorTarget(model: SongModel, { focus }: Selection): BeatModel | null {
-  const beat = getBeat(model, focus);
-  return beat && !beat.isRest && beat.notes.length > 0 ? beat : null;
-}
-
-/** Moves the whammy bar at every selected beat but rests. Null leaves it alone at all of them. */
-export const setWhammy =
-  (whammy: Whammy | null): EditCommand =>
-  (state) => {
-    if (whammy && !isValidWhammy(whammy)) return null;
-    return forEachBeatInRange(state, "command.whammy", (beat) =>
-      whammy && beat.isRest ? beat : withField(beat, "whammy", whammy && copyOf(whammy)),
-    );
-  };
-
-/** A whammy that does nothing is none: it needs at least one point. */
-const isValidWhammy = (whammy: Whammy): boolean => whammy.points.length > 0 && isWhammyCurve(whammy);
-
-const copyOf = ({ type, points }: Whammy): Whammy => ({
-  type,
-  points: points.map((point) => ({ ...point })),
-});

@@ -20,7 +20,7 @@ import {
 
 /** Copied beats as they travel, as JSON text, on the system's clipboard. */
 export interface BeatClipboardPayload {
-  readonly kind: "quavrelle-beats";
+  readonly kind: typeof KIND;
   readonly formatVersion: 1;
   /** That of the first copied bar. */
   readonly sourceTimeSignature: TimeSignature;
@@ -28,6 +28,8 @@ export interface BeatClipboardPayload {
   readonly sourceArticulations?: readonly SourceArticulation[];
   readonly beats: readonly BeatModel[];
 }
+
+const KIND = "quavrelle-beats";
 
 export interface SourceArticulation {
   readonly id: number;
@@ -43,22 +45,13 @@ export function extractBeats(model: SongModel, selection: Selection): BeatClipbo
   if (!track || !sourceTimeSignature) return null;
   const kit = trackKind(track) === "percussion" ? track.percussionArticulations : undefined;
   return {
-    kind: "quavrelle-beats",
+    kind: KIND,
     formatVersion: 1,
     sourceTimeSignature,
     ...(kit && { sourceArticulations: kit.map(({ id, outputMidiNumber }) => ({ id, outputMidiNumber })) }),
     beats: addresses.map((address) => getBeat(model, address)!),
   };
 }
-
-const KIND = "quavrelle-beats";
-/** An instrument with every string, and one with every drum, that a song may have. */
-const MOST_STRINGS: readonly number[] = Array.from({ length: 10 }, () => 40);
-const MOST_DRUMS = Array.from({ length: COUNT_LIMIT }, (_, id) => ({
-  id,
-  staffLine: 0,
-  outputMidiNumber: 0,
-}));
 
 /**
  * Reads text from the clipboard: the copied beats with everything that a song may hold, or null when it is not
@@ -82,9 +75,6 @@ export function parsePayload(text: string): BeatClipboardPayload | null {
 const withoutImportedStems = (name: string, value: unknown): unknown =>
   name === "computedBeamDirection" ? undefined : value;
 
-const isDrum = (value: unknown): boolean =>
-  isRecord(value) && Number.isInteger(value.id) && isIntegerInRange(value.outputMidiNumber, 0, 127);
-
 /** Whether all but the beats is what copying writes. */
 function isPayload(value: unknown): value is BeatClipboardPayload {
   if (!isRecord(value) || value.kind !== KIND || value.formatVersion !== 1) return false;
@@ -97,6 +87,9 @@ function isPayload(value: unknown): value is BeatClipboardPayload {
     Array.isArray(beats)
   );
 }
+
+const isDrum = (value: unknown): boolean =>
+  isRecord(value) && Number.isInteger(value.id) && isIntegerInRange(value.outputMidiNumber, 0, 127);
 
 /** The beats as a song may hold them; null when one of them is no beat, or not of the same instrument. */
 function soundBeats(beats: readonly BeatModel[]): readonly BeatModel[] | null {
@@ -145,3 +138,12 @@ function instrumentFor(note: NoteModel | undefined): Partial<TrackModel> {
   if (note && isPercussionNote(note)) return { isPercussion: true, percussionArticulations: MOST_DRUMS };
   return note && isPitchedNote(note) ? {} : { tuning: MOST_STRINGS };
 }
+
+/** An instrument with every string, and one with every drum, that a song may have. */
+const MOST_STRINGS: readonly number[] = Array.from({ length: 10 }, () => 40);
+
+const MOST_DRUMS = Array.from({ length: COUNT_LIMIT }, (_, id) => ({
+  id,
+  staffLine: 0,
+  outputMidiNumber: 0,
+}));

@@ -5,24 +5,6 @@ import { pasteBeats, toRestBeat } from "./paste.ts";
 import { scoreStore } from "./score-store.ts";
 import { forEachBeatInRange } from "./steps.ts";
 
-/** Leaves rests where the selection has notes: the second half of cutting, after the copy has succeeded. */
-export const clearBeats = (): EditCommand => (state) =>
-  forEachBeatInRange(state, "command.cut", (beat) => (beat.notes.length > 0 ? toRestBeat(beat) : beat));
-
-/** Copies the selected beats. False when there are none, or the clipboard can't be written. */
-async function writeSelection(action: "copy" | "cut"): Promise<boolean> {
-  const { model, selection } = scoreStore.getState();
-  const payload = extractBeats(model, selection);
-  if (!payload) return false;
-  try {
-    await getIpcClient().clipboard.writeText(JSON.stringify(payload));
-    return true;
-  } catch (error) {
-    console.error(`[clipboard] ${action} failed:`, error);
-    return false;
-  }
-}
-
 export const copy = (): Promise<boolean> => writeSelection("copy");
 
 /** Clears the copied beats once they are safe on the clipboard, unless the song has changed meanwhile. */
@@ -31,6 +13,10 @@ export async function cut(): Promise<void> {
   if (await writeSelection("cut"))
     scoreStore.apply((state) => (state.model === model ? clearBeats()({ model, selection }) : null));
 }
+
+/** Leaves rests where the selection has notes: the second half of cutting, after the copy has succeeded. */
+export const clearBeats = (): EditCommand => (state) =>
+  forEachBeatInRange(state, "command.cut", (beat) => (beat.notes.length > 0 ? toRestBeat(beat) : beat));
 
 /**
  * Text that isn't copied beats does nothing. The beats land where the cursor stood when they were asked for;
@@ -54,5 +40,19 @@ export async function paste(): Promise<void> {
     console.error("[clipboard] paste failed:", error);
   } finally {
     letGo();
+  }
+}
+
+/** Copies the selected beats. False when there are none, or the clipboard can't be written. */
+async function writeSelection(action: "copy" | "cut"): Promise<boolean> {
+  const { model, selection } = scoreStore.getState();
+  const payload = extractBeats(model, selection);
+  if (!payload) return false;
+  try {
+    await getIpcClient().clipboard.writeText(JSON.stringify(payload));
+    return true;
+  } catch (error) {
+    console.error(`[clipboard] ${action} failed:`, error);
+    return false;
   }
 }

@@ -32,64 +32,6 @@ import { insertBeatAfter, setDuration } from "./beats.ts";
 import { documentViewStore, scoreStore } from "./score-store.ts";
 import { createCapacityResolver, graceAt, withVoiceBeats } from "./steps.ts";
 
-/** How many stops the grace notes of a beat make; none without them. */
-const graceStepCountOf = (grace: GraceModel | undefined): number => (grace ? graceStepCount(grace) : 0);
-
-/** The beat itself, on that string. */
-const plainAt = (
-  { trackIndex, barIndex, voiceIndex, beatIndex }: BeatAddress,
-  string: number,
-): CursorPosition => ({ trackIndex, barIndex, voiceIndex, beatIndex, string });
-
-/**
- * The next or previous place where the cursor stops: each grace step of a beat, then the beat, and every bar
- * whose first voice is empty. Backwards from the first grace step it skips those of the previous beat.
- * Undefined at the voice's ends.
- */
-function nextPosition(
-  song: SongModel,
-  position: CursorPosition,
-  direction: 1 | -1,
-): CursorPosition | undefined {
-  return direction > 0 ? forwards(song, position) : backwards(song, position);
-}
-
-function forwards(song: SongModel, position: CursorPosition): CursorPosition | undefined {
-  if (position.isGrace) {
-    const step = graceIndexOf(position) + 1;
-    const stepCount = graceStepCountOf(getBeat(song, position)?.grace);
-    return step < stepCount ? graceAt(position, step) : toMainBeat(position);
-  }
-  const next = emptyBarBeside(song, position, 1) ?? nextBeat(song, position);
-  return next && getBeat(song, next)?.grace ? graceAt(next, 0) : next;
-}
-
-function backwards(song: SongModel, position: CursorPosition): CursorPosition | undefined {
-  const stepsBefore = position.isGrace
-    ? graceIndexOf(position)
-    : graceStepCountOf(getBeat(song, position)?.grace);
-  if (stepsBefore > 0) return graceAt(position, stepsBefore - 1);
-  const previous = emptyBarBeside(song, position, -1) ?? prevBeat(song, position);
-  return previous && plainAt(previous, position.string);
-}
-
-/** The bar after the last or before the first beat of this one, when it has no beats: a place to write. */
-function emptyBarBeside(
-  song: SongModel,
-  position: CursorPosition,
-  direction: 1 | -1,
-): CursorPosition | undefined {
-  const beatCount = voiceAt(song, position)?.beats.length ?? 0;
-  const isAtEdge = direction > 0 ? position.beatIndex >= beatCount - 1 : position.beatIndex === 0;
-  const there = { ...position, barIndex: position.barIndex + direction, beatIndex: 0 };
-  const isEmptyThere = position.voiceIndex === 0 && voiceAt(song, there)?.beats.length === 0;
-  return isAtEdge && isEmptyThere ? there : undefined;
-}
-
-/** The selection with its focus moved: from the old anchor on when extending, else the new place alone. */
-const moveFocus = ({ anchor }: Selection, focus: CursorPosition, extend: boolean): Selection =>
-  extend ? { anchor, focus } : collapseTo(focus);
-
 /*
  * Where the cursor can go. Every move gives the new selection, or null when there is nowhere to go.
  */
@@ -153,13 +95,6 @@ export function moveString(song: SongModel, { focus }: Selection, delta: 1 | -1)
   return string >= 1 && string <= stringCount ? collapseTo({ ...focus, string }) : null;
 }
 
-/** From the first voice to the second, from any other to the first. */
-export function switchVoice(song: SongModel, { focus }: Selection): Selection | null {
-  const voiceIndex = focus.voiceIndex === 0 ? 1 : 0;
-  const bar = song.tracks[focus.trackIndex]?.bars[focus.barIndex];
-  return bar?.voices[voiceIndex] ? collapseTo(clampPosition(song, { ...focus, voiceIndex })) : null;
-}
-
 /** To the start of the bar that is so many bars away. */
 export function moveBar(
   song: SongModel,
@@ -173,11 +108,119 @@ export function moveBar(
   return moveFocus(selection, clampPosition(song, position), extend);
 }
 
+/** From the first voice to the second, from any other to the first. */
+export function switchVoice(song: SongModel, { focus }: Selection): Selection | null {
+  const voiceIndex = focus.voiceIndex === 0 ? 1 : 0;
+  const bar = song.tracks[focus.trackIndex]?.bars[focus.barIndex];
+  return bar?.voices[voiceIndex] ? collapseTo(clampPosition(song, { ...focus, voiceIndex })) : null;
+}
+
 /** To another track, at the same bar, beat and string where it has them. */
 export function moveToTrack(song: SongModel, { focus }: Selection, trackIndex: number): Selection | null {
   if (trackIndex === focus.trackIndex || !song.tracks[trackIndex]) return null;
   return collapseTo(clampPosition(song, { ...focus, trackIndex, voiceIndex: 0 }));
 }
+
+/** Takes the cursor to the track, as near as can be to where it stands. */
+export function selectTrack(trackIndex: number): void {
+  const { model, selection } = scoreStore.getState();
+  const moved = moveToTrack(model, selection, trackIndex);
+  if (moved) scoreStore.setSelection(moved);
+}
+
+/** The selection with its focus moved: from the old anchor on when extending, else the new place alone. */
+const moveFocus = ({ anchor }: Selection, focus: CursorPosition, extend: boolean): Selection =>
+  extend ? { anchor, focus } : collapseTo(focus);
+
+/**
+ * The next or previous place where the cursor stops: each grace step of a beat, then the beat, and every bar
+ * whose first voice is empty. Backwards from the first grace step it skips those of the previous beat.
+ * Undefined at the voice's ends.
+ */
+function nextPosition(
+  song: SongModel,
+  position: CursorPosition,
+  direction: 1 | -1,
+): CursorPosition | undefined {
+  return direction > 0 ? forwards(song, position) : backwards(song, position);
+}
+
+function forwards(song: SongModel, position: CursorPosition): CursorPosition | undefined {
+  if (position.isGrace) {
+    const step = graceIndexOf(position) + 1;
+    const stepCount = graceStepCountOf(getBeat(song, position)?.grace);
+    return step < stepCount ? graceAt(position, step) : toMainBeat(position);
+  }
+  const next = emptyBarBeside(song, position, 1) ?? nextBeat(song, position);
+  return next && getBeat(song, next)?.grace ? graceAt(next, 0) : next;
+}
+
+function backwards(song: SongModel, position: CursorPosition): CursorPosition | undefined {
+  const stepsBefore = position.isGrace
+    ? graceIndexOf(position)
+    : graceStepCountOf(getBeat(song, position)?.grace);
+  if (stepsBefore > 0) return graceAt(position, stepsBefore - 1);
+  const previous = emptyBarBeside(song, position, -1) ?? prevBeat(song, position);
+  return previous && plainAt(previous, position.string);
+}
+
+/** How many stops the grace notes of a beat make; none without them. */
+const graceStepCountOf = (grace: GraceModel | undefined): number => (grace ? graceStepCount(grace) : 0);
+
+/** The beat itself, on that string. */
+const plainAt = (
+  { trackIndex, barIndex, voiceIndex, beatIndex }: BeatAddress,
+  string: number,
+): CursorPosition => ({ trackIndex, barIndex, voiceIndex, beatIndex, string });
+
+/** The bar after the last or before the first beat of this one, when it has no beats: a place to write. */
+function emptyBarBeside(
+  song: SongModel,
+  position: CursorPosition,
+  direction: 1 | -1,
+): CursorPosition | undefined {
+  const beatCount = voiceAt(song, position)?.beats.length ?? 0;
+  const isAtEdge = direction > 0 ? position.beatIndex >= beatCount - 1 : position.beatIndex === 0;
+  const there = { ...position, barIndex: position.barIndex + direction, beatIndex: 0 };
+  const isEmptyThere = position.voiceIndex === 0 && voiceAt(song, there)?.beats.length === 0;
+  return isAtEdge && isEmptyThere ? there : undefined;
+}
+
+/*
+ * How the cursor goes on after a note was entered, and the room that edits make for it.
+ */
+
+export function advanceCursor(song: SongModel, selection: Selection): CursorAdvance {
+  const next = advanceCursorMove(song, selection);
+  return next ? { kind: "select", selection: next } : { kind: "append", command: advanceCursorAppend() };
+}
+
+/** How the cursor goes on after a note was entered: to a place that is there, or to one made by an edit. */
+type CursorAdvance =
+  | { readonly kind: "select"; readonly selection: Selection }
+  | { readonly kind: "append"; readonly command: EditCommand };
+
+export const advanceCursorMove = (song: SongModel, selection: Selection, extend = false): Selection | null =>
+  moveHorizontal(song, selection, 1, extend);
+
+/** `advanceAtSongEnd` with the length that the next entered note gets. */
+export const advanceCursorAppend = (): EditCommand => advanceAtSongEnd(currentInputDuration());
+
+/**
+ * Makes room behind the last beat of a voice and goes there: a rest while the bar has time left or need not
+ * be full, else the voice's next bar, else a new one at the end of the song.
+ */
+export const advanceAtSongEnd =
+  (duration: NoteValue): EditCommand =>
+  (state) => {
+    const { focus } = state.selection;
+    const meter = barFillMeter(state.model, focus);
+    if (!meter || meter.exempt || meter.status === "short") return insertBeatAfter(duration)(state);
+    const barCount = state.model.tracks[focus.trackIndex]?.bars.length ?? 0;
+    if (focus.barIndex < barCount - 1) return enterNextBarVoice(state);
+    const appended = insertBar()(state);
+    return appended && { ...appended, label: "command.appendBar" };
+  };
 
 /** Gives a bar that has only one voice a second one, full of rests, and goes there. */
 export const createVoice = (): EditCommand => (state) => {
@@ -211,8 +254,13 @@ function enterNewVoice({ model, selection }: EditState, barIndex: number, voiceI
 const restVoice = (model: SongModel, barIndex: number): VoiceModel =>
   createRestBar(createCapacityResolver(model)(barIndex)).voices[0]!;
 
+/*
+ * How long the next entered note is: as the user chose, or as the note under the cursor.
+ */
+
 /** The length that the next entered note gets. */
 export const currentInputDuration = (): NoteValue => uiSettingsStore.getState().inputDuration;
+
 export const currentInputDots = (): 0 | 1 | 2 => uiSettingsStore.getState().inputDots;
 
 /**
@@ -259,37 +307,9 @@ function focusedNoteBeat(model: SongModel, { focus }: Selection) {
   return beat?.isRest ? undefined : beat;
 }
 
-/** How the cursor goes on after a note was entered: to a place that is there, or to one made by an edit. */
-type CursorAdvance =
-  | { readonly kind: "select"; readonly selection: Selection }
-  | { readonly kind: "append"; readonly command: EditCommand };
-
-export const advanceCursorMove = (song: SongModel, selection: Selection, extend = false): Selection | null =>
-  moveHorizontal(song, selection, 1, extend);
-
-export function advanceCursor(song: SongModel, selection: Selection): CursorAdvance {
-  const next = advanceCursorMove(song, selection);
-  return next ? { kind: "select", selection: next } : { kind: "append", command: advanceCursorAppend() };
-}
-
-/** `advanceAtSongEnd` with the length that the next entered note gets. */
-export const advanceCursorAppend = (): EditCommand => advanceAtSongEnd(currentInputDuration());
-
-/**
- * Makes room behind the last beat of a voice and goes there: a rest while the bar has time left or need not
- * be full, else the voice's next bar, else a new one at the end of the song.
+/*
+ * Which tracks the score shows.
  */
-export const advanceAtSongEnd =
-  (duration: NoteValue): EditCommand =>
-  (state) => {
-    const { focus } = state.selection;
-    const meter = barFillMeter(state.model, focus);
-    if (!meter || meter.exempt || meter.status === "short") return insertBeatAfter(duration)(state);
-    const barCount = state.model.tracks[focus.trackIndex]?.bars.length ?? 0;
-    if (focus.barIndex < barCount - 1) return enterNextBarVoice(state);
-    const appended = insertBar()(state);
-    return appended && { ...appended, label: "command.appendBar" };
-  };
 
 /**
  * The indexes of the tracks that the score view shows: all that are not hidden, or the instrument under the
@@ -314,11 +334,4 @@ export function scoreViewTracks(
 export function shownTracks(): readonly number[] {
   const { model, selection } = scoreStore.getState();
   return scoreViewTracks(model, documentViewStore.getState().scoreViewMode, selection.focus.trackIndex);
-}
-
-/** Takes the cursor to the track, as near as can be to where it stands. */
-export function selectTrack(trackIndex: number): void {
-  const { model, selection } = scoreStore.getState();
-  const moved = moveToTrack(model, selection, trackIndex);
-  if (moved) scoreStore.setSelection(moved);
 }

@@ -47,8 +47,11 @@ import {
   isValidArticulation,
   isValidPitch,
 } from "./notes-that-fit.ts";
-import { type EditLabel, editResult, graceAt, spliceAt, withField } from "./steps.ts";
-import { copyOfBend } from "./techniques.ts";
+import { copyOfCurve, type EditLabel, editResult, graceAt, spliceAt, withField } from "./steps.ts";
+
+/*
+ * Grace notes stand before a beat in steps, and the cursor can stand on each.
+ */
 
 /** Gives the beat under the cursor a first grace note on the cursor's string, and goes there. */
 export const addGrace =
@@ -97,135 +100,9 @@ export const setGraceType =
       "command.setGraceType",
     );
 
-/** The very same song when the cursor stands on no grace note. */
-const updateFocusedGrace = (
-  { model, selection: { focus } }: EditState,
-  change: (grace: GraceModel) => GraceModel | undefined,
-): SongModel => updateGrace(model, focus, (grace) => (grace && focus.isGrace ? change(grace) : grace));
-
-/** Changes the beat's grace notes; undefined are none. */
-const updateGrace = (
-  model: SongModel,
-  address: BeatAddress,
-  change: (grace: GraceModel | undefined) => GraceModel | undefined,
-): SongModel => updateBeat(model, address, (beat) => withField(beat, "grace", change(beat.grace)));
-
 /*
- * Changes of the grace note under the cursor: `graceNoteOnString` where several sound at once. The others stay.
+ * A note becomes a grace note of the next one, and back.
  */
-
-/**
- * Puts the grace note at the fret of the string, which is the cursor's unless another is given. How the note leads on
- * stays, all else goes.
- */
-export const setGraceFret =
-  (fret: number, string?: number): EditCommand =>
-  (state) => {
-    const { focus } = state.selection;
-    const { trackIndex, barIndex, voiceIndex, beatIndex } = focus;
-    const track = state.model.tracks[trackIndex];
-    const on = string ?? focus.string;
-    if (!isIntegerInRange(fret, 0, MAX_FRET) || !track || !isPlayableString(track, on)) return null;
-    const model = updateGraceNote(state, on, (note) => {
-      if (note && !isStringGraceNote(note)) return note;
-      if (note?.string === on && note.fret === fret) return note;
-      const { hammerPullToNext, slide } = note ?? {};
-      return compact<StringGraceNoteModel>({ string: on, fret, hammerPullToNext, slide });
-    });
-    const place = [trackIndex, barIndex, voiceIndex, beatIndex, graceIndexOf(focus), on].join(":");
-    return editResult(state, model, "command.setGraceFret", `setGraceFret:${place}`);
-  };
-
-/** How a grace note leads to the next note. */
-type GraceTransition = "none" | "hammer" | "legato" | "shift";
-
-export function graceTransitionOf(note: GraceNoteModel): GraceTransition {
-  if (note.hammerPullToNext) return "hammer";
-  const out = note.slide?.out;
-  return out === "legato" || out === "shift" ? out : "none";
-}
-
-export const setGraceTransition =
-  (transition: GraceTransition): EditCommand =>
-  (state) =>
-    changeGraceNote(state, "command.setGraceTransition", (note) => {
-      if (!isStringGraceNote(note) || graceTransitionOf(note) === transition) return note;
-      const { string, fret, isDead } = note;
-      const isSlide = transition === "legato" || transition === "shift";
-      return compact<StringGraceNoteModel>({
-        string,
-        fret,
-        isDead,
-        hammerPullToNext: transition === "hammer" || undefined,
-        slide: isSlide ? { out: transition } : undefined,
-      });
-    });
-
-export const setGraceDead =
-  (on: boolean): EditCommand =>
-  (state) =>
-    changeGraceNote(state, "command.setGraceDead", (note) =>
-      isStringGraceNote(note) ? withField(note, "isDead", on || null) : note,
-    );
-
-/** For all grace notes but drums. */
-export const setGraceBend =
-  (bend: Bend | null): EditCommand =>
-  (state) => {
-    if (bend && !isBendCurve(bend)) return null;
-    return changeGraceNote(state, "command.bend", (note) =>
-      note.articulation === undefined ? withField(note, "bend", bend && copyOfBend(bend)) : note,
-    );
-  };
-
-export const setGracePitch =
-  (octave: number, tone: number): EditCommand =>
-  (state) => {
-    if (!isValidPitch(octave, tone)) return null;
-    return changeGraceNote(state, "command.setGracePitch", (note) =>
-      note.octave === undefined || (note.octave === octave && note.tone === tone) ? note : { octave, tone },
-    );
-  };
-
-export const setGraceArticulation =
-  (articulation: number): EditCommand =>
-  (state) => {
-    const track = state.model.tracks[state.selection.focus.trackIndex];
-    if (!track || !isValidArticulation(track, articulation)) return null;
-    return changeGraceNote(state, "command.setGraceArticulation", (note) =>
-      note.articulation === undefined || note.articulation === articulation ? note : { articulation },
-    );
-  };
-
-const changeGraceNote = (
-  state: EditState,
-  label: EditLabel,
-  change: (note: GraceNoteModel) => GraceNoteModel,
-): CommandResult | null =>
-  editResult(
-    state,
-    updateGraceNote(state, state.selection.focus.string, (note) => note && change(note)),
-    label,
-  );
-
-/** A step without notes may get one. No two of a step share a string, key or drum. */
-function updateGraceNote(
-  state: EditState,
-  string: number,
-  change: (note: GraceNoteModel | undefined) => GraceNoteModel | undefined,
-): SongModel {
-  const step = graceIndexOf(state.selection.focus);
-  return updateFocusedGrace(state, (grace) => {
-    const notes = graceStepNotes(grace, step);
-    const note = graceNoteOnString(notes, string);
-    const changed = change(note);
-    if (!changed || changed === note) return grace;
-    const others = notes.filter((other) => other !== note);
-    if (isTaken(others, changed)) return grace;
-    const after = note ? notes.map((other) => (other === note ? changed : other)) : [changed];
-    return withGraceStepNotes(grace, step, after);
-  });
-}
 
 /** Makes a grace note of the note under the cursor, or a note of the grace note there. */
 export const toggleGrace = (): EditCommand => (state) =>
@@ -286,10 +163,6 @@ export const convertGraceToBeat =
     };
   };
 
-const GRACE_VALUES: readonly NoteValue[] = ["eighth", "sixteenth", "thirtySecond", "sixtyFourth"];
-
-const graceDurationOf = (value: NoteValue): NoteValue => (GRACE_VALUES.includes(value) ? value : "sixteenth");
-
 /** What a grace note can keep of a note. */
 function graceNoteFromNote(note: NoteModel): GraceNoteModel {
   if (isStringNote(note)) {
@@ -311,6 +184,10 @@ function noteFromGraceNote(graceNote: GraceNoteModel): NoteModel {
   return compact<StringNoteModel>({ string, fret, hammerPullToNext, slide });
 }
 
+const GRACE_VALUES: readonly NoteValue[] = ["eighth", "sixteenth", "thirtySecond", "sixtyFourth"];
+
+const graceDurationOf = (value: NoteValue): NoteValue => (GRACE_VALUES.includes(value) ? value : "sixteenth");
+
 function removeBeatKeepingVoice(voice: VoiceModel, index: number): VoiceModel {
   const beats = removeAt(voice.beats, index);
   return {
@@ -318,3 +195,133 @@ function removeBeatKeepingVoice(voice: VoiceModel, index: number): VoiceModel {
     beats: beats.length > 0 ? beats : [createRestBeat(voice.beats[index]?.duration ?? "quarter")],
   };
 }
+
+/*
+ * Changes of the grace note under the cursor: `graceNoteOnString` where several sound at once. The others stay.
+ */
+
+/**
+ * Puts the grace note at the fret of the string, which is the cursor's unless another is given. How the note leads on
+ * stays, all else goes.
+ */
+export const setGraceFret =
+  (fret: number, string?: number): EditCommand =>
+  (state) => {
+    const { focus } = state.selection;
+    const { trackIndex, barIndex, voiceIndex, beatIndex } = focus;
+    const track = state.model.tracks[trackIndex];
+    const on = string ?? focus.string;
+    if (!isIntegerInRange(fret, 0, MAX_FRET) || !track || !isPlayableString(track, on)) return null;
+    const model = updateGraceNote(state, on, (note) => {
+      if (note && !isStringGraceNote(note)) return note;
+      if (note?.string === on && note.fret === fret) return note;
+      const { hammerPullToNext, slide } = note ?? {};
+      return compact<StringGraceNoteModel>({ string: on, fret, hammerPullToNext, slide });
+    });
+    const place = [trackIndex, barIndex, voiceIndex, beatIndex, graceIndexOf(focus), on].join(":");
+    return editResult(state, model, "command.setGraceFret", `setGraceFret:${place}`);
+  };
+
+export const setGraceTransition =
+  (transition: GraceTransition): EditCommand =>
+  (state) =>
+    changeGraceNote(state, "command.setGraceTransition", (note) => {
+      if (!isStringGraceNote(note) || graceTransitionOf(note) === transition) return note;
+      const { string, fret, isDead } = note;
+      const isSlide = transition === "legato" || transition === "shift";
+      return compact<StringGraceNoteModel>({
+        string,
+        fret,
+        isDead,
+        hammerPullToNext: transition === "hammer" || undefined,
+        slide: isSlide ? { out: transition } : undefined,
+      });
+    });
+
+export function graceTransitionOf(note: GraceNoteModel): GraceTransition {
+  if (note.hammerPullToNext) return "hammer";
+  const out = note.slide?.out;
+  return out === "legato" || out === "shift" ? out : "none";
+}
+
+/** How a grace note leads to the next note. */
+type GraceTransition = "none" | "hammer" | "legato" | "shift";
+
+export const setGraceDead =
+  (on: boolean): EditCommand =>
+  (state) =>
+    changeGraceNote(state, "command.setGraceDead", (note) =>
+      isStringGraceNote(note) ? withField(note, "isDead", on || null) : note,
+    );
+
+/** For all grace notes but drums. */
+export const setGraceBend =
+  (bend: Bend | null): EditCommand =>
+  (state) => {
+    if (bend && !isBendCurve(bend)) return null;
+    return changeGraceNote(state, "command.bend", (note) =>
+      note.articulation === undefined ? withField(note, "bend", bend && copyOfCurve(bend)) : note,
+    );
+  };
+
+export const setGracePitch =
+  (octave: number, tone: number): EditCommand =>
+  (state) => {
+    if (!isValidPitch(octave, tone)) return null;
+    return changeGraceNote(state, "command.setGracePitch", (note) =>
+      note.octave === undefined || (note.octave === octave && note.tone === tone) ? note : { octave, tone },
+    );
+  };
+
+export const setGraceArticulation =
+  (articulation: number): EditCommand =>
+  (state) => {
+    const track = state.model.tracks[state.selection.focus.trackIndex];
+    if (!track || !isValidArticulation(track, articulation)) return null;
+    return changeGraceNote(state, "command.setGraceArticulation", (note) =>
+      note.articulation === undefined || note.articulation === articulation ? note : { articulation },
+    );
+  };
+
+const changeGraceNote = (
+  state: EditState,
+  label: EditLabel,
+  change: (note: GraceNoteModel) => GraceNoteModel,
+): CommandResult | null =>
+  editResult(
+    state,
+    updateGraceNote(state, state.selection.focus.string, (note) => note && change(note)),
+    label,
+  );
+
+/** A step without notes may get one. No two of a step share a string, key or drum. */
+function updateGraceNote(
+  state: EditState,
+  string: number,
+  change: (note: GraceNoteModel | undefined) => GraceNoteModel | undefined,
+): SongModel {
+  const step = graceIndexOf(state.selection.focus);
+  return updateFocusedGrace(state, (grace) => {
+    const notes = graceStepNotes(grace, step);
+    const note = graceNoteOnString(notes, string);
+    const changed = change(note);
+    if (!changed || changed === note) return grace;
+    const others = notes.filter((other) => other !== note);
+    if (isTaken(others, changed)) return grace;
+    const after = note ? notes.map((other) => (other === note ? changed : other)) : [changed];
+    return withGraceStepNotes(grace, step, after);
+  });
+}
+
+/** The very same song when the cursor stands on no grace note. */
+const updateFocusedGrace = (
+  { model, selection: { focus } }: EditState,
+  change: (grace: GraceModel) => GraceModel | undefined,
+): SongModel => updateGrace(model, focus, (grace) => (grace && focus.isGrace ? change(grace) : grace));
+
+/** Changes the beat's grace notes; undefined are none. */
+const updateGrace = (
+  model: SongModel,
+  address: BeatAddress,
+  change: (grace: GraceModel | undefined) => GraceModel | undefined,
+): SongModel => updateBeat(model, address, (beat) => withField(beat, "grace", change(beat.grace)));

@@ -32,6 +32,10 @@ import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
 import { changeFocusedBeat, editResult, forEachBeatInRange, withField } from "./steps.ts";
 
+/*
+ * Notes are entered, changed and deleted.
+ */
+
 /**
  * Puts the fret on the cursor's string: a rest becomes a note, a chord gains one, and a note that is there
  * moves with all its techniques. The length is for rests only. Frets typed at one place in quick succession

@@ -11,7 +11,8 @@ import * as fc from "fast-check";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { setDuration } from "./beats.ts";
-import { createScoreStore, type ReflowOptions } from "./score-store.ts";
+import type { ReflowOptions } from "./reflow.ts";
+import { createScoreStore } from "./score-store.ts";
 
 const push = { pushOverflow: true, fillShortage: false };
 const fill = { pushOverflow: false, fillShortage: true };

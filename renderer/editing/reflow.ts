@@ -25,94 +25,11 @@ import {
   voiceTotalTicks,
   type WrittenLength,
 } from "@quavrelle/model";
-import type { ReflowOptions } from "./score-store.ts";
 import { createCapacityResolver, lengthenSong, spliceAt, withVoiceBeats } from "./steps.ts";
 
-type EditedSong = Pick<CommandResult, "model" | "selection" | "change">;
-
 /**
- * Cuts a beat at a bar line: what still fits, and the rest, tied to it. Null for beats that move whole:
- * tuplets, drums, and lengths that no row of note values adds up to.
- */
-function splitBeat(
-  beat: BeatModel,
-  fittingTicks: number,
-): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[] } | null {
-  if (fittingTicks <= TICK_TOLERANCE || beat.tuplet || beat.notes.some(isPercussionNote)) return null;
-  const fitting = exactDurationsForTicks(fittingTicks);
-  const remaining = exactDurationsForTicks(beatDurationTicks(beat) - fittingTicks);
-  const [first, ...others] = fitting ?? [];
-  if (!first || !remaining) return null;
-  return {
-    head: [headBeat(beat, first), ...others.map((value) => continuationBeat(beat, value))],
-    tail: remaining.map((value) => continuationBeat(beat, value)),
-  };
-}
-
-/** The beat itself, with all its techniques and texts, in another length. */
-const headBeat = (beat: BeatModel, { duration, dots }: WrittenLength): BeatModel =>
-  compact<BeatModel>({ ...beat, duration, dots: dots || undefined, tuplet: undefined });
-
-/** A beat that only holds on what sounds already. */
-const continuationBeat = (beat: BeatModel, { duration, dots }: WrittenLength): BeatModel =>
-  compact<BeatModel>({
-    duration,
-    dots: dots || undefined,
-    isRest: beat.isRest,
-    dynamics: beat.dynamics,
-    notes: beat.notes.map(tiedContinuationOf),
-  });
-
-const tiedContinuationOf = (note: NoteModel): NoteModel =>
-  isStringNote(note)
-    ? { string: note.string, fret: note.fret, tiedToPrevious: true }
-    : ({ octave: note.octave, tone: note.tone, tiedToPrevious: true } as NoteModel);
-
-/**
- * Fits the beats of one voice into its bar: `beats` stay, `overflow` goes on into the next bar.
- * `beats` is the very same list when nothing moves.
- */
-function reflowVoice(
-  beats: readonly BeatModel[],
-  capacity: number,
-  options: ReflowOptions,
-): { readonly beats: readonly BeatModel[]; readonly overflow: readonly BeatModel[] } {
-  if (!Number.isFinite(capacity) || capacity <= TICK_TOLERANCE) return { beats, overflow: [] };
-  if (!options.pushOverflow) return { beats: fillVoice(beats, capacity, options), overflow: [] };
-
-  const placed: BeatModel[] = [];
-  const overflow: BeatModel[] = [];
-  let total = 0;
-  for (const beat of beats) {
-    const ticks = beatDurationTicks(beat);
-    if (overflow.length > 0) overflow.push(beat);
-    else if (total + ticks <= capacity + TICK_TOLERANCE) {
-      placed.push(beat);
-      total += ticks;
-    } else {
-      const parts = splitBeat(beat, capacity - total);
-      placed.push(...(parts?.head ?? []));
-      overflow.push(...(parts?.tail ?? [beat]));
-    }
-  }
-  return { beats: fillVoice(overflow.length > 0 ? placed : beats, capacity, options), overflow };
-}
-
-/** The beats, followed by rests when the bar would stay short and the options ask for it. */
-function fillVoice(
-  beats: readonly BeatModel[],
-  capacity: number,
-  { fillShortage }: ReflowOptions,
-): readonly BeatModel[] {
-  if (!fillShortage) return beats;
-  const rests = restsToFillBar(voiceTotalTicks({ beats }) - capacity);
-  return rests.length > 0 ? [...beats, ...rests.map(createRestBeat)] : beats;
-}
-
-/**
- * Makes the bars add up again after an edit lengthened or shortened the voice under the cursor. Beats
- * never come back from a later bar. Gives back the very same records when there is nothing to do, and else what
- * it moved itself.
+ * Makes the bars add up again after an edit lengthened or shortened the voice under the cursor. Beats never come
+ * back from a later bar. Gives back the very same records when there is nothing to do, and what it moved itself.
  */
 export function reflowAfterEdit(before: SongModel, edited: EditedSong, options: ReflowOptions): EditedSong {
   const { model, selection } = edited;
@@ -130,6 +47,16 @@ export function reflowAfterEdit(before: SongModel, edited: EditedSong, options: 
     ...(beats.length > 0 && { change: { beats } }),
   };
 }
+
+/** What happens to a bar that an edit made too long or too short. */
+export interface ReflowOptions {
+  /** Beats that overrun the bar move on into the following bars. */
+  readonly pushOverflow: boolean;
+  /** A bar that is left short is filled with rests. */
+  readonly fillShortage: boolean;
+}
+
+type EditedSong = Pick<CommandResult, "model" | "selection" | "change">;
 
 /** The bars in which an edit made a voice longer or shorter, in ascending order. */
 function changedBars(
@@ -173,8 +100,8 @@ function reflowFrom(
 
     // Pickups and bars in free time hold whatever comes. So does a bar whose first beat is longer than the
     // bar and can't be cut: carried on, it would never fit anywhere.
-    let { beats, overflow } = isExemptBar(song.masterBars[index])
-      ? { beats: candidate, overflow: [] }
+    let { beats, overflow, kept } = isExemptBar(song.masterBars[index])
+      ? { beats: candidate, overflow: [], kept: candidate.length }
       : reflowVoice(candidate, capacityOf(index), options);
     if (overflow[0] === candidate[0]) {
       beats = candidate;
@@ -185,10 +112,8 @@ function reflowFrom(
       isChanged = true;
       const voice = { trackIndex, voiceIndex, barIndex: index };
       if (carried.length > 0) moved.push(spliceAt(voice, 0, 0, carried.length));
-      // A beat that is cut keeps its place with its first part.
-      const firstGone = overflow.length > 0 ? candidate.findIndex((beat) => overflow.includes(beat)) : -1;
-      if (firstGone >= 0)
-        moved.push(spliceAt(voice, firstGone, candidate.length - firstGone, beats.length - firstGone));
+      if (overflow.length > 0)
+        moved.push(spliceAt(voice, kept, candidate.length - kept, beats.length - kept));
     }
     carried = overflow;
     if (carried.length === 0) break;
@@ -211,3 +136,90 @@ function followSelection(before: SongModel, after: SongModel, { focus }: Selecti
   }
   return clampSelection(after, collapseTo(focus));
 }
+
+/*
+ * One voice and its bar.
+ */
+
+interface FittedVoice {
+  /** The very same list when nothing moves. */
+  readonly beats: readonly BeatModel[];
+  /** What goes on into the next bar. */
+  readonly overflow: readonly BeatModel[];
+  /** How many of the beats keep their place; one that is cut does, with its first part. */
+  readonly kept: number;
+}
+
+/** Fits the beats of one voice into its bar. */
+function reflowVoice(beats: readonly BeatModel[], capacity: number, options: ReflowOptions): FittedVoice {
+  let kept = beats.length;
+  if (!Number.isFinite(capacity) || capacity <= TICK_TOLERANCE) return { beats, overflow: [], kept };
+  if (!options.pushOverflow) return { beats: fillVoice(beats, capacity, options), overflow: [], kept };
+
+  const placed: BeatModel[] = [];
+  const overflow: BeatModel[] = [];
+  let total = 0;
+  for (const [index, beat] of beats.entries()) {
+    const ticks = beatDurationTicks(beat);
+    if (overflow.length > 0) overflow.push(beat);
+    else if (total + ticks <= capacity + TICK_TOLERANCE) {
+      placed.push(beat);
+      total += ticks;
+    } else {
+      const parts = splitBeat(beat, capacity - total);
+      kept = parts ? index + 1 : index;
+      placed.push(...(parts?.head ?? []));
+      overflow.push(...(parts?.tail ?? [beat]));
+    }
+  }
+  return { beats: fillVoice(overflow.length > 0 ? placed : beats, capacity, options), overflow, kept };
+}
+
+/** The beats, followed by rests when the bar would stay short and the options ask for it. */
+function fillVoice(
+  beats: readonly BeatModel[],
+  capacity: number,
+  { fillShortage }: ReflowOptions,
+): readonly BeatModel[] {
+  if (!fillShortage) return beats;
+  const rests = restsToFillBar(voiceTotalTicks({ beats }) - capacity);
+  return rests.length > 0 ? [...beats, ...rests.map(createRestBeat)] : beats;
+}
+
+/**
+ * Cuts a beat at a bar line: what still fits, and the rest, tied to it. Null for beats that move whole:
+ * tuplets, drums, and lengths that no row of note values adds up to.
+ */
+function splitBeat(
+  beat: BeatModel,
+  fittingTicks: number,
+): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[] } | null {
+  if (fittingTicks <= TICK_TOLERANCE || beat.tuplet || beat.notes.some(isPercussionNote)) return null;
+  const fitting = exactDurationsForTicks(fittingTicks);
+  const remaining = exactDurationsForTicks(beatDurationTicks(beat) - fittingTicks);
+  const [first, ...others] = fitting ?? [];
+  if (!first || !remaining) return null;
+  return {
+    head: [headBeat(beat, first), ...others.map((value) => continuationBeat(beat, value))],
+    tail: remaining.map((value) => continuationBeat(beat, value)),
+  };
+}
+
+/** The beat itself, with all its techniques and texts, in another length. */
+const headBeat = (beat: BeatModel, { duration, dots }: WrittenLength): BeatModel =>
+  compact<BeatModel>({ ...beat, duration, dots: dots || undefined, tuplet: undefined });
+
+/** A beat that only holds on what sounds already. */
+const continuationBeat = (beat: BeatModel, { duration, dots }: WrittenLength): BeatModel =>
+  compact<BeatModel>({
+    duration,
+    dots: dots || undefined,
+    isRest: beat.isRest,
+    dynamics: beat.dynamics,
+    notes: beat.notes.map(tiedContinuationOf),
+  });
+
+const tiedContinuationOf = (note: NoteModel): NoteModel =>
+  isStringNote(note)
+    ? { string: note.string, fret: note.fret, tiedToPrevious: true }
+    : ({ octave: note.octave, tone: note.tone, tiedToPrevious: true } as NoteModel);

@@ -23,26 +23,82 @@ import {
   playbackStore,
   uiSettingsStore,
 } from "../state/index.ts";
-import { reflowAfterEdit } from "./reflow.ts";
+import { type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
 import { keepTies } from "./ties.ts";
 
-const FNV_OFFSET = 0xcbf29ce484222325n;
-const FNV_PRIME = 0x100000001b3n;
-
-/**
- * The key under which a file's autosave is kept, the same for the same path in every run: 64-bit FNV-1a over
- * the path's 16-bit units. The arithmetic is exact, since doubles would lose the low bits.
- */
-export function documentKeyForPath(path: string): string {
-  let hash = FNV_OFFSET;
-  for (let index = 0; index < path.length; index++) {
-    hash = BigInt.asUintN(64, (hash ^ BigInt(path.charCodeAt(index))) * FNV_PRIME);
-  }
-  return `p${hash.toString(16).padStart(16, "0")}`;
+export interface ScoreFields {
+  readonly model: SongModel;
+  readonly selection: Selection;
+  /**
+   * What the last edit, undo or redo moved, one after the other. Whoever holds a place in the song takes it along
+   * with `placeAfter` each time that `model` changes.
+   */
+  readonly changes: readonly SongChange[];
+  /** Oldest first, as is `redoStack`. */
+  readonly undoStack: readonly HistoryEntry[];
+  readonly redoStack: readonly HistoryEntry[];
+  /** Null for a document that was never saved as a native file. */
+  readonly filePath: string | null;
+  readonly dirty: boolean;
+  readonly importWarnings: readonly ConversionWarning[];
+  /** The bytes of an opened .gp file, which its export writes over. */
+  readonly gpSeed: Uint8Array | null;
+  /** The name under which the document's autosave is kept. */
+  readonly documentKey: string;
+  /**
+   * Grows by one with every `replaceDocument`. Whoever waits for something (a dialog, a write)
+   * compares it afterwards: when it differs, the document that was meant is gone.
+   */
+  readonly documentInstance: number;
 }
 
-/** A key for a document without a file. */
-export const newDocumentKey = (): string => `u${crypto.randomUUID()}`;
+interface ScoreActions {
+  /** Installs another document without a way back. The playback and view stores start afresh with it. */
+  replaceDocument(song: SongModel, options?: ReplaceOptions): void;
+  /**
+   * Records a finished save. The document is dirty still when `savedSong` is given and is no longer the current song.
+   * Call it through `saveOpenDocument` of the files room, which knows whether the document is still open.
+   */
+  markSaved(filePath: string, savedSong?: SongModel): void;
+  markDirty(): void;
+  /**
+   * Runs one edit and tells whether the song changed. False during playback and when the command
+   * does not apply: then nothing changed at all.
+   *
+   * Edits with the same `coalesceKey` make one undo step while `now` grows by no more than half a second.
+   * While dragging, pass the time when the drag began, and the whole drag is one step.
+   */
+  apply(command: EditCommand, now?: number, options?: { readonly reflow?: ReflowOptions }): boolean;
+  /** Makes one undo step of every edit applied while `run` runs; `run` must not wait for anything. */
+  group(run: () => void): void;
+  /** Does nothing during playback or without a step; throws inside `group`. So does `redo`. */
+  undo(): void;
+  redo(): void;
+  /** Stores the selection, clamped into the song. */
+  setSelection(selection: Selection): void;
+}
+
+export interface ReplaceOptions {
+  readonly filePath?: string | null;
+  readonly dirty?: boolean;
+  readonly importWarnings?: readonly ConversionWarning[];
+  readonly gpSeed?: Uint8Array | null;
+  readonly documentKey?: string;
+  /** How the document was looked at when it was saved. */
+  readonly view?: DocumentView | null;
+}
+
+interface DocumentViewActions {
+  setScoreViewMode(mode: ScoreViewMode): void;
+  toggleScoreViewMode(): void;
+  /** Takes the view that came with a document, or the default one. */
+  resetForDocument(view?: DocumentView | null): void;
+  /** The view as it is written into the document's file. */
+  snapshot(): DocumentView;
+}
+
+/** How the open document is looked at; saved in its file. */
+type DocumentViewStore = PageStore<DocumentView, DocumentViewActions>;
 
 /** The document window's document view store. */
 export const documentViewStore = createPageStore<DocumentView, DocumentViewActions>(
@@ -56,65 +112,11 @@ export const documentViewStore = createPageStore<DocumentView, DocumentViewActio
   }),
 );
 
-const MAX_UNDO_STEPS = 200;
-/** Edits of one kind that follow each other within this time make one step. */
-const MERGE_WINDOW_MS = 500;
+/** The open song with its selection, history and file: the one owner of the document. */
+type ScoreStore = PageStore<ScoreFields, ScoreActions>;
 
-/** The edits of one `scoreStore.group`: where they began, and whether their common step stands already. */
-interface EditGroup {
-  readonly start: EditState;
-  hasStep: boolean;
-}
-
-/** The undo stack after an edit. */
-function recordEdit(
-  { model, selection, undoStack }: ScoreFields,
-  { label, coalesceKey }: CommandResult,
-  changes: readonly SongChange[],
-  at: number,
-  group: EditGroup | null,
-): readonly HistoryEntry[] {
-  const top = undoStack.at(-1);
-  const mergeWith = (step: HistoryEntry) => [
-    ...undoStack.slice(0, -1),
-    { ...step, changes: [...step.changes, ...changes] },
-  ];
-  if (group) {
-    if (group.hasStep && top) return mergeWith(top);
-    group.hasStep = true;
-    return push(undoStack, { ...group.start, label, at, changes });
-  }
-  if (coalesceKey === undefined) return push(undoStack, { model, selection, label, at, changes });
-  return top?.coalesceKey === coalesceKey && at - top.at <= MERGE_WINDOW_MS
-    ? mergeWith({ ...top, at })
-    : push(undoStack, { model, selection, label, at, coalesceKey, changes });
-}
-
-const push = (stack: readonly HistoryEntry[], entry: HistoryEntry) =>
-  [...stack, entry].slice(-MAX_UNDO_STEPS);
-
-/**
- * Goes back to the last step of one stack and leaves the way there on the other. That step takes no key
- * along, so the next edit never merges into it. Null when there is no step.
- */
-function travel(
-  { model, selection }: EditState,
-  from: readonly HistoryEntry[],
-  to: readonly HistoryEntry[],
-): {
-  readonly state: EditState & Pick<ScoreFields, "changes">;
-  readonly from: readonly HistoryEntry[];
-  readonly to: readonly HistoryEntry[];
-} | null {
-  const step = from.at(-1);
-  if (!step) return null;
-  const changes = inverseOf(step.changes, step.model.tracks.length);
-  return {
-    state: { model: step.model, selection: step.selection, changes },
-    from: from.slice(0, -1),
-    to: [...to, { model, selection, label: step.label, at: step.at, changes }],
-  };
-}
+/** The document window's score store. */
+export const scoreStore = createScoreStore(playbackStore, documentViewStore);
 
 /**
  * A score store that refuses edits while `playback` runs, keeps its mixer in line with the tracks, and starts both
@@ -199,21 +201,23 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
   );
 }
 
-const documentFields = (
+function documentFields(
   song: SongModel,
   { filePath = null, dirty = false, importWarnings = [], gpSeed = null, documentKey }: ReplaceOptions = {},
-): Omit<ScoreFields, "documentInstance"> => ({
-  model: song,
-  selection: initialSelection(song),
-  changes: [],
-  undoStack: [],
-  redoStack: [],
-  filePath,
-  dirty,
-  importWarnings,
-  gpSeed,
-  documentKey: documentKey ?? (filePath === null ? newDocumentKey() : documentKeyForPath(filePath)),
-});
+): Omit<ScoreFields, "documentInstance"> {
+  return {
+    model: song,
+    selection: initialSelection(song),
+    changes: [],
+    undoStack: [],
+    redoStack: [],
+    filePath,
+    dirty,
+    importWarnings,
+    gpSeed,
+    documentKey: documentKey ?? (filePath === null ? newDocumentKey() : documentKeyForPath(filePath)),
+  };
+}
 
 /** What the user's settings ask of bars that an edit made too long or too short. */
 function reflowOptionsFromSettings(): ReflowOptions {
@@ -231,8 +235,9 @@ function followMixerToTracks(playback: PlaybackStore, changes: readonly SongChan
   for (const change of changes) if (change.tracks) playback.remapTracks((index) => trackAfter(change, index));
 }
 
-/** The document window's score store. */
-export const scoreStore = createScoreStore(playbackStore, documentViewStore);
+/*
+ * The history: what undo and redo go back to.
+ */
 
 /** A state to return to: what one undo or redo step restores. */
 interface HistoryEntry {
@@ -247,87 +252,88 @@ interface HistoryEntry {
   readonly changes: readonly SongChange[];
 }
 
-/** What happens to a bar that an edit made too long or too short. */
-export interface ReflowOptions {
-  /** Beats that overrun the bar move on into the following bars. */
-  readonly pushOverflow: boolean;
-  /** A bar that is left short is filled with rests. */
-  readonly fillShortage: boolean;
+const MAX_UNDO_STEPS = 200;
+
+/** Edits of one kind that follow each other within this time make one step. */
+const MERGE_WINDOW_MS = 500;
+
+/** The edits of one `scoreStore.group`: where they began, and whether their common step stands already. */
+interface EditGroup {
+  readonly start: EditState;
+  hasStep: boolean;
 }
 
-export interface ScoreFields {
-  readonly model: SongModel;
-  readonly selection: Selection;
-  /**
-   * What the last edit, undo or redo moved, one after the other. Whoever holds a place in the song takes it along
-   * with `placeAfter` each time that `model` changes.
-   */
-  readonly changes: readonly SongChange[];
-  /** Oldest first, as is `redoStack`. */
-  readonly undoStack: readonly HistoryEntry[];
-  readonly redoStack: readonly HistoryEntry[];
-  /** Null for a document that was never saved as a native file. */
-  readonly filePath: string | null;
-  readonly dirty: boolean;
-  readonly importWarnings: readonly ConversionWarning[];
-  /** The bytes of an opened .gp file, which its export writes over. */
-  readonly gpSeed: Uint8Array | null;
-  /** The name under which the document's autosave is kept. */
-  readonly documentKey: string;
-  /**
-   * Grows by one with every `replaceDocument`. Whoever waits for something (a dialog, a write)
-   * compares it afterwards: when it differs, the document that was meant is gone.
-   */
-  readonly documentInstance: number;
+/** The undo stack after an edit. */
+function recordEdit(
+  { model, selection, undoStack }: ScoreFields,
+  { label, coalesceKey }: CommandResult,
+  changes: readonly SongChange[],
+  at: number,
+  group: EditGroup | null,
+): readonly HistoryEntry[] {
+  const top = undoStack.at(-1);
+  const mergeWith = (step: HistoryEntry) => [
+    ...undoStack.slice(0, -1),
+    { ...step, changes: [...step.changes, ...changes] },
+  ];
+  if (group) {
+    if (group.hasStep && top) return mergeWith(top);
+    group.hasStep = true;
+    return push(undoStack, { ...group.start, label, at, changes });
+  }
+  if (coalesceKey === undefined) return push(undoStack, { model, selection, label, at, changes });
+  return top?.coalesceKey === coalesceKey && at - top.at <= MERGE_WINDOW_MS
+    ? mergeWith({ ...top, at })
+    : push(undoStack, { model, selection, label, at, coalesceKey, changes });
 }
 
-export interface ReplaceOptions {
-  readonly filePath?: string | null;
-  readonly dirty?: boolean;
-  readonly importWarnings?: readonly ConversionWarning[];
-  readonly gpSeed?: Uint8Array | null;
-  readonly documentKey?: string;
-  /** How the document was looked at when it was saved. */
-  readonly view?: DocumentView | null;
+const push = (stack: readonly HistoryEntry[], entry: HistoryEntry) =>
+  [...stack, entry].slice(-MAX_UNDO_STEPS);
+
+/**
+ * Goes back to the last step of one stack and leaves the way there on the other. That step takes no key
+ * along, so the next edit never merges into it. Null when there is no step.
+ */
+function travel(
+  { model, selection }: EditState,
+  from: readonly HistoryEntry[],
+  to: readonly HistoryEntry[],
+): {
+  readonly state: EditState & Pick<ScoreFields, "changes">;
+  readonly from: readonly HistoryEntry[];
+  readonly to: readonly HistoryEntry[];
+} | null {
+  const step = from.at(-1);
+  if (!step) return null;
+  const changes = inverseOf(step.changes, step.model.tracks.length);
+  return {
+    state: { model: step.model, selection: step.selection, changes },
+    from: from.slice(0, -1),
+    to: [...to, { model, selection, label: step.label, at: step.at, changes }],
+  };
 }
 
-interface ScoreActions {
-  /** Installs another document without a way back. The playback and view stores start afresh with it. */
-  replaceDocument(song: SongModel, options?: ReplaceOptions): void;
-  /**
-   * Records a finished save. The document is dirty still when `savedSong` is given and is no longer the current song.
-   * Call it through `saveOpenDocument` of the editing room, which knows whether the document is still open.
-   */
-  markSaved(filePath: string, savedSong?: SongModel): void;
-  markDirty(): void;
-  /**
-   * Runs one edit and tells whether the song changed. False during playback and when the command
-   * does not apply: then nothing changed at all.
-   *
-   * Edits with the same `coalesceKey` make one undo step while `now` grows by no more than half a second.
-   * While dragging, pass the time when the drag began, and the whole drag is one step.
-   */
-  apply(command: EditCommand, now?: number, options?: { readonly reflow?: ReflowOptions }): boolean;
-  /** Makes one undo step of every edit applied while `run` runs; `run` must not wait for anything. */
-  group(run: () => void): void;
-  /** Does nothing during playback or without a step; throws inside `group`. So does `redo`. */
-  undo(): void;
-  redo(): void;
-  /** Stores the selection, clamped into the song. */
-  setSelection(selection: Selection): void;
+/*
+ * Under which key a document's autosave is kept.
+ */
+
+/**
+ * The key under which a file's autosave is kept, the same for the same path in every run: 64-bit FNV-1a over
+ * the path's 16-bit units. The arithmetic is exact, since doubles would lose the low bits.
+ */
+export function documentKeyForPath(path: string): string {
+  let hash = FNV_OFFSET;
+  for (let index = 0; index < path.length; index++) {
+    hash = BigInt.asUintN(64, (hash ^ BigInt(path.charCodeAt(index))) * FNV_PRIME);
+  }
+  return `p${hash.toString(16).padStart(16, "0")}`;
 }
 
-/** The open song with its selection, history and file: the one owner of the document. */
-type ScoreStore = PageStore<ScoreFields, ScoreActions>;
+const FNV_OFFSET = 0xcbf29ce484222325n;
 
-interface DocumentViewActions {
-  setScoreViewMode(mode: ScoreViewMode): void;
-  toggleScoreViewMode(): void;
-  /** Takes the view that came with a document, or the default one. */
-  resetForDocument(view?: DocumentView | null): void;
-  /** The view as it is written into the document's file. */
-  snapshot(): DocumentView;
+const FNV_PRIME = 0x100000001b3n;
+
+/** A key for a document without a file. */
+export function newDocumentKey(): string {
+  return `u${crypto.randomUUID()}`;
 }
-
-/** How the open document is looked at; saved in its file. */
-type DocumentViewStore = PageStore<DocumentView, DocumentViewActions>;

@@ -36,7 +36,10 @@ import {
   type VoiceModel,
 } from "@quavrelle/model";
 
-export type EditLabel = CommandResult["label"];
+/*
+ * What commands are made of: each beat or note of the selection, the bar under the cursor, one field of a record.
+ * A step keeps the very same records where it has nothing to do, and gives null when that was everywhere.
+ */
 
 /** What an edit that keeps the selection leads to; null when it left the song as it was. */
 export function editResult(
@@ -50,34 +53,7 @@ export function editResult(
   return coalesceKey === undefined ? result : { ...result, coalesceKey };
 }
 
-/** The bar under the cursor with its index, as all tracks share it; null when the song has none there. */
-export function masterBarAtFocus(
-  state: EditState,
-): { readonly barIndex: number; readonly masterBar: MasterBarModel } | null {
-  const { barIndex } = state.selection.focus;
-  const masterBar = state.model.masterBars[barIndex];
-  return masterBar ? { barIndex, masterBar } : null;
-}
-
-/** The song with that one master bar replaced; null when it is the same record as before. */
-const masterBarResult = (
-  state: EditState,
-  barIndex: number,
-  masterBar: MasterBarModel,
-  label: EditLabel,
-): CommandResult | null =>
-  editResult(
-    state,
-    updateMasterBar(state.model, barIndex, () => masterBar),
-    label,
-  );
-
-/** Changes the focused track's own bar under the cursor. Null when that changes nothing. */
-export const changeFocusedBar = (
-  state: EditState,
-  label: EditLabel,
-  change: (bar: BarModel) => BarModel,
-): CommandResult | null => editResult(state, updateBar(state.model, state.selection.focus, change), label);
+export type EditLabel = CommandResult["label"];
 
 /**
  * The record with one optional field set, or without it when the value is null.
@@ -106,43 +82,18 @@ export function normalizeFlag<Stored extends boolean>(
   return given === byDefault ? undefined : (given as Stored);
 }
 
-/** Says of a voice that so many beats went from a place, and so many came there. */
-export const spliceAt = (
-  { trackIndex, barIndex, voiceIndex }: VoiceAddress,
-  at: number,
-  removed: number,
-  added: number,
-): BeatSplice => ({ trackIndex, barIndex, voiceIndex, at, removed, added });
+/** The bend or whammy in records of its own, since no record of a song may stand at two places. */
+export const copyOfCurve = <Type, Point extends object>({
+  type,
+  points,
+}: {
+  readonly type: Type;
+  readonly points: readonly Point[];
+}) => ({ type, points: points.map((point) => ({ ...point })) });
 
-/** The bar with other beats in one voice. Voices that are missing up to it are added without beats. */
-export function withVoiceBeats(bar: BarModel, voiceIndex: number, beats: readonly BeatModel[]): BarModel {
-  const voices = [...bar.voices];
-  while (voices.length <= voiceIndex) voices.push({ beats: [] });
-  voices[voiceIndex] = { ...voices[voiceIndex], beats };
-  return { ...bar, voices };
-}
-
-/**
- * Changes the selected voice bar by bar, in one pass however many they are. `change` hears which of the
- * bar's beats are selected, and returns the very same voice where it has nothing to do.
+/*
+ * Beats: those of the selection, or the one under the cursor.
  */
-export function updateVoicesInRange(
-  { model, selection }: EditState,
-  change: (voice: VoiceModel, first: number, last: number, barIndex: number) => VoiceModel,
-): SongModel {
-  const range = normalizeRange(selection);
-  const { trackIndex, voiceIndex, startBarIndex, endBarIndex } = range;
-  return updateTrack(model, trackIndex, (track) =>
-    mapList(track, "bars", (bar, barIndex) => {
-      const voice = bar.voices[voiceIndex];
-      if (!voice || barIndex < startBarIndex || barIndex > endBarIndex) return bar;
-      const first = barIndex === startBarIndex ? range.startBeatIndex : 0;
-      const last = barIndex === endBarIndex ? range.endBeatIndex : voice.beats.length - 1;
-      const changed = change(voice, first, last, barIndex);
-      return changed === voice ? bar : { ...bar, voices: replaceAt(bar.voices, voiceIndex, changed) };
-    }),
-  );
-}
 
 /**
  * Changes every beat of the selection; a collapsed selection is a range of one beat.
@@ -160,15 +111,6 @@ export function forEachBeatInRange(
     }),
   );
   return editResult(state, changed, label);
-}
-
-/** Changes the beat under the cursor only, whatever the selection covers. Null when that changes nothing. */
-export function changeFocusedBeat(
-  state: EditState,
-  label: EditLabel,
-  change: (beat: BeatModel) => BeatModel,
-): CommandResult | null {
-  return editResult(state, updateBeat(state.model, state.selection.focus, change), label);
 }
 
 /** Gives every beat of the selection the value, or removes the field when it is null. */
@@ -193,6 +135,41 @@ export function toggleOnBeats<Field extends keyof BeatModel>(
   );
   return setOnBeats(state, field, allHaveIt ? null : value, label);
 }
+
+/** Changes the beat under the cursor only, whatever the selection covers. Null when that changes nothing. */
+export function changeFocusedBeat(
+  state: EditState,
+  label: EditLabel,
+  change: (beat: BeatModel) => BeatModel,
+): CommandResult | null {
+  return editResult(state, updateBeat(state.model, state.selection.focus, change), label);
+}
+
+/**
+ * Changes the selected voice bar by bar, in one pass however many they are. `change` hears which of the
+ * bar's beats are selected, and returns the very same voice where it has nothing to do.
+ */
+export function updateVoicesInRange(
+  { model, selection }: EditState,
+  change: (voice: VoiceModel, first: number, last: number, barIndex: number) => VoiceModel,
+): SongModel {
+  const range = normalizeRange(selection);
+  const { trackIndex, voiceIndex, startBarIndex, endBarIndex } = range;
+  return updateTrack(model, trackIndex, (track) =>
+    mapList(track, "bars", (bar, barIndex) => {
+      const voice = bar.voices[voiceIndex];
+      if (!voice || barIndex < startBarIndex || barIndex > endBarIndex) return bar;
+      const first = barIndex === startBarIndex ? range.startBeatIndex : 0;
+      const last = barIndex === endBarIndex ? range.endBeatIndex : voice.beats.length - 1;
+      const changed = change(voice, first, last, barIndex);
+      return changed === voice ? bar : { ...bar, voices: replaceAt(bar.voices, voiceIndex, changed) };
+    }),
+  );
+}
+
+/*
+ * Notes: a command collects its targets and changes those.
+ */
 
 /**
  * The notes that a note edit acts on. A range: every note in it. A mere cursor: the note on its string,
@@ -260,12 +237,49 @@ export function toggleOnNotes<Field extends keyof NoteModel>(
   return setOnNotes(state, targets, field, allHaveIt ? null : value, label);
 }
 
-/** A grace step of the beat at the position. */
-export const graceAt = (position: CursorPosition, step: number): CursorPosition => ({
-  ...toMainBeat(position),
-  isGrace: true,
-  ...(step > 0 && { graceIndex: step }),
-});
+/*
+ * The bar under the cursor: as all tracks share it, or the focused track's own.
+ */
+
+/** Changes the bar under the cursor as all tracks share it. Null when that changes nothing. */
+export function changeFocusedMasterBar(
+  state: EditState,
+  label: EditLabel,
+  change: (masterBar: MasterBarModel) => MasterBarModel,
+): CommandResult | null {
+  const focused = masterBarAtFocus(state);
+  return focused && editResult(state, updateMasterBar(state.model, focused.barIndex, change), label);
+}
+
+/** The command that sets one field of the bar under the cursor, or removes it when the value is null. */
+export const setMasterBarField =
+  <Field extends keyof MasterBarModel>(
+    field: Field,
+    value: MasterBarModel[Field] | null,
+    label: EditLabel,
+  ): EditCommand =>
+  (state) =>
+    changeFocusedMasterBar(state, label, (masterBar) => withField(masterBar, field, value));
+
+/** The bar under the cursor with its index, as all tracks share it; null when the song has none there. */
+export function masterBarAtFocus(
+  state: EditState,
+): { readonly barIndex: number; readonly masterBar: MasterBarModel } | null {
+  const { barIndex } = state.selection.focus;
+  const masterBar = state.model.masterBars[barIndex];
+  return masterBar ? { barIndex, masterBar } : null;
+}
+
+/** Changes the focused track's own bar under the cursor. Null when that changes nothing. */
+export const changeFocusedBar = (
+  state: EditState,
+  label: EditLabel,
+  change: (bar: BarModel) => BarModel,
+): CommandResult | null => editResult(state, updateBar(state.model, state.selection.focus, change), label);
+
+/*
+ * Room for beats.
+ */
 
 /** How many ticks each bar holds. Bars past the end of the song go on in its last time signature. */
 export function createCapacityResolver(song: SongModel): (barIndex: number) => number {
@@ -288,22 +302,25 @@ export function lengthenSong(song: SongModel, barCount: number): SongModel {
   return { ...song, masterBars: [...song.masterBars, ...added], tracks: song.tracks.map(lengthened) };
 }
 
-/** Changes the bar under the cursor as all tracks share it. Null when that changes nothing. */
-export function changeFocusedMasterBar(
-  state: EditState,
-  label: EditLabel,
-  change: (masterBar: MasterBarModel) => MasterBarModel,
-): CommandResult | null {
-  const focused = masterBarAtFocus(state);
-  return focused && masterBarResult(state, focused.barIndex, change(focused.masterBar), label);
+/** The bar with other beats in one voice. Voices that are missing up to it are added without beats. */
+export function withVoiceBeats(bar: BarModel, voiceIndex: number, beats: readonly BeatModel[]): BarModel {
+  const voices = [...bar.voices];
+  while (voices.length <= voiceIndex) voices.push({ beats: [] });
+  voices[voiceIndex] = { ...voices[voiceIndex], beats };
+  return { ...bar, voices };
 }
 
-/** The command that sets one field of the bar under the cursor, or removes it when the value is null. */
-export const setMasterBarField =
-  <Field extends keyof MasterBarModel>(
-    field: Field,
-    value: MasterBarModel[Field] | null,
-    label: EditLabel,
-  ): EditCommand =>
-  (state) =>
-    changeFocusedMasterBar(state, label, (masterBar) => withField(masterBar, field, value));
+/** Says of a voice that so many beats went from a place, and so many came there. */
+export const spliceAt = (
+  { trackIndex, barIndex, voiceIndex }: VoiceAddress,
+  at: number,
+  removed: number,
+  added: number,
+): BeatSplice => ({ trackIndex, barIndex, voiceIndex, at, removed, added });
+
+/** A grace step of the beat at the position. */
+export const graceAt = (position: CursorPosition, step: number): CursorPosition => ({
+  ...toMainBeat(position),
+  isGrace: true,
+  ...(step > 0 && { graceIndex: step }),
+});

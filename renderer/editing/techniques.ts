@@ -23,6 +23,7 @@ import {
   collectPitchTargets,
   collectStringNoteTargets,
   collectTargetNotes,
+  copyOfCurve,
   type EditLabel,
   editResult,
   setOnNotes,
@@ -35,6 +36,58 @@ import { setTie, toggleTie } from "./ties.ts";
  * How the selected notes are played. Null removes a technique. The cycles go on from the first note's and
  * give the next one to all.
  */
+
+/** Takes the technique from the selected notes when all have it; else gives it to those that lack it. */
+export const toggleFlag = (flag: NoteFlag): EditCommand => {
+  if (flag === "tie") return toggleTie();
+  const { field, label, targets } = NOTE_FLAGS[flag];
+  return (state) => toggleOnNotes(state, targets(state), field, true, label);
+};
+
+/** Gives the technique to all selected notes, or takes it from them, whatever they had. */
+export const setNoteFlagEffect = (flag: NoteFlag, on: boolean): EditCommand => {
+  if (flag === "tie") return setTie(on);
+  const { field, label, targets } = NOTE_FLAGS[flag];
+  return (state) => setOnNotes(state, targets(state), field, on || null, label);
+};
+
+/** The techniques that a note has or has not, in the order in which they are offered. */
+export const NOTE_FLAGS = {
+  tie: { field: "tiedToPrevious", label: "command.tie", targets: collectTargetNotes },
+  hammerPull: {
+    field: "hammerPullToNext",
+    label: "command.hammerPull",
+    targets: collectStringNoteTargets,
+  },
+  palmMute: { field: "isPalmMute", label: "command.palmMute", targets: collectTargetNotes },
+  letRing: { field: "isLetRing", label: "command.letRing", targets: collectTargetNotes },
+  dead: { field: "isDead", label: "command.dead", targets: collectTargetNotes },
+  ghost: { field: "isGhost", label: "command.ghost", targets: collectTargetNotes },
+  staccato: { field: "isStaccato", label: "command.staccato", targets: collectTargetNotes },
+  tapping: { field: "isTapping", label: "command.tapping", targets: collectTargetNotes },
+} as const satisfies Readonly<Record<string, FlagRow>>;
+
+export type NoteFlag = keyof typeof NOTE_FLAGS;
+
+interface FlagRow {
+  readonly field: keyof NoteModel;
+  readonly label: EditLabel;
+  readonly targets: (state: EditState) => readonly NoteModel[];
+}
+
+export const toggleHammerPull = () => toggleFlag("hammerPull");
+
+export const togglePalmMute = () => toggleFlag("palmMute");
+
+export const toggleLetRing = () => toggleFlag("letRing");
+
+export const toggleDead = () => toggleFlag("dead");
+
+export const toggleGhost = () => toggleFlag("ghost");
+
+export const toggleStaccato = () => toggleFlag("staccato");
+
+export const toggleTapping = () => toggleFlag("tapping");
 
 export const setVibrato =
   (kind: Vibrato | null): EditCommand =>
@@ -56,37 +109,18 @@ export const toggleAccent =
   (state) =>
     toggleOnNotes(state, collectTargetNotes(state), "accent", kind, "command.accent");
 
-/** A harmonic of the same type stays as it is, with what a file said about its fret. */
-export const setHarmonic =
-  (type: HarmonicType | null): EditCommand =>
-  (state) =>
-    applyToNotes(state, collectStringNoteTargets(state), "command.harmonic", (note) =>
-      note.harmonic?.type === type ? note : withField(note, "harmonic", type && { type }),
+/** Bends every note but drums. Null removes the bends; one without points is a bend too. */
+export const setBend =
+  (bend: Bend | null): EditCommand =>
+  (state) => {
+    if (bend && !isBendCurve(bend)) return null;
+    return applyToNotes(state, collectPitchTargets(state), "command.bend", (note) =>
+      withField(note, "bend", bend && copyOfCurve(bend)),
     );
+  };
 
-const HARMONIC_CYCLE = ["natural", "artificial", "pinch", "tap", "semi"] as const;
-
-export const cycleHarmonic = (): EditCommand => (state) => {
-  const present = collectStringNoteTargets(state)[0]?.harmonic?.type;
-  return setHarmonic(nextInCycle<HarmonicType>(HARMONIC_CYCLE, present))(state);
-};
-
-export const setOrnament =
-  (ornament: Ornament | null): EditCommand =>
-  (state) =>
-    setOnNotes(state, collectTargetNotes(state), "ornament", ornament, "command.ornament");
-
-const ORNAMENT_CYCLE = ["invertedTurn", "turn", "upperMordent", "lowerMordent"] as const;
-
-export const cycleOrnament = (): EditCommand => (state) =>
-  setOrnament(nextInCycle<Ornament>(ORNAMENT_CYCLE, collectTargetNotes(state)[0]?.ornament))(state);
-
-/** From nothing to the first value, from the last or one outside the cycle to nothing. */
-function nextInCycle<Value>(cycle: readonly Value[], present: Value | undefined): Value | null {
-  if (present === undefined) return cycle[0] ?? null;
-  const index = cycle.indexOf(present);
-  return index < 0 ? null : (cycle[index + 1] ?? null);
-}
+/** The note that the bend editor edits. */
+export const bendEditorTarget = stringNoteAtCursor;
 
 export const setTrill =
   (trill: Trill | null): EditCommand =>
@@ -96,26 +130,6 @@ export const setTrill =
       withField(note, "trill", trill && { fret: trill.fret, speed: trill.speed }),
     );
   };
-
-/** How the notes slide away. A slide into the note stays. */
-export const setSlideOut =
-  (out: SlideOut | null): EditCommand =>
-  (state) =>
-    applyToNotes(state, collectStringNoteTargets(state), "command.slide", (note) => withSlideOut(note, out));
-
-/** From "shift" to "legato" to none; any other slide becomes "shift". */
-const nextSlideOut = (present: SlideOut | undefined): SlideOut | null => {
-  if (present === "shift") return "legato";
-  return present === "legato" ? null : "shift";
-};
-
-export const cycleSlide = (): EditCommand => (state) =>
-  setSlideOut(nextSlideOut(collectStringNoteTargets(state)[0]?.slide?.out))(state);
-
-function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
-  const slide = compact<Slide>({ ...note.slide, out: out ?? undefined });
-  return withField(note, "slide", slide.out || slide.in ? slide : null);
-}
 
 /** The fingers for the note on the cursor's string, whatever the selection covers. */
 export const setFingering =
@@ -130,66 +144,54 @@ export const setFingering =
     return editResult(state, model, "command.fingering");
   };
 
-interface FlagRow {
-  readonly field: keyof NoteModel;
-  readonly label: EditLabel;
-  readonly targets: (state: EditState) => readonly NoteModel[];
+/** How the notes slide away. A slide into the note stays. */
+export const setSlideOut =
+  (out: SlideOut | null): EditCommand =>
+  (state) =>
+    applyToNotes(state, collectStringNoteTargets(state), "command.slide", (note) => withSlideOut(note, out));
+
+function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
+  const slide = compact<Slide>({ ...note.slide, out: out ?? undefined });
+  return withField(note, "slide", slide.out || slide.in ? slide : null);
 }
 
-/** The techniques that a note has or has not, in the order in which they are offered. */
-export const NOTE_FLAGS = {
-  tie: { field: "tiedToPrevious", label: "command.tie", targets: collectTargetNotes },
-  hammerPull: {
-    field: "hammerPullToNext",
-    label: "command.hammerPull",
-    targets: collectStringNoteTargets,
-  },
-  palmMute: { field: "isPalmMute", label: "command.palmMute", targets: collectTargetNotes },
-  letRing: { field: "isLetRing", label: "command.letRing", targets: collectTargetNotes },
-  dead: { field: "isDead", label: "command.dead", targets: collectTargetNotes },
-  ghost: { field: "isGhost", label: "command.ghost", targets: collectTargetNotes },
-  staccato: { field: "isStaccato", label: "command.staccato", targets: collectTargetNotes },
-  tapping: { field: "isTapping", label: "command.tapping", targets: collectTargetNotes },
-} as const satisfies Readonly<Record<string, FlagRow>>;
+export const cycleSlide = (): EditCommand => (state) =>
+  setSlideOut(nextSlideOut(collectStringNoteTargets(state)[0]?.slide?.out))(state);
 
-export type NoteFlag = keyof typeof NOTE_FLAGS;
-
-/** Takes the technique from the selected notes when all have it; else gives it to those that lack it. */
-export const toggleFlag = (flag: NoteFlag): EditCommand => {
-  if (flag === "tie") return toggleTie();
-  const { field, label, targets } = NOTE_FLAGS[flag];
-  return (state) => toggleOnNotes(state, targets(state), field, true, label);
+/** From "shift" to "legato" to none; any other slide becomes "shift". */
+const nextSlideOut = (present: SlideOut | undefined): SlideOut | null => {
+  if (present === "shift") return "legato";
+  return present === "legato" ? null : "shift";
 };
 
-export const toggleHammerPull = () => toggleFlag("hammerPull");
-export const togglePalmMute = () => toggleFlag("palmMute");
-export const toggleLetRing = () => toggleFlag("letRing");
-export const toggleDead = () => toggleFlag("dead");
-export const toggleGhost = () => toggleFlag("ghost");
-export const toggleStaccato = () => toggleFlag("staccato");
-export const toggleTapping = () => toggleFlag("tapping");
-
-/** Gives the technique to all selected notes, or takes it from them, whatever they had. */
-export const setNoteFlagEffect = (flag: NoteFlag, on: boolean): EditCommand => {
-  if (flag === "tie") return setTie(on);
-  const { field, label, targets } = NOTE_FLAGS[flag];
-  return (state) => setOnNotes(state, targets(state), field, on || null, label);
-};
-
-/** The note that the bend editor edits. */
-export const bendEditorTarget = stringNoteAtCursor;
-
-/** Bends every note but drums. Null removes the bends; one without points is a bend too. */
-export const setBend =
-  (bend: Bend | null): EditCommand =>
-  (state) => {
-    if (bend && !isBendCurve(bend)) return null;
-    return applyToNotes(state, collectPitchTargets(state), "command.bend", (note) =>
-      withField(note, "bend", bend && copyOfBend(bend)),
+/** A harmonic of the same type stays as it is, with what a file said about its fret. */
+export const setHarmonic =
+  (type: HarmonicType | null): EditCommand =>
+  (state) =>
+    applyToNotes(state, collectStringNoteTargets(state), "command.harmonic", (note) =>
+      note.harmonic?.type === type ? note : withField(note, "harmonic", type && { type }),
     );
-  };
 
-export const copyOfBend = ({ type, points }: Bend): Bend => ({
-  type,
-  points: points.map((point) => ({ ...point })),
-});
+export const cycleHarmonic = (): EditCommand => (state) => {
+  const present = collectStringNoteTargets(state)[0]?.harmonic?.type;
+  return setHarmonic(nextInCycle<HarmonicType>(HARMONIC_CYCLE, present))(state);
+};
+
+const HARMONIC_CYCLE = ["natural", "artificial", "pinch", "tap", "semi"] as const;
+
+export const setOrnament =
+  (ornament: Ornament | null): EditCommand =>
+  (state) =>
+    setOnNotes(state, collectTargetNotes(state), "ornament", ornament, "command.ornament");
+
+export const cycleOrnament = (): EditCommand => (state) =>
+  setOrnament(nextInCycle<Ornament>(ORNAMENT_CYCLE, collectTargetNotes(state)[0]?.ornament))(state);
+
+const ORNAMENT_CYCLE = ["invertedTurn", "turn", "upperMordent", "lowerMordent"] as const;
+
+/** From nothing to the first value, from the last or one outside the cycle to nothing. */
+function nextInCycle<Value>(cycle: readonly Value[], present: Value | undefined): Value | null {
+  if (present === undefined) return cycle[0] ?? null;
+  const index = cycle.indexOf(present);
+  return index < 0 ? null : (cycle[index + 1] ?? null);
+}

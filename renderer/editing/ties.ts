@@ -23,65 +23,69 @@ import {
 } from "@quavrelle/model";
 import { applyToNotes, collectTargetNotes, withField } from "./steps.ts";
 
-/** A note in one voice of a track. */
-interface TieEnd {
-  readonly beat: BeatModel;
-  readonly note: NoteModel | GraceNoteModel;
-}
-
-interface PlaceInTrack {
-  readonly barIndex: number;
-  readonly voiceIndex: number;
-  readonly beatIndex: number;
-}
-
-/** How many bars back a tie finds its other end; playback looks no further either. */
-const TIE_REACH_BARS = 3;
-
-const beatAt = (
-  bars: readonly BarModel[],
-  { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
-): BeatModel | undefined => bars[barIndex]?.voices[voiceIndex]?.beats[beatIndex];
-
-/** The beats of the voice before the place, the nearest first, as far as a tie can reach. */
-function* beatsBefore(bars: readonly BarModel[], { barIndex, voiceIndex, beatIndex }: PlaceInTrack) {
-  for (let bar = barIndex; bar >= Math.max(0, barIndex - TIE_REACH_BARS); bar -= 1) {
-    const beats = bars[bar]?.voices[voiceIndex]?.beats ?? [];
-    const last = bar === barIndex ? beatIndex - 1 : beats.length - 1;
-    for (let beat = last; beat >= 0; beat -= 1) yield beats[beat]!;
-  }
-}
+/*
+ * A tied note goes on with the one before it on its string, or of its pitch. The user ties notes, and after every edit
+ * the ties are made true again.
+ */
 
 /**
- * What a tie of the note would continue: the last note on its string, of its pitch or drum. That may be a grace note
- * of its own beat, which is mostly bent then; one that sounds something else is only passed.
+ * Ties the selected notes to what sounds before them, or unties them when all are tied that can be. The note under
+ * a mere cursor takes over the fret or pitch that it goes on with; in a range only repeated notes are tied.
  */
-function tieSource(bars: readonly BarModel[], place: PlaceInTrack, note: NoteModel): TieEnd | undefined {
-  const identity = noteIdentityKey(note);
-  const own = beatAt(bars, place);
-  const grace = graceStepsOf(own?.grace)
-    .flat()
-    .findLast((other) => noteIdentityKey(other) === identity);
-  if (own && grace && withSoundOf(note, grace) === note) return { beat: own, note: grace };
-  for (const beat of beatsBefore(bars, place)) {
-    const source = beat.notes.find((other) => noteIdentityKey(other) === identity);
-    if (source) return { beat, note: source };
+export const toggleTie = (): EditCommand => (state) => {
+  const tied = tiedNotes(state);
+  const isOn = [...tied.keys()].some((note) => !note.tiedToPrevious);
+  return setTies(state, tied, isOn);
+};
+
+/** Ties the selected notes, or unties them, whatever they were. */
+export const setTie =
+  (on: boolean): EditCommand =>
+  (state) =>
+    setTies(state, tiedNotes(state), on);
+
+const setTies = (state: EditState, tied: ReadonlyMap<NoteModel, NoteModel>, on: boolean) =>
+  applyToNotes(state, [...tied.keys()], "command.tie", (note) =>
+    on ? tied.get(note)! : withField(note, "tiedToPrevious", null),
+  );
+
+/** The selected notes that are tied or can be, each with what it is when it is tied. */
+function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
+  const { model, selection } = state;
+  const targets = new Set(collectTargetNotes(state));
+  const tied = new Map<NoteModel, NoteModel>();
+  for (const address of beatsInRange(model, selection)) {
+    for (const note of getBeat(model, address)?.notes ?? []) {
+      if (!targets.has(note)) continue;
+      const sound = note.tiedToPrevious ? note : soundToGoOn(state, address, note);
+      if (sound) tied.set(note, withField(sound, "tiedToPrevious", true));
+    }
   }
-  return undefined;
+  return tied;
 }
 
-/** The last beat with notes before the place. */
-function soundingBeatBefore(bars: readonly BarModel[], place: PlaceInTrack): BeatModel | undefined {
-  for (const beat of beatsBefore(bars, place)) if (beat.notes.length > 0) return beat;
-  return undefined;
+/** The note as it sounds when it goes on with the one before; undefined when there is none to go on with. */
+function soundToGoOn(
+  { model, selection }: EditState,
+  address: BeatAddress,
+  note: NoteModel,
+): NoteModel | undefined {
+  const { bars } = model.tracks[address.trackIndex]!;
+  const source = tieSource(bars, address, note)?.note ?? loneNoteBefore(bars, address, note);
+  const sound = source && withSoundOf(note, source);
+  return sound === note || isCollapsed(selection) ? sound : undefined;
 }
 
-/** The note with the fret or pitch of the other, and its own techniques; the very same when they agree. */
-function withSoundOf(note: NoteModel, { fret, octave, tone }: NoteModel): NoteModel {
-  if (isStringNote(note) && fret !== undefined) return note.fret === fret ? note : { ...note, fret };
-  if (!isPitchedNote(note) || octave === undefined || tone === undefined) return note;
-  return note.octave === octave && note.tone === tone ? note : { ...note, octave, tone };
+/** A single key after another single one can only be meant to hold that. */
+function loneNoteBefore(...[bars, address, note]: Parameters<typeof tieSource>): NoteModel | undefined {
+  const own = bars[address.barIndex]!.voices[address.voiceIndex]!.beats[address.beatIndex]!;
+  const notes = soundingBeatBefore(bars, address)?.notes ?? [];
+  return isPitchedNote(note) && own.notes.length === 1 && notes.length === 1 ? notes[0] : undefined;
 }
+
+/*
+ * After an edit.
+ */
 
 /**
  * Keeps ties true after an edit. A tied note goes with the note that it continues when that got another fret or
@@ -223,57 +227,66 @@ function repitched(
   return now.notes[beat.notes.indexOf(note)];
 }
 
-/**
- * Ties the selected notes to what sounds before them, or unties them when all are tied that can be. The note under
- * a mere cursor takes over the fret or pitch that it goes on with; in a range only repeated notes are tied.
+/*
+ * What a tie goes on with.
  */
-export const toggleTie = (): EditCommand => (state) => {
-  const tied = tiedNotes(state);
-  const isOn = [...tied.keys()].some((note) => !note.tiedToPrevious);
-  return setTies(state, tied, isOn);
-};
 
-/** Ties the selected notes, or unties them, whatever they were. */
-export const setTie =
-  (on: boolean): EditCommand =>
-  (state) =>
-    setTies(state, tiedNotes(state), on);
-
-const setTies = (state: EditState, tied: ReadonlyMap<NoteModel, NoteModel>, on: boolean) =>
-  applyToNotes(state, [...tied.keys()], "command.tie", (note) =>
-    on ? tied.get(note)! : withField(note, "tiedToPrevious", null),
-  );
-
-/** The selected notes that are tied or can be, each with what it is when it is tied. */
-function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
-  const { model, selection } = state;
-  const targets = new Set(collectTargetNotes(state));
-  const tied = new Map<NoteModel, NoteModel>();
-  for (const address of beatsInRange(model, selection)) {
-    for (const note of getBeat(model, address)?.notes ?? []) {
-      if (!targets.has(note)) continue;
-      const sound = note.tiedToPrevious ? note : soundToGoOn(state, address, note);
-      if (sound) tied.set(note, withField(sound, "tiedToPrevious", true));
-    }
+/**
+ * What a tie of the note would continue: the last note on its string, of its pitch or drum. That may be a grace note
+ * of its own beat, which is mostly bent then; one that sounds something else is only passed.
+ */
+function tieSource(bars: readonly BarModel[], place: PlaceInTrack, note: NoteModel): TieEnd | undefined {
+  const identity = noteIdentityKey(note);
+  const own = beatAt(bars, place);
+  const grace = graceStepsOf(own?.grace)
+    .flat()
+    .findLast((other) => noteIdentityKey(other) === identity);
+  if (own && grace && withSoundOf(note, grace) === note) return { beat: own, note: grace };
+  for (const beat of beatsBefore(bars, place)) {
+    const source = beat.notes.find((other) => noteIdentityKey(other) === identity);
+    if (source) return { beat, note: source };
   }
-  return tied;
+  return undefined;
 }
 
-/** The note as it sounds when it goes on with the one before; undefined when there is none to go on with. */
-function soundToGoOn(
-  { model, selection }: EditState,
-  address: BeatAddress,
-  note: NoteModel,
-): NoteModel | undefined {
-  const { bars } = model.tracks[address.trackIndex]!;
-  const source = tieSource(bars, address, note)?.note ?? loneNoteBefore(bars, address, note);
-  const sound = source && withSoundOf(note, source);
-  return sound === note || isCollapsed(selection) ? sound : undefined;
+/** The last beat with notes before the place. */
+function soundingBeatBefore(bars: readonly BarModel[], place: PlaceInTrack): BeatModel | undefined {
+  for (const beat of beatsBefore(bars, place)) if (beat.notes.length > 0) return beat;
+  return undefined;
 }
 
-/** A single key after another single one can only be meant to hold that. */
-function loneNoteBefore(...[bars, address, note]: Parameters<typeof tieSource>): NoteModel | undefined {
-  const own = bars[address.barIndex]!.voices[address.voiceIndex]!.beats[address.beatIndex]!;
-  const notes = soundingBeatBefore(bars, address)?.notes ?? [];
-  return isPitchedNote(note) && own.notes.length === 1 && notes.length === 1 ? notes[0] : undefined;
+/** The beats of the voice before the place, the nearest first, as far as a tie can reach. */
+function* beatsBefore(bars: readonly BarModel[], { barIndex, voiceIndex, beatIndex }: PlaceInTrack) {
+  for (let bar = barIndex; bar >= Math.max(0, barIndex - TIE_REACH_BARS); bar -= 1) {
+    const beats = bars[bar]?.voices[voiceIndex]?.beats ?? [];
+    const last = bar === barIndex ? beatIndex - 1 : beats.length - 1;
+    for (let beat = last; beat >= 0; beat -= 1) yield beats[beat]!;
+  }
+}
+
+/** How many bars back a tie finds its other end; playback looks no further either. */
+const TIE_REACH_BARS = 3;
+
+/** The note with the fret or pitch of the other, and its own techniques; the very same when they agree. */
+function withSoundOf(note: NoteModel, { fret, octave, tone }: NoteModel): NoteModel {
+  if (isStringNote(note) && fret !== undefined) return note.fret === fret ? note : { ...note, fret };
+  if (!isPitchedNote(note) || octave === undefined || tone === undefined) return note;
+  return note.octave === octave && note.tone === tone ? note : { ...note, octave, tone };
+}
+
+const beatAt = (
+  bars: readonly BarModel[],
+  { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
+): BeatModel | undefined => bars[barIndex]?.voices[voiceIndex]?.beats[beatIndex];
+
+/** A note in one voice of a track. */
+interface TieEnd {
+  readonly beat: BeatModel;
+  readonly note: NoteModel | GraceNoteModel;
+}
+
+interface PlaceInTrack {
+  readonly barIndex: number;
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
 }

@@ -130,21 +130,6 @@ const mapEnds = (
  * its staves get them; capo and transpositions belong to the one staff.
  */
 
-/** Changes every staff of the track's instrument. */
-function changeInstrument(
-  state: EditState,
-  trackIndex: number,
-  label: EditLabel,
-  change: (track: TrackModel) => TrackModel,
-  coalesceKey?: string,
-): CommandResult | null {
-  if (!state.model.tracks[trackIndex]) return null;
-  return editResult(state, updateTrackGroup(state.model, trackIndex, change), label, coalesceKey);
-}
-
-const unlessDefault = (value: number, byDefault: number): number | null =>
-  value === byDefault ? null : value;
-
 export const renameTrack =
   (trackIndex: number, name: string): EditCommand =>
   (state) => {
@@ -222,67 +207,51 @@ export const setTransposition =
     return editResult(state, changed, "command.setTransposition");
   };
 
-/*
- * What of the tracks is drawn.
+/** Changes every staff of the track's instrument. */
+function changeInstrument(
+  state: EditState,
+  trackIndex: number,
+  label: EditLabel,
+  change: (track: TrackModel) => TrackModel,
+  coalesceKey?: string,
+): CommandResult | null {
+  if (!state.model.tracks[trackIndex]) return null;
+  return editResult(state, updateTrackGroup(state.model, trackIndex, change), label, coalesceKey);
+}
+
+const unlessDefault = (value: number, byDefault: number): number | null =>
+  value === byDefault ? null : value;
+
+/**
+ * Gives a string track other open strings, lowest first. Notes keep their string and fret; the rule says
+ * what becomes of those on strings that the track loses.
  */
-
-/** Shows or hides the instrument where several tracks are shown. The last visible one stays. */
-export const setTrackVisibleOnMultiTrack =
-  (trackIndex: number, isVisible: boolean): EditCommand =>
-  (state) => {
-    if (!state.model.tracks[trackIndex]) return null;
-    const changed = updateTrackGroup(state.model, trackIndex, (track) =>
-      withField(track, "isVisibleOnMultiTrack", isVisible ? null : false),
+export const setTuning =
+  (trackIndex: number, tuning: readonly number[], lostStrings: LostStringRule): EditCommand =>
+  ({ model, selection }) => {
+    const before = model.tracks[trackIndex];
+    if (!before?.tuning || !isStringsTrack(before)) return null;
+    if (!isValidTuning(tuning) || isSameList(before.tuning, tuning)) return null;
+    const hasFewer = tuning.length < before.tuning.length;
+    const changed = updateTrack(model, trackIndex, (track) =>
+      compact<TrackModel>({
+        ...track,
+        tuning: [...tuning],
+        tuningName: undefined,
+        bars: hasFewer
+          ? mapRecords(track.bars, (bar) => remapBarStrings(bar, tuning.length, lostStrings))
+          : track.bars,
+      }),
     );
-    if (changed.tracks.every((track) => track.isVisibleOnMultiTrack === false)) return null;
-    return editResult(state, changed, "command.setTrackVisible");
-  };
-
-export const hideFocusedTrackOnMultiTrack = (): EditCommand => (state) =>
-  setTrackVisibleOnMultiTrack(state.selection.focus.trackIndex, false)(state);
-
-export const showAllTracksOnMultiTrack = (): EditCommand => (state) => {
-  const changed = state.model.tracks.reduce(
-    (song, _, index) => updateTrack(song, index, (track) => withField(track, "isVisibleOnMultiTrack", null)),
-    state.model,
-  );
-  return editResult(state, changed, "command.setTrackVisible");
-};
-
-/** Whether each staff is drawn unless the track says otherwise. */
-const STAVES = {
-  showTablature: true,
-  showStandardNotation: true,
-  showSlash: false,
-  showNumbered: false,
-} as const;
-const STAFF_FLAGS = Object.keys(STAVES) as (keyof typeof STAVES)[];
-
-type StaffDisplay = { readonly [Flag in keyof typeof STAVES]?: boolean } & {
-  /** 1 to 20. */
-  readonly standardNotationLineCount?: number;
-};
-
-/** Changes what is given of the track's staves. Only string tracks have a tablature. */
-export const setStaffDisplay =
-  (trackIndex: number, display: StaffDisplay): EditCommand =>
-  (state) => {
-    const lineCount = display.standardNotationLineCount;
-    if (lineCount !== undefined && !isIntegerInRange(lineCount, 1, 20)) return null;
-    const changed = updateTrack(state.model, trackIndex, (track) => {
-      if (display.showTablature !== undefined && !isStringsTrack(track)) return track;
-      const shown = STAFF_FLAGS.reduce(
-        (result, flag) => withField(result, flag, normalizeFlag(display[flag], track[flag], STAVES[flag])),
-        track,
-      );
-      if (lineCount === undefined) return shown;
-      return withField(shown, "standardNotationLineCount", lineCount === 5 ? null : lineCount);
-    });
-    return editResult(state, changed, "command.staffDisplay");
+    return { model: changed, selection: clampSelection(changed, selection), label: "command.setTuning" };
   };
 
 /** Notes on strings that a track loses go, or the highest of them moves to the last string if that is free. */
 export type LostStringRule = "delete" | "clamp";
+
+/** Whether an instrument can have these open strings: 1 to 10 MIDI numbers. */
+const isValidTuning = (tuning: readonly number[]): boolean =>
+  isIntegerInRange(tuning.length, 1, 10) && tuning.every((pitch) => isIntegerInRange(pitch, 0, 127));
 
 /** The bar for a track with fewer strings; the very same one when none of its notes lay on the others. */
 const remapBarStrings = (bar: BarModel, stringCount: number, rule: LostStringRule): BarModel =>
@@ -310,30 +279,62 @@ function remapNotes<Note extends NoteModel | GraceNoteModel>(
   return [...kept, { ...moved, string: stringCount }];
 }
 
-/** Whether an instrument can have these open strings: 1 to 10 MIDI numbers. */
-const isValidTuning = (tuning: readonly number[]): boolean =>
-  isIntegerInRange(tuning.length, 1, 10) && tuning.every((pitch) => isIntegerInRange(pitch, 0, 127));
-
-/**
- * Gives a string track other open strings, lowest first. Notes keep their string and fret; the rule says
- * what becomes of those on strings that the track loses.
+/*
+ * What of the tracks is drawn.
  */
-export const setTuning =
-  (trackIndex: number, tuning: readonly number[], lostStrings: LostStringRule): EditCommand =>
-  ({ model, selection }) => {
-    const before = model.tracks[trackIndex];
-    if (!before?.tuning || !isStringsTrack(before)) return null;
-    if (!isValidTuning(tuning) || isSameList(before.tuning, tuning)) return null;
-    const hasFewer = tuning.length < before.tuning.length;
-    const changed = updateTrack(model, trackIndex, (track) =>
-      compact<TrackModel>({
-        ...track,
-        tuning: [...tuning],
-        tuningName: undefined,
-        bars: hasFewer
-          ? mapRecords(track.bars, (bar) => remapBarStrings(bar, tuning.length, lostStrings))
-          : track.bars,
-      }),
+
+/** Shows or hides the instrument where several tracks are shown. The last visible one stays. */
+export const setTrackVisibleOnMultiTrack =
+  (trackIndex: number, isVisible: boolean): EditCommand =>
+  (state) => {
+    if (!state.model.tracks[trackIndex]) return null;
+    const changed = updateTrackGroup(state.model, trackIndex, (track) =>
+      withField(track, "isVisibleOnMultiTrack", isVisible ? null : false),
     );
-    return { model: changed, selection: clampSelection(changed, selection), label: "command.setTuning" };
+    if (changed.tracks.every((track) => track.isVisibleOnMultiTrack === false)) return null;
+    return editResult(state, changed, "command.setTrackVisible");
   };
+
+export const hideFocusedTrackOnMultiTrack = (): EditCommand => (state) =>
+  setTrackVisibleOnMultiTrack(state.selection.focus.trackIndex, false)(state);
+
+export const showAllTracksOnMultiTrack = (): EditCommand => (state) => {
+  const changed = state.model.tracks.reduce(
+    (song, _, index) => updateTrack(song, index, (track) => withField(track, "isVisibleOnMultiTrack", null)),
+    state.model,
+  );
+  return editResult(state, changed, "command.setTrackVisible");
+};
+
+/** Changes what is given of the track's staves. Only string tracks have a tablature. */
+export const setStaffDisplay =
+  (trackIndex: number, display: StaffDisplay): EditCommand =>
+  (state) => {
+    const lineCount = display.standardNotationLineCount;
+    if (lineCount !== undefined && !isIntegerInRange(lineCount, 1, 20)) return null;
+    const changed = updateTrack(state.model, trackIndex, (track) => {
+      if (display.showTablature !== undefined && !isStringsTrack(track)) return track;
+      const shown = STAFF_FLAGS.reduce(
+        (result, flag) => withField(result, flag, normalizeFlag(display[flag], track[flag], STAVES[flag])),
+        track,
+      );
+      if (lineCount === undefined) return shown;
+      return withField(shown, "standardNotationLineCount", lineCount === 5 ? null : lineCount);
+    });
+    return editResult(state, changed, "command.staffDisplay");
+  };
+
+type StaffDisplay = { readonly [Flag in keyof typeof STAVES]?: boolean } & {
+  /** 1 to 20. */
+  readonly standardNotationLineCount?: number;
+};
+
+/** Whether each staff is drawn unless the track says otherwise. */
+const STAVES = {
+  showTablature: true,
+  showStandardNotation: true,
+  showSlash: false,
+  showNumbered: false,
+} as const;
+
+const STAFF_FLAGS = Object.keys(STAVES) as (keyof typeof STAVES)[];
