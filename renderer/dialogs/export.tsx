@@ -1,4 +1,4 @@
-import { getIpcClient, type PdfRequest, type PrintOptions } from "@quavrelle/bridge";
+import { getIpcClient, type PdfPreferences, type PdfRequest, type PrintOptions } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
 import { type ConversionWarning, clamp, type SongModel } from "@quavrelle/model";
 import { useState } from "react";
@@ -19,7 +19,6 @@ import {
   dialogStore,
   MAX_PDF_SCALE,
   MIN_PDF_SCALE,
-  type PdfPreferences,
   pdfPreferencesOf,
   translateWarning,
   uiSettingsStore,

@@ -2,8 +2,6 @@ import type { ConversionWarning, TrackModel } from "@quavrelle/model";
 import { createPageStore } from "./page-store.ts";
 import { playbackStore } from "./playback-store.ts";
 
-export type SettingsTab = "general" | "display" | "audio" | "integration" | "shortcuts";
-
 /** The window's dialogs, of which one is open at a time, and what each is opened with. */
 export interface DialogProps {
   bend: object;
@@ -27,6 +25,8 @@ export interface DialogProps {
   record: object;
 }
 
+export type SettingsTab = "general" | "display" | "audio" | "integration" | "shortcuts";
+
 type DialogId = keyof DialogProps;
 
 type OpenDialog = {
@@ -41,13 +41,13 @@ interface DialogFields {
 
 export const dialogStore = createPageStore<DialogFields, object>({ open: null, standing: [] }, () => ({}));
 
-type PropsToGive<Id extends DialogId> = keyof DialogProps[Id] extends never ? [] : [props: DialogProps[Id]];
-
 /** Opens the dialog in place of an open one; nothing happens while the song plays that it would edit. */
 export function openDialog<Id extends DialogId>(id: Id, ...[props]: PropsToGive<Id>): void {
   if (!canOpenDialog(id, playbackStore.getState().isPlaying)) return;
   dialogStore.setState({ open: { id, props: props ?? {} } as OpenDialog });
 }
+
+type PropsToGive<Id extends DialogId> = keyof DialogProps[Id] extends never ? [] : [props: DialogProps[Id]];
 
 /** The song can't be edited while it plays, so these stay closed then. */
 const EDIT_THE_SONG: ReadonlySet<DialogId> = new Set([

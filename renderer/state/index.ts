@@ -61,7 +61,6 @@ export {
   MIN_AUTOSAVE_SECONDS,
   MIN_PDF_SCALE,
   MIN_VISIBLE_FRETS,
-  type PdfPreferences,
   pdfPreferencesOf,
   type UiSettingsFields,
   uiSettingsStore,

@@ -1,11 +1,37 @@
 import { clamp, isSameList, type SongModel } from "@quavrelle/model";
 import { createPageStore, type PageStore } from "./page-store.ts";
 
-const SLOWEST = 0.25;
-const FASTEST = 2;
+interface PlaybackFields {
+  /** Track indexes in the order in which they were muted, and soloed. */
+  readonly mutedTracks: readonly number[];
+  readonly soloTracks: readonly number[];
+  /** Track index to tone, 0 to 100; a missing track stands at 100. */
+  readonly toneKnobs: Readonly<Record<number, number>>;
+  readonly isPlaying: boolean;
+  /** 0.25 to 2. */
+  readonly playbackSpeed: number;
+  readonly isLoopEnabled: boolean;
+  readonly isMetronomeOn: boolean;
+  readonly isCountInOn: boolean;
+}
 
-const toggleMembership = (list: readonly number[], index: number): readonly number[] =>
-  list.includes(index) ? list.filter((member) => member !== index) : [...list, index];
+interface PlaybackActions {
+  toggleTrackMute(trackIndex: number): void;
+  toggleTrackSolo(trackIndex: number): void;
+  setTrackTone(trackIndex: number, value: number): void;
+  /** Carries mute, solo and tone along when tracks move; −1 stands for a track that is gone. */
+  remapTracks(newIndexOf: (oldIndex: number) => number): void;
+  setIsPlaying(isPlaying: boolean): void;
+  setPlaybackSpeed(speed: number): void;
+  toggleLoop(): void;
+  toggleMetronome(): void;
+  toggleCountIn(): void;
+  /** Stopped, no loop, and the mute and solo states that the song asks for. */
+  resetForDocument(song: SongModel): void;
+}
+
+/** The transport's switches and the mixer's toggles for each track. Not kept between sessions. */
+export type PlaybackStore = PageStore<PlaybackFields, PlaybackActions>;
 
 export const createPlaybackStore = (): PlaybackStore =>
   createPageStore<PlaybackFields, PlaybackActions>(
@@ -58,6 +84,15 @@ export const createPlaybackStore = (): PlaybackStore =>
     }),
   );
 
+/** The document window's playback store. */
+export const playbackStore = createPlaybackStore();
+
+const SLOWEST = 0.25;
+const FASTEST = 2;
+
+const toggleMembership = (list: readonly number[], index: number): readonly number[] =>
+  list.includes(index) ? list.filter((member) => member !== index) : [...list, index];
+
 function remapIndexes(list: readonly number[], newIndexOf: (index: number) => number): readonly number[] {
   const remapped = list.map(newIndexOf).filter((index) => index >= 0);
   return isSameList(remapped, list) ? list : remapped;
@@ -71,38 +106,3 @@ function remapKeys(
   if (Object.keys(values).every((key, at) => entries[at]?.[0] === Number(key))) return values;
   return Object.fromEntries(entries.filter(([index]) => index >= 0));
 }
-
-/** The document window's playback store. */
-export const playbackStore = createPlaybackStore();
-
-interface PlaybackFields {
-  /** Track indexes in the order in which they were muted, and soloed. */
-  readonly mutedTracks: readonly number[];
-  readonly soloTracks: readonly number[];
-  /** Track index to tone, 0 to 100; a missing track stands at 100. */
-  readonly toneKnobs: Readonly<Record<number, number>>;
-  readonly isPlaying: boolean;
-  /** 0.25 to 2. */
-  readonly playbackSpeed: number;
-  readonly isLoopEnabled: boolean;
-  readonly isMetronomeOn: boolean;
-  readonly isCountInOn: boolean;
-}
-
-interface PlaybackActions {
-  toggleTrackMute(trackIndex: number): void;
-  toggleTrackSolo(trackIndex: number): void;
-  setTrackTone(trackIndex: number, value: number): void;
-  /** Carries mute, solo and tone along when tracks move; −1 stands for a track that is gone. */
-  remapTracks(newIndexOf: (oldIndex: number) => number): void;
-  setIsPlaying(isPlaying: boolean): void;
-  setPlaybackSpeed(speed: number): void;
-  toggleLoop(): void;
-  toggleMetronome(): void;
-  toggleCountIn(): void;
-  /** Stopped, no loop, and the mute and solo states that the song asks for. */
-  resetForDocument(song: SongModel): void;
-}
-
-/** The transport's switches and the mixer's toggles for each track. Not kept between sessions. */
-export type PlaybackStore = PageStore<PlaybackFields, PlaybackActions>;

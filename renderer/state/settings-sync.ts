@@ -3,45 +3,6 @@ import { loadLanguage } from "@quavrelle/i18n";
 import type { KeptInSettings, SettingsKeys } from "./page-store.ts";
 import { readUiSettings, resolveLocale, uiSettingsKeys, uiSettingsStore } from "./ui-settings-store.ts";
 
-const SETTINGS_WRITE_DEBOUNCE_MS = 500;
-const SETTINGS_HYDRATION_TIMEOUT_MS = 3000;
-
-type WriteSetting = (key: string, value: unknown) => void;
-
-/** A store whose settings outlive the window, as `keptStore` makes it. */
-export interface KeptStore extends KeptInSettings {
-  /** Tells of each change of a kept field. Gives the function that ends this. */
-  watch(write: WriteSetting): () => void;
-}
-
-/** The store, with those of its fields that are kept. */
-export const keptStore = <Fields>(
-  store: Subscribable<Fields> & KeptInSettings,
-  keys: SettingsKeys<Fields>,
-): KeptStore => ({
-  hydrateFromSettings: (values) => store.hydrateFromSettings(values),
-  watch: (write) => watch(store, keys, write),
-});
-
-let markHydrated: () => void;
-const hydrated = new Promise<void>((resolve) => {
-  markHydrated = resolve;
-});
-
-/** Settles once the stored settings are in the stores, or can't be had, or keep the caller waiting too long. */
-export const whenSettingsHydrated = (): Promise<void> =>
-  Promise.race([
-    hydrated,
-    new Promise<void>((resolve) => setTimeout(resolve, SETTINGS_HYDRATION_TIMEOUT_MS)),
-  ]);
-
-/** The stored settings. The texts of the language that they choose are loaded then. */
-async function readStored(settings: IpcClient["settings"]) {
-  const values = await settings.getAll();
-  await loadLanguage(resolveLocale(readUiSettings(values).localePreference ?? "system"));
-  return values;
-}
-
 /**
  * Sets the window up as the user left it, before it is drawn for the first time. Never fails: without settings it
  * speaks the system's language and keeps its defaults.
@@ -56,8 +17,8 @@ export async function prepareUiSettings(): Promise<void> {
 }
 
 /**
- * Loads the stored settings into the window's own store and the others, then writes every change back, half a second after the last
- * one or when the page goes away. Never fails: without settings the window runs on its defaults.
+ * Loads the stored settings into the window's own store and the others, then writes every change back, half a second
+ * after the last one or when the page goes away. Never fails: without settings the window runs on its defaults.
  * The returned function ends the sync and writes what is pending.
  */
 export async function initializeSettingsSync(others: readonly KeptStore[] = []): Promise<() => void> {
@@ -89,6 +50,45 @@ export async function initializeSettingsSync(others: readonly KeptStore[] = []):
     writer.flush();
   };
 }
+
+/** A store whose settings outlive the window, as `keptStore` makes it. */
+interface KeptStore extends KeptInSettings {
+  /** Tells of each change of a kept field. Gives the function that ends this. */
+  watch(write: WriteSetting): () => void;
+}
+
+/** The store, with those of its fields that are kept. */
+export const keptStore = <Fields>(
+  store: Subscribable<Fields> & KeptInSettings,
+  keys: SettingsKeys<Fields>,
+): KeptStore => ({
+  hydrateFromSettings: (values) => store.hydrateFromSettings(values),
+  watch: (write) => watch(store, keys, write),
+});
+
+/** Settles once the stored settings are in the stores, or can't be had, or keep the caller waiting too long. */
+export const whenSettingsHydrated = (): Promise<void> =>
+  Promise.race([
+    hydrated,
+    new Promise<void>((resolve) => setTimeout(resolve, SETTINGS_HYDRATION_TIMEOUT_MS)),
+  ]);
+
+let markHydrated: () => void;
+const hydrated = new Promise<void>((resolve) => {
+  markHydrated = resolve;
+});
+
+/** The stored settings. The texts of the language that they choose are loaded then. */
+async function readStored(settings: IpcClient["settings"]) {
+  const values = await settings.getAll();
+  await loadLanguage(resolveLocale(readUiSettings(values).localePreference ?? "system"));
+  return values;
+}
+
+const SETTINGS_WRITE_DEBOUNCE_MS = 500;
+const SETTINGS_HYDRATION_TIMEOUT_MS = 3000;
+
+type WriteSetting = (key: string, value: unknown) => void;
 
 type Subscribable<Fields> = {
   subscribe(listener: (state: Fields, previous: Fields) => void): () => void;

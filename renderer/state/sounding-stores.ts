@@ -1,5 +1,10 @@
 import { createPageStore, type PageStore } from "./page-store.ts";
 
+/*
+ * What the track under the cursor sounds at this moment. Playback writes it once for each animation frame in which
+ * something changed; the instruments under the score read it.
+ */
+
 const SILENCE: FretboardSoundingFields = {
   soundingNotes: [],
   barres: [],
@@ -97,10 +102,6 @@ export interface PianoKey {
   readonly velocity: number;
 }
 
-/**
- * What the track under the cursor sounds at this moment. Playback writes them once for each
- * animation frame in which something changed; the instrument views read them.
- */
 type FretboardSoundingStore = PageStore<FretboardSoundingFields, FretboardSoundingActions>;
 type DrumHitStore = PageStore<
   { readonly hits: readonly DrumHit[] },

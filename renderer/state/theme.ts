@@ -2,22 +2,9 @@
 export type ThemeSetting = "system" | "light" | "dark";
 type ResolvedTheme = "light" | "dark";
 
-const DARK_PREFERENCE = "(prefers-color-scheme: dark)";
-
-/** The look that a setting stands for at this moment. */
-function resolveTheme(setting: ThemeSetting): ResolvedTheme {
-  if (setting !== "system") return setting;
-  return window.matchMedia(DARK_PREFERENCE).matches ? "dark" : "light";
-}
-
 /** Dresses the page. The style sheets, and everything that paints on a canvas, follow `data-theme`. */
 export function applyTheme(setting: ThemeSetting): void {
   document.documentElement.dataset.theme = resolveTheme(setting);
-}
-
-/** The look that the page wears now; light before any was applied. */
-export function readResolvedTheme(): ResolvedTheme {
-  return document.documentElement.dataset.theme === "dark" ? "dark" : "light";
 }
 
 /**
@@ -33,3 +20,16 @@ export function initTheme(currentSetting: () => ThemeSetting): () => void {
   preference.addEventListener("change", follow);
   return () => preference.removeEventListener("change", follow);
 }
+
+/** The look that the page wears now; light before any was applied. */
+export function readResolvedTheme(): ResolvedTheme {
+  return document.documentElement.dataset.theme === "dark" ? "dark" : "light";
+}
+
+/** The look that a setting stands for at this moment. */
+function resolveTheme(setting: ThemeSetting): ResolvedTheme {
+  if (setting !== "system") return setting;
+  return window.matchMedia(DARK_PREFERENCE).matches ? "dark" : "light";
+}
+
+const DARK_PREFERENCE = "(prefers-color-scheme: dark)";

@@ -7,34 +7,6 @@ import type { SequenceVisual } from "@quavrelle/view";
 import { createPageStore, type PageStore } from "./page-store.ts";
 import { detailOf, getTranslator } from "./translator.ts";
 
-/** What waits for the answer to "save your changes?". */
-export type UnsavedPrompt =
-  | { readonly kind: "replace"; readonly replace: () => void }
-  | { readonly kind: "closeWindow" }
-  | { readonly kind: "closeToWelcome" };
-
-/** Unsaved work that a crash left behind. */
-export interface Recovery {
-  key: string;
-  readonly savedAt: string;
-}
-
-/** How late a sound is heard, in seconds, and where the time goes. */
-export interface LatencyInfo {
-  readonly baseLatency: number;
-  readonly outputLatency: number;
-  readonly engineLatency: number;
-}
-
-/** What the page of music offers to the rest of the window. */
-export interface ScoreView {
-  /** Moves the playback cursor. */
-  readonly visual: SequenceVisual;
-  scrollToAddress(address: BeatAddress): void;
-  /** The system that holds the bar, in window coordinates; null when the bar is not drawn. */
-  systemRectForBar(barIndex: number): Rect | null;
-}
-
 /** The window's own state. What belongs to the song or to the user's settings has stores of its own. */
 export interface WindowFields {
   /** The start screen is shown instead of the editor. */
@@ -112,6 +84,15 @@ export function reportFailure(log: string, key: MessageKey, error: unknown): voi
   showError(getTranslator().t(key, { detail: detailOf(error) }));
 }
 
+/** What the page of music offers to the rest of the window. */
+export interface ScoreView {
+  /** Moves the playback cursor. */
+  readonly visual: SequenceVisual;
+  scrollToAddress(address: BeatAddress): void;
+  /** The system that holds the bar, in window coordinates; null when the bar is not drawn. */
+  systemRectForBar(barIndex: number): Rect | null;
+}
+
 /** The transport of the open song, as buttons, menus and the instruments see it. */
 export interface SequencePort {
   /** Starts where the transport stands, with a bar of clicks first when count-in is on. */
@@ -129,4 +110,23 @@ export interface SequencePort {
   isPlaying(): boolean;
   /** Gives the function that ends the subscription. */
   onStateChange(listener: (isPlaying: boolean) => void): () => void;
+}
+
+/** What waits for the answer to "save your changes?". */
+export type UnsavedPrompt =
+  | { readonly kind: "replace"; readonly replace: () => void }
+  | { readonly kind: "closeWindow" }
+  | { readonly kind: "closeToWelcome" };
+
+/** Unsaved work that a crash left behind. */
+export interface Recovery {
+  key: string;
+  readonly savedAt: string;
+}
+
+/** How late a sound is heard, in seconds, and where the time goes. */
+export interface LatencyInfo {
+  readonly baseLatency: number;
+  readonly outputLatency: number;
+  readonly engineLatency: number;
 }
