@@ -1,4 +1,6 @@
+import { execFile } from "node:child_process";
 import { existsSync, readFileSync, statSync } from "node:fs";
+import { setTimeout as wait } from "node:timers/promises";
 import { findBrowser } from "../shell/system/find-browser.mjs";
 import { giveUp, root, run, saying } from "./run.mjs";
 
@@ -18,19 +20,35 @@ const onDebianAsRoot = () =>
 
 const installed = (name) => existsSync(`/var/lib/dpkg/info/${name}.list`);
 
+/** Changes the system, so it says so first; gives whether that went well. */
 const installFromDebian = async (names) => {
-  const quiet = {
-    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-    stdio: ["ignore", "ignore", "inherit"],
-  };
-  await run("apt-get", ["update", "-qq"], quiet);
-  return run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...names], quiet);
+  console.log(`Installing ${names.join(", ")} with apt-get, as this runs as root…`);
+  await aptGet("update", "-qq");
+  return aptGet("install", "-y", "-qq", "--no-install-recommends", ...names);
+};
+
+const patience = 10 * 60_000;
+
+/** Waits while another package manager is at work. Apt has an option for that, but `update` doesn't heed it. */
+const aptGet = async (...args) => {
+  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive", LC_ALL: "C" };
+  const deadline = Date.now() + patience;
+  for (let isFirst = true; ; isFirst = false) {
+    const { error, complaints } = await new Promise((resolve) => {
+      execFile("apt-get", args, { env }, (error, _, complaints) => resolve({ error, complaints }));
+    });
+    if (!error || !complaints.includes("Could not get lock") || Date.now() > deadline) {
+      process.stderr.write(complaints);
+      return !error;
+    }
+    if (isFirst) console.log("Another package manager is at work: waiting for it…");
+    await wait(2000);
+  }
 };
 
 /** Gives the path of a browser to run in; installs Debian's when none is there and we may. */
 export const ensureBrowser = async () => {
-  if (!findBrowser() && onDebianAsRoot())
-    await saying("Installing Chromium…", installFromDebian(["chromium", "fonts-dejavu-core"]));
+  if (!findBrowser() && onDebianAsRoot()) await installFromDebian(["chromium", "fonts-dejavu-core"]);
   return (
     findBrowser() ??
     giveUp(
@@ -49,6 +67,5 @@ export const ensureTestPrograms = async () => {
   const missing = testPackages.filter((name) => !installed(name));
   if (missing.length === 0) return;
   if (!onDebianAsRoot()) giveUp(`The tests need these Debian packages: ${missing.join(" ")}`);
-  const code = await saying(`Installing ${missing.join(", ")}…`, installFromDebian(missing));
-  if (code !== 0) giveUp("The programs that the tests use could not be installed.");
+  if (!(await installFromDebian(missing))) giveUp("The programs that the tests use could not be installed.");
 };
