@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSy
 import { packExtension } from "./extension.mjs";
 import { buildKernel } from "./kernel.mjs";
 import { root, runTool, saying } from "./run.mjs";
+import { ensurePackages } from "./setup.mjs";
 
 const configs = ["vite.pages.config.ts", "vite.frame.config.ts", "vite.main.config.ts"];
 const sources = ["locales", "packages", "bridge", "shell", "main", "renderer", "samples", "resources"];
@@ -45,4 +46,7 @@ export const build = async () => {
   return good;
 };
 
-if (process.argv[1] === import.meta.filename) process.exit((await build()) ? 0 : 1);
+if (process.argv[1] === import.meta.filename) {
+  await ensurePackages();
+  process.exit((await build()) ? 0 : 1);
+}
