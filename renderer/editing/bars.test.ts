@@ -7,7 +7,14 @@ import {
 } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, test } from "vitest";
-import { deleteBar, insertBar, toggleSystemBreak } from "./bars.ts";
+import {
+  deleteBar,
+  insertBar,
+  setBarNumberDisplay,
+  setClef,
+  setTimeSignature,
+  toggleSystemBreak,
+} from "./bars.ts";
 import { edited } from "./testing/edited.ts";
 
 test.each<[string, EditCommand, number, string, string]>([
@@ -110,4 +117,20 @@ test.each([
     return { ...plain, tracks: [{ ...plain.tracks[0]!, bars: bars.map((bar) => compact<BarModel>(bar)) }] };
   };
   expect(edited(withMarks(before), at(barIndex), deleteBar())?.model).toEqual(withMarks(after));
+});
+
+test("empty bars go with a new time signature, up to the next one; written ones stay", () => {
+  const before = song("rw | q rh rq | rw+text=Solo | 2/4 rh\ndrums: rh rq rq | rw | q rh | rh");
+  const after = edited(before, at(0), setTimeSignature({ numerator: 3, denominator: 4 }));
+  expect(after?.model.tracks).toEqual(
+    song("rh rq | q rh rq | rw+text=Solo | rh\ndrums: rh rq | rh rq | q rh | rh").tracks,
+  );
+});
+
+test("a clef belongs to one bar of one staff, and the treble clef is not stored", () => {
+  const piano = song("piano: w | w\nstaff: w | w");
+  expect(edited(piano, at(1), setClef("c3"))?.model).toEqual(song("piano: w | +clef=c3 w\nstaff: w | w"));
+  expect(edited(piano, at(1), setClef("c3"), setClef("g2"))?.model).toStrictEqual(piano);
+  expect(edited(piano, at(1), setClef("g2"))).toBeNull();
+  expect(edited(piano, at(1), setBarNumberDisplay(null))).toBeNull();
 });

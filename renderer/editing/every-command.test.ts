@@ -16,7 +16,7 @@ import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { createScoreStore } from "./score-store.ts";
-import type { CommandSamples } from "./testing/editing-samples.ts";
+import type { CommandSamples } from "./testing/samples.ts";
 
 /*
  * Random sequences of every command, on every kind of song: whatever the user does, the song stays valid,
@@ -24,13 +24,10 @@ import type { CommandSamples } from "./testing/editing-samples.ts";
  * it went.
  */
 
-const folders = import.meta.glob<{ samples: CommandSamples }>(
-  ["./testing/*-samples.ts", "!./testing/editing-samples.ts"],
-  { eager: true },
-);
+const modules = import.meta.glob<{ samples: CommandSamples }>("./testing/*-samples.ts", { eager: true });
 const commands = [
   ["fillBarWithRests", fc.constant(fillBarWithRests())] as const,
-  ...Object.values(folders).flatMap(({ samples }) => Object.entries(samples)),
+  ...Object.values(modules).flatMap(({ samples }) => Object.entries(samples)),
 ];
 
 test("all commands are found", () => expect(commands.length).toBeGreaterThan(100));

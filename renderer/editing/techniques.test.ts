@@ -1,101 +1,141 @@
-import type { EditCommand, Selection, Whammy } from "@quavrelle/model";
-import { at, song, withFields } from "@quavrelle/model/testing";
+import type { Bend, EditCommand, NoteModel, Selection } from "@quavrelle/model";
+import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import {
-  cycleDynamics,
-  setBarre,
-  setBeatText,
-  setChordName,
-  setCrescendo,
-  setDynamics,
-  setLyrics,
-  setTremolo,
-  setWhammy,
-  toggleSlap,
-  whammyEditorTarget,
-} from "./beats.ts";
+  bendEditorTarget,
+  cycleHarmonic,
+  cycleOrnament,
+  cycleSlide,
+  setBend,
+  setFingering,
+  setNoteFlagEffect,
+  setSlideOut,
+  setTrill,
+  setVibrato,
+  toggleAccent,
+  toggleHammerPull,
+  togglePalmMute,
+  toggleTapping,
+  toggleVibrato,
+} from "./techniques.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
+import { toggleTie } from "./ties.ts";
+
+const tie = "q+tiedToPrevious";
 
 test.each<[string, string, Selection, EditCommand, string | null]>([
-  ["forte is how it starts", "q", cursor(0), setDynamics("f"), null],
-  ["forte again", "q+dynamics=pp q", range(0, 1), setDynamics("f"), "q q"],
-  ["each a level louder", "q q+dynamics=mf", range(0, 1), cycleDynamics(1), "q+dynamics=ff q"],
-  ["each a level softer", "q+dynamics=ff q", range(0, 1), cycleDynamics(-1), "q q+dynamics=mf"],
-  ["nothing is softer", "q+dynamics=ppp", cursor(0), cycleDynamics(-1), null],
-  ["slap for all", "q+slap q", range(0, 1), toggleSlap(), "q+slap q+slap"],
-  ["slap for none", "q+slap q+slap", range(0, 1), toggleSlap(), "q q"],
-  ["a hairpin goes", "q+crescendo=crescendo q", range(0, 1), setCrescendo(null), "q q"],
-  ["tremolo", "q q", range(0, 1), setTremolo("eighth"), "q+tremoloPicking=eighth q+tremoloPicking=eighth"],
-  ["no tremolo from beyond the last beat", "q q", range(0, 5), setTremolo("eighth"), null],
-  ["text without its blanks", "q q", range(0, 1), setBeatText(" loud "), "q q+text=loud"],
-  ["blank text is none", "q", cursor(0), setBeatText("   "), null],
+  [
+    "all repeated notes are tied, as one was not",
+    `q ${tie} q q@1:7`,
+    range(0, 3),
+    toggleTie(),
+    `q ${tie} ${tie} q@1:7`,
+  ],
+  ["all untied", `q ${tie} ${tie}`, range(0, 2), toggleTie(), "q q q"],
+  [
+    "a tied note takes over the fret that it goes on with",
+    "q@1:8 q@1:3",
+    cursor(1),
+    toggleTie(),
+    "q@1:8~ ~q@1:8",
+  ],
+  [
+    "a tied key takes over the only one before",
+    "piano: q@C4 q@D4",
+    cursor(1),
+    toggleTie(),
+    "piano: q@C4~ ~q@C4",
+  ],
+  ["nothing to go on with", "q@1:8 q@2:3", cursor(1, 2), toggleTie(), null],
+  [
+    "a technique is set, not toggled",
+    "q+isDead q",
+    range(0, 1),
+    setNoteFlagEffect("dead", true),
+    "q+isDead q+isDead",
+  ],
+  ["a technique is unset", "q+isDead q", range(0, 1), setNoteFlagEffect("dead", false), "q q"],
+  ["no hammer-ons on drums", "drums: q q", range(0, 1), toggleHammerPull(), null],
+  ["muted drums", "drums: q q", range(0, 1), togglePalmMute(), "drums: q+isPalmMute q+isPalmMute"],
+  ["tapping is for all instruments", "piano: q", cursor(0), toggleTapping(), "piano: q+isTapping"],
+  ["nothing on an empty string", "q", cursor(0, 2), toggleTie(), null],
+  [
+    "the next harmonic after the first note's",
+    "q+harmonic=natural q",
+    range(0, 1),
+    cycleHarmonic(),
+    "q+harmonic=artificial q+harmonic=artificial",
+  ],
+  ["no harmonic after the last", "q+harmonic=semi", cursor(0), cycleHarmonic(), "q"],
+  ["nor after feedback", "q+harmonic=feedback", cursor(0), cycleHarmonic(), "q"],
+  ["the first ornament", "q", cursor(0), cycleOrnament(), "q+ornament=invertedTurn"],
+  ["the next ornament", "q+ornament=invertedTurn", cursor(0), cycleOrnament(), "q+ornament=turn"],
+  ["the first slide", "q", cursor(0), cycleSlide(), "q+slide=shift"],
+  ["the next slide", "q+slide=shift", cursor(0), cycleSlide(), "q+slide=legato"],
+  [
+    "a slide to nowhere becomes one to the next note",
+    "q+slide=outDown",
+    cursor(0),
+    cycleSlide(),
+    "q+slide=shift",
+  ],
+  ["no slide to remove", "q", cursor(0), setSlideOut(null), null],
+  ["another vibrato", "q+vibrato=slight", cursor(0), toggleVibrato("wide"), "q+vibrato=wide"],
+  ["no vibrato", "q+vibrato=wide", cursor(0), toggleVibrato("wide"), "q"],
+  ["no vibrato on drums", "drums: q", cursor(0), setVibrato("wide"), null],
+  ["accents on drums", "drums: q", cursor(0), toggleAccent("heavy"), "drums: q+accent=heavy"],
+  ["no trill beyond the neck", "q", cursor(0), setTrill({ fret: 41, speed: "sixteenth" }), null],
+  ["no fingers on a rest", "rq", cursor(0), setFingering({ left: "index" }), null],
+  ["no fingers on a piano", "piano: q", cursor(0), setFingering({ left: "index" }), null],
 ])("%s", (_, before, selection, command, after) =>
   expect(edited(before, selection, command)?.model ?? null).toStrictEqual(after && song(after)),
 );
 
-/** What the command makes of a beat with these fields: its new fields, or null when it does not apply. */
-function beatAfter(fields: Readonly<Record<string, unknown>>, command: EditCommand) {
-  const path = "tracks[0].bars[0].voices[0].beats[0]";
-  const entries = Object.entries(fields).map(([name, value]) => [`${path}.${name}`, value]);
-  const model = withFields(song("q"), Object.fromEntries(entries));
-  return command({ model, selection: cursor(0) })?.model.tracks[0]?.bars[0]?.voices[0]?.beats[0] ?? null;
-}
-
-const diagram = { name: "Am", strings: [0, 1, 2, 2, 0, -1] };
-const whammy = (...points: readonly (readonly [number, number])[]): Whammy => ({
+const bendOf = (...points: readonly (readonly [number, number])[]): Bend => ({
   type: "custom",
-  points: points.map(([offset, value]) => ({ offset, value })),
+  points: points.map(([offset, quarterTones]) => ({ offset, quarterTones })),
 });
 
-test.each<[string, Readonly<Record<string, unknown>>, EditCommand, object | null]>([
+test.each<[string, Partial<NoteModel>, EditCommand, Partial<NoteModel> | null]>([
   [
-    "a renamed chord keeps its diagram",
-    { chord: diagram },
-    setChordName(" C "),
-    { chord: { ...diagram, name: "C" } },
+    "a slide into the note stays",
+    { slide: { out: "legato", in: "fromBelow" } },
+    cycleSlide(),
+    { slide: { in: "fromBelow" } },
   ],
-  ["a chord of a name", {}, setChordName("C"), { chord: { name: "C" } }],
-  ["the same name", { chord: diagram }, setChordName("Am "), null],
-  ["lyrics", {}, setLyrics(["", "la"]), { lyrics: ["", "la"] }],
-  ["the same lyrics", { lyrics: ["la"] }, setLyrics(["la"]), null],
-  ["a full barre has no shape", {}, setBarre({ fret: 40, shape: "full" }), { barre: { fret: 40 } }],
-  [
-    "a half one from a full one",
-    { barre: { fret: 2 } },
-    setBarre({ fret: 2, shape: "half" }),
-    { barre: { fret: 2, shape: "half" } },
-  ],
-  ["no barre beyond the neck", {}, setBarre({ fret: 41 }), null],
-  ["no barre between frets", {}, setBarre({ fret: 2.5 }), null],
-  ["the whammy bar's end", {}, setWhammy(whammy([60, -32])), { whammy: whammy([60, -32]) }],
-  ["not back in time", {}, setWhammy(whammy([0, 0], [30, 4], [20, 0])), null],
-  ["not beyond the beat", {}, setWhammy(whammy([61, 0])), null],
-  ["not beyond its reach", {}, setWhammy(whammy([0, 33])), null],
-  ["not without points", {}, setWhammy(whammy()), null],
-  ["the same curve", { whammy: whammy([0, 4]) }, setWhammy(whammy([0, 4])), null],
-])("%s", (_, fields, command, changed) =>
-  expect(beatAfter(fields, command)).toEqual(changed && expect.objectContaining(changed)),
-);
-
-test.each([
-  ["chord", { chord: diagram }, setChordName(" ")],
-  ["lyrics", { lyrics: ["la"] }, setLyrics(["", ""])],
-  ["whammy", { isRest: true, notes: [], whammy: whammy([0, 4]) }, setWhammy(null)],
-])("no %s any more", (field, fields, command) =>
-  expect(beatAfter(fields, command)).not.toHaveProperty(field),
-);
-
-test("rests are not whammied, and each beat has a curve of its own", () => {
-  const result = edited("q rq q", range(0, 2), setWhammy(whammy([0, 4])));
-  const [first, rest, last] = result!.model.tracks[0]!.bars[0]!.voices[0]!.beats;
-  expect(rest).not.toHaveProperty("whammy");
-  expect(last?.whammy).toEqual(first?.whammy);
-  expect(last?.whammy).not.toBe(first?.whammy);
+  ["a bend without points", {}, setBend(bendOf()), { bend: bendOf() }],
+  ["the widest bend", {}, setBend(bendOf([0, 0], [60, 12])), { bend: bendOf([0, 0], [60, 12]) }],
+  ["not wider", {}, setBend(bendOf([0, 13])), null],
+  ["not beyond the beat", {}, setBend(bendOf([61, 0])), null],
+  ["not back in time", {}, setBend(bendOf([30, 0], [20, 0])), null],
+  ["the same bend", { bend: bendOf([0, 4]) }, setBend(bendOf([0, 4])), null],
+  ["a finger", {}, setFingering({ left: "index" }), { fingering: { left: "index" } }],
+  ["the same finger", { fingering: { left: "index" } }, setFingering({ left: "index" }), null],
+  ["no fingers any more", { fingering: { left: "index" } }, setFingering({}), {}],
+  ["a trill", {}, setTrill({ fret: 7, speed: "sixteenth" }), { trill: { fret: 7, speed: "sixteenth" } }],
+])("%s", (_, fields, command, after) => {
+  const path = "tracks[0].bars[0].voices[0].beats[0].notes[0]";
+  const note = { string: 1, fret: 5 };
+  const model = withFields(song("q"), { [path]: { ...note, ...fields } });
+  const changed = command({ model, selection: cursor(0) })?.model ?? null;
+  expect(changed).toStrictEqual(after && withFields(song("q"), { [path]: { ...note, ...after } }));
 });
 
-test("the whammy bar editor edits the beat under the cursor, unless it is a rest", () => {
-  const model = song("q rq");
-  expect(whammyEditorTarget(model, cursor(0))).toBe(model.tracks[0]?.bars[0]?.voices[0]?.beats[0]);
-  expect(whammyEditorTarget(model, cursor(1))).toBeNull();
-  expect(whammyEditorTarget(model, { anchor: at(3), focus: at(3) })).toBeNull();
+test("the bend editor edits the note under the cursor", () => {
+  const model = withFields(song("q@1:3,2:5\npiano: q"), {
+    "tracks[0].bars[0].voices[0].beats[0].grace": {
+      type: "beforeBeat",
+      duration: "sixteenth",
+      notes: [{ string: 2, fret: 3 }],
+      run: [{ notes: [{ string: 4, fret: 7 }] }],
+    },
+  });
+  const targetAt = (place: object) => {
+    const focus = { ...cursor(0).focus, ...place };
+    return bendEditorTarget(model, { anchor: focus, focus });
+  };
+  expect(targetAt({ string: 2 })).toEqual({ string: 2, fret: 5 });
+  expect(targetAt({ string: 3 })).toBeNull();
+  expect(targetAt({ isGrace: true, graceIndex: 1 })).toEqual({ string: 4, fret: 7 });
+  expect(targetAt({ trackIndex: 1 })).toBeNull();
 });

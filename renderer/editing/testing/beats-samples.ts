@@ -46,7 +46,7 @@ import {
   toggleSlashed,
   toggleTap,
 } from "../beats.ts";
-import type { CommandSamples } from "./editing-samples.ts";
+import type { CommandSamples } from "./samples.ts";
 
 const value = fc.constantFrom(...NOTE_VALUES);
 const dots = fc.constantFrom(0, 1, 2);

@@ -3,7 +3,7 @@ import * as fc from "fast-check";
 import { clearBeats } from "../clipboard.ts";
 import type { BeatClipboardPayload } from "../clipboard-payload.ts";
 import { pasteBeats } from "../paste.ts";
-import type { CommandSamples } from "./editing-samples.ts";
+import type { CommandSamples } from "./samples.ts";
 
 const sourceTimeSignature: TimeSignature = { numerator: 4, denominator: 4 };
 

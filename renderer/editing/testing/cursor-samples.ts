@@ -1,7 +1,7 @@
 import { NOTE_VALUES } from "@quavrelle/model";
 import * as fc from "fast-check";
 import { advanceAtSongEnd, createVoice, enterNextBarVoice } from "../cursor.ts";
-import type { CommandSamples } from "./editing-samples.ts";
+import type { CommandSamples } from "./samples.ts";
 
 export const samples: CommandSamples = {
   advanceAtSongEnd: fc.constantFrom(...NOTE_VALUES).map(advanceAtSongEnd),

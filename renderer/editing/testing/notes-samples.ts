@@ -54,7 +54,7 @@ import {
   toggleFlag,
   toggleVibrato,
 } from "../techniques.ts";
-import type { CommandSamples } from "./editing-samples.ts";
+import type { CommandSamples } from "./samples.ts";
 
 const fret = fc.constantFrom(-1, 0, 7, 12, 40, 41);
 const value = fc.constantFrom(...NOTE_VALUES);

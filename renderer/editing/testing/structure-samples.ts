@@ -62,7 +62,7 @@ import {
   showAllTracksOnMultiTrack,
   toggleAutoLetRing,
 } from "../tracks.ts";
-import type { CommandSamples } from "./editing-samples.ts";
+import type { CommandSamples } from "./samples.ts";
 
 const track = fc.nat(5);
 const bar = fc.nat(7);

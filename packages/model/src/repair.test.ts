@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import type { SongModel } from "../records/song.ts";
-import { repairAndValidate, repairSong } from "../repair.ts";
-import { song } from "../testing/notation.ts";
-import { deepFreeze } from "../testing/places.ts";
-import { richSong } from "../testing/rich-song.ts";
-import { withFields } from "../testing/with-fields.ts";
+import type { SongModel } from "./records/song.ts";
+import { repairAndValidate, repairSong } from "./repair.ts";
+import { song } from "./testing/notation.ts";
+import { deepFreeze } from "./testing/places.ts";
+import { richSong } from "./testing/rich-song.ts";
+import { withFields } from "./testing/with-fields.ts";
 
 const BEAT = "tracks[0].bars[0].voices[0].beats[0]";
 const bend = (...points: [offset: number, quarterTones: number][]) => ({

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { Accidental } from "../records/note.ts";
-import { resolveSpelling } from "../spelling.ts";
+import type { Accidental } from "./records/note.ts";
+import { resolveSpelling } from "./spelling.ts";
 
 /** "F#5" with the octave of the letter. */
 function spelled(key: number, midi: number, forced?: Accidental): string {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { soundOf } from "../sounds.ts";
-import { song } from "../testing/notation.ts";
+import { soundOf } from "./sounds.ts";
+import { song } from "./testing/notation.ts";
 import {
   groupMemberIndexes,
   isBassTrack,
@@ -8,7 +8,7 @@ import {
   staffGroups,
   trackColorOf,
   trackKind,
-} from "../tracks.ts";
+} from "./tracks.ts";
 
 test.each([
   [{ midiProgram: 0, isPercussion: true, tuning: [40] } as const, "percussion", "percussion"],

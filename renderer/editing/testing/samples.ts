@@ -2,7 +2,7 @@ import type { EditCommand } from "@quavrelle/model";
 import type { Arbitrary } from "fast-check";
 
 /**
- * The commands of a folder with parameters worth trying, for the test that runs all commands in random
+ * The commands of a module with parameters worth trying, for the test that runs all commands in random
  * sequences on every kind of song. Some parameters should be out of range: the command then does nothing.
  *
  * ```ts

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { CursorPosition } from "../addresses.ts";
-import { updateBeat } from "../edit/update.ts";
+import type { CursorPosition } from "./addresses.ts";
+import { updateBeat } from "./edit/update.ts";
 import {
   beatsInRange,
   clampPosition,
@@ -12,9 +12,9 @@ import {
   normalizeRange,
   prevBeat,
   selectionContainsPosition,
-} from "../places.ts";
-import { song } from "../testing/notation.ts";
-import { at, deepFreeze } from "../testing/places.ts";
+} from "./places.ts";
+import { song } from "./testing/notation.ts";
+import { at, deepFreeze } from "./testing/places.ts";
 
 /* Voice 1 has beats in bars 0 and 2 only. */
 const plain = song("h h / q q q q | w | h h / w | w\npiano: w | w | w | w");

@@ -9,8 +9,8 @@ import {
   drumLabel,
   resolveDrumLabel,
   sanitizePrimaryDrumMidis,
-} from "../kit.ts";
-import type { PercussionArticulation } from "../records/track.ts";
+} from "./kit.ts";
+import type { PercussionArticulation } from "./records/track.ts";
 
 const drum = (outputMidiNumber: number, elementType = "Snare"): PercussionArticulation => ({
   id: outputMidiNumber,
