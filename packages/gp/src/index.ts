@@ -1,5 +1,6 @@
-export { type GpArchive, readGpArchive, writeGpArchive } from "./archive/archive.ts";
+export { readGpArchive, writeGpArchive } from "./archive/archive.ts";
 export { archiveFromModel } from "./export/archive.ts";
 export { archiveFromModelSeedless } from "./export/skeleton.ts";
 export { archiveToModel } from "./import/song.ts";
-export { WARNING_DISPOSITIONS, type WarningDisposition, warningDisposition } from "./warnings.ts";
+// All that an import may warn of, for tools beside the program.
+export { WARNING_DISPOSITIONS, warningDisposition } from "./warnings.ts";

@@ -71,3 +71,11 @@ export const addWarning = (
   params?: IssueParams,
   location?: BeatAddress,
 ): void => warnings.add(warningDisposition(code)!.category, code, params, location);
+
+/** Adds a warning about the beat that is being read. */
+export type WarnAt = (code: ImportWarningCode, params?: IssueParams) => void;
+
+export const warnAt =
+  (warnings: WarningCollector, location: BeatAddress): WarnAt =>
+  (code, params) =>
+    addWarning(warnings, code, params, location);

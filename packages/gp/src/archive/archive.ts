@@ -4,15 +4,6 @@ import type { ZipArchive, ZipEntry } from "../zip/records.ts";
 import { replaceZipEntryData, writeZip } from "../zip/write.ts";
 import { gpxContainerKind, inflateBcfz, readBcfsFiles } from "./gpx.ts";
 
-/** The names of the entries that mean something to this package. */
-export const SCORE_GPIF_ENTRY = "Content/score.gpif";
-export const VERSION_ENTRY = "VERSION";
-export const PART_CONFIGURATION_ENTRY = "Content/PartConfiguration";
-export const LAYOUT_CONFIGURATION_ENTRY = "Content/LayoutConfiguration";
-export const BINARY_STYLESHEET_ENTRY = "Content/BinaryStylesheet";
-/** The score in a .gpx file. */
-const GPX_SCORE_GPIF_FILE = "score.gpif";
-
 /** A Guitar Pro file taken apart. */
 export interface GpArchive {
   readonly format: "gp" | "gpx";
@@ -27,11 +18,39 @@ export interface GpArchive {
   readonly container: ZipArchive | null;
 }
 
-class GpArchiveError extends GpError {}
+/** Takes the bytes of a .gp or .gpx file apart; which it is, they say themselves. Fails with a `GpError`. */
+export async function readGpArchive(bytes: Uint8Array): Promise<GpArchive> {
+  const kind = gpxContainerKind(bytes);
+  if (kind === null) return deriveGpArchive(await readZipArchive(bytes));
+  return deriveGpxArchive(readBcfsFiles(kind === "bcfz" ? inflateBcfz(bytes) : bytes));
+}
 
-/** The content of the entry, the last one where the archive repeats a name. */
-export const entryData = ({ entries }: Pick<GpArchive, "entries">, name: string): Uint8Array | null =>
-  entries.findLast((entry) => entry.name === name)?.data ?? null;
+/** The bytes of a .gp file, with every entry that nobody replaced as it was read. */
+export async function writeGpArchive({ container }: GpArchive): Promise<Uint8Array> {
+  if (container) return writeZip(container);
+  throw new GpArchiveError(".gpx files can't be written");
+}
+
+/** The archive with new content in some of its entries. It can't get new entries. */
+export function replaceGpArchiveEntries(
+  archive: GpArchive,
+  replacements: ReadonlyMap<string, Uint8Array>,
+): GpArchive {
+  const { container } = archive;
+  if (!container) {
+    throw new GpArchiveError("a .gpx file can't be written over");
+  }
+  const names = new Set(container.entries.map((entry) => entry.name));
+  const missing = [...replacements.keys()].filter((name) => !names.has(name));
+  if (missing.length > 0) {
+    throw new GpArchiveError(`the archive has no entries of these names: ${missing.join(", ")}`);
+  }
+  const entries = container.entries.map((entry) => {
+    const data = replacements.get(entry.name);
+    return data ? replaceZipEntryData(entry, data) : entry;
+  });
+  return deriveGpArchive({ ...container, entries });
+}
 
 export function deriveGpArchive(container: ZipArchive): GpArchive {
   const scoreGpif = entryData(container, SCORE_GPIF_ENTRY);
@@ -65,36 +84,17 @@ function deriveGpxArchive(files: ReadonlyMap<string, Uint8Array>): GpArchive {
   };
 }
 
-/** The archive with new content in some of its entries. It can't get new entries. */
-export function replaceGpArchiveEntries(
-  archive: GpArchive,
-  replacements: ReadonlyMap<string, Uint8Array>,
-): GpArchive {
-  const { container } = archive;
-  if (!container) {
-    throw new GpArchiveError("a .gpx file can't be written over");
-  }
-  const names = new Set(container.entries.map((entry) => entry.name));
-  const missing = [...replacements.keys()].filter((name) => !names.has(name));
-  if (missing.length > 0) {
-    throw new GpArchiveError(`the archive has no entries of these names: ${missing.join(", ")}`);
-  }
-  const entries = container.entries.map((entry) => {
-    const data = replacements.get(entry.name);
-    return data ? replaceZipEntryData(entry, data) : entry;
-  });
-  return deriveGpArchive({ ...container, entries });
-}
+/** The content of the entry, the last one where the archive repeats a name. */
+export const entryData = ({ entries }: Pick<GpArchive, "entries">, name: string): Uint8Array | null =>
+  entries.findLast((entry) => entry.name === name)?.data ?? null;
 
-/** Takes the bytes of a .gp or .gpx file apart; which it is, they say themselves. Fails with a `GpError`. */
-export async function readGpArchive(bytes: Uint8Array): Promise<GpArchive> {
-  const kind = gpxContainerKind(bytes);
-  if (kind === null) return deriveGpArchive(await readZipArchive(bytes));
-  return deriveGpxArchive(readBcfsFiles(kind === "bcfz" ? inflateBcfz(bytes) : bytes));
-}
+/** The names of the entries that mean something to this package. */
+export const SCORE_GPIF_ENTRY = "Content/score.gpif";
+export const VERSION_ENTRY = "VERSION";
+export const PART_CONFIGURATION_ENTRY = "Content/PartConfiguration";
+export const LAYOUT_CONFIGURATION_ENTRY = "Content/LayoutConfiguration";
+export const BINARY_STYLESHEET_ENTRY = "Content/BinaryStylesheet";
+/** The score in a .gpx file. */
+const GPX_SCORE_GPIF_FILE = "score.gpif";
 
-/** The bytes of a .gp file, with every entry that nobody replaced as it was read. */
-export async function writeGpArchive({ container }: GpArchive): Promise<Uint8Array> {
-  if (container) return writeZip(container);
-  throw new GpArchiveError(".gpx files can't be written");
-}
+class GpArchiveError extends GpError {}

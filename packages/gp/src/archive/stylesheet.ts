@@ -1,13 +1,5 @@
 import { GpError } from "../errors.ts";
-import { FieldReader, FieldWriter } from "./configurations.ts";
-
-class BinaryStylesheetError extends GpError {}
-
-/** The types of values, each at the number that stands for it in the file. */
-const TYPES = ["bool", "int32", "float32", "string", "point", "size", "rect", "color"] as const;
-
-/** How many numbers the values that are lists have. */
-const LIST_LENGTHS = { point: 2, size: 2, rect: 4, color: 4 } as const;
+import { ByteReader, ByteWriter } from "./bytes.ts";
 
 interface EntryOf<Type extends (typeof TYPES)[number], Value> {
   readonly key: string;
@@ -21,6 +13,12 @@ export type StylesheetEntry =
   | EntryOf<"int32" | "float32", number>
   | EntryOf<"string", string>
   | EntryOf<keyof typeof LIST_LENGTHS, readonly number[]>;
+
+/** The types of values, each at the number that stands for it in the file. */
+const TYPES = ["bool", "int32", "float32", "string", "point", "size", "rect", "color"] as const;
+
+/** How many numbers the values that are lists have. */
+const LIST_LENGTHS = { point: 2, size: 2, rect: 4, color: 4 } as const;
 
 export type StylesheetValue = StylesheetEntry["value"];
 
@@ -39,7 +37,7 @@ export const decodeBinaryStylesheetEntries = (bytes: Uint8Array): readonly Style
   readEntries(bytes, true);
 
 function readEntries(bytes: Uint8Array, isStrict: boolean): StylesheetEntry[] {
-  const reader = new FieldReader(bytes, BinaryStylesheetError);
+  const reader = new ByteReader(bytes, BinaryStylesheetError);
   // A byte order mark at the start of a text is part of it.
   const decoder = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true });
   const text = (length: number, label: string): string => decoder.decode(reader.bytes(length, label));
@@ -87,7 +85,7 @@ function readEntries(bytes: Uint8Array, isStrict: boolean): StylesheetEntry[] {
 
 /** Fails with a `BinaryStylesheetError` that names the entry whose value doesn't fit its type. */
 export function encodeBinaryStylesheetEntries(entries: readonly StylesheetEntry[]): Uint8Array {
-  const writer = new FieldWriter();
+  const writer = new ByteWriter();
   writeInt32(writer, entries.length, "entryCount");
   entries.forEach((entry, index) => {
     const label = `entry[${index}](${entry.key})`;
@@ -101,7 +99,7 @@ export function encodeBinaryStylesheetEntries(entries: readonly StylesheetEntry[
   return writer.finish();
 }
 
-function writeValue(writer: FieldWriter, { type, value }: StylesheetEntry, label: string): void {
+function writeValue(writer: ByteWriter, { type, value }: StylesheetEntry, label: string): void {
   switch (type) {
     case "bool":
       writer.byte(value ? 1 : 0);
@@ -132,12 +130,12 @@ function writeValue(writer: FieldWriter, { type, value }: StylesheetEntry, label
   }
 }
 
-function writeInt32(writer: FieldWriter, value: number, label: string): void {
+function writeInt32(writer: ByteWriter, value: number, label: string): void {
   if ((value | 0) !== value) fail(`${label} is no int32: ${value}`);
   writer.int32(value);
 }
 
-function writeColorPart(writer: FieldWriter, value: number, label: string): void {
+function writeColorPart(writer: ByteWriter, value: number, label: string): void {
   if ((value & 0xff) !== value) fail(`${label} has a colour beyond 0 to 255: ${value}`);
   writer.byte(value);
 }
@@ -145,3 +143,5 @@ function writeColorPart(writer: FieldWriter, value: number, label: string): void
 function fail(message: string): never {
   throw new BinaryStylesheetError(message);
 }
+
+class BinaryStylesheetError extends GpError {}

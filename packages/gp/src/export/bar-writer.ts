@@ -14,13 +14,13 @@ import { type BeatPlaces, beatPlaces, partAt, type Row, type ScoreDraft } from "
 import { withText, writeFields } from "./fields.ts";
 import { withTie } from "./links.ts";
 import { align, barKey, beatKey, noteKey } from "./matching.ts";
-import { PLAIN_BEAT, PLAIN_GRACE_BEAT, PLAIN_NOTE, PLAIN_VOICE } from "./skeleton.ts";
+import { PLAIN_BEAT, PLAIN_GRACE_BEAT, PLAIN_NOTE, PLAIN_VOICE } from "./new-rows.ts";
 import { BAR_WRITERS, BEAT_WRITERS, RHYTHM_WRITERS, withDynamics, withStem } from "./writers/beats.ts";
 import type { ChordLibrary } from "./writers/chords.ts";
-import { GRACE_NOTE_WRITERS, NOTE_WRITERS, type StaffContext, stringIn, withPlace } from "./writers/notes.ts";
+import { GRACE_NOTE_WRITERS, NOTE_WRITERS, stringIn, type WrittenStaff, withPlace } from "./writers/notes.ts";
 
 /** What decides how the bars of a staff are written. */
-export interface BarContext extends StaffContext {
+export interface BarContext extends WrittenStaff {
   readonly chords: ChordLibrary;
   /** Lyrics of the beats would silence those that stand with the tracks. */
   readonly canHaveLyrics: boolean;

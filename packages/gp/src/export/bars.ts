@@ -3,8 +3,9 @@ import type { Row, ScoreDraft } from "./draft.ts";
 import { writeFields } from "./fields.ts";
 import type { Instrument } from "./instruments.ts";
 import { align, barKey, type Staves } from "./matching.ts";
-import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./skeleton.ts";
-import { type BarMap, MASTER_BAR_WRITERS, withSignatures } from "./writers/master-bars.ts";
+import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./new-rows.ts";
+import type { BarMap } from "./writers/automations.ts";
+import { MASTER_BAR_WRITERS, withSignatures } from "./writers/master-bars.ts";
 
 /** How the bars of the song and those of the file belong together. */
 export interface BarPlaces {

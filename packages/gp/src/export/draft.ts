@@ -14,22 +14,6 @@ import {
 import type { XmlElement } from "../xml/parse.ts";
 import { withChild, withChildAt, withText } from "./fields.ts";
 
-/** What each kind of row lists: a list is named like the table whose rows it names. */
-const PARTS = {
-  MasterTrack: "Tracks",
-  MasterBars: "Bars",
-  Bars: "Voices",
-  Voices: "Beats",
-  Beats: "Notes",
-  Tracks: null,
-  Notes: null,
-  Rhythms: null,
-} as const;
-type RowKind = keyof typeof PARTS;
-
-/** The tables of a score, parts before the rows that list them. */
-const TABLES = ["Tracks", "Notes", "Rhythms", "Beats", "Voices", "Bars", "MasterBars"] as const;
-
 /** A row of a score's tables. Several places may name the same bar, voice, beat, note or rhythm. */
 export interface Row {
   readonly kind: RowKind;
@@ -42,56 +26,22 @@ export interface Row {
   readonly rhythm: Row | null;
 }
 
-class DraftRow implements Row {
-  readonly kind: RowKind;
-  readonly id: number;
-  element: XmlElement;
-  parts: readonly (DraftRow | null)[];
-  rhythm: DraftRow | null;
-  /** How many places name it. */
-  users = 0;
-  /** Something named it, and nothing does any more. */
-  isGone = false;
-  readonly #read: Pick<DraftRow, "parts" | "rhythm"> | null;
+type RowKind = keyof typeof PARTS;
 
-  constructor(fields: Pick<Row, "kind" | "id" | "element" | "parts" | "rhythm">, isRead: boolean) {
-    this.kind = fields.kind;
-    this.id = fields.id;
-    this.element = fields.element;
-    this.parts = fields.parts as readonly DraftRow[];
-    this.rhythm = fields.rhythm as DraftRow | null;
-    this.#read = isRead ? { parts: this.parts, rhythm: this.rhythm } : null;
-    for (const part of [...this.parts, this.rhythm]) part?.retain();
-  }
+/** What each kind of row lists: a list is named like the table whose rows it names. */
+const PARTS = {
+  MasterTrack: "Tracks",
+  MasterBars: "Bars",
+  Bars: "Voices",
+  Voices: "Beats",
+  Beats: "Notes",
+  Tracks: null,
+  Notes: null,
+  Rhythms: null,
+} as const;
 
-  retain(): void {
-    this.users += 1;
-    if (!this.isGone) return;
-    this.isGone = false;
-    for (const part of [...this.parts, this.rhythm]) part?.retain();
-  }
-
-  release(): void {
-    this.users -= 1;
-    if (this.users > 0) return;
-    this.isGone = true;
-    for (const part of [...this.parts, this.rhythm]) part?.release();
-  }
-
-  /** The element with its id and lists as they are now. */
-  finish(): XmlElement {
-    const { id, kind, parts, rhythm } = this;
-    const isNamed = this.#read !== null || kind === "MasterBars";
-    let element = isNamed ? this.element : setAttribute(this.element, "id", String(id));
-    if (rhythm && rhythm !== this.#read?.rhythm) {
-      element = withChildAt(element, "Rhythm", (child) => setAttribute(child, "ref", String(rhythm.id)));
-    }
-    const list = PARTS[kind];
-    if (!list || parts === this.#read?.parts) return element;
-    const ids = parts.map((part) => part?.id ?? -1).join(" ");
-    return withText(element, list, kind === "Beats" && ids === "" ? null : ids);
-  }
-}
+/** The tables of a score, parts before the rows that list them. */
+const TABLES = ["Tracks", "Notes", "Rhythms", "Beats", "Voices", "Bars", "MasterBars"] as const;
 
 /**
  * A score while it is being changed. The document stays as it is, and what nobody touches is written as it
@@ -299,21 +249,9 @@ export class ScoreDraft {
   }
 }
 
-function largestOf(ids: Iterable<number>): number {
-  let largest = -1;
-  for (const id of ids) largest = Math.max(largest, id);
-  return largest;
-}
-
 /** The row at the end of a path of parts. */
 export const partAt = (from: Row, path: readonly number[]): Row =>
   path.reduce((row, index) => row.parts[index]!, from);
-
-const numberOf = (text: string | null): number => parseIntSafe(text, Number.NaN);
-
-/** What a rhythm says, however it is laid out. */
-const contentOf = (rhythm: XmlElement): string =>
-  rhythm.children.map(serializeNode).join("").replaceAll(/\s/g, "");
 
 /** Where the rows of a beat stand in their voice. */
 export interface BeatPlaces {
@@ -335,3 +273,66 @@ export function beatPlaces(voice: Row | null | undefined): readonly BeatPlaces[]
   });
   return places;
 }
+
+class DraftRow implements Row {
+  readonly kind: RowKind;
+  readonly id: number;
+  element: XmlElement;
+  parts: readonly (DraftRow | null)[];
+  rhythm: DraftRow | null;
+  /** How many places name it. */
+  users = 0;
+  /** Something named it, and nothing does any more. */
+  isGone = false;
+  readonly #read: Pick<DraftRow, "parts" | "rhythm"> | null;
+
+  constructor(fields: Pick<Row, "kind" | "id" | "element" | "parts" | "rhythm">, isRead: boolean) {
+    this.kind = fields.kind;
+    this.id = fields.id;
+    this.element = fields.element;
+    this.parts = fields.parts as readonly DraftRow[];
+    this.rhythm = fields.rhythm as DraftRow | null;
+    this.#read = isRead ? { parts: this.parts, rhythm: this.rhythm } : null;
+    for (const part of [...this.parts, this.rhythm]) part?.retain();
+  }
+
+  retain(): void {
+    this.users += 1;
+    if (!this.isGone) return;
+    this.isGone = false;
+    for (const part of [...this.parts, this.rhythm]) part?.retain();
+  }
+
+  release(): void {
+    this.users -= 1;
+    if (this.users > 0) return;
+    this.isGone = true;
+    for (const part of [...this.parts, this.rhythm]) part?.release();
+  }
+
+  /** The element with its id and lists as they are now. */
+  finish(): XmlElement {
+    const { id, kind, parts, rhythm } = this;
+    const isNamed = this.#read !== null || kind === "MasterBars";
+    let element = isNamed ? this.element : setAttribute(this.element, "id", String(id));
+    if (rhythm && rhythm !== this.#read?.rhythm) {
+      element = withChildAt(element, "Rhythm", (child) => setAttribute(child, "ref", String(rhythm.id)));
+    }
+    const list = PARTS[kind];
+    if (!list || parts === this.#read?.parts) return element;
+    const ids = parts.map((part) => part?.id ?? -1).join(" ");
+    return withText(element, list, kind === "Beats" && ids === "" ? null : ids);
+  }
+}
+
+function largestOf(ids: Iterable<number>): number {
+  let largest = -1;
+  for (const id of ids) largest = Math.max(largest, id);
+  return largest;
+}
+
+const numberOf = (text: string | null): number => parseIntSafe(text, Number.NaN);
+
+/** What a rhythm says, however it is laid out. */
+const contentOf = (rhythm: XmlElement): string =>
+  rhythm.children.map(serializeNode).join("").replaceAll(/\s/g, "");

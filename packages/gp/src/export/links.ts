@@ -14,86 +14,7 @@ import type { XmlElement } from "../xml/parse.ts";
 import { beatPlaces, partAt, type Row, type ScoreDraft } from "./draft.ts";
 import { withChild, withChildAt, withPropertyFlag } from "./fields.ts";
 import { noteKey } from "./matching.ts";
-import { type StaffContext, stringIn, withString } from "./writers/notes.ts";
-
-/** A note in the file, by its way down from the master bar. */
-interface Place {
-  readonly barIndex: number;
-  readonly path: readonly number[];
-  readonly note: NoteModel | GraceNoteModel;
-  readonly isGrace: boolean;
-}
-
-/**
- * The made-up strings of a keyboard's voice. A tied note sounds whatever was played last on its string, so it has to
- * lie on the string of the note that it goes on from.
- */
-class HeldStrings {
-  readonly #draft: ScoreDraft;
-  readonly #tuning: Pick<StaffContext, "tuning" | "capo">;
-  /** What was played last on each string. */
-  readonly #pitches = new Map<number, number>();
-  /** The last bar in which a note went to another string. */
-  lastMove = -1;
-
-  constructor(draft: ScoreDraft, tuning: Pick<StaffContext, "tuning" | "capo">) {
-    this.#draft = draft;
-    this.#tuning = tuning;
-  }
-
-  /**
-   * Puts a note of a chord on the string of an earlier one, and gives its own to the note that lay there. False when
-   * the string played something else in between.
-   */
-  hold(place: Place, from: Place, chord: readonly Place[]): boolean {
-    if (!isPitchedNote(place.note as NoteModel)) return true;
-    const [own, wanted] = [this.#stringOf(place), this.#stringOf(from)];
-    if (wanted >= 0 && this.#pitches.get(wanted) !== midiNumberOf(place.note)) return false;
-    if (own === wanted) return true;
-    const bar = partAt(this.#draft.masterBars[place.barIndex]!, place.path.slice(0, 1));
-    if (own < 0 || wanted < 0 || this.#draft.isShared(bar)) return false;
-    const other = chord.find((note) => this.#stringOf(note) === wanted);
-    this.#move(place, wanted);
-    if (other) this.#move(other, own);
-    return true;
-  }
-
-  /** A chord was played. A grace note passes without ending what its string holds. */
-  play(chord: readonly Place[]): void {
-    for (const place of chord) {
-      const string = this.#stringOf(place);
-      if (!place.isGrace || !this.#pitches.has(string)) this.#pitches.set(string, midiNumberOf(place.note));
-    }
-  }
-
-  #stringOf({ barIndex, path }: Place): number {
-    return stringIn(partAt(this.#draft.masterBars[barIndex]!, path).element);
-  }
-
-  #move({ barIndex, note, path }: Place, string: number): void {
-    const fret = midiNumberOf(note) - openPitch(this.#tuning, string);
-    this.#draft.change(this.#draft.masterBars[barIndex]!, path, (row) => withString(row, string, fret));
-    this.lastMove = barIndex;
-  }
-}
-
-/** Whether a note goes on with an earlier one, and whether a later one goes on with it. */
-interface Tie {
-  readonly origin: boolean;
-  readonly destination: boolean;
-}
-
-/** Sets one side of a note's tie or both. */
-export function withTie(note: XmlElement, sides: Partial<Tie>): XmlElement {
-  const present = childElement(note, "Tie");
-  const isSet = (side: keyof Tie): boolean =>
-    sides[side] ?? (present && attributeValue(present, side))?.toLowerCase() === "true";
-  const [origin, destination] = [isSet("origin"), isSet("destination")];
-  if (!origin && !destination) return withChild(note, "Tie", null);
-  return withChildAt(note, "Tie", (tie) =>
-    setAttribute(setAttribute(tie, "origin", String(origin)), "destination", String(destination)),
-  );
-}
+import { stringIn, type WrittenStaff, withString } from "./writers/notes.ts";
 
 /**
  * Ties and hammer-ons stand at both of their notes. This writes what the notes say of each other, on the staff at
@@ -102,7 +23,7 @@ export function withTie(note: XmlElement, sides: Partial<Tie>): XmlElement {
 export function writeLinks(
   draft: ScoreDraft,
   staffIndex: number,
-  { track, ...tuning }: Pick<StaffContext, "track" | "tuning" | "capo">,
+  { track, ...tuning }: Pick<WrittenStaff, "track" | "tuning" | "capo">,
   changedBars: ReadonlySet<number>,
 ): void {
   const lastChange: number[] = [];
@@ -146,6 +67,14 @@ export function writeLinks(
       if (lastChange[end]! >= last.barIndex) link(draft, last, null, false);
     }
   }
+}
+
+/** A note in the file, by its way down from the master bar. */
+interface Place {
+  readonly barIndex: number;
+  readonly path: readonly number[];
+  readonly note: NoteModel | GraceNoteModel;
+  readonly isGrace: boolean;
 }
 
 const keyOf = ({ note, path }: Place): string =>
@@ -203,4 +132,75 @@ function link(draft: ScoreDraft, from: Place, to: Place | null, isHeld: boolean)
     const tied = withTie(note, { destination: isTie });
     return isHammered ? withPropertyFlag(tied, "HopoDestination", true) : tied;
   });
+}
+
+/** Whether a note goes on with an earlier one, and whether a later one goes on with it. */
+interface Tie {
+  readonly origin: boolean;
+  readonly destination: boolean;
+}
+
+/** Sets one side of a note's tie or both. */
+export function withTie(note: XmlElement, sides: Partial<Tie>): XmlElement {
+  const present = childElement(note, "Tie");
+  const isSet = (side: keyof Tie): boolean =>
+    sides[side] ?? (present && attributeValue(present, side))?.toLowerCase() === "true";
+  const [origin, destination] = [isSet("origin"), isSet("destination")];
+  if (!origin && !destination) return withChild(note, "Tie", null);
+  return withChildAt(note, "Tie", (tie) =>
+    setAttribute(setAttribute(tie, "origin", String(origin)), "destination", String(destination)),
+  );
+}
+
+/**
+ * The made-up strings of a keyboard's voice. A tied note sounds whatever was played last on its string, so it has to
+ * lie on the string of the note that it goes on from.
+ */
+class HeldStrings {
+  readonly #draft: ScoreDraft;
+  readonly #tuning: Pick<WrittenStaff, "tuning" | "capo">;
+  /** What was played last on each string. */
+  readonly #pitches = new Map<number, number>();
+  /** The last bar in which a note went to another string. */
+  lastMove = -1;
+
+  constructor(draft: ScoreDraft, tuning: Pick<WrittenStaff, "tuning" | "capo">) {
+    this.#draft = draft;
+    this.#tuning = tuning;
+  }
+
+  /**
+   * Puts a note of a chord on the string of an earlier one, and gives its own to the note that lay there. False when
+   * the string played something else in between.
+   */
+  hold(place: Place, from: Place, chord: readonly Place[]): boolean {
+    if (!isPitchedNote(place.note as NoteModel)) return true;
+    const [own, wanted] = [this.#stringOf(place), this.#stringOf(from)];
+    if (wanted >= 0 && this.#pitches.get(wanted) !== midiNumberOf(place.note)) return false;
+    if (own === wanted) return true;
+    const bar = partAt(this.#draft.masterBars[place.barIndex]!, place.path.slice(0, 1));
+    if (own < 0 || wanted < 0 || this.#draft.isShared(bar)) return false;
+    const other = chord.find((note) => this.#stringOf(note) === wanted);
+    this.#move(place, wanted);
+    if (other) this.#move(other, own);
+    return true;
+  }
+
+  /** A chord was played. A grace note passes without ending what its string holds. */
+  play(chord: readonly Place[]): void {
+    for (const place of chord) {
+      const string = this.#stringOf(place);
+      if (!place.isGrace || !this.#pitches.has(string)) this.#pitches.set(string, midiNumberOf(place.note));
+    }
+  }
+
+  #stringOf({ barIndex, path }: Place): number {
+    return stringIn(partAt(this.#draft.masterBars[barIndex]!, path).element);
+  }
+
+  #move({ barIndex, note, path }: Place, string: number): void {
+    const fret = midiNumberOf(note) - openPitch(this.#tuning, string);
+    this.#draft.change(this.#draft.masterBars[barIndex]!, path, (row) => withString(row, string, fret));
+    this.lastMove = barIndex;
+  }
 }

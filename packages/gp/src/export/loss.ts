@@ -18,8 +18,8 @@ import {
   type TrackModel,
   WarningCollector,
 } from "@quavrelle/model";
-import { keyTrackOf, trackKeys } from "./matching.ts";
-import { plainCurve } from "./writers/beats.ts";
+import { plainCurve } from "./curves.ts";
+import { keyTrackOf, trackKeys } from "./keys.ts";
 
 /**
  * What a song has lost once it was exported and read back, for the user: one warning for each kind of loss. Each note,

@@ -3,18 +3,12 @@ import {
   type BeatModel,
   type GraceNoteModel,
   graceStepsOf,
-  type KeySignature,
   type NoteModel,
   noteIdentityKey,
   remember,
-  resolveKeySignatures,
-  type SongModel,
   type TrackModel,
   trackKind,
 } from "@quavrelle/model";
-
-/** More comparisons than this aren't worth their time: what lies between the equal ends is paired in order. */
-const MAX_COMPARISONS = 4_000_000;
 
 /**
  * Finds for each of the new entries the old one that it was: as many equal ones as possible in their order,
@@ -51,6 +45,9 @@ export function align<Entry>(
   }
   return result;
 }
+
+/** More comparisons than this aren't worth their time: what lies between the equal ends is paired in order. */
+const MAX_COMPARISONS = 4_000_000;
 
 /** The pairs of the longest common subsequence, their indexes counted from `offset`. */
 function longestCommon<Entry>(
@@ -137,17 +134,4 @@ export function matchTracks(
     });
   }
   return matches;
-}
-
-/** The track in whose keys the song speaks: drums have none. */
-export const keyTrackOf = ({ tracks }: SongModel): TrackModel | undefined =>
-  tracks.find(({ isPercussion }) => !isPercussion) ?? tracks[0];
-
-/** The key in which a track is written at every bar: the song's until the track has one of its own. */
-export function trackKeys({ masterBars }: SongModel, { bars }: TrackModel): readonly KeySignature[] {
-  let own: KeySignature | undefined;
-  return resolveKeySignatures(masterBars).map((key, barIndex) => {
-    own = bars[barIndex]?.keySignature ?? own;
-    return own ?? key;
-  });
 }

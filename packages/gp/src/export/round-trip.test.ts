@@ -13,8 +13,8 @@ import { describe, expect, test } from "vitest";
 import type { GpArchive } from "../archive/archive.ts";
 import { parseGpif } from "../gpif/document.ts";
 import { archiveToModel } from "../import/song.ts";
+import { gpifDefects } from "../testing/defects.ts";
 import { archiveFromModel } from "./archive.ts";
-import { gpifDefects } from "./checks.ts";
 import { diffValues, plainSpoken } from "./loss.ts";
 import { archiveFromModelSeedless } from "./skeleton.ts";
 

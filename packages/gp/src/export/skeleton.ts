@@ -14,34 +14,49 @@ import {
   encodePartConfiguration,
 } from "../archive/configurations.ts";
 import { encodeBinaryStylesheetEntries } from "../archive/stylesheet.ts";
-import { elementOf, serializeElement, setAttribute } from "../xml/edit.ts";
+import { serializeElement, setAttribute } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
 import { type ArchiveExport, archiveFromModel } from "./archive.ts";
 import { withText } from "./fields.ts";
-import { plainTrack } from "./instruments.ts";
+import { PLAIN_BAR, PLAIN_MASTER_BAR, plainTrack } from "./new-rows.ts";
 
-/*
- * What new rows start from: everything that the file wants to have and the song doesn't know, and otherwise
- * the values that a song leaves out.
- */
+/** Writes a song that came from no .gp file into an archive of its own. */
+export const archiveFromModelSeedless = async (song: SongModel): Promise<ArchiveExport> =>
+  archiveFromModel(song, skeletonArchive());
 
-const BEAT_REST = `<TransposedPitchStemOrientation>Undefined</TransposedPitchStemOrientation><ConcertPitchStemOrientation>Undefined</ConcertPitchStemOrientation><Properties><Property name="PrimaryPickupVolume"><Float>0.500000</Float></Property><Property name="PrimaryPickupTone"><Float>0.500000</Float></Property></Properties>`;
-
-/** Its place and pitches are always written. */
-export const PLAIN_NOTE = elementOf(
-  `<Note><InstrumentArticulation>0</InstrumentArticulation><Properties><Property name="ConcertPitch"/><Property name="Fret"/><Property name="Midi"/><Property name="String"/><Property name="TransposedPitch"/></Properties></Note>`,
-);
-export const PLAIN_BEAT = elementOf(`<Beat><Dynamic>F</Dynamic><Rhythm/>${BEAT_REST}</Beat>`);
-export const PLAIN_GRACE_BEAT = elementOf(
-  `<Beat><GraceNotes>BeforeBeat</GraceNotes><Dynamic>F</Dynamic><Rhythm/>${BEAT_REST}</Beat>`,
-);
-export const PLAIN_VOICE = elementOf("<Voice><Beats></Beats></Voice>");
-export const PLAIN_BAR = elementOf("<Bar><Clef>G2</Clef><Voices></Voices></Bar>");
-export const PLAIN_MASTER_BAR = elementOf(
-  "<MasterBar><Key><AccidentalCount>0</AccidentalCount><Mode>Major</Mode><TransposeAs>Sharps</TransposeAs></Key><Time>4/4</Time><Bars></Bars></MasterBar>",
-);
-
-const row = (element: XmlElement): string => serializeElement(setAttribute(element, "id", "0"));
+/** What a song is written over that came from no .gp file: an archive as small as Guitar Pro has them. */
+function skeletonArchive(): GpArchive {
+  const text = (content: string): Uint8Array => new TextEncoder().encode(content);
+  const view = { isMultiRest: false, trackFlags: [decodeFlags(3)] };
+  const layout = {
+    zoomLevel: 4,
+    view: 1,
+    isMultiVoiceCursor: false,
+    trackVisibility: [true],
+    unknownTrackFlags: [0],
+    trailingValue: 0,
+  };
+  const contents: readonly (readonly [name: string, data: Uint8Array])[] = [
+    ["Content/", text("")],
+    [BINARY_STYLESHEET_ENTRY, encodeBinaryStylesheetEntries([])],
+    [LAYOUT_CONFIGURATION_ENTRY, encodeLayoutConfiguration(layout, 1)],
+    [PART_CONFIGURATION_ENTRY, encodePartConfiguration({ scoreViews: [view, view], trailingValue: 0 })],
+    ["Content/Preferences.json", text("{}")],
+    [SCORE_GPIF_ENTRY, text(scoreText())],
+    [VERSION_ENTRY, text("7.0")],
+  ];
+  return deriveGpArchive({
+    entries: contents.map(([name, data]) => ({
+      name,
+      isDirectory: name.endsWith("/"),
+      data,
+      preserved: null,
+    })),
+    diskNumber: 0,
+    centralDirectoryDisk: 0,
+    comment: text(""),
+  });
+}
 
 /** One guitar and one empty bar. */
 const scoreText = (): string => `<?xml version="1.0" encoding="utf-8"?>
@@ -110,40 +125,4 @@ ${row(withText(PLAIN_BAR, "Voices", "-1 -1 -1 -1"))}
 </GPIF>
 `;
 
-/** What a song is written over that came from no .gp file: an archive as small as Guitar Pro has them. */
-function skeletonArchive(): GpArchive {
-  const text = (content: string): Uint8Array => new TextEncoder().encode(content);
-  const view = { isMultiRest: false, trackFlags: [decodeFlags(3)] };
-  const layout = {
-    zoomLevel: 4,
-    view: 1,
-    isMultiVoiceCursor: false,
-    trackVisibility: [true],
-    unknownTrackFlags: [0],
-    trailingValue: 0,
-  };
-  const contents: readonly (readonly [name: string, data: Uint8Array])[] = [
-    ["Content/", text("")],
-    [BINARY_STYLESHEET_ENTRY, encodeBinaryStylesheetEntries([])],
-    [LAYOUT_CONFIGURATION_ENTRY, encodeLayoutConfiguration(layout, 1)],
-    [PART_CONFIGURATION_ENTRY, encodePartConfiguration({ scoreViews: [view, view], trailingValue: 0 })],
-    ["Content/Preferences.json", text("{}")],
-    [SCORE_GPIF_ENTRY, text(scoreText())],
-    [VERSION_ENTRY, text("7.0")],
-  ];
-  return deriveGpArchive({
-    entries: contents.map(([name, data]) => ({
-      name,
-      isDirectory: name.endsWith("/"),
-      data,
-      preserved: null,
-    })),
-    diskNumber: 0,
-    centralDirectoryDisk: 0,
-    comment: text(""),
-  });
-}
-
-/** Writes a song that came from no .gp file into an archive of its own. */
-export const archiveFromModelSeedless = async (song: SongModel): Promise<ArchiveExport> =>
-  archiveFromModel(song, skeletonArchive());
+const row = (element: XmlElement): string => serializeElement(setAttribute(element, "id", "0"));

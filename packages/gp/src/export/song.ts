@@ -2,7 +2,6 @@ import { isSameValue, type SongModel, type TrackModel, WarningCollector } from "
 import type { GpifDocument } from "../gpif/document.ts";
 import { type ResolvedStaff, resolveStructure } from "../gpif/structure.ts";
 import { childText, parseIntSafe, propertiesOf } from "../gpif/values.ts";
-import { keyOf, trackTransposeIndex, transposeKey } from "../import/master-bars.ts";
 import { readStaffSettings } from "../import/tracks.ts";
 import { hasChildElement, listedElements } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
@@ -11,10 +10,10 @@ import { type BarPlaces, NEW_BAR, placeBars } from "./bars.ts";
 import { ScoreDraft } from "./draft.ts";
 import { writeFields } from "./fields.ts";
 import { type Instrument, placeInstruments, withStaves } from "./instruments.ts";
+import { trackKeys, writeTranspositions } from "./keys.ts";
 import { writeLinks } from "./links.ts";
-import { keyTrackOf, trackKeys } from "./matching.ts";
+import { presentEvents, withEvents, withSounds, withTempo } from "./writers/automations.ts";
 import { ChordLibrary } from "./writers/chords.ts";
-import { presentEvents, withEvents, withKey, withTempo } from "./writers/master-bars.ts";
 import { pitchOf } from "./writers/notes.ts";
 import { SCORE_WRITERS } from "./writers/song.ts";
 import {
@@ -24,9 +23,80 @@ import {
   TRACK_WRITERS,
   withKit,
   withLyricsText,
-  withSounds,
-  withTransposition,
 } from "./writers/tracks.ts";
+
+/**
+ * Writes a song into the score that was read as `before`. Every track, bar, beat and note goes where it was: only
+ * what differs is changed there, and what the song doesn't know stays.
+ */
+export function writeSong(document: GpifDocument, song: SongModel, before: SongModel): WrittenSong {
+  const draft = new ScoreDraft(document);
+  const instruments = placeInstruments(
+    draft,
+    resolveStructure(document, new WarningCollector()),
+    song,
+    before,
+  );
+  const bars = placeBars(draft, instruments, song, before);
+
+  draft.score = writeFields(SCORE_WRITERS, draft.score, song, before, undefined);
+  if (bars.hasMoved || !isSameValue(temposOf(song), temposOf(before))) {
+    draft.masterTrack.element = withTempo(draft.masterTrack.element, song, bars.placeOf);
+  }
+  for (const instrument of instruments) writeTrack(instrument, bars);
+  writeTranspositions(draft, instruments, song);
+
+  // Texts that stand with the tracks are sung only as long as no beat has lyrics of its own.
+  const beatsSing = [...document.beats.values()].some((beat) => hasChildElement(beat, "Lyrics"));
+  const tracksSing = !beatsSing && [...document.tracks.values()].some(hasLyricsText);
+  for (const instrument of instruments) {
+    writeMusic(draft, instrument, { song, places: bars, canHaveLyrics: !tracksSing });
+    const { before: old, staves, track } = instrument;
+    if (tracksSing) track.element = withLyricsText(track.element, staves[0]!, old[0]);
+  }
+  return { root: draft.finish(), instruments };
+}
+
+interface WrittenSong {
+  readonly root: XmlElement;
+  readonly instruments: readonly Instrument[];
+}
+
+const temposOf = ({ masterBars, tempoBpm, tempoLabel }: SongModel) => [
+  tempoBpm,
+  tempoLabel,
+  masterBars.map(({ tempoChanges }) => tempoChanges),
+];
+
+/** Writes what the file says of a track beside its music. Automations move with their bars. */
+function writeTrack(
+  { before, staves, track }: Instrument,
+  { hasMoved, placeOf }: Pick<BarPlaces, "hasMoved" | "placeOf">,
+): void {
+  const [head] = staves as [TrackModel];
+  const [old] = before;
+  let element = writeFields(TRACK_WRITERS, track.element, head, old ?? {}, undefined);
+  element = withStaves(element, (staff, index) => {
+    const model = staves[index];
+    return model ? writeFields(STAFF_WRITERS, staff, model, before[index] ?? {}, undefined) : staff;
+  });
+  if (head.isPercussion && !isSameValue(head.percussionArticulations, old?.percussionArticulations)) {
+    element = withKit(element, head);
+  }
+  if (hasMoved || !isSameValue(soundsOf(head), old && soundsOf(old))) {
+    element = withSounds(element, head, placeOf);
+  }
+  if (hasMoved) {
+    element = withEvents(element, "SustainPedal", presentEvents(element, "SustainPedal", placeOf), placeOf);
+  }
+  track.element = element;
+}
+
+const soundsOf = ({ bars, midiBank, midiProgram }: TrackModel) => [
+  midiProgram,
+  midiBank,
+  bars.map(({ soundChanges }) => soundChanges),
+];
 
 interface MusicContext extends Pick<BarContext, "canHaveLyrics"> {
   readonly song: SongModel;
@@ -117,123 +187,3 @@ function unusedChords(draft: ScoreDraft, { firstIndex, resolved, staves }: Instr
   }
   return chords;
 }
-
-/** Writes what the file says of a track beside its music. Automations move with their bars. */
-function writeTrack(
-  { before, staves, track }: Instrument,
-  { hasMoved, placeOf }: Pick<BarPlaces, "hasMoved" | "placeOf">,
-): void {
-  const [head] = staves as [TrackModel];
-  const [old] = before;
-  let element = writeFields(TRACK_WRITERS, track.element, head, old ?? {}, undefined);
-  element = withStaves(element, (staff, index) => {
-    const model = staves[index];
-    return model ? writeFields(STAFF_WRITERS, staff, model, before[index] ?? {}, undefined) : staff;
-  });
-  if (head.isPercussion && !isSameValue(head.percussionArticulations, old?.percussionArticulations)) {
-    element = withKit(element, head);
-  }
-  if (hasMoved || !isSameValue(soundsOf(head), old && soundsOf(old))) {
-    element = withSounds(element, head, placeOf);
-  }
-  if (hasMoved) {
-    element = withEvents(element, "SustainPedal", presentEvents(element, "SustainPedal", placeOf), placeOf);
-  }
-  track.element = element;
-}
-
-const soundsOf = ({ bars, midiBank, midiProgram }: TrackModel) => [
-  midiProgram,
-  midiBank,
-  bars.map(({ soundChanges }) => soundChanges),
-];
-
-/**
- * Writes how the tracks are transposed, and the keys with them: the file has one key for all, and each track
- * writes it in its own transposition. Where that isn't how the song has it, transpositions that would change a
- * track's keys stay as they were.
- */
-function writeTranspositions(draft: ScoreDraft, instruments: readonly Instrument[], song: SongModel): void {
-  const wanted = instruments.map(({ before, staves: [head], track: { element } }) => {
-    const isWritten = before[0] && isSameValue(before[0].displayTransposition, head!.displayTransposition);
-    return isWritten || head!.isPercussion ? element : withTransposition(element, head!.displayTransposition);
-  });
-  const careful = instruments.map(({ track: { element } }, index) =>
-    trackTransposeIndex(wanted[index]!) === trackTransposeIndex(element) ? wanted[index]! : element,
-  );
-  const keyTrack = keyTrackOf(song)!;
-  const keyIndex = instruments.findIndex(({ staves }) => staves.includes(keyTrack));
-  const keys = trackKeys(song, keyTrack);
-  const masterBarsFor = (tracks: readonly XmlElement[]): readonly XmlElement[] => {
-    const transposeIndex = trackTransposeIndex(tracks[keyIndex]!);
-    return draft.masterBars.map(({ element }, index) => withKey(element, keys[index]!, transposeIndex));
-  };
-
-  const tracks = keepsKeys(masterBarsFor(wanted), instruments, wanted, song) ? wanted : careful;
-  instruments.forEach(({ track }, index) => {
-    track.element = tracks[index]!;
-  });
-  masterBarsFor(tracks).forEach((element, index) => {
-    draft.masterBars[index]!.element = element;
-  });
-}
-
-/** Whether the tracks, transposed like that, would be written in the keys of the song. Drums have none. */
-function keepsKeys(
-  masterBars: readonly XmlElement[],
-  instruments: readonly Instrument[],
-  tracks: readonly XmlElement[],
-  song: SongModel,
-): boolean {
-  return instruments.every(({ staves }, track) => {
-    const transposeIndex = trackTransposeIndex(tracks[track]!);
-    const keys = masterBars.map((masterBar) => {
-      const { accidentals, mode } = keyOf(masterBar);
-      return { accidentals: transposeKey(accidentals, transposeIndex), mode };
-    });
-    return staves.every((staff) => staff.isPercussion || isSameValue(trackKeys(song, staff), keys));
-  });
-}
-
-interface WrittenSong {
-  readonly root: XmlElement;
-  readonly instruments: readonly Instrument[];
-}
-
-/**
- * Writes a song into the score that was read as `before`. Every track, bar, beat and note goes where it was: only
- * what differs is changed there, and what the song doesn't know stays.
- */
-export function writeSong(document: GpifDocument, song: SongModel, before: SongModel): WrittenSong {
-  const draft = new ScoreDraft(document);
-  const instruments = placeInstruments(
-    draft,
-    resolveStructure(document, new WarningCollector()),
-    song,
-    before,
-  );
-  const bars = placeBars(draft, instruments, song, before);
-
-  draft.score = writeFields(SCORE_WRITERS, draft.score, song, before, undefined);
-  if (bars.hasMoved || !isSameValue(temposOf(song), temposOf(before))) {
-    draft.masterTrack.element = withTempo(draft.masterTrack.element, song, bars.placeOf);
-  }
-  for (const instrument of instruments) writeTrack(instrument, bars);
-  writeTranspositions(draft, instruments, song);
-
-  // Texts that stand with the tracks are sung only as long as no beat has lyrics of its own.
-  const beatsSing = [...document.beats.values()].some((beat) => hasChildElement(beat, "Lyrics"));
-  const tracksSing = !beatsSing && [...document.tracks.values()].some(hasLyricsText);
-  for (const instrument of instruments) {
-    writeMusic(draft, instrument, { song, places: bars, canHaveLyrics: !tracksSing });
-    const { before: old, staves, track } = instrument;
-    if (tracksSing) track.element = withLyricsText(track.element, staves[0]!, old[0]);
-  }
-  return { root: draft.finish(), instruments };
-}
-
-const temposOf = ({ masterBars, tempoBpm, tempoLabel }: SongModel) => [
-  tempoBpm,
-  tempoLabel,
-  masterBars.map(({ tempoChanges }) => tempoChanges),
-];

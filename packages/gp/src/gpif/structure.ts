@@ -5,62 +5,6 @@ import type { XmlElement, XmlNode } from "../xml/parse.ts";
 import { type GpifDocument, GpifFormatError, type GpifTable } from "./document.ts";
 import { childText, parseIntSafe, splitSafe } from "./values.ts";
 
-/** What following one reference costs beside reading the row, in characters. */
-const STEP_COST = 100;
-
-/** What an element costs beside its text. */
-const ELEMENT_COST = 20;
-
-/** Three times a song of 30 tracks and 400 bars in eighths, and a few seconds of reading. */
-const MAX_COST = 500_000_000;
-
-/** Far more than any song has side by side. Laying them out, or finding the notes that belong together, takes longer. */
-const LIMITS = { staves: 1000, bars: 50_000, "beats in a bar": 2000 } as const;
-
-/**
- * Counts what following the references of a score amounts to, and ends it when that is too much. Rows may
- * be named any number of times, by rows that are themselves: a file of a few kilobytes can spell billions
- * of notes.
- */
-class Reach {
-  #cost = 0;
-  readonly #sizes = new Map<XmlElement, number>();
-
-  /** A reference was followed to this row. */
-  follow(row: XmlElement): void {
-    let size = this.#sizes.get(row);
-    if (size === undefined) {
-      size = sizeOf(row);
-      this.#sizes.set(row, size);
-    }
-    this.#spend(STEP_COST + size);
-  }
-
-  /** So many records will be made without a reference. */
-  add(count: number): void {
-    this.#spend(STEP_COST * count);
-  }
-
-  /** So many of them stand side by side. */
-  verifyCount(what: keyof typeof LIMITS, count: number): void {
-    if (count > LIMITS[what]) throw new GpifFormatError(`the file has more than ${LIMITS[what]} ${what}`);
-  }
-
-  #spend(cost: number): void {
-    this.#cost += cost;
-    if (this.#cost > MAX_COST) throw new GpifFormatError("the file spells more notes than a song can hold");
-  }
-}
-
-/** What it takes to read the node, in characters. */
-function sizeOf(node: XmlNode): number {
-  if (node.kind !== "element") return "text" in node ? node.text.length : node.raw.length;
-  let size = ELEMENT_COST + node.name.length;
-  for (const { name, rawValue } of node.attributes) size += name.length + rawValue.length;
-  for (const child of node.children) size += sizeOf(child);
-  return size;
-}
-
 /** A score with its references followed: tracks, their staves, and on each one bar for every master bar. */
 export interface ResolvedStructure {
   /** In the order of the score. */
@@ -105,14 +49,6 @@ export interface ResolvedBeat {
   readonly notes: readonly XmlElement[];
 }
 
-const EMPTY_VOICE: ResolvedVoice = { beats: [] };
-const SYNTHESIZED_BAR: ResolvedBar = {
-  element: null,
-  voices: [EMPTY_VOICE],
-  hasMoreVoices: false,
-  synthesized: true,
-};
-
 /**
  * Follows the references of a score. One that leads nowhere is a warning, and what it named is left out.
  * Fails with a `GpifFormatError` when they lead to more than a song can hold.
@@ -120,6 +56,14 @@ const SYNTHESIZED_BAR: ResolvedBar = {
 export function resolveStructure(document: GpifDocument, warnings: WarningCollector): ResolvedStructure {
   return new Resolver(document, warnings).structure();
 }
+
+const EMPTY_VOICE: ResolvedVoice = { beats: [] };
+const SYNTHESIZED_BAR: ResolvedBar = {
+  element: null,
+  voices: [EMPTY_VOICE],
+  hasMoreVoices: false,
+  synthesized: true,
+};
 
 /** A staff whose bars are still being collected. */
 interface OpenStaff {
@@ -233,15 +177,71 @@ class Resolver {
   }
 }
 
+/** The staves of a track, null for one that it doesn't describe. */
+function resolveStaffElements(track: XmlElement): readonly (XmlElement | null)[] {
+  const described = listedElements(track, "Staves", "Staff");
+  const count = Math.max(described.length, isGrandStaff(track) ? 2 : 1);
+  return Array.from({ length: count }, (_, index) => described[index] ?? null);
+}
+
 /** Whether the instrument is written on two staves. */
 function isGrandStaff(track: XmlElement): boolean {
   const instrument = childElement(track, "Instrument");
   return /(-gs|GrandStaff)$/.test((instrument && attributeValue(instrument, "ref")) ?? "");
 }
 
-/** The staves of a track, null for one that it doesn't describe. */
-function resolveStaffElements(track: XmlElement): readonly (XmlElement | null)[] {
-  const described = listedElements(track, "Staves", "Staff");
-  const count = Math.max(described.length, isGrandStaff(track) ? 2 : 1);
-  return Array.from({ length: count }, (_, index) => described[index] ?? null);
+/** What following one reference costs beside reading the row, in characters. */
+const STEP_COST = 100;
+
+/** What an element costs beside its text. */
+const ELEMENT_COST = 20;
+
+/** Three times a song of 30 tracks and 400 bars in eighths, and a few seconds of reading. */
+const MAX_COST = 500_000_000;
+
+/** Far more than any song has side by side. Laying them out, or finding the notes that belong together, takes longer. */
+const LIMITS = { staves: 1000, bars: 50_000, "beats in a bar": 2000 } as const;
+
+/**
+ * Counts what following the references of a score amounts to, and ends it when that is too much. Rows may
+ * be named any number of times, by rows that are themselves: a file of a few kilobytes can spell billions
+ * of notes.
+ */
+class Reach {
+  #cost = 0;
+  readonly #sizes = new Map<XmlElement, number>();
+
+  /** A reference was followed to this row. */
+  follow(row: XmlElement): void {
+    let size = this.#sizes.get(row);
+    if (size === undefined) {
+      size = sizeOf(row);
+      this.#sizes.set(row, size);
+    }
+    this.#spend(STEP_COST + size);
+  }
+
+  /** So many records will be made without a reference. */
+  add(count: number): void {
+    this.#spend(STEP_COST * count);
+  }
+
+  /** So many of them stand side by side. */
+  verifyCount(what: keyof typeof LIMITS, count: number): void {
+    if (count > LIMITS[what]) throw new GpifFormatError(`the file has more than ${LIMITS[what]} ${what}`);
+  }
+
+  #spend(cost: number): void {
+    this.#cost += cost;
+    if (this.#cost > MAX_COST) throw new GpifFormatError("the file spells more notes than a song can hold");
+  }
+}
+
+/** What it takes to read the node, in characters. */
+function sizeOf(node: XmlNode): number {
+  if (node.kind !== "element") return "text" in node ? node.text.length : node.raw.length;
+  let size = ELEMENT_COST + node.name.length;
+  for (const { name, rawValue } of node.attributes) size += name.length + rawValue.length;
+  for (const child of node.children) size += sizeOf(child);
+  return size;
 }

@@ -21,242 +21,15 @@ import type { ResolvedStaff } from "../gpif/structure.ts";
 import { childText, flag, parseIntSafe, unless, unlessEmpty } from "../gpif/values.ts";
 import { NOTE_VALUE_NUMBERS, noteValueNumber, X_PROPERTIES } from "../tables/properties.ts";
 import { CLEF_WORDS, NOTE_VALUE_WORDS, OTTAVA_WORDS, SIMILE_MARK_WORDS } from "../tables/words.ts";
-import { addWarning, type ImportWarningCode } from "../warnings.ts";
+import { addWarning, type ImportWarningCode, type WarnAt, warnAt } from "../warnings.ts";
 import { attributeValue, childElement } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
-import { type BeatEntry, type NoteEntry, type VoiceLine, voiceLinesOf } from "./beat-records.ts";
-import { trimmedWhammy, whammyOf } from "./curves.ts";
-import { type StaffContext, type WarnAt, warnAt } from "./drum-kit.ts";
+import { type BeatEntry, voiceLinesOf } from "./beat-records.ts";
+import { resolveLegato, resolveTies, resolveWhammies } from "./connections.ts";
+import { trimmedWhammy } from "./curves.ts";
 import { applyTrackLyrics, type LyricsLine } from "./lyrics.ts";
 import { readDisplayScale } from "./master-bars.ts";
-import { convertGraceNotes, convertNotes } from "./notes.ts";
-
-interface Rhythm {
-  readonly duration: NoteValue;
-  readonly dots: 1 | 2 | undefined;
-  readonly tuplet: Tuplet | undefined;
-}
-
-const MAX_DOTS = 2;
-
-/** Note values that the song lacks, by the warning about what stands in for them. */
-const OTHER_VALUES: ReadonlyMap<string | null, readonly [NoteValue, ImportWarningCode]> = new Map([
-  ["Long", ["whole", "duration-too-long"]],
-  ["DoubleWhole", ["whole", "duration-too-long"]],
-  ["128th", ["sixtyFourth", "duration-too-short"]],
-  ["256th", ["sixtyFourth", "duration-too-short"]],
-]);
-
-/** A beat without a rhythm is a quarter. */
-function readRhythm(element: XmlElement | null, warn: WarnAt): Rhythm {
-  if (!element) return { duration: "quarter", dots: undefined, tuplet: undefined };
-  const text = childText(element, "NoteValue");
-  const [other, problem] = OTHER_VALUES.get(text) ?? [];
-  if (problem) warn(problem);
-  return {
-    duration: NOTE_VALUE_WORDS.read(text) ?? other ?? "quarter",
-    dots: readDots(childElement(element, "AugmentationDot"), warn),
-    tuplet: readTuplet(childElement(element, "PrimaryTuplet")),
-  };
-}
-
-function readDots(element: XmlElement | null, warn: WarnAt): 1 | 2 | undefined {
-  const count = parseIntSafe(element && attributeValue(element, "count"), 0);
-  if (count > MAX_DOTS) warn("dots-clamped", { max: MAX_DOTS });
-  if (count <= 0) return undefined;
-  return count === 1 ? 1 : 2;
-}
-
-/** A song counts at least two in the time of two, so the file's 2:1 is read as 4:2. */
-function readTuplet(element: XmlElement | null): Tuplet | undefined {
-  const number = (name: string): number => parseIntSafe(element && attributeValue(element, name), -1);
-  const [numerator, denominator] = [number("num"), number("den")];
-  if (!isCount(numerator, 1) || !isCount(denominator, 1)) return undefined;
-  if (numerator === 1 && denominator === 1) return undefined;
-  const factor = Math.min(numerator, denominator) === 1 ? 2 : 1;
-  return { numerator: factor * numerator, denominator: factor * denominator };
-}
-
-/**
- * The note value in which a beat is picked when its tremolo halves it so many times; undefined when that is
- * too short.
- */
-function tremoloValue(duration: NoteValue, marks: number): NoteValue | undefined {
-  return NOTE_VALUE_NUMBERS.get(noteValueNumber(duration)! * 2 ** marks);
-}
-
-/** One bar of one voice. Grace beats become the grace notes of the beat that follows them. */
-function convertVoice(
-  entries: readonly BeatEntry[],
-  place: { readonly barIndex: number; readonly voiceIndex: number },
-  context: StaffContext,
-): VoiceModel {
-  const { trackIndex, warnings } = context;
-  const beats: BeatModel[] = [];
-  let graceBeats: BeatEntry[] = [];
-  const warn: WarnAt = (...warning) =>
-    warnAt(warnings, { trackIndex, ...place, beatIndex: beats.length })(...warning);
-
-  for (const entry of entries) {
-    if (entry.effects.graceKind) {
-      graceBeats.push(entry);
-      continue;
-    }
-    const beat = convertBeat(entry, context, warn);
-    const grace = convertGrace(graceBeats, context, warn);
-    beats.push(grace ? { ...beat, grace } : beat);
-    graceBeats = [];
-  }
-  if (graceBeats.length > 0) {
-    const beatIndex = Math.max(0, beats.length - 1);
-    addWarning(warnings, "grace-orphan", undefined, { trackIndex, ...place, beatIndex });
-  }
-  return { beats };
-}
-
-function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): BeatModel {
-  const { effects } = entry;
-  const rhythm = readRhythm(entry.rhythm, warn);
-  const tremoloPicking =
-    effects.tremoloMarks === undefined ? undefined : tremoloValue(rhythm.duration, effects.tremoloMarks);
-  if (effects.tremoloMarks !== undefined && !tremoloPicking) warn("tremolo-approximated");
-  const notes = convertNotes(entry.notes, effects.vibrato, context, warn);
-  if (notes.length === 0 && entry.notes.length > 0 && !effects.techniques.deadSlapped) {
-    warn("empty-beat-approximated");
-  }
-  return compact<BeatModel>({
-    ...effects.techniques,
-    duration: rhythm.duration,
-    notes,
-    dots: rhythm.dots,
-    tuplet: rhythm.tuplet,
-    chord: effects.chordId ? structuredClone(context.chords.get(effects.chordId)) : undefined,
-    lyrics: entry.lyrics?.some((line) => line !== "") ? entry.lyrics : undefined,
-    tremoloPicking,
-    tap: flag(entry.notes.some(({ parsed }) => parsed.isTapped)),
-    whammy: convertWhammy(entry, warn),
-    isRest: flag(notes.length === 0),
-  });
-}
-
-function convertWhammy({ whammy }: BeatEntry, warn: WarnAt): BeatModel["whammy"] {
-  if (!whammy) return undefined;
-  const trimmed = trimmedWhammy(whammy);
-  if (trimmed.dropped > 0) warn("whammy-points-truncated", { dropped: trimmed.dropped });
-  return trimmed.whammy;
-}
-
-/** Undefined without grace beats, or when the first of them has no notes. */
-function convertGrace(
-  graceBeats: readonly BeatEntry[],
-  context: StaffContext,
-  warn: WarnAt,
-): GraceModel | undefined {
-  const steps = graceBeats.map(({ effects, notes }): GraceStepModel => {
-    const losesBend =
-      context.kind === "percussion" && notes.some(({ parsed }) => parsed.bendPoints.length > 0);
-    if (effects.techniques.text || losesBend) warn("grace-effects-dropped");
-    return compact<GraceStepModel>({
-      notes: convertGraceNotes(notes, context, warn),
-      computedBeamDirection: effects.techniques.computedBeamDirection,
-    });
-  });
-  const [first, ...run] = steps;
-  const type = graceBeats[0]?.effects.graceKind;
-  if (!first || !type || first.notes.length === 0) return undefined;
-  const duration = graceDurationFor(steps.length);
-  const hasRun = steps.length > 3 || run.some(({ notes }) => notes.length > 0);
-  return hasRun ? { type, ...first, duration, run } : { type, ...first, duration };
-}
-
-/*
- * The file says of a note only that it is tied to an earlier one or leads on to a later one. These find the
- * other, and drop what leads nowhere.
- */
-
-/** A tie comes from at most so many bars before. */
-const TIE_REACH = 3;
-
-/**
- * Ties notes to the last one on their string, at their pitch or, for drums, at their place in the beat, and
- * lets them take over its fret. A grace note may come in between: it is tied only when it says so.
- */
-function resolveTies(line: VoiceLine, isPercussion: boolean): void {
-  const latest = new Map<string, { readonly note: NoteEntry; readonly barIndex: number }>();
-  line.forEach((beats, barIndex) => {
-    for (const { effects, notes } of beats) {
-      const keys = notes.map(({ parsed: { pitch, string } }, index) => {
-        if (string !== undefined && !isPercussion) return `string ${string}`;
-        return pitch === undefined ? `place ${index}` : `pitch ${pitch}`;
-      });
-      notes.forEach((note, index) => {
-        if (!note.isTied) return;
-        const origin = latest.get(keys[index]!);
-        note.isTied = origin !== undefined && origin.barIndex >= barIndex - TIE_REACH;
-        if (!origin || !note.isTied) return;
-        note.parsed = { ...note.parsed, fret: origin.note.parsed.fret };
-        note.continuesBend = origin.note.parsed.bendPoints.length > 0;
-      });
-      notes.forEach((note, index) => {
-        const key = keys[index]!;
-        const isPassing = effects.graceKind && !note.parsed.isTieOrigin && latest.has(key);
-        if (!isPassing) latest.set(key, { note, barIndex });
-      });
-    }
-  });
-}
-
-/** Finds out which hammer-ons, pull-offs and slides on strings lead to a note. */
-function resolveLegato(line: VoiceLine): void {
-  line.forEach((beats, barIndex) => {
-    beats.forEach(({ notes }, beatIndex) => {
-      // The later beats of the bar and the first of the next one.
-      const reaches = (test: (beat: BeatEntry) => boolean): boolean =>
-        beats.some((beat, index) => index > beatIndex && test(beat)) ||
-        (line[barIndex + 1]?.slice(0, 1).some(test) ?? false);
-
-      for (const note of notes) {
-        const { isHammerOrigin, slide, string } = note.parsed;
-        if (string === undefined) continue;
-        if (isHammerOrigin) note.isHammered = reaches((beat) => takesHammer(beat, string));
-        const needsTarget = slide.out === "shift" || slide.out === "legato";
-        if (needsTarget && !reaches((beat) => hasString(beat, string))) {
-          const { out: _, ...into } = slide;
-          note.parsed = { ...note.parsed, slide: into };
-        }
-      }
-    });
-  });
-}
-
-const hasString = ({ notes }: BeatEntry, string: number): boolean =>
-  notes.some(({ parsed }) => parsed.string === string);
-
-/** A hammer-on leads to a note on its own string, or to one tapped on the next string that sounds. */
-function takesHammer(beat: BeatEntry, string: number): boolean {
-  if (hasString(beat, string)) return true;
-  const strung = beat.notes.filter(({ parsed }) => parsed.string !== undefined);
-  const distance = ({ parsed }: NoteEntry): number => parsed.string! - string;
-  const nearest = (side: 1 | -1): NoteEntry | undefined =>
-    strung
-      .filter((note) => distance(note) * side > 0)
-      .sort((a, b) => (distance(a) - distance(b)) * side)
-      .at(0);
-  return [nearest(-1), nearest(1)].some((note) => note?.parsed.isLeftHandTapped);
-}
-
-/** Names the whammies, which go on from that of the beat before. */
-function resolveWhammies(line: VoiceLine): void {
-  let continues = false;
-  for (const beats of line) {
-    for (const beat of beats) {
-      const { whammyPoints } = beat.effects;
-      beat.whammy = whammyOf(whammyPoints, continues);
-      continues = whammyPoints.length > 0;
-    }
-    if (beats.length === 0) continues = false;
-  }
-}
+import { convertGraceNotes, convertNotes, type StaffContext } from "./notes.ts";
 
 /** What a track has at some of its bars, by their index. */
 export interface BarExtras {
@@ -328,4 +101,142 @@ export function withoutCommonLetRing(bars: readonly BarModel[]): readonly BarMod
     notes: beat.notes.map(({ isLetRing: _, ...note }) => note),
   });
   return bars.map((bar) => mapBeats(bar, quiet));
+}
+
+/** One bar of one voice. Grace beats become the grace notes of the beat that follows them. */
+function convertVoice(
+  entries: readonly BeatEntry[],
+  place: { readonly barIndex: number; readonly voiceIndex: number },
+  context: StaffContext,
+): VoiceModel {
+  const { trackIndex, warnings } = context;
+  const beats: BeatModel[] = [];
+  let graceBeats: BeatEntry[] = [];
+  const warn: WarnAt = (...warning) =>
+    warnAt(warnings, { trackIndex, ...place, beatIndex: beats.length })(...warning);
+
+  for (const entry of entries) {
+    if (entry.effects.graceKind) {
+      graceBeats.push(entry);
+      continue;
+    }
+    const beat = convertBeat(entry, context, warn);
+    const grace = convertGrace(graceBeats, context, warn);
+    beats.push(grace ? { ...beat, grace } : beat);
+    graceBeats = [];
+  }
+  if (graceBeats.length > 0) {
+    const beatIndex = Math.max(0, beats.length - 1);
+    addWarning(warnings, "grace-orphan", undefined, { trackIndex, ...place, beatIndex });
+  }
+  return { beats };
+}
+
+function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): BeatModel {
+  const { effects } = entry;
+  const rhythm = readRhythm(entry.rhythm, warn);
+  const tremoloPicking =
+    effects.tremoloMarks === undefined ? undefined : tremoloValue(rhythm.duration, effects.tremoloMarks);
+  if (effects.tremoloMarks !== undefined && !tremoloPicking) warn("tremolo-approximated");
+  const notes = convertNotes(entry.notes, effects.vibrato, context, warn);
+  if (notes.length === 0 && entry.notes.length > 0 && !effects.techniques.deadSlapped) {
+    warn("empty-beat-approximated");
+  }
+  return compact<BeatModel>({
+    ...effects.techniques,
+    duration: rhythm.duration,
+    notes,
+    dots: rhythm.dots,
+    tuplet: rhythm.tuplet,
+    chord: effects.chordId ? structuredClone(context.chords.get(effects.chordId)) : undefined,
+    lyrics: entry.lyrics?.some((line) => line !== "") ? entry.lyrics : undefined,
+    tremoloPicking,
+    tap: flag(entry.notes.some(({ parsed }) => parsed.isTapped)),
+    whammy: convertWhammy(entry, warn),
+    isRest: flag(notes.length === 0),
+  });
+}
+
+function convertWhammy({ whammy }: BeatEntry, warn: WarnAt): BeatModel["whammy"] {
+  if (!whammy) return undefined;
+  const trimmed = trimmedWhammy(whammy);
+  if (trimmed.dropped > 0) warn("whammy-points-truncated", { dropped: trimmed.dropped });
+  return trimmed.whammy;
+}
+
+/**
+ * The note value in which a beat is picked when its tremolo halves it so many times; undefined when that is
+ * too short.
+ */
+function tremoloValue(duration: NoteValue, marks: number): NoteValue | undefined {
+  return NOTE_VALUE_NUMBERS.get(noteValueNumber(duration)! * 2 ** marks);
+}
+
+/** Undefined without grace beats, or when the first of them has no notes. */
+function convertGrace(
+  graceBeats: readonly BeatEntry[],
+  context: StaffContext,
+  warn: WarnAt,
+): GraceModel | undefined {
+  const steps = graceBeats.map(({ effects, notes }): GraceStepModel => {
+    const losesBend =
+      context.kind === "percussion" && notes.some(({ parsed }) => parsed.bendPoints.length > 0);
+    if (effects.techniques.text || losesBend) warn("grace-effects-dropped");
+    return compact<GraceStepModel>({
+      notes: convertGraceNotes(notes, context, warn),
+      computedBeamDirection: effects.techniques.computedBeamDirection,
+    });
+  });
+  const [first, ...run] = steps;
+  const type = graceBeats[0]?.effects.graceKind;
+  if (!first || !type || first.notes.length === 0) return undefined;
+  const duration = graceDurationFor(steps.length);
+  const hasRun = steps.length > 3 || run.some(({ notes }) => notes.length > 0);
+  return hasRun ? { type, ...first, duration, run } : { type, ...first, duration };
+}
+
+interface Rhythm {
+  readonly duration: NoteValue;
+  readonly dots: 1 | 2 | undefined;
+  readonly tuplet: Tuplet | undefined;
+}
+
+const MAX_DOTS = 2;
+
+/** Note values that the song lacks, by the warning about what stands in for them. */
+const OTHER_VALUES: ReadonlyMap<string | null, readonly [NoteValue, ImportWarningCode]> = new Map([
+  ["Long", ["whole", "duration-too-long"]],
+  ["DoubleWhole", ["whole", "duration-too-long"]],
+  ["128th", ["sixtyFourth", "duration-too-short"]],
+  ["256th", ["sixtyFourth", "duration-too-short"]],
+]);
+
+/** A beat without a rhythm is a quarter. */
+function readRhythm(element: XmlElement | null, warn: WarnAt): Rhythm {
+  if (!element) return { duration: "quarter", dots: undefined, tuplet: undefined };
+  const text = childText(element, "NoteValue");
+  const [other, problem] = OTHER_VALUES.get(text) ?? [];
+  if (problem) warn(problem);
+  return {
+    duration: NOTE_VALUE_WORDS.read(text) ?? other ?? "quarter",
+    dots: readDots(childElement(element, "AugmentationDot"), warn),
+    tuplet: readTuplet(childElement(element, "PrimaryTuplet")),
+  };
+}
+
+function readDots(element: XmlElement | null, warn: WarnAt): 1 | 2 | undefined {
+  const count = parseIntSafe(element && attributeValue(element, "count"), 0);
+  if (count > MAX_DOTS) warn("dots-clamped", { max: MAX_DOTS });
+  if (count <= 0) return undefined;
+  return count === 1 ? 1 : 2;
+}
+
+/** A song counts at least two in the time of two, so the file's 2:1 is read as 4:2. */
+function readTuplet(element: XmlElement | null): Tuplet | undefined {
+  const number = (name: string): number => parseIntSafe(element && attributeValue(element, name), -1);
+  const [numerator, denominator] = [number("num"), number("den")];
+  if (!isCount(numerator, 1) || !isCount(denominator, 1)) return undefined;
+  if (numerator === 1 && denominator === 1) return undefined;
+  const factor = Math.min(numerator, denominator) === 1 ? 2 : 1;
+  return { numerator: factor * numerator, denominator: factor * denominator };
 }

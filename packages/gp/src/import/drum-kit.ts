@@ -1,15 +1,10 @@
 import {
-  type BeatAddress,
-  type Chord,
   COUNT_LIMIT,
   clamp,
   compact,
   DEFAULT_PERCUSSION_ARTICULATIONS,
   defaultArticulationIndexForId,
-  type IssueParams,
   type PercussionArticulation,
-  type TrackKind,
-  type WarningCollector,
 } from "@quavrelle/model";
 import { childInnerText, childText, parseIntSafe, splitSafe } from "../gpif/values.ts";
 import {
@@ -18,15 +13,9 @@ import {
   TECHNIQUE_PLACEMENTS,
   TECHNIQUE_SYMBOLS,
 } from "../tables/drums.ts";
-import { addWarning, type ImportWarningCode } from "../warnings.ts";
+import type { WarnAt } from "../warnings.ts";
 import { listedElements } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
-
-/** One way to hit a drum, in a file's drum kit. */
-interface KitEntry {
-  readonly drum: XmlElement;
-  readonly articulation: XmlElement;
-}
 
 /** The drum kit of a track, with the staff lines that its notation patch moves drums to. */
 export function readDrumKit(
@@ -41,6 +30,12 @@ export function readDrumKit(
     const staffLine = lines.get(nameOf(entry)) ?? staffLineOf(articulation);
     return parseArticulation(articulation, childInnerText(drum, "Name"), staffLine);
   });
+}
+
+/** One way to hit a drum, in a file's drum kit. */
+interface KitEntry {
+  readonly drum: XmlElement;
+  readonly articulation: XmlElement;
 }
 
 /** The entries of an instrument set or a notation patch, in the order by which notes name them. */
@@ -141,24 +136,3 @@ export class ArticulationResolver {
     };
   }
 }
-
-/** What the beats and notes of one staff are read against. */
-export interface StaffContext {
-  readonly kind: TrackKind;
-  /** The file's open strings, lowest first. A keyboard's strings are made up, but its notes lie on them. */
-  readonly tuning: readonly number[];
-  readonly capo: number;
-  readonly articulations: ArticulationResolver;
-  /** By the id that beats name. */
-  readonly chords: ReadonlyMap<string, Chord>;
-  readonly trackIndex: number;
-  readonly warnings: WarningCollector;
-}
-
-/** Adds a warning about the beat that is being read. */
-export type WarnAt = (code: ImportWarningCode, params?: IssueParams) => void;
-
-export const warnAt =
-  (warnings: WarningCollector, location: BeatAddress): WarnAt =>
-  (code, params) =>
-    addWarning(warnings, code, params, location);

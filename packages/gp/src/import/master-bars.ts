@@ -10,7 +10,6 @@ import {
   type Direction,
   type Fermata,
   isCount,
-  type KeySignature,
   type MasterBarModel,
   type RepeatEnd,
   type Section,
@@ -25,7 +24,6 @@ import {
   childText,
   flag,
   innerText,
-  lastChildText,
   parseFloatSafe,
   parseIntSafe,
   splitSafe,
@@ -40,133 +38,9 @@ import {
 } from "../tables/properties.ts";
 import { FERMATA_WORDS, JUMP_WORDS, TARGET_WORDS, TRIPLET_FEEL_WORDS } from "../tables/words.ts";
 import { addWarning } from "../warnings.ts";
-import { attributeValue, childElement, childElements, hasChildElement, listedElements } from "../xml/edit.ts";
+import { attributeValue, childElement, hasChildElement, listedElements } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
-
-/**
- * How a bar is beamed, when that isn't how its time signature has it anyway: most files spell the usual rule
- * for every bar, and it would stay behind when the bar gets another signature.
- */
-function readBeamingRule(
-  masterBar: XmlElement,
-  timeSignature: TimeSignature,
-  location: BeatAddress,
-  warnings: WarningCollector,
-): BeamingRule | undefined {
-  const properties = xPropertiesOf(masterBar);
-  const groups = Array.from({ length: MAX_BEAMING_GROUPS }, (_, index) =>
-    Math.max(0, properties.get(String(BEAMING_GROUP_BASE + index)) ?? 0),
-  );
-  const rule = groups.slice(0, groups.findLastIndex((size) => size !== 0) + 1);
-  const unit = properties.get(X_PROPERTIES.beamingUnit);
-  if (unit === undefined || rule.length === 0) return undefined;
-  const duration = NOTE_VALUE_NUMBERS.get(unit);
-  if (!duration) {
-    addWarning(warnings, "beaming-unit-unknown", { denominator: unit }, location);
-    return undefined;
-  }
-  return duration === "eighth" && isUsual(rule, timeSignature) ? undefined : { duration, groups: rule };
-}
-
-/** Whether groups of eighths are threes in compound time and pairs otherwise, as far as the bar goes. */
-function isUsual(groups: readonly number[], { denominator, numerator }: TimeSignature): boolean {
-  const size = denominator === 8 && numerator % 3 === 0 ? 3 : 2;
-  const count = Math.ceil((8 * numerator) / denominator / size);
-  return groups.slice(0, count).every((group) => group === size);
-}
-
-/** The relative width of a bar or master bar, from the extended property of that id; undefined when plain. */
-export function readDisplayScale(
-  bar: XmlElement,
-  id: string,
-  location: BeatAddress,
-  warnings: WarningCollector,
-): number | undefined {
-  const property = listedElements(bar, "XProperties", "XProperty").findLast(
-    (entry) => attributeValue(entry, "id") === id,
-  );
-  if (!property) return undefined;
-  const scale = parseFloatSafe(childText(property, "Double") ?? childText(property, "Float"), 1);
-  if (scale > 0 && scale <= COUNT_LIMIT) return scale === 1 ? undefined : scale;
-  addWarning(warnings, "display-scale-invalid", { value: String(scale) }, location);
-  return undefined;
-}
-
-/** The keys that a transposing instrument may be named for, by semitones above C. */
-const NOMINAL_KEYS: readonly string[] = ["C", "Db", "D", "Eb", "E", "F", "Gb", "G", "Ab", "A", "Bb", "B"];
-
-/** The semitones from the written to the sounding notes. */
-export const parseTransposePitch = (transpose: XmlElement): number =>
-  12 * parseIntSafe(lastChildText(transpose, "Octave"), 0) +
-  parseIntSafe(lastChildText(transpose, "Chromatic"), 0);
-
-/** The same within an octave, 0 to 11: it is what changes a track's keys. */
-export function trackTransposeIndex(track: XmlElement): number {
-  let index = 0;
-  for (const child of childElements(track)) {
-    if (child.name === "Transpose") index = ((parseTransposePitch(child) % 12) + 12) % 12;
-    const key = child.name === "PartSounding" ? lastChildText(child, "NominalKey") : null;
-    if (key !== null) index = Math.max(0, NOMINAL_KEYS.indexOf(key));
-  }
-  return index;
-}
-
-const MOST_ACCIDENTALS = 7;
-
-/**
- * The accidentals with which a track of that transposition writes a key: the tonic lies so many semitones
- * lower, and of the two ways to spell it the one nearer to the written key counts.
- */
-export function transposeKey(accidentals: number, index: number): number {
-  // F major would become B major, the only flat key to leave its flats for more than five sharps.
-  if (index === 6 && accidentals === -1) return -MOST_ACCIDENTALS;
-  const fifths = (5 * index) % 12;
-  const written = accidentals + (fifths > 6 ? fifths - 12 : fifths);
-  if (written > MOST_ACCIDENTALS) return written - 12;
-  return written < -MOST_ACCIDENTALS ? written + 12 : written;
-}
-
-/** The key that the file gives a bar, before any transposition. */
-export function keyOf(masterBar: XmlElement): KeySignature {
-  const key = childElement(masterBar, "Key");
-  if (!key) return DEFAULT_KEY_SIGNATURE;
-  const accidentals = parseIntSafe(childInnerText(key, "AccidentalCount"), 0);
-  return {
-    accidentals: clamp(accidentals, -MOST_ACCIDENTALS, MOST_ACCIDENTALS),
-    mode: childInnerText(key, "Mode").toLowerCase() === "minor" ? "minor" : "major",
-  };
-}
-
-/**
- * For each master bar the key as a track of that transposition writes it, where it differs from the key of
- * the bar before; the first bar is compared with `initial`. Bars that the track lacks change nothing.
- */
-export function keyChanges(
-  { masterBars }: Pick<GpifDocument, "masterBars">,
-  transposeIndex: number,
-  barCount: number,
-  initial: KeySignature | null,
-): readonly (KeySignature | undefined)[] {
-  let previous = initial;
-  return masterBars.map((masterBar, barIndex) => {
-    if (barIndex >= barCount) return undefined;
-    const { accidentals, mode } = keyOf(masterBar);
-    const key = { accidentals: transposeKey(accidentals, transposeIndex), mode };
-    if (key.accidentals === previous?.accidentals && key.mode === previous.mode) return undefined;
-    previous = key;
-    return key;
-  });
-}
-
-interface MasterBarsContext {
-  readonly document: GpifDocument;
-  /** How many bars the first staff of the first track really has. Keys and double bars reach no further. */
-  readonly barCount: number;
-  /** The first track's, in which the song's keys are written. */
-  readonly transposeIndex: number;
-  readonly tempoChanges: ReadonlyMap<number, readonly TempoChange[]>;
-  readonly warnings: WarningCollector;
-}
+import { keyChanges } from "./keys.ts";
 
 /** What all tracks share, bar by bar. */
 export function convertMasterBars(context: MasterBarsContext): readonly MasterBarModel[] {
@@ -200,6 +74,16 @@ export function convertMasterBars(context: MasterBarsContext): readonly MasterBa
       displayScale: readDisplayScale(element, X_PROPERTIES.masterBarScale, location, warnings),
     });
   });
+}
+
+interface MasterBarsContext {
+  readonly document: GpifDocument;
+  /** How many bars the first staff of the first track really has. Keys and double bars reach no further. */
+  readonly barCount: number;
+  /** The first track's, in which the song's keys are written. */
+  readonly transposeIndex: number;
+  readonly tempoChanges: ReadonlyMap<number, readonly TempoChange[]>;
+  readonly warnings: WarningCollector;
 }
 
 /** A number that no bar can have is the one of 4/4. */
@@ -270,4 +154,53 @@ function fermataOffset(text: string): number {
   const [numerator = 0, denominator = 0, ...more] = text.split("/").map((part) => parseIntSafe(part, 4));
   if (numerator < 0 || denominator <= 0 || more.length > 0) return 0;
   return Math.trunc((numerator / denominator) * TICKS_PER_QUARTER);
+}
+
+/**
+ * How a bar is beamed, when that isn't how its time signature has it anyway: most files spell the usual rule
+ * for every bar, and it would stay behind when the bar gets another signature.
+ */
+function readBeamingRule(
+  masterBar: XmlElement,
+  timeSignature: TimeSignature,
+  location: BeatAddress,
+  warnings: WarningCollector,
+): BeamingRule | undefined {
+  const properties = xPropertiesOf(masterBar);
+  const groups = Array.from({ length: MAX_BEAMING_GROUPS }, (_, index) =>
+    Math.max(0, properties.get(String(BEAMING_GROUP_BASE + index)) ?? 0),
+  );
+  const rule = groups.slice(0, groups.findLastIndex((size) => size !== 0) + 1);
+  const unit = properties.get(X_PROPERTIES.beamingUnit);
+  if (unit === undefined || rule.length === 0) return undefined;
+  const duration = NOTE_VALUE_NUMBERS.get(unit);
+  if (!duration) {
+    addWarning(warnings, "beaming-unit-unknown", { denominator: unit }, location);
+    return undefined;
+  }
+  return duration === "eighth" && isUsual(rule, timeSignature) ? undefined : { duration, groups: rule };
+}
+
+/** Whether groups of eighths are threes in compound time and pairs otherwise, as far as the bar goes. */
+function isUsual(groups: readonly number[], { denominator, numerator }: TimeSignature): boolean {
+  const size = denominator === 8 && numerator % 3 === 0 ? 3 : 2;
+  const count = Math.ceil((8 * numerator) / denominator / size);
+  return groups.slice(0, count).every((group) => group === size);
+}
+
+/** The relative width of a bar or master bar, from the extended property of that id; undefined when plain. */
+export function readDisplayScale(
+  bar: XmlElement,
+  id: string,
+  location: BeatAddress,
+  warnings: WarningCollector,
+): number | undefined {
+  const property = listedElements(bar, "XProperties", "XProperty").findLast(
+    (entry) => attributeValue(entry, "id") === id,
+  );
+  if (!property) return undefined;
+  const scale = parseFloatSafe(childText(property, "Double") ?? childText(property, "Float"), 1);
+  if (scale > 0 && scale <= COUNT_LIMIT) return scale === 1 ? undefined : scale;
+  addWarning(warnings, "display-scale-invalid", { value: String(scale) }, location);
+  return undefined;
 }

@@ -1,4 +1,5 @@
 import {
+  type Chord,
   clamp,
   compact,
   type GraceNoteModel,
@@ -8,45 +9,29 @@ import {
   type PercussionNoteModel,
   type PitchedNoteModel,
   type StringNoteModel,
+  type TrackKind,
   type Vibrato,
+  type WarningCollector,
 } from "@quavrelle/model";
 import { flag } from "../gpif/values.ts";
+import type { WarnAt } from "../warnings.ts";
 import type { NoteEntry } from "./beat-records.ts";
 import { bendOf } from "./curves.ts";
-import type { StaffContext, WarnAt } from "./drum-kit.ts";
+import type { ArticulationResolver } from "./drum-kit.ts";
 import type { ParsedNote } from "./note-record.ts";
 
-/** Where a note stands, in the form that its staff asks for. */
-type Place =
-  | Pick<StringNoteModel, "string" | "fret">
-  | Pick<PitchedNoteModel, "octave" | "tone">
-  | Pick<PercussionNoteModel, "articulation">;
-
-/** Undefined for a note that the staff can't hold. */
-function placeOf(parsed: ParsedNote, context: StaffContext, warn: WarnAt): Place | undefined {
-  const { articulation, fret, string } = parsed;
-  const { articulations, kind, tuning } = context;
-  if (kind === "percussion") {
-    if (articulation === undefined) return undefined;
-    return { articulation: articulations.resolve(articulation, warn) };
-  }
-  if (kind === "strings") {
-    if (string === undefined) return undefined;
-    return { string: tuning.length - string, fret: clamp(fret, 0, MAX_FRET) };
-  }
-  const pitch = string === undefined ? parsed.pitch : openPitch(context, string) + fret;
-  if (pitch === undefined) return undefined;
-  const midi = clamp(pitch, 0, 127);
-  return { octave: Math.floor(midi / 12), tone: midi % 12 };
+/** What the beats and notes of one staff are read against. */
+export interface StaffContext {
+  readonly kind: TrackKind;
+  /** The file's open strings, lowest first. A keyboard's strings are made up, but its notes lie on them. */
+  readonly tuning: readonly number[];
+  readonly capo: number;
+  readonly articulations: ArticulationResolver;
+  /** By the id that beats name. */
+  readonly chords: ReadonlyMap<string, Chord>;
+  readonly trackIndex: number;
+  readonly warnings: WarningCollector;
 }
-
-/** The MIDI number of a string counted from 0, the lowest. */
-export const openPitch = ({ capo, tuning }: Pick<StaffContext, "capo" | "tuning">, string: number): number =>
-  (tuning[string] ?? 0) + capo;
-
-/** A record with any fields at all. */
-const unlessBlank = <Fields extends object>(record: Fields): Fields | undefined =>
-  Object.keys(record).length > 0 ? record : undefined;
 
 /** The notes of a beat. `vibrato` is the beat's, for notes without their own. */
 export function convertNotes(
@@ -62,6 +47,27 @@ export function convertNotes(
     return [];
   });
   return withoutCollisions(converted, warn);
+}
+
+/** The notes of a grace beat, which keep only where they stand and how they lead on. */
+export function convertGraceNotes(
+  notes: readonly NoteEntry[],
+  context: StaffContext,
+  warn: WarnAt,
+): readonly GraceNoteModel[] {
+  return notes.flatMap(({ isHammered, parsed }) => {
+    const place = placeOf(parsed, context, warn);
+    if (!place) return [];
+    return compact<object>({
+      ...place,
+      ...(context.kind === "strings" && {
+        hammerPullToNext: flag(isHammered),
+        slide: unlessBlank(parsed.slide),
+        isDead: parsed.techniques.isDead,
+      }),
+      ...(context.kind !== "percussion" && { bend: bendOf(parsed.bendPoints, false) }),
+    }) as GraceNoteModel;
+  });
 }
 
 function toNote(
@@ -102,6 +108,10 @@ const pitchTechniques = ({ continuesBend, parsed }: NoteEntry, vibrato: Vibrato 
     accidental: parsed.accidental,
   });
 
+/** A record with any fields at all. */
+const unlessBlank = <Fields extends object>(record: Fields): Fields | undefined =>
+  Object.keys(record).length > 0 ? record : undefined;
+
 /** Of the notes at one place the first stays, unless it is only tied and another is struck. */
 function withoutCollisions(notes: readonly NoteModel[], warn: WarnAt): readonly NoteModel[] {
   const byPlace = new Map<string, NoteModel>();
@@ -114,23 +124,30 @@ function withoutCollisions(notes: readonly NoteModel[], warn: WarnAt): readonly 
   return [...byPlace.values()];
 }
 
-/** The notes of a grace beat, which keep only where they stand and how they lead on. */
-export function convertGraceNotes(
-  notes: readonly NoteEntry[],
-  context: StaffContext,
-  warn: WarnAt,
-): readonly GraceNoteModel[] {
-  return notes.flatMap(({ isHammered, parsed }) => {
-    const place = placeOf(parsed, context, warn);
-    if (!place) return [];
-    return compact<object>({
-      ...place,
-      ...(context.kind === "strings" && {
-        hammerPullToNext: flag(isHammered),
-        slide: unlessBlank(parsed.slide),
-        isDead: parsed.techniques.isDead,
-      }),
-      ...(context.kind !== "percussion" && { bend: bendOf(parsed.bendPoints, false) }),
-    }) as GraceNoteModel;
-  });
+/** Where a note stands, in the form that its staff asks for. */
+type Place =
+  | Pick<StringNoteModel, "string" | "fret">
+  | Pick<PitchedNoteModel, "octave" | "tone">
+  | Pick<PercussionNoteModel, "articulation">;
+
+/** Undefined for a note that the staff can't hold. */
+function placeOf(parsed: ParsedNote, context: StaffContext, warn: WarnAt): Place | undefined {
+  const { articulation, fret, string } = parsed;
+  const { articulations, kind, tuning } = context;
+  if (kind === "percussion") {
+    if (articulation === undefined) return undefined;
+    return { articulation: articulations.resolve(articulation, warn) };
+  }
+  if (kind === "strings") {
+    if (string === undefined) return undefined;
+    return { string: tuning.length - string, fret: clamp(fret, 0, MAX_FRET) };
+  }
+  const pitch = string === undefined ? parsed.pitch : openPitch(context, string) + fret;
+  if (pitch === undefined) return undefined;
+  const midi = clamp(pitch, 0, 127);
+  return { octave: Math.floor(midi / 12), tone: midi % 12 };
 }
+
+/** The MIDI number of a string counted from 0, the lowest. */
+export const openPitch = ({ capo, tuning }: Pick<StaffContext, "capo" | "tuning">, string: number): number =>
+  (tuning[string] ?? 0) + capo;

@@ -21,6 +21,59 @@ import {
 } from "../tables/style.ts";
 import { addWarning } from "../warnings.ts";
 
+/** The song's texts and its bars per system. */
+export function readScoreMetadata({ score }: Pick<GpifDocument, "score">) {
+  const children = score && childrenByName(score);
+  const text = (name: string): string | undefined => children?.text(name) || undefined;
+  const authors = text("WordsAndMusic");
+  return {
+    title: text("Title") ?? "",
+    ...compact<Partial<SongModel>>({
+      subtitle: text("SubTitle"),
+      artist: text("Artist"),
+      album: text("Album"),
+      words: text("Words") ?? authors,
+      music: text("Music") ?? authors,
+      copyright: text("Copyright"),
+      notices: text("Notices"),
+      instructions: text("Instructions"),
+      tab: text("Tabber"),
+    }),
+    ...systemsLayoutOf(
+      children?.text("ScoreSystemsDefaultLayout") ?? null,
+      children?.text("ScoreSystemsLayout") ?? null,
+    ),
+  };
+}
+
+/** Bars per system that the song and its tracks leave out. */
+export const DEFAULT_SYSTEMS_LAYOUT = 3;
+
+/** What a score or a track says of its bars per system, where it isn't the default. */
+export function systemsLayoutOf(
+  defaultText: string | null,
+  layoutText: string | null,
+): Pick<SongModel, "defaultSystemsLayout" | "systemsLayout"> {
+  const count = defaultText === null ? DEFAULT_SYSTEMS_LAYOUT : parseIntSafe(defaultText, 4);
+  const layout = parseSystemsLayout(layoutText);
+  return compact<Pick<SongModel, "defaultSystemsLayout" | "systemsLayout">>({
+    defaultSystemsLayout: unless(DEFAULT_SYSTEMS_LAYOUT, count),
+    systemsLayout: unlessEmpty(layout),
+  });
+}
+
+/** Which views draw bars of rest as one: that of all tracks, and those of single tracks by their order. */
+export function readMultiBarRest(
+  configuration: PartConfiguration | null,
+): Pick<SongModel, "multiTrackMultiBarRest" | "perTrackMultiBarRest"> {
+  const [all, ...single] = configuration?.scoreViews ?? [];
+  const perTrack = single.flatMap(({ isMultiRest }, index) => (isMultiRest ? index : []));
+  return {
+    ...(all?.isMultiRest && { multiTrackMultiBarRest: true }),
+    ...(perTrack.length > 0 && { perTrackMultiBarRest: perTrack }),
+  };
+}
+
 /** The song's display settings, those that are not at their defaults. */
 export function readStylesheetSettings(
   stylesheet: Stylesheet,
@@ -95,57 +148,4 @@ class SheetReader {
     if (!this.#stylesheet.has(key)) return;
     addWarning(this.#warnings, "stylesheet-value-unexpected", { key, expected });
   }
-}
-
-/** Which views draw bars of rest as one: that of all tracks, and those of single tracks by their order. */
-export function readMultiBarRest(
-  configuration: PartConfiguration | null,
-): Pick<SongModel, "multiTrackMultiBarRest" | "perTrackMultiBarRest"> {
-  const [all, ...single] = configuration?.scoreViews ?? [];
-  const perTrack = single.flatMap(({ isMultiRest }, index) => (isMultiRest ? index : []));
-  return {
-    ...(all?.isMultiRest && { multiTrackMultiBarRest: true }),
-    ...(perTrack.length > 0 && { perTrackMultiBarRest: perTrack }),
-  };
-}
-
-/** Bars per system that the song and its tracks leave out. */
-export const DEFAULT_SYSTEMS_LAYOUT = 3;
-
-/** What a score or a track says of its bars per system, where it isn't the default. */
-export function systemsLayoutOf(
-  defaultText: string | null,
-  layoutText: string | null,
-): Pick<SongModel, "defaultSystemsLayout" | "systemsLayout"> {
-  const count = defaultText === null ? DEFAULT_SYSTEMS_LAYOUT : parseIntSafe(defaultText, 4);
-  const layout = parseSystemsLayout(layoutText);
-  return compact<Pick<SongModel, "defaultSystemsLayout" | "systemsLayout">>({
-    defaultSystemsLayout: unless(DEFAULT_SYSTEMS_LAYOUT, count),
-    systemsLayout: unlessEmpty(layout),
-  });
-}
-
-/** The song's texts and its bars per system. */
-export function readScoreMetadata({ score }: Pick<GpifDocument, "score">) {
-  const children = score && childrenByName(score);
-  const text = (name: string): string | undefined => children?.text(name) || undefined;
-  const authors = text("WordsAndMusic");
-  return {
-    title: text("Title") ?? "",
-    ...compact<Partial<SongModel>>({
-      subtitle: text("SubTitle"),
-      artist: text("Artist"),
-      album: text("Album"),
-      words: text("Words") ?? authors,
-      music: text("Music") ?? authors,
-      copyright: text("Copyright"),
-      notices: text("Notices"),
-      instructions: text("Instructions"),
-      tab: text("Tabber"),
-    }),
-    ...systemsLayoutOf(
-      children?.text("ScoreSystemsDefaultLayout") ?? null,
-      children?.text("ScoreSystemsLayout") ?? null,
-    ),
-  };
 }

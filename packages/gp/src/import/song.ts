@@ -18,9 +18,10 @@ import { type GpifDocument, parseGpif } from "../gpif/document.ts";
 import { resolveStructure } from "../gpif/structure.ts";
 import { addWarning, type ImportWarningCode } from "../warnings.ts";
 import { hasChildElement } from "../xml/edit.ts";
-import { convertMasterBars, keyChanges, trackTransposeIndex } from "./master-bars.ts";
+import { readTempo } from "./automations.ts";
+import { keyChanges, trackTransposeIndex } from "./keys.ts";
+import { convertMasterBars } from "./master-bars.ts";
 import { readMultiBarRest, readScoreMetadata, readStylesheetSettings } from "./settings.ts";
-import { readTempo } from "./sounds.ts";
 import { convertTrack } from "./tracks.ts";
 
 /** A song from a Guitar Pro file, with all that had to be left out or changed for it. */

@@ -29,192 +29,13 @@ import { balanceOfFader, volumeOfFader } from "../tables/properties.ts";
 import { addWarning } from "../warnings.ts";
 import { attributeValue, childElement, childElements } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
+import { initialSound, readSoundChanges, readSustainPedals, type Sound } from "./automations.ts";
 import { type BarExtras, convertStaffBars, withoutCommonLetRing } from "./bars.ts";
 import { CHORD_LISTS, parseDiagramCollection } from "./chords.ts";
 import { ArticulationResolver, readDrumKit } from "./drum-kit.ts";
+import { parseTransposePitch } from "./keys.ts";
 import { parseTrackLyrics } from "./lyrics.ts";
-import { parseTransposePitch } from "./master-bars.ts";
 import { systemsLayoutOf } from "./settings.ts";
-import { initialSound, readSoundChanges, readSustainPedals, type Sound } from "./sounds.ts";
-
-/** What a track says about its instrument, whichever staff it is written on. */
-interface Instrument {
-  /** The fields that all its staves have alike. */
-  readonly fields: Omit<TrackModel, "bars">;
-  readonly sound: Sound;
-  readonly isPercussion: boolean;
-  /** A word such as "acousticPiano"; empty in older files. */
-  readonly type: string;
-  readonly lineCount: number;
-  /** Semitones from the written to the sounding notes. */
-  readonly transposition: number;
-  readonly isLetRing: boolean;
-}
-
-const DEFAULT_COLOR = "#c80000";
-const DEFAULT_VOLUME = 15;
-const DEFAULT_BALANCE = 8;
-const DEFAULT_LINE_COUNT = 5;
-const MAX_LINE_COUNT = 20;
-const MAX_TRANSPOSITION = 60;
-
-function readInstrument(track: XmlElement): Instrument {
-  const children = childrenByName(track);
-  const isPercussion =
-    children.childText("InstrumentSet", "Type") === "drumKit" || hasPercussionTable(children);
-  const sound = isPercussion ? { program: 0, bank: 0 } : initialSound(track);
-  const lines =
-    children.childText("NotationPatch", "LineCount") ?? children.childText("InstrumentSet", "LineCount");
-  return {
-    fields: readFields(children, sound),
-    sound,
-    isPercussion,
-    type: children.childText("InstrumentSet", "Type") ?? "",
-    lineCount: clamp(parseIntSafe(lines, DEFAULT_LINE_COUNT), 1, MAX_LINE_COUNT),
-    transposition: clamp(transpositionOf(children), -MAX_TRANSPOSITION, MAX_TRANSPOSITION),
-    isLetRing: children.has("LetRingThroughout"),
-  };
-}
-
-const hasPercussionTable = (children: ElementsByName): boolean =>
-  ["GeneralMidi", "MidiConnection", "MIDISettings"].some((name) => {
-    const connection = children.get(name);
-    return connection !== undefined && attributeValue(connection, "table") === "Percussion";
-  });
-
-function transpositionOf(children: ElementsByName): number {
-  const transpose = children.get("Transpose");
-  if (transpose) return parseTransposePitch(transpose);
-  const sounding = children.get("PartSounding");
-  return parseIntSafe(sounding ? lastChildText(sounding, "TranspositionPitch") : null, 0);
-}
-
-function readFields(children: ElementsByName, { bank, program }: Sound): Instrument["fields"] {
-  const name = children.text("Name") ?? "";
-  const shortName = children.text("ShortName") ?? "";
-  const color = readColor(children.text("Color"));
-  const { balance, volume } = readMixer(children.get("RSE"));
-  const playback = children.text("PlaybackState");
-  return compact<Instrument["fields"]>({
-    name,
-    shortName: shortName === "" || shortName === derivedShortName(name) ? undefined : shortName,
-    midiProgram: program,
-    midiBank: unless(0, bank),
-    color: unless(DEFAULT_COLOR, color),
-    ...systemsLayoutOf(children.text("SystemsDefautLayout"), children.text("SystemsLayout")),
-    volume: unless(DEFAULT_VOLUME, volume),
-    balance: unless(DEFAULT_BALANCE, balance),
-    isMute: flag(playback === "Mute"),
-    isSolo: flag(playback === "Solo"),
-  });
-}
-
-/** From "200 0 0"; undefined when that is no colour. */
-function readColor(text: string | null): string | undefined {
-  const channels = splitSafe(text)
-    .slice(0, 3)
-    .map((part) => clamp(parseIntSafe(part, 0), 0, 255));
-  if (channels.length < 3) return undefined;
-  return `#${channels.map((channel) => channel.toString(16).padStart(2, "0")).join("")}`;
-}
-
-/** Where the mixer's settings stand among the channel strip's numbers. */
-export const BALANCE_PARAMETER = 11;
-export const VOLUME_PARAMETER = 12;
-
-function readMixer(engine: XmlElement | undefined): { readonly balance: number; readonly volume: number } {
-  const strip = engine && childElement(engine, "ChannelStrip");
-  const parameters = splitSafe(strip ? childText(strip, "Parameters") : null);
-  const fader = (index: number): number | undefined => {
-    const value = parseFloatSafe(parameters[index] ?? null, Number.NaN);
-    return Number.isNaN(value) ? undefined : value;
-  };
-  const balance = fader(BALANCE_PARAMETER);
-  const volume = fader(VOLUME_PARAMETER);
-  return {
-    balance: balance === undefined ? DEFAULT_BALANCE : balanceOfFader(balance),
-    volume: volume === undefined ? DEFAULT_VOLUME : volumeOfFader(volume),
-  };
-}
-
-/** What a track says about one of its staves. */
-interface StaffSettings {
-  /** Open strings as MIDI numbers, lowest first. */
-  readonly tuning: readonly number[];
-  readonly tuningName: string;
-  readonly capo: number;
-  /** By the id that beats name. */
-  readonly chords: ReadonlyMap<string, Chord>;
-}
-
-const MAX_CAPO = 12;
-const MAX_STRINGS = 32;
-
-/** Older files describe the only staff with the track's own properties. */
-export function readStaffSettings(track: XmlElement, staff: XmlElement | null): StaffSettings {
-  const lists = [...childElements(track, "Properties"), ...(staff ? childElements(staff, "Properties") : [])];
-  const properties = lists.flatMap((list) => childElements(list, "Property"));
-  const property = (name: string): XmlElement | undefined =>
-    properties.findLast((entry) => attributeValue(entry, "name") === name);
-  const tuning = property("Tuning");
-  const capo = property("CapoFret");
-  const names = lists.map((list) => childInnerText(list, "Name")).filter((name) => name !== "");
-  return {
-    tuning: splitSafe(tuning ? childText(tuning, "Pitches") : null)
-      .slice(0, MAX_STRINGS)
-      .map((pitch) => clamp(parseIntSafe(pitch, 0), 0, 127)),
-    tuningName: names.at(-1) ?? (tuning ? childInnerText(tuning, "Label") : ""),
-    capo: clamp(parseIntSafe(capo ? childText(capo, "Fret") : null, 0), 0, MAX_CAPO),
-    chords: new Map(
-      properties
-        .filter((entry) => CHORD_LISTS.has(attributeValue(entry, "name")))
-        .flatMap((entry) => [...parseDiagramCollection(entry)]),
-    ),
-  };
-}
-
-/** Instruments that the file gives made-up strings, since all its notes lie on some. */
-const KEYBOARDS: ReadonlySet<string> = new Set([
-  "acousticPiano",
-  "electricPiano",
-  "harpsichord",
-  "celesta",
-  "organ",
-  "electricOrgan",
-  "accordion",
-]);
-
-/** The highest fret of real guitars, which files keep to. */
-const TOP_FRET = 24;
-
-/**
- * What kind of notes the staff holds. One with notes off the neck has no neck, whatever it is called. Older files don't
- * call it anything: a keyboard's sound then asks for a shorter neck.
- */
-function staffKindOf(
-  { tuning }: StaffSettings,
-  instrument: Pick<Instrument, "isPercussion" | "sound" | "type">,
-  staff: ResolvedStaff,
-): TrackKind {
-  if (instrument.isPercussion) return "percussion";
-  if (tuning.length === 0 || KEYBOARDS.has(instrument.type)) return "pitched";
-  const isMaybeKeyboard = instrument.type === "" && isKeyboardProgram(instrument.sound.program);
-  const topFret = isMaybeKeyboard ? TOP_FRET : MAX_FRET;
-  return fretsOf(staff).some((fret) => fret < 0 || fret > topFret) ? "pitched" : "strings";
-}
-
-/** The General MIDI pianos, chromatic percussion and organs. */
-const isKeyboardProgram = (program: number): boolean => program <= 14 || (program >= 16 && program <= 23);
-
-function fretsOf({ bars }: ResolvedStaff): readonly number[] {
-  return bars
-    .flatMap(({ voices }) => voices)
-    .flatMap(({ beats }) => beats)
-    .flatMap(({ notes }) => notes)
-    .map((note) => propertiesOf(note))
-    .filter((properties) => properties.has("String"))
-    .map((properties) => parseIntSafe(properties.childText("Fret", "Fret"), 0));
-}
 
 /** What the song around a track says about it. */
 interface TrackContext {
@@ -331,4 +152,183 @@ function unusedChords({ staves }: ResolvedTrack, { chords }: StaffSettings): rea
   }
   const unused = [...chords].filter(([id]) => !used.has(id)).map(([, chord]) => chord);
   return unlessEmpty(unused);
+}
+
+/** Instruments that the file gives made-up strings, since all its notes lie on some. */
+const KEYBOARDS: ReadonlySet<string> = new Set([
+  "acousticPiano",
+  "electricPiano",
+  "harpsichord",
+  "celesta",
+  "organ",
+  "electricOrgan",
+  "accordion",
+]);
+
+/** The highest fret of real guitars, which files keep to. */
+const TOP_FRET = 24;
+
+/**
+ * What kind of notes the staff holds. One with notes off the neck has no neck, whatever it is called. Older files don't
+ * call it anything: a keyboard's sound then asks for a shorter neck.
+ */
+function staffKindOf(
+  { tuning }: StaffSettings,
+  instrument: Pick<Instrument, "isPercussion" | "sound" | "type">,
+  staff: ResolvedStaff,
+): TrackKind {
+  if (instrument.isPercussion) return "percussion";
+  if (tuning.length === 0 || KEYBOARDS.has(instrument.type)) return "pitched";
+  const isMaybeKeyboard = instrument.type === "" && isKeyboardProgram(instrument.sound.program);
+  const topFret = isMaybeKeyboard ? TOP_FRET : MAX_FRET;
+  return fretsOf(staff).some((fret) => fret < 0 || fret > topFret) ? "pitched" : "strings";
+}
+
+/** The General MIDI pianos, chromatic percussion and organs. */
+const isKeyboardProgram = (program: number): boolean => program <= 14 || (program >= 16 && program <= 23);
+
+function fretsOf({ bars }: ResolvedStaff): readonly number[] {
+  return bars
+    .flatMap(({ voices }) => voices)
+    .flatMap(({ beats }) => beats)
+    .flatMap(({ notes }) => notes)
+    .map((note) => propertiesOf(note))
+    .filter((properties) => properties.has("String"))
+    .map((properties) => parseIntSafe(properties.childText("Fret", "Fret"), 0));
+}
+
+/** What a track says about one of its staves. */
+interface StaffSettings {
+  /** Open strings as MIDI numbers, lowest first. */
+  readonly tuning: readonly number[];
+  readonly tuningName: string;
+  readonly capo: number;
+  /** By the id that beats name. */
+  readonly chords: ReadonlyMap<string, Chord>;
+}
+
+const MAX_CAPO = 12;
+const MAX_STRINGS = 32;
+
+/** Older files describe the only staff with the track's own properties. */
+export function readStaffSettings(track: XmlElement, staff: XmlElement | null): StaffSettings {
+  const lists = [...childElements(track, "Properties"), ...(staff ? childElements(staff, "Properties") : [])];
+  const properties = lists.flatMap((list) => childElements(list, "Property"));
+  const property = (name: string): XmlElement | undefined =>
+    properties.findLast((entry) => attributeValue(entry, "name") === name);
+  const tuning = property("Tuning");
+  const capo = property("CapoFret");
+  const names = lists.map((list) => childInnerText(list, "Name")).filter((name) => name !== "");
+  return {
+    tuning: splitSafe(tuning ? childText(tuning, "Pitches") : null)
+      .slice(0, MAX_STRINGS)
+      .map((pitch) => clamp(parseIntSafe(pitch, 0), 0, 127)),
+    tuningName: names.at(-1) ?? (tuning ? childInnerText(tuning, "Label") : ""),
+    capo: clamp(parseIntSafe(capo ? childText(capo, "Fret") : null, 0), 0, MAX_CAPO),
+    chords: new Map(
+      properties
+        .filter((entry) => CHORD_LISTS.has(attributeValue(entry, "name")))
+        .flatMap((entry) => [...parseDiagramCollection(entry)]),
+    ),
+  };
+}
+
+/** What a track says about its instrument, whichever staff it is written on. */
+interface Instrument {
+  /** The fields that all its staves have alike. */
+  readonly fields: Omit<TrackModel, "bars">;
+  readonly sound: Sound;
+  readonly isPercussion: boolean;
+  /** A word such as "acousticPiano"; empty in older files. */
+  readonly type: string;
+  readonly lineCount: number;
+  /** Semitones from the written to the sounding notes. */
+  readonly transposition: number;
+  readonly isLetRing: boolean;
+}
+
+const DEFAULT_COLOR = "#c80000";
+const DEFAULT_VOLUME = 15;
+const DEFAULT_BALANCE = 8;
+const DEFAULT_LINE_COUNT = 5;
+const MAX_LINE_COUNT = 20;
+const MAX_TRANSPOSITION = 60;
+
+function readInstrument(track: XmlElement): Instrument {
+  const children = childrenByName(track);
+  const isPercussion =
+    children.childText("InstrumentSet", "Type") === "drumKit" || hasPercussionTable(children);
+  const sound = isPercussion ? { program: 0, bank: 0 } : initialSound(track);
+  const lines =
+    children.childText("NotationPatch", "LineCount") ?? children.childText("InstrumentSet", "LineCount");
+  return {
+    fields: readFields(children, sound),
+    sound,
+    isPercussion,
+    type: children.childText("InstrumentSet", "Type") ?? "",
+    lineCount: clamp(parseIntSafe(lines, DEFAULT_LINE_COUNT), 1, MAX_LINE_COUNT),
+    transposition: clamp(transpositionOf(children), -MAX_TRANSPOSITION, MAX_TRANSPOSITION),
+    isLetRing: children.has("LetRingThroughout"),
+  };
+}
+
+const hasPercussionTable = (children: ElementsByName): boolean =>
+  ["GeneralMidi", "MidiConnection", "MIDISettings"].some((name) => {
+    const connection = children.get(name);
+    return connection !== undefined && attributeValue(connection, "table") === "Percussion";
+  });
+
+function transpositionOf(children: ElementsByName): number {
+  const transpose = children.get("Transpose");
+  if (transpose) return parseTransposePitch(transpose);
+  const sounding = children.get("PartSounding");
+  return parseIntSafe(sounding ? lastChildText(sounding, "TranspositionPitch") : null, 0);
+}
+
+function readFields(children: ElementsByName, { bank, program }: Sound): Instrument["fields"] {
+  const name = children.text("Name") ?? "";
+  const shortName = children.text("ShortName") ?? "";
+  const color = readColor(children.text("Color"));
+  const { balance, volume } = readMixer(children.get("RSE"));
+  const playback = children.text("PlaybackState");
+  return compact<Instrument["fields"]>({
+    name,
+    shortName: shortName === "" || shortName === derivedShortName(name) ? undefined : shortName,
+    midiProgram: program,
+    midiBank: unless(0, bank),
+    color: unless(DEFAULT_COLOR, color),
+    ...systemsLayoutOf(children.text("SystemsDefautLayout"), children.text("SystemsLayout")),
+    volume: unless(DEFAULT_VOLUME, volume),
+    balance: unless(DEFAULT_BALANCE, balance),
+    isMute: flag(playback === "Mute"),
+    isSolo: flag(playback === "Solo"),
+  });
+}
+
+/** From "200 0 0"; undefined when that is no colour. */
+function readColor(text: string | null): string | undefined {
+  const channels = splitSafe(text)
+    .slice(0, 3)
+    .map((part) => clamp(parseIntSafe(part, 0), 0, 255));
+  if (channels.length < 3) return undefined;
+  return `#${channels.map((channel) => channel.toString(16).padStart(2, "0")).join("")}`;
+}
+
+/** Where the mixer's settings stand among the channel strip's numbers. */
+export const BALANCE_PARAMETER = 11;
+export const VOLUME_PARAMETER = 12;
+
+function readMixer(engine: XmlElement | undefined): { readonly balance: number; readonly volume: number } {
+  const strip = engine && childElement(engine, "ChannelStrip");
+  const parameters = splitSafe(strip ? childText(strip, "Parameters") : null);
+  const fader = (index: number): number | undefined => {
+    const value = parseFloatSafe(parameters[index] ?? null, Number.NaN);
+    return Number.isNaN(value) ? undefined : value;
+  };
+  const balance = fader(BALANCE_PARAMETER);
+  const volume = fader(VOLUME_PARAMETER);
+  return {
+    balance: balance === undefined ? DEFAULT_BALANCE : balanceOfFader(balance),
+    volume: volume === undefined ? DEFAULT_VOLUME : volumeOfFader(volume),
+  };
 }

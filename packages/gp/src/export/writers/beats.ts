@@ -1,12 +1,6 @@
 import type { BarModel, BeatModel } from "@quavrelle/model";
 import { xPropertiesOf } from "../../gpif/values.ts";
-import {
-  CURVE_OFFSET_UNIT,
-  CURVE_VALUE_UNIT,
-  noteValueNumber,
-  SLOW_BRUSH,
-  X_PROPERTIES,
-} from "../../tables/properties.ts";
+import { noteValueNumber, SLOW_BRUSH, X_PROPERTIES } from "../../tables/properties.ts";
 import {
   BEAMING_PROPERTIES,
   CLEF_WORDS,
@@ -25,6 +19,7 @@ import {
 } from "../../tables/words.ts";
 import { hasChildElement, newElement, setAttribute, textNodes } from "../../xml/edit.ts";
 import type { XmlElement } from "../../xml/parse.ts";
+import { curveTexts } from "../curves.ts";
 import {
   type FieldWriters,
   withChild,
@@ -37,182 +32,11 @@ import {
   withXProperty,
 } from "../fields.ts";
 
-interface Point {
-  readonly offset: number;
-  /** Quarter tones. */
-  readonly value: number;
-}
-
-/** A bend or whammy in the file's own numbers and names. */
-type CurveTexts = Readonly<Record<(typeof CURVE_PARTS)[number], string>>;
-
-/** In the order in which a "Whammy" element has them. */
-const CURVE_PARTS = [
-  "OriginValue",
-  "MiddleValue",
-  "DestinationValue",
-  "OriginOffset",
-  "MiddleOffset1",
-  "MiddleOffset2",
-  "DestinationOffset",
-] as const;
-
-/**
- * The curve without points that say nothing: repeated ones, and those at its end where it only stays. The very same when
- * all of them say something.
- */
-export function plainCurve<Place extends { readonly offset: number }>(
-  points: readonly Place[],
-  heightOf: (point: Place) => number,
-): readonly Place[] {
-  const isNew = (point: Place, index: number): boolean =>
-    index === 0 ||
-    point.offset !== points[index - 1]!.offset ||
-    heightOf(point) !== heightOf(points[index - 1]!);
-  const told = points.filter(isNew);
-  while (told.length > 2 && heightOf(told.at(-1)!) === heightOf(told.at(-2)!)) told.pop();
-  return told.length === points.length ? points : told;
-}
-
-/**
- * The file's form of a curve: a start, an end, and between them one value that may last for a while. A straight
- * line gets its own middle. Null for curves that need more.
- */
-export function curveTexts(points: readonly Point[]): CurveTexts | null {
-  const [first, second, third = second] = points;
-  const last = points.at(-1);
-  if (!first || !second || !last || points.length > 4) return null;
-  const middle = {
-    offset: (first.offset + last.offset) / 2,
-    value: (first.value + last.value) / 2,
-  };
-  const [from, to] = points.length === 2 ? [middle, middle] : [second, points.length === 4 ? third! : second];
-  if (from.value !== to.value) return null;
-  return {
-    OriginValue: valueText(first.value),
-    MiddleValue: valueText(from.value),
-    DestinationValue: valueText(last.value),
-    OriginOffset: offsetText(first.offset),
-    MiddleOffset1: offsetText(from.offset),
-    MiddleOffset2: offsetText(to.offset),
-    DestinationOffset: offsetText(last.offset),
-  };
-}
-
-const valueText = (value: number): string => (value * CURVE_VALUE_UNIT).toFixed(6);
-
-/** The shortest number that is read as the very same offset, or the nearest there is. */
-function offsetText(offset: number): string {
-  const exact = offset / CURVE_OFFSET_UNIT;
-  const candidates = [Math.round(exact).toFixed(6), exact.toFixed(6), String(exact)];
-  return candidates.find((text) => Number(text) * CURVE_OFFSET_UNIT === offset) ?? exact.toFixed(6);
-}
-
 /** What the song decides about the words that beats may use. */
 interface BeatContext {
   /** Lyrics of the beats would silence those that stand with the tracks. */
   readonly canHaveLyrics: boolean;
 }
-
-type Change<Value, Record = BeatModel> = (
-  element: XmlElement,
-  value: Value,
-  record: Record,
-) => XmlElement | null;
-
-const word =
-  <Word extends string>(child: string, words: Words<Word>): Change<Word | undefined> =>
-  (beat, value) =>
-    withText(beat, child, value === undefined ? null : words.write(value));
-
-const flag =
-  (child: string): Change<true | undefined> =>
-  (beat, isOn) =>
-    withFlag(beat, child, isOn === true);
-
-const propertyFlag =
-  (property: string): Change<true | undefined> =>
-  (beat, isOn) =>
-    withPropertyFlag(beat, property, isOn === true);
-
-/** Reading halves the beat's note value so many times. */
-const TREMOLO_TEXTS: Readonly<Record<number, string>> = { 2: "1/2", 4: "1/4", 8: "1/8" };
-
-const writeTremolo: Change<unknown> = (beat, _, { duration, tremoloPicking }) => {
-  if (!tremoloPicking) return withText(beat, "Tremolo", null);
-  const text = TREMOLO_TEXTS[noteValueNumber(tremoloPicking)! / noteValueNumber(duration)!];
-  return text === undefined ? null : withText(beat, "Tremolo", text);
-};
-
-const writeStrum: Change<BeatModel["strum"]> = (beat, strum) => {
-  const isArpeggio = strum?.direction.startsWith("arpeggio") ?? false;
-  const stroke = strum && STROKE_WORDS.write(strum.direction.toLowerCase().endsWith("up") ? "up" : "down");
-  const written = withPropertyText(
-    withText(beat, "Arpeggio", isArpeggio ? stroke! : null),
-    "Brush",
-    "Direction",
-    isArpeggio ? null : (stroke ?? null),
-  );
-  if (!strum) return written;
-  const property = isArpeggio ? X_PROPERTIES.arpeggioDuration : X_PROPERTIES.brushDuration;
-  const isSlow = (xPropertiesOf(beat).get(property) ?? 0) > SLOW_BRUSH;
-  if (isSlow === (strum.speed === "slow") && xPropertiesOf(beat).has(property)) return written;
-  return withXProperty(written, property, strum.speed === "slow" ? 2 * SLOW_BRUSH : SLOW_BRUSH);
-};
-
-const writeBarre: Change<BeatModel["barre"]> = (beat, barre) =>
-  withPropertyText(
-    withPropertyText(beat, "BarreFret", "Fret", barre?.fret ?? null),
-    "BarreString",
-    "String",
-    barre ? (barre.shape === "half" ? 1 : 0) : null,
-  );
-
-const writeTimer: Change<unknown> = (beat, _, { showTimer, timer = -1 }) =>
-  withText(beat, "Timer", showTimer ? timer : null);
-
-const writeBeamingMode: Change<BeatModel["beamingMode"]> = (beat, mode) => {
-  const plain = Object.values(BEAMING_PROPERTIES).reduce(
-    (written, [id]) => withXProperty(written, id, null),
-    beat,
-  );
-  return mode ? withXProperty(plain, ...BEAMING_PROPERTIES[mode]) : plain;
-};
-
-const writeLyrics = (beat: XmlElement, lines: BeatModel["lyrics"], _: BeatModel, context: BeatContext) => {
-  if (!context.canHaveLyrics) return null;
-  const elements = lines?.map((line) => newElement("Line", textNodes(line, true)));
-  return withChild(beat, "Lyrics", elements ? newElement("Lyrics", elements) : null);
-};
-
-const WHAMMY_PROPERTIES = [
-  "WhammyBar",
-  "WhammyBarOriginValue",
-  "WhammyBarOriginOffset",
-  "WhammyBarMiddleValue",
-  "WhammyBarMiddleOffset1",
-  "WhammyBarMiddleOffset2",
-  "WhammyBarDestinationValue",
-  "WhammyBarDestinationOffset",
-];
-
-const writeWhammy: Change<BeatModel["whammy"]> = (beat, whammy) => {
-  const texts = whammy && curveTexts(whammy.points);
-  if (whammy && !texts) return null;
-  const plain = WHAMMY_PROPERTIES.reduce((written, name) => withProperty(written, name, null), beat);
-  const element = Object.entries(texts ?? {}).reduce(
-    (written, [name, text]) => setAttribute(written, name.charAt(0).toLowerCase() + name.slice(1), text),
-    newElement("Whammy"),
-  );
-  return withChild(plain, "Whammy", texts ? element : null);
-};
-
-/** The direction in which the stem was last drawn. */
-export const withStem = (beat: XmlElement, direction: BeatModel["computedBeamDirection"]): XmlElement =>
-  withText(beat, "TransposedPitchStemOrientation", direction ? STEM_WORDS.write(direction) : "Undefined");
-
-export const withDynamics = (beat: XmlElement, dynamics: BeatModel["dynamics"] = "f"): XmlElement =>
-  withText(beat, "Dynamic", DYNAMICS_WORDS.write(dynamics));
 
 /** The fields of a beat that stand in its own element. */
 export const BEAT_WRITERS: FieldWriters<BeatModel, BeatContext> = {
@@ -269,6 +93,122 @@ export const RHYTHM_WRITERS: FieldWriters<BeatModel> = {
       : withChild(rhythm, "PrimaryTuplet", null),
 };
 
+/** The fields of a bar beside its voices. */
+export const BAR_WRITERS: FieldWriters<BarModel> = {
+  clef: (bar, clef = "g2") => withText(bar, "Clef", CLEF_WORDS.write(clef)),
+  clefOttava: (bar, ottava) => withText(bar, "Ottavia", ottava ? OTTAVA_WORDS.write(ottava) : null),
+  simileMark: (bar, mark) => withText(bar, "SimileMark", mark ? SIMILE_MARK_WORDS.write(mark) : null),
+  displayScale: writeScale,
+};
+
+function word<Word extends string>(child: string, words: Words<Word>) {
+  return (beat: XmlElement, value: Word | undefined): XmlElement =>
+    withText(beat, child, value === undefined ? null : words.write(value));
+}
+
+function flag(child: string) {
+  return (beat: XmlElement, isOn: true | undefined): XmlElement => withFlag(beat, child, isOn === true);
+}
+
+function propertyFlag(property: string) {
+  return (beat: XmlElement, isOn: true | undefined): XmlElement =>
+    withPropertyFlag(beat, property, isOn === true);
+}
+
+/** Reading halves the beat's note value so many times. */
+const TREMOLO_TEXTS: Readonly<Record<number, string>> = { 2: "1/2", 4: "1/4", 8: "1/8" };
+
+function writeTremolo(
+  beat: XmlElement,
+  _: unknown,
+  { duration, tremoloPicking }: BeatModel,
+): XmlElement | null {
+  if (!tremoloPicking) return withText(beat, "Tremolo", null);
+  const text = TREMOLO_TEXTS[noteValueNumber(tremoloPicking)! / noteValueNumber(duration)!];
+  return text === undefined ? null : withText(beat, "Tremolo", text);
+}
+
+function writeStrum(beat: XmlElement, strum: BeatModel["strum"]): XmlElement {
+  const isArpeggio = strum?.direction.startsWith("arpeggio") ?? false;
+  const stroke = strum && STROKE_WORDS.write(strum.direction.toLowerCase().endsWith("up") ? "up" : "down");
+  const written = withPropertyText(
+    withText(beat, "Arpeggio", isArpeggio ? stroke! : null),
+    "Brush",
+    "Direction",
+    isArpeggio ? null : (stroke ?? null),
+  );
+  if (!strum) return written;
+  const property = isArpeggio ? X_PROPERTIES.arpeggioDuration : X_PROPERTIES.brushDuration;
+  const isSlow = (xPropertiesOf(beat).get(property) ?? 0) > SLOW_BRUSH;
+  if (isSlow === (strum.speed === "slow") && xPropertiesOf(beat).has(property)) return written;
+  return withXProperty(written, property, strum.speed === "slow" ? 2 * SLOW_BRUSH : SLOW_BRUSH);
+}
+
+function writeBarre(beat: XmlElement, barre: BeatModel["barre"]): XmlElement {
+  const string = barre ? (barre.shape === "half" ? 1 : 0) : null;
+  return withPropertyText(
+    withPropertyText(beat, "BarreFret", "Fret", barre?.fret ?? null),
+    "BarreString",
+    "String",
+    string,
+  );
+}
+
+function writeTimer(beat: XmlElement, _: unknown, { showTimer, timer = -1 }: BeatModel): XmlElement {
+  return withText(beat, "Timer", showTimer ? timer : null);
+}
+
+function writeBeamingMode(beat: XmlElement, mode: BeatModel["beamingMode"]): XmlElement {
+  const plain = Object.values(BEAMING_PROPERTIES).reduce(
+    (written, [id]) => withXProperty(written, id, null),
+    beat,
+  );
+  return mode ? withXProperty(plain, ...BEAMING_PROPERTIES[mode]) : plain;
+}
+
+function writeLyrics(
+  beat: XmlElement,
+  lines: BeatModel["lyrics"],
+  _: BeatModel,
+  context: BeatContext,
+): XmlElement | null {
+  if (!context.canHaveLyrics) return null;
+  const elements = lines?.map((line) => newElement("Line", textNodes(line, true)));
+  return withChild(beat, "Lyrics", elements ? newElement("Lyrics", elements) : null);
+}
+
+const WHAMMY_PROPERTIES = [
+  "WhammyBar",
+  "WhammyBarOriginValue",
+  "WhammyBarOriginOffset",
+  "WhammyBarMiddleValue",
+  "WhammyBarMiddleOffset1",
+  "WhammyBarMiddleOffset2",
+  "WhammyBarDestinationValue",
+  "WhammyBarDestinationOffset",
+];
+
+function writeWhammy(beat: XmlElement, whammy: BeatModel["whammy"]): XmlElement | null {
+  const texts = whammy && curveTexts(whammy.points);
+  if (whammy && !texts) return null;
+  const plain = WHAMMY_PROPERTIES.reduce((written, name) => withProperty(written, name, null), beat);
+  const element = Object.entries(texts ?? {}).reduce(
+    (written, [name, text]) => setAttribute(written, name.charAt(0).toLowerCase() + name.slice(1), text),
+    newElement("Whammy"),
+  );
+  return withChild(plain, "Whammy", texts ? element : null);
+}
+
+/** The direction in which the stem was last drawn. */
+export function withStem(beat: XmlElement, direction: BeatModel["computedBeamDirection"]): XmlElement {
+  const word = direction ? STEM_WORDS.write(direction) : "Undefined";
+  return withText(beat, "TransposedPitchStemOrientation", word);
+}
+
+export function withDynamics(beat: XmlElement, dynamics: BeatModel["dynamics"] = "f"): XmlElement {
+  return withText(beat, "Dynamic", DYNAMICS_WORDS.write(dynamics));
+}
+
 /** The relative width of a bar; the plain width is left out. */
 function writeScale(bar: XmlElement, scale: number | undefined): XmlElement {
   if (scale === undefined) return withXProperty(bar, X_PROPERTIES.barScale, null);
@@ -277,11 +217,3 @@ function writeScale(bar: XmlElement, scale: number | undefined): XmlElement {
     return withText(property, isSingle ? "Float" : "Double", scale);
   });
 }
-
-/** The fields of a bar beside its voices. */
-export const BAR_WRITERS: FieldWriters<BarModel> = {
-  clef: (bar, clef = "g2") => withText(bar, "Clef", CLEF_WORDS.write(clef)),
-  clefOttava: (bar, ottava) => withText(bar, "Ottavia", ottava ? OTTAVA_WORDS.write(ottava) : null),
-  simileMark: (bar, mark) => withText(bar, "SimileMark", mark ? SIMILE_MARK_WORDS.write(mark) : null),
-  displayScale: writeScale,
-};

@@ -32,6 +32,7 @@ import {
 } from "../../tables/words.ts";
 import { childElement, newElement, textNodes } from "../../xml/edit.ts";
 import type { XmlElement } from "../../xml/parse.ts";
+import { curveTexts, plainCurve } from "../curves.ts";
 import {
   type FieldWriters,
   propertyOf,
@@ -43,19 +44,163 @@ import {
   withText,
   withXProperty,
 } from "../fields.ts";
-import { curveTexts, plainCurve } from "./beats.ts";
 
-const STEPS = ["C", "D", "E", "F", "G", "A", "B"] as const;
-const SEMITONES: Readonly<Record<string, number>> = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
+/** Everything about a note but its place and its ties. */
+export const NOTE_WRITERS: FieldWriters<NoteModel, WrittenStaff> = {
+  hammerPullToNext: flag("HopoOrigin"),
+  slide: writeSlide,
+  isDead: flag("Muted"),
+  bend: writeBend,
+  accent: writeAccent,
+  isStaccato: writeAccent,
+  isGhost: (note, isOn) => withText(note, "AntiAccent", isOn ? "Normal" : null),
+  isLetRing: (note, isOn, _, staff) => withFlag(note, "LetRing", isOn === true || staff.ringsByNote),
+  isPalmMute: flag("PalmMuted"),
+  isTapping: flag("LeftHandTapped"),
+  showStringNumber: flag("ShowStringNumber"),
+  vibrato: (note, vibrato) => withText(note, "Vibrato", vibrato ? VIBRATO_WORDS.write(vibrato) : null),
+  ornament: (note, ornament) => withText(note, "Ornament", ornament ? ORNAMENT_WORDS.write(ornament) : null),
+  harmonic: writeHarmonic,
+  trill: writeTrill,
+  fingering: writeFingering,
+};
 
-/** The accidentals from double flat to double sharp, as the file writes them. */
-const ACCIDENTAL_TEXTS = [
-  ACCIDENTAL_WORDS.write("doubleFlat"),
-  ACCIDENTAL_WORDS.write("flat"),
-  "",
-  ACCIDENTAL_WORDS.write("sharp"),
-  ACCIDENTAL_WORDS.write("doubleSharp"),
-];
+/** The techniques that grace notes have too. */
+export const GRACE_NOTE_WRITERS: FieldWriters<GraceNoteModel> = {
+  hammerPullToNext: flag("HopoOrigin"),
+  slide: writeSlide,
+  isDead: flag("Muted"),
+  bend: writeBend,
+};
+
+/** What the notes of one staff in one bar are written against. */
+export interface WrittenStaff {
+  readonly track: TrackModel;
+  /** The file's open strings, lowest first. Keyboards and drums have made-up ones, since all notes lie on some. */
+  readonly tuning: readonly number[];
+  readonly capo: number;
+  /** How many drums the file's kit has. Notes name others by their id. */
+  readonly kitLength: number;
+  /** Semitones from the sounding to the written notes. */
+  readonly writtenOffset: number;
+  /** Sharps of the key, or flats when negative. */
+  readonly key: number;
+  /** The staff lets all notes ring, and says so at each of them. */
+  readonly ringsByNote: boolean;
+}
+
+type AnyNote = NoteModel | GraceNoteModel;
+
+/**
+ * Puts a note where the song has it, and writes all that depends on the place or on the track. `taken` are the
+ * strings of the other notes that sound with it.
+ */
+export function withPlace(
+  element: XmlElement,
+  note: AnyNote,
+  staff: WrittenStaff,
+  taken: ReadonlySet<number>,
+): XmlElement {
+  const placed = withPosition(element, note, staff, taken);
+  const trilled = "trill" in note ? writeTrill(placed, note.trill, note, staff) : placed;
+  return withFlag(trilled, "LetRing", ("isLetRing" in note && note.isLetRing === true) || staff.ringsByNote);
+}
+
+function withPosition(
+  element: XmlElement,
+  note: AnyNote,
+  staff: WrittenStaff,
+  taken: ReadonlySet<number>,
+): XmlElement {
+  const plain = ["Octave", "Tone", "Element", "Variation"].reduce(
+    (written, name) => withProperty(written, name, null),
+    element,
+  );
+  if (isPercussionNote(note as NoteModel)) return withDrum(plain, note.articulation!, staff, taken);
+  const named = withText(plain, "InstrumentArticulation", 0);
+  if (isStringNote(note as NoteModel)) {
+    const string = staff.tuning.length - note.string!;
+    return withSound(
+      withString(named, string, note.fret!),
+      openPitch(staff, string) + note.fret!,
+      note,
+      staff,
+    );
+  }
+  const midi = midiNumberOf(note);
+  const string = stringFor(midi, stringIn(element), staff, taken);
+  const placed =
+    string === undefined
+      ? withPropertyText(
+          withPropertyText(withString(named, null, null), "Octave", "Number", note.octave!),
+          "Tone",
+          "Step",
+          note.tone!,
+        )
+      : withString(named, string, midi - openPitch(staff, string));
+  return withSound(placed, midi, note, staff);
+}
+
+/** Puts a note on a string of the file and a fret; null takes them away. */
+export const withString = (note: XmlElement, string: number | null, fret: number | null): XmlElement =>
+  withPropertyText(withPropertyText(note, "String", "String", string), "Fret", "Fret", fret);
+
+/** The string that a note lies on, counted from 0, the lowest. */
+export const stringIn = (note: XmlElement): number =>
+  parseIntSafe(propertiesOf(note).childText("String", "String"), -1);
+
+function withSound(element: XmlElement, midi: number, note: AnyNote, staff: WrittenStaff): XmlElement {
+  const accidental = "accidental" in note ? note.accidental : undefined;
+  const how = { key: staff.key, accidental };
+  return withPitch(
+    withPropertyText(withPitch(element, "ConcertPitch", midi, how), "Midi", "Number", midi),
+    "TransposedPitch",
+    midi + staff.writtenOffset,
+    how,
+  );
+}
+
+/** The note's own string, or the free one on which it lies nearest to the nut; undefined when all are taken. */
+function stringFor(
+  midi: number,
+  own: number,
+  staff: WrittenStaff,
+  taken: ReadonlySet<number>,
+): number | undefined {
+  const free = [...staff.tuning.keys()].filter((string) => !taken.has(string));
+  if (free.includes(own)) return own;
+  const distance = (string: number): number => {
+    const fret = midi - openPitch(staff, string);
+    return fret < 0 ? 1000 - fret : fret;
+  };
+  return free.sort((a, b) => distance(a) - distance(b))[0];
+}
+
+const DRUM_PITCH = -12;
+
+function withDrum(
+  element: XmlElement,
+  articulation: number,
+  { kitLength, track, tuning }: WrittenStaff,
+  taken: ReadonlySet<number>,
+): XmlElement {
+  const { id = articulation } = track.percussionArticulations?.[articulation] ?? {};
+  const own = stringIn(element);
+  const isFree = own >= 0 && !taken.has(own);
+  const string = isFree ? own : ([...tuning.keys()].find((candidate) => !taken.has(candidate)) ?? 0);
+  const placed = withString(
+    withText(element, "InstrumentArticulation", articulation < kitLength ? articulation : id),
+    string,
+    id,
+  );
+  const how = { key: 0, accidental: undefined };
+  return withPitch(
+    withPropertyText(withPitch(placed, "ConcertPitch", DRUM_PITCH, how), "Midi", "Number", id),
+    "TransposedPitch",
+    DRUM_PITCH,
+    how,
+  );
+}
 
 /** How a pitch is to be written. */
 interface PitchSpelling {
@@ -100,139 +245,22 @@ export function pitchOf(
   return Number.isNaN(midi) ? undefined : { midi, accidental };
 }
 
-/** What the notes of one staff in one bar are written against. */
-export interface StaffContext {
-  readonly track: TrackModel;
-  /** The file's open strings, lowest first. Keyboards and drums have made-up ones, since all notes lie on some. */
-  readonly tuning: readonly number[];
-  readonly capo: number;
-  /** How many drums the file's kit has. Notes name others by their id. */
-  readonly kitLength: number;
-  /** Semitones from the sounding to the written notes. */
-  readonly writtenOffset: number;
-  /** Sharps of the key, or flats when negative. */
-  readonly key: number;
-  /** The staff lets all notes ring, and says so at each of them. */
-  readonly ringsByNote: boolean;
-}
+const STEPS = ["C", "D", "E", "F", "G", "A", "B"] as const;
+const SEMITONES: Readonly<Record<string, number>> = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
 
-type AnyNote = NoteModel | GraceNoteModel;
+/** The accidentals from double flat to double sharp, as the file writes them. */
+const ACCIDENTAL_TEXTS = [
+  ACCIDENTAL_WORDS.write("doubleFlat"),
+  ACCIDENTAL_WORDS.write("flat"),
+  "",
+  ACCIDENTAL_WORDS.write("sharp"),
+  ACCIDENTAL_WORDS.write("doubleSharp"),
+];
 
-/** The string that a note lies on, counted from 0, the lowest. */
-export const stringIn = (note: XmlElement): number =>
-  parseIntSafe(propertiesOf(note).childText("String", "String"), -1);
-
-/**
- * Puts a note where the song has it, and writes all that depends on the place or on the track. `taken` are the
- * strings of the other notes that sound with it.
- */
-export function withPlace(
-  element: XmlElement,
-  note: AnyNote,
-  staff: StaffContext,
-  taken: ReadonlySet<number>,
-): XmlElement {
-  const placed = withPosition(element, note, staff, taken);
-  const trilled = "trill" in note ? writeTrill(placed, note.trill, note, staff) : placed;
-  return withFlag(trilled, "LetRing", ("isLetRing" in note && note.isLetRing === true) || staff.ringsByNote);
-}
-
-function withPosition(
-  element: XmlElement,
-  note: AnyNote,
-  staff: StaffContext,
-  taken: ReadonlySet<number>,
-): XmlElement {
-  const plain = ["Octave", "Tone", "Element", "Variation"].reduce(
-    (written, name) => withProperty(written, name, null),
-    element,
-  );
-  if (isPercussionNote(note as NoteModel)) return withDrum(plain, note.articulation!, staff, taken);
-  const named = withText(plain, "InstrumentArticulation", 0);
-  if (isStringNote(note as NoteModel)) {
-    const string = staff.tuning.length - note.string!;
-    return withSound(
-      withString(named, string, note.fret!),
-      openPitch(staff, string) + note.fret!,
-      note,
-      staff,
-    );
-  }
-  const midi = midiNumberOf(note);
-  const string = stringFor(midi, stringIn(element), staff, taken);
-  const placed =
-    string === undefined
-      ? withPropertyText(
-          withPropertyText(withString(named, null, null), "Octave", "Number", note.octave!),
-          "Tone",
-          "Step",
-          note.tone!,
-        )
-      : withString(named, string, midi - openPitch(staff, string));
-  return withSound(placed, midi, note, staff);
-}
-
-/** Puts a note on a string of the file and a fret; null takes them away. */
-export const withString = (note: XmlElement, string: number | null, fret: number | null): XmlElement =>
-  withPropertyText(withPropertyText(note, "String", "String", string), "Fret", "Fret", fret);
-
-function withSound(element: XmlElement, midi: number, note: AnyNote, staff: StaffContext): XmlElement {
-  const accidental = "accidental" in note ? note.accidental : undefined;
-  const how = { key: staff.key, accidental };
-  return withPitch(
-    withPropertyText(withPitch(element, "ConcertPitch", midi, how), "Midi", "Number", midi),
-    "TransposedPitch",
-    midi + staff.writtenOffset,
-    how,
-  );
-}
-
-/** The note's own string, or the free one on which it lies nearest to the nut; undefined when all are taken. */
-function stringFor(
-  midi: number,
-  own: number,
-  staff: StaffContext,
-  taken: ReadonlySet<number>,
-): number | undefined {
-  const free = [...staff.tuning.keys()].filter((string) => !taken.has(string));
-  if (free.includes(own)) return own;
-  const distance = (string: number): number => {
-    const fret = midi - openPitch(staff, string);
-    return fret < 0 ? 1000 - fret : fret;
-  };
-  return free.sort((a, b) => distance(a) - distance(b))[0];
-}
-
-const DRUM_PITCH = -12;
-
-function withDrum(
-  element: XmlElement,
-  articulation: number,
-  { kitLength, track, tuning }: StaffContext,
-  taken: ReadonlySet<number>,
-): XmlElement {
-  const { id = articulation } = track.percussionArticulations?.[articulation] ?? {};
-  const own = stringIn(element);
-  const isFree = own >= 0 && !taken.has(own);
-  const string = isFree ? own : ([...tuning.keys()].find((candidate) => !taken.has(candidate)) ?? 0);
-  const placed = withString(
-    withText(element, "InstrumentArticulation", articulation < kitLength ? articulation : id),
-    string,
-    id,
-  );
-  const how = { key: 0, accidental: undefined };
-  return withPitch(
-    withPropertyText(withPitch(placed, "ConcertPitch", DRUM_PITCH, how), "Midi", "Number", id),
-    "TransposedPitch",
-    DRUM_PITCH,
-    how,
-  );
-}
-
-const flag =
-  (property: string) =>
-  (note: XmlElement, isOn: true | undefined): XmlElement =>
+function flag(property: string) {
+  return (note: XmlElement, isOn: true | undefined): XmlElement =>
     withPropertyFlag(note, property, isOn === true);
+}
 
 const BEND_PROPERTIES = [
   "BendDestinationOffset",
@@ -291,7 +319,7 @@ function writeTrill(
   element: XmlElement,
   trill: Trill | undefined,
   note: NoteModel,
-  staff: StaffContext,
+  staff: WrittenStaff,
 ): XmlElement {
   const number = noteValueNumber(trill?.speed);
   const pitch = trill && openPitch(staff, staff.tuning.length - (note.string ?? 0)) + trill.fret;
@@ -311,31 +339,3 @@ function writeFingering(note: XmlElement, fingering: NoteModel["fingering"]): Xm
     text(fingering?.right),
   );
 }
-
-/** The techniques that grace notes have too. */
-export const GRACE_NOTE_WRITERS: FieldWriters<GraceNoteModel> = {
-  hammerPullToNext: flag("HopoOrigin"),
-  slide: writeSlide,
-  isDead: flag("Muted"),
-  bend: writeBend,
-};
-
-/** Everything about a note but its place and its ties. */
-export const NOTE_WRITERS: FieldWriters<NoteModel, StaffContext> = {
-  hammerPullToNext: flag("HopoOrigin"),
-  slide: writeSlide,
-  isDead: flag("Muted"),
-  bend: writeBend,
-  accent: writeAccent,
-  isStaccato: writeAccent,
-  isGhost: (note, isOn) => withText(note, "AntiAccent", isOn ? "Normal" : null),
-  isLetRing: (note, isOn, _, staff) => withFlag(note, "LetRing", isOn === true || staff.ringsByNote),
-  isPalmMute: flag("PalmMuted"),
-  isTapping: flag("LeftHandTapped"),
-  showStringNumber: flag("ShowStringNumber"),
-  vibrato: (note, vibrato) => withText(note, "Vibrato", vibrato ? VIBRATO_WORDS.write(vibrato) : null),
-  ornament: (note, ornament) => withText(note, "Ornament", ornament ? ORNAMENT_WORDS.write(ornament) : null),
-  harmonic: writeHarmonic,
-  trill: writeTrill,
-  fingering: writeFingering,
-};

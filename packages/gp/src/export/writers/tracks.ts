@@ -16,7 +16,6 @@ import {
 import { articulationIdOf, kitEntries } from "../../import/drum-kit.ts";
 import { parseTrackLyrics } from "../../import/lyrics.ts";
 import { DEFAULT_SYSTEMS_LAYOUT } from "../../import/settings.ts";
-import { automationsOf, initialSound, type Sound, soundId, soundsOf } from "../../import/sounds.ts";
 import { BALANCE_PARAMETER, VOLUME_PARAMETER } from "../../import/tracks.ts";
 import { defaultPercussionOutput } from "../../tables/drums.ts";
 import { balanceOfFader, faderOfVolume, volumeOfFader } from "../../tables/properties.ts";
@@ -26,7 +25,6 @@ import {
   elementOf,
   hasChildElement,
   newElement,
-  replaceChild,
   withChildElements,
 } from "../../xml/edit.ts";
 import type { XmlElement } from "../../xml/parse.ts";
@@ -39,7 +37,32 @@ import {
   withPropertyText,
   withText,
 } from "../fields.ts";
-import { type BarMap, presentEvents, type SongEvent, withEvents } from "./master-bars.ts";
+import { presentEvents, withEvents } from "./automations.ts";
+
+/** What a track says of its instrument, whichever staff it is written on. Its sounds and drums are written apart. */
+export const TRACK_WRITERS: FieldWriters<TrackModel> = {
+  name: writeNames,
+  shortName: writeNames,
+  color: writeColor,
+  volume: faderWriter({ parameter: VOLUME_PARAMETER, usual: 15, read: volumeOfFader, write: faderOfVolume }),
+  balance: faderWriter({
+    parameter: BALANCE_PARAMETER,
+    usual: 8,
+    read: balanceOfFader,
+    write: (balance) => balance / 16,
+  }),
+  autoLetRing: (track, isOn) => withFlag(track, "LetRingThroughout", isOn === true),
+  defaultSystemsLayout: (track, bars = DEFAULT_SYSTEMS_LAYOUT) =>
+    withText(track, "SystemsDefautLayout", bars),
+  systemsLayout: (track, layout) => withText(track, "SystemsLayout", layout?.join(" ") || null),
+};
+
+/** What stands with each staff of a track. */
+export const STAFF_WRITERS: FieldWriters<TrackModel> = {
+  tuning: writeTuning,
+  tuningName: writeTuning,
+  capo: (staff, capo = 0) => withPropertyText(staff, "CapoFret", "Fret", capo),
+};
 
 function writeNames(track: XmlElement, _: unknown, { name, shortName }: TrackModel): XmlElement {
   const named = withText(track, "Name", name, "forPeople");
@@ -70,9 +93,8 @@ interface Fader {
  * Sets one of the numbers of the channel strip, and the automation that sets it at the start of the song. Null
  * when the track has no strip.
  */
-const faderWriter =
-  ({ parameter, read, usual, write }: Fader) =>
-  (track: XmlElement, value = usual): XmlElement | null => {
+function faderWriter({ parameter, read, usual, write }: Fader) {
+  return (track: XmlElement, value = usual): XmlElement | null => {
     const strip = childElement(childElement(track, "RSE") ?? track, "ChannelStrip");
     const parameters = splitSafe(strip && childText(strip, "Parameters"));
     const present = parameters[parameter];
@@ -89,34 +111,6 @@ const faderWriter =
     const automated = withEvents(changed, type, events, (barIndex) => barIndex);
     return withChildAt(track, "RSE", (engine) => withChild(engine, "ChannelStrip", automated));
   };
-
-/** What a track says of its instrument, whichever staff it is written on. Its sounds and drums are written apart. */
-export const TRACK_WRITERS: FieldWriters<TrackModel> = {
-  name: writeNames,
-  shortName: writeNames,
-  color: writeColor,
-  volume: faderWriter({ parameter: VOLUME_PARAMETER, usual: 15, read: volumeOfFader, write: faderOfVolume }),
-  balance: faderWriter({
-    parameter: BALANCE_PARAMETER,
-    usual: 8,
-    read: balanceOfFader,
-    write: (balance) => balance / 16,
-  }),
-  autoLetRing: (track, isOn) => withFlag(track, "LetRingThroughout", isOn === true),
-  defaultSystemsLayout: (track, bars = DEFAULT_SYSTEMS_LAYOUT) =>
-    withText(track, "SystemsDefautLayout", bars),
-  systemsLayout: (track, layout) => withText(track, "SystemsLayout", layout?.join(" ") || null),
-};
-
-/** The semitones from the written to the sounding notes. */
-export function withTransposition(track: XmlElement, semitones = 0): XmlElement {
-  if (hasChildElement(track, "PartSounding") && !hasChildElement(track, "Transpose")) {
-    return withChildAt(track, "PartSounding", (part) => withText(part, "TranspositionPitch", semitones));
-  }
-  const octave = Math.trunc(semitones / 12);
-  return withChildAt(track, "Transpose", (transpose) =>
-    withText(withText(transpose, "Chromatic", semitones - 12 * octave), "Octave", octave),
-  );
 }
 
 function writeTuning(staff: XmlElement, _: unknown, { tuning, tuningName }: TrackModel): XmlElement {
@@ -132,90 +126,6 @@ function writeTuning(staff: XmlElement, _: unknown, { tuning, tuningName }: Trac
     return withText(properties, "Name", tuningName ?? (hasName ? "Custom" : ""), "forPeople");
   });
 }
-
-/** What stands with each staff of a track. */
-export const STAFF_WRITERS: FieldWriters<TrackModel> = {
-  tuning: writeTuning,
-  tuningName: writeTuning,
-  capo: (staff, capo = 0) => withPropertyText(staff, "CapoFret", "Fret", capo),
-};
-
-const isSame = (a: Sound, b: Sound): boolean => a.program === b.program && a.bank === b.bank;
-
-/** The track with its first sound and all changes of it. */
-export function withSounds(track: XmlElement, model: TrackModel, barMap: BarMap): XmlElement {
-  const { bars, isPercussion, midiBank: bank = 0, midiProgram: program } = model;
-  let written = isPercussion ? track : withFirstSound(track, { program, bank });
-  const eventFor = (barIndex: number, position: number, id: string, label?: string): SongEvent => ({
-    barIndex,
-    position,
-    write: (automation) =>
-      withText(withText(automation, "Text", label ?? null, "forPeople"), "Value", id, "forPeople"),
-  });
-
-  const events = bars.flatMap(({ soundChanges = [] }, barIndex) =>
-    soundChanges.map(({ label, midiBank = 0, midiProgram, position }) => {
-      const sound = { program: midiProgram, bank: midiBank };
-      const known = [...soundsOf(written)].find(([, other]) => isSame(other, sound));
-      if (!known) written = withSound(written, sound, "last");
-      return eventFor(barIndex, position, known?.[0] ?? [...soundsOf(written).keys()].at(-1)!, label);
-    }),
-  );
-  const [first] = soundsOf(written).keys();
-  const startsElsewhere = events.some(({ barIndex, position }) => barIndex === 0 && position === 0);
-  // Even the first sound is named by an automation.
-  if (first !== undefined && !startsElsewhere) events.unshift(eventFor(0, 0, first));
-  return withEvents(written, "Sound", events, barMap);
-}
-
-/**
- * Sets the sound that the track starts with. The file's own instruments are recorded, and would go on sounding
- * as they did: only the MIDI engine plays what the program says.
- */
-function withFirstSound(track: XmlElement, sound: Sound): XmlElement {
-  if (isSame(initialSound(track), sound)) return track;
-  const list = childElement(track, "Sounds");
-  const first = list && childElement(list, "Sound");
-  const users = first
-    ? automationsOf(track, "Sound").filter(
-        ({ element }) => childInnerText(element, "Value") === soundId(first),
-      )
-    : [];
-  const isUsedLater = users.some(({ barIndex, position }) => barIndex > 0 || position > 0);
-  const changed =
-    first && !isUsedLater
-      ? replaceChild(track, list, replaceChild(list, first, withMidi(first, sound)))
-      : withSound(track, sound, "first");
-  const named = withChildElements(
-    changed,
-    childElements(changed).map((child) =>
-      childElement(child, "Program") ? withText(child, "Program", sound.program) : child,
-    ),
-  );
-  return withText(named, "AudioEngineState", "MIDI");
-}
-
-const NEW_SOUND = elementOf("<Sound><Name>Sound</Name><Path>Quavrelle</Path><Role>User</Role></Sound>");
-
-/** Adds a sound, made like the first one there is. */
-function withSound(track: XmlElement, sound: Sound, place: "first" | "last"): XmlElement {
-  return withChildAt(track, "Sounds", (list) => {
-    const sounds = childElements(list);
-    const [template = NEW_SOUND] = sounds;
-    const name = `${childInnerText(template, "Name")} ${sound.program}/${sound.bank}`;
-    const named = (suffix: string) => withText(template, "Name", name + suffix, "forPeople");
-    const ids = new Set(sounds.map(soundId));
-    let added = named("");
-    for (let count = 2; ids.has(soundId(added)); count += 1) added = named(` (${count})`);
-    added = withMidi(added, sound);
-    return withChildElements(list, place === "first" ? [added, ...sounds] : [...sounds, added]);
-  });
-}
-
-const withMidi = (element: XmlElement, { bank, program }: Sound): XmlElement =>
-  withChildAt(element, "MIDI", (midi) =>
-    withText(withText(withText(midi, "LSB", bank & 127), "MSB", bank >> 7), "Program", program),
-  );
 
 const entriesOf = (track: XmlElement) => kitEntries(childElement(track, "InstrumentSet"));
 

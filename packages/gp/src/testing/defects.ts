@@ -6,7 +6,7 @@ import type { XmlElement } from "../xml/parse.ts";
 type TableName = keyof typeof GPIF_TABLES;
 
 /** Something wrong with the tables of a score. */
-export interface GpifDefect {
+interface GpifDefect {
   readonly kind: "unindexed-row" | "duplicate-id" | "unreachable-row" | "dangling-reference";
   readonly table: TableName;
   readonly detail: string;

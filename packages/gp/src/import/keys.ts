@@ -1,0 +1,71 @@
+import { clamp, DEFAULT_KEY_SIGNATURE, type KeySignature } from "@quavrelle/model";
+import type { GpifDocument } from "../gpif/document.ts";
+import { childInnerText, lastChildText, parseIntSafe } from "../gpif/values.ts";
+import { childElement, childElements } from "../xml/edit.ts";
+import type { XmlElement } from "../xml/parse.ts";
+
+/** The key that the file gives a bar, before any transposition. */
+export function keyOf(masterBar: XmlElement): KeySignature {
+  const key = childElement(masterBar, "Key");
+  if (!key) return DEFAULT_KEY_SIGNATURE;
+  const accidentals = parseIntSafe(childInnerText(key, "AccidentalCount"), 0);
+  return {
+    accidentals: clamp(accidentals, -MOST_ACCIDENTALS, MOST_ACCIDENTALS),
+    mode: childInnerText(key, "Mode").toLowerCase() === "minor" ? "minor" : "major",
+  };
+}
+
+/**
+ * For each master bar the key as a track of that transposition writes it, where it differs from the key of
+ * the bar before; the first bar is compared with `initial`. Bars that the track lacks change nothing.
+ */
+export function keyChanges(
+  { masterBars }: Pick<GpifDocument, "masterBars">,
+  transposeIndex: number,
+  barCount: number,
+  initial: KeySignature | null,
+): readonly (KeySignature | undefined)[] {
+  let previous = initial;
+  return masterBars.map((masterBar, barIndex) => {
+    if (barIndex >= barCount) return undefined;
+    const { accidentals, mode } = keyOf(masterBar);
+    const key = { accidentals: transposeKey(accidentals, transposeIndex), mode };
+    if (key.accidentals === previous?.accidentals && key.mode === previous.mode) return undefined;
+    previous = key;
+    return key;
+  });
+}
+
+/**
+ * The accidentals with which a track of that transposition writes a key: the tonic lies so many semitones
+ * lower, and of the two ways to spell it the one nearer to the written key counts.
+ */
+export function transposeKey(accidentals: number, index: number): number {
+  // F major would become B major, the only flat key to leave its flats for more than five sharps.
+  if (index === 6 && accidentals === -1) return -MOST_ACCIDENTALS;
+  const fifths = (5 * index) % 12;
+  const written = accidentals + (fifths > 6 ? fifths - 12 : fifths);
+  if (written > MOST_ACCIDENTALS) return written - 12;
+  return written < -MOST_ACCIDENTALS ? written + 12 : written;
+}
+
+const MOST_ACCIDENTALS = 7;
+
+/** How far a track's notes sound from where they are written, within an octave, 0 to 11: that changes its keys. */
+export function trackTransposeIndex(track: XmlElement): number {
+  let index = 0;
+  for (const child of childElements(track)) {
+    if (child.name === "Transpose") index = ((parseTransposePitch(child) % 12) + 12) % 12;
+    const key = child.name === "PartSounding" ? lastChildText(child, "NominalKey") : null;
+    if (key !== null) index = Math.max(0, NOMINAL_KEYS.indexOf(key));
+  }
+  return index;
+}
+
+/** The semitones from the written to the sounding notes. */
+export const parseTransposePitch = (transpose: XmlElement): number =>
+  12 * parseIntSafe(lastChildText(transpose, "Octave"), 0) +
+  parseIntSafe(lastChildText(transpose, "Chromatic"), 0);
+
+/** The keys that a transposing instrument may be named for, by semitones above C. */
+const NOMINAL_KEYS: readonly string[] = ["C", "Db", "D", "Eb", "E", "F", "Gb", "G", "Ab", "A", "Bb", "B"];
