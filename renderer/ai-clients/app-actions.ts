@@ -4,7 +4,6 @@ import { encodeMidiExport } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
 import {
   addRecentFile,
-  audioRenderRequest,
   encodeGpExport,
   flushAutosave,
   gpExportFilter,
@@ -13,7 +12,7 @@ import {
   showDocument,
   wavExportFilter,
 } from "../files/index.ts";
-import { isRenderingAudio, renderAudioWav } from "../sound/index.ts";
+import { audioRenderRequest, isRenderingAudio, renderAudioWav } from "../sound/index.ts";
 import { getTranslator, playbackStore } from "../state/index.ts";
 import { type AppAction, type AppActionResult, type ExportAction, refused } from "./plans/plan.ts";
 import { messageOf } from "./tool-error.ts";

@@ -1,7 +1,7 @@
 import { song } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test } from "vitest";
 import { scoreStore, setTrackProgram } from "../editing/index.ts";
-import { followBoards, followMixer, PedalboardEngine, pedalboardStore } from "../sound/index.ts";
+import { followSong, PedalboardEngine, pedalboardStore } from "../sound/index.ts";
 import { playbackStore } from "../state/index.ts";
 
 /** An engine without speakers that follows the stores until the test ends. */
@@ -9,7 +9,7 @@ async function followingEngine(text: string) {
   scoreStore.replaceDocument(song(text));
   const context = new OfflineAudioContext(2, 128, 48_000);
   const engine = new PedalboardEngine({ createContext: () => context, autoResume: false });
-  const ends = [...followMixer(engine), ...followBoards(engine)];
+  const ends = followSong(engine);
   onTestFinished(() => {
     for (const end of ends) end();
   });

@@ -14,8 +14,7 @@ import {
 import { scoreStore } from "../editing/index.ts";
 import {
   closeEngine,
-  followBoards,
-  followMixer,
+  followSong,
   getEngine,
   type PedalboardEngine,
   pedalboardStore,
@@ -64,7 +63,7 @@ const windowAtRest = () =>
     requestIdleCallback(resolve, { timeout: 1000 });
   });
 
-/** Starts the audio engine once the settings are known, and lets it follow the song, the mixer and the boards. */
+/** Starts the audio engine once the settings are known, and lets it follow the song. */
 export function playSound(): () => void {
   const engine = getEngine();
   const ends: (() => void)[] = [];
@@ -75,13 +74,7 @@ export function playSound(): () => void {
     if (isOver) return;
     engine.setAudioBufferMode(pedalboardStore.getState().audioBufferMode);
     engine.setKernelFaultListener((kernelFault) => windowStore.setState({ kernelFault }));
-    ends.push(
-      observe(pedalboardStore, ({ voiceType }) => voiceType, engine.setVoiceType.bind(engine)),
-      observe(pedalboardStore, ({ masterGain }) => masterGain, engine.setMasterGain.bind(engine)),
-      ...followMixer(engine),
-      ...followBoards(engine),
-      readMeters(engine),
-    );
+    ends.push(...followSong(engine), readMeters(engine));
     await engine.enable();
   };
   start().catch((error) => {

@@ -2,14 +2,8 @@ import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
 import type { ConversionWarning, SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
-import {
-  defaultChainFor,
-  isRenderingAudio,
-  type OfflineRenderRequest,
-  pedalboardStore,
-  renderAudioWav,
-} from "../sound/index.ts";
-import { clearError, openDialog, playbackStore, reportFailure, windowStore } from "../state/index.ts";
+import { audioRenderRequest, isRenderingAudio, renderAudioWav } from "../sound/index.ts";
+import { clearError, openDialog, reportFailure, windowStore } from "../state/index.ts";
 import {
   gpExportFilter,
   loadGuitarPro,
@@ -87,14 +81,6 @@ export async function exportAudio(): Promise<void> {
 
 /** The export ends as soon as its renderer notices. */
 export const cancelAudioExport = (): void => windowStore.setState({ isExportCancelled: true });
-
-/** The open song as it is heard at the moment. */
-export function audioRenderRequest(): OfflineRenderRequest {
-  const { voiceType, masterGain, live: livePedalboards } = pedalboardStore.getState();
-  const { mutedTracks, soloTracks } = playbackStore.getState();
-  const { model: song } = scoreStore.getState();
-  return { song, voiceType, masterGain, defaultChainFor, livePedalboards, mutedTracks, soloTracks };
-}
 
 /** Writes the file where the user chooses; null when they cancel. */
 async function saveExport(

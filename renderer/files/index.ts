@@ -11,7 +11,6 @@ export {
 } from "./autosave.ts";
 export { gpExportFilter, midiExportFilter, safeBaseName, wavExportFilter } from "./documents.ts";
 export {
-  audioRenderRequest,
   cancelAudioExport,
   encodeGpExport,
   exportAudio,

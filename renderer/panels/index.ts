@@ -2,7 +2,6 @@ export { AudioSections } from "./audio-sections.tsx";
 export { Drawer } from "./bottom-panel.tsx";
 export { Inspector } from "./inspector/inspector.tsx";
 export { InputPalette } from "./palette.tsx";
-export { pedalboardPanelView } from "./pedalboard/shown-board.ts";
 export { StatusBar } from "./status-bar.tsx";
 export { Toolbar } from "./toolbar.tsx";
 export { LeftPanel } from "./tracks.tsx";

@@ -44,12 +44,11 @@ export {
   getPedalModule,
   modelsOf,
 } from "./pedals/pedal-modules.ts";
-export { isRenderingAudio, type OfflineRenderRequest, renderAudioWav } from "./render-song.ts";
+export { isRenderingAudio, renderAudioWav } from "./render-song.ts";
 export {
+  audioRenderRequest,
   closeEngine,
-  defaultChainFor,
-  followBoards,
-  followMixer,
+  followSong,
   getEngine,
   previewTrackVolume,
-} from "./song-sound.ts";
+} from "./window-engine.ts";

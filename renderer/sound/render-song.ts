@@ -1,17 +1,151 @@
-import type { SongModel, SoundId } from "@quavrelle/model";
 import {
   type EngineMessageBatch,
   type SequenceDocument,
   SequenceScheduler,
   sequenceDocument,
-  trackMixerAssignments,
   trackProgramAssignments,
 } from "@quavrelle/sequence";
-import type { LivePedalboards, PedalChain, VoiceType } from "./boards/pedalboard-store.ts";
 import { PedalboardEngine, type PedalboardEngineOptions } from "./engine/pedalboard-engine.ts";
-import { trackInstrumentAssignments, trackRackRoutes } from "./song-sound.ts";
+import { type OfflineRenderRequest, setEngineToSong } from "./song-sound.ts";
 import { recipeOfProgram } from "./voices/recipes.ts";
 import { encodeWav16 } from "./wav.ts";
+
+let isRendering = false;
+
+/** Whether a song is being rendered, whoever asked for it: a second one has to wait. */
+export const isRenderingAudio = (): boolean => isRendering;
+
+/**
+ * The song as a WAV file; null when cancelled. Rejects when it can't sound as written, and while another
+ * render runs.
+ */
+export async function renderAudioWav(
+  request: OfflineRenderRequest,
+  options: Pick<SongRenderOptions, "onProgress" | "isCancelled" | "engineOptions"> = {},
+): Promise<Uint8Array<ArrayBuffer> | null> {
+  if (isRendering) throw new Error("Another audio export is running.");
+  isRendering = true;
+  try {
+    const rendered = await inRenderingFrame(({ OfflineAudioContext }) =>
+      renderSongOffline(request, {
+        ...options,
+        createContext: (channels, length, sampleRate) =>
+          new OfflineAudioContext(channels, length, sampleRate),
+      }),
+    );
+    if (!rendered) return null;
+    const { sampleRate, left, right, songSeconds, kernelFault } = rendered;
+    if (kernelFault !== null) throw new Error(kernelFault);
+    const channels = [left, right];
+    const songEnd = Math.min(left.length, Math.round(songSeconds * sampleRate));
+    const end = Math.max(songEnd, trailingSilenceEnd(channels, sampleRate));
+    return encodeWav16(
+      channels.map((channel) => channel.subarray(0, end)),
+      sampleRate,
+    );
+  } finally {
+    isRendering = false;
+  }
+}
+
+/**
+ * Lends a page of its own to what renders audio, and takes it away afterwards. A page keeps every audio context
+ * that has loaded a worklet, with all that it has rendered: 100 MB for five minutes. Only its end frees them.
+ */
+async function inRenderingFrame<Result>(
+  render: (page: typeof globalThis) => Promise<Result>,
+): Promise<Result> {
+  const frame = document.createElement("iframe");
+  frame.hidden = true;
+  document.body.append(frame);
+  try {
+    return await render(frame.contentWindow as unknown as typeof globalThis);
+  } finally {
+    frame.remove();
+  }
+}
+
+/** How many frames to keep: until no channel is heard any more, and a moment longer. Silence keeps none. */
+export function trailingSilenceEnd(
+  channels: readonly Float32Array[],
+  sampleRate: number,
+  { floorDb = -60, holdSeconds = 0.5 } = {},
+): number {
+  const floor = 10 ** (floorDb / 20);
+  const length = Math.max(0, ...channels.map((channel) => channel.length));
+  const audibleEnd = Math.max(
+    0,
+    ...channels.map((channel) => channel.findLastIndex((sample) => Math.abs(sample) >= floor) + 1),
+  );
+  if (audibleEnd === 0) return 0;
+  return Math.min(length, audibleEnd + Math.max(1, Math.round(holdSeconds * sampleRate)));
+}
+
+interface SongRenderOptions
+  extends Pick<OfflineRenderOptions, "createContext" | "engineOptions" | "isCancelled" | "onProgress"> {
+  readonly sampleRate?: number;
+  /** How long the last notes may ring on. */
+  readonly tailSeconds?: number;
+}
+
+interface RenderedAudio {
+  readonly sampleRate: number;
+  readonly left: Float32Array<ArrayBuffer>;
+  readonly right: Float32Array<ArrayBuffer>;
+  /** Without what rings on. */
+  readonly songSeconds: number;
+  /** Why strings or drums of the song are missing; null when all is there. */
+  readonly kernelFault: string | null;
+}
+
+/** The whole song as playback sounds, without metronome, tone knobs and changes of sound. Null when cancelled. */
+async function renderSongOffline(
+  request: OfflineRenderRequest,
+  { sampleRate = 44_100, tailSeconds = 4, ...options }: SongRenderOptions,
+): Promise<RenderedAudio | null> {
+  const document = sequenceDocument(request.song);
+  const { duration } = document;
+  if (!(duration >= 0 && duration < Number.POSITIVE_INFINITY))
+    throw new Error(`Invalid song duration: ${duration}`);
+
+  let kernelFault: string | null = null;
+  const scheduler = new SequenceScheduler(document);
+  scheduler.reset(0);
+  const channels = await renderOffline({
+    ...options,
+    sampleRate,
+    seconds: duration + tailSeconds,
+    prepare(engine) {
+      setEngineToSong(engine, request);
+      engine.setKernelFaultListener((reason) => {
+        kernelFault = reason;
+      });
+    },
+    advance: (position, engineTime) =>
+      position < duration || position === 0 ? scheduler.advance(position, engineTime, 1) : [],
+  });
+  if (!channels) return null;
+  const [left, right] = channels;
+  return {
+    sampleRate,
+    left,
+    right,
+    songSeconds: duration,
+    kernelFault: needsKernel(document, request) ? kernelFault : null,
+  };
+}
+
+/** Drums do, and notes on strings unless a synthesiser plays them. */
+function needsKernel({ events }: SequenceDocument, { song, voiceType }: OfflineRenderRequest): boolean {
+  const programs = trackProgramAssignments(song).map(({ program }) => program);
+  const hasRecipe = (program: number | null | undefined) =>
+    program != null && recipeOfProgram(program) !== null;
+  return events.some(
+    (event) =>
+      event.kind === "drumHit" ||
+      (event.kind === "noteOn" && voiceType !== "subtractive" && !hasRecipe(programs[event.trackIndex])),
+  );
+}
 
 interface OfflineRenderOptions {
   readonly seconds: number;
@@ -79,165 +213,4 @@ export async function renderOffline({
   onProgress?.(1);
   const first = Math.round(PRE_ROLL_SECONDS * sampleRate);
   return [rendered.getChannelData(0).slice(first), rendered.getChannelData(1).slice(first)];
-}
-
-/** A song, and how it is heard at the moment. */
-export interface OfflineRenderRequest {
-  readonly song: SongModel;
-  readonly voiceType: VoiceType;
-  readonly masterGain: number;
-  readonly defaultChainFor: (sound: SoundId) => PedalChain;
-  readonly livePedalboards: LivePedalboards;
-  readonly mutedTracks: readonly number[];
-  readonly soloTracks: readonly number[];
-}
-
-interface SongRenderOptions
-  extends Pick<OfflineRenderOptions, "createContext" | "engineOptions" | "isCancelled" | "onProgress"> {
-  readonly sampleRate?: number;
-  /** How long the last notes may ring on. */
-  readonly tailSeconds?: number;
-}
-
-interface RenderedAudio {
-  readonly sampleRate: number;
-  readonly left: Float32Array<ArrayBuffer>;
-  readonly right: Float32Array<ArrayBuffer>;
-  /** Without what rings on. */
-  readonly songSeconds: number;
-  /** Why strings or drums of the song are missing; null when all is there. */
-  readonly kernelFault: string | null;
-}
-
-/** The whole song as playback sounds, without metronome, tone knobs and changes of sound. Null when cancelled. */
-async function renderSongOffline(
-  request: OfflineRenderRequest,
-  { sampleRate = 44_100, tailSeconds = 4, ...options }: SongRenderOptions,
-): Promise<RenderedAudio | null> {
-  const document = sequenceDocument(request.song);
-  const { duration } = document;
-  if (!(duration >= 0 && duration < Number.POSITIVE_INFINITY))
-    throw new Error(`Invalid song duration: ${duration}`);
-
-  let kernelFault: string | null = null;
-  const scheduler = new SequenceScheduler(document);
-  scheduler.reset(0);
-  const channels = await renderOffline({
-    ...options,
-    sampleRate,
-    seconds: duration + tailSeconds,
-    prepare(engine) {
-      setUp(engine, request);
-      engine.setKernelFaultListener((reason) => {
-        kernelFault = reason;
-      });
-    },
-    advance: (position, engineTime) =>
-      position < duration || position === 0 ? scheduler.advance(position, engineTime, 1) : [],
-  });
-  if (!channels) return null;
-  const [left, right] = channels;
-  return {
-    sampleRate,
-    left,
-    right,
-    songSeconds: duration,
-    kernelFault: needsKernel(document, request) ? kernelFault : null,
-  };
-}
-
-/** Drums do, and notes on strings unless a synthesiser plays them. */
-function needsKernel({ events }: SequenceDocument, { song, voiceType }: OfflineRenderRequest): boolean {
-  const programs = trackProgramAssignments(song).map(({ program }) => program);
-  const hasRecipe = (program: number | null | undefined) =>
-    program != null && recipeOfProgram(program) !== null;
-  return events.some(
-    (event) =>
-      event.kind === "drumHit" ||
-      (event.kind === "noteOn" && voiceType !== "subtractive" && !hasRecipe(programs[event.trackIndex])),
-  );
-}
-
-function setUp(engine: PedalboardEngine, request: OfflineRenderRequest): void {
-  const { song, defaultChainFor, livePedalboards, mutedTracks, soloTracks } = request;
-  engine.setVoiceType(request.voiceType);
-  engine.setMasterGain(request.masterGain);
-  engine.setTrackRoutes(trackRackRoutes(song, defaultChainFor, livePedalboards));
-  for (const { trackIndex, profile } of trackInstrumentAssignments(song))
-    engine.setChannelInstrument(trackIndex, profile);
-  for (const { trackIndex, program } of trackProgramAssignments(song))
-    engine.setChannelProgram(trackIndex, program);
-  for (const { trackIndex, state } of trackMixerAssignments(song, mutedTracks, soloTracks))
-    engine.setMixer(trackIndex, state);
-}
-
-/**
- * Lends a page of its own to what renders audio, and takes it away afterwards. A page keeps every audio context
- * that has loaded a worklet, with all that it has rendered: 100 MB for five minutes. Only its end frees them.
- */
-async function inRenderingFrame<Result>(
-  render: (page: typeof globalThis) => Promise<Result>,
-): Promise<Result> {
-  const frame = document.createElement("iframe");
-  frame.hidden = true;
-  document.body.append(frame);
-  try {
-    return await render(frame.contentWindow as unknown as typeof globalThis);
-  } finally {
-    frame.remove();
-  }
-}
-
-/** How many frames to keep: until no channel is heard any more, and a moment longer. Silence keeps none. */
-export function trailingSilenceEnd(
-  channels: readonly Float32Array[],
-  sampleRate: number,
-  { floorDb = -60, holdSeconds = 0.5 } = {},
-): number {
-  const floor = 10 ** (floorDb / 20);
-  const length = Math.max(0, ...channels.map((channel) => channel.length));
-  const audibleEnd = Math.max(
-    0,
-    ...channels.map((channel) => channel.findLastIndex((sample) => Math.abs(sample) >= floor) + 1),
-  );
-  if (audibleEnd === 0) return 0;
-  return Math.min(length, audibleEnd + Math.max(1, Math.round(holdSeconds * sampleRate)));
-}
-
-let isRendering = false;
-
-/** Whether a song is being rendered, whoever asked for it: a second one has to wait. */
-export const isRenderingAudio = (): boolean => isRendering;
-
-/**
- * The song as a WAV file; null when cancelled. Rejects when it can't sound as written, and while another
- * render runs.
- */
-export async function renderAudioWav(
-  request: OfflineRenderRequest,
-  options: Pick<SongRenderOptions, "onProgress" | "isCancelled" | "engineOptions"> = {},
-): Promise<Uint8Array<ArrayBuffer> | null> {
-  if (isRendering) throw new Error("Another audio export is running.");
-  isRendering = true;
-  try {
-    const rendered = await inRenderingFrame(({ OfflineAudioContext }) =>
-      renderSongOffline(request, {
-        ...options,
-        createContext: (channels, length, sampleRate) =>
-          new OfflineAudioContext(channels, length, sampleRate),
-      }),
-    );
-    if (!rendered) return null;
-    const { sampleRate, left, right, songSeconds, kernelFault } = rendered;
-    if (kernelFault !== null) throw new Error(kernelFault);
-    const channels = [left, right];
-    const songEnd = Math.min(left.length, Math.round(songSeconds * sampleRate));
-    const end = Math.max(songEnd, trailingSilenceEnd(channels, sampleRate));
-    return encodeWav16(
-      channels.map((channel) => channel.subarray(0, end)),
-      sampleRate,
-    );
-  } finally {
-    isRendering = false;
-  }
 }

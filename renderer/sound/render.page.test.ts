@@ -1,6 +1,7 @@
 import { song } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { isRenderingAudio, type OfflineRenderRequest, renderAudioWav } from "./render-song.ts";
+import { isRenderingAudio, renderAudioWav } from "./render-song.ts";
+import type { OfflineRenderRequest } from "./song-sound.ts";
 
 const request = (text: string, more: Partial<OfflineRenderRequest> = {}): OfflineRenderRequest => ({
   song: song(text),

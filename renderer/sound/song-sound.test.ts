@@ -1,7 +1,6 @@
 import type { PedalboardModel, SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, test } from "vitest";
-import { pedalboardPanelView } from "../panels/index.ts";
 import { chainForBoard } from "./boards/boards.ts";
 import {
   EMPTY_LIVE_PEDALBOARDS,
@@ -11,8 +10,9 @@ import {
   type PedalChain,
   withLivePedalboard,
 } from "./boards/pedalboard-store.ts";
+import type { PedalboardEngine } from "./engine/pedalboard-engine.ts";
 import { createPedalDefinition } from "./pedals/pedal-modules.ts";
-import { trackInstrumentAssignments, trackRackRoutes } from "./song-sound.ts";
+import { type HeardSong, setMix, trackInstrumentAssignments, trackRackRoutes } from "./song-sound.ts";
 
 /** A board of one pedal, which tells where it was found. */
 const board = (id: string): PedalboardModel => ({ chain: [createPedalDefinition("delay", { id })] });
@@ -104,37 +104,13 @@ test("boards edited during playback are written in the order of sounds and track
   ]);
 });
 
-describe("the panel shows", () => {
-  const songBoard = withFields(band, { pedalboards: { cleanGuitar: board("song") } });
-  const trackBoard = withFields(band, { "tracks[3].pedalboard": board("track") });
-  test.each([
-    ["the default of a sound, ready to edit", band, "song", 0, "default cleanGuitar, factory, editable"],
-    ["nothing for a sound without pedals", band, "song", 2, ", none"],
-    ["what a track inherits", songBoard, "track", 0, "song, song"],
-    [
-      "the dedicated board of an instrument, from any of its staves",
-      trackBoard,
-      "track",
-      4,
-      "track, own, editable",
-    ],
-    [
-      "clean guitar for a song without tracks",
-      { ...band, tracks: [] },
-      "track",
-      0,
-      "default cleanGuitar, factory, editable",
-    ],
-  ] as const)("%s", (_, model, scopeKind, trackIndex, expected) => {
-    const view = pedalboardPanelView({
-      song: model,
-      resolveDefault: (sound) =>
-        sound === "percussion" ? null : { board: board(`default ${sound}`), source: "factory" },
-      scopeKind,
-      trackIndex,
-      live: EMPTY_LIVE_PEDALBOARDS,
-    });
-    const shown = `${view.board.chain.map(({ id }) => id)}, ${view.inheritedFrom}`;
-    expect(view.editable ? `${shown}, editable` : shown).toBe(expected);
-  });
+test("a volume that is being tried out stays until the tracks change", () => {
+  const set: unknown[] = [];
+  const setMixer = (track: number, state: object) => track === 0 && set.push(Object.keys(state));
+  const engine = { setMixer, setChannelTone() {} } as unknown as PedalboardEngine;
+  const heard = { song: band, mutedTracks: [], soloTracks: [] } as unknown as HeardSong;
+  setMix(engine, heard);
+  setMix(engine, { ...heard, mutedTracks: [1] }, heard);
+  setMix(engine, { ...heard, song: { ...band, tracks: [...band.tracks] } }, heard);
+  expect(set).toEqual([["gain", "pan", "muted"], ["muted"], ["gain", "pan", "muted"]]);
 });

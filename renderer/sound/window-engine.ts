@@ -1,0 +1,118 @@
+import { groupMemberIndexes, type SoundId } from "@quavrelle/model";
+import { gainFromVolume } from "@quavrelle/sequence";
+import { scoreStore } from "../editing/index.ts";
+import { type End, observe, playbackStore } from "../state/index.ts";
+import { chainForBoard } from "./boards/boards.ts";
+import { type PedalChain, pedalboardStore } from "./boards/pedalboard-store.ts";
+import { resolveSoundDefault } from "./boards/presets.ts";
+import { PedalboardEngine } from "./engine/pedalboard-engine.ts";
+import {
+  type HeardSong,
+  type OfflineRenderRequest,
+  setBoards,
+  setEngineToSong,
+  setMix,
+} from "./song-sound.ts";
+
+let engine: PedalboardEngine | null = null;
+
+/** The window's audio engine: the same one each time, until it is closed. */
+export function getEngine(): PedalboardEngine {
+  engine ??= new PedalboardEngine();
+  return engine;
+}
+
+/** Gives the audio device back. */
+export function closeEngine(): void {
+  engine?.dispose().catch((error) => console.error("[pedalboard] failed to close the output engine:", error));
+  engine = null;
+}
+
+/** The open song as it is heard at the moment. */
+export function audioRenderRequest(): OfflineRenderRequest {
+  const { voiceType, masterGain, live: livePedalboards } = pedalboardStore.getState();
+  const { mutedTracks, soloTracks } = playbackStore.getState();
+  const { model: song } = scoreStore.getState();
+  return { song, voiceType, masterGain, defaultChainFor, livePedalboards, mutedTracks, soloTracks };
+}
+
+/** What a sound plays through in a song that has no board for it. */
+const defaultChainFor = (sound: SoundId): PedalChain =>
+  resolveSoundDefault(pedalboardStore.getState().soundDefaults, sound).chain;
+
+/** Pedals take a while to build: a document is shown first. */
+const LONGEST_WAIT_MS = 500;
+
+/** Keeps the engine as the open song, its mixer and its boards are, also where a track changes its sound on the way. */
+export function followSong(engine: PedalboardEngine): readonly End[] {
+  /** What the tracks have changed to since playback began. */
+  let programs: ReadonlyMap<number, number> = new Map();
+  let pending = 0;
+
+  const heard = (): HeardSong => ({
+    ...audioRenderRequest(),
+    toneKnobs: playbackStore.getState().toneKnobs,
+    programs,
+  });
+  let mixed = heard();
+  const mix = () => {
+    const before = mixed;
+    mixed = heard();
+    setMix(engine, mixed, before);
+  };
+  const board = () => {
+    cancelIdleCallback(pending);
+    pending = 0;
+    setDefaultChain(engine);
+    setBoards(engine, heard());
+  };
+  const boardSoon = () => {
+    cancelIdleCallback(pending);
+    pending = requestIdleCallback(board, { timeout: LONGEST_WAIT_MS });
+  };
+  const changeSound = (next: ReadonlyMap<number, number>) => {
+    programs = next;
+    board();
+  };
+
+  setDefaultChain(engine);
+  setEngineToSong(engine, mixed);
+  engine.setTrackSoundListener((track, program) => changeSound(new Map(programs).set(track, program)));
+  return [
+    scoreStore.subscribe(({ model }, { model: before }) => {
+      if (model.tracks !== before.tracks) mix();
+      if (model !== before) boardSoon();
+    }),
+    playbackStore.subscribe(({ mutedTracks, soloTracks, toneKnobs }, before) => {
+      const isMixed = mutedTracks !== before.mutedTracks || soloTracks !== before.soloTracks;
+      if (isMixed || toneKnobs !== before.toneKnobs) mix();
+    }),
+    pedalboardStore.subscribe(({ voiceType, masterGain, live, soundDefaults }, before) => {
+      if (voiceType !== before.voiceType) engine.setVoiceType(voiceType);
+      if (masterGain !== before.masterGain) engine.setMasterGain(masterGain);
+      if (live !== before.live || soundDefaults !== before.soundDefaults) board();
+    }),
+    observe(
+      playbackStore,
+      ({ isPlaying }) => isPlaying,
+      (isPlaying) => {
+        if (!isPlaying) engine.allNotesOff();
+        if (!isPlaying && programs.size > 0) changeSound(new Map());
+        else if (pending) board();
+      },
+    ),
+    () => cancelIdleCallback(pending),
+  ];
+}
+
+/** What live input is heard through on a track without pedals. A file needs none. */
+function setDefaultChain(engine: PedalboardEngine): void {
+  const board = scoreStore.getState().model.pedalboards?.cleanGuitar;
+  engine.setChain(board ? chainForBoard(board) : defaultChainFor("cleanGuitar"));
+}
+
+/** Lets a volume be heard on all staves of the track's instrument, without an edit. */
+export function previewTrackVolume(trackIndex: number, volume: number): void {
+  for (const index of groupMemberIndexes(scoreStore.getState().model, trackIndex))
+    engine?.setChannelGain(index, gainFromVolume(volume));
+}
