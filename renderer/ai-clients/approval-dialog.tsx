@@ -78,16 +78,16 @@ function Changes({ diff }: { diff: EditDiff | null }) {
   );
 }
 
-export function formatDiffLabel({ t, format }: Translator, { key, fallback, index }: DiffLabel): string {
+function formatDiffLabel({ t, format }: Translator, { key, fallback, index }: DiffLabel): string {
   const name = key === null ? fallback : t(key as MessageKey);
   return index === undefined ? name : t("diff.indexed", { name, index: format.number(index) });
 }
 
 /** From the outside in: "Track 3 / Bar 2". */
-export const formatDiffLocation = (translator: Translator, labels: readonly DiffLabel[]): string =>
+const formatDiffLocation = (translator: Translator, labels: readonly DiffLabel[]): string =>
   labels.map((label) => formatDiffLabel(translator, label)).join(translator.t("diff.locationSeparator"));
 
-export function formatDiffValue({ t }: Translator, value: DiffValue): string {
+function formatDiffValue({ t }: Translator, value: DiffValue): string {
   if (value.kind === "text") return value.value;
   if (value.kind === "boolean") return t(value.value ? "diff.value.on" : "diff.value.off");
   return t(`diff.value.${value.kind}`);
@@ -97,7 +97,7 @@ export function formatDiffValue({ t }: Translator, value: DiffValue): string {
  * Whether the user has paused since this appeared. Keys and presses that follow each other right away were meant for
  * what was there before.
  */
-export function useCalm(): boolean {
+function useCalm(): boolean {
   const [isCalm, setCalm] = useState(false);
   useEffect(() => {
     if (isCalm) return;
@@ -119,7 +119,7 @@ export function useCalm(): boolean {
 const PAUSE_MS = 700;
 
 /** Counts down to a time of the wall clock, and says when it has come. */
-export function useRemainingSeconds(expiresAt: number, onExpire: () => void): number {
+function useRemainingSeconds(expiresAt: number, onExpire: () => void): number {
   const [seconds, setSeconds] = useState(() => secondsUntil(expiresAt));
   const expire = useEffectEvent(onExpire);
   useEffect(() => {

@@ -2,13 +2,13 @@ import { lazy, Suspense, useDeferredValue, useEffect } from "react";
 import { useStore } from "zustand";
 import { Keyboard } from "../actions/index.ts";
 import { startMcpBridge } from "../ai-clients/index.ts";
-import { IconClose, IconError, ToolButton } from "../controls/index.ts";
 import { followNoteLength } from "../editing/index.ts";
 import { startAutosave } from "../files/index.ts";
 import { keepLiveBoards } from "../sound/index.ts";
-import { clearError, type End, useT, windowStore } from "../state/index.ts";
+import { type End, windowStore } from "../state/index.ts";
 import { installDebugHook } from "./debug-hook.ts";
 import { Dialogs } from "./dialogs.tsx";
+import { ErrorBanner } from "./errors.tsx";
 import {
   answerHost,
   answerStartScreenKeys,
@@ -22,29 +22,17 @@ import {
 import { followLoop, followPlayback, playScore, playSound, plugInstrumentIn } from "./sound.ts";
 import { StartScreen } from "./start-screen.tsx";
 
-export function ErrorBanner() {
-  const { t } = useT();
-  const detail = useStore(windowStore, (state) => state.error);
-  if (detail === null) return null;
-  return (
-    <div className="banner is-error" role="alert">
-      <IconError />
-      <span>{t("app.error.banner", { detail })}</span>
-      <ToolButton label={t("common.close")} onClick={clearError}>
-        <IconClose />
-      </ToolButton>
-    </div>
-  );
-}
-
-/** Loaded with the first document: the start screen needs none of it. */
-const OpenDocument = lazy(async () => ({ default: (await import("./open-document.tsx")).OpenDocument }));
-
-/** The whole window: the start screen, or the open document with everything around it. */
-function EditorWindow() {
+/** The document window: the start screen, or the open document with everything around it. */
+export function App() {
   const isStartScreen = useStore(windowStore, (state) => state.isStartScreen);
   // The start screen stays in sight until the editor is loaded.
   const isStartScreenShown = useDeferredValue(isStartScreen);
+  useEffect(() => {
+    const ends = SERVICES.flatMap((start) => start());
+    return () => {
+      for (const end of ends.reverse()) end();
+    };
+  }, []);
   return (
     <div className="window">
       {!isStartScreen && <Keyboard />}
@@ -62,6 +50,9 @@ function EditorWindow() {
     </div>
   );
 }
+
+/** Loaded with the first document: the start screen needs none of it. */
+const OpenDocument = lazy(async () => ({ default: (await import("./open-document.tsx")).OpenDocument }));
 
 /**
  * Everything that runs beside the drawing, in the order in which it starts. Each gives what ends it. The main
@@ -87,14 +78,3 @@ const SERVICES: readonly (() => End | readonly End[])[] = [
   startMcpBridge,
   answerHost,
 ];
-
-/** The document window. */
-export function App() {
-  useEffect(() => {
-    const ends = SERVICES.flatMap((start) => start());
-    return () => {
-      for (const end of ends.reverse()) end();
-    };
-  }, []);
-  return <EditorWindow />;
-}

@@ -2,7 +2,7 @@ import { type ComponentType, lazy, Suspense } from "react";
 import { useStore } from "zustand";
 import { DeleteTrackDialog } from "../actions/index.ts";
 import { ApprovalQuestion } from "../ai-clients/index.ts";
-import { audioInputStore, useInputLatencyMs } from "../audio-input/index.ts";
+import { audioInputStore } from "../audio-input/index.ts";
 import { ConfirmDialog, UnsavedChangesDialog } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import {
@@ -15,56 +15,6 @@ import {
 } from "../files/index.ts";
 import { getEngine } from "../sound/index.ts";
 import { type DialogProps, dialogStore, useT, windowStore } from "../state/index.ts";
-
-const input = () => import("../audio-input/dialogs.ts");
-const about = () => import("../dialogs/about.tsx");
-const curves = () => import("../dialogs/curves.tsx");
-const exports = () => import("../dialogs/export.tsx");
-const settings = () => import("../dialogs/settings.tsx");
-const song = () => import("../dialogs/song.tsx");
-const tracks = () => import("../dialogs/tracks.tsx");
-
-/** What draws a dialog, loaded when it is opened. */
-const from = <Room, Props>(load: () => Promise<Room>, choose: (room: Room) => ComponentType<Props>) =>
-  lazy(async () => ({ default: choose(await load()) }));
-
-const SettingsDialog = from(settings, (room) => room.SettingsDialog);
-
-/** The settings, with what the audio engine measures. */
-function Settings({ tab }: DialogProps["settings"]) {
-  const latency = useStore(windowStore, (state) => state.latency);
-  return <SettingsDialog tab={tab} latency={latency} inputLatencyMs={useInputLatencyMs()} />;
-}
-
-const CalibrationDialog = from(input, (room) => room.CalibrationDialog);
-const TunerDialog = from(input, (room) => room.TunerDialog);
-const RecordDialog = from(input, (room) => room.RecordDialog);
-
-const pausePlayback = () => windowStore.getState().sequencePort?.pause();
-
-/** What draws each dialog. It reads the stores, applies its commands itself and ends with `closeDialog`. */
-const DIALOGS: { readonly [Id in keyof DialogProps]: ComponentType<DialogProps[Id]> } = {
-  bend: from(curves, (room) => room.BendEditorDialog),
-  whammy: from(curves, (room) => room.WhammyEditorDialog),
-  tuplet: from(song, (room) => room.TupletDialog),
-  section: from(song, (room) => room.SectionDialog),
-  timeKey: from(song, (room) => room.TimeKeySignatureDialog),
-  tuning: from(tracks, (room) => room.TuningDialog),
-  trackProps: from(tracks, (room) => room.TrackPropertiesDialog),
-  deleteTrack: DeleteTrackDialog,
-  pdf: from(exports, (room) => room.PdfExportDialog),
-  exportGp: from(exports, (room) => room.ExportGpDialog),
-  about: from(about, (room) => room.AboutDialog),
-  settings: Settings,
-  licenses: from(about, (room) => room.LicensesDialog),
-  calibration: () => <CalibrationDialog getEngine={getEngine} />,
-  tuner: () => <TunerDialog getEngine={getEngine} />,
-  record: () => <RecordDialog getEngine={getEngine} stopPlayback={pausePlayback} />,
-};
-
-const ExportProgressDialog = lazy(async () => ({
-  default: (await import("../dialogs/export.tsx")).ExportProgressDialog,
-}));
 
 /** The open dialog, and what may stand over it. */
 export const Dialogs = () => (
@@ -85,6 +35,51 @@ function OpenDialog() {
   const Dialog = DIALOGS[open.id] as ComponentType<typeof open.props>;
   return <Dialog {...open.props} />;
 }
+
+const input = () => import("../audio-input/dialogs.ts");
+const about = () => import("../dialogs/about.tsx");
+const curves = () => import("../dialogs/curves.tsx");
+const exports = () => import("../dialogs/export.tsx");
+const settings = () => import("../dialogs/settings.tsx");
+const song = () => import("../dialogs/song.tsx");
+const tracks = () => import("../dialogs/tracks.tsx");
+
+/** What draws each dialog. It reads the stores, applies its commands itself and ends with `closeDialog`. */
+const DIALOGS: { readonly [Id in keyof DialogProps]: ComponentType<DialogProps[Id]> } = {
+  bend: from(curves, (room) => room.BendEditorDialog),
+  whammy: from(curves, (room) => room.WhammyEditorDialog),
+  tuplet: from(song, (room) => room.TupletDialog),
+  section: from(song, (room) => room.SectionDialog),
+  timeKey: from(song, (room) => room.TimeKeySignatureDialog),
+  tuning: from(tracks, (room) => room.TuningDialog),
+  trackProps: from(tracks, (room) => room.TrackPropertiesDialog),
+  deleteTrack: DeleteTrackDialog,
+  pdf: from(exports, (room) => room.PdfExportDialog),
+  exportGp: from(exports, (room) => room.ExportGpDialog),
+  about: from(about, (room) => room.AboutDialog),
+  settings: from(settings, (room) => room.SettingsDialog),
+  licenses: from(about, (room) => room.LicensesDialog),
+  calibration: () => <CalibrationDialog getEngine={getEngine} />,
+  tuner: () => <TunerDialog getEngine={getEngine} />,
+  record: () => <RecordDialog getEngine={getEngine} stopPlayback={pausePlayback} />,
+};
+
+/** What draws a dialog, loaded when it is opened. */
+function from<Room, Props>(load: () => Promise<Room>, choose: (room: Room) => ComponentType<Props>) {
+  return lazy(async () => ({ default: choose(await load()) }));
+}
+
+const CalibrationDialog = from(input, (room) => room.CalibrationDialog);
+const TunerDialog = from(input, (room) => room.TunerDialog);
+const RecordDialog = from(input, (room) => room.RecordDialog);
+
+const pausePlayback = () => windowStore.getState().sequencePort?.pause();
+
+/*
+ * What may stand over the open dialog.
+ */
+
+const ExportProgressDialog = from(exports, (room) => room.ExportProgressDialog);
 
 function AudioExportProgress() {
   const { t } = useT();

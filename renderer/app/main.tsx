@@ -3,7 +3,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { applyTheme, initTheme, prepareUiSettings, publishLocale, uiSettingsStore } from "../state/index.ts";
 import { App } from "./app.tsx";
-import { AppErrorBoundary } from "./crash.tsx";
+import { AppErrorBoundary } from "./errors.tsx";
 
 const openWindow = () => {
   initTheme(() => uiSettingsStore.getState().theme);

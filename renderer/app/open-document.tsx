@@ -15,7 +15,7 @@ import {
 import { Score } from "../score/index.ts";
 import { previewTrackVolume } from "../sound/index.ts";
 import { openDialog, uiSettingsStore, windowStore } from "../state/index.ts";
-import { ErrorBanner } from "./app.tsx";
+import { ErrorBanner } from "./errors.tsx";
 
 /** A part of the window that F6 leads to. It has no box of its own. */
 export const Region = ({ name, children }: { name: RegionName; children: ReactNode }) => (

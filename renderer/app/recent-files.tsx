@@ -4,32 +4,10 @@ import { useEffect, useId, useRef, useState } from "react";
 import { IconFileMusic, isComposing, PickGlyph, Tooltip } from "../controls/index.ts";
 import { useT } from "../state/index.ts";
 
-const DAY = { year: "numeric", month: "numeric", day: "numeric" } as const;
-
-/** When a file was last opened, as briefly as it can be said; empty for a text that is no date. */
-export function formatRecentDate(text: string, { t, format }: Translator, now = new Date()): string {
-  const date = new Date(text);
-  if (Number.isNaN(date.getTime())) return "";
-  const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1);
-  const isOn = (day: Date) => format.date(date, DAY) === format.date(day, DAY);
-  const time = format.date(date, { hour: "2-digit", minute: "2-digit" });
-  if (isOn(now)) return t("welcome.recent.today", { time });
-  if (isOn(yesterday)) return t("welcome.recent.yesterday", { time });
-  return format.date(date, { month: "numeric", day: "numeric" });
-}
-
-interface RecentListProps {
-  readonly files: readonly RecentFile[];
-  readonly onOpen: (path: string) => void;
-  readonly isDialogOpen: boolean;
-}
-
 interface RecentFilesProps extends Omit<RecentListProps, "files"> {
   /** Null while they are still being read: nobody then says that there are none. */
   readonly files: readonly RecentFile[] | null;
 }
-
-const INKS = ["#f0d264", "#63d9c1", "#f4788c", "#88aef2"];
 
 /** The files to go on with. Its keys work at once, without a click into the list. */
 export function RecentFiles({ files, onOpen, isDialogOpen }: RecentFilesProps) {
@@ -64,6 +42,12 @@ export function RecentFiles({ files, onOpen, isDialogOpen }: RecentFilesProps) {
       )}
     </>
   );
+}
+
+interface RecentListProps {
+  readonly files: readonly RecentFile[];
+  readonly onOpen: (path: string) => void;
+  readonly isDialogOpen: boolean;
 }
 
 function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
@@ -148,3 +132,19 @@ function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
     </div>
   );
 }
+
+const INKS = ["#f0d264", "#63d9c1", "#f4788c", "#88aef2"];
+
+/** When a file was last opened, as briefly as it can be said; empty for a text that is no date. */
+export function formatRecentDate(text: string, { t, format }: Translator, now = new Date()): string {
+  const date = new Date(text);
+  if (Number.isNaN(date.getTime())) return "";
+  const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1);
+  const isOn = (day: Date) => format.date(date, DAY) === format.date(day, DAY);
+  const time = format.date(date, { hour: "2-digit", minute: "2-digit" });
+  if (isOn(now)) return t("welcome.recent.today", { time });
+  if (isOn(yesterday)) return t("welcome.recent.yesterday", { time });
+  return format.date(date, { month: "numeric", day: "numeric" });
+}
+
+const DAY = { year: "numeric", month: "numeric", day: "numeric" } as const;

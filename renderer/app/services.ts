@@ -18,34 +18,6 @@ import {
 } from "../state/index.ts";
 
 /**
- * Takes the cursor to the nearest instrument in sight when its own is hidden: what is typed there would change
- * the song unseen. A hidden instrument that the user chooses in the list of tracks keeps the cursor.
- */
-export function keepCursorInSight(): readonly End[] {
-  const look = () => {
-    const { model, selection, documentInstance } = scoreStore.getState();
-    const { scoreViewMode } = documentViewStore.getState();
-    const { trackIndex } = selection.focus;
-    const shown = scoreViewTracks(model, scoreViewMode, trackIndex);
-    const isInSight = shown.includes(trackIndex);
-    return { tracks: model.tracks, documentInstance, scoreViewMode, trackIndex, shown, isInSight };
-  };
-  let last = look();
-  const follow = () => {
-    const before = last;
-    last = look();
-    const { tracks, documentInstance, scoreViewMode, trackIndex, shown, isInSight } = last;
-    const isNewDocument = documentInstance !== before.documentInstance;
-    const isShownOtherwise = tracks !== before.tracks || scoreViewMode !== before.scoreViewMode;
-    if (isInSight || !(isNewDocument || (isShownOtherwise && before.isInSight))) return;
-    const distance = (index: number) => Math.abs(index - trackIndex);
-    const [nearest] = [...shown].sort((a, b) => distance(a) - distance(b));
-    if (nearest !== undefined) selectTrack(nearest);
-  };
-  return [scoreStore.subscribe(follow), documentViewStore.subscribe(follow)];
-}
-
-/**
  * Listens to what the main process asks of the window, and then tells it that the window is ready. In a plain
  * browser there is none: then the window works without files.
  */
@@ -66,35 +38,35 @@ export function keepSettings(): () => void {
   return () => void sync.then((end) => end());
 }
 
-/**
- * The wheel moves what can be moved only sideways: the score in one long line, the pedals, the piano keys. Gives the
- * function that ends this.
- */
-export function rollSideways(): () => void {
-  const roll = ({ target, deltaX, deltaY, ctrlKey, shiftKey, defaultPrevented }: WheelEvent) => {
-    if (defaultPrevented || ctrlKey || shiftKey || deltaX !== 0) return;
-    const boxes = boxesAround(target as Element);
-    const strip = boxes.find(scrollsAcross);
-    if (strip && !boxes.some(scrollsDown)) strip.scrollLeft += deltaY;
+/** Tells the main process what the window is called, and whether it may close without a question. */
+export function publishWindowTitle(): readonly End[] {
+  let published = "";
+  let isTyping = false;
+  const publish = async () => {
+    const { model, dirty: isEdited } = scoreStore.getState();
+    // A text that is still being typed is unsaved as well, and so is a take.
+    const dirty = isEdited || isTyping || takeStore.getState().take !== null;
+    const title = `${model.title || getTranslator().t("song.untitled")} — Quavrelle`;
+    const words = `${dirty} ${title}`;
+    if (words === published) return;
+    published = words;
+    try {
+      await getIpcClient().app.setDirty({ dirty, title });
+    } catch (error) {
+      console.error("[app] failed to update the window title:", error);
+    }
   };
-  window.addEventListener("wheel", roll, { passive: true });
-  return () => window.removeEventListener("wheel", roll);
+  void publish();
+  return [
+    scoreStore.subscribe(publish),
+    uiSettingsStore.subscribe(publish),
+    takeStore.subscribe(publish),
+    observeTyping((isTypingNow) => {
+      isTyping = isTypingNow;
+      void publish();
+    }),
+  ];
 }
-
-/** The element and all that it stands in, from the inside out. */
-function boxesAround(element: Element): readonly Element[] {
-  const boxes: Element[] = [];
-  for (let box: Element | null = element; box; box = box.parentElement) boxes.push(box);
-  return boxes;
-}
-
-const scrollsAcross = (box: Element): boolean =>
-  box.scrollWidth > box.clientWidth && isScroller(getComputedStyle(box).overflowX);
-
-const scrollsDown = (box: Element): boolean =>
-  box.scrollHeight > box.clientHeight && isScroller(getComputedStyle(box).overflowY);
-
-const isScroller = (overflow: string): boolean => overflow === "auto" || overflow === "scroll";
 
 /** Fetches what the start screen shows beside its buttons. Each list appears when it is there. */
 export function fillStartScreen(): () => void {
@@ -139,6 +111,34 @@ export function answerStartScreenKeys(): () => void {
   return () => window.removeEventListener("keydown", listener);
 }
 
+/**
+ * Takes the cursor to the nearest instrument in sight when its own is hidden: what is typed there would change
+ * the song unseen. A hidden instrument that the user chooses in the list of tracks keeps the cursor.
+ */
+export function keepCursorInSight(): readonly End[] {
+  const look = () => {
+    const { model, selection, documentInstance } = scoreStore.getState();
+    const { scoreViewMode } = documentViewStore.getState();
+    const { trackIndex } = selection.focus;
+    const shown = scoreViewTracks(model, scoreViewMode, trackIndex);
+    const isInSight = shown.includes(trackIndex);
+    return { tracks: model.tracks, documentInstance, scoreViewMode, trackIndex, shown, isInSight };
+  };
+  let last = look();
+  const follow = () => {
+    const before = last;
+    last = look();
+    const { tracks, documentInstance, scoreViewMode, trackIndex, shown, isInSight } = last;
+    const isNewDocument = documentInstance !== before.documentInstance;
+    const isShownOtherwise = tracks !== before.tracks || scoreViewMode !== before.scoreViewMode;
+    if (isInSight || !(isNewDocument || (isShownOtherwise && before.isInSight))) return;
+    const distance = (index: number) => Math.abs(index - trackIndex);
+    const [nearest] = [...shown].sort((a, b) => distance(a) - distance(b));
+    if (nearest !== undefined) selectTrack(nearest);
+  };
+  return [scoreStore.subscribe(follow), documentViewStore.subscribe(follow)];
+}
+
 /** Counts edits, and that the pedalboard was looked at, where the user allows it. */
 export function countUsage(): readonly End[] {
   return [
@@ -154,32 +154,32 @@ export function countUsage(): readonly End[] {
   ];
 }
 
-/** Tells the main process what the window is called, and whether it may close without a question. */
-export function publishWindowTitle(): readonly End[] {
-  let published = "";
-  let isTyping = false;
-  const publish = async () => {
-    const { model, dirty: isEdited } = scoreStore.getState();
-    // A text that is still being typed is unsaved as well, and so is a take.
-    const dirty = isEdited || isTyping || takeStore.getState().take !== null;
-    const title = `${model.title || getTranslator().t("song.untitled")} — Quavrelle`;
-    const words = `${dirty} ${title}`;
-    if (words === published) return;
-    published = words;
-    try {
-      await getIpcClient().app.setDirty({ dirty, title });
-    } catch (error) {
-      console.error("[app] failed to update the window title:", error);
-    }
+/**
+ * The wheel moves what can be moved only sideways: the score in one long line, the pedals, the piano keys. Gives the
+ * function that ends this.
+ */
+export function rollSideways(): () => void {
+  const roll = ({ target, deltaX, deltaY, ctrlKey, shiftKey, defaultPrevented }: WheelEvent) => {
+    if (defaultPrevented || ctrlKey || shiftKey || deltaX !== 0) return;
+    const boxes = boxesAround(target as Element);
+    const strip = boxes.find(scrollsAcross);
+    if (strip && !boxes.some(scrollsDown)) strip.scrollLeft += deltaY;
   };
-  void publish();
-  return [
-    scoreStore.subscribe(publish),
-    uiSettingsStore.subscribe(publish),
-    takeStore.subscribe(publish),
-    observeTyping((isTypingNow) => {
-      isTyping = isTypingNow;
-      void publish();
-    }),
-  ];
+  window.addEventListener("wheel", roll, { passive: true });
+  return () => window.removeEventListener("wheel", roll);
 }
+
+/** The element and all that it stands in, from the inside out. */
+function boxesAround(element: Element): readonly Element[] {
+  const boxes: Element[] = [];
+  for (let box: Element | null = element; box; box = box.parentElement) boxes.push(box);
+  return boxes;
+}
+
+const scrollsAcross = (box: Element): boolean =>
+  box.scrollWidth > box.clientWidth && isScroller(getComputedStyle(box).overflowX);
+
+const scrollsDown = (box: Element): boolean =>
+  box.scrollHeight > box.clientHeight && isScroller(getComputedStyle(box).overflowY);
+
+const isScroller = (overflow: string): boolean => overflow === "auto" || overflow === "scroll";

@@ -26,81 +26,51 @@ import { dialogStore, isDialogOpen, openDialog, useT, windowStore } from "../sta
 import { WelcomeAmbient } from "./ambient.tsx";
 import { RecentFiles } from "./recent-files.tsx";
 
-/** Unsaved work that a crash left behind. */
-interface RecoveryNotice {
-  readonly entryCount: number;
-  /** ISO 8601. */
-  readonly latestSavedAt: string;
-  readonly onRestore: () => void;
-  readonly onDiscard: () => void;
-  readonly onDismiss: () => void;
-}
-
-interface TelemetryNotice {
-  readonly onOpenSettings: () => void;
-  readonly onDismiss: () => void;
-}
-
-function RecoveryCard({ entryCount, latestSavedAt, onRestore, onDiscard, onDismiss }: RecoveryNotice) {
-  const { t, format } = useT();
-  const savedAt = new Date(latestSavedAt);
-  const time = Number.isNaN(savedAt.getTime())
-    ? ""
-    : format.date(savedAt, { dateStyle: "medium", timeStyle: "short" });
+/** What stands in the window while no document is open. */
+export function StartScreen() {
+  const { recoveries, recentFiles, isTelemetryNoticeShown } = useStore(windowStore);
+  const isBlocked = useStore(dialogStore, isDialogOpen);
   return (
-    <section className="notice" role="status">
-      <b>{t("welcome.recovery.title")}</b>
-      <small>{t("welcome.recovery.summary", { count: entryCount, time })}</small>
-      <div>
-        <button type="button" className="btn" onClick={onDiscard}>
-          {t("welcome.recovery.discard")}
-        </button>
-        <button type="button" className="btn-primary" onClick={onRestore}>
-          {t("welcome.recovery.restore")}
-        </button>
-      </div>
-      <CloseButton label={t("welcome.recovery.dismiss")} onClick={onDismiss} />
-    </section>
+    <WelcomeScreen
+      recentFiles={recentFiles}
+      onCreateNew={newDocument}
+      onOpen={openFromDialog}
+      onOpenRecent={openPath}
+      onOpenSample={openSample}
+      recovery={
+        recoveries && {
+          entryCount: recoveries.length,
+          latestSavedAt:
+            recoveries
+              .map(({ savedAt }) => savedAt)
+              .sort()
+              .at(-1) ?? "",
+          onRestore: restoreRecovery,
+          onDiscard: discardRecoveries,
+          onDismiss: dismissRecoveries,
+        }
+      }
+      telemetryNotice={
+        isTelemetryNoticeShown
+          ? {
+              onOpenSettings: () => openDialog("settings", { tab: "general" }),
+              onDismiss: dismissTelemetryNotice,
+            }
+          : null
+      }
+      isDialogOpen={isBlocked}
+    />
   );
 }
 
-/** Says once what is counted, and where that can be turned off. */
-function TelemetryCard({ onOpenSettings, onDismiss }: TelemetryNotice): ReactNode {
-  const { t } = useT();
-  const headingId = useId();
-  return (
-    <section className="notice is-info" aria-labelledby={headingId}>
-      <h2 id={headingId}>{t("welcome.telemetry.title")}</h2>
-      <small>{t("welcome.telemetry.body")}</small>
-      <div>
-        <button type="button" className="btn" onClick={onOpenSettings}>
-          {t("welcome.telemetry.openSettings")}
-        </button>
-      </div>
-      <CloseButton label={t("common.close")} onClick={onDismiss} />
-    </section>
-  );
+async function dismissTelemetryNotice(): Promise<void> {
+  windowStore.setState({ isTelemetryNoticeShown: false });
+  try {
+    await getIpcClient().telemetry.control({ action: "dismissNotice" });
+  } catch (error) {
+    console.error("[telemetry] dismiss failed:", error);
+  }
 }
-
-const CloseButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
-  <button type="button" className="icon-btn is-mini" aria-label={label} onClick={onClick}>
-    <IconClose />
-  </button>
-);
-
-interface Looks {
-  readonly descriptionKey: MessageKey;
-  readonly Icon: ComponentType<IconProps>;
-}
-
-const LOOKS: Readonly<Record<SampleScoreId, Looks>> = {
-  "scarlet-engine": { descriptionKey: "welcome.sample.scarletEngine", Icon: IconDrums },
-  "rosewood-letters": { descriptionKey: "welcome.sample.rosewoodLetters", Icon: IconElectricGuitar },
-  lagrima: { descriptionKey: "welcome.sample.lagrima", Icon: IconGuitar },
-};
-
-/** The sample scores as the welcome screen shows them. Their songs are loaded when one is opened. */
-const SAMPLE_SCORE_CATALOG = SCORES.map((score) => ({ ...score, ...LOOKS[score.id] }));
 
 export interface WelcomeScreenProps {
   /** Newest first; null while they are still being read. */
@@ -148,12 +118,6 @@ function Brand() {
   );
 }
 
-const SECONDARY_PRESETS: readonly (readonly [TrackPresetId, MessageKey])[] = [
-  ["dropD", "welcome.preset.dropD"],
-  ["bass", "welcome.preset.bass"],
-  ["sevenString", "welcome.preset.sevenString"],
-];
-
 function NewSong({ onCreate }: { onCreate: (preset: TrackPresetId) => void }) {
   const { t } = useT();
   return (
@@ -178,9 +142,11 @@ function NewSong({ onCreate }: { onCreate: (preset: TrackPresetId) => void }) {
   );
 }
 
-/** A format and the note after it stay on one line. */
-const keepNotes = (formats: string): string =>
-  formats.replace(/ ?\([^)]*\)/g, (note) => note.replaceAll(" ", "\u00a0"));
+const SECONDARY_PRESETS: readonly (readonly [TrackPresetId, MessageKey])[] = [
+  ["dropD", "welcome.preset.dropD"],
+  ["bass", "welcome.preset.bass"],
+  ["sevenString", "welcome.preset.sevenString"],
+];
 
 function OpenFile({ onOpen }: { onOpen: () => void }) {
   const { t } = useT();
@@ -199,6 +165,10 @@ function OpenFile({ onOpen }: { onOpen: () => void }) {
     </section>
   );
 }
+
+/** A format and the note after it stay on one line. */
+const keepNotes = (formats: string): string =>
+  formats.replace(/ ?\([^)]*\)/g, (note) => note.replaceAll(" ", "\u00a0"));
 
 /** Songs to go on with, and songs to listen to first. */
 function Sheet({ recentFiles, onOpenRecent, onOpenSample, isDialogOpen }: WelcomeScreenProps) {
@@ -222,48 +192,78 @@ function Sheet({ recentFiles, onOpenRecent, onOpenSample, isDialogOpen }: Welcom
   );
 }
 
-/** What stands in the window while no document is open. */
-export function StartScreen() {
-  const { recoveries, recentFiles, isTelemetryNoticeShown } = useStore(windowStore);
-  const isBlocked = useStore(dialogStore, isDialogOpen);
+interface Looks {
+  readonly descriptionKey: MessageKey;
+  readonly Icon: ComponentType<IconProps>;
+}
+
+const LOOKS: Readonly<Record<SampleScoreId, Looks>> = {
+  "scarlet-engine": { descriptionKey: "welcome.sample.scarletEngine", Icon: IconDrums },
+  "rosewood-letters": { descriptionKey: "welcome.sample.rosewoodLetters", Icon: IconElectricGuitar },
+  lagrima: { descriptionKey: "welcome.sample.lagrima", Icon: IconGuitar },
+};
+
+/** The sample scores as the welcome screen shows them. Their songs are loaded when one is opened. */
+const SAMPLE_SCORE_CATALOG = SCORES.map((score) => ({ ...score, ...LOOKS[score.id] }));
+
+/** Unsaved work that a crash left behind. */
+interface RecoveryNotice {
+  readonly entryCount: number;
+  /** ISO 8601. */
+  readonly latestSavedAt: string;
+  readonly onRestore: () => void;
+  readonly onDiscard: () => void;
+  readonly onDismiss: () => void;
+}
+
+function RecoveryCard({ entryCount, latestSavedAt, onRestore, onDiscard, onDismiss }: RecoveryNotice) {
+  const { t, format } = useT();
+  const savedAt = new Date(latestSavedAt);
+  const time = Number.isNaN(savedAt.getTime())
+    ? ""
+    : format.date(savedAt, { dateStyle: "medium", timeStyle: "short" });
   return (
-    <WelcomeScreen
-      recentFiles={recentFiles}
-      onCreateNew={newDocument}
-      onOpen={openFromDialog}
-      onOpenRecent={openPath}
-      onOpenSample={openSample}
-      recovery={
-        recoveries && {
-          entryCount: recoveries.length,
-          latestSavedAt:
-            recoveries
-              .map(({ savedAt }) => savedAt)
-              .sort()
-              .at(-1) ?? "",
-          onRestore: restoreRecovery,
-          onDiscard: discardRecoveries,
-          onDismiss: dismissRecoveries,
-        }
-      }
-      telemetryNotice={
-        isTelemetryNoticeShown
-          ? {
-              onOpenSettings: () => openDialog("settings", { tab: "general" }),
-              onDismiss: dismissTelemetryNotice,
-            }
-          : null
-      }
-      isDialogOpen={isBlocked}
-    />
+    <section className="notice" role="status">
+      <b>{t("welcome.recovery.title")}</b>
+      <small>{t("welcome.recovery.summary", { count: entryCount, time })}</small>
+      <div>
+        <button type="button" className="btn" onClick={onDiscard}>
+          {t("welcome.recovery.discard")}
+        </button>
+        <button type="button" className="btn-primary" onClick={onRestore}>
+          {t("welcome.recovery.restore")}
+        </button>
+      </div>
+      <CloseButton label={t("welcome.recovery.dismiss")} onClick={onDismiss} />
+    </section>
   );
 }
 
-async function dismissTelemetryNotice(): Promise<void> {
-  windowStore.setState({ isTelemetryNoticeShown: false });
-  try {
-    await getIpcClient().telemetry.control({ action: "dismissNotice" });
-  } catch (error) {
-    console.error("[telemetry] dismiss failed:", error);
-  }
+interface TelemetryNotice {
+  readonly onOpenSettings: () => void;
+  readonly onDismiss: () => void;
 }
+
+/** Says once what is counted, and where that can be turned off. */
+function TelemetryCard({ onOpenSettings, onDismiss }: TelemetryNotice): ReactNode {
+  const { t } = useT();
+  const headingId = useId();
+  return (
+    <section className="notice is-info" aria-labelledby={headingId}>
+      <h2 id={headingId}>{t("welcome.telemetry.title")}</h2>
+      <small>{t("welcome.telemetry.body")}</small>
+      <div>
+        <button type="button" className="btn" onClick={onOpenSettings}>
+          {t("welcome.telemetry.openSettings")}
+        </button>
+      </div>
+      <CloseButton label={t("common.close")} onClick={onDismiss} />
+    </section>
+  );
+}
+
+const CloseButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
+  <button type="button" className="icon-btn is-mini" aria-label={label} onClick={onClick}>
+    <IconClose />
+  </button>
+);

@@ -11,32 +11,138 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { SegmentedControl, Setting, StepperInput, ToggleSwitch, useBusy } from "../controls/index.ts";
 import { detailOf, useT } from "../state/index.ts";
 
-const BULLETS = "•".repeat(12);
+/** Lets AI clients on this computer read and edit the open song, and says how to set them up. */
+export function McpSettings() {
+  const { t } = useT();
+  const { state, isBusy, control } = useMcpService();
+  const notice = useNotice();
+  const [client, setClient] = useState<Client>("claude");
+  const { token, configuredPort } = state;
+  const url = state.url ?? `http://127.0.0.1:${configuredPort}/mcp`;
+  const Setup = SETUPS[client];
+  const regenerate = () => {
+    // What was copied is of no use any more.
+    notice.show(null);
+    void control({ action: "regenerateToken" });
+  };
+  return (
+    <>
+      <Setting
+        label={t("dialog.mcp.title")}
+        hint={t("dialog.mcp.enableHint", { undo: formatCombo("Mod+z") })}
+      >
+        <ToggleSwitch
+          label={t("dialog.mcp.enableToggle")}
+          checked={state.running}
+          disabled={isBusy}
+          onChange={(isOn) => control({ action: isOn ? "start" : "stop" })}
+        />
+      </Setting>
+      <Setting label={t("dialog.mcp.approval")} hint={t("dialog.mcp.approvalHint")}>
+        <ToggleSwitch
+          label={t("dialog.mcp.approvalToggle")}
+          checked={state.requireApproval}
+          disabled={isBusy}
+          onChange={(requireApproval) => control({ action: "setRequireApproval", requireApproval })}
+        />
+      </Setting>
+      <Setting label={t("dialog.mcp.port")}>
+        <StepperInput
+          ariaLabel={t("dialog.mcp.portA11y")}
+          min={1024}
+          max={65535}
+          value={configuredPort}
+          disabled={isBusy}
+          onCommit={(port) => control({ action: "setPort", port })}
+        />
+      </Setting>
+      <Setting label={t("dialog.mcp.url")}>
+        <code>{url}</code>
+      </Setting>
+      <Setting
+        label={t("dialog.mcp.token")}
+        hint={!token && t("dialog.mcp.tokenPending")}
+        below={
+          <p className="hint">
+            <b>{t("dialog.mcp.tokenWarningLead")}</b> {t("dialog.mcp.tokenWarningBody")}{" "}
+            <span role="status">{notice.textOf("dialog.mcp.copiedToken")}</span>
+          </p>
+        }
+      >
+        {token && <code>{maskToken(token)}</code>}
+        <button
+          type="button"
+          className="btn"
+          disabled={isBusy || !token}
+          onClick={() => notice.copy(token, "dialog.mcp.copiedToken")}
+        >
+          {t("dialog.mcp.copy")}
+        </button>
+        <button type="button" className="btn" disabled={isBusy} onClick={regenerate}>
+          {t("dialog.mcp.regenerate")}
+        </button>
+      </Setting>
+      <Setting
+        label={t("dialog.mcp.client")}
+        below={
+          <div className="client-setup">
+            <Setup url={url} token={token} isBusy={isBusy} notice={notice} />
+          </div>
+        }
+      >
+        <SegmentedControl
+          ariaLabel={t("dialog.mcp.clientA11y")}
+          value={client}
+          options={CLIENTS.map((value) => ({ value, label: t(`dialog.mcp.client.${value}`) }))}
+          onChange={setClient}
+        />
+      </Setting>
+      {state.error && (
+        <p role="alert" className="dialog-error is-sticky">
+          ⚠ {mcpControlErrorText(t, state.error)}
+        </p>
+      )}
+    </>
+  );
+}
 
-/** As much of a token as tells it from another. Short ones, written by hand, are not shown at all. */
-export const maskToken = (token: string): string =>
-  token.length < 16 ? BULLETS : `${token.slice(0, 4)}${BULLETS}${token.slice(-4)}`;
+const SETUPS = { claude: ClaudeSetup, chatgpt: ChatGptSetup, other: OtherSetup };
+type Client = keyof typeof SETUPS;
+const CLIENTS = Object.keys(SETUPS) as Client[];
 
-/** The text as a TOML basic string. */
-export const tomlString = (text: string): string => {
-  const escaped = text
-    .replace(/["\\]/g, "\\$&")
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: those are what TOML doesn't take as they are
-    .replace(/[\x00-\x1f\x7f]/g, (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`);
-  return `"${escaped}"`;
+const mcpControlErrorText = (t: Translator["t"], error: McpControlError): string =>
+  error.kind === "port-in-use"
+    ? t("dialog.mcp.portInUse", { port: error.port })
+    : t("dialog.mcp.controlFailed", { detail: error.detail });
+
+const UNKNOWN: McpServiceState = {
+  enabled: false,
+  running: false,
+  configuredPort: 4747,
+  port: null,
+  url: null,
+  token: "",
+  requireApproval: false,
 };
 
-/** The command that makes the server known to Claude Code, in every project of the user. */
-export const claudeCodeCommand = (url: string, token: string): string =>
-  `claude mcp add --transport http -s user quavrelle ${url} -H "Authorization: Bearer ${token}"`;
+/** The server for AI clients as the main process last described it, and the way to ask for a change. */
+function useMcpService() {
+  const [state, setState] = useState(UNKNOWN);
+  const [isBusy, run] = useBusy();
 
-/** What the ChatGPT desktop app and Codex need in their configuration file. */
-export const codexConfigToml = (url: string, token: string): string =>
-  [
-    "[mcp_servers.quavrelle]",
-    `url = ${tomlString(url)}`,
-    `http_headers = { Authorization = ${tomlString(`Bearer ${token}`)} }`,
-  ].join("\n");
+  const control = (request: McpControlRequest) =>
+    run(async () => {
+      try {
+        setState(await getIpcClient().mcp.control(request));
+      } catch (error) {
+        console.error("[mcp] control request failed:", error);
+        setState((last) => ({ ...last, error: { kind: "failed", detail: detailOf(error) } }));
+      }
+    });
+  const askForStatus = useEffectEvent(() => void control({ action: "status" }));
+  useEffect(() => askForStatus(), []);
+  return { state, isBusy, control };
+}
 
 interface SetupProps {
   url: string;
@@ -160,35 +266,6 @@ function Snippet({ url, token, isBusy, notice, textFor, copyKey, copiedKey }: Sn
   );
 }
 
-const UNKNOWN: McpServiceState = {
-  enabled: false,
-  running: false,
-  configuredPort: 4747,
-  port: null,
-  url: null,
-  token: "",
-  requireApproval: false,
-};
-
-/** The server for AI clients as the main process last described it, and the way to ask for a change. */
-function useMcpService() {
-  const [state, setState] = useState(UNKNOWN);
-  const [isBusy, run] = useBusy();
-
-  const control = (request: McpControlRequest) =>
-    run(async () => {
-      try {
-        setState(await getIpcClient().mcp.control(request));
-      } catch (error) {
-        console.error("[mcp] control request failed:", error);
-        setState((last) => ({ ...last, error: { kind: "failed", detail: detailOf(error) } }));
-      }
-    });
-  const askForStatus = useEffectEvent(() => void control({ action: "status" }));
-  useEffect(() => askForStatus(), []);
-  return { state, isBusy, control };
-}
-
 /** What the last press on "Copy" or "Save" led to: one message at a time, beside its button. */
 interface Notice {
   /** The message's text while it is the last one; else empty. */
@@ -216,106 +293,33 @@ function useNotice(): Notice {
   };
 }
 
-const SETUPS = { claude: ClaudeSetup, chatgpt: ChatGptSetup, other: OtherSetup };
-type Client = keyof typeof SETUPS;
-const CLIENTS = Object.keys(SETUPS) as Client[];
+/*
+ * The texts that set the clients up.
+ */
 
-/** Lets AI clients on this computer read and edit the open song, and says how to set them up. */
-export function McpSettings() {
-  const { t } = useT();
-  const { state, isBusy, control } = useMcpService();
-  const notice = useNotice();
-  const [client, setClient] = useState<Client>("claude");
-  const { token, configuredPort } = state;
-  const url = state.url ?? `http://127.0.0.1:${configuredPort}/mcp`;
-  const Setup = SETUPS[client];
-  const regenerate = () => {
-    // What was copied is of no use any more.
-    notice.show(null);
-    void control({ action: "regenerateToken" });
-  };
-  return (
-    <>
-      <Setting
-        label={t("dialog.mcp.title")}
-        hint={t("dialog.mcp.enableHint", { undo: formatCombo("Mod+z") })}
-      >
-        <ToggleSwitch
-          label={t("dialog.mcp.enableToggle")}
-          checked={state.running}
-          disabled={isBusy}
-          onChange={(isOn) => control({ action: isOn ? "start" : "stop" })}
-        />
-      </Setting>
-      <Setting label={t("dialog.mcp.approval")} hint={t("dialog.mcp.approvalHint")}>
-        <ToggleSwitch
-          label={t("dialog.mcp.approvalToggle")}
-          checked={state.requireApproval}
-          disabled={isBusy}
-          onChange={(requireApproval) => control({ action: "setRequireApproval", requireApproval })}
-        />
-      </Setting>
-      <Setting label={t("dialog.mcp.port")}>
-        <StepperInput
-          ariaLabel={t("dialog.mcp.portA11y")}
-          min={1024}
-          max={65535}
-          value={configuredPort}
-          disabled={isBusy}
-          onCommit={(port) => control({ action: "setPort", port })}
-        />
-      </Setting>
-      <Setting label={t("dialog.mcp.url")}>
-        <code>{url}</code>
-      </Setting>
-      <Setting
-        label={t("dialog.mcp.token")}
-        hint={!token && t("dialog.mcp.tokenPending")}
-        below={
-          <p className="hint">
-            <b>{t("dialog.mcp.tokenWarningLead")}</b> {t("dialog.mcp.tokenWarningBody")}{" "}
-            <span role="status">{notice.textOf("dialog.mcp.copiedToken")}</span>
-          </p>
-        }
-      >
-        {token && <code>{maskToken(token)}</code>}
-        <button
-          type="button"
-          className="btn"
-          disabled={isBusy || !token}
-          onClick={() => notice.copy(token, "dialog.mcp.copiedToken")}
-        >
-          {t("dialog.mcp.copy")}
-        </button>
-        <button type="button" className="btn" disabled={isBusy} onClick={regenerate}>
-          {t("dialog.mcp.regenerate")}
-        </button>
-      </Setting>
-      <Setting
-        label={t("dialog.mcp.client")}
-        below={
-          <div className="client-setup">
-            <Setup url={url} token={token} isBusy={isBusy} notice={notice} />
-          </div>
-        }
-      >
-        <SegmentedControl
-          ariaLabel={t("dialog.mcp.clientA11y")}
-          value={client}
-          options={CLIENTS.map((value) => ({ value, label: t(`dialog.mcp.client.${value}`) }))}
-          onChange={setClient}
-        />
-      </Setting>
-      {state.error && (
-        <p role="alert" className="dialog-error is-sticky">
-          ⚠ {mcpControlErrorText(t, state.error)}
-        </p>
-      )}
-    </>
-  );
-}
+/** The command that makes the server known to Claude Code, in every project of the user. */
+export const claudeCodeCommand = (url: string, token: string): string =>
+  `claude mcp add --transport http -s user quavrelle ${url} -H "Authorization: Bearer ${token}"`;
 
-const mcpControlErrorText = (t: Translator["t"], error: McpControlError): string =>
-  error.kind === "port-in-use"
-    ? t("dialog.mcp.portInUse", { port: error.port })
-    : t("dialog.mcp.controlFailed", { detail: error.detail });
+/** What the ChatGPT desktop app and Codex need in their configuration file. */
+export const codexConfigToml = (url: string, token: string): string =>
+  [
+    "[mcp_servers.quavrelle]",
+    `url = ${tomlString(url)}`,
+    `http_headers = { Authorization = ${tomlString(`Bearer ${token}`)} }`,
+  ].join("\n");
+
+/** The text as a TOML basic string. */
+export const tomlString = (text: string): string => {
+  const escaped = text
+    .replace(/["\\]/g, "\\$&")
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: those are what TOML doesn't take as they are
+    .replace(/[\x00-\x1f\x7f]/g, (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`);
+  return `"${escaped}"`;
+};
+
+/** As much of a token as tells it from another. Short ones, written by hand, are not shown at all. */
+export const maskToken = (token: string): string =>
+  token.length < 16 ? BULLETS : `${token.slice(0, 4)}${BULLETS}${token.slice(-4)}`;
+
+const BULLETS = "•".repeat(12);

@@ -25,116 +25,6 @@ import {
   useT,
 } from "../state/index.ts";
 
-interface ExportGpDialogProps {
-  /** What the file can't hold; at least one. */
-  warnings: readonly ConversionWarning[];
-  onConfirm: () => void;
-}
-
-/** Asks whether to export a .gp file that will lack something. */
-export function ExportGpDialog({ warnings, onConfirm }: ExportGpDialogProps) {
-  const translator = useT();
-  const { t } = translator;
-  const total = warnings.reduce((sum, { count }) => sum + count, 0);
-
-  const describe = (loss: ConversionWarning) => {
-    const warning = translateWarning(translator, loss);
-    if (loss.count <= 1) return warning;
-    return t("dialog.exportGp.lossItem", {
-      warning,
-      occurrences: t("dialog.exportGp.occurrences", { count: loss.count }),
-    });
-  };
-
-  const confirm = () => {
-    closeDialog();
-    onConfirm();
-  };
-  return (
-    <ConfirmDialog
-      title={t("dialog.exportGp.title")}
-      message={t("dialog.exportGp.body", {
-        kinds: t("dialog.exportGp.kindCount", { count: warnings.length }),
-        total: t("dialog.exportGp.totalCount", { count: total }),
-      })}
-      confirmLabel={t("dialog.exportGp.confirm")}
-      width={460}
-      onConfirm={confirm}
-      onCancel={closeDialog}
-    >
-      <ul className="losses">
-        {warnings.map((warning) => (
-          <li key={warning.code}>{describe(warning)}</li>
-        ))}
-      </ul>
-    </ConfirmDialog>
-  );
-}
-
-interface ExportProgressDialogProps {
-  documentName: string;
-  /** 0 to 1. */
-  ratio: number;
-  /** The dialog stays until the export has noticed. */
-  onCancel: () => void;
-}
-
-/** How far an audio export has come. */
-export function ExportProgressDialog({ documentName, ratio, onCancel }: ExportProgressDialogProps) {
-  const { t } = useT();
-  const percent = clamp(Math.round(ratio * 100), 0, 100);
-  return (
-    <DialogShell
-      title={t("dialog.exportAudio.title")}
-      width={420}
-      onClose={onCancel}
-      footer={
-        <button type="button" className="btn" onClick={onCancel}>
-          {t("common.cancel")}
-        </button>
-      }
-    >
-      <p>{t("dialog.exportAudio.body", { name: documentName })}</p>
-      <progress max={100} value={percent} aria-label={t("dialog.exportAudio.title")} />
-      <p className="num" aria-live="polite">
-        {t("dialog.exportAudio.progress", { percent })}
-      </p>
-    </DialogShell>
-  );
-}
-
-/** A way for the score to leave the program on pages. */
-export interface PrintJob {
-  /** False when the user cancelled. */
-  readonly run: (song: SongModel, options: PrintOptions) => Promise<boolean>;
-  readonly log: string;
-  readonly errorKey: MessageKey;
-}
-
-const requestFor = (song: SongModel, options: PrintOptions): PdfRequest => ({
-  modelJson: JSON.stringify(song),
-  options,
-  defaultBaseName: safeBaseName(song.title),
-});
-
-/** Writes the song as a PDF where the user chooses. */
-export const exportToPdf: PrintJob = {
-  run: async (song, options) => {
-    const { path, pageCount } = await getIpcClient().pdf.export(requestFor(song, options));
-    if (path !== null) console.info(`[pdf] exported to ${path} (${pageCount} pages)`);
-    return path !== null;
-  },
-  log: "[pdf] export failed:",
-  errorKey: "app.error.pdfExportFailed",
-};
-
-/** Prints the song through the system's own dialog. */
-export const printOnPaper: PrintJob = {
-  run: async (song, options) => !(await getIpcClient().pdf.print(requestFor(song, options))).canceled,
-  log: "[pdf] print failed:",
-  errorKey: "app.error.printFailed",
-};
-
 /** How the score goes onto paper, and then either into a PDF file or to the printer. */
 export function PdfExportDialog() {
   const { t } = useT();
@@ -267,3 +157,113 @@ export function PdfExportDialog() {
 }
 
 const isEveryTrackShown = (): boolean => shownTracks().length === scoreStore.getState().model.tracks.length;
+
+/** A way for the score to leave the program on pages. */
+interface PrintJob {
+  /** False when the user cancelled. */
+  readonly run: (song: SongModel, options: PrintOptions) => Promise<boolean>;
+  readonly log: string;
+  readonly errorKey: MessageKey;
+}
+
+/** Writes the song as a PDF where the user chooses. */
+const exportToPdf: PrintJob = {
+  run: async (song, options) => {
+    const { path, pageCount } = await getIpcClient().pdf.export(requestFor(song, options));
+    if (path !== null) console.info(`[pdf] exported to ${path} (${pageCount} pages)`);
+    return path !== null;
+  },
+  log: "[pdf] export failed:",
+  errorKey: "app.error.pdfExportFailed",
+};
+
+/** Prints the song through the system's own dialog. */
+const printOnPaper: PrintJob = {
+  run: async (song, options) => !(await getIpcClient().pdf.print(requestFor(song, options))).canceled,
+  log: "[pdf] print failed:",
+  errorKey: "app.error.printFailed",
+};
+
+const requestFor = (song: SongModel, options: PrintOptions): PdfRequest => ({
+  modelJson: JSON.stringify(song),
+  options,
+  defaultBaseName: safeBaseName(song.title),
+});
+
+interface ExportGpDialogProps {
+  /** What the file can't hold; at least one. */
+  warnings: readonly ConversionWarning[];
+  onConfirm: () => void;
+}
+
+/** Asks whether to export a .gp file that will lack something. */
+export function ExportGpDialog({ warnings, onConfirm }: ExportGpDialogProps) {
+  const translator = useT();
+  const { t } = translator;
+  const total = warnings.reduce((sum, { count }) => sum + count, 0);
+
+  const describe = (loss: ConversionWarning) => {
+    const warning = translateWarning(translator, loss);
+    if (loss.count <= 1) return warning;
+    return t("dialog.exportGp.lossItem", {
+      warning,
+      occurrences: t("dialog.exportGp.occurrences", { count: loss.count }),
+    });
+  };
+
+  const confirm = () => {
+    closeDialog();
+    onConfirm();
+  };
+  return (
+    <ConfirmDialog
+      title={t("dialog.exportGp.title")}
+      message={t("dialog.exportGp.body", {
+        kinds: t("dialog.exportGp.kindCount", { count: warnings.length }),
+        total: t("dialog.exportGp.totalCount", { count: total }),
+      })}
+      confirmLabel={t("dialog.exportGp.confirm")}
+      width={460}
+      onConfirm={confirm}
+      onCancel={closeDialog}
+    >
+      <ul className="losses">
+        {warnings.map((warning) => (
+          <li key={warning.code}>{describe(warning)}</li>
+        ))}
+      </ul>
+    </ConfirmDialog>
+  );
+}
+
+interface ExportProgressDialogProps {
+  documentName: string;
+  /** 0 to 1. */
+  ratio: number;
+  /** The dialog stays until the export has noticed. */
+  onCancel: () => void;
+}
+
+/** How far an audio export has come. */
+export function ExportProgressDialog({ documentName, ratio, onCancel }: ExportProgressDialogProps) {
+  const { t } = useT();
+  const percent = clamp(Math.round(ratio * 100), 0, 100);
+  return (
+    <DialogShell
+      title={t("dialog.exportAudio.title")}
+      width={420}
+      onClose={onCancel}
+      footer={
+        <button type="button" className="btn" onClick={onCancel}>
+          {t("common.cancel")}
+        </button>
+      }
+    >
+      <p>{t("dialog.exportAudio.body", { name: documentName })}</p>
+      <progress max={100} value={percent} aria-label={t("dialog.exportAudio.title")} />
+      <p className="num" aria-live="polite">
+        {t("dialog.exportAudio.progress", { percent })}
+      </p>
+    </DialogShell>
+  );
+}

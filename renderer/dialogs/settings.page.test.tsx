@@ -34,7 +34,7 @@ beforeEach(() => {
   } as unknown as IpcClient);
 });
 
-const openTab = (tab: SettingsTab) => show(<SettingsDialog tab={tab} latency={null} inputLatencyMs={null} />);
+const openTab = (tab: SettingsTab) => show(<SettingsDialog tab={tab} />);
 const press = (role: "switch" | "radio" | "checkbox" | "button", name: string) =>
   page.getByRole(role, { name, exact: true }).click();
 

@@ -14,7 +14,7 @@ import {
 } from "@quavrelle/model";
 import { type ReactNode, useEffect, useEffectEvent, useState } from "react";
 import { useStore } from "zustand";
-import { AudioInputSettings } from "../audio-input/index.ts";
+import { AudioInputSettings, useInputLatencyMs } from "../audio-input/index.ts";
 import {
   Checkbox,
   CloseButton,
@@ -30,155 +30,138 @@ import {
 import { latencyBreakdown, pedalboardStore } from "../sound/index.ts";
 import {
   closeDialog,
-  type LatencyInfo,
+  type DialogProps,
   MAX_AUTOSAVE_SECONDS,
   MIN_AUTOSAVE_SECONDS,
   type SettingsTab,
   uiSettingsStore,
   useT,
+  windowStore,
 } from "../state/index.ts";
 import { McpSettings } from "./ai-client-settings.tsx";
 import { ShortcutsTable } from "./shortcuts-table.tsx";
 
-interface LatencyProps {
-  /** Null while the audio engine doesn't run. */
-  latency: LatencyInfo | null;
-  /** Null while no input is open, or when it doesn't say. */
-  inputLatencyMs: number | null;
+/** How the user wants the program. Every change holds at once, and is kept. */
+export function SettingsDialog({ tab: firstTab }: DialogProps["settings"]) {
+  const { t } = useT();
+  const [tab, setTab] = useState(firstTab);
+  const panels: Readonly<Record<SettingsTab, ReactNode>> = {
+    general: <GeneralTab />,
+    display: <DisplayTab />,
+    audio: <AudioTab />,
+    integration: <McpSettings />,
+    shortcuts: <ShortcutsTable />,
+  };
+  const tabs = (Object.keys(panels) as SettingsTab[]).map((id) => ({
+    id,
+    label: t(`dialog.settings.tab.${id}`),
+  }));
+  const title = t("dialog.settings.title");
+  return (
+    <DialogShell
+      title={title}
+      helpTopic={`settings-${tab}`}
+      width={560}
+      onClose={closeDialog}
+      tabs={<PanelTabs ariaLabel={title} tabs={tabs} value={tab} onChange={setTab} compact />}
+      footer={<CloseButton />}
+    >
+      {panels[tab]}
+    </DialogShell>
+  );
 }
 
-/** How the program sounds, and how soon. */
-export function AudioTab(props: LatencyProps) {
+/** What the program does by itself. */
+function GeneralTab() {
   const { t } = useT();
-  const bufferMode = useStore(pedalboardStore, (state) => state.audioBufferMode);
+  const settings = useStore(uiSettingsStore);
+  const limits = { min: MIN_AUTOSAVE_SECONDS, max: MAX_AUTOSAVE_SECONDS };
   return (
     <>
-      <p className="hint">{t("dialog.settings.audioHint")}</p>
-      <AudioInputSettings />
-      <Setting label={t("dialog.settings.audioBuffer")} hint={t("dialog.settings.audioBufferHint")}>
-        <SegmentedControl
-          ariaLabel={t("dialog.settings.audioBufferA11y")}
-          value={bufferMode}
-          options={[
-            { value: "low", label: t("dialog.settings.audioBuffer.low") },
-            { value: "standard", label: t("dialog.settings.audioBuffer.standard") },
-          ]}
-          onChange={pedalboardStore.setAudioBufferMode}
+      <Setting label={t("dialog.settings.autosave")} hint={t("dialog.settings.autosaveHint", limits)}>
+        <StepperInput
+          ariaLabel={t("dialog.settings.autosaveA11y")}
+          {...limits}
+          step={5}
+          value={settings.autosaveIntervalSeconds}
+          onCommit={uiSettingsStore.setAutosaveIntervalSeconds}
         />
+        {t("dialog.settings.autosaveUnit")}
       </Setting>
-      <Latency {...props} />
-      <SoundDefaults />
+      <SwitchSetting
+        name="autoReflow"
+        checked={settings.isAutoReflowEnabled}
+        onChange={uiSettingsStore.setAutoReflowEnabled}
+      />
+      <SwitchSetting
+        name="restFill"
+        checked={settings.isRestFillEnabled}
+        onChange={uiSettingsStore.setRestFillEnabled}
+      />
+      <TelemetrySettings />
     </>
   );
 }
 
-function Latency({ latency, inputLatencyMs }: LatencyProps) {
-  const { t, format } = useT();
-  if (!latency) return <p className="hint">{t("dialog.settings.latencyHint")}</p>;
+/** Whether the program counts its use, for builds that can. The main process owns the choice. */
+function TelemetrySettings() {
+  const { t, locale } = useT();
+  const [state, setState] = useState<TelemetryControlResult | null>(null);
+  const [isRenewed, setRenewed] = useState(false);
 
-  const { baseLatency, outputLatency, engineLatency } = latency;
-  const toMs = (seconds: number) =>
-    `${format.number(seconds * 1000, { maximumFractionDigits: 1, minimumFractionDigits: 1 })} ms`;
-  const { totalSeconds, isComplete } = latencyBreakdown({
-    baseSeconds: baseLatency,
-    outputSeconds: outputLatency,
-    engineSeconds: engineLatency,
-    inputSeconds: inputLatencyMs === null ? null : inputLatencyMs / 1000,
-  });
+  const control = async (request: TelemetryControlRequest) => {
+    const { action } = request;
+    try {
+      setState(await getIpcClient().telemetry.control(request));
+      setRenewed(action === "regenerateId");
+    } catch (error) {
+      console.error(`[telemetry] ${action === "status" ? "status" : "control request"} failed:`, error);
+    }
+  };
+  const askForStatus = useEffectEvent(() => void control({ action: "status" }));
+  useEffect(() => askForStatus(), []);
+  if (!state?.available) return null;
+
+  const site = makerSite();
   return (
-    <div className="settings-dense num">
-      <Setting label={t("dialog.settings.latencyBase")}>{toMs(baseLatency)}</Setting>
-      <Setting label={t("dialog.settings.latencyOutput")}>{toMs(outputLatency)}</Setting>
-      <Setting label={t("dialog.settings.latencyEngine")}>{toMs(engineLatency)}</Setting>
-      <Setting label={t("dialog.settings.latencyTotal")} hint={t("dialog.settings.latencyTotalHint")}>
-        {isComplete || "≥ "}
-        {toMs(totalSeconds)}
-      </Setting>
-    </div>
-  );
-}
-
-/** The boards that the user has made the default of a sound. */
-function SoundDefaults() {
-  const { t } = useT();
-  const soundDefaults = useStore(pedalboardStore, (state) => state.soundDefaults);
-  const sounds = SOUND_IDS.filter((sound) => soundDefaults[sound]);
-  return (
-    <>
-      <h3>{t("dialog.settings.soundDefaults")}</h3>
-      <p className="hint">{t("dialog.settings.soundDefaultsHint")}</p>
-      <div className="settings-dense">
-        {sounds.map((sound) => (
-          <Setting key={sound} label={t(`sound.${sound}`)}>
-            <button type="button" className="btn" onClick={() => pedalboardStore.clearSoundDefault(sound)}>
-              {t("dialog.settings.soundDefaultReset")}
-            </button>
-          </Setting>
-        ))}
-      </div>
-      {sounds.length === 0 && <p>{t("dialog.settings.soundDefaultsEmpty")}</p>}
-    </>
-  );
-}
-
-const CHOICES = drumChoices();
-
-/** Chooses the drums that the pads under the score show first. */
-export function DrumPadSettings() {
-  const { t } = useT();
-  const chosen = useStore(uiSettingsStore, (state) => state.primaryDrumMidis);
-  const choose = (midi: number) => (isOn: boolean) =>
-    uiSettingsStore.setPrimaryDrumMidis(isOn ? [...chosen, midi] : chosen.filter((other) => other !== midi));
-  return DRUM_FAMILIES.map((family) => {
-    const drums = CHOICES.filter((drum) => drum.family === family);
-    return (
-      drums.length > 0 && (
-        <fieldset key={family} className="drum-choices">
-          <legend>{t(`music.drumFamily.${family}`)}</legend>
-          <div>
-            {drums.map(({ outputMidiNumber, label }) => (
-              // biome-ignore lint/a11y/noLabelWithoutControl: the check box is one
-              <label key={outputMidiNumber}>
-                <Checkbox checked={chosen.includes(outputMidiNumber)} onChange={choose(outputMidiNumber)} />
-                {resolveDrumLabel(label, outputMidiNumber, t)}
-              </label>
-            ))}
-          </div>
-        </fieldset>
-      )
-    );
-  });
-}
-
-interface SwitchSettingProps {
-  /** The last part of its message keys. */
-  name: "autoReflow" | "restFill" | "barFill" | "systemBreaks";
-  checked: boolean;
-  onChange: (checked: boolean) => void;
-}
-
-/** Something that the program does or doesn't do. */
-export function SwitchSetting({ name, ...control }: SwitchSettingProps) {
-  const { t } = useT();
-  return (
-    <Setting label={t(`dialog.settings.${name}`)} hint={t(`dialog.settings.${name}Hint`)}>
-      <ToggleSwitch label={t(`dialog.settings.${name}Toggle`)} {...control} />
+    <Setting
+      label={t("dialog.settings.telemetry.heading")}
+      hint={
+        <>
+          {t("dialog.settings.telemetry.hint")}{" "}
+          {site && (
+            <a
+              href={`${site}${locale === "ja" ? "/ja" : ""}/legal/privacy/`}
+              target="_blank"
+              rel="noreferrer"
+            >
+              {t("dialog.settings.telemetry.learnMore")}
+            </a>
+          )}
+        </>
+      }
+      below={
+        <>
+          <button type="button" className="btn" onClick={() => control({ action: "regenerateId" })}>
+            {t("dialog.settings.telemetry.regenerate")}
+          </button>
+          <span role="status" className="hint">
+            {isRenewed && t("dialog.settings.telemetry.regenerated")}
+          </span>
+        </>
+      }
+    >
+      <ToggleSwitch
+        label={t("dialog.settings.telemetry.enable")}
+        checked={state.enabled}
+        onChange={(enabled) => control({ action: "setEnabled", enabled })}
+      />
     </Setting>
   );
 }
 
-/** The system's language, then each other by its own name, in its own characters. */
-const localeOptions = (system: string): readonly SelectOption<LocalePreference>[] => [
-  { value: "system", label: system },
-  ...LOCALES.filter(hasTexts).map((value) => ({
-    value,
-    label: <span lang={value}>{LOCALE_NAMES[value]}</span>,
-    text: LOCALE_NAMES[value],
-  })),
-];
-
 /** What the window looks like. */
-export function DisplayTab() {
+function DisplayTab() {
   const { t } = useT();
   const settings = useStore(uiSettingsStore);
   return (
@@ -259,130 +242,135 @@ export function DisplayTab() {
   );
 }
 
-/** Whether the program counts its use, for builds that can. The main process owns the choice. */
-export function TelemetrySettings() {
-  const { t, locale } = useT();
-  const [state, setState] = useState<TelemetryControlResult | null>(null);
-  const [isRenewed, setRenewed] = useState(false);
+/** The system's language, then each other by its own name, in its own characters. */
+const localeOptions = (system: string): readonly SelectOption<LocalePreference>[] => [
+  { value: "system", label: system },
+  ...LOCALES.filter(hasTexts).map((value) => ({
+    value,
+    label: <span lang={value}>{LOCALE_NAMES[value]}</span>,
+    text: LOCALE_NAMES[value],
+  })),
+];
 
-  const control = async (request: TelemetryControlRequest) => {
-    const { action } = request;
-    try {
-      setState(await getIpcClient().telemetry.control(request));
-      setRenewed(action === "regenerateId");
-    } catch (error) {
-      console.error(`[telemetry] ${action === "status" ? "status" : "control request"} failed:`, error);
-    }
-  };
-  const askForStatus = useEffectEvent(() => void control({ action: "status" }));
-  useEffect(() => askForStatus(), []);
-  if (!state?.available) return null;
-
-  const site = makerSite();
-  return (
-    <Setting
-      label={t("dialog.settings.telemetry.heading")}
-      hint={
-        <>
-          {t("dialog.settings.telemetry.hint")}{" "}
-          {site && (
-            <a
-              href={`${site}${locale === "ja" ? "/ja" : ""}/legal/privacy/`}
-              target="_blank"
-              rel="noreferrer"
-            >
-              {t("dialog.settings.telemetry.learnMore")}
-            </a>
-          )}
-        </>
-      }
-      below={
-        <>
-          <button type="button" className="btn" onClick={() => control({ action: "regenerateId" })}>
-            {t("dialog.settings.telemetry.regenerate")}
-          </button>
-          <span role="status" className="hint">
-            {isRenewed && t("dialog.settings.telemetry.regenerated")}
-          </span>
-        </>
-      }
-    >
-      <ToggleSwitch
-        label={t("dialog.settings.telemetry.enable")}
-        checked={state.enabled}
-        onChange={(enabled) => control({ action: "setEnabled", enabled })}
-      />
-    </Setting>
-  );
+/** Chooses the drums that the pads under the score show first. */
+function DrumPadSettings() {
+  const { t } = useT();
+  const chosen = useStore(uiSettingsStore, (state) => state.primaryDrumMidis);
+  const choose = (midi: number) => (isOn: boolean) =>
+    uiSettingsStore.setPrimaryDrumMidis(isOn ? [...chosen, midi] : chosen.filter((other) => other !== midi));
+  return DRUM_FAMILIES.map((family) => {
+    const drums = CHOICES.filter((drum) => drum.family === family);
+    return (
+      drums.length > 0 && (
+        <fieldset key={family} className="drum-choices">
+          <legend>{t(`music.drumFamily.${family}`)}</legend>
+          <div>
+            {drums.map(({ outputMidiNumber, label }) => (
+              // biome-ignore lint/a11y/noLabelWithoutControl: the check box is one
+              <label key={outputMidiNumber}>
+                <Checkbox checked={chosen.includes(outputMidiNumber)} onChange={choose(outputMidiNumber)} />
+                {resolveDrumLabel(label, outputMidiNumber, t)}
+              </label>
+            ))}
+          </div>
+        </fieldset>
+      )
+    );
+  });
 }
 
-/** What the program does by itself. */
-export function GeneralTab() {
+const CHOICES = drumChoices();
+
+/** How the program sounds, and how soon. */
+function AudioTab() {
   const { t } = useT();
-  const settings = useStore(uiSettingsStore);
-  const limits = { min: MIN_AUTOSAVE_SECONDS, max: MAX_AUTOSAVE_SECONDS };
+  const bufferMode = useStore(pedalboardStore, (state) => state.audioBufferMode);
   return (
     <>
-      <Setting label={t("dialog.settings.autosave")} hint={t("dialog.settings.autosaveHint", limits)}>
-        <StepperInput
-          ariaLabel={t("dialog.settings.autosaveA11y")}
-          {...limits}
-          step={5}
-          value={settings.autosaveIntervalSeconds}
-          onCommit={uiSettingsStore.setAutosaveIntervalSeconds}
+      <p className="hint">{t("dialog.settings.audioHint")}</p>
+      <AudioInputSettings />
+      <Setting label={t("dialog.settings.audioBuffer")} hint={t("dialog.settings.audioBufferHint")}>
+        <SegmentedControl
+          ariaLabel={t("dialog.settings.audioBufferA11y")}
+          value={bufferMode}
+          options={[
+            { value: "low", label: t("dialog.settings.audioBuffer.low") },
+            { value: "standard", label: t("dialog.settings.audioBuffer.standard") },
+          ]}
+          onChange={pedalboardStore.setAudioBufferMode}
         />
-        {t("dialog.settings.autosaveUnit")}
       </Setting>
-      <SwitchSetting
-        name="autoReflow"
-        checked={settings.isAutoReflowEnabled}
-        onChange={uiSettingsStore.setAutoReflowEnabled}
-      />
-      <SwitchSetting
-        name="restFill"
-        checked={settings.isRestFillEnabled}
-        onChange={uiSettingsStore.setRestFillEnabled}
-      />
-      <TelemetrySettings />
+      <Latency />
+      <SoundDefaults />
     </>
   );
 }
 
-interface SettingsDialogProps {
-  /** Where it begins. */
-  tab: SettingsTab;
-  /** Null while the audio engine doesn't run. */
-  latency: LatencyInfo | null;
-  /** Null while no input is open, or when it doesn't say. */
-  inputLatencyMs: number | null;
+/** How late a sound is heard, once the audio engine runs. */
+function Latency() {
+  const { t, format } = useT();
+  const latency = useStore(windowStore, (state) => state.latency);
+  const inputLatencyMs = useInputLatencyMs();
+  if (!latency) return <p className="hint">{t("dialog.settings.latencyHint")}</p>;
+
+  const { baseLatency, outputLatency, engineLatency } = latency;
+  const toMs = (seconds: number) =>
+    `${format.number(seconds * 1000, { maximumFractionDigits: 1, minimumFractionDigits: 1 })} ms`;
+  const { totalSeconds, isComplete } = latencyBreakdown({
+    baseSeconds: baseLatency,
+    outputSeconds: outputLatency,
+    engineSeconds: engineLatency,
+    inputSeconds: inputLatencyMs === null ? null : inputLatencyMs / 1000,
+  });
+  return (
+    <div className="settings-dense num">
+      <Setting label={t("dialog.settings.latencyBase")}>{toMs(baseLatency)}</Setting>
+      <Setting label={t("dialog.settings.latencyOutput")}>{toMs(outputLatency)}</Setting>
+      <Setting label={t("dialog.settings.latencyEngine")}>{toMs(engineLatency)}</Setting>
+      <Setting label={t("dialog.settings.latencyTotal")} hint={t("dialog.settings.latencyTotalHint")}>
+        {isComplete || "≥ "}
+        {toMs(totalSeconds)}
+      </Setting>
+    </div>
+  );
 }
 
-/** How the user wants the program. Every change holds at once, and is kept. */
-export function SettingsDialog({ tab: firstTab, latency, inputLatencyMs }: SettingsDialogProps) {
+/** The boards that the user has made the default of a sound. */
+function SoundDefaults() {
   const { t } = useT();
-  const [tab, setTab] = useState(firstTab);
-  const panels: Readonly<Record<SettingsTab, ReactNode>> = {
-    general: <GeneralTab />,
-    display: <DisplayTab />,
-    audio: <AudioTab latency={latency} inputLatencyMs={inputLatencyMs} />,
-    integration: <McpSettings />,
-    shortcuts: <ShortcutsTable />,
-  };
-  const tabs = (Object.keys(panels) as SettingsTab[]).map((id) => ({
-    id,
-    label: t(`dialog.settings.tab.${id}`),
-  }));
-  const title = t("dialog.settings.title");
+  const soundDefaults = useStore(pedalboardStore, (state) => state.soundDefaults);
+  const sounds = SOUND_IDS.filter((sound) => soundDefaults[sound]);
   return (
-    <DialogShell
-      title={title}
-      helpTopic={`settings-${tab}`}
-      width={560}
-      onClose={closeDialog}
-      tabs={<PanelTabs ariaLabel={title} tabs={tabs} value={tab} onChange={setTab} compact />}
-      footer={<CloseButton />}
-    >
-      {panels[tab]}
-    </DialogShell>
+    <>
+      <h3>{t("dialog.settings.soundDefaults")}</h3>
+      <p className="hint">{t("dialog.settings.soundDefaultsHint")}</p>
+      <div className="settings-dense">
+        {sounds.map((sound) => (
+          <Setting key={sound} label={t(`sound.${sound}`)}>
+            <button type="button" className="btn" onClick={() => pedalboardStore.clearSoundDefault(sound)}>
+              {t("dialog.settings.soundDefaultReset")}
+            </button>
+          </Setting>
+        ))}
+      </div>
+      {sounds.length === 0 && <p>{t("dialog.settings.soundDefaultsEmpty")}</p>}
+    </>
+  );
+}
+
+interface SwitchSettingProps {
+  /** The last part of its message keys. */
+  name: "autoReflow" | "restFill" | "barFill" | "systemBreaks";
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+}
+
+/** Something that the program does or doesn't do. */
+function SwitchSetting({ name, ...control }: SwitchSettingProps) {
+  const { t } = useT();
+  return (
+    <Setting label={t(`dialog.settings.${name}`)} hint={t(`dialog.settings.${name}Hint`)}>
+      <ToggleSwitch label={t(`dialog.settings.${name}Toggle`)} {...control} />
+    </Setting>
   );
 }

@@ -4,28 +4,6 @@ import { Fragment } from "react";
 import { KEYMAP, type KeyAction } from "../actions/index.ts";
 import { useT } from "../state/index.ts";
 
-interface ShortcutGroup {
-  readonly titleKey: MessageKey;
-  readonly rows: readonly { readonly labelKey: MessageKey; readonly combos: readonly string[] }[];
-}
-
-const KINDS: readonly KeyAction["kind"][] = ["nav", "command", "app"];
-
-/** The keys of the score, a row for each name and the combos that do the same. */
-function buildGroups(): readonly ShortcutGroup[] {
-  return KINDS.map((kind) => {
-    const combos = new Map<MessageKey, string[]>();
-    for (const { action, labelKey, combo } of KEYMAP) {
-      if (action.kind !== kind) continue;
-      combos.set(labelKey, [...(combos.get(labelKey) ?? []), formatCombo(combo)]);
-    }
-    const rows = [...combos].map(([labelKey, combos]) => ({ labelKey, combos }));
-    return { titleKey: `dialog.shortcuts.group.${kind}`, rows };
-  });
-}
-
-const GROUPS = buildGroups();
-
 /** Lists the keys of the score. */
 export function ShortcutsTable() {
   const { t } = useT();
@@ -54,4 +32,26 @@ export function ShortcutsTable() {
       <p className="hint">{t("dialog.shortcuts.note")}</p>
     </>
   );
+}
+
+interface ShortcutGroup {
+  readonly titleKey: MessageKey;
+  readonly rows: readonly { readonly labelKey: MessageKey; readonly combos: readonly string[] }[];
+}
+
+const KINDS: readonly KeyAction["kind"][] = ["nav", "command", "app"];
+
+const GROUPS = buildGroups();
+
+/** The keys of the score, a row for each name and the combos that do the same. */
+function buildGroups(): readonly ShortcutGroup[] {
+  return KINDS.map((kind) => {
+    const combos = new Map<MessageKey, string[]>();
+    for (const { action, labelKey, combo } of KEYMAP) {
+      if (action.kind !== kind) continue;
+      combos.set(labelKey, [...(combos.get(labelKey) ?? []), formatCombo(combo)]);
+    }
+    const rows = [...combos].map(([labelKey, combos]) => ({ labelKey, combos }));
+    return { titleKey: `dialog.shortcuts.group.${kind}`, rows };
+  });
 }

@@ -45,13 +45,6 @@ import {
 } from "../state/index.ts";
 import { Edited } from "./edited.tsx";
 
-type EditedTrack = NonNullable<ReturnType<typeof trackAt>>;
-
-const trackAt = ({ tracks }: SongModel, { focus: { trackIndex } }: Selection) => {
-  const track = tracks[trackIndex];
-  return track && { track, trackIndex };
-};
-
 /** What an instrument is called and how it looks and sounds. Each change applies at once. */
 export const TrackPropertiesDialog = ({ trackIndex }: DialogProps["trackProps"]) => (
   <Edited
@@ -61,6 +54,13 @@ export const TrackPropertiesDialog = ({ trackIndex }: DialogProps["trackProps"])
     {(edited) => <Properties {...edited} />}
   </Edited>
 );
+
+const trackAt = ({ tracks }: SongModel, { focus: { trackIndex } }: Selection) => {
+  const track = tracks[trackIndex];
+  return track && { track, trackIndex };
+};
+
+type EditedTrack = NonNullable<ReturnType<typeof trackAt>>;
 
 function Properties({ track, trackIndex }: EditedTrack) {
   const translator = useT();
@@ -176,30 +176,6 @@ function Swatches({ value, onChange }: SwatchesProps) {
   );
 }
 
-type Tuning = readonly number[];
-
-/** Open strings, lowest first. */
-const PRESETS = {
-  standard: TRACK_PRESETS.standard.tuning,
-  dropD: TRACK_PRESETS.dropD.tuning,
-  halfStepDown: [39, 44, 49, 54, 58, 63],
-  sevenString: TRACK_PRESETS.sevenString.tuning,
-  bass: TRACK_PRESETS.bass.tuning,
-} as const satisfies Readonly<Record<string, Tuning>>;
-
-type PresetId = keyof typeof PRESETS;
-const PRESET_IDS = Object.keys(PRESETS) as PresetId[];
-
-const MAX_STRINGS = 10;
-const LOWEST = 12;
-const HIGHEST = 96;
-const FOURTH = 5;
-
-const stringsTrackAt = ({ tracks }: SongModel, { focus: { trackIndex } }: Selection) => {
-  const track = tracks[trackIndex];
-  return track?.tuning && isStringsTrack(track) ? { track, trackIndex, tuning: track.tuning } : null;
-};
-
 /** Tunes the strings of the track under the cursor. */
 export const TuningDialog = () => {
   const translator = useT();
@@ -214,6 +190,11 @@ export const TuningDialog = () => {
       )}
     </Edited>
   );
+};
+
+const stringsTrackAt = ({ tracks }: SongModel, { focus: { trackIndex } }: Selection) => {
+  const track = tracks[trackIndex];
+  return track?.tuning && isStringsTrack(track) ? { track, trackIndex, tuning: track.tuning } : null;
 };
 
 interface TuningFormProps {
@@ -296,6 +277,25 @@ function TuningForm({ trackName, tuning, onFinish }: TuningFormProps) {
     </DialogShell>
   );
 }
+
+type Tuning = readonly number[];
+
+/** Open strings, lowest first. */
+const PRESETS = {
+  standard: TRACK_PRESETS.standard.tuning,
+  dropD: TRACK_PRESETS.dropD.tuning,
+  halfStepDown: [39, 44, 49, 54, 58, 63],
+  sevenString: TRACK_PRESETS.sevenString.tuning,
+  bass: TRACK_PRESETS.bass.tuning,
+} as const satisfies Readonly<Record<string, Tuning>>;
+
+type PresetId = keyof typeof PRESETS;
+const PRESET_IDS = Object.keys(PRESETS) as PresetId[];
+
+const MAX_STRINGS = 10;
+const LOWEST = 12;
+const HIGHEST = 96;
+const FOURTH = 5;
 
 /** One more string, a fourth below the lowest as far as there is room. */
 const withLowerString = (tuning: Tuning): Tuning => [

@@ -7,7 +7,7 @@ import { scoreStore } from "../../editing/index.ts";
 import { type FakeBridge, installFakeBridge } from "../../editing/testing/fake-bridge.ts";
 import { uiSettingsStore, windowStore } from "../../state/index.ts";
 import { App } from "../app.tsx";
-import { AppErrorBoundary } from "../crash.tsx";
+import { AppErrorBoundary } from "../errors.tsx";
 
 /** What the main process can send to the window. */
 export interface FakeHost extends FakeBridge {
