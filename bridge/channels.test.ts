@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
-import { createIpcClient, ipcChannels, MENU_ACTION_IDS, type PageTransport } from "./index.ts";
+import { MENU_ACTION_IDS } from "./actions.ts";
+import { ipcChannels } from "./channels.ts";
+import { createIpcClient, type PageTransport } from "./client.ts";
 import { bridgeScript } from "./page-script.ts";
 
 const fakeTransport = () => {

@@ -1,12 +1,54 @@
-export * from "./actions.ts";
-export * from "./ai-clients.ts";
-export * from "./channels.ts";
-export * from "./client.ts";
-export * from "./combos.ts";
-export * from "./files.ts";
-export * from "./manual.ts";
-export * from "./page.ts";
-export * from "./page-usage.ts";
-export * from "./print.ts";
-export * from "./usage.ts";
-export * from "./version.ts";
+export {
+  actionKeys,
+  actionLabel,
+  actionLabelKey,
+  actionShortcut,
+  isActionAllowed,
+  isMenuKey,
+  MENU_ACTION_IDS,
+  type MenuActionId,
+  type NativeEditCommand,
+} from "./actions.ts";
+export {
+  type McpControlError,
+  type McpControlRequest,
+  type McpServiceState,
+  type ScoreImageRender,
+  type ScoreImageRequest,
+  type ScoreImageScope,
+  type ToolCancel,
+  type ToolErrorDetail,
+  type ToolPayload,
+  type ToolRequest,
+  type ToolResponse,
+  toolChoices,
+  type WindowTool,
+} from "./ai-clients.ts";
+export { ipcChannels, type NoticeChannel, type PushChannel, type RequestChannel } from "./channels.ts";
+export type { IpcClient } from "./client.ts";
+export { comboParts, formatCombo, runtimePlatform } from "./combos.ts";
+export type {
+  AutosaveEntry,
+  FileFilter,
+  RecentFile,
+  RecentFileRequest,
+  SettingsFile,
+  SettingValues,
+} from "./files.ts";
+export { MANUAL_PAGES, type ManualHelpTopic } from "./manual.ts";
+export { getIpcClient, hasManual, makerSite, openManualTopic } from "./page.ts";
+export { recordUsage, recordUsageOnce, startEditCounting } from "./page-usage.ts";
+export type {
+  ImageRenderResult,
+  PdfExportResult,
+  PdfPreferences,
+  PdfRequest,
+  PrintOptions,
+  PrintPageHooks,
+  PrintRenderRequest,
+  PrintRenderResult,
+  PrintResult,
+  ScoreImageOptions,
+} from "./print.ts";
+export type { TelemetryControlRequest, TelemetryControlResult, UsageEvent } from "./usage.ts";
+export { APP_VERSION, PRODUCT_NAME } from "./version.ts";

@@ -9,7 +9,7 @@ export interface PdfPreferences {
 }
 
 /** "all", or the track indexes to draw. */
-export type TrackChoice = "all" | number[];
+type TrackChoice = "all" | number[];
 
 /** Options of a PDF or print job. */
 export interface PrintOptions extends PdfPreferences {

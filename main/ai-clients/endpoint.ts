@@ -7,9 +7,9 @@ import { isInitializeRequest, isJSONRPCRequest } from "@modelcontextprotocol/sdk
 import { McpPortInUseError } from "./errors.ts";
 import { type McpCatalogDeps, registerCatalog } from "./register-tools.ts";
 
-export const listenAddress = "127.0.0.1";
+const listenAddress = "127.0.0.1";
 
-export const mcpUrl = (port: number): string => `http://${listenAddress}:${port}/mcp`;
+const mcpUrl = (port: number): string => `http://${listenAddress}:${port}/mcp`;
 
 interface McpServerConfig extends McpCatalogDeps {
   port: number;
@@ -18,7 +18,7 @@ interface McpServerConfig extends McpCatalogDeps {
 }
 
 /** Port and address are null while it doesn't run. */
-export interface McpServerStatus {
+interface McpServerStatus {
   running: boolean;
   port: number | null;
   url: string | null;
@@ -165,7 +165,7 @@ interface McpSession {
 const sessionLimit = 32;
 
 /** The clients' sessions by their ids. A new one takes the place of the one that was not used for longest. */
-export const createSessions = (createServer: () => McpServer) => {
+const createSessions = (createServer: () => McpServer) => {
   /** The last used come last. */
   const sessions = new Map<string, McpSession>();
 
@@ -228,17 +228,17 @@ const allowedOrigins = (port: number) =>
  * Whether the request names this computer. A web page can make its own name lead here, but its requests go on
  * naming it.
  */
-export const isHostAllowed = (host: string | undefined, port: number): boolean =>
+const isHostAllowed = (host: string | undefined, port: number): boolean =>
   allowedHosts(port).includes(normalised(host));
 
 /** Only web pages send an origin, and none but this server's own may ask. */
-export const isOriginAllowed = (origin: string | undefined, port: number): boolean =>
+const isOriginAllowed = (origin: string | undefined, port: number): boolean =>
   normalised(origin) === "" || allowedOrigins(port).includes(normalised(origin));
 
 const normalised = (header: string | undefined) => header?.trim().toLowerCase() ?? "";
 
 /** Takes as long for a token that is nearly right as for any other. */
-export const isTokenValid = (authorization: string | undefined, token: string): boolean => {
+const isTokenValid = (authorization: string | undefined, token: string): boolean => {
   const presented = bearerTokenOf(authorization);
   return presented !== null && token !== "" && timingSafeEqual(sha256(presented), sha256(token));
 };
@@ -261,7 +261,7 @@ type Body =
  * Reads a request's JSON, up to 8 MiB. Of a longer one nothing is kept, but clients hear the answer only when
  * they may send it to its end: that goes up to 32 MiB. Never rejects.
  */
-export const readBody = async (request: IncomingMessage): Promise<Body> => {
+const readBody = async (request: IncomingMessage): Promise<Body> => {
   let chunks: Buffer[] = [];
   let length = 0;
   try {

@@ -15,7 +15,7 @@ import {
 import { type GuitarProfile, sanitizeGuitarProfiles } from "./guitars.ts";
 
 /** How the user listens to an instrument: the settings first, then what the open input reports. */
-export interface AudioInputFields {
+interface AudioInputFields {
   readonly isEnabled: boolean;
   readonly deviceId: string;
   readonly channel: AudioInputChannel;

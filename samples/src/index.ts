@@ -4,8 +4,6 @@ import { lagrima } from "./lagrima/song.ts";
 import { rosewoodLetters } from "./rosewood-letters/song.ts";
 import { scarletEngine } from "./scarlet-engine/song.ts";
 
-export { lagrima, rosewoodLetters, SAMPLE_SCORE_CATALOG, scarletEngine };
-
 interface SampleScore extends SampleScoreEntry {
   readonly model: SongModel;
 }

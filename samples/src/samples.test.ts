@@ -1,6 +1,7 @@
 import { DEFAULT_PERCUSSION_ARTICULATIONS, validateSong } from "@quavrelle/model";
 import { expect, test } from "vitest";
-import { findSampleScore, SAMPLE_SCORES, scarletEngine } from "./index.ts";
+import { findSampleScore, SAMPLE_SCORES } from "./index.ts";
+import { scarletEngine } from "./scarlet-engine/song.ts";
 import { chordBeat, drumNote, keysBeat, positions } from "./writing/index.ts";
 
 test.each([

@@ -16,8 +16,7 @@ export type Tone = Position | readonly [position: Position, extras: StringExtras
 
 const isPosition = (tone: Tone): tone is Position => typeof tone[0] === "number";
 
-export const toneNote = (tone: Tone): StringNoteModel =>
-  isPosition(tone) ? stringNote(tone) : stringNote(...tone);
+const toneNote = (tone: Tone): StringNoteModel => (isPosition(tone) ? stringNote(tone) : stringNote(...tone));
 
 export const hit = (duration: NoteValue, tones: readonly Tone[], extras?: BeatExtras): BeatModel => ({
   duration,

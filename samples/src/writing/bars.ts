@@ -33,7 +33,7 @@ export const twoVoiceBar = (first: readonly BeatModel[], second: readonly BeatMo
   voices: [{ beats: first }, { beats: second }],
 });
 
-export const wholeRestBar = (): BarModel => bar([rest("whole")]);
+const wholeRestBar = (): BarModel => bar([rest("whole")]);
 
 export const wholeRestBars = (count: number): readonly BarModel[] =>
   Array.from({ length: count }, wholeRestBar);

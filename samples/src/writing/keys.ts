@@ -4,7 +4,7 @@ import type { BeatExtras } from "./strings.ts";
 type PitchedExtras = Omit<PitchedNoteModel, "octave" | "tone">;
 
 /** The note of a MIDI number: 60 is middle C. */
-export function pitchedNote(midi: number, extras?: PitchedExtras): PitchedNoteModel {
+function pitchedNote(midi: number, extras?: PitchedExtras): PitchedNoteModel {
   const octave = Math.floor(midi / 12);
   return { octave, tone: midi - 12 * octave, ...extras };
 }
