@@ -1,6 +1,6 @@
 import type { Primitive } from "@quavrelle/paint";
 import { emitDots, emitStaffCell, emitStaffCellLedgers } from "./bar/cells.ts";
-import { emitFrets, type LineGap } from "./bar/frets.ts";
+import { emitFrets } from "./bar/frets.ts";
 import { emitCourtesyKeySignature, emitStandardPrefix, emitTimeSignature } from "./bar/signatures.ts";
 import { emitBends } from "./bends/emit-bends.ts";
 import { emitWhammyHelpers } from "./bends/helper-heads.ts";
@@ -24,7 +24,7 @@ import {
 import { emitGraceStem, emitStems, visibleVoices } from "./rhythm/emit-stems.ts";
 import { emitEmptyBarRest, restBaseLine, restGlyph } from "./rhythm/rests.ts";
 import { emitTuplets } from "./rhythm/tuplets.ts";
-import { drawsNoteheads, staffBottomOf, stepsY, tabRhythmOffset } from "./staves.ts";
+import { drawsNoteheads, type LineGap, staffBottomOf, stepsY, tabRhythmOffset } from "./staves.ts";
 import { emitMultiRest } from "./system/multi-rest.ts";
 import type { StaffBarScene } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/measured.ts";

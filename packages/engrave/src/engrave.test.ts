@@ -107,9 +107,9 @@ test("every beat has its place, and the way back leads to it", () => {
 });
 
 test.each([
-  [{ firstBar: 3, lastBar: 2 }, "逆転"],
-  [{ firstBar: 0, lastBar: BARS }, "譜面の外"],
-  [{ firstBar: 0.5, lastBar: 2 }, "整数"],
+  [{ firstBar: 3, lastBar: 2 }, "before it begins"],
+  [{ firstBar: 0, lastBar: BARS }, "leaves the score"],
+  [{ firstBar: 0.5, lastBar: 2 }, "whole bar indexes"],
 ])("the bar range %o is refused", (barRange, text) => {
   expect(() => engrave(duo, { ...options, barRange })).toThrow(text);
 });

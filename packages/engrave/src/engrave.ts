@@ -105,11 +105,11 @@ export function resolveBarRange(
   const { firstBar, lastBar } = options.barRange;
   const range = `${firstBar}..${lastBar}`;
   if (!Number.isInteger(firstBar) || !Number.isInteger(lastBar)) {
-    throw new Error(`engrave: barRange は整数の小節 index(0 始まり)である(受け取った値: ${range})`);
+    throw new Error(`engrave: barRange must be whole bar indexes from 0: ${range}`);
   }
-  if (firstBar > lastBar) throw new Error(`engrave: barRange が逆転している(${range})`);
+  if (firstBar > lastBar) throw new Error(`engrave: barRange ends before it begins: ${range}`);
   if (firstBar < 0 || lastBar >= barCount) {
-    throw new Error(`engrave: barRange が譜面の外を指している(${range} / 小節数 ${barCount})`);
+    throw new Error(`engrave: barRange leaves the score: ${range} of ${barCount} bars`);
   }
   return { firstBar, lastBar };
 }

@@ -34,9 +34,9 @@ export type {
   HitStaffBar,
   HitSystem,
 } from "./types/document.ts";
+export type { UnsupportedItem } from "./types/measured.ts";
 export {
   UNSUPPORTED_CODES,
   type UnsupportedCategory,
   type UnsupportedCode,
-  type UnsupportedItem,
 } from "./unsupported.ts";

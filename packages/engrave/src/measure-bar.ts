@@ -19,14 +19,21 @@ import { widenForTexts } from "./marks/text-room.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import { applyDisplacements } from "./pitch/head-columns.ts";
 import { buildPercussionBeats, buildSlashBeats, slashNoteSteps, slashRhythm } from "./pitch/percussion.ts";
-import { buildStaffBeats, staffBeatKey } from "./pitch/staff-beats.ts";
+import { buildStaffBeats } from "./pitch/staff-beats.ts";
 import { beatsFlaggedBeside, buildBeamGroups, timeSignatureTicks } from "./rhythm/beams.ts";
 import { isEmptyBar, uselessRestVoices } from "./rhythm/rests.ts";
 import { beamsOverRests, buildStemPlan, groupStemAuto, resolveStemDirection } from "./rhythm/stems.ts";
 import { buildTupletGroups } from "./rhythm/tuplets.ts";
 import { drawsNoteheads, drawsOnStaves, staffGeometryOf } from "./staves.ts";
 import type { StaffBarContext } from "./types/context.ts";
-import type { BeamEdge, BeamGroup, MeasuredBar, StaffBeat, StemSource } from "./types/measured.ts";
+import {
+  type BeamEdge,
+  type BeamGroup,
+  type MeasuredBar,
+  type StaffBeat,
+  type StemSource,
+  staffBeatKey,
+} from "./types/measured.ts";
 import { collectBarUnsupported } from "./unsupported.ts";
 
 /** An empty bar is as wide as one that holds this. */

@@ -180,6 +180,6 @@ test.each([undefined, 0, Number.NaN, Number.POSITIVE_INFINITY])(
       ...defaultEngraveOptions({ width: 400, layoutMode: "print" }),
       pageHeight: pageHeight!,
     };
-    expect(() => engrave(song("w"), options)).toThrow("pageHeight(px)");
+    expect(() => engrave(song("w"), options)).toThrow("a positive pageHeight");
   },
 );

@@ -242,9 +242,7 @@ export function printSetupOf(
   if (options.layoutMode !== "print") return undefined;
   const { pageHeight, metrics } = options;
   if (pageHeight === undefined || !Number.isFinite(pageHeight) || pageHeight <= 0) {
-    throw new Error(
-      `engrave: layoutMode: 'print' には正の pageHeight(px)が要る(受け取った値: ${pageHeight})`,
-    );
+    throw new Error(`engrave: the layout mode "print" needs a positive pageHeight, not ${pageHeight}`);
   }
   const geometry = {
     height: pageHeight / pixelsPerSpace(options),

@@ -1,12 +1,11 @@
 import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { bodyX, cellStemX, hasDisplacedHead, headStartX, headWidthOf, widestHead } from "./heads.ts";
-import { staffBeatKey } from "./pitch/staff-beats.ts";
 import { restGlyph } from "./rhythm/rests.ts";
 import { drawsNoteheads, stringLine } from "./staves.ts";
 import type { AlignedStaff, PlacedColumn, StaffBarLayout } from "./types/aligned.ts";
 import type { StaffKind } from "./types/context.ts";
-import type { ColumnCell } from "./types/measured.ts";
+import { type ColumnCell, staffBeatKey } from "./types/measured.ts";
 
 /*
  * Where the beats of one staff bar were placed. The emitters of stems, tuplets, effects, bends and links ask

@@ -1,6 +1,5 @@
 import { clamp, clampIndex } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
-import type { LineGap } from "./bar/frets.ts";
 import { line } from "./draw.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import type { AlignedStaff } from "./types/aligned.ts";
@@ -111,4 +110,11 @@ export function staffCenter(staff: Lines): number {
 /** Y of the bottom line. */
 export function staffBottomOf(staff: Lines): number {
   return staff.top + Math.max(0, staff.lineCount - 1) * staff.lineGap;
+}
+
+/** A hole in a tablature line, behind a fret. */
+export interface LineGap {
+  readonly line: number;
+  readonly left: number;
+  readonly right: number;
 }

@@ -3,6 +3,7 @@ import type { BarRange } from "./options.ts";
 import { usableBeamingRule } from "./rhythm/beams.ts";
 import type { StaffBarContext } from "./types/context.ts";
 import type { StaffLane, SystemCacheEntry } from "./types/document.ts";
+import type { UnsupportedItem } from "./types/measured.ts";
 
 export type UnsupportedCategory = "staff" | "notation" | "modelData" | "layout";
 
@@ -20,15 +21,6 @@ export const UNSUPPORTED_CODES = {
   "bar-display-scale": "layout",
 } as const satisfies Record<string, UnsupportedCategory>;
 export type UnsupportedCode = keyof typeof UNSUPPORTED_CODES;
-
-/** Something that the score holds and the engraver does not draw. */
-export interface UnsupportedItem {
-  readonly category: UnsupportedCategory;
-  readonly code: UnsupportedCode;
-  readonly count: number;
-  /** The first ones, at most 5. */
-  readonly locations: readonly BeatAddress[];
-}
 
 /** An item keeps only its first locations. */
 const MAX_LOCATIONS = 5;

@@ -21,7 +21,7 @@ export function paintPage(
 ): void {
   const page = document.pages[pageIndex];
   if (!page) {
-    throw new RangeError(`paintPage: ページ ${pageIndex} は無い(${document.pages.length} 枚)`);
+    throw new RangeError(`paintPage: there is no page ${pageIndex} among ${document.pages.length}`);
   }
   const { width } = document.documentSize;
 
@@ -38,7 +38,7 @@ export function paintPage(
     const system = document.systems[index];
     if (!system) {
       throw new RangeError(
-        `paintPage: ページ ${pageIndex} が段 ${index} を指しているが、段は ${document.systems.length} 本しかない`,
+        `paintPage: page ${pageIndex} names system ${index} of ${document.systems.length}`,
       );
     }
     paintShifted(system.originY - page.y, system.begin, system.end);
@@ -53,7 +53,7 @@ export function renderPageSvg(
 ): string {
   const page = document.pages[pageIndex];
   if (!page) {
-    throw new RangeError(`renderPageSvg: ページ ${pageIndex} は無い(${document.pages.length} 枚)`);
+    throw new RangeError(`renderPageSvg: there is no page ${pageIndex} among ${document.pages.length}`);
   }
   const painter = new SvgPainter({ theme, palette: document.palette, idPrefix });
   paintPage(document, painter, pageIndex, theme);

@@ -92,9 +92,9 @@ test("shapes without points leave no trace, and a colour outside the palette is 
 test("frames must be closed exactly once", () => {
   const svg = painter();
   svg.begin({ x: 0, y: 0, width: 1, height: 1 }, { x: 0, y: 0, scale: 1 });
-  expect(() => svg.body()).toThrow("SvgPainter: 群が 1 個閉じていない");
+  expect(() => svg.body()).toThrow("SvgPainter: groups still open: 1");
   svg.end();
-  expect(() => svg.end()).toThrow("SvgPainter: end() が begin() より多い");
+  expect(() => svg.end()).toThrow("SvgPainter: end() without begin()");
 });
 
 test("a page draws its own systems, each glyph defined once and no id twice", () => {
@@ -112,8 +112,8 @@ test("a page draws its own systems, each glyph defined once and no id twice", ()
 
 test("a missing page or system is named", () => {
   const pages = twoPages([]);
-  expect(() => renderPageSvg(pages, 2)).toThrow(new RangeError("renderPageSvg: ページ 2 は無い(2 枚)"));
+  expect(() => renderPageSvg(pages, 2)).toThrow(new RangeError("renderPageSvg: there is no page 2 among 2"));
   expect(() => renderPageSvg({ ...pages, systems: pages.systems.slice(1) }, 1)).toThrow(
-    "paintPage: ページ 1 が段 1 を指しているが、段は 1 本しかない",
+    "paintPage: page 1 names system 1 of 1",
   );
 });

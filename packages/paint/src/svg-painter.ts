@@ -48,7 +48,7 @@ export class SvgPainter implements Painter {
   }
 
   end(): void {
-    if (this.#openGroups === 0) throw new Error("SvgPainter: end() が begin() より多い");
+    if (this.#openGroups === 0) throw new Error("SvgPainter: end() without begin()");
     this.#openGroups -= 1;
     this.#pieces.push("</g></g>");
   }
@@ -117,7 +117,7 @@ export class SvgPainter implements Painter {
 
   /** The markup so far. Throws while a frame is open. */
   body(): string {
-    if (this.#openGroups > 0) throw new Error(`SvgPainter: 群が ${this.#openGroups} 個閉じていない`);
+    if (this.#openGroups > 0) throw new Error(`SvgPainter: groups still open: ${this.#openGroups}`);
     return this.#pieces.join("");
   }
 

@@ -28,7 +28,7 @@ export const createTileRasterizer = (): TileRasterizer => ({
   createSurface(width, height) {
     const canvas = new OffscreenCanvas(width, height);
     const context = canvas.getContext("2d");
-    if (!context) throw new Error(`OffscreenCanvas の 2D コンテキストを取得できない(${width}×${height})`);
+    if (!context) throw new Error(`no 2D context for an OffscreenCanvas of ${width}×${height}`);
     return { context, transfer: () => canvas.transferToImageBitmap() };
   },
   close: (bitmap) => bitmap.close(),

@@ -4,6 +4,8 @@ import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, measuredBars } from "../testing.ts";
 import type { StaffKind } from "../types/context.ts";
+import type { MeasuredBar } from "../types/measured.ts";
+import { stackedBarMinWidth } from "./columns.ts";
 
 const FIRST_BEAT = "tracks[0].bars[0].voices[0].beats[0]";
 
@@ -80,4 +82,10 @@ test("a bar without beats is as wide as a whole rest, and stretches like one", (
   const bar = measuredBars(model, "tab")[0]!;
   expect(bar).toMatchObject({ columns: [], emptyBarRest: true, weight: expect.closeTo(Math.sqrt(2880)) });
   expect(bar.minWidth).toBeCloseTo(bar.leftPad + 3 + 2.4 + bar.rightPad);
+});
+
+test("staves that start and end together need the widest pads on both sides", () => {
+  const bar = (leftPad: number, rightPad: number) => ({ leftPad, rightPad, minWidth: 10 }) as MeasuredBar;
+  expect(stackedBarMinWidth([bar(4, 1), bar(1, 3)])).toBe(13);
+  expect(stackedBarMinWidth([bar(4, 1)])).toBe(10);
 });

@@ -6,17 +6,18 @@ import type { EngraveMetrics } from "../metrics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
 import { graceBeatsOf } from "../pitch/accidentals.ts";
 import { alignStaffPrefixes } from "../pitch/head-columns.ts";
-import { emptyStaffBeat, staffBeatKey } from "../pitch/staff-beats.ts";
+import { emptyStaffBeat } from "../pitch/staff-beats.ts";
 import { beamCount } from "../rhythm/beams.ts";
 import { avoidBeams, avoidRestCollisions, restGlyph, restOffsetOf } from "../rhythm/rests.ts";
 import type { StaffGeometry } from "../types/context.ts";
-import type {
-  BeamEdge,
-  ColumnCell,
-  FretText,
-  MeasuredBar,
-  StaffBeat,
-  TickColumn,
+import {
+  type BeamEdge,
+  type ColumnCell,
+  type FretText,
+  type MeasuredBar,
+  type StaffBeat,
+  staffBeatKey,
+  type TickColumn,
 } from "../types/measured.ts";
 import { dotsShiftOf, dotsWidthOf } from "./cells.ts";
 import { fretMainWidth, fretOffset, fretRunWidth, fretsOf } from "./frets.ts";

@@ -3,6 +3,7 @@ import type { Primitive } from "@quavrelle/paint";
 import { charClassOf, text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
+import type { LineGap } from "../staves.ts";
 import { stringLine } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell, FretText } from "../types/measured.ts";
@@ -79,13 +80,6 @@ export function fretRunWidth(fret: FretText, metrics: EngraveMetrics): number {
 /** Where a text starts on an axis, on whose middle it is centred. */
 export const fretOffset = (fret: FretText, axisWidth: number, metrics: EngraveMetrics): number =>
   (axisWidth - fretMainWidth(fret, metrics)) / 2;
-
-/** A hole in a tablature line, behind a fret. */
-export interface LineGap {
-  readonly line: number;
-  readonly left: number;
-  readonly right: number;
-}
 
 /** The frets of a cell whose body begins at x, with the holes that they need in the lines. */
 export function emitFrets(

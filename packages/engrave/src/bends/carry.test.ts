@@ -1,7 +1,7 @@
 import type { Bend, SongModel, Whammy } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { advanceBendCarryBar, bendCarryDigest, EMPTY_BEND_CARRY } from "./shapes.ts";
+import { advanceBendCarryBar, bendCarryDigest, EMPTY_BEND_CARRY } from "./carry.ts";
 
 const BEND: Bend = {
   type: "bend",

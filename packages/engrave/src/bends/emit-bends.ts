@@ -1,10 +1,4 @@
-import {
-  glyphMetrics,
-  type LinePrimitive,
-  type Point,
-  type Primitive,
-  type TextPrimitive,
-} from "@quavrelle/paint";
+import { glyphMetrics, type Point, type Primitive, type TextPrimitive } from "@quavrelle/paint";
 import { dotsWidthOf } from "../bar/cells.ts";
 import { line, point, text, textWidth } from "../draw.ts";
 import { cellStemX } from "../heads.ts";
@@ -14,6 +8,8 @@ import type { CellSite, CellSiteLookup } from "../places.ts";
 import { drawsNoteheads, stepsY, stringY } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BendEntry, BendGraph, BendGroupLayout } from "../types/bends.ts";
+import type { Box } from "./cutting.ts";
+import { type Curve, cutCurve } from "./cutting.ts";
 import {
   type BendAxis,
   halfSmallHead,
@@ -23,7 +19,7 @@ import {
   smallHead,
 } from "./helper-heads.ts";
 import { groupBends, headBendGroupLayout, LABEL_LINE, tabBendGroupLayout } from "./measure-bends.ts";
-import { bendValueText, type Curve, cutCurve } from "./shapes.ts";
+import { bendValueText } from "./shapes.ts";
 
 /** The values at one arrowhead, from the lowest up. */
 interface BendLabel {
@@ -316,65 +312,4 @@ export function emitBends(context: BendEmitContext): readonly Primitive[] {
     }
   }
   return [...primitives, ...emitBendLabels(labels, metrics, px)];
-}
-
-export interface Box {
-  readonly left: number;
-  readonly right: number;
-  readonly top: number;
-  readonly bottom: number;
-}
-
-/** Shorter pieces are not worth drawing: a fraction of the whole line. */
-const TOLERANCE = 1e-9;
-
-/** The part of a line that lies in a box, as fractions of its length. Undefined when it misses the box. */
-function insideRange(segment: LinePrimitive, box: Box): readonly [number, number] | undefined {
-  const dx = segment.x2 - segment.x;
-  const dy = segment.y2 - segment.y;
-  let enter = 0;
-  let leave = 1;
-  for (const [change, room] of [
-    [-dx, segment.x - box.left],
-    [dx, box.right - segment.x],
-    [-dy, segment.y - box.top],
-    [dy, box.bottom - segment.y],
-  ] as const) {
-    if (change === 0 && room < 0) return undefined;
-    if (change < 0) enter = Math.max(enter, room / change);
-    else if (change > 0) leave = Math.min(leave, room / change);
-  }
-  return leave - enter > TOLERANCE ? [enter, leave] : undefined;
-}
-
-function part(segment: LinePrimitive, start: number, end: number): LinePrimitive {
-  const { x, y, x2, y2 } = segment;
-  const at = (fraction: number) => ({ x: x + (x2 - x) * fraction, y: y + (y2 - y) * fraction });
-  const to = at(end);
-  return { ...segment, ...at(start), x2: to.x, y2: to.y };
-}
-
-/**
- * The pieces of a line outside all boxes. What a box leaves of a line is dropped when it is shorter than
- * `shortest`: it would read as dirt beside the label.
- */
-export function knockOut(
-  segment: LinePrimitive,
-  boxes: readonly Box[],
-  shortest: number,
-): readonly LinePrimitive[] {
-  let pieces: readonly LinePrimitive[] = [segment];
-  for (const box of boxes) {
-    pieces = pieces.flatMap((piece) => {
-      const range = insideRange(piece, box);
-      if (!range) return [piece];
-      const [enter, leave] = range;
-      const least = Math.max(TOLERANCE, shortest / Math.hypot(piece.x2 - piece.x, piece.y2 - piece.y));
-      const kept: LinePrimitive[] = [];
-      if (enter > least) kept.push(part(piece, 0, enter));
-      if (leave < 1 - least) kept.push(part(piece, leave, 1));
-      return kept;
-    });
-  }
-  return pieces;
 }

@@ -5,7 +5,8 @@ import type { EngraveMetrics } from "../metrics.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BendEntry, RenderPoint, WhammyGraph } from "../types/bends.ts";
 import { AboveBand } from "../types/marks.ts";
-import { type Box, knockOut, pointX } from "./emit-bends.ts";
+import { type Box, knockOut } from "./cutting.ts";
+import { pointX } from "./emit-bends.ts";
 import { whammyHeight, whammyShape } from "./shapes.ts";
 
 type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;

@@ -1,7 +1,6 @@
 import { type BarModel, type BeatModel, graceStepsOf, isStringNote, type VoiceModel } from "@quavrelle/model";
 import { glyphMetrics } from "@quavrelle/paint";
 import type { EngraveMetrics } from "../metrics.ts";
-import { staffBeatKey } from "../pitch/staff-beats.ts";
 import type {
   BendCarry,
   BendEntry,
@@ -13,15 +12,12 @@ import type {
   BendPath,
   WhammyGraph,
 } from "../types/bends.ts";
-import type { StaffBeat } from "../types/measured.ts";
+import { type StaffBeat, staffBeatKey } from "../types/measured.ts";
+import { advanceBendCarryBeat, carriedWhammyOf, EMPTY_BEND_CARRY, isBent } from "./carry.ts";
 import {
-  advanceBendCarryBeat,
   bendInkTop,
   bendRender,
-  carriedWhammyOf,
-  EMPTY_BEND_CARRY,
   headBendFrame,
-  isBent,
   solveBendPath,
   tabBendFrame,
   whammyGraphExtent,

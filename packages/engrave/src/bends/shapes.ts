@@ -1,26 +1,7 @@
-import {
-  type BarModel,
-  type BeatModel,
-  type Bend,
-  graceStepsOf,
-  type NoteModel,
-  noteIdentityKey,
-  type Whammy,
-} from "@quavrelle/model";
-import type { CurveSegment, Point } from "@quavrelle/paint";
-import { point } from "../draw.ts";
+import type { BeatModel, Bend, Whammy } from "@quavrelle/model";
 import type { EngraveMetrics } from "../metrics.ts";
 import { stringLine } from "../staves.ts";
-import type {
-  BendCarry,
-  BendFrame,
-  BendGraph,
-  BendPath,
-  RenderPoint,
-  VoiceBendCarry,
-  WhammyGraph,
-} from "../types/bends.ts";
-import type { Box } from "./emit-bends.ts";
+import type { BendFrame, BendGraph, BendPath, RenderPoint, WhammyGraph } from "../types/bends.ts";
 
 /**
  * The points that can be drawn: of two at one offset the later holds. Undefined when fewer than two remain or
@@ -145,54 +126,6 @@ export function bendInkTop({ ys, riseFrom }: BendPath, metrics: EngraveMetrics):
   return top - metrics.bendLabelPadding - metrics.effectTextSize;
 }
 
-export interface Curve {
-  readonly start: Point;
-  readonly segment: CurveSegment;
-}
-
-const between = (a: Point, b: Point, share: number): Point =>
-  point(a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share);
-
-/** The two parts of a curve before and after a share of its way. */
-function split({ start, segment }: Curve, share: number): readonly [Curve, Curve] {
-  const { control1, control2, to } = segment;
-  const first = between(start, control1, share);
-  const middle = between(control1, control2, share);
-  const last = between(control2, to, share);
-  const before = between(first, middle, share);
-  const after = between(middle, last, share);
-  const cut = between(before, after, share);
-  return [
-    { start, segment: { control1: first, control2: before, to: cut } },
-    { start: cut, segment: { control1: after, control2: last, to } },
-  ];
-}
-
-/** The share of its way at which a curve that only runs to the right reaches an x. */
-function shareAt(curve: Curve, x: number): number {
-  let low = 0;
-  let high = 1;
-  while (high - low > 1e-4) {
-    const share = (low + high) / 2;
-    if (split(curve, share)[0].segment.to.x < x) low = share;
-    else high = share;
-  }
-  return low;
-}
-
-/**
- * What a box leaves of a curve that runs to the right and starts at the height of the box. A piece before the box
- * that is shorter than `shortest` is dropped: it would read as dirt.
- */
-export function cutCurve(curve: Curve, box: Box, shortest: number): readonly Curve[] {
-  const { start, segment } = curve;
-  const isCrossed =
-    box.right > start.x && box.left < segment.to.x && box.top < start.y && box.bottom > start.y;
-  if (!isCrossed) return [curve];
-  const after = split(curve, shareAt(curve, box.right))[1];
-  return box.left - start.x < shortest ? [after] : [split(curve, shareAt(curve, box.left))[0], after];
-}
-
 const QUARTER_SIGNS = ["", "¼", "½", "¾"];
 
 /** Whole steps with a fraction; 0 is empty. */
@@ -209,79 +142,6 @@ export function bendValueText(value: number): string {
 export function whammyValueText(value: number): string {
   const quarterTones = Math.round(value);
   return (quarterTones < 0 ? "-" : "") + stepsText(Math.abs(quarterTones));
-}
-
-/** Whether anything of a beat is bent, its grace notes included. */
-export const isBent = ({ whammy, notes, grace }: BeatModel): boolean =>
-  whammy !== undefined ||
-  notes.some((note) => note.bend) ||
-  graceStepsOf(grace).some((step) => step.some((note) => note.bend));
-
-const EMPTY_VOICE: VoiceBendCarry = { notes: new Map(), whammy: 0 };
-
-export const EMPTY_BEND_CARRY: BendCarry = { voices: [] };
-
-const voiceOf = (carry: BendCarry, voiceIndex: number): VoiceBendCarry =>
-  carry.voices[voiceIndex] ?? EMPTY_VOICE;
-
-/** The bend value at which a note starts because it is tied to a bent one, in quarter tones. */
-export function carriedBendOf(carry: BendCarry, voiceIndex: number, note: NoteModel): number | undefined {
-  return note.tiedToPrevious && voiceOf(carry, voiceIndex).notes.get(noteIdentityKey(note));
-}
-
-/** The whammy value at which a voice's next beat is entered, in quarter tones. */
-export const carriedWhammyOf = (carry: BendCarry, voiceIndex: number): number =>
-  voiceOf(carry, voiceIndex).whammy;
-
-/** The carry after the notes of one beat or grace step; a tied note without a bend holds what it had. */
-export function advanceBendCarry(
-  carry: BendCarry,
-  voiceIndex: number,
-  step: Pick<BeatModel, "notes" | "whammy">,
-): BendCarry {
-  const before = voiceOf(carry, voiceIndex);
-  const carriesNothing = before.notes.size === 0 && before.whammy === 0;
-  if (carriesNothing && !step.whammy && !step.notes.some((note) => note.bend)) return carry;
-  const notes = new Map(before.notes);
-  for (const note of step.notes) {
-    const key = noteIdentityKey(note);
-    if (note.bend) notes.set(key, note.bend.points.at(-1)?.quarterTones ?? 0);
-    else if (!note.tiedToPrevious) notes.delete(key);
-  }
-  const voices = [...carry.voices];
-  while (voices.length < voiceIndex) voices.push(EMPTY_VOICE);
-  voices[voiceIndex] = { notes, whammy: step.whammy?.points.at(-1)?.value ?? 0 };
-  return { voices };
-}
-
-/** The carry after a beat with its grace notes. */
-export function advanceBendCarryBeat(carry: BendCarry, voiceIndex: number, beat: BeatModel): BendCarry {
-  let current = carry;
-  for (const notes of graceStepsOf(beat.grace)) current = advanceBendCarry(current, voiceIndex, { notes });
-  return advanceBendCarry(current, voiceIndex, beat.isRest ? { ...beat, notes: [] } : beat);
-}
-
-/** What bends and whammies run on after a bar. Gives a new carry and leaves the old one as it is. */
-export function advanceBendCarryBar(carry: BendCarry, bar: BarModel): BendCarry {
-  let current = carry;
-  for (const [voiceIndex, voice] of bar.voices.entries()) {
-    for (const beat of voice.beats) current = advanceBendCarryBeat(current, voiceIndex, beat);
-  }
-  return current;
-}
-
-export const isEmptyBendCarry = (carry: BendCarry): boolean =>
-  carry.voices.every((voice) => voice.notes.size === 0 && voice.whammy === 0);
-
-/** A text by which carries are compared: equal texts mean that the same is carried. Empty for an empty carry. */
-export function bendCarryDigest(carry: BendCarry): string {
-  if (isEmptyBendCarry(carry)) return "";
-  return carry.voices
-    .map((voice, index) => {
-      const notes = [...voice.notes].map(([key, value]) => `${key}=${value}`).sort();
-      return `${index}:${notes.join(",")};w${voice.whammy}`;
-    })
-    .join("/");
 }
 
 interface WhammyStroke {

@@ -8,7 +8,7 @@ import {
   type StemDirection,
   type VoiceModel,
 } from "@quavrelle/model";
-import { carriedBendOf, EMPTY_BEND_CARRY } from "../bends/shapes.ts";
+import { carriedBendOf, EMPTY_BEND_CARRY } from "../bends/carry.ts";
 import { noteLineOf } from "../pitch/accidentals.ts";
 import { drawsNoteheads } from "../staves.ts";
 import type { BendCarry } from "../types/bends.ts";

@@ -1,5 +1,5 @@
 import type { BarModel, NoteModel, NoteValue, PercussionArticulation, StemDirection } from "@quavrelle/model";
-import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
+import type { GlyphName } from "@quavrelle/paint";
 import { boundedSteps, defaultNoteheadGlyph, headWidthOf } from "../heads.ts";
 import type { NoteHead, StaffBeat, TechniqueGlyph } from "../types/measured.ts";
 import { type BarStep, barSteps, noteLineOf, voiceSteps } from "./accidentals.ts";
@@ -131,19 +131,10 @@ export function techniqueStack(
 /** The step of the middle line, where rhythm slashes stand. */
 export const slashNoteSteps = (lineCount: number): number => Math.max(0, lineCount - 1);
 
-const SLASHES: ReadonlySet<GlyphName> = new Set([
-  "noteheadSlashWhiteWhole",
-  "noteheadSlashWhiteHalf",
-  "noteheadSlashHorizontalEnds",
-]);
-
 function slashGlyphOf(duration: NoteValue): GlyphName {
   if (duration === "whole") return "noteheadSlashWhiteWhole";
   return duration === "half" ? "noteheadSlashWhiteHalf" : "noteheadSlashHorizontalEnds";
 }
-
-/** Where a stem leaves a head, in staff spaces below its middle: a slash is joined at its upper end. */
-export const stemStart = (head: GlyphName): number => (SLASHES.has(head) ? glyphMetrics(head).bbox.y0 : 0);
 
 /** All slashes stand on one string. */
 const SLASH_STRING = 1;

@@ -2,7 +2,7 @@ import type { BeatModel, Bend, Whammy } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import type { GlyphName } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { advanceBendCarryBar, EMPTY_BEND_CARRY } from "../bends/shapes.ts";
+import { advanceBendCarryBar, EMPTY_BEND_CARRY } from "../bends/carry.ts";
 import type { StaffBeat } from "../types/measured.ts";
 import { buildStaffBeats, type StaffBeatOptions } from "./staff-beats.ts";
 

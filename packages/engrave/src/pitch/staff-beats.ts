@@ -9,13 +9,8 @@ import {
   type Ottava,
 } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
-import {
-  advanceBendCarry,
-  carriedBendOf,
-  carriedWhammyOf,
-  EMPTY_BEND_CARRY,
-  whammyPointsOf,
-} from "../bends/shapes.ts";
+import { advanceBendCarry, carriedBendOf, carriedWhammyOf, EMPTY_BEND_CARRY } from "../bends/carry.ts";
+import { whammyPointsOf } from "../bends/shapes.ts";
 import { bendPrefixLayout, diamondGlyph, headWidthOf, noteheadGlyph } from "../heads.ts";
 import type { BendCarry, BendHead } from "../types/bends.ts";
 import type { StaffPitch } from "../types/context.ts";
@@ -86,11 +81,6 @@ export const ghostWidth = (ghostSteps: readonly number[]): number =>
   ghostSteps.length > 0 ? glyphAdvance("noteheadParenthesisLeft") + 0.2 : 0;
 
 const NOTHING: readonly never[] = [];
-
-/** Names a beat, or a grace step of it, within a staff bar: "0:3", "0:3:g1". */
-export function staffBeatKey(voiceIndex: number, beatIndex: number, isGrace = false, graceIndex = 0): string {
-  return isGrace ? `${voiceIndex}:${beatIndex}:g${graceIndex}` : `${voiceIndex}:${beatIndex}`;
-}
 
 /** A beat without heads. */
 export function emptyStaffBeat(

@@ -10,8 +10,7 @@ import {
   type TimeSignature,
   type VoiceModel,
 } from "@quavrelle/model";
-import { staffBeatKey } from "../pitch/staff-beats.ts";
-import type { BeamGroup, StemEntry, StemSource } from "../types/measured.ts";
+import { type BeamGroup, type StemEntry, type StemSource, staffBeatKey } from "../types/measured.ts";
 import { groupStemAuto, resolveStemDirection } from "./stems.ts";
 import { groupVoiceTuplets, type TupletMembership } from "./tuplets.ts";
 

@@ -2,9 +2,8 @@ import { durationTicks, type NoteValue, type StemDirection } from "@quavrelle/mo
 import type { Point, Primitive } from "@quavrelle/paint";
 import { glyph, line, point } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { staffBeatKey } from "../pitch/staff-beats.ts";
 import type { StaffKind } from "../types/context.ts";
-import type { BeamGroup, StemEntry, StemPlan } from "../types/measured.ts";
+import { type BeamGroup, type StemEntry, type StemPlan, staffBeatKey } from "../types/measured.ts";
 import { beamCount } from "./beams.ts";
 import { flagGlyph } from "./stems.ts";
 

@@ -1,16 +1,15 @@
 import type { BarModel, BeatModel, StemDirection } from "@quavrelle/model";
 import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import type { EngraveMetrics } from "../metrics.ts";
-import { stemStart } from "../pitch/percussion.ts";
-import { staffBeatKey } from "../pitch/staff-beats.ts";
-import type {
-  BeamEdge,
-  BeamGroup,
-  StaffBeat,
-  StemAuto,
-  StemPlan,
-  StemSource,
-  StepRange,
+import {
+  type BeamEdge,
+  type BeamGroup,
+  type StaffBeat,
+  type StemAuto,
+  type StemPlan,
+  type StemSource,
+  type StepRange,
+  staffBeatKey,
 } from "../types/measured.ts";
 
 /** What the stem rule knows of a group of beats; undefined on tablature, which has no source. */
@@ -176,3 +175,12 @@ export function flagOverhang(flags: number, direction: StemDirection): number {
   const { bbox } = glyphMetrics(name);
   return direction === "up" ? -bbox.y0 : bbox.y1;
 }
+
+const SLASHES: ReadonlySet<GlyphName> = new Set([
+  "noteheadSlashWhiteWhole",
+  "noteheadSlashWhiteHalf",
+  "noteheadSlashHorizontalEnds",
+]);
+
+/** Where a stem leaves a head, in staff spaces below its middle: a slash is joined at its upper end. */
+export const stemStart = (head: GlyphName): number => (SLASHES.has(head) ? glyphMetrics(head).bbox.y0 : 0);

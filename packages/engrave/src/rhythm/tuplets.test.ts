@@ -1,6 +1,8 @@
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { buildTupletGroups, tupletLabel } from "./tuplets.ts";
+import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
+import type { TupletGroup } from "../types/measured.ts";
+import { buildTupletGroups, emitTuplets, type TupletContext, tupletLabel } from "./tuplets.ts";
 
 /** The first bar's tuplets by their beats, complete ones in brackets: "[0 1 2] 3". */
 const tuplets = (source: string): string =>
@@ -34,3 +36,62 @@ test.each([
 ])("the label of %i:%i", (numerator, denominator, label) =>
   expect(tupletLabel(numerator, denominator)).toBe(label),
 );
+
+const triplet: TupletGroup = {
+  voiceIndex: 0,
+  numerator: 3,
+  denominator: 2,
+  beats: [0, 1, 2].map((beatIndex) => ({ beatIndex, tick: beatIndex * 320 })),
+  isFull: true,
+  direction: "up",
+  label: "3",
+  hasBracket: true,
+  bracketHooks: true,
+};
+
+/** One px per staff space; notes are 2 wide, `spacing` apart, and their stems stand in the middle. */
+function emit(tuplet: TupletGroup, spacing = 10, changed: Partial<TupletContext> = {}) {
+  const context: TupletContext = {
+    tuplets: [tuplet],
+    stemXOf: (_, beatIndex) => beatIndex * spacing + 1,
+    onNotesOf: (_, beatIndex) => beatIndex * spacing,
+    postNotesOf: (_, beatIndex) => beatIndex * spacing + 2,
+    centerOnStems: false,
+    stemReachOf: (_, beatIndex) => [1, -2, undefined][beatIndex],
+    staffTop: 0,
+    staffBottom: 4,
+    metrics: DEFAULT_ENGRAVE_METRICS,
+    pxPerSpace: 1,
+    ...changed,
+  };
+  return emitTuplets(context);
+}
+
+test("a bracket runs over all notes, above the highest stem, its hooks towards the notes and clear of them", () => {
+  const [number, left, right] = emit(triplet);
+  expect(number).toMatchObject({ kind: "text", text: "3", x: 11, y: -3.2, anchor: "middle" });
+  expect(left).toMatchObject({
+    mode: "stroke",
+    points: [{ x: 0, y: -2.1 }, { x: 0, y: -2.5 }, { y: -2.5 }],
+  });
+  expect(right).toMatchObject({ points: [{ y: -2.5 }, { x: 22, y: -2.5 }, { x: 22, y: -2.1 }] });
+});
+
+test("below a tablature it stands clear of stems and beams", () => {
+  const [number] = emit({ ...triplet, direction: "down" }, 10, { stemReachOf: undefined });
+  expect(number).toMatchObject({ y: 4 + 3.5 + 0.5 + 0.5 + 0.7 });
+});
+
+test("only the number stands where hooks are hidden or have no room", () => {
+  expect(emit({ ...triplet, bracketHooks: false })).toHaveLength(1);
+  expect(emit({ ...triplet, label: "7:8" }, 0)).toHaveLength(1);
+});
+
+test("an incomplete tuplet has its number at every beat", () => {
+  const numbers = emit({ ...triplet, hasBracket: false });
+  expect(numbers).toMatchObject([
+    { text: "3", x: 1, y: -1.2 },
+    { text: "3", x: 11, y: -3.2 },
+    { text: "3", x: 21, y: -1.2 },
+  ]);
+});

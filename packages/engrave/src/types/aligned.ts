@@ -1,7 +1,6 @@
 import type { TrackNameOrientation } from "@quavrelle/model";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BarRange } from "../options.ts";
-import type { UnsupportedItem } from "../unsupported.ts";
 import type { EngraveStaff, StaffKind } from "./context.ts";
 import type { PackedBands, SystemSpan } from "./marks.ts";
 import type {
@@ -12,6 +11,7 @@ import type {
   SystemLink,
   SystemMark,
   TickColumn,
+  UnsupportedItem,
 } from "./measured.ts";
 
 /** All that the layout of a system reads, the same for every system of a document. */

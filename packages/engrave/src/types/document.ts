@@ -1,9 +1,8 @@
 import type { BarModel, BeatAddress, TrackModel } from "@quavrelle/model";
 import type { PaintableDocument, PrimitiveSegment, Rect } from "@quavrelle/paint";
-import type { UnsupportedItem } from "../unsupported.ts";
 import type { AlignedSystem, StaffFrame } from "./aligned.ts";
 import type { MasterBarInput, StaffKind } from "./context.ts";
-import type { MeasuredBar } from "./measured.ts";
+import type { MeasuredBar, UnsupportedItem } from "./measured.ts";
 
 /** A beat, or a step of its grace notes. */
 export interface EngravedAddress extends BeatAddress {

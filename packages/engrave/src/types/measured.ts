@@ -1,6 +1,6 @@
-import type { BarLineStyle, NoteValue, StemDirection } from "@quavrelle/model";
+import type { BarLineStyle, BeatAddress, NoteValue, StemDirection } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
-import type { UnsupportedItem } from "../unsupported.ts";
+import type { UnsupportedCategory, UnsupportedCode } from "../unsupported.ts";
 import type { BendEntry, BendHead, WhammyHead } from "./bends.ts";
 import type { BarEffects, BarMark, BarSpanners, VerticalExtent } from "./marks.ts";
 
@@ -163,6 +163,11 @@ export interface StaffBeat {
   readonly bendHeads: readonly BendHead[];
   readonly whammyHeads: readonly WhammyHead[];
   readonly techniques: readonly TechniqueGlyph[];
+}
+
+/** Names a beat, or a grace step of it, within a staff bar: "0:3", "0:3:g1". */
+export function staffBeatKey(voiceIndex: number, beatIndex: number, isGrace = false, graceIndex = 0): string {
+  return isGrace ? `${voiceIndex}:${beatIndex}:g${graceIndex}` : `${voiceIndex}:${beatIndex}`;
 }
 
 /** The steps of the highest and lowest head. */
@@ -362,4 +367,13 @@ export interface SystemLink {
 
 export interface SystemMark extends BarSlideMark {
   readonly bar: number;
+}
+
+/** Something that the score holds and the engraver does not draw. */
+export interface UnsupportedItem {
+  readonly category: UnsupportedCategory;
+  readonly code: UnsupportedCode;
+  readonly count: number;
+  /** The first ones, at most 5. */
+  readonly locations: readonly BeatAddress[];
 }

@@ -1,8 +1,8 @@
 import type { SongModel, TrackModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { defaultEngraveOptions, type EngraveOptions } from "../options.ts";
-import { normalize } from "../plan-document.ts";
+import { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
+import { normalize } from "./plan-document.ts";
 
 function normalized(text: string, fields: Partial<TrackModel> = {}, options: Partial<EngraveOptions> = {}) {
   const model = song(text);

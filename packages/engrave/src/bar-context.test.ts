@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { barContextKey, masterBarInput, masterBarKey, percussionDigest } from "../measure-song.ts";
-import type { MasterBarContext, StaffBarContext } from "../types/context.ts";
+import { barContextKey, masterBarInput, masterBarKey, percussionDigest } from "./bar-context.ts";
+import type { MasterBarContext, StaffBarContext } from "./types/context.ts";
 
 const masterBar: MasterBarContext = {
   showTimeSignature: true,
