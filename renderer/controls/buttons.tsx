@@ -8,13 +8,31 @@ import {
   useState,
 } from "react";
 import { useT } from "../state/index.ts";
+import { classes } from "./classes.ts";
 import { IconEllipsis } from "./icons/marks.tsx";
 import { DropdownMenu, type MenuItem } from "./menus.tsx";
 import { Tooltip } from "./tooltip.tsx";
 
-/** The class names that apply, as an element takes them; those that are false or missing don't. */
-export const classes = (...names: readonly (string | false | undefined)[]): string =>
-  names.filter(Boolean).join(" ");
+interface ToolButtonProps extends Omit<ComponentProps<"button">, "type"> {
+  /** The button's hint and name. */
+  label: string;
+  /** The action that the button stands for; its shortcut is shown with the hint. */
+  action?: MenuActionId | undefined;
+  /** Makes it a switch. */
+  pressed?: boolean;
+}
+
+/** An icon on a bar. */
+export const ToolButton = ({ label, action, pressed, className, ...button }: ToolButtonProps) => (
+  <Tooltip label={label} keys={action && actionShortcut(action)} placement="bottom">
+    <button
+      type="button"
+      className={classes("icon-btn", pressed && "is-on", className)}
+      aria-pressed={pressed}
+      {...button}
+    />
+  </Tooltip>
+);
 
 interface ToggleSwitchProps {
   checked: boolean;
@@ -87,75 +105,36 @@ export function IconToggleGroup({ ariaLabel, children }: { ariaLabel: string; ch
   );
 }
 
-const DIRECTIONS: Record<string, 1 | -1> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
-
-export interface SegmentedOption<T> {
-  value: T;
-  label: ReactNode;
-  title?: string | undefined;
+interface CheckboxProps {
+  /** "mixed" stands for several things of which some are on. */
+  checked: boolean | "mixed";
+  onChange: (checked: boolean) => void;
   ariaLabel?: string | undefined;
-}
-
-interface SegmentedControlProps<T> {
-  options: readonly SegmentedOption<NoInfer<T>>[];
-  value: T;
-  /** Also called when the chosen option is chosen again. */
-  onChange: (value: T) => void;
-  ariaLabel?: string | undefined;
-  className?: string | undefined;
-  size?: "md" | "sm";
+  id?: string | undefined;
   disabled?: boolean | undefined;
 }
 
-/** One of a few, side by side. One tab stop; the arrow keys move and choose. */
-export function SegmentedControl<T>({
-  options,
-  value,
-  onChange,
-  ariaLabel,
-  className,
-  size = "md",
-  disabled,
-}: SegmentedControlProps<T>) {
-  const buttons = useRef<(HTMLButtonElement | null)[]>([]);
-  const chosen = options.findIndex((option) => option.value === value);
-
-  function handleKeyDown(event: KeyboardEvent, index: number) {
-    const direction = DIRECTIONS[event.key];
-    if (!direction) return;
-    event.preventDefault();
-    const next = (index + direction + options.length) % options.length;
-    buttons.current[next]?.focus();
-    onChange(options[next]!.value);
-  }
-
+/** On, off, or partly on. */
+export function Checkbox({ checked, onChange, ariaLabel, id, disabled }: CheckboxProps) {
+  const showMixed = (input: HTMLInputElement | null) => {
+    if (input) input.indeterminate = checked === "mixed";
+  };
   return (
-    <div
-      className={classes("segmented", size === "sm" && "is-sm", className)}
-      role="radiogroup"
+    <input
+      type="checkbox"
+      className="check"
+      ref={showMixed}
+      id={id}
       aria-label={ariaLabel}
-    >
-      {options.map((option, i) => (
-        // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold an icon
-        <button
-          key={i}
-          type="button"
-          ref={(button) => {
-            buttons.current[i] = button;
-          }}
-          role="radio"
-          aria-checked={i === chosen}
-          aria-label={option.ariaLabel}
-          title={option.title}
-          tabIndex={i === Math.max(chosen, 0) ? 0 : -1}
-          disabled={disabled}
-          onClick={() => onChange(option.value)}
-          onKeyDown={(event) => handleKeyDown(event, i)}
-        >
-          {option.label}
-        </button>
-      ))}
-    </div>
+      checked={checked === true}
+      disabled={disabled}
+      onChange={({ currentTarget }) => {
+        const next = currentTarget.checked;
+        // The press has ended the mixed state, which stays if the caller refuses.
+        showMixed(currentTarget);
+        onChange(next);
+      }}
+    />
   );
 }
 
@@ -267,6 +246,78 @@ export function ValueButton({
   );
 }
 
+export interface SegmentedOption<T> {
+  value: T;
+  label: ReactNode;
+  title?: string | undefined;
+  ariaLabel?: string | undefined;
+}
+
+interface SegmentedControlProps<T> {
+  options: readonly SegmentedOption<NoInfer<T>>[];
+  value: T;
+  /** Also called when the chosen option is chosen again. */
+  onChange: (value: T) => void;
+  ariaLabel?: string | undefined;
+  className?: string | undefined;
+  size?: "md" | "sm";
+  disabled?: boolean | undefined;
+}
+
+/** One of a few, side by side. One tab stop; the arrow keys move and choose. */
+export function SegmentedControl<T>({
+  options,
+  value,
+  onChange,
+  ariaLabel,
+  className,
+  size = "md",
+  disabled,
+}: SegmentedControlProps<T>) {
+  const buttons = useRef<(HTMLButtonElement | null)[]>([]);
+  const chosen = options.findIndex((option) => option.value === value);
+
+  function handleKeyDown(event: KeyboardEvent, index: number) {
+    const direction = DIRECTIONS[event.key];
+    if (!direction) return;
+    event.preventDefault();
+    const next = (index + direction + options.length) % options.length;
+    buttons.current[next]?.focus();
+    onChange(options[next]!.value);
+  }
+
+  return (
+    <div
+      className={classes("segmented", size === "sm" && "is-sm", className)}
+      role="radiogroup"
+      aria-label={ariaLabel}
+    >
+      {options.map((option, i) => (
+        // biome-ignore lint/a11y/useSemanticElements: a radio input cannot hold an icon
+        <button
+          key={i}
+          type="button"
+          ref={(button) => {
+            buttons.current[i] = button;
+          }}
+          role="radio"
+          aria-checked={i === chosen}
+          aria-label={option.ariaLabel}
+          title={option.title}
+          tabIndex={i === Math.max(chosen, 0) ? 0 : -1}
+          disabled={disabled}
+          onClick={() => onChange(option.value)}
+          onKeyDown={(event) => handleKeyDown(event, i)}
+        >
+          {option.label}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+const DIRECTIONS: Record<string, 1 | -1> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
+
 interface PanelTab<Id extends string = string> {
   id: Id;
   label: ReactNode;
@@ -314,57 +365,3 @@ export function PanelTabs<Id extends string>({
     </div>
   );
 }
-
-interface CheckboxProps {
-  /** "mixed" stands for several things of which some are on. */
-  checked: boolean | "mixed";
-  onChange: (checked: boolean) => void;
-  ariaLabel?: string | undefined;
-  id?: string | undefined;
-  disabled?: boolean | undefined;
-}
-
-/** On, off, or partly on. */
-export function Checkbox({ checked, onChange, ariaLabel, id, disabled }: CheckboxProps) {
-  const showMixed = (input: HTMLInputElement | null) => {
-    if (input) input.indeterminate = checked === "mixed";
-  };
-  return (
-    <input
-      type="checkbox"
-      className="check"
-      ref={showMixed}
-      id={id}
-      aria-label={ariaLabel}
-      checked={checked === true}
-      disabled={disabled}
-      onChange={({ currentTarget }) => {
-        const next = currentTarget.checked;
-        // The press has ended the mixed state, which stays if the caller refuses.
-        showMixed(currentTarget);
-        onChange(next);
-      }}
-    />
-  );
-}
-
-interface ToolButtonProps extends Omit<ComponentProps<"button">, "type"> {
-  /** The button's hint and name. */
-  label: string;
-  /** The action that the button stands for; its shortcut is shown with the hint. */
-  action?: MenuActionId | undefined;
-  /** Makes it a switch. */
-  pressed?: boolean;
-}
-
-/** An icon on a bar. */
-export const ToolButton = ({ label, action, pressed, className, ...button }: ToolButtonProps) => (
-  <Tooltip label={label} keys={action && actionShortcut(action)} placement="bottom">
-    <button
-      type="button"
-      className={classes("icon-btn", pressed && "is-on", className)}
-      aria-pressed={pressed}
-      {...button}
-    />
-  </Tooltip>
-);

@@ -4,7 +4,7 @@ import { Checkbox, PanelTabs, SegmentedControl } from "./buttons.tsx";
 import { CollapsibleGroup } from "./inspector-layout.tsx";
 import { GmProgramSelect, Select, type SelectProps } from "./select.tsx";
 import { show } from "./testing/controls-testing.tsx";
-import { Held } from "./tooltip.tsx";
+import { Held } from "./testing/held.tsx";
 
 const onChange = vi.fn();
 beforeEach(() => onChange.mockClear());

@@ -18,12 +18,9 @@ import {
   useTypeahead,
 } from "@floating-ui/react";
 import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react";
-import { classes } from "./buttons.tsx";
+import { classes } from "./classes.ts";
 import { type MenuItem, MenuLevel, useMenuRow, useMenuRows } from "./menus.tsx";
-import { listPlacement } from "./tooltip.tsx";
-
-/** Milliseconds for which the pointer rests on an entry before its submenu opens. */
-const SUBMENU_DELAY = 75;
+import { listPlacement } from "./placement.ts";
 
 interface ContextMenuProps {
   /** The pointer's place in the window. */
@@ -44,13 +41,6 @@ export function ContextMenu(props: ContextMenuProps) {
       <RootMenu {...props} />
     </FloatingTree>
   );
-}
-
-/** Escape passes, to close one level; everything else, Tab included, stays in the menu. */
-function keepKeys(event: KeyboardEvent) {
-  if (event.key === "Escape") return;
-  if (event.key === "Tab") event.preventDefault();
-  event.stopPropagation();
 }
 
 function RootMenu({ x, y, items, onClose, ariaLabel }: ContextMenuProps) {
@@ -196,6 +186,9 @@ function SubMenu({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) =>
   );
 }
 
+/** Milliseconds for which the pointer rests on an entry before its submenu opens. */
+const SUBMENU_DELAY = 75;
+
 /** Closes a submenu when another one of the same level opens. */
 function useOnlyOpenSibling(nodeId: string | undefined, isOpen: boolean, setOpen: (open: boolean) => void) {
   const tree = useFloatingTree();
@@ -211,4 +204,11 @@ function useOnlyOpenSibling(nodeId: string | undefined, isOpen: boolean, setOpen
   useEffect(() => {
     if (isOpen) tree?.events.emit("menuopen", { nodeId, parentId });
   }, [tree, isOpen, nodeId, parentId]);
+}
+
+/** Escape passes, to close one level; everything else, Tab included, stays in the menu. */
+function keepKeys(event: KeyboardEvent) {
+  if (event.key === "Escape") return;
+  if (event.key === "Tab") event.preventDefault();
+  event.stopPropagation();
 }

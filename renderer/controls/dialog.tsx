@@ -13,47 +13,10 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { closeDialog, dialogStore, standOver, useT } from "../state/index.ts";
-import { commitFocusedField } from "./focus.ts";
+import { commitFocusedField, tabStopsIn } from "./focus.ts";
 import { IconHelp } from "./icons/marks.tsx";
 import { isComposing } from "./keys.ts";
 import { Tooltip } from "./tooltip.tsx";
-
-/** An option that is chosen already: pressed once more it does nothing. */
-const CHOSEN = '[aria-pressed="true"], [role="radio"][aria-checked="true"]';
-
-/**
- * Enter submits the form of the dialog from text fields by itself. It does so too where it has nothing else to do: on
- * the dialog's box and on a chosen option, as after a click on it.
- */
-function submitByEnter(event: KeyboardEvent<HTMLElement>): void {
-  const { key, target, currentTarget } = event;
-  if (key !== "Enter" || event.defaultPrevented) return;
-  if (target !== currentTarget && !(target as Element).matches(CHOSEN)) return;
-  const form = currentTarget.querySelector("form");
-  if (!form) return;
-  event.preventDefault();
-  form.requestSubmit();
-}
-
-/**
- * Counts a dialog among those that stand, and answers Escape for it: only while no other dialog stands on it,
- * and only when nothing else, a list or a field within it, had a use for the key.
- */
-function useEscape(onEscape: () => void): void {
-  const [dialog] = useState(() => Symbol("dialog"));
-  const answerEscape = useEffectEvent((event: globalThis.KeyboardEvent) => {
-    if (event.key !== "Escape" || event.defaultPrevented || isComposing(event)) return;
-    if (dialogStore.getState().standing.at(-1) !== dialog) return;
-    event.preventDefault();
-    onEscape();
-  });
-  useLayoutEffect(() => standOver(dialog), [dialog]);
-  useEffect(() => {
-    const listener = (event: globalThis.KeyboardEvent) => answerEscape(event);
-    window.addEventListener("keydown", listener);
-    return () => window.removeEventListener("keydown", listener);
-  }, []);
-}
 
 interface DialogShellProps {
   /** The heading, and the dialog's accessible name. */
@@ -150,13 +113,6 @@ export function DialogShell({
   );
 }
 
-function focusedElement(): HTMLElement | null {
-  const element = document.activeElement;
-  return element instanceof HTMLElement && element !== document.body ? element : null;
-}
-
-const CONTROLS = "a, button, input, summary, [tabindex='0']";
-
 /**
  * Scrolls when it is longer than the window allows, and then lies between two lines. With nothing in it that keys
  * could reach, it takes them itself.
@@ -169,7 +125,7 @@ function DialogBody({ children }: { children: ReactNode }) {
     const element = body.current!;
     const observer = new ResizeObserver(() => {
       const isLong = element.scrollHeight > element.clientHeight;
-      setShape({ isLong, isStop: isLong && !content.current?.querySelector(CONTROLS) });
+      setShape({ isLong, isStop: isLong && tabStopsIn(content.current!).length === 0 });
     });
     observer.observe(element);
     observer.observe(content.current!);
@@ -212,6 +168,48 @@ function HelpButton({ topic }: { topic: ManualHelpTopic }) {
     </>
   );
 }
+
+function focusedElement(): HTMLElement | null {
+  const element = document.activeElement;
+  return element instanceof HTMLElement && element !== document.body ? element : null;
+}
+
+/**
+ * Counts a dialog among those that stand, and answers Escape for it: only while no other dialog stands on it,
+ * and only when nothing else, a list or a field within it, had a use for the key.
+ */
+function useEscape(onEscape: () => void): void {
+  const [dialog] = useState(() => Symbol("dialog"));
+  const answerEscape = useEffectEvent((event: globalThis.KeyboardEvent) => {
+    if (event.key !== "Escape" || event.defaultPrevented || isComposing(event)) return;
+    if (dialogStore.getState().standing.at(-1) !== dialog) return;
+    event.preventDefault();
+    onEscape();
+  });
+  useLayoutEffect(() => standOver(dialog), [dialog]);
+  useEffect(() => {
+    const listener = (event: globalThis.KeyboardEvent) => answerEscape(event);
+    window.addEventListener("keydown", listener);
+    return () => window.removeEventListener("keydown", listener);
+  }, []);
+}
+
+/**
+ * Enter submits the form of the dialog from text fields by itself. It does so too where it has nothing else to do: on
+ * the dialog's box and on a chosen option, as after a click on it.
+ */
+function submitByEnter(event: KeyboardEvent<HTMLElement>): void {
+  const { key, target, currentTarget } = event;
+  if (key !== "Enter" || event.defaultPrevented) return;
+  if (target !== currentTarget && !(target as Element).matches(CHOSEN)) return;
+  const form = currentTarget.querySelector("form");
+  if (!form) return;
+  event.preventDefault();
+  form.requestSubmit();
+}
+
+/** An option that is chosen already: pressed once more it does nothing. */
+const CHOSEN = '[aria-pressed="true"], [role="radio"][aria-checked="true"]';
 
 /** The footer of a dialog that leaves nothing to decide. */
 export function CloseButton({ autoFocus = false }: { autoFocus?: boolean }) {

@@ -11,54 +11,9 @@ import {
   useState,
 } from "react";
 import { useT } from "../state/index.ts";
-import { classes } from "./buttons.tsx";
+import { classes } from "./classes.ts";
 import { IconChevronDown, IconChevronUp } from "./icons/marks.tsx";
 import { isComposing } from "./keys.ts";
-
-/** The whole number that a text begins with, or null. */
-function defaultParse(text: string): number | null {
-  const number = Number.parseInt(text.trim(), 10);
-  return Number.isNaN(number) ? null : number;
-}
-
-/**
- * For the input of a number: whoever enters it, by a click or by keys, replaces the number by typing. A second click
- * sets the caret.
- */
-const selectOnEntry = {
-  onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => currentTarget.select(),
-  onMouseDown: (event: MouseEvent<HTMLInputElement>) => {
-    if (event.button !== 0 || document.activeElement === event.currentTarget) return;
-    // The browser would set the caret.
-    event.preventDefault();
-    event.currentTarget.focus();
-  },
-};
-
-/**
- * What the fields within write to, told by any text. Whoever shows one thing after another in the same fields, as
- * the inspector does with beats, wraps them in this.
- */
-export const EntryPlace = createContext("");
-
-/**
- * What a field shows: the text of `value`, or what was typed and not yet committed. Typing ends when it is set to
- * null, when the value changes from outside, and when the fields write to another place.
- */
-function useDraft<T>(value: T, display: (value: T) => string): [string, (draft: string | null) => void] {
-  const place = use(EntryPlace);
-  const [typed, setTyped] = useState<{ text: string; value: T; place: string } | null>(null);
-  const isTyping = typed !== null && Object.is(typed.value, value) && typed.place === place;
-  if (typed && !isTyping) setTyped(null);
-  return [
-    isTyping ? typed.text : display(value),
-    (text) => setTyped(text === null ? null : { text, value, place }),
-  ];
-}
-
-/** A drag counts from this many pixels on; less is a click into the field. */
-const SCRUB_THRESHOLD = 3;
-const stepFactor = (event: { shiftKey: boolean }) => (event.shiftKey ? 10 : 1);
 
 export interface NumberFieldProps {
   value: number;
@@ -243,6 +198,10 @@ export function NumberField({
   );
 }
 
+/** A drag counts from this many pixels on; less is a click into the field. */
+const SCRUB_THRESHOLD = 3;
+const stepFactor = (event: { shiftKey: boolean }) => (event.shiftKey ? 10 : 1);
+
 interface StepperInputProps {
   value: number;
   min: number;
@@ -336,8 +295,6 @@ export function StepperInput({
   );
 }
 
-const asTyped = (text: string) => text;
-
 export interface TextFieldProps {
   value: string;
   onCommit: (text: string) => void;
@@ -371,7 +328,7 @@ export function TextField({ value, onCommit, ariaLabel, className, ...input }: T
   return (
     <input
       type="text"
-      className={className ? `field ${className}` : "field"}
+      className={classes("field", className)}
       aria-label={ariaLabel}
       value={draft}
       onChange={(event) => setDraft(event.target.value)}
@@ -380,4 +337,47 @@ export function TextField({ value, onCommit, ariaLabel, className, ...input }: T
       {...input}
     />
   );
+}
+
+const asTyped = (text: string) => text;
+
+/**
+ * What the fields within write to, told by any text. Whoever shows one thing after another in the same fields, as
+ * the inspector does with beats, wraps them in this.
+ */
+export const EntryPlace = createContext("");
+
+/**
+ * What a field shows: the text of `value`, or what was typed and not yet committed. Typing ends when it is set to
+ * null, when the value changes from outside, and when the fields write to another place.
+ */
+function useDraft<T>(value: T, display: (value: T) => string): [string, (draft: string | null) => void] {
+  const place = use(EntryPlace);
+  const [typed, setTyped] = useState<{ text: string; value: T; place: string } | null>(null);
+  const isTyping = typed !== null && Object.is(typed.value, value) && typed.place === place;
+  if (typed && !isTyping) setTyped(null);
+  return [
+    isTyping ? typed.text : display(value),
+    (text) => setTyped(text === null ? null : { text, value, place }),
+  ];
+}
+
+/**
+ * For the input of a number: whoever enters it, by a click or by keys, replaces the number by typing. A second click
+ * sets the caret.
+ */
+const selectOnEntry = {
+  onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => currentTarget.select(),
+  onMouseDown: (event: MouseEvent<HTMLInputElement>) => {
+    if (event.button !== 0 || document.activeElement === event.currentTarget) return;
+    // The browser would set the caret.
+    event.preventDefault();
+    event.currentTarget.focus();
+  },
+};
+
+/** The whole number that a text begins with, or null. */
+function defaultParse(text: string): number | null {
+  const number = Number.parseInt(text.trim(), 10);
+  return Number.isNaN(number) ? null : number;
 }

@@ -2,9 +2,9 @@ import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ContextMenu } from "./context-menu.tsx";
 import { NumberField } from "./fields.tsx";
-import { AddPopover, NoteValueControl } from "./inspector-layout.tsx";
+import { AddPopover } from "./inspector-layout.tsx";
 import { DropdownMenu, type MenuItem } from "./menus.tsx";
-import { Select } from "./select.tsx";
+import { NoteValueControl, Select } from "./select.tsx";
 import { show } from "./testing/controls-testing.tsx";
 import { Tooltip } from "./tooltip.tsx";
 

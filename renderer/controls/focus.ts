@@ -6,7 +6,7 @@ const REGIONS = ["tools", "tracks", "score", "inspector", "bottom"] as const;
 
 export type Region = (typeof REGIONS)[number];
 
-const TAB_STOPS = "button, input, select, textarea, a[href], [tabindex], [contenteditable]";
+const TAB_STOPS = "button, input, select, textarea, a[href], summary, [tabindex], [contenteditable]";
 
 const OPEN_TAB = '[role="tab"][aria-selected="true"]';
 

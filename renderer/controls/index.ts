@@ -1,6 +1,5 @@
 export {
   Checkbox,
-  classes,
   IconToggle,
   IconToggleGroup,
   PanelTabs,
@@ -11,6 +10,7 @@ export {
   ToolButton,
   ValueButton,
 } from "./buttons.tsx";
+export { classes } from "./classes.ts";
 export { ContextMenu } from "./context-menu.tsx";
 export { CloseButton, DialogShell, EditButtons, Setting, useBusy } from "./dialog.tsx";
 export { EntryPlace, NumberField, type NumberFieldProps, StepperInput, TextField } from "./fields.tsx";
@@ -138,13 +138,17 @@ export {
   InspectorRow,
   InspectorSquareButton,
   InspectorTextField,
-  NOTE_VALUE_OPTIONS,
-  NoteValueControl,
 } from "./inspector-layout.tsx";
 export { comboFromEvent, isComposing } from "./keys.ts";
 export { RotaryKnob, Slider } from "./knobs.tsx";
 export { DropdownMenu, MenuAnchor, type MenuItem } from "./menus.tsx";
 export { ConfirmDialog, PromptDialog, UnsavedChangesDialog } from "./questions.tsx";
-export { GmProgramSelect, Select, type SelectOption } from "./select.tsx";
-export { Held, Tooltip } from "./tooltip.tsx";
+export {
+  GmProgramSelect,
+  NOTE_VALUE_OPTIONS,
+  NoteValueControl,
+  Select,
+  type SelectOption,
+} from "./select.tsx";
+export { Tooltip } from "./tooltip.tsx";
 export { type DragReorder, useDragReorder } from "./use-drag-reorder.ts";

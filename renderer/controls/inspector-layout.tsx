@@ -11,16 +11,14 @@ import {
   useInteractions,
   useRole,
 } from "@floating-ui/react";
-import type { NoteValue } from "@quavrelle/model";
 import { Children, type ReactNode, useId, useState } from "react";
 import { useT } from "../state/index.ts";
-import { classes } from "./buttons.tsx";
+import { classes } from "./classes.ts";
 import { TextField, type TextFieldProps } from "./fields.tsx";
 import { IconChevronDown, IconChevronRight, IconMinus, IconPlus } from "./icons/marks.tsx";
-import { IconNoteValue, type NoteGlyphValue } from "./icons/notation.tsx";
 import { stopGridKeys } from "./keys.ts";
-import { MenuAnchor } from "./menus.tsx";
-import { besidePlacement, Tooltip } from "./tooltip.tsx";
+import { besidePlacement } from "./placement.ts";
+import { Tooltip } from "./tooltip.tsx";
 
 interface CollapsibleGroupProps {
   title: string;
@@ -276,71 +274,5 @@ export function AddPopoverSubmit({ onClick }: { onClick: () => void }) {
         {t("inspector.popover.add")}
       </button>
     </div>
-  );
-}
-
-export const NOTE_VALUE_OPTIONS = [
-  { value: "whole", labelKey: "music.duration.whole", glyph: 1 },
-  { value: "half", labelKey: "music.duration.half", glyph: 2 },
-  { value: "quarter", labelKey: "music.duration.quarter", glyph: 4 },
-  { value: "eighth", labelKey: "music.duration.eighth", glyph: 8 },
-  { value: "sixteenth", labelKey: "music.duration.sixteenth", glyph: 16 },
-  { value: "thirtySecond", labelKey: "music.duration.thirtySecond", glyph: 32 },
-  { value: "sixtyFourth", labelKey: "music.duration.sixtyFourth", glyph: 64 },
-] as const satisfies readonly { value: NoteValue; labelKey: string; glyph: NoteGlyphValue }[];
-
-const QUARTER = NOTE_VALUE_OPTIONS[2];
-
-interface NoteValueControlProps {
-  /** Anything but the seven names shows a quarter, and none of the menu's entries as chosen. */
-  value: NoteValue | string;
-  onChange: (value: NoteValue) => void;
-  disabled?: boolean | undefined;
-}
-
-/** The note value of the next note, with a menu of all seven. */
-export function NoteValueControl({ value, onChange, disabled = false }: NoteValueControlProps) {
-  const { t } = useT();
-  const current = NOTE_VALUE_OPTIONS.find((option) => option.value === value) ?? QUARTER;
-  const name = t(current.labelKey);
-  return (
-    <MenuAnchor
-      label={t("music.noteValue")}
-      items={NOTE_VALUE_OPTIONS.map((option) => ({
-        key: option.value,
-        label: (
-          <>
-            <IconNoteValue value={option.glyph} size={14} />
-            {t(option.labelKey)}
-          </>
-        ),
-        active: option.value === value,
-        onSelect: () => onChange(option.value),
-      }))}
-    >
-      {(trigger) => (
-        <Tooltip label={t("music.noteValue")} placement="bottom" disabled={trigger["aria-expanded"]}>
-          <button
-            type="button"
-            className="note-value-pill"
-            aria-label={t("music.noteValue.current", { name })}
-            disabled={disabled}
-            {...trigger}
-          >
-            <IconNoteValue value={current.glyph} size={14} />
-            <span className="widest-name">
-              {NOTE_VALUE_OPTIONS.map(({ value, labelKey }) => (
-                <span key={value} hidden={value !== current.value}>
-                  {t(labelKey)}
-                </span>
-              ))}
-            </span>
-            <span className="caret" aria-hidden="true">
-              ▾
-            </span>
-          </button>
-        </Tooltip>
-      )}
-    </MenuAnchor>
   );
 }

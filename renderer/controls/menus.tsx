@@ -23,79 +23,24 @@ import {
   useState,
 } from "react";
 import { stopGridKeys } from "./keys.ts";
-import { listPlacement } from "./tooltip.tsx";
+import { listPlacement } from "./placement.ts";
 
-interface MenuNavigation {
-  activeIndex: number | null;
-  getItemProps: ReturnType<typeof useInteractions>["getItemProps"];
-}
-
-const MenuNavigationContext = createContext<MenuNavigation>({
-  activeIndex: null,
-  getItemProps: (props) => ({ ...props }),
-});
-
-/** What the navigation and the typeahead of one level work on. */
-interface MenuRows {
-  elements: RefObject<(HTMLElement | null)[]>;
-  labels: RefObject<(string | null)[]>;
-}
-
-export function useMenuRows(): MenuRows {
-  return { elements: useRef([]), labels: useRef([]) };
-}
-
-/** A row's part in the navigation of its level; disabled rows are not found by typing. */
-export function useMenuRow({ label, disabled }: MenuItem) {
-  const { activeIndex, getItemProps } = use(MenuNavigationContext);
-  const { ref, index } = useListItem({ label: typeof label === "string" && !disabled ? label : null });
-  return { ref, getItemProps, tabIndex: index === activeIndex ? 0 : -1 };
-}
-
-interface MenuLevelProps {
-  items: readonly MenuItem[];
-  rows: MenuRows;
-  navigation: MenuNavigation;
-  onPick: (item: MenuItem) => void;
-  /** Draws the entries that have children. */
-  Branch?: ComponentType<{ item: MenuItem; onPick: (item: MenuItem) => void }>;
-}
-
-/** The entries of one level, in order. */
-export function MenuLevel({ items, rows, navigation, onPick, Branch }: MenuLevelProps) {
-  return (
-    <MenuNavigationContext value={navigation}>
-      <FloatingList elementsRef={rows.elements} labelsRef={rows.labels}>
-        {items.map((item) => {
-          if (item.divider) return <hr key={item.key} />;
-          if (item.children && Branch) return <Branch key={item.key} item={item} onPick={onPick} />;
-          return <MenuEntry key={item.key} item={item} onPick={onPick} />;
-        })}
-      </FloatingList>
-    </MenuNavigationContext>
-  );
-}
-
-function MenuEntry({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) => void }) {
-  const { ref, tabIndex, getItemProps } = useMenuRow(item);
-  return (
-    <button
-      type="button"
-      ref={ref}
-      {...(item.active ? { role: "menuitemcheckbox", "aria-checked": true } : { role: "menuitem" })}
-      className={item.active ? "dropdown-item is-active" : "dropdown-item"}
-      disabled={item.disabled}
-      tabIndex={tabIndex}
-      {...getItemProps({ onClick: () => onPick(item) })}
-    >
-      <span>{item.label}</span>
-      {item.shortcut && (
-        <span className="shortcut" aria-hidden="true">
-          {item.shortcut}
-        </span>
-      )}
-    </button>
-  );
+/**
+ * One entry of a drop-down or context menu. `Label` is what the menu can show: text, or an element where the page
+ * draws one. A divider's other fields are ignored.
+ */
+export interface MenuItem<Label = ReactNode> {
+  key: string;
+  label: Label;
+  /** Shown at the right; the menu doesn't listen for it. */
+  shortcut?: string;
+  disabled?: boolean;
+  /** Carries the checked mark. */
+  active?: boolean;
+  divider?: boolean;
+  /** Makes the entry a submenu (context menus only). */
+  children?: MenuItem<Label>[];
+  onSelect: () => void;
 }
 
 interface DropdownMenuProps {
@@ -203,20 +148,75 @@ export function MenuAnchor({ label, items, children }: MenuAnchorProps) {
   );
 }
 
-/**
- * One entry of a drop-down or context menu. `Label` is what the menu can show: text, or an element where the page
- * draws one. A divider's other fields are ignored.
- */
-export interface MenuItem<Label = ReactNode> {
-  key: string;
-  label: Label;
-  /** Shown at the right; the menu doesn't listen for it. */
-  shortcut?: string;
-  disabled?: boolean;
-  /** Carries the checked mark. */
-  active?: boolean;
-  divider?: boolean;
-  /** Makes the entry a submenu (context menus only). */
-  children?: MenuItem<Label>[];
-  onSelect: () => void;
+interface MenuLevelProps {
+  items: readonly MenuItem[];
+  rows: MenuRows;
+  navigation: MenuNavigation;
+  onPick: (item: MenuItem) => void;
+  /** Draws the entries that have children. */
+  Branch?: ComponentType<{ item: MenuItem; onPick: (item: MenuItem) => void }>;
+}
+
+/** The entries of one level, in order. */
+export function MenuLevel({ items, rows, navigation, onPick, Branch }: MenuLevelProps) {
+  return (
+    <MenuNavigationContext value={navigation}>
+      <FloatingList elementsRef={rows.elements} labelsRef={rows.labels}>
+        {items.map((item) => {
+          if (item.divider) return <hr key={item.key} />;
+          if (item.children && Branch) return <Branch key={item.key} item={item} onPick={onPick} />;
+          return <MenuEntry key={item.key} item={item} onPick={onPick} />;
+        })}
+      </FloatingList>
+    </MenuNavigationContext>
+  );
+}
+
+function MenuEntry({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) => void }) {
+  const { ref, tabIndex, getItemProps } = useMenuRow(item);
+  return (
+    <button
+      type="button"
+      ref={ref}
+      {...(item.active ? { role: "menuitemcheckbox", "aria-checked": true } : { role: "menuitem" })}
+      className={item.active ? "dropdown-item is-active" : "dropdown-item"}
+      disabled={item.disabled}
+      tabIndex={tabIndex}
+      {...getItemProps({ onClick: () => onPick(item) })}
+    >
+      <span>{item.label}</span>
+      {item.shortcut && (
+        <span className="shortcut" aria-hidden="true">
+          {item.shortcut}
+        </span>
+      )}
+    </button>
+  );
+}
+
+interface MenuNavigation {
+  activeIndex: number | null;
+  getItemProps: ReturnType<typeof useInteractions>["getItemProps"];
+}
+
+const MenuNavigationContext = createContext<MenuNavigation>({
+  activeIndex: null,
+  getItemProps: (props) => ({ ...props }),
+});
+
+/** What the navigation and the typeahead of one level work on. */
+interface MenuRows {
+  elements: RefObject<(HTMLElement | null)[]>;
+  labels: RefObject<(string | null)[]>;
+}
+
+export function useMenuRows(): MenuRows {
+  return { elements: useRef([]), labels: useRef([]) };
+}
+
+/** A row's part in the navigation of its level; disabled rows are not found by typing. */
+export function useMenuRow({ label, disabled }: MenuItem) {
+  const { activeIndex, getItemProps } = use(MenuNavigationContext);
+  const { ref, index } = useListItem({ label: typeof label === "string" && !disabled ? label : null });
+  return { ref, getItemProps, tabIndex: index === activeIndex ? 0 : -1 };
 }

@@ -11,12 +11,158 @@ import {
   useListNavigation,
   useTypeahead,
 } from "@floating-ui/react";
+import type { NoteValue } from "@quavrelle/model";
 import { Fragment, type KeyboardEvent, type ReactNode, useId, useMemo, useRef, useState } from "react";
 import { gmFamilyGroups, gmProgramKey, useT } from "../state/index.ts";
-import { classes } from "./buttons.tsx";
+import { classes } from "./classes.ts";
 import { IconChevronUpDown } from "./icons/marks.tsx";
+import { IconNoteValue, type NoteGlyphValue } from "./icons/notation.tsx";
 import { stopGridKeys } from "./keys.ts";
-import { listPlacement } from "./tooltip.tsx";
+import { MenuAnchor } from "./menus.tsx";
+import { listPlacement } from "./placement.ts";
+import { Tooltip } from "./tooltip.tsx";
+
+export interface SelectOption<T> {
+  /** Told apart by identity. */
+  value: T;
+  label: ReactNode;
+  icon?: ReactNode;
+  disabled?: boolean | undefined;
+  /** What typing searches, where the label is no text. */
+  text?: string | undefined;
+}
+
+interface SelectOptionGroup<T> {
+  label: string;
+  options: readonly SelectOption<T>[];
+}
+
+export interface SelectProps<T> {
+  value: T;
+  onChange: (value: T) => void;
+  options?: readonly SelectOption<NoInfer<T>>[];
+  /** Wins over `options`. */
+  groups?: readonly SelectOptionGroup<NoInfer<T>>[] | undefined;
+  ariaLabel?: string | undefined;
+  disabled?: boolean | undefined;
+  className?: string | undefined;
+  /** Shown while no option has the value. */
+  placeholder?: ReactNode;
+  /** Stands on the trigger instead of the chosen option's icon. */
+  triggerIcon?: ReactNode;
+  variant?: "default" | "field";
+  isEmpty?: boolean;
+  /** Whether the trigger has the focus again when the list closes. */
+  returnFocus?: boolean;
+}
+
+/**
+ * One of many, from a list; the trigger is named by its label and the chosen value. Typing on the closed list
+ * chooses at once; in the open list it only moves.
+ */
+export function Select<T>({
+  value,
+  onChange,
+  options = [],
+  groups,
+  ariaLabel,
+  disabled = false,
+  className,
+  placeholder,
+  triggerIcon,
+  variant = "default",
+  isEmpty = false,
+  returnFocus = true,
+}: SelectProps<T>) {
+  /** The trigger while the list hangs on it. */
+  const [anchor, setAnchor] = useState<Element | null>(null);
+  const isOpen = anchor !== null;
+  const triggerId = useId();
+  const valueId = useId();
+
+  const flat = groups?.flatMap((group) => group.options) ?? options;
+  const chosenIndex = flat.findIndex((option) => option.value === value);
+  const chosen = flat[chosenIndex];
+  const texts = flat.map((option) => (option.disabled ? null : typeaheadText(option)));
+
+  function choose(index: number) {
+    const option = flat[index];
+    if (!option || option.disabled) return;
+    onChange(option.value);
+    setAnchor(null);
+  }
+
+  const context = useFloatingRootContext({
+    open: isOpen,
+    elements: { reference: anchor, floating: null },
+  });
+  const { getReferenceProps } = useInteractions([
+    useTypeahead(context, {
+      enabled: !isOpen,
+      listRef: { current: texts },
+      activeIndex: null,
+      selectedIndex: chosenIndex,
+      onMatch: choose,
+    }),
+  ]);
+
+  function handleKeyDown(event: KeyboardEvent) {
+    stopGridKeys(event);
+    if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
+    event.preventDefault();
+    setAnchor(event.currentTarget);
+  }
+
+  return (
+    <>
+      <button
+        type="button"
+        className={classes(
+          "select-trigger",
+          variant === "field" && "value-field",
+          (isEmpty || !chosen) && "is-empty",
+          className,
+        )}
+        id={triggerId}
+        aria-label={ariaLabel}
+        aria-labelledby={ariaLabel && `${triggerId} ${valueId}`}
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
+        disabled={disabled}
+        {...getReferenceProps({
+          onClick: (event) => setAnchor(isOpen ? null : event.currentTarget),
+          onKeyDown: handleKeyDown,
+        })}
+      >
+        {triggerIcon ?? chosen?.icon}
+        <span id={valueId} className="select-value">
+          {chosen ? chosen.label : placeholder}
+        </span>
+        <span className="caret" aria-hidden="true">
+          {variant === "field" ? <IconChevronUpDown /> : "▾"}
+        </span>
+      </button>
+      {anchor && (
+        <SelectList
+          trigger={anchor}
+          options={flat}
+          groups={groups}
+          texts={texts}
+          chosenIndex={chosen ? chosenIndex : null}
+          onChoose={choose}
+          onClose={() => setAnchor(null)}
+          ariaLabel={ariaLabel}
+          returnFocus={returnFocus}
+        />
+      )}
+    </>
+  );
+}
+
+/** The text by which typing finds an option. */
+function typeaheadText({ text, label, value }: SelectOption<unknown>): string {
+  return text ?? (typeof label === "string" ? label : String(value));
+}
 
 interface SelectListProps<T> {
   trigger: Element;
@@ -130,148 +276,6 @@ function SelectList<T>({
   );
 }
 
-export interface SelectOption<T> {
-  /** Told apart by identity. */
-  value: T;
-  label: ReactNode;
-  icon?: ReactNode;
-  disabled?: boolean | undefined;
-  /** What typing searches, where the label is no text. */
-  text?: string | undefined;
-}
-
-interface SelectOptionGroup<T> {
-  label: string;
-  options: readonly SelectOption<T>[];
-}
-
-export interface SelectProps<T> {
-  value: T;
-  onChange: (value: T) => void;
-  options?: readonly SelectOption<NoInfer<T>>[];
-  /** Wins over `options`. */
-  groups?: readonly SelectOptionGroup<NoInfer<T>>[] | undefined;
-  ariaLabel?: string | undefined;
-  disabled?: boolean | undefined;
-  className?: string | undefined;
-  /** Shown while no option has the value. */
-  placeholder?: ReactNode;
-  /** Stands on the trigger instead of the chosen option's icon. */
-  triggerIcon?: ReactNode;
-  variant?: "default" | "field";
-  isEmpty?: boolean;
-  /** Whether the trigger has the focus again when the list closes. */
-  returnFocus?: boolean;
-}
-
-/** The text by which typing finds an option. */
-function typeaheadText({ text, label, value }: SelectOption<unknown>): string {
-  return text ?? (typeof label === "string" ? label : String(value));
-}
-
-/**
- * One of many, from a list; the trigger is named by its label and the chosen value. Typing on the closed list
- * chooses at once; in the open list it only moves.
- */
-export function Select<T>({
-  value,
-  onChange,
-  options = [],
-  groups,
-  ariaLabel,
-  disabled = false,
-  className,
-  placeholder,
-  triggerIcon,
-  variant = "default",
-  isEmpty = false,
-  returnFocus = true,
-}: SelectProps<T>) {
-  /** The trigger while the list hangs on it. */
-  const [anchor, setAnchor] = useState<Element | null>(null);
-  const isOpen = anchor !== null;
-  const triggerId = useId();
-  const valueId = useId();
-
-  const flat = groups?.flatMap((group) => group.options) ?? options;
-  const chosenIndex = flat.findIndex((option) => option.value === value);
-  const chosen = flat[chosenIndex];
-  const texts = flat.map((option) => (option.disabled ? null : typeaheadText(option)));
-
-  function choose(index: number) {
-    const option = flat[index];
-    if (!option || option.disabled) return;
-    onChange(option.value);
-    setAnchor(null);
-  }
-
-  const context = useFloatingRootContext({
-    open: isOpen,
-    elements: { reference: anchor, floating: null },
-  });
-  const { getReferenceProps } = useInteractions([
-    useTypeahead(context, {
-      enabled: !isOpen,
-      listRef: { current: texts },
-      activeIndex: null,
-      selectedIndex: chosenIndex,
-      onMatch: choose,
-    }),
-  ]);
-
-  function handleKeyDown(event: KeyboardEvent) {
-    stopGridKeys(event);
-    if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
-    event.preventDefault();
-    setAnchor(event.currentTarget);
-  }
-
-  return (
-    <>
-      <button
-        type="button"
-        className={classes(
-          "select-trigger",
-          variant === "field" && "value-field",
-          (isEmpty || !chosen) && "is-empty",
-          className,
-        )}
-        id={triggerId}
-        aria-label={ariaLabel}
-        aria-labelledby={ariaLabel && `${triggerId} ${valueId}`}
-        aria-haspopup="listbox"
-        aria-expanded={isOpen}
-        disabled={disabled}
-        {...getReferenceProps({
-          onClick: (event) => setAnchor(isOpen ? null : event.currentTarget),
-          onKeyDown: handleKeyDown,
-        })}
-      >
-        {triggerIcon ?? chosen?.icon}
-        <span id={valueId} className="select-value">
-          {chosen ? chosen.label : placeholder}
-        </span>
-        <span className="caret" aria-hidden="true">
-          {variant === "field" ? <IconChevronUpDown /> : "▾"}
-        </span>
-      </button>
-      {anchor && (
-        <SelectList
-          trigger={anchor}
-          options={flat}
-          groups={groups}
-          texts={texts}
-          chosenIndex={chosen ? chosenIndex : null}
-          onChoose={choose}
-          onClose={() => setAnchor(null)}
-          ariaLabel={ariaLabel}
-          returnFocus={returnFocus}
-        />
-      )}
-    </>
-  );
-}
-
 interface GmProgramSelectProps {
   /** A General MIDI program. */
   value: number;
@@ -300,5 +304,71 @@ export function GmProgramSelect({ value, onChange, ariaLabel, variant }: GmProgr
       placeholder={t("panel.gm.unknown", { program: value })}
       {...(variant && { variant })}
     />
+  );
+}
+
+export const NOTE_VALUE_OPTIONS = [
+  { value: "whole", labelKey: "music.duration.whole", glyph: 1 },
+  { value: "half", labelKey: "music.duration.half", glyph: 2 },
+  { value: "quarter", labelKey: "music.duration.quarter", glyph: 4 },
+  { value: "eighth", labelKey: "music.duration.eighth", glyph: 8 },
+  { value: "sixteenth", labelKey: "music.duration.sixteenth", glyph: 16 },
+  { value: "thirtySecond", labelKey: "music.duration.thirtySecond", glyph: 32 },
+  { value: "sixtyFourth", labelKey: "music.duration.sixtyFourth", glyph: 64 },
+] as const satisfies readonly { value: NoteValue; labelKey: string; glyph: NoteGlyphValue }[];
+
+const QUARTER = NOTE_VALUE_OPTIONS[2];
+
+interface NoteValueControlProps {
+  /** Anything but the seven names shows a quarter, and none of the menu's entries as chosen. */
+  value: NoteValue | string;
+  onChange: (value: NoteValue) => void;
+  disabled?: boolean | undefined;
+}
+
+/** The note value of the next note, with a menu of all seven. */
+export function NoteValueControl({ value, onChange, disabled = false }: NoteValueControlProps) {
+  const { t } = useT();
+  const current = NOTE_VALUE_OPTIONS.find((option) => option.value === value) ?? QUARTER;
+  const name = t(current.labelKey);
+  return (
+    <MenuAnchor
+      label={t("music.noteValue")}
+      items={NOTE_VALUE_OPTIONS.map((option) => ({
+        key: option.value,
+        label: (
+          <>
+            <IconNoteValue value={option.glyph} size={14} />
+            {t(option.labelKey)}
+          </>
+        ),
+        active: option.value === value,
+        onSelect: () => onChange(option.value),
+      }))}
+    >
+      {(trigger) => (
+        <Tooltip label={t("music.noteValue")} placement="bottom" disabled={trigger["aria-expanded"]}>
+          <button
+            type="button"
+            className="note-value-pill"
+            aria-label={t("music.noteValue.current", { name })}
+            disabled={disabled}
+            {...trigger}
+          >
+            <IconNoteValue value={current.glyph} size={14} />
+            <span className="widest-name">
+              {NOTE_VALUE_OPTIONS.map(({ value, labelKey }) => (
+                <span key={value} hidden={value !== current.value}>
+                  {t(labelKey)}
+                </span>
+              ))}
+            </span>
+            <span className="caret" aria-hidden="true">
+              ▾
+            </span>
+          </button>
+        </Tooltip>
+      )}
+    </MenuAnchor>
   );
 }

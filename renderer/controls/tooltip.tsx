@@ -1,16 +1,4 @@
-import {
-  autoUpdate,
-  FloatingPortal,
-  flip,
-  type Middleware,
-  type OffsetOptions,
-  offset,
-  type Placement,
-  shift,
-  size,
-  useDismiss,
-  useFloating,
-} from "@floating-ui/react";
+import { autoUpdate, FloatingPortal, type Placement, useDismiss, useFloating } from "@floating-ui/react";
 import {
   cloneElement,
   type FocusEvent,
@@ -23,48 +11,7 @@ import {
   useRef,
   useState,
 } from "react";
-
-/** Lists and menus keep this far from the edges of the window. */
-const EDGE = 8;
-
-interface ListPlacement {
-  distance: OffsetOptions;
-  /** A list is never lower than this, however little room there is. */
-  minHeight: number;
-  /** Room to leave free beyond the list, apart from the edge. */
-  spare?: number;
-  /** As wide as what it hangs on, at least. */
-  coverReference?: boolean;
-}
-
-/** Where a list or menu goes: beside its reference, on the side with room, scrolling when it is too long. */
-export function listPlacement({
-  distance,
-  minHeight,
-  spare = 0,
-  coverReference = false,
-}: ListPlacement): Middleware[] {
-  return [
-    offset(distance),
-    flip({ padding: EDGE }),
-    shift({ padding: EDGE }),
-    size({
-      padding: EDGE,
-      apply({ availableHeight, rects, elements }) {
-        elements.floating.style.maxHeight = `${Math.max(minHeight, availableHeight - spare)}px`;
-        if (coverReference) elements.floating.style.minWidth = `${rects.reference.width}px`;
-      },
-    }),
-  ];
-}
-
-/** Of what floats beside a control without a list in it. */
-export function besidePlacement(distance: number, edge: number): Middleware[] {
-  return [offset(distance), flip({ padding: edge }), shift({ padding: edge })];
-}
-
-/** Milliseconds for which the hint outlives the pointer, so that a slip off the edge does not close it. */
-const CLOSE_DELAY = 80;
+import { besidePlacement } from "./placement.ts";
 
 interface TooltipProps {
   /** Shows nothing while it is absent or empty. Text also names a child that has no name of its own. */
@@ -143,6 +90,9 @@ export function Tooltip({
   );
 }
 
+/** Milliseconds for which the hint outlives the pointer, so that a slip off the edge does not close it. */
+const CLOSE_DELAY = 80;
+
 /** The child's own handler, if it has one, and then the tooltip's. */
 function both<E extends SyntheticEvent>(own: ((event: E) => void) | undefined, added: (event: E) => void) {
   if (!own) return added;
@@ -185,20 +135,4 @@ function Hint({ anchor, placement, onClose, children }: HintProps) {
       </div>
     </FloatingPortal>
   );
-}
-
-interface HeldProps<T> {
-  from: T;
-  /** Hears of each new value. */
-  onSet?: (value: T) => void;
-  children: (value: T, set: (value: T) => void) => ReactNode;
-}
-
-/** Holds the value of one control, as its caller would; for the gallery and for tests. */
-export function Held<T>({ from, onSet, children }: HeldProps<T>) {
-  const [value, setValue] = useState(from);
-  return children(value, (next) => {
-    onSet?.(next);
-    setValue(next);
-  });
 }

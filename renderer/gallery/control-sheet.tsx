@@ -7,7 +7,6 @@ import {
   ConfirmDialog,
   ContextMenu,
   DialogShell,
-  Held,
   IconBend,
   IconCrescendo,
   IconDash,
@@ -47,6 +46,7 @@ import {
   useDragReorder,
   ValueButton,
 } from "../controls/index.ts";
+import { Held } from "../controls/testing/held.tsx";
 
 const nothing = () => {};
 

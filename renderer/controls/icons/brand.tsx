@@ -1,4 +1,5 @@
 import { useId } from "react";
+import { classes } from "../classes.ts";
 import { type IconProps, StrokeIcon, strokeIcon } from "./frames.tsx";
 
 /** The audio engine's mark. */
@@ -54,7 +55,7 @@ export function PickGlyph({ size, inkColor = "#fffaf6", className }: PickGlyphPr
   const id = useId();
   return (
     <svg
-      className={className ? `pick ${className}` : "pick"}
+      className={classes("pick", className)}
       width={(size * 186) / 197}
       height={size}
       viewBox="0 0 186 197"

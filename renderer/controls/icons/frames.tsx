@@ -1,16 +1,15 @@
 import type { ReactNode, SVGProps } from "react";
+import { classes } from "../classes.ts";
 
 /** What every icon takes: its size in pixels, and anything else that the drawing element should carry. */
 export type IconProps = SVGProps<SVGSVGElement> & { size?: number };
-
-const iconClass = (className?: string) => (className ? `icon ${className}` : "icon");
 
 /** Lines in the colour of the text around them, on a grid of 16 x 16. */
 export function StrokeIcon({ size = 16, className, children, ...rest }: IconProps) {
   return (
     <svg
       aria-hidden="true"
-      className={iconClass(className)}
+      className={classes("icon", className)}
       width={size}
       height={size}
       viewBox="0 0 16 16"
@@ -50,7 +49,7 @@ function GlyphIcon({
   return (
     <svg
       aria-hidden="true"
-      className={iconClass(className)}
+      className={classes("icon", className)}
       width={(size * viewWidth) / 16}
       height={size}
       viewBox={`0 0 ${viewWidth} 16`}

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { EntryPlace, NumberField, type NumberFieldProps, StepperInput, TextField } from "./fields.tsx";
 import { pressWhileComposing, show } from "./testing/controls-testing.tsx";
-import { Held } from "./tooltip.tsx";
+import { Held } from "./testing/held.tsx";
 
 const onCommit = vi.fn();
 beforeEach(() => onCommit.mockClear());

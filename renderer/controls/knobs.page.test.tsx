@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { scoreStore, setTrackVolume } from "../editing/index.ts";
 import { RotaryKnob, type RotaryKnobProps, Slider, type SliderProps } from "./knobs.tsx";
 import { show } from "./testing/controls-testing.tsx";
-import { Held } from "./tooltip.tsx";
+import { Held } from "./testing/held.tsx";
 
 const onChange = vi.fn();
 beforeEach(() => onChange.mockClear());
