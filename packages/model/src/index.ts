@@ -1,7 +1,10 @@
 export type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
 export {
   type BeatSplice,
+  type CommandResult,
+  type EditCommand,
   type EditedBar,
+  type EditState,
   editedBars,
   inverseOf,
   placeAfter,
@@ -13,7 +16,6 @@ export {
   createEmptyMasterBar,
   createEmptySong,
   createFollowingBar,
-  createPresetBars,
   createPresetSong,
   createPresetTracks,
   createRestBar,
@@ -45,19 +47,14 @@ export {
   systemBreaksOf,
 } from "./edit/system-breaks.ts";
 export {
-  type CommandResult,
-  type EditCommand,
-  type EditState,
   invalidateBeamDirection,
   mapBeats,
   mapList,
   mapRecords,
-  pitchShapeOf,
   updateBar,
   updateBeat,
   updateMasterBar,
   updateNote,
-  updateNoteAt,
   updateTrack,
   updateVoice,
 } from "./edit/update.ts";
@@ -65,15 +62,9 @@ export {
   DEFAULT_DOCUMENT_VIEW,
   type DocumentView,
   deserializeSong,
-  isScoreViewMode,
-  MIGRATIONS,
-  migrateSongPedalboardToSounds,
   NewerFormatVersionError,
-  normalizeTrillUnits,
   type OpenedSong,
-  parseDocumentView,
   type ScoreViewMode,
-  type SongFile,
   serializeSong,
 } from "./file/native-file.ts";
 export {
@@ -86,20 +77,16 @@ export {
 } from "./issue.ts";
 export {
   buildPads,
-  byOutputThenIndex,
   DEFAULT_PERCUSSION_ARTICULATIONS,
   DEFAULT_PRIMARY_DRUM_MIDIS,
   DRUM_FAMILIES,
-  type DrumLabel,
   type DrumPad,
   type DrumPadGroup,
   defaultArticulationIndexForId,
   drumChoices,
-  drumFamily,
   drumLabel,
   resolveDrumLabel,
   sanitizePrimaryDrumMidis,
-  toArticulation,
 } from "./kit.ts";
 export {
   harmonicPitch,
@@ -130,7 +117,6 @@ export {
   nextBeat,
   normalizeRange,
   prevBeat,
-  type SelectionRange,
   sameAddress,
   selectionContainsPosition,
   toMainBeat,
@@ -149,7 +135,6 @@ export {
 } from "./records/bar.ts";
 export {
   type Barre,
-  BEAMING_MODES,
   type BeamingMode,
   type BeatModel,
   type Chord,
@@ -171,7 +156,6 @@ export {
   type PickStroke,
   RASGUEADOS,
   type Rasgueado,
-  STEM_DIRECTIONS,
   STRUM_DIRECTIONS,
   STRUM_SPEEDS,
   type StemDirection,
@@ -200,19 +184,16 @@ export {
   type Fermata,
   type FermataType,
   KEY_MODES,
-  type KeyMode,
   type KeySignature,
   type MasterBarModel,
   type RepeatEnd,
   type Section,
   type TempoChange,
   type TimeSignature,
-  TRIPLET_FEELS,
   type TripletFeel,
 } from "./records/master-bar.ts";
 export {
   ACCENTS,
-  ACCIDENTALS,
   type Accent,
   type Accidental,
   BEND_TYPES,
@@ -235,11 +216,8 @@ export {
   type NoteModel,
   ORNAMENTS,
   type Ornament,
-  type PercussionGraceNoteModel,
   type PercussionNoteModel,
-  type PitchedGraceNoteModel,
   type PitchedNoteModel,
-  SLIDE_INS,
   SLIDE_OUTS,
   type Slide,
   type SlideIn,
@@ -251,20 +229,13 @@ export {
   type Vibrato,
 } from "./records/note.ts";
 export {
-  BRACKET_EXTEND_MODES,
   type BracketExtendMode,
-  PAGE_TEXT_ALIGNS,
-  PAGE_TEXT_ELEMENTS,
-  PAGE_TEXT_SLOTS,
   type PageText,
   type PageTextAlign,
   type PageTextElement,
   type PageTextSlot,
   SONG_TEXTS,
   type SongModel,
-  TRACK_NAME_MODES,
-  TRACK_NAME_ORIENTATIONS,
-  TRACK_NAME_POLICIES,
   type TrackNameMode,
   type TrackNameOrientation,
   type TrackNamePolicy,
@@ -279,31 +250,26 @@ export {
   type TrackKind,
   type TrackModel,
 } from "./records/track.ts";
-export { type Repair, RepairLog, repairAndValidate, repairSong } from "./repair.ts";
+export { type Repair, repairAndValidate, repairSong } from "./repair.ts";
 export {
   type InstrumentKind,
   instrumentKindOf,
   isSoundId,
   isStringInstrument,
-  PROGRAM_SOUNDS,
   SOUND_INSTRUMENT_KINDS,
   soundOf,
 } from "./sounds.ts";
 export { keySignatureOffset, resolveSpelling, type Spelling } from "./spelling.ts";
 export {
-  type BarFillDelta,
   type BarFillEntry,
   type BarFillMeter,
   barCapacities,
   barFillDelta,
   barFillMeter,
-  computeBarFill,
   fillBarWithRests,
   fillStatus,
   formatBarFillMeter,
-  formatUnits,
   isExemptBar,
-  roundTicks,
   scanBarFill,
 } from "./time/bar-fill.ts";
 export {
@@ -348,10 +314,9 @@ export {
   withTracks,
 } from "./tracks.ts";
 export { formatIssueForLog, validationErrors } from "./validate/issues.ts";
-export { BEND_RANGE, CURVE_END, isBendCurve, isWhammyCurve, WHAMMY_RANGE } from "./validate/notes.ts";
-export { shapeIssues } from "./validate/shape.ts";
+export { CURVE_END, isBendCurve, isWhammyCurve, WHAMMY_RANGE } from "./validate/notes.ts";
 export { validateSong } from "./validate/song.ts";
-export { isPedalboardModel, isPedalboardsRecord, isPedalSlotModel } from "./validate/tracks.ts";
+export { isPedalboardModel, isPedalSlotModel } from "./validate/tracks.ts";
 export {
   COUNT_LIMIT,
   clamp,

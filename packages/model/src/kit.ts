@@ -1,6 +1,10 @@
 import type { PercussionArticulation } from "./records/track.ts";
 import { isIntegerInRange } from "./values.ts";
 
+/*
+ * Drums: the kit of new tracks, what drums are called, and in which families they are offered.
+ */
+
 /** A line of a kit table, its entries in the order of the articulation's fields. */
 type ArticulationRow = readonly [
   id: number,
@@ -14,29 +18,19 @@ type ArticulationRow = readonly [
   techniqueSymbolPlacement?: string,
 ];
 
-export function toArticulation(row: ArticulationRow): PercussionArticulation {
-  const [id, elementType, staffLine, outputMidiNumber, noteHeadDefault, noteHeadHalf, noteHeadWhole] = row;
-  const [, , , , , , , techniqueSymbol, techniqueSymbolPlacement] = row;
-  return {
-    id,
-    elementType,
-    staffLine,
-    outputMidiNumber,
-    noteHeadDefault,
-    noteHeadHalf,
-    noteHeadWhole,
-    ...(techniqueSymbol && { techniqueSymbol }),
-    ...(techniqueSymbolPlacement && techniqueSymbolPlacement !== "inside" && { techniqueSymbolPlacement }),
-  };
-}
-
 /* Heads for short, half and whole notes. */
 const ROUND = ["NoteheadBlack", "NoteheadHalf", "NoteheadWhole"] as const;
+
 const CROSS = ["NoteheadXBlack", "NoteheadXHalf", "NoteheadXWhole"] as const;
+
 const TRIANGLE = ["NoteheadTriangleUpBlack", "NoteheadTriangleUpHalf", "NoteheadTriangleUpWhole"] as const;
+
 const HEAVY_CROSS = ["NoteheadHeavyX", "NoteheadHeavyX", "NoteheadHeavyX"] as const;
+
 const HAT_CROSS = ["NoteheadHeavyXHat", "NoteheadHeavyXHat", "NoteheadHeavyXHat"] as const;
+
 const CIRCLED_CROSS = ["NoteheadCircleX", "NoteheadCircleX", "NoteheadCircleX"] as const;
+
 const SLASHED = ["NoteheadSlashedBlack2", "NoteheadSlashedBlack2", "NoteheadSlashedBlack2"] as const;
 
 /** The short, closed or muted way to hit a drum that also rings. */
@@ -100,9 +94,46 @@ const ROWS: readonly ArticulationRow[] = [
 /** The kit of new drum tracks. */
 export const DEFAULT_PERCUSSION_ARTICULATIONS: readonly PercussionArticulation[] = ROWS.map(toArticulation);
 
+function toArticulation(row: ArticulationRow): PercussionArticulation {
+  const [id, elementType, staffLine, outputMidiNumber, noteHeadDefault, noteHeadHalf, noteHeadWhole] = row;
+  const [, , , , , , , techniqueSymbol, techniqueSymbolPlacement] = row;
+  return {
+    id,
+    elementType,
+    staffLine,
+    outputMidiNumber,
+    noteHeadDefault,
+    noteHeadHalf,
+    noteHeadWhole,
+    ...(techniqueSymbol && { techniqueSymbol }),
+    ...(techniqueSymbolPlacement && techniqueSymbolPlacement !== "inside" && { techniqueSymbolPlacement }),
+  };
+}
+
 /** Where the default kit has the articulation, or −1. The last entry wins. */
 export const defaultArticulationIndexForId = (id: number): number =>
   DEFAULT_PERCUSSION_ARTICULATIONS.findLastIndex((articulation) => articulation.id === id);
+
+/*
+ * Names.
+ */
+
+export function drumLabel({ elementType = "", outputMidiNumber }: PercussionArticulation): DrumLabel {
+  const text = elementType.trim();
+  if (text === "") return { kind: "key", key: "music.drum.unknown" };
+  const key = strokeKeys.get(text)?.[outputMidiNumber] ?? elementKeys.get(text);
+  return key ? { kind: "key", key } : { kind: "raw", text };
+}
+
+/** A drum's name: a message that may show the note it plays, or the text of the file it came from. */
+type DrumLabel =
+  { readonly kind: "key"; readonly key: DrumLabelKey } | { readonly kind: "raw"; readonly text: string };
+
+export const resolveDrumLabel = (
+  label: DrumLabel,
+  midi: number,
+  translate: (key: DrumLabelKey, params: { midi: number }) => string,
+): string => (label.kind === "raw" ? label.text : translate(label.key, { midi }));
 
 /** The drums whose names are translated. */
 const ELEMENT_KEYS = {
@@ -177,28 +208,17 @@ const STROKE_KEYS = {
 } as const;
 
 type ValueOf<Keys> = Keys extends unknown ? Keys[keyof Keys] : never;
+
 type DrumLabelKey =
   ValueOf<typeof ELEMENT_KEYS> | ValueOf<ValueOf<typeof STROKE_KEYS>> | "music.drum.unknown";
 
-/** A drum's name: a message that may show the note it plays, or the text of the file it came from. */
-export type DrumLabel =
-  { readonly kind: "key"; readonly key: DrumLabelKey } | { readonly kind: "raw"; readonly text: string };
-
 const elementKeys = new Map<string, DrumLabelKey>(Object.entries(ELEMENT_KEYS));
+
 const strokeKeys = new Map<string, Partial<Record<number, DrumLabelKey>>>(Object.entries(STROKE_KEYS));
 
-export function drumLabel({ elementType = "", outputMidiNumber }: PercussionArticulation): DrumLabel {
-  const text = elementType.trim();
-  if (text === "") return { kind: "key", key: "music.drum.unknown" };
-  const key = strokeKeys.get(text)?.[outputMidiNumber] ?? elementKeys.get(text);
-  return key ? { kind: "key", key } : { kind: "raw", text };
-}
-
-export const resolveDrumLabel = (
-  label: DrumLabel,
-  midi: number,
-  translate: (key: DrumLabelKey, params: { midi: number }) => string,
-): string => (label.kind === "raw" ? label.text : translate(label.key, { midi }));
+/*
+ * Families, and the pads and choices in them.
+ */
 
 /** The families in which drums are offered, in this order, each with the General MIDI notes it holds. */
 const FAMILIES = {
@@ -211,6 +231,7 @@ const FAMILIES = {
 } as const satisfies Record<string, { labelKey: string; notes: readonly number[] }>;
 
 type DrumFamily = keyof typeof FAMILIES;
+
 type DrumFamilyLabelKey = (typeof FAMILIES)[DrumFamily]["labelKey"];
 
 export const DRUM_FAMILIES = Object.keys(FAMILIES) as readonly DrumFamily[];
@@ -219,31 +240,7 @@ const familyByNote = new Map<number, DrumFamily>(
   DRUM_FAMILIES.flatMap((family) => FAMILIES[family].notes.map((note) => [note, family] as const)),
 );
 
-export const drumFamily = (outputMidiNumber: number): DrumFamily =>
-  familyByNote.get(outputMidiNumber) ?? "other";
-
-/** The drums that the pads show first unless the user chose others. */
-export const DEFAULT_PRIMARY_DRUM_MIDIS: readonly number[] = [36, 38, 37, 42, 46, 44, 48, 45, 41, 49, 51];
-
-/** One drum to tap on. */
-export interface DrumPad {
-  readonly articulationIndex: number;
-  readonly label: DrumLabel;
-  readonly family: DrumFamily;
-  readonly outputMidiNumber: number;
-  readonly noteHead?: string;
-}
-
-/** A family's pads: the user's primary drums, and the others. */
-export interface DrumPadGroup {
-  readonly family: DrumFamily;
-  readonly labelKey: DrumFamilyLabelKey;
-  readonly pads: readonly DrumPad[];
-  readonly extras: readonly DrumPad[];
-}
-
-export const byOutputThenIndex = (a: DrumPad, b: DrumPad): number =>
-  a.outputMidiNumber - b.outputMidiNumber || a.articulationIndex - b.articulationIndex;
+const drumFamily = (outputMidiNumber: number): DrumFamily => familyByNote.get(outputMidiNumber) ?? "other";
 
 /** The kit as pads, by family; families without a drum are left out. */
 export function buildPads(
@@ -273,17 +270,33 @@ export function buildPads(
   });
 }
 
+/** One drum to tap on. */
+export interface DrumPad {
+  readonly articulationIndex: number;
+  readonly label: DrumLabel;
+  readonly family: DrumFamily;
+  readonly outputMidiNumber: number;
+  readonly noteHead?: string;
+}
+
+/** A family's pads: the user's primary drums, and the others. */
+export interface DrumPadGroup {
+  readonly family: DrumFamily;
+  readonly labelKey: DrumFamilyLabelKey;
+  readonly pads: readonly DrumPad[];
+  readonly extras: readonly DrumPad[];
+}
+
+const byOutputThenIndex = (a: DrumPad, b: DrumPad): number =>
+  a.outputMidiNumber - b.outputMidiNumber || a.articulationIndex - b.articulationIndex;
+
+/** The drums that the pads show first unless the user chose others. */
+export const DEFAULT_PRIMARY_DRUM_MIDIS: readonly number[] = [36, 38, 37, 42, 46, 44, 48, 45, 41, 49, 51];
+
 /** The user's stored primary drums: distinct MIDI notes, or the default ones when none is usable. */
 export function sanitizePrimaryDrumMidis(value: unknown): number[] {
   const midis = Array.isArray(value) ? value.filter((midi) => isIntegerInRange(midi, 0, 127)) : [];
   return midis.length > 0 ? [...new Set(midis)] : [...DEFAULT_PRIMARY_DRUM_MIDIS];
-}
-
-/** A drum to choose, one for each note that the kit can play. */
-interface DrumChoice {
-  readonly outputMidiNumber: number;
-  readonly label: DrumLabel;
-  readonly family: DrumFamily;
 }
 
 /** In the kit's order; the first articulation of a note names it. */
@@ -301,4 +314,11 @@ export function drumChoices(
     });
   }
   return [...choices.values()];
+}
+
+/** A drum to choose, one for each note that the kit can play. */
+interface DrumChoice {
+  readonly outputMidiNumber: number;
+  readonly label: DrumLabel;
+  readonly family: DrumFamily;
 }

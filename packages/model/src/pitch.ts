@@ -1,6 +1,48 @@
 import type { KeyMode } from "./records/master-bar.ts";
 import { isPitchedNote, isStringNote, midiNumberOf, type NoteModel } from "./records/note.ts";
 
+/*
+ * What a note sounds, and what tells it from the others of its beat.
+ */
+
+/**
+ * The MIDI number that a note sounds, before the track's transposition; null for drums. A harmonic that isn't
+ * natural counts as its fret: `harmonicPitch` of its position says how far above it sounds.
+ */
+export function realValue(note: NoteModel, strings: TunedStrings): number | null {
+  if (isStringNote(note)) {
+    const open = stringTuningOf(strings, note.string) ?? 0;
+    // Only imported harmonics name their position: elsewhere it is the fret.
+    return note.harmonic?.type === "natural"
+      ? open + harmonicPitch(note.harmonic.artificialKey ?? note.fret)
+      : open + note.fret;
+  }
+  return isPitchedNote(note) ? midiNumberOf(note) : null;
+}
+
+/** What the pitches of strings come from: a track, or a tuning alone. */
+export interface TunedStrings {
+  /** Open strings, lowest first. */
+  readonly tuning?: readonly number[] | undefined;
+  readonly capo?: number | undefined;
+}
+
+/** The MIDI number of an open string with the capo; undefined for a string that the tuning lacks. */
+export function stringTuningOf({ tuning, capo = 0 }: TunedStrings, string: number): number | undefined {
+  const open = tuning?.[tuning.length - string];
+  return open === undefined ? undefined : open + capo;
+}
+
+/** Semitones above the open string of a natural harmonic touched at a fret position; 0 where none sounds. */
+export function harmonicPitch(position: number | undefined): number {
+  if (position === undefined) return 0;
+  if (isAlmostEqualTo(position, 2.4)) return 36;
+  if (isAlmostEqualTo(position, 2.7)) return 34;
+  if (position < 3) return 0;
+  if (position === 14) return 34;
+  return HARMONIC_PITCHES.find(([end]) => position <= end)?.[1] ?? 0;
+}
+
 /** The upper end of each range of fret positions, with the semitones that a harmonic there sounds. */
 const HARMONIC_PITCHES: readonly (readonly [number, number])[] = [
   [3.5, 31],
@@ -26,20 +68,6 @@ const HARMONIC_PITCHES: readonly (readonly [number, number])[] = [
 
 const isAlmostEqualTo = (a: number, b: number) => Math.abs(a - b) < 0.00001;
 
-/** Semitones above the open string of a natural harmonic touched at a fret position; 0 where none sounds. */
-export function harmonicPitch(position: number | undefined): number {
-  if (position === undefined) return 0;
-  if (isAlmostEqualTo(position, 2.4)) return 36;
-  if (isAlmostEqualTo(position, 2.7)) return 34;
-  if (position < 3) return 0;
-  if (position === 14) return 34;
-  return HARMONIC_PITCHES.find(([end]) => position <= end)?.[1] ?? 0;
-}
-
-/** The note's string; undefined for notes without strings. */
-export const stringOf = (note: NoteModel): number | undefined =>
-  isStringNote(note) ? note.string : undefined;
-
 /**
  * What a note is played on: the string ("s3"), the pitch ("p60") or the drum ("a12"). No two notes of a beat
  * share it, and by it ties, slides and bends find the next note.
@@ -48,6 +76,10 @@ export function noteIdentityKey(note: NoteModel): string {
   if (isStringNote(note)) return `s${note.string}`;
   return isPitchedNote(note) ? `p${midiNumberOf(note)}` : `a${note.articulation}`;
 }
+
+/** The note's string; undefined for notes without strings. */
+export const stringOf = (note: NoteModel): number | undefined =>
+  isStringNote(note) ? note.string : undefined;
 
 /*
  * The one vocabulary for pitches in the whole program: a letter with "#" or "b", and the octave in which
@@ -66,16 +98,13 @@ export const midiToneName = (midi: number): string => TONE_NAMES[pitchClass(midi
 /** The name with the octave: 60 is "C4". */
 export const midiNoteName = (midi: number): string => `${midiToneName(midi)}${Math.floor(midi / 12) - 1}`;
 
-type StringOrder = "lowToHigh" | "highToLow";
-
 /** The names of the open strings with their octaves; a tuning itself goes from low to high. */
 export function tuningNoteNames(tuning: readonly number[], order: StringOrder): readonly string[] {
   const names = tuning.map(midiNoteName);
   return order === "lowToHigh" ? names : names.reverse();
 }
 
-/** The letters as the circle of fifths goes through them, over and over, with one more sharp each time. */
-const FIFTHS = ["F", "C", "G", "D", "A", "E", "B"] as const;
+type StringOrder = "lowToHigh" | "highToLow";
 
 /** The tonic of the key with so many sharps, or flats when negative: −2 is "Bb" in major, "G" in minor. */
 export function keyTonicName(accidentals: number, mode: KeyMode): string {
@@ -84,34 +113,9 @@ export function keyTonicName(accidentals: number, mode: KeyMode): string {
   return `${FIFTHS[fifth - sharps * FIFTHS.length] ?? ""}${(sharps < 0 ? "b" : "#").repeat(Math.abs(sharps))}`;
 }
 
+/** The letters as the circle of fifths goes through them, over and over, with one more sharp each time. */
+const FIFTHS = ["F", "C", "G", "D", "A", "E", "B"] as const;
+
 /** How many sharps or flats a key has: "3♯", "2♭", "0". */
 export const keyAccidentalCount = (accidentals: number): string =>
   accidentals === 0 ? "0" : `${Math.abs(accidentals)}${accidentals > 0 ? "♯" : "♭"}`;
-
-/** What the pitches of strings come from: a track, or a tuning alone. */
-export interface TunedStrings {
-  /** Open strings, lowest first. */
-  readonly tuning?: readonly number[] | undefined;
-  readonly capo?: number | undefined;
-}
-
-/** The MIDI number of an open string with the capo; undefined for a string that the tuning lacks. */
-export function stringTuningOf({ tuning, capo = 0 }: TunedStrings, string: number): number | undefined {
-  const open = tuning?.[tuning.length - string];
-  return open === undefined ? undefined : open + capo;
-}
-
-/**
- * The MIDI number that a note sounds, before the track's transposition; null for drums. A harmonic that isn't
- * natural counts as its fret: `harmonicPitch` of its position says how far above it sounds.
- */
-export function realValue(note: NoteModel, strings: TunedStrings): number | null {
-  if (isStringNote(note)) {
-    const open = stringTuningOf(strings, note.string) ?? 0;
-    // Only imported harmonics name their position: elsewhere it is the fret.
-    return note.harmonic?.type === "natural"
-      ? open + harmonicPitch(note.harmonic.artificialKey ?? note.fret)
-      : open + note.fret;
-  }
-  return isPitchedNote(note) ? midiNumberOf(note) : null;
-}

@@ -90,7 +90,7 @@ export function editableHitString(
 }
 
 /** The beats of a selection, both ends included; always within one track and voice. */
-export interface SelectionRange {
+interface SelectionRange {
   readonly trackIndex: number;
   readonly voiceIndex: number;
   readonly startBarIndex: number;

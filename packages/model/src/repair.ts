@@ -13,27 +13,133 @@ import { BEND_RANGE, CURVE_END, WHAMMY_RANGE } from "./validate/notes.ts";
 import { validateSong } from "./validate/song.ts";
 import { clamp, compact, isIntegerInRange, isRecord, isSameList, remember } from "./values.ts";
 
-/** A number within the bounds; the lower bound in the place of what is no finite number. */
-const clampFinite = (value: number, low: number, high: number): number =>
-  Number.isFinite(value) ? clamp(value, low, high) : low;
+/**
+ * The one gate for songs from outside and on their way to a file. Takes any value and never throws; the
+ * same song always gives the same result, without repeating the work.
+ */
+export const repairAndValidate = (song: SongModel): CheckedSong =>
+  isRecord(song) ? checkOnce(song) : check(song);
+
+/** What a song is worth after repair. It is sound exactly when there are no errors. */
+interface CheckedSong extends RepairedSong {
+  readonly issues: readonly ValidationIssue[];
+  readonly errors: readonly ValidationIssue[];
+}
+
+interface RepairedSong {
+  readonly song: SongModel;
+  readonly repairs: readonly Repair[];
+}
+
+const checkOnce = remember(check);
+
+function check(song: SongModel): CheckedSong {
+  const repaired = repairSong(song);
+  const issues = validateSong(repaired.song);
+  return { ...repaired, issues, errors: validationErrors(issues) };
+}
 
 /**
- * The points of a bend or whammy with every offset on the beat and none before the one it follows, and
- * with every value in range. The same list when that was so.
+ * Corrects the damage that has an obvious safe correction and leaves the rest to validation. The same
+ * song when there is none, or when it is too broken to walk.
  */
-function repairCurve<Key extends string, Point extends { readonly offset: number } & Record<Key, number>>(
-  points: readonly Point[],
-  valueKey: Key,
-  [low, high]: readonly [number, number],
-): readonly Point[] {
-  let floor = 0;
-  return mapRecords(points, (point) => {
-    floor = Math.max(floor, clampFinite(point.offset, 0, CURVE_END));
-    const value = clampFinite(point[valueKey], low, high);
-    if (point.offset === floor && point[valueKey] === value) return point;
-    return { ...point, offset: floor, [valueKey]: value };
+export function repairSong(song: SongModel): RepairedSong {
+  try {
+    return repairSongUnchecked(song);
+  } catch {
+    return { song, repairs: [] };
+  }
+}
+
+function repairSongUnchecked(song: SongModel): RepairedSong {
+  const log = new RepairLog();
+  const barCount = song.masterBars.length;
+  const withTracks = mapList(song, "tracks", (track) => repairTrack(track, barCount, log));
+  return { song: repairLayoutFields(withTracks, barCount, log), repairs: log.toArray() };
+}
+
+/** How often a kind of damage was repaired. */
+export interface Repair {
+  readonly kind: RepairKind;
+  readonly count: number;
+}
+
+type RepairKind =
+  | "systems-layout"
+  | "system-breaks"
+  | "string-out-of-range"
+  | "bend-points"
+  | "whammy-points"
+  | "sustain-pedals";
+
+/** Counts repairs by kind. */
+class RepairLog {
+  readonly #counts = new Map<RepairKind, number>();
+
+  add(kind: RepairKind): void {
+    this.#counts.set(kind, (this.#counts.get(kind) ?? 0) + 1);
+  }
+
+  /** In the order in which the kinds first came. */
+  toArray(): readonly Repair[] {
+    return Array.from(this.#counts, ([kind, count]) => ({ kind, count }));
+  }
+}
+
+function repairTrack(track: TrackModel, barCount: number, log: RepairLog): TrackModel {
+  const withLayout = repairLayoutFields(track, barCount, log);
+  const stringCount = isStringsTrack(track) ? track.tuning?.length : undefined;
+  const withBeats = mapList(withLayout, "bars", (bar) =>
+    mapBeats(bar, (beat) => repairBeat(beat, stringCount, log)),
+  );
+  return repairSustainSequence(withBeats, log);
+}
+
+/** Drops the sustain marks that press a pedal already down or lift one already up. */
+function repairSustainSequence(track: TrackModel, log: RepairLog): TrackModel {
+  let isDown = false;
+  return mapList(track, "bars", (bar) => {
+    const marks = bar.sustainPedals;
+    const kept = marks?.filter(({ type }) => {
+      if ((type === "down") === isDown) {
+        log.add("sustain-pedals");
+        return false;
+      }
+      isDown = !isDown;
+      return true;
+    });
+    if (!kept || kept.length === marks?.length) return bar;
+    return compact<BarModel>({ ...bar, sustainPedals: kept.length > 0 ? kept : undefined });
   });
 }
+
+/** Drops what points outside the song from the layout fields of the song or a track. */
+function repairLayoutFields<Fields extends SongModel | TrackModel>(
+  record: Fields,
+  barCount: number,
+  log: RepairLog,
+): Fields {
+  const { defaultSystemsLayout, systemBreaks, systemsLayout } = record;
+  const repaired: { -readonly [Key in keyof Layout]: Layout[Key] | undefined } = {};
+
+  const counts = systemsLayout?.filter((count) => isIntegerInRange(count, 1));
+  if (counts && counts.length < systemsLayout!.length) {
+    repaired.systemsLayout = counts.length > 0 ? counts : undefined;
+    log.add("systems-layout");
+  }
+  if (defaultSystemsLayout !== undefined && !isIntegerInRange(defaultSystemsLayout, 1)) {
+    repaired.defaultSystemsLayout = undefined;
+    log.add("systems-layout");
+  }
+  const breaks = systemBreaks && normalizeSystemBreaks(systemBreaks, barCount);
+  if (systemBreaks?.length && !isSameList(breaks, systemBreaks)) {
+    repaired.systemBreaks = breaks;
+    log.add("system-breaks");
+  }
+  return Object.keys(repaired).length > 0 ? (compact<Layout>({ ...record, ...repaired }) as Fields) : record;
+}
+
+type Layout = Pick<SongModel, "defaultSystemsLayout" | "systemBreaks" | "systemsLayout">;
 
 /**
  * Removes notes from strings that the track does not have, which may leave a rest, and corrects bends and
@@ -81,130 +187,24 @@ function repairWhammy(whammy: Whammy, log: RepairLog): Whammy | undefined {
   return points.length > 0 ? { ...whammy, points } : undefined;
 }
 
-type Layout = Pick<SongModel, "defaultSystemsLayout" | "systemBreaks" | "systemsLayout">;
-
-/** Drops what points outside the song from the layout fields of the song or a track. */
-function repairLayoutFields<Fields extends SongModel | TrackModel>(
-  record: Fields,
-  barCount: number,
-  log: RepairLog,
-): Fields {
-  const { defaultSystemsLayout, systemBreaks, systemsLayout } = record;
-  const repaired: { -readonly [Key in keyof Layout]: Layout[Key] | undefined } = {};
-
-  const counts = systemsLayout?.filter((count) => isIntegerInRange(count, 1));
-  if (counts && counts.length < systemsLayout!.length) {
-    repaired.systemsLayout = counts.length > 0 ? counts : undefined;
-    log.add("systems-layout");
-  }
-  if (defaultSystemsLayout !== undefined && !isIntegerInRange(defaultSystemsLayout, 1)) {
-    repaired.defaultSystemsLayout = undefined;
-    log.add("systems-layout");
-  }
-  const breaks = systemBreaks && normalizeSystemBreaks(systemBreaks, barCount);
-  if (systemBreaks?.length && !isSameList(breaks, systemBreaks)) {
-    repaired.systemBreaks = breaks;
-    log.add("system-breaks");
-  }
-  return Object.keys(repaired).length > 0 ? (compact<Layout>({ ...record, ...repaired }) as Fields) : record;
-}
-
-type RepairKind =
-  | "systems-layout"
-  | "system-breaks"
-  | "string-out-of-range"
-  | "bend-points"
-  | "whammy-points"
-  | "sustain-pedals";
-
-/** How often a kind of damage was repaired. */
-export interface Repair {
-  readonly kind: RepairKind;
-  readonly count: number;
-}
-
-/** Counts repairs by kind. */
-export class RepairLog {
-  readonly #counts = new Map<RepairKind, number>();
-
-  add(kind: RepairKind): void {
-    this.#counts.set(kind, (this.#counts.get(kind) ?? 0) + 1);
-  }
-
-  /** In the order in which the kinds first came. */
-  toArray(): readonly Repair[] {
-    return Array.from(this.#counts, ([kind, count]) => ({ kind, count }));
-  }
-}
-
-function repairTrack(track: TrackModel, barCount: number, log: RepairLog): TrackModel {
-  const withLayout = repairLayoutFields(track, barCount, log);
-  const stringCount = isStringsTrack(track) ? track.tuning?.length : undefined;
-  const withBeats = mapList(withLayout, "bars", (bar) =>
-    mapBeats(bar, (beat) => repairBeat(beat, stringCount, log)),
-  );
-  return repairSustainSequence(withBeats, log);
-}
-
-/** Drops the sustain marks that press a pedal already down or lift one already up. */
-function repairSustainSequence(track: TrackModel, log: RepairLog): TrackModel {
-  let isDown = false;
-  return mapList(track, "bars", (bar) => {
-    const marks = bar.sustainPedals;
-    const kept = marks?.filter(({ type }) => {
-      if ((type === "down") === isDown) {
-        log.add("sustain-pedals");
-        return false;
-      }
-      isDown = !isDown;
-      return true;
-    });
-    if (!kept || kept.length === marks?.length) return bar;
-    return compact<BarModel>({ ...bar, sustainPedals: kept.length > 0 ? kept : undefined });
+/**
+ * The points of a bend or whammy with every offset on the beat and none before the one it follows, and
+ * with every value in range. The same list when that was so.
+ */
+function repairCurve<Key extends string, Point extends { readonly offset: number } & Record<Key, number>>(
+  points: readonly Point[],
+  valueKey: Key,
+  [low, high]: readonly [number, number],
+): readonly Point[] {
+  let floor = 0;
+  return mapRecords(points, (point) => {
+    floor = Math.max(floor, clampFinite(point.offset, 0, CURVE_END));
+    const value = clampFinite(point[valueKey], low, high);
+    if (point.offset === floor && point[valueKey] === value) return point;
+    return { ...point, offset: floor, [valueKey]: value };
   });
 }
 
-interface RepairedSong {
-  readonly song: SongModel;
-  readonly repairs: readonly Repair[];
-}
-
-/** What a song is worth after repair. It is sound exactly when there are no errors. */
-interface CheckedSong extends RepairedSong {
-  readonly issues: readonly ValidationIssue[];
-  readonly errors: readonly ValidationIssue[];
-}
-
-function repairSongUnchecked(song: SongModel): RepairedSong {
-  const log = new RepairLog();
-  const barCount = song.masterBars.length;
-  const withTracks = mapList(song, "tracks", (track) => repairTrack(track, barCount, log));
-  return { song: repairLayoutFields(withTracks, barCount, log), repairs: log.toArray() };
-}
-
-/**
- * Corrects the damage that has an obvious safe correction and leaves the rest to validation. The same
- * song when there is none, or when it is too broken to walk.
- */
-export function repairSong(song: SongModel): RepairedSong {
-  try {
-    return repairSongUnchecked(song);
-  } catch {
-    return { song, repairs: [] };
-  }
-}
-
-function check(song: SongModel): CheckedSong {
-  const repaired = repairSong(song);
-  const issues = validateSong(repaired.song);
-  return { ...repaired, issues, errors: validationErrors(issues) };
-}
-
-const checkOnce = remember(check);
-
-/**
- * The one gate for songs from outside and on their way to a file. Takes any value and never throws; the
- * same song always gives the same result, without repeating the work.
- */
-export const repairAndValidate = (song: SongModel): CheckedSong =>
-  isRecord(song) ? checkOnce(song) : check(song);
+/** A number within the bounds; the lower bound in the place of what is no finite number. */
+const clampFinite = (value: number, low: number, high: number): number =>
+  Number.isFinite(value) ? clamp(value, low, high) : low;

@@ -1,6 +1,55 @@
 import { SOUND_IDS, type SoundId, type TrackModel } from "./records/track.ts";
 import { isBassTrack, trackKind } from "./tracks.ts";
 
+/** What the track sounds like; the song keeps its pedalboards by it. */
+export function soundOf(track: Sounding): SoundId {
+  const kind = trackKind(track);
+  if (kind === "percussion") return "percussion";
+  if (kind === "pitched") return "synthesized";
+  return stringSoundOfProgram(track.midiProgram, isBassTrack(track));
+}
+
+type Sounding = Pick<TrackModel, "isPercussion" | "tuning" | "midiProgram">;
+
+/** Programs that name no string instrument sound like a clean guitar, or a finger bass. */
+const stringSoundOfProgram = (program: number, isBass: boolean): SoundId =>
+  PROGRAM_SOUNDS[Math.trunc(program)] ?? (isBass ? "fingerBass" : "cleanGuitar");
+
+/** The sound of a string track by its General MIDI program. */
+const PROGRAM_SOUNDS: Readonly<Partial<Record<number, SoundId>>> = {
+  15: "pluckedOther",
+  24: "nylonGuitar",
+  25: "steelGuitar",
+  26: "jazzGuitar",
+  27: "cleanGuitar",
+  28: "mutedGuitar",
+  29: "overdriveGuitar",
+  30: "distortionGuitar",
+  31: "harmonicsGuitar",
+  32: "acousticBass",
+  33: "fingerBass",
+  34: "pickBass",
+  35: "fretlessBass",
+  36: "slapBass",
+  37: "slapBass",
+  38: "synthBass",
+  39: "synthBass",
+  46: "pluckedOther",
+  104: "pluckedOther",
+  105: "pluckedOther",
+  106: "pluckedOther",
+  107: "pluckedOther",
+  108: "pluckedOther",
+};
+
+export const isSoundId = (value: unknown): value is SoundId => SOUND_IDS.includes(value as SoundId);
+
+export const instrumentKindOf = (track: Sounding): InstrumentKind => SOUND_INSTRUMENT_KINDS[soundOf(track)];
+
+/** The kinds with strings to pluck: all but synthesized instruments and percussion. */
+export const isStringInstrument = (kind: InstrumentKind): boolean =>
+  kind !== "synthesized" && kind !== "percussion";
+
 /** The families of instruments that sounds belong to. */
 const INSTRUMENT_KINDS = [
   "electricGuitar",
@@ -35,52 +84,3 @@ export const SOUND_INSTRUMENT_KINDS: Readonly<Record<SoundId, InstrumentKind>> =
   synthesized: "synthesized",
   percussion: "percussion",
 };
-
-/** The sound of a string track by its General MIDI program. */
-export const PROGRAM_SOUNDS: Readonly<Partial<Record<number, SoundId>>> = {
-  15: "pluckedOther",
-  24: "nylonGuitar",
-  25: "steelGuitar",
-  26: "jazzGuitar",
-  27: "cleanGuitar",
-  28: "mutedGuitar",
-  29: "overdriveGuitar",
-  30: "distortionGuitar",
-  31: "harmonicsGuitar",
-  32: "acousticBass",
-  33: "fingerBass",
-  34: "pickBass",
-  35: "fretlessBass",
-  36: "slapBass",
-  37: "slapBass",
-  38: "synthBass",
-  39: "synthBass",
-  46: "pluckedOther",
-  104: "pluckedOther",
-  105: "pluckedOther",
-  106: "pluckedOther",
-  107: "pluckedOther",
-  108: "pluckedOther",
-};
-
-type Sounding = Pick<TrackModel, "isPercussion" | "tuning" | "midiProgram">;
-
-/** Programs that name no string instrument sound like a clean guitar, or a finger bass. */
-const stringSoundOfProgram = (program: number, isBass: boolean): SoundId =>
-  PROGRAM_SOUNDS[Math.trunc(program)] ?? (isBass ? "fingerBass" : "cleanGuitar");
-
-/** What the track sounds like; the song keeps its pedalboards by it. */
-export function soundOf(track: Sounding): SoundId {
-  const kind = trackKind(track);
-  if (kind === "percussion") return "percussion";
-  if (kind === "pitched") return "synthesized";
-  return stringSoundOfProgram(track.midiProgram, isBassTrack(track));
-}
-
-export const instrumentKindOf = (track: Sounding): InstrumentKind => SOUND_INSTRUMENT_KINDS[soundOf(track)];
-
-/** The kinds with strings to pluck: all but synthesized instruments and percussion. */
-export const isStringInstrument = (kind: InstrumentKind): boolean =>
-  kind !== "synthesized" && kind !== "percussion";
-
-export const isSoundId = (value: unknown): value is SoundId => SOUND_IDS.includes(value as SoundId);

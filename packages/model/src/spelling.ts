@@ -14,12 +14,43 @@ export interface Spelling {
   readonly octave: number;
 }
 
+/** Spells a MIDI number in a key; a forced accidental holds where the pitch has such a spelling. */
+export function resolveSpelling(keyAccidentals: number, midi: number, forced?: Accidental): Spelling {
+  const chroma = pitchClass(midi);
+  const wanted = forced && CANDIDATES[chroma]!.find(([, offset]) => offset === FORCED_OFFSETS[forced]);
+  const [degree, accidentalOffset] = wanted ?? preferredSpelling(keyAccidentals, chroma);
+  const octave = Math.floor((midi - (DEGREE_SEMITONES[degree]! + accidentalOffset)) / 12) - 1;
+  return { degree, accidentalOffset, chroma, octave };
+}
+
+function preferredSpelling(keyAccidentals: number, chroma: number): Candidate {
+  const key = clamp(keyAccidentals, -MOST_ACCIDENTALS, MOST_ACCIDENTALS);
+  return PREFERRED_SPELLINGS[key + MOST_ACCIDENTALS]![chroma]!;
+}
+
+const FORCED_OFFSETS: Readonly<Record<Accidental, number>> = {
+  doubleFlat: -2,
+  flat: -1,
+  sharp: 1,
+  doubleSharp: 2,
+};
+
+/** What the key signature does to a letter: 1, −1 or 0. */
+export function keySignatureOffset(keyAccidentals: number, degree: number): number {
+  if (keyAccidentals > 0) return SHARP_ORDER.indexOf(degree) < keyAccidentals ? 1 : 0;
+  return FLAT_ORDER.indexOf(degree) < -keyAccidentals ? -1 : 0;
+}
+
 type Candidate = readonly [degree: number, accidentalOffset: number];
 
 /** Semitones of the letters above C. */
 const DEGREE_SEMITONES = [0, 2, 4, 5, 7, 9, 11] as const;
 
 const [C, D, E, F, G, A, B] = [0, 1, 2, 3, 4, 5, 6] as const;
+
+const SHARP_ORDER: readonly number[] = [F, C, G, D, A, E, B];
+
+const FLAT_ORDER: readonly number[] = [B, E, A, D, G, C, F];
 
 /** The ways to spell each pitch class; the first is the one of sharp keys. */
 const CANDIDATES: readonly (readonly Candidate[])[] = [
@@ -99,22 +130,6 @@ const FLAT_DEFAULTS: readonly Candidate[] = [
   [B, 0],
 ];
 
-const SHARP_ORDER: readonly number[] = [F, C, G, D, A, E, B];
-const FLAT_ORDER: readonly number[] = [B, E, A, D, G, C, F];
-
-const FORCED_OFFSETS: Readonly<Record<Accidental, number>> = {
-  doubleFlat: -2,
-  flat: -1,
-  sharp: 1,
-  doubleSharp: 2,
-};
-
-/** What the key signature does to a letter: 1, −1 or 0. */
-export function keySignatureOffset(keyAccidentals: number, degree: number): number {
-  if (keyAccidentals > 0) return SHARP_ORDER.indexOf(degree) < keyAccidentals ? 1 : 0;
-  return FLAT_ORDER.indexOf(degree) < -keyAccidentals ? -1 : 0;
-}
-
 const MOST_ACCIDENTALS = 7;
 
 /** How each key spells each pitch class, from seven flats to seven sharps. */
@@ -128,17 +143,3 @@ const PREFERRED_SPELLINGS: readonly (readonly Candidate[])[] = Array.from(
     });
   },
 );
-
-function preferredSpelling(keyAccidentals: number, chroma: number): Candidate {
-  const key = clamp(keyAccidentals, -MOST_ACCIDENTALS, MOST_ACCIDENTALS);
-  return PREFERRED_SPELLINGS[key + MOST_ACCIDENTALS]![chroma]!;
-}
-
-/** Spells a MIDI number in a key; a forced accidental holds where the pitch has such a spelling. */
-export function resolveSpelling(keyAccidentals: number, midi: number, forced?: Accidental): Spelling {
-  const chroma = pitchClass(midi);
-  const wanted = forced && CANDIDATES[chroma]!.find(([, offset]) => offset === FORCED_OFFSETS[forced]);
-  const [degree, accidentalOffset] = wanted ?? preferredSpelling(keyAccidentals, chroma);
-  const octave = Math.floor((midi - (DEGREE_SEMITONES[degree]! + accidentalOffset)) / 12) - 1;
-  return { degree, accidentalOffset, chroma, octave };
-}

@@ -32,14 +32,14 @@ export const isNumberInRange = (
   high = Number.POSITIVE_INFINITY,
 ): value is number => Number.isFinite(value) && (value as number) >= low && (value as number) <= high;
 
+export const isCount = (value: unknown, low: number): value is number =>
+  isIntegerInRange(value, low, COUNT_LIMIT);
+
 /**
  * The most that anything in a song is counted up to: far beyond what music has, so that odd imports stay
  * savable, and few enough that no loop over it exhausts time or memory.
  */
 export const COUNT_LIMIT = 1000;
-
-export const isCount = (value: unknown, low: number): value is number =>
-  isIntegerInRange(value, low, COUNT_LIMIT);
 
 /** The value, or the bound that it lies beyond. */
 export const clamp = (value: number, low: number, high: number): number =>
@@ -48,23 +48,9 @@ export const clamp = (value: number, low: number, high: number): number =>
 /** The index within a list of that length; 0 for an empty one. */
 export const clampIndex = (index: number, count: number): number => clamp(index, 0, Math.max(0, count - 1));
 
-/**
- * The function with a memory: work done for a record is done once, and the same record always gets the very same
- * result. Records are replaced, never changed, so that holds for as long as the record lives.
+/*
+ * Lists and records that are never changed in place.
  */
-export function remember<Key extends object, Result extends NonNullable<unknown>>(
-  make: (record: Key) => Result,
-): (record: Key) => Result {
-  const results = new WeakMap<Key, Result>();
-  return (record) => {
-    let result = results.get(record);
-    if (result === undefined) {
-      result = make(record);
-      results.set(record, result);
-    }
-    return result;
-  };
-}
 
 /** A copy with the entry at the index replaced; a plain copy when there is none. */
 export function replaceAt<Item>(list: readonly Item[], index: number, value: Item): readonly Item[] {
@@ -85,15 +71,33 @@ export function insertAt<Item>(list: readonly Item[], index: number, value: Item
 export const isSameList = <Item>(a: readonly Item[] | undefined, b: readonly Item[] | undefined): boolean =>
   a === b || (a?.length === b?.length && a?.every((item, at) => item === b?.[at]) === true);
 
-/** A record whose optional fields may also be given as undefined, to clear them. */
-type Loose<Fields> = {
-  [Key in keyof Fields]: Fields extends Record<Key, Fields[Key]> ? Fields[Key] : Fields[Key] | undefined;
-};
-
 /**
  * A copy without the keys whose value is undefined. Whatever may clear an optional field ends here, so
  * that a field at its default is absent: `compact<BeatModel>({ ...beat, dots: undefined })`.
  */
 export function compact<Fields extends object>(record: Loose<Fields>): Fields {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Fields;
+}
+
+/** A record whose optional fields may also be given as undefined, to clear them. */
+type Loose<Fields> = {
+  [Key in keyof Fields]: Fields extends Record<Key, Fields[Key]> ? Fields[Key] : Fields[Key] | undefined;
+};
+
+/**
+ * The function with a memory: work done for a record is done once, and the same record always gets the very same
+ * result. Records are replaced, never changed, so that holds for as long as the record lives.
+ */
+export function remember<Key extends object, Result extends NonNullable<unknown>>(
+  make: (record: Key) => Result,
+): (record: Key) => Result {
+  const results = new WeakMap<Key, Result>();
+  return (record) => {
+    let result = results.get(record);
+    if (result === undefined) {
+      result = make(record);
+      results.set(record, result);
+    }
+    return result;
+  };
 }

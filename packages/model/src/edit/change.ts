@@ -3,6 +3,28 @@ import type { BarModel } from "../records/bar.ts";
 import type { SongModel } from "../records/song.ts";
 
 /**
+ * An edit of the song. Gives null when it does not apply, never a result that changes nothing, and
+ * shares every record it leaves alone with the song it was given.
+ */
+export type EditCommand = (state: EditState) => CommandResult | null;
+
+/** What an edit starts from. */
+export interface EditState {
+  readonly model: SongModel;
+  readonly selection: Selection;
+}
+
+/** What an edit leads to. */
+export interface CommandResult extends EditState {
+  /** The message that names the edit in the history. */
+  readonly label: `command.${string}`;
+  /** Edits of the same key that follow each other closely make one step of the history. */
+  readonly coalesceKey?: string;
+  /** Told by every edit that moves tracks, bars or beats, or puts others in their place. */
+  readonly change?: SongChange;
+}
+
+/**
  * What an edit moved. All that it doesn't name stands where it stood, whether the edit changed it or not. Whoever
  * holds a place in the song takes it along with `placeAfter`, and needs to search nothing.
  */
@@ -15,7 +37,7 @@ export interface SongChange {
 }
 
 /** Entries that an edit took out of a list, and how many it put there. What follows moves by the difference. */
-export interface Splice {
+interface Splice {
   readonly at: number;
   readonly removed: number;
   readonly added: number;

@@ -8,34 +8,16 @@ import { restsToFillBar } from "../time/durations.ts";
 import type { NoteValue } from "../time/ticks.ts";
 import { compact } from "../values.ts";
 
-/** Lowest string first. */
-export const STANDARD_GUITAR_TUNING: readonly number[] = Object.freeze([40, 45, 50, 55, 59, 64]);
-
-export const createEmptyMasterBar = (): MasterBarModel => ({});
-
-export const createRestBeat = (duration: NoteValue): BeatModel => ({ duration, isRest: true, notes: [] });
-
-/** One voice of the rests that fill so many ticks; a whole rest when no length is given or nothing fits. */
-export function createRestBar(capacityTicks?: number): BarModel {
-  const values = capacityTicks === undefined ? [] : restsToFillBar(-capacityTicks);
-  return { voices: [{ beats: (values.length > 0 ? values : (["whole"] as const)).map(createRestBeat) }] };
-}
-
-/** A bar of rests that keeps the clef of the one before it. */
-export function createFollowingBar(previous?: BarModel, capacityTicks?: number): BarModel {
-  return compact<BarModel>({
-    ...createRestBar(capacityTicks),
-    clef: previous?.clef,
-    clefOttava: previous?.clefOttava,
-  });
-}
-
-interface EmptySongOptions {
-  readonly title?: string;
-  readonly tempoBpm?: number;
-  readonly trackName?: string;
-  readonly midiProgram?: number;
-  readonly tuning?: readonly number[];
+/** A new song of one bar for the preset's instrument, under the names the user reads. */
+export function createPresetSong(
+  id: TrackPresetId,
+  { title, trackName }: { readonly title: string; readonly trackName: string },
+): SongModel {
+  const preset: TrackPreset = TRACK_PRESETS[id];
+  return {
+    ...createEmptySong({ title }),
+    tracks: createPresetTracks({ ...preset, name: trackName }, [undefined]),
+  };
 }
 
 /** A song of one bar's rest for one string track, a guitar unless the options say otherwise. */
@@ -54,17 +36,16 @@ export function createEmptySong({
   };
 }
 
-/** What a new track starts from. Extra staves become further tracks of the same instrument. */
-interface TrackPreset {
-  readonly name: string;
-  readonly midiProgram: number;
+interface EmptySongOptions {
+  readonly title?: string;
+  readonly tempoBpm?: number;
+  readonly trackName?: string;
+  readonly midiProgram?: number;
   readonly tuning?: readonly number[];
-  readonly isPercussion?: true;
-  readonly percussionArticulations?: readonly PercussionArticulation[];
-  readonly displayTransposition?: number;
-  readonly clef?: Clef;
-  readonly extraStaves?: readonly { readonly clef: Clef }[];
 }
+
+/** Lowest string first. */
+export const STANDARD_GUITAR_TUNING: readonly number[] = Object.freeze([40, 45, 50, 55, 59, 64]);
 
 const GUITAR = { midiProgram: 25, displayTransposition: -12 };
 
@@ -83,17 +64,22 @@ export const TRACK_PRESETS = {
   grandPiano: { name: "Piano", midiProgram: 0, extraStaves: [{ clef: "f4" }] },
 } as const satisfies Record<string, TrackPreset>;
 
+/** What a new track starts from. Extra staves become further tracks of the same instrument. */
+interface TrackPreset {
+  readonly name: string;
+  readonly midiProgram: number;
+  readonly tuning?: readonly number[];
+  readonly isPercussion?: true;
+  readonly percussionArticulations?: readonly PercussionArticulation[];
+  readonly displayTransposition?: number;
+  readonly clef?: Clef;
+  readonly extraStaves?: readonly { readonly clef: Clef }[];
+}
+
 export type TrackPresetId = keyof typeof TRACK_PRESETS;
 
 export const isTrackPresetId = (value: unknown): value is TrackPresetId =>
   typeof value === "string" && Object.hasOwn(TRACK_PRESETS, value);
-
-/** One bar of rests for each capacity. */
-export const createPresetBars = (
-  capacities: readonly (number | undefined)[],
-  clef?: Clef,
-): readonly BarModel[] =>
-  capacities.map((capacity) => (clef ? { ...createRestBar(capacity), clef } : createRestBar(capacity)));
 
 /** The preset's tracks, its main staff first, filled with rests. */
 export function createPresetTracks(
@@ -121,14 +107,29 @@ export function createPresetTracks(
   return [main, ...further];
 }
 
-/** A new song of one bar for the preset's instrument, under the names the user reads. */
-export function createPresetSong(
-  id: TrackPresetId,
-  { title, trackName }: { readonly title: string; readonly trackName: string },
-): SongModel {
-  const preset: TrackPreset = TRACK_PRESETS[id];
-  return {
-    ...createEmptySong({ title }),
-    tracks: createPresetTracks({ ...preset, name: trackName }, [undefined]),
-  };
+/** One bar of rests for each capacity. */
+const createPresetBars = (capacities: readonly (number | undefined)[], clef?: Clef): readonly BarModel[] =>
+  capacities.map((capacity) => (clef ? { ...createRestBar(capacity), clef } : createRestBar(capacity)));
+
+/*
+ * Empty bars and beats.
+ */
+
+export const createEmptyMasterBar = (): MasterBarModel => ({});
+
+/** One voice of the rests that fill so many ticks; a whole rest when no length is given or nothing fits. */
+export function createRestBar(capacityTicks?: number): BarModel {
+  const values = capacityTicks === undefined ? [] : restsToFillBar(-capacityTicks);
+  return { voices: [{ beats: (values.length > 0 ? values : (["whole"] as const)).map(createRestBeat) }] };
 }
+
+/** A bar of rests that keeps the clef of the one before it. */
+export function createFollowingBar(previous?: BarModel, capacityTicks?: number): BarModel {
+  return compact<BarModel>({
+    ...createRestBar(capacityTicks),
+    clef: previous?.clef,
+    clefOttava: previous?.clefOttava,
+  });
+}
+
+export const createRestBeat = (duration: NoteValue): BeatModel => ({ duration, isRest: true, notes: [] });

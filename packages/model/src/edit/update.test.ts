@@ -4,7 +4,7 @@ import type { NoteModel } from "../records/note.ts";
 import { song } from "../testing/notation.ts";
 import { at, deepFreeze } from "../testing/places.ts";
 import { compact } from "../values.ts";
-import { updateBar, updateBeat, updateMasterBar, updateNote, updateNoteAt } from "./update.ts";
+import { updateBar, updateBeat, updateMasterBar, updateNote } from "./update.ts";
 
 const duo = deepFreeze(song("q q@2:5,3:5 h | w | w\ndrums: w | w | w"));
 
@@ -16,10 +16,10 @@ test.each([
   ["a missing voice", () => updateBeat(duo, at(0, 0, 0, 1), louder)],
   ["a missing track", () => updateBar(duo, at(0, 0, 7), (bar) => ({ ...bar, clef: "f4" }))],
   ["a missing master bar", () => updateMasterBar(duo, -1, (bar) => ({ ...bar, repeatStart: true }))],
-  ["a missing note", () => updateNoteAt(duo, at(0, 1), 2, () => undefined)],
+  ["a note of a missing beat", () => updateNote(duo, at(0, 9), 2, () => undefined)],
   ["a string without a note", () => updateNote(duo, at(0, 1), 1, () => undefined)],
   ["a drum instead of a string", () => updateNote(duo, at(0, 0, 1), 0, () => undefined)],
-  ["an update that changes nothing", () => updateNoteAt(duo, at(0, 1), 1, (note) => note)],
+  ["an update that changes nothing", () => updateNote(duo, at(0, 1), 3, (note) => note)],
 ])("%s leaves the very same song", (_, edit) => expect(edit()).toBe(duo));
 
 test("only the records on the way to the change are new", () => {
@@ -31,10 +31,10 @@ test("only the records on the way to the change are new", () => {
   expect(edited.tracks[0]?.bars[2]).toBe(duo.tracks[0]?.bars[2]);
 });
 
-test("a note is changed or removed by its string or its index", () => {
+test("a note is changed or removed by its string", () => {
   const notes = (edited: typeof duo) => edited.tracks[0]?.bars[0]?.voices[0]?.beats[1]?.notes;
   expect(notes(updateNote(duo, at(0, 1), 3, () => undefined))).toEqual([{ string: 2, fret: 5 }]);
-  expect(notes(updateNoteAt(duo, at(0, 1), 0, (note) => ({ ...note, isDead: true })))).toEqual([
+  expect(notes(updateNote(duo, at(0, 1), 2, (note) => ({ ...note, isDead: true })))).toEqual([
     { string: 2, fret: 5, isDead: true },
     { string: 3, fret: 5 },
   ]);

@@ -1,4 +1,4 @@
-import type { BeatAddress, Selection, VoiceAddress } from "../addresses.ts";
+import type { BeatAddress, VoiceAddress } from "../addresses.ts";
 import type { BarModel, VoiceModel } from "../records/bar.ts";
 import type { BeatModel, GraceModel, GraceStepModel } from "../records/beat.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
@@ -6,109 +6,12 @@ import { type GraceNoteModel, isStringNote, type NoteModel, type StringNoteModel
 import type { SongModel } from "../records/song.ts";
 import type { TrackModel } from "../records/track.ts";
 import { compact, removeAt, replaceAt } from "../values.ts";
-import type { SongChange } from "./change.ts";
-
-/** As `map`, but the very same list when every entry comes back unchanged. */
-export function mapRecords<Item>(
-  list: readonly Item[],
-  change: (item: Item, index: number) => Item,
-): readonly Item[] {
-  let changed: Item[] | undefined;
-  list.forEach((item, index) => {
-    const after = change(item, index);
-    if (after === item) return;
-    changed ??= [...list];
-    changed[index] = after;
-  });
-  return changed ?? list;
-}
-
-/**
- * The record with the entries of one of its lists changed; the very same record when all of them come back
- * unchanged: `mapList(song, "tracks", change)`.
- */
-export function mapList<Name extends string, Owner extends Readonly<Record<Name, readonly unknown[]>>>(
-  owner: Owner,
-  name: Name,
-  change: (item: Owner[Name][number], index: number) => Owner[Name][number],
-): Owner {
-  const list = mapRecords(owner[name], change);
-  return list === owner[name] ? owner : { ...owner, [name]: list };
-}
-
-/** The bar with the beats of all its voices changed; the very same bar when none is. */
-export const mapBeats = (bar: BarModel, change: (beat: BeatModel) => BeatModel): BarModel =>
-  mapList(bar, "voices", (voice) => mapList(voice, "beats", change));
-
-/** A text that two lists of notes share exactly when they hold the same pitches in the same order. */
-export function pitchShapeOf(notes: readonly (NoteModel | GraceNoteModel)[]): string {
-  return notes
-    .map((note) => {
-      if (note.string !== undefined) return `s${note.string}:${note.fret}`;
-      if (note.octave !== undefined) return `p${note.octave}:${note.tone}`;
-      return `a${note.articulation}`;
-    })
-    .join(",");
-}
-
-type Step = Pick<GraceStepModel, "notes" | "computedBeamDirection">;
-
-const NO_NOTES: readonly GraceNoteModel[] = [];
-
-const isOutdated = (before: readonly (NoteModel | GraceNoteModel)[], after: Step | BeatModel): boolean =>
-  after.computedBeamDirection !== undefined && pitchShapeOf(before) !== pitchShapeOf(after.notes);
-
-function invalidateGrace(before: GraceModel | undefined, after: GraceModel): GraceModel {
-  const run =
-    after.run &&
-    mapRecords(after.run, (step, index) =>
-      isOutdated(before?.run?.[index]?.notes ?? NO_NOTES, step)
-        ? compact<GraceStepModel>({ ...step, computedBeamDirection: undefined })
-        : step,
-    );
-  const isFirstOutdated = isOutdated(before?.notes ?? NO_NOTES, after);
-  if (run === after.run && !isFirstOutdated) return after;
-  return compact<GraceModel>({
-    ...after,
-    run,
-    computedBeamDirection: isFirstOutdated ? undefined : after.computedBeamDirection,
-  });
-}
-
-/**
- * The edited beat without the stem directions of an imported file that no longer hold, because the
- * pitches they were computed for have changed. The very same beat when all of them still hold.
- */
-export function invalidateBeamDirection(before: BeatModel, after: BeatModel): BeatModel {
-  const isStemOutdated = isOutdated(before.notes, after);
-  const grace = after.grace && invalidateGrace(before.grace, after.grace);
-  if (!isStemOutdated && grace === after.grace) return after;
-  return compact<BeatModel>({
-    ...after,
-    grace,
-    computedBeamDirection: isStemOutdated ? undefined : after.computedBeamDirection,
-  });
-}
 
 /*
  * Every edit reaches its record through these functions. They promise the identity that history, reflow,
  * checks and engraving rely on: when the target does not exist, or the update gives back the record it
  * got, the very same song comes back; otherwise only the records on the way down to it are new.
  */
-
-type BarAddress = Pick<BeatAddress, "trackIndex" | "barIndex">;
-
-function updateEntry<Name extends string, Owner extends Readonly<Record<Name, readonly unknown[]>>>(
-  owner: Owner,
-  name: Name,
-  index: number,
-  update: (entry: Owner[Name][number]) => Owner[Name][number],
-): Owner {
-  const before = owner[name][index];
-  if (before === undefined) return owner;
-  const after = update(before);
-  return after === before ? owner : { ...owner, [name]: replaceAt(owner[name], index, after) };
-}
 
 export const updateMasterBar = (
   song: SongModel,
@@ -147,63 +50,121 @@ export const updateBeat = (
     }),
   );
 
-function updateNoteOf(
-  beat: BeatModel,
-  noteIndex: number,
-  update: (note: NoteModel) => NoteModel | undefined,
-): BeatModel {
-  const before = beat.notes[noteIndex];
-  if (before === undefined) return beat;
-  const after = update(before);
-  if (after === before) return beat;
-  const notes = after ? replaceAt(beat.notes, noteIndex, after) : removeAt(beat.notes, noteIndex);
-  return { ...beat, notes };
-}
-
-/** Removes the note when the update gives undefined; making the emptied beat a rest is the caller's. */
-export function updateNoteAt(
-  song: SongModel,
-  address: BeatAddress,
-  noteIndex: number,
-  update: (note: NoteModel) => NoteModel | undefined,
-): SongModel {
-  return updateBeat(song, address, (beat) => updateNoteOf(beat, noteIndex, update));
-}
-
-/** As `updateNoteAt`, for the beat's first note on a string. */
-export function updateNote(
+/**
+ * Changes the beat's note on a string, or removes it when the update gives undefined; making the emptied beat a rest is
+ * the caller's.
+ */
+export const updateNote = (
   song: SongModel,
   address: BeatAddress,
   string: number,
   update: (note: StringNoteModel) => NoteModel | undefined,
-): SongModel {
-  return updateBeat(song, address, (beat) =>
-    updateNoteOf(
-      beat,
-      beat.notes.findIndex((note) => note.string === string),
-      (note) => (isStringNote(note) ? update(note) : note),
-    ),
-  );
+): SongModel =>
+  updateBeat(song, address, (beat) => {
+    const index = beat.notes.findIndex((note) => note.string === string);
+    const before = beat.notes[index];
+    const after = before && isStringNote(before) ? update(before) : before;
+    if (after === before) return beat;
+    const notes = after ? replaceAt(beat.notes, index, after) : removeAt(beat.notes, index);
+    return { ...beat, notes };
+  });
+
+function updateEntry<Name extends string, Owner extends Readonly<Record<Name, readonly unknown[]>>>(
+  owner: Owner,
+  name: Name,
+  index: number,
+  update: (entry: Owner[Name][number]) => Owner[Name][number],
+): Owner {
+  const before = owner[name][index];
+  if (before === undefined) return owner;
+  const after = update(before);
+  return after === before ? owner : { ...owner, [name]: replaceAt(owner[name], index, after) };
 }
 
-/** What an edit starts from. */
-export interface EditState {
-  readonly model: SongModel;
-  readonly selection: Selection;
-}
-
-/** What an edit leads to. */
-export interface CommandResult extends EditState {
-  /** The message that names the edit in the history. */
-  readonly label: `command.${string}`;
-  /** Edits of the same key that follow each other closely make one step of the history. */
-  readonly coalesceKey?: string;
-  /** Told by every edit that moves tracks, bars or beats, or puts others in their place. */
-  readonly change?: SongChange;
-}
+type BarAddress = Pick<BeatAddress, "trackIndex" | "barIndex">;
 
 /**
- * An edit of the song. Gives null when it does not apply, never a result that changes nothing, and
- * shares every record it leaves alone with the song it was given.
+ * The record with the entries of one of its lists changed; the very same record when all of them come back
+ * unchanged: `mapList(song, "tracks", change)`.
  */
-export type EditCommand = (state: EditState) => CommandResult | null;
+export function mapList<Name extends string, Owner extends Readonly<Record<Name, readonly unknown[]>>>(
+  owner: Owner,
+  name: Name,
+  change: (item: Owner[Name][number], index: number) => Owner[Name][number],
+): Owner {
+  const list = mapRecords(owner[name], change);
+  return list === owner[name] ? owner : { ...owner, [name]: list };
+}
+
+/** As `map`, but the very same list when every entry comes back unchanged. */
+export function mapRecords<Item>(
+  list: readonly Item[],
+  change: (item: Item, index: number) => Item,
+): readonly Item[] {
+  let changed: Item[] | undefined;
+  list.forEach((item, index) => {
+    const after = change(item, index);
+    if (after === item) return;
+    changed ??= [...list];
+    changed[index] = after;
+  });
+  return changed ?? list;
+}
+
+/** The bar with the beats of all its voices changed; the very same bar when none is. */
+export const mapBeats = (bar: BarModel, change: (beat: BeatModel) => BeatModel): BarModel =>
+  mapList(bar, "voices", (voice) => mapList(voice, "beats", change));
+
+/*
+ * Stem directions of imported files.
+ */
+
+/**
+ * The edited beat without the stem directions of an imported file that no longer hold, because the
+ * pitches they were computed for have changed. The very same beat when all of them still hold.
+ */
+export function invalidateBeamDirection(before: BeatModel, after: BeatModel): BeatModel {
+  const isStemOutdated = isOutdated(before.notes, after);
+  const grace = after.grace && invalidateGrace(before.grace, after.grace);
+  if (!isStemOutdated && grace === after.grace) return after;
+  return compact<BeatModel>({
+    ...after,
+    grace,
+    computedBeamDirection: isStemOutdated ? undefined : after.computedBeamDirection,
+  });
+}
+
+function invalidateGrace(before: GraceModel | undefined, after: GraceModel): GraceModel {
+  const run =
+    after.run &&
+    mapRecords(after.run, (step, index) =>
+      isOutdated(before?.run?.[index]?.notes ?? NO_NOTES, step)
+        ? compact<GraceStepModel>({ ...step, computedBeamDirection: undefined })
+        : step,
+    );
+  const isFirstOutdated = isOutdated(before?.notes ?? NO_NOTES, after);
+  if (run === after.run && !isFirstOutdated) return after;
+  return compact<GraceModel>({
+    ...after,
+    run,
+    computedBeamDirection: isFirstOutdated ? undefined : after.computedBeamDirection,
+  });
+}
+
+const isOutdated = (before: readonly (NoteModel | GraceNoteModel)[], after: Step | BeatModel): boolean =>
+  after.computedBeamDirection !== undefined && pitchShapeOf(before) !== pitchShapeOf(after.notes);
+
+/** A text that two lists of notes share exactly when they hold the same pitches in the same order. */
+function pitchShapeOf(notes: readonly (NoteModel | GraceNoteModel)[]): string {
+  return notes
+    .map((note) => {
+      if (note.string !== undefined) return `s${note.string}:${note.fret}`;
+      if (note.octave !== undefined) return `p${note.octave}:${note.tone}`;
+      return `a${note.articulation}`;
+    })
+    .join(",");
+}
+
+type Step = Pick<GraceStepModel, "notes" | "computedBeamDirection">;
+
+const NO_NOTES: readonly GraceNoteModel[] = [];

@@ -9,93 +9,12 @@ import { instrumentKindOf, isStringInstrument, soundOf } from "../sounds.ts";
 import { formatIssueForLog } from "../validate/issues.ts";
 import { isIntegerInRange, isRecord } from "../values.ts";
 
-const SCORE_VIEW_MODES = ["single", "multi"] as const;
-/** The score shows the focused track alone, or all tracks. */
-export type ScoreViewMode = (typeof SCORE_VIEW_MODES)[number];
-
-/** How a document is looked at. It is saved with the song but is no part of it. */
-export interface DocumentView {
-  readonly scoreViewMode: ScoreViewMode;
-}
-
-export const DEFAULT_DOCUMENT_VIEW: DocumentView = Object.freeze({ scoreViewMode: "multi" });
-
-export const isScoreViewMode = (value: unknown): value is ScoreViewMode =>
-  (SCORE_VIEW_MODES as readonly unknown[]).includes(value);
-
-/** A stored view, or the default when the value is none. */
-export const parseDocumentView = (value: unknown): DocumentView =>
-  isRecord(value) && isScoreViewMode(value.scoreViewMode)
-    ? { scoreViewMode: value.scoreViewMode }
-    : DEFAULT_DOCUMENT_VIEW;
-
-/** By the version of a stored model: what lifts it to the next one. The model may be broken. */
-export const MIGRATIONS: Readonly<Partial<Record<number, (model: unknown) => unknown>>> = {
-  1: migrateSongPedalboardToSounds,
-};
-
-/**
- * Version 1 kept one pedal chain for the whole song. Each string sound that the song uses gets it, unless
- * it has its own.
- */
-export function migrateSongPedalboardToSounds(model: unknown): unknown {
-  if (!isRecord(model) || !("pedalboard" in model)) return model;
-  const { pedalboard, ...rest } = model;
-  const sounds = Array.isArray(rest.tracks) ? rest.tracks.flatMap(stringSoundOf) : [];
-  const chains = (sounds.length > 0 ? sounds : ["cleanGuitar"]).map((sound) => [sound, pedalboard]);
-  const own = isRecord(rest.pedalboards) ? rest.pedalboards : {};
-  return { ...rest, pedalboards: { ...Object.fromEntries(chains), ...own } };
-}
-
-/** The sound of a stored track, in a list; none when it has no strings or cannot be told. */
-function stringSoundOf(value: unknown): SoundId[] {
-  if (!isRecord(value)) return [];
-  const track = value as unknown as TrackModel;
-  try {
-    return isStringInstrument(instrumentKindOf(track)) ? [soundOf(track)] : [];
-  } catch {
-    return [];
-  }
-}
-
-/** A trill reaches no further than this from its note. */
-const MAX_TRILL_FRETS = 12;
-
-const isTrillFret = (fret: number, noteFret: number): boolean =>
-  fret >= 0 && Math.abs(fret - noteFret) <= MAX_TRILL_FRETS;
-
-/**
- * Older files stored the pitch that a trill leads to in the place of its fret. Turns those into frets and
- * counts them; everything else stays the very same.
- */
-export function normalizeTrillUnits(song: SongModel): { song: SongModel; converted: number } {
-  let converted = 0;
-  const normalizeNote = (note: NoteModel, track: TrackModel): NoteModel => {
-    // A stored trill may lack its fret.
-    const stored: number | null | undefined = note.trill?.fret;
-    if (note.string === undefined || typeof stored !== "number" || isTrillFret(stored, note.fret))
-      return note;
-    const fret = stored - (stringTuningOf(track, note.string) ?? 0);
-    if (!isTrillFret(fret, note.fret)) return note;
-    converted += 1;
-    return { ...note, trill: { ...note.trill!, fret } };
-  };
-
-  const normalized = mapList(song, "tracks", (track) =>
-    track.tuning?.length
-      ? mapList(track, "bars", (bar) =>
-          mapBeats(bar, (beat) => mapList(beat, "notes", (note) => normalizeNote(note, track))),
-        )
-      : track,
-  );
-  return { song: normalized, converted };
-}
-
 const FORMAT = "quavrelle";
+
 const FORMAT_VERSION = 2;
 
 /** The whole ".quavrelle" file, its keys in this order. */
-export interface SongFile {
+interface SongFile {
   readonly format: typeof FORMAT;
   readonly formatVersion: number;
   /** ISO 8601 in UTC. */
@@ -104,26 +23,6 @@ export interface SongFile {
   readonly appVersion: string;
   readonly model: SongModel;
   readonly view?: DocumentView;
-}
-
-/** What a file held. */
-export interface OpenedSong {
-  readonly song: SongModel;
-  readonly warnings: readonly ValidationIssue[];
-  readonly repairs: readonly Repair[];
-  readonly view: DocumentView;
-}
-
-/** The file was saved by a later version of the program. */
-export class NewerFormatVersionError extends Error {
-  override readonly name = "NewerFormatVersionError";
-  readonly code = "newer-format-version";
-  readonly formatVersion: number;
-
-  constructor(formatVersion: number) {
-    super(`saved by a newer Quavrelle (formatVersion ${formatVersion}); please update the app`);
-    this.formatVersion = formatVersion;
-  }
 }
 
 /** The text of a file with the song. Only a song without errors can be opened again: see `repairAndValidate`. */
@@ -160,6 +59,26 @@ export function deserializeSong(text: string): OpenedSong {
     repairs,
     view: parseDocumentView(file.view),
   };
+}
+
+/** What a file held. */
+export interface OpenedSong {
+  readonly song: SongModel;
+  readonly warnings: readonly ValidationIssue[];
+  readonly repairs: readonly Repair[];
+  readonly view: DocumentView;
+}
+
+/** The file was saved by a later version of the program. */
+export class NewerFormatVersionError extends Error {
+  override readonly name = "NewerFormatVersionError";
+  readonly code = "newer-format-version";
+  readonly formatVersion: number;
+
+  constructor(formatVersion: number) {
+    super(`saved by a newer Quavrelle (formatVersion ${formatVersion}); please update the app`);
+    this.formatVersion = formatVersion;
+  }
 }
 
 /** The file when its envelope is sound. Its model may still be anything but absent. */
@@ -200,3 +119,94 @@ function migrated(model: unknown, fileVersion: number): SongModel {
   }
   return current as SongModel;
 }
+
+/*
+ * Older formats.
+ */
+
+/** By the version of a stored model: what lifts it to the next one. The model may be broken. */
+const MIGRATIONS: Readonly<Partial<Record<number, (model: unknown) => unknown>>> = {
+  1: migrateSongPedalboardToSounds,
+};
+
+/**
+ * Version 1 kept one pedal chain for the whole song. Each string sound that the song uses gets it, unless
+ * it has its own.
+ */
+function migrateSongPedalboardToSounds(model: unknown): unknown {
+  if (!isRecord(model) || !("pedalboard" in model)) return model;
+  const { pedalboard, ...rest } = model;
+  const sounds = Array.isArray(rest.tracks) ? rest.tracks.flatMap(stringSoundOf) : [];
+  const chains = (sounds.length > 0 ? sounds : ["cleanGuitar"]).map((sound) => [sound, pedalboard]);
+  const own = isRecord(rest.pedalboards) ? rest.pedalboards : {};
+  return { ...rest, pedalboards: { ...Object.fromEntries(chains), ...own } };
+}
+
+/** The sound of a stored track, in a list; none when it has no strings or cannot be told. */
+function stringSoundOf(value: unknown): SoundId[] {
+  if (!isRecord(value)) return [];
+  const track = value as unknown as TrackModel;
+  try {
+    return isStringInstrument(instrumentKindOf(track)) ? [soundOf(track)] : [];
+  } catch {
+    return [];
+  }
+}
+
+/**
+ * Older files stored the pitch that a trill leads to in the place of its fret. Turns those into frets and
+ * counts them; everything else stays the very same.
+ */
+export function normalizeTrillUnits(song: SongModel): { song: SongModel; converted: number } {
+  let converted = 0;
+  const normalizeNote = (note: NoteModel, track: TrackModel): NoteModel => {
+    // A stored trill may lack its fret.
+    const stored: number | null | undefined = note.trill?.fret;
+    if (note.string === undefined || typeof stored !== "number" || isTrillFret(stored, note.fret))
+      return note;
+    const fret = stored - (stringTuningOf(track, note.string) ?? 0);
+    if (!isTrillFret(fret, note.fret)) return note;
+    converted += 1;
+    return { ...note, trill: { ...note.trill!, fret } };
+  };
+
+  const normalized = mapList(song, "tracks", (track) =>
+    track.tuning?.length
+      ? mapList(track, "bars", (bar) =>
+          mapBeats(bar, (beat) => mapList(beat, "notes", (note) => normalizeNote(note, track))),
+        )
+      : track,
+  );
+  return { song: normalized, converted };
+}
+
+const isTrillFret = (fret: number, noteFret: number): boolean =>
+  fret >= 0 && Math.abs(fret - noteFret) <= MAX_TRILL_FRETS;
+
+/** A trill reaches no further than this from its note. */
+const MAX_TRILL_FRETS = 12;
+
+/*
+ * How a document is looked at.
+ */
+
+/** How a document is looked at. It is saved with the song but is no part of it. */
+export interface DocumentView {
+  readonly scoreViewMode: ScoreViewMode;
+}
+
+const SCORE_VIEW_MODES = ["single", "multi"] as const;
+
+/** The score shows the focused track alone, or all tracks. */
+export type ScoreViewMode = (typeof SCORE_VIEW_MODES)[number];
+
+const isScoreViewMode = (value: unknown): value is ScoreViewMode =>
+  (SCORE_VIEW_MODES as readonly unknown[]).includes(value);
+
+export const DEFAULT_DOCUMENT_VIEW: DocumentView = Object.freeze({ scoreViewMode: "multi" });
+
+/** A stored view, or the default when the value is none. */
+const parseDocumentView = (value: unknown): DocumentView =>
+  isRecord(value) && isScoreViewMode(value.scoreViewMode)
+    ? { scoreViewMode: value.scoreViewMode }
+    : DEFAULT_DOCUMENT_VIEW;

@@ -1,35 +1,6 @@
 import type { BeatModel, Ottava } from "./beat.ts";
 import type { BarNumberDisplay, KeySignature } from "./master-bar.ts";
 
-/** The most voices a bar may have. */
-export const MAX_VOICES = 4;
-
-export const SIMILE_MARKS = ["simple", "firstOfDouble", "secondOfDouble"] as const;
-export type SimileMark = (typeof SIMILE_MARKS)[number];
-
-export const CLEFS = ["g2", "f4", "c3", "c4", "neutral"] as const;
-export type Clef = (typeof CLEFS)[number];
-
-export interface SustainPedal {
-  /** Where in the bar, 0 to 1. */
-  readonly position: number;
-  readonly type: "down" | "up";
-}
-
-export interface SoundChange {
-  /** Where in the bar, 0 to 1. */
-  readonly position: number;
-  readonly midiProgram: number;
-  /** Absent: 0. */
-  readonly midiBank?: number;
-  readonly label?: string;
-}
-
-/** A line of beats. Only voice 0 must have any. */
-export interface VoiceModel {
-  readonly beats: readonly BeatModel[];
-}
-
 /** One track's content of one bar. */
 export interface BarModel {
   /** One to four; the first is the main voice. */
@@ -49,4 +20,35 @@ export interface BarModel {
   readonly soundChanges?: readonly SoundChange[];
   /** Absent: the song's setting. */
   readonly barNumberDisplay?: BarNumberDisplay;
+}
+
+/** A line of beats. Only voice 0 must have any. */
+export interface VoiceModel {
+  readonly beats: readonly BeatModel[];
+}
+
+/** The most voices a bar may have. */
+export const MAX_VOICES = 4;
+
+export const SIMILE_MARKS = ["simple", "firstOfDouble", "secondOfDouble"] as const;
+
+export type SimileMark = (typeof SIMILE_MARKS)[number];
+
+export const CLEFS = ["g2", "f4", "c3", "c4", "neutral"] as const;
+
+export type Clef = (typeof CLEFS)[number];
+
+export interface SustainPedal {
+  /** Where in the bar, 0 to 1. */
+  readonly position: number;
+  readonly type: "down" | "up";
+}
+
+export interface SoundChange {
+  /** Where in the bar, 0 to 1. */
+  readonly position: number;
+  readonly midiProgram: number;
+  /** Absent: 0. */
+  readonly midiBank?: number;
+  readonly label?: string;
 }

@@ -1,112 +1,6 @@
 import type { NoteValue } from "../time/ticks.ts";
 import type { GraceNoteModel, NoteModel } from "./note.ts";
 
-/** The beat lasts its plain length × denominator / numerator: 3 and 2 make a triplet. */
-export interface Tuplet {
-  readonly numerator: number;
-  readonly denominator: number;
-}
-
-export const DYNAMICS = ["ppp", "pp", "p", "mp", "mf", "f", "ff", "fff"] as const;
-export type Dynamics = (typeof DYNAMICS)[number];
-
-/** A chord name with its diagram. */
-export interface Chord {
-  /** May be empty. */
-  readonly name: string;
-  /** The diagram's top fret, from 2. Absent: the diagram starts at the nut. */
-  readonly firstFret?: number;
-  /** The fret on each string, highest string first; −1: not played. */
-  readonly strings?: readonly number[];
-  /** The frets that carry a barre. */
-  readonly barreFrets?: readonly number[];
-  readonly showName?: false;
-  readonly showDiagram?: false;
-  readonly showFingering?: false;
-}
-
-export const STRUM_DIRECTIONS = ["down", "up", "arpeggioDown", "arpeggioUp"] as const;
-export type StrumDirection = (typeof STRUM_DIRECTIONS)[number];
-
-export const STRUM_SPEEDS = ["fast", "slow"] as const;
-export type StrumSpeed = (typeof STRUM_SPEEDS)[number];
-
-export interface Strum {
-  readonly direction: StrumDirection;
-  readonly speed: StrumSpeed;
-}
-
-export const PICK_STROKES = ["down", "up"] as const;
-export type PickStroke = (typeof PICK_STROKES)[number];
-
-export const OTTAVAS = ["8va", "15ma", "8vb", "15mb"] as const;
-export type Ottava = (typeof OTTAVAS)[number];
-
-export const FADES = ["fadeIn", "fadeOut", "volumeSwell"] as const;
-export type Fade = (typeof FADES)[number];
-
-export const CRESCENDOS = ["crescendo", "decrescendo"] as const;
-export type Crescendo = (typeof CRESCENDOS)[number];
-
-export const WAHS = ["open", "closed"] as const;
-export type Wah = (typeof WAHS)[number];
-
-export const GOLPES = ["thumb", "finger"] as const;
-export type Golpe = (typeof GOLPES)[number];
-
-export const RASGUEADOS = [
-  "ii",
-  "mi",
-  "miiTriplet",
-  "miiAnapaest",
-  "pmpTriplet",
-  "pmpAnapaest",
-  "peiTriplet",
-  "peiAnapaest",
-  "paiTriplet",
-  "paiAnapaest",
-  "amiTriplet",
-  "amiAnapaest",
-  "ppp",
-  "amii",
-  "amip",
-  "eami",
-  "eamii",
-  "peami",
-] as const;
-export type Rasgueado = (typeof RASGUEADOS)[number];
-
-export interface Barre {
-  readonly fret: number;
-  /** Absent: a full barre. */
-  readonly shape?: "half";
-}
-
-export const WHAMMY_TYPES = ["dive", "dip", "hold", "predive", "prediveDive", "custom"] as const;
-export type WhammyType = (typeof WHAMMY_TYPES)[number];
-
-export interface WhammyPoint {
-  /** 0 to 60 across the beat, never falling along the list. */
-  readonly offset: number;
-  /** −32 to 32 quarter tones. */
-  readonly value: number;
-}
-
-export interface Whammy {
-  readonly type: WhammyType;
-  readonly points: readonly WhammyPoint[];
-}
-
-export const STEM_DIRECTIONS = ["up", "down"] as const;
-export type StemDirection = (typeof STEM_DIRECTIONS)[number];
-
-export const BEAMING_MODES = [
-  "forceMergeWithNext",
-  "forceSplitToNext",
-  "forceSplitOnSecondaryToNext",
-] as const;
-export type BeamingMode = (typeof BEAMING_MODES)[number];
-
 /** One rhythmic event of a voice: the notes struck together, or a rest. */
 export interface BeatModel {
   readonly duration: NoteValue;
@@ -154,16 +48,6 @@ export interface BeatModel {
   readonly grace?: GraceModel;
 }
 
-export const GRACE_TYPES = ["beforeBeat", "onBeat"] as const;
-/** "beforeBeat" takes its time from the previous beat, "onBeat" from its own. */
-export type GraceType = (typeof GRACE_TYPES)[number];
-
-/** A further step of a run of grace notes. */
-export interface GraceStepModel {
-  readonly notes: readonly GraceNoteModel[];
-  readonly computedBeamDirection?: StemDirection;
-}
-
 /** The grace notes of a beat: a first step and, in a run, further ones. */
 export interface GraceModel {
   readonly type: GraceType;
@@ -176,3 +60,133 @@ export interface GraceModel {
   /** The further steps; never empty. */
   readonly run?: readonly GraceStepModel[];
 }
+
+/** A further step of a run of grace notes. */
+export interface GraceStepModel {
+  readonly notes: readonly GraceNoteModel[];
+  readonly computedBeamDirection?: StemDirection;
+}
+
+export const GRACE_TYPES = ["beforeBeat", "onBeat"] as const;
+
+/** "beforeBeat" takes its time from the previous beat, "onBeat" from its own. */
+export type GraceType = (typeof GRACE_TYPES)[number];
+
+/** The beat lasts its plain length × denominator / numerator: 3 and 2 make a triplet. */
+export interface Tuplet {
+  readonly numerator: number;
+  readonly denominator: number;
+}
+
+export const DYNAMICS = ["ppp", "pp", "p", "mp", "mf", "f", "ff", "fff"] as const;
+
+export type Dynamics = (typeof DYNAMICS)[number];
+
+/** A chord name with its diagram. */
+export interface Chord {
+  /** May be empty. */
+  readonly name: string;
+  /** The diagram's top fret, from 2. Absent: the diagram starts at the nut. */
+  readonly firstFret?: number;
+  /** The fret on each string, highest string first; −1: not played. */
+  readonly strings?: readonly number[];
+  /** The frets that carry a barre. */
+  readonly barreFrets?: readonly number[];
+  readonly showName?: false;
+  readonly showDiagram?: false;
+  readonly showFingering?: false;
+}
+
+export interface Strum {
+  readonly direction: StrumDirection;
+  readonly speed: StrumSpeed;
+}
+
+export const STRUM_DIRECTIONS = ["down", "up", "arpeggioDown", "arpeggioUp"] as const;
+
+export type StrumDirection = (typeof STRUM_DIRECTIONS)[number];
+
+export const STRUM_SPEEDS = ["fast", "slow"] as const;
+
+export type StrumSpeed = (typeof STRUM_SPEEDS)[number];
+
+export const PICK_STROKES = ["down", "up"] as const;
+
+export type PickStroke = (typeof PICK_STROKES)[number];
+
+export const OTTAVAS = ["8va", "15ma", "8vb", "15mb"] as const;
+
+export type Ottava = (typeof OTTAVAS)[number];
+
+export const FADES = ["fadeIn", "fadeOut", "volumeSwell"] as const;
+
+export type Fade = (typeof FADES)[number];
+
+export const CRESCENDOS = ["crescendo", "decrescendo"] as const;
+
+export type Crescendo = (typeof CRESCENDOS)[number];
+
+export const WAHS = ["open", "closed"] as const;
+
+export type Wah = (typeof WAHS)[number];
+
+export const GOLPES = ["thumb", "finger"] as const;
+
+export type Golpe = (typeof GOLPES)[number];
+
+export const RASGUEADOS = [
+  "ii",
+  "mi",
+  "miiTriplet",
+  "miiAnapaest",
+  "pmpTriplet",
+  "pmpAnapaest",
+  "peiTriplet",
+  "peiAnapaest",
+  "paiTriplet",
+  "paiAnapaest",
+  "amiTriplet",
+  "amiAnapaest",
+  "ppp",
+  "amii",
+  "amip",
+  "eami",
+  "eamii",
+  "peami",
+] as const;
+
+export type Rasgueado = (typeof RASGUEADOS)[number];
+
+export interface Barre {
+  readonly fret: number;
+  /** Absent: a full barre. */
+  readonly shape?: "half";
+}
+
+export interface Whammy {
+  readonly type: WhammyType;
+  readonly points: readonly WhammyPoint[];
+}
+
+export const WHAMMY_TYPES = ["dive", "dip", "hold", "predive", "prediveDive", "custom"] as const;
+
+export type WhammyType = (typeof WHAMMY_TYPES)[number];
+
+export interface WhammyPoint {
+  /** 0 to 60 across the beat, never falling along the list. */
+  readonly offset: number;
+  /** −32 to 32 quarter tones. */
+  readonly value: number;
+}
+
+export const STEM_DIRECTIONS = ["up", "down"] as const;
+
+export type StemDirection = (typeof STEM_DIRECTIONS)[number];
+
+export const BEAMING_MODES = [
+  "forceMergeWithNext",
+  "forceSplitToNext",
+  "forceSplitOnSecondaryToNext",
+] as const;
+
+export type BeamingMode = (typeof BEAMING_MODES)[number];

@@ -1,19 +1,55 @@
 import type { NoteValue } from "../time/ticks.ts";
 
+/**
+ * What all tracks share at one bar. The empty record is a plain bar that goes on in the time and key
+ * of the bars before it, 4/4 and C major at the start.
+ */
+export interface MasterBarModel {
+  /** Stored only where it changes. Read the one in force with `resolveTimeSignatures`. */
+  readonly timeSignature?: TimeSignature;
+  /** The signature is drawn as the common-time symbol. */
+  readonly timeSignatureCommon?: true;
+  /** Stored only where it changes. Read the one in force with `resolveKeySignatures`. */
+  readonly keySignature?: KeySignature;
+  readonly repeatStart?: true;
+  readonly repeatEnd?: RepeatEnd;
+  /** The passes of the enclosing repeat on which this bar is played, ascending from 1. */
+  readonly alternateEndings?: readonly number[];
+  readonly section?: Section;
+  /** Ascending by position. */
+  readonly tempoChanges?: readonly TempoChange[];
+  readonly tripletFeel?: TripletFeel;
+  readonly isDoubleBar?: true;
+  /** The bar need not fill its time signature. */
+  readonly isFreeTime?: true;
+  /** The bar is a pickup and need not fill its time signature. */
+  readonly isAnacrusis?: true;
+  /** Each at most once, in the order of `DIRECTIONS`. */
+  readonly directions?: readonly Direction[];
+  readonly barLineLeft?: BarLineStyle;
+  readonly barLineRight?: BarLineStyle;
+  /** Ascending by offset, one for each offset. */
+  readonly fermata?: readonly Fermata[];
+  readonly beamingRule?: BeamingRule;
+  /** Relative width of the bar. Absent: 1. */
+  readonly displayScale?: number;
+}
+
 /** Denominators are 1, 2, 4, 8, 16 or 32; a song from a file may hold odder signatures. */
 export interface TimeSignature {
   readonly numerator: number;
   readonly denominator: number;
 }
 
-export const KEY_MODES = ["major", "minor"] as const;
-export type KeyMode = (typeof KEY_MODES)[number];
-
 export interface KeySignature {
   /** −7 to 7: sharps are positive, flats negative. */
   readonly accidentals: number;
   readonly mode: KeyMode;
 }
+
+export const KEY_MODES = ["major", "minor"] as const;
+
+export type KeyMode = (typeof KEY_MODES)[number];
 
 export interface RepeatEnd {
   /** How many times the passage is played in all, 1 to 100. */
@@ -37,6 +73,7 @@ export interface TempoChange {
 }
 
 export const TRIPLET_FEELS = ["triplet8th", "triplet16th", "dotted8th", "dotted16th"] as const;
+
 export type TripletFeel = (typeof TRIPLET_FEELS)[number];
 
 /** The places in the score that jumps lead to. */
@@ -60,6 +97,7 @@ export const DIRECTIONS = [
   "daCoda",
   "daDoubleCoda",
 ] as const;
+
 export type Direction = (typeof DIRECTIONS)[number];
 
 /** How a direction is printed: score text, the same in every language. */
@@ -98,13 +136,12 @@ export const BAR_LINE_STYLES = [
   "short",
   "tick",
 ] as const;
+
 export type BarLineStyle = (typeof BAR_LINE_STYLES)[number];
 
 export const BAR_NUMBER_DISPLAYS = ["allBars", "firstOfSystem", "hide"] as const;
-export type BarNumberDisplay = (typeof BAR_NUMBER_DISPLAYS)[number];
 
-export const FERMATA_TYPES = ["short", "medium", "long"] as const;
-export type FermataType = (typeof FERMATA_TYPES)[number];
+export type BarNumberDisplay = (typeof BAR_NUMBER_DISPLAYS)[number];
 
 export interface Fermata {
   /** Ticks from the start of the bar. */
@@ -114,44 +151,13 @@ export interface Fermata {
   readonly length?: number;
 }
 
+export const FERMATA_TYPES = ["short", "medium", "long"] as const;
+
+export type FermataType = (typeof FERMATA_TYPES)[number];
+
 export interface BeamingRule {
   /** The note value that `groups` counts. */
   readonly duration: NoteValue;
   /** How many of them each beam group holds, without trailing zeros. */
   readonly groups: readonly number[];
-}
-
-/**
- * What all tracks share at one bar. The empty record is a plain bar that goes on in the time and key
- * of the bars before it, 4/4 and C major at the start.
- */
-export interface MasterBarModel {
-  /** Stored only where it changes. Read the one in force with `resolveTimeSignatures`. */
-  readonly timeSignature?: TimeSignature;
-  /** The signature is drawn as the common-time symbol. */
-  readonly timeSignatureCommon?: true;
-  /** Stored only where it changes. Read the one in force with `resolveKeySignatures`. */
-  readonly keySignature?: KeySignature;
-  readonly repeatStart?: true;
-  readonly repeatEnd?: RepeatEnd;
-  /** The passes of the enclosing repeat on which this bar is played, ascending from 1. */
-  readonly alternateEndings?: readonly number[];
-  readonly section?: Section;
-  /** Ascending by position. */
-  readonly tempoChanges?: readonly TempoChange[];
-  readonly tripletFeel?: TripletFeel;
-  readonly isDoubleBar?: true;
-  /** The bar need not fill its time signature. */
-  readonly isFreeTime?: true;
-  /** The bar is a pickup and need not fill its time signature. */
-  readonly isAnacrusis?: true;
-  /** Each at most once, in the order of `DIRECTIONS`. */
-  readonly directions?: readonly Direction[];
-  readonly barLineLeft?: BarLineStyle;
-  readonly barLineRight?: BarLineStyle;
-  /** Ascending by offset, one for each offset. */
-  readonly fermata?: readonly Fermata[];
-  readonly beamingRule?: BeamingRule;
-  /** Relative width of the bar. Absent: 1. */
-  readonly displayScale?: number;
 }

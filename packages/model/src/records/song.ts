@@ -1,49 +1,6 @@
 import type { BarNumberDisplay, MasterBarModel } from "./master-bar.ts";
 import type { PedalboardsBySound, TrackModel } from "./track.ts";
 
-export const BRACKET_EXTEND_MODES = ["noBrackets", "groupStaves", "groupSimilarInstruments"] as const;
-export type BracketExtendMode = (typeof BRACKET_EXTEND_MODES)[number];
-
-export const TRACK_NAME_POLICIES = ["firstSystem", "allSystems", "hidden"] as const;
-export type TrackNamePolicy = (typeof TRACK_NAME_POLICIES)[number];
-
-export const TRACK_NAME_MODES = ["shortName", "fullName"] as const;
-export type TrackNameMode = (typeof TRACK_NAME_MODES)[number];
-
-export const TRACK_NAME_ORIENTATIONS = ["horizontal", "vertical"] as const;
-export type TrackNameOrientation = (typeof TRACK_NAME_ORIENTATIONS)[number];
-
-export const PAGE_TEXT_SLOTS = ["header", "footer"] as const;
-export type PageTextSlot = (typeof PAGE_TEXT_SLOTS)[number];
-
-export const PAGE_TEXT_ELEMENTS = [
-  "title",
-  "subtitle",
-  "artist",
-  "album",
-  "words",
-  "music",
-  "wordsAndMusic",
-  "tabber",
-  "copyright",
-  "copyright2",
-  "pageNumber",
-] as const;
-export type PageTextElement = (typeof PAGE_TEXT_ELEMENTS)[number];
-
-export const PAGE_TEXT_ALIGNS = ["left", "center", "right"] as const;
-export type PageTextAlign = (typeof PAGE_TEXT_ALIGNS)[number];
-
-/** A header or footer text of printed pages. Only imported files bring them. */
-export interface PageText {
-  readonly slot: PageTextSlot;
-  readonly element: PageTextElement;
-  /** The text with placeholders for the element's value. */
-  readonly template: string;
-  readonly align?: PageTextAlign;
-  readonly hidden?: boolean;
-}
-
 /**
  * The document: everything that is saved, undone, engraved, played and exported.
  *
@@ -126,3 +83,53 @@ export const SONG_TEXTS = [
   "tab",
   "tempoLabel",
 ] as const satisfies readonly (keyof SongModel)[];
+
+/** A header or footer text of printed pages. Only imported files bring them. */
+export interface PageText {
+  readonly slot: PageTextSlot;
+  readonly element: PageTextElement;
+  /** The text with placeholders for the element's value. */
+  readonly template: string;
+  readonly align?: PageTextAlign;
+  readonly hidden?: boolean;
+}
+
+export const PAGE_TEXT_SLOTS = ["header", "footer"] as const;
+
+export type PageTextSlot = (typeof PAGE_TEXT_SLOTS)[number];
+
+export const PAGE_TEXT_ELEMENTS = [
+  "title",
+  "subtitle",
+  "artist",
+  "album",
+  "words",
+  "music",
+  "wordsAndMusic",
+  "tabber",
+  "copyright",
+  "copyright2",
+  "pageNumber",
+] as const;
+
+export type PageTextElement = (typeof PAGE_TEXT_ELEMENTS)[number];
+
+export const PAGE_TEXT_ALIGNS = ["left", "center", "right"] as const;
+
+export type PageTextAlign = (typeof PAGE_TEXT_ALIGNS)[number];
+
+export const BRACKET_EXTEND_MODES = ["noBrackets", "groupStaves", "groupSimilarInstruments"] as const;
+
+export type BracketExtendMode = (typeof BRACKET_EXTEND_MODES)[number];
+
+export const TRACK_NAME_POLICIES = ["firstSystem", "allSystems", "hidden"] as const;
+
+export type TrackNamePolicy = (typeof TRACK_NAME_POLICIES)[number];
+
+export const TRACK_NAME_MODES = ["shortName", "fullName"] as const;
+
+export type TrackNameMode = (typeof TRACK_NAME_MODES)[number];
+
+export const TRACK_NAME_ORIENTATIONS = ["horizontal", "vertical"] as const;
+
+export type TrackNameOrientation = (typeof TRACK_NAME_ORIENTATIONS)[number];

@@ -74,6 +74,11 @@ export interface PercussionArticulation {
   readonly techniqueSymbolPlacement?: string;
 }
 
+/** A stored chain of pedals, from the instrument to the amplifier; ids are unique within it. */
+export interface PedalboardModel {
+  readonly chain: readonly PedalSlotModel[];
+}
+
 /** One pedal as stored. Its type and model may name a pedal that this program does not know. */
 export interface PedalSlotModel {
   readonly id: string;
@@ -83,10 +88,8 @@ export interface PedalSlotModel {
   readonly params: Readonly<Record<string, number>>;
 }
 
-/** A stored chain of pedals, from the instrument to the amplifier; ids are unique within it. */
-export interface PedalboardModel {
-  readonly chain: readonly PedalSlotModel[];
-}
+/** The song's own chain for each instrument sound that has one. */
+export type PedalboardsBySound = Readonly<Partial<Record<SoundId, PedalboardModel>>>;
 
 /** The instrument sounds. The order is also that of the string kernel's sound codes. */
 export const SOUND_IDS = [
@@ -110,6 +113,3 @@ export const SOUND_IDS = [
 ] as const;
 
 export type SoundId = (typeof SOUND_IDS)[number];
-
-/** The song's own chain for each instrument sound that has one. */
-export type PedalboardsBySound = Readonly<Partial<Record<SoundId, PedalboardModel>>>;

@@ -1,6 +1,7 @@
 import type { CursorPosition, VoiceAddress } from "../addresses.ts";
+import type { EditCommand } from "../edit/change.ts";
 import { createRestBeat } from "../edit/create.ts";
-import { type EditCommand, updateVoice } from "../edit/update.ts";
+import { updateVoice } from "../edit/update.ts";
 import { voiceAt } from "../places.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
@@ -9,51 +10,15 @@ import { barCapacityTicks, type Dots, restsToFillBar, singleDuration, voiceTotal
 import { resolveTimeSignatures, timeSignatureAt } from "./signatures.ts";
 import { type NoteValue, TICK_TOLERANCE, TICKS_PER_WHOLE } from "./ticks.ts";
 
-/** A voice that is shorter or longer than its bar. */
-export interface BarFillEntry extends VoiceAddress {
-  readonly status: "short" | "over";
-  readonly totalTicks: number;
-  readonly capacityTicks: number;
-  /** Negative when short. */
-  readonly deltaTicks: number;
-}
+/*
+ * How far voices fill their bars.
+ */
 
-/** How far the voice at the cursor fills its bar. */
-export interface BarFillMeter {
-  /** The voice's length in units of the time signature's denominator. */
-  readonly current: number;
-  /** The time signature's numerator. */
-  readonly capacity: number;
-  readonly status: "ok" | "short" | "over";
-  /** The bar need not be filled, so the status is "ok". */
-  readonly exempt: boolean;
-  readonly deltaTicks: number;
-}
-
-/** A difference in length, told as a note value where one fits. */
-export type BarFillDelta =
-  | { readonly kind: "duration"; readonly duration: NoteValue; readonly dots: Dots; readonly sign: -1 | 1 }
-  | { readonly kind: "ticks"; readonly ticks: number; readonly sign: -1 | 1 };
-
-/** Pickups and bars in free time need not fill their time signature. */
-export const isExemptBar = (masterBar: MasterBarModel | undefined): boolean =>
-  masterBar?.isAnacrusis === true || masterBar?.isFreeTime === true;
-
-/** Null when the voice fills the bar. */
-export function fillStatus(totalTicks: number, capacityTicks: number): "short" | "over" | null {
-  if (Math.abs(totalTicks - capacityTicks) <= TICK_TOLERANCE) return null;
-  return totalTicks < capacityTicks ? "short" : "over";
-}
-
-/** The length of every bar in ticks; undefined where a bar need not be filled. */
-export function barCapacities(song: SongModel): readonly (number | undefined)[] {
-  return resolveTimeSignatures(song.masterBars).map((signature, barIndex) =>
-    isExemptBar(song.masterBars[barIndex]) ? undefined : barCapacityTicks(signature),
-  );
-}
+/** `computeBarFill`, done once for each song: the same song always gives the same list. */
+export const scanBarFill = remember(computeBarFill);
 
 /** The voices with beats that do not fill their bar, in the order of tracks, bars and voices. */
-export function computeBarFill(song: SongModel): readonly BarFillEntry[] {
+function computeBarFill(song: SongModel): readonly BarFillEntry[] {
   const capacities = barCapacities(song);
   const entries: BarFillEntry[] = [];
   song.tracks.forEach((track, trackIndex) => {
@@ -73,8 +38,31 @@ export function computeBarFill(song: SongModel): readonly BarFillEntry[] {
   return entries;
 }
 
-/** `computeBarFill`, done once for each song: the same song always gives the same list. */
-export const scanBarFill = remember(computeBarFill);
+/** A voice that is shorter or longer than its bar. */
+export interface BarFillEntry extends VoiceAddress {
+  readonly status: "short" | "over";
+  readonly totalTicks: number;
+  readonly capacityTicks: number;
+  /** Negative when short. */
+  readonly deltaTicks: number;
+}
+
+/** Null when the voice fills the bar. */
+export function fillStatus(totalTicks: number, capacityTicks: number): "short" | "over" | null {
+  if (Math.abs(totalTicks - capacityTicks) <= TICK_TOLERANCE) return null;
+  return totalTicks < capacityTicks ? "short" : "over";
+}
+
+/** The length of every bar in ticks; undefined where a bar need not be filled. */
+export function barCapacities(song: SongModel): readonly (number | undefined)[] {
+  return resolveTimeSignatures(song.masterBars).map((signature, barIndex) =>
+    isExemptBar(song.masterBars[barIndex]) ? undefined : barCapacityTicks(signature),
+  );
+}
+
+/** Pickups and bars in free time need not fill their time signature. */
+export const isExemptBar = (masterBar: MasterBarModel | undefined): boolean =>
+  masterBar?.isAnacrusis === true || masterBar?.isFreeTime === true;
 
 /** Measures empty voices too. Null when the voice or its bar does not exist. */
 export function barFillMeter(song: SongModel, position: CursorPosition): BarFillMeter | null {
@@ -93,10 +81,16 @@ export function barFillMeter(song: SongModel, position: CursorPosition): BarFill
   };
 }
 
-/** At most so many decimals, at least one: "4.0", "3.25". */
-export function formatUnits(units: number, decimals: number): string {
-  const text = units.toFixed(decimals);
-  return text.includes(".") ? text.replace(/0+$/, "").replace(/\.$/, ".0") : `${text}.0`;
+/** How far the voice at the cursor fills its bar. */
+export interface BarFillMeter {
+  /** The voice's length in units of the time signature's denominator. */
+  readonly current: number;
+  /** The time signature's numerator. */
+  readonly capacity: number;
+  readonly status: "ok" | "short" | "over";
+  /** The bar need not be filled, so the status is "ok". */
+  readonly exempt: boolean;
+  readonly deltaTicks: number;
 }
 
 /** "3.5 / 4.0". A voice that is off by less than two decimals show never reads as if it were full. */
@@ -108,7 +102,11 @@ export function formatBarFillMeter(meter: BarFillMeter): string {
   return `${precise === capacity ? "≈" : ""}${precise} / ${capacity}`;
 }
 
-export const roundTicks = (ticks: number): number => Math.round(ticks * 1000) / 1000;
+/** At most so many decimals, at least one: "4.0", "3.25". */
+function formatUnits(units: number, decimals: number): string {
+  const text = units.toFixed(decimals);
+  return text.includes(".") ? text.replace(/0+$/, "").replace(/\.$/, ".0") : `${text}.0`;
+}
 
 export function barFillDelta(deltaTicks: number): BarFillDelta {
   const sign = deltaTicks < 0 ? -1 : 1;
@@ -116,6 +114,13 @@ export function barFillDelta(deltaTicks: number): BarFillDelta {
   const written = singleDuration(ticks);
   return written ? { kind: "duration", ...written, sign } : { kind: "ticks", ticks: roundTicks(ticks), sign };
 }
+
+/** A difference in length, told as a note value where one fits. */
+type BarFillDelta =
+  | { readonly kind: "duration"; readonly duration: NoteValue; readonly dots: Dots; readonly sign: -1 | 1 }
+  | { readonly kind: "ticks"; readonly ticks: number; readonly sign: -1 | 1 };
+
+export const roundTicks = (ticks: number): number => Math.round(ticks * 1000) / 1000;
 
 /** Ends the voice at the cursor with the rests it lacks. Does not apply where none are lacking. */
 export const fillBarWithRests = (): EditCommand => (state) => {

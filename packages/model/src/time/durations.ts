@@ -3,40 +3,31 @@ import type { BeatModel } from "../records/beat.ts";
 import type { TimeSignature } from "../records/master-bar.ts";
 import { NOTE_VALUES, type NoteValue, TICK_TOLERANCE, TICKS_PER_WHOLE } from "./ticks.ts";
 
-const NOTE_VALUE_TICKS = Object.fromEntries(
-  NOTE_VALUES.map((value, index) => [value, TICKS_PER_WHOLE / 2 ** index]),
-) as Readonly<Record<NoteValue, number>>;
-
-const DOT_FACTORS = [1, 1.5, 1.75] as const;
-
-/** No bar of a sound song is longer. Lengths beyond are not spelled, so that none can exhaust the memory. */
-const LONGEST_SPELLED_TICKS = 1000 * TICKS_PER_WHOLE;
-
-export type Dots = 0 | 1 | 2;
-
-/** A length as one note writes it. */
-export interface WrittenLength {
-  readonly duration: NoteValue;
-  readonly dots: Dots;
-}
-
-/** The undotted note value in ticks. */
-export const durationTicks = (duration: NoteValue): number => NOTE_VALUE_TICKS[duration];
-
 /** How long a beat lasts, dots and tuplet included. Not rounded: tuplets need not last whole ticks. */
 export function beatDurationTicks(beat: Pick<BeatModel, "duration" | "dots" | "tuplet">): number {
   const plain = durationTicks(beat.duration) * (DOT_FACTORS[beat.dots ?? 0] ?? DOT_FACTORS[2]);
   return beat.tuplet ? (plain * beat.tuplet.denominator) / beat.tuplet.numerator : plain;
 }
 
+/** The undotted note value in ticks. */
+export const durationTicks = (duration: NoteValue): number => NOTE_VALUE_TICKS[duration];
+
+const NOTE_VALUE_TICKS = Object.fromEntries(
+  NOTE_VALUES.map((value, index) => [value, TICKS_PER_WHOLE / 2 ** index]),
+) as Readonly<Record<NoteValue, number>>;
+
+const DOT_FACTORS = [1, 1.5, 1.75] as const;
+
+export type Dots = 0 | 1 | 2;
+
 /** How long a bar of the time signature lasts. */
 export const barCapacityTicks = ({ numerator, denominator }: TimeSignature): number =>
   (numerator * TICKS_PER_WHOLE) / denominator;
 
+export const voiceTotalTicks = (voice: VoiceModel): number => sumOfBeats(voice.beats);
+
 const sumOfBeats = (beats: readonly BeatModel[]): number =>
   beats.reduce((ticks, beat) => ticks + beatDurationTicks(beat), 0);
-
-export const voiceTotalTicks = (voice: VoiceModel): number => sumOfBeats(voice.beats);
 
 /**
  * Where each beat of a voice starts, and last where the voice ends, in whole ticks. The running sum is rounded,
@@ -56,6 +47,16 @@ export function beatStarts({ beats }: VoiceModel): number[] {
 export const voiceBeatOffsetTicks = (beats: readonly BeatModel[], index: number): number =>
   beatStarts({ beats: beats.slice(0, Math.max(0, index)) }).at(-1)!;
 
+/*
+ * Lengths as notes write them.
+ */
+
+/** A length as one note writes it. */
+export interface WrittenLength {
+  readonly duration: NoteValue;
+  readonly dots: Dots;
+}
+
 /** The one note value, with up to two dots, that lasts so long; null when there is none. */
 export function singleDuration(ticks: number): WrittenLength | null {
   for (const duration of NOTE_VALUES) {
@@ -66,20 +67,6 @@ export function singleDuration(ticks: number): WrittenLength | null {
     }
   }
   return null;
-}
-
-/** Spells a length in undotted note values, longest first, and says what they leave over. */
-function spell(ticks: number): { values: NoteValue[]; rest: number } {
-  const values: NoteValue[] = [];
-  let rest = ticks;
-  if (!(ticks <= LONGEST_SPELLED_TICKS)) return { values, rest };
-  for (const value of NOTE_VALUES) {
-    while (rest - durationTicks(value) > -TICK_TOLERANCE) {
-      values.push(value);
-      rest -= durationTicks(value);
-    }
-  }
-  return { values, rest };
 }
 
 /**
@@ -102,3 +89,20 @@ export function restsToFillBar(deltaTicks: number): readonly NoteValue[] {
   if (!Number.isFinite(deltaTicks) || deltaTicks >= -TICK_TOLERANCE) return [];
   return spell(-deltaTicks).values;
 }
+
+/** Spells a length in undotted note values, longest first, and says what they leave over. */
+function spell(ticks: number): { values: NoteValue[]; rest: number } {
+  const values: NoteValue[] = [];
+  let rest = ticks;
+  if (!(ticks <= LONGEST_SPELLED_TICKS)) return { values, rest };
+  for (const value of NOTE_VALUES) {
+    while (rest - durationTicks(value) > -TICK_TOLERANCE) {
+      values.push(value);
+      rest -= durationTicks(value);
+    }
+  }
+  return { values, rest };
+}
+
+/** No bar of a sound song is longer. Lengths beyond are not spelled, so that none can exhaust the memory. */
+const LONGEST_SPELLED_TICKS = 1000 * TICKS_PER_WHOLE;

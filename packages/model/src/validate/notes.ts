@@ -8,56 +8,68 @@ import { NOTE_VALUES } from "../time/ticks.ts";
 import { isCount, isIntegerInRange, isNumberInRange, isRecord } from "../values.ts";
 import { type IssueList, shown } from "./issues.ts";
 
-/** Bends and whammies are curves over a beat: points with an offset from 0 to this. */
-export const CURVE_END = 60;
-
-/** In quarter tones. */
-export const BEND_RANGE = [0, 12] as const;
-export const WHAMMY_RANGE = [-32, 32] as const;
-
-/** Whether every point lies on the beat, none before the one it follows, with a value in range. */
-function isCurve<Point extends { readonly offset: number }>(
-  points: readonly Point[],
-  isInRange: (point: Point) => boolean,
-): boolean {
-  let floor = 0;
-  return points.every((point) => {
-    const isNext = isNumberInRange(point.offset, floor, CURVE_END) && isInRange(point);
-    floor = point.offset;
-    return isNext;
-  });
+export function validateBeat(
+  beat: BeatModel,
+  rules: NoteRules,
+  location: BeatAddress,
+  issues: IssueList,
+): void {
+  const { chord, dots, grace, lyrics, notes, tuplet, whammy } = beat;
+  if (beat.isRest && notes.length > 0) issues.error("rest-with-notes", undefined, location);
+  if (!beat.isRest && notes.length === 0) issues.error("empty-beat", undefined, location);
+  if (dots !== undefined && !isIntegerInRange(dots, 0, MAX_DOTS)) {
+    issues.error("invalid-dots", { dots: shown(dots), max: MAX_DOTS }, location);
+  }
+  if (tuplet && !(isCount(tuplet.numerator, 2) && isCount(tuplet.denominator, 2))) {
+    const ratio = { numerator: shown(tuplet.numerator), denominator: shown(tuplet.denominator) };
+    issues.error("invalid-tuplet", ratio, location);
+  }
+  if (whammy) validateWhammy(whammy, location, issues);
+  if (lyrics && !lyrics.some((line) => line !== "")) issues.error("empty-lyrics", undefined, location);
+  if (chord) validateChord(chord, location, issues);
+  if (grace) validateGrace(grace, rules, location, issues);
+  validateNotes(notes, rules, location, issues);
 }
 
-/** Also true of a bend without points. */
-export const isBendCurve = ({ points }: Bend): boolean =>
-  isCurve(points, ({ quarterTones }) => isNumberInRange(quarterTones, ...BEND_RANGE));
+const MAX_DOTS = 2;
 
-/** Also true of a whammy without points, which no song may keep. */
-export const isWhammyCurve = ({ points }: Whammy): boolean =>
-  isCurve(points, ({ value }) => isNumberInRange(value, ...WHAMMY_RANGE));
-
-/** What the notes of a track are held to. */
-export interface NoteRules {
-  readonly kind: TrackKind;
-  readonly stringCount: number;
-  readonly articulationCount: number;
+function validateWhammy(whammy: Whammy, location: BeatAddress, issues: IssueList): void {
+  if (whammy.points.length === 0) issues.error("empty-whammy", undefined, location);
+  if (!isWhammyCurve(whammy)) {
+    const [min, max] = WHAMMY_RANGE;
+    issues.error("invalid-whammy-points", { maxOffset: CURVE_END, min, max }, location);
+  }
 }
 
-type Form = "string" | "pitched" | "percussion";
+function validateChord(chord: Chord, location: BeatAddress, issues: IssueList): void {
+  const { barreFrets, firstFret, strings } = chord;
+  if (firstFret !== undefined && !isCount(firstFret, 1)) {
+    issues.error("invalid-chord-first-fret", { fret: shown(firstFret) }, location);
+  }
+  const badFret = strings?.findIndex((fret) => !isIntegerInRange(fret, -1, MAX_FRET)) ?? -1;
+  if (badFret >= 0) issues.error("invalid-chord-fret", { fret: shown(strings?.[badFret]) }, location);
 
-/** Each form of note by the key that tells it, with the only kind of track it belongs on. */
-const FORMS: readonly { key: "string" | "octave" | "articulation"; form: Form; kind: TrackKind }[] = [
-  { key: "string", form: "string", kind: "strings" },
-  { key: "octave", form: "pitched", kind: "pitched" },
-  { key: "articulation", form: "percussion", kind: "percussion" },
-];
+  const flags: readonly unknown[] = [chord.showName, chord.showDiagram, chord.showFingering];
+  if (firstFret === 1 || strings?.length === 0 || barreFrets?.length === 0 || flags.includes(true)) {
+    issues.error("non-canonical-chord", undefined, location);
+  }
+}
 
-const PITCHED_BANS = ["hammerPullToNext", "slide", "harmonic", "trill"] as const;
-const BANNED_EFFECTS = {
-  string: [],
-  pitched: PITCHED_BANS,
-  percussion: [...PITCHED_BANS, "bend", "vibrato", "fingering"],
-} as const satisfies Record<Form, readonly string[]>;
+function validateGrace(grace: GraceModel, rules: NoteRules, beat: BeatAddress, issues: IssueList): void {
+  const { duration, notes, run } = grace;
+  const location = { ...beat, inGrace: true } as const;
+  if (notes.length === 0) issues.error("empty-grace", undefined, location);
+  if (!NOTE_VALUES.includes(duration)) {
+    issues.error("invalid-grace-duration", { duration: shown(duration) }, location);
+  }
+  const count = graceStepCount(grace);
+  if (run && (run.length === 0 || graceDurationFor(count) !== duration)) {
+    issues.error("grace-run-mismatch", { count, duration: shown(duration) }, location);
+  }
+  for (const step of [grace, ...(run ?? [])]) {
+    for (const note of step.notes) validateGraceNote(note, rules, location, issues);
+  }
+}
 
 /** All notes of a beat, and that no two of them are the same. */
 function validateNotes(
@@ -114,6 +126,30 @@ function validateGraceNote(
   if (isRecord(note) && note.bend) validateBend(note.bend, location, issues);
 }
 
+/** What the notes of a track are held to. */
+export interface NoteRules {
+  readonly kind: TrackKind;
+  readonly stringCount: number;
+  readonly articulationCount: number;
+}
+
+type Form = "string" | "pitched" | "percussion";
+
+/** Each form of note by the key that tells it, with the only kind of track it belongs on. */
+const FORMS: readonly { key: "string" | "octave" | "articulation"; form: Form; kind: TrackKind }[] = [
+  { key: "string", form: "string", kind: "strings" },
+  { key: "octave", form: "pitched", kind: "pitched" },
+  { key: "articulation", form: "percussion", kind: "percussion" },
+];
+
+const PITCHED_BANS = ["hammerPullToNext", "slide", "harmonic", "trill"] as const;
+
+const BANNED_EFFECTS = {
+  string: [],
+  pitched: PITCHED_BANS,
+  percussion: [...PITCHED_BANS, "bend", "vibrato", "fingering"],
+} as const satisfies Record<Form, readonly string[]>;
+
 /** The note's form when it has exactly one and that belongs on the track; undefined otherwise. */
 function validateForm(
   note: NoteModel | GraceNoteModel,
@@ -162,65 +198,35 @@ function validateBend(bend: Bend, location: IssueLocation, issues: IssueList): v
   issues.error("invalid-bend-points", { maxOffset: CURVE_END, maxQuarterTones: BEND_RANGE[1] }, location);
 }
 
-const MAX_DOTS = 2;
+/*
+ * Curves over a beat: bends and whammies.
+ */
 
-export function validateBeat(
-  beat: BeatModel,
-  rules: NoteRules,
-  location: BeatAddress,
-  issues: IssueList,
-): void {
-  const { chord, dots, grace, lyrics, notes, tuplet, whammy } = beat;
-  if (beat.isRest && notes.length > 0) issues.error("rest-with-notes", undefined, location);
-  if (!beat.isRest && notes.length === 0) issues.error("empty-beat", undefined, location);
-  if (dots !== undefined && !isIntegerInRange(dots, 0, MAX_DOTS)) {
-    issues.error("invalid-dots", { dots: shown(dots), max: MAX_DOTS }, location);
-  }
-  if (tuplet && !(isCount(tuplet.numerator, 2) && isCount(tuplet.denominator, 2))) {
-    const ratio = { numerator: shown(tuplet.numerator), denominator: shown(tuplet.denominator) };
-    issues.error("invalid-tuplet", ratio, location);
-  }
-  if (whammy) validateWhammy(whammy, location, issues);
-  if (lyrics && !lyrics.some((line) => line !== "")) issues.error("empty-lyrics", undefined, location);
-  if (chord) validateChord(chord, location, issues);
-  if (grace) validateGrace(grace, rules, location, issues);
-  validateNotes(notes, rules, location, issues);
-}
+/** Bends and whammies are curves over a beat: points with an offset from 0 to this. */
+export const CURVE_END = 60;
 
-function validateWhammy(whammy: Whammy, location: BeatAddress, issues: IssueList): void {
-  if (whammy.points.length === 0) issues.error("empty-whammy", undefined, location);
-  if (!isWhammyCurve(whammy)) {
-    const [min, max] = WHAMMY_RANGE;
-    issues.error("invalid-whammy-points", { maxOffset: CURVE_END, min, max }, location);
-  }
-}
+/** In quarter tones. */
+export const BEND_RANGE = [0, 12] as const;
 
-function validateChord(chord: Chord, location: BeatAddress, issues: IssueList): void {
-  const { barreFrets, firstFret, strings } = chord;
-  if (firstFret !== undefined && !isCount(firstFret, 1)) {
-    issues.error("invalid-chord-first-fret", { fret: shown(firstFret) }, location);
-  }
-  const badFret = strings?.findIndex((fret) => !isIntegerInRange(fret, -1, MAX_FRET)) ?? -1;
-  if (badFret >= 0) issues.error("invalid-chord-fret", { fret: shown(strings?.[badFret]) }, location);
+export const WHAMMY_RANGE = [-32, 32] as const;
 
-  const flags: readonly unknown[] = [chord.showName, chord.showDiagram, chord.showFingering];
-  if (firstFret === 1 || strings?.length === 0 || barreFrets?.length === 0 || flags.includes(true)) {
-    issues.error("non-canonical-chord", undefined, location);
-  }
-}
+/** Also true of a bend without points. */
+export const isBendCurve = ({ points }: Bend): boolean =>
+  isCurve(points, ({ quarterTones }) => isNumberInRange(quarterTones, ...BEND_RANGE));
 
-function validateGrace(grace: GraceModel, rules: NoteRules, beat: BeatAddress, issues: IssueList): void {
-  const { duration, notes, run } = grace;
-  const location = { ...beat, inGrace: true } as const;
-  if (notes.length === 0) issues.error("empty-grace", undefined, location);
-  if (!NOTE_VALUES.includes(duration)) {
-    issues.error("invalid-grace-duration", { duration: shown(duration) }, location);
-  }
-  const count = graceStepCount(grace);
-  if (run && (run.length === 0 || graceDurationFor(count) !== duration)) {
-    issues.error("grace-run-mismatch", { count, duration: shown(duration) }, location);
-  }
-  for (const step of [grace, ...(run ?? [])]) {
-    for (const note of step.notes) validateGraceNote(note, rules, location, issues);
-  }
+/** Also true of a whammy without points, which no song may keep. */
+export const isWhammyCurve = ({ points }: Whammy): boolean =>
+  isCurve(points, ({ value }) => isNumberInRange(value, ...WHAMMY_RANGE));
+
+/** Whether every point lies on the beat, none before the one it follows, with a value in range. */
+function isCurve<Point extends { readonly offset: number }>(
+  points: readonly Point[],
+  isInRange: (point: Point) => boolean,
+): boolean {
+  let floor = 0;
+  return points.every((point) => {
+    const isNext = isNumberInRange(point.offset, floor, CURVE_END) && isInRange(point);
+    floor = point.offset;
+    return isNext;
+  });
 }

@@ -12,6 +12,46 @@ import {
   validateTracks,
 } from "./tracks.ts";
 
+/**
+ * Whether a song means what the rest of the program takes for granted, as a list of errors and warnings
+ * in a fixed order: shape, bar fill, song, master bars, tracks. Takes any value and never throws; a value
+ * whose very fields are wrong gets those errors alone.
+ */
+export function validateSong(value: unknown): readonly ValidationIssue[] {
+  const found: ValidationIssue[] = [];
+  const issues = issueList(found);
+  for (const { code, params } of shapeIssues(value)) issues.error(code, params);
+  if (found.length === 0) for (const field of detailIssues(value)) issues.error("invalid-field", { field });
+  if (found.length > 0) return found;
+  const song = value as SongModel;
+
+  for (const { totalTicks, capacityTicks, trackIndex, barIndex, voiceIndex } of scanBarFill(song)) {
+    const ticks = { total: roundTicks(totalTicks), capacity: roundTicks(capacityTicks) };
+    issues.warning("bar-not-full", ticks, { trackIndex, barIndex, voiceIndex });
+  }
+  validateStructure(song, issues);
+  validateMasterBars(song.masterBars, issues);
+  validateTracks(song, issues);
+  return found;
+}
+
+function validateStructure(song: SongModel, issues: IssueList): void {
+  const { masterBars, tempoBpm, tracks } = song;
+  if (tracks.length === 0) issues.error("no-tracks");
+  if (masterBars.length === 0) issues.error("no-master-bars");
+  if (!(tempoBpm > 0 && tempoBpm <= 1000)) issues.error("invalid-tempo", { tempo: tempoBpm });
+  validateSystemsLayout(song, {}, issues);
+  validateSystemBreaks(song, masterBars.length, {}, issues);
+  if (song.pedalboards !== undefined && !isPedalboardsRecord(song.pedalboards)) {
+    issues.error("invalid-pedalboard", undefined, {});
+  }
+  tracks.forEach(({ bars, name }, trackIndex) => {
+    if (bars.length === masterBars.length) return;
+    const counts = { track: name, bars: bars.length, masterBars: masterBars.length };
+    issues.error("bar-count-mismatch", counts, { trackIndex });
+  });
+}
+
 function validateMasterBars(masterBars: readonly MasterBarModel[], issues: IssueList): void {
   const passCounts = nextRepeatCounts(masterBars);
   masterBars.forEach((masterBar, barIndex) => {
@@ -67,44 +107,4 @@ function validateBarLines(masterBar: MasterBarModel, barIndex: number, issues: I
   const { isDoubleBar, barLineRight } = masterBar;
   if (isDoubleBar && barLineRight) issues.error("barline-conflict", undefined, { barIndex });
   if (barLineRight === "lightLight") issues.error("barline-lightlight-right", undefined, { barIndex });
-}
-
-/**
- * Whether a song means what the rest of the program takes for granted, as a list of errors and warnings
- * in a fixed order: shape, bar fill, song, master bars, tracks. Takes any value and never throws; a value
- * whose very fields are wrong gets those errors alone.
- */
-export function validateSong(value: unknown): readonly ValidationIssue[] {
-  const found: ValidationIssue[] = [];
-  const issues = issueList(found);
-  for (const { code, params } of shapeIssues(value)) issues.error(code, params);
-  if (found.length === 0) for (const field of detailIssues(value)) issues.error("invalid-field", { field });
-  if (found.length > 0) return found;
-  const song = value as SongModel;
-
-  for (const { totalTicks, capacityTicks, trackIndex, barIndex, voiceIndex } of scanBarFill(song)) {
-    const ticks = { total: roundTicks(totalTicks), capacity: roundTicks(capacityTicks) };
-    issues.warning("bar-not-full", ticks, { trackIndex, barIndex, voiceIndex });
-  }
-  validateStructure(song, issues);
-  validateMasterBars(song.masterBars, issues);
-  validateTracks(song, issues);
-  return found;
-}
-
-function validateStructure(song: SongModel, issues: IssueList): void {
-  const { masterBars, tempoBpm, tracks } = song;
-  if (tracks.length === 0) issues.error("no-tracks");
-  if (masterBars.length === 0) issues.error("no-master-bars");
-  if (!(tempoBpm > 0 && tempoBpm <= 1000)) issues.error("invalid-tempo", { tempo: tempoBpm });
-  validateSystemsLayout(song, {}, issues);
-  validateSystemBreaks(song, masterBars.length, {}, issues);
-  if (song.pedalboards !== undefined && !isPedalboardsRecord(song.pedalboards)) {
-    issues.error("invalid-pedalboard", undefined, {});
-  }
-  tracks.forEach(({ bars, name }, trackIndex) => {
-    if (bars.length === masterBars.length) return;
-    const counts = { track: name, bars: bars.length, masterBars: masterBars.length };
-    issues.error("bar-count-mismatch", counts, { trackIndex });
-  });
 }
