@@ -200,6 +200,7 @@ export class ScoreDraft {
   finish(): XmlElement {
     this.#shareEqual("Notes", "Beats");
     this.#shareEqual("Beats", "Voices");
+    this.#numberTracks();
     let root = withChild(this.#root, "MasterTrack", (this.masterTrack as DraftRow).finish());
     if (this.score.children.length > 0) root = withChild(root, "Score", this.score);
     for (const table of TABLES) root = this.#finishTable(root, table);
@@ -229,6 +230,18 @@ export class ScoreDraft {
     }
   }
 
+  /**
+   * Counts the tracks in the order of the song, and those that it doesn't list behind them. Many programs know a track
+   * by its place in the file alone.
+   */
+  #numberTracks(): void {
+    const listed = this.masterTrack.parts as readonly DraftRow[];
+    const present = [...this.#rows.values()].filter(({ isGone, kind }) => kind === "Tracks" && !isGone);
+    [...new Set([...listed, ...present])].forEach((track, index) => {
+      track.id = index;
+    });
+  }
+
   #finishTable(root: XmlElement, table: RowKind): XmlElement {
     const container = childElement(root, table) ?? newElement(table);
     const added = this.#added.filter((row) => row.kind === table && row.users > 0);
@@ -243,6 +256,7 @@ export class ScoreDraft {
             }),
             ...added.map((row) => row.finish()),
           ];
+    if (table === "Tracks") rows.sort((a, b) => idOf(a) - idOf(b));
     return rows.length === 0 && !childElement(root, table)
       ? root
       : withChild(root, table, withChildElements(container, rows));
@@ -276,7 +290,7 @@ export function beatPlaces(voice: Row | null | undefined): readonly BeatPlaces[]
 
 class DraftRow implements Row {
   readonly kind: RowKind;
-  readonly id: number;
+  id: number;
   element: XmlElement;
   parts: readonly (DraftRow | null)[];
   rhythm: DraftRow | null;
@@ -284,7 +298,7 @@ class DraftRow implements Row {
   users = 0;
   /** Something named it, and nothing does any more. */
   isGone = false;
-  readonly #read: Pick<DraftRow, "parts" | "rhythm"> | null;
+  readonly #read: Pick<DraftRow, "id" | "parts" | "rhythm"> | null;
 
   constructor(fields: Pick<Row, "kind" | "id" | "element" | "parts" | "rhythm">, isRead: boolean) {
     this.kind = fields.kind;
@@ -292,7 +306,7 @@ class DraftRow implements Row {
     this.element = fields.element;
     this.parts = fields.parts as readonly DraftRow[];
     this.rhythm = fields.rhythm as DraftRow | null;
-    this.#read = isRead ? { parts: this.parts, rhythm: this.rhythm } : null;
+    this.#read = isRead ? { id: this.id, parts: this.parts, rhythm: this.rhythm } : null;
     for (const part of [...this.parts, this.rhythm]) part?.retain();
   }
 
@@ -313,13 +327,13 @@ class DraftRow implements Row {
   /** The element with its id and lists as they are now. */
   finish(): XmlElement {
     const { id, kind, parts, rhythm } = this;
-    const isNamed = this.#read !== null || kind === "MasterBars";
+    const isNamed = this.#read?.id === id || kind === "MasterBars";
     let element = isNamed ? this.element : setAttribute(this.element, "id", String(id));
     if (rhythm && rhythm !== this.#read?.rhythm) {
       element = withChildAt(element, "Rhythm", (child) => setAttribute(child, "ref", String(rhythm.id)));
     }
     const list = PARTS[kind];
-    if (!list || parts === this.#read?.parts) return element;
+    if (!list || (parts === this.#read?.parts && kind !== "MasterTrack")) return element;
     const ids = parts.map((part) => part?.id ?? -1).join(" ");
     return withText(element, list, kind === "Beats" && ids === "" ? null : ids);
   }
@@ -330,6 +344,9 @@ function largestOf(ids: Iterable<number>): number {
   for (const id of ids) largest = Math.max(largest, id);
   return largest;
 }
+
+const idOf = (element: XmlElement): number =>
+  parseIntSafe(attributeValue(element, "id"), Number.MAX_SAFE_INTEGER);
 
 const numberOf = (text: string | null): number => parseIntSafe(text, Number.NaN);
 

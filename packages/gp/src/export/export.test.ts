@@ -115,7 +115,7 @@ describe("tracks", () => {
   const drums = { ...song("drums: q q h").tracks[0]!, name: "drums" };
 
   test.each([
-    ["moved", [piano, lowerPiano, bass, guitar], ["guitar", "piano", "bass"]],
+    ["moved", [piano, lowerPiano, bass, guitar], ["piano", "bass", "guitar"]],
     ["removed", [piano, lowerPiano, bass], ["piano", "bass"]],
     ["added", [drums, guitar, piano, lowerPiano, bass], ["guitar", "piano", "bass"]],
     ["replaced", [drums, piano, lowerPiano, bass], ["piano", "bass"]],
@@ -129,6 +129,29 @@ describe("tracks", () => {
     expect(marksIn(archive)).toEqual(marks);
     for (const name of marks)
       expect(textOf(archive)).toMatch(new RegExp(`\\[${name}\\]\\]></Name><Mark>${name}<`));
+  });
+
+  test("programs that know them by their place in the file alone find the right ones", async () => {
+    const { archive: seed } = await archiveFromModelSeedless({
+      ...band,
+      tracks: [piano, lowerPiano, guitar],
+    });
+    const { archive } = archiveFromModel({ ...band, tracks: [bass, guitar, piano, lowerPiano] }, seed);
+    const placesIn = (file: GpArchive) =>
+      Array.from(
+        textOf(file).matchAll(/<Track id="(\d+)">\s*<Name><!\[CDATA\[(\w+)/g),
+        ([, ...place]) => place,
+      );
+    expect(placesIn(seed)).toEqual([
+      ["0", "piano"],
+      ["1", "guitar"],
+    ]);
+    expect(placesIn(archive)).toEqual([
+      ["0", "bass"],
+      ["1", "guitar"],
+      ["2", "piano"],
+    ]);
+    expect(textOf(archive)).toContain("<Tracks>0 1 2</Tracks>");
   });
 
   test("new ones play on MIDI channels of their own", async () => {
