@@ -1,4 +1,10 @@
-import { getIpcClient, isActionAllowed, type MenuActionId, type NativeEditCommand } from "@quavrelle/bridge";
+import {
+  getIpcClient,
+  isActionAllowed,
+  MENU_ACTION_IDS,
+  type MenuActionId,
+  type NativeEditCommand,
+} from "@quavrelle/bridge";
 import {
   type BeatModel,
   type EditCommand,
@@ -12,14 +18,16 @@ import {
   type NoteModel,
   type NoteValue,
   type ScoreViewMode,
+  type Selection,
+  type SongModel,
   type SystemBreakScope,
   systemBreakScope,
-  type TrackModel,
   type TrackPresetId,
 } from "@quavrelle/model";
 import { audioInputStore, captureStore } from "../audio-input/index.ts";
 import { commitFocusedField, isTextContext } from "../controls/index.ts";
 import {
+  addTrack,
   applyInputDuration,
   bendEditorTarget,
   changeDuration,
@@ -83,20 +91,13 @@ import {
   openDialog,
   playbackStore,
   showError,
+  TRACK_PRESET_LABEL_KEYS,
+  trackLabel,
   uiSettingsStore,
   windowStore,
 } from "../state/index.ts";
-import {
-  addPresetTrack,
-  askToDeleteTrack,
-  jumpToAddress,
-  nextBarFillIssue,
-  playFromCursor,
-  playFromStart,
-  playPause,
-  prevBarFillIssue,
-  toggleBottomPanel,
-} from "./window-steps.tsx";
+import { toggleBottomPanel } from "./bottom-panel-state.ts";
+import { jumpToIssue, nextBarFillIssue, prevBarFillIssue } from "./jumps.ts";
 
 /** What decides whether an action is available, and whether it is on. */
 export interface ActionContext extends EditState {
@@ -107,296 +108,190 @@ export interface ActionContext extends EditState {
   readonly systemBreakScope: SystemBreakScope;
 }
 
-/** The actions that choose a note value, longest first. */
-export const NOTE_VALUE_ACTIONS: readonly { readonly id: MenuActionId; readonly value: NoteValue }[] = [
-  { id: "note.durWhole", value: "whole" },
-  { id: "note.durHalf", value: "half" },
-  { id: "note.durQuarter", value: "quarter" },
-  { id: "note.durEighth", value: "eighth" },
-  { id: "note.dur16", value: "sixteenth" },
-  { id: "note.dur32", value: "thirtySecond" },
-  { id: "note.dur64", value: "sixtyFourth" },
-];
-
-/**
- * The edits that actions make. Each is made anew when its action runs, as some read, or set, the length of the
- * next note.
- */
-export const MENU_COMMANDS: Partial<Readonly<Record<MenuActionId, () => EditCommand>>> = {
-  ...Object.fromEntries(NOTE_VALUE_ACTIONS.map(({ id, value }) => [id, () => applyInputDuration(value)])),
-  "note.durLonger": () => changeDuration("longer"),
-  "note.durShorter": () => changeDuration("shorter"),
-  "note.dot": toggleDot,
-  "note.doubleDot": toggleDoubleDot,
-  "note.rest": toggleRest,
-  "note.deleteNote": deleteNote,
-  "note.deleteBeat": deleteBeat,
-  "note.insertRest": () => insertBeat(currentInputDuration()),
-  "note.insertBeat": () => insertBeatAfter(currentInputDuration()),
-  "note.tie": toggleTie,
-  "note.hammerPull": toggleHammerPull,
-  "note.slide": cycleSlide,
-  "note.vibrato": () => toggleVibrato("slight"),
-  "note.wideVibrato": () => toggleVibrato("wide"),
-  "note.palmMute": togglePalmMute,
-  "note.letRing": toggleLetRing,
-  "note.dead": toggleDead,
-  "note.ghost": toggleGhost,
-  "note.grace": toggleGrace,
-  "note.accent": () => toggleAccent("normal"),
-  "note.heavyAccent": () => toggleAccent("heavy"),
-  "note.tenuto": () => toggleAccent("tenuto"),
-  "note.staccato": toggleStaccato,
-  "note.tapping": toggleTapping,
-  "note.harmonic": cycleHarmonic,
-  "note.ornament": cycleOrnament,
-  "note.dynamicsUp": () => cycleDynamics(1),
-  "note.dynamicsDown": () => cycleDynamics(-1),
-  "bar.insert": insertBar,
-  "bar.delete": deleteBar,
-  "bar.fermata": cycleFermata,
-  "bar.repeatStart": toggleRepeatStart,
-  "bar.repeatEnd": toggleRepeatEnd,
-  "bar.fillRests": fillBarWithRests,
-  "track.hideFromMulti": hideFocusedTrackOnMultiTrack,
-};
-
-type Rule = (context: ActionContext) => boolean;
-
-const canCopy: Rule = ({ model, selection }) => extractBeats(model, selection) !== null;
-const hasBeat: Rule = ({ model, selection }) => getBeat(model, selection.focus) !== undefined;
-
-/** What the song must have for the actions that don't edit by a command of their own. */
-const RULES: Partial<Readonly<Record<MenuActionId, Rule>>> = {
-  "edit.cut": canCopy,
-  "edit.copy": canCopy,
-  "note.bend": ({ model, selection }) => bendEditorTarget(model, selection) !== null,
-  "note.whammy": ({ model, selection }) => whammyEditorTarget(model, selection) !== null,
-  "bar.systemBreak": (context) => toggleSystemBreak(context.systemBreakScope)(context) !== null,
-  "beat.text": hasBeat,
-  "beat.chord": hasBeat,
-  "beat.lyrics": hasBeat,
-  "view.scoreSingle": ({ scoreViewMode }) => scoreViewMode === "multi",
-  "view.scoreMulti": ({ scoreViewMode }) => scoreViewMode === "single",
-  "track.showAll": ({ scoreViewMode, isPlaying, model }) =>
-    scoreViewMode === "single" ||
-    (!isPlaying && model.tracks.some((track) => track.isVisibleOnMultiTrack === false)),
-};
-
-/** Whether the action would do something now. Edits are tried out for it; that changes nothing anywhere. */
-export function isActionAvailable(id: MenuActionId, context: ActionContext): boolean {
-  if (!isActionAllowed(id, context)) return false;
-  const trial = trialCommand(id);
-  if (!trial) return RULES[id]?.(context) ?? true;
-  if (id === "track.hideFromMulti" && context.scoreViewMode !== "multi") return false;
-  return trial({ model: context.model, selection: context.selection }) !== null;
-}
-
-/** The action's edit, without the length that choosing a note value sets for the next note. */
-function trialCommand(id: MenuActionId): EditCommand | undefined {
-  const noteValue = NOTE_VALUE_ACTIONS.find((action) => action.id === id);
-  return noteValue ? setDuration(noteValue.value) : MENU_COMMANDS[id]?.();
-}
-
-/*
- * What menu actions mean to the application, where that is more than their name says.
- */
-
-/** The kind of track that an action adds. */
-const ADD_TRACK_PRESETS: Partial<Readonly<Record<MenuActionId, TrackPresetId>>> = {
-  "track.addStandard": "standard",
-  "track.addDropD": "dropD",
-  "track.addSevenString": "sevenString",
-  "track.addBass": "bass",
-  "track.addDrums": "drums",
-  "track.addPiano": "piano",
-  "track.addGrandPiano": "grandPiano",
-};
-
-/** What an action does to the text instead while a text field has the focus. */
-const NATIVE_EDIT_COMMANDS: Partial<Readonly<Record<MenuActionId, NativeEditCommand>>> = {
-  "edit.undo": "undo",
-  "edit.redo": "redo",
-  "edit.cut": "cut",
-  "edit.copy": "copy",
-  "edit.paste": "paste",
-};
-
 /** Without the loop switch and a scope, looping and system breaks read as off. */
 type OnStateContext = EditState & Partial<ActionContext>;
 
-type RuleOfOnState = (context: OnStateContext) => boolean;
+/** What an action does in the window. Its name, its keys and when it is allowed at all stand in `bridge/actions.ts`. */
+interface ActionEntry {
+  /** The edit that it makes, anew each time: some read, or set, the length of the next note. */
+  readonly command?: () => EditCommand;
+  /** What it does when that is no edit, or more than one. */
+  readonly run?: () => unknown;
+  /** The edit to try out when asked whether there is anything to do, where `command` does more than edit. */
+  readonly trial?: () => EditCommand;
+  /** What else must be there for it to do anything. */
+  readonly isAvailable?: (context: ActionContext) => boolean;
+  /** Whether menus check it. */
+  readonly isOn?: (context: OnStateContext) => boolean;
+  /** What it does to the text instead while a text field has the focus. */
+  readonly native?: NativeEditCommand;
+}
 
-const ofBeat =
-  (test: (beat: BeatModel) => boolean): RuleOfOnState =>
-  ({ model, selection }) => {
-    const beat = getBeat(model, selection.focus);
-    return beat !== undefined && test(beat);
-  };
-
-const ofMasterBar =
-  (test: (masterBar: MasterBarModel) => boolean): RuleOfOnState =>
-  ({ model, selection }) => {
-    const masterBar = model.masterBars[selection.focus.barIndex];
-    return masterBar !== undefined && test(masterBar);
-  };
-
-const areAll = (notes: readonly NoteModel[], test: (note: NoteModel) => boolean): boolean =>
-  notes.length > 0 && notes.every(test);
-
-/** True of all the notes that an edit would change, and of at least one. */
-const ofNotes =
-  (test: (note: NoteModel) => boolean): RuleOfOnState =>
-  ({ model, selection }) =>
-    areAll(selectionNoteTargets(model, selection), test);
-
-const ofStringNotes =
-  (test: (note: NoteModel) => boolean): RuleOfOnState =>
-  ({ model, selection }) =>
-    areAll(selectionNoteTargets(model, selection).filter(isStringNote), test);
-
-const RULESOfOnState: Partial<Readonly<Record<MenuActionId, RuleOfOnState>>> = {
-  ...Object.fromEntries(
-    NOTE_VALUE_ACTIONS.map(({ id, value }) => [id, ofBeat((beat) => beat.duration === value)]),
-  ),
-  "note.dot": ofBeat((beat) => beat.dots === 1),
-  "note.doubleDot": ofBeat((beat) => beat.dots === 2),
-  "note.tuplet": ofBeat((beat) => beat.tuplet !== undefined),
-  "note.rest": ofBeat((beat) => beat.isRest === true),
-  "note.grace": ({ selection }) => selection.focus.isGrace === true,
-
-  "note.tie": ofNotes((note) => note.tiedToPrevious === true),
-  "note.hammerPull": ofStringNotes((note) => note.hammerPullToNext === true),
-  "note.slide": ofStringNotes((note) => note.slide?.out !== undefined),
-  "note.vibrato": ofNotes((note) => note.vibrato !== undefined),
-  "note.bend": ({ model, selection }) => bendEditorTarget(model, selection)?.bend !== undefined,
-  "note.whammy": ({ model, selection }) => whammyEditorTarget(model, selection)?.whammy !== undefined,
-  "note.palmMute": ofNotes((note) => note.isPalmMute === true),
-  "note.letRing": ofNotes((note) => note.isLetRing === true),
-  "note.dead": ofNotes((note) => note.isDead === true),
-  "note.ghost": ofNotes((note) => note.isGhost === true),
-  "note.staccato": ofNotes((note) => note.isStaccato === true),
-  "note.tapping": ofNotes((note) => note.isTapping === true),
-  "note.accent": ofNotes((note) => note.accent !== undefined),
-  "note.harmonic": ofStringNotes((note) => note.harmonic !== undefined),
-  "note.ornament": ofNotes((note) => note.ornament !== undefined),
-
-  "bar.repeatStart": ofMasterBar((bar) => bar.repeatStart === true),
-  "bar.repeatEnd": ofMasterBar((bar) => bar.repeatEnd !== undefined),
-  "bar.systemBreak": ({ model, selection, systemBreakScope }) =>
-    systemBreakScope !== undefined && hasSystemBreak(model, systemBreakScope, selection.focus.barIndex),
-  "play.loop": ({ isLoopEnabled }) => isLoopEnabled === true,
-};
-
-/** Whether a menu shows the action as checked. */
-export const isActionOn = (id: MenuActionId, context: OnStateContext): boolean =>
-  RULESOfOnState[id]?.(context) ?? false;
-
-/** Whose system breaks the score view shows, and changes. */
-export const shownSystemBreakScope = (): SystemBreakScope =>
-  systemBreakScope(scoreStore.getState().model, shownTracks());
-
-const zoomBy = (step: number) => () =>
-  uiSettingsStore.setDisplayScale(uiSettingsStore.getState().displayScale + step);
-const speed = (factor: number) => () => playbackStore.setPlaybackSpeed(factor);
-const inspect = (field: "text" | "chordName" | "lyrics") => () =>
-  uiSettingsStore.requestInspectorFocus(field);
-/** For what needs a guitar, a bass or the like under the cursor. */
-const onStrings = (run: () => void) => () => {
-  const track = focusedTrack();
-  if (track && isStringsTrack(track)) run();
-};
-
-/** What the actions do that are neither edits nor new tracks, which have tables of their own. */
-const EFFECTS: Partial<Readonly<Record<MenuActionId, () => unknown>>> = {
-  "file.new": () => newDocument(),
-  "file.open": openFromDialog,
-  "file.close": closeDocument,
-  "file.save": saveToFile,
-  "file.saveAs": saveToNewFile,
-  "file.exportGp": exportGp,
-  "file.exportMidi": () => whenStopped(exportMidi),
-  "file.exportAudio": () => whenStopped(exportAudio),
-  "file.exportPdf": () => openDialog("pdf"),
-  "file.print": () => openDialog("pdf"),
-
-  "edit.undo": () => scoreStore.undo(),
-  "edit.redo": () => scoreStore.redo(),
-  "edit.cut": cut,
-  "edit.copy": copy,
-  "edit.paste": paste,
-
-  "note.bend": () => {
-    const { model, selection } = scoreStore.getState();
-    if (bendEditorTarget(model, selection)) openDialog("bend");
+/** One row for each action. */
+const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
+  "note.deleteNote": { command: deleteNote },
+  "note.deleteBeat": { command: deleteBeat },
+  "note.insertRest": { command: () => insertBeat(currentInputDuration()) },
+  "note.insertBeat": { command: () => insertBeatAfter(currentInputDuration()) },
+  "note.durLonger": { command: () => changeDuration("longer") },
+  "note.durShorter": { command: () => changeDuration("shorter") },
+  "note.durWhole": noteValue("whole"),
+  "note.durHalf": noteValue("half"),
+  "note.durQuarter": noteValue("quarter"),
+  "note.durEighth": noteValue("eighth"),
+  "note.dur16": noteValue("sixteenth"),
+  "note.dur32": noteValue("thirtySecond"),
+  "note.dur64": noteValue("sixtyFourth"),
+  "note.dot": { command: toggleDot, isOn: ofBeat((beat) => beat.dots === 1) },
+  "note.doubleDot": { command: toggleDoubleDot, isOn: ofBeat((beat) => beat.dots === 2) },
+  "note.tuplet": { run: () => openDialog("tuplet"), isOn: ofBeat((beat) => beat.tuplet !== undefined) },
+  "note.rest": { command: toggleRest, isOn: ofBeat((beat) => beat.isRest === true) },
+  "note.tie": { command: toggleTie, isOn: ofNotes((note) => note.tiedToPrevious === true) },
+  "note.hammerPull": {
+    command: toggleHammerPull,
+    isOn: ofStringNotes((note) => note.hammerPullToNext === true),
   },
-  "note.whammy": () => {
-    const { model, selection } = scoreStore.getState();
-    if (whammyEditorTarget(model, selection)) openDialog("whammy");
+  "note.slide": { command: cycleSlide, isOn: ofStringNotes((note) => note.slide?.out !== undefined) },
+  "note.vibrato": {
+    command: () => toggleVibrato("slight"),
+    isOn: ofNotes((note) => note.vibrato !== undefined),
   },
-  "note.tuplet": () => openDialog("tuplet"),
-  "note.audioInput": () => captureStore.toggle(),
-  "note.tuner": () => openDialog("tuner"),
-  "note.calibrate": onStrings(() => openDialog("calibration", { origin: "palette" })),
-  "note.record": onStrings(() => openDialog("record")),
+  "note.wideVibrato": { command: () => toggleVibrato("wide") },
+  "note.bend": curve("bend", bendEditorTarget),
+  "note.whammy": curve("whammy", whammyEditorTarget),
+  "note.palmMute": { command: togglePalmMute, isOn: ofNotes((note) => note.isPalmMute === true) },
+  "note.letRing": { command: toggleLetRing, isOn: ofNotes((note) => note.isLetRing === true) },
+  "note.dead": { command: toggleDead, isOn: ofNotes((note) => note.isDead === true) },
+  "note.ghost": { command: toggleGhost, isOn: ofNotes((note) => note.isGhost === true) },
+  "note.grace": { command: toggleGrace, isOn: ({ selection }) => selection.focus.isGrace === true },
+  "note.accent": {
+    command: () => toggleAccent("normal"),
+    isOn: ofNotes((note) => note.accent !== undefined),
+  },
+  "note.heavyAccent": { command: () => toggleAccent("heavy") },
+  "note.tenuto": { command: () => toggleAccent("tenuto") },
+  "note.staccato": { command: toggleStaccato, isOn: ofNotes((note) => note.isStaccato === true) },
+  "note.tapping": { command: toggleTapping, isOn: ofNotes((note) => note.isTapping === true) },
+  "note.harmonic": { command: cycleHarmonic, isOn: ofStringNotes((note) => note.harmonic !== undefined) },
+  "note.ornament": { command: cycleOrnament, isOn: ofNotes((note) => note.ornament !== undefined) },
+  "note.dynamicsUp": { command: () => cycleDynamics(1) },
+  "note.dynamicsDown": { command: () => cycleDynamics(-1) },
+  "note.audioInput": { run: () => captureStore.toggle() },
+  "note.tuner": { run: () => openDialog("tuner") },
+  "note.calibrate": { run: onStrings(() => openDialog("calibration", { origin: "palette" })) },
+  "note.record": { run: onStrings(() => openDialog("record")) },
 
-  "beat.text": inspect("text"),
-  "beat.chord": inspect("chordName"),
-  "beat.lyrics": inspect("lyrics"),
+  "beat.text": inspectorField("text"),
+  "beat.chord": inspectorField("chordName"),
+  "beat.lyrics": inspectorField("lyrics"),
 
-  "bar.section": () => openDialog("section"),
-  "bar.systemBreak": () => scoreStore.apply(toggleSystemBreak(shownSystemBreakScope())),
-  "bar.timeKey": () => openDialog("timeKey"),
-
-  "track.properties": () => openDialog("trackProps", { trackIndex: focusedTrackIndex() }),
-  "track.tuning": onStrings(() => openDialog("tuning")),
-  "track.moveUp": () => scoreStore.apply(moveTrack(focusedTrackIndex(), -1)),
-  "track.moveDown": () => scoreStore.apply(moveTrack(focusedTrackIndex(), 1)),
-  "track.delete": () => askToDeleteTrack(focusedTrackIndex()),
-  "track.showAll": () => {
-    documentViewStore.setScoreViewMode("multi");
-    scoreStore.apply(showAllTracksOnMultiTrack());
+  "bar.insert": { command: insertBar },
+  "bar.delete": { command: deleteBar },
+  "bar.fermata": { command: cycleFermata },
+  "bar.section": { run: () => openDialog("section") },
+  "bar.timeKey": { run: () => openDialog("timeKey") },
+  "bar.fillRests": { command: fillBarWithRests },
+  "bar.repeatStart": { command: toggleRepeatStart, isOn: ofMasterBar((bar) => bar.repeatStart === true) },
+  "bar.repeatEnd": { command: toggleRepeatEnd, isOn: ofMasterBar((bar) => bar.repeatEnd !== undefined) },
+  "bar.systemBreak": {
+    run: () => scoreStore.apply(toggleSystemBreak(shownSystemBreakScope())),
+    isAvailable: (context) => toggleSystemBreak(context.systemBreakScope)(context) !== null,
+    isOn: ({ model, selection, systemBreakScope }) =>
+      systemBreakScope !== undefined && hasSystemBreak(model, systemBreakScope, selection.focus.barIndex),
   },
 
-  "play.playPause": playPause,
-  "play.fromStart": playFromStart,
-  "play.fromCursor": playFromCursor,
-  "play.loop": () => playbackStore.toggleLoop(),
-  "play.metronome": () => playbackStore.toggleMetronome(),
-  "play.countIn": () => playbackStore.toggleCountIn(),
-  "play.liveInput": toggleLiveInput,
+  "edit.copy": { run: copy, isAvailable: hasBeatsToCopy, native: "copy" },
+  "edit.cut": { run: cut, isAvailable: hasBeatsToCopy, native: "cut" },
+  "edit.paste": { run: paste, native: "paste" },
+  "edit.undo": { run: () => scoreStore.undo(), native: "undo" },
+  "edit.redo": { run: () => scoreStore.redo(), native: "redo" },
+
+  "file.new": { run: () => newDocument() },
+  "file.open": { run: openFromDialog },
+  "file.save": { run: saveToFile },
+  "file.saveAs": { run: saveToNewFile },
+  "file.exportGp": { run: exportGp },
+  "file.exportPdf": { run: () => openDialog("pdf") },
+  "file.exportMidi": { run: whenStopped(exportMidi) },
+  "file.exportAudio": { run: whenStopped(exportAudio) },
+  "file.print": { run: () => openDialog("pdf") },
+  "file.close": { run: closeDocument },
+
+  "play.playPause": { run: () => windowStore.getState().sequencePort?.playPause() },
+  "play.fromStart": { run: playFromStart },
+  "play.fromCursor": { run: playFromCursor },
+  "play.loop": { run: playbackStore.toggleLoop, isOn: ({ isLoopEnabled }) => isLoopEnabled === true },
+  "play.metronome": { run: playbackStore.toggleMetronome },
+  "play.countIn": { run: playbackStore.toggleCountIn },
+  "play.liveInput": { run: toggleLiveInput },
   "play.speed050": speed(0.5),
   "play.speed075": speed(0.75),
   "play.speed100": speed(1),
   "play.speed150": speed(1.5),
   "play.speed200": speed(2),
 
-  "view.zoomIn": zoomBy(DISPLAY_SCALE_STEP),
-  "view.zoomOut": zoomBy(-DISPLAY_SCALE_STEP),
-  "view.zoomReset": () => uiSettingsStore.setDisplayScale(1),
-  "view.layoutPage": () => uiSettingsStore.setLayoutMode("page"),
-  "view.layoutHorizontal": () => uiSettingsStore.setLayoutMode("horizontal"),
-  "view.scoreSingle": () => documentViewStore.setScoreViewMode("single"),
-  "view.scoreMulti": () => documentViewStore.setScoreViewMode("multi"),
-  "view.scoreToggle": () => documentViewStore.toggleScoreViewMode(),
-  "view.nextBarIssue": () => jumpToIssue(nextBarFillIssue),
-  "view.prevBarIssue": () => jumpToIssue(prevBarFillIssue),
-  "view.toggleLeftPanel": () => uiSettingsStore.toggleTrackPanel(),
-  "view.toggleInspector": () => uiSettingsStore.toggleInspector(),
-  "view.togglePedalboard": toggleBottomPanel,
+  "track.properties": { run: () => openDialog("trackProps", { trackIndex: focusedTrack() }) },
+  "track.tuning": { run: onStrings(() => openDialog("tuning")) },
+  "track.moveUp": { run: () => scoreStore.apply(moveTrack(focusedTrack(), -1)) },
+  "track.moveDown": { run: () => scoreStore.apply(moveTrack(focusedTrack(), 1)) },
+  "track.delete": { run: () => askToDeleteTrack(focusedTrack()) },
+  "track.hideFromMulti": {
+    command: hideFocusedTrackOnMultiTrack,
+    isAvailable: ({ scoreViewMode }) => scoreViewMode === "multi",
+  },
+  "track.showAll": {
+    run: () => {
+      documentViewStore.setScoreViewMode("multi");
+      scoreStore.apply(showAllTracksOnMultiTrack());
+    },
+    isAvailable: ({ scoreViewMode, isPlaying, model }) =>
+      scoreViewMode === "single" ||
+      (!isPlaying && model.tracks.some((track) => track.isVisibleOnMultiTrack === false)),
+  },
+  "track.addStandard": newTrack("standard"),
+  "track.addDropD": newTrack("dropD"),
+  "track.addSevenString": newTrack("sevenString"),
+  "track.addBass": newTrack("bass"),
+  "track.addDrums": newTrack("drums"),
+  "track.addPiano": newTrack("piano"),
+  "track.addGrandPiano": newTrack("grandPiano"),
 
-  "app.settings": () => openDialog("settings", { tab: "general" }),
-  "app.about": () => openDialog("about"),
-  "help.shortcuts": () => openDialog("settings", { tab: "shortcuts" }),
-  "help.licenses": () => openDialog("licenses"),
+  "view.togglePedalboard": { run: toggleBottomPanel },
+  "view.toggleLeftPanel": { run: uiSettingsStore.toggleTrackPanel },
+  "view.toggleInspector": { run: uiSettingsStore.toggleInspector },
+  "view.scoreSingle": {
+    run: () => documentViewStore.setScoreViewMode("single"),
+    isAvailable: ({ scoreViewMode }) => scoreViewMode === "multi",
+  },
+  "view.scoreMulti": {
+    run: () => documentViewStore.setScoreViewMode("multi"),
+    isAvailable: ({ scoreViewMode }) => scoreViewMode === "single",
+  },
+  "view.scoreToggle": { run: documentViewStore.toggleScoreViewMode },
+  "view.nextBarIssue": { run: () => jumpToIssue(nextBarFillIssue) },
+  "view.prevBarIssue": { run: () => jumpToIssue(prevBarFillIssue) },
+  "view.layoutPage": { run: () => uiSettingsStore.setLayoutMode("page") },
+  "view.layoutHorizontal": { run: () => uiSettingsStore.setLayoutMode("horizontal") },
+  "view.zoomIn": { run: () => zoomBy(DISPLAY_SCALE_STEP) },
+  "view.zoomOut": { run: () => zoomBy(-DISPLAY_SCALE_STEP) },
+  "view.zoomReset": { run: () => uiSettingsStore.setDisplayScale(1) },
+
+  "app.settings": { run: () => openDialog("settings", { tab: "general" }) },
+  "app.about": { run: () => openDialog("about") },
+  "help.shortcuts": { run: () => openDialog("settings", { tab: "shortcuts" }) },
+  "help.licenses": { run: () => openDialog("licenses") },
 };
+
+/** The edits that actions make: the catalogue's column of commands. */
+export const MENU_COMMANDS: Partial<Readonly<Record<MenuActionId, (() => EditCommand) | undefined>>> =
+  Object.fromEntries(MENU_ACTION_IDS.map((id) => [id, actionCatalog[id].command]));
 
 /**
  * Does what a menu, a key or a button asks for. While a dialog or another menu is open nothing happens; in a text
  * field, cut, copy, paste and undo are the field's own, and all others meet the song with the typed text in it.
  */
 export function runAction(id: MenuActionId): void {
-  const native = NATIVE_EDIT_COMMANDS[id];
+  const { command, run, native } = actionCatalog[id];
   if (native && isTextContext(document.activeElement)) {
     getIpcClient().edit.native(native);
     return;
@@ -405,19 +300,142 @@ export function runAction(id: MenuActionId): void {
   commitFocusedField();
   const isDocumentOpen = !windowStore.getState().isStartScreen;
   const { isPlaying } = playbackStore.getState();
-  if (isActionAllowed(id, { isDocumentOpen, isPlaying })) effectOf(id)?.();
+  if (!isActionAllowed(id, { isDocumentOpen, isPlaying })) return;
+  if (command) scoreStore.apply(command());
+  else run?.();
 }
 
-function effectOf(id: MenuActionId): (() => unknown) | undefined {
-  const createCommand = MENU_COMMANDS[id];
-  if (createCommand) return () => scoreStore.apply(createCommand());
-  const preset = ADD_TRACK_PRESETS[id];
-  if (preset) return () => addPresetTrack(preset);
-  return EFFECTS[id];
+/** Whether the action would do something now. Edits are tried out for it; that changes nothing anywhere. */
+export function isActionAvailable(id: MenuActionId, context: ActionContext): boolean {
+  const { command, trial = command, isAvailable } = actionCatalog[id];
+  if (!isActionAllowed(id, context) || isAvailable?.(context) === false) return false;
+  return trial?.()({ model: context.model, selection: context.selection }) !== null;
 }
 
-const focusedTrackIndex = (): number => scoreStore.getState().selection.focus.trackIndex;
-const focusedTrack = (): TrackModel | undefined => scoreStore.getState().model.tracks[focusedTrackIndex()];
+/** Whether a menu shows the action as checked. */
+export const isActionOn = (id: MenuActionId, context: OnStateContext): boolean =>
+  actionCatalog[id].isOn?.(context) ?? false;
+
+/** Whose system breaks the score view shows, and changes. */
+export const shownSystemBreakScope = (): SystemBreakScope =>
+  systemBreakScope(scoreStore.getState().model, shownTracks());
+
+/*
+ * Rows that several actions share.
+ */
+
+function noteValue(value: NoteValue): ActionEntry {
+  return {
+    command: () => applyInputDuration(value),
+    trial: () => setDuration(value),
+    isOn: ofBeat((beat) => beat.duration === value),
+  };
+}
+
+/** The editor of a curve, which needs something under the cursor that can have one. */
+function curve(
+  name: "bend" | "whammy",
+  targetOf: (song: SongModel, selection: Selection) => { bend?: unknown; whammy?: unknown } | null,
+): ActionEntry {
+  return {
+    run: () => {
+      const { model, selection } = scoreStore.getState();
+      if (targetOf(model, selection)) openDialog(name);
+    },
+    isAvailable: ({ model, selection }) => targetOf(model, selection) !== null,
+    isOn: ({ model, selection }) => targetOf(model, selection)?.[name] !== undefined,
+  };
+}
+
+/** A text at the beat, which is written in the inspector. */
+function inspectorField(field: "text" | "chordName" | "lyrics"): ActionEntry {
+  return {
+    run: () => uiSettingsStore.requestInspectorFocus(field),
+    isAvailable: ({ model, selection }) => getBeat(model, selection.focus) !== undefined,
+  };
+}
+
+function speed(factor: number): ActionEntry {
+  return { run: () => playbackStore.setPlaybackSpeed(factor) };
+}
+
+/** Adds a track of this kind, named in the user's language. */
+function newTrack(preset: TrackPresetId): ActionEntry {
+  const name = () => getTranslator().t(TRACK_PRESET_LABEL_KEYS[preset]);
+  return { run: () => scoreStore.apply(addTrack(preset, name())) };
+}
+
+/*
+ * When an action is on.
+ */
+
+type OnState = (context: OnStateContext) => boolean;
+
+function ofBeat(test: (beat: BeatModel) => boolean): OnState {
+  return ({ model, selection }) => {
+    const beat = getBeat(model, selection.focus);
+    return beat !== undefined && test(beat);
+  };
+}
+
+function ofMasterBar(test: (masterBar: MasterBarModel) => boolean): OnState {
+  return ({ model, selection }) => {
+    const masterBar = model.masterBars[selection.focus.barIndex];
+    return masterBar !== undefined && test(masterBar);
+  };
+}
+
+/** True of all the notes that an edit would change, and of at least one. */
+function ofNotes(test: (note: NoteModel) => boolean): OnState {
+  return ({ model, selection }) => areAll(selectionNoteTargets(model, selection), test);
+}
+
+function ofStringNotes(test: (note: NoteModel) => boolean): OnState {
+  return ({ model, selection }) => areAll(selectionNoteTargets(model, selection).filter(isStringNote), test);
+}
+
+function areAll(notes: readonly NoteModel[], test: (note: NoteModel) => boolean): boolean {
+  return notes.length > 0 && notes.every(test);
+}
+
+/*
+ * What actions do, where that takes more than a line.
+ */
+
+function focusedTrack(): number {
+  return scoreStore.getState().selection.focus.trackIndex;
+}
+
+/** For what needs a guitar, a bass or the like under the cursor. */
+function onStrings(run: () => void): () => void {
+  return () => {
+    const track = scoreStore.getState().model.tracks[focusedTrack()];
+    if (track && isStringsTrack(track)) run();
+  };
+}
+
+function hasBeatsToCopy({ model, selection }: EditState): boolean {
+  return extractBeats(model, selection) !== null;
+}
+
+function whenStopped(run: () => Promise<void>): () => void {
+  return () => {
+    if (playbackStore.getState().isPlaying) showError(getTranslator().t("app.error.exportWhilePlaying"));
+    else void run();
+  };
+}
+
+function playFromStart(): void {
+  const { sequencePort } = windowStore.getState();
+  sequencePort?.stop();
+  sequencePort?.play();
+}
+
+function playFromCursor(): void {
+  const { sequencePort } = windowStore.getState();
+  sequencePort?.seekToAddress(scoreStore.getState().selection.focus);
+  sequencePort?.play();
+}
 
 function toggleLiveInput(): void {
   const { isEnabled, isLiveOn } = audioInputStore.getState();
@@ -426,13 +444,14 @@ function toggleLiveInput(): void {
   else audioInputStore.requestLiveOn();
 }
 
-function whenStopped(run: () => Promise<void>): void {
-  if (playbackStore.getState().isPlaying) showError(getTranslator().t("app.error.exportWhilePlaying"));
-  else void run();
+function zoomBy(step: number): void {
+  uiSettingsStore.setDisplayScale(uiSettingsStore.getState().displayScale + step);
 }
 
-function jumpToIssue(find: typeof nextBarFillIssue): void {
-  const { model, selection } = scoreStore.getState();
-  const address = find(model, selection.focus);
-  if (address) jumpToAddress(address);
+/** Asks whether to delete the track. A song keeps its last one. */
+export function askToDeleteTrack(trackIndex: number): void {
+  const { tracks } = scoreStore.getState().model;
+  const track = tracks[trackIndex];
+  if (!track || tracks.length < 2) return;
+  openDialog("deleteTrack", { track, name: trackLabel(getTranslator(), track, trackIndex) });
 }

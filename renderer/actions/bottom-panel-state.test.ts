@@ -1,6 +1,6 @@
 import type { ConversionWarning } from "@quavrelle/model";
 import { expect, test } from "vitest";
-import { bottomPanelState } from "./window-steps.tsx";
+import { bottomPanelState } from "./bottom-panel-state.ts";
 
 test("new import warnings hold the bottom panel open until they are put away", () => {
   const warnings = [{ category: "structure" } as ConversionWarning];

@@ -9,7 +9,6 @@ import {
   type ActionContext,
   isActionAvailable,
   isActionOn,
-  NOTE_VALUE_ACTIONS,
   runAction,
   shownSystemBreakScope,
 } from "./actions.ts";
@@ -49,7 +48,15 @@ export const CONTEXT_MENU_TREE: readonly ContextMenuEntry[] = [
   DIVIDER,
   submenu(
     "menu.note",
-    actions(...NOTE_VALUE_ACTIONS.map(({ id }) => id)),
+    actions(
+      "note.durWhole",
+      "note.durHalf",
+      "note.durQuarter",
+      "note.durEighth",
+      "note.dur16",
+      "note.dur32",
+      "note.dur64",
+    ),
     actions("note.dot", "note.doubleDot", "note.tuplet"),
     actions("note.rest", "note.grace"),
   ),

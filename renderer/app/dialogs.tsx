@@ -1,6 +1,5 @@
 import { type ComponentType, lazy, Suspense } from "react";
 import { useStore } from "zustand";
-import { DeleteTrackDialog } from "../actions/index.ts";
 import { ApprovalQuestion } from "../ai-clients/index.ts";
 import { audioInputStore } from "../audio-input/index.ts";
 import { ConfirmDialog, UnsavedChangesDialog } from "../controls/index.ts";
@@ -53,7 +52,7 @@ const DIALOGS: { readonly [Id in keyof DialogProps]: ComponentType<DialogProps[I
   timeKey: from(song, (room) => room.TimeKeySignatureDialog),
   tuning: from(tracks, (room) => room.TuningDialog),
   trackProps: from(tracks, (room) => room.TrackPropertiesDialog),
-  deleteTrack: DeleteTrackDialog,
+  deleteTrack: from(tracks, (room) => room.DeleteTrackDialog),
   pdf: from(exports, (room) => room.PdfExportDialog),
   exportGp: from(exports, (room) => room.ExportGpDialog),
   about: from(about, (room) => room.AboutDialog),

@@ -375,6 +375,7 @@ describe("a confirmed edit meets the song that it was meant for, or nothing", ()
     await open(threeTracks);
     const [, , drums] = scoreStore.getState().model.tracks;
     await act(async () => askToDeleteTrack(2));
+    await expect.element(page.getByRole("dialog")).toBeVisible();
     await act(async () =>
       scoreStore.setState(({ model }) => ({ model: { ...model, tracks: [...model.tracks].reverse() } })),
     );

@@ -11,6 +11,7 @@ import {
 import { useState } from "react";
 import {
   CloseButton,
+  ConfirmDialog,
   DialogShell,
   EditButtons,
   GmProgramSelect,
@@ -24,6 +25,7 @@ import {
 } from "../controls/index.ts";
 import {
   type LostStringRule,
+  removeTrack,
   renameTrack,
   scoreStore,
   selectTrack,
@@ -302,3 +304,23 @@ const withLowerString = (tuning: Tuning): Tuning => [
   Math.max(LOWEST, (tuning[0] ?? HIGHEST) - FOURTH),
   ...tuning,
 ];
+
+/** Asks before a track goes; yes deletes it wherever it stands by then. */
+export function DeleteTrackDialog({ track, name }: DialogProps["deleteTrack"]) {
+  const { t } = useT();
+  const deleteTrack = () => {
+    closeDialog();
+    const trackIndex = scoreStore.getState().model.tracks.indexOf(track);
+    if (trackIndex >= 0) scoreStore.apply(removeTrack(trackIndex));
+  };
+  return (
+    <ConfirmDialog
+      title={t("app.confirm.deleteTrack.title")}
+      message={t("app.confirm.deleteTrack.message", { name })}
+      confirmLabel={t("common.delete")}
+      danger
+      onConfirm={deleteTrack}
+      onCancel={closeDialog}
+    />
+  );
+}

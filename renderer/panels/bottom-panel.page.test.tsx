@@ -1,42 +1,27 @@
 import type { UnsupportedItem } from "@quavrelle/engrave";
 import type { ConversionWarning } from "@quavrelle/model";
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
+import { scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
-import { BottomPanel, type BottomPanelProps } from "./bottom-panel.tsx";
+import { uiSettingsStore, windowStore } from "../state/index.ts";
+import { BottomPanel } from "./bottom-panel.tsx";
 import { StatusBar } from "./status-bar.tsx";
 
 startAfresh();
 
-const on = { onTabChange: vi.fn(), onClose: vi.fn(), onJumpToBar: vi.fn(), onJumpToAddress: vi.fn() };
-beforeEach(() => vi.clearAllMocks());
+afterEach(windowStore.reset);
 
-const panel = (props: Partial<BottomPanelProps> = {}) => (
-  <BottomPanel
-    isOpen
-    tab="warnings"
-    warnings={[]}
-    unsupported={[]}
-    sequencePort={null}
-    pedalboard="pedals"
-    {...on}
-    {...props}
-  />
-);
+const cursor = () => scoreStore.getState().selection.focus;
 
 test("a short bar is counted, listed and found", async () => {
   open("w | w | q q q e / w");
-  const bar = (
-    <StatusBar onShowWarnings={vi.fn()} unsupportedCount={0} kernelFault={null} captureStatus={null} />
-  );
-  show([<div key="panel">{panel()}</div>, <div key="status">{bar}</div>]);
-  await expect.element(page.getByRole("button", { name: "Bar length 1" })).toBeVisible();
+  show([<BottomPanel key="panel" />, <StatusBar key="status" />]);
   await expect.element(page.getByRole("tab", { name: "Warnings 1" })).toBeVisible();
+  await page.getByRole("button", { name: "Bar length 1" }).click();
   await page.getByRole("button", { name: "Tr1 Guitar / bar 3 Short by 480 ticks (1 Eighth Note)" }).click();
-  expect(on.onJumpToBar).toHaveBeenCalledWith(
-    expect.objectContaining({ trackIndex: 0, barIndex: 2, voiceIndex: 0 }),
-  );
+  expect(cursor()).toMatchObject({ trackIndex: 0, barIndex: 2, voiceIndex: 0, beatIndex: 0 });
 });
 
 test("import warnings and what is not drawn stand under their categories", async () => {
@@ -51,7 +36,9 @@ test("import warnings and what is not drawn stand under their categories", async
     { category: "layout", code: "bar-display-scale", count: 1, locations: [] },
     { category: "notation", code: "triplet-feel", count: 2, locations: [place] },
   ];
-  show(panel({ warnings, unsupported }));
+  scoreStore.setState({ importWarnings: warnings });
+  windowStore.setState({ unsupported });
+  show(<BottomPanel />);
   const texts = [...document.querySelectorAll(".warnings :is(h3, h4, .warn-row)")].map(
     (row) => row.textContent,
   );
@@ -69,15 +56,16 @@ test("import warnings and what is not drawn stand under their categories", async
   ]);
   const rows = page.getByRole("button", { name: /drawn|Manual|Approximated/ });
   await rows.click();
-  expect(on.onJumpToAddress.mock.calls).toEqual([[place]]);
+  expect(cursor()).toMatchObject(place);
 });
 
 test("closed, the tabs remain, and none of them is chosen", async () => {
   open("drums: w");
-  const render = show(panel({ isOpen: false }));
+  uiSettingsStore.closeBottomPanel();
+  show(<BottomPanel />);
   expect(page.getByRole("tab", { selected: true }).query()).toBeNull();
   await page.getByRole("tab", { name: "Drum Pads" }).click();
-  expect(on.onTabChange).toHaveBeenCalledWith("fretboard");
-  render(panel());
+  await expect.element(page.getByRole("tab", { selected: true })).toHaveTextContent("Drum Pads");
+  await page.getByRole("tab", { name: "Warnings" }).click();
   await expect.element(page.getByText("This file has no warnings.")).toBeVisible();
 });

@@ -1,5 +1,4 @@
-export { AudioSections } from "./audio-sections.tsx";
-export { Drawer } from "./bottom-panel.tsx";
+export { BottomPanel } from "./bottom-panel.tsx";
 export { Inspector } from "./inspector/inspector.tsx";
 export { InputPalette } from "./palette.tsx";
 export { StatusBar } from "./status-bar.tsx";

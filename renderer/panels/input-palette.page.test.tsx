@@ -1,26 +1,16 @@
 import type { NoteModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
 import { page } from "vitest/browser";
+import { audioInputStore } from "../audio-input/index.ts";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { playbackStore } from "../state/index.ts";
-import { InputPalette, type NoteCapture } from "./palette.tsx";
+import { InputPalette } from "./palette.tsx";
 
 startAfresh();
 
-const capture: NoteCapture = { isInputEnabled: true, isOn: false, rejection: null, onToggle: vi.fn() };
-const palette = (noteCapture = capture) => (
-  <InputPalette
-    noteCapture={noteCapture}
-    onOpenTuplet={vi.fn()}
-    onOpenBendEditor={vi.fn()}
-    onOpenTuner={vi.fn()}
-    onOpenCalibration={vi.fn()}
-    onOpenRecord={vi.fn()}
-  />
-);
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const beats = () => scoreStore.getState().model.tracks[0]!.bars[0]!.voices[0]!.beats;
 const firstNote = () => beats()[0]!.notes[0]!;
@@ -36,7 +26,7 @@ test.each<[string, string, string, Partial<NoteModel>]>([
   [TRILL, "q@1:39 q q q", "trill", { trill: { fret: 40, speed: "sixteenth" } } as Partial<NoteModel>],
 ])("%s on %s", async (name, text, field, expected) => {
   open(text);
-  show(palette());
+  show(<InputPalette />);
   await button(name).click();
   expect({ [field]: firstNote()[field as keyof NoteModel] }).toEqual({ [field]: undefined, ...expected });
 });
@@ -47,7 +37,7 @@ test("the menu of a technique marks the kind that all selected notes have", asyn
   const selectTo = (beatIndex: number) =>
     scoreStore.setSelection({ anchor: focus, focus: { ...focus, beatIndex } });
   selectTo(1);
-  show(palette());
+  show(<InputPalette />);
   const caret = button("Choose the Vibrato type");
   await caret.click();
   const marked = () =>
@@ -66,7 +56,9 @@ describe("what works", () => {
   test("nothing edits while the song plays; the tuner stays", async () => {
     open("q@1:5 q q");
     playbackStore.setIsPlaying(true);
-    show(palette());
+    audioInputStore.setState({ isEnabled: true });
+    onTestFinished(() => audioInputStore.setState({ isEnabled: false }));
+    show(<InputPalette />);
     const enabled = page
       .getByRole("button")
       .elements()
@@ -77,7 +69,7 @@ describe("what works", () => {
 
   test("off the strings a hint says why the audio tools are disabled", async () => {
     open("drums: q q q q");
-    show(palette());
+    show(<InputPalette />);
     await expect.element(button("Real-Time Recording…")).toBeDisabled();
     await button("Real-Time Recording…").hover({ force: true });
     await expect
@@ -89,7 +81,7 @@ describe("what works", () => {
     open("q@1:5 q@1:7 q q");
     const { focus } = scoreStore.getState().selection;
     scoreStore.setSelection({ anchor: focus, focus: { ...focus, beatIndex: 1 } });
-    show(palette());
+    show(<InputPalette />);
     await expect.element(button(TRILL)).toBeDisabled();
   });
 });
@@ -97,7 +89,7 @@ describe("what works", () => {
 describe("the bar meter", () => {
   test("a click fills a short bar with rests", async () => {
     open("q q q");
-    show(palette());
+    show(<InputPalette />);
     const meter = button("Fill Rest of Bar with Rests");
     await expect.element(meter).toHaveTextContent("3.0 / 4.0");
     await meter.hover();
@@ -110,7 +102,7 @@ describe("the bar meter", () => {
 
   test("a pickup says so and need not be filled", async () => {
     open(withFields(song("q | w"), { "masterBars[0].isAnacrusis": true }));
-    show(palette());
+    show(<InputPalette />);
     await expect.element(page.getByText("Anacrusis")).toBeVisible();
     expect(button("Fill Rest of Bar with Rests").query()).toBeNull();
   });

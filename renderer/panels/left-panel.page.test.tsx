@@ -1,26 +1,24 @@
 import { type SongModel, withTracks } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
+import { gainFromVolume } from "@quavrelle/sequence";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { documentViewStore, scoreStore, selectTrack, toggleDot, toggleRest } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
+import { getEngine } from "../sound/index.ts";
 import { dialogStore, playbackStore, uiSettingsStore } from "../state/index.ts";
 import { LeftPanel } from "./tracks.tsx";
 
 startAfresh();
-const onPreviewTrackVolume = vi.fn();
-beforeEach(() => {
-  dialogStore.setState({ open: null });
-  onPreviewTrackVolume.mockClear();
-});
+beforeEach(() => dialogStore.setState({ open: null }));
 
 const BAND = "guitar: w\nbass: w\npiano: w\nstaff: w";
 const showPanel = (music: string | SongModel) => {
   open(music);
   show(
     <div style={{ display: "flex", height: 400 }}>
-      <LeftPanel onPreviewTrackVolume={onPreviewTrackVolume} audioSection={null} />
+      <LeftPanel />
     </div>,
   );
 };
@@ -28,6 +26,7 @@ const volumeOfBass = () => scoreStore.getState().model.tracks[1]?.volume;
 const currentTrack = () => scoreStore.getState().selection.focus.trackIndex;
 
 describe("a volume moved while the song plays", () => {
+  const setChannelGain = vi.spyOn(getEngine(), "setChannelGain").mockReturnValue();
   beforeEach(async () => {
     showPanel(BAND);
     playbackStore.setIsPlaying(true);
@@ -36,11 +35,7 @@ describe("a volume moved while the song plays", () => {
   });
 
   test("is heard at once and goes into the song, once, when playback stops", async () => {
-    expect(onPreviewTrackVolume.mock.calls).toEqual([
-      [1, 0],
-      [1, 1],
-      [1, 2],
-    ]);
+    expect(setChannelGain.mock.calls).toEqual([0, 1, 2].map((volume) => [1, gainFromVolume(volume)]));
     expect(volumeOfBass()).toBeUndefined();
     playbackStore.setIsPlaying(false);
     await expect.poll(volumeOfBass).toBe(2);
@@ -75,7 +70,7 @@ test("a click on a row goes to its track, one on its controls does not", async (
   documentViewStore.setScoreViewMode("single");
   showPanel(BAND);
   documentViewStore.setScoreViewMode("single");
-  await expect.element(page.getByRole("switch")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("listitem").getByRole("switch")).not.toBeInTheDocument();
   const bass = page.getByRole("listitem").nth(1);
   await bass.getByRole("button", { name: "Mute" }).click();
   await bass.getByRole("slider").click();

@@ -11,8 +11,8 @@ import {
 } from "@quavrelle/model";
 import { memo, type ReactNode, useMemo } from "react";
 import { useStore } from "zustand";
-import { isActionOn } from "../actions/index.ts";
-import type { CaptureRejection } from "../audio-input/index.ts";
+import { isActionOn, runAction } from "../actions/index.ts";
+import { type CaptureRejection, useNoteCapture } from "../audio-input/index.ts";
 import {
   IconAudioNoteInput,
   IconBend,
@@ -30,23 +30,24 @@ import * as tools from "./tools.tsx";
 import { type KindTool, type PaletteState, readPaletteState, type ToggleTool } from "./tools.tsx";
 import { describeDelta } from "./warnings.tsx";
 
-interface AudioToolsProps extends Omit<InputPaletteProps, "onOpenTuplet" | "onOpenBendEditor"> {
-  readonly isOnStrings: boolean;
-}
-
 /** What a connected instrument can do. */
-const AudioTools = memo(({ isOnStrings, noteCapture, ...on }: AudioToolsProps) => {
+const AudioTools = memo(({ isOnStrings }: { isOnStrings: boolean }) => {
   const { t } = useT();
+  const noteCapture = useNoteCapture();
   return (
     <>
-      <ToolButton label={t("panel.palette.tuner")} aria-haspopup="dialog" onClick={on.onOpenTuner}>
+      <ToolButton
+        label={t("panel.palette.tuner")}
+        aria-haspopup="dialog"
+        onClick={() => runAction("note.tuner")}
+      >
         <IconTuner />
       </ToolButton>
       <ExplainedButton
         name="panel.palette.calibrate"
         hint={isOnStrings ? "panel.palette.calibrate" : "panel.palette.calibrateNonString"}
         isDisabled={!isOnStrings}
-        onClick={on.onOpenCalibration}
+        onClick={() => runAction("note.calibrate")}
       >
         <IconStringCalibration />
       </ExplainedButton>
@@ -54,7 +55,7 @@ const AudioTools = memo(({ isOnStrings, noteCapture, ...on }: AudioToolsProps) =
         name="panel.palette.record"
         hint={isOnStrings ? "panel.palette.record" : "panel.palette.recordNonString"}
         isDisabled={!isOnStrings}
-        onClick={on.onOpenRecord}
+        onClick={() => runAction("note.record")}
       >
         <IconRealtimeRecord />
       </ExplainedButton>
@@ -73,7 +74,10 @@ const AudioTools = memo(({ isOnStrings, noteCapture, ...on }: AudioToolsProps) =
 
 const rejectionKey = (reason: CaptureRejection): MessageKey => `panel.capture.reject.${reason}`;
 
-function captureHint({ isInputEnabled, isOn, rejection }: NoteCapture, isOnStrings: boolean): MessageKey {
+function captureHint(
+  { isInputEnabled, isOn, rejection }: ReturnType<typeof useNoteCapture>,
+  isOnStrings: boolean,
+): MessageKey {
   if (!isInputEnabled) return rejectionKey("inputOff");
   if (!isOnStrings) return rejectionKey("nonString");
   return isOn && rejection ? rejectionKey(rejection) : "panel.capture.hint";
@@ -234,26 +238,8 @@ const PlainKinds = memo(({ tool, isOn, isDisabled, common }: PlainKindsProps) =>
   );
 });
 
-/** Entering notes by playing, as its switch shows it. */
-export interface NoteCapture {
-  /** Audio input is on in the settings. */
-  readonly isInputEnabled: boolean;
-  readonly isOn: boolean;
-  readonly rejection: CaptureRejection | null;
-  readonly onToggle: () => void;
-}
-
-interface InputPaletteProps {
-  readonly noteCapture: NoteCapture;
-  readonly onOpenTuplet: () => void;
-  readonly onOpenBendEditor: () => void;
-  readonly onOpenTuner: () => void;
-  readonly onOpenCalibration: () => void;
-  readonly onOpenRecord: () => void;
-}
-
 /** The note-entry toolbar under the main one. */
-export function InputPalette({ onOpenTuplet, onOpenBendEditor, ...audio }: InputPaletteProps) {
+export function InputPalette() {
   const { t } = useT();
   const model = useStore(scoreStore, (state) => state.model);
   const selection = useStore(scoreStore, (state) => state.selection);
@@ -281,7 +267,7 @@ export function InputPalette({ onOpenTuplet, onOpenBendEditor, ...audio }: Input
           aria-haspopup="dialog"
           pressed={isActionOn("note.tuplet", state)}
           disabled={!state.has.beat}
-          onClick={onOpenTuplet}
+          onClick={() => runAction("note.tuplet")}
         >
           {state.beat?.tuplet?.numerator ?? 3}
         </ToolButton>
@@ -309,12 +295,12 @@ export function InputPalette({ onOpenTuplet, onOpenBendEditor, ...audio }: Input
           aria-haspopup="dialog"
           pressed={isActionOn("note.bend", state)}
           disabled={!state.has.bend}
-          onClick={onOpenBendEditor}
+          onClick={() => runAction("note.bend")}
         >
           <IconBend />
         </ToolButton>
         <Gap />
-        <AudioTools isOnStrings={state.isOnStrings} {...audio} />
+        <AudioTools isOnStrings={state.isOnStrings} />
       </div>
       <BarFillMeterView
         song={model}

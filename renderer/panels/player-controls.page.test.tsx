@@ -1,11 +1,13 @@
-import { expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { startAfresh } from "../editing/testing/open-song.ts";
-import { playbackStore, type SequencePort } from "../state/index.ts";
+import { playbackStore, type SequencePort, windowStore } from "../state/index.ts";
 import { PlayerControls } from "./toolbar.tsx";
 
 startAfresh();
+beforeEach(() => windowStore.setState({ isStartScreen: false }));
+afterEach(windowStore.reset);
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
@@ -19,7 +21,7 @@ function fakePort() {
 }
 
 test("speed and switches chosen before anything can play hold once it can", async () => {
-  const render = show(<PlayerControls sequencePort={null} onPlayFromCursor={vi.fn()} />);
+  show(<PlayerControls />);
   for (const name of ["Play from Start", "Play / Pause (Space)", "Stop", "Play from Cursor (Enter)"]) {
     await expect.element(button(name)).toBeDisabled();
   }
@@ -29,7 +31,7 @@ test("speed and switches chosen before anything can play hold once it can", asyn
   await expect.element(button("Count-in")).toHaveAttribute("aria-pressed", "true");
 
   const { port, calls } = fakePort();
-  render(<PlayerControls sequencePort={port} onPlayFromCursor={vi.fn()} />);
+  windowStore.setState({ sequencePort: port });
   await expect.poll(() => calls).toEqual(["setSpeed 0.5"]);
   playbackStore.setPlaybackSpeed(2);
   await expect.poll(() => calls.at(-1)).toBe("setSpeed 2");
@@ -37,7 +39,8 @@ test("speed and switches chosen before anything can play hold once it can", asyn
 
 test("play from start stops first, which returns to the start", async () => {
   const { port, calls } = fakePort();
-  show(<PlayerControls sequencePort={port} onPlayFromCursor={vi.fn()} />);
+  windowStore.setState({ sequencePort: port });
+  show(<PlayerControls />);
   await button("Play from Start").click();
   expect(calls.slice(1)).toEqual(["stop", "play"]);
 });

@@ -1,19 +1,14 @@
 import type { CursorPosition } from "@quavrelle/model";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
-import { StatusBar, type StatusBarProps } from "./status-bar.tsx";
+import { windowStore } from "../state/index.ts";
+import { StatusBar } from "./status-bar.tsx";
 
 startAfresh();
 
-const quiet: StatusBarProps = {
-  onShowWarnings: vi.fn(),
-  unsupportedCount: 0,
-  kernelFault: null,
-  captureStatus: null,
-};
 const text = () => page.getByRole("contentinfo").element().textContent;
 
 test.each<[string, Partial<CursorPosition>, string, string]>([
@@ -38,7 +33,7 @@ test.each<[string, Partial<CursorPosition>, string, string]>([
   ["piano: h.@C4,E4", {}, "Tr1 Piano | bar 1 beat 1", "Dotted Half Note. C4. E4"],
 ])("%s at %o: %s. %s", (song, at, place, content) => {
   open(song, at);
-  show(<StatusBar {...quiet} />);
+  show(<StatusBar />);
   expect(document.querySelector(".place")?.textContent).toBe(place);
   expect(page.getByRole("status").element().textContent).toBe(`${place}. ${content}`);
 });
@@ -47,11 +42,13 @@ test("a range reads from its first beat to its last, whichever end the cursor is
   open("w | q q q q");
   const { focus } = scoreStore.getState().selection;
   scoreStore.setSelection({ anchor: { ...focus, barIndex: 1, beatIndex: 2 }, focus });
-  show(<StatusBar {...quiet} />);
+  show(<StatusBar />);
   expect(text()).toContain("Selection: bar 1 beat 1 – bar 2 beat 3");
 });
 
 test("a failed engine says why", async () => {
-  show(<StatusBar {...quiet} kernelFault="no memory" />);
+  windowStore.setState({ kernelFault: "no memory" });
+  onTestFinished(windowStore.reset);
+  show(<StatusBar />);
   await expect.element(page.getByRole("img", { name: /kernel is unavailable.*no memory/ })).toBeVisible();
 });

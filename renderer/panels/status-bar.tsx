@@ -16,9 +16,11 @@ import {
   type TrackModel,
 } from "@quavrelle/model";
 import { useStore } from "zustand";
+import { chooseBottomPanelTab } from "../actions/index.ts";
+import { useCaptureStatus } from "../audio-input/index.ts";
 import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning, Tooltip } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
-import { durationName, useT } from "../state/index.ts";
+import { durationName, useT, windowStore } from "../state/index.ts";
 
 /** Where the cursor stands. Screen readers also hear what is written there, whenever it changes. */
 function CursorPlace() {
@@ -67,31 +69,14 @@ function noteText({ t }: Translator, track: TrackModel | undefined, note: NoteMo
   return drum ? resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, t) : "";
 }
 
-/** What entering notes by playing them has to say. */
-interface CaptureStatus {
-  readonly text: string;
-  readonly detail: string;
-  readonly isRejected: boolean;
-}
-
-export interface StatusBarProps {
-  /** Opens the bottom panel on its warnings. */
-  readonly onShowWarnings: () => void;
-  /** How many kinds of things the score view does not draw. */
-  readonly unsupportedCount: number;
-  /** What the string synthesis last failed with. */
-  readonly kernelFault: string | null;
-  /** Null while notes are not entered by playing. */
-  readonly captureStatus: CaptureStatus | null;
-}
-
 /** The footer: where the cursor stands, and what needs attention. */
-export function StatusBar({ onShowWarnings, unsupportedCount, kernelFault, captureStatus }: StatusBarProps) {
+export function StatusBar() {
   const { t } = useT();
-  const importWarnings = useStore(scoreStore, (state) => state.importWarnings);
+  const warningCount = useStore(scoreStore, (state) => state.importWarnings.length);
   const barFillCount = useStore(scoreStore, (state) => scanBarFill(state.model).length);
+  const unsupportedCount = useStore(windowStore, (state) => state.unsupported.length);
   const counts = [
-    { key: "panel.status.warnings", count: importWarnings.length },
+    { key: "panel.status.warnings", count: warningCount },
     { key: "panel.status.barFill", count: barFillCount },
     { key: "panel.status.unsupported", count: unsupportedCount },
   ] as const;
@@ -100,17 +85,17 @@ export function StatusBar({ onShowWarnings, unsupportedCount, kernelFault, captu
       <CursorPlace />
       <SelectedRange />
       <span className="push" />
-      {captureStatus && <Capture status={captureStatus} />}
+      <Capture />
       {counts.map(
         ({ key, count }) =>
           count > 0 && (
-            <button key={key} type="button" onClick={onShowWarnings}>
+            <button key={key} type="button" onClick={() => chooseBottomPanelTab("warnings")}>
               <IconWarning size={12} />
               {t(key, { count })}
             </button>
           ),
       )}
-      <EngineLamp fault={kernelFault} />
+      <EngineLamp />
     </footer>
   );
 }
@@ -132,8 +117,11 @@ function SelectedRange() {
   );
 }
 
-function Capture({ status }: { status: CaptureStatus }) {
+/** What entering notes by playing them has to say. */
+function Capture() {
   const { t } = useT();
+  const status = useCaptureStatus();
+  if (!status) return null;
   return (
     <Tooltip label={status.detail} describeOnly>
       <span role="status" className={status.isRejected ? "capture is-rejected" : "capture"}>
@@ -147,8 +135,9 @@ function Capture({ status }: { status: CaptureStatus }) {
 }
 
 /** Whether the audio engine can make its strings and drums sound. */
-function EngineLamp({ fault }: { fault: string | null }) {
+function EngineLamp() {
   const { t } = useT();
+  const fault = useStore(windowStore, (state) => state.kernelFault);
   const failure = fault === null ? "" : t("panel.status.thrumwellKernelFault", { detail: fault });
   return (
     <Tooltip label={failure}>

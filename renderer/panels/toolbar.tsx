@@ -1,7 +1,8 @@
+import type { MenuActionId } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
-import { useEffect } from "react";
+import { type ComponentProps, useEffect } from "react";
 import { useStore } from "zustand";
-import { playFromCursor, runAction, toggleBottomPanel, useBottomPanelState } from "../actions/index.ts";
+import { runAction, useBottomPanelState } from "../actions/index.ts";
 import {
   IconBottomPanel,
   IconCountIn,
@@ -25,102 +26,7 @@ import {
   ToolButton,
 } from "../controls/index.ts";
 import { documentViewStore, scoreStore } from "../editing/index.ts";
-import { playbackStore, type SequencePort, uiSettingsStore, useT, windowStore } from "../state/index.ts";
-
-const SPEEDS = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2].map((factor) => ({
-  value: factor,
-  label: `×${factor.toFixed(2)}`,
-}));
-
-interface PlayerControlsProps {
-  /** Null while nothing can play. */
-  readonly sequencePort: SequencePort | null;
-  readonly onPlayFromCursor: () => void;
-}
-
-/** The transport group of the toolbar. Speed, loop, metronome and count-in can be set before anything can play. */
-export function PlayerControls({ sequencePort, onPlayFromCursor }: PlayerControlsProps) {
-  const { t } = useT();
-  const { isPlaying, playbackSpeed, isLoopEnabled, isMetronomeOn, isCountInOn } = useStore(playbackStore);
-  const isSilent = sequencePort === null;
-
-  useEffect(() => sequencePort?.setSpeed(playbackSpeed), [sequencePort, playbackSpeed]);
-
-  function playFromStart() {
-    sequencePort?.stop();
-    sequencePort?.play();
-  }
-
-  return (
-    <>
-      <ToolButton
-        label={t("panel.player.playFromStart")}
-        action="play.fromStart"
-        disabled={isSilent}
-        onClick={playFromStart}
-      >
-        <IconSkipStart />
-      </ToolButton>
-      <ToolButton
-        label={t("panel.player.playPause")}
-        action="play.playPause"
-        className={isPlaying ? "is-play is-on" : "is-play"}
-        disabled={isSilent}
-        onClick={() => sequencePort?.playPause()}
-      >
-        {isPlaying ? <IconPause /> : <IconPlay />}
-      </ToolButton>
-      <ToolButton label={t("panel.player.stop")} disabled={isSilent} onClick={() => sequencePort?.stop()}>
-        <IconStop />
-      </ToolButton>
-      <ToolButton
-        label={t("panel.player.playFromCursor")}
-        action="play.fromCursor"
-        disabled={isSilent}
-        onClick={onPlayFromCursor}
-      >
-        <IconPlayFromCursor />
-      </ToolButton>
-      <Select
-        className="num"
-        ariaLabel={t("panel.player.speed")}
-        value={playbackSpeed}
-        options={SPEEDS}
-        returnFocus={false}
-        onChange={playbackStore.setPlaybackSpeed}
-      />
-      <ToolButton
-        label={t("panel.player.loop")}
-        action="play.loop"
-        pressed={isLoopEnabled}
-        onClick={playbackStore.toggleLoop}
-      >
-        <IconLoop />
-      </ToolButton>
-      <ToolButton
-        label={t("panel.player.metronome")}
-        pressed={isMetronomeOn}
-        onClick={playbackStore.toggleMetronome}
-      >
-        <IconMetronome />
-      </ToolButton>
-      <ToolButton
-        label={t("panel.player.countInTooltip")}
-        aria-label={t("panel.player.countIn")}
-        pressed={isCountInOn}
-        onClick={playbackStore.toggleCountIn}
-      >
-        <IconCountIn />
-      </ToolButton>
-    </>
-  );
-}
-
-/** 50% to 200% in steps of 10. */
-const ZOOM_OPTIONS = Array.from({ length: 16 }, (_, step) => ({
-  value: (step + 5) / 10,
-  label: `${(step + 5) * 10}%`,
-}));
+import { playbackStore, uiSettingsStore, useT, windowStore } from "../state/index.ts";
 
 export const Toolbar = () => (
   <div className="toolbar">
@@ -128,7 +34,7 @@ export const Toolbar = () => (
     <Gap />
     <HistoryButtons />
     <Gap />
-    <Player />
+    <PlayerControls />
     <SongName />
     <ViewChoices />
     <Gap />
@@ -138,39 +44,39 @@ export const Toolbar = () => (
 
 const Gap = () => <span className="gap" />;
 
+interface ActionButtonProps extends ComponentProps<typeof ToolButton> {
+  readonly action: MenuActionId;
+}
+
+/** A button that does what the menu's action does. */
+const ActionButton = (props: ActionButtonProps) => (
+  <ToolButton {...props} onClick={() => runAction(props.action)} />
+);
+
 function FileButtons() {
   const { t } = useT();
   const isDirty = useStore(scoreStore, (state) => state.dirty);
   return (
     <>
-      <ToolButton label={t("app.toolbar.new")} action="file.new" onClick={() => runAction("file.new")}>
+      <ActionButton action="file.new" label={t("app.toolbar.new")}>
         <IconNew />
-      </ToolButton>
-      <ToolButton label={t("app.toolbar.open")} action="file.open" onClick={() => runAction("file.open")}>
+      </ActionButton>
+      <ActionButton action="file.open" label={t("app.toolbar.open")}>
         <IconOpen />
-      </ToolButton>
-      <ToolButton
-        label={t(isDirty ? "app.toolbar.saveDirty" : "app.toolbar.save")}
+      </ActionButton>
+      <ActionButton
         action="file.save"
+        label={t(isDirty ? "app.toolbar.saveDirty" : "app.toolbar.save")}
         className={isDirty ? "is-dirty" : ""}
-        onClick={() => runAction("file.save")}
       >
         <IconSave />
-      </ToolButton>
-      <ToolButton
-        label={t("app.toolbar.exportGp")}
-        action="file.exportGp"
-        onClick={() => runAction("file.exportGp")}
-      >
+      </ActionButton>
+      <ActionButton action="file.exportGp" label={t("app.toolbar.exportGp")}>
         <IconExport />
-      </ToolButton>
-      <ToolButton
-        label={t("app.toolbar.printPdf")}
-        action="file.print"
-        onClick={() => runAction("file.print")}
-      >
+      </ActionButton>
+      <ActionButton action="file.print" label={t("app.toolbar.printPdf")}>
         <IconPrint />
-      </ToolButton>
+      </ActionButton>
     </>
   );
 }
@@ -184,29 +90,81 @@ function HistoryButtons() {
     label ? t(withLabel, { label: t(label as MessageKey) }) : t(plain);
   return (
     <>
-      <ToolButton
-        label={hint(undoable, "app.toolbar.undo", "app.toolbar.undoWith")}
+      <ActionButton
         action="edit.undo"
+        label={hint(undoable, "app.toolbar.undo", "app.toolbar.undoWith")}
         disabled={!undoable || isPlaying}
-        onClick={() => runAction("edit.undo")}
       >
         <IconUndo />
-      </ToolButton>
-      <ToolButton
-        label={hint(redoable, "app.toolbar.redo", "app.toolbar.redoWith")}
+      </ActionButton>
+      <ActionButton
         action="edit.redo"
+        label={hint(redoable, "app.toolbar.redo", "app.toolbar.redoWith")}
         disabled={!redoable || isPlaying}
-        onClick={() => runAction("edit.redo")}
       >
         <IconRedo />
-      </ToolButton>
+      </ActionButton>
     </>
   );
 }
 
-function Player() {
+const SPEEDS = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2].map((factor) => ({
+  value: factor,
+  label: `×${factor.toFixed(2)}`,
+}));
+
+/** Starting and stopping. Speed, loop, metronome and count-in can be set before anything can play. */
+export function PlayerControls() {
+  const { t } = useT();
   const sequencePort = useStore(windowStore, (state) => state.sequencePort);
-  return <PlayerControls sequencePort={sequencePort} onPlayFromCursor={playFromCursor} />;
+  const { isPlaying, playbackSpeed, isLoopEnabled, isMetronomeOn, isCountInOn } = useStore(playbackStore);
+  const isSilent = sequencePort === null;
+
+  useEffect(() => sequencePort?.setSpeed(playbackSpeed), [sequencePort, playbackSpeed]);
+
+  return (
+    <>
+      <ActionButton action="play.fromStart" label={t("panel.player.playFromStart")} disabled={isSilent}>
+        <IconSkipStart />
+      </ActionButton>
+      <ActionButton
+        action="play.playPause"
+        label={t("panel.player.playPause")}
+        className={isPlaying ? "is-play is-on" : "is-play"}
+        disabled={isSilent}
+      >
+        {isPlaying ? <IconPause /> : <IconPlay />}
+      </ActionButton>
+      <ToolButton label={t("panel.player.stop")} disabled={isSilent} onClick={() => sequencePort?.stop()}>
+        <IconStop />
+      </ToolButton>
+      <ActionButton action="play.fromCursor" label={t("panel.player.playFromCursor")} disabled={isSilent}>
+        <IconPlayFromCursor />
+      </ActionButton>
+      <Select
+        className="num"
+        ariaLabel={t("panel.player.speed")}
+        value={playbackSpeed}
+        options={SPEEDS}
+        returnFocus={false}
+        onChange={playbackStore.setPlaybackSpeed}
+      />
+      <ActionButton action="play.loop" label={t("panel.player.loop")} pressed={isLoopEnabled}>
+        <IconLoop />
+      </ActionButton>
+      <ActionButton action="play.metronome" label={t("panel.player.metronome")} pressed={isMetronomeOn}>
+        <IconMetronome />
+      </ActionButton>
+      <ActionButton
+        action="play.countIn"
+        label={t("panel.player.countInTooltip")}
+        aria-label={t("panel.player.countIn")}
+        pressed={isCountInOn}
+      >
+        <IconCountIn />
+      </ActionButton>
+    </>
+  );
 }
 
 function SongName() {
@@ -220,6 +178,12 @@ function SongName() {
     </h1>
   );
 }
+
+/** 50% to 200% in steps of 10. */
+const ZOOM_OPTIONS = Array.from({ length: 16 }, (_, step) => ({
+  value: (step + 5) / 10,
+  label: `${(step + 5) * 10}%`,
+}));
 
 function ViewChoices() {
   const { t } = useT();
@@ -267,28 +231,27 @@ function PanelToggles() {
   const { isOpen: isBottomPanelOpen } = useBottomPanelState();
   return (
     <span className="views">
-      <ToolButton
+      <ActionButton
+        action="view.toggleLeftPanel"
         label={t("app.toolbar.toggleLeftPanel")}
         pressed={isTrackPanelOpen}
-        onClick={uiSettingsStore.toggleTrackPanel}
       >
         <IconLeftPanel />
-      </ToolButton>
-      <ToolButton
-        label={t("app.toolbar.toggleBottomPanel")}
+      </ActionButton>
+      <ActionButton
         action="view.togglePedalboard"
+        label={t("app.toolbar.toggleBottomPanel")}
         pressed={isBottomPanelOpen}
-        onClick={toggleBottomPanel}
       >
         <IconBottomPanel />
-      </ToolButton>
-      <ToolButton
+      </ActionButton>
+      <ActionButton
+        action="view.toggleInspector"
         label={t("app.toolbar.toggleInspector")}
         pressed={isInspectorOpen}
-        onClick={uiSettingsStore.toggleInspector}
       >
         <IconInspector />
-      </ToolButton>
+      </ActionButton>
     </span>
   );
 }

@@ -1,8 +1,9 @@
+import { actionLabel } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
-import { type InstrumentKind, instrumentKindOf, type TrackModel, type TrackPresetId } from "@quavrelle/model";
-import { type CSSProperties, type MouseEvent, type ReactNode, useEffect, useState } from "react";
+import { type InstrumentKind, instrumentKindOf, type TrackModel } from "@quavrelle/model";
+import { type CSSProperties, type MouseEvent, useEffect, useState } from "react";
 import { useStore } from "zustand";
-import { addPresetTrack, askToDeleteTrack } from "../actions/index.ts";
+import { askToDeleteTrack, runAction } from "../actions/index.ts";
 import {
   ContextMenu,
   classes,
@@ -31,7 +32,9 @@ import {
   selectTrack,
   setTrackVolume,
 } from "../editing/index.ts";
+import { previewTrackVolume } from "../sound/index.ts";
 import { openDialog, playbackStore, trackColor, trackLabel, uiSettingsStore, useT } from "../state/index.ts";
+import { AudioSections } from "./audio-sections.tsx";
 import { TrackRow } from "./track-row.tsx";
 
 const ICONS: Readonly<Record<InstrumentKind, typeof IconGuitar>> = {
@@ -117,7 +120,7 @@ interface PendingVolumes {
  * the song when playback stops, one edit for each track. They belong to the document that played: once another
  * one is open, they are gone.
  */
-function usePendingVolumes(onPreview: (trackIndex: number, volume: number) => void) {
+function usePendingVolumes() {
   const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const [pending, setPending] = useState<PendingVolumes | null>(null);
@@ -146,22 +149,21 @@ function usePendingVolumes(onPreview: (trackIndex: number, volume: number) => vo
         [trackIndex]: volume,
       },
     }));
-    onPreview(trackIndex, volume);
+    previewTrackVolume(trackIndex, volume);
   };
 
   return { pendingVolumes: volumes, setVolume };
 }
 
-/** In the order of the menu. */
-const PRESETS = [
-  "standard",
-  "dropD",
-  "sevenString",
-  "bass",
-  "drums",
-  "piano",
-  "grandPiano",
-] as const satisfies readonly TrackPresetId[];
+const NEW_TRACKS = [
+  "track.addStandard",
+  "track.addDropD",
+  "track.addSevenString",
+  "track.addBass",
+  "track.addDrums",
+  "track.addPiano",
+  "track.addGrandPiano",
+] as const;
 
 /** What can be done to the list of tracks, and to the current one in it. */
 function TrackActions() {
@@ -172,10 +174,10 @@ function TrackActions() {
     <div className="list-actions">
       <MenuAnchor
         label={t("panel.track.presetMenu")}
-        items={PRESETS.map((preset) => ({
-          key: preset,
-          label: t(`panel.track.preset.${preset}`),
-          onSelect: () => addPresetTrack(preset),
+        items={NEW_TRACKS.map((id) => ({
+          key: id,
+          label: actionLabel(id, t),
+          onSelect: () => runAction(id),
         }))}
       >
         {(trigger) => (
@@ -188,7 +190,7 @@ function TrackActions() {
         label={t("panel.track.moveUp")}
         className="is-mini"
         disabled={active <= 0}
-        onClick={() => scoreStore.apply(moveTrack(active, -1))}
+        onClick={() => runAction("track.moveUp")}
       >
         <IconChevronUp size={14} />
       </ToolButton>
@@ -196,7 +198,7 @@ function TrackActions() {
         label={t("panel.track.moveDown")}
         className="is-mini"
         disabled={active >= trackCount - 1}
-        onClick={() => scoreStore.apply(moveTrack(active, 1))}
+        onClick={() => runAction("track.moveDown")}
       >
         <IconChevronDown size={14} />
       </ToolButton>
@@ -204,7 +206,7 @@ function TrackActions() {
         label={t("panel.track.removeActive")}
         className="is-mini"
         disabled={trackCount < 2}
-        onClick={() => askToDeleteTrack(active)}
+        onClick={() => runAction("track.delete")}
       >
         <IconTrash size={14} />
       </ToolButton>
@@ -308,19 +310,12 @@ function TrackMenu({ x, y, trackIndex, trackCount, onClose }: TrackMenuProps) {
   );
 }
 
-interface LeftPanelProps {
-  /** Lets a volume be heard without an edit. */
-  readonly onPreviewTrackVolume: (trackIndex: number, volume: number) => void;
-  /** Stands under the tabs' content. */
-  readonly audioSection: ReactNode;
-}
-
 /** The tracks and the edit history; closed, a rail of track buttons. */
-export function LeftPanel({ onPreviewTrackVolume, audioSection }: LeftPanelProps) {
+export function LeftPanel() {
   const { t } = useT();
   const [tab, setTab] = useState<"tracks" | "history">("tracks");
   const isOpen = useStore(uiSettingsStore, (state) => state.isTrackPanelOpen);
-  const { pendingVolumes, setVolume } = usePendingVolumes(onPreviewTrackVolume);
+  const { pendingVolumes, setVolume } = usePendingVolumes();
   if (!isOpen) return <CollapsedRail />;
   return (
     <aside className="left-panel" aria-label={t("panel.left.trackPanel")}>
@@ -341,7 +336,9 @@ export function LeftPanel({ onPreviewTrackVolume, audioSection }: LeftPanelProps
       ) : (
         <HistoryPanel />
       )}
-      <div className="panel-foot">{audioSection}</div>
+      <div className="panel-foot">
+        <AudioSections />
+      </div>
     </aside>
   );
 }

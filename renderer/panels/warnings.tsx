@@ -2,7 +2,6 @@ import type { UnsupportedCategory, UnsupportedItem } from "@quavrelle/engrave";
 import type { MessageKey, Translator } from "@quavrelle/i18n";
 import {
   type BarFillEntry,
-  type BeatAddress,
   barFillDelta,
   type ConversionWarning,
   scanBarFill,
@@ -12,9 +11,10 @@ import {
 } from "@quavrelle/model";
 import type { ReactNode } from "react";
 import { useStore } from "zustand";
+import { jumpToAddress, jumpToBar } from "../actions/index.ts";
 import { IconWarning } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
-import { durationName, translateWarning, useT } from "../state/index.ts";
+import { durationName, translateWarning, useT, windowStore } from "../state/index.ts";
 
 /** A difference in length as one note value, or in ticks where none fits. */
 function describeBarFillDelta(translator: Translator, deltaTicks: number): string {
@@ -83,18 +83,17 @@ function WarningPanel({ warnings }: { warnings: readonly ConversionWarning[] }) 
 interface BarFillPanelProps {
   entries: readonly BarFillEntry[];
   tracks: readonly TrackModel[];
-  onJump: (entry: BarFillEntry) => void;
 }
 
 /** The voices that are shorter or longer than their bar. */
-function BarFillPanel({ entries, tracks, onJump }: BarFillPanelProps) {
+function BarFillPanel({ entries, tracks }: BarFillPanelProps) {
   const translator = useT();
   return entries.map((entry) => (
     <Row
       key={`${entry.trackIndex}/${entry.barIndex}/${entry.voiceIndex}`}
       className={`is-${entry.status}`}
       details={[<small key="delta">{describeDelta(translator, entry)}</small>]}
-      onClick={() => onJump(entry)}
+      onClick={() => jumpToBar(entry)}
     >
       {describeWhere(translator, entry, tracks)}
     </Row>
@@ -104,11 +103,10 @@ function BarFillPanel({ entries, tracks, onJump }: BarFillPanelProps) {
 interface UnsupportedPanelProps {
   items: readonly UnsupportedItem[];
   tracks: readonly TrackModel[];
-  onJump: (address: BeatAddress) => void;
 }
 
 /** What the score holds and the score view does not draw. */
-function UnsupportedPanel({ items, tracks, onJump }: UnsupportedPanelProps) {
+function UnsupportedPanel({ items, tracks }: UnsupportedPanelProps) {
   const translator = useT();
   return (
     <Categories headings={NOT_DRAWN_HEADINGS} items={items}>
@@ -121,7 +119,7 @@ function UnsupportedPanel({ items, tracks, onJump }: UnsupportedPanelProps) {
             ),
             <Occurrences key="count" count={count} />,
           ]}
-          onClick={first && (() => onJump(first))}
+          onClick={first && (() => jumpToAddress(first))}
         >
           {translator.t(`unsupported.${code}`)}
         </Row>
@@ -186,17 +184,11 @@ function Row({ children, details, className = "", onClick }: RowProps) {
   );
 }
 
-export interface ProblemsProps {
-  readonly warnings: readonly ConversionWarning[];
-  readonly unsupported: readonly UnsupportedItem[];
-  /** Moves the cursor to the first beat of the voice in that bar. */
-  readonly onJumpToBar: (voice: VoiceAddress) => void;
-  readonly onJumpToAddress: (address: BeatAddress) => void;
-}
-
 /** Everything that is wrong with the open document, in up to three lists. */
-export function Problems({ warnings, unsupported, onJumpToBar, onJumpToAddress }: ProblemsProps) {
+export function Problems() {
   const { t } = useT();
+  const warnings = useStore(scoreStore, (state) => state.importWarnings);
+  const unsupported = useStore(windowStore, (state) => state.unsupported);
   const song = useStore(scoreStore, (state) => state.model);
   const barFill = scanBarFill(song);
   if (warnings.length + barFill.length + unsupported.length === 0) {
@@ -213,13 +205,13 @@ export function Problems({ warnings, unsupported, onJumpToBar, onJumpToAddress }
       {barFill.length > 0 && (
         <section>
           <h3>{t("panel.warnings.barFill")}</h3>
-          <BarFillPanel entries={barFill} tracks={song.tracks} onJump={onJumpToBar} />
+          <BarFillPanel entries={barFill} tracks={song.tracks} />
         </section>
       )}
       {unsupported.length > 0 && (
         <section>
           <h3>{t("panel.warnings.unsupported")}</h3>
-          <UnsupportedPanel items={unsupported} tracks={song.tracks} onJump={onJumpToAddress} />
+          <UnsupportedPanel items={unsupported} tracks={song.tracks} />
         </section>
       )}
     </div>

@@ -8,6 +8,7 @@ import {
   type TempoChange,
 } from "@quavrelle/model";
 import { memo, useMemo, useState } from "react";
+import { runAction } from "../../actions/index.ts";
 import {
   AddPopover,
   AddPopoverSubmit,
@@ -141,8 +142,6 @@ interface BarSectionProps {
   timeSignatureLabel: string;
   keyLabel: string;
   keyFullName: string;
-  onOpenTimeKey: () => void;
-  onOpenSection: () => void;
 }
 
 /** What all tracks share at the bar under the cursor: signatures, section, repeats and tempo. */
@@ -157,14 +156,14 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
         <ValueButton
           value={timeSignatureLabel}
           ariaLabel={t("inspector.bar.timeSignatureA11y", { value: timeSignatureLabel })}
-          onClick={props.onOpenTimeKey}
+          onClick={() => runAction("bar.timeKey")}
         />
       </InspectorRow>
       <InspectorRow label={t("inspector.bar.keySignature")}>
         <ValueButton
           value={keyLabel}
           ariaLabel={t("inspector.bar.keySignatureA11y", { value: keyFullName })}
-          onClick={props.onOpenTimeKey}
+          onClick={() => runAction("bar.timeKey")}
         />
       </InspectorRow>
       <InspectorRow label={t("inspector.bar.section")}>
@@ -172,7 +171,7 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
           value={sectionName}
           isEmpty={!section}
           ariaLabel={t("inspector.bar.sectionA11y", { value: sectionName })}
-          onClick={props.onOpenSection}
+          onClick={() => runAction("bar.section")}
         />
       </InspectorRow>
       <InspectorRow label={t("inspector.bar.repeat")}>

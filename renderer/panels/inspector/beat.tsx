@@ -8,6 +8,7 @@ import {
   type WhammyType,
 } from "@quavrelle/model";
 import { memo } from "react";
+import { runAction } from "../../actions/index.ts";
 import {
   CollapsibleGroup,
   IconPop,
@@ -152,11 +153,7 @@ const TECHNIQUES = [
   { flag: "slashed", Icon: IconSlashed, toggle: toggleSlashed },
 ] as const;
 
-interface TechniqueRowsProps extends BeatRowsProps {
-  onOpenWhammyEditor: () => void;
-}
-
-function TechniqueRows({ beat, onOpenWhammyEditor }: TechniqueRowsProps) {
+function TechniqueRows({ beat }: BeatRowsProps) {
   const { t } = useT();
   const { barre } = beat;
   return (
@@ -200,7 +197,7 @@ function TechniqueRows({ beat, onOpenWhammyEditor }: TechniqueRowsProps) {
         </>
       )}
       <ChoiceRow label="inspector.beat.wah" options={wahOptions} value={beat.wah} command={setWah} />
-      {!beat.isRest && <WhammyRow type={beat.whammy?.type} onOpen={onOpenWhammyEditor} />}
+      {!beat.isRest && <WhammyRow type={beat.whammy?.type} />}
       <SelectRow
         label="inspector.beat.ottava"
         name="inspector.beat.ottavaA11y"
@@ -233,12 +230,7 @@ const TechniqueToggle = memo(function TechniqueToggle({ technique, isOn }: Techn
   );
 });
 
-interface WhammyRowProps {
-  type: WhammyType | undefined;
-  onOpen: () => void;
-}
-
-const WhammyRow = memo(function WhammyRow({ type, onOpen }: WhammyRowProps) {
+const WhammyRow = memo(function WhammyRow({ type }: { type: WhammyType | undefined }) {
   const { t } = useT();
   const value = type ? whammyTypeLabel(t, type) : t("common.none");
   return (
@@ -247,7 +239,7 @@ const WhammyRow = memo(function WhammyRow({ type, onOpen }: WhammyRowProps) {
         value={value}
         isEmpty={!type}
         ariaLabel={t("inspector.beat.whammyA11y", { value })}
-        onClick={onOpen}
+        onClick={() => runAction("note.whammy")}
       />
     </InspectorRow>
   );
@@ -313,19 +305,18 @@ interface BeatRowsProps {
 }
 
 interface BeatSectionProps extends BeatRowsProps {
-  onOpenWhammyEditor: () => void;
   /** Opens the section whenever it becomes another value than null. */
   wanted: object | null;
 }
 
 /** How the selected beats are played. It shows the one under the cursor. */
-export function BeatSection({ beat, onOpenWhammyEditor, wanted }: BeatSectionProps) {
+export function BeatSection({ beat, wanted }: BeatSectionProps) {
   const { t } = useT();
   return (
     <CollapsibleGroup title={t("inspector.beat.title")} wanted={wanted}>
       <VolumeRows beat={beat} />
       <PickingHandRows beat={beat} />
-      <TechniqueRows beat={beat} onOpenWhammyEditor={onOpenWhammyEditor} />
+      <TechniqueRows beat={beat} />
       <TextRows beat={beat} />
     </CollapsibleGroup>
   );

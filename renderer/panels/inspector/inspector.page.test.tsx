@@ -7,7 +7,7 @@ import {
 } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import axe from "axe-core";
-import { beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
 import { scoreStore } from "../../editing/index.ts";
@@ -17,17 +17,10 @@ import { Inspector } from "./inspector.tsx";
 
 startAfresh();
 
-const actions = {
-  onOpenBendEditor: vi.fn(),
-  onOpenWhammyEditor: vi.fn(),
-  onOpenSection: vi.fn(),
-  onOpenTimeKey: vi.fn(),
-  onOpenTuning: vi.fn(),
-};
 beforeEach(() => {
   show(
     <div style={{ display: "flex", height: 700 }}>
-      <Inspector {...actions} />
+      <Inspector />
     </div>,
   );
 });

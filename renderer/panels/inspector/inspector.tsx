@@ -47,15 +47,7 @@ function Caption({ model, selection, hasStrings }: CaptionProps) {
   );
 }
 
-/** What opens the dialogs that the inspector leads to. */
-interface SelectionActions {
-  onOpenBendEditor: () => void;
-  onOpenWhammyEditor: () => void;
-  onOpenSection: () => void;
-  onOpenTimeKey: () => void;
-}
-
-interface SelectionTabProps extends SelectionActions {
+interface SelectionTabProps {
   model: SongModel;
   selection: Selection;
   /** Somebody wants to write one of the beat's texts. */
@@ -63,7 +55,7 @@ interface SelectionTabProps extends SelectionActions {
 }
 
 /** The notes, the beat and the bar under the cursor. */
-function SelectionTab({ model, selection, request, ...open }: SelectionTabProps) {
+function SelectionTab({ model, selection, request }: SelectionTabProps) {
   const { t } = useT();
   const { focus } = selection;
   const { trackIndex, barIndex } = focus;
@@ -76,19 +68,13 @@ function SelectionTab({ model, selection, request, ...open }: SelectionTabProps)
     <>
       {track && beat && (
         <>
-          <NoteSection focus={focus} track={track} beat={beat} onOpenBendEditor={open.onOpenBendEditor} />
-          <BeatSection beat={beat} wanted={request} onOpenWhammyEditor={open.onOpenWhammyEditor} />
+          <NoteSection focus={focus} track={track} beat={beat} />
+          <BeatSection beat={beat} wanted={request} />
         </>
       )}
       {masterBar && (
         <>
-          <BarSection
-            barIndex={barIndex}
-            masterBar={masterBar}
-            {...signatures}
-            onOpenTimeKey={open.onOpenTimeKey}
-            onOpenSection={open.onOpenSection}
-          />
+          <BarSection barIndex={barIndex} masterBar={masterBar} {...signatures} />
           <StructureSection
             trackIndex={trackIndex}
             barIndex={barIndex}
@@ -183,13 +169,8 @@ type InspectorTab = (typeof TABS)[number];
 
 const inspectorTabs = (t: Translate) => TABS.map((id) => ({ id, label: t(`inspector.tab.${id}`) }));
 
-/** Should be the very same functions at every drawing. */
-interface InspectorProps extends SelectionActions {
-  onOpenTuning: () => void;
-}
-
 /** Everything about what is under the cursor, its track and the song. Each change is an edit of the song. */
-export function Inspector({ onOpenTuning, ...actions }: InspectorProps) {
+export function Inspector() {
   const { t } = useT();
   const { model, selection, documentInstance } = useStore(scoreStore);
   const request = useStore(uiSettingsStore, (state) => state.inspectorFocusRequest);
@@ -233,16 +214,9 @@ export function Inspector({ onOpenTuning, ...actions }: InspectorProps) {
           />
         )}
         <div key={tab} className={tab === "song" ? "scroll" : "scroll is-long"}>
-          {tab === "sel" && (
-            <SelectionTab model={model} selection={selection} request={request} {...actions} />
-          )}
+          {tab === "sel" && <SelectionTab model={model} selection={selection} request={request} />}
           {tab === "track" && track && (
-            <TrackTab
-              trackIndex={trackIndex}
-              track={track}
-              kind={trackKind(track)}
-              onOpenTuning={onOpenTuning}
-            />
+            <TrackTab trackIndex={trackIndex} track={track} kind={trackKind(track)} />
           )}
           {tab === "track" && !track && <p className="panel-note">{t("inspector.empty.track")}</p>}
           {tab === "song" && <SongTab model={model} />}

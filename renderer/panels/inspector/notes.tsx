@@ -18,6 +18,7 @@ import {
   trackKind,
 } from "@quavrelle/model";
 import { useState } from "react";
+import { runAction } from "../../actions/index.ts";
 import {
   AddPopover,
   AddPopoverSubmit,
@@ -204,26 +205,20 @@ interface StringNoteSectionProps {
   /** The beat's note on the cursor's string. */
   note: StringNoteModel | undefined;
   articulations: readonly PercussionArticulation[];
-  onOpenBendEditor: () => void;
 }
 
-function StringNoteSection({ focus, beat, note, onOpenBendEditor, ...grace }: StringNoteSectionProps) {
+function StringNoteSection({ focus, beat, note, ...grace }: StringNoteSectionProps) {
   const { t } = useT();
   if (!note && beat.isRest && !beat.grace) return null;
   return (
     <CollapsibleGroup title={t("inspector.note.title")}>
-      {note && <NoteRows note={note} onOpenBendEditor={onOpenBendEditor} />}
+      {note && <NoteRows note={note} />}
       <GraceList focus={focus} beat={beat} canAdd {...grace} />
     </CollapsibleGroup>
   );
 }
 
-interface NoteRowsProps {
-  note: StringNoteModel;
-  onOpenBendEditor: () => void;
-}
-
-function NoteRows({ note, onOpenBendEditor }: NoteRowsProps) {
+function NoteRows({ note }: { note: StringNoteModel }) {
   const { t } = useT();
   const { trill, fingering } = note;
   const bend = t(note.bend ? "inspector.note.bendSet" : "common.none");
@@ -245,7 +240,7 @@ function NoteRows({ note, onOpenBendEditor }: NoteRowsProps) {
           value={bend}
           isEmpty={!note.bend}
           ariaLabel={t("inspector.note.bendA11y", { value: bend })}
-          onClick={onOpenBendEditor}
+          onClick={() => runAction("note.bend")}
         />
       </InspectorRow>
       <SelectRow
@@ -275,11 +270,10 @@ interface NoteSectionProps {
   focus: CursorPosition;
   track: TrackModel;
   beat: BeatModel;
-  onOpenBendEditor: () => void;
 }
 
 /** The notes under the cursor, in the form of their track: strings and frets, drums, or keys. */
-export function NoteSection({ track, onOpenBendEditor, ...place }: NoteSectionProps) {
+export function NoteSection({ track, ...place }: NoteSectionProps) {
   const { focus, beat } = place;
   const props = {
     ...place,
@@ -292,12 +286,6 @@ export function NoteSection({ track, onOpenBendEditor, ...place }: NoteSectionPr
     case "pitched":
       return <PitchedNoteSection {...props} />;
     case "strings":
-      return (
-        <StringNoteSection
-          {...props}
-          note={noteOnString(beat, focus.string)}
-          onOpenBendEditor={onOpenBendEditor}
-        />
-      );
+      return <StringNoteSection {...props} note={noteOnString(beat, focus.string)} />;
   }
 }

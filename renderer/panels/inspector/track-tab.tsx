@@ -1,5 +1,6 @@
 import { instrumentKindOf, soundOf, type TrackKind, type TrackModel } from "@quavrelle/model";
 import { memo } from "react";
+import { runAction } from "../../actions/index.ts";
 import {
   CollapsibleGroup,
   GmProgramSelect,
@@ -49,15 +50,14 @@ function parseBalance(text: string): number | null {
   return side === "L" ? CENTRE - distance : CENTRE + distance;
 }
 
-interface PitchRowsProps extends TrackRowsProps {
+interface StringTrackRowsProps extends TrackRowsProps {
   hasStrings: boolean;
-  onOpenTuning: () => void;
 }
 
 const SEMITONES = { min: -36, max: 36, width: 64 };
 
 /** What decides how high the notes sound. */
-function PitchRows({ trackIndex, track, hasStrings, onOpenTuning }: PitchRowsProps) {
+function PitchRows({ trackIndex, track, hasStrings }: StringTrackRowsProps) {
   const { t } = useT();
   const tuning = tuningToLabel(track.tuning ?? []);
   return (
@@ -70,7 +70,7 @@ function PitchRows({ trackIndex, track, hasStrings, onOpenTuning }: PitchRowsPro
               value={tuning}
               mono
               ariaLabel={t("inspector.track.tuningA11y", { value: tuning })}
-              onClick={onOpenTuning}
+              onClick={() => runAction("track.tuning")}
             />
           </InspectorRow>
           <NumberRow
@@ -214,7 +214,7 @@ const STAVES = [
 ] as const;
 
 /** Which staves of the track are drawn. */
-function StaffRows({ trackIndex, track, hasStrings }: TrackRowsProps & { hasStrings: boolean }) {
+function StaffRows({ trackIndex, track, hasStrings }: StringTrackRowsProps) {
   const { t } = useT();
   return (
     <>
@@ -258,11 +258,10 @@ interface TrackRowsProps {
 
 interface TrackTabProps extends TrackRowsProps {
   kind: TrackKind;
-  onOpenTuning: () => void;
 }
 
 /** The track under the cursor. What belongs to its instrument changes on all staves of it. */
-export const TrackTab = memo(function TrackTab({ kind, onOpenTuning, ...rows }: TrackTabProps) {
+export const TrackTab = memo(function TrackTab({ kind, ...rows }: TrackTabProps) {
   const { t } = useT();
   const { trackIndex, track } = rows;
   return (
@@ -274,9 +273,7 @@ export const TrackTab = memo(function TrackTab({ kind, onOpenTuning, ...rows }: 
         command={(name) => renameTrack(trackIndex, name)}
       />
       <SoundRows {...rows} />
-      {kind !== "percussion" && (
-        <PitchRows {...rows} hasStrings={kind === "strings"} onOpenTuning={onOpenTuning} />
-      )}
+      {kind !== "percussion" && <PitchRows {...rows} hasStrings={kind === "strings"} />}
       <StaffRows {...rows} hasStrings={kind === "strings"} />
     </CollapsibleGroup>
   );

@@ -6,7 +6,7 @@ import { show } from "../../controls/testing/controls-testing.tsx";
 import { scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { keepLiveBoards, parsePresetFile, pedalboardStore, serializePresetFile } from "../../sound/index.ts";
-import { playbackStore } from "../../state/index.ts";
+import { playbackStore, windowStore } from "../../state/index.ts";
 import { PedalboardPanel } from "./pedalboard.tsx";
 
 startAfresh();
@@ -15,9 +15,10 @@ beforeEach(() => {
   pedalboardStore.setState(pedalboardStore.getInitialState(), true);
   stopKeeping = keepLiveBoards();
   open(withFields(song("guitar: w\ndrums: w"), { "tracks[0].midiProgram": 27 }));
+  windowStore.setState({ latency: { baseLatency: 0.01, outputLatency: 0.0134, engineLatency: 0.012 } });
   show(
     <div style={{ display: "flex", width: 1280, height: 203 }}>
-      <PedalboardPanel latency={{ baseLatency: 0.01, outputLatency: 0.0134, engineLatency: 0.012 }} />
+      <PedalboardPanel />
     </div>,
   );
 });

@@ -27,14 +27,7 @@ import {
   serializePresetFile,
   setPedalboard,
 } from "../../sound/index.ts";
-import {
-  detailOf,
-  getTranslator,
-  type LatencyInfo,
-  playbackStore,
-  trackLabel,
-  useT,
-} from "../../state/index.ts";
+import { detailOf, getTranslator, playbackStore, trackLabel, useT, windowStore } from "../../state/index.ts";
 import { PatchCableLayer, PedalCard } from "./pedal-card.tsx";
 import {
   type BoardSource,
@@ -49,8 +42,9 @@ const FULL_SCALE = 3;
 const LOWEST_LEVEL = 1 / 3000;
 
 /** How loud the engine is, and how late. */
-function OutputReadout({ latency }: { readonly latency: LatencyInfo | null }) {
+function OutputReadout() {
   const { t } = useT();
+  const latency = useStore(windowStore, (state) => state.latency);
   const level = useStore(pedalboardStore, (state) => state.outputLevel);
   const fill = Math.min(100, Math.round(level * LEVEL_METER_SCALE)) / 100;
   const decibels = level > LOWEST_LEVEL ? gainToDb(level * FULL_SCALE).toFixed(1) : "—";
@@ -356,13 +350,8 @@ function InheritedNote({ view: { scope, inheritedFrom }, sound }: BoardTextProps
   );
 }
 
-interface PedalboardPanelProps {
-  /** Null while the engine does not run. */
-  readonly latency: LatencyInfo | null;
-}
-
 /** The pedals that the focused track plays through. */
-export function PedalboardPanel({ latency }: PedalboardPanelProps) {
+export function PedalboardPanel() {
   const view = useShownBoard();
   const chain = chainForBoard(view.board);
   return (
@@ -370,7 +359,7 @@ export function PedalboardPanel({ latency }: PedalboardPanelProps) {
       <div className="board-head">
         <ScopeControls view={view} chain={chain} />
         {view.editable && <PresetControls chain={chain} />}
-        <OutputReadout latency={latency} />
+        <OutputReadout />
       </div>
       <PedalRow chain={chain} readOnly={!view.editable} />
     </div>
