@@ -1,10 +1,17 @@
-import { access, readFile } from "node:fs/promises";
+import { access, readdir, readFile } from "node:fs/promises";
 import { isAbsolute, relative, sep } from "node:path";
 
 /** The file's text, or null when there is no such file. Other errors reach the caller. */
 export const readTextOrNull = (file: string): Promise<string | null> =>
   readFile(file, "utf8").catch((error: NodeJS.ErrnoException) => {
     if (error.code === "ENOENT") return null;
+    throw error;
+  });
+
+/** The names in the folder; none when there is no such folder. Other errors reach the caller. */
+export const namesIn = (folder: string): Promise<string[]> =>
+  readdir(folder).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return [];
     throw error;
   });
 

@@ -1,7 +1,8 @@
-import { mkdir, readdir, rename, rm } from "node:fs/promises";
+import { mkdir, rename, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { dataFilesIn } from "../build.ts";
 import { inFlightTempPaths, KEPT_PREFIX, stagingDirFor, tempPrefixFor } from "./atomic-write.ts";
+import { namesIn } from "./read.ts";
 
 const storeFiles = [
   "settings.json",
@@ -28,8 +29,8 @@ export const sweepUserDataTempFiles = async (
     const staging = stagingDirFor(dataDir);
     await rescueSongs(staging, dataFilesIn(dataDir).autosaves);
     const stale = [
-      ...(await list(dataDir)).filter(isStoreLeftOver).map((name) => join(dataDir, name)),
-      ...(await list(staging)).filter((name) => leftOver.test(name)).map((name) => join(staging, name)),
+      ...(await namesIn(dataDir)).filter(isStoreLeftOver).map((name) => join(dataDir, name)),
+      ...(await namesIn(staging)).filter((name) => leftOver.test(name)).map((name) => join(staging, name)),
     ].filter((path) => !busy.has(basename(path)));
     for (const path of stale) await rm(path, { force: true });
     if (stale.length) log(`[main] swept ${stale.length} stale temp file(s) under userData`);
@@ -40,7 +41,7 @@ export const sweepUserDataTempFiles = async (
 
 /** Puts songs whose files were cut off while they were written among the unsaved work, which is offered at the start. */
 const rescueSongs = async (staging: string, autosaves: string) => {
-  const songs = (await list(staging)).filter((name) => keptSong.test(name));
+  const songs = (await namesIn(staging)).filter((name) => keptSong.test(name));
   if (songs.length) await mkdir(autosaves, { recursive: true, mode: 0o700 });
   for (const name of songs) await rename(join(staging, name), join(autosaves, name.toLowerCase()));
 };
@@ -49,10 +50,4 @@ const isStoreLeftOver = (name: string) =>
   storeFiles.some((file) => {
     const prefix = tempPrefixFor(file);
     return name.startsWith(prefix) && uuidOnly.test(name.slice(prefix.length));
-  });
-
-const list = (folder: string) =>
-  readdir(folder).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return [];
-    throw error;
   });

@@ -1,8 +1,8 @@
-import { readdir, rm, stat } from "node:fs/promises";
+import { rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { AutosaveEntry } from "@quavrelle/bridge";
 import { withFileLock, writeInTurn } from "../files/atomic-write.ts";
-import { readTextOrNull } from "../files/read.ts";
+import { namesIn, readTextOrNull } from "../files/read.ts";
 
 const extension = ".quavrelle";
 const isKey = (key: unknown) => typeof key === "string" && /^[A-Za-z0-9_-]+$/.test(key);
@@ -23,11 +23,7 @@ export const readAutosave = async (folder: string, key: string): Promise<string 
   readTextOrNull(autosavePath(folder, key));
 
 export const listAutosaves = async (folder: string): Promise<AutosaveEntry[]> => {
-  const names = await readdir(folder).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return [];
-    throw error;
-  });
-  const keys = names
+  const keys = (await namesIn(folder))
     .filter((name) => name.endsWith(extension))
     .map((name) => name.slice(0, -extension.length))
     .filter(isKey);
