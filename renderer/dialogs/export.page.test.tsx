@@ -4,7 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { documentViewStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
-import { defaultPdfPreferences, dialogStore, openDialog } from "../state/index.ts";
+import { dialogStore, openDialog, uiSettingsStore } from "../state/index.ts";
 import { ExportGpDialog, PdfExportDialog } from "./export.tsx";
 
 startAfresh();
@@ -32,7 +32,7 @@ test("the PDF gets what was chosen, and the tracks in sight", async () => {
   await page.getByRole("radio", { name: "Landscape" }).click();
   await button("Export PDF…").click();
   expect(exportPdf.mock.calls[0]?.[0].options).toEqual({
-    ...defaultPdfPreferences,
+    ...uiSettingsStore.getInitialState().pdfPreferences,
     landscape: true,
     tracks: [0],
   });

@@ -6,8 +6,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { playbackStore, windowStore } from "../state/index.ts";
-import type { TabsRendererProps } from "./props.ts";
-import { formatBarFillDeltaBadge, TabsRenderer } from "./tabs-renderer.tsx";
+import { formatBarFillDeltaBadge, TabsRenderer, type TabsRendererProps } from "./tabs-renderer.tsx";
 
 const bars = (count: number, bar = "q q q q") => song(Array(count).fill(bar).join(" | "));
 

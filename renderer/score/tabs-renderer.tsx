@@ -48,111 +48,129 @@ import {
   useT,
   windowStore,
 } from "../state/index.ts";
-import type { TabsRendererProps } from "./props.ts";
-import { useScorePointer } from "./use-score-pointer.ts";
+import { type ScorePointerProps, useScorePointer } from "./use-score-pointer.ts";
 
-/** How much a voice has too much or too little: "+Eighth Note", "−100 ticks". */
-export function formatBarFillDeltaBadge(translator: Translator, deltaTicks: number): string {
-  const { t, format } = translator;
-  const delta = barFillDelta(deltaTicks);
-  const length =
-    delta.kind === "duration"
-      ? durationName(translator, delta.duration, delta.dots)
-      : t("panel.barFill.delta.ticks", { count: Math.abs(deltaTicks), ticks: format.number(delta.ticks) });
-  return (delta.sign < 0 ? "−" : "+") + length;
-}
-
-interface OverlayMarksProps {
-  readonly marks: TabsOverlayGeometry;
-  readonly isPlaying: boolean;
-  readonly fretBuffer: string | null;
-  /** The playback cursor, which moves by itself. */
-  readonly playbackCursor: Ref<HTMLDivElement>;
-}
-
-const placed = ({ x, y, w, h }: OverlayRect): CSSProperties => ({ left: x, top: y, width: w, height: h });
-
-/** Everything that the editor lays over the score, in document pixels. */
-function OverlayMarks({ marks, isPlaying, fretBuffer, playbackCursor }: OverlayMarksProps) {
-  const { cursor, range, barFill, systemBreaks } = marks;
+/** The score view, at work on the open song. */
+export function Score() {
+  const model = useStore(scoreStore, (state) => state.model);
+  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
+  const selection = useStore(scoreStore, (state) => state.selection);
+  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
+  const displayScale = useStore(uiSettingsStore, (state) => state.displayScale);
+  const layoutMode = useStore(uiSettingsStore, (state) => state.layoutMode);
+  const showBarFillMarks = useStore(uiSettingsStore, (state) => state.showBarFillMarks);
+  const showSystemBreakMarks = useStore(uiSettingsStore, (state) => state.showSystemBreakMarks);
+  const fretBuffer = useStore(windowStore, (state) => state.fretBuffer);
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  useCursorInView(selection.focus, model, layoutMode);
   return (
-    <div className={isPlaying ? "score-overlay is-playing" : "score-overlay"} aria-hidden="true">
-      {barFill.map(({ rect, status, label, badge }, index) => (
-        <Fragment key={index}>
-          <div className={`bar-fill-mark is-${status}`} style={placed(rect)} />
-          {badge && (
-            <div className={`bar-fill-badge is-${status}`} style={placed(badge)}>
-              {label}
-            </div>
-          )}
-        </Fragment>
-      ))}
-      {systemBreaks.map(({ x, y, h }, index) => (
-        <div
-          key={index}
-          className="system-break-mark"
-          data-testid="system-break-mark"
-          style={{ left: x, top: y, height: h }}
-        />
-      ))}
-      {range.map((rect, index) => (
-        <div key={index} className="edit-selection" style={placed(rect)} />
-      ))}
-      <div ref={playbackCursor} className="playback-cursor" />
-      {cursor && <div className="edit-cursor" style={placed(cursor.beatRect)} />}
-      {cursor?.stringBand && <div className="edit-cursor-string" style={placed(cursor.stringBand)} />}
-      {cursor && fretBuffer !== null && (
-        <div className="fret-buffer" style={fretBufferStyle(fretBufferAnchor(cursor))}>
-          {fretBuffer}
-        </div>
-      )}
-    </div>
+    <main className={isPlaying ? "score is-playing" : "score"}>
+      <TabsRenderer
+        song={model}
+        documentInstance={documentInstance}
+        visibleTracks={scoreViewTracks(model, scoreViewMode, selection.focus.trackIndex)}
+        displayScale={displayScale}
+        layoutMode={layoutMode}
+        selection={selection}
+        fretBuffer={fretBuffer}
+        showBarFillMarks={showBarFillMarks}
+        showSystemBreakMarks={showSystemBreakMarks}
+        onPointerSelect={selectFromPointer}
+        onContextMenuAt={openScoreMenu}
+      />
+    </main>
   );
 }
 
-/** The style sheet centres the badge on this point. */
-const fretBufferStyle = ({ x, y }: { x: number; y: number }): CSSProperties => ({ left: x, top: y });
+function selectFromPointer(position: CursorPosition, extend: boolean): void {
+  const { anchor } = scoreStore.getState().selection;
+  scoreStore.setSelection(extend ? { anchor, focus: position } : collapseTo(position));
+}
 
-/** Lets the rest of the window steer the score while the view stands. */
-function useScoreView(view: TabView | null, playbackCursor: RefObject<HTMLElement | null>): void {
+const openScoreMenu = ({ clientX, clientY }: MouseEvent): void =>
+  windowStore.setState({ scoreMenuAt: { x: clientX, y: clientY } });
+
+/**
+ * Keeps the cursor in view wherever it goes, whenever the music is edited there, and when it is laid out another way.
+ * For the component that draws the score view: the music must be engraved first, as an edit may move the cursor into
+ * a bar that it has only just made.
+ */
+function useCursorInView(focus: CursorPosition, song: SongModel, layoutMode: LayoutMode): void {
+  const last = useRef({ focus, song, layoutMode });
   useLayoutEffect(() => {
-    if (!view || !playbackCursor.current) return;
-    windowStore.setState({
-      scoreView: {
-        visual: visualOf(view, playbackCursor.current),
-        scrollToAddress: (address) => view.scrollToAddress(address),
-        systemRectForBar: (barIndex) => systemWindowRect(view, barIndex),
-      },
-    });
-    return () => windowStore.setState({ scoreView: null });
-  }, [view, playbackCursor]);
+    const before = last.current;
+    last.current = { focus, song, layoutMode };
+    const isInPlace = isSamePlace(focus, before.focus) && layoutMode === before.layoutMode;
+    if (!isInPlace || !isSameMusic(song, before.song))
+      windowStore.getState().scoreView?.scrollToAddress(focus);
+  }, [focus, song, layoutMode]);
 }
 
-const visualOf = (view: TabView, cursor: HTMLElement) =>
-  createTabsSequenceVisual(view, {
-    show: (x, y, height) => {
-      cursor.style.transform = `translate(${x}px, ${y}px)`;
-      cursor.style.height = `${height}px`;
-    },
-  });
+const isSamePlace = (a: CursorPosition, b: CursorPosition): boolean =>
+  sameAddress(a, b) && a.isGrace === b.isGrace && a.graceIndex === b.graceIndex;
 
-function systemWindowRect(view: TabView, barIndex: number) {
-  const rect = view.document && systemDocumentRect(view.document, barIndex);
-  const { left, top } = view.overlay.getBoundingClientRect();
-  return rect && { ...rect, x: rect.x + left, y: rect.y + top };
-}
+/** Whether the songs have the same music and system breaks, whatever their tracks are called and how loud they are. */
+const isSameMusic = (a: SongModel, b: SongModel): boolean =>
+  a === b ||
+  (a.masterBars === b.masterBars &&
+    a.systemBreaks === b.systemBreaks &&
+    (["bars", "systemBreaks"] as const).every((part) =>
+      isSameList(
+        a.tracks.map((track) => track[part]),
+        b.tracks.map((track) => track[part]),
+      ),
+    ));
 
-/** A song, and how it is drawn; null before the first engraving. */
-interface EngravedSong {
-  readonly song: SongModel;
-  readonly document: EngravedDocument | null;
-}
-
-interface ShownSong {
-  readonly view: TabView;
-  readonly song: SongModel;
+export interface TabsRendererProps extends ScorePointerProps {
+  /** Changes with the open document, not with its edits. */
   readonly documentInstance: number;
-  readonly settings: TabsEngraveSettings;
+  readonly visibleTracks: "all" | readonly number[];
+  readonly displayScale: number;
+  readonly layoutMode: LayoutMode;
+  /** The digits typed so far for a fret. */
+  readonly fretBuffer: string | null;
+  readonly showBarFillMarks: boolean;
+  readonly showSystemBreakMarks: boolean;
+}
+
+/** The open song, with the editor's cursor and marks on it. */
+export function TabsRenderer(props: TabsRendererProps) {
+  const { selection, showBarFillMarks, showSystemBreakMarks, fretBuffer } = props;
+  const host = useRef<HTMLDivElement>(null);
+  const playbackCursor = useRef<HTMLDivElement>(null);
+  // As engraved: after an edit the song in the properties is a moment ahead.
+  const { view, song, document } = useTabView(host, props);
+  useScoreView(view, playbackCursor);
+  const handlers = useScorePointer(view, props);
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const translator = useT();
+
+  const marks = useMemo(
+    () =>
+      tabsOverlayGeometry(document, {
+        song,
+        selection,
+        showBarFillMarks,
+        showSystemBreakMarks,
+        describeDelta: (deltaTicks) => formatBarFillDeltaBadge(translator, deltaTicks),
+      }),
+    [document, song, selection, showBarFillMarks, showSystemBreakMarks, translator],
+  );
+
+  return (
+    <div ref={host} className="score-surface" data-renderer="tabs" {...handlers}>
+      {view &&
+        createPortal(
+          <OverlayMarks
+            marks={marks}
+            isPlaying={isPlaying}
+            fretBuffer={fretBuffer}
+            playbackCursor={playbackCursor}
+          />,
+          view.overlay,
+        )}
+    </div>
+  );
 }
 
 /**
@@ -211,6 +229,19 @@ function useTabView(
   return { view, ...engraved };
 }
 
+/** A song, and how it is drawn; null before the first engraving. */
+interface EngravedSong {
+  readonly song: SongModel;
+  readonly document: EngravedDocument | null;
+}
+
+interface ShownSong {
+  readonly view: TabView;
+  readonly song: SongModel;
+  readonly documentInstance: number;
+  readonly settings: TabsEngraveSettings;
+}
+
 function logUnsupported(items: readonly UnsupportedItem[]): void {
   if (items.length === 0) return;
   const occurrences = items.reduce((sum, { count }) => sum + count, 0);
@@ -218,118 +249,98 @@ function logUnsupported(items: readonly UnsupportedItem[]): void {
   console.warn(`[tabs] ${items.length} unsupported notation kind(s), ${occurrences} occurrence(s): ${list}`);
 }
 
-/** The open song, with the editor's cursor and marks on it. */
-export function TabsRenderer(props: TabsRendererProps) {
-  const { selection, showBarFillMarks, showSystemBreakMarks, fretBuffer } = props;
-  const host = useRef<HTMLDivElement>(null);
-  const playbackCursor = useRef<HTMLDivElement>(null);
-  // As engraved: after an edit the song in the properties is a moment ahead.
-  const { view, song, document } = useTabView(host, props);
-  useScoreView(view, playbackCursor);
-  const handlers = useScorePointer(view, props);
-  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const translator = useT();
+/** The panels that list them are drawn anew only for another list. */
+function tellUnsupported(unsupported: readonly UnsupportedItem[]): void {
+  if (!isSameValue(unsupported, windowStore.getState().unsupported)) windowStore.setState({ unsupported });
+}
 
-  const marks = useMemo(
-    () =>
-      tabsOverlayGeometry(document, {
-        song,
-        selection,
-        showBarFillMarks,
-        showSystemBreakMarks,
-        describeDelta: (deltaTicks) => formatBarFillDeltaBadge(translator, deltaTicks),
-      }),
-    [document, song, selection, showBarFillMarks, showSystemBreakMarks, translator],
-  );
+/** Lets the rest of the window steer the score while the view stands. */
+function useScoreView(view: TabView | null, playbackCursor: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    if (!view || !playbackCursor.current) return;
+    windowStore.setState({
+      scoreView: {
+        visual: visualOf(view, playbackCursor.current),
+        scrollToAddress: (address) => view.scrollToAddress(address),
+        systemRectForBar: (barIndex) => systemWindowRect(view, barIndex),
+      },
+    });
+    return () => windowStore.setState({ scoreView: null });
+  }, [view, playbackCursor]);
+}
 
+const visualOf = (view: TabView, cursor: HTMLElement) =>
+  createTabsSequenceVisual(view, {
+    show: (x, y, height) => {
+      cursor.style.transform = `translate(${x}px, ${y}px)`;
+      cursor.style.height = `${height}px`;
+    },
+  });
+
+function systemWindowRect(view: TabView, barIndex: number) {
+  const rect = view.document && systemDocumentRect(view.document, barIndex);
+  const { left, top } = view.overlay.getBoundingClientRect();
+  return rect && { ...rect, x: rect.x + left, y: rect.y + top };
+}
+
+interface OverlayMarksProps {
+  readonly marks: TabsOverlayGeometry;
+  readonly isPlaying: boolean;
+  readonly fretBuffer: string | null;
+  /** The playback cursor, which moves by itself. */
+  readonly playbackCursor: Ref<HTMLDivElement>;
+}
+
+/** Everything that the editor lays over the score, in document pixels. */
+function OverlayMarks({ marks, isPlaying, fretBuffer, playbackCursor }: OverlayMarksProps) {
+  const { cursor, range, barFill, systemBreaks } = marks;
   return (
-    <div ref={host} className="score-surface" data-renderer="tabs" {...handlers}>
-      {view &&
-        createPortal(
-          <OverlayMarks
-            marks={marks}
-            isPlaying={isPlaying}
-            fretBuffer={fretBuffer}
-            playbackCursor={playbackCursor}
-          />,
-          view.overlay,
-        )}
+    <div className={isPlaying ? "score-overlay is-playing" : "score-overlay"} aria-hidden="true">
+      {barFill.map(({ rect, status, label, badge }, index) => (
+        <Fragment key={index}>
+          <div className={`bar-fill-mark is-${status}`} style={placed(rect)} />
+          {badge && (
+            <div className={`bar-fill-badge is-${status}`} style={placed(badge)}>
+              {label}
+            </div>
+          )}
+        </Fragment>
+      ))}
+      {systemBreaks.map(({ x, y, h }, index) => (
+        <div
+          key={index}
+          className="system-break-mark"
+          data-testid="system-break-mark"
+          style={{ left: x, top: y, height: h }}
+        />
+      ))}
+      {range.map((rect, index) => (
+        <div key={index} className="edit-selection" style={placed(rect)} />
+      ))}
+      <div ref={playbackCursor} className="playback-cursor" />
+      {cursor && <div className="edit-cursor" style={placed(cursor.beatRect)} />}
+      {cursor?.stringBand && <div className="edit-cursor-string" style={placed(cursor.stringBand)} />}
+      {cursor && fretBuffer !== null && (
+        <div className="fret-buffer" style={placedAt(fretBufferAnchor(cursor))}>
+          {fretBuffer}
+        </div>
+      )}
     </div>
   );
 }
 
-const isSamePlace = (a: CursorPosition, b: CursorPosition): boolean =>
-  sameAddress(a, b) && a.isGrace === b.isGrace && a.graceIndex === b.graceIndex;
+const placed = ({ x, y, w, h }: OverlayRect): CSSProperties => ({ left: x, top: y, width: w, height: h });
 
-/** Whether the songs have the same music and system breaks, whatever their tracks are called and how loud they are. */
-const isSameMusic = (a: SongModel, b: SongModel): boolean =>
-  a === b ||
-  (a.masterBars === b.masterBars &&
-    a.systemBreaks === b.systemBreaks &&
-    (["bars", "systemBreaks"] as const).every((part) =>
-      isSameList(
-        a.tracks.map((track) => track[part]),
-        b.tracks.map((track) => track[part]),
-      ),
-    ));
+/** The style sheet centres the badge on this point. */
+const placedAt = ({ x, y }: { x: number; y: number }): CSSProperties => ({ left: x, top: y });
 
-/**
- * Keeps the cursor in view wherever it goes, whenever the music is edited there, and when it is laid out another way.
- * For the component that draws the score view: the music must be engraved first, as an edit may move the cursor into
- * a bar that it has only just made.
- */
-function useCursorInView(focus: CursorPosition, song: SongModel, layoutMode: LayoutMode): void {
-  const last = useRef({ focus, song, layoutMode });
-  useLayoutEffect(() => {
-    const before = last.current;
-    last.current = { focus, song, layoutMode };
-    const isInPlace = isSamePlace(focus, before.focus) && layoutMode === before.layoutMode;
-    if (!isInPlace || !isSameMusic(song, before.song))
-      windowStore.getState().scoreView?.scrollToAddress(focus);
-  }, [focus, song, layoutMode]);
-}
-
-/** The score view, at work on the open song. */
-export function Score() {
-  const model = useStore(scoreStore, (state) => state.model);
-  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
-  const selection = useStore(scoreStore, (state) => state.selection);
-  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
-  const displayScale = useStore(uiSettingsStore, (state) => state.displayScale);
-  const layoutMode = useStore(uiSettingsStore, (state) => state.layoutMode);
-  const showBarFillMarks = useStore(uiSettingsStore, (state) => state.showBarFillMarks);
-  const showSystemBreakMarks = useStore(uiSettingsStore, (state) => state.showSystemBreakMarks);
-  const fretBuffer = useStore(windowStore, (state) => state.fretBuffer);
-  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  useCursorInView(selection.focus, model, layoutMode);
-  return (
-    <main className={isPlaying ? "score is-playing" : "score"}>
-      <TabsRenderer
-        song={model}
-        documentInstance={documentInstance}
-        visibleTracks={scoreViewTracks(model, scoreViewMode, selection.focus.trackIndex)}
-        displayScale={displayScale}
-        layoutMode={layoutMode}
-        selection={selection}
-        fretBuffer={fretBuffer}
-        showBarFillMarks={showBarFillMarks}
-        showSystemBreakMarks={showSystemBreakMarks}
-        onPointerSelect={selectFromPointer}
-        onContextMenuAt={openScoreMenu}
-      />
-    </main>
-  );
-}
-
-function selectFromPointer(position: CursorPosition, extend: boolean): void {
-  const { anchor } = scoreStore.getState().selection;
-  scoreStore.setSelection(extend ? { anchor, focus: position } : collapseTo(position));
-}
-
-const openScoreMenu = ({ clientX, clientY }: MouseEvent): void =>
-  windowStore.setState({ scoreMenuAt: { x: clientX, y: clientY } });
-
-/** The panels that list them are drawn anew only for another list. */
-function tellUnsupported(unsupported: readonly UnsupportedItem[]): void {
-  if (!isSameValue(unsupported, windowStore.getState().unsupported)) windowStore.setState({ unsupported });
+/** How much a voice has too much or too little: "+Eighth Note", "−100 ticks". */
+export function formatBarFillDeltaBadge(translator: Translator, deltaTicks: number): string {
+  const { t, format } = translator;
+  const delta = barFillDelta(deltaTicks);
+  const length =
+    delta.kind === "duration"
+      ? durationName(translator, delta.duration, delta.dots)
+      : t("panel.barFill.delta.ticks", { count: Math.abs(deltaTicks), ticks: format.number(delta.ticks) });
+  return (delta.sign < 0 ? "−" : "+") + length;
 }

@@ -1,4 +1,10 @@
-import { type CursorPosition, editableHitString, selectionContainsPosition } from "@quavrelle/model";
+import {
+  type CursorPosition,
+  editableHitString,
+  type Selection,
+  type SongModel,
+  selectionContainsPosition,
+} from "@quavrelle/model";
 import { isInsideScoreContent, type TabView } from "@quavrelle/view";
 import {
   type MouseEvent,
@@ -9,22 +15,20 @@ import {
   useEffectEvent,
   useRef,
 } from "react";
-import type { TabsRendererProps } from "./props.ts";
+import { backToScore } from "../controls/index.ts";
 
-/** So near to the edge of the view a drag scrolls on, by these steps. Pixels, and milliseconds for each. */
-const EDGE = 12;
-const SCROLL_STEP = 40;
-const SCROLL_INTERVAL = 100;
-
-interface PointerHandlers {
-  readonly onPointerDown: PointerEventHandler;
-  readonly onContextMenu: MouseEventHandler;
+/** What the pointer works on, and what comes of it. */
+export interface ScorePointerProps {
+  readonly song: SongModel;
+  readonly selection: Selection;
+  /** Moves the focus to the position; the anchor stays when `extend` is true. */
+  readonly onPointerSelect: (position: CursorPosition, extend: boolean) => void;
+  /** Opens the score's menu at the pointer; the selection stands there already. */
+  readonly onContextMenuAt?: (event: MouseEvent) => void;
 }
 
-type Point = Pick<MouseEvent, "clientX" | "clientY">;
-
 /** Turns clicks, drags and the menu button into places in the song. */
-export function useScorePointer(view: TabView | null, props: TabsRendererProps): PointerHandlers {
+export function useScorePointer(view: TabView | null, props: ScorePointerProps): PointerHandlers {
   const { song, selection, onPointerSelect, onContextMenuAt } = props;
   const endDrag = useRef(() => {});
   useEffect(() => () => endDrag.current(), []);
@@ -32,8 +36,7 @@ export function useScorePointer(view: TabView | null, props: TabsRendererProps):
   const handlePointerDown = (event: PointerEvent) => {
     if (event.button !== 0 || isOnScrollBar(view, event)) return;
     event.preventDefault();
-    const focused = document.activeElement;
-    if (focused instanceof HTMLElement && focused !== document.body) focused.blur();
+    backToScore();
     const position = isOnMusic(event) ? positionAt(event, event.shiftKey) : null;
     if (!position) return;
     onPointerSelect(position, event.shiftKey);
@@ -78,6 +81,13 @@ export function useScorePointer(view: TabView | null, props: TabsRendererProps):
   return { onPointerDown: handlePointerDown, onContextMenu: handleContextMenu };
 }
 
+interface PointerHandlers {
+  readonly onPointerDown: PointerEventHandler;
+  readonly onContextMenu: MouseEventHandler;
+}
+
+type Point = Pick<MouseEvent, "clientX" | "clientY">;
+
 /**
  * Calls `dragTo` with every place of the pointer until it is released, and again and again while it stays at a place
  * for which `dragTo` gives true. Gives the function that ends this early.
@@ -111,6 +121,11 @@ function scrollFromEdge(view: TabView | null, { clientX, clientY }: Point): bool
   view.container.scrollBy(x, y);
   return x !== 0 || y !== 0;
 }
+
+/** So near to the edge of the view a drag scrolls on, by these steps. Pixels, and milliseconds for each. */
+const EDGE = 12;
+const SCROLL_STEP = 40;
+const SCROLL_INTERVAL = 100;
 
 /** Whoever scrolls by hand keeps the selection. */
 function isOnScrollBar(view: TabView | null, { clientX, clientY }: MouseEvent): boolean {

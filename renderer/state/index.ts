@@ -51,7 +51,6 @@ export { detailOf, getTranslator, publishLocale, useT } from "./translator.ts";
 export {
   type BottomPanelTab,
   DISPLAY_SCALE_STEP,
-  defaultPdfPreferences,
   type FretSpacingMode,
   type InspectorFocusRequest,
   type LayoutMode,

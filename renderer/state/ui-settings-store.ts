@@ -107,7 +107,7 @@ export const MAX_VISIBLE_FRETS = 24;
 export const MIN_PDF_SCALE = 0.7;
 export const MAX_PDF_SCALE = 1.2;
 
-export const defaultPdfPreferences: PdfPreferences = {
+const defaultPdfPreferences: PdfPreferences = {
   paper: "a4",
   scale: 0.9,
   landscape: false,

@@ -12,9 +12,19 @@ import { classes, MenuAnchor, Tooltip } from "../../controls/index.ts";
 import { drumHitStore, playbackStore, uiSettingsStore, useT } from "../../state/index.ts";
 import { toggleDrum, useBeatNotes } from "./note-entry.ts";
 
-/** How bright a struck pad or key shines, 0 to 1; fully without a velocity (0 to 127). */
-export const ledIntensity = (velocity?: number): number =>
-  velocity === undefined ? 1 : 0.45 + 0.55 * clamp(velocity / 127, 0, 1);
+/** The pads of a percussion track, at work on the open song. */
+export function DrumBoard({ track: { percussionArticulations } }: { track: TrackModel }) {
+  const primaryMidis = useStore(uiSettingsStore, (state) => state.primaryDrumMidis);
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const written = useBeatNotes((note) => note.articulation);
+  const groups = useMemo(
+    () => buildPads(percussionArticulations ?? [], new Set(primaryMidis)),
+    [percussionArticulations, primaryMidis],
+  );
+  return (
+    <DrumPads groups={groups} setArticulations={written} isPlaying={isPlaying} onPadClick={toggleDrum} />
+  );
+}
 
 interface DrumPadsProps {
   readonly groups: readonly DrumPadGroup[];
@@ -109,16 +119,6 @@ function Pad({ name, title, isSet, isActive, velocity, onClick }: PadProps) {
   );
 }
 
-/** The pads of a percussion track, at work on the open song. */
-export function DrumBoard({ track: { percussionArticulations } }: { track: TrackModel }) {
-  const primaryMidis = useStore(uiSettingsStore, (state) => state.primaryDrumMidis);
-  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const written = useBeatNotes((note) => note.articulation);
-  const groups = useMemo(
-    () => buildPads(percussionArticulations ?? [], new Set(primaryMidis)),
-    [percussionArticulations, primaryMidis],
-  );
-  return (
-    <DrumPads groups={groups} setArticulations={written} isPlaying={isPlaying} onPadClick={toggleDrum} />
-  );
-}
+/** How bright a struck pad or key shines, 0 to 1; fully without a velocity (0 to 127). */
+export const ledIntensity = (velocity?: number): number =>
+  velocity === undefined ? 1 : 0.45 + 0.55 * clamp(velocity / 127, 0, 1);

@@ -13,19 +13,41 @@ import {
   useT,
 } from "../../state/index.ts";
 import { DrumBoard } from "./drum-board.tsx";
-import { TremoloDevice } from "./neck-motion.tsx";
 import { PianoBoard } from "./piano-board.tsx";
 import { StringBoard } from "./string-board.tsx";
+import { TremoloDevice } from "./tremolo.tsx";
 
-const FULL_VOLUME = 16;
-const DEFAULT_VOLUME = 15;
+interface FretboardProps {
+  readonly sequencePort: SequencePort | null;
+}
 
-/** A track's volume, 0 to 16, as a knob shows it, 0 to 100. */
-const knobFromTrackVolume = (volume = DEFAULT_VOLUME): number =>
-  (clamp(volume, 0, FULL_VOLUME) / FULL_VOLUME) * 100;
+/** The instrument of the track under the cursor: its neck, pads or keys, and the track's own controls. */
+export function Fretboard({ sequencePort }: FretboardProps) {
+  const { t } = useT();
+  const trackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  const track = useStore(scoreStore, (state) => state.model.tracks[trackIndex]);
+  const tremolo = useRef<SVGGElement>(null);
+  if (!track) return <p className="board-empty">{t("fretboard.empty.noTrack")}</p>;
+  const kind = trackKind(track);
+  return (
+    <div className="board">
+      {kind === "strings" && <StringBoard track={track} sequencePort={sequencePort} tremoloRef={tremolo} />}
+      {kind === "percussion" && <DrumBoard track={track} />}
+      {kind === "pitched" && <PianoBoard track={track} />}
+      <BoardRail track={track} trackIndex={trackIndex} tremoloRef={tremolo} />
+    </div>
+  );
+}
 
-const trackVolumeFromKnob = (knob: number): number =>
-  Number.isFinite(knob) ? Math.round((clamp(knob, 0, 100) / 100) * FULL_VOLUME) : DEFAULT_VOLUME;
+/** What the tab of the instrument board is called for the track under the cursor. */
+export const boardTabLabelKey = (track: TrackModel | undefined): MessageKey =>
+  LABEL_KEYS[track ? trackKind(track) : "strings"];
+
+const LABEL_KEYS: Readonly<Record<TrackKind, MessageKey>> = {
+  strings: "panel.bottom.tab.fretboard",
+  percussion: "panel.bottom.tab.drumPads",
+  pitched: "panel.bottom.tab.keyboard",
+};
 
 interface BoardRailProps {
   readonly track: TrackModel;
@@ -102,6 +124,16 @@ function VolumeKnob({ volume, trackIndex }: { volume: number | undefined; trackI
   );
 }
 
+/** A track's volume, 0 to 16, as a knob shows it, 0 to 100. */
+const knobFromTrackVolume = (volume = DEFAULT_VOLUME): number =>
+  (clamp(volume, 0, FULL_VOLUME) / FULL_VOLUME) * 100;
+
+const trackVolumeFromKnob = (knob: number): number =>
+  Number.isFinite(knob) ? Math.round((clamp(knob, 0, 100) / 100) * FULL_VOLUME) : DEFAULT_VOLUME;
+
+const FULL_VOLUME = 16;
+const DEFAULT_VOLUME = 15;
+
 function ToneKnob({ trackIndex, disabled }: { trackIndex: number; disabled: boolean }) {
   const { t } = useT();
   const tone = useStore(playbackStore, (state) => state.toneKnobs[trackIndex] ?? 100);
@@ -137,35 +169,3 @@ const LabelledKnob = ({ label, value, ...rest }: LabelledKnobProps) => (
     <span>{label}</span>
   </div>
 );
-
-interface FretboardProps {
-  readonly sequencePort: SequencePort | null;
-}
-
-/** The instrument of the track under the cursor: its neck, pads or keys, and the track's own controls. */
-export function Fretboard({ sequencePort }: FretboardProps) {
-  const { t } = useT();
-  const trackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
-  const track = useStore(scoreStore, (state) => state.model.tracks[trackIndex]);
-  const tremolo = useRef<SVGGElement>(null);
-  if (!track) return <p className="board-empty">{t("fretboard.empty.noTrack")}</p>;
-  const kind = trackKind(track);
-  return (
-    <div className="board">
-      {kind === "strings" && <StringBoard track={track} sequencePort={sequencePort} tremoloRef={tremolo} />}
-      {kind === "percussion" && <DrumBoard track={track} />}
-      {kind === "pitched" && <PianoBoard track={track} />}
-      <BoardRail track={track} trackIndex={trackIndex} tremoloRef={tremolo} />
-    </div>
-  );
-}
-
-const LABEL_KEYS: Readonly<Record<TrackKind, MessageKey>> = {
-  strings: "panel.bottom.tab.fretboard",
-  percussion: "panel.bottom.tab.drumPads",
-  pitched: "panel.bottom.tab.keyboard",
-};
-
-/** What the tab of the instrument board is called for the track under the cursor. */
-export const boardTabLabelKey = (track: TrackModel | undefined): MessageKey =>
-  LABEL_KEYS[track ? trackKind(track) : "strings"];

@@ -8,27 +8,9 @@ import {
   hammerEcho,
   type Moment,
   type Mover,
-  noteLabelSize,
   poseNote,
   stringVibrationPath,
-} from "./neck-motion.tsx";
-
-interface Place {
-  readonly x: number;
-  readonly y: number;
-  readonly radius: number;
-  readonly label: string;
-}
-
-const Shine = ({ x, y, radius }: Omit<Place, "label">) => (
-  <circle className="shine" cx={x - 0.28 * radius} cy={y - 0.34 * radius} r={0.26 * radius} />
-);
-
-const Label = ({ x, y, radius, label }: Place) => (
-  <text x={x} y={y} dy="0.36em" fontSize={noteLabelSize(radius)}>
-    {label}
-  </text>
-);
+} from "./neck-motion.ts";
 
 /**
  * A note written on the neck ("edit", with "focus" on the cursor's string), one of the bar that is silent now
@@ -74,12 +56,6 @@ export function SoundingMarker({ note, ...place }: Place & { note: SoundingNote 
   );
 }
 
-const cross = (x: number, y: number, reach: number): string =>
-  `M${x - reach} ${y - reach}L${x + reach} ${y + reach}M${x - reach} ${y + reach}L${x + reach} ${y - reach}`;
-
-const diamond = (x: number, y: number, reach: number): string =>
-  `M${x} ${y - reach}L${x + reach} ${y}L${x} ${y + reach}L${x - reach} ${y}Z`;
-
 /** A place that lights up once. Give it a new key to light it up again. */
 export function FlashMark(place: Place): ReactNode {
   const { x, y, radius } = place;
@@ -100,6 +76,29 @@ export function FlashMark(place: Place): ReactNode {
     </g>
   );
 }
+
+interface Place {
+  readonly x: number;
+  readonly y: number;
+  readonly radius: number;
+  readonly label: string;
+}
+
+const Shine = ({ x, y, radius }: Omit<Place, "label">) => (
+  <circle className="shine" cx={x - 0.28 * radius} cy={y - 0.34 * radius} r={0.26 * radius} />
+);
+
+const Label = ({ x, y, radius, label }: Place) => (
+  <text x={x} y={y} dy="0.36em" fontSize={Math.max(7, Math.round(0.8 * radius))}>
+    {label}
+  </text>
+);
+
+const cross = (x: number, y: number, reach: number): string =>
+  `M${x - reach} ${y - reach}L${x + reach} ${y + reach}M${x - reach} ${y + reach}L${x + reach} ${y - reach}`;
+
+const diamond = (x: number, y: number, reach: number): string =>
+  `M${x} ${y - reach}L${x + reach} ${y}L${x} ${y + reach}L${x - reach} ${y}Z`;
 
 interface SoundingNoteOnNeckProps {
   readonly note: SoundingNote;

@@ -10,51 +10,6 @@ import {
   stringY,
 } from "./neck-geometry.ts";
 
-/** The grain is made of long slivers, in pixels along the neck and in shares of its height across. */
-const GRAIN_LENGTH = 3600;
-const GRAIN_ROWS = 34;
-
-/** The same numbers at every start, from 0 to 1. */
-function* scatter(): Generator<number, never> {
-  let state = 7;
-  for (;;) {
-    state = (state * 48271) % 2147483647;
-    yield state / 2147483647;
-  }
-}
-
-const GRAIN = (() => {
-  const numbers = scatter();
-  const next = (from: number, to: number) => from + (to - from) * numbers.next().value;
-  const slivers: { readonly path: string; readonly opacity: number }[] = [];
-  for (let row = 0; row < GRAIN_ROWS; row += 1) {
-    let x = next(-300, 100);
-    while (x < GRAIN_LENGTH) {
-      const length = next(300, 1000);
-      const y = (row + next(0.1, 0.9)) / GRAIN_ROWS;
-      const thickness = next(0.002, 0.009);
-      const [first, second] = [next(-0.012, 0.012), next(-0.012, 0.012)];
-      const tip = `${(x + length).toFixed(1)} ${(y + next(-0.008, 0.008)).toFixed(4)}`;
-      const bow = (part: number, dy: number) => `${(x + length * part).toFixed(1)} ${(y + dy).toFixed(4)}`;
-      const there = `${bow(0.3, first - thickness)} ${bow(0.7, second - thickness)} ${tip}`;
-      const back = `${bow(0.7, second + thickness)} ${bow(0.3, first + thickness)} ${bow(0, 0)}`;
-      slivers.push({ path: `M${bow(0, 0)}C${there} ${back}`, opacity: next(0.05, 0.24) });
-      x += length + next(20, 200);
-    }
-  }
-  return slivers;
-})();
-
-export const Grain = memo(function Grain({ geometry: { fbTop, fbBottom } }: { geometry: FretboardGeometry }) {
-  return (
-    <g className="neck-grain" transform={`translate(0 ${fbTop + 2}) scale(1 ${fbBottom - fbTop - 4})`}>
-      {GRAIN.map(({ path, opacity }) => (
-        <path key={path} d={path} opacity={opacity} />
-      ))}
-    </g>
-  );
-});
-
 /** The board that carries the frets. It stays where it is while they scroll. */
 export const Wood = memo(function Wood({ id, geometry }: { id: string; geometry: FretboardGeometry }) {
   const { fbLeft, fbTop, fbRight, fbBottom } = geometry;
@@ -162,18 +117,6 @@ function Inlays({ geometry }: { geometry: FretboardGeometry }) {
   });
 }
 
-/** Guitars have three strings of plain wire, basses none. */
-const PLAIN_STRINGS = 3;
-const HIGHEST_BASS_PITCH = 50;
-
-/** Each string is thicker than the one above it, but the lowest of twelve no more than that of eight. */
-const stringWidth = ({ stringCount }: FretboardGeometry, string: number): number =>
-  0.8 + (string - 1) * Math.min(0.34, 2.4 / (stringCount - 1));
-
-/** The nearest centre at which the edges of a line fall on whole pixels. */
-const sharp = (center: number, width: number): number =>
-  Math.round(width) % 2 === 0 ? Math.round(center) : Math.floor(center) + 0.5;
-
 function NeckString({
   geometry,
   string,
@@ -195,3 +138,60 @@ function NeckString({
     </g>
   );
 }
+
+/** Each string is thicker than the one above it, but the lowest of twelve no more than that of eight. */
+const stringWidth = ({ stringCount }: FretboardGeometry, string: number): number =>
+  0.8 + (string - 1) * Math.min(0.34, 2.4 / (stringCount - 1));
+
+/** The nearest centre at which the edges of a line fall on whole pixels. */
+const sharp = (center: number, width: number): number =>
+  Math.round(width) % 2 === 0 ? Math.round(center) : Math.floor(center) + 0.5;
+
+/** Guitars have three strings of plain wire, basses none. */
+const PLAIN_STRINGS = 3;
+const HIGHEST_BASS_PITCH = 50;
+
+export const Grain = memo(function Grain({ geometry: { fbTop, fbBottom } }: { geometry: FretboardGeometry }) {
+  return (
+    <g className="neck-grain" transform={`translate(0 ${fbTop + 2}) scale(1 ${fbBottom - fbTop - 4})`}>
+      {GRAIN.map(({ path, opacity }) => (
+        <path key={path} d={path} opacity={opacity} />
+      ))}
+    </g>
+  );
+});
+
+/** The grain is made of long slivers, in pixels along the neck and in shares of its height across. */
+const GRAIN_LENGTH = 3600;
+const GRAIN_ROWS = 34;
+
+/** The same numbers at every start, from 0 to 1. */
+function* scatter(): Generator<number, never> {
+  let state = 7;
+  for (;;) {
+    state = (state * 48271) % 2147483647;
+    yield state / 2147483647;
+  }
+}
+
+const GRAIN = (() => {
+  const numbers = scatter();
+  const next = (from: number, to: number) => from + (to - from) * numbers.next().value;
+  const slivers: { readonly path: string; readonly opacity: number }[] = [];
+  for (let row = 0; row < GRAIN_ROWS; row += 1) {
+    let x = next(-300, 100);
+    while (x < GRAIN_LENGTH) {
+      const length = next(300, 1000);
+      const y = (row + next(0.1, 0.9)) / GRAIN_ROWS;
+      const thickness = next(0.002, 0.009);
+      const [first, second] = [next(-0.012, 0.012), next(-0.012, 0.012)];
+      const tip = `${(x + length).toFixed(1)} ${(y + next(-0.008, 0.008)).toFixed(4)}`;
+      const bow = (part: number, dy: number) => `${(x + length * part).toFixed(1)} ${(y + dy).toFixed(4)}`;
+      const there = `${bow(0.3, first - thickness)} ${bow(0.7, second - thickness)} ${tip}`;
+      const back = `${bow(0.7, second + thickness)} ${bow(0.3, first + thickness)} ${bow(0, 0)}`;
+      slivers.push({ path: `M${bow(0, 0)}C${there} ${back}`, opacity: next(0.05, 0.24) });
+      x += length + next(20, 200);
+    }
+  }
+  return slivers;
+})();

@@ -44,166 +44,8 @@ import {
   SoundingMarker,
   SoundingNoteOnNeck,
 } from "./neck-marks.tsx";
-import { useNeckMotion } from "./neck-motion.tsx";
+import { useNeckMotion } from "./neck-motion.ts";
 import { Fittings, Grain, Wood } from "./neck-wood.tsx";
-
-interface CellsProps {
-  readonly geometry: FretboardGeometry;
-  readonly onClick: (string: number, fret: number) => void;
-  readonly onHover: (position: FretPosition | null) => void;
-}
-
-/** What the pointer touches: one cell for each fret of each string. */
-const Cells = memo(function Cells({ geometry, onClick, onHover }: CellsProps) {
-  const gap = rowGap(geometry);
-  return stringsOf(geometry).flatMap((string) =>
-    Array.from({ length: geometry.totalFrets }, (_, index) => {
-      const { x0, x1, y0, y1 } = cellBand(geometry, string, index + 1, gap);
-      const box = { x: x0, y: y0, width: Math.max(0, x1 - x0), height: Math.max(0, y1 - y0) };
-      const position = { string, fret: index + 1 };
-      return <Cell key={`${string} ${index}`} {...{ box, position, onClick, onHover }} />;
-    }),
-  );
-});
-
-/** The same for the open strings, over their names. */
-const OpenCells = memo(function OpenCells({ geometry, onClick, onHover }: CellsProps) {
-  const { fbLeft, nameStripCenterX } = geometry;
-  const left = 2 * nameStripCenterX - fbLeft;
-  const height = rowGap(geometry);
-  return stringsOf(geometry).map((string) => {
-    const box = { x: left, y: stringY(geometry, string) - height / 2, width: fbLeft - left, height };
-    return <Cell key={string} position={{ string, fret: 0 }} {...{ box, onClick, onHover }} />;
-  });
-});
-
-function Cell({
-  box,
-  position,
-  onClick,
-  onHover,
-}: Omit<CellsProps, "geometry"> & {
-  box: Box & { readonly x: number; readonly y: number };
-  position: FretPosition;
-}) {
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: for the pointer alone; keys write in the score
-    <rect
-      className="neck-cell"
-      {...box}
-      onClick={() => onClick(position.string, position.fret)}
-      onPointerEnter={() => onHover(position)}
-      onPointerLeave={() => onHover(null)}
-    />
-  );
-}
-
-type OpenStringsProps = { readonly geometry: FretboardGeometry } & Pick<
-  FretboardSvgProps,
-  "pitchSource" | "soundingNotes" | "editNotes" | "barGhostNotes" | "focusString" | "hover" | "interactive"
->;
-
-/** The column left of the fingerboard: what each open string does now, or its name. */
-function OpenStrings(props: OpenStringsProps) {
-  const { geometry, pitchSource, soundingNotes, editNotes, barGhostNotes, focusString, hover } = props;
-  return stringsOf(geometry).map((string) => {
-    const isHere = (note: FretPosition) => note.string === string && note.fret === 0;
-    const place = {
-      x: geometry.nameStripCenterX,
-      y: stringY(geometry, string),
-      radius: openMarkRadius(geometry),
-      label: openStringLabel(pitchSource, string),
-    };
-    const sounding = soundingNotes.find(isHere);
-    if (sounding) return <SoundingMarker key={string} note={sounding} {...place} />;
-    const kindOf = (): MarkKind => {
-      if (editNotes.some(isHere)) return string === focusString ? "focus" : "edit";
-      if (barGhostNotes.some(isHere)) return "ghost";
-      return props.interactive && hover && isHere(hover) ? "open is-hovered" : "open";
-    };
-    return <Mark key={string} kind={kindOf()} {...place} />;
-  });
-}
-
-/** A press that moves further than this scrolls the neck instead of clicking on it. */
-const DRAG_THRESHOLD = 4;
-
-interface NeckScrollOptions {
-  readonly geometry: FretboardGeometry;
-  readonly isPlaying: boolean;
-  /** Whether the neck can be dragged. */
-  readonly interactive: boolean;
-  /** The fret to keep in view while nothing plays. */
-  readonly targetFret: number | null;
-}
-
-/**
- * Which part of a long neck is seen. The user moves it by wheel and by dragging while nothing plays; playback
- * moves it through `scrollTo`. It never draws the neck anew: only the layer's transform changes.
- */
-function useNeckScroll({ geometry, isPlaying, interactive, targetFret }: NeckScrollOptions) {
-  const board = useRef<SVGSVGElement>(null);
-  const layer = useRef<SVGGElement>(null);
-  const position = useRef(0);
-  const press = useRef<{ readonly x: number; readonly scroll: number; isDrag: boolean } | null>(null);
-  const canScroll = geometry.maxScrollX > 0.5 && !isPlaying;
-  const canDrag = canScroll && interactive;
-
-  const scrollTo = useCallback(
-    (x: number) => {
-      position.current = clampScroll(geometry, x);
-      layer.current?.setAttribute("transform", `translate(${(-position.current).toFixed(2)} 0)`);
-    },
-    [geometry],
-  );
-
-  useLayoutEffect(() => {
-    if (isPlaying) return;
-    const current = position.current;
-    scrollTo(targetFret === null ? current : scrollToShow(geometry, current, targetFret, targetFret));
-  }, [geometry, isPlaying, targetFret, scrollTo]);
-
-  // Listeners that React adds for the wheel cannot keep the panel from scrolling too.
-  useEffect(() => {
-    const element = board.current;
-    if (!element || !canScroll) return;
-    const roll = (event: WheelEvent) => {
-      event.preventDefault();
-      scrollTo(position.current + (event.deltaX || event.deltaY));
-    };
-    element.addEventListener("wheel", roll, { passive: false });
-    return () => element.removeEventListener("wheel", roll);
-  }, [canScroll, scrollTo]);
-
-  const startPress = (event: PointerEvent) => {
-    press.current =
-      canDrag && event.button === 0 ? { x: event.clientX, scroll: position.current, isDrag: false } : null;
-  };
-  const drag = (event: PointerEvent<Element>) => {
-    const from = press.current;
-    if (!from || !(event.buttons & 1)) return;
-    const distance = event.clientX - from.x;
-    if (!from.isDrag) {
-      if (Math.abs(distance) <= DRAG_THRESHOLD) return;
-      from.isDrag = true;
-      event.currentTarget.setPointerCapture(event.pointerId);
-    }
-    scrollTo(from.scroll - distance);
-  };
-  const swallowClickOfDrag = (event: MouseEvent) => {
-    if (press.current?.isDrag) event.stopPropagation();
-    press.current = null;
-  };
-
-  return {
-    board,
-    layer,
-    position,
-    scrollTo,
-    canDrag,
-    boardProps: { onPointerDown: startPress, onPointerMove: drag, onClickCapture: swallowClickOfDrag },
-  };
-}
 
 export interface FretboardSvgProps {
   readonly dims: Box;
@@ -339,15 +181,6 @@ export function FretboardSvg(props: FretboardSvgProps) {
   );
 }
 
-const NO_STRINGS: readonly number[] = [];
-
-const isFretted = ({ fret }: FretPosition): boolean => fret > 0;
-
-/** Bars play many a place more than once. */
-const distinct = (places: readonly FretPosition[]): readonly FretPosition[] => [
-  ...new Map(places.map((place) => [`${place.string} ${place.fret}`, place])).values(),
-];
-
 /**
  * The fret that should be in view: the one that flashes, or what is written on the cursor's string, or highest.
  * Open strings are always in view, beside the neck.
@@ -359,6 +192,15 @@ function targetFretOf({ flash, editNotes, focusString }: FretboardSvgProps): num
   if (onFocus) return onFocus.fret;
   return fretted.length > 0 ? Math.max(...fretted.map(({ fret }) => fret)) : null;
 }
+
+const isFretted = ({ fret }: FretPosition): boolean => fret > 0;
+
+/** Bars play many a place more than once. */
+const distinct = (places: readonly FretPosition[]): readonly FretPosition[] => [
+  ...new Map(places.map((place) => [`${place.string} ${place.fret}`, place])).values(),
+];
+
+const NO_STRINGS: readonly number[] = [];
 
 /** The wood under the cursor's string, half way to its neighbours. */
 function FocusRow({ string, geometry }: { string: number; geometry: FretboardGeometry }) {
@@ -387,3 +229,161 @@ function Barre({ barre: { fret, shape }, geometry }: { barre: SoundingBarre; geo
     />
   );
 }
+
+type OpenStringsProps = { readonly geometry: FretboardGeometry } & Pick<
+  FretboardSvgProps,
+  "pitchSource" | "soundingNotes" | "editNotes" | "barGhostNotes" | "focusString" | "hover" | "interactive"
+>;
+
+/** The column left of the fingerboard: what each open string does now, or its name. */
+function OpenStrings(props: OpenStringsProps) {
+  const { geometry, pitchSource, soundingNotes, editNotes, barGhostNotes, focusString, hover } = props;
+  return stringsOf(geometry).map((string) => {
+    const isHere = (note: FretPosition) => note.string === string && note.fret === 0;
+    const place = {
+      x: geometry.nameStripCenterX,
+      y: stringY(geometry, string),
+      radius: openMarkRadius(geometry),
+      label: openStringLabel(pitchSource, string),
+    };
+    const sounding = soundingNotes.find(isHere);
+    if (sounding) return <SoundingMarker key={string} note={sounding} {...place} />;
+    const kindOf = (): MarkKind => {
+      if (editNotes.some(isHere)) return string === focusString ? "focus" : "edit";
+      if (barGhostNotes.some(isHere)) return "ghost";
+      return props.interactive && hover && isHere(hover) ? "open is-hovered" : "open";
+    };
+    return <Mark key={string} kind={kindOf()} {...place} />;
+  });
+}
+
+interface CellsProps {
+  readonly geometry: FretboardGeometry;
+  readonly onClick: (string: number, fret: number) => void;
+  readonly onHover: (position: FretPosition | null) => void;
+}
+
+/** What the pointer touches: one cell for each fret of each string. */
+const Cells = memo(function Cells({ geometry, onClick, onHover }: CellsProps) {
+  const gap = rowGap(geometry);
+  return stringsOf(geometry).flatMap((string) =>
+    Array.from({ length: geometry.totalFrets }, (_, index) => {
+      const { x0, x1, y0, y1 } = cellBand(geometry, string, index + 1, gap);
+      const box = { x: x0, y: y0, width: Math.max(0, x1 - x0), height: Math.max(0, y1 - y0) };
+      const position = { string, fret: index + 1 };
+      return <Cell key={`${string} ${index}`} {...{ box, position, onClick, onHover }} />;
+    }),
+  );
+});
+
+/** The same for the open strings, over their names. */
+const OpenCells = memo(function OpenCells({ geometry, onClick, onHover }: CellsProps) {
+  const { fbLeft, nameStripCenterX } = geometry;
+  const left = 2 * nameStripCenterX - fbLeft;
+  const height = rowGap(geometry);
+  return stringsOf(geometry).map((string) => {
+    const box = { x: left, y: stringY(geometry, string) - height / 2, width: fbLeft - left, height };
+    return <Cell key={string} position={{ string, fret: 0 }} {...{ box, onClick, onHover }} />;
+  });
+});
+
+function Cell({
+  box,
+  position,
+  onClick,
+  onHover,
+}: Omit<CellsProps, "geometry"> & {
+  box: Box & { readonly x: number; readonly y: number };
+  position: FretPosition;
+}) {
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: for the pointer alone; keys write in the score
+    <rect
+      className="neck-cell"
+      {...box}
+      onClick={() => onClick(position.string, position.fret)}
+      onPointerEnter={() => onHover(position)}
+      onPointerLeave={() => onHover(null)}
+    />
+  );
+}
+
+interface NeckScrollOptions {
+  readonly geometry: FretboardGeometry;
+  readonly isPlaying: boolean;
+  /** Whether the neck can be dragged. */
+  readonly interactive: boolean;
+  /** The fret to keep in view while nothing plays. */
+  readonly targetFret: number | null;
+}
+
+/**
+ * Which part of a long neck is seen. The user moves it by wheel and by dragging while nothing plays; playback
+ * moves it through `scrollTo`. It never draws the neck anew: only the layer's transform changes.
+ */
+function useNeckScroll({ geometry, isPlaying, interactive, targetFret }: NeckScrollOptions) {
+  const board = useRef<SVGSVGElement>(null);
+  const layer = useRef<SVGGElement>(null);
+  const position = useRef(0);
+  const press = useRef<{ readonly x: number; readonly scroll: number; isDrag: boolean } | null>(null);
+  const canScroll = geometry.maxScrollX > 0.5 && !isPlaying;
+  const canDrag = canScroll && interactive;
+
+  const scrollTo = useCallback(
+    (x: number) => {
+      position.current = clampScroll(geometry, x);
+      layer.current?.setAttribute("transform", `translate(${(-position.current).toFixed(2)} 0)`);
+    },
+    [geometry],
+  );
+
+  useLayoutEffect(() => {
+    if (isPlaying) return;
+    const current = position.current;
+    scrollTo(targetFret === null ? current : scrollToShow(geometry, current, targetFret, targetFret));
+  }, [geometry, isPlaying, targetFret, scrollTo]);
+
+  // Listeners that React adds for the wheel cannot keep the panel from scrolling too.
+  useEffect(() => {
+    const element = board.current;
+    if (!element || !canScroll) return;
+    const roll = (event: WheelEvent) => {
+      event.preventDefault();
+      scrollTo(position.current + (event.deltaX || event.deltaY));
+    };
+    element.addEventListener("wheel", roll, { passive: false });
+    return () => element.removeEventListener("wheel", roll);
+  }, [canScroll, scrollTo]);
+
+  const startPress = (event: PointerEvent) => {
+    press.current =
+      canDrag && event.button === 0 ? { x: event.clientX, scroll: position.current, isDrag: false } : null;
+  };
+  const drag = (event: PointerEvent<Element>) => {
+    const from = press.current;
+    if (!from || !(event.buttons & 1)) return;
+    const distance = event.clientX - from.x;
+    if (!from.isDrag) {
+      if (Math.abs(distance) <= DRAG_THRESHOLD) return;
+      from.isDrag = true;
+      event.currentTarget.setPointerCapture(event.pointerId);
+    }
+    scrollTo(from.scroll - distance);
+  };
+  const swallowClickOfDrag = (event: MouseEvent) => {
+    if (press.current?.isDrag) event.stopPropagation();
+    press.current = null;
+  };
+
+  return {
+    board,
+    layer,
+    position,
+    scrollTo,
+    canDrag,
+    boardProps: { onPointerDown: startPress, onPointerMove: drag, onClickCapture: swallowClickOfDrag },
+  };
+}
+
+/** A press that moves further than this scrolls the neck instead of clicking on it. */
+const DRAG_THRESHOLD = 4;

@@ -34,32 +34,6 @@ import { playbackStore } from "../../state/index.ts";
  * A rest becomes a note of the palette's length, as it does when a fret is typed. Nothing while the music plays.
  */
 
-const NO_NOTES: readonly NoteModel[] = [];
-
-/** The notes that fret entry changes: those of the grace note under the cursor, or of its beat. */
-export function notesAtCursor(
-  song: SongModel,
-  focus: CursorPosition,
-): readonly (NoteModel | GraceNoteModel)[] {
-  const grace = getGrace(song, focus);
-  return grace ? graceStepNotes(grace, graceIndexOf(focus)) : (getBeat(song, focus)?.notes ?? NO_NOTES);
-}
-
-/**
- * One figure for each note of the beat at the cursor; notes without one are left out. None while the music plays:
- * the instruments then show what sounds.
- */
-export function useBeatNotes(figureOf: (note: NoteModel) => number | undefined): ReadonlySet<number> {
-  const isShown = useStore(playbackStore, (state) => !state.isPlaying);
-  const notes = useStore(
-    scoreStore,
-    ({ model, selection }) => (isShown && getBeat(model, selection.focus)?.notes) || NO_NOTES,
-  );
-  return new Set(notes.flatMap((note) => figureOf(note) ?? []));
-}
-
-const isPlaying = () => playbackStore.getState().isPlaying;
-
 /** The cursor goes to the string. */
 export function toggleFret(string: number, fret: number): void {
   if (isPlaying()) return;
@@ -97,8 +71,34 @@ function toggleNote(
   );
 }
 
+const isPlaying = () => playbackStore.getState().isPlaying;
+
 /** Middle C, 60, is octave 5, tone 0. */
 const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: pitchClass(midi) });
+
+/** The notes that fret entry changes: those of the grace note under the cursor, or of its beat. */
+export function notesAtCursor(
+  song: SongModel,
+  focus: CursorPosition,
+): readonly (NoteModel | GraceNoteModel)[] {
+  const grace = getGrace(song, focus);
+  return grace ? graceStepNotes(grace, graceIndexOf(focus)) : (getBeat(song, focus)?.notes ?? NO_NOTES);
+}
+
+/**
+ * One figure for each note of the beat at the cursor; notes without one are left out. None while the music plays:
+ * the instruments then show what sounds.
+ */
+export function useBeatNotes(figureOf: (note: NoteModel) => number | undefined): ReadonlySet<number> {
+  const isShown = useStore(playbackStore, (state) => !state.isPlaying);
+  const notes = useStore(
+    scoreStore,
+    ({ model, selection }) => (isShown && getBeat(model, selection.focus)?.notes) || NO_NOTES,
+  );
+  return new Set(notes.flatMap((note) => figureOf(note) ?? []));
+}
+
+const NO_NOTES: readonly NoteModel[] = [];
 
 /** The MIDI number of a keyboard note; undefined for all others. */
 export const midiOfPitched = (note: NoteModel): number | undefined =>

@@ -6,37 +6,19 @@ import { pianoKeyStore, playbackStore, useT } from "../../state/index.ts";
 import { ledIntensity } from "./drum-board.tsx";
 import { midiOfPitched, pitchesOf, toggleKey, useBeatNotes } from "./note-entry.ts";
 
-const WHITE_KEY_WIDTH = 36;
-const BLACK_KEY_WIDTH = 22;
-
-interface PlacedKey {
-  readonly key: PianoRangeKey;
-  readonly x: number;
+/** The keyboard of a pitched track, at work on the open song. */
+export function PianoBoard({ track }: { track: TrackModel }) {
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const written = useBeatNotes(midiOfPitched);
+  const range = useMemo(() => pianoRange([...HOME_OCTAVES, ...pitchesOf(track)]), [track]);
+  return <PianoKeys range={range} setKeys={written} isPlaying={isPlaying} onKeyClick={toggleKey} />;
 }
 
-/** White keys side by side; each black key in the middle of the boundary where it falls. */
-export function layoutKeys({ keys }: Pick<PianoRange, "keys">): {
-  readonly whites: readonly PlacedKey[];
-  readonly blacks: readonly PlacedKey[];
-} {
-  const whites: PlacedKey[] = [];
-  const blacks: PlacedKey[] = [];
-  for (const key of keys) {
-    const x = whites.length * WHITE_KEY_WIDTH;
-    if (key.isBlack) blacks.push({ key, x: x - BLACK_KEY_WIDTH / 2 });
-    else whites.push({ key, x });
-  }
-  return { whites, blacks };
-}
-
-/** By how many semitones the arrow keys move: to the next key or octave. */
-const STEPS: Readonly<Record<string, number>> = {
-  ArrowLeft: -1,
-  ArrowRight: 1,
-  ArrowDown: -12,
-  ArrowUp: 12,
-};
-const MIDDLE_C = 60;
+/**
+ * Four octaves around middle C, in sight whatever the track holds: the first notes written with the keys must not
+ * move them from under the pointer, nor put lower ones out of reach.
+ */
+const HOME_OCTAVES = [36, 83];
 
 interface PianoKeysProps {
   readonly range: PianoRange;
@@ -88,6 +70,15 @@ function PianoKeys({ range, setKeys, isPlaying, onKeyClick }: PianoKeysProps) {
   );
 }
 
+/** By how many semitones the arrow keys move: to the next key or octave. */
+const STEPS: Readonly<Record<string, number>> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowDown: -12,
+  ArrowUp: 12,
+};
+const MIDDLE_C = 60;
+
 interface KeyProps {
   readonly midi: number;
   readonly name: string;
@@ -131,11 +122,27 @@ const Key = memo(function Key({
   );
 });
 
-interface PianoRangeKey {
-  readonly midi: number;
-  readonly isBlack: boolean;
-  readonly name: string;
-  readonly isOctaveStart: boolean;
+const WHITE_KEY_WIDTH = 36;
+const BLACK_KEY_WIDTH = 22;
+
+interface PlacedKey {
+  readonly key: PianoRangeKey;
+  readonly x: number;
+}
+
+/** White keys side by side; each black key in the middle of the boundary where it falls. */
+export function layoutKeys({ keys }: Pick<PianoRange, "keys">): {
+  readonly whites: readonly PlacedKey[];
+  readonly blacks: readonly PlacedKey[];
+} {
+  const whites: PlacedKey[] = [];
+  const blacks: PlacedKey[] = [];
+  for (const key of keys) {
+    const x = whites.length * WHITE_KEY_WIDTH;
+    if (key.isBlack) blacks.push({ key, x: x - BLACK_KEY_WIDTH / 2 });
+    else whites.push({ key, x });
+  }
+  return { whites, blacks };
 }
 
 interface PianoRange {
@@ -146,13 +153,12 @@ interface PianoRange {
   readonly whiteCount: number;
 }
 
-const OCTAVE = 12;
-const HIGHEST_MIDI = 127;
-const MINIMUM_SPAN = 48;
-const DEFAULT_LOW = 36;
-const BLACK_KEYS = new Set([1, 3, 6, 8, 10]);
-
-const isBlackKey = (midi: number): boolean => BLACK_KEYS.has(pitchClass(midi));
+interface PianoRangeKey {
+  readonly midi: number;
+  readonly isBlack: boolean;
+  readonly name: string;
+  readonly isOctaveStart: boolean;
+}
 
 /** The keyboard that holds every one of the notes, in whole octaves, at least four where MIDI has them. */
 export function pianoRange(midiNumbers: Iterable<number>, minimumSpan = MINIMUM_SPAN): PianoRange {
@@ -178,16 +184,10 @@ export function pianoRange(midiNumbers: Iterable<number>, minimumSpan = MINIMUM_
   return { lowMidi: low, highMidi: high, keys, whiteCount: keys.filter((key) => !key.isBlack).length };
 }
 
-/**
- * Four octaves around middle C, in sight whatever the track holds: the first notes written with the keys must not
- * move them from under the pointer, nor put lower ones out of reach.
- */
-const HOME_OCTAVES = [36, 83];
+const OCTAVE = 12;
+const HIGHEST_MIDI = 127;
+const MINIMUM_SPAN = 48;
+const DEFAULT_LOW = 36;
+const BLACK_KEYS = new Set([1, 3, 6, 8, 10]);
 
-/** The keyboard of a pitched track, at work on the open song. */
-export function PianoBoard({ track }: { track: TrackModel }) {
-  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const written = useBeatNotes(midiOfPitched);
-  const range = useMemo(() => pianoRange([...HOME_OCTAVES, ...pitchesOf(track)]), [track]);
-  return <PianoKeys range={range} setKeys={written} isPlaying={isPlaying} onKeyClick={toggleKey} />;
-}
+const isBlackKey = (midi: number): boolean => BLACK_KEYS.has(pitchClass(midi));

@@ -19,35 +19,11 @@ import {
 } from "./neck-geometry.ts";
 import { highestFretOf, notesAtCursor, toggleFret } from "./note-entry.ts";
 
-const NO_SIZE: Box = { width: 0, height: 0 };
-
-/** The inner size of the element that gets the ref, in whole pixels; 0 before it is in the page. */
-function useSize<Element extends HTMLElement>() {
-  const ref = useRef<Element>(null);
-  const [size, setSize] = useState(NO_SIZE);
-  useLayoutEffect(() => {
-    const element = ref.current;
-    if (!element) return;
-    const measure = () => {
-      const { clientWidth: width, clientHeight: height } = element;
-      setSize((last) => (last.width === width && last.height === height ? last : { width, height }));
-    };
-    measure();
-    const observer = new ResizeObserver(measure);
-    observer.observe(element);
-    return () => observer.disconnect();
-  }, []);
-  return { ref, size };
-}
-
 interface StringBoardProps {
   readonly track: TrackModel;
   readonly sequencePort: SequencePort | null;
   readonly tremoloRef: RefObject<SVGGElement | null>;
 }
-
-const SILENCE = fretboardSoundingStore.getInitialState();
-const NO_FRETS: readonly FretPosition[] = [];
 
 /** The neck of a string track, at work on the open song. */
 export function StringBoard({ track, sequencePort, tremoloRef }: StringBoardProps) {
@@ -106,9 +82,6 @@ interface StillNeckProps {
   readonly children?: (geometry: FretboardGeometry) => ReactNode;
 }
 
-const NO_PLACES: readonly FretPosition[] = [];
-const ignore = () => {};
-
 /** A neck only to look at: it shows no notes and takes no clicks. It fills the element that it stands in. */
 export function StillNeck({
   pitchSource,
@@ -125,7 +98,7 @@ export function StillNeck({
       {size.width > 0 && stringCount > 0 && (
         <>
           <FretboardSvg
-            {...fretboardSoundingStore.getInitialState()}
+            {...SILENCE}
             dims={size}
             pitchSource={pitchSource}
             stringCount={stringCount}
@@ -133,8 +106,8 @@ export function StillNeck({
             totalFrets={totalFrets}
             spacingMode={spacingMode}
             focusString={flash?.string ?? 0}
-            editNotes={NO_PLACES}
-            barGhostNotes={NO_PLACES}
+            editNotes={NO_FRETS}
+            barGhostNotes={NO_FRETS}
             hover={null}
             interactive={false}
             isPlaying={false}
@@ -154,3 +127,29 @@ export function StillNeck({
     </div>
   );
 }
+
+const ignore = () => {};
+
+const SILENCE = fretboardSoundingStore.getInitialState();
+const NO_FRETS: readonly FretPosition[] = [];
+
+/** The inner size of the element that gets the ref, in whole pixels; 0 before it is in the page. */
+function useSize<Element extends HTMLElement>() {
+  const ref = useRef<Element>(null);
+  const [size, setSize] = useState(NO_SIZE);
+  useLayoutEffect(() => {
+    const element = ref.current;
+    if (!element) return;
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = element;
+      setSize((last) => (last.width === width && last.height === height ? last : { width, height }));
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  return { ref, size };
+}
+
+const NO_SIZE: Box = { width: 0, height: 0 };

@@ -6,11 +6,8 @@ import {
   hammerEcho,
   interpBendValue,
   poseNote,
-  springPath,
   stringVibrationPath,
-  tremoloAngle,
-  whammyDeflection,
-} from "./neck-motion.tsx";
+} from "./neck-motion.ts";
 
 const curve = [
   { offset: 10, value: 0 },
@@ -39,12 +36,6 @@ test.each([
   expect(bendOffsetPx(semitones, 10)).toBeCloseTo(px);
 });
 
-test("the tremolo tilts further down than up, and no further than its ends", () => {
-  expect([-9, -3, 0, 3, 9].map((semitones) => tremoloAngle(whammyDeflection(semitones)))).toEqual([
-    -7, -7, 0, 6, 6,
-  ]);
-});
-
 test("the echo of a hammered note is gone before the middle of the beat", () => {
   expect(hammerEcho(0.2, "pull")).toEqual({ opacity: 0.5, dy: -3 });
   expect(hammerEcho(0.5, "hammer")).toEqual({ opacity: 0, dy: 0 });
@@ -52,7 +43,6 @@ test("the echo of a hammered note is gone before the middle of the beat", () => 
 
 test("strings are drawn as paths", () => {
   expect(bendStringPath(60, 200.5, 1000, 40, -8.4)).toBe("M 60.00 40.00 L 200.50 31.60 L 1000.00 40.00");
-  expect(springPath(37)).toBe("M 150 37 L 153 39 L 157 35 L 161 39 L 165 35 L 169 39 L 173 35 L 180 37");
   const swing = stringVibrationPath(0, 240, 50, 0, 1000 / 44).split(" L ");
   expect(swing).toHaveLength(25);
   expect([swing[0], swing[12]]).toEqual(["M 0.00 50.00", "120.00 53.00"]);
