@@ -34,35 +34,6 @@ import {
   windowStore,
 } from "../state/index.ts";
 
-const INTERVAL_MS = 100;
-
-/** Keeps the levels and the latency as the engine says. */
-function readMeters(engine: PedalboardEngine): () => void {
-  const read = () => {
-    const level = videoOutputLevel() ?? engine.currentLevel();
-    if (level !== pedalboardStore.getState().outputLevel) pedalboardStore.setOutputLevel(level);
-    const inputLevel = videoInputLevel() ?? engine.currentInputLevel();
-    if (inputLevel !== audioInputStore.getState().inputLevel) audioInputStore.setInputLevel(inputLevel);
-    const latency = engine.latencyInfo();
-    if (!isSameLatency(latency, windowStore.getState().latency)) windowStore.setState({ latency });
-  };
-  const timer = setInterval(read, INTERVAL_MS);
-  return () => clearInterval(timer);
-}
-
-/** To the millisecond: the platform's figures are never quite still. */
-function isSameLatency(a: LatencyInfo | null, b: LatencyInfo | null): boolean {
-  const rounded = (info: LatencyInfo | null) =>
-    info && Math.round((info.baseLatency + info.outputLatency + info.engineLatency) * 1000);
-  return rounded(a) === rounded(b);
-}
-
-/** The window is drawn first: building the sound takes as long as that. */
-const windowAtRest = () =>
-  new Promise((resolve) => {
-    requestIdleCallback(resolve, { timeout: 1000 });
-  });
-
 /** Starts the audio engine once the settings are known, and lets it follow the song. */
 export function playSound(): () => void {
   const engine = getEngine();
@@ -87,78 +58,33 @@ export function playSound(): () => void {
   };
 }
 
-/** Leads the user's instrument into the audio engine, where it is analysed and, if asked for, heard. */
-export function plugInstrumentIn(): readonly End[] {
-  setAudioInputSink({
-    attach: (stream, channel) => getEngine().attachInputStream(stream, channel),
-    setChannel: (channel) => getEngine().setInputChannel(channel),
-    detach: () => getEngine().detachInput(),
+/** The window is drawn first: building the sound takes as long as that. */
+const windowAtRest = () =>
+  new Promise((resolve) => {
+    requestIdleCallback(resolve, { timeout: 1000 });
   });
-  return [
-    () => setAudioInputSink(null),
-    observe(
-      audioInputStore,
-      ({ gain }) => gain,
-      (gain) => getEngine().setInputGain(gain),
-    ),
-    observe(audioInputStore, ({ isLiveOn }) => isLiveOn, holdLiveInput),
-    observe(audioInputStore, ({ isLiveOn }) => isLiveOn, hearInput),
-    observe(scoreStore, ({ selection }) => selection.focus.trackIndex, hearInput),
-    followAudioInputDevices(),
-    enterPlayedNotes(getEngine),
-  ];
-}
 
-async function holdLiveInput(isLiveOn: boolean): Promise<void> {
-  if (!isLiveOn) releaseAudioInput("live");
-  else if (!(await acquireAudioInput("live"))) audioInputStore.setLiveOn(false);
-}
+const METER_INTERVAL_MS = 100;
 
-/** Through the pedals of the track at the cursor. */
-function hearInput(): void {
-  const { isLiveOn } = audioInputStore.getState();
-  getEngine().setLiveInput(isLiveOn ? scoreStore.getState().selection.focus.trackIndex : null);
-}
-
-/** Lets the window know whether the song plays; when it stops, the instruments go dark. */
-export function followPlayback(): readonly End[] {
-  let leavePort: End | undefined;
-  const show = (isPlaying: boolean) => {
-    playbackStore.setIsPlaying(isPlaying);
-    if (isPlaying) return;
-    fretboardSoundingStore.clearSounding();
-    drumHitStore.clearHits();
-    pianoKeyStore.clearKeys();
+/** Keeps the levels and the latency as the engine says. */
+function readMeters(engine: PedalboardEngine): () => void {
+  const read = () => {
+    const level = videoOutputLevel() ?? engine.currentLevel();
+    if (level !== pedalboardStore.getState().outputLevel) pedalboardStore.setOutputLevel(level);
+    const inputLevel = videoInputLevel() ?? engine.currentInputLevel();
+    if (inputLevel !== audioInputStore.getState().inputLevel) audioInputStore.setInputLevel(inputLevel);
+    const latency = engine.latencyInfo();
+    if (!isSameLatency(latency, windowStore.getState().latency)) windowStore.setState({ latency });
   };
-  const follow = (port: SequencePort | null) => {
-    leavePort?.();
-    leavePort = port?.onStateChange(show);
-    if (port) show(port.isPlaying());
-  };
-  return [observe(windowStore, ({ sequencePort }) => sequencePort, follow), () => leavePort?.()];
+  const timer = setInterval(read, METER_INTERVAL_MS);
+  return () => clearInterval(timer);
 }
 
-/** Plays the selected beats over and over while the loop is on. */
-export function followLoop(): readonly End[] {
-  const update = () => {
-    const { sequencePort } = windowStore.getState();
-    const { isLoopEnabled } = playbackStore.getState();
-    sequencePort?.setRange(isLoopEnabled ? rangeOf(scoreStore.getState().selection) : null);
-  };
-  return [
-    observe(windowStore, ({ sequencePort }) => sequencePort, update),
-    observe(playbackStore, ({ isLoopEnabled }) => isLoopEnabled, update),
-    observe(scoreStore, ({ selection }) => selection, update),
-  ];
-}
-
-function rangeOf(selection: Selection): Parameters<SequencePort["setRange"]>[0] {
-  if (isCollapsed(selection)) return null;
-  const { trackIndex, voiceIndex, ...range } = normalizeRange(selection);
-  return {
-    start: { trackIndex, voiceIndex, barIndex: range.startBarIndex, beatIndex: range.startBeatIndex },
-    end: { trackIndex, voiceIndex, barIndex: range.endBarIndex, beatIndex: range.endBeatIndex },
-  };
+/** To the millisecond: the platform's figures are never quite still. */
+function isSameLatency(a: LatencyInfo | null, b: LatencyInfo | null): boolean {
+  const rounded = (info: LatencyInfo | null) =>
+    info && Math.round((info.baseLatency + info.outputLatency + info.engineLatency) * 1000);
+  return rounded(a) === rounded(b);
 }
 
 /** Makes the open document playable, with the cursor of the score that is on show. */
@@ -225,4 +151,78 @@ function attach(visual: SequenceVisual | null): () => void {
 function soundingEngine() {
   const engine = getEngine();
   return !isVideoRenderEnabled() && engine.audioContext()?.state === "running" ? engine : null;
+}
+
+/** Lets the window know whether the song plays; when it stops, the instruments go dark. */
+export function followPlayback(): readonly End[] {
+  let leavePort: End | undefined;
+  const show = (isPlaying: boolean) => {
+    playbackStore.setIsPlaying(isPlaying);
+    if (isPlaying) return;
+    fretboardSoundingStore.clearSounding();
+    drumHitStore.clearHits();
+    pianoKeyStore.clearKeys();
+  };
+  const follow = (port: SequencePort | null) => {
+    leavePort?.();
+    leavePort = port?.onStateChange(show);
+    if (port) show(port.isPlaying());
+  };
+  return [observe(windowStore, ({ sequencePort }) => sequencePort, follow), () => leavePort?.()];
+}
+
+/** Plays the selected beats over and over while the loop is on. */
+export function followLoop(): readonly End[] {
+  const update = () => {
+    const { sequencePort } = windowStore.getState();
+    const { isLoopEnabled } = playbackStore.getState();
+    sequencePort?.setRange(isLoopEnabled ? rangeOf(scoreStore.getState().selection) : null);
+  };
+  return [
+    observe(windowStore, ({ sequencePort }) => sequencePort, update),
+    observe(playbackStore, ({ isLoopEnabled }) => isLoopEnabled, update),
+    observe(scoreStore, ({ selection }) => selection, update),
+  ];
+}
+
+function rangeOf(selection: Selection): Parameters<SequencePort["setRange"]>[0] {
+  if (isCollapsed(selection)) return null;
+  const { trackIndex, voiceIndex, ...range } = normalizeRange(selection);
+  return {
+    start: { trackIndex, voiceIndex, barIndex: range.startBarIndex, beatIndex: range.startBeatIndex },
+    end: { trackIndex, voiceIndex, barIndex: range.endBarIndex, beatIndex: range.endBeatIndex },
+  };
+}
+
+/** Leads the user's instrument into the audio engine, where it is analysed and, if asked for, heard. */
+export function plugInstrumentIn(): readonly End[] {
+  setAudioInputSink({
+    attach: (stream, channel) => getEngine().attachInputStream(stream, channel),
+    setChannel: (channel) => getEngine().setInputChannel(channel),
+    detach: () => getEngine().detachInput(),
+  });
+  return [
+    () => setAudioInputSink(null),
+    observe(
+      audioInputStore,
+      ({ gain }) => gain,
+      (gain) => getEngine().setInputGain(gain),
+    ),
+    observe(audioInputStore, ({ isLiveOn }) => isLiveOn, holdLiveInput),
+    observe(audioInputStore, ({ isLiveOn }) => isLiveOn, hearInput),
+    observe(scoreStore, ({ selection }) => selection.focus.trackIndex, hearInput),
+    followAudioInputDevices(),
+    enterPlayedNotes(getEngine),
+  ];
+}
+
+async function holdLiveInput(isLiveOn: boolean): Promise<void> {
+  if (!isLiveOn) releaseAudioInput("live");
+  else if (!(await acquireAudioInput("live"))) audioInputStore.setLiveOn(false);
+}
+
+/** Through the pedals of the track at the cursor. */
+function hearInput(): void {
+  const { isLiveOn } = audioInputStore.getState();
+  getEngine().setLiveInput(isLiveOn ? scoreStore.getState().selection.focus.trackIndex : null);
 }

@@ -13,29 +13,22 @@ export {
   livePedalboardOf,
   type PedalboardFields,
   type PedalboardScope,
-  type PedalboardStore,
-  type PedalChain,
-  parsePresetFile,
   pedalboardKeys,
   pedalboardStore,
-  serializePresetFile,
-  VOICE_TYPES,
-  type VoiceType,
 } from "./boards/pedalboard-store.ts";
 export { createFactoryPresets, factoryChainOf, matchPreset, resolveSoundDefault } from "./boards/presets.ts";
+export { parsePresetFile, serializePresetFile, VOICE_TYPES } from "./boards/stored-pedals.ts";
 export type { AudioInputChannel } from "./engine/engine-input.ts";
+export { latencyBreakdown, recordingLatencySeconds } from "./engine/latency.ts";
 export {
   clampInputGain,
   formatTrimDb,
   frameRms,
   gainToDb,
   LEVEL_METER_SCALE,
-  latencyBreakdown,
   MAX_INPUT_GAIN,
-  recordingLatencySeconds,
 } from "./engine/levels.ts";
 export { PedalboardEngine } from "./engine/pedalboard-engine.ts";
-export { hannMagnitudeSpectrum } from "./pedals/impulse-responses.ts";
 export { type ParamSpec, PEDAL_CATEGORIES, type PedalModule } from "./pedals/pedal-module.ts";
 export {
   createPedalDefinition,
@@ -43,8 +36,11 @@ export {
   defaultParamsOf,
   getPedalModule,
   modelsOf,
+  type PedalChain,
 } from "./pedals/pedal-modules.ts";
 export { isRenderingAudio, renderAudioWav } from "./render-song.ts";
+export { hannMagnitudeSpectrum } from "./spectrum.ts";
+export type { VoiceType } from "./voices/voice-source.ts";
 export {
   audioRenderRequest,
   closeEngine,

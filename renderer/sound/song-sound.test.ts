@@ -7,11 +7,10 @@ import {
   type LivePedalboards,
   livePedalboardEntries,
   type PedalboardScope,
-  type PedalChain,
   withLivePedalboard,
 } from "./boards/pedalboard-store.ts";
 import type { PedalboardEngine } from "./engine/pedalboard-engine.ts";
-import { createPedalDefinition } from "./pedals/pedal-modules.ts";
+import { createPedalDefinition, type PedalChain } from "./pedals/pedal-modules.ts";
 import { type HeardSong, setMix, trackInstrumentAssignments, trackRackRoutes } from "./song-sound.ts";
 
 /** A board of one pedal, which tells where it was found. */

@@ -14,9 +14,11 @@ import {
   trackProgramAssignments,
 } from "@quavrelle/sequence";
 import { chainForBoard } from "./boards/boards.ts";
-import type { LivePedalboards, PedalChain, VoiceType } from "./boards/pedalboard-store.ts";
+import type { LivePedalboards } from "./boards/pedalboard-store.ts";
 import type { PedalboardEngine } from "./engine/pedalboard-engine.ts";
+import type { PedalChain } from "./pedals/pedal-modules.ts";
 import type { InstrumentProfile, TrackRoute } from "./rack/routes.ts";
+import type { VoiceType } from "./voices/voice-source.ts";
 
 /** A song, and how it is heard at the moment. */
 export interface OfflineRenderRequest {

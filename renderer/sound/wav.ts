@@ -4,15 +4,6 @@ const BYTES_PER_SAMPLE = 2;
 /** The file's own size field, which also counts most of the header, has 32 bits. */
 const MAX_DATA_BYTES = 4_294_967_259;
 
-const wavDataBytes = (frames: number, channelCount: number): number =>
-  frames * channelCount * BYTES_PER_SAMPLE;
-
-/** Full scale is 32767 in both directions; what is no number is silent. */
-function toPcm16(sample: number): number {
-  if (!Number.isFinite(sample)) return 0;
-  return Math.round(Math.min(Math.max(sample, -1), 1) * 32767);
-}
-
 /** The bytes of a WAV file: 16 bits per sample, the channels in turn. Throws for what no WAV file can hold. */
 export function encodeWav16(channels: readonly Float32Array[], sampleRate: number): Uint8Array<ArrayBuffer> {
   const [first] = channels;
@@ -31,6 +22,15 @@ export function encodeWav16(channels: readonly Float32Array[], sampleRate: numbe
       offset += BYTES_PER_SAMPLE;
     }
   return new Uint8Array(view.buffer);
+}
+
+const wavDataBytes = (frames: number, channelCount: number): number =>
+  frames * channelCount * BYTES_PER_SAMPLE;
+
+/** Full scale is 32767 in both directions; what is no number is silent. */
+function toPcm16(sample: number): number {
+  if (!Number.isFinite(sample)) return 0;
+  return Math.round(Math.min(Math.max(sample, -1), 1) * 32767);
 }
 
 function writeHeader(view: DataView, channelCount: number, sampleRate: number, dataBytes: number): void {

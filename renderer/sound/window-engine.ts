@@ -3,9 +3,10 @@ import { gainFromVolume } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
 import { type End, observe, playbackStore } from "../state/index.ts";
 import { chainForBoard } from "./boards/boards.ts";
-import { type PedalChain, pedalboardStore } from "./boards/pedalboard-store.ts";
+import { pedalboardStore } from "./boards/pedalboard-store.ts";
 import { resolveSoundDefault } from "./boards/presets.ts";
 import { PedalboardEngine } from "./engine/pedalboard-engine.ts";
+import type { PedalChain } from "./pedals/pedal-modules.ts";
 import {
   type HeardSong,
   type OfflineRenderRequest,

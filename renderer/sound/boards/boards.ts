@@ -12,16 +12,38 @@ import {
 } from "@quavrelle/model";
 import { type EditLabel, editResult, scoreStore, withField } from "../../editing/index.ts";
 import { playbackStore } from "../../state/index.ts";
-import { defaultModelOf, findPedalModel, isPedalType } from "../pedals/pedal-modules.ts";
+import { defaultModelOf, findPedalModel, isPedalType, type PedalChain } from "../pedals/pedal-modules.ts";
 import {
   EMPTY_LIVE_PEDALBOARDS,
   livePedalboardEntries,
   type PedalboardScope,
-  type PedalChain,
   pedalboardStore,
 } from "./pedalboard-store.ts";
 
-type Params = PedalSlotModel["params"];
+/** Changes the scope's board. The first edit of a scope without one starts from `seed`, what it inherits. */
+export const editPedalboard =
+  (scope: PedalboardScope, seed: PedalboardModel, edit: PedalboardEdit): EditCommand =>
+  (state) => {
+    if (!scopeExists(state.model, scope)) return null;
+    const before = pedalboardOf(state.model, scope) ?? seed;
+    const after = applyPedalboardEdit(before, edit);
+    if (after === before || !isPedalboardModel(after)) return null;
+    return editResult(
+      state,
+      writePedalboard(state.model, scope, after),
+      PEDALBOARD_EDIT_LABELS[edit.kind],
+      edit.kind === "params" ? paramsCoalesceKey(scope, edit) : undefined,
+    );
+  };
+
+/** Gives the scope a whole board, or takes it away so that the scope inherits again. */
+export const setPedalboard =
+  (scope: PedalboardScope, board?: PedalboardModel): EditCommand =>
+  (state) => {
+    if (!scopeExists(state.model, scope) || (board && !isPedalboardModel(board))) return null;
+    const label = board ? "command.setPedalboard" : "command.clearPedalboard";
+    return editResult(state, writePedalboard(state.model, scope, board), label);
+  };
 
 /** One change of a board. Pedals are named by their ids. */
 export type PedalboardEdit =
@@ -34,6 +56,8 @@ export type PedalboardEdit =
   | { readonly kind: "remove"; readonly slotId: string }
   /** `targetIndex` is where the pedal stands afterwards. */
   | { readonly kind: "move"; readonly slotId: string; readonly targetIndex: number };
+
+type Params = PedalSlotModel["params"];
 
 /** The board after an edit; the very same board when the edit changes nothing or does not apply. */
 export function applyPedalboardEdit(board: PedalboardModel, edit: PedalboardEdit): PedalboardModel {
@@ -77,6 +101,15 @@ const PEDALBOARD_EDIT_LABELS: Readonly<Record<PedalboardEdit["kind"], EditLabel>
   move: "command.movePedal",
 };
 
+/** Turning the same knobs of the same pedal makes one step of the history. */
+function paramsCoalesceKey(
+  scope: PedalboardScope,
+  { slotId, params }: Extract<PedalboardEdit, { kind: "params" }>,
+): string {
+  const place = scope.kind === "song" ? `song:${scope.sound}` : `track${scope.trackIndex}`;
+  return `pedalboard:${place}:${slotId}:${Object.keys(params).sort().join(",")}`;
+}
+
 /** The board that the song holds for the scope, if any. */
 export const pedalboardOf = (song: SongModel, scope: PedalboardScope): PedalboardModel | undefined =>
   scope.kind === "song" ? song.pedalboards?.[scope.sound] : song.tracks[scope.trackIndex]?.pedalboard;
@@ -98,40 +131,6 @@ function withSongPedalboard(song: SongModel, sound: SoundId, board: PedalboardMo
   const pedalboards = withField(song.pedalboards ?? {}, sound, board);
   return withField(song, "pedalboards", Object.keys(pedalboards).length > 0 ? pedalboards : null);
 }
-
-/** Changes the scope's board. The first edit of a scope without one starts from `seed`, what it inherits. */
-export const editPedalboard =
-  (scope: PedalboardScope, seed: PedalboardModel, edit: PedalboardEdit): EditCommand =>
-  (state) => {
-    if (!scopeExists(state.model, scope)) return null;
-    const before = pedalboardOf(state.model, scope) ?? seed;
-    const after = applyPedalboardEdit(before, edit);
-    if (after === before || !isPedalboardModel(after)) return null;
-    return editResult(
-      state,
-      writePedalboard(state.model, scope, after),
-      PEDALBOARD_EDIT_LABELS[edit.kind],
-      edit.kind === "params" ? paramsCoalesceKey(scope, edit) : undefined,
-    );
-  };
-
-/** Turning the same knobs of the same pedal makes one step of the history. */
-function paramsCoalesceKey(
-  scope: PedalboardScope,
-  { slotId, params }: Extract<PedalboardEdit, { kind: "params" }>,
-): string {
-  const place = scope.kind === "song" ? `song:${scope.sound}` : `track${scope.trackIndex}`;
-  return `pedalboard:${place}:${slotId}:${Object.keys(params).sort().join(",")}`;
-}
-
-/** Gives the scope a whole board, or takes it away so that the scope inherits again. */
-export const setPedalboard =
-  (scope: PedalboardScope, board?: PedalboardModel): EditCommand =>
-  (state) => {
-    if (!scopeExists(state.model, scope) || (board && !isPedalboardModel(board))) return null;
-    const label = board ? "command.setPedalboard" : "command.clearPedalboard";
-    return editResult(state, writePedalboard(state.model, scope, board), label);
-  };
 
 /*
  * A board is what a song stores, a chain is what sounds. Both ways give the same record for the same record, by

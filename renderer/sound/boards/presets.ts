@@ -1,8 +1,61 @@
 import type { MessageKey } from "@quavrelle/i18n";
 import { isSameValue, type SoundId } from "@quavrelle/model";
 import type { PedalCategory } from "../pedals/pedal-module.ts";
-import { createPedalDefinition } from "../pedals/pedal-modules.ts";
-import type { PedalChain, SoundDefaults, UserPreset } from "./pedalboard-store.ts";
+import { createPedalDefinition, type PedalChain } from "../pedals/pedal-modules.ts";
+import type { SoundDefaults, UserPreset } from "./stored-pedals.ts";
+
+/** What a sound plays through where the song has no board for it, and who chose it. */
+export function resolveSoundDefault(
+  defaults: SoundDefaults,
+  sound: SoundId,
+): { readonly chain: PedalChain; readonly source: "app" | "factory" } {
+  const own = defaults[sound];
+  return own
+    ? { chain: own, source: "app" }
+    : { chain: factoryChainOf(sound) ?? NO_PEDALS, source: "factory" };
+}
+
+const NO_PEDALS: PedalChain = [];
+
+let chains: ReadonlyMap<SoundId, PedalChain> | undefined;
+
+/** The sound's chain as the program comes; null for sounds without strings. The same list every time. */
+export function factoryChainOf(sound: SoundId): PedalChain | null {
+  chains ??= new Map(
+    FACTORY_CHAINS.flatMap(({ sounds, pedals }) => {
+      const chain = buildChain(pedals);
+      return sounds.map((id) => [id, chain] as const);
+    }),
+  );
+  return chains.get(sound) ?? null;
+}
+
+interface FactoryPreset extends UserPreset {
+  /** Its shown name; `name` tells it from other presets in every language. */
+  readonly nameKey: MessageKey;
+}
+
+/** The presets that come with the program. Every call gives their pedals new ids. */
+export const createFactoryPresets = (): readonly FactoryPreset[] =>
+  PRESETS.map(({ name, nameKey, pedals }) => ({
+    name,
+    nameKey,
+    voiceType: "workletKarplus",
+    chain: buildChain(pedals),
+  }));
+
+/** The first preset that the chain equals, or null. */
+export const matchPreset = <Preset extends UserPreset>(
+  chain: PedalChain,
+  presets: readonly Preset[],
+): Preset | null => presets.find((preset) => isSameChain(preset.chain, chain)) ?? null;
+
+/** Whether both sound the same: equal pedals, knobs and switches in the same order, whatever their ids. */
+const isSameChain = (a: PedalChain, b: PedalChain): boolean =>
+  isSameValue(
+    a.map((pedal) => ({ ...pedal, id: null })),
+    b.map((pedal) => ({ ...pedal, id: null })),
+  );
 
 /**
  * One pedal of a chain: its category, followed by the model where that is not the first, and the knobs that
@@ -22,11 +75,6 @@ const buildChain = (rows: readonly PedalRow[]): PedalChain =>
       ? { ...definition, bypass: true }
       : { ...definition, params: { ...definition.params, ...knobs } };
   });
-
-interface FactoryPreset extends UserPreset {
-  /** Its shown name; `name` tells it from other presets in every language. */
-  readonly nameKey: MessageKey;
-}
 
 interface PresetRow {
   readonly name: string;
@@ -130,32 +178,6 @@ const PRESETS = [
 
 type FactoryPresetName = (typeof PRESETS)[number]["name"];
 
-/** The presets that come with the program. Every call gives their pedals new ids. */
-export const createFactoryPresets = (): readonly FactoryPreset[] =>
-  PRESETS.map(({ name, nameKey, pedals }) => ({
-    name,
-    nameKey,
-    voiceType: "workletKarplus",
-    chain: buildChain(pedals),
-  }));
-
-/** The pedals of one preset, with new ids. */
-const presetRows = (name: FactoryPresetName): readonly PedalRow[] =>
-  PRESETS.find((preset) => preset.name === name)!.pedals;
-
-/** Whether both sound the same: equal pedals, knobs and switches in the same order, whatever their ids. */
-const isSameChain = (a: PedalChain, b: PedalChain): boolean =>
-  isSameValue(
-    a.map((pedal) => ({ ...pedal, id: null })),
-    b.map((pedal) => ({ ...pedal, id: null })),
-  );
-
-/** The first preset that the chain equals, or null. */
-export const matchPreset = <Preset extends UserPreset>(
-  chain: PedalChain,
-  presets: readonly Preset[],
-): Preset | null => presets.find((preset) => isSameChain(preset.chain, chain)) ?? null;
-
 interface FactoryChain {
   readonly sounds: readonly SoundId[];
   readonly pedals: readonly PedalRow[];
@@ -208,28 +230,7 @@ const FACTORY_CHAINS: readonly FactoryChain[] = [
   },
 ];
 
-const NO_PEDALS: PedalChain = [];
-
-let chains: ReadonlyMap<SoundId, PedalChain> | undefined;
-
-/** The sound's chain as the program comes; null for sounds without strings. The same list every time. */
-export function factoryChainOf(sound: SoundId): PedalChain | null {
-  chains ??= new Map(
-    FACTORY_CHAINS.flatMap(({ sounds, pedals }) => {
-      const chain = buildChain(pedals);
-      return sounds.map((id) => [id, chain] as const);
-    }),
-  );
-  return chains.get(sound) ?? null;
-}
-
-/** What a sound plays through where the song has no board for it, and who chose it. */
-export function resolveSoundDefault(
-  defaults: SoundDefaults,
-  sound: SoundId,
-): { readonly chain: PedalChain; readonly source: "app" | "factory" } {
-  const own = defaults[sound];
-  return own
-    ? { chain: own, source: "app" }
-    : { chain: factoryChainOf(sound) ?? NO_PEDALS, source: "factory" };
+/** The pedals of one preset, with new ids. */
+function presetRows(name: FactoryPresetName): readonly PedalRow[] {
+  return PRESETS.find((preset) => preset.name === name)!.pedals;
 }

@@ -1,25 +1,5 @@
-import type { BodyKind } from "../pedals/impulse-responses.ts";
-import { audioBuffer } from "../pedals/nodes.ts";
-
-const POINTS = 4096;
-
-/** The largest level that the curve bends; it comes in divided by this. */
-const SOFT_CLIP_SPAN = 8;
-
-/** Levels up to here pass unchanged. */
-const KNEE = 0.7;
-
-/** The curve of a wave shaper that bends loud peaks smoothly towards 1 instead of cutting them off. */
-const softClipCurve = (): Float32Array<ArrayBuffer> =>
-  Float32Array.from({ length: POINTS }, (_, point) => {
-    const level = ((point / (POINTS - 1)) * 2 - 1) * SOFT_CLIP_SPAN;
-    const height = Math.abs(level);
-    const bent = height <= KNEE ? height : KNEE + (1 - KNEE) * Math.tanh((height - KNEE) / (1 - KNEE));
-    return Math.sign(level) * bent;
-  });
-
-/** Gives the impulse response of an instrument's body. */
-export type BodyIrFor = (kind: BodyKind, sampleRate: number) => Float32Array<ArrayBuffer>;
+import { audioBuffer } from "../nodes.ts";
+import type { BodyKind } from "../rack/transducer.ts";
 
 /** The end of the audio graph. Everything that sounds arrives at the mix, or at a bus before it. */
 export interface MasterSection {
@@ -35,6 +15,9 @@ export interface MasterSection {
   /** Hears what goes out. */
   readonly analyser: AnalyserNode;
 }
+
+/** Gives the impulse response of an instrument's body. */
+export type BodyIrFor = (kind: BodyKind, sampleRate: number) => Float32Array<ArrayBuffer>;
 
 const ANALYSER_SIZE = 2048;
 
@@ -68,3 +51,20 @@ export function buildMasterSection(
     .connect(context.destination);
   return section;
 }
+
+const POINTS = 4096;
+
+/** The largest level that the curve bends; it comes in divided by this. */
+const SOFT_CLIP_SPAN = 8;
+
+/** Levels up to here pass unchanged. */
+const KNEE = 0.7;
+
+/** The curve of a wave shaper that bends loud peaks smoothly towards 1 instead of cutting them off. */
+const softClipCurve = (): Float32Array<ArrayBuffer> =>
+  Float32Array.from({ length: POINTS }, (_, point) => {
+    const level = ((point / (POINTS - 1)) * 2 - 1) * SOFT_CLIP_SPAN;
+    const height = Math.abs(level);
+    const bent = height <= KNEE ? height : KNEE + (1 - KNEE) * Math.tanh((height - KNEE) / (1 - KNEE));
+    return Math.sign(level) * bent;
+  });

@@ -1,15 +1,17 @@
 import type { ChannelMixerState, EngineMessage } from "@quavrelle/sequence";
 import { detailOf, type LatencyInfo } from "../../state/index.ts";
-import type { AudioBufferMode, PedalChain, VoiceType } from "../boards/pedalboard-store.ts";
-import { generateBodyIr } from "../pedals/impulse-responses.ts";
-import type { PickupResonanceFor } from "../rack/rack-entry.ts";
+import { moveFader } from "../nodes.ts";
+import type { PedalChain } from "../pedals/pedal-modules.ts";
+import { setOrDelete, UNMIXED } from "../rack/channel-strips.ts";
 import { hasSameRoutes, type InstrumentProfile, type TrackRoute } from "../rack/routes.ts";
-import type { KernelStatus } from "../voices/voice-source.ts";
+import { generateBodyIr, type PickupResonanceFor } from "../rack/transducer.ts";
+import type { KernelStatus, VoiceType } from "../voices/voice-source.ts";
 import { type AudioInputChannel, EngineInput } from "./engine-input.ts";
-import { createEngineSettings, EngineSound, KernelFault, StringAssets } from "./engine-sound.ts";
-import { clampMasterGain, latencyHintFor, liveEngineLatencySeconds, setOrDelete } from "./levels.ts";
+import { createEngineSettings, EngineSound } from "./engine-sound.ts";
+import { type AudioBufferMode, latencyHintFor, liveEngineLatencySeconds } from "./latency.ts";
+import { clampMasterGain } from "./levels.ts";
 import type { BodyIrFor } from "./master-section.ts";
-import { moveFader, UNMIXED } from "./mixing.ts";
+import { KernelFault, StringAssets } from "./string-assets.ts";
 
 export interface PedalboardEngineOptions {
   /** By default a context that plays live. */
@@ -22,10 +24,18 @@ export interface PedalboardEngineOptions {
   readonly bodyIrFor?: BodyIrFor;
 }
 
-const REST_INTERVAL_MS = 1000;
+/** What playback, the recorder and the offline render need of an audio engine. */
+export interface MessageEngine {
+  /** Seconds. It stands still within one task on some machines and moves on in others: read it once per step. */
+  currentTime(): number;
+  /** To be called before music begins: makes what its first notes would have to wait for. */
+  prepare(): void;
+  handleMessages(messages: readonly EngineMessage[], atTime: number): void;
+  /** Silences everything at once, also what was handed over for later. */
+  allNotesOff(): void;
+}
 
-const liveContext = (context: BaseAudioContext): AudioContext | null =>
-  context instanceof AudioContext ? context : null;
+const REST_INTERVAL_MS = 1000;
 
 /**
  * The Thrumwell Engine: notes, drums and clicks in, sound out. A channel is the index of a track. Settings hold
@@ -342,20 +352,5 @@ export class PedalboardEngine implements MessageEngine {
   }
 }
 
-export type {
-  ChannelMixerState,
-  EngineMessage,
-  EngineMessageBatch,
-  NoteArticulation,
-} from "@quavrelle/sequence";
-
-/** What playback, the recorder and the offline render need of an audio engine. */
-export interface MessageEngine {
-  /** Seconds. It stands still within one task on some machines and moves on in others: read it once per step. */
-  currentTime(): number;
-  /** To be called before music begins: makes what its first notes would have to wait for. */
-  prepare(): void;
-  handleMessages(messages: readonly EngineMessage[], atTime: number): void;
-  /** Silences everything at once, also what was handed over for later. */
-  allNotesOff(): void;
-}
+const liveContext = (context: BaseAudioContext): AudioContext | null =>
+  context instanceof AudioContext ? context : null;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { karplusWorkletUrl, stringKernelUrl } from "./addresses.ts";
-import { KARPLUS_PROCESSOR_NAME } from "./string-kernel.ts";
+import { KARPLUS_PROCESSOR_NAME } from "./worklet-messages.ts";
 
 const RATE = 48000;
 

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { beforeEach, expect, test, vi } from "vitest";
-import type { KarplusWorkletCommand, KarplusWorkletEvent } from "./string-kernel.ts";
+import type { KarplusWorkletCommand, KarplusWorkletEvent } from "./worklet-messages.ts";
 
 const RATE = 48000;
 const wasmBytes = readFileSync(

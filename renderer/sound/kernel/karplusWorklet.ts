@@ -1,13 +1,12 @@
-import { FADER_TIME_CONSTANT } from "../engine/mixing.ts";
+import { FADER_TIME_CONSTANT } from "../nodes.ts";
+import { type RealtimeStringKernel, wrapThrumwellString } from "./string-kernel.ts";
 import {
   KARPLUS_PROCESSOR_NAME,
   type KarplusProcessorOptions,
   type KarplusWorkletCommand,
   type KarplusWorkletEvent,
-  type RealtimeStringKernel,
   type TimedWorkletCommand,
-  wrapThrumwellString,
-} from "./string-kernel.ts";
+} from "./worklet-messages.ts";
 
 const SLOTS = 32;
 const FREE = -1;

@@ -1,6 +1,122 @@
 import { type KernelExports, kernelExportsOf, type OverrideArgs } from "@quavrelle/kernel";
 import type { InstrumentKind, SoundId } from "@quavrelle/model";
 
+/**
+ * The string and drum synthesis. Whatever it renders is a copy that belongs to the caller; equal requests
+ * give equal samples, other seeds other takes. It throws when the kernel refuses a request.
+ */
+export interface StringKernel {
+  /** The most samples of an excitation, and the most random words. */
+  readonly capacity: number;
+  readonly pluckCapacity: number;
+  readonly drumCapacity: number;
+  readonly defaultPluckNoiseMix: number;
+  readonly tableSizes: { readonly instruments: number; readonly sounds: number; readonly variants: number };
+  readonly realtime: RealtimeStringKernel;
+  /** What sets a string in motion. */
+  excitation(request: ExcitationRequest): Float32Array<ArrayBuffer>;
+  /** A whole note, from the pluck until it has faded. */
+  offlinePluck(request: OfflinePluckRequest): Float32Array<ArrayBuffer>;
+  drumHit(request: DrumHitRequest): Float32Array<ArrayBuffer>;
+  rngU32(count: number, seed: number): Uint32Array<ArrayBuffer>;
+}
+
+interface ExcitationRequest {
+  /** Samples. */
+  readonly length: number;
+  readonly brightness: number;
+  readonly pluckPosition: number;
+  readonly pickupPosition?: number;
+  readonly seed: number;
+  readonly shape?: ExcitationShape;
+  readonly pluckNoise?: number;
+}
+
+interface OfflinePluckRequest extends PluckSelection {
+  readonly sampleRate: number;
+  /** Hz. */
+  readonly frequency: number;
+  readonly seed: number;
+}
+
+interface DrumHitRequest {
+  readonly sampleRate: number;
+  /** A General MIDI percussion key. */
+  readonly drum: number;
+  /** 0 to 1. */
+  readonly velocity: number;
+  readonly seed?: number;
+}
+
+/** What a string is to sound like. */
+export interface PluckSelection {
+  readonly instrument?: InstrumentKind | undefined;
+  readonly sound?: SoundId | undefined;
+  readonly variant: PluckVariant;
+  readonly overrides?: PluckOverrides | undefined;
+}
+
+/** Values of the string model that replace those of the sound. */
+export interface PluckOverrides {
+  /** How long the fundamental takes to fall by 60 dB. */
+  readonly t60Seconds?: number;
+  /** 0 (dull) to 1 (bright). */
+  readonly brightness?: number;
+  /** Where the string is plucked, as a share of its length from the bridge. */
+  readonly pluckPosition?: number;
+  /** Where it is picked up, as a share of its length from the bridge. */
+  readonly pickupPosition?: number;
+  readonly excitationShape?: ExcitationShape;
+  /** How much noise of the plectrum is heard, 0 to 1. */
+  readonly pluckNoise?: number;
+}
+
+/**
+ * Strings that sound sample by sample. Each has a slot; it sounds from `pluck` until it has decayed, was
+ * released or stopped, and moves on only while it is rendered.
+ */
+export interface RealtimeStringKernel {
+  readonly slots: number;
+  readonly maxOutputs: number;
+  /** The most frames that one output holds at a time. */
+  readonly maxQuantum: number;
+  /** Frees all slots, and sets them to the sample rate. */
+  init(sampleRate: number): void;
+  /** Starts a string in a free slot. */
+  pluck(slot: number, request: RealtimePluck): void;
+  /** Lets the string fade with a time constant in seconds. */
+  release(slot: number, timeConstant: number): void;
+  /** Sets how far the string stands from the pitch it was plucked at. */
+  bend(slot: number, semitones: number): void;
+  /** Strikes the sounding string once more. */
+  reexcite(slot: number, intensity: number): void;
+  /** Null takes the filter out. */
+  setTone(slot: number, cutoffHz: number | null): void;
+  /** Silences the slot at once and frees it. */
+  forceStop(slot: number): void;
+  /** Bit i is set while slot i sounds. */
+  activeMask(): number;
+  /** Bit i is set while slot i fades after `release`. */
+  releasingMask(): number;
+  clearScratch(outputs: number): void;
+  /** Adds the string's next `end - first` frames to an output, from frame `first` on. */
+  render(slot: number, output: number, first: number, end: number, left: number, right: number): void;
+  /** The samples of one channel (0 left, 1 right) of an output: always the same view. */
+  outputView(output: number, channel: number): Float32Array;
+}
+
+interface RealtimePluck extends PluckSelection {
+  /** Hz. */
+  readonly frequency: number;
+  /** 0 to 1. */
+  readonly velocity: number;
+  readonly seed: number;
+  /** Darkens the pluck itself: what the string is struck with is filtered here. */
+  readonly toneCutoffHz?: number | undefined;
+  /** Linear. */
+  readonly outputGain?: number | undefined;
+}
+
 const INSTRUMENT_CODES: Readonly<Record<InstrumentKind, number>> = {
   electricGuitar: 0,
   steelGuitar: 1,
@@ -49,29 +165,6 @@ export type PluckVariant = keyof typeof VARIANT_CODES;
 
 type ExcitationShape = keyof typeof SHAPE_CODES;
 
-/** Values of the string model that replace those of the sound. */
-export interface PluckOverrides {
-  /** How long the fundamental takes to fall by 60 dB. */
-  readonly t60Seconds?: number;
-  /** 0 (dull) to 1 (bright). */
-  readonly brightness?: number;
-  /** Where the string is plucked, as a share of its length from the bridge. */
-  readonly pluckPosition?: number;
-  /** Where it is picked up, as a share of its length from the bridge. */
-  readonly pickupPosition?: number;
-  readonly excitationShape?: ExcitationShape;
-  /** How much noise of the plectrum is heard, 0 to 1. */
-  readonly pluckNoise?: number;
-}
-
-/** What a string is to sound like. */
-interface PluckSelection {
-  readonly instrument?: InstrumentKind | undefined;
-  readonly sound?: SoundId | undefined;
-  readonly variant: PluckVariant;
-  readonly overrides?: PluckOverrides | undefined;
-}
-
 /** Instrument, sound and variant as codes, then the overrides. */
 type SelectionArgs = [instrument: number, sound: number, variant: number, ...OverrideArgs];
 
@@ -93,52 +186,6 @@ function selectionArgs({ instrument, sound, variant, overrides = {} }: PluckSele
     shapeCode(overrides.excitationShape),
     overrides.pluckNoise ?? Number.NaN,
   ];
-}
-
-interface RealtimePluck extends PluckSelection {
-  /** Hz. */
-  readonly frequency: number;
-  /** 0 to 1. */
-  readonly velocity: number;
-  readonly seed: number;
-  /** Darkens the pluck itself: what the string is struck with is filtered here. */
-  readonly toneCutoffHz?: number | undefined;
-  /** Linear. */
-  readonly outputGain?: number | undefined;
-}
-
-/**
- * Strings that sound sample by sample. Each has a slot; it sounds from `pluck` until it has decayed, was
- * released or stopped, and moves on only while it is rendered.
- */
-export interface RealtimeStringKernel {
-  readonly slots: number;
-  readonly maxOutputs: number;
-  /** The most frames that one output holds at a time. */
-  readonly maxQuantum: number;
-  /** Frees all slots, and sets them to the sample rate. */
-  init(sampleRate: number): void;
-  /** Starts a string in a free slot. */
-  pluck(slot: number, request: RealtimePluck): void;
-  /** Lets the string fade with a time constant in seconds. */
-  release(slot: number, timeConstant: number): void;
-  /** Sets how far the string stands from the pitch it was plucked at. */
-  bend(slot: number, semitones: number): void;
-  /** Strikes the sounding string once more. */
-  reexcite(slot: number, intensity: number): void;
-  /** Null takes the filter out. */
-  setTone(slot: number, cutoffHz: number | null): void;
-  /** Silences the slot at once and frees it. */
-  forceStop(slot: number): void;
-  /** Bit i is set while slot i sounds. */
-  activeMask(): number;
-  /** Bit i is set while slot i fades after `release`. */
-  releasingMask(): number;
-  clearScratch(outputs: number): void;
-  /** Adds the string's next `end - first` frames to an output, from frame `first` on. */
-  render(slot: number, output: number, first: number, end: number, left: number, right: number): void;
-  /** The samples of one channel (0 left, 1 right) of an output: always the same view. */
-  outputView(output: number, channel: number): Float32Array;
 }
 
 /** Takes the output views once: the kernel's memory never grows. */
@@ -182,53 +229,6 @@ function wrapRealtime(kernel: KernelExports): RealtimeStringKernel {
       kernel.rt_render(slot, output, first, end, left, right),
     outputView: (output, channel) => views[output * 2 + channel]!,
   };
-}
-
-interface ExcitationRequest {
-  /** Samples. */
-  readonly length: number;
-  readonly brightness: number;
-  readonly pluckPosition: number;
-  readonly pickupPosition?: number;
-  readonly seed: number;
-  readonly shape?: ExcitationShape;
-  readonly pluckNoise?: number;
-}
-
-interface OfflinePluckRequest extends PluckSelection {
-  readonly sampleRate: number;
-  /** Hz. */
-  readonly frequency: number;
-  readonly seed: number;
-}
-
-interface DrumHitRequest {
-  readonly sampleRate: number;
-  /** A General MIDI percussion key. */
-  readonly drum: number;
-  /** 0 to 1. */
-  readonly velocity: number;
-  readonly seed?: number;
-}
-
-/**
- * The string and drum synthesis. Whatever it renders is a copy that belongs to the caller; equal requests
- * give equal samples, other seeds other takes. It throws when the kernel refuses a request.
- */
-export interface StringKernel {
-  /** The most samples of an excitation, and the most random words. */
-  readonly capacity: number;
-  readonly pluckCapacity: number;
-  readonly drumCapacity: number;
-  readonly defaultPluckNoiseMix: number;
-  readonly tableSizes: { readonly instruments: number; readonly sounds: number; readonly variants: number };
-  readonly realtime: RealtimeStringKernel;
-  /** What sets a string in motion. */
-  excitation(request: ExcitationRequest): Float32Array<ArrayBuffer>;
-  /** A whole note, from the pluck until it has faded. */
-  offlinePluck(request: OfflinePluckRequest): Float32Array<ArrayBuffer>;
-  drumHit(request: DrumHitRequest): Float32Array<ArrayBuffer>;
-  rngU32(count: number, seed: number): Uint32Array<ArrayBuffer>;
 }
 
 const FAILURES: Readonly<Partial<Record<number, string>>> = {
@@ -319,55 +319,3 @@ export async function instantiateThrumwellString(bytes: BufferSource): Promise<S
   const { instance } = await WebAssembly.instantiate(bytes);
   return wrapThrumwellString(instance);
 }
-
-export const KARPLUS_PROCESSOR_NAME = "quavrelle-karplus-string";
-
-/** What the page hands over when it makes the worklet's node. */
-export interface KarplusProcessorOptions {
-  readonly wasmBytes: BufferSource;
-}
-
-/** Commands that wait in the worklet until their time has come. `atTime` is in engine seconds. */
-export type TimedWorkletCommand =
-  | (PluckSelection & {
-      readonly type: "noteOn";
-      /** Counted by the voice source from 0. */
-      readonly id: number;
-      /** The track's index. */
-      readonly channel: number;
-      readonly frequency: number;
-      readonly velocity: number;
-      readonly atTime: number;
-      readonly seed: number;
-      readonly toneCutoffHz: number;
-      readonly outputGain: number;
-      readonly releaseTimeConstant: number;
-    })
-  | { readonly type: "noteOff"; readonly id: number; readonly atTime: number }
-  | { readonly type: "bend"; readonly id: number; readonly semitones: number; readonly atTime: number }
-  | { readonly type: "reexcite"; readonly id: number; readonly intensity: number; readonly atTime: number };
-
-/** What the page tells the string worklet. */
-export type KarplusWorkletCommand =
-  | TimedWorkletCommand
-  /** Drops every command that still waits, and releases what sounds. */
-  | { readonly type: "allNotesOff" }
-  /** Which output each channel plays into; replaces the whole routing. */
-  | {
-      readonly type: "setChannelOutputs";
-      readonly entries: readonly (readonly [channel: number, output: number])[];
-    }
-  | { readonly type: "setChannelTone"; readonly channel: number; readonly cutoffHz: number | null }
-  | {
-      readonly type: "setChannelMixer";
-      readonly channel: number;
-      readonly gain: number;
-      readonly muted: boolean;
-      readonly pan: number;
-    }
-  /** As "allNotesOff"; the processor ends once all strings are silent. */
-  | { readonly type: "shutdown" };
-
-/** What the string worklet tells the page. */
-export type KarplusWorkletEvent =
-  { readonly type: "kernelReady" } | { readonly type: "kernelFailed"; readonly reason: string };

@@ -1,5 +1,5 @@
+import { connectInLine, cut, delayOf, gain, shaper } from "../nodes.ts";
 import { makeSoftClipCurve } from "./drives.ts";
-import { connectInLine, cut, delayOf, gain, shaper } from "./nodes.ts";
 import { definePedal, knob, type PedalModule } from "./pedal-module.ts";
 
 /** What tells one amplifier from another. */

@@ -1,13 +1,6 @@
-import { createRoom, whiteNoise } from "./impulse-responses.ts";
-import { audioBuffer } from "./nodes.ts";
-import { choice, definePedal, keepLatest, knob } from "./pedal-module.ts";
-
-const LENGTH = 2048;
-/** How loud the diffuse part is against the direct one. */
-const DIFFUSION = 0.18;
-/** The speakers' own resonance stands out by 3 dB. */
-const THUMP = Math.SQRT2;
-const MIDBAND_HZ = [400, 700, 1000, 1600];
+import { audioBuffer } from "../nodes.ts";
+import { createRoom, keepLatest, whiteNoise } from "./impulse-responses.ts";
+import { choice, definePedal, knob } from "./pedal-module.ts";
 
 interface CabinetProfile {
   readonly lowpassHz: number;
@@ -30,6 +23,38 @@ const PROFILES = {
 type CabinetIrId = keyof typeof PROFILES;
 
 export const CABINET_IR_IDS = Object.keys(PROFILES) as readonly CabinetIrId[];
+
+export const cabinet = definePedal({
+  category: "cabinet",
+  model: "standard",
+  color: 8,
+  plainSignal: "shared",
+  paramSpec: [choice("irId", "irModel", CABINET_IR_IDS), knob("mix", [0, 1, 1])],
+  build(context, wetInput, wetOutput) {
+    const speakers = createRoom(context, wetInput, wetOutput, { disableNormalization: true });
+    let loaded: number | undefined;
+    return {
+      set({ irId }) {
+        const index = Math.round(irId);
+        if (index === loaded) return;
+        loaded = index;
+        speakers.enter(() => responseOf(context.sampleRate, index));
+      },
+      dispose: speakers.dispose,
+    };
+  },
+});
+
+const responseOf = keepLatest((sampleRate: number, index: number) =>
+  audioBuffer({ sampleRate }, [generateCabinetIr({ sampleRate, irId: CABINET_IR_IDS[index]! })]),
+);
+
+const LENGTH = 2048;
+/** How loud the diffuse part is against the direct one. */
+const DIFFUSION = 0.18;
+/** The speakers' own resonance stands out by 3 dB. */
+const THUMP = Math.SQRT2;
+const MIDBAND_HZ = [400, 700, 1000, 1600];
 
 /** The response of a speaker cabinet, one channel; equally loud in the middle range for every cabinet. */
 export function generateCabinetIr({
@@ -117,28 +142,3 @@ export function midbandGain(signal: Float32Array, sampleRate: number): number {
   });
   return Math.sqrt(powers.reduce((sum, power) => sum + power) / powers.length);
 }
-
-const responseOf = keepLatest((sampleRate: number, index: number) =>
-  audioBuffer({ sampleRate }, [generateCabinetIr({ sampleRate, irId: CABINET_IR_IDS[index]! })]),
-);
-
-export const cabinet = definePedal({
-  category: "cabinet",
-  model: "standard",
-  color: 8,
-  plainSignal: "shared",
-  paramSpec: [choice("irId", "irModel", CABINET_IR_IDS), knob("mix", [0, 1, 1])],
-  build(context, wetInput, wetOutput) {
-    const speakers = createRoom(context, wetInput, wetOutput, { disableNormalization: true });
-    let loaded: number | undefined;
-    return {
-      set({ irId }) {
-        const index = Math.round(irId);
-        if (index === loaded) return;
-        loaded = index;
-        speakers.enter(() => responseOf(context.sampleRate, index));
-      },
-      dispose: speakers.dispose,
-    };
-  },
-});

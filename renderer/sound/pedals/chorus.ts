@@ -1,4 +1,4 @@
-import { connectInLine, gain, sine, sweepOf } from "./nodes.ts";
+import { connectInLine, gain, sine, sweepOf } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
 /** Two copies of the sound that drift against each other. */

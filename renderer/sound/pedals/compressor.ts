@@ -1,8 +1,8 @@
-import { COMPRESSOR_SECONDS } from "../engine/levels.ts";
-import { connectInLine, gain } from "./nodes.ts";
+import { connectInLine, gain } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
-const dbToGain = (dB: number): number => 10 ** (dB / 20);
+/** The platform's compressor looks this far ahead. The limiter at the end of the engine is one too. */
+export const COMPRESSOR_SECONDS = 0.006;
 
 export const compressor = definePedal({
   category: "compressor",
@@ -31,3 +31,5 @@ export const compressor = definePedal({
     };
   },
 });
+
+const dbToGain = (dB: number): number => 10 ** (dB / 20);

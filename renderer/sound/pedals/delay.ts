@@ -1,4 +1,4 @@
-import { connectInLine, cut, gain } from "./nodes.ts";
+import { connectInLine, cut, gain } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
 /** Every repeat passes the tone filter once more, and so comes back darker. */

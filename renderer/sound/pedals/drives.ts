@@ -1,78 +1,14 @@
 import { clamp } from "@quavrelle/model";
-import { connectInLine, cut, delayOf, gain, shaper } from "./nodes.ts";
+import { connectInLine, cut, delayOf, gain, shaper } from "../nodes.ts";
 import { definePedal, knob, type PedalModule } from "./pedal-module.ts";
 
-type Range = readonly [min: number, max: number, initial: number];
-
-interface DriveDesign {
-  readonly category: "overdrive" | "distortion";
-  readonly model: string;
-  readonly color: 2 | 3 | 4;
-  readonly drive: Range;
-  readonly tone: Range;
-  readonly level: Range;
-  /** What the driven signal runs through, in order. */
-  readonly createClipper: (context: BaseAudioContext) => readonly AudioNode[];
-}
-
-/** The pedal with three knobs: drive into a clipper, tone behind it, level at the end. */
-const createDrivePedal = ({ drive, tone, level, createClipper, ...rest }: DriveDesign): PedalModule =>
-  definePedal({
-    ...rest,
-    paramSpec: [
-      knob("drive", drive, { curve: "log" }),
-      knob("tone", tone, { unit: "Hz", curve: "log" }),
-      knob("level", level),
-    ],
-    build(context, wetInput, wetOutput) {
-      const clipper = createClipper(context);
-      const driven = gain(context);
-      const toneFilter = cut(context, "lowpass");
-      const volume = gain(context);
-      connectInLine(wetInput, driven, ...clipper, toneFilter, volume, wetOutput);
-      return {
-        delay: delayOf(context, clipper),
-        set({ drive, tone, level }, turn) {
-          turn(driven.gain, drive);
-          turn(toneFilter.frequency, tone);
-          turn(volume.gain, level);
-        },
-      };
-    },
-  });
-
-/*
- * How the drive pedals and amplifiers bend a wave. Every curve is 0 at 0, so silence stays silent.
- */
-
-const POINTS = 1025;
-const DRIVE = 2.5;
-/** How far the asymmetric curve is pushed off the middle. */
-const OFFSET = 0.22;
-/** The fuzz lets nothing quieter through. */
-const GATE = 0.05;
-
-/** The curve of a function over -1 to 1. */
-const sampleCurve = (f: (x: number) => number): Float32Array<ArrayBuffer> =>
-  Float32Array.from({ length: POINTS }, (_, i) => f((2 * i) / (POINTS - 1) - 1));
-
-export const makeSoftClipCurve = () => sampleCurve((x) => Math.tanh(DRIVE * x));
-
-const makeHardClipCurve = () => sampleCurve((x) => clamp(DRIVE * x, -1, 1));
-
-/** Clips one side earlier than the other, which adds the even overtones. */
-const makeAsymmetricClipCurve = () =>
-  sampleCurve((x) => Math.tanh(DRIVE * (x + OFFSET)) - Math.tanh(DRIVE * OFFSET));
-
-const makeFuzzCurve = () => sampleCurve((x) => Math.sign(x) * clamp(8 * (Math.abs(x) - GATE), 0, 1));
-
-const knobs = { drive: [1, 30, 6], tone: [500, 8000, 3200], level: [0, 1.5, 0.6] } as const;
+const OVERDRIVE_KNOBS = { drive: [1, 30, 6], tone: [500, 8000, 3200], level: [0, 1.5, 0.6] } as const;
 
 export const overdrive = createDrivePedal({
   category: "overdrive",
   model: "standard",
   color: 2,
-  ...knobs,
+  ...OVERDRIVE_KNOBS,
   createClipper: (context) => [shaper(context, makeSoftClipCurve())],
 });
 
@@ -81,17 +17,17 @@ export const transparentOverdrive = createDrivePedal({
   category: "overdrive",
   model: "transparent",
   color: 3,
-  ...knobs,
+  ...OVERDRIVE_KNOBS,
   createClipper: (context) => [cut(context, "highpass", 720), shaper(context, makeSoftClipCurve())],
 });
 
-const knobsOfDistortion = { drive: [1, 40, 10], tone: [500, 8000, 2800], level: [0, 1.5, 0.5] } as const;
+const DISTORTION_KNOBS = { drive: [1, 40, 10], tone: [500, 8000, 2800], level: [0, 1.5, 0.5] } as const;
 
 export const distortion = createDrivePedal({
   category: "distortion",
   model: "standard",
   color: 2,
-  ...knobsOfDistortion,
+  ...DISTORTION_KNOBS,
   createClipper: (context) => [
     shaper(context, makeHardClipCurve()),
     gain(context, 0.7),
@@ -103,7 +39,7 @@ export const yellowDistortion = createDrivePedal({
   category: "distortion",
   model: "yellow",
   color: 4,
-  ...knobsOfDistortion,
+  ...DISTORTION_KNOBS,
   createClipper: (context) => [
     shaper(context, makeAsymmetricClipCurve()),
     gain(context, 0.7),
@@ -132,3 +68,68 @@ export const fuzz = definePedal({
     };
   },
 });
+
+type Range = readonly [min: number, max: number, initial: number];
+
+interface DriveDesign {
+  readonly category: "overdrive" | "distortion";
+  readonly model: string;
+  readonly color: 2 | 3 | 4;
+  readonly drive: Range;
+  readonly tone: Range;
+  readonly level: Range;
+  /** What the driven signal runs through, in order. */
+  readonly createClipper: (context: BaseAudioContext) => readonly AudioNode[];
+}
+
+/** The pedal with three knobs: drive into a clipper, tone behind it, level at the end. */
+function createDrivePedal({ drive, tone, level, createClipper, ...rest }: DriveDesign): PedalModule {
+  return definePedal({
+    ...rest,
+    paramSpec: [
+      knob("drive", drive, { curve: "log" }),
+      knob("tone", tone, { unit: "Hz", curve: "log" }),
+      knob("level", level),
+    ],
+    build(context, wetInput, wetOutput) {
+      const clipper = createClipper(context);
+      const driven = gain(context);
+      const toneFilter = cut(context, "lowpass");
+      const volume = gain(context);
+      connectInLine(wetInput, driven, ...clipper, toneFilter, volume, wetOutput);
+      return {
+        delay: delayOf(context, clipper),
+        set({ drive, tone, level }, turn) {
+          turn(driven.gain, drive);
+          turn(toneFilter.frequency, tone);
+          turn(volume.gain, level);
+        },
+      };
+    },
+  });
+}
+
+/*
+ * How the drive pedals and amplifiers bend a wave. Every curve is 0 at 0, so silence stays silent.
+ */
+
+const POINTS = 1025;
+const DRIVE = 2.5;
+/** How far the asymmetric curve is pushed off the middle. */
+const OFFSET = 0.22;
+/** The fuzz lets nothing quieter through. */
+const GATE = 0.05;
+
+export const makeSoftClipCurve = () => sampleCurve((x) => Math.tanh(DRIVE * x));
+
+const makeHardClipCurve = () => sampleCurve((x) => clamp(DRIVE * x, -1, 1));
+
+/** Clips one side earlier than the other, which adds the even overtones. */
+const makeAsymmetricClipCurve = () =>
+  sampleCurve((x) => Math.tanh(DRIVE * (x + OFFSET)) - Math.tanh(DRIVE * OFFSET));
+
+const makeFuzzCurve = () => sampleCurve((x) => Math.sign(x) * clamp(8 * (Math.abs(x) - GATE), 0, 1));
+
+/** The curve of a function over -1 to 1. */
+const sampleCurve = (f: (x: number) => number): Float32Array<ArrayBuffer> =>
+  Float32Array.from({ length: POINTS }, (_, i) => f((2 * i) / (POINTS - 1) - 1));

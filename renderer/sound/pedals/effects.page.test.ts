@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { hannMagnitudeSpectrum } from "../spectrum.ts";
 import { renderPedal, renderThrough, sineWave } from "../testing/effects-testing.ts";
-import { hannMagnitudeSpectrum } from "./impulse-responses.ts";
 import { getPedalModule } from "./pedal-modules.ts";
 import { createOctaveUpShifter } from "./shimmer.ts";
 

@@ -1,4 +1,4 @@
-import { connectInLine } from "./nodes.ts";
+import { connectInLine } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
 export const eq3 = definePedal({

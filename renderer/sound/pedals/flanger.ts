@@ -1,4 +1,4 @@
-import { connectInLine, gain, sine, sweepOf } from "./nodes.ts";
+import { connectInLine, gain, sine, sweepOf } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
 export const flanger = definePedal({

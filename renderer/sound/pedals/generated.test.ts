@@ -1,12 +1,8 @@
 import { describe, expect, test } from "vitest";
+import { generateBodyIr } from "../rack/transducer.ts";
+import { fftRadix2, spectralPeakMagnitude } from "../spectrum.ts";
 import { CABINET_IR_IDS, generateCabinetIr, midbandGain, spectralResponseAt } from "./cabinet.ts";
-import {
-  createMulberry32,
-  fftRadix2,
-  generateBodyIr,
-  type Signal,
-  spectralPeakMagnitude,
-} from "./impulse-responses.ts";
+import { createMulberry32, type Signal } from "./impulse-responses.ts";
 import { generateAmbientIr, generatePlateIr, generateReverbIr, generateSpringIr } from "./reverb.ts";
 import { generateShimmerLoopIr } from "./shimmer.ts";
 

@@ -13,6 +13,14 @@ import { ambientReverb, hallReverb, plateReverb, springReverb } from "./reverb.t
 import { shimmerReverb } from "./shimmer.ts";
 import { tremolo } from "./tremolo.ts";
 
+/** Pedals in the order in which the signal runs through them. */
+export type PedalChain = readonly PedalSlotModel[];
+
+/** A pedal of a category that this program knows. */
+export interface PedalDefinition extends PedalSlotModel {
+  readonly type: PedalCategory;
+}
+
 /** Every model there is. The first of a category is the one that a new pedal has. */
 export const PEDAL_MODULES: Readonly<Record<PedalCategory, readonly PedalModule[]>> = {
   compressor: [compressor],
@@ -26,34 +34,6 @@ export const PEDAL_MODULES: Readonly<Record<PedalCategory, readonly PedalModule[
   ampsim: amplifiers,
   cabinet: [cabinet],
 };
-
-/** A pedal of a category that this program knows. */
-export interface PedalDefinition extends PedalSlotModel {
-  readonly type: PedalCategory;
-}
-
-export const isPedalType = (value: unknown): value is PedalCategory =>
-  PEDAL_CATEGORIES.includes(value as PedalCategory);
-
-/** Throws for a text that is no category, as do the lookups below. */
-export function modelsOf(category: string): readonly PedalModule[] {
-  if (!isPedalType(category)) throw new Error(`Unknown pedal category: ${category}`);
-  return PEDAL_MODULES[category];
-}
-
-export const defaultModelOf = (category: string): PedalModule => modelsOf(category)[0]!;
-
-export const findPedalModel = (category: string, model: unknown): PedalModule | null =>
-  modelsOf(category).find((module) => module.model === model) ?? null;
-
-export function getPedalModule(category: string, model: string): PedalModule {
-  const module = findPedalModel(category, model);
-  if (!module) throw new Error(`Unknown pedal model: ${category}/${model}`);
-  return module;
-}
-
-export const defaultParamsOf = ({ paramSpec }: PedalModule): Readonly<Record<string, number>> =>
-  resolveParams(paramSpec, {});
 
 /** A new pedal with its knobs at their defaults, switched on. */
 export function createPedalDefinition(
@@ -70,3 +50,26 @@ export function createPedalDefinition(
     params: defaultParamsOf(module),
   };
 }
+
+export const defaultParamsOf = ({ paramSpec }: PedalModule): Readonly<Record<string, number>> =>
+  resolveParams(paramSpec, {});
+
+export function getPedalModule(category: string, model: string): PedalModule {
+  const module = findPedalModel(category, model);
+  if (!module) throw new Error(`Unknown pedal model: ${category}/${model}`);
+  return module;
+}
+
+export const findPedalModel = (category: string, model: unknown): PedalModule | null =>
+  modelsOf(category).find((module) => module.model === model) ?? null;
+
+export const defaultModelOf = (category: string): PedalModule => modelsOf(category)[0]!;
+
+/** Throws for a text that is no category, as do the lookups below. */
+export function modelsOf(category: string): readonly PedalModule[] {
+  if (!isPedalType(category)) throw new Error(`Unknown pedal category: ${category}`);
+  return PEDAL_MODULES[category];
+}
+
+export const isPedalType = (value: unknown): value is PedalCategory =>
+  PEDAL_CATEGORIES.includes(value as PedalCategory);

@@ -1,4 +1,4 @@
-import { connectInLine, gain, sine } from "./nodes.ts";
+import { connectInLine, gain, sine } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
 const STAGES = 4;

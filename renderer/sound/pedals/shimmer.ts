@@ -1,16 +1,87 @@
+import { audioBuffer, connectInLine, gain } from "../nodes.ts";
+import { spectralPeakMagnitude } from "../spectrum.ts";
 import {
   applyOnePoleHighpass,
   applyOnePoleLowpass,
   createRoom,
   decayOf,
+  keepLatest,
   type ReverbOptions,
   responseLength,
   scale,
-  spectralPeakMagnitude,
   whiteNoise,
 } from "./impulse-responses.ts";
-import { audioBuffer, connectInLine, gain } from "./nodes.ts";
-import { definePedal, keepLatest, knob } from "./pedal-module.ts";
+import { definePedal, knob } from "./pedal-module.ts";
+
+/** The reverb goes back into itself, an octave higher each time. */
+export const shimmerReverb = definePedal({
+  category: "reverb",
+  model: "shimmer",
+  color: 5,
+  plainSignal: "beside",
+  paramSpec: [
+    knob("size", [1, 4, 2], { unit: "s", curve: "log" }),
+    knob("shimmer", [0, 0.85, 0.5]),
+    knob("mix", [0, 1, 0.35]),
+  ],
+  build(context, wetInput, wetOutput) {
+    const loop = gain(context);
+    const reverb = gain(context);
+    const room = createRoom(context, loop, reverb, { disableNormalization: true });
+    const makeup = gain(context);
+    const shifter = createOctaveUpShifter(context);
+    const back = gain(context);
+    const pause = new DelayNode(context, { maxDelayTime: 0.1, delayTime: 0.05 });
+    connectInLine(wetInput, loop);
+    connectInLine(reverb, makeup, wetOutput);
+    connectInLine(reverb, shifter.input);
+    connectInLine(shifter.output, back, pause, loop);
+    let builtSize = Number.NaN;
+    return {
+      set({ size, shimmer }, turn) {
+        if (!(Math.abs(size - builtSize) <= AUDIBLE_CHANGE)) {
+          builtSize = size;
+          room.enter(() => {
+            const { buffer, makeupGain } = responseOf(context.sampleRate, size);
+            turn(makeup.gain, makeupGain);
+            return buffer;
+          });
+        }
+        turn(back.gain, shimmer);
+      },
+      dispose() {
+        room.dispose();
+        shifter.dispose();
+      },
+    };
+  },
+});
+
+const AUDIBLE_CHANGE = 0.1;
+
+const responseOf = keepLatest((sampleRate: number, seconds: number) => {
+  const { ir, makeupGain } = generateShimmerLoopIr({ sampleRate, seconds });
+  return { buffer: audioBuffer({ sampleRate }, [ir]), makeupGain };
+});
+
+/** No frequency comes back louder than this, so the loop dies away at any setting. */
+const LOOP_GAIN = 0.95;
+
+/** The response inside the loop, and the gain that makes it as loud as other reverbs on its way out. */
+export function generateShimmerLoopIr(options: Omit<ReverbOptions, "damp">) {
+  const { sampleRate, seconds, seed = 1 } = options;
+  const ir = new Float32Array(responseLength("shimmer", sampleRate, seconds));
+  const noise = whiteNoise(seed);
+  const decay = decayOf(options);
+  for (let i = 0; i < ir.length; i += 1) ir[i] = noise();
+  applyOnePoleLowpass(ir, 0.35);
+  for (let i = 0; i < ir.length; i += 1) ir[i]! *= decay(i);
+  applyOnePoleHighpass(ir, sampleRate, 180);
+  const peak = spectralPeakMagnitude(ir);
+  if (peak > 0) scale(ir, LOOP_GAIN / peak);
+  const energy = ir.reduce((sum, sample) => sum + sample ** 2, 0);
+  return { ir, makeupGain: energy > 0 ? 1 / Math.sqrt(energy) : 1 };
+}
 
 const WINDOW_SECONDS = 0.09;
 
@@ -63,73 +134,4 @@ function createLoopSource(
   source.connect(param);
   source.start(0);
   return source;
-}
-
-/** No frequency comes back louder than this, so the loop dies away at any setting. */
-const LOOP_GAIN = 0.95;
-const AUDIBLE_CHANGE = 0.1;
-
-const responseOf = keepLatest((sampleRate: number, seconds: number) => {
-  const { ir, makeupGain } = generateShimmerLoopIr({ sampleRate, seconds });
-  return { buffer: audioBuffer({ sampleRate }, [ir]), makeupGain };
-});
-
-/** The reverb goes back into itself, an octave higher each time. */
-export const shimmerReverb = definePedal({
-  category: "reverb",
-  model: "shimmer",
-  color: 5,
-  plainSignal: "beside",
-  paramSpec: [
-    knob("size", [1, 4, 2], { unit: "s", curve: "log" }),
-    knob("shimmer", [0, 0.85, 0.5]),
-    knob("mix", [0, 1, 0.35]),
-  ],
-  build(context, wetInput, wetOutput) {
-    const loop = gain(context);
-    const reverb = gain(context);
-    const room = createRoom(context, loop, reverb, { disableNormalization: true });
-    const makeup = gain(context);
-    const shifter = createOctaveUpShifter(context);
-    const back = gain(context);
-    const pause = new DelayNode(context, { maxDelayTime: 0.1, delayTime: 0.05 });
-    connectInLine(wetInput, loop);
-    connectInLine(reverb, makeup, wetOutput);
-    connectInLine(reverb, shifter.input);
-    connectInLine(shifter.output, back, pause, loop);
-    let builtSize = Number.NaN;
-    return {
-      set({ size, shimmer }, turn) {
-        if (!(Math.abs(size - builtSize) <= AUDIBLE_CHANGE)) {
-          builtSize = size;
-          room.enter(() => {
-            const { buffer, makeupGain } = responseOf(context.sampleRate, size);
-            turn(makeup.gain, makeupGain);
-            return buffer;
-          });
-        }
-        turn(back.gain, shimmer);
-      },
-      dispose() {
-        room.dispose();
-        shifter.dispose();
-      },
-    };
-  },
-});
-
-/** The response inside the loop, and the gain that makes it as loud as other reverbs on its way out. */
-export function generateShimmerLoopIr(options: Omit<ReverbOptions, "damp">) {
-  const { sampleRate, seconds, seed = 1 } = options;
-  const ir = new Float32Array(responseLength("shimmer", sampleRate, seconds));
-  const noise = whiteNoise(seed);
-  const decay = decayOf(options);
-  for (let i = 0; i < ir.length; i += 1) ir[i] = noise();
-  applyOnePoleLowpass(ir, 0.35);
-  for (let i = 0; i < ir.length; i += 1) ir[i]! *= decay(i);
-  applyOnePoleHighpass(ir, sampleRate, 180);
-  const peak = spectralPeakMagnitude(ir);
-  if (peak > 0) scale(ir, LOOP_GAIN / peak);
-  const energy = ir.reduce((sum, sample) => sum + sample ** 2, 0);
-  return { ir, makeupGain: energy > 0 ? 1 / Math.sqrt(energy) : 1 };
 }

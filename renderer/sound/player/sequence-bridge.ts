@@ -9,70 +9,9 @@ import {
 import type { SequenceVisual } from "@quavrelle/view";
 import type { SequencePort } from "../../state/index.ts";
 import type { MessageEngine } from "../engine/pedalboard-engine.ts";
-import {
-  CursorGuide,
-  combineSequenceVisuals,
-  FrameLoop,
-  PlaybackClock,
-  type PlaybackRange,
-  type Playhead,
-  SoundAhead,
-  showSafely,
-} from "./playhead.ts";
-
-/**
- * Where the song stands, and how fast it moves. It has no clock: every call says what time it is, in seconds, so
- * that a step of the playback reckons with one time only.
- */
-class SequenceTransport {
-  /** Seconds of the song at the anchor, from which on it moves. */
-  #position = 0;
-  #anchor = 0;
-  #speed = 1;
-  #isPlaying = false;
-
-  get isPlaying(): boolean {
-    return this.#isPlaying;
-  }
-
-  get speed(): number {
-    return this.#speed;
-  }
-
-  /** Starts moving, or waits so many seconds before it does. */
-  play(now: number, holdSeconds = 0): void {
-    if (this.#isPlaying) return;
-    this.#isPlaying = true;
-    this.#anchor = now + holdSeconds;
-  }
-
-  pause(now: number): void {
-    this.#position = this.positionAt(now);
-    this.#isPlaying = false;
-  }
-
-  /** Goes to another place, and on from there when it moves, after a wait if need be. A longer one goes on. */
-  seek(now: number, position: number, holdSeconds = 0): void {
-    this.#position = Math.max(0, position);
-    this.#anchor = Math.max(now + holdSeconds, this.#anchor);
-  }
-
-  /** The place stays. Speeds of 0 and less are ignored. */
-  setSpeed(now: number, speed: number): void {
-    if (!(speed > 0)) return;
-    this.seek(now, this.positionAt(now));
-    this.#speed = speed;
-  }
-
-  positionAt(now: number): number {
-    return this.#isPlaying ? Math.max(this.#position, this.approachAt(now)) : this.#position;
-  }
-
-  /** As `positionAt`; but during a wait it lies before the start by the time that is left. */
-  approachAt(now: number): number {
-    return this.#position + (now - this.#anchor) * this.#speed;
-  }
-}
+import { CursorGuide, combineSequenceVisuals, showSafely } from "./cursor-guide.ts";
+import { type PlaybackRange, type Playhead, SoundAhead } from "./sound-ahead.ts";
+import { FrameLoop, PlaybackClock, SequenceTransport } from "./transport.ts";
 
 /** What playing needs of the window. All is asked for when it matters, so that it may change at any time. */
 export interface PlaybackParts {
@@ -89,6 +28,18 @@ export interface PlaybackParts {
   readonly onFailure: (error: unknown) => void;
 }
 
+/** Plays the open song: joins it with the audio engine and with all that moves with the music. */
+export function attachSequenceBridge(parts: PlaybackParts): {
+  readonly port: SequencePort;
+  /** Makes the song ready ahead of time, so that the first press of Play answers at once. */
+  prepare(): void;
+  /** Ends the playback; the port does nothing from then on. */
+  detach(): void;
+} {
+  const bridge = new SequenceBridge(parts);
+  return { port: bridge, prepare: () => bridge.prepare(), detach: () => bridge.detach() };
+}
+
 /** Music waits so long before it starts: its first sounds reach the engine in time, and together. */
 const LEAD_SECONDS = 0.05;
 
@@ -100,18 +51,6 @@ interface Prepared {
   readonly document: SequenceDocument;
   readonly sound: SoundAhead;
   readonly timesOf: (address: BeatAddress) => PlaybackRange | null;
-}
-
-/** Plays the open song: joins it with the audio engine and with all that moves with the music. */
-export function attachSequenceBridge(parts: PlaybackParts): {
-  readonly port: SequencePort;
-  /** Makes the song ready ahead of time, so that the first press of Play answers at once. */
-  prepare(): void;
-  /** Ends the playback; the port does nothing from then on. */
-  detach(): void;
-} {
-  const bridge = new SequenceBridge(parts);
-  return { port: bridge, prepare: () => bridge.prepare(), detach: () => bridge.detach() };
 }
 
 class SequenceBridge implements SequencePort {

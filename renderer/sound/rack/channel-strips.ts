@@ -1,29 +1,18 @@
 import { clamp } from "@quavrelle/model";
 import type { ChannelMixerState } from "@quavrelle/sequence";
-import { createRounding } from "../engine/levels.ts";
-import { moveFader, UNMIXED } from "../engine/mixing.ts";
-import { connectInLine } from "../pedals/nodes.ts";
+import { connectInLine, createRounding, moveFader } from "../nodes.ts";
 
 /** The node that a channel's sound goes on to. */
 export type Destination = (channel: number) => AudioNode;
 
-interface Strip {
-  readonly input: GainNode;
-  readonly panner: StereoPannerNode;
-  /** The way from the panner to the destination. */
-  readonly output: readonly AudioNode[];
-  /** Made once the channel first wants one, and then kept. */
-  tone: BiquadFilterNode | null;
-}
+/** How a channel is heard before anyone mixes it. */
+export const UNMIXED: ChannelMixerState = { gain: 1, pan: 0, muted: false };
 
 /** Gives back what the panner takes from a voice in the middle. */
 const MAKEUP_GAIN = Math.SQRT2;
 
 const OPEN_TONE_HZ = 20_000;
 const LOWEST_TONE_HZ = 10;
-
-const gainOf = ({ gain, muted }: ChannelMixerState): number => (muted ? 0 : gain);
-const panOf = ({ pan }: ChannelMixerState): number => clamp(pan, -1, 1);
 
 /**
  * A small mixer: level, pan and tone of each channel. A strip is made when its channel first sounds, with the
@@ -99,4 +88,22 @@ export class ChannelStrips {
     const frequency = cutoffHz !== null && Number.isFinite(cutoffHz) ? cutoffHz : OPEN_TONE_HZ;
     return clamp(frequency, LOWEST_TONE_HZ, this.#context.sampleRate / 2);
   }
+}
+
+interface Strip {
+  readonly input: GainNode;
+  readonly panner: StereoPannerNode;
+  /** The way from the panner to the destination. */
+  readonly output: readonly AudioNode[];
+  /** Made once the channel first wants one, and then kept. */
+  tone: BiquadFilterNode | null;
+}
+
+const gainOf = ({ gain, muted }: ChannelMixerState): number => (muted ? 0 : gain);
+const panOf = ({ pan }: ChannelMixerState): number => clamp(pan, -1, 1);
+
+/** Keeps the value under the key; null takes it out. */
+export function setOrDelete<Key, Value>(map: Map<Key, Value>, key: Key, value: Value | null): void {
+  if (value === null) map.delete(key);
+  else map.set(key, value);
 }

@@ -1,9 +1,10 @@
 import type { ChannelMixerState } from "@quavrelle/sequence";
-import type { PedalChain } from "../boards/pedalboard-store.ts";
 import type { MasterSection } from "../engine/master-section.ts";
-import { UNMIXED } from "../engine/mixing.ts";
-import { createTransducer, type PickupResonanceFor, pickupResonanceOf, RackEntry } from "./rack-entry.ts";
+import type { PedalChain } from "../pedals/pedal-modules.ts";
+import { UNMIXED } from "./channel-strips.ts";
+import { RackEntry } from "./rack-entry.ts";
 import { DEFAULT_KEY, isSameRoute, planEntries, type TrackRoute } from "./routes.ts";
+import { createTransducer, type PickupResonanceFor, pickupResonanceOf } from "./transducer.ts";
 
 /** What kind of sound enters the rack. */
 type RackInput = "string" | "live" | "instrument" | "percussion";

@@ -1,108 +1,16 @@
-import { clamp, type InstrumentKind } from "@quavrelle/model";
+import { clamp } from "@quavrelle/model";
 import type { ChannelMixerState } from "@quavrelle/sequence";
-import type { PedalChain } from "../boards/pedalboard-store.ts";
-import { createRounding } from "../engine/levels.ts";
-import type { MasterSection } from "../engine/master-section.ts";
-import { moveFader } from "../engine/mixing.ts";
-import type { BodyKind } from "../pedals/impulse-responses.ts";
-import { connectInLine, disconnectFrom } from "../pedals/nodes.ts";
-import { type PedalNodes, smoothParam } from "../pedals/pedal-module.ts";
-import { getPedalModule } from "../pedals/pedal-modules.ts";
+import { connectInLine, createRounding, disconnectFrom, moveFader, smoothParam } from "../nodes.ts";
+import type { PedalNodes } from "../pedals/pedal-module.ts";
+import { getPedalModule, type PedalChain } from "../pedals/pedal-modules.ts";
 import { isSameRoute, type TrackRoute } from "./routes.ts";
 
-/** Where a stereo sound stands in the mix: how loud, and how much of it on either side. */
-class MixPlace {
-  readonly input: AudioNode;
-  readonly #sides: readonly GainNode[];
-  #levels: readonly number[] = [1, 1];
-
-  constructor(context: BaseAudioContext, output: AudioNode) {
-    // Explicitly two channels: a mono sound comes to both sides.
-    this.input = new GainNode(context, { channelCount: 2, channelCountMode: "explicit" });
-    const splitter = new ChannelSplitterNode(context, { numberOfOutputs: 2 });
-    const merger = new ChannelMergerNode(context, { numberOfInputs: 2 });
-    this.#sides = [0, 1].map((channel) => {
-      const side = new GainNode(context);
-      splitter.connect(side, channel).connect(merger, 0, channel);
-      return side;
-    });
-    this.input.connect(splitter);
-    connectInLine(merger, ...createRounding(context), output);
-  }
-
-  move({ gain, pan }: ChannelMixerState): void {
-    const angle = ((clamp(pan, -1, 1) + 1) * Math.PI) / 4;
-    const levels = [Math.cos(angle), Math.sin(angle)].map((share) => gain * Math.SQRT2 * share);
-    this.#sides.forEach(({ gain: param, context }, side) => {
-      const level = levels[side]!;
-      if (level !== this.#levels[side]) moveFader(context, param, level);
-    });
-    this.#levels = levels;
-  }
+interface RackEntryOptions {
+  readonly context: BaseAudioContext;
+  readonly route: TrackRoute;
+  readonly output: AudioNode;
+  readonly createTransducer: (instrument: TrackRoute["instrument"]) => AudioNode;
 }
-
-/** A song or a preset file may hold any number of pedals, and each costs time at every moment. */
-const MAX_PEDALS = 32;
-
-/**
- * A clipped wave is much louder than a plucked string of the same height. So much lower behind the last pedal, stepping
- * on a distortion changes the tone more than the loudness, and still drives the amplifier.
- */
-const CLIPPED_GAIN = 0.42;
-
-const isClipping = ({ type, model, bypass }: PedalChain[number]): boolean =>
-  !bypass && (type === "overdrive" || type === "distortion" || model === "higain");
-
-/** The pedals of a chain, connected in a line, with a gain behind them that fades the whole in and out. */
-interface PedalLine {
-  readonly pedals: readonly PedalNodes[];
-  /** Makes clean and distorted chains equally loud. */
-  readonly trim: GainNode;
-  /** Where the sound enters. */
-  readonly head: AudioNode;
-  readonly fade: GainNode;
-}
-
-function buildPedalLine(context: BaseAudioContext, chain: PedalChain, output: AudioNode): PedalLine {
-  const fade = new GainNode(context);
-  const trim = new GainNode(context);
-  const pedals = chain
-    .slice(0, MAX_PEDALS)
-    .map(({ type, model, params }) => getPedalModule(type, model).create(context, params));
-  pedals.forEach((pedal, index) => {
-    pedal.output.connect(pedals[index + 1]?.input ?? trim);
-  });
-  trim.connect(fade).connect(output);
-  const line: PedalLine = { pedals, head: pedals[0]?.input ?? trim, trim, fade };
-  turnKnobs(line, chain);
-  return line;
-}
-
-/** Sets the line's pedals as the chain says, which must name the same pedals. */
-function turnKnobs({ pedals, trim }: PedalLine, chain: PedalChain): void {
-  smoothParam(trim.context, trim.gain, chain.some(isClipping) ? CLIPPED_GAIN : 1);
-  pedals.forEach((pedal, index) => {
-    const { params, bypass } = chain[index]!;
-    pedal.set(params);
-    pedal.setBypass(bypass);
-  });
-}
-
-function disposePedalLine({ pedals, fade }: PedalLine): void {
-  fade.disconnect();
-  for (const pedal of pedals) {
-    pedal.output.disconnect();
-    pedal.dispose?.();
-  }
-}
-
-/** Whether a chain differs from another in nothing but its knobs and switches. */
-const hasSamePedals = (a: PedalChain, b: PedalChain): boolean =>
-  a.length === b.length &&
-  a.every(({ id, type, model }, index) => {
-    const other = b[index]!;
-    return id === other.id && type === other.type && model === other.model;
-  });
 
 /**
  * A new compressor is too quiet for so long: the old pedals stay until it has come to its level. Playback tells of a
@@ -124,13 +32,6 @@ const METER_SIZE = 32_768;
 const SILENCE = 1e-5;
 const QUIET_LOOKS_BEFORE_REST = 2;
 const latestSamples = new Float32Array(METER_SIZE);
-
-interface RackEntryOptions {
-  readonly context: BaseAudioContext;
-  readonly route: TrackRoute;
-  readonly output: AudioNode;
-  readonly createTransducer: (instrument: TrackRoute["instrument"]) => AudioNode;
-}
 
 /**
  * One route at work: two ways in, the pedals, and its place in the mix. Pedals take a while to build, so that waits
@@ -323,46 +224,96 @@ export class RackEntry {
   }
 }
 
-/** How the pickup of an electric instrument colours its strings. */
-interface PickupResonance {
-  readonly frequencyHz: number;
-  /** The height of the peak. */
-  readonly qDb: number;
-  /** Where it sits, as a share of the string's length from the bridge. The string kernel listens there. */
-  readonly position: number;
+/** The pedals of a chain, connected in a line, with a gain behind them that fades the whole in and out. */
+interface PedalLine {
+  readonly pedals: readonly PedalNodes[];
+  /** Makes clean and distorted chains equally loud. */
+  readonly trim: GainNode;
+  /** Where the sound enters. */
+  readonly head: AudioNode;
+  readonly fade: GainNode;
 }
 
-export type PickupResonanceFor = (instrument: InstrumentKind) => PickupResonance | null;
+/** A song or a preset file may hold any number of pedals, and each costs time at every moment. */
+const MAX_PEDALS = 32;
 
-const PICKUPS: Readonly<Partial<Record<InstrumentKind, PickupResonance>>> = {
-  electricGuitar: { frequencyHz: 3200, qDb: 8, position: 0.17 },
-  electricBass: { frequencyHz: 1600, qDb: 6, position: 0.12 },
-};
+function buildPedalLine(context: BaseAudioContext, chain: PedalChain, output: AudioNode): PedalLine {
+  const fade = new GainNode(context);
+  const trim = new GainNode(context);
+  const pedals = chain
+    .slice(0, MAX_PEDALS)
+    .map(({ type, model, params }) => getPedalModule(type, model).create(context, params));
+  pedals.forEach((pedal, index) => {
+    pedal.output.connect(pedals[index + 1]?.input ?? trim);
+  });
+  trim.connect(fade).connect(output);
+  const line: PedalLine = { pedals, head: pedals[0]?.input ?? trim, trim, fade };
+  turnKnobs(line, chain);
+  return line;
+}
 
-const BODIES: Readonly<Partial<Record<InstrumentKind, BodyKind>>> = {
-  steelGuitar: "steel",
-  pluckedOther: "steel",
-  nylonGuitar: "nylon",
-  acousticBass: "bass",
-};
+/**
+ * A clipped wave is much louder than a plucked string of the same height. So much lower behind the last pedal, stepping
+ * on a distortion changes the tone more than the loudness, and still drives the amplifier.
+ */
+const CLIPPED_GAIN = 0.42;
 
-export const pickupResonanceOf: PickupResonanceFor = (instrument) => PICKUPS[instrument] ?? null;
+const isClipping = ({ type, model, bypass }: PedalChain[number]): boolean =>
+  !bypass && (type === "overdrive" || type === "distortion" || model === "higain");
 
-/** What stands between the strings and the pedals: a pickup, the instrument's body, or nothing to hear. */
-export function createTransducer(
-  context: BaseAudioContext,
-  instrument: InstrumentKind,
-  bodyIrs: MasterSection["bodyIrs"],
-  pickupResonanceFor: PickupResonanceFor,
-): AudioNode {
-  const pickup = pickupResonanceFor(instrument);
-  if (pickup)
-    return new BiquadFilterNode(context, {
-      type: "lowpass",
-      frequency: pickup.frequencyHz,
-      Q: pickup.qDb,
+/** Sets the line's pedals as the chain says, which must name the same pedals. */
+function turnKnobs({ pedals, trim }: PedalLine, chain: PedalChain): void {
+  smoothParam(trim.context, trim.gain, chain.some(isClipping) ? CLIPPED_GAIN : 1);
+  pedals.forEach((pedal, index) => {
+    const { params, bypass } = chain[index]!;
+    pedal.set(params);
+    pedal.setBypass(bypass);
+  });
+}
+
+function disposePedalLine({ pedals, fade }: PedalLine): void {
+  fade.disconnect();
+  for (const pedal of pedals) {
+    pedal.output.disconnect();
+    pedal.dispose?.();
+  }
+}
+
+/** Whether a chain differs from another in nothing but its knobs and switches. */
+const hasSamePedals = (a: PedalChain, b: PedalChain): boolean =>
+  a.length === b.length &&
+  a.every(({ id, type, model }, index) => {
+    const other = b[index]!;
+    return id === other.id && type === other.type && model === other.model;
+  });
+
+/** Where a stereo sound stands in the mix: how loud, and how much of it on either side. */
+class MixPlace {
+  readonly input: AudioNode;
+  readonly #sides: readonly GainNode[];
+  #levels: readonly number[] = [1, 1];
+
+  constructor(context: BaseAudioContext, output: AudioNode) {
+    // Explicitly two channels: a mono sound comes to both sides.
+    this.input = new GainNode(context, { channelCount: 2, channelCountMode: "explicit" });
+    const splitter = new ChannelSplitterNode(context, { numberOfOutputs: 2 });
+    const merger = new ChannelMergerNode(context, { numberOfInputs: 2 });
+    this.#sides = [0, 1].map((channel) => {
+      const side = new GainNode(context);
+      splitter.connect(side, channel).connect(merger, 0, channel);
+      return side;
     });
-  const body = BODIES[instrument];
-  if (body) return new ConvolverNode(context, { buffer: bodyIrs[body], disableNormalization: true });
-  return new GainNode(context);
+    this.input.connect(splitter);
+    connectInLine(merger, ...createRounding(context), output);
+  }
+
+  move({ gain, pan }: ChannelMixerState): void {
+    const angle = ((clamp(pan, -1, 1) + 1) * Math.PI) / 4;
+    const levels = [Math.cos(angle), Math.sin(angle)].map((share) => gain * Math.SQRT2 * share);
+    this.#sides.forEach(({ gain: param, context }, side) => {
+      const level = levels[side]!;
+      if (level !== this.#levels[side]) moveFader(context, param, level);
+    });
+    this.#levels = levels;
+  }
 }

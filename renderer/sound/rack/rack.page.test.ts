@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
-import type { PedalChain } from "../boards/pedalboard-store.ts";
 import { buildMasterSection } from "../engine/master-section.ts";
-import { createPedalDefinition } from "../pedals/pedal-modules.ts";
+import { createPedalDefinition, type PedalChain } from "../pedals/pedal-modules.ts";
 import { PedalRack } from "./pedal-rack.ts";
 import type { TrackRoute } from "./routes.ts";
 

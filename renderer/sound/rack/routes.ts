@@ -1,6 +1,6 @@
 import type { InstrumentKind, SoundId } from "@quavrelle/model";
-import type { PedalChain } from "../boards/pedalboard-store.ts";
 import type { PluckOverrides } from "../kernel/string-kernel.ts";
+import type { PedalChain } from "../pedals/pedal-modules.ts";
 
 /**
  * What a track's sound goes through: its pedals, and in front of them the pickup or the body of the instrument.

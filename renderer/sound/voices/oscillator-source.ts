@@ -1,27 +1,23 @@
 import { clamp } from "@quavrelle/model";
-import { connectInLine } from "../pedals/nodes.ts";
+import { connectInLine } from "../nodes.ts";
 import type { Destination } from "../rack/channel-strips.ts";
+import { type ChannelVoices, createChannelVoices, soonest } from "./node-voices.ts";
 import { type InstrumentRecipe, normalizedPartialGains } from "./recipes.ts";
 import {
-  type ChannelVoices,
-  createChannelVoices,
   midiKeyToFrequency,
   SILENT_VOICE,
   STACCATO_RELEASE_SECONDS,
-  soonest,
   type VoiceHandle,
   type VoiceSource,
   type VoiceStartRequest,
 } from "./voice-source.ts";
 
-const LOWEST_CUTOFF_HZ = 20;
-const MIN_TAIL_SECONDS = 0.4;
-const VIBRATO_RISE_SECONDS = 0.25;
-
 /** Plays notes by recipes. */
 export interface InstrumentVoiceSource extends Pick<ChannelVoices, "allNotesOff" | "setMixer" | "dispose"> {
   start(request: VoiceStartRequest, recipe: InstrumentRecipe): VoiceHandle;
 }
+
+const MIN_TAIL_SECONDS = 0.4;
 
 export function createInstrumentVoiceSource(
   context: BaseAudioContext,
@@ -84,6 +80,8 @@ function createPartials(
   });
 }
 
+const LOWEST_CUTOFF_HZ = 20;
+
 function createFilter(
   context: BaseAudioContext,
   { filter }: InstrumentRecipe,
@@ -121,6 +119,8 @@ function createLevel(
     .setTargetAtTime(peak * amplitude.sustainRatio, peakAt, amplitude.decayTimeConstant);
   return node;
 }
+
+const VIBRATO_RISE_SECONDS = 0.25;
 
 /** Sets in a while after the note, as players do. */
 function createVibrato(context: BaseAudioContext, { vibrato }: InstrumentRecipe, startAt: number) {

@@ -1,3 +1,50 @@
+/** How an instrument without plucked strings sounds: partials, then a filter and a level that move. */
+export interface InstrumentRecipe {
+  readonly family: InstrumentFamily;
+  readonly partials: readonly Partial[];
+  /** A low-pass that starts at `attackRatio` times its frequency and settles at `decayRatio` times it. */
+  readonly filter: {
+    readonly frequency: number;
+    /** Hz added for each Hz of the note. */
+    readonly keyTracking: number;
+    readonly q: number;
+    readonly attackRatio: number;
+    readonly attackSeconds: number;
+    readonly decayRatio: number;
+    readonly decayTimeConstant: number;
+  };
+  readonly amplitude: {
+    readonly attackSeconds: number;
+    readonly decayTimeConstant: number;
+    readonly sustainRatio: number;
+    readonly releaseTimeConstant: number;
+  };
+  readonly vibrato?: { readonly rateHz: number; readonly depthCents: number; readonly onsetSeconds: number };
+  /** The level at full velocity. */
+  readonly outputGain: number;
+}
+
+interface Partial {
+  /** Multiple of the note's frequency. */
+  readonly ratio: number;
+  /** Against the other partials. */
+  readonly gain: number;
+  readonly type: "sine" | "triangle" | "sawtooth" | "square";
+  readonly detuneCents?: number;
+}
+
+/** Null for plucked strings: they have a synthesis of their own. */
+export const recipeOfProgram = (program: number): InstrumentRecipe | null => {
+  const family = familyOfProgram(program);
+  return INSTRUMENT_RECIPES.find((recipe) => recipe.family === family) ?? null;
+};
+
+/** The partials' gains, scaled so that together they reach 1. */
+export function normalizedPartialGains({ partials }: InstrumentRecipe): readonly number[] {
+  const sum = partials.reduce((total, { gain }) => total + Math.abs(gain), 0);
+  return partials.map(({ gain }) => (sum > 0 ? gain / sum : 0));
+}
+
 /** The kinds of instruments that General MIDI programs belong to. Plucked strings have no recipe. */
 type InstrumentFamily =
   | "struckString"
@@ -37,41 +84,6 @@ const RANGES: readonly (readonly [lastProgram: number, family: InstrumentFamily]
 export function familyOfProgram(program: number): InstrumentFamily {
   const whole = Math.trunc(program);
   return (whole >= 0 && RANGES.find(([last]) => whole <= last)?.[1]) || "pluckedString";
-}
-
-interface Partial {
-  /** Multiple of the note's frequency. */
-  readonly ratio: number;
-  /** Against the other partials. */
-  readonly gain: number;
-  readonly type: "sine" | "triangle" | "sawtooth" | "square";
-  readonly detuneCents?: number;
-}
-
-/** How an instrument without plucked strings sounds: partials, then a filter and a level that move. */
-export interface InstrumentRecipe {
-  readonly family: InstrumentFamily;
-  readonly partials: readonly Partial[];
-  /** A low-pass that starts at `attackRatio` times its frequency and settles at `decayRatio` times it. */
-  readonly filter: {
-    readonly frequency: number;
-    /** Hz added for each Hz of the note. */
-    readonly keyTracking: number;
-    readonly q: number;
-    readonly attackRatio: number;
-    readonly attackSeconds: number;
-    readonly decayRatio: number;
-    readonly decayTimeConstant: number;
-  };
-  readonly amplitude: {
-    readonly attackSeconds: number;
-    readonly decayTimeConstant: number;
-    readonly sustainRatio: number;
-    readonly releaseTimeConstant: number;
-  };
-  readonly vibrato?: { readonly rateHz: number; readonly depthCents: number; readonly onsetSeconds: number };
-  /** The level at full velocity. */
-  readonly outputGain: number;
 }
 
 const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
@@ -251,15 +263,3 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
     outputGain: 0.5,
   },
 ];
-
-/** Null for plucked strings: they have a synthesis of their own. */
-export const recipeOfProgram = (program: number): InstrumentRecipe | null => {
-  const family = familyOfProgram(program);
-  return INSTRUMENT_RECIPES.find((recipe) => recipe.family === family) ?? null;
-};
-
-/** The partials' gains, scaled so that together they reach 1. */
-export function normalizedPartialGains({ partials }: InstrumentRecipe): readonly number[] {
-  const sum = partials.reduce((total, { gain }) => total + Math.abs(gain), 0);
-  return partials.map(({ gain }) => (sum > 0 ? gain / sum : 0));
-}

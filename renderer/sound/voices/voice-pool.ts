@@ -1,19 +1,11 @@
 import type { NoteArticulation } from "@quavrelle/sequence";
-import { setOrDelete } from "../engine/levels.ts";
+import { setOrDelete } from "../rack/channel-strips.ts";
 import type { InstrumentProfile } from "../rack/routes.ts";
 import type { InstrumentVoiceSource } from "./oscillator-source.ts";
 import { recipeOfProgram } from "./recipes.ts";
 import type { VoiceHandle, VoiceSource } from "./voice-source.ts";
 
 const MAX_VOICES = 24;
-
-interface HeldVoice {
-  readonly handle: VoiceHandle;
-  readonly startedAt: number;
-}
-
-/** Voice ids begin with the index of their track. */
-export const channelOfVoiceId = (id: string): number => Number(/^\d+/.exec(id)?.[0] ?? 0);
 
 /**
  * The notes that are held, by their voice ids. Times are engine seconds; without one, now is meant. When too
@@ -90,6 +82,14 @@ export class VoicePool {
     return oldest;
   }
 }
+
+interface HeldVoice {
+  readonly handle: VoiceHandle;
+  readonly startedAt: number;
+}
+
+/** Voice ids begin with the index of their track. */
+export const channelOfVoiceId = (id: string): number => Number(/^\d+/.exec(id)?.[0] ?? 0);
 
 /** A voice source that knows which instrument each channel plays. */
 export interface InstrumentRouter extends VoiceSource {

@@ -4,7 +4,7 @@ import {
   type KarplusProcessorOptions,
   type KarplusWorkletCommand,
   type KarplusWorkletEvent,
-} from "../kernel/string-kernel.ts";
+} from "../kernel/worklet-messages.ts";
 import {
   clampMidiKey,
   createRoundRobinCounter,

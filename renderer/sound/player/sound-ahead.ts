@@ -1,0 +1,114 @@
+import {
+  LOOKAHEAD_SECONDS,
+  MetronomeTicker,
+  markerIndexAt,
+  type SequenceDocument,
+  SequenceScheduler,
+  trackSoundsAt,
+} from "@quavrelle/sequence";
+import type { MessageEngine } from "../engine/pedalboard-engine.ts";
+
+/** A moment of the playback. */
+export interface Playhead {
+  /** Null while nothing can sound. */
+  readonly engine: MessageEngine | null;
+  readonly engineTime: number;
+  /** Seconds of the song. */
+  readonly position: number;
+  readonly speed: number;
+  /** Nothing outside it may sound; null for the whole song. */
+  readonly range: PlaybackRange | null;
+}
+
+/** Seconds of the song. */
+export interface PlaybackRange {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Places that are nearer than this are the same: times of beats are rounded. */
+const SAME_PLACE_SECONDS = 0.0001;
+
+/** So much of the song may come late, after a page stood still. What comes later is left out, not played all at once. */
+const LONGEST_DELAY_SECONDS = 0.25;
+
+/** Hands the engine what the song sounds next. */
+export class SoundAhead {
+  readonly #document: SequenceDocument;
+  readonly #scheduler: SequenceScheduler;
+  readonly #metronome: MetronomeTicker;
+  #engine: MessageEngine | null = null;
+  /** Nothing before it sounds. */
+  #floor = 0;
+  /** What sounds before this has been handed over. */
+  #end = 0;
+  /** The next round of the range has been begun, while the playhead is still in the last one. */
+  #isRoundAhead = false;
+
+  constructor(document: SequenceDocument) {
+    this.#document = document;
+    this.#scheduler = new SequenceScheduler(document);
+    this.#metronome = new MetronomeTicker(document.beatGrid);
+  }
+
+  /** Silences what sounds and goes on from the playhead, with the sounds that the tracks have there. */
+  restart({ engine, engineTime, position, range }: Playhead): void {
+    const { markers } = this.#document;
+    const beat = markers[markerIndexAt(markers, position + SAME_PLACE_SECONDS)];
+    engine?.allNotesOff();
+    // What began with this beat is struck again; the beat before stays silent.
+    this.#goTo(position, Math.max(range?.start ?? 0, beat?.at ?? 0), engine, engineTime);
+    this.#end = position;
+    this.#engine = engine;
+    this.#isRoundAhead = false;
+  }
+
+  /** The playhead has gone back from the end of its range to the start. */
+  startRound(playhead: Playhead, range: PlaybackRange): void {
+    if (!this.#isRoundAhead) this.restart({ ...playhead, position: range.start });
+    else this.#end -= range.end - range.start;
+    this.#isRoundAhead = false;
+  }
+
+  /** To be called at every step of the playback. */
+  advance(playhead: Playhead, isMetronomeOn: boolean): void {
+    const { engine, engineTime, position, speed, range } = playhead;
+    const isLate = position > this.#end + LONGEST_DELAY_SECONDS;
+    if (engine !== this.#engine || isLate || (this.#isRoundAhead && !range)) this.restart(playhead);
+    if (!engine) return;
+    this.#end = position + LOOKAHEAD_SECONDS * speed;
+    if (!this.#isRoundAhead) this.#handOver(engine, playhead, isMetronomeOn);
+    if (!range || range.start >= range.end || this.#end < range.end) return;
+    // Begun only when this round is over, the next one would come late.
+    if (!this.#isRoundAhead) this.#beginRound(engine, range, engineTime + (range.end - position) / speed);
+    const inNextRound = { ...playhead, position: position - (range.end - range.start) };
+    this.#handOver(engine, inNextRound, isMetronomeOn);
+  }
+
+  #beginRound(engine: MessageEngine, { start }: PlaybackRange, atTime: number): void {
+    engine.handleMessages(this.#scheduler.release(), atTime);
+    this.#goTo(start, start, engine, atTime);
+    this.#isRoundAhead = true;
+  }
+
+  #goTo(position: number, start: number, engine: MessageEngine | null, atTime: number): void {
+    this.#floor = start - SAME_PLACE_SECONDS;
+    this.#scheduler.reset(position, this.#floor);
+    this.#metronome.reset(position, this.#floor);
+    engine?.handleMessages(trackSoundsAt(this.#document, position), atTime);
+  }
+
+  #handOver(
+    engine: MessageEngine,
+    { engineTime, position, speed, range }: Playhead,
+    isMetronomeOn: boolean,
+  ): void {
+    if (!isMetronomeOn) this.#metronome.reset(position, Math.max(position, this.#floor));
+    const ceiling = range ? range.end - SAME_PLACE_SECONDS : undefined;
+    for (const player of isMetronomeOn ? [this.#scheduler, this.#metronome] : [this.#scheduler]) {
+      for (const { messages, atTime } of player.advance(position, engineTime, speed, ceiling)) {
+        engine.handleMessages(messages, atTime);
+      }
+    }
+  }
+}
