@@ -3,6 +3,32 @@ import type { PrintOptions, PrintPageHooks, PrintRenderRequest, ScoreImageOption
 import type { SongModel } from "@quavrelle/model";
 import { measureContent, renderTabsImage, renderTabsPrint } from "./pages.ts";
 
+/** What the main process calls in this page. */
+const hooks: PrintPageHooks = {
+  __printRender: asErrors(async (request) => {
+    const { root, song, options, untitledName } = await prepare<PrintOptions>(request);
+    // A PDF is called what its page is.
+    document.title = song.title.trim() || untitledName;
+    return renderTabsPrint(root, song, options);
+  }),
+
+  __imageRender: asErrors(async (request) => {
+    const { root, song, options } = await prepare<ScoreImageOptions>(request);
+    root.style.width = `${options.widthPx}px`;
+    if (options.caption) {
+      const caption = document.createElement("div");
+      caption.className = "image-caption";
+      caption.textContent = options.caption;
+      root.append(caption);
+    }
+    return renderTabsImage(root, song, options);
+  }),
+
+  __imageMeasure: () => measureContent(findRoot()),
+};
+
+Object.assign(globalThis, hooks);
+
 const findRoot = () => document.getElementById("print-root");
 
 /**
@@ -29,37 +55,12 @@ async function prepare<Options>(
 }
 
 /** Whatever goes wrong reaches the caller as an error. */
-const asErrors =
-  <Result>(render: (request: string) => Promise<Result>) =>
-  async (request: string): Promise<Result> => {
+function asErrors<Result>(render: (request: string) => Promise<Result>) {
+  return async (request: string): Promise<Result> => {
     try {
       return await render(request);
     } catch (error) {
       throw error instanceof Error ? error : new Error(String(error));
     }
   };
-
-const hooks: PrintPageHooks = {
-  __printRender: asErrors(async (request) => {
-    const { root, song, options, untitledName } = await prepare<PrintOptions>(request);
-    // A PDF is called what its page is.
-    document.title = song.title.trim() || untitledName;
-    return renderTabsPrint(root, song, options);
-  }),
-
-  __imageRender: asErrors(async (request) => {
-    const { root, song, options } = await prepare<ScoreImageOptions>(request);
-    root.style.width = `${options.widthPx}px`;
-    if (options.caption) {
-      const caption = document.createElement("div");
-      caption.className = "image-caption";
-      caption.textContent = options.caption;
-      root.append(caption);
-    }
-    return renderTabsImage(root, song, options);
-  }),
-
-  __imageMeasure: () => measureContent(findRoot()),
-};
-
-Object.assign(globalThis, hooks);
+}

@@ -22,156 +22,18 @@ import {
   renderDocumentSvg,
 } from "@quavrelle/paint";
 
-/** The width of a text at a fixed font size, in pixels; not a number when it cannot be measured. */
-type MeasureText = (text: string) => number;
-
-const SAMPLES = {
-  latin: "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz",
-  digit: "0123456789",
-} as const;
-
-/** How wide the font's characters are on average, so that printed texts take the room they get. */
-export const advanceRatiosFrom = (measure: MeasureText, size: number): TextAdvanceRatios => ({
-  ...DEFAULT_ENGRAVE_METRICS.textAdvanceRatios,
-  latin: ratioOf("latin", measure, size),
-  digit: ratioOf("digit", measure, size),
-});
-
-function ratioOf(kind: keyof typeof SAMPLES, measure: MeasureText, size: number): number {
-  const width = measure(SAMPLES[kind]);
-  if (Number.isFinite(width) && width > 0) return width / (SAMPLES[kind].length * size);
-  const fallback = DEFAULT_ENGRAVE_METRICS.textAdvanceRatios[kind];
-  console.warn(`[pdf] could not measure "${kind}" advance; using default ${fallback}`);
-  return fallback;
-}
-
-/** Measures with the font as the page would draw it. */
-function canvasAdvance(family: string, size: number): MeasureText {
-  const context = document.createElement("canvas").getContext("2d");
-  if (!context) return () => Number.NaN;
-  context.font = `${size}px ${family}`;
-  return (text) => context.measureText(text).width;
-}
-
-const TEXT_FAMILY = "Arial, Helvetica, sans-serif";
-
-const printPaintTheme: PaintTheme = {
-  ...DEFAULT_PAINT_THEME,
-  colors: {
-    main: "#000000",
-    secondary: "#333333",
-    staffLine: "#000000",
-    barSeparator: "#000000",
-    barNumber: "#555555",
-    scoreInfo: "#000000",
-  },
-  textFamily: TEXT_FAMILY,
-};
-
-const MEASURED_SIZE = 100;
-
-/** The engraver's metrics with the widths of the font that is printed. The page's fonts must be loaded. */
-const printMetrics = (): EngraveMetrics => ({
-  ...DEFAULT_ENGRAVE_METRICS,
-  textAdvanceRatios: advanceRatiosFrom(canvasAdvance(TEXT_FAMILY, MEASURED_SIZE), MEASURED_SIZE),
-});
-
-const SVG_NAMESPACE = "http://www.w3.org/2000/svg";
-
-/** The drawing as an element. Throws when the text is no drawing; `index` is the page that the error names. */
-export function parsePageSvg(text: string, index: number): Element {
-  const parsed = new DOMParser().parseFromString(text, "image/svg+xml");
-  const error = parsed.querySelector("parsererror");
-  if (error) {
-    throw new Error(`page ${index} is not well-formed SVG: ${error.textContent || "unknown"}`);
-  }
-  const root = parsed.documentElement;
-  if (root.namespaceURI !== SVG_NAMESPACE || root.localName !== "svg") {
-    throw new Error(`page ${index} is not an <svg> root: <${root.localName}>`);
-  }
-  return root;
-}
-
-/** Appends a block that holds one drawing. */
-function appendDrawing(parent: Element, className: string, svg: string, index: number): HTMLElement {
-  const block = document.createElement("div");
-  block.className = className;
-  block.append(parsePageSvg(svg, index));
-  parent.append(block);
-  return block;
-}
-
-/** Portrait sizes in points. */
-const PAPER_SIZES = {
-  a4: { width: 595.92, height: 842.88 },
-  letter: { width: 612, height: 792 },
-} as const satisfies Record<PdfPreferences["paper"], object>;
-
-const POINTS_PER_PIXEL = 0.75;
-const PIXELS_PER_MILLIMETRE = 96 / 25.4;
-
-/** The margins that the pages are printed with, in millimetres. */
-const SIDE_MARGIN = 12;
-const TOP_MARGIN = 15;
-
-const marginPx = (millimetres: number): number => Math.floor(millimetres * PIXELS_PER_MILLIMETRE);
-
-/**
- * What the margins leave of the paper, in whole pixels. It holds to the pixel: a drawing one pixel taller
- * would print every page on two.
- */
-export function printContentBox(
-  paper: PdfPreferences["paper"],
-  landscape: boolean,
-): { width: number; height: number } {
-  const { width, height } = PAPER_SIZES[paper];
-  const [across, down] = landscape ? [height, width] : [width, height];
-  return {
-    width: Math.floor(across / POINTS_PER_PIXEL - 2 * marginPx(SIDE_MARGIN)),
-    height: Math.floor(down / POINTS_PER_PIXEL - 2 * marginPx(TOP_MARGIN)),
-  };
-}
-
-/** The wanted bars as indexes, cut to those that the song has; undefined for a song without bars. */
-export function imageBarRange(
-  { masterBars }: Pick<SongModel, "masterBars">,
-  startBar: number,
-  barCount: number,
-): EngraveOptions["barRange"] {
-  const lastBar = masterBars.length - 1;
-  if (lastBar < 0) return undefined;
-  const firstBar = Math.min(Math.max(0, Number.isFinite(startBar) ? Math.floor(startBar) - 1 : 0), lastBar);
-  const count = Number.isFinite(barCount) ? Math.max(1, Math.floor(barCount)) : 1;
-  return { firstBar, lastBar: Math.min(firstBar + count - 1, lastBar) };
-}
-
-function imageEngraveOptions(song: SongModel, options: ScoreImageOptions): EngraveOptions {
-  const barRange = imageBarRange(song, options.startBar, options.barCount);
-  return defaultEngraveOptions({
-    width: options.widthPx,
-    scale: options.scale,
-    visibleTracks: tabsVisibleTracks(song, options.tracks),
-    ...(barRange && { barRange }),
-    metrics: printMetrics(),
+/** Places the song as pages, one drawing for each sheet of paper. */
+export function renderTabsPrint(root: Element, song: SongModel, options: PrintOptions): PrintRenderResult {
+  const { document } = engrave(song, printEngraveOptions(song, options));
+  const drawings = renderDocumentSvg(document, { theme: printPaintTheme });
+  drawings.forEach((svg, index) => {
+    appendDrawing(root, "print-page", svg, index);
   });
-}
-
-/** The size of everything placed in the root; nothing without it. */
-export const measureContent = (root: Element | null): { width: number; height: number } => ({
-  width: Math.ceil(root?.scrollWidth ?? 0),
-  height: Math.ceil(root?.scrollHeight ?? 0),
-});
-
-/** Places some bars of the song as one drawing of fixed width. */
-export function renderTabsImage(
-  root: Element,
-  song: SongModel,
-  options: ScoreImageOptions,
-): ImageRenderResult {
-  const { document } = engrave(song, imageEngraveOptions(song, options));
-  const svg = renderContinuousSvg(document, { theme: printPaintTheme });
-  appendDrawing(root, "image-surface", svg, 0).style.width = `${options.widthPx}px`;
-  return { partials: document.systems.length, ...measureContent(root) };
+  return {
+    partials: drawings.length,
+    pages: drawings.length,
+    printsEngraveFooter: songPrintsEngraveFooter(song),
+  };
 }
 
 function printEngraveOptions(song: SongModel, options: PrintOptions): EngraveOptions {
@@ -192,16 +54,154 @@ export const songPrintsEngraveFooter = ({ pageTexts }: SongModel): boolean =>
   pageTexts?.some(({ slot, hidden, template }) => slot === "footer" && !hidden && template.trim() !== "") ??
   false;
 
-/** Places the song as pages, one drawing for each sheet of paper. */
-export function renderTabsPrint(root: Element, song: SongModel, options: PrintOptions): PrintRenderResult {
-  const { document } = engrave(song, printEngraveOptions(song, options));
-  const drawings = renderDocumentSvg(document, { theme: printPaintTheme });
-  drawings.forEach((svg, index) => {
-    appendDrawing(root, "print-page", svg, index);
+/** Places some bars of the song as one drawing of fixed width. */
+export function renderTabsImage(
+  root: Element,
+  song: SongModel,
+  options: ScoreImageOptions,
+): ImageRenderResult {
+  const { document } = engrave(song, imageEngraveOptions(song, options));
+  const svg = renderContinuousSvg(document, { theme: printPaintTheme });
+  appendDrawing(root, "image-surface", svg, 0).style.width = `${options.widthPx}px`;
+  return { partials: document.systems.length, ...measureContent(root) };
+}
+
+function imageEngraveOptions(song: SongModel, options: ScoreImageOptions): EngraveOptions {
+  const barRange = imageBarRange(song, options.startBar, options.barCount);
+  return defaultEngraveOptions({
+    width: options.widthPx,
+    scale: options.scale,
+    visibleTracks: tabsVisibleTracks(song, options.tracks),
+    ...(barRange && { barRange }),
+    metrics: printMetrics(),
   });
+}
+
+/** The wanted bars as indexes, cut to those that the song has; undefined for a song without bars. */
+export function imageBarRange(
+  { masterBars }: Pick<SongModel, "masterBars">,
+  startBar: number,
+  barCount: number,
+): EngraveOptions["barRange"] {
+  const lastBar = masterBars.length - 1;
+  if (lastBar < 0) return undefined;
+  const firstBar = Math.min(Math.max(0, Number.isFinite(startBar) ? Math.floor(startBar) - 1 : 0), lastBar);
+  const count = Number.isFinite(barCount) ? Math.max(1, Math.floor(barCount)) : 1;
+  return { firstBar, lastBar: Math.min(firstBar + count - 1, lastBar) };
+}
+
+/** The size of everything placed in the root; nothing without it. */
+export const measureContent = (root: Element | null): { width: number; height: number } => ({
+  width: Math.ceil(root?.scrollWidth ?? 0),
+  height: Math.ceil(root?.scrollHeight ?? 0),
+});
+
+/** Appends a block that holds one drawing. */
+function appendDrawing(parent: Element, className: string, svg: string, index: number): HTMLElement {
+  const block = document.createElement("div");
+  block.className = className;
+  block.append(parsePageSvg(svg, index));
+  parent.append(block);
+  return block;
+}
+
+/** The drawing as an element. Throws when the text is no drawing; `index` is the page that the error names. */
+export function parsePageSvg(text: string, index: number): Element {
+  const parsed = new DOMParser().parseFromString(text, "image/svg+xml");
+  const error = parsed.querySelector("parsererror");
+  if (error) {
+    throw new Error(`page ${index} is not well-formed SVG: ${error.textContent || "unknown"}`);
+  }
+  const root = parsed.documentElement;
+  if (root.namespaceURI !== SVG_NAMESPACE || root.localName !== "svg") {
+    throw new Error(`page ${index} is not an <svg> root: <${root.localName}>`);
+  }
+  return root;
+}
+
+const SVG_NAMESPACE = "http://www.w3.org/2000/svg";
+
+/**
+ * What the margins leave of the paper, in whole pixels. It holds to the pixel: a drawing one pixel taller
+ * would print every page on two.
+ */
+export function printContentBox(
+  paper: PdfPreferences["paper"],
+  landscape: boolean,
+): { width: number; height: number } {
+  const { width, height } = PAPER_SIZES[paper];
+  const [across, down] = landscape ? [height, width] : [width, height];
   return {
-    partials: drawings.length,
-    pages: drawings.length,
-    printsEngraveFooter: songPrintsEngraveFooter(song),
+    width: Math.floor(across / POINTS_PER_PIXEL - 2 * marginPx(SIDE_MARGIN)),
+    height: Math.floor(down / POINTS_PER_PIXEL - 2 * marginPx(TOP_MARGIN)),
   };
 }
+
+const marginPx = (millimetres: number): number => Math.floor(millimetres * PIXELS_PER_MILLIMETRE);
+
+/** The margins that the pages are printed with, in millimetres. */
+const SIDE_MARGIN = 12;
+const TOP_MARGIN = 15;
+
+const POINTS_PER_PIXEL = 0.75;
+const PIXELS_PER_MILLIMETRE = 96 / 25.4;
+
+/** Portrait sizes in points. */
+const PAPER_SIZES = {
+  a4: { width: 595.92, height: 842.88 },
+  letter: { width: 612, height: 792 },
+} as const satisfies Record<PdfPreferences["paper"], object>;
+
+const TEXT_FAMILY = "Arial, Helvetica, sans-serif";
+
+const printPaintTheme: PaintTheme = {
+  ...DEFAULT_PAINT_THEME,
+  colors: {
+    main: "#000000",
+    secondary: "#333333",
+    staffLine: "#000000",
+    barSeparator: "#000000",
+    barNumber: "#555555",
+    scoreInfo: "#000000",
+  },
+  textFamily: TEXT_FAMILY,
+};
+
+/** The engraver's metrics with the widths of the font that is printed. The page's fonts must be loaded. */
+const printMetrics = (): EngraveMetrics => ({
+  ...DEFAULT_ENGRAVE_METRICS,
+  textAdvanceRatios: advanceRatiosFrom(canvasAdvance(TEXT_FAMILY, MEASURED_SIZE), MEASURED_SIZE),
+});
+
+const MEASURED_SIZE = 100;
+
+/** Measures with the font as the page would draw it. */
+function canvasAdvance(family: string, size: number): MeasureText {
+  const context = document.createElement("canvas").getContext("2d");
+  if (!context) return () => Number.NaN;
+  context.font = `${size}px ${family}`;
+  return (text) => context.measureText(text).width;
+}
+
+/** The width of a text at a fixed font size, in pixels; not a number when it cannot be measured. */
+type MeasureText = (text: string) => number;
+
+/** How wide the font's characters are on average, so that printed texts take the room they get. */
+export const advanceRatiosFrom = (measure: MeasureText, size: number): TextAdvanceRatios => ({
+  ...DEFAULT_ENGRAVE_METRICS.textAdvanceRatios,
+  latin: ratioOf("latin", measure, size),
+  digit: ratioOf("digit", measure, size),
+});
+
+function ratioOf(kind: keyof typeof SAMPLES, measure: MeasureText, size: number): number {
+  const width = measure(SAMPLES[kind]);
+  if (Number.isFinite(width) && width > 0) return width / (SAMPLES[kind].length * size);
+  const fallback = DEFAULT_ENGRAVE_METRICS.textAdvanceRatios[kind];
+  console.warn(`[pdf] could not measure "${kind}" advance; using default ${fallback}`);
+  return fallback;
+}
+
+const SAMPLES = {
+  latin: "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz",
+  digit: "0123456789",
+} as const;

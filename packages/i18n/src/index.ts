@@ -1,7 +1,6 @@
 export type { DesktopTexts, MessageKey } from "@quavrelle/locales";
 export { hasTexts, loadLanguage } from "./languages.ts";
 export {
-  DEFAULT_LOCALE,
   isLocale,
   isLocalePreference,
   LOCALE_NAMES,

@@ -15,8 +15,6 @@ export const LOCALE_NAMES: { readonly [locale in Locale]: string } = {
   "zh-Hans": "简体中文",
 };
 
-export const DEFAULT_LOCALE: Locale = "en";
-
 export function isLocale(value: unknown): value is Locale {
   return LOCALES.some((locale) => locale === value);
 }
@@ -31,7 +29,7 @@ export function negotiateLocale(tags: readonly string[]): Locale {
     const locale = matchTag(tag);
     if (locale) return locale;
   }
-  return DEFAULT_LOCALE;
+  return "en";
 }
 
 /** The language that serves a tag such as "pt-PT" or "EN_us", if there is one. */
