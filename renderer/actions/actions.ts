@@ -453,5 +453,5 @@ export function askToDeleteTrack(trackIndex: number): void {
   const { tracks } = scoreStore.getState().model;
   const track = tracks[trackIndex];
   if (!track || tracks.length < 2) return;
-  openDialog("deleteTrack", { track, name: trackLabel(getTranslator(), track, trackIndex) });
+  openDialog("deleteTrack", { trackIndex, name: trackLabel(getTranslator(), track, trackIndex) });
 }

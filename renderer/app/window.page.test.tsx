@@ -5,7 +5,7 @@ import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
 import { askToDeleteTrack } from "../actions/index.ts";
 import { takeStore } from "../audio-input/index.ts";
-import { scoreStore, selectTrack } from "../editing/index.ts";
+import { moveTrackTo, scoreStore, selectTrack } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { flushAutosave, listRecoveries, restoreRecovery, showDocument } from "../files/index.ts";
 import { pedalboardStore } from "../sound/index.ts";
@@ -376,9 +376,7 @@ describe("a confirmed edit meets the song that it was meant for, or nothing", ()
     const [, , drums] = scoreStore.getState().model.tracks;
     await act(async () => askToDeleteTrack(2));
     await expect.element(page.getByRole("dialog")).toBeVisible();
-    await act(async () =>
-      scoreStore.setState(({ model }) => ({ model: { ...model, tracks: [...model.tracks].reverse() } })),
-    );
+    await act(async () => scoreStore.apply(moveTrackTo(2, 0)));
     await act(() => page.getByRole("button", { name: "Delete", exact: true }).click());
     expect(namesNow()).toBe(2);
     expect(scoreStore.getState().model.tracks).not.toContain(drums);

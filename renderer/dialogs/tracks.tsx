@@ -49,13 +49,32 @@ import { Edited } from "./edited.tsx";
 
 /** What an instrument is called and how it looks and sounds. Each change applies at once. */
 export const TrackPropertiesDialog = ({ trackIndex }: DialogProps["trackProps"]) => (
-  <Edited
-    find={trackAt}
-    from={collapseTo({ trackIndex, barIndex: 0, voiceIndex: 0, beatIndex: 0, string: 1 })}
-  >
+  <Edited find={trackAt} from={startOf(trackIndex)}>
     {(edited) => <Properties {...edited} />}
   </Edited>
 );
+
+/** The question; yes deletes the track wherever it stands by then. */
+export function DeleteTrackDialog({ trackIndex, name }: DialogProps["deleteTrack"]) {
+  const { t } = useT();
+  return (
+    <Edited find={trackAt} from={startOf(trackIndex)}>
+      {(edited, finish) => (
+        <ConfirmDialog
+          title={t("app.confirm.deleteTrack.title")}
+          message={t("app.confirm.deleteTrack.message", { name })}
+          confirmLabel={t("common.delete")}
+          danger
+          onConfirm={() => finish(removeTrack(edited.trackIndex))}
+          onCancel={closeDialog}
+        />
+      )}
+    </Edited>
+  );
+}
+
+const startOf = (trackIndex: number): Selection =>
+  collapseTo({ trackIndex, barIndex: 0, voiceIndex: 0, beatIndex: 0, string: 1 });
 
 const trackAt = ({ tracks }: SongModel, { focus: { trackIndex } }: Selection) => {
   const track = tracks[trackIndex];
@@ -304,23 +323,3 @@ const withLowerString = (tuning: Tuning): Tuning => [
   Math.max(LOWEST, (tuning[0] ?? HIGHEST) - FOURTH),
   ...tuning,
 ];
-
-/** Asks before a track goes; yes deletes it wherever it stands by then. */
-export function DeleteTrackDialog({ track, name }: DialogProps["deleteTrack"]) {
-  const { t } = useT();
-  const deleteTrack = () => {
-    closeDialog();
-    const trackIndex = scoreStore.getState().model.tracks.indexOf(track);
-    if (trackIndex >= 0) scoreStore.apply(removeTrack(trackIndex));
-  };
-  return (
-    <ConfirmDialog
-      title={t("app.confirm.deleteTrack.title")}
-      message={t("app.confirm.deleteTrack.message", { name })}
-      confirmLabel={t("common.delete")}
-      danger
-      onConfirm={deleteTrack}
-      onCancel={closeDialog}
-    />
-  );
-}

@@ -1,8 +1,8 @@
 import { getIpcClient } from "@quavrelle/bridge";
-import { type EditCommand, selectionAfter } from "@quavrelle/model";
+import type { EditCommand } from "@quavrelle/model";
 import { extractBeats, parsePayload } from "./clipboard-payload.ts";
 import { pasteBeats, toRestBeat } from "./paste.ts";
-import { scoreStore } from "./score-store.ts";
+import { holdSelection, scoreStore } from "./score-store.ts";
 import { forEachBeatInRange } from "./steps.ts";
 
 export const copy = (): Promise<boolean> => writeSelection("copy");
@@ -24,13 +24,11 @@ export const clearBeats = (): EditCommand => (state) =>
  */
 export async function paste(): Promise<void> {
   const { documentInstance, selection } = scoreStore.getState();
-  let place = selection;
-  const letGo = scoreStore.subscribe(({ model, changes }, before) => {
-    if (model !== before.model) place = selectionAfter(changes, place);
-  });
+  const letGo = holdSelection(selection);
   try {
     const payload = parsePayload(await getIpcClient().clipboard.readText());
     if (!payload || scoreStore.getState().documentInstance !== documentInstance) return;
+    const place = letGo();
     scoreStore.apply((state) => {
       const isGone = place.focus.beatIndex < 0;
       const pasted = pasteBeats(payload)({ model: state.model, selection: isGone ? state.selection : place });

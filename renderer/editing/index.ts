@@ -117,6 +117,7 @@ export { graceNoteOnString, isValidArticulation, stringNoteAtCursor } from "./no
 export {
   documentKeyForPath,
   documentViewStore,
+  holdSelection,
   newDocumentKey,
   type ReplaceOptions,
   type ScoreFields,

@@ -14,6 +14,7 @@ import {
   type Selection,
   type SongChange,
   type SongModel,
+  selectionAfter,
   trackAfter,
 } from "@quavrelle/model";
 import {
@@ -233,6 +234,21 @@ function withinSong(song: SongModel, selection: Selection): Selection {
 
 function followMixerToTracks(playback: PlaybackStore, changes: readonly SongChange[]): void {
   for (const change of changes) if (change.tracks) playback.remapTracks((index) => trackAfter(change, index));
+}
+
+/**
+ * Keeps a selection with its beats while others edit the song, for whoever comes back to it later. The function that
+ * lets go of it says where it is by then; a beat that is gone has the index −1.
+ */
+export function holdSelection(selection: Selection): () => Selection {
+  let held = selection;
+  const leave = scoreStore.subscribe(({ model, changes }, before) => {
+    if (model !== before.model) held = selectionAfter(changes, held);
+  });
+  return () => {
+    leave();
+    return held;
+  };
 }
 
 /*

@@ -1,4 +1,4 @@
-import type { ConversionWarning, TrackModel } from "@quavrelle/model";
+import type { ConversionWarning } from "@quavrelle/model";
 import { createPageStore } from "./page-store.ts";
 import { playbackStore } from "./playback-store.ts";
 
@@ -12,7 +12,7 @@ export interface DialogProps {
   tuning: object;
   trackProps: { readonly trackIndex: number };
   /** The record itself: by the time of the answer another track may stand at its index. */
-  deleteTrack: { readonly track: TrackModel; readonly name: string };
+  deleteTrack: { readonly trackIndex: number; readonly name: string };
   pdf: object;
   /** What a .gp file can't hold; at least one. */
   exportGp: { readonly warnings: readonly ConversionWarning[]; readonly onConfirm: () => void };

@@ -1,7 +1,9 @@
+import { collapseTo } from "@quavrelle/model";
+import { at } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
-import { scoreStore } from "../../editing/index.ts";
+import { deleteBar, scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { playbackStore } from "../../state/index.ts";
 import { type FakeGuitar, plugInGuitar } from "../testing/fake-guitar.ts";
@@ -25,7 +27,8 @@ function playToClicks(guitar: FakeGuitar): RecordingEngine {
 
 test("what is played to the clicks stands on the beat, however often the window is drawn anew", async () => {
   const guitar = await plugInGuitar();
-  open("w");
+  open("w | w");
+  scoreStore.setSelection(collapseTo(at(1)));
   const engine = playToClicks(guitar);
   const analysers = vi.spyOn(guitar.context, "createAnalyser");
   const draw = () => (
@@ -37,7 +40,9 @@ test("what is played to the clicks stands on the beat, however often the window 
 
   await page.getByRole("button", { name: "Turn On Audio Input" }).click();
   await page.getByRole("button", { name: "Start Recording" }).click();
-  await expect.element(page.getByText("Bar 2", { exact: true })).toBeInTheDocument();
+  await expect.element(page.getByText("Bar 3", { exact: true })).toBeInTheDocument();
+  // Meanwhile an AI client takes away the bar before: the take goes with its own.
+  scoreStore.apply(({ model }) => deleteBar()({ model, selection: collapseTo(at(0)) }));
   // The score takes no edits while it plays; the take is written all the same.
   playbackStore.setIsPlaying(true);
   await page.getByRole("button", { name: "Stop and Write" }).click();

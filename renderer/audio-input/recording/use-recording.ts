@@ -1,7 +1,7 @@
-import { toMainBeat } from "@quavrelle/model";
+import { type CursorPosition, collapseTo, toMainBeat } from "@quavrelle/model";
 import { tempoAtBarStart } from "@quavrelle/sequence";
 import { useEffect, useState } from "react";
-import { scoreStore } from "../../editing/index.ts";
+import { holdSelection, scoreStore } from "../../editing/index.ts";
 import { playbackStore } from "../../state/index.ts";
 import { audioInputStore, type RecordingGrid } from "../audio-input-store.ts";
 import { stiffnessForTrack } from "../guitars.ts";
@@ -54,11 +54,11 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
   const [readout, setReadout] = useState(EMPTY_READOUT);
   useEffect(() => () => void endTake(), []);
 
-  const write = (request: RecordRequest) => {
+  const write = (request: RecordRequest, cursor: CursorPosition) => {
     const recorded = endTake();
     // The score takes no edits while it plays, and a take can't be played again.
     if (playbackStore.getState().isPlaying) stopPlayback();
-    const result = recorded && writeTake(recorded, request);
+    const result = recorded && writeTake(recorded, { ...request, cursor });
     setPhase(result ? { kind: "done", result } : { kind: "ready", isEmpty: true });
     if (result) setStartBar(result.toBar + 1);
   };
@@ -72,7 +72,18 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
       setReadout(EMPTY_READOUT);
       setPhase({ kind: "recording", request });
       const running = runTake(getEngine, request, setReadout);
-      takeStore.setState({ take: { ...running, write: () => write(request) } });
+      const letGo = holdSelection(collapseTo(request.cursor));
+      const stop = () => {
+        letGo();
+        return running.stop();
+      };
+      // Written from the start of the bar on in which it began, wherever that stands by then.
+      const cursorNow = () => {
+        const { focus } = letGo();
+        const barIndex = focus.barIndex < 0 ? request.cursor.barIndex : focus.barIndex;
+        return { ...focus, barIndex, beatIndex: 0 };
+      };
+      takeStore.setState({ take: { stop, write: () => write(request, cursorNow()) } });
     },
     write: () => takeStore.getState().take?.write(),
     discard: () => {

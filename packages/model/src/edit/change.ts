@@ -45,13 +45,18 @@ interface Splice {
 
 export type BeatSplice = VoiceAddress & Splice;
 
-/** Where a beat stands after the edit. What is gone has the index −1; the rest of its place is still known. */
+/**
+ * Where a beat stands after the edit. One that is gone has the index −1, as has its bar or track if that is gone, too;
+ * the rest of its place is still known.
+ */
 export function placeAfter<Place extends BeatAddress>(change: SongChange, place: Place): Place {
+  const voice = voiceAfter(change, place);
+  if (voice.trackIndex < 0 || voice.barIndex < 0) return { ...voice, beatIndex: -1 };
   const beatIndex = (change.beats ?? []).reduce(
     (index, splice) => (isSameVoice(splice, place) ? indexAfter(splice, index) : index),
     place.beatIndex,
   );
-  return { ...voiceAfter(change, place), beatIndex };
+  return { ...voice, beatIndex };
 }
 
 const voiceAfter = <Place extends VoiceAddress>(change: SongChange, place: Place): Place => ({
@@ -62,7 +67,7 @@ const voiceAfter = <Place extends VoiceAddress>(change: SongChange, place: Place
 
 /** Where a track stands after the edit; −1 when it is gone. */
 export const trackAfter = ({ tracks }: SongChange, trackIndex: number): number =>
-  tracks ? tracks.indexOf(trackIndex) : trackIndex;
+  tracks && trackIndex >= 0 ? tracks.indexOf(trackIndex) : trackIndex;
 
 /** `placeAfter` for both ends, after several edits; where only one end is left, the selection is that. */
 export function selectionAfter(changes: readonly SongChange[], { anchor, focus }: Selection): Selection {
