@@ -29,97 +29,6 @@ import { emitMultiRest } from "./system/multi-rest.ts";
 import type { StaffBarScene } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/measured.ts";
 
-/** Takes primitives in painting order. */
-type Draw = (primitives: readonly Primitive[]) => void;
-
-/** Signatures and the marks that stand once in a bar. */
-function emitFurniture(scene: StaffBarScene, draw: Draw): void {
-  const { bar, staffBar, staff, metrics, pxPerSpace: px } = scene;
-  const { ornaments } = bar;
-  const timeSignatureRight = bar.contentX - staffBar.barNumber.width - bar.repeatWidth;
-  const timeSignatureWidth = staffBar.timeSignature ? (1 + staffBar.timeSignature.width) * px : 0;
-  const prefixX = timeSignatureRight - timeSignatureWidth - (staffBar.prefix?.width ?? 0);
-  const rightLineX = bar.x + bar.width - ornaments.right.width * px;
-  const drawMarks = (onStaff: boolean) => {
-    for (const mark of staffBar.marks) {
-      const isMeant = (mark.bands.length === 0) === onStaff && (scene.isFirstStaff || !isShared(mark));
-      if (mark.emit && isMeant) draw(mark.emit(scene));
-    }
-  };
-  draw(emitTimeSignature(staffBar.timeSignature, timeSignatureRight, staff, px));
-  drawMarks(true);
-  if (staffBar.emptyBarRest && bar.restBars === 0) draw([emitEmptyBarRest(bar, staff, px)]);
-  draw(emitStandardPrefix(staffBar.prefix, prefixX, staff, px));
-  draw(emitCourtesyKeySignature(staffBar.courtesy, rightLineX, staff, px));
-  if (scene.isFirstStaff) draw(emitRepeatCount(ornaments.repeatCount, bar, staff, metrics, px));
-  drawMarks(false);
-  if (bar.restBars > 0) draw(emitMultiRest(bar, staff, px));
-}
-
-function emitRest({ staff, pxPerSpace }: StaffBarScene, cell: ColumnCell, x: number): Primitive {
-  const line = restBaseLine(cell.duration, { ...staff, drawsNoteheads: drawsNoteheads(staff.kind) });
-  const y = staff.top + (line + cell.restOffset) * staff.lineGap;
-  return glyph(restGlyph(cell.duration), x, y, pxPerSpace);
-}
-
-function emitStemOfGrace(
-  { staff, metrics }: StaffBarScene,
-  cell: ColumnCell,
-  x: number,
-  stemBase: number,
-  scale: number,
-): readonly Primitive[] {
-  if (cell.frets.length === 0 && cell.heads.length === 0) return [];
-  const steps = cell.heads.map((head) => head.steps);
-  const highest = stepsY(staff, Math.min(...steps));
-  const lowest = stepsY(staff, Math.max(...steps));
-  const isUp = cell.stemDirection === "up";
-  return emitGraceStem({
-    x: cellStemX(cell, x, staff.kind, scale),
-    direction: cell.stemDirection,
-    duration: cell.duration,
-    heads: steps.length > 0 ? { foot: isUp ? lowest : highest, far: isUp ? highest : lowest } : undefined,
-    staffTop: staff.top,
-    staffBottom: stemBase,
-    metrics,
-    pxPerSpace: scale,
-  });
-}
-
-/** Draws notes and rests, on top of the ledger lines of the whole bar. Gives the holes in the staff's lines. */
-function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly LineGap[] {
-  const { bar, staffBar, staff, metrics, pxPerSpace: px } = scene;
-  const hasNoteheads = drawsNoteheads(staff.kind);
-  const gaps: LineGap[] = [];
-  if (hasNoteheads) {
-    for (const placed of staffBar.columns) {
-      for (const cell of placed.column.cells) {
-        const scale = cell.isGrace ? px * metrics.graceScale : px;
-        if (!cell.isRest) draw(emitStaffCellLedgers(cell, bodyX(placed, px), staff, metrics, scale));
-      }
-    }
-  }
-  for (const placed of staffBar.columns) {
-    const x = bodyX(placed, px);
-    for (const cell of placed.column.cells) {
-      if (cell.isRest && (bar.restBars > 0 || cell.deadSlapped || cell.uselessRest)) continue;
-      const scale = cell.isGrace ? px * metrics.graceScale : px;
-      if (cell.isRest) {
-        draw([emitRest(scene, cell, headStartX(cell, x, px))]);
-      } else if (hasNoteheads) {
-        draw(emitStaffCell(cell, x, cell.stemDirection, staff, metrics, scale));
-      } else {
-        const frets = emitFrets(cell, x, staff, metrics, px);
-        draw(frets.primitives);
-        for (const gap of frets.gaps) gaps.push(gap);
-      }
-      if (cell.dots > 0) draw(emitDots(cell, x, staff, metrics, px));
-      if (cell.isGrace && !cell.isRest) draw(emitStemOfGrace(scene, cell, x, stemBase, scale));
-    }
-  }
-  return gaps;
-}
-
 /**
  * Draws one bar of one staff. What it draws depends on the scene alone. Gives the holes that the frets of a
  * tablature need in its lines.
@@ -196,4 +105,95 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
     );
   }
   return gaps;
+}
+
+/** Takes primitives in painting order. */
+type Draw = (primitives: readonly Primitive[]) => void;
+
+/** Signatures and the marks that stand once in a bar. */
+function emitFurniture(scene: StaffBarScene, draw: Draw): void {
+  const { bar, staffBar, staff, metrics, pxPerSpace: px } = scene;
+  const { ornaments } = bar;
+  const timeSignatureRight = bar.contentX - staffBar.barNumber.width - bar.repeatWidth;
+  const timeSignatureWidth = staffBar.timeSignature ? (1 + staffBar.timeSignature.width) * px : 0;
+  const prefixX = timeSignatureRight - timeSignatureWidth - (staffBar.prefix?.width ?? 0);
+  const rightLineX = bar.x + bar.width - ornaments.right.width * px;
+  const drawMarks = (onStaff: boolean) => {
+    for (const mark of staffBar.marks) {
+      const isMeant = (mark.bands.length === 0) === onStaff && (scene.isFirstStaff || !isShared(mark));
+      if (mark.emit && isMeant) draw(mark.emit(scene));
+    }
+  };
+  draw(emitTimeSignature(staffBar.timeSignature, timeSignatureRight, staff, px));
+  drawMarks(true);
+  if (staffBar.emptyBarRest && bar.restBars === 0) draw([emitEmptyBarRest(bar, staff, px)]);
+  draw(emitStandardPrefix(staffBar.prefix, prefixX, staff, px));
+  draw(emitCourtesyKeySignature(staffBar.courtesy, rightLineX, staff, px));
+  if (scene.isFirstStaff) draw(emitRepeatCount(ornaments.repeatCount, bar, staff, metrics, px));
+  drawMarks(false);
+  if (bar.restBars > 0) draw(emitMultiRest(bar, staff, px));
+}
+
+/** Draws notes and rests, on top of the ledger lines of the whole bar. Gives the holes in the staff's lines. */
+function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly LineGap[] {
+  const { bar, staffBar, staff, metrics, pxPerSpace: px } = scene;
+  const hasNoteheads = drawsNoteheads(staff.kind);
+  const gaps: LineGap[] = [];
+  if (hasNoteheads) {
+    for (const placed of staffBar.columns) {
+      for (const cell of placed.column.cells) {
+        const scale = cell.isGrace ? px * metrics.graceScale : px;
+        if (!cell.isRest) draw(emitStaffCellLedgers(cell, bodyX(placed, px), staff, metrics, scale));
+      }
+    }
+  }
+  for (const placed of staffBar.columns) {
+    const x = bodyX(placed, px);
+    for (const cell of placed.column.cells) {
+      if (cell.isRest && (bar.restBars > 0 || cell.deadSlapped || cell.uselessRest)) continue;
+      const scale = cell.isGrace ? px * metrics.graceScale : px;
+      if (cell.isRest) {
+        draw([emitRest(scene, cell, headStartX(cell, x, px))]);
+      } else if (hasNoteheads) {
+        draw(emitStaffCell(cell, x, cell.stemDirection, staff, metrics, scale));
+      } else {
+        const frets = emitFrets(cell, x, staff, metrics, px);
+        draw(frets.primitives);
+        for (const gap of frets.gaps) gaps.push(gap);
+      }
+      if (cell.dots > 0) draw(emitDots(cell, x, staff, metrics, px));
+      if (cell.isGrace && !cell.isRest) draw(emitStemOfGrace(scene, cell, x, stemBase, scale));
+    }
+  }
+  return gaps;
+}
+
+function emitRest({ staff, pxPerSpace }: StaffBarScene, cell: ColumnCell, x: number): Primitive {
+  const line = restBaseLine(cell.duration, { ...staff, drawsNoteheads: drawsNoteheads(staff.kind) });
+  const y = staff.top + (line + cell.restOffset) * staff.lineGap;
+  return glyph(restGlyph(cell.duration), x, y, pxPerSpace);
+}
+
+function emitStemOfGrace(
+  { staff, metrics }: StaffBarScene,
+  cell: ColumnCell,
+  x: number,
+  stemBase: number,
+  scale: number,
+): readonly Primitive[] {
+  if (cell.frets.length === 0 && cell.heads.length === 0) return [];
+  const steps = cell.heads.map((head) => head.steps);
+  const highest = stepsY(staff, Math.min(...steps));
+  const lowest = stepsY(staff, Math.max(...steps));
+  const isUp = cell.stemDirection === "up";
+  return emitGraceStem({
+    x: cellStemX(cell, x, staff.kind, scale),
+    direction: cell.stemDirection,
+    duration: cell.duration,
+    heads: steps.length > 0 ? { foot: isUp ? lowest : highest, far: isUp ? highest : lowest } : undefined,
+    staffTop: staff.top,
+    staffBottom: stemBase,
+    metrics,
+    pxPerSpace: scale,
+  });
 }

@@ -26,111 +26,6 @@ import type {
 } from "./types/document.ts";
 import { mergeUnsupported, unsupportedOfBars, unsupportedOfLayout } from "./unsupported.ts";
 
-interface PlacedHeader {
-  /** They count from the first system's top. */
-  readonly primitives: readonly Primitive[];
-  /** Pixels in the document. */
-  readonly y: number;
-  readonly height: number;
-}
-
-interface AssembledScore {
-  readonly segments: readonly PrimitiveSegment[];
-  readonly systems: readonly EngravedSystem[];
-  readonly pages: readonly EngravedPage[];
-  readonly addressIndex: AddressIndex;
-}
-
-/** Joins header, systems and pages into one display list. The first system owns the header. */
-function assemble(
-  systems: readonly { readonly aligned: AlignedSystem; readonly emitted: EmittedSystem }[],
-  trackCount: number,
-  barCount: number,
-  header: PlacedHeader | undefined,
-  pages: readonly EmittedPage[],
-  pxPerSpace: number,
-): AssembledScore {
-  const segments: PrimitiveSegment[] = [];
-  let count = 0;
-  const append = (segment: PrimitiveSegment) => {
-    segments.push(segment);
-    count += segment.primitives.length;
-  };
-
-  const engravedSystems = systems.map(({ aligned, emitted }, index): EngravedSystem => {
-    const begin = count;
-    const ownHeader = index === 0 ? header : undefined;
-    if (ownHeader) append(inPlace(ownHeader.primitives));
-    for (const segment of emitted.segments) append(segment);
-    const y = ownHeader?.y ?? aligned.y;
-    return {
-      y,
-      height: aligned.y + aligned.height - y,
-      originY: aligned.y,
-      firstBar: aligned.firstBar,
-      lastBar: aligned.lastBar,
-      begin,
-      end: count,
-      contentKey: ownHeader
-        ? `${drawingHash(ownHeader.primitives).digest()}|${emitted.contentKey}`
-        : emitted.contentKey,
-    };
-  });
-
-  const engravedPages = pages.map(({ primitives, ...page }): EngravedPage => {
-    const begin = count;
-    append(inPlace(primitives));
-    return { ...page, begin, end: count };
-  });
-
-  return {
-    segments,
-    systems: engravedSystems,
-    pages: engravedPages,
-    addressIndex: buildAddressIndex(
-      systems.map(({ aligned }) => aligned),
-      trackCount,
-      barCount,
-      pxPerSpace,
-    ),
-  };
-}
-
-/** The asked-for bars; undefined for the whole song. Throws when they are not bars of it. */
-export function resolveBarRange(
-  options: Pick<EngraveOptions, "barRange">,
-  barCount: number,
-): BarRange | undefined {
-  if (!options.barRange) return undefined;
-  const { firstBar, lastBar } = options.barRange;
-  const range = `${firstBar}..${lastBar}`;
-  if (!Number.isInteger(firstBar) || !Number.isInteger(lastBar)) {
-    throw new Error(`engrave: barRange must be whole bar indexes from 0: ${range}`);
-  }
-  if (firstBar > lastBar) throw new Error(`engrave: barRange ends before it begins: ${range}`);
-  if (firstBar < 0 || lastBar >= barCount) {
-    throw new Error(`engrave: barRange leaves the score: ${range} of ${barCount} bars`);
-  }
-  return { firstBar, lastBar };
-}
-
-/** As wide as its widest system in one endless line, else as the view; a page margin lies around the music. */
-function documentSizeOf(
-  systems: readonly SystemCacheEntry[],
-  { horizontal, width, metrics, pxPerSpace }: LayoutInput,
-): { readonly width: number; readonly height: number } {
-  const margin = metrics.pageMargin * pxPerSpace;
-  const rightEdges = systems.map(({ aligned }) => {
-    const bar = aligned.bars.at(-1);
-    return bar ? bar.x + bar.width : margin;
-  });
-  const last = systems.at(-1)?.aligned;
-  return {
-    width: horizontal ? Math.max(margin, ...rightEdges) + margin : width,
-    height: (last ? last.y + last.height : margin) + margin,
-  };
-}
-
 /**
  * Turns a song into a laid-out score. The result depends on song and options alone; the session of the previous
  * call only saves the work that an edit did not undo. Errors begin with "engrave: ".
@@ -226,5 +121,110 @@ export function engrave(
       ...unsupportedOfBars(lanes, range),
       unsupportedOfLayout(entries, input.visibleTracks[0] ?? 0),
     ]),
+  };
+}
+
+/** The asked-for bars; undefined for the whole song. Throws when they are not bars of it. */
+export function resolveBarRange(
+  options: Pick<EngraveOptions, "barRange">,
+  barCount: number,
+): BarRange | undefined {
+  if (!options.barRange) return undefined;
+  const { firstBar, lastBar } = options.barRange;
+  const range = `${firstBar}..${lastBar}`;
+  if (!Number.isInteger(firstBar) || !Number.isInteger(lastBar)) {
+    throw new Error(`engrave: barRange must be whole bar indexes from 0: ${range}`);
+  }
+  if (firstBar > lastBar) throw new Error(`engrave: barRange ends before it begins: ${range}`);
+  if (firstBar < 0 || lastBar >= barCount) {
+    throw new Error(`engrave: barRange leaves the score: ${range} of ${barCount} bars`);
+  }
+  return { firstBar, lastBar };
+}
+
+interface PlacedHeader {
+  /** They count from the first system's top. */
+  readonly primitives: readonly Primitive[];
+  /** Pixels in the document. */
+  readonly y: number;
+  readonly height: number;
+}
+
+interface AssembledScore {
+  readonly segments: readonly PrimitiveSegment[];
+  readonly systems: readonly EngravedSystem[];
+  readonly pages: readonly EngravedPage[];
+  readonly addressIndex: AddressIndex;
+}
+
+/** Joins header, systems and pages into one display list. The first system owns the header. */
+function assemble(
+  systems: readonly { readonly aligned: AlignedSystem; readonly emitted: EmittedSystem }[],
+  trackCount: number,
+  barCount: number,
+  header: PlacedHeader | undefined,
+  pages: readonly EmittedPage[],
+  pxPerSpace: number,
+): AssembledScore {
+  const segments: PrimitiveSegment[] = [];
+  let count = 0;
+  const append = (segment: PrimitiveSegment) => {
+    segments.push(segment);
+    count += segment.primitives.length;
+  };
+
+  const engravedSystems = systems.map(({ aligned, emitted }, index): EngravedSystem => {
+    const begin = count;
+    const ownHeader = index === 0 ? header : undefined;
+    if (ownHeader) append(inPlace(ownHeader.primitives));
+    for (const segment of emitted.segments) append(segment);
+    const y = ownHeader?.y ?? aligned.y;
+    return {
+      y,
+      height: aligned.y + aligned.height - y,
+      originY: aligned.y,
+      firstBar: aligned.firstBar,
+      lastBar: aligned.lastBar,
+      begin,
+      end: count,
+      contentKey: ownHeader
+        ? `${drawingHash(ownHeader.primitives).digest()}|${emitted.contentKey}`
+        : emitted.contentKey,
+    };
+  });
+
+  const engravedPages = pages.map(({ primitives, ...page }): EngravedPage => {
+    const begin = count;
+    append(inPlace(primitives));
+    return { ...page, begin, end: count };
+  });
+
+  return {
+    segments,
+    systems: engravedSystems,
+    pages: engravedPages,
+    addressIndex: buildAddressIndex(
+      systems.map(({ aligned }) => aligned),
+      trackCount,
+      barCount,
+      pxPerSpace,
+    ),
+  };
+}
+
+/** As wide as its widest system in one endless line, else as the view; a page margin lies around the music. */
+function documentSizeOf(
+  systems: readonly SystemCacheEntry[],
+  { horizontal, width, metrics, pxPerSpace }: LayoutInput,
+): { readonly width: number; readonly height: number } {
+  const margin = metrics.pageMargin * pxPerSpace;
+  const rightEdges = systems.map(({ aligned }) => {
+    const bar = aligned.bars.at(-1);
+    return bar ? bar.x + bar.width : margin;
+  });
+  const last = systems.at(-1)?.aligned;
+  return {
+    width: horizontal ? Math.max(margin, ...rightEdges) + margin : width,
+    height: (last ? last.y + last.height : margin) + margin,
   };
 }

@@ -5,32 +5,28 @@ import { chordDiagramSize, emitChordDiagram } from "./marks/chord-diagram.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./pages.ts";
 
-/** Chords are one when they have the same name and the same frets. */
-const chordKey = ({ name, firstFret, strings }: Chord) => JSON.stringify([name, firstFret ?? 1, strings]);
+/** The song's page texts, the tuning and the chords of the shown tracks; of all tracks when none is shown. */
+export function measureScoreHeader(
+  song: SongModel,
+  metrics: EngraveMetrics,
+  maxWidth: number,
+  includeText: boolean,
+  trackIndexes: readonly number[],
+): HeaderLayout {
+  const indexes = trackIndexes.length > 0 ? new Set(trackIndexes) : song.tracks.keys();
+  const tracks = [...indexes].flatMap((index) => song.tracks[index] ?? []);
+  const lines = includeText ? headerLines(song, metrics, maxWidth) : [];
+  const chords = song.chordDiagramsOnTop === false ? [] : collectChords(tracks);
+  const tuning = song.displayTuning === false ? undefined : firstTuning(tracks);
+  if (lines.length === 0 && chords.length === 0 && !tuning) return NO_HEADER;
 
-/** The first of each chord of a track. */
-const trackChords = remember((track: TrackModel): ReadonlyMap<string, Chord> => {
-  const chords = new Map<string, Chord>();
-  const add = (chord: Chord) => {
-    const key = chordKey(chord);
-    if (!chords.has(key)) chords.set(key, chord);
-  };
-  track.chords?.forEach(add);
-  for (const bar of track.bars) {
-    for (const voice of bar.voices) {
-      for (const beat of voice.beats) if (beat.chord) add(beat.chord);
-    }
-  }
-  return chords;
-});
-
-/** Every chord of the tracks once, as it first comes, without those that hide their diagram there. */
-function collectChords(tracks: readonly TrackModel[]): readonly Chord[] {
-  const chords = new Map<string, Chord>();
-  for (const track of tracks) {
-    for (const [key, chord] of trackChords(track)) if (!chords.has(key)) chords.set(key, chord);
-  }
-  return [...chords.values()].filter((chord) => chord.showDiagram !== false);
+  const { scoreInfoLineGap, tuningTextSize, tuningChordGap, scoreHeaderGap } = metrics;
+  const tuningHeight = tuning ? tuningTextSize + scoreInfoLineGap : 0;
+  const chordRows = chordRowsOf(chords, maxWidth, metrics);
+  const rowsHeight = chordRows.reduce((sum, row) => sum + row.height + scoreInfoLineGap, 0);
+  const chordsHeight = rowsHeight + (tuning && chords.length > 0 ? tuningChordGap - scoreInfoLineGap : 0);
+  const height = linesHeight(lines, scoreInfoLineGap) + tuningHeight + chordsHeight + scoreHeaderGap;
+  return { lines, chordRows, tuning, height };
 }
 
 /** What stands above the first system. Staff spaces. */
@@ -42,15 +38,7 @@ export interface HeaderLayout {
   readonly height: number;
 }
 
-interface ChordRow {
-  readonly chords: readonly { readonly chord: Chord; readonly x: number }[];
-  readonly height: number;
-}
-
 const NO_HEADER: HeaderLayout = { lines: [], chordRows: [], tuning: undefined, height: 0 };
-
-/** Page texts of files that belong to the foot of a page wherever they are put. */
-const FOOTER_ELEMENTS: ReadonlySet<string> = new Set(["copyright", "copyright2", "pageNumber"]);
 
 function headerLines(song: SongModel, metrics: EngraveMetrics, maxWidth: number): readonly PageLine[] {
   return pageTextsOf(song, "header")
@@ -61,6 +49,9 @@ function headerLines(song: SongModel, metrics: EngraveMetrics, maxWidth: number)
     });
 }
 
+/** Page texts of files that belong to the foot of a page wherever they are put. */
+const FOOTER_ELEMENTS: ReadonlySet<string> = new Set(["copyright", "copyright2", "pageNumber"]);
+
 /** The tuning of the first track with a tablature: "Drop D (D A D G B E)", or the notes alone. */
 function firstTuning(tracks: readonly TrackModel[]): string | undefined {
   const track = tracks.find(
@@ -70,6 +61,11 @@ function firstTuning(tracks: readonly TrackModel[]): string | undefined {
   const notes = track.tuning!.map(midiToneName).join(" ");
   const name = track.tuningName?.trim();
   return name ? `${track.tuningName} (${notes})` : notes;
+}
+
+interface ChordRow {
+  readonly chords: readonly { readonly chord: Chord; readonly x: number }[];
+  readonly height: number;
 }
 
 /** Puts chords side by side into as many rows as they need. */
@@ -95,28 +91,55 @@ function chordRowsOf(
   return rows;
 }
 
-/** The song's page texts, the tuning and the chords of the shown tracks; of all tracks when none is shown. */
-export function measureScoreHeader(
-  song: SongModel,
-  metrics: EngraveMetrics,
-  maxWidth: number,
-  includeText: boolean,
-  trackIndexes: readonly number[],
-): HeaderLayout {
-  const indexes = trackIndexes.length > 0 ? new Set(trackIndexes) : song.tracks.keys();
-  const tracks = [...indexes].flatMap((index) => song.tracks[index] ?? []);
-  const lines = includeText ? headerLines(song, metrics, maxWidth) : [];
-  const chords = song.chordDiagramsOnTop === false ? [] : collectChords(tracks);
-  const tuning = song.displayTuning === false ? undefined : firstTuning(tracks);
-  if (lines.length === 0 && chords.length === 0 && !tuning) return NO_HEADER;
+/** Every chord of the tracks once, as it first comes, without those that hide their diagram there. */
+function collectChords(tracks: readonly TrackModel[]): readonly Chord[] {
+  const chords = new Map<string, Chord>();
+  for (const track of tracks) {
+    for (const [key, chord] of trackChords(track)) if (!chords.has(key)) chords.set(key, chord);
+  }
+  return [...chords.values()].filter((chord) => chord.showDiagram !== false);
+}
 
-  const { scoreInfoLineGap, tuningTextSize, tuningChordGap, scoreHeaderGap } = metrics;
-  const tuningHeight = tuning ? tuningTextSize + scoreInfoLineGap : 0;
-  const chordRows = chordRowsOf(chords, maxWidth, metrics);
-  const rowsHeight = chordRows.reduce((sum, row) => sum + row.height + scoreInfoLineGap, 0);
-  const chordsHeight = rowsHeight + (tuning && chords.length > 0 ? tuningChordGap - scoreInfoLineGap : 0);
-  const height = linesHeight(lines, scoreInfoLineGap) + tuningHeight + chordsHeight + scoreHeaderGap;
-  return { lines, chordRows, tuning, height };
+/** The first of each chord of a track. */
+const trackChords = remember((track: TrackModel): ReadonlyMap<string, Chord> => {
+  const chords = new Map<string, Chord>();
+  const add = (chord: Chord) => {
+    const key = chordKey(chord);
+    if (!chords.has(key)) chords.set(key, chord);
+  };
+  track.chords?.forEach(add);
+  for (const bar of track.bars) {
+    for (const voice of bar.voices) {
+      for (const beat of voice.beats) if (beat.chord) add(beat.chord);
+    }
+  }
+  return chords;
+});
+
+/** Chords are one when they have the same name and the same frets. */
+const chordKey = ({ name, firstFret, strings }: Chord) => JSON.stringify([name, firstFret ?? 1, strings]);
+
+/** Draws the header: its lines, the tuning and the chord diagrams. */
+export function emitScoreHeader(request: HeaderRequest): readonly Primitive[] {
+  const { layout, left, top, metrics, pxPerSpace: px } = request;
+  const primitives: Primitive[] = [];
+  let y = top;
+  for (const line of layout.lines) {
+    primitives.push(emitLine(line, y, request));
+    y += (line.size + metrics.scoreInfoLineGap) * px;
+  }
+  if (layout.tuning) {
+    const size = metrics.tuningTextSize * px;
+    primitives.push(text(layout.tuning, left, y + size / 2, size, "start", "scoreInfo"));
+    y += size + metrics.tuningChordGap * px;
+  }
+  for (const { chords, height } of layout.chordRows) {
+    for (const { chord, x } of chords) {
+      primitives.push(...emitChordDiagram({ chord, x: left + x * px, y, metrics, pxPerSpace: px }));
+    }
+    y += (height + metrics.scoreInfoLineGap) * px;
+  }
+  return primitives;
 }
 
 interface HeaderRequest {
@@ -141,27 +164,4 @@ function emitLine(line: PageLine, y: number, { left, right, metrics, pxPerSpace 
   return line.align === "center"
     ? text(line.text, (left + right) / 2, center, size, "middle", "scoreInfo")
     : text(line.text, right, center, size, "end", "scoreInfo");
-}
-
-/** Draws the header: its lines, the tuning and the chord diagrams. */
-export function emitScoreHeader(request: HeaderRequest): readonly Primitive[] {
-  const { layout, left, top, metrics, pxPerSpace: px } = request;
-  const primitives: Primitive[] = [];
-  let y = top;
-  for (const line of layout.lines) {
-    primitives.push(emitLine(line, y, request));
-    y += (line.size + metrics.scoreInfoLineGap) * px;
-  }
-  if (layout.tuning) {
-    const size = metrics.tuningTextSize * px;
-    primitives.push(text(layout.tuning, left, y + size / 2, size, "start", "scoreInfo"));
-    y += size + metrics.tuningChordGap * px;
-  }
-  for (const { chords, height } of layout.chordRows) {
-    for (const { chord, x } of chords) {
-      primitives.push(...emitChordDiagram({ chord, x: left + x * px, y, metrics, pxPerSpace: px }));
-    }
-    y += (height + metrics.scoreInfoLineGap) * px;
-  }
-  return primitives;
 }

@@ -18,18 +18,35 @@ import type {
 } from "./types/document.ts";
 import type { ColumnCell } from "./types/measured.ts";
 
-const NO_BAR: AddressBar = Object.freeze({ voices: [] });
+/**
+ * Where every beat of the systems stands in the document. Every edit moves many, and a view asks for few, so they are
+ * looked for only then.
+ */
+export function buildAddressIndex(
+  systems: readonly AlignedSystem[],
+  trackCount: number,
+  barCount: number,
+  pxPerSpace: number,
+): AddressIndex {
+  const addressStaff = ({ kind }: AlignedStaff, staffIndex: number): AddressStaff => {
+    const bars = onDemand(() => locateBars(systems, staffIndex, barCount, pxPerSpace));
+    return {
+      kind,
+      get bars() {
+        return bars();
+      },
+    };
+  };
+  // All systems have the same staves.
+  const staves = systems[0]?.staves ?? [];
+  const tracks = Array.from({ length: trackCount }, (): AddressStaff[] => []);
+  for (const [index, staff] of staves.entries()) tracks[staff.trackIndex]!.push(addressStaff(staff, index));
+  return { tracks: tracks.map((staves) => ({ staves })) };
+}
 
 interface GrowingVoice extends AddressVoice {
   readonly beats: BeatGeometry[];
   readonly graceBeats: BeatGeometry[][];
-}
-
-function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): EngravedAddress {
-  const { voiceIndex, beatIndex, graceIndex } = cell;
-  if (!cell.isGrace) return { trackIndex, barIndex, voiceIndex, beatIndex };
-  if (graceIndex === 0) return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true };
-  return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true, graceIndex };
 }
 
 /** A bar on one of its staves, or one that it hides as a multi-bar rest. */
@@ -41,6 +58,27 @@ interface PlacedStaffBar {
   readonly y: number;
   readonly height: number;
   readonly pxPerSpace: number;
+}
+
+function locateBars(
+  systems: readonly AlignedSystem[],
+  staffIndex: number,
+  barCount: number,
+  pxPerSpace: number,
+): readonly AddressBar[] {
+  const located = new Array<AddressBar>(barCount).fill(NO_BAR);
+  for (const { staves, bars, y: systemY } of systems) {
+    const staff = staves[staffIndex]!;
+    const y = systemY + staff.top;
+    const height = staffBottomOf(staff) - staff.top;
+    for (const bar of bars) {
+      const { length } = bar.origin.staves[staffIndex]!.hiddenBars;
+      for (let offset = 0; offset <= length; offset += 1) {
+        located[bar.barIndex + offset] = addressBar({ bar, staffIndex, offset, y, height, pxPerSpace });
+      }
+    }
+  }
+  return located;
 }
 
 function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
@@ -69,6 +107,13 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
   return voices;
 }
 
+function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): EngravedAddress {
+  const { voiceIndex, beatIndex, graceIndex } = cell;
+  if (!cell.isGrace) return { trackIndex, barIndex, voiceIndex, beatIndex };
+  if (graceIndex === 0) return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true };
+  return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true, graceIndex };
+}
+
 function addressBar(place: PlacedStaffBar): AddressBar {
   const voices = onDemand(() => locateBeats(place));
   return {
@@ -78,51 +123,28 @@ function addressBar(place: PlacedStaffBar): AddressBar {
   };
 }
 
-function locateBars(
-  systems: readonly AlignedSystem[],
-  staffIndex: number,
-  barCount: number,
-  pxPerSpace: number,
-): readonly AddressBar[] {
-  const located = new Array<AddressBar>(barCount).fill(NO_BAR);
-  for (const { staves, bars, y: systemY } of systems) {
-    const staff = staves[staffIndex]!;
-    const y = systemY + staff.top;
-    const height = staffBottomOf(staff) - staff.top;
-    for (const bar of bars) {
-      const { length } = bar.origin.staves[staffIndex]!.hiddenBars;
-      for (let offset = 0; offset <= length; offset += 1) {
-        located[bar.barIndex + offset] = addressBar({ bar, staffIndex, offset, y, height, pxPerSpace });
-      }
-    }
-  }
-  return located;
+const NO_BAR: AddressBar = Object.freeze({ voices: [] });
+
+/** The way back from a point of a system to a beat, in the system's own coordinates. */
+export function hitSystem(system: AlignedSystem): HitSystem {
+  const bars = system.bars.map((bar, index) => hitBar(bar, system.bars[index + 1]?.x ?? bar.x + bar.width));
+  return { top: 0, bottom: system.height, staves: staffBands(system), bars };
 }
 
-/**
- * Where every beat of the systems stands in the document. Every edit moves many, and a view asks for few, so they are
- * looked for only then.
- */
-export function buildAddressIndex(
-  systems: readonly AlignedSystem[],
-  trackCount: number,
-  barCount: number,
-  pxPerSpace: number,
-): AddressIndex {
-  const addressStaff = ({ kind }: AlignedStaff, staffIndex: number): AddressStaff => {
-    const bars = onDemand(() => locateBars(systems, staffIndex, barCount, pxPerSpace));
-    return {
-      kind,
-      get bars() {
-        return bars();
-      },
-    };
+/** The same record when it does not move. */
+export function translateHitSystem(hit: HitSystem, dy: number): HitSystem {
+  if (dy === 0) return hit;
+  return {
+    ...hit,
+    top: hit.top + dy,
+    bottom: hit.bottom + dy,
+    staves: hit.staves.map((staff) => ({
+      ...staff,
+      top: staff.top + dy,
+      bottom: staff.bottom + dy,
+      lineTop: staff.lineTop + dy,
+    })),
   };
-  // All systems have the same staves.
-  const staves = systems[0]?.staves ?? [];
-  const tracks = Array.from({ length: trackCount }, (): AddressStaff[] => []);
-  for (const [index, staff] of staves.entries()) tracks[staff.trackIndex]!.push(addressStaff(staff, index));
-  return { tracks: tracks.map((staves) => ({ staves })) };
 }
 
 /** Bands that meet half-way between the staves and together fill the system's height. */
@@ -137,6 +159,26 @@ function staffBands({ staves, height }: AlignedSystem): HitStaff[] {
     lineGap,
     lineCount,
   }));
+}
+
+/** A bar that stays in its place keeps its spans. */
+const hitBars = new WeakMap<PlacedBar, HitBar>();
+
+function hitBar(bar: PlacedBar, end: number): HitBar {
+  const known = hitBars.get(bar);
+  if (known?.end === end) return known;
+  const { barIndex, x } = bar;
+  const staves = bar.origin.staves.map((_, staffIndex): HitStaffBar => {
+    const voices = onDemand(() => spanBeats(bar, staffIndex, end));
+    return {
+      get voices() {
+        return voices();
+      },
+    };
+  });
+  const hit = { barIndex, x, end, staves };
+  hitBars.set(bar, hit);
+  return hit;
 }
 
 interface GrowingBeat extends HitBeat {
@@ -163,46 +205,4 @@ function spanBeats(bar: PlacedBar, staffIndex: number, end: number): HitStaffBar
     }
   }
   return voices.flatMap((beats, voiceIndex) => [{ voiceIndex, beats }]);
-}
-
-/** A bar that stays in its place keeps its spans. */
-const hitBars = new WeakMap<PlacedBar, HitBar>();
-
-function hitBar(bar: PlacedBar, end: number): HitBar {
-  const known = hitBars.get(bar);
-  if (known?.end === end) return known;
-  const { barIndex, x } = bar;
-  const staves = bar.origin.staves.map((_, staffIndex): HitStaffBar => {
-    const voices = onDemand(() => spanBeats(bar, staffIndex, end));
-    return {
-      get voices() {
-        return voices();
-      },
-    };
-  });
-  const hit = { barIndex, x, end, staves };
-  hitBars.set(bar, hit);
-  return hit;
-}
-
-/** The way back from a point of a system to a beat, in the system's own coordinates. */
-export function hitSystem(system: AlignedSystem): HitSystem {
-  const bars = system.bars.map((bar, index) => hitBar(bar, system.bars[index + 1]?.x ?? bar.x + bar.width));
-  return { top: 0, bottom: system.height, staves: staffBands(system), bars };
-}
-
-/** The same record when it does not move. */
-export function translateHitSystem(hit: HitSystem, dy: number): HitSystem {
-  if (dy === 0) return hit;
-  return {
-    ...hit,
-    top: hit.top + dy,
-    bottom: hit.bottom + dy,
-    staves: hit.staves.map((staff) => ({
-      ...staff,
-      top: staff.top + dy,
-      bottom: staff.bottom + dy,
-      lineTop: staff.lineTop + dy,
-    })),
-  };
 }

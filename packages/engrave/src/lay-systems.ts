@@ -35,69 +35,149 @@ import {
   type VerticalExtent,
 } from "./types/marks.ts";
 
-const ALL_BANDS: VerticalExtent = { above: ABOVE_BANDS.map(() => 1), below: BELOW_BANDS.map(() => 1) };
+/** Aligns and draws the systems below one another, and takes over those whose bars and edges stay as they are. */
+export function laySystems(request: SystemsRequest): LaidSystems {
+  const { input, plans, headerHeight, extendBarLines, placements, previous } = request;
+  const { measurements, metrics, pxPerSpace } = input;
+  let nextTop = metrics.pageMargin + headerHeight;
 
-const isSamePacking = (a: PackedBands, b: PackedBands, used: BandHeights): boolean =>
-  a === b || used.every((height, band) => height === 0 || bandOffset(a, band) === bandOffset(b, band));
-
-const isSameStaff = (a: AlignedStaff, b: AlignedStaff, used: VerticalExtent): boolean =>
-  a === b ||
-  (a.kind === b.kind &&
-    a.lineGap === b.lineGap &&
-    a.lineCount === b.lineCount &&
-    isSamePacking(a.bands, b.bands, used.above) &&
-    isSamePacking(a.bandsBelow, b.bandsBelow, used.below));
-
-/** Whether a bar that uses these bands looks the same with both; without them, whether every bar does. */
-const isSameFrame = (a: StaffFrame, b: StaffFrame, used = ALL_BANDS): boolean =>
-  a === b ||
-  (a.isFirstStaff === b.isFirstStaff &&
-    a.barLineEnd === b.barLineEnd &&
-    a.metrics === b.metrics &&
-    a.pxPerSpace === b.pxPerSpace &&
-    isSameStaff(a.staff, b.staff, used));
-
-/** What follows a bar in its system: nothing, or a bar that may begin with a thick line. */
-type Following = "nothing" | "bar" | "thickLine";
-
-function followingOf(next: AlignedBar | undefined): Following {
-  if (!next) return "nothing";
-  return next.ornaments.left?.parts[0]?.kind === "thick" ? "thickLine" : "bar";
+  const systems = new Map<string, SystemCacheEntry>();
+  let reusedSystems = 0;
+  for (const [index, plan] of plans.entries()) {
+    const { firstBar, lastBar } = plan;
+    const { top, squeeze } = placements?.[index] ?? { top: nextTop, squeeze: 0 };
+    const key = `${firstBar}:${lastBar}`;
+    const spannerKey = systemSpannerKey(measurements, firstBar, lastBar);
+    const connectionKey = systemConnectionKey(measurements, firstBar, lastBar);
+    const known = previous?.systems.get(key);
+    let entry: SystemCacheEntry;
+    if (
+      previous &&
+      known?.spannerKey === spannerKey &&
+      known.connectionKey === connectionKey &&
+      known.squeeze === squeeze &&
+      hasSameBars(previous.lanes, input, plan)
+    ) {
+      entry = known;
+      reusedSystems += 1;
+    } else {
+      const { system: aligned, heightSp } = alignSystem(input, plan, top, index, squeeze);
+      const emitted = emitSystem(aligned, metrics, pxPerSpace, extendBarLines, known?.emitted);
+      const hit = hitSystem(aligned);
+      entry = { top, squeeze, heightSp, spannerKey, connectionKey, aligned, emitted, hit };
+    }
+    systems.set(key, shiftSystem(entry, top, pxPerSpace));
+    nextTop = top + entry.heightSp + metrics.systemGap;
+  }
+  return { systems, reusedSystems };
 }
 
-/** Lines reach this far under those of the next bar, so that no seam shows between them. Staff spaces. */
-const OVERLAP = 0.1;
-
-/** One bar of one staff, drawn at 0. */
-interface DrawnStaffBar {
-  readonly frame: StaffFrame;
-  readonly primitives: readonly Primitive[];
-  readonly hash: Hash;
+interface SystemsRequest {
+  readonly input: LayoutInput;
+  readonly plans: readonly SystemPlan[];
+  /** Staff spaces that the score header takes above the first system. */
+  readonly headerHeight: number;
+  readonly extendBarLines: boolean;
+  /** Where each system goes on printed pages. Absent: one endless page. */
+  readonly placements: readonly SystemPlacement[] | undefined;
+  /** The last engraving, if it had the same layout. */
+  readonly previous: Pick<EngraveSession, "lanes" | "systems"> | undefined;
 }
 
-function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonly Primitive[] {
-  const { staff, staffIndex, barLineEnd, metrics, pxPerSpace } = frame;
-  const notes: Primitive[] = [];
-  const gaps = emitStaffBar({ ...frame, bar, staffBar: bar.staves[staffIndex]! }, (drawn) => {
-    for (const primitive of drawn) notes.push(primitive);
+interface LaidSystems {
+  /** From top to bottom, by first and last bar. */
+  readonly systems: Systems;
+  readonly reusedSystems: number;
+}
+
+type Systems = ReadonlyMap<string, SystemCacheEntry>;
+
+/** Whether all bars of a system are as they were. Most staves stay the same as a whole. */
+const hasSameBars = (
+  lanes: readonly StaffLane[],
+  { measurements }: LayoutInput,
+  { firstBar, lastBar }: SystemPlan,
+): boolean =>
+  measurements.every((staff, index) => {
+    const known = lanes[index]!.measurements;
+    if (staff === known) return true;
+    for (let bar = firstBar; bar <= lastBar; bar += 1) if (staff[bar] !== known[bar]) return false;
+    return true;
   });
-  const reach = barLineReach(staff.lineCount) * pxPerSpace;
-  const span: BarLineSpan = { top: -reach, bottom: Math.max(barLineEnd, reach), staff };
-  const right = bar.width + (following === "nothing" ? 0 : OVERLAP * pxPerSpace);
-  return [
-    ...emitStaffLines(staff, right, gaps, metrics, pxPerSpace),
-    ...emitLeftBarLine(bar, span, metrics, pxPerSpace),
-    ...emitRightBarLine(bar, following === "thickLine", span, metrics, pxPerSpace),
-    ...notes,
+
+/** A system moved down the document. Its drawing counts from its own top and stays. */
+function shiftSystem(entry: SystemCacheEntry, top: number, pxPerSpace: number): SystemCacheEntry {
+  return entry.top === top ? entry : { ...entry, top, aligned: { ...entry.aligned, y: top * pxPerSpace } };
+}
+
+/** Draws an aligned system, from what lies beneath to what lies on top. `previous` is how it was drawn last. */
+function emitSystem(
+  system: AlignedSystem,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+  extendBarLines: boolean,
+  previous: EmittedSystem | undefined,
+): EmittedSystem {
+  const { staves, bars } = system;
+  const lastBar = bars.at(-1);
+  const frame: SystemFrame = {
+    systemLeft: bars[0]?.x ?? 0,
+    systemRight: lastBar ? lastBar.x + lastBar.width : 0,
+    metrics,
+    pxPerSpace,
+  };
+  const beneath = [
+    ...emitBrackets(system.brackets, metrics, pxPerSpace),
+    ...emitTrackNames(system.trackNames),
+    ...(extendBarLines ? [] : emitSystemBarLines(staves, frame.systemLeft, metrics, pxPerSpace)),
   ];
+  const segments: PrimitiveSegment[] = [inPlace(beneath)];
+  const hash = drawingHash(beneath);
+  const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines, previous?.frames ?? []);
+  for (const { top } of staves) hash.number(top);
+  for (const [index, { origin, x }] of bars.entries()) {
+    const drawn = drawBar(origin, frames, followingOf(bars[index + 1]));
+    hash.number(x);
+    for (let staff = 0; staff < drawn.length; staff += 1) {
+      const { primitives, hash: own } = drawn[staff]!;
+      segments.push({ primitives, x, y: staves[staff]!.top });
+      hash.hash(own);
+    }
+  }
+  const crossings = staves.map((_, index) => emitCrossing(system, index, frame));
+  const onTop = [
+    ...(staves[0] ? emitBarNumbers(bars, staves[0], metrics, pxPerSpace) : []),
+    ...crossings.flatMap(({ connections }) => connections),
+    ...crossings.flatMap(({ rest }) => rest),
+    ...staves.flatMap((_, index) => emitTexts(system, index, frame)),
+  ];
+  segments.push(inPlace(onTop));
+  hash.hash(drawingHash(onTop));
+  return { segments, contentKey: hash.digest(), frames };
 }
 
-interface DrawnBar {
-  readonly following: Following;
-  readonly staves: readonly DrawnStaffBar[];
+/** The frames of all staves. Those that were the same last time stay the same records: bars are compared by them. */
+function staffFrames(
+  staves: readonly AlignedStaff[],
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+  extendBarLines: boolean,
+  previous: readonly StaffFrame[],
+): readonly StaffFrame[] {
+  return staves.map((staff, staffIndex) => {
+    const next = extendBarLines ? staves[staffIndex + 1] : undefined;
+    const known = previous[staffIndex];
+    const frame: StaffFrame = {
+      staff: { ...staff, top: 0 },
+      staffIndex,
+      isFirstStaff: staffIndex === 0,
+      barLineEnd: (next?.top ?? staffBottomOf(staff)) - staff.top,
+      metrics,
+      pxPerSpace,
+    };
+    return known && isSameFrame(known, frame) ? known : frame;
+  });
 }
-
-const knownDrawings = new WeakMap<AlignedBar, DrawnBar>();
 
 /**
  * Draws one bar of all staves with its lines, each standing at 0. A staff on which the bar stays as it is keeps its
@@ -123,13 +203,69 @@ function drawBar(
   return staves;
 }
 
-/** What crosses the bars of one staff: ties and slides, whammies, held techniques. */
-interface Crossing {
-  readonly connections: readonly Primitive[];
-  readonly rest: readonly Primitive[];
+const knownDrawings = new WeakMap<AlignedBar, DrawnBar>();
+
+interface DrawnBar {
+  readonly following: Following;
+  readonly staves: readonly DrawnStaffBar[];
 }
 
-const NO_CROSSING: Crossing = { connections: [], rest: [] };
+/** One bar of one staff, drawn at 0. */
+interface DrawnStaffBar {
+  readonly frame: StaffFrame;
+  readonly primitives: readonly Primitive[];
+  readonly hash: Hash;
+}
+
+function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonly Primitive[] {
+  const { staff, staffIndex, barLineEnd, metrics, pxPerSpace } = frame;
+  const notes: Primitive[] = [];
+  const gaps = emitStaffBar({ ...frame, bar, staffBar: bar.staves[staffIndex]! }, (drawn) => {
+    for (const primitive of drawn) notes.push(primitive);
+  });
+  const reach = barLineReach(staff.lineCount) * pxPerSpace;
+  const span: BarLineSpan = { top: -reach, bottom: Math.max(barLineEnd, reach), staff };
+  const right = bar.width + (following === "nothing" ? 0 : OVERLAP * pxPerSpace);
+  return [
+    ...emitStaffLines(staff, right, gaps, metrics, pxPerSpace),
+    ...emitLeftBarLine(bar, span, metrics, pxPerSpace),
+    ...emitRightBarLine(bar, following === "thickLine", span, metrics, pxPerSpace),
+    ...notes,
+  ];
+}
+
+/** Lines reach this far under those of the next bar, so that no seam shows between them. Staff spaces. */
+const OVERLAP = 0.1;
+
+/** What follows a bar in its system: nothing, or a bar that may begin with a thick line. */
+type Following = "nothing" | "bar" | "thickLine";
+
+function followingOf(next: AlignedBar | undefined): Following {
+  if (!next) return "nothing";
+  return next.ornaments.left?.parts[0]?.kind === "thick" ? "thickLine" : "bar";
+}
+
+/** Whether a bar that uses these bands looks the same with both; without them, whether every bar does. */
+const isSameFrame = (a: StaffFrame, b: StaffFrame, used = ALL_BANDS): boolean =>
+  a === b ||
+  (a.isFirstStaff === b.isFirstStaff &&
+    a.barLineEnd === b.barLineEnd &&
+    a.metrics === b.metrics &&
+    a.pxPerSpace === b.pxPerSpace &&
+    isSameStaff(a.staff, b.staff, used));
+
+const isSameStaff = (a: AlignedStaff, b: AlignedStaff, used: VerticalExtent): boolean =>
+  a === b ||
+  (a.kind === b.kind &&
+    a.lineGap === b.lineGap &&
+    a.lineCount === b.lineCount &&
+    isSamePacking(a.bands, b.bands, used.above) &&
+    isSamePacking(a.bandsBelow, b.bandsBelow, used.below));
+
+const isSamePacking = (a: PackedBands, b: PackedBands, used: BandHeights): boolean =>
+  a === b || used.every((height, band) => height === 0 || bandOffset(a, band) === bandOffset(b, band));
+
+const ALL_BANDS: VerticalExtent = { above: ABOVE_BANDS.map(() => 1), below: BELOW_BANDS.map(() => 1) };
 
 function emitCrossing(
   system: AlignedSystem,
@@ -185,146 +321,10 @@ function emitCrossing(
   return { connections, rest: [...whammies, ...spanners] };
 }
 
-/** The frames of all staves. Those that were the same last time stay the same records: bars are compared by them. */
-function staffFrames(
-  staves: readonly AlignedStaff[],
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-  extendBarLines: boolean,
-  previous: readonly StaffFrame[],
-): readonly StaffFrame[] {
-  return staves.map((staff, staffIndex) => {
-    const next = extendBarLines ? staves[staffIndex + 1] : undefined;
-    const known = previous[staffIndex];
-    const frame: StaffFrame = {
-      staff: { ...staff, top: 0 },
-      staffIndex,
-      isFirstStaff: staffIndex === 0,
-      barLineEnd: (next?.top ?? staffBottomOf(staff)) - staff.top,
-      metrics,
-      pxPerSpace,
-    };
-    return known && isSameFrame(known, frame) ? known : frame;
-  });
+/** What crosses the bars of one staff: ties and slides, whammies, held techniques. */
+interface Crossing {
+  readonly connections: readonly Primitive[];
+  readonly rest: readonly Primitive[];
 }
 
-/** Draws an aligned system, from what lies beneath to what lies on top. `previous` is how it was drawn last. */
-function emitSystem(
-  system: AlignedSystem,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-  extendBarLines: boolean,
-  previous: EmittedSystem | undefined,
-): EmittedSystem {
-  const { staves, bars } = system;
-  const lastBar = bars.at(-1);
-  const frame: SystemFrame = {
-    systemLeft: bars[0]?.x ?? 0,
-    systemRight: lastBar ? lastBar.x + lastBar.width : 0,
-    metrics,
-    pxPerSpace,
-  };
-  const beneath = [
-    ...emitBrackets(system.brackets, metrics, pxPerSpace),
-    ...emitTrackNames(system.trackNames),
-    ...(extendBarLines ? [] : emitSystemBarLines(staves, frame.systemLeft, metrics, pxPerSpace)),
-  ];
-  const segments: PrimitiveSegment[] = [inPlace(beneath)];
-  const hash = drawingHash(beneath);
-  const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines, previous?.frames ?? []);
-  for (const { top } of staves) hash.number(top);
-  for (const [index, { origin, x }] of bars.entries()) {
-    const drawn = drawBar(origin, frames, followingOf(bars[index + 1]));
-    hash.number(x);
-    for (let staff = 0; staff < drawn.length; staff += 1) {
-      const { primitives, hash: own } = drawn[staff]!;
-      segments.push({ primitives, x, y: staves[staff]!.top });
-      hash.hash(own);
-    }
-  }
-  const crossings = staves.map((_, index) => emitCrossing(system, index, frame));
-  const onTop = [
-    ...(staves[0] ? emitBarNumbers(bars, staves[0], metrics, pxPerSpace) : []),
-    ...crossings.flatMap(({ connections }) => connections),
-    ...crossings.flatMap(({ rest }) => rest),
-    ...staves.flatMap((_, index) => emitTexts(system, index, frame)),
-  ];
-  segments.push(inPlace(onTop));
-  hash.hash(drawingHash(onTop));
-  return { segments, contentKey: hash.digest(), frames };
-}
-
-type Systems = ReadonlyMap<string, SystemCacheEntry>;
-
-/** Whether all bars of a system are as they were. Most staves stay the same as a whole. */
-const hasSameBars = (
-  lanes: readonly StaffLane[],
-  { measurements }: LayoutInput,
-  { firstBar, lastBar }: SystemPlan,
-): boolean =>
-  measurements.every((staff, index) => {
-    const known = lanes[index]!.measurements;
-    if (staff === known) return true;
-    for (let bar = firstBar; bar <= lastBar; bar += 1) if (staff[bar] !== known[bar]) return false;
-    return true;
-  });
-
-/** A system moved down the document. Its drawing counts from its own top and stays. */
-function shiftSystem(entry: SystemCacheEntry, top: number, pxPerSpace: number): SystemCacheEntry {
-  return entry.top === top ? entry : { ...entry, top, aligned: { ...entry.aligned, y: top * pxPerSpace } };
-}
-
-interface SystemsRequest {
-  readonly input: LayoutInput;
-  readonly plans: readonly SystemPlan[];
-  /** Staff spaces that the score header takes above the first system. */
-  readonly headerHeight: number;
-  readonly extendBarLines: boolean;
-  /** Where each system goes on printed pages. Absent: one endless page. */
-  readonly placements: readonly SystemPlacement[] | undefined;
-  /** The last engraving, if it had the same layout. */
-  readonly previous: Pick<EngraveSession, "lanes" | "systems"> | undefined;
-}
-
-interface LaidSystems {
-  /** From top to bottom, by first and last bar. */
-  readonly systems: Systems;
-  readonly reusedSystems: number;
-}
-
-/** Aligns and draws the systems below one another, and takes over those whose bars and edges stay as they are. */
-export function laySystems(request: SystemsRequest): LaidSystems {
-  const { input, plans, headerHeight, extendBarLines, placements, previous } = request;
-  const { measurements, metrics, pxPerSpace } = input;
-  let nextTop = metrics.pageMargin + headerHeight;
-
-  const systems = new Map<string, SystemCacheEntry>();
-  let reusedSystems = 0;
-  for (const [index, plan] of plans.entries()) {
-    const { firstBar, lastBar } = plan;
-    const { top, squeeze } = placements?.[index] ?? { top: nextTop, squeeze: 0 };
-    const key = `${firstBar}:${lastBar}`;
-    const spannerKey = systemSpannerKey(measurements, firstBar, lastBar);
-    const connectionKey = systemConnectionKey(measurements, firstBar, lastBar);
-    const known = previous?.systems.get(key);
-    let entry: SystemCacheEntry;
-    if (
-      previous &&
-      known?.spannerKey === spannerKey &&
-      known.connectionKey === connectionKey &&
-      known.squeeze === squeeze &&
-      hasSameBars(previous.lanes, input, plan)
-    ) {
-      entry = known;
-      reusedSystems += 1;
-    } else {
-      const { system: aligned, heightSp } = alignSystem(input, plan, top, index, squeeze);
-      const emitted = emitSystem(aligned, metrics, pxPerSpace, extendBarLines, known?.emitted);
-      const hit = hitSystem(aligned);
-      entry = { top, squeeze, heightSp, spannerKey, connectionKey, aligned, emitted, hit };
-    }
-    systems.set(key, shiftSystem(entry, top, pxPerSpace));
-    nextTop = top + entry.heightSp + metrics.systemGap;
-  }
-  return { systems, reusedSystems };
-}
+const NO_CROSSING: Crossing = { connections: [], rest: [] };

@@ -36,89 +36,6 @@ import {
 } from "./types/measured.ts";
 import { collectBarUnsupported } from "./unsupported.ts";
 
-/** An empty bar is as wide as one that holds this. */
-const WHOLE_REST_BAR: BarModel = { voices: [{ beats: [{ duration: "whole", isRest: true, notes: [] }] }] };
-
-const NO_VOICES: ReadonlySet<number> = new Set();
-const NO_BEAMS: ReadonlyMap<string, BeamEdge> = new Map();
-
-/**
- * The voices whose rests are not drawn: all where a simile mark stands in their place, and all but the first
- * among rhythm slashes.
- */
-function hiddenRests(bar: BarModel, context: StaffBarContext): ReadonlySet<number> {
-  if (bar.simileMark) return new Set(bar.voices.keys());
-  if (context.staffKind === "slash") return new Set([...bar.voices.keys()].slice(1));
-  return context.hideUselessRests && context.staffKind === "standard" ? uselessRestVoices(bar) : NO_VOICES;
-}
-
-function resolveStaffBeats(
-  bar: BarModel,
-  context: StaffBarContext,
-  metrics: EngraveMetrics,
-): readonly StaffBeat[] {
-  const { standard, percussion, lineCount } = context;
-  if (standard) {
-    return buildStaffBeats(bar, {
-      clef: standard.clef,
-      clefOttava: standard.clefOttava,
-      accidentals: standard.keySignature,
-      pitch: standard.pitch,
-      graceScale: metrics.graceScale,
-      bendCarry: context.bendCarry,
-    });
-  }
-  if (percussion) return buildPercussionBeats(bar, percussion);
-  return context.staffKind === "slash" ? buildSlashBeats(bar, slashNoteSteps(lineCount)) : [];
-}
-
-const byKey = (staffBeats: readonly StaffBeat[]): ReadonlyMap<string, StaffBeat> =>
-  new Map(
-    staffBeats.map((beat) => [
-      staffBeatKey(beat.voiceIndex, beat.beatIndex, beat.isGrace, beat.graceIndex),
-      beat,
-    ]),
-  );
-
-/** What the automatic stem directions of a staff with noteheads go by. */
-function stemSourceOf(context: StaffBarContext, beats: ReadonlyMap<string, StaffBeat>): StemSource {
-  return {
-    middleSteps: Math.max(0, context.lineCount - 1),
-    rangeOf: (voiceIndex, beatIndex) => {
-      const steps = beats.get(staffBeatKey(voiceIndex, beatIndex))?.heads.map((head) => head.steps);
-      return steps?.length ? { min: Math.min(...steps), max: Math.max(...steps) } : undefined;
-    },
-    forcedDirection: context.staffKind === "slash" ? "up" : undefined,
-  };
-}
-
-/** The stem direction of every beat: its beam group's, an imported one for grace notes, or its own. */
-function stemDirections(
-  bar: BarModel,
-  beams: readonly BeamGroup[],
-  source: StemSource,
-): (staffBeat: StaffBeat) => StemDirection {
-  const beamed = new Map<string, StemDirection>();
-  for (const { direction, beats } of beams) {
-    for (const beat of beats) beamed.set(staffBeatKey(beat.voiceIndex, beat.beatIndex), direction);
-  }
-  return ({ voiceIndex, beatIndex, isGrace, graceIndex }) => {
-    const beat = bar.voices[voiceIndex]!.beats[beatIndex]!;
-    const step = graceIndex === 0 ? beat.grace : beat.grace?.run?.[graceIndex - 1];
-    const imported = isGrace ? step?.computedBeamDirection : undefined;
-    return (
-      imported ??
-      beamed.get(staffBeatKey(voiceIndex, beatIndex)) ??
-      resolveStemDirection(
-        [beat],
-        voiceIndex,
-        bar.voices.length,
-        groupStemAuto(source, voiceIndex, [beatIndex]),
-      )
-    );
-  };
-}
-
 /**
  * Measures one bar of one staff, apart from every other bar. The result depends on the three arguments alone,
  * so the caller keeps it for as long as the bar record, the context's key and the metrics stay the same.
@@ -238,3 +155,86 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
     unsupported: collectBarUnsupported(bar, context),
   };
 }
+
+function resolveStaffBeats(
+  bar: BarModel,
+  context: StaffBarContext,
+  metrics: EngraveMetrics,
+): readonly StaffBeat[] {
+  const { standard, percussion, lineCount } = context;
+  if (standard) {
+    return buildStaffBeats(bar, {
+      clef: standard.clef,
+      clefOttava: standard.clefOttava,
+      accidentals: standard.keySignature,
+      pitch: standard.pitch,
+      graceScale: metrics.graceScale,
+      bendCarry: context.bendCarry,
+    });
+  }
+  if (percussion) return buildPercussionBeats(bar, percussion);
+  return context.staffKind === "slash" ? buildSlashBeats(bar, slashNoteSteps(lineCount)) : [];
+}
+
+/** What the automatic stem directions of a staff with noteheads go by. */
+function stemSourceOf(context: StaffBarContext, beats: ReadonlyMap<string, StaffBeat>): StemSource {
+  return {
+    middleSteps: Math.max(0, context.lineCount - 1),
+    rangeOf: (voiceIndex, beatIndex) => {
+      const steps = beats.get(staffBeatKey(voiceIndex, beatIndex))?.heads.map((head) => head.steps);
+      return steps?.length ? { min: Math.min(...steps), max: Math.max(...steps) } : undefined;
+    },
+    forcedDirection: context.staffKind === "slash" ? "up" : undefined,
+  };
+}
+
+/** The stem direction of every beat: its beam group's, an imported one for grace notes, or its own. */
+function stemDirections(
+  bar: BarModel,
+  beams: readonly BeamGroup[],
+  source: StemSource,
+): (staffBeat: StaffBeat) => StemDirection {
+  const beamed = new Map<string, StemDirection>();
+  for (const { direction, beats } of beams) {
+    for (const beat of beats) beamed.set(staffBeatKey(beat.voiceIndex, beat.beatIndex), direction);
+  }
+  return ({ voiceIndex, beatIndex, isGrace, graceIndex }) => {
+    const beat = bar.voices[voiceIndex]!.beats[beatIndex]!;
+    const step = graceIndex === 0 ? beat.grace : beat.grace?.run?.[graceIndex - 1];
+    const imported = isGrace ? step?.computedBeamDirection : undefined;
+    return (
+      imported ??
+      beamed.get(staffBeatKey(voiceIndex, beatIndex)) ??
+      resolveStemDirection(
+        [beat],
+        voiceIndex,
+        bar.voices.length,
+        groupStemAuto(source, voiceIndex, [beatIndex]),
+      )
+    );
+  };
+}
+
+/**
+ * The voices whose rests are not drawn: all where a simile mark stands in their place, and all but the first
+ * among rhythm slashes.
+ */
+function hiddenRests(bar: BarModel, context: StaffBarContext): ReadonlySet<number> {
+  if (bar.simileMark) return new Set(bar.voices.keys());
+  if (context.staffKind === "slash") return new Set([...bar.voices.keys()].slice(1));
+  return context.hideUselessRests && context.staffKind === "standard" ? uselessRestVoices(bar) : NO_VOICES;
+}
+
+const byKey = (staffBeats: readonly StaffBeat[]): ReadonlyMap<string, StaffBeat> =>
+  new Map(
+    staffBeats.map((beat) => [
+      staffBeatKey(beat.voiceIndex, beat.beatIndex, beat.isGrace, beat.graceIndex),
+      beat,
+    ]),
+  );
+
+/** An empty bar is as wide as one that holds this. */
+const WHOLE_REST_BAR: BarModel = { voices: [{ beats: [{ duration: "whole", isRest: true, notes: [] }] }] };
+
+const NO_VOICES: ReadonlySet<number> = new Set();
+const NO_BEAMS: ReadonlyMap<string, BeamEdge> = new Map();

@@ -28,6 +28,127 @@ import type { EngraveStaff, StaffKind } from "./types/context.ts";
 import type { StaffLane } from "./types/document.ts";
 import { UnsupportedCollector } from "./unsupported.ts";
 
+/** Plans a document. What is printed has the largest size that leaves little of its pages empty. */
+export function planDocument(
+  song: SongModel,
+  options: EngraveOptions,
+  score: NormalizedScore,
+  lanes: readonly StaffLane[],
+  range: BarRange | undefined,
+): DocumentPlan {
+  const full = planAtScale(song, options, score, lanes, range);
+  if (pageCountOf(full) < 2) return full;
+  const smaller = SMALLER.map((size) => size * full.options.scale)
+    .filter((scale) => scale >= LEAST_SCALE || isHeaderAlone(full))
+    .map((scale) => planAtScale(song, { ...options, scale }, score, lanes, range));
+  const plans = [full, ...smaller];
+  const least = Math.min(...plans.map(paperOf));
+  return plans.find((plan) => paperOf(plan) <= SPARE * least) ?? full;
+}
+
+/** What holds for a whole document before its systems are laid. */
+interface DocumentPlan {
+  /** Those given, but for the size of what is printed. */
+  readonly options: EngraveOptions;
+  readonly input: LayoutInput;
+  readonly plans: readonly SystemPlan[];
+  readonly header: HeaderLayout;
+  /** Staff spaces between the margins. */
+  readonly contentWidth: number;
+  readonly pages: { readonly setup: PrintSetup; readonly placements: readonly SystemPlacement[] } | undefined;
+}
+
+/** What is printed gets smaller until every system fits on a page. */
+function planAtScale(
+  song: SongModel,
+  options: EngraveOptions,
+  score: NormalizedScore,
+  lanes: readonly StaffLane[],
+  range: BarRange | undefined,
+): DocumentPlan {
+  const { metrics, width } = options;
+  const input = layoutInputOf(score, lanes, options, song.masterBars.length, range);
+  const plans = planSystems(song, options, lanes, input, range);
+  const contentWidth = width / input.pxPerSpace - 2 * metrics.pageMargin;
+  const header = measureScoreHeader(
+    song,
+    metrics,
+    contentWidth,
+    options.includeScoreHeaderText ?? true,
+    input.visibleTracks,
+  );
+  const plan = { options, input, plans, header, contentWidth };
+  const setup = printSetupOf(song, options, plans.length, contentWidth);
+  if (!setup) return { ...plan, pages: undefined };
+
+  const heights = plans.map((system) => systemHeights(input, system));
+  const share = pageShare(setup.geometry, heights);
+  if (share < 1) {
+    return planAtScale(song, { ...options, scale: options.scale * share }, score, lanes, range);
+  }
+  return { ...plan, pages: { setup, placements: placeSystems(setup.geometry, header.height, heights) } };
+}
+
+/**
+ * The paper that a plan takes, measured in its own staff spaces. The music takes the same number of them at any size,
+ * so what is more is left empty. A page for nothing but the header is never right.
+ */
+const paperOf = (plan: DocumentPlan): number =>
+  isHeaderAlone(plan) ? Number.POSITIVE_INFINITY : pageCountOf(plan) / plan.options.scale ** 2;
+
+const isHeaderAlone = ({ pages }: DocumentPlan): boolean => (pages?.placements[0]?.page ?? 0) > 0;
+
+const pageCountOf = ({ pages }: DocumentPlan): number => (pages?.placements.at(-1)?.page ?? -1) + 1;
+
+/** The parts of its size at which a song may be printed instead. */
+const SMALLER = [0.95, 0.9, 0.85, 0.8];
+
+/** Staves 5.1 mm high. No song gets smaller only to save paper. */
+const LEAST_SCALE = 0.8;
+
+/** How much more paper than needed a larger print may take. */
+const SPARE = 1.1;
+
+/** Which bars stand together in a system. */
+function planSystems(
+  song: SongModel,
+  options: EngraveOptions,
+  lanes: readonly StaffLane[],
+  input: LayoutInput,
+  range: BarRange | undefined,
+): readonly SystemPlan[] {
+  if (input.horizontal) return systemizeHorizontal(song.masterBars.length, range);
+  const widths = barWidths(song, lanes, input);
+  const { visibleTracks, trackNames } = input;
+  if (options.systemsLayoutMode === "model") {
+    return systemizeByModel(widths, resolveSystemsLayout(song, visibleTracks), range);
+  }
+  const width = input.width / input.pxPerSpace - 2 * input.metrics.pageMargin - input.accoladeWidth;
+  return systemize(
+    widths,
+    width - trackNames.firstSystemWidth,
+    width - trackNames.otherSystemsWidth,
+    range,
+    resolveSystemBreaks(song, visibleTracks, song.masterBars.length),
+  );
+}
+
+function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutInput): BarWidth[] {
+  return song.masterBars.map((_, bar) => {
+    if (isHiddenByMultiRest(input.multiRest, bar)) {
+      return { body: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
+    }
+    const body = barBodyWidth(input, bar);
+    return {
+      body,
+      lead: input.stacks[bar]!.leadWidth,
+      courtesy: barCourtesyWidth(input, bar) + barBodyWidth(input, bar, null) - body,
+      canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),
+      hidden: false,
+    };
+  });
+}
+
 /** Everything of the layout that holds for all systems alike. */
 function layoutInputOf(
   score: NormalizedScore,
@@ -65,46 +186,6 @@ function layoutInputOf(
   };
 }
 
-function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutInput): BarWidth[] {
-  return song.masterBars.map((_, bar) => {
-    if (isHiddenByMultiRest(input.multiRest, bar)) {
-      return { body: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
-    }
-    const body = barBodyWidth(input, bar);
-    return {
-      body,
-      lead: input.stacks[bar]!.leadWidth,
-      courtesy: barCourtesyWidth(input, bar) + barBodyWidth(input, bar, null) - body,
-      canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),
-      hidden: false,
-    };
-  });
-}
-
-/** Which bars stand together in a system. */
-function planSystems(
-  song: SongModel,
-  options: EngraveOptions,
-  lanes: readonly StaffLane[],
-  input: LayoutInput,
-  range: BarRange | undefined,
-): readonly SystemPlan[] {
-  if (input.horizontal) return systemizeHorizontal(song.masterBars.length, range);
-  const widths = barWidths(song, lanes, input);
-  const { visibleTracks, trackNames } = input;
-  if (options.systemsLayoutMode === "model") {
-    return systemizeByModel(widths, resolveSystemsLayout(song, visibleTracks), range);
-  }
-  const width = input.width / input.pxPerSpace - 2 * input.metrics.pageMargin - input.accoladeWidth;
-  return systemize(
-    widths,
-    width - trackNames.firstSystemWidth,
-    width - trackNames.otherSystemsWidth,
-    range,
-    resolveSystemBreaks(song, visibleTracks, song.masterBars.length),
-  );
-}
-
 /**
  * All that decides how systems are laid out, apart from what their bars hold. Names and brackets stand in it in
  * full: others of the same width look different.
@@ -132,96 +213,23 @@ export const layoutKeyOf = (
     range ?? null,
   ]);
 
-/** What holds for a whole document before its systems are laid. */
-interface DocumentPlan {
-  /** Those given, but for the size of what is printed. */
-  readonly options: EngraveOptions;
-  readonly input: LayoutInput;
-  readonly plans: readonly SystemPlan[];
-  readonly header: HeaderLayout;
-  /** Staff spaces between the margins. */
-  readonly contentWidth: number;
-  readonly pages: { readonly setup: PrintSetup; readonly placements: readonly SystemPlacement[] } | undefined;
-}
-
-/** The parts of its size at which a song may be printed instead. */
-const SMALLER = [0.95, 0.9, 0.85, 0.8];
-
-/** Staves 5.1 mm high. No song gets smaller only to save paper. */
-const LEAST_SCALE = 0.8;
-
-/** How much more paper than needed a larger print may take. */
-const SPARE = 1.1;
-
-const pageCountOf = ({ pages }: DocumentPlan): number => (pages?.placements.at(-1)?.page ?? -1) + 1;
-
-const isHeaderAlone = ({ pages }: DocumentPlan): boolean => (pages?.placements[0]?.page ?? 0) > 0;
-
-/**
- * The paper that a plan takes, measured in its own staff spaces. The music takes the same number of them at any size,
- * so what is more is left empty. A page for nothing but the header is never right.
- */
-const paperOf = (plan: DocumentPlan): number =>
-  isHeaderAlone(plan) ? Number.POSITIVE_INFINITY : pageCountOf(plan) / plan.options.scale ** 2;
-
-/** Plans a document. What is printed has the largest size that leaves little of its pages empty. */
-export function planDocument(
-  song: SongModel,
-  options: EngraveOptions,
-  score: NormalizedScore,
-  lanes: readonly StaffLane[],
-  range: BarRange | undefined,
-): DocumentPlan {
-  const full = planAtScale(song, options, score, lanes, range);
-  if (pageCountOf(full) < 2) return full;
-  const smaller = SMALLER.map((size) => size * full.options.scale)
-    .filter((scale) => scale >= LEAST_SCALE || isHeaderAlone(full))
-    .map((scale) => planAtScale(song, { ...options, scale }, score, lanes, range));
-  const plans = [full, ...smaller];
-  const least = Math.min(...plans.map(paperOf));
-  return plans.find((plan) => paperOf(plan) <= SPARE * least) ?? full;
-}
-
-/** What is printed gets smaller until every system fits on a page. */
-function planAtScale(
-  song: SongModel,
-  options: EngraveOptions,
-  score: NormalizedScore,
-  lanes: readonly StaffLane[],
-  range: BarRange | undefined,
-): DocumentPlan {
-  const { metrics, width } = options;
-  const input = layoutInputOf(score, lanes, options, song.masterBars.length, range);
-  const plans = planSystems(song, options, lanes, input, range);
-  const contentWidth = width / input.pxPerSpace - 2 * metrics.pageMargin;
-  const header = measureScoreHeader(
-    song,
-    metrics,
-    contentWidth,
-    options.includeScoreHeaderText ?? true,
-    input.visibleTracks,
+/** Reduces a song to the staves that will be drawn, and makes the plans that hold for all its systems. */
+export function normalize(song: SongModel, options: EngraveOptions): NormalizedScore {
+  const collector = new UnsupportedCollector();
+  const staves = selectTrackIndexes(song, options).flatMap((index) =>
+    stavesOf(song.tracks[index]!, index, collector),
   );
-  const plan = { options, input, plans, header, contentWidth };
-  const setup = printSetupOf(song, options, plans.length, contentWidth);
-  if (!setup) return { ...plan, pages: undefined };
-
-  const heights = plans.map((system) => systemHeights(input, system));
-  const share = pageShare(setup.geometry, heights);
-  if (share < 1) {
-    return planAtScale(song, { ...options, scale: options.scale * share }, score, lanes, range);
-  }
-  return { ...plan, pages: { setup, placements: placeSystems(setup.geometry, header.height, heights) } };
-}
-
-const DEFAULT_LINE_COUNT = 5;
-
-/** The tracks to engrave, in the order asked for. */
-function selectTrackIndexes(
-  song: SongModel,
-  options: Pick<EngraveOptions, "visibleTracks">,
-): readonly number[] {
-  if (options.visibleTracks) return options.visibleTracks.filter((index) => song.tracks[index]);
-  return [...song.tracks.keys()].filter((index) => song.tracks[index]!.isVisibleOnMultiTrack !== false);
+  for (const masterBar of song.masterBars) if (masterBar.tripletFeel) collector.add("triplet-feel");
+  const multiRest = resolveMultiRest(song, staves);
+  countUncollapsedMultiBarRest(song, staves, multiRest, collector);
+  const groups = resolveStaffGroups(staves);
+  return {
+    staves,
+    brackets: resolveBrackets(groups, song.bracketExtendMode ?? "groupStaves"),
+    trackNames: resolveTrackNames(song, groups, options.metrics),
+    multiRest,
+    unsupported: collector.toItems(),
+  };
 }
 
 function stavesOf(track: TrackModel, trackIndex: number, collector: UnsupportedCollector): EngraveStaff[] {
@@ -248,21 +256,13 @@ function stavesOf(track: TrackModel, trackIndex: number, collector: UnsupportedC
   return staves;
 }
 
-/** Reduces a song to the staves that will be drawn, and makes the plans that hold for all its systems. */
-export function normalize(song: SongModel, options: EngraveOptions): NormalizedScore {
-  const collector = new UnsupportedCollector();
-  const staves = selectTrackIndexes(song, options).flatMap((index) =>
-    stavesOf(song.tracks[index]!, index, collector),
-  );
-  for (const masterBar of song.masterBars) if (masterBar.tripletFeel) collector.add("triplet-feel");
-  const multiRest = resolveMultiRest(song, staves);
-  countUncollapsedMultiBarRest(song, staves, multiRest, collector);
-  const groups = resolveStaffGroups(staves);
-  return {
-    staves,
-    brackets: resolveBrackets(groups, song.bracketExtendMode ?? "groupStaves"),
-    trackNames: resolveTrackNames(song, groups, options.metrics),
-    multiRest,
-    unsupported: collector.toItems(),
-  };
+/** The tracks to engrave, in the order asked for. */
+function selectTrackIndexes(
+  song: SongModel,
+  options: Pick<EngraveOptions, "visibleTracks">,
+): readonly number[] {
+  if (options.visibleTracks) return options.visibleTracks.filter((index) => song.tracks[index]);
+  return [...song.tracks.keys()].filter((index) => song.tracks[index]!.isVisibleOnMultiTrack !== false);
 }
+
+const DEFAULT_LINE_COUNT = 5;

@@ -5,28 +5,6 @@ import type { StaffBarContext } from "./types/context.ts";
 import type { StaffLane, SystemCacheEntry } from "./types/document.ts";
 import type { UnsupportedItem } from "./types/measured.ts";
 
-export type UnsupportedCategory = "staff" | "notation" | "modelData" | "layout";
-
-/** Each code with the kind of thing that is not drawn. */
-export const UNSUPPORTED_CODES = {
-  "percussion-hidden": "staff",
-  "tablature-hidden": "staff",
-  "pitched-staff": "staff",
-  "numbered-notation": "notation",
-  "triplet-feel": "notation",
-  "beaming-rule-duration": "notation",
-  "slashed-beat": "notation",
-  "timer-position": "notation",
-  "multi-bar-rest": "modelData",
-  "bar-display-scale": "layout",
-} as const satisfies Record<string, UnsupportedCategory>;
-export type UnsupportedCode = keyof typeof UNSUPPORTED_CODES;
-
-/** An item keeps only its first locations. */
-const MAX_LOCATIONS = 5;
-
-const NOTHING: readonly UnsupportedItem[] = Object.freeze([]);
-
 /** Counts what is not drawn, one item for each code in the order in which they are met. */
 export class UnsupportedCollector {
   private readonly items = new Map<UnsupportedCode, { count: number; locations: BeatAddress[] }>();
@@ -50,6 +28,28 @@ export class UnsupportedCollector {
     );
   }
 }
+
+export type UnsupportedCategory = "staff" | "notation" | "modelData" | "layout";
+
+/** Each code with the kind of thing that is not drawn. */
+export const UNSUPPORTED_CODES = {
+  "percussion-hidden": "staff",
+  "tablature-hidden": "staff",
+  "pitched-staff": "staff",
+  "numbered-notation": "notation",
+  "triplet-feel": "notation",
+  "beaming-rule-duration": "notation",
+  "slashed-beat": "notation",
+  "timer-position": "notation",
+  "multi-bar-rest": "modelData",
+  "bar-display-scale": "layout",
+} as const satisfies Record<string, UnsupportedCategory>;
+export type UnsupportedCode = keyof typeof UNSUPPORTED_CODES;
+
+/** An item keeps only its first locations. */
+const MAX_LOCATIONS = 5;
+
+const NOTHING: readonly UnsupportedItem[] = Object.freeze([]);
 
 /** What one staff bar holds and does not draw, located by voice and beat. */
 export function collectBarUnsupported(

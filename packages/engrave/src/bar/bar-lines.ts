@@ -7,6 +7,61 @@ import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
 import type { MasterBarContext } from "../types/context.ts";
 import type { BarLinePart, BarLinePartKind, BarLineSpec, BarLines, MeasuredBar } from "../types/measured.ts";
 
+/** The lines of a bar; inside a system the left one leaves out what the bar before has drawn. */
+export function buildBarLines(bar: MasterBarContext, metrics: EngraveMetrics): BarLines {
+  const head = resolveLeftSign(bar, true);
+  const right = resolveRightSign(bar);
+  return {
+    left: buildLeftInSystem(bar, metrics),
+    leftAtSystemHead: toSpec(
+      head,
+      bar.repeatStart ? [...partsOf(head), "repeatDots"] : partsOf(head),
+      metrics,
+    ),
+    right: toSpec(right, bar.repeatCount > 0 ? ["repeatDots", ...partsOf(right)] : partsOf(right), metrics),
+  };
+}
+
+function buildLeftInSystem(bar: MasterBarContext, metrics: EngraveMetrics): BarLineSpec | null {
+  const sign = resolveLeftSign(bar, false);
+  const previous = bar.previousBarLineRight;
+  if (previous === sign) return null;
+  const isMerged = previous !== undefined && ruleOf(sign).mergesWith.includes(previous);
+  const whole = toSpec(sign, bar.repeatStart ? [...partsOf(sign), "repeatDots"] : partsOf(sign), metrics);
+  const drawn = isMerged ? withoutFirstPart(whole) : whole;
+  return drawn.parts.length > 0 ? drawn : null;
+}
+
+/** What is left of a sign whose first part stands at the end of the bar before, as far from it as ever. */
+function withoutFirstPart({ sign, parts, width }: BarLineSpec): BarLineSpec {
+  const drawn = parts[0]?.width ?? 0;
+  const rest = parts.slice(1).map((part) => ({ ...part, offset: part.offset - drawn }));
+  return { sign, parts: rest, width: width - drawn };
+}
+
+/** The sign that a bar begins with. */
+function resolveLeftSign(
+  bar: Pick<MasterBarContext, "barLineLeft" | "repeatStart">,
+  atSystemHead: boolean,
+): BarLineStyle {
+  if (bar.barLineLeft) return bar.barLineLeft;
+  if (bar.repeatStart) return "heavyLight";
+  return atSystemHead ? "regular" : "none";
+}
+
+type RightSignInput = Pick<
+  MasterBarContext,
+  "barLineRight" | "repeatCount" | "isLast" | "isFreeTime" | "isDoubleBar"
+>;
+
+/** The sign that a bar ends with. */
+export function resolveRightSign(bar: RightSignInput): BarLineStyle {
+  if (bar.barLineRight) return bar.barLineRight;
+  if (bar.repeatCount > 0 || bar.isLast) return "lightHeavy";
+  if (bar.isFreeTime) return "dashed";
+  return bar.isDoubleBar ? "lightLight" : "regular";
+}
+
 interface SignRule {
   readonly parts: readonly BarLinePartKind[];
   /** The signs at the end of the bar before that already draw this sign's first part. */
@@ -27,33 +82,9 @@ const SIGNS: Readonly<Record<BarLineStyle, SignRule>> = {
   none: { parts: [], mergesWith: [] },
 };
 
-type RightSignInput = Pick<
-  MasterBarContext,
-  "barLineRight" | "repeatCount" | "isLast" | "isFreeTime" | "isDoubleBar"
->;
-
-/** The sign that a bar ends with. */
-export function resolveRightSign(bar: RightSignInput): BarLineStyle {
-  if (bar.barLineRight) return bar.barLineRight;
-  if (bar.repeatCount > 0 || bar.isLast) return "lightHeavy";
-  if (bar.isFreeTime) return "dashed";
-  return bar.isDoubleBar ? "lightLight" : "regular";
-}
-
-/** The sign that a bar begins with. */
-function resolveLeftSign(
-  bar: Pick<MasterBarContext, "barLineLeft" | "repeatStart">,
-  atSystemHead: boolean,
-): BarLineStyle {
-  if (bar.barLineLeft) return bar.barLineLeft;
-  if (bar.repeatStart) return "heavyLight";
-  return atSystemHead ? "regular" : "none";
-}
-
-function partWidth(kind: BarLinePartKind, metrics: EngraveMetrics): number {
-  if (kind === "thick") return metrics.barLineHeavyThickness;
-  return kind === "repeatDots" ? metrics.repeatDotWidth : metrics.barLineThickness;
-}
+/** A sign that a file spells in its own way is drawn as a regular one. */
+const ruleOf = (sign: BarLineStyle) => (Object.hasOwn(SIGNS, sign) ? SIGNS[sign] : SIGNS.regular);
+const partsOf = (sign: BarLineStyle) => ruleOf(sign).parts;
 
 function toSpec(sign: BarLineStyle, kinds: readonly BarLinePartKind[], metrics: EngraveMetrics): BarLineSpec {
   const parts: BarLinePart[] = [];
@@ -70,44 +101,18 @@ function toSpec(sign: BarLineStyle, kinds: readonly BarLinePartKind[], metrics: 
   return { sign, parts, width };
 }
 
-/** A sign that a file spells in its own way is drawn as a regular one. */
-const ruleOf = (sign: BarLineStyle) => (Object.hasOwn(SIGNS, sign) ? SIGNS[sign] : SIGNS.regular);
-const partsOf = (sign: BarLineStyle) => ruleOf(sign).parts;
-
-/** What is left of a sign whose first part stands at the end of the bar before, as far from it as ever. */
-function withoutFirstPart({ sign, parts, width }: BarLineSpec): BarLineSpec {
-  const drawn = parts[0]?.width ?? 0;
-  const rest = parts.slice(1).map((part) => ({ ...part, offset: part.offset - drawn }));
-  return { sign, parts: rest, width: width - drawn };
-}
-
-function buildLeftInSystem(bar: MasterBarContext, metrics: EngraveMetrics): BarLineSpec | null {
-  const sign = resolveLeftSign(bar, false);
-  const previous = bar.previousBarLineRight;
-  if (previous === sign) return null;
-  const isMerged = previous !== undefined && ruleOf(sign).mergesWith.includes(previous);
-  const whole = toSpec(sign, bar.repeatStart ? [...partsOf(sign), "repeatDots"] : partsOf(sign), metrics);
-  const drawn = isMerged ? withoutFirstPart(whole) : whole;
-  return drawn.parts.length > 0 ? drawn : null;
-}
-
-/** The lines of a bar; inside a system the left one leaves out what the bar before has drawn. */
-export function buildBarLines(bar: MasterBarContext, metrics: EngraveMetrics): BarLines {
-  const head = resolveLeftSign(bar, true);
-  const right = resolveRightSign(bar);
-  return {
-    left: buildLeftInSystem(bar, metrics),
-    leftAtSystemHead: toSpec(
-      head,
-      bar.repeatStart ? [...partsOf(head), "repeatDots"] : partsOf(head),
-      metrics,
-    ),
-    right: toSpec(right, bar.repeatCount > 0 ? ["repeatDots", ...partsOf(right)] : partsOf(right), metrics),
-  };
+function partWidth(kind: BarLinePartKind, metrics: EngraveMetrics): number {
+  if (kind === "thick") return metrics.barLineHeavyThickness;
+  return kind === "repeatDots" ? metrics.repeatDotWidth : metrics.barLineThickness;
 }
 
 /** A single thin line. */
 const plainLine = (metrics: EngraveMetrics): BarLineSpec => toSpec("regular", ["thin"], metrics);
+
+/** What the left line takes on top at the head of a system. */
+export function leadWidthOf({ left, leftAtSystemHead }: BarLines): number {
+  return Math.max(0, leftAtSystemHead.width - (left?.width ?? 0));
+}
 
 /**
  * What a repeat sign takes behind the signatures at the head of a system, in staff spaces: there only a thin line
@@ -120,11 +125,6 @@ export function repeatWidthAtSystemHead(staves: readonly MeasuredBar[], metrics:
   return sign && isRepeat && hasSignatures ? sign.width - metrics.barLineThickness : 0;
 }
 
-/** What the left line takes on top at the head of a system. */
-export function leadWidthOf({ left, leftAtSystemHead }: BarLines): number {
-  return Math.max(0, leftAtSystemHead.width - (left?.width ?? 0));
-}
-
 /** The height that a bar line covers at one staff: to its bottom line, or on to the next staff. */
 export interface BarLineSpan {
   readonly top: number;
@@ -132,39 +132,67 @@ export interface BarLineSpan {
   readonly staff: AlignedStaff;
 }
 
-const ROLE = "barSeparator";
-
-function dashedLine(
-  x: number,
-  width: number,
-  { top, bottom }: BarLineSpan,
+/** The sign that a bar begins with. A repeat that opens a system follows its clefs, keys and time signatures. */
+export function emitLeftBarLine(
+  { x, contentX, ornaments, repeatWidth, staves }: AlignedBar,
+  span: BarLineSpan,
   metrics: EngraveMetrics,
-  px: number,
-) {
-  const dashes: Primitive[] = [];
-  const dash = metrics.dashedBarLineDashLength * px;
-  const period = dash + metrics.dashedBarLineGapLength * px;
-  for (let y = top; y < bottom && period > 0; y += period) {
-    dashes.push(line(x, y, x, Math.min(y + dash, bottom), width, ROLE));
-  }
-  return dashes;
+  pxPerSpace: number,
+): Primitive[] {
+  const { left } = ornaments;
+  if (!left) return [];
+  if (repeatWidth === 0) return emitBarLine(left, x, span, metrics, pxPerSpace);
+  const signatureRight = contentX - (staves[0]?.barNumber.width ?? 0) - repeatWidth;
+  return [
+    ...emitBarLine(plainLine(metrics), x, span, metrics, pxPerSpace),
+    ...emitBarLine(left, signatureRight + SIGNATURE_GAP * pxPerSpace, span, metrics, pxPerSpace),
+  ];
 }
 
-function dottedLine(x: number, width: number, { top, bottom, staff }: BarLineSpan): Primitive[] {
-  const dots: Primitive[] = [];
-  for (let y = top + staff.lineGap / 2; y < bottom && staff.lineGap > 0; y += staff.lineGap) {
-    dots.push({
-      kind: "rect",
-      role: ROLE,
-      x: x - width / 2,
-      y: y - width / 2,
-      width,
-      height: width,
-      filled: true,
-      thickness: 0,
-    });
-  }
-  return dots;
+/** Keeps a repeat sign off the signatures before it, at the cost of the room below the bar number. */
+const SIGNATURE_GAP = 0.5;
+
+/**
+ * The sign that a bar ends with. A plain line gives way to a thick one right behind it, which it would only make
+ * thicker.
+ */
+export function emitRightBarLine(
+  { x, width, ornaments }: AlignedBar,
+  isBeforeThickLine: boolean,
+  span: BarLineSpan,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): Primitive[] {
+  const { right } = ornaments;
+  if (right.sign === "regular" && isBeforeThickLine) return [];
+  return emitBarLine(right, x + width - right.width * pxPerSpace, span, metrics, pxPerSpace);
+}
+
+/** Joins the staves of a system at its left edge. */
+export function emitSystemBarLines(
+  staves: readonly AlignedStaff[],
+  x: number,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): Primitive[] {
+  const thickness = metrics.barLineThickness * pxPerSpace;
+  return staves.slice(1).map((staff, index) => {
+    const center = x + thickness / 2;
+    return line(center, staffBottomOf(staves[index]!), center, staff.top, thickness, ROLE);
+  });
+}
+
+const ROLE = "barSeparator";
+
+/** One bar line at one staff. */
+function emitBarLine(
+  spec: BarLineSpec,
+  x: number,
+  span: BarLineSpan,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): Primitive[] {
+  return spec.parts.flatMap((part) => emitPart(part, x, span, metrics, pxPerSpace));
 }
 
 function emitPart(
@@ -205,63 +233,35 @@ function emitPart(
   }
 }
 
-/** One bar line at one staff. */
-function emitBarLine(
-  spec: BarLineSpec,
+function dashedLine(
   x: number,
-  span: BarLineSpan,
+  width: number,
+  { top, bottom }: BarLineSpan,
   metrics: EngraveMetrics,
-  pxPerSpace: number,
-): Primitive[] {
-  return spec.parts.flatMap((part) => emitPart(part, x, span, metrics, pxPerSpace));
+  px: number,
+) {
+  const dashes: Primitive[] = [];
+  const dash = metrics.dashedBarLineDashLength * px;
+  const period = dash + metrics.dashedBarLineGapLength * px;
+  for (let y = top; y < bottom && period > 0; y += period) {
+    dashes.push(line(x, y, x, Math.min(y + dash, bottom), width, ROLE));
+  }
+  return dashes;
 }
 
-/** Keeps a repeat sign off the signatures before it, at the cost of the room below the bar number. */
-const SIGNATURE_GAP = 0.5;
-
-/** The sign that a bar begins with. A repeat that opens a system follows its clefs, keys and time signatures. */
-export function emitLeftBarLine(
-  { x, contentX, ornaments, repeatWidth, staves }: AlignedBar,
-  span: BarLineSpan,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): Primitive[] {
-  const { left } = ornaments;
-  if (!left) return [];
-  if (repeatWidth === 0) return emitBarLine(left, x, span, metrics, pxPerSpace);
-  const signatureRight = contentX - (staves[0]?.barNumber.width ?? 0) - repeatWidth;
-  return [
-    ...emitBarLine(plainLine(metrics), x, span, metrics, pxPerSpace),
-    ...emitBarLine(left, signatureRight + SIGNATURE_GAP * pxPerSpace, span, metrics, pxPerSpace),
-  ];
-}
-
-/**
- * The sign that a bar ends with. A plain line gives way to a thick one right behind it, which it would only make
- * thicker.
- */
-export function emitRightBarLine(
-  { x, width, ornaments }: AlignedBar,
-  isBeforeThickLine: boolean,
-  span: BarLineSpan,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): Primitive[] {
-  const { right } = ornaments;
-  if (right.sign === "regular" && isBeforeThickLine) return [];
-  return emitBarLine(right, x + width - right.width * pxPerSpace, span, metrics, pxPerSpace);
-}
-
-/** Joins the staves of a system at its left edge. */
-export function emitSystemBarLines(
-  staves: readonly AlignedStaff[],
-  x: number,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): Primitive[] {
-  const thickness = metrics.barLineThickness * pxPerSpace;
-  return staves.slice(1).map((staff, index) => {
-    const center = x + thickness / 2;
-    return line(center, staffBottomOf(staves[index]!), center, staff.top, thickness, ROLE);
-  });
+function dottedLine(x: number, width: number, { top, bottom, staff }: BarLineSpan): Primitive[] {
+  const dots: Primitive[] = [];
+  for (let y = top + staff.lineGap / 2; y < bottom && staff.lineGap > 0; y += staff.lineGap) {
+    dots.push({
+      kind: "rect",
+      role: ROLE,
+      x: x - width / 2,
+      y: y - width / 2,
+      width,
+      height: width,
+      filled: true,
+      thickness: 0,
+    });
+  }
+  return dots;
 }

@@ -22,96 +22,61 @@ import { stepsY, stringLine } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ArticulationName, ColumnCell, PrefixGlyph, StaffBeat } from "../types/measured.ts";
 
-const ARTICULATIONS: Readonly<
-  Record<ArticulationName, { readonly above: GlyphName; readonly below: GlyphName }>
-> = {
-  staccato: { above: "articStaccatoAbove", below: "articStaccatoBelow" },
-  accent: { above: "articAccentAbove", below: "articAccentBelow" },
-  marcato: { above: "articMarcatoAbove", below: "articMarcatoBelow" },
-  tenuto: { above: "articTenutoAbove", below: "articTenutoBelow" },
-};
-
 /**
- * The articulations and techniques that stand above, below and on a beat's heads, nearest first.
- * Articulations keep to the side of the heads, away from the stem.
+ * A beat on a staff with noteheads: accidentals, fingerings, parentheses, heads, articulations.
+ * `x` is where its body begins; `scale` is in px per staff space, smaller for grace notes.
  */
-export function headMarks(
-  beat: Pick<StaffBeat, "articulations" | "techniques">,
+export function emitStaffCell(
+  cell: ColumnCell,
+  x: number,
   stemDirection: StemDirection,
-): TechniqueStack {
-  const stack = techniqueStack(beat.techniques, stemDirection);
-  if (beat.articulations.length === 0) return stack;
-  const side = stemDirection === "up" ? "below" : "above";
-  const articulations = beat.articulations.map((name) => ARTICULATIONS[name][side]);
-  return { ...stack, [side]: [...articulations, ...stack[side]] };
-}
-
-/** Small enough to disappear on a staff line. */
-const SMALL_MARKS: ReadonlySet<GlyphName> = new Set([
-  "articStaccatoAbove",
-  "articStaccatoBelow",
-  "articTenutoAbove",
-  "articTenutoBelow",
-]);
-
-/** Rounding must not push a mark on from the space in which it stands. */
-const TOLERANCE = 0.1;
-
-/** Closer to the outer lines than this, a mark still seems to stand on them. */
-const LINE_MARGIN = 0.4;
-
-/** Moves the middle of a mark outwards to the middle of a staff space; outside the staff it stays. */
-function clearOfLines(middle: number, outwards: -1 | 1, lineCount: number): number {
-  if (middle < -LINE_MARGIN || middle > lineCount - 1 + LINE_MARGIN) return middle;
-  const spaces = outwards * (middle - 0.5) - TOLERANCE;
-  return outwards * Math.ceil(spaces) + 0.5;
-}
-
-/** Marks as they stand outwards from a head. Staff spaces below the top line. */
-interface MarkStack {
-  /** The middle of each mark's ink. */
-  readonly middles: readonly number[];
-  /** The outer edge of the last one. */
-  readonly end: number;
-}
-
-/**
- * Stacks marks above or below the outermost head of a beat, which stands at `steps`. `scale` is smaller for grace
- * notes.
- */
-export function stackMarks(
-  marks: readonly GlyphName[],
-  steps: number,
-  side: "above" | "below",
-  lineCount: number,
-  scale: number,
+  staff: AlignedStaff,
   metrics: EngraveMetrics,
-): MarkStack {
-  const outwards = side === "above" ? -1 : 1;
-  let end = steps / 2 + outwards * 0.5 * scale;
-  const middles = marks.map((mark) => {
-    const { bbox } = glyphMetrics(mark);
-    const half = ((bbox.y1 - bbox.y0) / 2) * scale;
-    const middle = end + outwards * (metrics.onNoteGap * scale + half);
-    const clear = SMALL_MARKS.has(mark) ? clearOfLines(middle, outwards, lineCount) : middle;
-    end = clear + outwards * half;
-    return clear;
+  scale: number,
+): readonly Primitive[] {
+  const { heads } = cell;
+  if (heads.length === 0) return [];
+  const start = headStartX(cell, x, scale);
+  const widest = widestHead(heads);
+  const anyDisplaced = hasDisplacedHead(heads);
+  const notes = heads.map((head) => {
+    const offset = headOffset(head, stemDirection, widest, anyDisplaced);
+    return glyph(head.glyph, start + offset * scale, stepsY(staff, head.steps), scale);
   });
-  return { middles, end };
+  if (isPlain(cell)) return notes;
+  return [
+    ...emitBendPrefixHeads(cell, x, staff, metrics, scale),
+    ...emitPrefixGlyphs(cell.accidentals, start, 0, staff, scale),
+    ...emitFingerings(cell, start, staff, metrics, scale),
+    ...emitGhostParentheses(cell, start, staff, scale),
+    ...notes,
+    ...emitHeadMarks(cell, start, stemDirection, staff, metrics, scale),
+  ];
 }
 
-/** A head, full-sized or small, with its ends in pixels. */
-interface PlacedHead {
-  readonly steps: number;
-  readonly left: number;
-  readonly right: number;
+/** Most beats are heads and nothing else, which spares them some work. */
+const isPlain = ({ prefixWidth, accidentalWidth, articulations, techniques }: ColumnCell) =>
+  prefixWidth + accidentalWidth === 0 && articulations.length + techniques.length === 0;
+
+/** The ledger lines of a cell's heads, which are painted beneath all heads of the bar. */
+export function emitStaffCellLedgers(
+  cell: ColumnCell,
+  x: number,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  scale: number,
+): readonly Primitive[] {
+  const { heads, stemDirection } = cell;
+  if (!heads.some(({ steps }) => needsLedgerLines(steps, staff.lineCount))) return [];
+  const start = headStartX(cell, x, scale);
+  const widest = widestHead(heads);
+  const anyDisplaced = hasDisplacedHead(heads);
+  const placed = heads.map((head) => {
+    const left = start + headOffset(head, stemDirection, widest, anyDisplaced) * scale;
+    return { steps: head.steps, left, right: left + glyphAdvance(head.glyph) * scale };
+  });
+  return emitLedgerLines(placed, staff, metrics, scale);
 }
-
-const bottomSteps = (lineCount: number) => 2 * Math.max(0, lineCount - 1);
-
-/** Whether a head is so far above or below the staff that lines must lead to it. */
-const needsLedgerLines = (steps: number, lineCount: number): boolean =>
-  steps <= -2 || steps >= bottomSteps(lineCount) + 2;
 
 /** The lines that lead from the staff to some heads. Each is as long as the heads that stand on it or beyond it. */
 export function emitLedgerLines(
@@ -138,8 +103,18 @@ export function emitLedgerLines(
   return lines;
 }
 
-/** Between the heads and the parentheses of a ghost note, in staff spaces. */
-const PARENTHESIS_GAP = 0.2;
+/** A head, full-sized or small, with its ends in pixels. */
+interface PlacedHead {
+  readonly steps: number;
+  readonly left: number;
+  readonly right: number;
+}
+
+/** Whether a head is so far above or below the staff that lines must lead to it. */
+const needsLedgerLines = (steps: number, lineCount: number): boolean =>
+  steps <= -2 || steps >= bottomSteps(lineCount) + 2;
+
+const bottomSteps = (lineCount: number) => 2 * Math.max(0, lineCount - 1);
 
 /** Accidentals or fingerings, left of where the heads begin. `drop` lowers them, in pixels. */
 const emitPrefixGlyphs = (
@@ -153,9 +128,6 @@ const emitPrefixGlyphs = (
     glyph(item.glyph, headStart - item.offset * scale, stepsY(staff, item.steps) + drop, scale),
   );
 
-/** Half the height of a finger's digit or letter, which stand on their origin. Staff spaces. */
-const HALF_FINGER = 0.5;
-
 /** Fingers stand beside the middle of their heads, and off their ledger lines. */
 function emitFingerings(
   { fingerings, accidentalWidth }: ColumnCell,
@@ -167,6 +139,9 @@ function emitFingerings(
   const clearance = accidentalWidth > 0 ? 0 : metrics.legerLineExtension / 2;
   return emitPrefixGlyphs(fingerings, headStart - clearance * scale, HALF_FINGER * scale, staff, scale);
 }
+
+/** Half the height of a finger's digit or letter, which stand on their origin. Staff spaces. */
+const HALF_FINGER = 0.5;
 
 /** The pitch that a pre-bent note starts from, as small heads in parentheses before it. */
 function emitBendPrefixHeads(
@@ -208,6 +183,9 @@ function emitGhostParentheses(
   ]);
 }
 
+/** Between the heads and the parentheses of a ghost note, in staff spaces. */
+const PARENTHESIS_GAP = 0.2;
+
 /** Articulations and techniques: stacked outwards from the heads, or on them. */
 function emitHeadMarks(
   cell: ColumnCell,
@@ -239,106 +217,83 @@ function emitHeadMarks(
   return primitives;
 }
 
-/** Most beats are heads and nothing else, which spares them some work. */
-const isPlain = ({ prefixWidth, accidentalWidth, articulations, techniques }: ColumnCell) =>
-  prefixWidth + accidentalWidth === 0 && articulations.length + techniques.length === 0;
-
 /**
- * A beat on a staff with noteheads: accidentals, fingerings, parentheses, heads, articulations.
- * `x` is where its body begins; `scale` is in px per staff space, smaller for grace notes.
+ * The articulations and techniques that stand above, below and on a beat's heads, nearest first.
+ * Articulations keep to the side of the heads, away from the stem.
  */
-export function emitStaffCell(
-  cell: ColumnCell,
-  x: number,
+export function headMarks(
+  beat: Pick<StaffBeat, "articulations" | "techniques">,
   stemDirection: StemDirection,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  scale: number,
-): readonly Primitive[] {
-  const { heads } = cell;
-  if (heads.length === 0) return [];
-  const start = headStartX(cell, x, scale);
-  const widest = widestHead(heads);
-  const anyDisplaced = hasDisplacedHead(heads);
-  const notes = heads.map((head) => {
-    const offset = headOffset(head, stemDirection, widest, anyDisplaced);
-    return glyph(head.glyph, start + offset * scale, stepsY(staff, head.steps), scale);
-  });
-  if (isPlain(cell)) return notes;
-  return [
-    ...emitBendPrefixHeads(cell, x, staff, metrics, scale),
-    ...emitPrefixGlyphs(cell.accidentals, start, 0, staff, scale),
-    ...emitFingerings(cell, start, staff, metrics, scale),
-    ...emitGhostParentheses(cell, start, staff, scale),
-    ...notes,
-    ...emitHeadMarks(cell, start, stemDirection, staff, metrics, scale),
-  ];
+): TechniqueStack {
+  const stack = techniqueStack(beat.techniques, stemDirection);
+  if (beat.articulations.length === 0) return stack;
+  const side = stemDirection === "up" ? "below" : "above";
+  const articulations = beat.articulations.map((name) => ARTICULATIONS[name][side]);
+  return { ...stack, [side]: [...articulations, ...stack[side]] };
 }
 
-/** The ledger lines of a cell's heads, which are painted beneath all heads of the bar. */
-export function emitStaffCellLedgers(
-  cell: ColumnCell,
-  x: number,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  scale: number,
-): readonly Primitive[] {
-  const { heads, stemDirection } = cell;
-  if (!heads.some(({ steps }) => needsLedgerLines(steps, staff.lineCount))) return [];
-  const start = headStartX(cell, x, scale);
-  const widest = widestHead(heads);
-  const anyDisplaced = hasDisplacedHead(heads);
-  const placed = heads.map((head) => {
-    const left = start + headOffset(head, stemDirection, widest, anyDisplaced) * scale;
-    return { steps: head.steps, left, right: left + glyphAdvance(head.glyph) * scale };
-  });
-  return emitLedgerLines(placed, staff, metrics, scale);
-}
-
-/** Staff spaces that augmentation dots take after the notes; 0 without any. */
-export const dotsWidthOf = ({ dots }: Pick<ColumnCell, "dots">, metrics: EngraveMetrics): number =>
-  dots > 0 ? metrics.augmentationDotGap + dots * metrics.augmentationDotSpacing : 0;
-
-const isOnLine = (steps: number) => steps % 2 === 0;
+const ARTICULATIONS: Readonly<
+  Record<ArticulationName, { readonly above: GlyphName; readonly below: GlyphName }>
+> = {
+  staccato: { above: "articStaccatoAbove", below: "articStaccatoBelow" },
+  accent: { above: "articAccentAbove", below: "articAccentBelow" },
+  marcato: { above: "articMarcatoAbove", below: "articMarcatoBelow" },
+  tenuto: { above: "articTenutoAbove", below: "articTenutoBelow" },
+};
 
 /**
- * How far the dots stand off the notes beyond their usual gap, in staff spaces: behind a flag that would touch the
- * dot above the line of the highest head.
+ * Stacks marks above or below the outermost head of a beat, which stands at `steps`. `scale` is smaller for grace
+ * notes.
  */
-export function dotsShiftOf({ dots, hasFlagBeside, heads }: ColumnCell, metrics: EngraveMetrics): number {
-  if (dots === 0 || !hasFlagBeside || heads.length === 0) return 0;
-  const isTouched = isOnLine(Math.min(...heads.map((head) => head.steps)));
-  return isTouched ? glyphAdvance("flag8thUp") - metrics.augmentationDotGap / 2 : 0;
+export function stackMarks(
+  marks: readonly GlyphName[],
+  steps: number,
+  side: "above" | "below",
+  lineCount: number,
+  scale: number,
+  metrics: EngraveMetrics,
+): MarkStack {
+  const outwards = side === "above" ? -1 : 1;
+  let end = steps / 2 + outwards * 0.5 * scale;
+  const middles = marks.map((mark) => {
+    const { bbox } = glyphMetrics(mark);
+    const half = ((bbox.y1 - bbox.y0) / 2) * scale;
+    const middle = end + outwards * (metrics.onNoteGap * scale + half);
+    const clear = SMALL_MARKS.has(mark) ? clearOfLines(middle, outwards, lineCount) : middle;
+    end = clear + outwards * half;
+    return clear;
+  });
+  return { middles, end };
 }
 
-/** Dots stand in spaces: those of a head on a line in the space above it or, where that is taken, below. */
-function dotSteps(steps: readonly number[]): readonly number[] {
-  const rows = new Set(steps.filter((step) => !isOnLine(step)));
-  for (const step of steps) {
-    if (isOnLine(step)) rows.add(rows.has(step - 1) ? step + 1 : step - 1);
-  }
-  return [...rows].sort((a, b) => a - b);
+/** Marks as they stand outwards from a head. Staff spaces below the top line. */
+interface MarkStack {
+  /** The middle of each mark's ink. */
+  readonly middles: readonly number[];
+  /** The outer edge of the last one. */
+  readonly end: number;
 }
 
-/** The heights of a cell's rows of dots: one for each head, else one amid its frets or beside its rest. */
-function dotRows(cell: ColumnCell, staff: AlignedStaff): readonly number[] {
-  if (cell.frets.length > 0) {
-    const strings = cell.frets.map((fret) => stringLine(fret.string, staff.lineCount));
-    return [staff.top + ((Math.min(...strings) + Math.max(...strings)) / 2) * staff.lineGap];
-  }
-  const steps =
-    cell.heads.length > 0
-      ? [...new Set(cell.heads.map((head) => head.steps))]
-      : [Math.max(0, staff.lineCount - 1) + 2 * cell.restOffset];
-  return dotSteps(steps).map((step) => stepsY(staff, step));
+/** Moves the middle of a mark outwards to the middle of a staff space; outside the staff it stays. */
+function clearOfLines(middle: number, outwards: -1 | 1, lineCount: number): number {
+  if (middle < -LINE_MARGIN || middle > lineCount - 1 + LINE_MARGIN) return middle;
+  const spaces = outwards * (middle - 0.5) - TOLERANCE;
+  return outwards * Math.ceil(spaces) + 0.5;
 }
 
-/**
- * Notes without heads or frets are those that the staff leaves out: among slashes all voices but the first, on
- * tablature what only goes on sounding.
- */
-const isLeftOut = ({ isRest, uselessRest, deadSlapped, heads, frets }: ColumnCell) =>
-  isRest ? uselessRest : heads.length + frets.length === 0 && !deadSlapped;
+/** Small enough to disappear on a staff line. */
+const SMALL_MARKS: ReadonlySet<GlyphName> = new Set([
+  "articStaccatoAbove",
+  "articStaccatoBelow",
+  "articTenutoAbove",
+  "articTenutoBelow",
+]);
+
+/** Rounding must not push a mark on from the space in which it stands. */
+const TOLERANCE = 0.1;
+
+/** Closer to the outer lines than this, a mark still seems to stand on them. */
+const LINE_MARGIN = 0.4;
 
 /** Augmentation dots after a cell's notes or rest. None for what is not drawn. */
 export function emitDots(
@@ -359,3 +314,48 @@ export function emitDots(
     ),
   );
 }
+
+/**
+ * Notes without heads or frets are those that the staff leaves out: among slashes all voices but the first, on
+ * tablature what only goes on sounding.
+ */
+const isLeftOut = ({ isRest, uselessRest, deadSlapped, heads, frets }: ColumnCell) =>
+  isRest ? uselessRest : heads.length + frets.length === 0 && !deadSlapped;
+
+/** Staff spaces that augmentation dots take after the notes; 0 without any. */
+export const dotsWidthOf = ({ dots }: Pick<ColumnCell, "dots">, metrics: EngraveMetrics): number =>
+  dots > 0 ? metrics.augmentationDotGap + dots * metrics.augmentationDotSpacing : 0;
+
+/**
+ * How far the dots stand off the notes beyond their usual gap, in staff spaces: behind a flag that would touch the
+ * dot above the line of the highest head.
+ */
+export function dotsShiftOf({ dots, hasFlagBeside, heads }: ColumnCell, metrics: EngraveMetrics): number {
+  if (dots === 0 || !hasFlagBeside || heads.length === 0) return 0;
+  const isTouched = isOnLine(Math.min(...heads.map((head) => head.steps)));
+  return isTouched ? glyphAdvance("flag8thUp") - metrics.augmentationDotGap / 2 : 0;
+}
+
+/** The heights of a cell's rows of dots: one for each head, else one amid its frets or beside its rest. */
+function dotRows(cell: ColumnCell, staff: AlignedStaff): readonly number[] {
+  if (cell.frets.length > 0) {
+    const strings = cell.frets.map((fret) => stringLine(fret.string, staff.lineCount));
+    return [staff.top + ((Math.min(...strings) + Math.max(...strings)) / 2) * staff.lineGap];
+  }
+  const steps =
+    cell.heads.length > 0
+      ? [...new Set(cell.heads.map((head) => head.steps))]
+      : [Math.max(0, staff.lineCount - 1) + 2 * cell.restOffset];
+  return dotSteps(steps).map((step) => stepsY(staff, step));
+}
+
+/** Dots stand in spaces: those of a head on a line in the space above it or, where that is taken, below. */
+function dotSteps(steps: readonly number[]): readonly number[] {
+  const rows = new Set(steps.filter((step) => !isOnLine(step)));
+  for (const step of steps) {
+    if (isOnLine(step)) rows.add(rows.has(step - 1) ? step + 1 : step - 1);
+  }
+  return [...rows].sort((a, b) => a - b);
+}
+
+const isOnLine = (steps: number) => steps % 2 === 0;

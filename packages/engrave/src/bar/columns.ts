@@ -22,86 +22,38 @@ import {
 import { dotsShiftOf, dotsWidthOf } from "./cells.ts";
 import { fretMainWidth, fretOffset, fretRunWidth, fretsOf } from "./frets.ts";
 
-/** The room that a beat's notes take themselves, in staff spaces. */
-function bodyWidthOf(
-  isRest: boolean,
-  frets: readonly FretText[],
-  axisWidth: number,
-  staffBeat: StaffBeat | undefined,
-  metrics: EngraveMetrics,
-): number {
-  if (isRest) return metrics.minColumnWidth;
-  if (staffBeat) {
-    const { prefixWidth, accidentalWidth, headWidth, suffixWidth } = staffBeat;
-    return prefixWidth + accidentalWidth + headWidth + suffixWidth || metrics.minColumnWidth;
-  }
-  if (frets.length === 0) return metrics.minColumnWidth;
-  let width = 0;
-  for (const fret of frets) {
-    width = Math.max(width, fretOffset(fret, axisWidth, metrics) + fretRunWidth(fret, metrics));
-  }
-  return width;
-}
-
-/** Room for a strum, or for a slide into the notes, before the beat. */
-function leadingWidthOf(beat: BeatModel, metrics: EngraveMetrics): number {
-  const strum = beat.strum ? metrics.strumArrowSize + metrics.preNoteGap : 0;
-  const slidesIn = beat.notes.some((note) => note.slide?.in);
-  return slidesIn ? strum + metrics.slideWidth : strum;
-}
-
-/** What must be seen of a tie or a slur, in staff spaces. */
-const LEAST_ARC = 1.5;
-
-/**
- * Room for what leads on from the notes of a beat: for its ties and slurs, and for a slide that ends before the next
- * beat, at its accidentals or in the air.
- */
-function linkWidthOf(
-  beat: BeatModel,
-  isTiedToNext: boolean,
-  nextStaffBeat: StaffBeat | undefined,
-  metrics: EngraveMetrics,
-): number {
-  const endsAtSigns = nextStaffBeat && nextStaffBeat.prefixWidth + nextStaffBeat.accidentalWidth > 0;
-  let width = isTiedToNext ? LEAST_ARC : 0;
-  for (const { slide, hammerPullToNext } of beat.notes) {
-    if (hammerPullToNext) width = Math.max(width, LEAST_ARC);
-    if (!slide?.out) continue;
-    const leadsToNext = slide.out === "shift" || slide.out === "legato";
-    if (!leadsToNext) width = Math.max(width, slideMarkWidth(slide.out, metrics) + 2 * metrics.onNoteGap);
-    else width = Math.max(width, endsAtSigns ? metrics.slideWidth : LEAST_ARC);
-  }
-  return width;
-}
-
-/** After a flag, in staff spaces. */
-const FLAG_GAP = 0.15;
-
-/** The notes with a flag that stands right of them. */
-function flaggedWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
-  if (!cell.hasFlagBeside) return cell.bodyWidth;
-  const scale = cell.isGrace ? metrics.graceScale : 1;
-  return cell.bodyWidth + glyphAdvance("flag8thUp") * scale + FLAG_GAP;
-}
-
-/** All that a cell needs from where its body begins. */
-function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const dotted = cell.notesWidth + dotsShiftOf(cell, metrics) + dotsWidthOf(cell, metrics);
-  return Math.max(
-    cell.contentWidth,
-    dotted + cell.linkWidth,
-    flaggedWidthOf(cell, metrics),
-    smallHeadsSpan(cell, metrics),
-  );
-}
-
-/** The part of it that is drawn on: the least that keeps the next beat off. */
-export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const body = cell.isRest
-    ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration))
-    : Math.max(cell.notesWidth, flaggedWidthOf(cell, metrics));
-  return Math.max(body + dotsWidthOf(cell, metrics) + cell.linkWidth, smallHeadsSpan(cell, metrics));
+/** Merges the voices of a bar into columns, one for each tick at which something starts. */
+export function buildColumns(bar: BarModel, options: ColumnOptions): readonly TickColumn[] {
+  const { metrics, barTicks } = options;
+  const groups = groupByColumn(collectEvents(bar, options.staffBeats).sort(compareEvents));
+  return groups.map((events, index) => {
+    const { tick, graceIndex } = events[0]!;
+    const built = buildCells(events, bar.voices.length, options);
+    const cells = avoidBeams(
+      avoidRestCollisions(built, options.staff, metrics),
+      (cell) => options.beamEdges.get(staffBeatKey(cell.voiceIndex, cell.beatIndex)),
+      options.staff,
+      metrics,
+    );
+    let leading = 0;
+    let width = 0;
+    for (const cell of cells) {
+      leading = Math.max(leading, cell.leadingWidth);
+      width = Math.max(width, cellWidthOf(cell, metrics));
+    }
+    const next = groups[index + 1]?.[0]?.tick;
+    const ticks = next === undefined ? Math.max(1, barTicks - tick) : next - tick;
+    return {
+      tick,
+      isGrace: graceIndex >= 0,
+      graceIndex: Math.max(0, graceIndex),
+      ticks: graceIndex >= 0 ? 0 : ticks,
+      width: leading + width,
+      leading,
+      textRoom: 0,
+      cells,
+    };
+  });
 }
 
 export interface ColumnOptions {
@@ -133,14 +85,6 @@ interface Event {
   /** Shows a tie to the next beat of its voice. */
   readonly isTiedToNext: boolean;
 }
-
-const NO_FRETS: readonly FretText[] = [];
-
-/** What lends a cell its heads where the staff has none. */
-const NO_HEADS = emptyStaffBeat(0, 0, false);
-
-const isTied = (beat: BeatModel | undefined): boolean =>
-  beat?.notes.some((note) => note.tiedToPrevious) === true;
 
 function collectEvents(bar: BarModel, staffBeats: ColumnOptions["staffBeats"]): Event[] {
   const events: Event[] = [];
@@ -175,14 +119,8 @@ function collectEvents(bar: BarModel, staffBeats: ColumnOptions["staffBeats"]): 
   return events;
 }
 
-/** Grace steps stand before the beats of their tick. */
-const orderInTick = (event: Event) => (event.graceIndex < 0 ? Number.POSITIVE_INFINITY : event.graceIndex);
-
-function compareEvents(a: Event, b: Event): number {
-  if (a.tick !== b.tick) return a.tick - b.tick;
-  if (a.graceIndex === b.graceIndex) return 0;
-  return orderInTick(a) < orderInTick(b) ? -1 : 1;
-}
+const isTied = (beat: BeatModel | undefined): boolean =>
+  beat?.notes.some((note) => note.tiedToPrevious) === true;
 
 function groupByColumn(events: readonly Event[]): Event[][] {
   const groups: Event[][] = [];
@@ -193,6 +131,15 @@ function groupByColumn(events: readonly Event[]): Event[][] {
   }
   return groups;
 }
+
+function compareEvents(a: Event, b: Event): number {
+  if (a.tick !== b.tick) return a.tick - b.tick;
+  if (a.graceIndex === b.graceIndex) return 0;
+  return orderInTick(a) < orderInTick(b) ? -1 : 1;
+}
+
+/** Grace steps stand before the beats of their tick. */
+const orderInTick = (event: Event) => (event.graceIndex < 0 ? Number.POSITIVE_INFINITY : event.graceIndex);
 
 function buildCells(events: readonly Event[], voiceCount: number, options: ColumnOptions): ColumnCell[] {
   const { metrics, staff } = options;
@@ -272,42 +219,92 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
   });
 }
 
-/** Merges the voices of a bar into columns, one for each tick at which something starts. */
-export function buildColumns(bar: BarModel, options: ColumnOptions): readonly TickColumn[] {
-  const { metrics, barTicks } = options;
-  const groups = groupByColumn(collectEvents(bar, options.staffBeats).sort(compareEvents));
-  return groups.map((events, index) => {
-    const { tick, graceIndex } = events[0]!;
-    const built = buildCells(events, bar.voices.length, options);
-    const cells = avoidBeams(
-      avoidRestCollisions(built, options.staff, metrics),
-      (cell) => options.beamEdges.get(staffBeatKey(cell.voiceIndex, cell.beatIndex)),
-      options.staff,
-      metrics,
-    );
-    let leading = 0;
-    let width = 0;
-    for (const cell of cells) {
-      leading = Math.max(leading, cell.leadingWidth);
-      width = Math.max(width, cellWidthOf(cell, metrics));
-    }
-    const next = groups[index + 1]?.[0]?.tick;
-    const ticks = next === undefined ? Math.max(1, barTicks - tick) : next - tick;
-    return {
-      tick,
-      isGrace: graceIndex >= 0,
-      graceIndex: Math.max(0, graceIndex),
-      ticks: graceIndex >= 0 ? 0 : ticks,
-      width: leading + width,
-      leading,
-      textRoom: 0,
-      cells,
-    };
-  });
+const NO_FRETS: readonly FretText[] = [];
+
+/** What lends a cell its heads where the staff has none. */
+const NO_HEADS = emptyStaffBeat(0, 0, false);
+
+/** The room that a beat's notes take themselves, in staff spaces. */
+function bodyWidthOf(
+  isRest: boolean,
+  frets: readonly FretText[],
+  axisWidth: number,
+  staffBeat: StaffBeat | undefined,
+  metrics: EngraveMetrics,
+): number {
+  if (isRest) return metrics.minColumnWidth;
+  if (staffBeat) {
+    const { prefixWidth, accidentalWidth, headWidth, suffixWidth } = staffBeat;
+    return prefixWidth + accidentalWidth + headWidth + suffixWidth || metrics.minColumnWidth;
+  }
+  if (frets.length === 0) return metrics.minColumnWidth;
+  let width = 0;
+  for (const fret of frets) {
+    width = Math.max(width, fretOffset(fret, axisWidth, metrics) + fretRunWidth(fret, metrics));
+  }
+  return width;
 }
 
-/** A gain below this is a rounding error. */
-const TOLERANCE = 1e-9;
+/** Room for a strum, or for a slide into the notes, before the beat. */
+function leadingWidthOf(beat: BeatModel, metrics: EngraveMetrics): number {
+  const strum = beat.strum ? metrics.strumArrowSize + metrics.preNoteGap : 0;
+  const slidesIn = beat.notes.some((note) => note.slide?.in);
+  return slidesIn ? strum + metrics.slideWidth : strum;
+}
+
+/**
+ * Room for what leads on from the notes of a beat: for its ties and slurs, and for a slide that ends before the next
+ * beat, at its accidentals or in the air.
+ */
+function linkWidthOf(
+  beat: BeatModel,
+  isTiedToNext: boolean,
+  nextStaffBeat: StaffBeat | undefined,
+  metrics: EngraveMetrics,
+): number {
+  const endsAtSigns = nextStaffBeat && nextStaffBeat.prefixWidth + nextStaffBeat.accidentalWidth > 0;
+  let width = isTiedToNext ? LEAST_ARC : 0;
+  for (const { slide, hammerPullToNext } of beat.notes) {
+    if (hammerPullToNext) width = Math.max(width, LEAST_ARC);
+    if (!slide?.out) continue;
+    const leadsToNext = slide.out === "shift" || slide.out === "legato";
+    if (!leadsToNext) width = Math.max(width, slideMarkWidth(slide.out, metrics) + 2 * metrics.onNoteGap);
+    else width = Math.max(width, endsAtSigns ? metrics.slideWidth : LEAST_ARC);
+  }
+  return width;
+}
+
+/** What must be seen of a tie or a slur, in staff spaces. */
+const LEAST_ARC = 1.5;
+
+/** All that a cell needs from where its body begins. */
+function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
+  const dotted = cell.notesWidth + dotsShiftOf(cell, metrics) + dotsWidthOf(cell, metrics);
+  return Math.max(
+    cell.contentWidth,
+    dotted + cell.linkWidth,
+    flaggedWidthOf(cell, metrics),
+    smallHeadsSpan(cell, metrics),
+  );
+}
+
+/** The part of it that is drawn on: the least that keeps the next beat off. */
+export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
+  const body = cell.isRest
+    ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration))
+    : Math.max(cell.notesWidth, flaggedWidthOf(cell, metrics));
+  return Math.max(body + dotsWidthOf(cell, metrics) + cell.linkWidth, smallHeadsSpan(cell, metrics));
+}
+
+/** The notes with a flag that stands right of them. */
+function flaggedWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
+  if (!cell.hasFlagBeside) return cell.bodyWidth;
+  const scale = cell.isGrace ? metrics.graceScale : 1;
+  return cell.bodyWidth + glyphAdvance("flag8thUp") * scale + FLAG_GAP;
+}
+
+/** After a flag, in staff spaces. */
+const FLAG_GAP = 0.15;
 
 /** The share of spare width that columns ask for: longer ones ask for more. */
 export function stretchWeight(columns: readonly TickColumn[], metrics: EngraveMetrics): number {
@@ -332,3 +329,6 @@ export function stackedBarMinWidth(measurements: readonly MeasuredBar[]): number
   }
   return width;
 }
+
+/** A gain below this is a rounding error. */
+const TOLERANCE = 1e-9;

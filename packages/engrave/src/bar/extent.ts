@@ -15,41 +15,26 @@ import type { VerticalExtent } from "../types/marks.ts";
 import type { BarLink, BeamGroup, MeasuredBar, StaffBeat, StemPlan, TickColumn } from "../types/measured.ts";
 import { headMarks, stackMarks } from "./cells.ts";
 
-/** How far ink reaches beyond the top and bottom line, in staff spaces; never negative. */
-export interface Reach {
-  readonly above: number;
-  readonly below: number;
-}
-
-/** The reach of rests that were moved clear of notes. */
-export function avoidedRestReach(columns: readonly TickColumn[], staff: StaffGeometry): Reach {
-  let above = 0;
-  let below = 0;
-  for (const { cells } of columns) {
-    for (const cell of cells) {
-      if (!cell.restAvoided) continue;
-      const span = restSpan(cell, staff);
-      above = Math.max(above, -span.top * staff.lineGap);
-      below = Math.max(below, (span.bottom - (staff.lineCount - 1)) * staff.lineGap);
-    }
+/** The height of every band that the bar needs above and below its staff. */
+export function measureVerticalExtent(input: ExtentInput, metrics: EngraveMetrics): VerticalExtent {
+  const notes = notesBand(input, metrics);
+  const whammy = whammyReach(input.bends, metrics);
+  const above = aboveBands({
+    notes: notes.above,
+    whammyDip: whammy.dip,
+    whammyRise: whammy.rise,
+    barNumber: barNumberBandHeight(input.repeatCount, input.barNumber, metrics),
+  });
+  const below = belowBands({ notes: notes.below });
+  const { effects, spanners, marks } = input;
+  const heights = {
+    above: [effects.above, spanners.above].reduce(widestBands, above),
+    below: [effects.below, spanners.below].reduce(widestBands, below),
+  };
+  for (const { side, band, height } of marks.flatMap(({ bands }) => bands)) {
+    heights[side] = raise(heights[side], band, height);
   }
-  return { above, below };
-}
-
-/** How far down the stems of a tablature reach below their start, with beams and flags; 0 without any. */
-function tabStemReach({ beams, tuplets, columns }: ExtentInput, metrics: EngraveMetrics): number {
-  let reach = tuplets.length > 0 ? metrics.stemLength + metrics.beamThickness : 0;
-  for (const { beats } of beams) {
-    const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, "down") : 0;
-    reach = Math.max(reach, metrics.stemLength + Math.max(metrics.beamThickness, flags));
-  }
-  for (const { isGrace, cells } of columns) {
-    for (const { frets, duration } of isGrace ? cells : []) {
-      const stem = metrics.stemLength + flagOverhang(beamCount(duration), "down");
-      if (frets.length > 0) reach = Math.max(reach, stem * metrics.graceScale);
-    }
-  }
-  return reach;
+  return heights;
 }
 
 interface ExtentInput
@@ -62,6 +47,12 @@ interface ExtentInput
   readonly restReach: Reach;
   readonly links: readonly BarLink[];
   readonly lineCount: number;
+}
+
+/** How far ink reaches beyond the top and bottom line, in staff spaces; never negative. */
+export interface Reach {
+  readonly above: number;
+  readonly below: number;
 }
 
 function notesBand(input: ExtentInput, metrics: EngraveMetrics): Reach {
@@ -87,26 +78,58 @@ function notesBand(input: ExtentInput, metrics: EngraveMetrics): Reach {
   };
 }
 
-/** The height of every band that the bar needs above and below its staff. */
-export function measureVerticalExtent(input: ExtentInput, metrics: EngraveMetrics): VerticalExtent {
-  const notes = notesBand(input, metrics);
-  const whammy = whammyReach(input.bends, metrics);
-  const above = aboveBands({
-    notes: notes.above,
-    whammyDip: whammy.dip,
-    whammyRise: whammy.rise,
-    barNumber: barNumberBandHeight(input.repeatCount, input.barNumber, metrics),
-  });
-  const below = belowBands({ notes: notes.below });
-  const { effects, spanners, marks } = input;
-  const heights = {
-    above: [effects.above, spanners.above].reduce(widestBands, above),
-    below: [effects.below, spanners.below].reduce(widestBands, below),
-  };
-  for (const { side, band, height } of marks.flatMap(({ bands }) => bands)) {
-    heights[side] = raise(heights[side], band, height);
+/** How far down the stems of a tablature reach below their start, with beams and flags; 0 without any. */
+function tabStemReach({ beams, tuplets, columns }: ExtentInput, metrics: EngraveMetrics): number {
+  let reach = tuplets.length > 0 ? metrics.stemLength + metrics.beamThickness : 0;
+  for (const { beats } of beams) {
+    const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, "down") : 0;
+    reach = Math.max(reach, metrics.stemLength + Math.max(metrics.beamThickness, flags));
   }
-  return heights;
+  for (const { isGrace, cells } of columns) {
+    for (const { frets, duration } of isGrace ? cells : []) {
+      const stem = metrics.stemLength + flagOverhang(beamCount(duration), "down");
+      if (frets.length > 0) reach = Math.max(reach, stem * metrics.graceScale);
+    }
+  }
+  return reach;
+}
+
+/** The reach of rests that were moved clear of notes. */
+export function avoidedRestReach(columns: readonly TickColumn[], staff: StaffGeometry): Reach {
+  let above = 0;
+  let below = 0;
+  for (const { cells } of columns) {
+    for (const cell of cells) {
+      if (!cell.restAvoided) continue;
+      const span = restSpan(cell, staff);
+      above = Math.max(above, -span.top * staff.lineGap);
+      below = Math.max(below, (span.bottom - (staff.lineCount - 1)) * staff.lineGap);
+    }
+  }
+  return { above, below };
+}
+
+/** The reach of everything that stands at the notes of a staff with noteheads. */
+export function measureStaffReach(
+  staffBeats: readonly StaffBeat[],
+  beams: readonly BeamGroup[],
+  stemPlan: StemPlan,
+  lineCount: number,
+  /** By `staffBeatKey`. */
+  bendTops: ReadonlyMap<string, number>,
+  links: readonly BarLink[],
+  metrics: EngraveMetrics,
+): Reach {
+  const ink = noInk();
+  for (const top of bendTops.values()) include(ink, top, top);
+  includeArcs(ink, links, staffBeats, lineCount, metrics);
+  for (const beat of staffBeats) includeBeat(ink, beat, lineCount, metrics);
+  for (const [index, { direction, beats }] of beams.entries()) {
+    const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, direction) : 0;
+    const end = stemPlan.extents[index]! + (direction === "up" ? -flags : flags);
+    include(ink, end, end);
+  }
+  return { above: Math.max(0, -ink.top), below: Math.max(0, ink.bottom - (lineCount - 1)) };
 }
 
 /** The highest and lowest ink so far, in staff spaces below the top line. */
@@ -125,6 +148,67 @@ function include(ink: Ink, top: number, bottom: number): void {
 function includeGlyph(ink: Ink, name: GlyphName, steps: number, scale = 1): void {
   const { bbox } = glyphMetrics(name);
   include(ink, steps / 2 + bbox.y0 * scale, steps / 2 + bbox.y1 * scale);
+}
+
+function includeBeat(ink: Ink, beat: StaffBeat, lineCount: number, metrics: EngraveMetrics): void {
+  if (beat.heads.length === 0) return;
+  let high = Number.POSITIVE_INFINITY;
+  let low = Number.NEGATIVE_INFINITY;
+  for (const { glyph, steps } of beat.heads) {
+    includeGlyph(ink, glyph, steps);
+    high = Math.min(high, steps / 2);
+    low = Math.max(low, steps / 2);
+  }
+  for (const { glyph, steps } of beat.accidentals) includeGlyph(ink, glyph, steps);
+  if (beat.articulations.length > 0 || beat.techniques.length > 0) {
+    includeHeadMarks(ink, beat, high, low, lineCount, metrics);
+  }
+  if (beat.whammyHeads.length > 0 || beat.bendHeads.length > 0) includeWhammyHelpers(ink, beat, metrics);
+  if (beat.isGrace) {
+    const stem = metrics.stemLength * metrics.graceScale;
+    if (beat.direction === "up") include(ink, high - stem, high);
+    else include(ink, low, low + stem);
+  }
+}
+
+/** Articulations and techniques, stacked outwards from the highest and lowest head. */
+function includeHeadMarks(
+  ink: Ink,
+  beat: StaffBeat,
+  high: number,
+  low: number,
+  lineCount: number,
+  metrics: EngraveMetrics,
+): void {
+  const marks = headMarks(beat, beat.direction);
+  const scale = beat.isGrace ? metrics.graceScale : 1;
+  for (const { glyph, steps } of marks.inside) includeGlyph(ink, glyph, steps);
+  if (marks.above.length > 0) {
+    include(ink, stackMarks(marks.above, 2 * high, "above", lineCount, scale, metrics).end, high);
+  }
+  if (marks.below.length > 0) {
+    include(ink, low, stackMarks(marks.below, 2 * low, "below", lineCount, scale, metrics).end);
+  }
+}
+
+/** The small heads of a whammy, with the arcs that join them to their note. */
+function includeWhammyHelpers(ink: Ink, beat: StaffBeat, metrics: EngraveMetrics): void {
+  const strings = whammyHelperStrings(beat);
+  strings.forEach((string, index) => {
+    const joined = noInk();
+    for (const { at, whammy, steps, string: own } of beat.bendHeads) {
+      if (at === "pre" && whammy && own === string) {
+        includeGlyph(joined, "noteheadBlack", steps, metrics.graceScale);
+      }
+    }
+    for (const { steps, string: own } of beat.whammyHeads) {
+      if (own === string) includeGlyph(joined, "noteheadBlack", steps, metrics.graceScale);
+    }
+    const note = beat.heads.find((head) => head.string === string);
+    if (note) includeGlyph(joined, note.glyph, note.steps);
+    const isUp = tentDirection(index, strings.length, beat.direction) === "up";
+    include(ink, joined.top - (isUp ? metrics.tieHeight : 0), joined.bottom + (isUp ? 0 : metrics.tieHeight));
+  });
 }
 
 /** Ties, hammer-ons and slides arch over their notes or below them; some are labelled there. */
@@ -158,88 +242,4 @@ function includeArcs(
     const edge = kind === "tie" ? y + outwards * arc : label + outwards * halfLabel;
     include(ink, Math.min(y, edge), Math.max(y, edge));
   }
-}
-
-/** The small heads of a whammy, with the arcs that join them to their note. */
-function includeWhammyHelpers(ink: Ink, beat: StaffBeat, metrics: EngraveMetrics): void {
-  const strings = whammyHelperStrings(beat);
-  strings.forEach((string, index) => {
-    const joined = noInk();
-    for (const { at, whammy, steps, string: own } of beat.bendHeads) {
-      if (at === "pre" && whammy && own === string) {
-        includeGlyph(joined, "noteheadBlack", steps, metrics.graceScale);
-      }
-    }
-    for (const { steps, string: own } of beat.whammyHeads) {
-      if (own === string) includeGlyph(joined, "noteheadBlack", steps, metrics.graceScale);
-    }
-    const note = beat.heads.find((head) => head.string === string);
-    if (note) includeGlyph(joined, note.glyph, note.steps);
-    const isUp = tentDirection(index, strings.length, beat.direction) === "up";
-    include(ink, joined.top - (isUp ? metrics.tieHeight : 0), joined.bottom + (isUp ? 0 : metrics.tieHeight));
-  });
-}
-
-/** Articulations and techniques, stacked outwards from the highest and lowest head. */
-function includeHeadMarks(
-  ink: Ink,
-  beat: StaffBeat,
-  high: number,
-  low: number,
-  lineCount: number,
-  metrics: EngraveMetrics,
-): void {
-  const marks = headMarks(beat, beat.direction);
-  const scale = beat.isGrace ? metrics.graceScale : 1;
-  for (const { glyph, steps } of marks.inside) includeGlyph(ink, glyph, steps);
-  if (marks.above.length > 0) {
-    include(ink, stackMarks(marks.above, 2 * high, "above", lineCount, scale, metrics).end, high);
-  }
-  if (marks.below.length > 0) {
-    include(ink, low, stackMarks(marks.below, 2 * low, "below", lineCount, scale, metrics).end);
-  }
-}
-
-function includeBeat(ink: Ink, beat: StaffBeat, lineCount: number, metrics: EngraveMetrics): void {
-  if (beat.heads.length === 0) return;
-  let high = Number.POSITIVE_INFINITY;
-  let low = Number.NEGATIVE_INFINITY;
-  for (const { glyph, steps } of beat.heads) {
-    includeGlyph(ink, glyph, steps);
-    high = Math.min(high, steps / 2);
-    low = Math.max(low, steps / 2);
-  }
-  for (const { glyph, steps } of beat.accidentals) includeGlyph(ink, glyph, steps);
-  if (beat.articulations.length > 0 || beat.techniques.length > 0) {
-    includeHeadMarks(ink, beat, high, low, lineCount, metrics);
-  }
-  if (beat.whammyHeads.length > 0 || beat.bendHeads.length > 0) includeWhammyHelpers(ink, beat, metrics);
-  if (beat.isGrace) {
-    const stem = metrics.stemLength * metrics.graceScale;
-    if (beat.direction === "up") include(ink, high - stem, high);
-    else include(ink, low, low + stem);
-  }
-}
-
-/** The reach of everything that stands at the notes of a staff with noteheads. */
-export function measureStaffReach(
-  staffBeats: readonly StaffBeat[],
-  beams: readonly BeamGroup[],
-  stemPlan: StemPlan,
-  lineCount: number,
-  /** By `staffBeatKey`. */
-  bendTops: ReadonlyMap<string, number>,
-  links: readonly BarLink[],
-  metrics: EngraveMetrics,
-): Reach {
-  const ink = noInk();
-  for (const top of bendTops.values()) include(ink, top, top);
-  includeArcs(ink, links, staffBeats, lineCount, metrics);
-  for (const beat of staffBeats) includeBeat(ink, beat, lineCount, metrics);
-  for (const [index, { direction, beats }] of beams.entries()) {
-    const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, direction) : 0;
-    const end = stemPlan.extents[index]! + (direction === "up" ? -flags : flags);
-    include(ink, end, end);
-  }
-  return { above: Math.max(0, -ink.top), below: Math.max(0, ink.bottom - (lineCount - 1)) };
 }

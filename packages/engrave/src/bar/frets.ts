@@ -3,36 +3,9 @@ import type { Primitive } from "@quavrelle/paint";
 import { charClassOf, text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
-import type { LineGap } from "../staves.ts";
-import { stringLine } from "../staves.ts";
+import { type LineGap, stringLine } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ColumnCell, FretText } from "../types/measured.ts";
-
-/** A fret as text: at most one digit behind the point, cut and not rounded. */
-function fretText(fret: number): string {
-  const [whole, fraction] = String(fret).split(".");
-  return fraction ? `${whole}.${fraction[0]}` : whole!;
-}
-
-function tiedText(note: StringNoteModel, beatIndex: number, display: TiedNoteDisplay): string | undefined {
-  const isBent = note.bend?.type === "bend" || note.bend?.type === "bendRelease";
-  const isShown = isBent || (display === "barHead" && beatIndex === 0);
-  return isShown ? `(${fretText(note.fret)})` : undefined;
-}
-
-function struckText(note: StringNoteModel): string {
-  const isNatural = note.harmonic?.type === "natural";
-  const position = isNatural ? (note.harmonic?.artificialKey ?? note.fret) : note.fret;
-  const text = note.isDead ? "x" : fretText(position);
-  if (note.isGhost) return `(${text})`;
-  return isNatural ? `<${text}>` : text;
-}
-
-function suffixOf(note: StringNoteModel): string | undefined {
-  if (note.trill) return `(${fretText(note.trill.fret)})`;
-  const key = note.harmonic?.type === "artificial" ? note.harmonic.artificialKey : undefined;
-  return key === undefined ? undefined : `<${fretText(note.fret + key)}>`;
-}
 
 /**
  * What the tablature shows of a beat, string by string. Tied notes show their fret in parentheses at the head
@@ -49,37 +22,31 @@ export function fretsOf(beat: BeatModel, beatIndex: number, display: TiedNoteDis
   return frets;
 }
 
-/** Staff spaces taken by one digit of a fret. */
-const digitAdvance = (metrics: EngraveMetrics): number =>
-  metrics.tabTextSize * metrics.textAdvanceRatios.digit;
-
-export function fretTextWidth(text: string, metrics: EngraveMetrics): number {
-  let width = 0;
-  for (const character of text) {
-    if (character === "<" || character === ">") width += metrics.tabBracketAdvanceRatios.angle;
-    else if (character === "(" || character === ")") width += metrics.tabBracketAdvanceRatios.paren;
-    else width += metrics.textAdvanceRatios[charClassOf(character.codePointAt(0)!)];
-  }
-  return width * metrics.tabTextSize;
+function struckText(note: StringNoteModel): string {
+  const isNatural = note.harmonic?.type === "natural";
+  const position = isNatural ? (note.harmonic?.artificialKey ?? note.fret) : note.fret;
+  const text = note.isDead ? "x" : fretText(position);
+  if (note.isGhost) return `(${text})`;
+  return isNatural ? `<${text}>` : text;
 }
 
-export const fretMainWidth = (fret: FretText, metrics: EngraveMetrics): number =>
-  fretTextWidth(fret.text, metrics);
-
-/** Where a suffix starts: one digit behind the text. */
-const fretSuffixOffset = (fret: FretText, metrics: EngraveMetrics): number =>
-  fretMainWidth(fret, metrics) + digitAdvance(metrics);
-
-/** The text with its suffix. */
-export function fretRunWidth(fret: FretText, metrics: EngraveMetrics): number {
-  return fret.suffix === undefined
-    ? fretMainWidth(fret, metrics)
-    : fretSuffixOffset(fret, metrics) + fretTextWidth(fret.suffix, metrics) * metrics.graceScale;
+function tiedText(note: StringNoteModel, beatIndex: number, display: TiedNoteDisplay): string | undefined {
+  const isBent = note.bend?.type === "bend" || note.bend?.type === "bendRelease";
+  const isShown = isBent || (display === "barHead" && beatIndex === 0);
+  return isShown ? `(${fretText(note.fret)})` : undefined;
 }
 
-/** Where a text starts on an axis, on whose middle it is centred. */
-export const fretOffset = (fret: FretText, axisWidth: number, metrics: EngraveMetrics): number =>
-  (axisWidth - fretMainWidth(fret, metrics)) / 2;
+function suffixOf(note: StringNoteModel): string | undefined {
+  if (note.trill) return `(${fretText(note.trill.fret)})`;
+  const key = note.harmonic?.type === "artificial" ? note.harmonic.artificialKey : undefined;
+  return key === undefined ? undefined : `<${fretText(note.fret + key)}>`;
+}
+
+/** A fret as text: at most one digit behind the point, cut and not rounded. */
+function fretText(fret: number): string {
+  const [whole, fraction] = String(fret).split(".");
+  return fraction ? `${whole}.${fraction[0]}` : whole!;
+}
 
 /** The frets of a cell whose body begins at x, with the holes that they need in the lines. */
 export function emitFrets(
@@ -106,4 +73,36 @@ export function emitFrets(
     gaps.push({ line, left: left - padding, right: left + fretRunWidth(fret, metrics) * scale + padding });
   }
   return { primitives, gaps };
+}
+
+/** Where a text starts on an axis, on whose middle it is centred. */
+export const fretOffset = (fret: FretText, axisWidth: number, metrics: EngraveMetrics): number =>
+  (axisWidth - fretMainWidth(fret, metrics)) / 2;
+
+/** The text with its suffix. */
+export function fretRunWidth(fret: FretText, metrics: EngraveMetrics): number {
+  return fret.suffix === undefined
+    ? fretMainWidth(fret, metrics)
+    : fretSuffixOffset(fret, metrics) + fretTextWidth(fret.suffix, metrics) * metrics.graceScale;
+}
+
+/** Where a suffix starts: one digit behind the text. */
+const fretSuffixOffset = (fret: FretText, metrics: EngraveMetrics): number =>
+  fretMainWidth(fret, metrics) + digitAdvance(metrics);
+
+/** Staff spaces taken by one digit of a fret. */
+const digitAdvance = (metrics: EngraveMetrics): number =>
+  metrics.tabTextSize * metrics.textAdvanceRatios.digit;
+
+export const fretMainWidth = (fret: FretText, metrics: EngraveMetrics): number =>
+  fretTextWidth(fret.text, metrics);
+
+export function fretTextWidth(text: string, metrics: EngraveMetrics): number {
+  let width = 0;
+  for (const character of text) {
+    if (character === "<" || character === ">") width += metrics.tabBracketAdvanceRatios.angle;
+    else if (character === "(" || character === ")") width += metrics.tabBracketAdvanceRatios.paren;
+    else width += metrics.textAdvanceRatios[charClassOf(character.codePointAt(0)!)];
+  }
+  return width * metrics.tabTextSize;
 }

@@ -18,72 +18,6 @@ import type {
 } from "../types/measured.ts";
 import type { Reach } from "./extent.ts";
 
-/** Staff spaces after a clef, after each accidental of a key, and after a courtesy key signature. */
-const CLEF_GAP = 1;
-const ACCIDENTAL_GAP = 0.2;
-const COURTESY_GAP = 1;
-
-/** Keeps a clef off the bar line, at the cost of the gaps that follow. */
-const BAR_LINE_GAP = 0.5;
-
-/** How far a separate ottava mark stands off its clef. */
-const OTTAVA_DISTANCE = 3.5;
-
-const CLEFS: ReadonlyMap<Clef, GlyphName> = new Map([
-  ["g2", "gClef"],
-  ["f4", "fClef"],
-  ["c3", "cClef"],
-  ["c4", "cClef"],
-  ["neutral", "unpitchedPercussionClef1"],
-]);
-
-/** The clefs that have a glyph of their own with the ottava mark in it. */
-const OTTAVA_CLEFS: ReadonlyMap<string, GlyphName> = new Map([
-  ["g2:15ma", "gClef15ma"],
-  ["g2:8va", "gClef8va"],
-  ["g2:8vb", "gClef8vb"],
-  ["g2:15mb", "gClef15mb"],
-  ["f4:15ma", "fClef15ma"],
-  ["f4:8va", "fClef8va"],
-  ["f4:8vb", "fClef8vb"],
-  ["f4:15mb", "fClef15mb"],
-  ["c3:8vb", "cClef8vb"],
-  ["c4:8vb", "cClef8vb"],
-]);
-
-const OTTAVA_MARKS: ReadonlyMap<Ottava, { readonly glyph: GlyphName; readonly above: boolean }> = new Map([
-  ["15ma", { glyph: "clef15", above: true }],
-  ["8va", { glyph: "clef8", above: true }],
-  ["8vb", { glyph: "clef8", above: false }],
-  ["15mb", { glyph: "clef15", above: false }],
-]);
-
-function measureClef(clef: Clef, ottava: Ottava | undefined, lineCount: number): ClefLayout {
-  const combined = ottava && OTTAVA_CLEFS.get(`${clef}:${ottava}`);
-  const name = combined ?? CLEFS.get(clef) ?? "gClef";
-  return {
-    glyph: name,
-    ottava: ottava && !combined ? (OTTAVA_MARKS.get(ottava) ?? null) : null,
-    steps: clefSteps(clef, lineCount),
-    width: glyphAdvance(name) + CLEF_GAP,
-  };
-}
-
-/** The accidentals of a key, then the naturals that cancel the key before it. */
-function measureKeySignature(clef: Clef, key: number, previousKey: number): KeySignatureLayout {
-  const sign = accidentalGlyph(key > 0 ? 1 : -1)!;
-  const accidentals = [
-    ...keySignatureSteps(clef, key).map((steps) => ({ glyph: sign, steps })),
-    ...keySignatureNaturalSteps(clef, key, previousKey).map((steps) => ({
-      glyph: "accidentalNatural" as const,
-      steps,
-    })),
-  ];
-  let width = 0;
-  for (const accidental of accidentals) width += glyphAdvance(accidental.glyph) + ACCIDENTAL_GAP;
-  return { accidentals, width };
-}
-
 /**
  * Clef and key signature of a bar of standard notation. Inside a system only what changes is shown, and a new
  * clef repeats the key.
@@ -115,6 +49,66 @@ export function measureCourtesyKeySignature(context: StandardContext): KeySignat
   const { accidentals, width } = measureKeySignature(clef, nextKeySignature, keySignature);
   return accidentals.length > 0 ? { accidentals, width: width + COURTESY_GAP } : null;
 }
+
+function measureClef(clef: Clef, ottava: Ottava | undefined, lineCount: number): ClefLayout {
+  const combined = ottava && OTTAVA_CLEFS.get(`${clef}:${ottava}`);
+  const name = combined ?? CLEFS.get(clef) ?? "gClef";
+  return {
+    glyph: name,
+    ottava: ottava && !combined ? (OTTAVA_MARKS.get(ottava) ?? null) : null,
+    steps: clefSteps(clef, lineCount),
+    width: glyphAdvance(name) + CLEF_GAP,
+  };
+}
+
+const CLEFS: ReadonlyMap<Clef, GlyphName> = new Map([
+  ["g2", "gClef"],
+  ["f4", "fClef"],
+  ["c3", "cClef"],
+  ["c4", "cClef"],
+  ["neutral", "unpitchedPercussionClef1"],
+]);
+
+/** The clefs that have a glyph of their own with the ottava mark in it. */
+const OTTAVA_CLEFS: ReadonlyMap<string, GlyphName> = new Map([
+  ["g2:15ma", "gClef15ma"],
+  ["g2:8va", "gClef8va"],
+  ["g2:8vb", "gClef8vb"],
+  ["g2:15mb", "gClef15mb"],
+  ["f4:15ma", "fClef15ma"],
+  ["f4:8va", "fClef8va"],
+  ["f4:8vb", "fClef8vb"],
+  ["f4:15mb", "fClef15mb"],
+  ["c3:8vb", "cClef8vb"],
+  ["c4:8vb", "cClef8vb"],
+]);
+
+const OTTAVA_MARKS: ReadonlyMap<Ottava, { readonly glyph: GlyphName; readonly above: boolean }> = new Map([
+  ["15ma", { glyph: "clef15", above: true }],
+  ["8va", { glyph: "clef8", above: true }],
+  ["8vb", { glyph: "clef8", above: false }],
+  ["15mb", { glyph: "clef15", above: false }],
+]);
+
+/** The accidentals of a key, then the naturals that cancel the key before it. */
+function measureKeySignature(clef: Clef, key: number, previousKey: number): KeySignatureLayout {
+  const sign = accidentalGlyph(key > 0 ? 1 : -1)!;
+  const accidentals = [
+    ...keySignatureSteps(clef, key).map((steps) => ({ glyph: sign, steps })),
+    ...keySignatureNaturalSteps(clef, key, previousKey).map((steps) => ({
+      glyph: "accidentalNatural" as const,
+      steps,
+    })),
+  ];
+  let width = 0;
+  for (const accidental of accidentals) width += glyphAdvance(accidental.glyph) + ACCIDENTAL_GAP;
+  return { accidentals, width };
+}
+
+/** Staff spaces after a clef, after each accidental of a key, and after a courtesy key signature. */
+const CLEF_GAP = 1;
+const ACCIDENTAL_GAP = 0.2;
+const COURTESY_GAP = 1;
 
 /** How far the accidentals of a key signature reach above the staff, in staff spaces. */
 export function keySignatureRise({ keySignature }: StandardPrefixLayout): number {
@@ -159,31 +153,6 @@ export function placePrefix(
   );
 }
 
-function emitClef(clef: ClefLayout, x: number, staff: AlignedStaff, px: number): Primitive[] {
-  const y = stepsY(staff, clef.steps);
-  const primitives = [glyph(clef.glyph, x, y, px)];
-  if (clef.ottava) {
-    const center = x + ((glyphAdvance(clef.glyph) - glyphAdvance(clef.ottava.glyph)) / 2) * px;
-    const distance = (clef.ottava.above ? -OTTAVA_DISTANCE : OTTAVA_DISTANCE) * px;
-    primitives.push(glyph(clef.ottava.glyph, center, y + distance, px));
-  }
-  return primitives;
-}
-
-function emitKeySignature(
-  { accidentals }: KeySignatureLayout,
-  x: number,
-  staff: AlignedStaff,
-  px: number,
-): Primitive[] {
-  let left = x;
-  return accidentals.map((accidental) => {
-    const primitive = glyph(accidental.glyph, left, stepsY(staff, accidental.steps), px);
-    left += (glyphAdvance(accidental.glyph) + ACCIDENTAL_GAP) * px;
-    return primitive;
-  });
-}
-
 /** Clef and key signature in the room that begins at x. */
 export function emitStandardPrefix(
   prefix: PlacedPrefix | null,
@@ -201,6 +170,9 @@ export function emitStandardPrefix(
   ];
 }
 
+/** Keeps a clef off the bar line, at the cost of the gaps that follow. */
+const BAR_LINE_GAP = 0.5;
+
 /** The next bar's key signature, ending at `rightX`. */
 export function emitCourtesyKeySignature(
   courtesy: KeySignatureLayout | null,
@@ -211,47 +183,33 @@ export function emitCourtesyKeySignature(
   return courtesy ? emitKeySignature(courtesy, rightX - courtesy.width * pxPerSpace, staff, pxPerSpace) : [];
 }
 
-const DIGITS: readonly GlyphName[] = [
-  "timeSig0",
-  "timeSig1",
-  "timeSig2",
-  "timeSig3",
-  "timeSig4",
-  "timeSig5",
-  "timeSig6",
-  "timeSig7",
-  "timeSig8",
-  "timeSig9",
-];
-
-const SYMBOLS = { common: "timeSigCommon", cut: "timeSigCutCommon" } as const;
-
-const digitGlyphsOf = (text: string): GlyphName[] =>
-  Array.from(text).flatMap((character) => DIGITS[Number.parseInt(character, 10)] ?? []);
-
-/** Staff spaces taken by a number. */
-function digitsWidth(text: string): number {
-  let width = 0;
-  for (const name of digitGlyphsOf(text)) width += glyphAdvance(name);
-  return width;
+function emitClef(clef: ClefLayout, x: number, staff: AlignedStaff, px: number): Primitive[] {
+  const y = stepsY(staff, clef.steps);
+  const primitives = [glyph(clef.glyph, x, y, px)];
+  if (clef.ottava) {
+    const center = x + ((glyphAdvance(clef.glyph) - glyphAdvance(clef.ottava.glyph)) / 2) * px;
+    const distance = (clef.ottava.above ? -OTTAVA_DISTANCE : OTTAVA_DISTANCE) * px;
+    primitives.push(glyph(clef.ottava.glyph, center, y + distance, px));
+  }
+  return primitives;
 }
 
-/** Staves of few lines have smaller digits, two of which fill the staff. */
-const digitScale = (lineCount: number) => Math.min(1, Math.max(1, lineCount - 1) / 4);
+/** How far a separate ottava mark stands off its clef. */
+const OTTAVA_DISTANCE = 3.5;
 
-function symbolOf({ numerator, denominator }: TimeSignature, isCommon: boolean) {
-  if (isCommon && numerator === 4 && denominator === 4) return "common";
-  return isCommon && numerator === 2 && denominator === 2 ? "cut" : "digits";
+function emitKeySignature(
+  { accidentals }: KeySignatureLayout,
+  x: number,
+  staff: AlignedStaff,
+  px: number,
+): Primitive[] {
+  let left = x;
+  return accidentals.map((accidental) => {
+    const primitive = glyph(accidental.glyph, left, stepsY(staff, accidental.steps), px);
+    left += (glyphAdvance(accidental.glyph) + ACCIDENTAL_GAP) * px;
+    return primitive;
+  });
 }
-
-const bodyWidthOf = ({
-  symbol,
-  numerator,
-  denominator,
-}: Pick<TimeSignatureLayout, "symbol" | "numerator" | "denominator">) =>
-  symbol === "digits"
-    ? Math.max(digitsWidth(numerator), digitsWidth(denominator))
-    : glyphAdvance(SYMBOLS[symbol]);
 
 /** The time signature of a bar; null where it does not change. */
 export function measureTimeSignature(
@@ -274,14 +232,28 @@ export function measureTimeSignature(
   };
 }
 
-/** A number centred between x and x + width; `size` is in px per staff space. */
-export function emitDigits(text: string, x: number, width: number, y: number, size: number): Primitive[] {
-  let left = x + (width - digitsWidth(text) * size) / 2;
-  return digitGlyphsOf(text).map((name) => {
-    const primitive = glyph(name, left, y, size);
-    left += glyphAdvance(name) * size;
-    return primitive;
-  });
+function symbolOf({ numerator, denominator }: TimeSignature, isCommon: boolean) {
+  if (isCommon && numerator === 4 && denominator === 4) return "common";
+  return isCommon && numerator === 2 && denominator === 2 ? "cut" : "digits";
+}
+
+/** Staves of few lines have smaller digits, two of which fill the staff. */
+const digitScale = (lineCount: number) => Math.min(1, Math.max(1, lineCount - 1) / 4);
+
+const bodyWidthOf = ({
+  symbol,
+  numerator,
+  denominator,
+}: Pick<TimeSignatureLayout, "symbol" | "numerator" | "denominator">) =>
+  symbol === "digits"
+    ? Math.max(digitsWidth(numerator), digitsWidth(denominator))
+    : glyphAdvance(SYMBOLS[symbol]);
+
+/** Staff spaces taken by a number. */
+function digitsWidth(text: string): number {
+  let width = 0;
+  for (const name of digitGlyphsOf(text)) width += glyphAdvance(name);
+  return width;
 }
 
 /** A time signature that ends at `rightX`. */
@@ -309,3 +281,31 @@ export function emitTimeSignature(
     ...(layout.parenthesized ? [glyph("timeSigParensRight", x + width, middle, size)] : []),
   ];
 }
+
+/** A number centred between x and x + width; `size` is in px per staff space. */
+export function emitDigits(text: string, x: number, width: number, y: number, size: number): Primitive[] {
+  let left = x + (width - digitsWidth(text) * size) / 2;
+  return digitGlyphsOf(text).map((name) => {
+    const primitive = glyph(name, left, y, size);
+    left += glyphAdvance(name) * size;
+    return primitive;
+  });
+}
+
+const digitGlyphsOf = (text: string): GlyphName[] =>
+  Array.from(text).flatMap((character) => DIGITS[Number.parseInt(character, 10)] ?? []);
+
+const DIGITS: readonly GlyphName[] = [
+  "timeSig0",
+  "timeSig1",
+  "timeSig2",
+  "timeSig3",
+  "timeSig4",
+  "timeSig5",
+  "timeSig6",
+  "timeSig7",
+  "timeSig8",
+  "timeSig9",
+];
+
+const SYMBOLS = { common: "timeSigCommon", cut: "timeSigCutCommon" } as const;

@@ -1,5 +1,10 @@
-import type { BarModel, BeatModel, NoteModel } from "@quavrelle/model";
-import { graceStepsOf, noteIdentityKey } from "@quavrelle/model";
+import {
+  type BarModel,
+  type BeatModel,
+  graceStepsOf,
+  type NoteModel,
+  noteIdentityKey,
+} from "@quavrelle/model";
 import type { BendCarry, VoiceBendCarry } from "../types/bends.ts";
 /** Whether anything of a beat is bent, its grace notes included. */
 export const isBent = ({ whammy, notes, grace }: BeatModel): boolean =>

@@ -8,8 +8,7 @@ import type { CellSite, CellSiteLookup } from "../places.ts";
 import { drawsNoteheads, stepsY, stringY } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BendEntry, BendGraph, BendGroupLayout } from "../types/bends.ts";
-import type { Box } from "./cutting.ts";
-import { type Curve, cutCurve } from "./cutting.ts";
+import { type Box, type Curve, cutCurve } from "./cutting.ts";
 import {
   type BendAxis,
   halfSmallHead,
@@ -20,258 +19,6 @@ import {
 } from "./helper-heads.ts";
 import { groupBends, headBendGroupLayout, LABEL_LINE, tabBendGroupLayout } from "./measure-bends.ts";
 import { bendValueText } from "./shapes.ts";
-
-/** The values at one arrowhead, from the lowest up. */
-interface BendLabel {
-  readonly texts: readonly string[];
-  readonly x: number;
-  readonly halfWidth: number;
-  /** The lower edge of the lowest value. */
-  readonly bottom: number;
-  readonly top: number;
-}
-
-/** A stack of values over the higher end of a bend's arrow. */
-function bendLabelOf(
-  values: readonly number[],
-  x: number,
-  highestY: number,
-  metrics: EngraveMetrics,
-  px: number,
-): BendLabel {
-  const size = metrics.effectTextSize * px;
-  const texts = values.map(bendValueText).filter((value) => value !== "");
-  const widths = texts.map((value) => textWidth(value, size, metrics.textAdvanceRatios));
-  const bottom = highestY - metrics.bendLabelPadding * px;
-  const height = size * (1 + (texts.length - 1) * LABEL_LINE);
-  return { texts, x, halfWidth: Math.max(0, ...widths) / 2, bottom, top: bottom - height };
-}
-
-/** How often labels that were pushed apart may push their neighbours. */
-const ROUNDS = 8;
-
-/** The places of the labels, moved sideways where they would cover each other. */
-function separate(labels: readonly BendLabel[], gap: number): readonly number[] {
-  const xs = labels.map((label) => label.x);
-  for (let round = 0; round < ROUNDS; round += 1) {
-    let hasMoved = false;
-    for (const [right, b] of labels.entries()) {
-      for (const [left, a] of labels.slice(0, right).entries()) {
-        const overlap = a.halfWidth + b.halfWidth + gap - (xs[right]! - xs[left]!);
-        if (a.top >= b.bottom || b.top >= a.bottom || overlap <= 1e-9) continue;
-        xs[left]! -= overlap / 2;
-        xs[right]! += overlap / 2;
-        hasMoved = true;
-      }
-    }
-    if (!hasMoved) break;
-  }
-  return xs;
-}
-
-function emitBendLabels(
-  labels: readonly BendLabel[],
-  metrics: EngraveMetrics,
-  px: number,
-): readonly TextPrimitive[] {
-  const size = metrics.effectTextSize * px;
-  const shown = labels.filter((label) => label.texts.length > 0).sort((a, b) => a.x - b.x);
-  const xs = separate(shown, 0.4 * px);
-  return shown.flatMap(({ texts, bottom }, index) =>
-    texts.map((value, line) =>
-      text(value, xs[index]!, bottom - size / 2 - line * LABEL_LINE * size, size, "middle"),
-    ),
-  );
-}
-
-/** Pixels from the system's top. */
-interface BendEmitContext {
-  readonly graphs: readonly BendEntry[];
-  readonly anchorOf: NoteAnchorLookup;
-  readonly siteOf: CellSiteLookup;
-  readonly staff: AlignedStaff;
-  readonly metrics: EngraveMetrics;
-  readonly pxPerSpace: number;
-}
-
-/** X at an offset of 0 to 60 across a beat. */
-export const pointX = (startX: number, endX: number, offset: number): number =>
-  startX + ((endX - startX) * offset) / 60;
-
-/** A bend where it is drawn. */
-interface PlacedBend {
-  readonly graph: BendGraph;
-  readonly points: readonly Point[];
-  readonly riseFrom: Point | undefined;
-  readonly site: CellSite;
-  readonly xAt: BendAxis;
-}
-
-/** A tied note whose fret is not shown is bent from its place on the string. */
-function hiddenTabNote(
-  { graceIndex, string }: BendGraph,
-  { x, cell }: CellSite,
-  { staff, pxPerSpace }: BendEmitContext,
-): NoteAnchor | undefined {
-  if (graceIndex !== undefined) return undefined;
-  const middle = x + (cell.fretAxisWidth * pxPerSpace) / 2;
-  const y = stringY(staff, string);
-  return { x: middle, y, halfWidth: 0, halfHeight: 0, stemDirection: "down", preNotesX: undefined };
-}
-
-/** On tablature, the points of a bend lie between its fret number and the end of the column. */
-function tabBendAxis(startX: number, columnEnd: number, metrics: EngraveMetrics, px: number): BendAxis {
-  const endX = Math.max(startX, columnEnd - (metrics.bendEndPadding + metrics.bendArrowSize / 2) * px);
-  return (offset) => pointX(startX, endX, offset);
-}
-
-/** Undefined for a bend whose note is not drawn. */
-function placeBend(
-  graph: BendGraph,
-  layout: BendGroupLayout,
-  context: BendEmitContext,
-  leader: PlacedBend | undefined,
-): PlacedBend | undefined {
-  const { staff, metrics, pxPerSpace: px } = context;
-  const { voiceIndex, beatIndex, graceIndex, string, points } = graph;
-  const isTab = !drawsNoteheads(staff.kind);
-  const path = layout.paths.get(graph)!;
-  const site = context.siteOf(voiceIndex, beatIndex, graceIndex);
-  if (!site) return undefined;
-  const note =
-    context.anchorOf(voiceIndex, beatIndex, string, graceIndex) ??
-    (isTab ? hiddenTabNote(graph, site, context) : undefined);
-  if (!note) return undefined;
-  const columnEnd = site.placed.x + site.placed.width;
-  const dots = site.cell.dots > 0 ? dotsWidthOf(site.cell, metrics) + SMALL_HEAD_GAP : 0;
-  const startX = points[0]!.value === 0 ? note.x + note.halfWidth + dots * px : note.x;
-  const xAt =
-    leader?.xAt ??
-    (isTab
-      ? tabBendAxis(startX, columnEnd, metrics, px)
-      : headBendAxis(site.cell, site.x, columnEnd, metrics, px));
-  const placed = points.map(({ offset }, index) =>
-    point(offset === 0 ? startX : xAt(offset), staff.top + path.ys[index]! * px),
-  );
-  const riseFrom =
-    path.riseFrom === undefined ? undefined : point(placed[0]!.x, staff.top + path.riseFrom * px);
-  return { graph, points: placed, riseFrom, site, xAt };
-}
-
-interface BendSegment {
-  readonly from: Point;
-  readonly to: Point;
-  /** How far the value changes. */
-  readonly change: number;
-  readonly value: number;
-  readonly toIndex: number;
-}
-
-function segmentsOf({ graph, points, riseFrom }: PlacedBend): readonly BendSegment[] {
-  const segments: BendSegment[] = [];
-  let from = riseFrom && { at: riseFrom, value: 0 };
-  graph.points.forEach(({ value }, toIndex) => {
-    const to = points[toIndex]!;
-    if (from) segments.push({ from: from.at, to, change: value - from.value, value, toIndex });
-    from = { at: to, value };
-  });
-  return segments;
-}
-
-const isNear = (a: Point, b: Point) => Math.abs(a.x - b.x) < 1e-6 && Math.abs(a.y - b.y) < 1e-6;
-const isSame = (a: BendSegment, b: BendSegment) => isNear(a.from, b.from) && isNear(a.to, b.to);
-
-/** Dashes for a bend that is held; the last one ends where the bend does. */
-function holdDashes(x1: number, x2: number, y: number, metrics: EngraveMetrics, px: number): Primitive[] {
-  const dash = metrics.bendDashLength * px;
-  const thickness = metrics.bendLineThickness * px;
-  if (!(x2 > x1 && dash > 0)) return [];
-  if (x2 - x1 < 2 * dash) return [line(x1, y, x2, y, thickness)];
-  const dashes: Primitive[] = [];
-  for (let end = x2; end - dash > x1 + dash; end -= 2 * dash) {
-    dashes.push(line(end - dash, y, end, y, thickness));
-  }
-  return dashes;
-}
-
-/** What must be left of a curve before an accidental, in staff spaces. */
-const LEAST_LEAD = 1;
-
-function emitSegmentLine(
-  { from, to, change, value }: BendSegment,
-  accidentals: readonly Box[],
-  metrics: EngraveMetrics,
-  px: number,
-): readonly Primitive[] {
-  if (change === 0) return value === 0 ? [] : holdDashes(from.x, to.x, from.y, metrics, px);
-  const thickness = metrics.bendLineThickness * px;
-  if (to.x <= from.x) return [line(from.x, from.y, to.x, to.y, thickness)];
-  const arrow = metrics.bendArrowSize * px;
-  if (Math.abs(to.y - from.y) < arrow * (1 - 1e-9)) return [];
-  // Leaves level and arrives upright, short of the end by the arrowhead.
-  const end = point(to.x, to.y + (to.y < from.y ? arrow : -arrow));
-  const segment = { control1: point((from.x + to.x) / 2, from.y), control2: point(to.x, from.y), to: end };
-  return accidentals
-    .reduce<readonly Curve[]>(
-      (pieces, box) => pieces.flatMap((piece) => cutCurve(piece, box, LEAST_LEAD * px)),
-      [{ start: from, segment }],
-    )
-    .map((piece) => ({
-      kind: "curve",
-      role: "main",
-      start: piece.start,
-      segments: [piece.segment],
-      mode: "stroke",
-      thickness,
-    }));
-}
-
-/** The accidentals of a bend's small heads, which its curve leaves out. */
-function accidentalBoxes(
-  { site, xAt }: PlacedBend,
-  { staff, metrics, pxPerSpace: px }: BendEmitContext,
-): readonly Box[] {
-  return site.cell.bendHeads.flatMap((head) => {
-    if (head.at !== "point" || !head.accidental) return [];
-    const right = xAt(head.offset) - halfSmallHead(metrics) * px;
-    const { bbox } = glyphMetrics(head.accidental);
-    const y = stepsY(staff, head.steps);
-    const size = metrics.graceScale * px;
-    return {
-      left: right - (smallAccidentalWidth([head], metrics) + SMALL_HEAD_GAP) * px,
-      right,
-      top: y + bbox.y0 * size,
-      bottom: y + bbox.y1 * size,
-    };
-  });
-}
-
-function arrowHead({ x, y }: Point, size: number, pointsUp: boolean): Primitive {
-  const base = y + (pointsUp ? size : -size);
-  const points = [point(x, y), point(x - size / 2, base), point(x + size / 2, base)];
-  return { kind: "path", role: "main", points, mode: "fill", thickness: 0 };
-}
-
-/** The small heads at the pitches that a bend reaches, under the arrowheads. */
-function emitPointHeads(
-  { graph, site, xAt }: PlacedBend,
-  { staff, metrics, pxPerSpace }: BendEmitContext,
-): readonly Primitive[] {
-  return site.cell.bendHeads
-    .filter(({ at, string }) => at === "point" && string === graph.string)
-    .flatMap((head) => smallHead(head, xAt(head.offset), staff, metrics, pxPerSpace * metrics.graceScale));
-}
-
-/** A note that is bent before it sounds has its arrow beside its stem, which must not run through the value. */
-function clearOfStem(
-  label: BendLabel,
-  { riseFrom, site: { cell, x } }: PlacedBend,
-  { staff, metrics, pxPerSpace: px }: BendEmitContext,
-): BendLabel {
-  if (!riseFrom || !drawsNoteheads(staff.kind) || cell.stemDirection === "down") return label;
-  const end = cellStemX(cell, x, staff.kind, px) - metrics.onNoteGap * px;
-  return { ...label, x: Math.min(label.x, end - label.halfWidth) };
-}
 
 /** The bends of a staff bar with their arrows, values and small heads. */
 export function emitBends(context: BendEmitContext): readonly Primitive[] {
@@ -313,3 +60,255 @@ export function emitBends(context: BendEmitContext): readonly Primitive[] {
   }
   return [...primitives, ...emitBendLabels(labels, metrics, px)];
 }
+
+/** Pixels from the system's top. */
+interface BendEmitContext {
+  readonly graphs: readonly BendEntry[];
+  readonly anchorOf: NoteAnchorLookup;
+  readonly siteOf: CellSiteLookup;
+  readonly staff: AlignedStaff;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
+
+/** A bend where it is drawn. */
+interface PlacedBend {
+  readonly graph: BendGraph;
+  readonly points: readonly Point[];
+  readonly riseFrom: Point | undefined;
+  readonly site: CellSite;
+  readonly xAt: BendAxis;
+}
+
+/** Undefined for a bend whose note is not drawn. */
+function placeBend(
+  graph: BendGraph,
+  layout: BendGroupLayout,
+  context: BendEmitContext,
+  leader: PlacedBend | undefined,
+): PlacedBend | undefined {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const { voiceIndex, beatIndex, graceIndex, string, points } = graph;
+  const isTab = !drawsNoteheads(staff.kind);
+  const path = layout.paths.get(graph)!;
+  const site = context.siteOf(voiceIndex, beatIndex, graceIndex);
+  if (!site) return undefined;
+  const note =
+    context.anchorOf(voiceIndex, beatIndex, string, graceIndex) ??
+    (isTab ? hiddenTabNote(graph, site, context) : undefined);
+  if (!note) return undefined;
+  const columnEnd = site.placed.x + site.placed.width;
+  const dots = site.cell.dots > 0 ? dotsWidthOf(site.cell, metrics) + SMALL_HEAD_GAP : 0;
+  const startX = points[0]!.value === 0 ? note.x + note.halfWidth + dots * px : note.x;
+  const xAt =
+    leader?.xAt ??
+    (isTab
+      ? tabBendAxis(startX, columnEnd, metrics, px)
+      : headBendAxis(site.cell, site.x, columnEnd, metrics, px));
+  const placed = points.map(({ offset }, index) =>
+    point(offset === 0 ? startX : xAt(offset), staff.top + path.ys[index]! * px),
+  );
+  const riseFrom =
+    path.riseFrom === undefined ? undefined : point(placed[0]!.x, staff.top + path.riseFrom * px);
+  return { graph, points: placed, riseFrom, site, xAt };
+}
+
+/** A tied note whose fret is not shown is bent from its place on the string. */
+function hiddenTabNote(
+  { graceIndex, string }: BendGraph,
+  { x, cell }: CellSite,
+  { staff, pxPerSpace }: BendEmitContext,
+): NoteAnchor | undefined {
+  if (graceIndex !== undefined) return undefined;
+  const middle = x + (cell.fretAxisWidth * pxPerSpace) / 2;
+  const y = stringY(staff, string);
+  return { x: middle, y, halfWidth: 0, halfHeight: 0, stemDirection: "down", preNotesX: undefined };
+}
+
+/** On tablature, the points of a bend lie between its fret number and the end of the column. */
+function tabBendAxis(startX: number, columnEnd: number, metrics: EngraveMetrics, px: number): BendAxis {
+  const endX = Math.max(startX, columnEnd - (metrics.bendEndPadding + metrics.bendArrowSize / 2) * px);
+  return (offset) => pointX(startX, endX, offset);
+}
+
+/** X at an offset of 0 to 60 across a beat. */
+export const pointX = (startX: number, endX: number, offset: number): number =>
+  startX + ((endX - startX) * offset) / 60;
+
+interface BendSegment {
+  readonly from: Point;
+  readonly to: Point;
+  /** How far the value changes. */
+  readonly change: number;
+  readonly value: number;
+  readonly toIndex: number;
+}
+
+function segmentsOf({ graph, points, riseFrom }: PlacedBend): readonly BendSegment[] {
+  const segments: BendSegment[] = [];
+  let from = riseFrom && { at: riseFrom, value: 0 };
+  graph.points.forEach(({ value }, toIndex) => {
+    const to = points[toIndex]!;
+    if (from) segments.push({ from: from.at, to, change: value - from.value, value, toIndex });
+    from = { at: to, value };
+  });
+  return segments;
+}
+
+const isNear = (a: Point, b: Point) => Math.abs(a.x - b.x) < 1e-6 && Math.abs(a.y - b.y) < 1e-6;
+const isSame = (a: BendSegment, b: BendSegment) => isNear(a.from, b.from) && isNear(a.to, b.to);
+
+function emitSegmentLine(
+  { from, to, change, value }: BendSegment,
+  accidentals: readonly Box[],
+  metrics: EngraveMetrics,
+  px: number,
+): readonly Primitive[] {
+  if (change === 0) return value === 0 ? [] : holdDashes(from.x, to.x, from.y, metrics, px);
+  const thickness = metrics.bendLineThickness * px;
+  if (to.x <= from.x) return [line(from.x, from.y, to.x, to.y, thickness)];
+  const arrow = metrics.bendArrowSize * px;
+  if (Math.abs(to.y - from.y) < arrow * (1 - 1e-9)) return [];
+  // Leaves level and arrives upright, short of the end by the arrowhead.
+  const end = point(to.x, to.y + (to.y < from.y ? arrow : -arrow));
+  const segment = { control1: point((from.x + to.x) / 2, from.y), control2: point(to.x, from.y), to: end };
+  return accidentals
+    .reduce<readonly Curve[]>(
+      (pieces, box) => pieces.flatMap((piece) => cutCurve(piece, box, LEAST_LEAD * px)),
+      [{ start: from, segment }],
+    )
+    .map((piece) => ({
+      kind: "curve",
+      role: "main",
+      start: piece.start,
+      segments: [piece.segment],
+      mode: "stroke",
+      thickness,
+    }));
+}
+
+/** What must be left of a curve before an accidental, in staff spaces. */
+const LEAST_LEAD = 1;
+
+/** Dashes for a bend that is held; the last one ends where the bend does. */
+function holdDashes(x1: number, x2: number, y: number, metrics: EngraveMetrics, px: number): Primitive[] {
+  const dash = metrics.bendDashLength * px;
+  const thickness = metrics.bendLineThickness * px;
+  if (!(x2 > x1 && dash > 0)) return [];
+  if (x2 - x1 < 2 * dash) return [line(x1, y, x2, y, thickness)];
+  const dashes: Primitive[] = [];
+  for (let end = x2; end - dash > x1 + dash; end -= 2 * dash) {
+    dashes.push(line(end - dash, y, end, y, thickness));
+  }
+  return dashes;
+}
+
+/** The accidentals of a bend's small heads, which its curve leaves out. */
+function accidentalBoxes(
+  { site, xAt }: PlacedBend,
+  { staff, metrics, pxPerSpace: px }: BendEmitContext,
+): readonly Box[] {
+  return site.cell.bendHeads.flatMap((head) => {
+    if (head.at !== "point" || !head.accidental) return [];
+    const right = xAt(head.offset) - halfSmallHead(metrics) * px;
+    const { bbox } = glyphMetrics(head.accidental);
+    const y = stepsY(staff, head.steps);
+    const size = metrics.graceScale * px;
+    return {
+      left: right - (smallAccidentalWidth([head], metrics) + SMALL_HEAD_GAP) * px,
+      right,
+      top: y + bbox.y0 * size,
+      bottom: y + bbox.y1 * size,
+    };
+  });
+}
+
+function arrowHead({ x, y }: Point, size: number, pointsUp: boolean): Primitive {
+  const base = y + (pointsUp ? size : -size);
+  const points = [point(x, y), point(x - size / 2, base), point(x + size / 2, base)];
+  return { kind: "path", role: "main", points, mode: "fill", thickness: 0 };
+}
+
+/** The small heads at the pitches that a bend reaches, under the arrowheads. */
+function emitPointHeads(
+  { graph, site, xAt }: PlacedBend,
+  { staff, metrics, pxPerSpace }: BendEmitContext,
+): readonly Primitive[] {
+  return site.cell.bendHeads
+    .filter(({ at, string }) => at === "point" && string === graph.string)
+    .flatMap((head) => smallHead(head, xAt(head.offset), staff, metrics, pxPerSpace * metrics.graceScale));
+}
+
+/** The values at one arrowhead, from the lowest up. */
+interface BendLabel {
+  readonly texts: readonly string[];
+  readonly x: number;
+  readonly halfWidth: number;
+  /** The lower edge of the lowest value. */
+  readonly bottom: number;
+  readonly top: number;
+}
+
+/** A stack of values over the higher end of a bend's arrow. */
+function bendLabelOf(
+  values: readonly number[],
+  x: number,
+  highestY: number,
+  metrics: EngraveMetrics,
+  px: number,
+): BendLabel {
+  const size = metrics.effectTextSize * px;
+  const texts = values.map(bendValueText).filter((value) => value !== "");
+  const widths = texts.map((value) => textWidth(value, size, metrics.textAdvanceRatios));
+  const bottom = highestY - metrics.bendLabelPadding * px;
+  const height = size * (1 + (texts.length - 1) * LABEL_LINE);
+  return { texts, x, halfWidth: Math.max(0, ...widths) / 2, bottom, top: bottom - height };
+}
+
+/** A note that is bent before it sounds has its arrow beside its stem, which must not run through the value. */
+function clearOfStem(
+  label: BendLabel,
+  { riseFrom, site: { cell, x } }: PlacedBend,
+  { staff, metrics, pxPerSpace: px }: BendEmitContext,
+): BendLabel {
+  if (!riseFrom || !drawsNoteheads(staff.kind) || cell.stemDirection === "down") return label;
+  const end = cellStemX(cell, x, staff.kind, px) - metrics.onNoteGap * px;
+  return { ...label, x: Math.min(label.x, end - label.halfWidth) };
+}
+
+function emitBendLabels(
+  labels: readonly BendLabel[],
+  metrics: EngraveMetrics,
+  px: number,
+): readonly TextPrimitive[] {
+  const size = metrics.effectTextSize * px;
+  const shown = labels.filter((label) => label.texts.length > 0).sort((a, b) => a.x - b.x);
+  const xs = separate(shown, 0.4 * px);
+  return shown.flatMap(({ texts, bottom }, index) =>
+    texts.map((value, line) =>
+      text(value, xs[index]!, bottom - size / 2 - line * LABEL_LINE * size, size, "middle"),
+    ),
+  );
+}
+
+/** The places of the labels, moved sideways where they would cover each other. */
+function separate(labels: readonly BendLabel[], gap: number): readonly number[] {
+  const xs = labels.map((label) => label.x);
+  for (let round = 0; round < ROUNDS; round += 1) {
+    let hasMoved = false;
+    for (const [right, b] of labels.entries()) {
+      for (const [left, a] of labels.slice(0, right).entries()) {
+        const overlap = a.halfWidth + b.halfWidth + gap - (xs[right]! - xs[left]!);
+        if (a.top >= b.bottom || b.top >= a.bottom || overlap <= 1e-9) continue;
+        xs[left]! -= overlap / 2;
+        xs[right]! += overlap / 2;
+        hasMoved = true;
+      }
+    }
+    if (!hasMoved) break;
+  }
+  return xs;
+}
+
+/** How often labels that were pushed apart may push their neighbours. */
+const ROUNDS = 8;

@@ -9,7 +9,34 @@ import { type Box, knockOut } from "./cutting.ts";
 import { pointX } from "./emit-bends.ts";
 import { whammyHeight, whammyShape } from "./shapes.ts";
 
-type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;
+/** The whammy graphs above one staff of a system. */
+export function emitWhammies(context: WhammyEmitContext): readonly Primitive[] {
+  const { bars, staff, metrics, pxPerSpace: px } = context;
+  const zeroY = staff.top - bandOffset(staff.bands, AboveBand.whammyRise);
+  const graphs = bars.flatMap((bar, index) => {
+    const following = bars[index + 1];
+    const nextBar = following?.barIndex === bar.barIndex + 1 ? following : undefined;
+    return bar.graphs.flatMap((graph): EmittedGraph[] => {
+      if (graph.kind !== "whammy") return [];
+      const startX = bar.xOf.middle(graph.voiceIndex, graph.beatIndex);
+      if (startX === undefined) return [];
+      const endX = Math.max(startX, whammyEndX(graph, bar, nextBar, context) ?? startX);
+      return [emitWhammyGraph(graph, startX, endX, zeroY, metrics, px)];
+    });
+  });
+  const labels = graphs.flatMap((graph) => graph.labels);
+  const boxes = labels.map((label) => labelBox(label, metrics, px));
+  const lines = graphs.flatMap((graph) => graph.lines);
+  return [...lines.flatMap((piece) => knockOut(piece, boxes, SHORTEST_REMNANT * px)), ...labels];
+}
+
+interface WhammyEmitContext {
+  /** In order, so that a graph can run on into the next bar. */
+  readonly bars: readonly WhammyBar[];
+  readonly staff: AlignedStaff;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
 
 /** One bar of a staff with whammies. */
 interface WhammyBar {
@@ -20,12 +47,38 @@ interface WhammyBar {
   readonly endXOf: BeatX;
 }
 
-interface WhammyEmitContext {
-  /** In order, so that a graph can run on into the next bar. */
-  readonly bars: readonly WhammyBar[];
-  readonly staff: AlignedStaff;
-  readonly metrics: EngraveMetrics;
-  readonly pxPerSpace: number;
+type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;
+
+interface EmittedGraph {
+  readonly lines: readonly LinePrimitive[];
+  readonly labels: readonly TextPrimitive[];
+}
+
+function emitWhammyGraph(
+  graph: WhammyGraph,
+  startX: number,
+  endX: number,
+  zeroY: number,
+  metrics: EngraveMetrics,
+  px: number,
+): EmittedGraph {
+  const { strokes, labels } = whammyShape(graph);
+  const at = ({ offset, value }: RenderPoint) =>
+    point(pointX(startX, endX, offset), zeroY - whammyHeight(value, metrics) * px);
+  const size = metrics.effectTextSize * px;
+  return {
+    lines: strokes.flatMap(({ from, to }) => {
+      if (from.value === 0 && to.value === 0) return [];
+      const [start, end] = [at(from), at(to)];
+      return from.value === to.value || from.offset === to.offset
+        ? dashedSegment(start, end, metrics, px)
+        : [line(start.x, start.y, end.x, end.y, metrics.bendLineThickness * px)];
+    }),
+    labels: labels.map((label) => {
+      const { x, y } = at(label);
+      return text(label.text, x, y - metrics.whammyLabelPadding * px - size / 2, size, "middle");
+    }),
+  };
 }
 
 /** Dashes from one point to another; the gaps are stretched so that the last dash ends there. */
@@ -71,61 +124,8 @@ function whammyEndX(
 /** Above the tip of a dip, a value covers all of it but this much. Staff spaces. */
 const SHORTEST_REMNANT = 0.8;
 
-interface EmittedGraph {
-  readonly lines: readonly LinePrimitive[];
-  readonly labels: readonly TextPrimitive[];
-}
-
-function emitWhammyGraph(
-  graph: WhammyGraph,
-  startX: number,
-  endX: number,
-  zeroY: number,
-  metrics: EngraveMetrics,
-  px: number,
-): EmittedGraph {
-  const { strokes, labels } = whammyShape(graph);
-  const at = ({ offset, value }: RenderPoint) =>
-    point(pointX(startX, endX, offset), zeroY - whammyHeight(value, metrics) * px);
-  const size = metrics.effectTextSize * px;
-  return {
-    lines: strokes.flatMap(({ from, to }) => {
-      if (from.value === 0 && to.value === 0) return [];
-      const [start, end] = [at(from), at(to)];
-      return from.value === to.value || from.offset === to.offset
-        ? dashedSegment(start, end, metrics, px)
-        : [line(start.x, start.y, end.x, end.y, metrics.bendLineThickness * px)];
-    }),
-    labels: labels.map((label) => {
-      const { x, y } = at(label);
-      return text(label.text, x, y - metrics.whammyLabelPadding * px - size / 2, size, "middle");
-    }),
-  };
-}
-
 function labelBox({ text: content, x, y, size }: TextPrimitive, metrics: EngraveMetrics, px: number): Box {
   const halfWidth = textWidth(content, size, metrics.textAdvanceRatios) / 2 + 0.1 * px;
   const halfHeight = size / 2 + 0.1 * px;
   return { left: x - halfWidth, right: x + halfWidth, top: y - halfHeight, bottom: y + halfHeight };
-}
-
-/** The whammy graphs above one staff of a system. */
-export function emitWhammies(context: WhammyEmitContext): readonly Primitive[] {
-  const { bars, staff, metrics, pxPerSpace: px } = context;
-  const zeroY = staff.top - bandOffset(staff.bands, AboveBand.whammyRise);
-  const graphs = bars.flatMap((bar, index) => {
-    const following = bars[index + 1];
-    const nextBar = following?.barIndex === bar.barIndex + 1 ? following : undefined;
-    return bar.graphs.flatMap((graph): EmittedGraph[] => {
-      if (graph.kind !== "whammy") return [];
-      const startX = bar.xOf.middle(graph.voiceIndex, graph.beatIndex);
-      if (startX === undefined) return [];
-      const endX = Math.max(startX, whammyEndX(graph, bar, nextBar, context) ?? startX);
-      return [emitWhammyGraph(graph, startX, endX, zeroY, metrics, px)];
-    });
-  });
-  const labels = graphs.flatMap((graph) => graph.labels);
-  const boxes = labels.map((label) => labelBox(label, metrics, px));
-  const lines = graphs.flatMap((graph) => graph.lines);
-  return [...lines.flatMap((piece) => knockOut(piece, boxes, SHORTEST_REMNANT * px)), ...labels];
 }

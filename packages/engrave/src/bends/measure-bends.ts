@@ -24,6 +24,17 @@ import {
   whammyPointsOf,
 } from "./shapes.ts";
 
+/**
+ * The bends and whammies of a bar in the order of its voices, beats and strings: those of grace notes before
+ * those of their beat, and its whammy last.
+ */
+export function measureBarBends(bar: BarModel, options: BendOptions): readonly BendEntry[] {
+  const entries = bar.voices.flatMap((voice, voiceIndex) =>
+    voice.beats.some(isBent) ? measureVoiceBends(voice, voiceIndex, options) : NO_BENDS,
+  );
+  return entries.length > 0 ? entries : NO_BENDS;
+}
+
 interface BendOptions {
   /** Tablature draws bends between fixed offsets, whatever their points. */
   readonly normalizeOffsets: boolean;
@@ -33,29 +44,6 @@ interface BendOptions {
 
 /** Shared by every bar without bends. */
 const NO_BENDS: readonly BendEntry[] = Object.freeze([]);
-
-/** The bent notes struck together, from the highest string down. */
-function stepBends(
-  notes: BeatModel["notes"],
-  place: Pick<BendGraph, "voiceIndex" | "beatIndex" | "graceIndex">,
-  normalizeOffsets: boolean,
-): readonly BendGraph[] {
-  if (!notes.some((note) => note.bend)) return [];
-  const strings = notes.filter(isStringNote).sort((a, b) => a.string - b.string);
-  return strings.flatMap(({ string, bend, tiedToPrevious }) => {
-    const render = bend && bendRender(bend, tiedToPrevious === true, normalizeOffsets);
-    return render
-      ? [{ kind: "bend" as const, ...place, string, ...render, topString: strings[0]!.string }]
-      : [];
-  });
-}
-
-/** What follows a whammy in its voice. */
-function whammyNextOf({ beats }: VoiceModel, beatIndex: number): WhammyGraph["next"] {
-  const next = beats[beatIndex + 1];
-  if (!next) return undefined;
-  return next.grace || !whammyPointsOf(next) ? "plain" : "whammy";
-}
 
 function measureVoiceBends(
   voice: VoiceModel,
@@ -83,126 +71,28 @@ function measureVoiceBends(
   });
 }
 
-/**
- * The bends and whammies of a bar in the order of its voices, beats and strings: those of grace notes before
- * those of their beat, and its whammy last.
- */
-export function measureBarBends(bar: BarModel, options: BendOptions): readonly BendEntry[] {
-  const entries = bar.voices.flatMap((voice, voiceIndex) =>
-    voice.beats.some(isBent) ? measureVoiceBends(voice, voiceIndex, options) : NO_BENDS,
-  );
-  return entries.length > 0 ? entries : NO_BENDS;
-}
-
-/*
- * The bends of one beat that move alike share one curve above the staff: it follows the widest of them, and the
- * others only start at their own string.
- */
-
-const maxValueOf = ({ points }: BendGraph): number => Math.max(...points.map(({ value }) => value));
-
-/** Equal for bends that can share a curve: the same points, rising and falling alike. */
-function shapeOf({ points, rise }: BendGraph): string {
-  const places = points.map(({ offset, value }) => `${offset}${value === 0 ? "z" : "v"}`);
-  const steps = points
-    .slice(1)
-    .map(({ value }, index) => {
-      const change = value - points[index]!.value;
-      return change === 0 ? "=" : change > 0 ? "+" : "-";
-    })
-    .join("");
-  return `${rise ? "r" : ""}|${places.join(",")}|${steps}`;
-}
-
-const leads = (a: BendGraph, b: BendGraph): boolean =>
-  maxValueOf(a) > maxValueOf(b) || (maxValueOf(a) === maxValueOf(b) && a.string < b.string);
-
-export function groupBends(bends: readonly BendGraph[]): readonly BendGroup[] {
-  const groups = new Map<string, BendGraph[]>();
-  for (const bend of bends) {
-    const key = `${bend.voiceIndex}:${bend.beatIndex}:${bend.graceIndex ?? ""}:${shapeOf(bend)}`;
-    const members = groups.get(key);
-    if (members) members.push(bend);
-    else groups.set(key, [bend]);
-  }
-  return [...groups.values()].map((members) => ({
-    members,
-    leader: members.reduce((leader, bend) => (leads(bend, leader) ? bend : leader)),
-  }));
-}
-
-/** Where the leader changes its value, with all values that the group reaches there. */
-function labelSlots({ members, leader }: BendGroup, { ys, riseFrom }: BendPath): readonly BendLabelSlot[] {
-  const slots: BendLabelSlot[] = [];
-  let from = riseFrom === undefined ? undefined : { value: 0, y: riseFrom };
-  leader.points.forEach(({ value }, toIndex) => {
-    const y = ys[toIndex]!;
-    if (from && value !== from.value) {
-      const values = new Set(members.map(({ points }) => points[toIndex]!.value).filter((own) => own !== 0));
-      slots.push({
-        toIndex,
-        baseY: value > from.value ? y : from.y,
-        values: [...values].sort((a, b) => a - b),
-      });
-    }
-    from = { value, y };
+/** The bent notes struck together, from the highest string down. */
+function stepBends(
+  notes: BeatModel["notes"],
+  place: Pick<BendGraph, "voiceIndex" | "beatIndex" | "graceIndex">,
+  normalizeOffsets: boolean,
+): readonly BendGraph[] {
+  if (!notes.some((note) => note.bend)) return [];
+  const strings = notes.filter(isStringNote).sort((a, b) => a.string - b.string);
+  return strings.flatMap(({ string, bend, tiedToPrevious }) => {
+    const render = bend && bendRender(bend, tiedToPrevious === true, normalizeOffsets);
+    return render
+      ? [{ kind: "bend" as const, ...place, string, ...render, topString: strings[0]!.string }]
+      : [];
   });
-  return slots;
 }
 
-function bendGroupLayout(
-  group: BendGroup,
-  frameOf: (bend: BendGraph) => BendFrame,
-  metrics: EngraveMetrics,
-): BendGroupLayout {
-  const { members, leader } = group;
-  const frames = members.map(frameOf);
-  const frame = {
-    ...frameOf(leader),
-    zeroStart: Math.min(...frames.map(({ zeroStart }) => zeroStart)),
-    riseStart: Math.min(...frames.map(({ riseStart }) => riseStart)),
-  };
-  const shared = solveBendPath(leader.points, leader.rise, frame, metrics);
-  const paths = new Map<BendGraph, BendPath>();
-  members.forEach((bend, index) => {
-    const startsAtString = bend.points[0]!.value === 0 && !bend.rise;
-    const ys = startsAtString ? [frames[index]!.zeroStart, ...shared.ys.slice(1)] : shared.ys;
-    paths.set(bend, { ys, riseFrom: shared.riseFrom });
-  });
-  return { paths, shared, slots: labelSlots(group, shared) };
+/** What follows a whammy in its voice. */
+function whammyNextOf({ beats }: VoiceModel, beatIndex: number): WhammyGraph["next"] {
+  const next = beats[beatIndex + 1];
+  if (!next) return undefined;
+  return next.grace || !whammyPointsOf(next) ? "plain" : "whammy";
 }
-
-export const tabBendGroupLayout = (
-  group: BendGroup,
-  lineCount: number,
-  metrics: EngraveMetrics,
-): BendGroupLayout => bendGroupLayout(group, (bend) => tabBendFrame(bend, lineCount, metrics), metrics);
-
-/** The same on a staff with noteheads. `topOf` gives the top of a bent head, in staff spaces below the top line. */
-export function headBendGroupLayout(
-  group: BendGroup,
-  topOf: (bend: BendGraph) => number | undefined,
-  metrics: EngraveMetrics,
-): BendGroupLayout {
-  const tops = new Map(group.members.map((bend) => [bend, topOf(bend) ?? 0]));
-  const highest = Math.min(...tops.values());
-  return bendGroupLayout(group, (bend) => headBendFrame(tops.get(bend)!, highest), metrics);
-}
-
-/** Distance between the values of a stack, in text sizes. */
-export const LABEL_LINE = 1.2;
-
-/** The top of a stack of values. */
-function slotTop({ baseY, values }: BendLabelSlot, metrics: EngraveMetrics): number {
-  const stack = metrics.effectTextSize * (1 + (values.length - 1) * LABEL_LINE);
-  return baseY - metrics.bendLabelPadding - stack;
-}
-
-/** The top of bends that are drawn as one, labels included. */
-const groupTop = ({ shared, slots }: BendGroupLayout, metrics: EngraveMetrics): number =>
-  Math.min(bendInkTop(shared, metrics), ...slots.map((slot) => slotTop(slot, metrics)));
-
-const bendsOf = (entries: readonly BendEntry[]) => entries.filter((entry) => entry.kind === "bend");
 
 /** How far the bends of a tablature bar rise above its top line, labels included; 0 without bends. */
 export function bendReach(entries: readonly BendEntry[], lineCount: number, metrics: EngraveMetrics): number {
@@ -212,8 +102,6 @@ export function bendReach(entries: readonly BendEntry[], lineCount: number, metr
   );
   return -Math.min(0, ...tops);
 }
-
-const NO_TOPS: ReadonlyMap<string, number> = new Map();
 
 /** The tops of the bends on a staff with noteheads, by `staffBeatKey`, in staff spaces below the top line. */
 export function headBendTops(
@@ -243,6 +131,8 @@ export function headBendTops(
   return tops;
 }
 
+const NO_TOPS: ReadonlyMap<string, number> = new Map();
+
 /** How far whammy graphs go below and above their zero line, which has a band on each side. */
 export function whammyReach(
   entries: readonly BendEntry[],
@@ -257,4 +147,114 @@ export function whammyReach(
     reach.rise = Math.max(reach.rise, rise, metrics.bendLineThickness / 2);
   }
   return reach;
+}
+
+const bendsOf = (entries: readonly BendEntry[]) => entries.filter((entry) => entry.kind === "bend");
+
+/** The top of bends that are drawn as one, labels included. */
+const groupTop = ({ shared, slots }: BendGroupLayout, metrics: EngraveMetrics): number =>
+  Math.min(bendInkTop(shared, metrics), ...slots.map((slot) => slotTop(slot, metrics)));
+
+/** The top of a stack of values. */
+function slotTop({ baseY, values }: BendLabelSlot, metrics: EngraveMetrics): number {
+  const stack = metrics.effectTextSize * (1 + (values.length - 1) * LABEL_LINE);
+  return baseY - metrics.bendLabelPadding - stack;
+}
+
+/** Distance between the values of a stack, in text sizes. */
+export const LABEL_LINE = 1.2;
+
+/*
+ * The bends of one beat that move alike share one curve above the staff: it follows the widest of them, and the
+ * others only start at their own string.
+ */
+
+export function groupBends(bends: readonly BendGraph[]): readonly BendGroup[] {
+  const groups = new Map<string, BendGraph[]>();
+  for (const bend of bends) {
+    const key = `${bend.voiceIndex}:${bend.beatIndex}:${bend.graceIndex ?? ""}:${shapeOf(bend)}`;
+    const members = groups.get(key);
+    if (members) members.push(bend);
+    else groups.set(key, [bend]);
+  }
+  return [...groups.values()].map((members) => ({
+    members,
+    leader: members.reduce((leader, bend) => (leads(bend, leader) ? bend : leader)),
+  }));
+}
+
+/** Equal for bends that can share a curve: the same points, rising and falling alike. */
+function shapeOf({ points, rise }: BendGraph): string {
+  const places = points.map(({ offset, value }) => `${offset}${value === 0 ? "z" : "v"}`);
+  const steps = points
+    .slice(1)
+    .map(({ value }, index) => {
+      const change = value - points[index]!.value;
+      return change === 0 ? "=" : change > 0 ? "+" : "-";
+    })
+    .join("");
+  return `${rise ? "r" : ""}|${places.join(",")}|${steps}`;
+}
+
+const leads = (a: BendGraph, b: BendGraph): boolean =>
+  maxValueOf(a) > maxValueOf(b) || (maxValueOf(a) === maxValueOf(b) && a.string < b.string);
+
+const maxValueOf = ({ points }: BendGraph): number => Math.max(...points.map(({ value }) => value));
+
+export const tabBendGroupLayout = (
+  group: BendGroup,
+  lineCount: number,
+  metrics: EngraveMetrics,
+): BendGroupLayout => bendGroupLayout(group, (bend) => tabBendFrame(bend, lineCount, metrics), metrics);
+
+/** The same on a staff with noteheads. `topOf` gives the top of a bent head, in staff spaces below the top line. */
+export function headBendGroupLayout(
+  group: BendGroup,
+  topOf: (bend: BendGraph) => number | undefined,
+  metrics: EngraveMetrics,
+): BendGroupLayout {
+  const tops = new Map(group.members.map((bend) => [bend, topOf(bend) ?? 0]));
+  const highest = Math.min(...tops.values());
+  return bendGroupLayout(group, (bend) => headBendFrame(tops.get(bend)!, highest), metrics);
+}
+
+function bendGroupLayout(
+  group: BendGroup,
+  frameOf: (bend: BendGraph) => BendFrame,
+  metrics: EngraveMetrics,
+): BendGroupLayout {
+  const { members, leader } = group;
+  const frames = members.map(frameOf);
+  const frame = {
+    ...frameOf(leader),
+    zeroStart: Math.min(...frames.map(({ zeroStart }) => zeroStart)),
+    riseStart: Math.min(...frames.map(({ riseStart }) => riseStart)),
+  };
+  const shared = solveBendPath(leader.points, leader.rise, frame, metrics);
+  const paths = new Map<BendGraph, BendPath>();
+  members.forEach((bend, index) => {
+    const startsAtString = bend.points[0]!.value === 0 && !bend.rise;
+    const ys = startsAtString ? [frames[index]!.zeroStart, ...shared.ys.slice(1)] : shared.ys;
+    paths.set(bend, { ys, riseFrom: shared.riseFrom });
+  });
+  return { paths, shared, slots: labelSlots(group, shared) };
+}
+
+/** Where the leader changes its value, with all values that the group reaches there. */
+function labelSlots({ members, leader }: BendGroup, { ys, riseFrom }: BendPath): readonly BendLabelSlot[] {
+  const slots: BendLabelSlot[] = [];
+  let from = riseFrom === undefined ? undefined : { value: 0, y: riseFrom };
+  leader.points.forEach(({ value }, toIndex) => {
+    const y = ys[toIndex]!;
+    if (from && value !== from.value) {
+      const values = new Set(members.map(({ points }) => points[toIndex]!.value).filter((own) => own !== 0));
+      slots.push({
+        toIndex,
+        baseY: value > from.value ? y : from.y,
+        values: [...values].sort((a, b) => a - b),
+      });
+    }
+    from = { value, y };
+  });
+  return slots;
 }

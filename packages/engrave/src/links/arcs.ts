@@ -4,10 +4,6 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { stringLine } from "../staves.ts";
 import type { ArcSide, BarLink, LinkAnchor, TickColumn } from "../types/measured.ts";
 
-/** How high an arc over a horizontal distance is, in pixels. */
-export const arcHeight = (distance: number, metrics: EngraveMetrics, px: number): number =>
-  Math.min(metrics.tieHeight * px, Math.abs(distance) * metrics.tieHeightSpanRatio);
-
 /**
  * A crescent from one point to another, thickest at its middle. Its first segment is the inner edge. Undefined
  * when the points coincide.
@@ -43,6 +39,10 @@ export function tieCurve(
     thickness: 0,
   };
 }
+
+/** How high an arc over a horizontal distance is, in pixels. */
+export const arcHeight = (distance: number, metrics: EngraveMetrics, px: number): number =>
+  Math.min(metrics.tieHeight * px, Math.abs(distance) * metrics.tieHeightSpanRatio);
 
 /** The middle of a curve's first segment. */
 export function curveMiddle({ start, segments }: CurvePrimitive): Point {

@@ -7,15 +7,6 @@ import { AboveBand } from "../types/marks.ts";
 import type { BarNumberLayout } from "../types/measured.ts";
 import { bandOffset } from "./bands.ts";
 
-/** Room under bar numbers and repeat counts. */
-const GAP_BELOW = 0.5;
-
-/** A bar that does not show its number still keeps this much. */
-const HIDDEN_WIDTH = 1;
-
-/** Passages played more often than this say so. */
-const SHOWN_ABOVE_COUNT = 2;
-
 /** The room for a bar's number, whichever it is. */
 export function measureBarNumber(
   digits: number,
@@ -32,6 +23,9 @@ export function measureBarNumber(
     widthAtSystemHead: atSystemHead ? shown : HIDDEN_WIDTH,
   };
 }
+
+/** A bar that does not show its number still keeps this much. */
+const HIDDEN_WIDTH = 1;
 
 /** What the number takes on top at the head of a system. */
 export const barNumberLeadWidth = (layout: BarNumberLayout): number =>
@@ -56,10 +50,6 @@ export function barNumberBandHeight(
   if (repeatCount <= SHOWN_ABOVE_COUNT && !layout.atSystemHead) return 0;
   return GAP_BELOW + Math.max(metrics.repeatCountSize, metrics.barNumberSize);
 }
-
-/** The middle of a text that stands in the band. */
-const bandY = (staff: AlignedStaff, size: number, px: number) =>
-  staff.top - bandOffset(staff.bands, AboveBand.barNumber) - GAP_BELOW * px - size / 2;
 
 /** The numbers of the bars of a system, over its first staff. */
 export function emitBarNumbers(
@@ -89,3 +79,13 @@ export function emitRepeatCount(
   const size = metrics.repeatCountSize * px;
   return [text(`x${count}`, right, bandY(staff, size, px), size, "end")];
 }
+
+/** Passages played more often than this say so. */
+const SHOWN_ABOVE_COUNT = 2;
+
+/** The middle of a text that stands in the band. */
+const bandY = (staff: AlignedStaff, size: number, px: number) =>
+  staff.top - bandOffset(staff.bands, AboveBand.barNumber) - GAP_BELOW * px - size / 2;
+
+/** Room under bar numbers and repeat counts. */
+const GAP_BELOW = 0.5;

@@ -3,72 +3,6 @@ import type { Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight, line, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 
-/** The frets that every diagram spans. */
-const FRETS = 5;
-
-export const showsChordName = ({ showName, name }: Chord): boolean => showName !== false && name !== "";
-
-export const showsDiagram = ({ showDiagram, strings }: Chord): boolean =>
-  showDiagram !== false && strings !== undefined && strings.length > 0;
-
-const firstFretOf = (chord: Chord): number => chord.firstFret ?? 1;
-
-/** The parts of a chord's box, in staff spaces. */
-function layoutOf(chord: Chord, metrics: EngraveMetrics) {
-  const lineHeight = metrics.chordNameSize * 1.5;
-  const hasName = showsChordName(chord);
-  const hasDiagram = showsDiagram(chord);
-  const nameWidth = hasName ? textWidth(chord.name, metrics.chordNameSize, metrics.textAdvanceRatios) : 0;
-  const nameHeight = hasName ? lineHeight : 0;
-  const strings = hasDiagram ? chord.strings! : [];
-  const gridWidth = Math.max(0, strings.length - 1) * metrics.chordDiagramStringSpacing;
-  /** The column of the first fret's number. */
-  const fretColumn = hasDiagram && firstFretOf(chord) > 1 ? metrics.chordDiagramFretSpacing : 0;
-  const diagramHeight =
-    lineHeight + FRETS * metrics.chordDiagramFretSpacing + 2 * metrics.chordDiagramPaddingY;
-  return {
-    hasName,
-    /** Highest string first. */
-    strings,
-    gridWidth,
-    fretColumn,
-    /** The row of open and muted strings. */
-    markHeight: lineHeight,
-    nameHeight,
-    width: Math.max(gridWidth + fretColumn, nameWidth) + 2 * metrics.chordDiagramPaddingX,
-    height: nameHeight + (hasDiagram ? diagramHeight : 0),
-  };
-}
-
-/** The box of a chord's name and diagram, in staff spaces. */
-export function chordDiagramSize(
-  chord: Chord,
-  metrics: EngraveMetrics,
-): { readonly width: number; readonly height: number } {
-  const { width, height } = layoutOf(chord, metrics);
-  return { width, height };
-}
-
-interface ChordDiagramRequest {
-  readonly chord: Chord;
-  /** The box's top left corner, in px. */
-  readonly x: number;
-  readonly y: number;
-  readonly metrics: EngraveMetrics;
-  readonly pxPerSpace: number;
-}
-
-const bar = (x: number, y: number, width: number, height: number): Primitive => ({
-  kind: "rect",
-  role: "main",
-  x,
-  y: y - height / 2,
-  width,
-  height,
-  filled: true,
-  thickness: 0,
-});
-
 /** A chord's name over its fretboard, as far as the chord shows them. */
 export function emitChordDiagram(request: ChordDiagramRequest): readonly Primitive[] {
   const { chord, x, y, metrics, pxPerSpace: px } = request;
@@ -122,3 +56,69 @@ export function emitChordDiagram(request: ChordDiagramRequest): readonly Primiti
   });
   return [...name, ...marks, ...stringLines, nut, ...fretLines, ...dots, ...barres];
 }
+
+interface ChordDiagramRequest {
+  readonly chord: Chord;
+  /** The box's top left corner, in px. */
+  readonly x: number;
+  readonly y: number;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
+
+/** The box of a chord's name and diagram, in staff spaces. */
+export function chordDiagramSize(
+  chord: Chord,
+  metrics: EngraveMetrics,
+): { readonly width: number; readonly height: number } {
+  const { width, height } = layoutOf(chord, metrics);
+  return { width, height };
+}
+
+/** The frets that every diagram spans. */
+const FRETS = 5;
+
+export const showsChordName = ({ showName, name }: Chord): boolean => showName !== false && name !== "";
+
+export const showsDiagram = ({ showDiagram, strings }: Chord): boolean =>
+  showDiagram !== false && strings !== undefined && strings.length > 0;
+
+const firstFretOf = (chord: Chord): number => chord.firstFret ?? 1;
+
+/** The parts of a chord's box, in staff spaces. */
+function layoutOf(chord: Chord, metrics: EngraveMetrics) {
+  const lineHeight = metrics.chordNameSize * 1.5;
+  const hasName = showsChordName(chord);
+  const hasDiagram = showsDiagram(chord);
+  const nameWidth = hasName ? textWidth(chord.name, metrics.chordNameSize, metrics.textAdvanceRatios) : 0;
+  const nameHeight = hasName ? lineHeight : 0;
+  const strings = hasDiagram ? chord.strings! : [];
+  const gridWidth = Math.max(0, strings.length - 1) * metrics.chordDiagramStringSpacing;
+  /** The column of the first fret's number. */
+  const fretColumn = hasDiagram && firstFretOf(chord) > 1 ? metrics.chordDiagramFretSpacing : 0;
+  const diagramHeight =
+    lineHeight + FRETS * metrics.chordDiagramFretSpacing + 2 * metrics.chordDiagramPaddingY;
+  return {
+    hasName,
+    /** Highest string first. */
+    strings,
+    gridWidth,
+    fretColumn,
+    /** The row of open and muted strings. */
+    markHeight: lineHeight,
+    nameHeight,
+    width: Math.max(gridWidth + fretColumn, nameWidth) + 2 * metrics.chordDiagramPaddingX,
+    height: nameHeight + (hasDiagram ? diagramHeight : 0),
+  };
+}
+
+const bar = (x: number, y: number, width: number, height: number): Primitive => ({
+  kind: "rect",
+  role: "main",
+  x,
+  y: y - height / 2,
+  width,
+  height,
+  filled: true,
+  thickness: 0,
+});

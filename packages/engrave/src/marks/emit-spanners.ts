@@ -6,7 +6,16 @@ import type { BandPlace, SpannerKind, SystemSpan } from "../types/marks.ts";
 import { bandGlyph, bandLine, bandTextY } from "./bands.ts";
 import { ottavaGlyph, spannerBand, spannerLabel, THROUGHOUT, vibratoGlyph } from "./spanners.ts";
 
-type SystemBeatX = (barIndex: number, voiceIndex: number, beatIndex: number) => number | undefined;
+/** The held techniques of one staff of a system. */
+export function emitSpanners(context: SpannerEmitContext): readonly Primitive[] {
+  const { staff, systemRight, metrics, pxPerSpace: px } = context;
+  const placed = context.spans.flatMap((span) => placeSpan(span, context));
+  return joinVoices(placed).flatMap((span) => {
+    const place = spannerBand(span.kind, span.variant);
+    const lineY = bandLine(staff, place, metrics.effectBandPadding * px);
+    return emitSpan({ span, side: place.side, lineY, systemRight, metrics, px });
+  });
+}
 
 /** Pixels from the system's top. */
 interface SpannerEmitContext {
@@ -22,6 +31,8 @@ interface SpannerEmitContext {
   readonly pxPerSpace: number;
 }
 
+type SystemBeatX = (barIndex: number, voiceIndex: number, beatIndex: number) => number | undefined;
+
 /** A technique held from x to x, whichever voices hold it. */
 interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesAfter"> {
   readonly startX: number;
@@ -29,9 +40,6 @@ interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesAft
   /** Where the next beat begins: a line that is too short to be seen may go on until there. */
   readonly mostX: number;
 }
-
-/** Waves and hairpins last as long as their last beat, lines end behind its notes. */
-const LASTING: ReadonlySet<SpannerKind> = new Set(["vibrato", "trill", "crescendo"]);
 
 function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] {
   // Grace notes are written under the ottava of their beat.
@@ -47,7 +55,8 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   return [{ ...place, endX, mostX }];
 }
 
-const nameOf = ({ kind, variant }: PlacedSpan) => `${kind} ${variant}`;
+/** Waves and hairpins last as long as their last beat, lines end behind its notes. */
+const LASTING: ReadonlySet<SpannerKind> = new Set(["vibrato", "trill", "crescendo"]);
 
 /** Joins what several voices hold alike at the same time. Sorted from left to right. */
 function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
@@ -70,6 +79,8 @@ function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
   return joined;
 }
 
+const nameOf = ({ kind, variant }: PlacedSpan) => `${kind} ${variant}`;
+
 /** What the drawers of one run share: its band's side, and the line that it stands on or hangs from. */
 interface SpanLine {
   readonly span: PlacedSpan;
@@ -80,25 +91,22 @@ interface SpanLine {
   readonly px: number;
 }
 
-/** A line to the end of a run, with a hook unless the run goes on in the next system. */
-function emitLine(
-  startX: number,
-  y: number,
-  isDashed: boolean,
-  { span, metrics, px }: SpanLine,
-): readonly Primitive[] {
-  const from = startX + (metrics.spannerDashGap * px) / 2;
-  const shortest = from + metrics.spannerDashLength * px;
-  const endX = Math.max(span.endX, Math.min(shortest, span.mostX - metrics.onNoteGap * px));
-  if (endX <= from) return [];
-  const thickness = metrics.spannerLineThickness * px;
-  const dash = metrics.spannerDashLength * px;
-  const gap = metrics.spannerDashGap * px;
-  const hook = (metrics.spannerHookLength * px) / 2;
-  return [
-    ...(isDashed ? dashedRun(from, endX, y, { dash, gap, thickness }) : [line(from, y, endX, y, thickness)]),
-    ...(span.continuesAfter ? [] : [line(endX, y - hook, endX, y + hook, thickness)]),
-  ];
+function emitSpan(context: SpanLine): readonly Primitive[] {
+  const { kind, variant } = context.span;
+  switch (kind) {
+    case "ottava":
+      return emitOttava(context);
+    case "trill":
+      return emitTrill(context);
+    case "vibrato":
+      return emitVibrato(context);
+    case "crescendo":
+      return emitHairpin(context);
+    default: {
+      const label = spannerLabel(kind, variant);
+      return label === undefined ? [] : emitLabelled(label, context);
+    }
+  }
 }
 
 function emitLabelled(label: string, context: SpanLine): readonly Primitive[] {
@@ -161,31 +169,23 @@ function emitHairpin({ span, lineY, metrics, px }: SpanLine): readonly Primitive
   ];
 }
 
-function emitSpan(context: SpanLine): readonly Primitive[] {
-  const { kind, variant } = context.span;
-  switch (kind) {
-    case "ottava":
-      return emitOttava(context);
-    case "trill":
-      return emitTrill(context);
-    case "vibrato":
-      return emitVibrato(context);
-    case "crescendo":
-      return emitHairpin(context);
-    default: {
-      const label = spannerLabel(kind, variant);
-      return label === undefined ? [] : emitLabelled(label, context);
-    }
-  }
-}
-
-/** The held techniques of one staff of a system. */
-export function emitSpanners(context: SpannerEmitContext): readonly Primitive[] {
-  const { staff, systemRight, metrics, pxPerSpace: px } = context;
-  const placed = context.spans.flatMap((span) => placeSpan(span, context));
-  return joinVoices(placed).flatMap((span) => {
-    const place = spannerBand(span.kind, span.variant);
-    const lineY = bandLine(staff, place, metrics.effectBandPadding * px);
-    return emitSpan({ span, side: place.side, lineY, systemRight, metrics, px });
-  });
+/** A line to the end of a run, with a hook unless the run goes on in the next system. */
+function emitLine(
+  startX: number,
+  y: number,
+  isDashed: boolean,
+  { span, metrics, px }: SpanLine,
+): readonly Primitive[] {
+  const from = startX + (metrics.spannerDashGap * px) / 2;
+  const shortest = from + metrics.spannerDashLength * px;
+  const endX = Math.max(span.endX, Math.min(shortest, span.mostX - metrics.onNoteGap * px));
+  if (endX <= from) return [];
+  const thickness = metrics.spannerLineThickness * px;
+  const dash = metrics.spannerDashLength * px;
+  const gap = metrics.spannerDashGap * px;
+  const hook = (metrics.spannerHookLength * px) / 2;
+  return [
+    ...(isDashed ? dashedRun(from, endX, y, { dash, gap, thickness }) : [line(from, y, endX, y, thickness)]),
+    ...(span.continuesAfter ? [] : [line(endX, y - hook, endX, y + hook, thickness)]),
+  ];
 }

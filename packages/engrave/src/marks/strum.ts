@@ -3,37 +3,6 @@ import type { CurveSegment, Primitive } from "@quavrelle/paint";
 import { line, point } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 
-/** From y to y. Pixels. */
-interface VerticalSpan {
-  readonly top: number;
-  readonly bottom: number;
-}
-
-/** A wavy line downwards; nothing without height. */
-function arpeggioWave(
-  x: number,
-  { top, bottom }: VerticalSpan,
-  metrics: EngraveMetrics,
-  px: number,
-): readonly Primitive[] {
-  const height = bottom - top;
-  if (height <= 0) return [];
-  const count = Math.max(1, Math.round(height / (metrics.arpeggioWavePeriod * px)));
-  const step = height / count;
-  const amplitude = metrics.arpeggioWaveAmplitude * px;
-  const segments = Array.from({ length: count }, (_, index): CurveSegment => {
-    const start = top + index * step;
-    const side = index % 2 === 0 ? x + amplitude : x - amplitude;
-    return {
-      control1: point(side, start + step / 3),
-      control2: point(side, start + (step * 2) / 3),
-      to: point(x, start + step),
-    };
-  });
-  const thickness = metrics.strumThickness * px;
-  return [{ kind: "curve", role: "main", start: point(x, top), segments, mode: "stroke", thickness }];
-}
-
 /**
  * The arrow of a strum beside the notes it sweeps over, wavy for an arpeggio. A downward strum begins at the low
  * strings, which stand at the bottom, so its arrow points up.
@@ -68,4 +37,35 @@ export function emitStrum(
       thickness: 0,
     },
   ];
+}
+
+/** From y to y. Pixels. */
+interface VerticalSpan {
+  readonly top: number;
+  readonly bottom: number;
+}
+
+/** A wavy line downwards; nothing without height. */
+function arpeggioWave(
+  x: number,
+  { top, bottom }: VerticalSpan,
+  metrics: EngraveMetrics,
+  px: number,
+): readonly Primitive[] {
+  const height = bottom - top;
+  if (height <= 0) return [];
+  const count = Math.max(1, Math.round(height / (metrics.arpeggioWavePeriod * px)));
+  const step = height / count;
+  const amplitude = metrics.arpeggioWaveAmplitude * px;
+  const segments = Array.from({ length: count }, (_, index): CurveSegment => {
+    const start = top + index * step;
+    const side = index % 2 === 0 ? x + amplitude : x - amplitude;
+    return {
+      control1: point(side, start + step / 3),
+      control2: point(side, start + (step * 2) / 3),
+      to: point(x, start + step),
+    };
+  });
+  const thickness = metrics.strumThickness * px;
+  return [{ kind: "curve", role: "main", start: point(x, top), segments, mode: "stroke", thickness }];
 }

@@ -1,5 +1,4 @@
-import type { NoteModel } from "@quavrelle/model";
-import { type Clef, resolveSpelling } from "@quavrelle/model";
+import { type Clef, type NoteModel, resolveSpelling } from "@quavrelle/model";
 import { expect, test } from "vitest";
 import type { StaffPitch } from "../types/context.ts";
 import {

@@ -10,62 +10,6 @@ import { bendRender } from "../bends/shapes.ts";
 import type { BendHead, RenderPoint, WhammyHead } from "../types/bends.ts";
 import type { AccidentalScope, PlacedPitch } from "./accidentals.ts";
 
-/** A note with what is written for it. */
-export interface PitchedNote {
-  readonly note: NoteModel;
-  /** The written MIDI number as if nothing were bent. */
-  readonly base: number;
-  /** The written MIDI number of the note's own head: where a bend or whammy starts. */
-  readonly value: number;
-}
-
-/** Where a bend or whammy shows a small head. */
-interface HeadPhases {
-  readonly pre?: true;
-  readonly middle?: true;
-  readonly end?: true;
-}
-
-const NO_PHASES: HeadPhases = {};
-
-const BEND_PHASES: ReadonlyMap<BendType, HeadPhases> = new Map([
-  ["bend", { end: true }],
-  ["bendRelease", { middle: true, end: true }],
-  ["release", { end: true }],
-  ["prebend", { pre: true }],
-  ["prebendBend", { pre: true, end: true }],
-  ["prebendRelease", { pre: true, end: true }],
-]);
-
-const WHAMMY_PHASES: ReadonlyMap<WhammyType, HeadPhases> = new Map([
-  ["dive", { end: true }],
-  ["prediveDive", { pre: true, end: true }],
-  ["dip", { middle: true, end: true }],
-  ["predive", { pre: true }],
-]);
-
-const NO_BEND_HEADS: readonly BendHead[] = [];
-const NO_WHAMMY_HEADS: readonly WhammyHead[] = [];
-const NO_STRINGS: ReadonlySet<number> = new Set();
-
-/**
- * The place of a pitch so far from a written one, to the nearest quarter tone. Odd values take the semitone below
- * and an accidental that raises it by a quarter tone.
- */
-function resolveBent(scope: AccidentalScope, base: number, value: number): PlacedPitch {
-  const quarterTones = Math.round(value);
-  return scope.resolve(base + Math.floor(quarterTones / 2), undefined, {
-    quarterTone: quarterTones % 2 !== 0,
-  });
-}
-
-/** Where a bend reaches its last value, which it may hold from there on. */
-function lastArrival(points: readonly RenderPoint[]): RenderPoint | undefined {
-  let index = points.length - 1;
-  while (index > 1 && points[index - 1]!.value === points[index]!.value) index -= 1;
-  return points[index];
-}
-
 /**
  * The small heads of the bent string notes: "pre" shows what is fretted under a note that starts bent, "point"
  * what a bend reaches.
@@ -104,6 +48,42 @@ export function resolveBendHeads(
   return heads;
 }
 
+/**
+ * The place of a pitch so far from a written one, to the nearest quarter tone. Odd values take the semitone below
+ * and an accidental that raises it by a quarter tone.
+ */
+function resolveBent(scope: AccidentalScope, base: number, value: number): PlacedPitch {
+  const quarterTones = Math.round(value);
+  return scope.resolve(base + Math.floor(quarterTones / 2), undefined, {
+    quarterTone: quarterTones % 2 !== 0,
+  });
+}
+
+/** Where a bend reaches its last value, which it may hold from there on. */
+function lastArrival(points: readonly RenderPoint[]): RenderPoint | undefined {
+  let index = points.length - 1;
+  while (index > 1 && points[index - 1]!.value === points[index]!.value) index -= 1;
+  return points[index];
+}
+
+const BEND_PHASES: ReadonlyMap<BendType, HeadPhases> = new Map([
+  ["bend", { end: true }],
+  ["bendRelease", { middle: true, end: true }],
+  ["release", { end: true }],
+  ["prebend", { pre: true }],
+  ["prebendBend", { pre: true, end: true }],
+  ["prebendRelease", { pre: true, end: true }],
+]);
+
+/** Where a bend or whammy shows a small head. */
+interface HeadPhases {
+  readonly pre?: true;
+  readonly middle?: true;
+  readonly end?: true;
+}
+
+const NO_PHASES: HeadPhases = {};
+
 /** The unbent pitches under a beat that starts with the bar pressed. */
 export function resolveWhammyPreHeads(
   whammy: Whammy | undefined,
@@ -118,13 +98,6 @@ export function resolveWhammyPreHeads(
     heads.push({ string, at: "pre", offset: 0, ...scope.resolve(base), whammy: true });
   }
   return heads;
-}
-
-/** The strings on which a beat holds on to notes before it. */
-export function tieOriginStrings(nextBeat: BeatModel | undefined): ReadonlySet<number> {
-  if (!nextBeat || nextBeat.isRest || !nextBeat.notes.some((note) => note.tiedToPrevious)) return NO_STRINGS;
-  const strings = nextBeat.notes.map((note) => (note.tiedToPrevious ? stringOf(note) : undefined));
-  return new Set(strings.filter((string) => string !== undefined));
 }
 
 /**
@@ -151,4 +124,31 @@ export function resolveWhammyPointHeads(
     }
   }
   return heads;
+}
+
+const WHAMMY_PHASES: ReadonlyMap<WhammyType, HeadPhases> = new Map([
+  ["dive", { end: true }],
+  ["prediveDive", { pre: true, end: true }],
+  ["dip", { middle: true, end: true }],
+  ["predive", { pre: true }],
+]);
+
+/** The strings on which a beat holds on to notes before it. */
+export function tieOriginStrings(nextBeat: BeatModel | undefined): ReadonlySet<number> {
+  if (!nextBeat || nextBeat.isRest || !nextBeat.notes.some((note) => note.tiedToPrevious)) return NO_STRINGS;
+  const strings = nextBeat.notes.map((note) => (note.tiedToPrevious ? stringOf(note) : undefined));
+  return new Set(strings.filter((string) => string !== undefined));
+}
+
+const NO_BEND_HEADS: readonly BendHead[] = [];
+const NO_WHAMMY_HEADS: readonly WhammyHead[] = [];
+const NO_STRINGS: ReadonlySet<number> = new Set();
+
+/** A note with what is written for it. */
+export interface PitchedNote {
+  readonly note: NoteModel;
+  /** The written MIDI number as if nothing were bent. */
+  readonly base: number;
+  /** The written MIDI number of the note's own head: where a bend or whammy starts. */
+  readonly value: number;
 }

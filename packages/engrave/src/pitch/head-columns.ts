@@ -3,6 +3,68 @@ import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import { headWidthOf } from "../heads.ts";
 import type { NoteHead, PrefixGlyph, StaffBeat } from "../types/measured.ts";
 
+/** Gives every beat its stem direction, and moves heads a second apart to the other side of the stem. */
+export function applyDisplacements(
+  staffBeats: readonly StaffBeat[],
+  directionOf: (staffBeat: StaffBeat) => StemDirection,
+): readonly StaffBeat[] {
+  return staffBeats.map((staffBeat) => {
+    const direction = directionOf(staffBeat);
+    const heads = staffBeat.heads.length < 2 ? staffBeat.heads : displaceHeads(staffBeat.heads, direction);
+    if (heads !== staffBeat.heads) return { ...staffBeat, direction, heads, headWidth: headWidthOf(heads) };
+    return direction === staffBeat.direction ? staffBeat : { ...staffBeat, direction };
+  });
+}
+
+/** The heads, those a second or less from one on the stem's own side moved to the other side of the stem. */
+function displaceHeads(heads: readonly NoteHead[], direction: StemDirection): readonly NoteHead[] {
+  const sign = direction === "up" ? -1 : 1;
+  const fromFoot = heads.toSorted((a, b) => sign * (a.steps - b.steps));
+  const displaced = new Set<NoteHead>();
+  let last: number | undefined;
+  for (const head of fromFoot) {
+    if (last !== undefined && Math.abs(head.steps - last) <= 1) displaced.add(head);
+    else last = head.steps;
+  }
+  if (displaced.size === 0) return heads;
+  return heads.map((head) => (displaced.has(head) ? { ...head, displaced: true } : head));
+}
+
+/**
+ * Lets the voices of a column share the room before their heads, and keeps the heads apart. Beats without heads
+ * stay as they are, and so does a column with only one beat that has any.
+ */
+export function alignStaffPrefixes(
+  staffBeats: readonly (StaffBeat | undefined)[],
+  isPercussion: boolean,
+): readonly (StaffBeat | undefined)[] {
+  if (staffBeats.length < 2) return staffBeats;
+  const played = staffBeats.filter((beat) => beat !== undefined).filter((beat) => beat.heads.length > 0);
+  if (played.length < 2) return staffBeats;
+  const aligned = separateHeads(alignPrefixes(played), isPercussion);
+  return staffBeats.map((beat) => aligned[played.indexOf(beat!)] ?? beat);
+}
+
+/** Packs the accidentals and fingerings of several voices together, so that their heads stand below each other. */
+function alignPrefixes(staffBeats: readonly StaffBeat[]): readonly StaffBeat[] {
+  if (!staffBeats.some(hasPrefix)) return staffBeats;
+  const joint = buildPrefix(
+    staffBeats.flatMap((beat) => beat.accidentals),
+    staffBeats.flatMap((beat) => beat.fingerings),
+    Math.max(...staffBeats.map((beat) => beat.suffixWidth)),
+    Math.max(...staffBeats.map(bentWidthOf)),
+  );
+  const accidentals = [...joint.accidentals];
+  const fingerings = [...joint.fingerings];
+  return staffBeats.map((beat) => ({
+    ...beat,
+    accidentals: accidentals.splice(0, beat.accidentals.length),
+    fingerings: fingerings.splice(0, beat.fingerings.length),
+    accidentalWidth: joint.accidentalWidth,
+    prefixWidth: joint.prefixWidth,
+  }));
+}
+
 /** Whether two voices can be read from one head: a later one with its own accidental is another pitch. */
 const sharesHead = (head: NoteHead, later: NoteHead, { accidentals }: StaffBeat): boolean =>
   head.steps === later.steps &&
@@ -155,66 +217,4 @@ const hasPrefix = (beat: StaffBeat): boolean => beat.prefixWidth + beat.accident
 /** The part of a beat's prefix that pre-bent heads take. */
 function bentWidthOf({ prefixWidth, suffixWidth, fingerings }: StaffBeat): number {
   return Math.max(0, prefixWidth - suffixWidth - packColumns(fingerings).width);
-}
-
-/** Packs the accidentals and fingerings of several voices together, so that their heads stand below each other. */
-function alignPrefixes(staffBeats: readonly StaffBeat[]): readonly StaffBeat[] {
-  if (!staffBeats.some(hasPrefix)) return staffBeats;
-  const joint = buildPrefix(
-    staffBeats.flatMap((beat) => beat.accidentals),
-    staffBeats.flatMap((beat) => beat.fingerings),
-    Math.max(...staffBeats.map((beat) => beat.suffixWidth)),
-    Math.max(...staffBeats.map(bentWidthOf)),
-  );
-  const accidentals = [...joint.accidentals];
-  const fingerings = [...joint.fingerings];
-  return staffBeats.map((beat) => ({
-    ...beat,
-    accidentals: accidentals.splice(0, beat.accidentals.length),
-    fingerings: fingerings.splice(0, beat.fingerings.length),
-    accidentalWidth: joint.accidentalWidth,
-    prefixWidth: joint.prefixWidth,
-  }));
-}
-
-/**
- * Lets the voices of a column share the room before their heads, and keeps the heads apart. Beats without heads
- * stay as they are, and so does a column with only one beat that has any.
- */
-export function alignStaffPrefixes(
-  staffBeats: readonly (StaffBeat | undefined)[],
-  isPercussion: boolean,
-): readonly (StaffBeat | undefined)[] {
-  if (staffBeats.length < 2) return staffBeats;
-  const played = staffBeats.filter((beat) => beat !== undefined).filter((beat) => beat.heads.length > 0);
-  if (played.length < 2) return staffBeats;
-  const aligned = separateHeads(alignPrefixes(played), isPercussion);
-  return staffBeats.map((beat) => aligned[played.indexOf(beat!)] ?? beat);
-}
-
-/** The heads, those a second or less from one on the stem's own side moved to the other side of the stem. */
-function displaceHeads(heads: readonly NoteHead[], direction: StemDirection): readonly NoteHead[] {
-  const sign = direction === "up" ? -1 : 1;
-  const fromFoot = heads.toSorted((a, b) => sign * (a.steps - b.steps));
-  const displaced = new Set<NoteHead>();
-  let last: number | undefined;
-  for (const head of fromFoot) {
-    if (last !== undefined && Math.abs(head.steps - last) <= 1) displaced.add(head);
-    else last = head.steps;
-  }
-  if (displaced.size === 0) return heads;
-  return heads.map((head) => (displaced.has(head) ? { ...head, displaced: true } : head));
-}
-
-/** Gives every beat its stem direction, and moves heads a second apart to the other side of the stem. */
-export function applyDisplacements(
-  staffBeats: readonly StaffBeat[],
-  directionOf: (staffBeat: StaffBeat) => StemDirection,
-): readonly StaffBeat[] {
-  return staffBeats.map((staffBeat) => {
-    const direction = directionOf(staffBeat);
-    const heads = staffBeat.heads.length < 2 ? staffBeat.heads : displaceHeads(staffBeat.heads, direction);
-    if (heads !== staffBeat.heads) return { ...staffBeat, direction, heads, headWidth: headWidthOf(heads) };
-    return direction === staffBeat.direction ? staffBeat : { ...staffBeat, direction };
-  });
 }

@@ -34,6 +34,158 @@ import {
 } from "./bend-heads.ts";
 import { buildPrefix } from "./head-columns.ts";
 
+/**
+ * The heads of every beat and grace step of a bar of standard notation, in the order in which they are read.
+ * Stem directions and displaced heads follow in `applyDisplacements`.
+ */
+export function buildStaffBeats(bar: BarModel, options: StaffBeatOptions): readonly StaffBeat[] {
+  const scope = new AccidentalScope(options.accidentals, options.clef);
+  let carry = options.bendCarry ?? EMPTY_BEND_CARRY;
+  // An accidental holds for what is read after it, whichever voice it stands in.
+  return inReadingOrder(bar, barSteps(bar)).map((step) => {
+    const staffBeat = resolveStaffBeat(step, bar, scope, options, carry);
+    carry = advanceBendCarry(carry, step.voiceIndex, step.beat);
+    return staffBeat;
+  });
+}
+
+export interface StaffBeatOptions {
+  readonly clef: Clef;
+  readonly clefOttava: Ottava | undefined;
+  /** Of the key signature in force. */
+  readonly accidentals: number;
+  readonly pitch: StaffPitch;
+  readonly graceScale: number;
+  readonly bendCarry: BendCarry | undefined;
+}
+
+function resolveStaffBeat(
+  step: BarStep,
+  bar: BarModel,
+  scope: AccidentalScope,
+  options: StaffBeatOptions,
+  carry: BendCarry,
+): StaffBeat {
+  const { beat, voiceIndex, beatIndex, isGrace, graceIndex } = step;
+  if (beat.isRest) return emptyStaffBeat(voiceIndex, beatIndex, isGrace, graceIndex);
+  const notes = pitchedNotesOf(step, options, carry);
+  const whammy = whammyPointsOf(beat) && beat.whammy;
+  const tieOrigins = tieOriginStrings(whammy && bar.voices[voiceIndex]!.beats[beatIndex + 1]);
+
+  // Which accidentals show depends on this order.
+  const preBent = resolveBendHeads(notes, "pre", scope);
+  const preDived = resolveWhammyPreHeads(whammy, notes, scope);
+  const { heads, accidentals, fingerings, ghostSteps } = resolveOwnHeads(step, notes, scope);
+  const bendHeads = joined(joined(preBent, preDived), resolveBendHeads(notes, "point", scope));
+  const whammyHeads = resolveWhammyPointHeads(whammy, notes, scope, tieOrigins);
+
+  const beside = ghostWidth(ghostSteps);
+  const preWidth = bendPrefixLayout(bendHeads, options.graceScale)?.width ?? 0;
+  const prefix = buildPrefix(accidentals, fingerings, beside, preWidth);
+  return {
+    voiceIndex,
+    beatIndex,
+    isGrace,
+    graceIndex,
+    direction: "down",
+    heads,
+    accidentals: prefix.accidentals,
+    accidentalWidth: prefix.accidentalWidth,
+    headWidth: headWidthOf(heads),
+    fingerings: prefix.fingerings,
+    ghostSteps,
+    prefixWidth: prefix.prefixWidth,
+    suffixWidth: beside,
+    articulations: articulationsOf(beat),
+    bendHeads,
+    whammyHeads,
+    techniques: NOTHING,
+  };
+}
+
+/** The heads of the notes themselves, with what they need before them. */
+interface OwnHeads {
+  readonly heads: NoteHead[];
+  readonly accidentals: { readonly glyph: GlyphName; readonly steps: number }[];
+  readonly fingerings: { readonly glyph: GlyphName; readonly steps: number }[];
+  readonly ghostSteps: number[];
+}
+
+function resolveOwnHeads(
+  { beat, beatIndex }: BarStep,
+  notes: readonly PitchedNote[],
+  scope: AccidentalScope,
+): OwnHeads {
+  const own: OwnHeads = { heads: [], accidentals: [], fingerings: [], ghostSteps: [] };
+  const add = ({ steps, accidental }: PlacedPitch, glyph: GlyphName, string: number | undefined) => {
+    own.heads.push({ steps, glyph, displaced: false, string });
+    if (accidental) own.accidentals.push({ glyph: accidental, steps });
+  };
+  for (const { note, value } of notes) {
+    const { harmonic } = note;
+    const isNatural = harmonic?.type === "natural";
+    const tiedAtBarHead = note.tiedToPrevious === true && beatIndex === 0;
+    const placed = scope.resolve(value, note.accidental, { tiedAtBarHead });
+    add(placed, noteheadGlyph(beat.duration, note.isDead === true, isNatural), noteLineOf(note));
+    for (const glyph of fingeringGlyphsOf(note)) own.fingerings.push({ glyph, steps: placed.steps });
+    if (note.isGhost) own.ghostSteps.push(placed.steps);
+    const interval = harmonic && !isNatural ? harmonicPitch(harmonic.artificialKey) : 0;
+    if (interval > 0) add(scope.resolve(value + interval), diamondGlyph(beat.duration), undefined);
+  }
+  return own;
+}
+
+/** The notes of a step with a written pitch. */
+function pitchedNotesOf(
+  { beat, main, voiceIndex, isGrace }: BarStep,
+  { pitch, clefOttava }: StaffBeatOptions,
+  carry: BendCarry,
+): readonly PitchedNote[] {
+  const notes: PitchedNote[] = [];
+  for (const note of beat.notes) {
+    // Grace notes stand under the ottava of their beat.
+    const base = displayValue(note, pitch, main.ottava, clefOttava);
+    if (base === null) continue;
+    const carried = {
+      note: carriedBendOf(carry, voiceIndex, note),
+      whammy: isGrace ? 0 : carriedWhammyOf(carry, voiceIndex),
+    };
+    notes.push({ note, base, value: base + initialBendValue(note, beat, carried) });
+  }
+  return notes;
+}
+
+const joined = (before: readonly BendHead[], after: readonly BendHead[]): readonly BendHead[] =>
+  before.length + after.length === 0 ? before : [...before, ...after];
+
+/** A beat without heads. */
+export function emptyStaffBeat(
+  voiceIndex: number,
+  beatIndex: number,
+  isGrace: boolean,
+  graceIndex = 0,
+): StaffBeat {
+  return {
+    voiceIndex,
+    beatIndex,
+    isGrace,
+    graceIndex,
+    direction: "down",
+    heads: NOTHING,
+    accidentals: NOTHING,
+    accidentalWidth: 0,
+    headWidth: 0,
+    fingerings: NOTHING,
+    ghostSteps: NOTHING,
+    prefixWidth: 0,
+    suffixWidth: 0,
+    articulations: NOTHING,
+    bendHeads: NOTHING,
+    whammyHeads: NOTHING,
+    techniques: NOTHING,
+  };
+}
+
 const LEFT_HAND: ReadonlyMap<Finger | undefined, GlyphName> = new Map([
   ["noneOrDead", "fingering0"],
   ["thumb", "fingeringTLower"],
@@ -81,155 +233,3 @@ export const ghostWidth = (ghostSteps: readonly number[]): number =>
   ghostSteps.length > 0 ? glyphAdvance("noteheadParenthesisLeft") + 0.2 : 0;
 
 const NOTHING: readonly never[] = [];
-
-/** A beat without heads. */
-export function emptyStaffBeat(
-  voiceIndex: number,
-  beatIndex: number,
-  isGrace: boolean,
-  graceIndex = 0,
-): StaffBeat {
-  return {
-    voiceIndex,
-    beatIndex,
-    isGrace,
-    graceIndex,
-    direction: "down",
-    heads: NOTHING,
-    accidentals: NOTHING,
-    accidentalWidth: 0,
-    headWidth: 0,
-    fingerings: NOTHING,
-    ghostSteps: NOTHING,
-    prefixWidth: 0,
-    suffixWidth: 0,
-    articulations: NOTHING,
-    bendHeads: NOTHING,
-    whammyHeads: NOTHING,
-    techniques: NOTHING,
-  };
-}
-
-export interface StaffBeatOptions {
-  readonly clef: Clef;
-  readonly clefOttava: Ottava | undefined;
-  /** Of the key signature in force. */
-  readonly accidentals: number;
-  readonly pitch: StaffPitch;
-  readonly graceScale: number;
-  readonly bendCarry: BendCarry | undefined;
-}
-
-/** The notes of a step with a written pitch. */
-function pitchedNotesOf(
-  { beat, main, voiceIndex, isGrace }: BarStep,
-  { pitch, clefOttava }: StaffBeatOptions,
-  carry: BendCarry,
-): readonly PitchedNote[] {
-  const notes: PitchedNote[] = [];
-  for (const note of beat.notes) {
-    // Grace notes stand under the ottava of their beat.
-    const base = displayValue(note, pitch, main.ottava, clefOttava);
-    if (base === null) continue;
-    const carried = {
-      note: carriedBendOf(carry, voiceIndex, note),
-      whammy: isGrace ? 0 : carriedWhammyOf(carry, voiceIndex),
-    };
-    notes.push({ note, base, value: base + initialBendValue(note, beat, carried) });
-  }
-  return notes;
-}
-
-/** The heads of the notes themselves, with what they need before them. */
-interface OwnHeads {
-  readonly heads: NoteHead[];
-  readonly accidentals: { readonly glyph: GlyphName; readonly steps: number }[];
-  readonly fingerings: { readonly glyph: GlyphName; readonly steps: number }[];
-  readonly ghostSteps: number[];
-}
-
-function resolveOwnHeads(
-  { beat, beatIndex }: BarStep,
-  notes: readonly PitchedNote[],
-  scope: AccidentalScope,
-): OwnHeads {
-  const own: OwnHeads = { heads: [], accidentals: [], fingerings: [], ghostSteps: [] };
-  const add = ({ steps, accidental }: PlacedPitch, glyph: GlyphName, string: number | undefined) => {
-    own.heads.push({ steps, glyph, displaced: false, string });
-    if (accidental) own.accidentals.push({ glyph: accidental, steps });
-  };
-  for (const { note, value } of notes) {
-    const { harmonic } = note;
-    const isNatural = harmonic?.type === "natural";
-    const tiedAtBarHead = note.tiedToPrevious === true && beatIndex === 0;
-    const placed = scope.resolve(value, note.accidental, { tiedAtBarHead });
-    add(placed, noteheadGlyph(beat.duration, note.isDead === true, isNatural), noteLineOf(note));
-    for (const glyph of fingeringGlyphsOf(note)) own.fingerings.push({ glyph, steps: placed.steps });
-    if (note.isGhost) own.ghostSteps.push(placed.steps);
-    const interval = harmonic && !isNatural ? harmonicPitch(harmonic.artificialKey) : 0;
-    if (interval > 0) add(scope.resolve(value + interval), diamondGlyph(beat.duration), undefined);
-  }
-  return own;
-}
-
-const joined = (before: readonly BendHead[], after: readonly BendHead[]): readonly BendHead[] =>
-  before.length + after.length === 0 ? before : [...before, ...after];
-
-function resolveStaffBeat(
-  step: BarStep,
-  bar: BarModel,
-  scope: AccidentalScope,
-  options: StaffBeatOptions,
-  carry: BendCarry,
-): StaffBeat {
-  const { beat, voiceIndex, beatIndex, isGrace, graceIndex } = step;
-  if (beat.isRest) return emptyStaffBeat(voiceIndex, beatIndex, isGrace, graceIndex);
-  const notes = pitchedNotesOf(step, options, carry);
-  const whammy = whammyPointsOf(beat) && beat.whammy;
-  const tieOrigins = tieOriginStrings(whammy && bar.voices[voiceIndex]!.beats[beatIndex + 1]);
-
-  // Which accidentals show depends on this order.
-  const preBent = resolveBendHeads(notes, "pre", scope);
-  const preDived = resolveWhammyPreHeads(whammy, notes, scope);
-  const { heads, accidentals, fingerings, ghostSteps } = resolveOwnHeads(step, notes, scope);
-  const bendHeads = joined(joined(preBent, preDived), resolveBendHeads(notes, "point", scope));
-  const whammyHeads = resolveWhammyPointHeads(whammy, notes, scope, tieOrigins);
-
-  const beside = ghostWidth(ghostSteps);
-  const preWidth = bendPrefixLayout(bendHeads, options.graceScale)?.width ?? 0;
-  const prefix = buildPrefix(accidentals, fingerings, beside, preWidth);
-  return {
-    voiceIndex,
-    beatIndex,
-    isGrace,
-    graceIndex,
-    direction: "down",
-    heads,
-    accidentals: prefix.accidentals,
-    accidentalWidth: prefix.accidentalWidth,
-    headWidth: headWidthOf(heads),
-    fingerings: prefix.fingerings,
-    ghostSteps,
-    prefixWidth: prefix.prefixWidth,
-    suffixWidth: beside,
-    articulations: articulationsOf(beat),
-    bendHeads,
-    whammyHeads,
-    techniques: NOTHING,
-  };
-}
-
-/**
- * The heads of every beat and grace step of a bar of standard notation, in the order in which they are read.
- * Stem directions and displaced heads follow in `applyDisplacements`.
- */
-export function buildStaffBeats(bar: BarModel, options: StaffBeatOptions): readonly StaffBeat[] {
-  const scope = new AccidentalScope(options.accidentals, options.clef);
-  let carry = options.bendCarry ?? EMPTY_BEND_CARRY;
-  // An accidental holds for what is read after it, whichever voice it stands in.
-  return inReadingOrder(bar, barSteps(bar)).map((step) => {
-    const staffBeat = resolveStaffBeat(step, bar, scope, options, carry);
-    carry = advanceBendCarry(carry, step.voiceIndex, step.beat);
-    return staffBeat;
-  });
-}

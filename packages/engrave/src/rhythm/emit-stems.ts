@@ -7,109 +7,77 @@ import { type BeamGroup, type StemEntry, type StemPlan, staffBeatKey } from "../
 import { beamCount } from "./beams.ts";
 import { flagGlyph } from "./stems.ts";
 
-/** The outer edge of a beam, on which its stems end. Pixels. */
-interface BeamLine {
-  readonly x1: number;
-  readonly y1: number;
-  readonly x2: number;
-  readonly y2: number;
-}
-
-const levelLine = (y: number): BeamLine => ({ x1: 0, y1: y, x2: 0, y2: y });
-
-function lineYAt({ x1, y1, x2, y2 }: BeamLine, x: number): number {
-  return x1 === x2 ? y1 : y1 + ((y2 - y1) * (x - x1)) / (x2 - x1);
-}
-
-/** By beat of a group; undefined for a beat that was not drawn. */
-type BeatXs = readonly (number | undefined)[];
-
-/**
- * The slope of a beam: from the first beat's own stem tip to the last one's, no steeper than `maxRise`, and so
- * far out that no stem is shorter than its own tip asks for. Undefined when there are no two tips to join.
- */
-export function resolveBeamLine(
-  direction: StemDirection,
-  xs: BeatXs,
-  tips: readonly (number | undefined)[],
-  maxRise: number,
-): BeamLine | undefined {
-  const points: Point[] = [];
-  xs.forEach((x, index) => {
-    const y = tips[index];
-    if (x !== undefined && y !== undefined) points.push(point(x, y));
-  });
-  const first = points[0];
-  const last = points.at(-1);
-  if (!first || !last || first.x === last.x) return undefined;
-
-  const outermost = direction === "up" ? Math.min : Math.max;
-  const inwards = direction === "up" ? maxRise : -maxRise;
-  const innermostEnd = outermost(first.y, last.y) + inwards;
-  const sloped = {
-    x1: first.x,
-    y1: outermost(first.y, innermostEnd),
-    x2: last.x,
-    y2: outermost(last.y, innermostEnd),
-  };
-  let shift = 0;
-  for (const { x, y } of points) shift = outermost(shift, y - lineYAt(sloped, x));
-  return { ...sloped, y1: sloped.y1 + shift, y2: sloped.y2 + shift };
-}
-
-/** A piece of one beam level. */
-interface LevelRun {
-  readonly left: number;
-  right: number;
-  /** Indexes in the group of its first and last beat. */
-  readonly firstIndex: number;
-  lastIndex: number;
-  /** The beam was broken on purpose before or after the run. */
-  readonly brokenBefore: boolean;
-  brokenAfter: boolean;
-}
-
-/** The runs of neighbouring beats that have a beam at the level; 0 is the outermost. */
-function levelRuns(group: BeamGroup, level: number, xs: BeatXs): readonly LevelRun[] {
-  const runs: LevelRun[] = [];
-  group.beats.forEach((beat, index) => {
-    const x = xs[index];
-    if (beat.beamCount <= level || x === undefined) return;
-    const previous = group.beats[index - 1];
-    const isBroken =
-      level > 0 && previous?.beamCount === level + 1 && group.secondaryBreaks.includes(previous.beatIndex);
-    const run = runs.at(-1);
-    const follows = run?.lastIndex === index - 1;
-    if (run && follows && !isBroken) {
-      run.right = x;
-      run.lastIndex = index;
-      return;
-    }
-    if (run && follows) run.brokenAfter = true;
-    runs.push({
-      left: x,
-      right: x,
-      firstIndex: index,
-      lastIndex: index,
-      brokenBefore: isBroken,
-      brokenAfter: false,
+/** Stems, flags and beams of a staff bar. */
+export function emitStems(context: StemContext): readonly Primitive[] {
+  const { metrics, pxPerSpace: px, plan, staffTop } = context;
+  const primitives: Primitive[] = [];
+  for (const [groupIndex, group] of context.beams.entries()) {
+    const { direction, beats } = group;
+    const xs = beats.map((beat) => context.xOf(beat.voiceIndex, beat.beatIndex));
+    const level = tipYOf(context, direction, groupIndex);
+    const tips = (plan?.candidates[groupIndex] ?? []).map((tip) =>
+      tip === undefined ? undefined : staffTop + tip * px,
+    );
+    const beam = resolveBeamLine(direction, xs, tips, metrics.beamMaxSlope * px) ?? levelLine(level);
+    beats.forEach((beat, index) => {
+      const x = xs[index];
+      if (x === undefined) return;
+      const foot = anchorY(context, direction, beat);
+      primitives.push(line(x, foot, x, lineYAt(beam, x), metrics.stemThickness * px));
     });
-  });
-  return runs;
+    const [x] = xs;
+    if (beats.length > 1) primitives.push(...emitBeams(group, xs, beam, metrics, px));
+    else if (x !== undefined) primitives.push(...emitFlag(beats[0]!.beamCount, direction, x, level, px));
+  }
+  return primitives;
 }
 
-const EIGHTH_TICKS = durationTicks("eighth");
+/** Pixels from the system's top. */
+interface StemContext {
+  readonly beams: readonly BeamGroup[];
+  readonly plan: StemPlan | null;
+  /** X of a beat's stem; undefined for a beat that was not drawn. */
+  readonly xOf: (voiceIndex: number, beatIndex: number) => number | undefined;
+  readonly staffTop: number;
+  /** Where stems that point down begin: below the frets on tablature. */
+  readonly staffBottom: number;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
 
-/**
- * Whether the stub of a lone note points to the beat before it: where it ends the group, where its beam was broken
- * from the next one, and where it fills up a beat that the one before began, as after a dotted eighth.
- */
-function pointsBack({ beats }: BeamGroup, level: number, run: LevelRun): boolean {
-  const { firstIndex, brokenBefore, brokenAfter } = run;
-  if (firstIndex === beats.length - 1) return true;
-  if (firstIndex === 0 || brokenBefore) return false;
-  const pair = EIGHTH_TICKS / 2 ** (level - 1);
-  return brokenAfter || beats[firstIndex]!.tick % pair >= pair / 2;
+/** On tablature only the first two voices show their rhythm, and rhythm slashes are those of the first. */
+export function visibleVoices<Group extends { readonly voiceIndex: number }>(
+  groups: readonly Group[],
+  kind: StaffKind,
+): readonly Group[] {
+  if (kind !== "tab" && kind !== "slash") return groups;
+  const shown = kind === "tab" ? 2 : 1;
+  return groups.filter((group) => group.voiceIndex < shown);
+}
+
+function tipYOf(context: StemContext, direction: StemDirection, groupIndex: number): number {
+  const { plan, staffTop, staffBottom, metrics, pxPerSpace: px } = context;
+  const tip = plan?.tips[groupIndex];
+  if (tip !== undefined) return staffTop + tip * px;
+  return direction === "up" ? staffTop - metrics.stemLength * px : staffBottom + metrics.stemLength * px;
+}
+
+/** Where a stem begins: at its head, or at the staff's edge without a plan. */
+function anchorY(context: StemContext, direction: StemDirection, beat: StemEntry): number {
+  const foot = context.plan?.feet.get(staffBeatKey(beat.voiceIndex, beat.beatIndex));
+  if (foot !== undefined) return context.staffTop + foot * context.pxPerSpace;
+  return direction === "up" ? context.staffTop : context.staffBottom;
+}
+
+function emitFlag(
+  flags: number,
+  direction: StemDirection,
+  x: number,
+  tipY: number,
+  px: number,
+): readonly Primitive[] {
+  const name = flagGlyph(flags, direction);
+  return name ? [glyph(name, x, tipY, px)] : [];
 }
 
 /** The beams of a group, level by level from the stem tips towards the heads. */
@@ -145,77 +113,121 @@ function emitBeams(
   return primitives;
 }
 
-/** Pixels from the system's top. */
-interface StemContext {
-  readonly beams: readonly BeamGroup[];
-  readonly plan: StemPlan | null;
-  /** X of a beat's stem; undefined for a beat that was not drawn. */
-  readonly xOf: (voiceIndex: number, beatIndex: number) => number | undefined;
-  readonly staffTop: number;
-  /** Where stems that point down begin: below the frets on tablature. */
-  readonly staffBottom: number;
-  readonly metrics: EngraveMetrics;
-  readonly pxPerSpace: number;
+/** The outer edge of a beam, on which its stems end. Pixels. */
+interface BeamLine {
+  readonly x1: number;
+  readonly y1: number;
+  readonly x2: number;
+  readonly y2: number;
 }
 
-/** On tablature only the first two voices show their rhythm, and rhythm slashes are those of the first. */
-export function visibleVoices<Group extends { readonly voiceIndex: number }>(
-  groups: readonly Group[],
-  kind: StaffKind,
-): readonly Group[] {
-  if (kind !== "tab" && kind !== "slash") return groups;
-  const shown = kind === "tab" ? 2 : 1;
-  return groups.filter((group) => group.voiceIndex < shown);
-}
-
-function emitFlag(
-  flags: number,
+/**
+ * The slope of a beam: from the first beat's own stem tip to the last one's, no steeper than `maxRise`, and so
+ * far out that no stem is shorter than its own tip asks for. Undefined when there are no two tips to join.
+ */
+export function resolveBeamLine(
   direction: StemDirection,
-  x: number,
-  tipY: number,
-  px: number,
-): readonly Primitive[] {
-  const name = flagGlyph(flags, direction);
-  return name ? [glyph(name, x, tipY, px)] : [];
+  xs: BeatXs,
+  tips: readonly (number | undefined)[],
+  maxRise: number,
+): BeamLine | undefined {
+  const points: Point[] = [];
+  xs.forEach((x, index) => {
+    const y = tips[index];
+    if (x !== undefined && y !== undefined) points.push(point(x, y));
+  });
+  const first = points[0];
+  const last = points.at(-1);
+  if (!first || !last || first.x === last.x) return undefined;
+
+  const outermost = direction === "up" ? Math.min : Math.max;
+  const inwards = direction === "up" ? maxRise : -maxRise;
+  const innermostEnd = outermost(first.y, last.y) + inwards;
+  const sloped = {
+    x1: first.x,
+    y1: outermost(first.y, innermostEnd),
+    x2: last.x,
+    y2: outermost(last.y, innermostEnd),
+  };
+  let shift = 0;
+  for (const { x, y } of points) shift = outermost(shift, y - lineYAt(sloped, x));
+  return { ...sloped, y1: sloped.y1 + shift, y2: sloped.y2 + shift };
 }
 
-/** Where a stem begins: at its head, or at the staff's edge without a plan. */
-function anchorY(context: StemContext, direction: StemDirection, beat: StemEntry): number {
-  const foot = context.plan?.feet.get(staffBeatKey(beat.voiceIndex, beat.beatIndex));
-  if (foot !== undefined) return context.staffTop + foot * context.pxPerSpace;
-  return direction === "up" ? context.staffTop : context.staffBottom;
+function lineYAt({ x1, y1, x2, y2 }: BeamLine, x: number): number {
+  return x1 === x2 ? y1 : y1 + ((y2 - y1) * (x - x1)) / (x2 - x1);
 }
 
-function tipYOf(context: StemContext, direction: StemDirection, groupIndex: number): number {
-  const { plan, staffTop, staffBottom, metrics, pxPerSpace: px } = context;
-  const tip = plan?.tips[groupIndex];
-  if (tip !== undefined) return staffTop + tip * px;
-  return direction === "up" ? staffTop - metrics.stemLength * px : staffBottom + metrics.stemLength * px;
-}
+const levelLine = (y: number): BeamLine => ({ x1: 0, y1: y, x2: 0, y2: y });
 
-/** Stems, flags and beams of a staff bar. */
-export function emitStems(context: StemContext): readonly Primitive[] {
-  const { metrics, pxPerSpace: px, plan, staffTop } = context;
-  const primitives: Primitive[] = [];
-  for (const [groupIndex, group] of context.beams.entries()) {
-    const { direction, beats } = group;
-    const xs = beats.map((beat) => context.xOf(beat.voiceIndex, beat.beatIndex));
-    const level = tipYOf(context, direction, groupIndex);
-    const tips = (plan?.candidates[groupIndex] ?? []).map((tip) =>
-      tip === undefined ? undefined : staffTop + tip * px,
-    );
-    const beam = resolveBeamLine(direction, xs, tips, metrics.beamMaxSlope * px) ?? levelLine(level);
-    beats.forEach((beat, index) => {
-      const x = xs[index];
-      if (x === undefined) return;
-      const foot = anchorY(context, direction, beat);
-      primitives.push(line(x, foot, x, lineYAt(beam, x), metrics.stemThickness * px));
+/** By beat of a group; undefined for a beat that was not drawn. */
+type BeatXs = readonly (number | undefined)[];
+
+/** The runs of neighbouring beats that have a beam at the level; 0 is the outermost. */
+function levelRuns(group: BeamGroup, level: number, xs: BeatXs): readonly LevelRun[] {
+  const runs: LevelRun[] = [];
+  group.beats.forEach((beat, index) => {
+    const x = xs[index];
+    if (beat.beamCount <= level || x === undefined) return;
+    const previous = group.beats[index - 1];
+    const isBroken =
+      level > 0 && previous?.beamCount === level + 1 && group.secondaryBreaks.includes(previous.beatIndex);
+    const run = runs.at(-1);
+    const follows = run?.lastIndex === index - 1;
+    if (run && follows && !isBroken) {
+      run.right = x;
+      run.lastIndex = index;
+      return;
+    }
+    if (run && follows) run.brokenAfter = true;
+    runs.push({
+      left: x,
+      right: x,
+      firstIndex: index,
+      lastIndex: index,
+      brokenBefore: isBroken,
+      brokenAfter: false,
     });
-    const [x] = xs;
-    if (beats.length > 1) primitives.push(...emitBeams(group, xs, beam, metrics, px));
-    else if (x !== undefined) primitives.push(...emitFlag(beats[0]!.beamCount, direction, x, level, px));
-  }
-  return primitives;
+  });
+  return runs;
+}
+
+/** A piece of one beam level. */
+interface LevelRun {
+  readonly left: number;
+  right: number;
+  /** Indexes in the group of its first and last beat. */
+  readonly firstIndex: number;
+  lastIndex: number;
+  /** The beam was broken on purpose before or after the run. */
+  readonly brokenBefore: boolean;
+  brokenAfter: boolean;
+}
+
+/**
+ * Whether the stub of a lone note points to the beat before it: where it ends the group, where its beam was broken
+ * from the next one, and where it fills up a beat that the one before began, as after a dotted eighth.
+ */
+function pointsBack({ beats }: BeamGroup, level: number, run: LevelRun): boolean {
+  const { firstIndex, brokenBefore, brokenAfter } = run;
+  if (firstIndex === beats.length - 1) return true;
+  if (firstIndex === 0 || brokenBefore) return false;
+  const pair = EIGHTH_TICKS / 2 ** (level - 1);
+  return brokenAfter || beats[firstIndex]!.tick % pair >= pair / 2;
+}
+
+const EIGHTH_TICKS = durationTicks("eighth");
+
+/** The stem and flag of a grace note. */
+export function emitGraceStem(request: GraceStemRequest): readonly Primitive[] {
+  const { x, direction, duration, heads, metrics, pxPerSpace: px } = request;
+  const isUp = direction === "up";
+  const edge = isUp ? request.staffTop : request.staffBottom;
+  const tip = (heads?.far ?? edge) + (isUp ? -1 : 1) * metrics.stemLength * px;
+  return [
+    line(x, heads?.foot ?? edge, x, tip, metrics.stemThickness * px),
+    ...emitFlag(beamCount(duration), direction, x, tip, px),
+  ];
 }
 
 interface GraceStemRequest {
@@ -229,16 +241,4 @@ interface GraceStemRequest {
   readonly metrics: EngraveMetrics;
   /** Already scaled for grace notes. */
   readonly pxPerSpace: number;
-}
-
-/** The stem and flag of a grace note. */
-export function emitGraceStem(request: GraceStemRequest): readonly Primitive[] {
-  const { x, direction, duration, heads, metrics, pxPerSpace: px } = request;
-  const isUp = direction === "up";
-  const edge = isUp ? request.staffTop : request.staffBottom;
-  const tip = (heads?.far ?? edge) + (isUp ? -1 : 1) * metrics.stemLength * px;
-  return [
-    line(x, heads?.foot ?? edge, x, tip, metrics.stemThickness * px),
-    ...emitFlag(beamCount(duration), direction, x, tip, px),
-  ];
 }

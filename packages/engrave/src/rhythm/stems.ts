@@ -12,82 +12,6 @@ import {
   staffBeatKey,
 } from "../types/measured.ts";
 
-/** What the stem rule knows of a group of beats; undefined on tablature, which has no source. */
-export function groupStemAuto(
-  source: StemSource | undefined,
-  voiceIndex: number,
-  beatIndexes: readonly number[],
-): StemAuto | undefined {
-  if (!source) return undefined;
-  let range: StepRange | undefined;
-  for (const beatIndex of beatIndexes) {
-    const own = source.rangeOf(voiceIndex, beatIndex);
-    if (own && range) range = { min: Math.min(range.min, own.min), max: Math.max(range.max, own.max) };
-    else range ??= own;
-  }
-  return { middleSteps: source.middleSteps, range, forcedDirection: source.forcedDirection };
-}
-
-function automaticDirection(
-  voiceIndex: number,
-  voiceCount: number,
-  { range, middleSteps }: StemAuto,
-): StemDirection {
-  if (voiceCount > 1) return voiceIndex === 0 ? "up" : "down";
-  return !range || middleSteps < (range.min + range.max) / 2 ? "up" : "down";
-}
-
-const OPPOSITE = { up: "down", down: "up" } as const;
-
-/**
- * Which way the stems of a group of beats point: as the staff, the user or the imported file says; else away
- * from the other voices, or towards the middle line. "down" on tablature.
- */
-export function resolveStemDirection(
-  beats: readonly BeatModel[],
-  voiceIndex: number,
-  voiceCount: number,
-  auto: StemAuto | undefined,
-): StemDirection {
-  if (!auto) return "down";
-  const stored =
-    auto.forcedDirection ??
-    beats.find((beat) => beat.beamDirection)?.beamDirection ??
-    beats.find((beat) => beat.computedBeamDirection)?.computedBeamDirection;
-  if (stored) return stored;
-  const direction = automaticDirection(voiceIndex, voiceCount, auto);
-  return beats.some((beat) => beat.invertBeamDirection) ? OPPOSITE[direction] : direction;
-}
-
-/** What a single note's flag adds to its stem, by the number of flags. */
-const FLAG_EXTENSIONS: readonly number[] = [0, -0.04, -0.088, 0.376, 1.172];
-
-/** A usual stem has room for so many beams before they reach the heads. */
-const USUAL_BEAMS = 3;
-
-function stemLengthOf({ beats }: BeamGroup, metrics: EngraveMetrics): number {
-  const levels = Math.max(...beats.map((beat) => beat.beamCount));
-  const extension =
-    beats.length === 1
-      ? (FLAG_EXTENSIONS[levels] ?? 0)
-      : Math.max(0, levels - USUAL_BEAMS) * (metrics.beamThickness + metrics.beamSpacing);
-  return metrics.stemLength + extension;
-}
-
-const NO_BENDS: ReadonlyMap<string, number> = new Map();
-
-/** How far a beam may leave its level for its slope. */
-function slopeAllowance(candidates: readonly (number | undefined)[], metrics: EngraveMetrics): number {
-  const tips = candidates.filter((tip) => tip !== undefined);
-  return tips.length < 2 ? 0 : Math.min(metrics.beamMaxSlope, Math.abs(tips.at(-1)! - tips[0]!));
-}
-
-/** The thickness of all beams of a group; 0 for a note alone. */
-function beamsThickness({ beats }: BeamGroup, { beamThickness, beamSpacing }: EngraveMetrics): number {
-  const levels = beats.length > 1 ? Math.max(...beats.map((beat) => beat.beamCount)) : 0;
-  return levels === 0 ? 0 : beamThickness + (levels - 1) * (beamThickness + beamSpacing);
-}
-
 /**
  * Where the stems of every beam group begin and end. Every stem reaches the middle line at least, and beams stand
  * above the bends of their notes, whose tops are given by `staffBeatKey`.
@@ -137,6 +61,44 @@ export function buildStemPlan(
   return { tips, extents, candidates, feet };
 }
 
+function stemLengthOf({ beats }: BeamGroup, metrics: EngraveMetrics): number {
+  const levels = Math.max(...beats.map((beat) => beat.beamCount));
+  const extension =
+    beats.length === 1
+      ? (FLAG_EXTENSIONS[levels] ?? 0)
+      : Math.max(0, levels - USUAL_BEAMS) * (metrics.beamThickness + metrics.beamSpacing);
+  return metrics.stemLength + extension;
+}
+
+/** What a single note's flag adds to its stem, by the number of flags. */
+const FLAG_EXTENSIONS: readonly number[] = [0, -0.04, -0.088, 0.376, 1.172];
+
+/** A usual stem has room for so many beams before they reach the heads. */
+const USUAL_BEAMS = 3;
+
+/** How far a beam may leave its level for its slope. */
+function slopeAllowance(candidates: readonly (number | undefined)[], metrics: EngraveMetrics): number {
+  const tips = candidates.filter((tip) => tip !== undefined);
+  return tips.length < 2 ? 0 : Math.min(metrics.beamMaxSlope, Math.abs(tips.at(-1)! - tips[0]!));
+}
+
+/** The thickness of all beams of a group; 0 for a note alone. */
+function beamsThickness({ beats }: BeamGroup, { beamThickness, beamSpacing }: EngraveMetrics): number {
+  const levels = beats.length > 1 ? Math.max(...beats.map((beat) => beat.beamCount)) : 0;
+  return levels === 0 ? 0 : beamThickness + (levels - 1) * (beamThickness + beamSpacing);
+}
+
+const NO_BENDS: ReadonlyMap<string, number> = new Map();
+
+/** Where a stem leaves a head, in staff spaces below its middle: a slash is joined at its upper end. */
+export const stemStart = (head: GlyphName): number => (SLASHES.has(head) ? glyphMetrics(head).bbox.y0 : 0);
+
+const SLASHES: ReadonlySet<GlyphName> = new Set([
+  "noteheadSlashWhiteWhole",
+  "noteheadSlashWhiteHalf",
+  "noteheadSlashHorizontalEnds",
+]);
+
 /** The inner edges of the beams over the rests of a bar, by `staffBeatKey`, wherever their slope takes them. */
 export function beamsOverRests(
   bar: BarModel,
@@ -159,14 +121,61 @@ export function beamsOverRests(
   return edges;
 }
 
+/**
+ * Which way the stems of a group of beats point: as the staff, the user or the imported file says; else away
+ * from the other voices, or towards the middle line. "down" on tablature.
+ */
+export function resolveStemDirection(
+  beats: readonly BeatModel[],
+  voiceIndex: number,
+  voiceCount: number,
+  auto: StemAuto | undefined,
+): StemDirection {
+  if (!auto) return "down";
+  const stored =
+    auto.forcedDirection ??
+    beats.find((beat) => beat.beamDirection)?.beamDirection ??
+    beats.find((beat) => beat.computedBeamDirection)?.computedBeamDirection;
+  if (stored) return stored;
+  const direction = automaticDirection(voiceIndex, voiceCount, auto);
+  return beats.some((beat) => beat.invertBeamDirection) ? OPPOSITE[direction] : direction;
+}
+
+/** What the stem rule knows of a group of beats; undefined on tablature, which has no source. */
+export function groupStemAuto(
+  source: StemSource | undefined,
+  voiceIndex: number,
+  beatIndexes: readonly number[],
+): StemAuto | undefined {
+  if (!source) return undefined;
+  let range: StepRange | undefined;
+  for (const beatIndex of beatIndexes) {
+    const own = source.rangeOf(voiceIndex, beatIndex);
+    if (own && range) range = { min: Math.min(range.min, own.min), max: Math.max(range.max, own.max) };
+    else range ??= own;
+  }
+  return { middleSteps: source.middleSteps, range, forcedDirection: source.forcedDirection };
+}
+
+function automaticDirection(
+  voiceIndex: number,
+  voiceCount: number,
+  { range, middleSteps }: StemAuto,
+): StemDirection {
+  if (voiceCount > 1) return voiceIndex === 0 ? "up" : "down";
+  return !range || middleSteps < (range.min + range.max) / 2 ? "up" : "down";
+}
+
+const OPPOSITE = { up: "down", down: "up" } as const;
+
+export const flagGlyph = (flags: number, direction: StemDirection): GlyphName | undefined =>
+  FLAGS[direction][flags];
+
 /** By the number of flags. */
 const FLAGS: Readonly<Record<StemDirection, readonly (GlyphName | undefined)[]>> = {
   up: [undefined, "flag8thUp", "flag16thUp", "flag32ndUp", "flag64thUp"],
   down: [undefined, "flag8thDown", "flag16thDown", "flag32ndDown", "flag64thDown"],
 };
-
-export const flagGlyph = (flags: number, direction: StemDirection): GlyphName | undefined =>
-  FLAGS[direction][flags];
 
 /** How far flags reach beyond the tip of their stem, in staff spaces: many of them start outside it. */
 export function flagOverhang(flags: number, direction: StemDirection): number {
@@ -175,12 +184,3 @@ export function flagOverhang(flags: number, direction: StemDirection): number {
   const { bbox } = glyphMetrics(name);
   return direction === "up" ? -bbox.y0 : bbox.y1;
 }
-
-const SLASHES: ReadonlySet<GlyphName> = new Set([
-  "noteheadSlashWhiteWhole",
-  "noteheadSlashWhiteHalf",
-  "noteheadSlashHorizontalEnds",
-]);
-
-/** Where a stem leaves a head, in staff spaces below its middle: a slash is joined at its upper end. */
-export const stemStart = (head: GlyphName): number => (SLASHES.has(head) ? glyphMetrics(head).bbox.y0 : 0);

@@ -11,87 +11,13 @@ import type { EngraveMetrics } from "../metrics.ts";
 import type { StemSource, TupletGroup } from "../types/measured.ts";
 import { groupStemAuto, resolveStemDirection } from "./stems.ts";
 
-/** The ratios that everybody reads from their first number. */
-const SHORT_LABELS: ReadonlySet<string> = new Set([
-  "2:3",
-  "3:2",
-  "4:6",
-  "5:4",
-  "6:4",
-  "7:4",
-  "9:8",
-  "10:8",
-  "11:8",
-  "12:8",
-  "13:8",
-]);
-
-export function tupletLabel(numerator: number, denominator: number): string {
-  const ratio = `${numerator}:${denominator}`;
-  return SHORT_LABELS.has(ratio) ? String(numerator) : ratio;
-}
-
-/** A run of beats under one ratio, as far as it was read. */
-interface TupletState {
-  readonly id: number;
-  readonly numerator: number;
-  readonly denominator: number;
-  /** Length of the first beat. */
-  readonly headTicks: number;
-  /** Every beat so far is as long as the first. */
-  equalLength: boolean;
-  totalTicks: number;
-  count: number;
-}
-
-/** How long a tuplet of mixed note values can be, from a half bar's worth down. */
-const COMPLETE_TICKS: readonly number[] = [1920, 960, 480, 240, 120, 60, 30, 15];
-
-/** Whether the run is complete: as many equal notes as its ratio says, or mixed ones of a round length. */
-function isFullNow(state: TupletState): boolean {
-  if (state.equalLength) return state.count === state.numerator;
-  const factor = Math.trunc(state.numerator / state.denominator);
-  const total = Math.round(state.totalTicks);
-  return COMPLETE_TICKS.some((ticks) => total === factor * ticks);
-}
-
-/** Which tuplet each beat of a voice belongs to. */
-export interface TupletMembership {
-  /** By beat; undefined outside tuplets. */
-  readonly idAt: readonly (number | undefined)[];
-  /** The tuplets that are complete. */
-  readonly fullIds: ReadonlySet<number>;
-}
-
-const NO_TUPLETS: TupletMembership = { idAt: [], fullIds: new Set() };
-
-export function groupVoiceTuplets(voice: VoiceModel): TupletMembership {
-  if (!voice.beats.some((beat) => beat.tuplet)) return NO_TUPLETS;
-  const fullIds = new Set<number>();
-  let state: TupletState | undefined;
-  let nextId = 0;
-  const idAt = voice.beats.map((beat) => {
-    const { tuplet } = beat;
-    if (!tuplet) {
-      state = undefined;
-      return undefined;
-    }
-    const ticks = beatDurationTicks(beat);
-    const continues =
-      state?.numerator === tuplet.numerator &&
-      state.denominator === tuplet.denominator &&
-      !fullIds.has(state.id);
-    if (!state || !continues) {
-      state = { ...tuplet, id: nextId, headTicks: ticks, equalLength: true, totalTicks: 0, count: 0 };
-      nextId += 1;
-    }
-    state.equalLength &&= ticks === state.headTicks;
-    state.totalTicks += ticks;
-    state.count += 1;
-    if (isFullNow(state)) fullIds.add(state.id);
-    return state.id;
-  });
-  return { idAt, fullIds };
+/** The tuplets of a bar, voice by voice. Without `bracketHooks` only their numbers are drawn. */
+export function buildTupletGroups(
+  bar: BarModel,
+  source: StemSource | undefined,
+  bracketHooks = true,
+): readonly TupletGroup[] {
+  return bar.voices.flatMap((_, voiceIndex) => tupletsOfVoice(bar, voiceIndex, source, bracketHooks));
 }
 
 function tupletsOfVoice(
@@ -133,16 +59,95 @@ function tupletsOfVoice(
   });
 }
 
-/** The tuplets of a bar, voice by voice. Without `bracketHooks` only their numbers are drawn. */
-export function buildTupletGroups(
-  bar: BarModel,
-  source: StemSource | undefined,
-  bracketHooks = true,
-): readonly TupletGroup[] {
-  return bar.voices.flatMap((_, voiceIndex) => tupletsOfVoice(bar, voiceIndex, source, bracketHooks));
+export function tupletLabel(numerator: number, denominator: number): string {
+  const ratio = `${numerator}:${denominator}`;
+  return SHORT_LABELS.has(ratio) ? String(numerator) : ratio;
 }
 
-type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;
+/** The ratios that everybody reads from their first number. */
+const SHORT_LABELS: ReadonlySet<string> = new Set([
+  "2:3",
+  "3:2",
+  "4:6",
+  "5:4",
+  "6:4",
+  "7:4",
+  "9:8",
+  "10:8",
+  "11:8",
+  "12:8",
+  "13:8",
+]);
+
+export function groupVoiceTuplets(voice: VoiceModel): TupletMembership {
+  if (!voice.beats.some((beat) => beat.tuplet)) return NO_TUPLETS;
+  const fullIds = new Set<number>();
+  let state: TupletState | undefined;
+  let nextId = 0;
+  const idAt = voice.beats.map((beat) => {
+    const { tuplet } = beat;
+    if (!tuplet) {
+      state = undefined;
+      return undefined;
+    }
+    const ticks = beatDurationTicks(beat);
+    const continues =
+      state?.numerator === tuplet.numerator &&
+      state.denominator === tuplet.denominator &&
+      !fullIds.has(state.id);
+    if (!state || !continues) {
+      state = { ...tuplet, id: nextId, headTicks: ticks, equalLength: true, totalTicks: 0, count: 0 };
+      nextId += 1;
+    }
+    state.equalLength &&= ticks === state.headTicks;
+    state.totalTicks += ticks;
+    state.count += 1;
+    if (isFullNow(state)) fullIds.add(state.id);
+    return state.id;
+  });
+  return { idAt, fullIds };
+}
+
+/** Which tuplet each beat of a voice belongs to. */
+export interface TupletMembership {
+  /** By beat; undefined outside tuplets. */
+  readonly idAt: readonly (number | undefined)[];
+  /** The tuplets that are complete. */
+  readonly fullIds: ReadonlySet<number>;
+}
+
+/** A run of beats under one ratio, as far as it was read. */
+interface TupletState {
+  readonly id: number;
+  readonly numerator: number;
+  readonly denominator: number;
+  /** Length of the first beat. */
+  readonly headTicks: number;
+  /** Every beat so far is as long as the first. */
+  equalLength: boolean;
+  totalTicks: number;
+  count: number;
+}
+
+/** Whether the run is complete: as many equal notes as its ratio says, or mixed ones of a round length. */
+function isFullNow(state: TupletState): boolean {
+  if (state.equalLength) return state.count === state.numerator;
+  const factor = Math.trunc(state.numerator / state.denominator);
+  const total = Math.round(state.totalTicks);
+  return COMPLETE_TICKS.some((ticks) => total === factor * ticks);
+}
+
+/** How long a tuplet of mixed note values can be, from a half bar's worth down. */
+const COMPLETE_TICKS: readonly number[] = [1920, 960, 480, 240, 120, 60, 30, 15];
+
+const NO_TUPLETS: TupletMembership = { idAt: [], fullIds: new Set() };
+
+/** The numbers and brackets of a staff bar's tuplets. */
+export function emitTuplets(context: TupletContext): readonly Primitive[] {
+  return context.tuplets.flatMap((tuplet) =>
+    tuplet.hasBracket ? emitBracket(context, tuplet) : emitNumbersOnly(context, tuplet),
+  );
+}
 
 /** Pixels from the system's top. */
 export interface TupletContext {
@@ -163,48 +168,15 @@ export interface TupletContext {
   readonly pxPerSpace: number;
 }
 
-/** Of a number's digit, as a fraction of its size. */
-const DIGIT_ADVANCE = 0.62;
+type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;
 
-/** Of the room between a bracket and its stems: longer hooks would run into beams. */
-const HOOK_SHARE = 0.8;
-
-/** Y of the line of a bracket over the given beats: beyond the staff and all their stems. */
-function bracketY(context: TupletContext, tuplet: TupletGroup, beats: TupletGroup["beats"]): number {
-  const { metrics, pxPerSpace: px, stemReachOf } = context;
-  const { direction, voiceIndex } = tuplet;
-  const outwards = direction === "up" ? -1 : 1;
-  const edge = direction === "up" ? context.staffTop : context.staffBottom;
-  if (!stemReachOf) {
-    const stems = metrics.stemLength + metrics.beamThickness;
-    return edge + outwards * (stems + metrics.tupletBracketOffset) * px;
-  }
-  const furthest = direction === "up" ? Math.min : Math.max;
-  const reach = beats.reduce(
-    (most, { beatIndex }) => furthest(most, stemReachOf(voiceIndex, beatIndex, direction) ?? most),
-    edge,
-  );
-  return reach + outwards * metrics.tupletBracketOffset * px;
-}
-
-/** The number on the far side of the bracket's line. */
-function emitNumber({ direction, label }: TupletGroup, x: number, lineY: number, size: number): Primitive {
-  return text(label, x, lineY + (direction === "up" ? -size : size) / 2, size, "middle");
-}
-
-/** The bracket's ends; undefined when none of the beats was drawn. */
-function bracketSpan(context: TupletContext, { voiceIndex, beats }: TupletGroup) {
-  const spans = beats.flatMap(({ beatIndex }) => {
-    const left = context.onNotesOf(voiceIndex, beatIndex);
-    const right = context.postNotesOf(voiceIndex, beatIndex);
-    return left === undefined || right === undefined ? [] : [{ left, right }];
+/** The number at every beat: an incomplete tuplet has no bracket that could say where it ends. */
+function emitNumbersOnly(context: TupletContext, tuplet: TupletGroup): readonly Primitive[] {
+  const size = context.metrics.tupletNumberSize * context.pxPerSpace;
+  return tuplet.beats.flatMap((beat) => {
+    const x = context.stemXOf(tuplet.voiceIndex, beat.beatIndex);
+    return x === undefined ? [] : [emitNumber(tuplet, x, bracketY(context, tuplet, [beat]), size)];
   });
-  const first = spans[0];
-  const last = spans.at(-1);
-  if (!first || !last) return undefined;
-  if (!context.centerOnStems) return { left: first.left, right: last.right };
-  const half = (first.right - first.left + last.right - last.left) / 4;
-  return { left: (first.left + first.right) / 2 - half, right: (last.left + last.right) / 2 + half };
 }
 
 /** One bracket around the whole tuplet, open in the middle for its number. */
@@ -236,18 +208,46 @@ function emitBracket(context: TupletContext, tuplet: TupletGroup): readonly Prim
   ];
 }
 
-/** The number at every beat: an incomplete tuplet has no bracket that could say where it ends. */
-function emitNumbersOnly(context: TupletContext, tuplet: TupletGroup): readonly Primitive[] {
-  const size = context.metrics.tupletNumberSize * context.pxPerSpace;
-  return tuplet.beats.flatMap((beat) => {
-    const x = context.stemXOf(tuplet.voiceIndex, beat.beatIndex);
-    return x === undefined ? [] : [emitNumber(tuplet, x, bracketY(context, tuplet, [beat]), size)];
+/** The bracket's ends; undefined when none of the beats was drawn. */
+function bracketSpan(context: TupletContext, { voiceIndex, beats }: TupletGroup) {
+  const spans = beats.flatMap(({ beatIndex }) => {
+    const left = context.onNotesOf(voiceIndex, beatIndex);
+    const right = context.postNotesOf(voiceIndex, beatIndex);
+    return left === undefined || right === undefined ? [] : [{ left, right }];
   });
+  const first = spans[0];
+  const last = spans.at(-1);
+  if (!first || !last) return undefined;
+  if (!context.centerOnStems) return { left: first.left, right: last.right };
+  const half = (first.right - first.left + last.right - last.left) / 4;
+  return { left: (first.left + first.right) / 2 - half, right: (last.left + last.right) / 2 + half };
 }
 
-/** The numbers and brackets of a staff bar's tuplets. */
-export function emitTuplets(context: TupletContext): readonly Primitive[] {
-  return context.tuplets.flatMap((tuplet) =>
-    tuplet.hasBracket ? emitBracket(context, tuplet) : emitNumbersOnly(context, tuplet),
+/** Y of the line of a bracket over the given beats: beyond the staff and all their stems. */
+function bracketY(context: TupletContext, tuplet: TupletGroup, beats: TupletGroup["beats"]): number {
+  const { metrics, pxPerSpace: px, stemReachOf } = context;
+  const { direction, voiceIndex } = tuplet;
+  const outwards = direction === "up" ? -1 : 1;
+  const edge = direction === "up" ? context.staffTop : context.staffBottom;
+  if (!stemReachOf) {
+    const stems = metrics.stemLength + metrics.beamThickness;
+    return edge + outwards * (stems + metrics.tupletBracketOffset) * px;
+  }
+  const furthest = direction === "up" ? Math.min : Math.max;
+  const reach = beats.reduce(
+    (most, { beatIndex }) => furthest(most, stemReachOf(voiceIndex, beatIndex, direction) ?? most),
+    edge,
   );
+  return reach + outwards * metrics.tupletBracketOffset * px;
 }
+
+/** The number on the far side of the bracket's line. */
+function emitNumber({ direction, label }: TupletGroup, x: number, lineY: number, size: number): Primitive {
+  return text(label, x, lineY + (direction === "up" ? -size : size) / 2, size, "middle");
+}
+
+/** Of a number's digit, as a fraction of its size. */
+const DIGIT_ADVANCE = 0.62;
+
+/** Of the room between a bracket and its stems: longer hooks would run into beams. */
+const HOOK_SHARE = 0.8;

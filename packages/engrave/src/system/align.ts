@@ -30,120 +30,145 @@ import { centreBarRest, placeColumns, placeOnGrid, placeOnSign } from "./columns
 import { alignStaves } from "./staves.ts";
 import { type BarShare, barCourtesyWidth, shareWidth, shownBars } from "./widths.ts";
 
-const moveColumns = (columns: readonly PlacedColumn[], distance: number): readonly PlacedColumn[] =>
-  columns.map(({ x, width, column, restX }) =>
-    restX === undefined
-      ? { x: x + distance, width, column }
-      : { x: x + distance, width, column, restX: restX + distance },
-  );
-
-/** Moves its staves when someone asks for them: a bar that grows pushes all later ones of its system. */
-class MovedBar implements PlacedBar {
-  readonly origin: AlignedBar;
-  readonly barIndex: number;
-  readonly x: number;
-  #staves: readonly StaffBarLayout[] | undefined;
-
-  constructor(origin: AlignedBar, barIndex: number, x: number) {
-    this.origin = origin;
-    this.barIndex = barIndex;
-    this.x = x;
-  }
-
-  get width() {
-    return this.origin.width;
-  }
-
-  get contentX() {
-    return this.origin.contentX + this.x;
-  }
-
-  get contentWidth() {
-    return this.origin.contentWidth;
-  }
-
-  get middleX() {
-    return this.origin.middleX + this.x;
-  }
-
-  get ornaments() {
-    return this.origin.ornaments;
-  }
-
-  get repeatWidth() {
-    return this.origin.repeatWidth;
-  }
-
-  get restBars() {
-    return this.origin.restBars;
-  }
-
-  get staves() {
-    this.#staves ??= this.origin.staves.map((staff) => ({
-      ...staff,
-      columns: moveColumns(staff.columns, this.x),
-      hiddenBars: staff.hiddenBars.map((columns) => moveColumns(columns, this.x)),
-    }));
-    return this.#staves;
-  }
+interface SystemAlignment {
+  readonly system: AlignedSystem;
+  /** Staff spaces. */
+  readonly heightSp: number;
 }
 
-const movedBars = new WeakMap<AlignedBar, PlacedBar>();
+/**
+ * Puts everything of one system in its place. `top` is in staff spaces of the document; system 0 carries the
+ * first system's track names. `squeeze` moves its staves together, from 0 to 1.
+ */
+export function alignSystem(
+  input: LayoutInput,
+  plan: SystemPlan,
+  top: number,
+  systemIndex = 0,
+  squeeze = 0,
+): SystemAlignment {
+  const { metrics, pxPerSpace, trackNames } = input;
+  const names = systemIndex === 0 ? trackNames.firstSystem : trackNames.otherSystems;
+  const nameWidth = systemIndex === 0 ? trackNames.firstSystemWidth : trackNames.otherSystemsWidth;
+  const left = metrics.pageMargin + nameWidth + input.accoladeWidth;
+  const available = input.width / pxPerSpace - metrics.pageMargin - left;
 
-/** A bar that was laid out at 0, in its place. Gives the same record as last time for the same place. */
-function moveBar(origin: AlignedBar, barIndex: number, x: number): PlacedBar {
-  const known = movedBars.get(origin);
-  if (known?.x === x && known.barIndex === barIndex) return known;
-  const bar = new MovedBar(origin, barIndex, x);
-  movedBars.set(origin, bar);
-  return bar;
-}
-
-const NO_HIDDEN_BARS: StaffBarLayout["hiddenBars"] = [];
-
-/** What stands once in a bar. It ends like the last bar that it stands for. */
-function ornamentsOf(bar: MeasuredBar, closing: MeasuredBar, isHead: boolean): BarOrnaments {
+  const bars = shownBars(input, plan);
+  const lead = input.stacks[bars[0] ?? plan.firstBar]!.leadWidth;
+  const courtesy = barCourtesyWidth(input, bars.at(-1) ?? plan.lastBar);
+  const { shares, unhonoredDisplayScaleBars } = shareWidth(input, bars, available, lead, courtesy);
+  const { staves, heightSp } = alignStaves(input, bars, squeeze);
+  const alignedBars =
+    staves.length === 0
+      ? []
+      : shares.map((share, index) =>
+          alignBar(input, share, {
+            isHead: index === 0,
+            isTail: index === shares.length - 1,
+            lead,
+            courtesy,
+            left,
+          }),
+        );
+  const { firstBar, lastBar } = plan;
   return {
-    left: isHead ? bar.barLines.leftAtSystemHead : bar.barLines.left,
-    right: closing.barLines.right,
-    repeatCount: closing.repeatCount,
+    heightSp,
+    system: {
+      firstBar,
+      lastBar,
+      y: top * pxPerSpace,
+      height: heightSp * pxPerSpace,
+      staves,
+      bars: alignedBars,
+      unhonoredDisplayScaleBars,
+      brackets: placeBrackets(input, staves, left * pxPerSpace),
+      trackNames: placeTrackNames(input, staves, names, nameWidth, heightSp * pxPerSpace),
+      crossings: input.measurements.map((staff) => crossingsOf(staff, plan)),
+    },
   };
 }
 
-/** What a bar's place in its system decides. */
-interface BarPlace {
-  readonly isHead: boolean;
-  readonly isTail: boolean;
-  readonly lead: number;
-  readonly courtesy: number;
-  /** Where the staves begin, in staff spaces. */
-  readonly left: number;
+/** The heights that a system can have. */
+export function systemHeights(input: LayoutInput, plan: SystemPlan): SystemHeights {
+  const bars = shownBars(input, plan);
+  return { usual: alignStaves(input, bars).heightSp, least: alignStaves(input, bars, 1).heightSp };
 }
 
-/** A bar as it was aligned last, with what decided it apart from its own values. */
-interface KnownBar {
-  readonly bar: AlignedBar;
-  /** The bar itself, or all those of its multi-bar rest. */
-  readonly stacks: readonly BarStack[];
-  readonly tracks: readonly number[];
-  readonly isHead: boolean;
-  readonly isTail: boolean;
-  readonly pxPerSpace: number;
+function placeBrackets(input: LayoutInput, staves: readonly AlignedStaff[], left: number): PlacedBracket[] {
+  const { metrics, pxPerSpace } = input;
+  return input.brackets.flatMap(({ firstStaff, lastStaff, isBrace }) => {
+    const first = staves[firstStaff];
+    const last = staves[lastStaff];
+    if (!first || !last) return [];
+    const bottom = staffBottomOf(last);
+    const width = bracketWidth(isBrace, (bottom - first.top) / pxPerSpace, metrics) * pxPerSpace;
+    const x = left - metrics.bracketGap * pxPerSpace - width;
+    return [{ isBrace, x, top: first.top, bottom, width }];
+  });
 }
 
-const knownBars = new WeakMap<BarStack, KnownBar>();
-
-/** The columns of a bar, staff by staff. */
-function placeNotes(
-  { staves, grid }: BarStack,
-  x: number,
-  width: number,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): readonly (readonly PlacedColumn[])[] {
-  if (grid) return placeOnGrid(grid, x, width, metrics, pxPerSpace);
-  return staves.map(({ columns }) => placeColumns(columns, x, width, metrics, pxPerSpace));
+function placeTrackNames(
+  input: LayoutInput,
+  staves: readonly AlignedStaff[],
+  slots: readonly TrackNameSlot[],
+  nameWidth: number,
+  systemHeight: number,
+): PlacedTrackName[] {
+  const { metrics, pxPerSpace } = input;
+  const gap = metrics.trackNameGap * pxPerSpace;
+  const right = (metrics.pageMargin + nameWidth) * pxPerSpace - gap;
+  const size = metrics.trackNameSize * pxPerSpace;
+  return slots.flatMap((slot): PlacedTrackName[] => {
+    const { firstStaff, lastStaff, text, orientation } = slot;
+    const first = staves[firstStaff];
+    const last = staves[lastStaff];
+    if (!first || !last) return [];
+    const center = (first.top + staffBottomOf(last)) / 2;
+    const width = textWidth(text, size, metrics.textAdvanceRatios);
+    if (orientation === "horizontal") return [{ x: right - width, y: center, size, text, orientation }];
+    const room = trackNameRoom(staves, slot, center, systemHeight) - gap;
+    const scale = Math.min(1, room / width);
+    return [{ x: right - size / 2, y: center + (width * scale) / 2, size: size * scale, text, orientation }];
+  });
 }
+
+/** The height that a vertical name may take: half-way to the next staves, and inside the system. */
+function trackNameRoom(
+  staves: readonly AlignedStaff[],
+  { firstStaff, lastStaff }: TrackNameSlot,
+  center: number,
+  systemHeight: number,
+): number {
+  const above = staves[firstStaff - 1];
+  const below = staves[lastStaff + 1];
+  const top = above ? (staffBottomOf(above) + staves[firstStaff]!.top) / 2 : 0;
+  const bottom = below ? (staffBottomOf(staves[lastStaff]!) + below.top) / 2 : systemHeight;
+  return 2 * Math.min(center - top, bottom - center);
+}
+
+function crossingsOf(staff: readonly MeasuredBar[], plan: SystemPlan): StaffCrossings {
+  const { firstBar, lastBar } = plan;
+  const known = knownCrossings.get(staff);
+  if (known?.plan.firstBar === firstBar && known.plan.lastBar === lastBar) return known.crossings;
+  const whammyBars = new Set<number>();
+  for (let bar = firstBar; bar <= lastBar; bar += 1) if (hasWhammy(staff[bar]!)) whammyBars.add(bar);
+  const crossings = {
+    spans: resolveSystemSpans(staff, firstBar, lastBar),
+    links: resolveSystemLinks(staff, firstBar, lastBar),
+    marks: resolveSystemMarks(staff, firstBar, lastBar),
+    whammyBars,
+  };
+  knownCrossings.set(staff, { plan, crossings });
+  return crossings;
+}
+
+/** By the measurements of a whole staff: what it showed last between two bars. */
+const knownCrossings = new WeakMap<
+  readonly MeasuredBar[],
+  { readonly plan: SystemPlan; readonly crossings: StaffCrossings }
+>();
+
+const hasWhammy = ({ bends }: MeasuredBar) => bends.some(({ kind }) => kind === "whammy");
 
 /** Lays a bar out at 0 and moves it to its place. Gives the same record as last time for a bar that stays as it is there. */
 function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedBar {
@@ -223,142 +248,117 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedB
   return moveBar(bar, barIndex, x);
 }
 
-/** By the measurements of a whole staff: what it showed last between two bars. */
-const knownCrossings = new WeakMap<
-  readonly MeasuredBar[],
-  { readonly plan: SystemPlan; readonly crossings: StaffCrossings }
->();
-
-const hasWhammy = ({ bends }: MeasuredBar) => bends.some(({ kind }) => kind === "whammy");
-
-function crossingsOf(staff: readonly MeasuredBar[], plan: SystemPlan): StaffCrossings {
-  const { firstBar, lastBar } = plan;
-  const known = knownCrossings.get(staff);
-  if (known?.plan.firstBar === firstBar && known.plan.lastBar === lastBar) return known.crossings;
-  const whammyBars = new Set<number>();
-  for (let bar = firstBar; bar <= lastBar; bar += 1) if (hasWhammy(staff[bar]!)) whammyBars.add(bar);
-  const crossings = {
-    spans: resolveSystemSpans(staff, firstBar, lastBar),
-    links: resolveSystemLinks(staff, firstBar, lastBar),
-    marks: resolveSystemMarks(staff, firstBar, lastBar),
-    whammyBars,
-  };
-  knownCrossings.set(staff, { plan, crossings });
-  return crossings;
+/** What a bar's place in its system decides. */
+interface BarPlace {
+  readonly isHead: boolean;
+  readonly isTail: boolean;
+  readonly lead: number;
+  readonly courtesy: number;
+  /** Where the staves begin, in staff spaces. */
+  readonly left: number;
 }
 
-interface SystemAlignment {
-  readonly system: AlignedSystem;
-  /** Staff spaces. */
-  readonly heightSp: number;
+/** A bar as it was aligned last, with what decided it apart from its own values. */
+interface KnownBar {
+  readonly bar: AlignedBar;
+  /** The bar itself, or all those of its multi-bar rest. */
+  readonly stacks: readonly BarStack[];
+  readonly tracks: readonly number[];
+  readonly isHead: boolean;
+  readonly isTail: boolean;
+  readonly pxPerSpace: number;
 }
 
-function placeBrackets(input: LayoutInput, staves: readonly AlignedStaff[], left: number): PlacedBracket[] {
-  const { metrics, pxPerSpace } = input;
-  return input.brackets.flatMap(({ firstStaff, lastStaff, isBrace }) => {
-    const first = staves[firstStaff];
-    const last = staves[lastStaff];
-    if (!first || !last) return [];
-    const bottom = staffBottomOf(last);
-    const width = bracketWidth(isBrace, (bottom - first.top) / pxPerSpace, metrics) * pxPerSpace;
-    const x = left - metrics.bracketGap * pxPerSpace - width;
-    return [{ isBrace, x, top: first.top, bottom, width }];
-  });
+const knownBars = new WeakMap<BarStack, KnownBar>();
+
+/** The columns of a bar, staff by staff. */
+function placeNotes(
+  { staves, grid }: BarStack,
+  x: number,
+  width: number,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly (readonly PlacedColumn[])[] {
+  if (grid) return placeOnGrid(grid, x, width, metrics, pxPerSpace);
+  return staves.map(({ columns }) => placeColumns(columns, x, width, metrics, pxPerSpace));
 }
 
-/** The height that a vertical name may take: half-way to the next staves, and inside the system. */
-function trackNameRoom(
-  staves: readonly AlignedStaff[],
-  { firstStaff, lastStaff }: TrackNameSlot,
-  center: number,
-  systemHeight: number,
-): number {
-  const above = staves[firstStaff - 1];
-  const below = staves[lastStaff + 1];
-  const top = above ? (staffBottomOf(above) + staves[firstStaff]!.top) / 2 : 0;
-  const bottom = below ? (staffBottomOf(staves[lastStaff]!) + below.top) / 2 : systemHeight;
-  return 2 * Math.min(center - top, bottom - center);
-}
-
-function placeTrackNames(
-  input: LayoutInput,
-  staves: readonly AlignedStaff[],
-  slots: readonly TrackNameSlot[],
-  nameWidth: number,
-  systemHeight: number,
-): PlacedTrackName[] {
-  const { metrics, pxPerSpace } = input;
-  const gap = metrics.trackNameGap * pxPerSpace;
-  const right = (metrics.pageMargin + nameWidth) * pxPerSpace - gap;
-  const size = metrics.trackNameSize * pxPerSpace;
-  return slots.flatMap((slot): PlacedTrackName[] => {
-    const { firstStaff, lastStaff, text, orientation } = slot;
-    const first = staves[firstStaff];
-    const last = staves[lastStaff];
-    if (!first || !last) return [];
-    const center = (first.top + staffBottomOf(last)) / 2;
-    const width = textWidth(text, size, metrics.textAdvanceRatios);
-    if (orientation === "horizontal") return [{ x: right - width, y: center, size, text, orientation }];
-    const room = trackNameRoom(staves, slot, center, systemHeight) - gap;
-    const scale = Math.min(1, room / width);
-    return [{ x: right - size / 2, y: center + (width * scale) / 2, size: size * scale, text, orientation }];
-  });
-}
-
-/** The heights that a system can have. */
-export function systemHeights(input: LayoutInput, plan: SystemPlan): SystemHeights {
-  const bars = shownBars(input, plan);
-  return { usual: alignStaves(input, bars).heightSp, least: alignStaves(input, bars, 1).heightSp };
-}
-
-/**
- * Puts everything of one system in its place. `top` is in staff spaces of the document; system 0 carries the
- * first system's track names. `squeeze` moves its staves together, from 0 to 1.
- */
-export function alignSystem(
-  input: LayoutInput,
-  plan: SystemPlan,
-  top: number,
-  systemIndex = 0,
-  squeeze = 0,
-): SystemAlignment {
-  const { metrics, pxPerSpace, trackNames } = input;
-  const names = systemIndex === 0 ? trackNames.firstSystem : trackNames.otherSystems;
-  const nameWidth = systemIndex === 0 ? trackNames.firstSystemWidth : trackNames.otherSystemsWidth;
-  const left = metrics.pageMargin + nameWidth + input.accoladeWidth;
-  const available = input.width / pxPerSpace - metrics.pageMargin - left;
-
-  const bars = shownBars(input, plan);
-  const lead = input.stacks[bars[0] ?? plan.firstBar]!.leadWidth;
-  const courtesy = barCourtesyWidth(input, bars.at(-1) ?? plan.lastBar);
-  const { shares, unhonoredDisplayScaleBars } = shareWidth(input, bars, available, lead, courtesy);
-  const { staves, heightSp } = alignStaves(input, bars, squeeze);
-  const alignedBars =
-    staves.length === 0
-      ? []
-      : shares.map((share, index) =>
-          alignBar(input, share, {
-            isHead: index === 0,
-            isTail: index === shares.length - 1,
-            lead,
-            courtesy,
-            left,
-          }),
-        );
-  const { firstBar, lastBar } = plan;
+/** What stands once in a bar. It ends like the last bar that it stands for. */
+function ornamentsOf(bar: MeasuredBar, closing: MeasuredBar, isHead: boolean): BarOrnaments {
   return {
-    heightSp,
-    system: {
-      firstBar,
-      lastBar,
-      y: top * pxPerSpace,
-      height: heightSp * pxPerSpace,
-      staves,
-      bars: alignedBars,
-      unhonoredDisplayScaleBars,
-      brackets: placeBrackets(input, staves, left * pxPerSpace),
-      trackNames: placeTrackNames(input, staves, names, nameWidth, heightSp * pxPerSpace),
-      crossings: input.measurements.map((staff) => crossingsOf(staff, plan)),
-    },
+    left: isHead ? bar.barLines.leftAtSystemHead : bar.barLines.left,
+    right: closing.barLines.right,
+    repeatCount: closing.repeatCount,
   };
 }
+
+const NO_HIDDEN_BARS: StaffBarLayout["hiddenBars"] = [];
+
+/** A bar that was laid out at 0, in its place. Gives the same record as last time for the same place. */
+function moveBar(origin: AlignedBar, barIndex: number, x: number): PlacedBar {
+  const known = movedBars.get(origin);
+  if (known?.x === x && known.barIndex === barIndex) return known;
+  const bar = new MovedBar(origin, barIndex, x);
+  movedBars.set(origin, bar);
+  return bar;
+}
+
+const movedBars = new WeakMap<AlignedBar, PlacedBar>();
+
+/** Moves its staves when someone asks for them: a bar that grows pushes all later ones of its system. */
+class MovedBar implements PlacedBar {
+  readonly origin: AlignedBar;
+  readonly barIndex: number;
+  readonly x: number;
+  #staves: readonly StaffBarLayout[] | undefined;
+
+  constructor(origin: AlignedBar, barIndex: number, x: number) {
+    this.origin = origin;
+    this.barIndex = barIndex;
+    this.x = x;
+  }
+
+  get width() {
+    return this.origin.width;
+  }
+
+  get contentX() {
+    return this.origin.contentX + this.x;
+  }
+
+  get contentWidth() {
+    return this.origin.contentWidth;
+  }
+
+  get middleX() {
+    return this.origin.middleX + this.x;
+  }
+
+  get ornaments() {
+    return this.origin.ornaments;
+  }
+
+  get repeatWidth() {
+    return this.origin.repeatWidth;
+  }
+
+  get restBars() {
+    return this.origin.restBars;
+  }
+
+  get staves() {
+    this.#staves ??= this.origin.staves.map((staff) => ({
+      ...staff,
+      columns: moveColumns(staff.columns, this.x),
+      hiddenBars: staff.hiddenBars.map((columns) => moveColumns(columns, this.x)),
+    }));
+    return this.#staves;
+  }
+}
+
+const moveColumns = (columns: readonly PlacedColumn[], distance: number): readonly PlacedColumn[] =>
+  columns.map(({ x, width, column, restX }) =>
+    restX === undefined
+      ? { x: x + distance, width, column }
+      : { x: x + distance, width, column, restX: restX + distance },
+  );

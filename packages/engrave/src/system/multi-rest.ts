@@ -20,6 +20,55 @@ import type { AlignedBar, AlignedStaff, MultiRestGroup, MultiRestPlan } from "..
 import type { EngraveStaff } from "../types/context.ts";
 import type { UnsupportedCollector } from "../unsupported.ts";
 
+/** The runs of two or more bars that collapse into one rest, none of which hides anything that must show. */
+export function resolveMultiRest(song: SongModel, staves: readonly EngraveStaff[]): MultiRestPlan {
+  if (!isMultiRestEnabled(song, staves)) return NO_MULTI_REST;
+  const tracks = tracksOf(staves);
+  const { masterBars } = song;
+  const songKeys = resolveKeySignatures(masterBars);
+  const keys = tracks.map((track) => trackKeys(track, songKeys));
+  const tempoChanges = tempoChangesOf(song);
+  const metreChanges = metreChangesOf(song);
+  const groups: MultiRestGroup[] = [];
+  let start: number | undefined;
+  const close = (lastBar: number) => {
+    if (start !== undefined && lastBar > start) groups.push({ startBar: start, lastBar });
+    start = undefined;
+  };
+  for (const [bar, masterBar] of masterBars.entries()) {
+    const fits =
+      !hasMarks(masterBar) &&
+      !metreChanges[bar] &&
+      tracks.every((track, index) => canHide(track, keys[index]!, bar));
+    if (!fits || startsPassage(masterBar) || tempoChanges[bar]) close(bar - 1);
+    if (!fits) continue;
+    start ??= bar;
+    if (endsPassage(masterBar)) close(bar);
+  }
+  close(masterBars.length - 1);
+  return planOf(groups, masterBars.length);
+}
+
+function planOf(groups: readonly MultiRestGroup[], barCount: number): MultiRestPlan {
+  if (groups.length === 0) return NO_MULTI_REST;
+  const groupOf = new Array<MultiRestGroup | undefined>(barCount).fill(undefined);
+  for (const group of groups) groupOf.fill(group, group.startBar, group.lastBar + 1);
+  return { groups, groupOf };
+}
+
+/** Whether a track's bar can go without being shown: an empty one, in the clef and key of the bar before. */
+function canHide(track: TrackModel, keys: readonly KeySignature[], bar: number): boolean {
+  const current = track.bars[bar];
+  if (!current || !isPlainRestBar(current)) return false;
+  const previous = track.bars[bar - 1];
+  return (
+    !previous ||
+    (isSameKey(keys[bar]!, keys[bar - 1]!) &&
+      (current.clef ?? DEFAULT_CLEF) === (previous.clef ?? DEFAULT_CLEF) &&
+      current.clefOttava === previous.clefOttava)
+  );
+}
+
 const NO_MULTI_REST: MultiRestPlan = { groups: [], groupOf: [] };
 
 const SYMBOL: readonly GlyphName[] = [
@@ -96,19 +145,6 @@ function trackKeys(track: TrackModel, songKeys: readonly KeySignature[]): readon
 
 const DEFAULT_CLEF: Clef = "g2";
 
-/** Whether a track's bar can go without being shown: an empty one, in the clef and key of the bar before. */
-function canHide(track: TrackModel, keys: readonly KeySignature[], bar: number): boolean {
-  const current = track.bars[bar];
-  if (!current || !isPlainRestBar(current)) return false;
-  const previous = track.bars[bar - 1];
-  return (
-    !previous ||
-    (isSameKey(keys[bar]!, keys[bar - 1]!) &&
-      (current.clef ?? DEFAULT_CLEF) === (previous.clef ?? DEFAULT_CLEF) &&
-      current.clefOttava === previous.clefOttava)
-  );
-}
-
 /** Whether a bar carries marks that must not be drawn over a rest of several bars. */
 const hasMarks = (bar: MasterBarModel): boolean =>
   Boolean(bar.alternateEndings || bar.isFreeTime || bar.isAnacrusis || bar.section) ||
@@ -149,42 +185,6 @@ function metreChangesOf({ masterBars }: SongModel): readonly boolean[] {
       bar.tripletFeel !== previous.tripletFeel
     );
   });
-}
-
-function planOf(groups: readonly MultiRestGroup[], barCount: number): MultiRestPlan {
-  if (groups.length === 0) return NO_MULTI_REST;
-  const groupOf = new Array<MultiRestGroup | undefined>(barCount).fill(undefined);
-  for (const group of groups) groupOf.fill(group, group.startBar, group.lastBar + 1);
-  return { groups, groupOf };
-}
-
-/** The runs of two or more bars that collapse into one rest, none of which hides anything that must show. */
-export function resolveMultiRest(song: SongModel, staves: readonly EngraveStaff[]): MultiRestPlan {
-  if (!isMultiRestEnabled(song, staves)) return NO_MULTI_REST;
-  const tracks = tracksOf(staves);
-  const { masterBars } = song;
-  const songKeys = resolveKeySignatures(masterBars);
-  const keys = tracks.map((track) => trackKeys(track, songKeys));
-  const tempoChanges = tempoChangesOf(song);
-  const metreChanges = metreChangesOf(song);
-  const groups: MultiRestGroup[] = [];
-  let start: number | undefined;
-  const close = (lastBar: number) => {
-    if (start !== undefined && lastBar > start) groups.push({ startBar: start, lastBar });
-    start = undefined;
-  };
-  for (const [bar, masterBar] of masterBars.entries()) {
-    const fits =
-      !hasMarks(masterBar) &&
-      !metreChanges[bar] &&
-      tracks.every((track, index) => canHide(track, keys[index]!, bar));
-    if (!fits || startsPassage(masterBar) || tempoChanges[bar]) close(bar - 1);
-    if (!fits) continue;
-    start ??= bar;
-    if (endsPassage(masterBar)) close(bar);
-  }
-  close(masterBars.length - 1);
-  return planOf(groups, masterBars.length);
 }
 
 /** Reports runs of rests that stay as they are though multi-bar rests are asked for. */

@@ -17,157 +17,6 @@ import { hookReach } from "./brackets.ts";
 import { multiRestNumberBand } from "./multi-rest.ts";
 
 /**
- * Between the ink of two staves, and between their lines where there is none. Staves of different instruments keep
- * further apart, so that nobody reads the stems of one as those of the other.
- */
-const GAPS = { sameTrack: { ink: 0.8, lines: 2.4 }, otherTrack: { ink: 1.2, lines: 3 } };
-
-const isUsed = (usage: BandUsage, band: number, position: number): boolean =>
-  ((usage[band]![position >>> 5]! >>> (position & 31)) & 1) === 1;
-
-/** How far the bands of one side reach out in one bar, each from where it stands in the whole system. */
-function reachIn(
-  position: number,
-  heights: BandHeights,
-  usage: BandUsage,
-  { offsets }: PackedBands,
-  own: BandHeights,
-): number {
-  let reach = 0;
-  for (const [band, height] of heights.entries()) {
-    if (height <= 0 || !isUsed(usage, band, position)) continue;
-    // What reaches into the bar from another one is as high as it is there.
-    reach = Math.max(reach, offsets[band]! + Math.min(height, own[band] || height));
-  }
-  return reach;
-}
-
-/**
- * The least distance between the lines of two neighbouring staves at which nothing touches: where one reaches far,
- * the other may leave the room free.
- */
-function inkDistance(upper: PackedStaff, lower: PackedStaff): number {
-  const gap = upper.trackIndex === lower.trackIndex ? GAPS.sameTrack : GAPS.otherTrack;
-  let distance = gap.lines;
-  for (const [position, bar] of upper.bars.entries()) {
-    const { below } = bar.verticalExtent;
-    const { above } = lower.bars[position]!.verticalExtent;
-    distance = Math.max(
-      distance,
-      reachIn(position, upper.extent.below, upper.extent.belowUsage, upper.below, below) +
-        reachIn(position, lower.extent.above, lower.extent.aboveUsage, lower.above, above) +
-        gap.ink,
-    );
-  }
-  return distance;
-}
-
-/** One staff of a system with the bands around it, in staff spaces. */
-interface PackedStaff {
-  readonly trackIndex: number;
-  readonly extent: StaffBandExtent;
-  readonly above: PackedBands;
-  readonly below: PackedBands;
-  /** How far its clefs, key signatures and bar lines reach. */
-  readonly signatures: Reach;
-  /** By the position of each bar in the system. */
-  readonly bars: readonly MeasuredBar[];
-}
-
-/** With room for notes that reach this far above the staff. */
-function withNotesBand(extent: StaffBandExtent, height: number): StaffBandExtent {
-  if (height <= extent.above[AboveBand.notes]!) return extent;
-  return { ...extent, above: extent.above.with(AboveBand.notes, height) };
-}
-
-/** Makes room above the staff for the counts of multi-bar rests. */
-function withMultiRests(
-  extent: StaffBandExtent,
-  positions: readonly number[],
-  lineGap: number,
-): StaffBandExtent {
-  if (positions.length === 0) return extent;
-  for (const position of positions) markUsage(extent.aboveUsage, AboveBand.notes, position);
-  return withNotesBand(extent, multiRestNumberBand(lineGap));
-}
-
-/** Bar numbers stand over the ends of key signatures: those count as notes there. */
-function withNumberedSignatures(
-  extent: StaffBandExtent,
-  measurements: readonly MeasuredBar[],
-  bars: readonly number[],
-): StaffBandExtent {
-  let rise = 0;
-  for (const [position, bar] of bars.entries()) {
-    const { prefix, barNumber } = measurements[bar]!;
-    const isNumbered = position === 0 ? barNumber.atSystemHead : barNumber.inSystem;
-    if (!prefix || !isNumbered || (position > 0 && !prefix.keySignatureInSystem)) continue;
-    const own = keySignatureRise(prefix);
-    if (own > 0) markUsage(extent.aboveUsage, AboveBand.notes, position);
-    rise = Math.max(rise, own);
-  }
-  return withNotesBand(extent, rise);
-}
-
-/** Keeps what stands in a bar out of the way of a text that runs on from the bar before. */
-function markLongTexts(
-  { aboveUsage }: StaffBandExtent,
-  measurements: readonly MeasuredBar[],
-  bars: readonly number[],
-): void {
-  for (const [position, bar] of bars.entries()) {
-    for (const band of overhangingBands(measurements[bar]!)) markUsage(aboveUsage, band, position + 1);
-  }
-}
-
-/** What a staff was packed for last. */
-interface KnownStaff {
-  readonly bars: readonly number[];
-  readonly multiRests: readonly number[];
-  readonly isFirst: boolean;
-  readonly packed: Omit<PackedStaff, "trackIndex">;
-}
-
-/** By the measurements of a whole staff. */
-const knownStaves = new WeakMap<readonly MeasuredBar[], KnownStaff>();
-
-/** The bands around each staff of a system. */
-function packStaves(input: LayoutInput, bars: readonly number[]): readonly PackedStaff[] {
-  const { metrics, staffKinds, lineCounts } = input;
-  const multiRests = [...bars.keys()].filter((position) => input.multiRest.groupOf[bars[position]!]);
-  return input.measurements.map((measurements, index) => {
-    const trackIndex = input.visibleTracks[index]!;
-    const isFirst = index === 0;
-    const known = knownStaves.get(measurements);
-    if (
-      known?.isFirst === isFirst &&
-      isSameList(known.bars, bars) &&
-      isSameList(known.multiRests, multiRests)
-    ) {
-      return { trackIndex, ...known.packed };
-    }
-
-    const kind = staffKinds[index]!;
-    const all = staffExtent(measurements, bars);
-    markLongTexts(all, measurements, bars);
-    const shown = isFirst ? withNumberedSignatures(all, measurements, bars) : withoutSharedBands(all);
-    const extent = withMultiRests(shown, multiRests, staffLineGap(kind, metrics));
-    const own = bars.map((bar) => measurements[bar]!);
-    const packed = {
-      extent,
-      ...packStaff(extent, kind, metrics),
-      signatures: prefixReach(
-        own.map((bar) => bar.prefix),
-        lineCounts[index]!,
-      ),
-      bars: own,
-    };
-    knownStaves.set(measurements, { bars, multiRests, isFirst, packed });
-    return { trackIndex, ...packed };
-  });
-}
-
-/**
  * Stacks the staves with the bands around them. `squeeze` takes them from their usual distances (0) to those that
  * their ink needs (1).
  */
@@ -220,3 +69,154 @@ export function alignStaves(
     heightSp: bottom + Math.max(last.below.total, hooks.at(-1)!.below, last.signatures.below),
   };
 }
+
+/** The bands around each staff of a system. */
+function packStaves(input: LayoutInput, bars: readonly number[]): readonly PackedStaff[] {
+  const { metrics, staffKinds, lineCounts } = input;
+  const multiRests = [...bars.keys()].filter((position) => input.multiRest.groupOf[bars[position]!]);
+  return input.measurements.map((measurements, index) => {
+    const trackIndex = input.visibleTracks[index]!;
+    const isFirst = index === 0;
+    const known = knownStaves.get(measurements);
+    if (
+      known?.isFirst === isFirst &&
+      isSameList(known.bars, bars) &&
+      isSameList(known.multiRests, multiRests)
+    ) {
+      return { trackIndex, ...known.packed };
+    }
+
+    const kind = staffKinds[index]!;
+    const all = staffExtent(measurements, bars);
+    markLongTexts(all, measurements, bars);
+    const shown = isFirst ? withNumberedSignatures(all, measurements, bars) : withoutSharedBands(all);
+    const extent = withMultiRests(shown, multiRests, staffLineGap(kind, metrics));
+    const own = bars.map((bar) => measurements[bar]!);
+    const packed = {
+      extent,
+      ...packStaff(extent, kind, metrics),
+      signatures: prefixReach(
+        own.map((bar) => bar.prefix),
+        lineCounts[index]!,
+      ),
+      bars: own,
+    };
+    knownStaves.set(measurements, { bars, multiRests, isFirst, packed });
+    return { trackIndex, ...packed };
+  });
+}
+
+/** One staff of a system with the bands around it, in staff spaces. */
+interface PackedStaff {
+  readonly trackIndex: number;
+  readonly extent: StaffBandExtent;
+  readonly above: PackedBands;
+  readonly below: PackedBands;
+  /** How far its clefs, key signatures and bar lines reach. */
+  readonly signatures: Reach;
+  /** By the position of each bar in the system. */
+  readonly bars: readonly MeasuredBar[];
+}
+
+/** By the measurements of a whole staff. */
+const knownStaves = new WeakMap<readonly MeasuredBar[], KnownStaff>();
+
+/** What a staff was packed for last. */
+interface KnownStaff {
+  readonly bars: readonly number[];
+  readonly multiRests: readonly number[];
+  readonly isFirst: boolean;
+  readonly packed: Omit<PackedStaff, "trackIndex">;
+}
+
+/** Keeps what stands in a bar out of the way of a text that runs on from the bar before. */
+function markLongTexts(
+  { aboveUsage }: StaffBandExtent,
+  measurements: readonly MeasuredBar[],
+  bars: readonly number[],
+): void {
+  for (const [position, bar] of bars.entries()) {
+    for (const band of overhangingBands(measurements[bar]!)) markUsage(aboveUsage, band, position + 1);
+  }
+}
+
+/** Bar numbers stand over the ends of key signatures: those count as notes there. */
+function withNumberedSignatures(
+  extent: StaffBandExtent,
+  measurements: readonly MeasuredBar[],
+  bars: readonly number[],
+): StaffBandExtent {
+  let rise = 0;
+  for (const [position, bar] of bars.entries()) {
+    const { prefix, barNumber } = measurements[bar]!;
+    const isNumbered = position === 0 ? barNumber.atSystemHead : barNumber.inSystem;
+    if (!prefix || !isNumbered || (position > 0 && !prefix.keySignatureInSystem)) continue;
+    const own = keySignatureRise(prefix);
+    if (own > 0) markUsage(extent.aboveUsage, AboveBand.notes, position);
+    rise = Math.max(rise, own);
+  }
+  return withNotesBand(extent, rise);
+}
+
+/** Makes room above the staff for the counts of multi-bar rests. */
+function withMultiRests(
+  extent: StaffBandExtent,
+  positions: readonly number[],
+  lineGap: number,
+): StaffBandExtent {
+  if (positions.length === 0) return extent;
+  for (const position of positions) markUsage(extent.aboveUsage, AboveBand.notes, position);
+  return withNotesBand(extent, multiRestNumberBand(lineGap));
+}
+
+/** With room for notes that reach this far above the staff. */
+function withNotesBand(extent: StaffBandExtent, height: number): StaffBandExtent {
+  if (height <= extent.above[AboveBand.notes]!) return extent;
+  return { ...extent, above: extent.above.with(AboveBand.notes, height) };
+}
+
+/**
+ * The least distance between the lines of two neighbouring staves at which nothing touches: where one reaches far,
+ * the other may leave the room free.
+ */
+function inkDistance(upper: PackedStaff, lower: PackedStaff): number {
+  const gap = upper.trackIndex === lower.trackIndex ? GAPS.sameTrack : GAPS.otherTrack;
+  let distance = gap.lines;
+  for (const [position, bar] of upper.bars.entries()) {
+    const { below } = bar.verticalExtent;
+    const { above } = lower.bars[position]!.verticalExtent;
+    distance = Math.max(
+      distance,
+      reachIn(position, upper.extent.below, upper.extent.belowUsage, upper.below, below) +
+        reachIn(position, lower.extent.above, lower.extent.aboveUsage, lower.above, above) +
+        gap.ink,
+    );
+  }
+  return distance;
+}
+
+/** How far the bands of one side reach out in one bar, each from where it stands in the whole system. */
+function reachIn(
+  position: number,
+  heights: BandHeights,
+  usage: BandUsage,
+  { offsets }: PackedBands,
+  own: BandHeights,
+): number {
+  let reach = 0;
+  for (const [band, height] of heights.entries()) {
+    if (height <= 0 || !isUsed(usage, band, position)) continue;
+    // What reaches into the bar from another one is as high as it is there.
+    reach = Math.max(reach, offsets[band]! + Math.min(height, own[band] || height));
+  }
+  return reach;
+}
+
+const isUsed = (usage: BandUsage, band: number, position: number): boolean =>
+  ((usage[band]![position >>> 5]! >>> (position & 31)) & 1) === 1;
+
+/**
+ * Between the ink of two staves, and between their lines where there is none. Staves of different instruments keep
+ * further apart, so that nobody reads the stems of one as those of the other.
+ */
+const GAPS = { sameTrack: { ink: 0.8, lines: 2.4 }, otherTrack: { ink: 1.2, lines: 3 } };

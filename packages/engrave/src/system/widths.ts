@@ -7,7 +7,27 @@ import type { MeasuredBar } from "../types/measured.ts";
 import { LEAST_MARGIN, timeGridOf } from "./columns.ts";
 import { closingBar, isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
 
-type StackInput = Pick<LayoutInput, "measurements" | "staffKinds" | "metrics">;
+/** All bars of a score. A bar keeps its record for as long as none of its measurements changes. */
+export function stackBars(input: StackInput, barCount: number): readonly BarStack[] {
+  const { measurements } = input;
+  return Array.from({ length: barCount }, (_, bar) => {
+    const first = measurements[0]?.[bar];
+    const known = first && knownStacks.get(first);
+    const isKnown =
+      known?.staves.length === measurements.length &&
+      known.staves.every((staff, index) => staff === measurements[index]![bar]);
+    if (isKnown) return known;
+    const stack = buildStack(
+      measurements.map((staff) => staff[bar]!),
+      input,
+    );
+    if (first) knownStacks.set(first, stack);
+    return stack;
+  });
+}
+
+/** By a bar's first staff. */
+const knownStacks = new WeakMap<MeasuredBar, BarStack>();
 
 function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: StackInput): BarStack {
   const widest = (lengthOf: (bar: MeasuredBar) => number) => Math.max(0, ...staves.map(lengthOf));
@@ -29,27 +49,7 @@ function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: Sta
   };
 }
 
-/** By a bar's first staff. */
-const knownStacks = new WeakMap<MeasuredBar, BarStack>();
-
-/** All bars of a score. A bar keeps its record for as long as none of its measurements changes. */
-export function stackBars(input: StackInput, barCount: number): readonly BarStack[] {
-  const { measurements } = input;
-  return Array.from({ length: barCount }, (_, bar) => {
-    const first = measurements[0]?.[bar];
-    const known = first && knownStacks.get(first);
-    const isKnown =
-      known?.staves.length === measurements.length &&
-      known.staves.every((staff, index) => staff === measurements[index]![bar]);
-    if (isKnown) return known;
-    const stack = buildStack(
-      measurements.map((staff) => staff[bar]!),
-      input,
-    );
-    if (first) knownStacks.set(first, stack);
-    return stack;
-  });
-}
+type StackInput = Pick<LayoutInput, "measurements" | "staffKinds" | "metrics">;
 
 /** The bar whose end is seen where a shown bar ends. */
 const closingStack = ({ stacks, multiRest }: LayoutInput, bar: number): BarStack =>
