@@ -33,98 +33,129 @@ import type {
   TrackStaves,
 } from "./types/context.ts";
 
-/*
- * Reuse keys: a measurement is taken over when the bar record is the same and these texts are equal. Whatever a
- * bar inherits must therefore stand in them. They are built for every bar after every edit, so they are cheap.
- */
-
-const flag = (isSet: boolean, letter: string) => (isSet ? letter : "");
-
-/** A free text as part of a key: with its length in front when it could be taken for something else. */
-const freeText = (text = "") => (/^\d|[',/:|@-]/.test(text) ? `${text.length}'${text}` : text);
-
-const endingsKey = (endings: readonly number[] | undefined) => endings?.join("-") ?? "";
-
-export function masterBarKey(bar: MasterBarContext): string {
-  const { section } = bar;
-  return [
-    flag(bar.showTimeSignature, "T"),
-    flag(bar.timeSignatureCommon, "C"),
-    flag(bar.isFreeTime, "F"),
-    flag(bar.repeatStart, "S"),
-    bar.repeatCount > 0 ? `E${bar.repeatCount}` : "",
-    flag(bar.isDoubleBar, "D"),
-    flag(bar.isLast, "L"),
-    bar.barLineLeft ?? "",
-    bar.barLineRight ?? "",
-    bar.previousBarLineRight ?? "",
-    endingsKey(bar.alternateEndings),
-    endingsKey(bar.previousAlternateEndings),
-    endingsKey(bar.nextAlternateEndings),
-    bar.fermata?.map(({ offset, type }) => `${offset}${type}`).join("-") ?? "",
-    section ? `${freeText(section.marker)}/${freeText(section.text)}` : "",
-    bar.tempoChanges?.map(({ position, bpm, label }) => `${position}@${bpm}${freeText(label)}`).join("-") ??
-      "",
-    bar.tempoRamps
-      ?.map(
-        (ramp) =>
-          `${ramp.markIndex ?? ""}${ramp.word ?? ""}${ramp.from}>${ramp.to}${flag(ramp.continues, "+")}`,
-      )
-      .join("-") ?? "",
-    bar.directions?.join("-") ?? "",
-    bar.displayScale === undefined ? "" : `W${bar.displayScale}`,
-  ].join(",");
+/** What the bar of that index inherits. */
+export function contextAt(source: StaffSource, bar: number): StaffBarContext {
+  const { song, track, songBars, carries, constants } = source;
+  // Every edit does this for every bar of its track, and spreading the constants would take several times as long.
+  return {
+    staffKind: constants.staffKind,
+    trackStaves: constants.trackStaves,
+    lineCount: constants.lineCount,
+    tiedNoteDisplay: constants.tiedNoteDisplay,
+    hideDynamics: constants.hideDynamics,
+    hideUselessRests: constants.hideUselessRests,
+    hideTupletBracket: constants.hideTupletBracket,
+    chordDiagramsInScore: constants.chordDiagramsInScore,
+    autoLetRing: constants.autoLetRing,
+    percussion: constants.percussion,
+    percussionDigest: constants.percussionDigest,
+    timeSignature: signatureAt(songBars, bar),
+    beamingRule: song.masterBars[bar]?.beamingRule,
+    isFirstBar: bar === 0,
+    barNumberDigits: String(bar + 1).length,
+    barNumberDisplay: track.bars[bar]?.barNumberDisplay ?? song.barNumberDisplay ?? "allBars",
+    previousDynamics: carries.dynamics?.[bar],
+    bendCarry: carries.bends?.[bar],
+    sustainPedalDown: carries.pedals?.[bar] ?? false,
+    standard: constants.staffKind === "standard" ? standardContextAt(source, bar) : undefined,
+    masterBar: songBars.inputs[bar]!,
+  };
 }
 
-export const masterBarInput = (context: MasterBarContext): MasterBarInput => ({
-  context,
-  key: masterBarKey(context),
-});
-
-function standardKey(standard: StandardContext | undefined): string {
-  if (!standard) return "";
-  const { pitch } = standard;
-  return `${standard.clef},${standard.clefOttava ?? ""},${standard.previousClef ?? ""},${
-    standard.previousClefOttava ?? ""
-  },${standard.keySignature},${standard.previousKeySignature},${standard.nextKeySignature ?? ""},${
-    pitch.tuning?.join(".") ?? ""
-  },${pitch.capo},${pitch.transposition},${pitch.displayTransposition}`;
+function standardContextAt({ track, songBars, carries }: StaffSource, bar: number): StandardContext {
+  const keyAt = (index: number) => carries.keys[index] ?? songBars.keys[index] ?? 0;
+  const current = track.bars[bar];
+  const previous = track.bars[bar - 1];
+  return {
+    clef: current?.clef ?? "g2",
+    clefOttava: current?.clefOttava,
+    previousClef: previous && (previous.clef ?? "g2"),
+    previousClefOttava: previous?.clefOttava,
+    keySignature: keyAt(bar),
+    previousKeySignature: bar === 0 ? 0 : keyAt(bar - 1),
+    nextKeySignature: bar + 1 < songBars.inputs.length ? keyAt(bar + 1) : undefined,
+    pitch: {
+      tuning: track.tuning,
+      capo: track.capo ?? 0,
+      transposition: track.transposition ?? 0,
+      displayTransposition: track.displayTransposition ?? 0,
+    },
+  };
 }
 
-export function barContextKey(context: StaffBarContext): string {
-  const { timeSignature, beamingRule, masterBar } = context;
-  const flags =
-    flag(context.hideDynamics, "H") +
-    flag(context.chordDiagramsInScore, "D") +
-    flag(context.autoLetRing, "R") +
-    flag(context.hideUselessRests, "U") +
-    flag(context.hideTupletBracket, "T") +
-    flag(context.isFirstBar, "1");
-  const dynamics = context.previousDynamics
-    ? Array.from(context.previousDynamics, (level) => level ?? "-").join(".")
-    : "";
-  return `${timeSignature.numerator}/${timeSignature.denominator}|${
-    beamingRule ? `${beamingRule.duration}:${beamingRule.groups.join("-")}` : ""
-  }|${context.tiedNoteDisplay}|${context.lineCount}|${context.barNumberDigits}:${context.barNumberDisplay}|${
-    context.staffKind
-  }:${context.trackStaves}:${standardKey(context.standard)}:${context.percussionDigest}|${masterBar.key}|${
-    flags + dynamics
-  }|${context.bendCarry ? bendCarryDigest(context.bendCarry) : ""}${flag(context.sustainPedalDown, "P")}`;
+/** All from which the contexts of a staff's bars are made. */
+interface StaffSource {
+  readonly song: SongModel;
+  readonly track: TrackModel;
+  readonly songBars: SongBars;
+  readonly carries: TrackCarries;
+  readonly constants: StaffConstants;
+  /** Equal keys mean equal constants. */
+  readonly constantsKey: string;
 }
 
-/** A short text that changes with a drum kit. */
-export function percussionDigest(articulations: readonly PercussionArticulation[]): string {
-  const hash = new Hash();
-  hash.word(articulations.length);
-  for (const articulation of articulations) {
-    hash.word(articulation.staffLine);
-    hash.text(articulation.noteHeadDefault ?? "");
-    hash.text(articulation.noteHeadHalf ?? "");
-    hash.text(articulation.noteHeadWhole ?? "");
-    hash.text(articulation.techniqueSymbol ?? "");
-    hash.text(articulation.techniqueSymbolPlacement ?? "");
-  }
-  return hash.state().join(".");
+export function staffSourceOf(
+  song: SongModel,
+  options: EngraveOptions,
+  staff: EngraveStaff,
+  staves: readonly EngraveStaff[],
+): StaffSource {
+  const { track } = staff;
+  const carries = resolveTrackCarries(track);
+  const constants = constantsOf(song, options, staff, staves, carries);
+  return {
+    song,
+    track,
+    songBars: resolveSongBars(song),
+    carries,
+    constants,
+    constantsKey: JSON.stringify([{ ...constants, percussion: undefined }, song.barNumberDisplay]),
+  };
+}
+
+/** The part of a bar's context that is the same along the whole staff. */
+type StaffConstants = Pick<
+  StaffBarContext,
+  | "staffKind"
+  | "trackStaves"
+  | "lineCount"
+  | "tiedNoteDisplay"
+  | "hideDynamics"
+  | "hideUselessRests"
+  | "hideTupletBracket"
+  | "chordDiagramsInScore"
+  | "autoLetRing"
+  | "percussion"
+  | "percussionDigest"
+>;
+
+function constantsOf(
+  song: SongModel,
+  options: EngraveOptions,
+  staff: EngraveStaff,
+  staves: readonly EngraveStaff[],
+  carries: TrackCarries,
+): StaffConstants {
+  const isPercussion = staff.kind === "percussion";
+  return {
+    staffKind: staff.kind,
+    trackStaves: trackStavesOf(staves, staff.trackIndex),
+    lineCount: staff.lineCount,
+    tiedNoteDisplay: options.tiedNoteDisplay,
+    hideDynamics: song.hideDynamics === true,
+    hideUselessRests: song.hideUselessRests === true,
+    hideTupletBracket: song.hideTupletBracket === true,
+    chordDiagramsInScore: song.chordDiagramsInScore === true,
+    autoLetRing: staff.track.autoLetRing === true,
+    percussion: isPercussion ? { articulations: staff.track.percussionArticulations ?? [] } : undefined,
+    percussionDigest: isPercussion ? carries.percussionDigest : "",
+  };
+}
+
+function trackStavesOf(staves: readonly EngraveStaff[], trackIndex: number): TrackStaves {
+  const kinds = new Set(staves.filter((staff) => staff.trackIndex === trackIndex).map((staff) => staff.kind));
+  if (kinds.has("standard") && kinds.has("tab")) return "both";
+  return (["standard", "tab", "slash"] as const).find((kind) => kinds.has(kind)) ?? "percussion";
 }
 
 /*
@@ -140,16 +171,20 @@ interface SongBars {
   readonly inputs: readonly MasterBarInput[];
 }
 
-function showsTimeSignature(song: SongModel, signatures: readonly TimeSignature[], bar: number): boolean {
-  if (bar === 0) return true;
-  const current = signatures[bar]!;
-  const previous = signatures[bar - 1]!;
-  return (
-    current.numerator !== previous.numerator ||
-    current.denominator !== previous.denominator ||
-    (song.masterBars[bar]!.isFreeTime === true && song.masterBars[bar - 1]!.isFreeTime !== true)
-  );
+/** The same record for as long as the master bars and the song's tempo stay the same. */
+function resolveSongBars(song: SongModel): SongBars {
+  const tempo = `${song.tempoBpm} ${song.tempoLabel ?? ""}`;
+  const known = songBarsOf.get(song.masterBars);
+  if (known?.tempo === tempo) return known.bars;
+  const bars = buildSongBars(song);
+  songBarsOf.set(song.masterBars, { tempo, bars });
+  return bars;
 }
+
+const songBarsOf = new WeakMap<
+  SongModel["masterBars"],
+  { readonly tempo: string; readonly bars: SongBars }
+>();
 
 function buildSongBars(song: SongModel): SongBars {
   const timeSignatures = resolveTimeSignatures(song.masterBars);
@@ -200,20 +235,20 @@ function buildSongBars(song: SongModel): SongBars {
   return { timeSignatures, keys, inputs };
 }
 
-const songBarsOf = new WeakMap<
-  SongModel["masterBars"],
-  { readonly tempo: string; readonly bars: SongBars }
->();
-
-/** The same record for as long as the master bars and the song's tempo stay the same. */
-function resolveSongBars(song: SongModel): SongBars {
-  const tempo = `${song.tempoBpm} ${song.tempoLabel ?? ""}`;
-  const known = songBarsOf.get(song.masterBars);
-  if (known?.tempo === tempo) return known.bars;
-  const bars = buildSongBars(song);
-  songBarsOf.set(song.masterBars, { tempo, bars });
-  return bars;
+function showsTimeSignature(song: SongModel, signatures: readonly TimeSignature[], bar: number): boolean {
+  if (bar === 0) return true;
+  const current = signatures[bar]!;
+  const previous = signatures[bar - 1]!;
+  return (
+    current.numerator !== previous.numerator ||
+    current.denominator !== previous.denominator ||
+    (song.masterBars[bar]!.isFreeTime === true && song.masterBars[bar - 1]!.isFreeTime !== true)
+  );
 }
+
+/** The time signature of a bar, 4/4 beyond the master bars. */
+const signatureAt = (bars: SongBars, bar: number): TimeSignature =>
+  bars.timeSignatures[bar] ?? DEFAULT_TIME_SIGNATURE;
 
 /** What a track's bars inherit, by bar; undefined where a track has nothing of the kind. */
 interface TrackCarries {
@@ -225,8 +260,16 @@ interface TrackCarries {
   readonly percussionDigest: string;
 }
 
-const hasBeat = (bars: readonly BarModel[], isMeant: (beat: BeatModel) => boolean): boolean =>
-  bars.some((bar) => bar.voices.some((voice) => voice.beats.some(isMeant)));
+/** The same record for as long as the track record stays the same. */
+const resolveTrackCarries = remember(
+  ({ bars, isPercussion, percussionArticulations = [] }: TrackModel): TrackCarries => ({
+    dynamics: dynamicsCarry(bars),
+    bends: bendCarry(bars),
+    pedals: bars.some((bar) => bar.sustainPedals) ? sustainPedalCarry(bars) : undefined,
+    keys: inheritedStaffKeys(bars),
+    percussionDigest: isPercussion ? percussionDigest(percussionArticulations) : "",
+  }),
+);
 
 function dynamicsCarry(bars: readonly BarModel[]): TrackCarries["dynamics"] {
   if (!hasBeat(bars, (beat) => beat.dynamics !== undefined)) return undefined;
@@ -263,142 +306,99 @@ function inheritedStaffKeys(bars: readonly BarModel[]): readonly (number | undef
   });
 }
 
-/** The same record for as long as the track record stays the same. */
-const resolveTrackCarries = remember(
-  ({ bars, isPercussion, percussionArticulations = [] }: TrackModel): TrackCarries => ({
-    dynamics: dynamicsCarry(bars),
-    bends: bendCarry(bars),
-    pedals: bars.some((bar) => bar.sustainPedals) ? sustainPedalCarry(bars) : undefined,
-    keys: inheritedStaffKeys(bars),
-    percussionDigest: isPercussion ? percussionDigest(percussionArticulations) : "",
-  }),
-);
+const hasBeat = (bars: readonly BarModel[], isMeant: (beat: BeatModel) => boolean): boolean =>
+  bars.some((bar) => bar.voices.some((voice) => voice.beats.some(isMeant)));
 
-/** The time signature of a bar, 4/4 beyond the master bars. */
-const signatureAt = (bars: SongBars, bar: number): TimeSignature =>
-  bars.timeSignatures[bar] ?? DEFAULT_TIME_SIGNATURE;
+/*
+ * Reuse keys: a measurement is taken over when the bar record is the same and these texts are equal. Whatever a
+ * bar inherits must therefore stand in them. They are built for every bar after every edit, so they are cheap.
+ */
 
-function trackStavesOf(staves: readonly EngraveStaff[], trackIndex: number): TrackStaves {
-  const kinds = new Set(staves.filter((staff) => staff.trackIndex === trackIndex).map((staff) => staff.kind));
-  if (kinds.has("standard") && kinds.has("tab")) return "both";
-  return (["standard", "tab", "slash"] as const).find((kind) => kinds.has(kind)) ?? "percussion";
+export function barContextKey(context: StaffBarContext): string {
+  const { timeSignature, beamingRule, masterBar } = context;
+  const flags =
+    flag(context.hideDynamics, "H") +
+    flag(context.chordDiagramsInScore, "D") +
+    flag(context.autoLetRing, "R") +
+    flag(context.hideUselessRests, "U") +
+    flag(context.hideTupletBracket, "T") +
+    flag(context.isFirstBar, "1");
+  const dynamics = context.previousDynamics
+    ? Array.from(context.previousDynamics, (level) => level ?? "-").join(".")
+    : "";
+  return `${timeSignature.numerator}/${timeSignature.denominator}|${
+    beamingRule ? `${beamingRule.duration}:${beamingRule.groups.join("-")}` : ""
+  }|${context.tiedNoteDisplay}|${context.lineCount}|${context.barNumberDigits}:${context.barNumberDisplay}|${
+    context.staffKind
+  }:${context.trackStaves}:${standardKey(context.standard)}:${context.percussionDigest}|${masterBar.key}|${
+    flags + dynamics
+  }|${context.bendCarry ? bendCarryDigest(context.bendCarry) : ""}${flag(context.sustainPedalDown, "P")}`;
 }
 
-/** The part of a bar's context that is the same along the whole staff. */
-type StaffConstants = Pick<
-  StaffBarContext,
-  | "staffKind"
-  | "trackStaves"
-  | "lineCount"
-  | "tiedNoteDisplay"
-  | "hideDynamics"
-  | "hideUselessRests"
-  | "hideTupletBracket"
-  | "chordDiagramsInScore"
-  | "autoLetRing"
-  | "percussion"
-  | "percussionDigest"
->;
-
-/** All from which the contexts of a staff's bars are made. */
-interface StaffSource {
-  readonly song: SongModel;
-  readonly track: TrackModel;
-  readonly songBars: SongBars;
-  readonly carries: TrackCarries;
-  readonly constants: StaffConstants;
-  /** Equal keys mean equal constants. */
-  readonly constantsKey: string;
+function standardKey(standard: StandardContext | undefined): string {
+  if (!standard) return "";
+  const { pitch } = standard;
+  return `${standard.clef},${standard.clefOttava ?? ""},${standard.previousClef ?? ""},${
+    standard.previousClefOttava ?? ""
+  },${standard.keySignature},${standard.previousKeySignature},${standard.nextKeySignature ?? ""},${
+    pitch.tuning?.join(".") ?? ""
+  },${pitch.capo},${pitch.transposition},${pitch.displayTransposition}`;
 }
 
-export function staffSourceOf(
-  song: SongModel,
-  options: EngraveOptions,
-  staff: EngraveStaff,
-  staves: readonly EngraveStaff[],
-): StaffSource {
-  const { track } = staff;
-  const carries = resolveTrackCarries(track);
-  const constants = constantsOf(song, options, staff, staves, carries);
-  return {
-    song,
-    track,
-    songBars: resolveSongBars(song),
-    carries,
-    constants,
-    constantsKey: JSON.stringify([{ ...constants, percussion: undefined }, song.barNumberDisplay]),
-  };
+export const masterBarInput = (context: MasterBarContext): MasterBarInput => ({
+  context,
+  key: masterBarKey(context),
+});
+
+export function masterBarKey(bar: MasterBarContext): string {
+  const { section } = bar;
+  return [
+    flag(bar.showTimeSignature, "T"),
+    flag(bar.timeSignatureCommon, "C"),
+    flag(bar.isFreeTime, "F"),
+    flag(bar.repeatStart, "S"),
+    bar.repeatCount > 0 ? `E${bar.repeatCount}` : "",
+    flag(bar.isDoubleBar, "D"),
+    flag(bar.isLast, "L"),
+    bar.barLineLeft ?? "",
+    bar.barLineRight ?? "",
+    bar.previousBarLineRight ?? "",
+    endingsKey(bar.alternateEndings),
+    endingsKey(bar.previousAlternateEndings),
+    endingsKey(bar.nextAlternateEndings),
+    bar.fermata?.map(({ offset, type }) => `${offset}${type}`).join("-") ?? "",
+    section ? `${freeText(section.marker)}/${freeText(section.text)}` : "",
+    bar.tempoChanges?.map(({ position, bpm, label }) => `${position}@${bpm}${freeText(label)}`).join("-") ??
+      "",
+    bar.tempoRamps
+      ?.map(
+        (ramp) =>
+          `${ramp.markIndex ?? ""}${ramp.word ?? ""}${ramp.from}>${ramp.to}${flag(ramp.continues, "+")}`,
+      )
+      .join("-") ?? "",
+    bar.directions?.join("-") ?? "",
+    bar.displayScale === undefined ? "" : `W${bar.displayScale}`,
+  ].join(",");
 }
 
-function standardContextAt({ track, songBars, carries }: StaffSource, bar: number): StandardContext {
-  const keyAt = (index: number) => carries.keys[index] ?? songBars.keys[index] ?? 0;
-  const current = track.bars[bar];
-  const previous = track.bars[bar - 1];
-  return {
-    clef: current?.clef ?? "g2",
-    clefOttava: current?.clefOttava,
-    previousClef: previous && (previous.clef ?? "g2"),
-    previousClefOttava: previous?.clefOttava,
-    keySignature: keyAt(bar),
-    previousKeySignature: bar === 0 ? 0 : keyAt(bar - 1),
-    nextKeySignature: bar + 1 < songBars.inputs.length ? keyAt(bar + 1) : undefined,
-    pitch: {
-      tuning: track.tuning,
-      capo: track.capo ?? 0,
-      transposition: track.transposition ?? 0,
-      displayTransposition: track.displayTransposition ?? 0,
-    },
-  };
-}
+const flag = (isSet: boolean, letter: string) => (isSet ? letter : "");
 
-/** What the bar of that index inherits. */
-export function contextAt(source: StaffSource, bar: number): StaffBarContext {
-  const { song, track, songBars, carries, constants } = source;
-  // Every edit does this for every bar of its track, and spreading the constants would take several times as long.
-  return {
-    staffKind: constants.staffKind,
-    trackStaves: constants.trackStaves,
-    lineCount: constants.lineCount,
-    tiedNoteDisplay: constants.tiedNoteDisplay,
-    hideDynamics: constants.hideDynamics,
-    hideUselessRests: constants.hideUselessRests,
-    hideTupletBracket: constants.hideTupletBracket,
-    chordDiagramsInScore: constants.chordDiagramsInScore,
-    autoLetRing: constants.autoLetRing,
-    percussion: constants.percussion,
-    percussionDigest: constants.percussionDigest,
-    timeSignature: signatureAt(songBars, bar),
-    beamingRule: song.masterBars[bar]?.beamingRule,
-    isFirstBar: bar === 0,
-    barNumberDigits: String(bar + 1).length,
-    barNumberDisplay: track.bars[bar]?.barNumberDisplay ?? song.barNumberDisplay ?? "allBars",
-    previousDynamics: carries.dynamics?.[bar],
-    bendCarry: carries.bends?.[bar],
-    sustainPedalDown: carries.pedals?.[bar] ?? false,
-    standard: constants.staffKind === "standard" ? standardContextAt(source, bar) : undefined,
-    masterBar: songBars.inputs[bar]!,
-  };
-}
+/** A free text as part of a key: with its length in front when it could be taken for something else. */
+const freeText = (text = "") => (/^\d|[',/:|@-]/.test(text) ? `${text.length}'${text}` : text);
 
-function constantsOf(
-  song: SongModel,
-  options: EngraveOptions,
-  staff: EngraveStaff,
-  staves: readonly EngraveStaff[],
-  carries: TrackCarries,
-): StaffConstants {
-  const isPercussion = staff.kind === "percussion";
-  return {
-    staffKind: staff.kind,
-    trackStaves: trackStavesOf(staves, staff.trackIndex),
-    lineCount: staff.lineCount,
-    tiedNoteDisplay: options.tiedNoteDisplay,
-    hideDynamics: song.hideDynamics === true,
-    hideUselessRests: song.hideUselessRests === true,
-    hideTupletBracket: song.hideTupletBracket === true,
-    chordDiagramsInScore: song.chordDiagramsInScore === true,
-    autoLetRing: staff.track.autoLetRing === true,
-    percussion: isPercussion ? { articulations: staff.track.percussionArticulations ?? [] } : undefined,
-    percussionDigest: isPercussion ? carries.percussionDigest : "",
-  };
+const endingsKey = (endings: readonly number[] | undefined) => endings?.join("-") ?? "";
+
+/** A short text that changes with a drum kit. */
+export function percussionDigest(articulations: readonly PercussionArticulation[]): string {
+  const hash = new Hash();
+  hash.word(articulations.length);
+  for (const articulation of articulations) {
+    hash.word(articulation.staffLine);
+    hash.text(articulation.noteHeadDefault ?? "");
+    hash.text(articulation.noteHeadHalf ?? "");
+    hash.text(articulation.noteHeadWhole ?? "");
+    hash.text(articulation.techniqueSymbol ?? "");
+    hash.text(articulation.techniqueSymbolPlacement ?? "");
+  }
+  return hash.state().join(".");
 }

@@ -6,7 +6,7 @@ import { emitBends } from "./bends/emit-bends.ts";
 import { emitWhammyHelpers } from "./bends/helper-heads.ts";
 import { glyph } from "./draw.ts";
 import { bodyX, cellStemX, headStartX } from "./heads.ts";
-import { noteAnchorLookup } from "./links/emit-connections.ts";
+import { noteAnchorLookup } from "./links/note-anchors.ts";
 import { isShared } from "./marks/bands.ts";
 import { emitRepeatCount } from "./marks/bar-number.ts";
 import { emitEffects } from "./marks/beat-symbols.ts";

@@ -125,10 +125,7 @@ export function engrave(
 }
 
 /** The asked-for bars; undefined for the whole song. Throws when they are not bars of it. */
-export function resolveBarRange(
-  options: Pick<EngraveOptions, "barRange">,
-  barCount: number,
-): BarRange | undefined {
+function resolveBarRange(options: Pick<EngraveOptions, "barRange">, barCount: number): BarRange | undefined {
   if (!options.barRange) return undefined;
   const { firstBar, lastBar } = options.barRange;
   const range = `${firstBar}..${lastBar}`;

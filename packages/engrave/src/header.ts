@@ -3,7 +3,7 @@ import type { Primitive } from "@quavrelle/paint";
 import { text, textWidth } from "./draw.ts";
 import { chordDiagramSize, emitChordDiagram } from "./marks/chord-diagram.ts";
 import type { EngraveMetrics } from "./metrics.ts";
-import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./pages.ts";
+import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./page-texts.ts";
 
 /** The song's page texts, the tuning and the chords of the shown tracks; of all tracks when none is shown. */
 export function measureScoreHeader(

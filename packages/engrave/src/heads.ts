@@ -6,7 +6,7 @@ import type { BendHead } from "./types/bends.ts";
 import type { StaffKind } from "./types/context.ts";
 import type { ColumnCell, NoteHead, StaffBeat } from "./types/measured.ts";
 
-/** Where the noteheads of a beat stand: pixels, from the x where the beat's body begins. */
+/* Which heads notes have, and where those of a beat stand: pixels, from the x where the body of the beat begins. */
 
 type HeadsOf = Pick<StaffBeat, "heads" | "prefixWidth" | "accidentalWidth">;
 

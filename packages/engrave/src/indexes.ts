@@ -1,7 +1,6 @@
 import type { Rect } from "@quavrelle/paint";
 import { bodyX } from "./heads.ts";
 import { staffBottomOf } from "./staves.ts";
-import { onDemand } from "./system/columns.ts";
 import type { AlignedStaff, AlignedSystem, PlacedBar } from "./types/aligned.ts";
 import type {
   AddressBar,
@@ -205,4 +204,13 @@ function spanBeats(bar: PlacedBar, staffIndex: number, end: number): HitStaffBar
     }
   }
   return voices.flatMap((beats, voiceIndex) => [{ voiceIndex, beats }]);
+}
+
+/** Finds its value when someone asks for it, and only once. */
+function onDemand<Value extends NonNullable<unknown>>(find: () => Value): () => Value {
+  let value: Value | undefined;
+  return () => {
+    value ??= find();
+    return value;
+  };
 }

@@ -33,6 +33,7 @@ import {
   type StaffBeat,
   type StemSource,
   staffBeatKey,
+  staffBeatsByKey,
 } from "./types/measured.ts";
 import { collectBarUnsupported } from "./unsupported.ts";
 
@@ -47,7 +48,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
   const staff = staffGeometryOf(staffKind, lineCount, metrics);
 
   const undirected = resolveStaffBeats(bar, context, metrics);
-  const stemSource = hasNoteheads ? stemSourceOf(context, byKey(undirected)) : undefined;
+  const stemSource = hasNoteheads ? stemSourceOf(context, staffBeatsByKey(undirected)) : undefined;
   const beams = buildBeamGroups(bar, context.timeSignature, context.beamingRule, stemSource);
   const tuplets = buildTupletGroups(bar, stemSource, !context.hideTupletBracket);
   const staffBeats = stemSource
@@ -68,7 +69,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
     barTicks: timeSignatureTicks(context.timeSignature),
     metrics,
     tiedNoteDisplay: context.tiedNoteDisplay,
-    staffBeats: hasNoteheads ? byKey(staffBeats) : undefined,
+    staffBeats: hasNoteheads ? staffBeatsByKey(staffBeats) : undefined,
     flaggedBeside: beatsFlaggedBeside(hasNoteheads ? beams : []),
     beamEdges: stemPlan ? beamsOverRests(bar, beams, stemPlan, metrics) : NO_BEAMS,
     uselessRests: hiddenRests(bar, context),
@@ -224,14 +225,6 @@ function hiddenRests(bar: BarModel, context: StaffBarContext): ReadonlySet<numbe
   if (context.staffKind === "slash") return new Set([...bar.voices.keys()].slice(1));
   return context.hideUselessRests && context.staffKind === "standard" ? uselessRestVoices(bar) : NO_VOICES;
 }
-
-const byKey = (staffBeats: readonly StaffBeat[]): ReadonlyMap<string, StaffBeat> =>
-  new Map(
-    staffBeats.map((beat) => [
-      staffBeatKey(beat.voiceIndex, beat.beatIndex, beat.isGrace, beat.graceIndex),
-      beat,
-    ]),
-  );
 
 /** An empty bar is as wide as one that holds this. */
 const WHOLE_REST_BAR: BarModel = { voices: [{ beats: [{ duration: "whole", isRest: true, notes: [] }] }] };

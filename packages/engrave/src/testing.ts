@@ -3,11 +3,11 @@ import { type GlyphName, type GlyphPrimitive, type Primitive, primitiveAt } from
 import { expect } from "vitest";
 import { textWidth } from "./draw.ts";
 import { engrave } from "./engrave.ts";
-import type { EffectContext } from "./marks/bands.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "./metrics.ts";
 import { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
 import type { StaffKind } from "./types/context.ts";
 import type { EngravedDocument } from "./types/document.ts";
+import type { EffectContext } from "./types/marks.ts";
 import type { MeasuredBar } from "./types/measured.ts";
 
 /** Test helpers of this package. One pixel is one staff space, so that what is drawn reads like the rules. */

@@ -4,6 +4,7 @@ import { usableBeamingRule } from "./rhythm/beams.ts";
 import type { StaffBarContext } from "./types/context.ts";
 import type { StaffLane, SystemCacheEntry } from "./types/document.ts";
 import type { UnsupportedItem } from "./types/measured.ts";
+import { UNSUPPORTED_CODES, type UnsupportedCode } from "./types/measured.ts";
 
 /** Counts what is not drawn, one item for each code in the order in which they are met. */
 export class UnsupportedCollector {
@@ -28,23 +29,6 @@ export class UnsupportedCollector {
     );
   }
 }
-
-export type UnsupportedCategory = "staff" | "notation" | "modelData" | "layout";
-
-/** Each code with the kind of thing that is not drawn. */
-export const UNSUPPORTED_CODES = {
-  "percussion-hidden": "staff",
-  "tablature-hidden": "staff",
-  "pitched-staff": "staff",
-  "numbered-notation": "notation",
-  "triplet-feel": "notation",
-  "beaming-rule-duration": "notation",
-  "slashed-beat": "notation",
-  "timer-position": "notation",
-  "multi-bar-rest": "modelData",
-  "bar-display-scale": "layout",
-} as const satisfies Record<string, UnsupportedCategory>;
-export type UnsupportedCode = keyof typeof UNSUPPORTED_CODES;
 
 /** An item keeps only its first locations. */
 const MAX_LOCATIONS = 5;

@@ -1,12 +1,32 @@
-export * from "./canvas-painter.ts";
-export * from "./document.ts";
-export * from "./glyphs.ts";
-export * from "./move-primitive.ts";
-export * from "./page-drawings.ts";
-export * from "./paint-document.ts";
-export * from "./painter.ts";
-export * from "./primitive-list.ts";
-export * from "./primitives.ts";
-export * from "./search.ts";
-export * from "./svg-painter.ts";
-export * from "./theme.ts";
+export { type CanvasContext, CanvasPainter } from "./canvas-painter.ts";
+export {
+  type EngravedPage,
+  type EngravedSystem,
+  type PaintableDocument,
+  visibleSystemRange,
+} from "./document.ts";
+export { type GlyphName, glyphAdvance, glyphMetrics, glyphOutline, isGlyphName } from "./glyphs.ts";
+export { movePrimitive } from "./move-primitive.ts";
+export { renderContinuousSvg, renderDocumentSvg } from "./page-drawings.ts";
+export type { PaintTarget } from "./paint-document.ts";
+export { paintPrimitive, type Rect } from "./painter.ts";
+export {
+  createPrimitiveList,
+  inPlace,
+  type PrimitiveSegment,
+  primitiveAt,
+  segmentOf,
+} from "./primitive-list.ts";
+export type {
+  CurvePrimitive,
+  CurveSegment,
+  GlyphPrimitive,
+  LinePrimitive,
+  Point,
+  Primitive,
+  PrimitiveRole,
+  TextAnchor,
+  TextPrimitive,
+} from "./primitives.ts";
+export { lowerBound } from "./search.ts";
+export { DEFAULT_PAINT_THEME, type PaintTheme, themeKey } from "./theme.ts";

@@ -6,14 +6,31 @@ import { SvgPainter } from "./svg-painter.ts";
 import { formatNumber } from "./svg-text.ts";
 import { DEFAULT_PAINT_THEME, type PaintTheme } from "./theme.ts";
 
-interface DrawingOptions {
-  readonly theme?: PaintTheme;
-  /** Stands before every id in the drawing. By default drawings of different pages don't collide. */
-  readonly idPrefix?: string;
+/** A drawing for every printed page, in order. */
+export function renderDocumentSvg(
+  document: PaintableDocument,
+  { theme = DEFAULT_PAINT_THEME }: Pick<DrawingOptions, "theme"> = {},
+): readonly string[] {
+  return document.pages.map((_, index) => renderPageSvg(document, index, { theme }));
+}
+
+/** One printed page as a drawing that stands alone. */
+export function renderPageSvg(
+  document: PaintableDocument,
+  pageIndex: number,
+  { theme = DEFAULT_PAINT_THEME, idPrefix = `p${pageIndex}` }: DrawingOptions = {},
+): string {
+  const page = document.pages[pageIndex];
+  if (!page) {
+    throw new RangeError(`renderPageSvg: there is no page ${pageIndex} among ${document.pages.length}`);
+  }
+  const painter = new SvgPainter({ theme, palette: document.palette, idPrefix });
+  paintPage(document, painter, pageIndex, theme);
+  return drawing(painter, document.documentSize.width, page.height);
 }
 
 /** Paints one printed page: what belongs to the page itself, then its systems. */
-export function paintPage(
+function paintPage(
   document: PaintableDocument,
   painter: Painter,
   pageIndex: number,
@@ -45,29 +62,6 @@ export function paintPage(
   }
 }
 
-/** One printed page as a drawing that stands alone. */
-export function renderPageSvg(
-  document: PaintableDocument,
-  pageIndex: number,
-  { theme = DEFAULT_PAINT_THEME, idPrefix = `p${pageIndex}` }: DrawingOptions = {},
-): string {
-  const page = document.pages[pageIndex];
-  if (!page) {
-    throw new RangeError(`renderPageSvg: there is no page ${pageIndex} among ${document.pages.length}`);
-  }
-  const painter = new SvgPainter({ theme, palette: document.palette, idPrefix });
-  paintPage(document, painter, pageIndex, theme);
-  return drawing(painter, document.documentSize.width, page.height);
-}
-
-/** A drawing for every printed page, in order. */
-export function renderDocumentSvg(
-  document: PaintableDocument,
-  { theme = DEFAULT_PAINT_THEME }: Pick<DrawingOptions, "theme"> = {},
-): readonly string[] {
-  return document.pages.map((_, index) => renderPageSvg(document, index, { theme }));
-}
-
 /** The whole document as one drawing, without regard to pages. */
 export function renderContinuousSvg(
   document: PaintableDocument,
@@ -78,6 +72,12 @@ export function renderContinuousSvg(
   const target = { clip: { x: 0, y: 0, width, height }, transform: { x: 0, y: 0, scale: 1 } };
   paintDocument(document, painter, target, theme);
   return drawing(painter, width, height);
+}
+
+interface DrawingOptions {
+  readonly theme?: PaintTheme;
+  /** Stands before every id in the drawing. By default drawings of different pages don't collide. */
+  readonly idPrefix?: string;
 }
 
 function drawing(painter: SvgPainter, width: number, height: number): string {

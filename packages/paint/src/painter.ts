@@ -74,7 +74,7 @@ export interface Painter {
   ): void;
 }
 
-export function styleOf(primitive: Primitive): PaintStyle {
+function styleOf(primitive: Primitive): PaintStyle {
   return { kind: "role", role: primitive.role };
 }
 

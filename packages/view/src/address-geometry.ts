@@ -12,7 +12,7 @@ import { lowerBound, type Rect } from "@quavrelle/paint";
 import { systemAt } from "./hit-test.ts";
 
 /** The staff whose geometry stands for the track: its tablature if it has one. */
-export const preferredStaff = (staves: readonly AddressStaff[]): AddressStaff | undefined =>
+const preferredStaff = (staves: readonly AddressStaff[]): AddressStaff | undefined =>
   staves.find((staff) => staff.kind === "tab") ?? staves[0];
 
 /** The track's bars on its preferred staff; null when the track is hidden. */
@@ -35,7 +35,7 @@ export const addressGeometry = (index: AddressIndex, address: EngravedAddress): 
 export const middleOf = (rect: Rect): number => rect.y + rect.height / 2;
 
 /** The track's tablature in the system at that height. */
-export const tabStaffAt = ({ hitIndex }: EngravedDocument, y: number, trackIndex: number): HitStaff | null =>
+const tabStaffAt = ({ hitIndex }: EngravedDocument, y: number, trackIndex: number): HitStaff | null =>
   systemAt(hitIndex, y)?.staves.find((staff) => staff.kind === "tab" && staff.trackIndex === trackIndex) ??
   null;
 
@@ -57,7 +57,7 @@ export function cursorRect(
 }
 
 /** The smallest rectangle around both. */
-export function union(a: Rect, b: Rect): Rect {
+function union(a: Rect, b: Rect): Rect {
   const x = Math.min(a.x, b.x);
   const y = Math.min(a.y, b.y);
   return {

@@ -1,7 +1,7 @@
 import { type EngravedDocument, textWidth } from "@quavrelle/engrave";
 import { remember } from "@quavrelle/model";
-import { type Rect, segmentOf } from "@quavrelle/paint";
-import { type Bounds, boundsOf } from "./primitive-bounds.ts";
+import type { Rect } from "@quavrelle/paint";
+import { type Bounds, visitPrimitives } from "./primitive-bounds.ts";
 
 const HEIGHT = 15;
 /** Between the badge and what it says something about. */
@@ -58,18 +58,12 @@ class BadgePlaces {
       if (place && place.x < right && place.x + place.width > left)
         found.push({ top: place.y, bottom: place.y + place.height });
     }
-    const { segments, offsets } = this.#document.primitives;
-    const first = Math.max(0, segmentOf(this.#document.primitives, system.begin));
-    for (let at = first; at < segments.length && offsets[at]! < system.end; at += 1) {
-      const { primitives, x, y } = segments[at]!;
-      const { each, all } = boundsOf(primitives);
-      if (all.left + x >= right || all.right + x <= left) continue;
-      const begin = Math.max(0, system.begin - offsets[at]!);
-      for (const bounds of each.slice(begin, system.end - offsets[at]!)) {
-        if (bounds.left + x < right && bounds.right + x > left)
-          found.push({ top: bounds.top + y + shift, bottom: bounds.bottom + y + shift });
-      }
-    }
+    visitPrimitives(
+      this.#document,
+      system,
+      (bounds) => bounds.left < right && bounds.right > left,
+      ({ top, bottom }) => found.push({ top: top + shift, bottom: bottom + shift }),
+    );
     return found;
   }
 }

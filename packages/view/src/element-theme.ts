@@ -1,15 +1,5 @@
 import { DEFAULT_PAINT_THEME, type PaintTheme } from "@quavrelle/paint";
 
-/** A style value, or undefined when it is absent or blank. */
-const readVariable = (style: CSSStyleDeclaration, name: string): string | undefined =>
-  style.getPropertyValue(name).trim() || undefined;
-
-/** A font weight in figures; undefined for a word. */
-function toWeight(text: string | undefined): number | undefined {
-  const weight = Number.parseInt(text ?? "", 10);
-  return Number.isFinite(weight) ? weight : undefined;
-}
-
 /** The colours and the font that the element's style gives the score; `fallback` for what it doesn't say. */
 export function resolvePaintTheme(element: Element, fallback: PaintTheme = DEFAULT_PAINT_THEME): PaintTheme {
   const style = getComputedStyle(element);
@@ -33,4 +23,14 @@ export function resolvePaintTheme(element: Element, fallback: PaintTheme = DEFAU
       toWeight(readVariable(style, "font-weight")) ??
       fallback.textWeight,
   };
+}
+
+/** A style value, or undefined when it is absent or blank. */
+const readVariable = (style: CSSStyleDeclaration, name: string): string | undefined =>
+  style.getPropertyValue(name).trim() || undefined;
+
+/** A font weight in figures; undefined for a word. */
+function toWeight(text: string | undefined): number | undefined {
+  const weight = Number.parseInt(text ?? "", 10);
+  return Number.isFinite(weight) ? weight : undefined;
 }

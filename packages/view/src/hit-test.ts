@@ -10,62 +10,43 @@ export interface HitPreferences {
   readonly onlyTrack?: number | undefined;
 }
 
-type HitVoice = HitStaffBar["voices"][number];
+/** Like `hitTest`, but points beside and between the systems find the nearest beat. */
+export function nearestHitTest(
+  { hitIndex }: Pick<EngravedDocument, "hitIndex">,
+  x: number,
+  y: number,
+  preferences: HitPreferences,
+): CursorPosition | null {
+  const hit = hitTest(hitIndex, x, y, preferences);
+  if (hit) return hit;
+  const system = nearestSystem(hitIndex.systems, y);
+  const [first, last] = [system?.bars[0], system?.bars.at(-1)];
+  if (!system || !first || !last) return null;
+  return hitTest(
+    hitIndex,
+    clamp(x, first.x, last.end - INSIDE),
+    clamp(y, system.top, system.bottom - INSIDE),
+    preferences,
+  );
+}
 
 /** Keeps a clamped coordinate inside its half-open span. */
 const INSIDE = 1e-6;
 
-/** The span with start ≤ value < end among spans in ascending order; null between and outside them. */
-export function findSpan<T>(
-  spans: readonly T[],
-  value: number,
-  startOf: (span: T) => number,
-  endOf: (span: T) => number,
-): T | null {
-  const found = spans[lowerBound(spans, (span) => endOf(span) > value)];
-  return found !== undefined && startOf(found) <= value ? found : null;
-}
-
-const findAlong = <T extends { readonly x: number; readonly end: number }>(spans: readonly T[], x: number) =>
-  findSpan(
-    spans,
-    x,
-    (span) => span.x,
-    (span) => span.end,
-  );
-
-export const systemAt = ({ systems }: HitIndex, y: number): HitSystem | null =>
-  findSpan(
-    systems,
-    y,
-    (system) => system.top,
-    (system) => system.bottom,
-  );
-
-function staffIndexAt({ staves }: HitSystem, y: number, onlyTrack: number | undefined): number {
-  if (onlyTrack === undefined) return staves.findIndex((staff) => staff.top <= y && y < staff.bottom);
-  const distance = ({ trackIndex, top, bottom }: HitStaff) =>
-    trackIndex === onlyTrack ? Math.max(top - y, y - bottom, 0) : Number.POSITIVE_INFINITY;
-  const distances = staves.map(distance);
-  const least = Math.min(...distances);
-  return least < Number.POSITIVE_INFINITY ? distances.indexOf(least) : -1;
-}
-
-/** The string under a height, from 1; 0 on staves without strings. Off the lines the preferred string wins. */
-export function resolveString(staff: HitStaff, y: number, preferredString?: number): number {
-  const { kind, lineTop, lineGap, lineCount } = staff;
-  if (kind !== "tab") return 0;
-  if (lineCount < 2 || lineGap <= 0) return 1;
-  const bottomLine = lineTop + (lineCount - 1) * lineGap;
-  if (y >= lineTop - lineGap / 2 && y < bottomLine + lineGap / 2) {
-    return clampIndex(Math.round((y - lineTop) / lineGap), lineCount) + 1;
+/** The system at or nearest to a height, the upper one of two that are equally near. */
+export function nearestSystem(systems: readonly HitSystem[], y: number): HitSystem | null {
+  let nearest: HitSystem | null = null;
+  let least = Number.POSITIVE_INFINITY;
+  for (const system of systems) {
+    const distance = y < system.top ? system.top - y : Math.max(0, y - system.bottom);
+    if (distance < least) {
+      nearest = system;
+      least = distance;
+    }
+    if (distance === 0 || system.top > y) break;
   }
-  if (preferredString !== undefined) return clampIndex(Math.round(preferredString) - 1, lineCount) + 1;
-  return y < lineTop ? 1 : lineCount;
+  return nearest;
 }
-
-export const resolveVoice = (voices: readonly HitVoice[], preferredVoice?: number): HitVoice | null =>
-  voices.find((voice) => voice.voiceIndex === preferredVoice) ?? voices[0] ?? null;
 
 /** The place under a point; null outside every system, bar or beat. */
 export function hitTest(
@@ -96,37 +77,56 @@ export function hitTest(
   };
 }
 
-/** The system at or nearest to a height, the upper one of two that are equally near. */
-export function nearestSystem(systems: readonly HitSystem[], y: number): HitSystem | null {
-  let nearest: HitSystem | null = null;
-  let least = Number.POSITIVE_INFINITY;
-  for (const system of systems) {
-    const distance = y < system.top ? system.top - y : Math.max(0, y - system.bottom);
-    if (distance < least) {
-      nearest = system;
-      least = distance;
-    }
-    if (distance === 0 || system.top > y) break;
-  }
-  return nearest;
+function staffIndexAt({ staves }: HitSystem, y: number, onlyTrack: number | undefined): number {
+  if (onlyTrack === undefined) return staves.findIndex((staff) => staff.top <= y && y < staff.bottom);
+  const distance = ({ trackIndex, top, bottom }: HitStaff) =>
+    trackIndex === onlyTrack ? Math.max(top - y, y - bottom, 0) : Number.POSITIVE_INFINITY;
+  const distances = staves.map(distance);
+  const least = Math.min(...distances);
+  return least < Number.POSITIVE_INFINITY ? distances.indexOf(least) : -1;
 }
 
-/** Like `hitTest`, but points beside and between the systems find the nearest beat. */
-export function nearestHitTest(
-  { hitIndex }: Pick<EngravedDocument, "hitIndex">,
-  x: number,
-  y: number,
-  preferences: HitPreferences,
-): CursorPosition | null {
-  const hit = hitTest(hitIndex, x, y, preferences);
-  if (hit) return hit;
-  const system = nearestSystem(hitIndex.systems, y);
-  const [first, last] = [system?.bars[0], system?.bars.at(-1)];
-  if (!system || !first || !last) return null;
-  return hitTest(
-    hitIndex,
-    clamp(x, first.x, last.end - INSIDE),
-    clamp(y, system.top, system.bottom - INSIDE),
-    preferences,
-  );
+/** The string under a height, from 1; 0 on staves without strings. Off the lines the preferred string wins. */
+export function resolveString(staff: HitStaff, y: number, preferredString?: number): number {
+  const { kind, lineTop, lineGap, lineCount } = staff;
+  if (kind !== "tab") return 0;
+  if (lineCount < 2 || lineGap <= 0) return 1;
+  const bottomLine = lineTop + (lineCount - 1) * lineGap;
+  if (y >= lineTop - lineGap / 2 && y < bottomLine + lineGap / 2) {
+    return clampIndex(Math.round((y - lineTop) / lineGap), lineCount) + 1;
+  }
+  if (preferredString !== undefined) return clampIndex(Math.round(preferredString) - 1, lineCount) + 1;
+  return y < lineTop ? 1 : lineCount;
 }
+
+export const resolveVoice = (voices: readonly HitVoice[], preferredVoice?: number): HitVoice | null =>
+  voices.find((voice) => voice.voiceIndex === preferredVoice) ?? voices[0] ?? null;
+
+export const systemAt = ({ systems }: HitIndex, y: number): HitSystem | null =>
+  findSpan(
+    systems,
+    y,
+    (system) => system.top,
+    (system) => system.bottom,
+  );
+
+const findAlong = <T extends { readonly x: number; readonly end: number }>(spans: readonly T[], x: number) =>
+  findSpan(
+    spans,
+    x,
+    (span) => span.x,
+    (span) => span.end,
+  );
+
+/** The span with start ≤ value < end among spans in ascending order; null between and outside them. */
+export function findSpan<T>(
+  spans: readonly T[],
+  value: number,
+  startOf: (span: T) => number,
+  endOf: (span: T) => number,
+): T | null {
+  const found = spans[lowerBound(spans, (span) => endOf(span) > value)];
+  return found !== undefined && startOf(found) <= value ? found : null;
+}
+
+type HitVoice = HitStaffBar["voices"][number];

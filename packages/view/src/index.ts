@@ -1,12 +1,11 @@
-export * from "./address-geometry.ts";
 export { resolvePaintTheme } from "./element-theme.ts";
-export * from "./hit-test.ts";
-export * from "./overlay-geometry.ts";
-export * from "./paint-tiles.ts";
-export * from "./playback-cursor.ts";
-export * from "./primitive-bounds.ts";
-export * from "./score-surface.ts";
-export * from "./tab-view.ts";
-export * from "./tile-cache.ts";
-export * from "./tile-rasterizer.ts";
-export * from "./tiles.ts";
+export {
+  fretBufferAnchor,
+  isInsideScoreContent,
+  type OverlayRect,
+  systemDocumentRect,
+  type TabsOverlayGeometry,
+  tabsOverlayGeometry,
+} from "./overlay-geometry.ts";
+export { createTabsSequenceVisual, type SequenceVisual } from "./playback-cursor.ts";
+export { TabView } from "./tab-view.ts";

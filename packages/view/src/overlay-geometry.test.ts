@@ -4,13 +4,12 @@ import { at, song } from "@quavrelle/model/testing";
 import { primitiveAt } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import {
-  horizontalBounds,
   isInsideScoreContent,
   type OverlayRect,
   systemDocumentRect,
   tabsOverlayGeometry,
-  verticalBounds,
-} from "./index.ts";
+} from "./overlay-geometry.ts";
+import { horizontalBounds, verticalBounds } from "./primitive-bounds.ts";
 
 function marksOf(
   model: SongModel,

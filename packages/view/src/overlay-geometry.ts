@@ -23,14 +23,14 @@ export interface OverlayRect {
   readonly h: number;
 }
 
-export interface CursorGeometry {
+interface CursorGeometry {
   readonly beatRect: OverlayRect;
   /** On tablature: the line that the cursor is on. */
   readonly stringBand?: OverlayRect;
 }
 
 /** A bar of a track in which a voice is too short or too long. */
-export interface BarFillMark {
+interface BarFillMark {
   readonly rect: OverlayRect;
   readonly status: "short" | "over";
   readonly label: string;

@@ -1,5 +1,14 @@
 import { remember } from "@quavrelle/model";
-import { glyphOutline, type Point, type Primitive, type TextPrimitive } from "@quavrelle/paint";
+import {
+  type EngravedSystem,
+  glyphOutline,
+  type PaintableDocument,
+  type Point,
+  type Primitive,
+  type PrimitiveSegment,
+  segmentOf,
+  type TextPrimitive,
+} from "@quavrelle/paint";
 
 /** The box that a primitive's ink stays within, in the coordinates of its system. It may be wider than the ink. */
 export interface Bounds {
@@ -7,6 +16,30 @@ export interface Bounds {
   readonly right: number;
   readonly top: number;
   readonly bottom: number;
+}
+
+/**
+ * Visits the primitives of a system whose bounds pass a test, in painting order, with the place to which their list
+ * is moved. Lists that miss it as a whole cost next to nothing.
+ */
+export function visitPrimitives(
+  { primitives: list }: PaintableDocument,
+  { begin, end }: EngravedSystem,
+  isMeant: (bounds: Bounds) => boolean,
+  visit: (bounds: Bounds, primitive: Primitive, segment: PrimitiveSegment) => void,
+): void {
+  const { segments, offsets } = list;
+  for (let at = Math.max(0, segmentOf(list, begin)); at < segments.length && offsets[at]! < end; at += 1) {
+    const segment = segments[at]!;
+    const { primitives, x, y } = segment;
+    const { each, all } = boundsOf(primitives);
+    if (!isMeant(moveBounds(all, x, y))) continue;
+    const last = Math.min(primitives.length, end - offsets[at]!);
+    for (let index = Math.max(0, begin - offsets[at]!); index < last; index += 1) {
+      const bounds = moveBounds(each[index]!, x, y);
+      if (isMeant(bounds)) visit(bounds, primitives[index]!, segment);
+    }
+  }
 }
 
 interface Span {
@@ -62,7 +95,7 @@ export function verticalBounds(primitive: Primitive): Pick<Bounds, "top" | "bott
   return { top: from, bottom: to };
 }
 
-export const moveBounds = ({ left, right, top, bottom }: Bounds, x: number, y: number): Bounds => ({
+const moveBounds = ({ left, right, top, bottom }: Bounds, x: number, y: number): Bounds => ({
   left: left + x,
   right: right + x,
   top: top + y,

@@ -7,13 +7,12 @@ import {
   type PaintTheme,
   type Primitive,
   paintPrimitive,
-  segmentOf,
 } from "@quavrelle/paint";
-import { boundsOf, moveBounds } from "./primitive-bounds.ts";
+import { visitPrimitives } from "./primitive-bounds.ts";
 import { intersectsTile, type Tile, tileOrigin } from "./tiles.ts";
 
 /** An empty drawing surface that becomes a bitmap. */
-export interface TileSurface {
+interface TileSurface {
   readonly context: CanvasContext;
   transfer(): ImageBitmap;
 }
@@ -99,20 +98,13 @@ export function rasterizeTile(
     { x: -tile.left, y: -top, scale: ratio },
   );
   try {
-    const { segments, offsets } = document.primitives;
-    const first = Math.max(0, segmentOf(document.primitives, system.begin));
-    for (let at = first; at < segments.length && offsets[at]! < system.end; at += 1) {
-      const { primitives, x, y } = segments[at]!;
-      const { each, all } = boundsOf(primitives);
-      if (!intersectsTile(moveBounds(all, x, y), system, tile)) continue;
-      const begin = Math.max(0, system.begin - offsets[at]!);
-      const end = Math.min(primitives.length, system.end - offsets[at]!);
-      for (let index = begin; index < end; index += 1) {
-        if (!intersectsTile(moveBounds(each[index]!, x, y), system, tile)) continue;
-        const moved = movePrimitive(primitives[index]!, x, y);
-        paintPrimitive(painter, onWholePixels(moved, system, ratio), theme);
-      }
-    }
+    visitPrimitives(
+      document,
+      system,
+      (bounds) => intersectsTile(bounds, system, tile),
+      (_, primitive, { x, y }) =>
+        paintPrimitive(painter, onWholePixels(movePrimitive(primitive, x, y), system, ratio), theme),
+    );
   } finally {
     painter.end();
   }

@@ -4,7 +4,7 @@ import { smallHeadsSpan } from "../bends/helper-heads.ts";
 import { slideMarkWidth } from "../links/emit-connections.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
-import { graceBeatsOf } from "../pitch/accidentals.ts";
+import { graceBeatsOf } from "../pitch/bar-steps.ts";
 import { alignStaffPrefixes } from "../pitch/head-columns.ts";
 import { emptyStaffBeat } from "../pitch/staff-beats.ts";
 import { beamCount } from "../rhythm/beams.ts";

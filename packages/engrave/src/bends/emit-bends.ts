@@ -2,7 +2,7 @@ import { glyphMetrics, type Point, type Primitive, type TextPrimitive } from "@q
 import { dotsWidthOf } from "../bar/cells.ts";
 import { line, point, text, textWidth } from "../draw.ts";
 import { cellStemX } from "../heads.ts";
-import type { NoteAnchor, NoteAnchorLookup } from "../links/emit-connections.ts";
+import type { NoteAnchor, NoteAnchorLookup } from "../links/note-anchors.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { CellSite, CellSiteLookup } from "../places.ts";
 import { drawsNoteheads, stepsY, stringY } from "../staves.ts";

@@ -15,26 +15,53 @@ import type { ColumnCell, StaffBeat } from "../types/measured.ts";
  * arrows follow each other in time, but never so closely that a head covers another one or its note.
  */
 
-/** Between neighbouring glyphs, in staff spaces. */
-export const SMALL_HEAD_GAP = 0.2;
-
-/** Between a note and the first arrow of its bend, in staff spaces. */
-const LEAST_CURVE = 1.6;
-
-export const halfSmallHead = (metrics: EngraveMetrics): number =>
-  (glyphAdvance("noteheadBlack") * metrics.graceScale) / 2;
-
-/** What the widest accidental of some small heads takes; 0 without any. */
-export function smallAccidentalWidth(
-  heads: readonly { readonly accidental: GlyphName | null }[],
-  metrics: EngraveMetrics,
-): number {
-  let width = 0;
-  for (const { accidental } of heads) {
-    if (accidental) width = Math.max(width, (glyphAdvance(accidental) + SMALL_HEAD_GAP) * metrics.graceScale);
-  }
-  return width;
+/** The room that a cell needs for its notes and the small heads after them; 0 without such heads. */
+export function smallHeadsSpan(cell: ColumnCell, metrics: EngraveMetrics): number {
+  const { heads, whammyHeads, bendHeads } = cell;
+  if (heads.length === 0 || whammyHeads.length + bendHeads.length === 0) return 0;
+  return Math.max(whammyHeads.length > 0 ? whammySpan(cell, metrics) : 0, bendSpan(cell, metrics));
 }
+
+function whammySpan(cell: ColumnCell, metrics: EngraveMetrics): number {
+  const { heads, whammyHeads } = cell;
+  const halfSmall = halfSmallHead(metrics);
+  const accidentalsAt = (place: WhammyHead["at"]) =>
+    smallAccidentalWidth(
+      whammyHeads.filter(({ at }) => at === place),
+      metrics,
+    );
+
+  const halfHead = widestHead(heads) / 2;
+  const clearOfNote = halfHead + dotsWidthOf(cell, metrics) + SMALL_HEAD_GAP;
+  // Between the middles of the note and of the last small head. A middle head stands half-way between them.
+  let distance = clearOfNote + accidentalsAt("end") + halfSmall;
+  if (whammyHeads.some((head) => head.at === "middle")) {
+    distance = Math.max(
+      distance,
+      2 * (clearOfNote + accidentalsAt("middle") + halfSmall),
+      2 * (halfSmall + SMALL_HEAD_GAP + accidentalsAt("end") + halfSmall),
+    );
+  }
+  const start = cell.prefixWidth + cell.accidentalWidth + halfHead;
+  return start + distance + smallHeadEndRoom(metrics);
+}
+
+function bendSpan(cell: ColumnCell, metrics: EngraveMetrics): number {
+  const width = bendHeadsWidth(cell, metrics);
+  const scale = cell.isGrace ? metrics.graceScale : 1;
+  return width > 0 ? (cell.prefixWidth + cell.accidentalWidth + headWidthOf(cell.heads)) * scale + width : 0;
+}
+
+/** The room for the small heads of a cell's bends, after its notes; 0 without any. */
+function bendHeadsWidth(cell: ColumnCell, metrics: EngraveMetrics): number {
+  const arrivals = arrivalsOf(cell, metrics);
+  if (arrivals.length === 0) return 0;
+  return arrivals.reduce((sum, { distance }) => sum + distance, smallHeadEndRoom(metrics));
+}
+
+/** From the middle of the last small head, with its ledger line, to the end of the column. Staff spaces. */
+const smallHeadEndRoom = (metrics: EngraveMetrics): number =>
+  halfSmallHead(metrics) + metrics.legerLineExtension * metrics.graceScale + metrics.bendEndPadding;
 
 /** A moment at which bends of a beat show small heads. */
 interface Arrival {
@@ -58,16 +85,26 @@ function arrivalsOf(cell: ColumnCell, metrics: EngraveMetrics): readonly Arrival
   });
 }
 
-/** From the middle of the last small head, with its ledger line, to the end of the column. Staff spaces. */
-const smallHeadEndRoom = (metrics: EngraveMetrics): number =>
-  halfSmallHead(metrics) + metrics.legerLineExtension * metrics.graceScale + metrics.bendEndPadding;
+/** Between a note and the first arrow of its bend, in staff spaces. */
+const LEAST_CURVE = 1.6;
 
-/** The room for the small heads of a cell's bends, after its notes; 0 without any. */
-function bendHeadsWidth(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const arrivals = arrivalsOf(cell, metrics);
-  if (arrivals.length === 0) return 0;
-  return arrivals.reduce((sum, { distance }) => sum + distance, smallHeadEndRoom(metrics));
+/** What the widest accidental of some small heads takes; 0 without any. */
+export function smallAccidentalWidth(
+  heads: readonly { readonly accidental: GlyphName | null }[],
+  metrics: EngraveMetrics,
+): number {
+  let width = 0;
+  for (const { accidental } of heads) {
+    if (accidental) width = Math.max(width, (glyphAdvance(accidental) + SMALL_HEAD_GAP) * metrics.graceScale);
+  }
+  return width;
 }
+
+export const halfSmallHead = (metrics: EngraveMetrics): number =>
+  (glyphAdvance("noteheadBlack") * metrics.graceScale) / 2;
+
+/** Between neighbouring glyphs, in staff spaces. */
+export const SMALL_HEAD_GAP = 0.2;
 
 /** X by the offset across a beat, in pixels. */
 export type BendAxis = (offset: number) => number;
@@ -111,25 +148,6 @@ export function headBendAxis(
   };
 }
 
-/*
- * A whammy on a staff with noteheads is shown by small heads at the pitches it reaches, joined by arcs to the
- * note of the same string.
- */
-
-/** The strings with small heads: first those dipped before the note, then the others, each once. */
-export function whammyHelperStrings(
-  beat: Pick<StaffBeat, "bendHeads" | "whammyHeads">,
-): readonly (number | undefined)[] {
-  const before = beat.bendHeads.filter((head) => head.at === "pre" && head.whammy);
-  return [...new Set([...before, ...beat.whammyHeads].map((head) => head.string))];
-}
-
-/** Which way the arcs of one of several strings bulge; those of a single string keep away from the stem. */
-export function tentDirection(index: number, count: number, stemDirection: StemDirection): StemDirection {
-  if (count === 1) return stemDirection === "up" ? "down" : "up";
-  return index > 0 && index >= Math.floor(count / 2) ? "down" : "up";
-}
-
 /** A small head centred on x, with its ledger lines and the accidental before it. */
 export function smallHead(
   { steps, accidental }: Pick<BendHead, "steps" | "accidental">,
@@ -149,37 +167,27 @@ export function smallHead(
   ];
 }
 
-/** A pointed arc between two heads; none between heads at one place. */
-function tent(
-  from: Point,
-  to: Point,
-  direction: StemDirection,
-  metrics: EngraveMetrics,
-  px: number,
-): readonly Primitive[] {
-  const dx = to.x - from.x;
-  const dy = to.y - from.y;
-  const length = Math.hypot(dx, dy);
-  if (length === 0) return [];
-  const height = arcHeight(dx, metrics, px) * (direction === "up" ? 1 : -1);
-  const apex = point(
-    (from.x + to.x) / 2 + (height * dy) / length,
-    (from.y + to.y) / 2 - (height * dx) / length,
-  );
-  const thickness = metrics.bendLineThickness * px;
-  return [{ kind: "path", role: "main", points: [from, apex, to], mode: "stroke", thickness }];
-}
+/*
+ * A whammy on a staff with noteheads is shown by small heads at the pitches it reaches, joined by arcs to the
+ * note of the same string.
+ */
 
-/** Where an arc meets a head: at its upper or lower edge. */
-function edgeOf(
-  x: number,
-  y: number,
-  name: Parameters<typeof glyphMetrics>[0],
-  size: number,
-  direction: StemDirection,
-) {
-  const { bbox } = glyphMetrics(name);
-  return point(x, y + (direction === "up" ? bbox.y0 : bbox.y1) * size);
+/** The small heads that show a whammy's pitches on a staff with noteheads. */
+export function emitWhammyHelpers(
+  staffBar: StaffBarLayout,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly Primitive[] {
+  const primitives: Primitive[] = [];
+  for (const placed of staffBar.columns) {
+    const lastX = placed.x + placed.width - smallHeadEndRoom(metrics) * pxPerSpace;
+    for (const cell of placed.column.cells) {
+      if (cell.isGrace || cell.bendHeads.length + cell.whammyHeads.length === 0) continue;
+      primitives.push(...emitCell(cell, bodyX(placed, pxPerSpace), lastX, staff, metrics, pxPerSpace));
+    }
+  }
+  return primitives;
 }
 
 /** The small heads of one beat. `lastX` is the middle of the last of them. */
@@ -218,62 +226,49 @@ function emitCell(
   });
 }
 
-/** The small heads that show a whammy's pitches on a staff with noteheads. */
-export function emitWhammyHelpers(
-  staffBar: StaffBarLayout,
-  staff: AlignedStaff,
+/** The strings with small heads: first those dipped before the note, then the others, each once. */
+export function whammyHelperStrings(
+  beat: Pick<StaffBeat, "bendHeads" | "whammyHeads">,
+): readonly (number | undefined)[] {
+  const before = beat.bendHeads.filter((head) => head.at === "pre" && head.whammy);
+  return [...new Set([...before, ...beat.whammyHeads].map((head) => head.string))];
+}
+
+/** Which way the arcs of one of several strings bulge; those of a single string keep away from the stem. */
+export function tentDirection(index: number, count: number, stemDirection: StemDirection): StemDirection {
+  if (count === 1) return stemDirection === "up" ? "down" : "up";
+  return index > 0 && index >= Math.floor(count / 2) ? "down" : "up";
+}
+
+/** A pointed arc between two heads; none between heads at one place. */
+function tent(
+  from: Point,
+  to: Point,
+  direction: StemDirection,
   metrics: EngraveMetrics,
-  pxPerSpace: number,
+  px: number,
 ): readonly Primitive[] {
-  const primitives: Primitive[] = [];
-  for (const placed of staffBar.columns) {
-    const lastX = placed.x + placed.width - smallHeadEndRoom(metrics) * pxPerSpace;
-    for (const cell of placed.column.cells) {
-      if (cell.isGrace || cell.bendHeads.length + cell.whammyHeads.length === 0) continue;
-      primitives.push(...emitCell(cell, bodyX(placed, pxPerSpace), lastX, staff, metrics, pxPerSpace));
-    }
-  }
-  return primitives;
+  const dx = to.x - from.x;
+  const dy = to.y - from.y;
+  const length = Math.hypot(dx, dy);
+  if (length === 0) return [];
+  const height = arcHeight(dx, metrics, px) * (direction === "up" ? 1 : -1);
+  const apex = point(
+    (from.x + to.x) / 2 + (height * dy) / length,
+    (from.y + to.y) / 2 - (height * dx) / length,
+  );
+  const thickness = metrics.bendLineThickness * px;
+  return [{ kind: "path", role: "main", points: [from, apex, to], mode: "stroke", thickness }];
 }
 
-/*
- * The small heads at the pitches that a bend or whammy reaches stand between their note and the next beat, which
- * therefore keeps its distance. Staff spaces.
- */
-
-function whammySpan(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const { heads, whammyHeads } = cell;
-  const halfSmall = halfSmallHead(metrics);
-  const accidentalsAt = (place: WhammyHead["at"]) =>
-    smallAccidentalWidth(
-      whammyHeads.filter(({ at }) => at === place),
-      metrics,
-    );
-
-  const halfHead = widestHead(heads) / 2;
-  const clearOfNote = halfHead + dotsWidthOf(cell, metrics) + SMALL_HEAD_GAP;
-  // Between the middles of the note and of the last small head. A middle head stands half-way between them.
-  let distance = clearOfNote + accidentalsAt("end") + halfSmall;
-  if (whammyHeads.some((head) => head.at === "middle")) {
-    distance = Math.max(
-      distance,
-      2 * (clearOfNote + accidentalsAt("middle") + halfSmall),
-      2 * (halfSmall + SMALL_HEAD_GAP + accidentalsAt("end") + halfSmall),
-    );
-  }
-  const start = cell.prefixWidth + cell.accidentalWidth + halfHead;
-  return start + distance + smallHeadEndRoom(metrics);
-}
-
-function bendSpan(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const width = bendHeadsWidth(cell, metrics);
-  const scale = cell.isGrace ? metrics.graceScale : 1;
-  return width > 0 ? (cell.prefixWidth + cell.accidentalWidth + headWidthOf(cell.heads)) * scale + width : 0;
-}
-
-/** The room that a cell needs for its notes and the small heads after them; 0 without such heads. */
-export function smallHeadsSpan(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const { heads, whammyHeads, bendHeads } = cell;
-  if (heads.length === 0 || whammyHeads.length + bendHeads.length === 0) return 0;
-  return Math.max(whammyHeads.length > 0 ? whammySpan(cell, metrics) : 0, bendSpan(cell, metrics));
+/** Where an arc meets a head: at its upper or lower edge. */
+function edgeOf(
+  x: number,
+  y: number,
+  name: Parameters<typeof glyphMetrics>[0],
+  size: number,
+  direction: StemDirection,
+) {
+  const { bbox } = glyphMetrics(name);
+  return point(x, y + (direction === "up" ? bbox.y0 : bbox.y1) * size);
 }

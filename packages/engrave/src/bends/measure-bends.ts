@@ -12,7 +12,7 @@ import type {
   BendPath,
   WhammyGraph,
 } from "../types/bends.ts";
-import { type StaffBeat, staffBeatKey } from "../types/measured.ts";
+import { type StaffBeat, staffBeatKey, staffBeatsByKey } from "../types/measured.ts";
 import { advanceBendCarryBeat, carriedWhammyOf, EMPTY_BEND_CARRY, isBent } from "./carry.ts";
 import {
   bendInkTop,
@@ -110,12 +110,7 @@ export function headBendTops(
   metrics: EngraveMetrics,
 ): ReadonlyMap<string, number> {
   if (entries.length === 0) return NO_TOPS;
-  const beats = new Map(
-    staffBeats.map((beat) => [
-      staffBeatKey(beat.voiceIndex, beat.beatIndex, beat.isGrace, beat.graceIndex),
-      beat,
-    ]),
-  );
+  const beats = staffBeatsByKey(staffBeats);
   const keyOf = ({ voiceIndex, beatIndex, graceIndex }: BendGraph) =>
     staffBeatKey(voiceIndex, beatIndex, graceIndex !== undefined, graceIndex);
   const topOf = (bend: BendGraph) => {

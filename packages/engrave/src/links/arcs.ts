@@ -56,20 +56,16 @@ export function curveMiddle({ start, segments }: CurvePrimitive): Point {
  * way it takes the other side, or leaves the staff over the top string.
  */
 
-/** So many strings beside its own an arc covers with its label. */
-const COVERED_STRINGS = 3;
-
-/** The index of the column in which a note stands, or of the end of the bar for a note beyond it. */
-function columnOf(columns: readonly TickColumn[], voiceIndex: number, note: LinkAnchor | undefined): number {
-  if (!note) return columns.length;
-  return columns.findIndex(({ cells }) =>
-    cells.some(
-      (cell) =>
-        cell.voiceIndex === voiceIndex &&
-        cell.beatIndex === note.beat &&
-        (cell.isGrace ? cell.graceIndex : undefined) === note.graceIndex,
-    ),
+/** The links of a bar of tablature with the sides on which their arcs find room. */
+export function withArcSides(
+  links: readonly BarLink[],
+  columns: readonly TickColumn[],
+  lineCount: number,
+): readonly BarLink[] {
+  const sided = links.map((link) =>
+    link.variant === "shift" ? link : { ...link, side: arcSide(link, columns, lineCount) },
   );
+  return sided.map((link) => (link.side ? { ...link, side: sideInChord(link, sided) } : link));
 }
 
 function arcSide(link: BarLink, columns: readonly TickColumn[], lineCount: number): ArcSide {
@@ -89,15 +85,21 @@ function arcSide(link: BarLink, columns: readonly TickColumn[], lineCount: numbe
   return isFree(other) ? other : "over";
 }
 
-const isSameNote = (a: LinkAnchor | undefined, b: LinkAnchor | undefined): boolean =>
-  a?.beat === b?.beat && a?.graceIndex === b?.graceIndex;
+/** The index of the column in which a note stands, or of the end of the bar for a note beyond it. */
+function columnOf(columns: readonly TickColumn[], voiceIndex: number, note: LinkAnchor | undefined): number {
+  if (!note) return columns.length;
+  return columns.findIndex(({ cells }) =>
+    cells.some(
+      (cell) =>
+        cell.voiceIndex === voiceIndex &&
+        cell.beatIndex === note.beat &&
+        (cell.isGrace ? cell.graceIndex : undefined) === note.graceIndex,
+    ),
+  );
+}
 
-/** Whether two arcs would meet in the room between their strings, with their label or without. */
-const faceEachOther = (upper: BarLink, lower: BarLink): boolean =>
-  upper.side === "down" &&
-  lower.side === "up" &&
-  lower.string > upper.string &&
-  lower.string <= upper.string + COVERED_STRINGS;
+/** So many strings beside its own an arc covers with its label. */
+const COVERED_STRINGS = 3;
 
 /** The side of a link between two chords. All links take that of most of them where two would cross. */
 function sideInChord(link: BarLink, links: readonly BarLink[]): ArcSide | undefined {
@@ -112,17 +114,15 @@ function sideInChord(link: BarLink, links: readonly BarLink[]): ArcSide | undefi
   return 2 * chord.filter(({ side }) => side === "down").length > chord.length ? "down" : "up";
 }
 
-/** The links of a bar of tablature with the sides on which their arcs find room. */
-export function withArcSides(
-  links: readonly BarLink[],
-  columns: readonly TickColumn[],
-  lineCount: number,
-): readonly BarLink[] {
-  const sided = links.map((link) =>
-    link.variant === "shift" ? link : { ...link, side: arcSide(link, columns, lineCount) },
-  );
-  return sided.map((link) => (link.side ? { ...link, side: sideInChord(link, sided) } : link));
-}
+const isSameNote = (a: LinkAnchor | undefined, b: LinkAnchor | undefined): boolean =>
+  a?.beat === b?.beat && a?.graceIndex === b?.graceIndex;
+
+/** Whether two arcs would meet in the room between their strings, with their label or without. */
+const faceEachOther = (upper: BarLink, lower: BarLink): boolean =>
+  upper.side === "down" &&
+  lower.side === "up" &&
+  lower.string > upper.string &&
+  lower.string <= upper.string + COVERED_STRINGS;
 
 /** How far the arcs of a tablature and their labels reach above its top line, in staff spaces. */
 export function tabArcReach(links: readonly BarLink[], lineCount: number, metrics: EngraveMetrics): number {

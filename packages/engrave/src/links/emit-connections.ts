@@ -1,99 +1,54 @@
-import type { StemDirection } from "@quavrelle/model";
 import {
   type CurvePrimitive,
   type GlyphPrimitive,
-  glyphAdvance,
   glyphMetrics,
   type LinePrimitive,
   type Point,
   type Primitive,
   type TextPrimitive,
 } from "@quavrelle/paint";
-import { fretMainWidth, fretOffset } from "../bar/frets.ts";
-import { glyph, glyphHeight, line, point, text, textWidth } from "../draw.ts";
-import { bodyX, headCenterX } from "../heads.ts";
+import { glyph, line, point, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { drawsNoteheads, staffBottomOf, stepsY, stringY } from "../staves.ts";
-import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
-import type { ColumnCell, LinkEnd, SystemLink, SystemMark } from "../types/measured.ts";
+import { staffBottomOf } from "../staves.ts";
+import type { AlignedStaff } from "../types/aligned.ts";
+import type { LinkEnd, SystemLink, SystemMark } from "../types/measured.ts";
 import { arcHeight, curveMiddle, tieCurve } from "./arcs.ts";
+import type { NoteAnchor, NoteAnchorLookup } from "./note-anchors.ts";
 
-/** Staff spaces between a label and a bar line. */
-const BAR_LINE_GAP = 0.4;
-
-/** The part of a line gap by which a label may come nearer to its arc: small letters don't fill their height. */
-const SLACK = 0.25;
-
-/** The nearest place off the staff's lines, outwards from the arc: on a line a letter is hard to read. */
-export function besideLines(
-  y: number,
-  isDown: boolean,
-  { top, lineGap, lineCount }: Pick<AlignedStaff, "top" | "lineGap" | "lineCount">,
-): number {
-  const gap = (y - top) / lineGap - 0.5;
-  const nearest = isDown ? Math.ceil(gap - SLACK) : Math.floor(gap + SLACK);
-  return nearest >= -1 && nearest < lineCount ? top + (nearest + 0.5) * lineGap : y;
-}
-
-/** The nearest x at which a text of that width stands clear of the bar lines. */
-function besideBarLines(x: number, width: number, barLines: readonly number[], px: number): number {
-  const distance = width / 2 + BAR_LINE_GAP * px;
-  const crossed = barLines.find((barLine) => Math.abs(barLine - x) < distance);
-  if (crossed === undefined) return x;
-  return x < crossed ? crossed - distance : crossed + distance;
-}
-
-interface SlideShape {
-  readonly side: "before" | "after";
-  readonly rises: boolean;
-  readonly isWavy?: true;
-}
-
-const SHAPES: ReadonlyMap<string, SlideShape> = new Map<string, SlideShape>([
-  ["fromBelow", { side: "before", rises: true }],
-  ["fromAbove", { side: "before", rises: false }],
-  ["outUp", { side: "after", rises: true }],
-  ["outDown", { side: "after", rises: false }],
-  ["pickSlideUp", { side: "after", rises: true, isWavy: true }],
-  ["pickSlideDown", { side: "after", rises: false, isWavy: true }],
-]);
-
-/** A wavy line that climbs or falls by `rise` over a width, in whole waves. */
-function emitWave(x: number, y: number, width: number, rise: number, px: number): readonly GlyphPrimitive[] {
-  const { advance, bbox } = glyphMetrics("guitarVibratoStroke");
-  const step = advance * px;
-  const count = Math.max(1, Math.floor(width / step));
-  const middle = ((bbox.y0 + bbox.y1) / 2) * px;
-  return Array.from({ length: count }, (_, wave) =>
-    glyph("guitarVibratoStroke", x + wave * step, y - (rise * wave) / count - middle, px),
-  );
-}
-
-/** The length of a slide into or out of one note, in staff spaces; 0 for a kind that is not known. */
-export function slideMarkWidth(variant: string, metrics: EngraveMetrics): number {
-  const shape = SHAPES.get(variant);
-  if (!shape) return 0;
-  return shape.isWavy ? 2 * metrics.slideWidth : metrics.slideWidth;
-}
-
-/** A slide into or out of one note; nothing for a kind that is not known. */
-function emitSlideMark(
-  variant: string,
-  note: NoteAnchor,
-  metrics: EngraveMetrics,
-  px: number,
-): readonly Primitive[] {
-  const shape = SHAPES.get(variant);
-  if (!shape) return [];
-  const width = slideMarkWidth(variant, metrics) * px;
-  const rise = metrics.slideRise * px * (shape.rises ? 1 : -1);
-  const gap = metrics.onNoteGap * px;
-  const x =
-    shape.side === "after"
-      ? note.x + note.halfWidth + gap
-      : (note.preNotesX ?? note.x - note.halfWidth) - gap - width;
-  if (shape.isWavy) return emitWave(x, note.y, width, 3 * rise, px);
-  return [line(x, note.y + rise, x + width, note.y - rise, metrics.spannerLineThickness * px)];
+/** Ties, hammer-ons and slides of one staff of a system. */
+export function emitConnections(context: ConnectionContext): readonly Primitive[] {
+  const { metrics, pxPerSpace: px } = context;
+  const primitives: Primitive[] = [];
+  /** A chord has one label for each text. */
+  const labels = new Map<string, { readonly label: string; readonly sites: LabelSite[] }>();
+  for (const link of context.links) {
+    const placed = placeLink(link, context);
+    if (!placed) continue;
+    if (link.kind === "slide") primitives.push(emitSlide(placed, metrics, px));
+    if (link.variant === "shift") continue;
+    const isDown = bulgesDown(placed);
+    const arc = emitArc(placed, isDown, context);
+    if (!arc) continue;
+    primitives.push(arc);
+    const label = labelOf(placed);
+    if (!label) continue;
+    const { from, to, voiceIndex } = link;
+    const key = [voiceIndex, from?.bar, from?.beat, from?.graceIndex, to?.bar, to?.beat, label].join(":");
+    const sites = labels.get(key)?.sites ?? [];
+    const { start, segments } = arc;
+    const { to: end } = segments[0]!;
+    const slope = Math.abs(end.y - start.y) / Math.max(px, end.x - start.x);
+    sites.push({ middle: curveMiddle(arc), slope, isDown });
+    labels.set(key, { label, sites });
+  }
+  for (const { label, sites } of labels.values()) {
+    primitives.push(emitLabel(label, pickLabelSite(sites), context));
+  }
+  for (const { bar, voiceIndex, beat, string, variant } of context.marks) {
+    const note = context.anchorsOf(bar)?.(voiceIndex, beat, string);
+    if (note) primitives.push(...emitSlideMark(variant, note, metrics, px));
+  }
+  return primitives;
 }
 
 /** Pixels from the system's top. */
@@ -209,126 +164,80 @@ function emitLabel(
   return text(label, isOnStaff ? besideBarLines(middle.x, width, barLines, px) : middle.x, y, size, "middle");
 }
 
-/** Ties, hammer-ons and slides of one staff of a system. */
-export function emitConnections(context: ConnectionContext): readonly Primitive[] {
-  const { metrics, pxPerSpace: px } = context;
-  const primitives: Primitive[] = [];
-  /** A chord has one label for each text. */
-  const labels = new Map<string, { readonly label: string; readonly sites: LabelSite[] }>();
-  for (const link of context.links) {
-    const placed = placeLink(link, context);
-    if (!placed) continue;
-    if (link.kind === "slide") primitives.push(emitSlide(placed, metrics, px));
-    if (link.variant === "shift") continue;
-    const isDown = bulgesDown(placed);
-    const arc = emitArc(placed, isDown, context);
-    if (!arc) continue;
-    primitives.push(arc);
-    const label = labelOf(placed);
-    if (!label) continue;
-    const { from, to, voiceIndex } = link;
-    const key = [voiceIndex, from?.bar, from?.beat, from?.graceIndex, to?.bar, to?.beat, label].join(":");
-    const sites = labels.get(key)?.sites ?? [];
-    const { start, segments } = arc;
-    const { to: end } = segments[0]!;
-    const slope = Math.abs(end.y - start.y) / Math.max(px, end.x - start.x);
-    sites.push({ middle: curveMiddle(arc), slope, isDown });
-    labels.set(key, { label, sites });
-  }
-  for (const { label, sites } of labels.values()) {
-    primitives.push(emitLabel(label, pickLabelSite(sites), context));
-  }
-  for (const { bar, voiceIndex, beat, string, variant } of context.marks) {
-    const note = context.anchorsOf(bar)?.(voiceIndex, beat, string);
-    if (note) primitives.push(...emitSlideMark(variant, note, metrics, px));
-  }
-  return primitives;
+/** The nearest place off the staff's lines, outwards from the arc: on a line a letter is hard to read. */
+export function besideLines(
+  y: number,
+  isDown: boolean,
+  { top, lineGap, lineCount }: Pick<AlignedStaff, "top" | "lineGap" | "lineCount">,
+): number {
+  const gap = (y - top) / lineGap - 0.5;
+  const nearest = isDown ? Math.ceil(gap - SLACK) : Math.floor(gap + SLACK);
+  return nearest >= -1 && nearest < lineCount ? top + (nearest + 0.5) * lineGap : y;
 }
 
-/** A drawn notehead or fret, where arcs, slides and bends may begin or end. Pixels. */
-export interface NoteAnchor {
-  /** Its centre. */
-  readonly x: number;
-  readonly y: number;
-  readonly halfWidth: number;
-  readonly halfHeight: number;
-  readonly stemDirection: StemDirection;
-  /** Where the beat's accidentals begin, when it has any. */
-  readonly preNotesX: number | undefined;
+/** The part of a line gap by which a label may come nearer to its arc: small letters don't fill their height. */
+const SLACK = 0.25;
+
+/** The nearest x at which a text of that width stands clear of the bar lines. */
+function besideBarLines(x: number, width: number, barLines: readonly number[], px: number): number {
+  const distance = width / 2 + BAR_LINE_GAP * px;
+  const crossed = barLines.find((barLine) => Math.abs(barLine - x) < distance);
+  if (crossed === undefined) return x;
+  return x < crossed ? crossed - distance : crossed + distance;
 }
 
-export type NoteAnchorLookup = (
-  voiceIndex: number,
-  beatIndex: number,
-  /** `noteLineOf` the note. */
-  string: number,
-  /** Undefined for a note of the beat itself. */
-  graceIndex?: number,
-) => NoteAnchor | undefined;
+/** Staff spaces between a label and a bar line. */
+const BAR_LINE_GAP = 0.4;
 
-/** `size` is the number of pixels of a staff space at the size of the cell's notes. */
-function headAnchor(
-  cell: ColumnCell,
-  x: number,
-  string: number,
-  staff: AlignedStaff,
-  size: number,
-): NoteAnchor | undefined {
-  const head = cell.heads.find((candidate) => candidate.string === string);
-  if (!head) return undefined;
-  return {
-    x: headCenterX(cell, head, x, cell.stemDirection, size),
-    y: stepsY(staff, head.steps),
-    halfWidth: (glyphAdvance(head.glyph) * size) / 2,
-    halfHeight: (glyphHeight(head.glyph) * size) / 2,
-    stemDirection: cell.stemDirection,
-    preNotesX: cell.prefixWidth + cell.accidentalWidth > 0 ? x : undefined,
-  };
-}
-
-function fretAnchor(
-  cell: ColumnCell,
-  x: number,
-  string: number,
-  staff: AlignedStaff,
+/** A slide into or out of one note; nothing for a kind that is not known. */
+function emitSlideMark(
+  variant: string,
+  note: NoteAnchor,
   metrics: EngraveMetrics,
-  size: number,
-): NoteAnchor | undefined {
-  const fret = cell.frets.find((candidate) => candidate.string === string);
-  if (!fret) return undefined;
-  const halfWidth = (fretMainWidth(fret, metrics) * size) / 2;
-  return {
-    x: x + fretOffset(fret, cell.fretAxisWidth, metrics) * size + halfWidth,
-    y: stringY(staff, string),
-    halfWidth,
-    halfHeight: (metrics.tabTextSize * size) / 2,
-    stemDirection: cell.stemDirection,
-    preNotesX: undefined,
-  };
+  px: number,
+): readonly Primitive[] {
+  const shape = SHAPES.get(variant);
+  if (!shape) return [];
+  const width = slideMarkWidth(variant, metrics) * px;
+  const rise = metrics.slideRise * px * (shape.rises ? 1 : -1);
+  const gap = metrics.onNoteGap * px;
+  const x =
+    shape.side === "after"
+      ? note.x + note.halfWidth + gap
+      : (note.preNotesX ?? note.x - note.halfWidth) - gap - width;
+  if (shape.isWavy) return emitWave(x, note.y, width, 3 * rise, px);
+  return [line(x, note.y + rise, x + width, note.y - rise, metrics.spannerLineThickness * px)];
 }
 
-/** Finds the notes of one staff bar where they were drawn. */
-export function noteAnchorLookup(
-  staffBar: StaffBarLayout,
-  staff: AlignedStaff,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): NoteAnchorLookup {
-  return (voiceIndex, beatIndex, string, graceIndex) => {
-    for (const placed of staffBar.columns) {
-      for (const cell of placed.column.cells) {
-        const isNote =
-          cell.voiceIndex === voiceIndex &&
-          cell.beatIndex === beatIndex &&
-          (cell.isGrace ? cell.graceIndex : undefined) === graceIndex;
-        if (!isNote) continue;
-        const x = bodyX(placed, pxPerSpace);
-        const size = cell.isGrace ? pxPerSpace * metrics.graceScale : pxPerSpace;
-        return drawsNoteheads(staff.kind)
-          ? headAnchor(cell, x, string, staff, size)
-          : fretAnchor(cell, x, string, staff, metrics, size);
-      }
-    }
-    return undefined;
-  };
+/** The length of a slide into or out of one note, in staff spaces; 0 for a kind that is not known. */
+export function slideMarkWidth(variant: string, metrics: EngraveMetrics): number {
+  const shape = SHAPES.get(variant);
+  if (!shape) return 0;
+  return shape.isWavy ? 2 * metrics.slideWidth : metrics.slideWidth;
+}
+
+interface SlideShape {
+  readonly side: "before" | "after";
+  readonly rises: boolean;
+  readonly isWavy?: true;
+}
+
+const SHAPES: ReadonlyMap<string, SlideShape> = new Map<string, SlideShape>([
+  ["fromBelow", { side: "before", rises: true }],
+  ["fromAbove", { side: "before", rises: false }],
+  ["outUp", { side: "after", rises: true }],
+  ["outDown", { side: "after", rises: false }],
+  ["pickSlideUp", { side: "after", rises: true, isWavy: true }],
+  ["pickSlideDown", { side: "after", rises: false, isWavy: true }],
+]);
+
+/** A wavy line that climbs or falls by `rise` over a width, in whole waves. */
+function emitWave(x: number, y: number, width: number, rise: number, px: number): readonly GlyphPrimitive[] {
+  const { advance, bbox } = glyphMetrics("guitarVibratoStroke");
+  const step = advance * px;
+  const count = Math.max(1, Math.floor(width / step));
+  const middle = ((bbox.y0 + bbox.y1) / 2) * px;
+  return Array.from({ length: count }, (_, wave) =>
+    glyph("guitarVibratoStroke", x + wave * step, y - (rise * wave) / count - middle, px),
+  );
 }

@@ -24,6 +24,22 @@ import type {
   SystemMark,
 } from "../types/measured.ts";
 
+/**
+ * The ties, hammer-ons and slides of a bar, and the notes that those of its neighbours lead to. Tablature has no
+ * ties.
+ */
+export function measureBarConnections(
+  bar: BarModel,
+  staffKind: StaffKind,
+  carry = EMPTY_BEND_CARRY,
+): BarConnections {
+  const found: MutableConnections = { links: [], marks: [], firstNotes: new Map(), lastNotes: new Map() };
+  for (const voiceIndex of bar.voices.keys()) {
+    connectVoice(bar, voiceIndex, drawsNoteheads(staffKind), carry, found);
+  }
+  return found.firstNotes.size > 0 ? found : NO_CONNECTIONS;
+}
+
 /** Shared by every bar without notes that can be linked. */
 const NO_CONNECTIONS: BarConnections = {
   links: [],
@@ -32,120 +48,12 @@ const NO_CONNECTIONS: BarConnections = {
   lastNotes: new Map(),
 };
 
-/** Names a string of a voice in the maps of a bar's first and last notes. */
-const anchorKey = (voiceIndex: number, string: number): string => `${voiceIndex}:${string}`;
-
 type MutableConnections = {
   readonly links: BarLink[];
   readonly marks: BarSlideMark[];
   readonly firstNotes: Map<string, LinkAnchor>;
   readonly lastNotes: Map<string, LinkAnchor>;
 };
-
-type AnchorsByString = ReadonlyMap<number, readonly LinkAnchor[]>;
-
-/** The notes of a voice by their string, one for each beat. */
-function anchorsByString({ beats }: VoiceModel): AnchorsByString {
-  const strings = new Map<number, LinkAnchor[]>();
-  for (const [beat, { isRest, notes }] of beats.entries()) {
-    if (isRest) continue;
-    for (const note of notes) {
-      const string = noteLineOf(note);
-      const anchor = { beat, fret: isStringNote(note) ? note.fret : 0, graceIndex: undefined };
-      const anchors = strings.get(string);
-      if (!anchors) strings.set(string, [anchor]);
-      else if (anchors.at(-1)!.beat !== beat) anchors.push(anchor);
-    }
-  }
-  return strings;
-}
-
-const leadsToNext = (out: SlideOut | undefined): out is "shift" | "legato" =>
-  out === "shift" || out === "legato";
-
-/** A note on its way into the links of a bar. */
-interface Place {
-  readonly voiceIndex: number;
-  readonly string: number;
-  readonly own: LinkAnchor;
-  readonly next: LinkAnchor | undefined;
-  readonly side: StemDirection | undefined;
-}
-
-function linkToNext(note: NoteModel, { voiceIndex, string, own, next, side }: Place, links: BarLink[]): void {
-  const link = { voiceIndex, string, from: own, to: next, side };
-  if (note.hammerPullToNext) links.push({ kind: "hammerPull", variant: "", ...link });
-  const out = note.slide?.out;
-  if (leadsToNext(out)) links.push({ kind: "slide", variant: out, ...link });
-}
-
-function markSlides({ slide }: NoteModel, { voiceIndex, string, own }: Place, marks: BarSlideMark[]): void {
-  const mark = { voiceIndex, string, beat: own.beat };
-  if (slide?.in) marks.push({ kind: "slideIn", variant: slide.in, ...mark });
-  if (slide?.out && !leadsToNext(slide.out)) marks.push({ kind: "slideOut", variant: slide.out, ...mark });
-}
-
-/** Grace notes lead to the next one on their string, or else to the beat that they belong to. */
-function linkGraceNotes(
-  { grace }: BeatModel,
-  beat: number,
-  { voiceIndex, side }: Pick<Place, "voiceIndex" | "side">,
-  strings: AnchorsByString,
-  links: BarLink[],
-): void {
-  const steps = graceStepsOf(grace);
-  for (const [graceIndex, notes] of steps.entries()) {
-    for (const note of notes) {
-      if (!isStringNote(note) || !(note.hammerPullToNext || note.slide)) continue;
-      const { string, fret } = note;
-      const nextStep = steps.findIndex(
-        (step, index) => index > graceIndex && step.some((other) => other.string === string),
-      );
-      const nextGrace = steps[nextStep]?.find((other) => other.string === string);
-      const next = nextGrace
-        ? { beat, fret: nextGrace.fret ?? 0, graceIndex: nextStep }
-        : strings.get(string)?.find((anchor) => anchor.beat >= beat);
-      linkToNext(note, { voiceIndex, string, own: { beat, fret, graceIndex }, next, side }, links);
-    }
-  }
-}
-
-/** Arcs of the odd voices go above their notes and those of the even ones below, when several voices play. */
-function arcSide({ voices }: BarModel, voiceIndex: number): StemDirection | undefined {
-  const isShared = voices.some(
-    ({ beats }, other) => other !== voiceIndex && beats.some((beat) => !beat.isRest),
-  );
-  if (!isShared) return undefined;
-  return voiceIndex % 2 === 0 ? "up" : "down";
-}
-
-/** The last of a beat's own grace notes on a line: a tie to the beat comes from there. */
-function graceNoteBefore({ grace }: BeatModel, beat: number, line: number): LinkAnchor | undefined {
-  const steps = graceStepsOf(grace);
-  const graceIndex = steps.findLastIndex((notes) => notes.some((note) => noteLineOf(note) === line));
-  const note = steps[graceIndex]?.find((other) => noteLineOf(other) === line);
-  return note && { beat, fret: note.fret ?? 0, graceIndex };
-}
-
-const notesAt = ({ beats }: VoiceModel, { beat, graceIndex }: LinkAnchor): readonly NoteModel[] =>
-  (graceIndex === undefined ? beats[beat]?.notes : graceStepsOf(beats[beat]?.grace)[graceIndex]) ?? [];
-
-/**
- * Ties from a bent note go below it: its arrow stands above. The note before the first one of a bar is known by the
- * bends that the bar inherits.
- */
-function tieSide(
-  note: NoteModel,
-  before: readonly NoteModel[] | undefined,
-  voiceIndex: number,
-  carry: BendCarry,
-): StemDirection | undefined {
-  const line = noteLineOf(note);
-  const isBent = before
-    ? before.some((other) => other.bend && noteLineOf(other) === line)
-    : (carriedBendOf(carry, voiceIndex, note) ?? 0) > 0;
-  return isBent ? "down" : undefined;
-}
 
 function connectVoice(
   bar: BarModel,
@@ -184,37 +92,113 @@ function connectVoice(
   }
 }
 
-/**
- * The ties, hammer-ons and slides of a bar, and the notes that those of its neighbours lead to. Tablature has no
- * ties.
- */
-export function measureBarConnections(
-  bar: BarModel,
-  staffKind: StaffKind,
-  carry = EMPTY_BEND_CARRY,
-): BarConnections {
-  const found: MutableConnections = { links: [], marks: [], firstNotes: new Map(), lastNotes: new Map() };
-  for (const voiceIndex of bar.voices.keys()) {
-    connectVoice(bar, voiceIndex, drawsNoteheads(staffKind), carry, found);
+/** A note on its way into the links of a bar. */
+interface Place {
+  readonly voiceIndex: number;
+  readonly string: number;
+  readonly own: LinkAnchor;
+  readonly next: LinkAnchor | undefined;
+  readonly side: StemDirection | undefined;
+}
+
+function linkToNext(note: NoteModel, { voiceIndex, string, own, next, side }: Place, links: BarLink[]): void {
+  const link = { voiceIndex, string, from: own, to: next, side };
+  if (note.hammerPullToNext) links.push({ kind: "hammerPull", variant: "", ...link });
+  const out = note.slide?.out;
+  if (leadsToNext(out)) links.push({ kind: "slide", variant: out, ...link });
+}
+
+function markSlides({ slide }: NoteModel, { voiceIndex, string, own }: Place, marks: BarSlideMark[]): void {
+  const mark = { voiceIndex, string, beat: own.beat };
+  if (slide?.in) marks.push({ kind: "slideIn", variant: slide.in, ...mark });
+  if (slide?.out && !leadsToNext(slide.out)) marks.push({ kind: "slideOut", variant: slide.out, ...mark });
+}
+
+const leadsToNext = (out: SlideOut | undefined): out is "shift" | "legato" =>
+  out === "shift" || out === "legato";
+
+/** Grace notes lead to the next one on their string, or else to the beat that they belong to. */
+function linkGraceNotes(
+  { grace }: BeatModel,
+  beat: number,
+  { voiceIndex, side }: Pick<Place, "voiceIndex" | "side">,
+  strings: AnchorsByString,
+  links: BarLink[],
+): void {
+  const steps = graceStepsOf(grace);
+  for (const [graceIndex, notes] of steps.entries()) {
+    for (const note of notes) {
+      if (!isStringNote(note) || !(note.hammerPullToNext || note.slide)) continue;
+      const { string, fret } = note;
+      const nextStep = steps.findIndex(
+        (step, index) => index > graceIndex && step.some((other) => other.string === string),
+      );
+      const nextGrace = steps[nextStep]?.find((other) => other.string === string);
+      const next = nextGrace
+        ? { beat, fret: nextGrace.fret ?? 0, graceIndex: nextStep }
+        : strings.get(string)?.find((anchor) => anchor.beat >= beat);
+      linkToNext(note, { voiceIndex, string, own: { beat, fret, graceIndex }, next, side }, links);
+    }
   }
-  return found.firstNotes.size > 0 ? found : NO_CONNECTIONS;
 }
 
-const locate = (anchor: LinkAnchor | undefined, bar: number): LinkEnd | undefined =>
-  anchor && { ...anchor, bar };
-
-/** Where a link starts: in its own bar, or at the last note of its string in the bar before. */
-function resolveFrom(bars: readonly MeasuredBar[], bar: number, link: BarLink): LinkEnd | undefined {
-  if (link.from) return locate(link.from, bar);
-  const key = anchorKey(link.voiceIndex, link.string);
-  return locate(bars[bar - 1]?.connections.lastNotes.get(key), bar - 1);
+/** The last of a beat's own grace notes on a line: a tie to the beat comes from there. */
+function graceNoteBefore({ grace }: BeatModel, beat: number, line: number): LinkAnchor | undefined {
+  const steps = graceStepsOf(grace);
+  const graceIndex = steps.findLastIndex((notes) => notes.some((note) => noteLineOf(note) === line));
+  const note = steps[graceIndex]?.find((other) => noteLineOf(other) === line);
+  return note && { beat, fret: note.fret ?? 0, graceIndex };
 }
 
-function resolveTo(bars: readonly MeasuredBar[], bar: number, link: BarLink): LinkEnd | undefined {
-  if (link.to) return locate(link.to, bar);
-  const key = anchorKey(link.voiceIndex, link.string);
-  return locate(bars[bar + 1]?.connections.firstNotes.get(key), bar + 1);
+/**
+ * Ties from a bent note go below it: its arrow stands above. The note before the first one of a bar is known by the
+ * bends that the bar inherits.
+ */
+function tieSide(
+  note: NoteModel,
+  before: readonly NoteModel[] | undefined,
+  voiceIndex: number,
+  carry: BendCarry,
+): StemDirection | undefined {
+  const line = noteLineOf(note);
+  const isBent = before
+    ? before.some((other) => other.bend && noteLineOf(other) === line)
+    : (carriedBendOf(carry, voiceIndex, note) ?? 0) > 0;
+  return isBent ? "down" : undefined;
 }
+
+const notesAt = ({ beats }: VoiceModel, { beat, graceIndex }: LinkAnchor): readonly NoteModel[] =>
+  (graceIndex === undefined ? beats[beat]?.notes : graceStepsOf(beats[beat]?.grace)[graceIndex]) ?? [];
+
+/** Arcs of the odd voices go above their notes and those of the even ones below, when several voices play. */
+function arcSide({ voices }: BarModel, voiceIndex: number): StemDirection | undefined {
+  const isShared = voices.some(
+    ({ beats }, other) => other !== voiceIndex && beats.some((beat) => !beat.isRest),
+  );
+  if (!isShared) return undefined;
+  return voiceIndex % 2 === 0 ? "up" : "down";
+}
+
+type AnchorsByString = ReadonlyMap<number, readonly LinkAnchor[]>;
+
+/** The notes of a voice by their string, one for each beat. */
+function anchorsByString({ beats }: VoiceModel): AnchorsByString {
+  const strings = new Map<number, LinkAnchor[]>();
+  for (const [beat, { isRest, notes }] of beats.entries()) {
+    if (isRest) continue;
+    for (const note of notes) {
+      const string = noteLineOf(note);
+      const anchor = { beat, fret: isStringNote(note) ? note.fret : 0, graceIndex: undefined };
+      const anchors = strings.get(string);
+      if (!anchors) strings.set(string, [anchor]);
+      else if (anchors.at(-1)!.beat !== beat) anchors.push(anchor);
+    }
+  }
+  return strings;
+}
+
+/** Names a string of a voice in the maps of a bar's first and last notes. */
+const anchorKey = (voiceIndex: number, string: number): string => `${voiceIndex}:${string}`;
 
 /**
  * The links that one staff shows in a system. An end that lies outside it is undefined; a link without a note at
@@ -242,6 +226,22 @@ export function resolveSystemLinks(
   return links;
 }
 
+/** Where a link starts: in its own bar, or at the last note of its string in the bar before. */
+function resolveFrom(bars: readonly MeasuredBar[], bar: number, link: BarLink): LinkEnd | undefined {
+  if (link.from) return locate(link.from, bar);
+  const key = anchorKey(link.voiceIndex, link.string);
+  return locate(bars[bar - 1]?.connections.lastNotes.get(key), bar - 1);
+}
+
+function resolveTo(bars: readonly MeasuredBar[], bar: number, link: BarLink): LinkEnd | undefined {
+  if (link.to) return locate(link.to, bar);
+  const key = anchorKey(link.voiceIndex, link.string);
+  return locate(bars[bar + 1]?.connections.firstNotes.get(key), bar + 1);
+}
+
+const locate = (anchor: LinkAnchor | undefined, bar: number): LinkEnd | undefined =>
+  anchor && { ...anchor, bar };
+
 /** The slides into and out of single notes that one staff shows in a system. */
 export function resolveSystemMarks(
   bars: readonly MeasuredBar[],
@@ -254,17 +254,6 @@ export function resolveSystemMarks(
   }
   return marks;
 }
-
-const endKey = (end: LinkAnchor | undefined) => (end ? `${end.beat}.${end.fret}` : "");
-
-const linkKey = (link: BarLink) =>
-  `${link.kind}:${link.variant}:${link.voiceIndex}:${link.string}:${link.side ?? ""}:${endKey(link.from)}:${endKey(link.to)}`;
-
-const anchorKeys = (notes: ReadonlyMap<string, LinkAnchor> | undefined) =>
-  [...(notes ?? [])]
-    .map(([key, { fret }]) => `${key}.${fret}`)
-    .sort()
-    .join(",");
 
 /** What links cross the edges of a system, as a text by which a cached system is known to be out of date. */
 export function systemConnectionKey(
@@ -287,3 +276,14 @@ export function systemConnectionKey(
   }
   return entries.join("~");
 }
+
+const linkKey = (link: BarLink) =>
+  `${link.kind}:${link.variant}:${link.voiceIndex}:${link.string}:${link.side ?? ""}:${endKey(link.from)}:${endKey(link.to)}`;
+
+const endKey = (end: LinkAnchor | undefined) => (end ? `${end.beat}.${end.fret}` : "");
+
+const anchorKeys = (notes: ReadonlyMap<string, LinkAnchor> | undefined) =>
+  [...(notes ?? [])]
+    .map(([key, { fret }]) => `${key}.${fret}`)
+    .sort()
+    .join(",");

@@ -18,20 +18,212 @@ import {
   type BandPlace,
   type BarEffects,
   BelowBand,
+  type EffectContext,
   type EffectMark,
   type EffectSymbol,
 } from "../types/marks.ts";
-import {
-  bandGlyph,
-  bandLine,
-  bandText,
-  type EffectContext,
-  NO_BANDS_ABOVE,
-  NO_BANDS_BELOW,
-  raise,
-} from "./bands.ts";
+import { bandGlyph, bandLine, bandText, NO_BANDS_ABOVE, NO_BANDS_BELOW, raise } from "./bands.ts";
 import { emitStrum } from "./strum.ts";
 import { TEXT_GAP } from "./texts.ts";
+
+/** The symbols and marks that stand at single beats: dynamics, pick strokes, ornaments, strums ... */
+export function measureBarEffects(
+  bar: BarModel,
+  context: EffectContext,
+  metrics: EngraveMetrics,
+): BarEffects {
+  const bands: BandEffect[] = [];
+  const marks: EffectMark[] = [];
+  const heights = { above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
+
+  const add = (
+    { side, band }: BandPlace,
+    voiceIndex: number,
+    beatIndex: number,
+    symbol: EffectSymbol,
+    stack = 0,
+  ) => {
+    const height = symbol.kind === "text" ? metrics.effectTextSize : glyphHeight(symbol.frame) * symbol.scale;
+    const room = (stack + 1) * (height + metrics.effectBandPadding);
+    heights[side] = raise(heights[side], band, room);
+    bands.push({ voiceIndex, beatIndex, side, band, symbol, stack });
+  };
+
+  const showsStandard = drawsOnStaves("standard", context);
+  if (showsStandard && !context.hideDynamics) {
+    for (const { voiceIndex, beatIndex, level, stack } of shownDynamics(bar, context.previousDynamics)) {
+      const symbol = DYNAMICS.get(level);
+      if (symbol) add(DYNAMICS_PLACE, voiceIndex, beatIndex, symbol, stack);
+    }
+  }
+  if (showsStandard) {
+    for (const { voiceIndex, beatIndex, string, stack } of shownStringNumbers(bar)) {
+      const glyph = `guitarString${string}`;
+      if (!isGlyphName(glyph)) continue;
+      const symbol = glyphSymbol(glyph, metrics.stringNumberScale);
+      add(STRING_NUMBER_PLACE, voiceIndex, beatIndex, symbol, stack);
+    }
+  }
+  const rules = BEAT_SYMBOLS.filter((rule) => drawsOnStaves(rule.staves, context));
+  for (const [voiceIndex, { beats }] of bar.voices.entries()) {
+    for (const [beatIndex, beat] of beats.entries()) {
+      for (const rule of rules) {
+        const symbol = rule.symbolOf(beat);
+        if (symbol) add(rule, voiceIndex, beatIndex, symbol);
+      }
+      collectMarks(beat, voiceIndex, beatIndex, context, marks);
+    }
+  }
+  if (bands.length === 0 && marks.length === 0) return NO_EFFECTS;
+
+  // The strokes of a tremolo stand where the stems of a tablature do, also under notes without a stem.
+  if (!drawsNoteheads(context.staffKind) && marks.some(({ mark }) => mark.kind === "tremolo")) {
+    heights.below = raise(heights.below, BelowBand.notes, tabRhythmOffset(metrics) + metrics.stemLength);
+  }
+  return { bands, marks, ...heights };
+}
+
+function collectMarks(
+  beat: BeatModel,
+  voiceIndex: number,
+  beatIndex: number,
+  context: EffectContext,
+  marks: EffectMark[],
+): void {
+  const tremolo = TREMOLOS.get(beat.tremoloPicking);
+  if (tremolo) marks.push({ voiceIndex, beatIndex, mark: { kind: "tremolo", glyph: tremolo } });
+  if (beat.deadSlapped) marks.push({ voiceIndex, beatIndex, mark: { kind: "deadSlap" } });
+  if (!beat.strum) return;
+  const { direction } = beat.strum;
+  const isArpeggio = direction === "arpeggioUp" || direction === "arpeggioDown";
+  if (isArpeggio || drawsOnStaves("tab", context)) {
+    marks.push({ voiceIndex, beatIndex, mark: { kind: "strum", direction } });
+  }
+}
+
+const NO_EFFECTS: BarEffects = { bands: [], marks: [], above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
+
+/** The band symbols of a staff bar, then its marks. */
+export function emitEffects(context: EffectEmitContext): readonly Primitive[] {
+  return [...emitBandEffects(context), ...context.effects.marks.flatMap((mark) => emitMark(mark, context))];
+}
+
+/** Pixels from the system's top. Lookups give undefined for a beat that was not drawn. */
+interface EffectEmitContext {
+  readonly effects: BarEffects;
+  /** Where a beat's body begins, where its column begins, its stem, and the middle of its notes. */
+  readonly xOf: BeatLookup<number>;
+  readonly columnXOf: BeatLookup<number>;
+  readonly stemXOf: BeatLookup<number>;
+  readonly middleXOf: BeatLookup<number>;
+  /** The height of a beat's notes. */
+  readonly spanOf: BeatLookup<{ readonly top: number; readonly bottom: number }>;
+  /** The ends of a beat's stem; no lookup at all on tablature. */
+  readonly stemSpanOf: BeatLookup<{ readonly foot: number; readonly tip: number }> | undefined;
+  readonly staff: AlignedStaff;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+}
+
+/** Symbols stand at their beats. Levels are wide: one that follows closely waits for the end of the last. */
+function emitBandEffects(context: EffectEmitContext): readonly Primitive[] {
+  const primitives: Primitive[] = [];
+  const freeFrom: number[] = [];
+  for (const effect of context.effects.bands) {
+    const { stack } = effect;
+    const isLevel = isDynamics(effect);
+    const leastX = (isLevel ? freeFrom[stack] : undefined) ?? Number.NEGATIVE_INFINITY;
+    for (const symbol of emitBandEffect(effect, leastX, context)) {
+      primitives.push(symbol);
+      if (!isLevel || symbol.kind !== "glyph") continue;
+      freeFrom[stack] = symbol.x + (glyphAdvance(symbol.glyph) + TEXT_GAP) * symbol.size;
+    }
+  }
+  return primitives;
+}
+
+function emitBandEffect(
+  effect: BandEffect,
+  leastX: number,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const { side, symbol } = effect;
+  const beatX = context.xOf(effect.voiceIndex, effect.beatIndex);
+  if (beatX === undefined) return [];
+  const x = Math.max(beatX, leastX);
+  const gap = metrics.effectBandPadding * px;
+  if (symbol.kind === "text") {
+    return [bandText(symbol.text, x, bandLine(staff, effect, gap), metrics.effectTextSize * px, side)];
+  }
+  const size = symbol.scale * px;
+  const stackOffset = effect.stack * (glyphHeight(symbol.frame) * size + gap);
+  const { y } = bandGlyph(symbol.frame, x, bandLine(staff, effect, gap + stackOffset), size, side);
+  return [glyph(symbol.glyph, x, y, size)];
+}
+
+const isDynamics = ({ side, band }: BandEffect): boolean => side === "below" && band === BelowBand.dynamics;
+
+function emitMark(
+  { mark, voiceIndex, beatIndex }: EffectMark,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  if (mark.kind === "tremolo") return emitTremolo(mark.glyph, voiceIndex, beatIndex, context);
+  if (mark.kind === "strum") return emitStrumOf(mark.direction, voiceIndex, beatIndex, context);
+  const x = context.xOf(voiceIndex, beatIndex);
+  return x === undefined ? [] : emitDeadSlap(x, context);
+}
+
+/**
+ * The strokes of a tremolo cross the stem half-way between the notes and its tip. A whole note carries them where
+ * its stem would be, towards the middle of the staff.
+ */
+function emitTremolo(
+  strokes: GlyphName,
+  voiceIndex: number,
+  beatIndex: number,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const stemMiddle = (metrics.stemLength / 2) * px;
+  const stem = context.stemSpanOf?.(voiceIndex, beatIndex);
+  const notes = context.spanOf(voiceIndex, beatIndex);
+  if (stem) {
+    const x = context.stemXOf(voiceIndex, beatIndex);
+    // The heads of a chord cover the stem between them.
+    const covered = notes ? notes.bottom - notes.top : 0;
+    const free = stem.foot + Math.sign(stem.tip - stem.foot) * covered;
+    return x === undefined ? [] : [glyph(strokes, x, (free + stem.tip) / 2, px)];
+  }
+  const x = context.middleXOf(voiceIndex, beatIndex);
+  if (x === undefined || !notes) return [];
+  if (!drawsNoteheads(staff.kind)) {
+    return [glyph(strokes, x, staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle, px)];
+  }
+  const isHigh = notes.top + notes.bottom < 2 * staffCenter(staff);
+  return [glyph(strokes, x, isHigh ? notes.bottom + stemMiddle : notes.top - stemMiddle, px)];
+}
+
+/** A cross through the whole staff. */
+function emitDeadSlap(x: number, { staff, metrics, pxPerSpace: px }: EffectEmitContext): Primitive[] {
+  const right = x + metrics.deadSlapWidth * px;
+  const bottom = staffBottomOf(staff);
+  const thickness = metrics.deadSlapThickness * px;
+  return [line(x, staff.top, right, bottom, thickness), line(x, bottom, right, staff.top, thickness)];
+}
+
+function emitStrumOf(
+  direction: StrumDirection,
+  voiceIndex: number,
+  beatIndex: number,
+  context: EffectEmitContext,
+): readonly Primitive[] {
+  const { staff, metrics, pxPerSpace: px } = context;
+  const left = context.columnXOf(voiceIndex, beatIndex);
+  if (left === undefined) return [];
+  const span = context.spanOf(voiceIndex, beatIndex) ?? { top: staff.top, bottom: staffBottomOf(staff) };
+  return emitStrum(left + (metrics.strumArrowSize * px) / 2, direction, span, metrics, px);
+}
 
 interface DynamicsMark {
   readonly voiceIndex: number;
@@ -203,202 +395,3 @@ const BEAT_SYMBOLS: readonly SymbolRule[] = [
     notes.some((note) => note.isTapping) ? LEFT_HAND_TAP : undefined,
   ),
 ];
-
-const NO_EFFECTS: BarEffects = { bands: [], marks: [], above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
-
-function collectMarks(
-  beat: BeatModel,
-  voiceIndex: number,
-  beatIndex: number,
-  context: EffectContext,
-  marks: EffectMark[],
-): void {
-  const tremolo = TREMOLOS.get(beat.tremoloPicking);
-  if (tremolo) marks.push({ voiceIndex, beatIndex, mark: { kind: "tremolo", glyph: tremolo } });
-  if (beat.deadSlapped) marks.push({ voiceIndex, beatIndex, mark: { kind: "deadSlap" } });
-  if (!beat.strum) return;
-  const { direction } = beat.strum;
-  const isArpeggio = direction === "arpeggioUp" || direction === "arpeggioDown";
-  if (isArpeggio || drawsOnStaves("tab", context)) {
-    marks.push({ voiceIndex, beatIndex, mark: { kind: "strum", direction } });
-  }
-}
-
-/** The symbols and marks that stand at single beats: dynamics, pick strokes, ornaments, strums ... */
-export function measureBarEffects(
-  bar: BarModel,
-  context: EffectContext,
-  metrics: EngraveMetrics,
-): BarEffects {
-  const bands: BandEffect[] = [];
-  const marks: EffectMark[] = [];
-  const heights = { above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
-
-  const add = (
-    { side, band }: BandPlace,
-    voiceIndex: number,
-    beatIndex: number,
-    symbol: EffectSymbol,
-    stack = 0,
-  ) => {
-    const height = symbol.kind === "text" ? metrics.effectTextSize : glyphHeight(symbol.frame) * symbol.scale;
-    const room = (stack + 1) * (height + metrics.effectBandPadding);
-    heights[side] = raise(heights[side], band, room);
-    bands.push({ voiceIndex, beatIndex, side, band, symbol, stack });
-  };
-
-  const showsStandard = drawsOnStaves("standard", context);
-  if (showsStandard && !context.hideDynamics) {
-    for (const { voiceIndex, beatIndex, level, stack } of shownDynamics(bar, context.previousDynamics)) {
-      const symbol = DYNAMICS.get(level);
-      if (symbol) add(DYNAMICS_PLACE, voiceIndex, beatIndex, symbol, stack);
-    }
-  }
-  if (showsStandard) {
-    for (const { voiceIndex, beatIndex, string, stack } of shownStringNumbers(bar)) {
-      const glyph = `guitarString${string}`;
-      if (!isGlyphName(glyph)) continue;
-      const symbol = glyphSymbol(glyph, metrics.stringNumberScale);
-      add(STRING_NUMBER_PLACE, voiceIndex, beatIndex, symbol, stack);
-    }
-  }
-  const rules = BEAT_SYMBOLS.filter((rule) => drawsOnStaves(rule.staves, context));
-  for (const [voiceIndex, { beats }] of bar.voices.entries()) {
-    for (const [beatIndex, beat] of beats.entries()) {
-      for (const rule of rules) {
-        const symbol = rule.symbolOf(beat);
-        if (symbol) add(rule, voiceIndex, beatIndex, symbol);
-      }
-      collectMarks(beat, voiceIndex, beatIndex, context, marks);
-    }
-  }
-  if (bands.length === 0 && marks.length === 0) return NO_EFFECTS;
-
-  // The strokes of a tremolo stand where the stems of a tablature do, also under notes without a stem.
-  if (!drawsNoteheads(context.staffKind) && marks.some(({ mark }) => mark.kind === "tremolo")) {
-    heights.below = raise(heights.below, BelowBand.notes, tabRhythmOffset(metrics) + metrics.stemLength);
-  }
-  return { bands, marks, ...heights };
-}
-
-/** Pixels from the system's top. Lookups give undefined for a beat that was not drawn. */
-interface EffectEmitContext {
-  readonly effects: BarEffects;
-  /** Where a beat's body begins, where its column begins, its stem, and the middle of its notes. */
-  readonly xOf: BeatLookup<number>;
-  readonly columnXOf: BeatLookup<number>;
-  readonly stemXOf: BeatLookup<number>;
-  readonly middleXOf: BeatLookup<number>;
-  /** The height of a beat's notes. */
-  readonly spanOf: BeatLookup<{ readonly top: number; readonly bottom: number }>;
-  /** The ends of a beat's stem; no lookup at all on tablature. */
-  readonly stemSpanOf: BeatLookup<{ readonly foot: number; readonly tip: number }> | undefined;
-  readonly staff: AlignedStaff;
-  readonly metrics: EngraveMetrics;
-  readonly pxPerSpace: number;
-}
-
-function emitBandEffect(
-  effect: BandEffect,
-  leastX: number,
-  context: EffectEmitContext,
-): readonly Primitive[] {
-  const { staff, metrics, pxPerSpace: px } = context;
-  const { side, symbol } = effect;
-  const beatX = context.xOf(effect.voiceIndex, effect.beatIndex);
-  if (beatX === undefined) return [];
-  const x = Math.max(beatX, leastX);
-  const gap = metrics.effectBandPadding * px;
-  if (symbol.kind === "text") {
-    return [bandText(symbol.text, x, bandLine(staff, effect, gap), metrics.effectTextSize * px, side)];
-  }
-  const size = symbol.scale * px;
-  const stackOffset = effect.stack * (glyphHeight(symbol.frame) * size + gap);
-  const { y } = bandGlyph(symbol.frame, x, bandLine(staff, effect, gap + stackOffset), size, side);
-  return [glyph(symbol.glyph, x, y, size)];
-}
-
-const isDynamics = ({ side, band }: BandEffect): boolean => side === "below" && band === BelowBand.dynamics;
-
-/** Symbols stand at their beats. Levels are wide: one that follows closely waits for the end of the last. */
-function emitBandEffects(context: EffectEmitContext): readonly Primitive[] {
-  const primitives: Primitive[] = [];
-  const freeFrom: number[] = [];
-  for (const effect of context.effects.bands) {
-    const { stack } = effect;
-    const isLevel = isDynamics(effect);
-    const leastX = (isLevel ? freeFrom[stack] : undefined) ?? Number.NEGATIVE_INFINITY;
-    for (const symbol of emitBandEffect(effect, leastX, context)) {
-      primitives.push(symbol);
-      if (!isLevel || symbol.kind !== "glyph") continue;
-      freeFrom[stack] = symbol.x + (glyphAdvance(symbol.glyph) + TEXT_GAP) * symbol.size;
-    }
-  }
-  return primitives;
-}
-
-/**
- * The strokes of a tremolo cross the stem half-way between the notes and its tip. A whole note carries them where
- * its stem would be, towards the middle of the staff.
- */
-function emitTremolo(
-  strokes: GlyphName,
-  voiceIndex: number,
-  beatIndex: number,
-  context: EffectEmitContext,
-): readonly Primitive[] {
-  const { staff, metrics, pxPerSpace: px } = context;
-  const stemMiddle = (metrics.stemLength / 2) * px;
-  const stem = context.stemSpanOf?.(voiceIndex, beatIndex);
-  const notes = context.spanOf(voiceIndex, beatIndex);
-  if (stem) {
-    const x = context.stemXOf(voiceIndex, beatIndex);
-    // The heads of a chord cover the stem between them.
-    const covered = notes ? notes.bottom - notes.top : 0;
-    const free = stem.foot + Math.sign(stem.tip - stem.foot) * covered;
-    return x === undefined ? [] : [glyph(strokes, x, (free + stem.tip) / 2, px)];
-  }
-  const x = context.middleXOf(voiceIndex, beatIndex);
-  if (x === undefined || !notes) return [];
-  if (!drawsNoteheads(staff.kind)) {
-    return [glyph(strokes, x, staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle, px)];
-  }
-  const isHigh = notes.top + notes.bottom < 2 * staffCenter(staff);
-  return [glyph(strokes, x, isHigh ? notes.bottom + stemMiddle : notes.top - stemMiddle, px)];
-}
-
-/** A cross through the whole staff. */
-function emitDeadSlap(x: number, { staff, metrics, pxPerSpace: px }: EffectEmitContext): Primitive[] {
-  const right = x + metrics.deadSlapWidth * px;
-  const bottom = staffBottomOf(staff);
-  const thickness = metrics.deadSlapThickness * px;
-  return [line(x, staff.top, right, bottom, thickness), line(x, bottom, right, staff.top, thickness)];
-}
-
-function emitStrumOf(
-  direction: StrumDirection,
-  voiceIndex: number,
-  beatIndex: number,
-  context: EffectEmitContext,
-): readonly Primitive[] {
-  const { staff, metrics, pxPerSpace: px } = context;
-  const left = context.columnXOf(voiceIndex, beatIndex);
-  if (left === undefined) return [];
-  const span = context.spanOf(voiceIndex, beatIndex) ?? { top: staff.top, bottom: staffBottomOf(staff) };
-  return emitStrum(left + (metrics.strumArrowSize * px) / 2, direction, span, metrics, px);
-}
-
-function emitMark(
-  { mark, voiceIndex, beatIndex }: EffectMark,
-  context: EffectEmitContext,
-): readonly Primitive[] {
-  if (mark.kind === "tremolo") return emitTremolo(mark.glyph, voiceIndex, beatIndex, context);
-  if (mark.kind === "strum") return emitStrumOf(mark.direction, voiceIndex, beatIndex, context);
-  const x = context.xOf(voiceIndex, beatIndex);
-  return x === undefined ? [] : emitDeadSlap(x, context);
-}
-
-/** The band symbols of a staff bar, then its marks. */
-export function emitEffects(context: EffectEmitContext): readonly Primitive[] {
-  return [...emitBandEffects(context), ...context.effects.marks.flatMap((mark) => emitMark(mark, context))];
-}

@@ -18,11 +18,12 @@ import {
   type AboveBandName,
   type BandHeights,
   type CentredText,
+  type EffectContext,
   type MeasureMark,
   type TextBlock,
 } from "../types/marks.ts";
 import type { MeasuredBar } from "../types/measured.ts";
-import { bandLine, type EffectContext, NO_BANDS_ABOVE, raise } from "./bands.ts";
+import { bandLine, NO_BANDS_ABOVE, raise } from "./bands.ts";
 import { chordDiagramSize, emitChordDiagram, showsChordName, showsDiagram } from "./chord-diagram.ts";
 import { gmProgramName } from "./gm-programs.ts";
 import { repeatsLabel } from "./spanners.ts";

@@ -5,9 +5,9 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { columnOnTimeX } from "../places.ts";
 import { drawsOnStaves } from "../staves.ts";
 import type { StaffBarScene } from "../types/aligned.ts";
-import { AboveBand, type MeasureMark } from "../types/marks.ts";
+import { AboveBand, type EffectContext, type MeasureMark } from "../types/marks.ts";
 import type { TickColumn } from "../types/measured.ts";
-import { bandGlyph, bandLine, type EffectContext } from "./bands.ts";
+import { bandGlyph, bandLine } from "./bands.ts";
 
 const PLACE = { side: "above", band: AboveBand.fermata } as const;
 

@@ -10,44 +10,73 @@ import {
   type BarSpan,
   type BarSpanners,
   BelowBand,
+  type EffectContext,
   SPANNER_KINDS,
   type SpannerKind,
   type SystemSpan,
 } from "../types/marks.ts";
 import type { MeasuredBar } from "../types/measured.ts";
-import { type EffectContext, NO_BANDS_ABOVE, NO_BANDS_BELOW, raise } from "./bands.ts";
+import { NO_BANDS_ABOVE, NO_BANDS_BELOW, raise } from "./bands.ts";
 
 /*
  * The techniques that are held over beats. Beats in a row belong to one run while the variant of a kind stays the
  * same; the empty variant is the plain technique.
  */
 
-/** A let ring that lasts the whole piece. */
-export const THROUGHOUT = "throughout";
+/** The techniques that are held over beats: palm mute, let ring, vibrato, hairpins ... */
+export function measureBarSpanners(
+  bar: BarModel,
+  context: EffectContext,
+  metrics: EngraveMetrics,
+): BarSpanners {
+  const spans: BarSpan[] = [];
+  for (const kind of SPANNER_KINDS) {
+    if (!drawsOnStaves(SPANNER_RULES[kind].staves, context)) continue;
+    bar.voices.forEach(({ beats }, voiceIndex) => {
+      addRuns(spans, kind, voiceIndex, beats, context.autoLetRing);
+    });
+  }
+  if (spans.length === 0) return NO_SPANNERS;
+  const heights = { above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
+  for (const { kind, variant } of spans) {
+    const { side, band } = spannerBand(kind, variant);
+    heights[side] = raise(heights[side], band, spanHeight(kind, variant, metrics));
+  }
+  return { spans: spans.sort(compareSpans), ...heights };
+}
 
-const HARMONIC_LABELS: ReadonlyMap<string, string> = new Map([
-  ["natural", "N.H."],
-  ["artificial", "A.H."],
-  ["pinch", "P.H."],
-  ["tap", "T.H."],
-  ["semi", "S.H."],
-  ["feedback", "Fdbk."],
-]);
+/** The runs of one kind in one voice: beats with the same variant. Without a variant, a beat belongs to none. */
+function addRuns(
+  spans: BarSpan[],
+  kind: SpannerKind,
+  voiceIndex: number,
+  beats: readonly BeatModel[],
+  autoLetRing: boolean,
+): void {
+  const { variantOf } = SPANNER_RULES[kind];
+  let run: GrowingSpan | undefined;
+  for (let beat = 0; beat < beats.length; beat += 1) {
+    const variant = variantOf(beats[beat]!, autoLetRing);
+    const toBarEnd = beat === beats.length - 1;
+    if (variant === undefined) {
+      run = undefined;
+    } else if (run?.variant === variant) {
+      run.toBeat = beat;
+      run.toBarEnd = toBarEnd;
+    } else {
+      const fromBarStart = beat === 0;
+      run = { kind, variant, voiceIndex, fromBeat: beat, toBeat: beat, fromBarStart, toBarEnd };
+      spans.push(run);
+    }
+  }
+}
 
-const OTTAVA_GLYPHS: ReadonlyMap<string, GlyphName> = new Map([
-  ["15ma", "quindicesimaAlta"],
-  ["8va", "ottavaAlta"],
-  ["8vb", "ottavaBassaVb"],
-  ["15mb", "quindicesimaBassaMb"],
-]);
+type GrowingSpan = { -readonly [Field in keyof BarSpan]: BarSpan[Field] };
 
-const plainIf = (isHeld: boolean) => (isHeld ? "" : undefined);
+const compareSpans = (a: BarSpan, b: BarSpan): number =>
+  a.voiceIndex - b.voiceIndex || a.fromBeat - b.fromBeat || (a.kind < b.kind ? -1 : 1);
 
-/** A word of the song as a variant, if it is one that can be drawn. */
-const known = (word: string | undefined, words: { has(word: string): boolean }) =>
-  word !== undefined && words.has(word) ? word : undefined;
-
-const HAIRPINS: ReadonlySet<string> = new Set(CRESCENDOS);
+const NO_SPANNERS: BarSpanners = { spans: [], above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
 
 interface SpannerRule {
   readonly staves: StaffFilter;
@@ -84,10 +113,32 @@ const SPANNER_RULES: Readonly<Record<SpannerKind, SpannerRule>> = {
   ottava: { staves: "standard", variantOf: (beat) => known(beat.ottava, OTTAVA_GLYPHS) },
 };
 
-export const ottavaGlyph = (variant: string): GlyphName => OTTAVA_GLYPHS.get(variant) ?? "ottavaAlta";
+const plainIf = (isHeld: boolean) => (isHeld ? "" : undefined);
 
-export const vibratoGlyph = (variant: string): GlyphName =>
-  variant === "wide" ? "guitarWideVibratoStroke" : "guitarVibratoStroke";
+/** A word of the song as a variant, if it is one that can be drawn. */
+const known = (word: string | undefined, words: { has(word: string): boolean }) =>
+  word !== undefined && words.has(word) ? word : undefined;
+
+/** A let ring that lasts the whole piece. */
+export const THROUGHOUT = "throughout";
+
+const HARMONIC_LABELS: ReadonlyMap<string, string> = new Map([
+  ["natural", "N.H."],
+  ["artificial", "A.H."],
+  ["pinch", "P.H."],
+  ["tap", "T.H."],
+  ["semi", "S.H."],
+  ["feedback", "Fdbk."],
+]);
+
+const OTTAVA_GLYPHS: ReadonlyMap<string, GlyphName> = new Map([
+  ["15ma", "quindicesimaAlta"],
+  ["8va", "ottavaAlta"],
+  ["8vb", "ottavaBassaVb"],
+  ["15mb", "quindicesimaBassaMb"],
+]);
+
+const HAIRPINS: ReadonlySet<string> = new Set(CRESCENDOS);
 
 export function spannerBand(kind: SpannerKind, variant: string): BandPlace {
   if (kind === "crescendo") return { side: "below", band: BelowBand.crescendo };
@@ -117,30 +168,6 @@ function inkHeight(kind: SpannerKind, variant: string, metrics: EngraveMetrics):
   }
 }
 
-const ROMAN_DIGITS = [
-  ["L", 50],
-  ["XL", 40],
-  ["X", 10],
-  ["IX", 9],
-  ["V", 5],
-  ["IV", 4],
-  ["I", 1],
-] as const;
-
-function toRoman(value: number): string {
-  let roman = "";
-  let rest = value;
-  for (const [digit, worth] of ROMAN_DIGITS) {
-    for (; rest >= worth; rest -= worth) roman += digit;
-  }
-  return roman;
-}
-
-function barreLabel(variant: string): string {
-  const [fret, shape] = variant.split(":");
-  return `${shape === "half" ? "1/2" : ""}B ${toRoman(Number(fret))}`;
-}
-
 /** What is written where a run begins; undefined for kinds that are drawn with glyphs or hairpins. */
 export function spannerLabel(kind: SpannerKind, variant: string): string | undefined {
   switch (kind) {
@@ -161,6 +188,30 @@ export function spannerLabel(kind: SpannerKind, variant: string): string | undef
   }
 }
 
+function barreLabel(variant: string): string {
+  const [fret, shape] = variant.split(":");
+  return `${shape === "half" ? "1/2" : ""}B ${toRoman(Number(fret))}`;
+}
+
+function toRoman(value: number): string {
+  let roman = "";
+  let rest = value;
+  for (const [digit, worth] of ROMAN_DIGITS) {
+    for (; rest >= worth; rest -= worth) roman += digit;
+  }
+  return roman;
+}
+
+const ROMAN_DIGITS = [
+  ["L", 50],
+  ["XL", 40],
+  ["X", 10],
+  ["IX", 9],
+  ["V", 5],
+  ["IV", 4],
+  ["I", 1],
+] as const;
+
 /** Whether a text only repeats what is written for a technique of its beat. */
 export const repeatsLabel = (text: string, beat: BeatModel): boolean =>
   SPANNER_KINDS.some((kind) => {
@@ -168,75 +219,10 @@ export const repeatsLabel = (text: string, beat: BeatModel): boolean =>
     return variant !== undefined && spannerLabel(kind, variant) === text.trim();
   });
 
-const NO_SPANNERS: BarSpanners = { spans: [], above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
+export const ottavaGlyph = (variant: string): GlyphName => OTTAVA_GLYPHS.get(variant) ?? "ottavaAlta";
 
-type GrowingSpan = { -readonly [Field in keyof BarSpan]: BarSpan[Field] };
-
-/** The runs of one kind in one voice: beats with the same variant. Without a variant, a beat belongs to none. */
-function addRuns(
-  spans: BarSpan[],
-  kind: SpannerKind,
-  voiceIndex: number,
-  beats: readonly BeatModel[],
-  autoLetRing: boolean,
-): void {
-  const { variantOf } = SPANNER_RULES[kind];
-  let run: GrowingSpan | undefined;
-  for (let beat = 0; beat < beats.length; beat += 1) {
-    const variant = variantOf(beats[beat]!, autoLetRing);
-    const toBarEnd = beat === beats.length - 1;
-    if (variant === undefined) {
-      run = undefined;
-    } else if (run?.variant === variant) {
-      run.toBeat = beat;
-      run.toBarEnd = toBarEnd;
-    } else {
-      const fromBarStart = beat === 0;
-      run = { kind, variant, voiceIndex, fromBeat: beat, toBeat: beat, fromBarStart, toBarEnd };
-      spans.push(run);
-    }
-  }
-}
-
-const compareSpans = (a: BarSpan, b: BarSpan): number =>
-  a.voiceIndex - b.voiceIndex || a.fromBeat - b.fromBeat || (a.kind < b.kind ? -1 : 1);
-
-/** The techniques that are held over beats: palm mute, let ring, vibrato, hairpins ... */
-export function measureBarSpanners(
-  bar: BarModel,
-  context: EffectContext,
-  metrics: EngraveMetrics,
-): BarSpanners {
-  const spans: BarSpan[] = [];
-  for (const kind of SPANNER_KINDS) {
-    if (!drawsOnStaves(SPANNER_RULES[kind].staves, context)) continue;
-    bar.voices.forEach(({ beats }, voiceIndex) => {
-      addRuns(spans, kind, voiceIndex, beats, context.autoLetRing);
-    });
-  }
-  if (spans.length === 0) return NO_SPANNERS;
-  const heights = { above: NO_BANDS_ABOVE, below: NO_BANDS_BELOW };
-  for (const { kind, variant } of spans) {
-    const { side, band } = spannerBand(kind, variant);
-    heights[side] = raise(heights[side], band, spanHeight(kind, variant, metrics));
-  }
-  return { spans: spans.sort(compareSpans), ...heights };
-}
-
-type Run = Pick<BarSpan, "kind" | "variant" | "voiceIndex">;
-
-const runKey = ({ kind, variant, voiceIndex }: Run) => `${kind}:${variant}:${voiceIndex}`;
-
-const NO_SPANS: readonly SystemSpan[] = Object.freeze([]);
-
-const compareText = (a: string, b: string) => (a === b ? 0 : a < b ? -1 : 1);
-
-const compareSpansOfSystemSpans = (a: SystemSpan, b: SystemSpan): number =>
-  a.voiceIndex - b.voiceIndex ||
-  a.fromBar - b.fromBar ||
-  a.fromBeat - b.fromBeat ||
-  compareText(a.kind, b.kind) ||
-  compareText(a.variant, b.variant);
+export const vibratoGlyph = (variant: string): GlyphName =>
+  variant === "wide" ? "guitarWideVibratoStroke" : "guitarVibratoStroke";
 
 /** The runs of held techniques that one staff shows in a system, joined across its bars. */
 export function resolveSystemSpans(
@@ -273,8 +259,23 @@ export function resolveSystemSpans(
     }
     open = next;
   }
-  return runs.size === 0 ? NO_SPANS : [...runs].sort(compareSpansOfSystemSpans);
+  return runs.size === 0 ? NO_SPANS : [...runs].sort(compareSystemSpans);
 }
+
+type Run = Pick<BarSpan, "kind" | "variant" | "voiceIndex">;
+
+const runKey = ({ kind, variant, voiceIndex }: Run) => `${kind}:${variant}:${voiceIndex}`;
+
+const NO_SPANS: readonly SystemSpan[] = Object.freeze([]);
+
+const compareSystemSpans = (a: SystemSpan, b: SystemSpan): number =>
+  a.voiceIndex - b.voiceIndex ||
+  a.fromBar - b.fromBar ||
+  a.fromBeat - b.fromBeat ||
+  compareText(a.kind, b.kind) ||
+  compareText(a.variant, b.variant);
+
+const compareText = (a: string, b: string) => (a === b ? 0 : a < b ? -1 : 1);
 
 /** What spans cross the edges of a system, as a text by which a cached system is known to be out of date. */
 export function systemSpannerKey(

@@ -5,8 +5,8 @@ import { bodyX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { drawsOnStaves } from "../staves.ts";
 import type { StaffBarScene } from "../types/aligned.ts";
-import { BelowBand, type MeasureMark } from "../types/marks.ts";
-import { bandLine, bandText, type EffectContext } from "./bands.ts";
+import { BelowBand, type EffectContext, type MeasureMark } from "../types/marks.ts";
+import { bandLine, bandText } from "./bands.ts";
 
 const PLACE = { side: "below", band: BelowBand.sustainPedal } as const;
 

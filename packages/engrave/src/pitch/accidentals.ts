@@ -1,11 +1,7 @@
 import {
   type Accidental,
-  type BarModel,
   type BeatModel,
-  beatStarts,
   type Clef,
-  type GraceModel,
-  graceStepsOf,
   isPitchedNote,
   isStringNote,
   keySignatureOffset,
@@ -20,97 +16,6 @@ import type { GlyphName } from "@quavrelle/paint";
 import { boundedSteps } from "../heads.ts";
 import type { CarriedBend } from "../types/bends.ts";
 import type { StaffPitch } from "../types/context.ts";
-
-/** From a double flat to a double sharp. */
-const ACCIDENTAL_GLYPHS: readonly GlyphName[] = [
-  "accidentalDoubleFlat",
-  "accidentalFlat",
-  "accidentalNatural",
-  "accidentalSharp",
-  "accidentalDoubleSharp",
-];
-
-export function accidentalGlyph(offset: number): GlyphName | null {
-  return ACCIDENTAL_GLYPHS[offset + 2] ?? null;
-}
-
-/**
- * The accidental to draw, null when the pitch is clear without one. `registered` is the offset last shown at
- * the same step of the bar, null when none was.
- */
-function computeAccidental(
-  keyAccidentals: number,
-  spelling: Spelling,
-  registered: number | null,
-): GlyphName | null {
-  const inForce = registered ?? keySignatureOffset(keyAccidentals, spelling.degree);
-  return spelling.accidentalOffset === inForce ? null : accidentalGlyph(spelling.accidentalOffset);
-}
-
-interface ClefPlace {
-  /** Step of the C of octave 0. */
-  readonly reference: number;
-  /** First step of the key signature's patterns. */
-  readonly keyBase: number;
-  /** Step of the clef's own glyph; undefined for the middle of the staff. */
-  readonly glyph: number | undefined;
-}
-
-const TREBLE: ClefPlace = { reference: 38, keyBase: 1, glyph: 6 };
-
-const CLEF_PLACES: ReadonlyMap<Clef, ClefPlace> = new Map([
-  ["g2", TREBLE],
-  ["f4", { reference: 26, keyBase: 3, glyph: 2 }],
-  ["c3", { reference: 32, keyBase: 2, glyph: 4 }],
-  ["c4", { reference: 30, keyBase: 0, glyph: 2 }],
-  ["neutral", { reference: 38, keyBase: 0, glyph: undefined }],
-]);
-
-/** A clef that a file made up counts as the treble clef. */
-const placeOf = (clef: Clef): ClefPlace => CLEF_PLACES.get(clef) ?? TREBLE;
-
-const SHARP_STEPS = [-1, 2, -2, 1, 4, 0, 3];
-const FLAT_STEPS = [3, 0, 4, 1, 5, 2, 6];
-
-/** Where a spelled pitch stands: half line gaps down from the top line. */
-export function noteSteps(clef: Clef, spelling: Spelling): number {
-  return placeOf(clef).reference - spelling.octave * 7 - spelling.degree;
-}
-
-/** The step at which the clef's glyph is placed. */
-export function clefSteps(clef: Clef, lineCount: number): number {
-  return placeOf(clef).glyph ?? Math.max(0, lineCount - 1);
-}
-
-/** The steps of a key signature's accidentals, in drawing order. */
-export function keySignatureSteps(clef: Clef, keyAccidentals: number): number[] {
-  const pattern = keyAccidentals > 0 ? SHARP_STEPS : FLAT_STEPS;
-  return pattern.slice(0, Math.abs(keyAccidentals)).map((step) => step + placeOf(clef).keyBase);
-}
-
-/** The steps of the naturals that cancel the key before; only a key without accidentals shows them. */
-export function keySignatureNaturalSteps(clef: Clef, keyAccidentals: number, previous: number): number[] {
-  return keyAccidentals === 0 ? keySignatureSteps(clef, previous) : [];
-}
-
-interface ScopeOptions {
-  /** The pitch lies a quarter tone above the value. */
-  readonly quarterTone?: boolean;
-  /** Tied into the bar: it keeps the accidental that it has there. */
-  readonly tiedAtBarHead?: boolean;
-}
-
-export interface PlacedPitch {
-  readonly steps: number;
-  readonly accidental: GlyphName | null;
-}
-
-/** A quarter tone above a flat, a natural and a sharp. */
-const QUARTER_TONE_GLYPHS: readonly GlyphName[] = [
-  "accidentalQuarterToneFlatArrowUp",
-  "accidentalQuarterToneSharpNaturalArrowUp",
-  "accidentalThreeQuarterTonesSharpArrowUp",
-];
 
 /**
  * Remembers which accidental each step of a bar shows, so that it is drawn once. One for each bar of a
@@ -139,6 +44,97 @@ export class AccidentalScope {
     return { steps, accidental };
   }
 }
+
+interface ScopeOptions {
+  /** The pitch lies a quarter tone above the value. */
+  readonly quarterTone?: boolean;
+  /** Tied into the bar: it keeps the accidental that it has there. */
+  readonly tiedAtBarHead?: boolean;
+}
+
+export interface PlacedPitch {
+  readonly steps: number;
+  readonly accidental: GlyphName | null;
+}
+
+/** A quarter tone above a flat, a natural and a sharp. */
+const QUARTER_TONE_GLYPHS: readonly GlyphName[] = [
+  "accidentalQuarterToneFlatArrowUp",
+  "accidentalQuarterToneSharpNaturalArrowUp",
+  "accidentalThreeQuarterTonesSharpArrowUp",
+];
+
+/**
+ * The accidental to draw, null when the pitch is clear without one. `registered` is the offset last shown at
+ * the same step of the bar, null when none was.
+ */
+function computeAccidental(
+  keyAccidentals: number,
+  spelling: Spelling,
+  registered: number | null,
+): GlyphName | null {
+  const inForce = registered ?? keySignatureOffset(keyAccidentals, spelling.degree);
+  return spelling.accidentalOffset === inForce ? null : accidentalGlyph(spelling.accidentalOffset);
+}
+
+export function accidentalGlyph(offset: number): GlyphName | null {
+  return ACCIDENTAL_GLYPHS[offset + 2] ?? null;
+}
+
+/** From a double flat to a double sharp. */
+const ACCIDENTAL_GLYPHS: readonly GlyphName[] = [
+  "accidentalDoubleFlat",
+  "accidentalFlat",
+  "accidentalNatural",
+  "accidentalSharp",
+  "accidentalDoubleSharp",
+];
+
+/** Where a spelled pitch stands: half line gaps down from the top line. */
+export function noteSteps(clef: Clef, spelling: Spelling): number {
+  return placeOf(clef).reference - spelling.octave * 7 - spelling.degree;
+}
+
+/** The step at which the clef's glyph is placed. */
+export function clefSteps(clef: Clef, lineCount: number): number {
+  return placeOf(clef).glyph ?? Math.max(0, lineCount - 1);
+}
+
+/** The steps of a key signature's accidentals, in drawing order. */
+export function keySignatureSteps(clef: Clef, keyAccidentals: number): number[] {
+  const pattern = keyAccidentals > 0 ? SHARP_STEPS : FLAT_STEPS;
+  return pattern.slice(0, Math.abs(keyAccidentals)).map((step) => step + placeOf(clef).keyBase);
+}
+
+/** The steps of the naturals that cancel the key before; only a key without accidentals shows them. */
+export function keySignatureNaturalSteps(clef: Clef, keyAccidentals: number, previous: number): number[] {
+  return keyAccidentals === 0 ? keySignatureSteps(clef, previous) : [];
+}
+
+const SHARP_STEPS = [-1, 2, -2, 1, 4, 0, 3];
+const FLAT_STEPS = [3, 0, 4, 1, 5, 2, 6];
+
+interface ClefPlace {
+  /** Step of the C of octave 0. */
+  readonly reference: number;
+  /** First step of the key signature's patterns. */
+  readonly keyBase: number;
+  /** Step of the clef's own glyph; undefined for the middle of the staff. */
+  readonly glyph: number | undefined;
+}
+
+const TREBLE: ClefPlace = { reference: 38, keyBase: 1, glyph: 6 };
+
+const CLEF_PLACES: ReadonlyMap<Clef, ClefPlace> = new Map([
+  ["g2", TREBLE],
+  ["f4", { reference: 26, keyBase: 3, glyph: 2 }],
+  ["c3", { reference: 32, keyBase: 2, glyph: 4 }],
+  ["c4", { reference: 30, keyBase: 0, glyph: 2 }],
+  ["neutral", { reference: 38, keyBase: 0, glyph: undefined }],
+]);
+
+/** A clef that a file made up counts as the treble clef. */
+const placeOf = (clef: Clef): ClefPlace => CLEF_PLACES.get(clef) ?? TREBLE;
 
 /**
  * Names what a note is played on by a number, as the engraver's records do: its string, or a negative number for
@@ -190,57 +186,4 @@ export function initialBendValue(
     ? (note.bend.points[0]?.quarterTones ?? 0)
     : (carried.note ?? (beat.whammy ? (beat.whammy.points[0]?.value ?? 0) : carried.whammy));
   return Math.floor(quarterTones / 2);
-}
-
-/** The steps of a beat's grace notes, first to last, each as the small beat that it is drawn as. */
-export const graceBeatsOf = (grace: GraceModel | undefined): readonly BeatModel[] =>
-  grace ? graceStepsOf(grace).map((notes) => ({ duration: grace.duration, notes })) : [];
-
-/** A beat of a bar, or one step of its grace notes as a small beat of its own. */
-export interface BarStep {
-  /** What is struck. */
-  readonly beat: BeatModel;
-  /** The beat itself, for its grace steps too. */
-  readonly main: BeatModel;
-  readonly voiceIndex: number;
-  readonly beatIndex: number;
-  readonly isGrace: boolean;
-  /** 0 for the beat itself. */
-  readonly graceIndex: number;
-}
-
-/** The beats of one voice, each after its grace steps. */
-export function voiceSteps(bar: BarModel, voiceIndex: number): BarStep[] {
-  const steps: BarStep[] = [];
-  const beats = bar.voices[voiceIndex]?.beats ?? [];
-  for (const [beatIndex, main] of beats.entries()) {
-    for (const [graceIndex, beat] of graceBeatsOf(main.grace).entries()) {
-      steps.push({ beat, main, voiceIndex, beatIndex, isGrace: true, graceIndex });
-    }
-    steps.push({ beat: main, main, voiceIndex, beatIndex, isGrace: false, graceIndex: 0 });
-  }
-  return steps;
-}
-
-/** The steps of all voices, voice by voice. */
-export const barSteps = (bar: BarModel): BarStep[] =>
-  bar.voices.length === 1
-    ? voiceSteps(bar, 0)
-    : bar.voices.flatMap((_, voiceIndex) => voiceSteps(bar, voiceIndex));
-
-/**
- * The same steps as they are read: from left to right, and where several voices play at once the upper voice
- * first. Grace notes stand before all beats of their tick.
- */
-export function inReadingOrder(bar: BarModel, steps: readonly BarStep[]): readonly BarStep[] {
-  if (bar.voices.length < 2) return steps;
-  const starts = bar.voices.map(beatStarts);
-  const tickOf = ({ voiceIndex, beatIndex }: BarStep) => starts[voiceIndex]![beatIndex]!;
-  return steps.toSorted(
-    (a, b) =>
-      tickOf(a) - tickOf(b) ||
-      Number(b.isGrace) - Number(a.isGrace) ||
-      a.graceIndex - b.graceIndex ||
-      a.voiceIndex - b.voiceIndex,
-  );
 }

@@ -2,8 +2,77 @@ import type { BarModel, NoteModel, NoteValue, PercussionArticulation, StemDirect
 import type { GlyphName } from "@quavrelle/paint";
 import { boundedSteps, defaultNoteheadGlyph, headWidthOf } from "../heads.ts";
 import type { NoteHead, StaffBeat, TechniqueGlyph } from "../types/measured.ts";
-import { type BarStep, barSteps, noteLineOf, voiceSteps } from "./accidentals.ts";
+import { noteLineOf } from "./accidentals.ts";
+import { type BarStep, barSteps, voiceSteps } from "./bar-steps.ts";
 import { articulationsOf, emptyStaffBeat, ghostWidth } from "./staff-beats.ts";
+
+/** The heads of every beat of a bar of drums, from the track's kit, each beat's grace steps before it. */
+export const buildPercussionBeats = (
+  bar: BarModel,
+  { articulations }: { readonly articulations: readonly PercussionArticulation[] },
+): readonly StaffBeat[] => barSteps(bar).map((step) => resolvePercussionBeat(step, articulations));
+
+function resolvePercussionBeat(step: BarStep, kit: readonly PercussionArticulation[]): StaffBeat {
+  const { beat, voiceIndex, beatIndex, isGrace, graceIndex } = step;
+  const empty = emptyStaffBeat(voiceIndex, beatIndex, isGrace, graceIndex);
+  if (beat.isRest) return empty;
+  const heads: NoteHead[] = [];
+  const ghostSteps: number[] = [];
+  const techniques: TechniqueGlyph[] = [];
+  for (const note of beat.notes) {
+    const { steps, glyph, technique } = resolveNote(note, kit, beat.duration);
+    if (glyph) heads.push({ steps, glyph, displaced: false, string: noteLineOf(note) });
+    if (note.isGhost) ghostSteps.push(steps);
+    if (technique) techniques.push(technique);
+  }
+  const beside = ghostWidth(ghostSteps);
+  return {
+    ...empty,
+    heads,
+    headWidth: headWidthOf(heads),
+    ghostSteps,
+    prefixWidth: beside,
+    suffixWidth: beside,
+    articulations: articulationsOf(beat),
+    techniques,
+  };
+}
+
+interface PercussionHead {
+  readonly steps: number;
+  readonly glyph: GlyphName | null;
+  readonly technique: TechniqueGlyph | undefined;
+}
+
+/** How the kit draws a drum; a plain head on the top line for a drum that it lacks. */
+function resolveNote(
+  note: NoteModel,
+  kit: readonly PercussionArticulation[],
+  duration: NoteValue,
+): PercussionHead {
+  const articulation = kit[note.articulation ?? -1];
+  if (!articulation) return { steps: 0, glyph: defaultNoteheadGlyph(duration), technique: undefined };
+  const steps = boundedSteps(articulation.staffLine);
+  const symbol = TECHNIQUE_GLYPHS.get(articulation.techniqueSymbol);
+  const placement = articulation.techniqueSymbolPlacement ?? "inside";
+  return {
+    steps,
+    glyph: headGlyphOf(headNameOf(articulation, duration), duration),
+    technique: symbol && { glyph: symbol, placement, steps },
+  };
+}
+
+function headNameOf(articulation: PercussionArticulation, duration: NoteValue): string | undefined {
+  const { noteHeadDefault, noteHeadHalf, noteHeadWhole } = articulation;
+  if (duration === "whole") return noteHeadWhole || noteHeadDefault;
+  return (duration === "half" && noteHeadHalf) || noteHeadDefault;
+}
+
+function headGlyphOf(name: string | undefined, duration: NoteValue): GlyphName | null {
+  if (!name) return null;
+  const glyph = HEAD_GLYPHS.get(name);
+  return glyph === undefined ? defaultNoteheadGlyph(duration) : glyph;
+}
 
 /** The heads that a kit may name; null draws none. */
 const HEAD_GLYPHS: ReadonlyMap<string, GlyphName | null> = new Map<string, GlyphName | null>([
@@ -35,83 +104,6 @@ const TECHNIQUE_GLYPHS: ReadonlyMap<string | undefined, GlyphName> = new Map([
   ["NoteheadParenthesis", "noteheadParenthesis"],
 ]);
 
-function headNameOf(articulation: PercussionArticulation, duration: NoteValue): string | undefined {
-  const { noteHeadDefault, noteHeadHalf, noteHeadWhole } = articulation;
-  if (duration === "whole") return noteHeadWhole || noteHeadDefault;
-  return (duration === "half" && noteHeadHalf) || noteHeadDefault;
-}
-
-function headGlyphOf(name: string | undefined, duration: NoteValue): GlyphName | null {
-  if (!name) return null;
-  const glyph = HEAD_GLYPHS.get(name);
-  return glyph === undefined ? defaultNoteheadGlyph(duration) : glyph;
-}
-
-interface PercussionHead {
-  readonly steps: number;
-  readonly glyph: GlyphName | null;
-  readonly technique: TechniqueGlyph | undefined;
-}
-
-/** How the kit draws a drum; a plain head on the top line for a drum that it lacks. */
-function resolveNote(
-  note: NoteModel,
-  kit: readonly PercussionArticulation[],
-  duration: NoteValue,
-): PercussionHead {
-  const articulation = kit[note.articulation ?? -1];
-  if (!articulation) return { steps: 0, glyph: defaultNoteheadGlyph(duration), technique: undefined };
-  const steps = boundedSteps(articulation.staffLine);
-  const symbol = TECHNIQUE_GLYPHS.get(articulation.techniqueSymbol);
-  const placement = articulation.techniqueSymbolPlacement ?? "inside";
-  return {
-    steps,
-    glyph: headGlyphOf(headNameOf(articulation, duration), duration),
-    technique: symbol && { glyph: symbol, placement, steps },
-  };
-}
-
-function resolvePercussionBeat(step: BarStep, kit: readonly PercussionArticulation[]): StaffBeat {
-  const { beat, voiceIndex, beatIndex, isGrace, graceIndex } = step;
-  const empty = emptyStaffBeat(voiceIndex, beatIndex, isGrace, graceIndex);
-  if (beat.isRest) return empty;
-  const heads: NoteHead[] = [];
-  const ghostSteps: number[] = [];
-  const techniques: TechniqueGlyph[] = [];
-  for (const note of beat.notes) {
-    const { steps, glyph, technique } = resolveNote(note, kit, beat.duration);
-    if (glyph) heads.push({ steps, glyph, displaced: false, string: noteLineOf(note) });
-    if (note.isGhost) ghostSteps.push(steps);
-    if (technique) techniques.push(technique);
-  }
-  const beside = ghostWidth(ghostSteps);
-  return {
-    ...empty,
-    heads,
-    headWidth: headWidthOf(heads),
-    ghostSteps,
-    prefixWidth: beside,
-    suffixWidth: beside,
-    articulations: articulationsOf(beat),
-    techniques,
-  };
-}
-
-/** The heads of every beat of a bar of drums, from the track's kit, each beat's grace steps before it. */
-export const buildPercussionBeats = (
-  bar: BarModel,
-  { articulations }: { readonly articulations: readonly PercussionArticulation[] },
-): readonly StaffBeat[] => barSteps(bar).map((step) => resolvePercussionBeat(step, articulations));
-
-/** The technique glyphs of a beat by the side on which they stand, each once on a side. */
-export interface TechniqueStack {
-  readonly above: readonly GlyphName[];
-  readonly below: readonly GlyphName[];
-  readonly inside: readonly TechniqueGlyph[];
-}
-
-const EMPTY_STACK: TechniqueStack = { above: [], below: [], inside: [] };
-
 export function techniqueStack(
   techniques: readonly TechniqueGlyph[],
   stemDirection: StemDirection,
@@ -128,8 +120,28 @@ export function techniqueStack(
   return { above: [...sides.above], below: [...sides.below], inside };
 }
 
+/** The technique glyphs of a beat by the side on which they stand, each once on a side. */
+export interface TechniqueStack {
+  readonly above: readonly GlyphName[];
+  readonly below: readonly GlyphName[];
+  readonly inside: readonly TechniqueGlyph[];
+}
+
+const EMPTY_STACK: TechniqueStack = { above: [], below: [], inside: [] };
+
+/** The rhythm slashes of a bar's first voice. */
+export const buildSlashBeats = (bar: BarModel, steps: number): readonly StaffBeat[] =>
+  voiceSteps(bar, 0).map((step) => resolveSlashBeat(step, steps));
+
 /** The step of the middle line, where rhythm slashes stand. */
 export const slashNoteSteps = (lineCount: number): number => Math.max(0, lineCount - 1);
+
+function resolveSlashBeat({ beat, beatIndex, isGrace, graceIndex }: BarStep, steps: number): StaffBeat {
+  const empty = emptyStaffBeat(0, beatIndex, isGrace, graceIndex);
+  if (beat.isRest || beat.notes.length === 0) return empty;
+  const heads = [{ steps, glyph: slashGlyphOf(beat.duration), displaced: false, string: SLASH_STRING }];
+  return { ...empty, heads, headWidth: headWidthOf(heads) };
+}
 
 function slashGlyphOf(duration: NoteValue): GlyphName {
   if (duration === "whole") return "noteheadSlashWhiteWhole";
@@ -138,13 +150,6 @@ function slashGlyphOf(duration: NoteValue): GlyphName {
 
 /** All slashes stand on one string. */
 const SLASH_STRING = 1;
-
-function resolveSlashBeat({ beat, beatIndex, isGrace, graceIndex }: BarStep, steps: number): StaffBeat {
-  const empty = emptyStaffBeat(0, beatIndex, isGrace, graceIndex);
-  if (beat.isRest || beat.notes.length === 0) return empty;
-  const heads = [{ steps, glyph: slashGlyphOf(beat.duration), displaced: false, string: SLASH_STRING }];
-  return { ...empty, heads, headWidth: headWidthOf(heads) };
-}
 
 /**
  * The rhythm of a bar's first voice as notes of one string, by which its slashes are tied: where the whole chord is
@@ -159,7 +164,3 @@ export const slashRhythm = ({ voices }: BarModel): BarModel => ({
     }),
   })),
 });
-
-/** The rhythm slashes of a bar's first voice. */
-export const buildSlashBeats = (bar: BarModel, steps: number): readonly StaffBeat[] =>
-  voiceSteps(bar, 0).map((step) => resolveSlashBeat(step, steps));

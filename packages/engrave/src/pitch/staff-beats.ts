@@ -17,14 +17,12 @@ import type { StaffPitch } from "../types/context.ts";
 import type { ArticulationName, NoteHead, StaffBeat } from "../types/measured.ts";
 import {
   AccidentalScope,
-  type BarStep,
-  barSteps,
   displayValue,
   initialBendValue,
-  inReadingOrder,
   noteLineOf,
   type PlacedPitch,
 } from "./accidentals.ts";
+import { type BarStep, barSteps, inReadingOrder } from "./bar-steps.ts";
 import {
   type PitchedNote,
   resolveBendHeads,

@@ -91,7 +91,7 @@ function beamsThickness({ beats }: BeamGroup, { beamThickness, beamSpacing }: En
 const NO_BENDS: ReadonlyMap<string, number> = new Map();
 
 /** Where a stem leaves a head, in staff spaces below its middle: a slash is joined at its upper end. */
-export const stemStart = (head: GlyphName): number => (SLASHES.has(head) ? glyphMetrics(head).bbox.y0 : 0);
+const stemStart = (head: GlyphName): number => (SLASHES.has(head) ? glyphMetrics(head).bbox.y0 : 0);
 
 const SLASHES: ReadonlySet<GlyphName> = new Set([
   "noteheadSlashWhiteWhole",

@@ -20,6 +20,8 @@ import type {
 } from "../types/aligned.ts";
 import type { EngraveStaff } from "../types/context.ts";
 
+/* What stands left of the staves of a system: brackets, braces and the names of the instruments. */
+
 /** Staves that belong to one instrument: those of one track, and of tracks that go on with the one above. */
 export function resolveStaffGroups(staves: readonly EngraveStaff[]): readonly StaffGroup[] {
   const groups: StaffGroup[] = [];

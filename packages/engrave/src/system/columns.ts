@@ -8,17 +8,6 @@ import type { Gap, GridColumn, PlacedColumn, StaffBarLayout, TimeGrid } from "..
 import type { StaffKind } from "../types/context.ts";
 import type { ColumnCell, MeasuredBar, TickColumn } from "../types/measured.ts";
 
-/** A bar without room for its notes keeps at least this much before the first one, in staff spaces. */
-export const LEAST_MARGIN = 1;
-
-/** Where the notes of a bar begin in its content: the margin before them gives way when they need its room. */
-function contentStart(needed: number, room: number, metrics: EngraveMetrics): number {
-  const { marginBeforeFirstNote, marginAfterLastNote } = metrics;
-  const missing = marginBeforeFirstNote + needed + marginAfterLastNote - room;
-  const least = Math.min(LEAST_MARGIN, marginBeforeFirstNote);
-  return missing > 0 ? Math.max(least, marginBeforeFirstNote - missing) : marginBeforeFirstNote;
-}
-
 /** Spreads the columns of a lone staff over the content of a bar, in px. Long notes get more of the spare room. */
 export function placeColumns(
   columns: readonly TickColumn[],
@@ -47,14 +36,51 @@ export function placeColumns(
   });
 }
 
+/** Where the notes of a bar begin in its content: the margin before them gives way when they need its room. */
+function contentStart(needed: number, room: number, metrics: EngraveMetrics): number {
+  const { marginBeforeFirstNote, marginAfterLastNote } = metrics;
+  const missing = marginBeforeFirstNote + needed + marginAfterLastNote - room;
+  const least = Math.min(LEAST_MARGIN, marginBeforeFirstNote);
+  return missing > 0 ? Math.max(least, marginBeforeFirstNote - missing) : marginBeforeFirstNote;
+}
+
+/** A bar without room for its notes keeps at least this much before the first one, in staff spaces. */
+export const LEAST_MARGIN = 1;
+
 /*
  * The staves of a system share one grid of moments. Each moment has one x, at which the notes of every staff
  * sound: the middle of heads and frets. Accidentals reach to the left of it into whatever room is free.
  * Lengths in staff spaces.
  */
 
-/** Grace notes come this much before their beat, and before each other. */
-const GRACE_STEP = 1 / 1024;
+/** The grid of one bar, given staff by staff. */
+export function timeGridOf(
+  bars: readonly MeasuredBar[],
+  kinds: readonly StaffKind[],
+  metrics: EngraveMetrics,
+): TimeGrid {
+  const timed = bars.map(({ columns }) => momentsOf(columns));
+  const moments = [...new Set(timed.flat())].sort((a, b) => a - b);
+  const gaps = gapsOf(moments, bars);
+  let lead = 0;
+  const columns = bars.map((bar, staff) => {
+    const own = bar.columns.map((column, index) =>
+      gridColumn(column, moments.indexOf(timed[staff]![index]!), kinds[staff]!, metrics),
+    );
+    lead = Math.max(lead, own[0]?.before ?? 0);
+    for (const [index, column] of own.entries()) {
+      keepFree(gaps, column, own[index + 1], 2 * metrics.tabNumberGap);
+    }
+    return own;
+  });
+  let least = lead;
+  let ample = lead;
+  for (const gap of gaps) {
+    least += gap.least;
+    ample += gap.ample;
+  }
+  return { columns, gaps, lead, least, ample };
+}
 
 /** When each column comes. Grace notes count back from their beat, so that those of several staves meet there. */
 function momentsOf(columns: readonly TickColumn[]): number[] {
@@ -66,6 +92,9 @@ function momentsOf(columns: readonly TickColumn[]): number[] {
   }
   return moments;
 }
+
+/** Grace notes come this much before their beat, and before each other. */
+const GRACE_STEP = 1 / 1024;
 
 function gridColumn(
   column: TickColumn,
@@ -116,63 +145,6 @@ function keepFree(
   }
 }
 
-/**
- * The part of the room that a gap asks for. A note that lasts through several gaps asks for no more than through
- * one, so that a triplet elsewhere does not push eighths apart.
- */
-const weightOf = ({ ticks, shortest }: Gap, { rhythmPower }: EngraveMetrics): number =>
-  ticks > 0 ? shortest ** rhythmPower * (ticks / shortest) : 0;
-
-/**
- * Widths of the gaps that fill the room: in proportion to their weights, but none below its least width. The
- * room must hold all least widths.
- */
-function fillGaps(gaps: readonly Gap[], room: number, metrics: EngraveMetrics): number[] {
-  const weights = gaps.map((gap) => weightOf(gap, metrics));
-  let unit = Number.POSITIVE_INFINITY;
-  for (;;) {
-    let free = room;
-    let sum = 0;
-    for (const [index, { least }] of gaps.entries()) {
-      if (weights[index]! * unit > least) sum += weights[index]!;
-      else free -= least;
-    }
-    const next = sum > 0 ? free / sum : 0;
-    if (!(next < unit)) break;
-    unit = next;
-  }
-  return gaps.map(({ least }, index) => Math.max(least, weights[index]! * unit));
-}
-
-/** The grid of one bar, given staff by staff. */
-export function timeGridOf(
-  bars: readonly MeasuredBar[],
-  kinds: readonly StaffKind[],
-  metrics: EngraveMetrics,
-): TimeGrid {
-  const timed = bars.map(({ columns }) => momentsOf(columns));
-  const moments = [...new Set(timed.flat())].sort((a, b) => a - b);
-  const gaps = gapsOf(moments, bars);
-  let lead = 0;
-  const columns = bars.map((bar, staff) => {
-    const own = bar.columns.map((column, index) =>
-      gridColumn(column, moments.indexOf(timed[staff]![index]!), kinds[staff]!, metrics),
-    );
-    lead = Math.max(lead, own[0]?.before ?? 0);
-    for (const [index, column] of own.entries()) {
-      keepFree(gaps, column, own[index + 1], 2 * metrics.tabNumberGap);
-    }
-    return own;
-  });
-  let least = lead;
-  let ample = lead;
-  for (const gap of gaps) {
-    least += gap.least;
-    ample += gap.ample;
-  }
-  return { columns, gaps, lead, least, ample };
-}
-
 /** Places the columns of a bar on all its staves, in px; what sounds together stands under each other. */
 export function placeOnGrid(
   grid: TimeGrid,
@@ -201,13 +173,33 @@ export function placeOnGrid(
   );
 }
 
-/** A whole rest fills bars of any length. */
-const lastsFor = ({ duration, dots }: ColumnCell, ticks: number): boolean =>
-  duration === "whole" || durationTicks(duration) * (2 - 0.5 ** dots) >= ticks;
+/**
+ * Widths of the gaps that fill the room: in proportion to their weights, but none below its least width. The
+ * room must hold all least widths.
+ */
+function fillGaps(gaps: readonly Gap[], room: number, metrics: EngraveMetrics): number[] {
+  const weights = gaps.map((gap) => weightOf(gap, metrics));
+  let unit = Number.POSITIVE_INFINITY;
+  for (;;) {
+    let free = room;
+    let sum = 0;
+    for (const [index, { least }] of gaps.entries()) {
+      if (weights[index]! * unit > least) sum += weights[index]!;
+      else free -= least;
+    }
+    const next = sum > 0 ? free / sum : 0;
+    if (!(next < unit)) break;
+    unit = next;
+  }
+  return gaps.map(({ least }, index) => Math.max(least, weights[index]! * unit));
+}
 
-/** Whether nothing but rests begins with the column, each as long as the bar. */
-const isBarRest = ({ cells, ticks }: TickColumn): boolean =>
-  cells.every((cell) => cell.isRest && !cell.deadSlapped && lastsFor(cell, ticks));
+/**
+ * The part of the room that a gap asks for. A note that lasts through several gaps asks for no more than through
+ * one, so that a triplet elsewhere does not push eighths apart.
+ */
+const weightOf = ({ ticks, shortest }: Gap, { rhythmPower }: EngraveMetrics): number =>
+  ticks > 0 ? shortest ** rhythmPower * (ticks / shortest) : 0;
 
 /**
  * The columns of one staff in a bar, in which a rest that lasts for the whole bar stands in its middle. The column
@@ -223,6 +215,14 @@ export function centreBarRest(
   const width = glyphAdvance(restGlyph(only.column.cells[0]!.duration)) * pxPerSpace;
   return [{ ...only, restX: middleX - width / 2 }];
 }
+
+/** A whole rest fills bars of any length. */
+const lastsFor = ({ duration, dots }: ColumnCell, ticks: number): boolean =>
+  duration === "whole" || durationTicks(duration) * (2 - 0.5 ** dots) >= ticks;
+
+/** Whether nothing but rests begins with the column, each as long as the bar. */
+const isBarRest = ({ cells, ticks }: TickColumn): boolean =>
+  cells.every((cell) => cell.isRest && !cell.deadSlapped && lastsFor(cell, ticks));
 
 /**
  * The bars of a multi-bar rest on one staff. Their rests all stand on the middle of its sign. Their columns share the
@@ -244,13 +244,4 @@ export function placeOnSign(
     })),
   );
   return { columns: shown!, hiddenBars };
-}
-
-/** Finds its value when someone asks for it, and only once. */
-export function onDemand<Value extends NonNullable<unknown>>(find: () => Value): () => Value {
-  let value: Value | undefined;
-  return () => {
-    value ??= find();
-    return value;
-  };
 }

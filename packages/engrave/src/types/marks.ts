@@ -36,6 +36,12 @@ export type MeasureMark = (
   columns: readonly TickColumn[],
 ) => BarMark | null;
 
+/** What the marks around a staff depend on, besides the beats. */
+export type EffectContext = Pick<
+  StaffBarContext,
+  "staffKind" | "trackStaves" | "hideDynamics" | "chordDiagramsInScore" | "autoLetRing" | "previousDynamics"
+>;
+
 /** A text, a sign or a diagram over a staff, with the place that it would like best. Pixels. */
 export interface TextBlock {
   readonly x: number;
@@ -66,7 +72,7 @@ export interface BandPlace {
 }
 
 /** A band that is used, with its height in staff spaces. */
-export interface BandHeight extends BandPlace {
+interface BandHeight extends BandPlace {
   readonly height: number;
 }
 

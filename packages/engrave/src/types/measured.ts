@@ -1,6 +1,5 @@
 import type { BarLineStyle, BeatAddress, NoteValue, StemDirection } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
-import type { UnsupportedCategory, UnsupportedCode } from "../unsupported.ts";
 import type { BendEntry, BendHead, WhammyHead } from "./bends.ts";
 import type { BarEffects, BarMark, BarSpanners, VerticalExtent } from "./marks.ts";
 
@@ -169,6 +168,14 @@ export interface StaffBeat {
 export function staffBeatKey(voiceIndex: number, beatIndex: number, isGrace = false, graceIndex = 0): string {
   return isGrace ? `${voiceIndex}:${beatIndex}:g${graceIndex}` : `${voiceIndex}:${beatIndex}`;
 }
+
+export const staffBeatsByKey = (staffBeats: readonly StaffBeat[]): ReadonlyMap<string, StaffBeat> =>
+  new Map(
+    staffBeats.map((beat) => [
+      staffBeatKey(beat.voiceIndex, beat.beatIndex, beat.isGrace, beat.graceIndex),
+      beat,
+    ]),
+  );
 
 /** The steps of the highest and lowest head. */
 export interface StepRange {
@@ -377,3 +384,20 @@ export interface UnsupportedItem {
   /** The first ones, at most 5. */
   readonly locations: readonly BeatAddress[];
 }
+
+export type UnsupportedCategory = "staff" | "notation" | "modelData" | "layout";
+
+/** Each code with the kind of thing that is not drawn. */
+export const UNSUPPORTED_CODES = {
+  "percussion-hidden": "staff",
+  "tablature-hidden": "staff",
+  "pitched-staff": "staff",
+  "numbered-notation": "notation",
+  "triplet-feel": "notation",
+  "beaming-rule-duration": "notation",
+  "slashed-beat": "notation",
+  "timer-position": "notation",
+  "multi-bar-rest": "modelData",
+  "bar-display-scale": "layout",
+} as const satisfies Record<string, UnsupportedCategory>;
+export type UnsupportedCode = keyof typeof UNSUPPORTED_CODES;

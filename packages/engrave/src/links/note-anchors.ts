@@ -1,0 +1,96 @@
+import type { StemDirection } from "@quavrelle/model";
+import { glyphAdvance } from "@quavrelle/paint";
+import { fretMainWidth, fretOffset } from "../bar/frets.ts";
+import { glyphHeight } from "../draw.ts";
+import { bodyX, headCenterX } from "../heads.ts";
+import type { EngraveMetrics } from "../metrics.ts";
+import { drawsNoteheads, stepsY, stringY } from "../staves.ts";
+import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
+import type { ColumnCell } from "../types/measured.ts";
+/** A drawn notehead or fret, where arcs, slides and bends may begin or end. Pixels. */
+export interface NoteAnchor {
+  /** Its centre. */
+  readonly x: number;
+  readonly y: number;
+  readonly halfWidth: number;
+  readonly halfHeight: number;
+  readonly stemDirection: StemDirection;
+  /** Where the beat's accidentals begin, when it has any. */
+  readonly preNotesX: number | undefined;
+}
+
+export type NoteAnchorLookup = (
+  voiceIndex: number,
+  beatIndex: number,
+  /** `noteLineOf` the note. */
+  string: number,
+  /** Undefined for a note of the beat itself. */
+  graceIndex?: number,
+) => NoteAnchor | undefined;
+
+/** Finds the notes of one staff bar where they were drawn. */
+export function noteAnchorLookup(
+  staffBar: StaffBarLayout,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): NoteAnchorLookup {
+  return (voiceIndex, beatIndex, string, graceIndex) => {
+    for (const placed of staffBar.columns) {
+      for (const cell of placed.column.cells) {
+        const isNote =
+          cell.voiceIndex === voiceIndex &&
+          cell.beatIndex === beatIndex &&
+          (cell.isGrace ? cell.graceIndex : undefined) === graceIndex;
+        if (!isNote) continue;
+        const x = bodyX(placed, pxPerSpace);
+        const size = cell.isGrace ? pxPerSpace * metrics.graceScale : pxPerSpace;
+        return drawsNoteheads(staff.kind)
+          ? headAnchor(cell, x, string, staff, size)
+          : fretAnchor(cell, x, string, staff, metrics, size);
+      }
+    }
+    return undefined;
+  };
+}
+
+/** `size` is the number of pixels of a staff space at the size of the cell's notes. */
+function headAnchor(
+  cell: ColumnCell,
+  x: number,
+  string: number,
+  staff: AlignedStaff,
+  size: number,
+): NoteAnchor | undefined {
+  const head = cell.heads.find((candidate) => candidate.string === string);
+  if (!head) return undefined;
+  return {
+    x: headCenterX(cell, head, x, cell.stemDirection, size),
+    y: stepsY(staff, head.steps),
+    halfWidth: (glyphAdvance(head.glyph) * size) / 2,
+    halfHeight: (glyphHeight(head.glyph) * size) / 2,
+    stemDirection: cell.stemDirection,
+    preNotesX: cell.prefixWidth + cell.accidentalWidth > 0 ? x : undefined,
+  };
+}
+
+function fretAnchor(
+  cell: ColumnCell,
+  x: number,
+  string: number,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  size: number,
+): NoteAnchor | undefined {
+  const fret = cell.frets.find((candidate) => candidate.string === string);
+  if (!fret) return undefined;
+  const halfWidth = (fretMainWidth(fret, metrics) * size) / 2;
+  return {
+    x: x + fretOffset(fret, cell.fretAxisWidth, metrics) * size + halfWidth,
+    y: stringY(staff, string),
+    halfWidth,
+    halfHeight: (metrics.tabTextSize * size) / 2,
+    stemDirection: cell.stemDirection,
+    preNotesX: undefined,
+  };
+}
