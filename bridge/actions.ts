@@ -17,14 +17,6 @@ interface Action {
   readonly isMenuKey?: true;
 }
 
-const action =
-  (when: Action["when"]) =>
-  (label: Label, ...keys: readonly string[]): Action => ({ label, keys, when });
-const always = action("always");
-const inDocument = action("inDocument");
-const stopped = action("stopped");
-const byMenu = (action: Action): Action => ({ ...action, isMenuKey: true });
-
 /**
  * Everything that a menu, a key or a button can ask of the document window. Menu bar, context menu, key map and
  * tooltips take names, keys and conditions from here, and lists of shortcuts the order.
@@ -202,3 +194,23 @@ export function isActionAllowed(
 
 /** A text-editing command that the platform runs in the focused field. */
 export type NativeEditCommand = "undo" | "redo" | "cut" | "copy" | "paste";
+
+/*
+ * Rows of the table: allowed always, with a document open, or only while that doesn't play.
+ */
+
+function always(label: Label, ...keys: readonly string[]): Action {
+  return { label, keys, when: "always" };
+}
+
+function inDocument(label: Label, ...keys: readonly string[]): Action {
+  return { label, keys, when: "inDocument" };
+}
+
+function stopped(label: Label, ...keys: readonly string[]): Action {
+  return { label, keys, when: "stopped" };
+}
+
+function byMenu(action: Action): Action {
+  return { ...action, isMenuKey: true };
+}

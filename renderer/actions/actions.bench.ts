@@ -3,7 +3,8 @@ import type { BeatModel, EditCommand, Selection, SongModel } from "@quavrelle/mo
 import { createScoreStore } from "../editing/score-store.ts";
 import { changeFocusedBeat } from "../editing/steps.ts";
 import { createPlaybackStore } from "../state/index.ts";
-import { type ActionContext, CONTEXT_MENU_TREE, contextMenuItems } from "./index.ts";
+import type { ActionContext } from "./actions.ts";
+import { CONTEXT_MENU_TREE, contextMenuItems } from "./score-menu.tsx";
 
 const many = <Item>(count: number, make: (index: number) => Item) =>
   Array.from({ length: count }, (_, index) => make(index));

@@ -1,22 +1,5 @@
-import {
-  actionKeys,
-  actionLabelKey,
-  isActionAllowed,
-  isMenuKey,
-  MENU_ACTION_IDS,
-  type MenuActionId,
-  runtimePlatform,
-} from "@quavrelle/bridge";
-import type { MessageKey } from "@quavrelle/i18n";
-import {
-  collapseTo,
-  type EditCommand,
-  isCollapsed,
-  MAX_FRET,
-  remember,
-  type Selection,
-  type SongModel,
-} from "@quavrelle/model";
+import { isActionAllowed, type MenuActionId } from "@quavrelle/bridge";
+import { collapseTo, isCollapsed, MAX_FRET } from "@quavrelle/model";
 import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import {
@@ -28,151 +11,28 @@ import {
   moveWithinRegion,
   regionOf,
 } from "../controls/index.ts";
-import {
-  advanceCursorAppend,
-  advanceCursorMove,
-  createVoice,
-  currentInputDuration,
-  moveBar,
-  moveHorizontal,
-  moveString,
-  moveToBarBoundary,
-  moveToSongEdge,
-  scoreStore,
-  setFret,
-  stringNoteAtCursor,
-  switchVoice,
-} from "../editing/index.ts";
+import { currentInputDuration, scoreStore, setFret, stringNoteAtCursor } from "../editing/index.ts";
 import { dialogStore, isDialogOpen, playbackStore, windowStore } from "../state/index.ts";
 import { MENU_COMMANDS, runAction } from "./actions.ts";
+import { type KeyAction, type ResolvedBinding, resolveBinding } from "./keymap.ts";
 
-/** How long a digit waits for a second one. */
-const SECOND_DIGIT_MS = 600;
-
-interface FretEntry {
-  /** A digit from 0 to 9. */
-  type(digit: string): void;
-  /** Ends the number: the next digit starts a new one. */
-  clear(): void;
+/** The keys of the score. They work from the moment a document is open, also while its view is still loading. */
+export function Keyboard() {
+  const isBlocked = useStore(dialogStore, isDialogOpen);
+  return (
+    <KeyboardController
+      isDialogOpen={isBlocked}
+      onAppAction={runAction}
+      onMenuKey={openMenuAtCursor}
+      onFretBufferChange={(fretBuffer) => windowStore.setState({ fretBuffer })}
+    />
+  );
 }
 
-/**
- * Makes fret numbers of typed digits. The first digit counts at once, a second one within a moment
- * makes it a number of two digits if there is such a fret.
- *
- * `enter` writes a fret and tells whether it stands there now. `onPending` hears of the digit that waits
- * for a second one, and null once it no longer does.
- */
-function createFretEntry(
-  enter: (fret: number) => boolean,
-  onPending: (digit: string | null) => void,
-): FretEntry {
-  let pending = "";
-  let timer: ReturnType<typeof setTimeout> | undefined;
-
-  const clear = () => {
-    clearTimeout(timer);
-    if (pending === "") return;
-    pending = "";
-    onPending(null);
-  };
-
-  const type = (digit: string) => {
-    const first = pending;
-    if (first !== "" && Number(first + digit) <= MAX_FRET) {
-      enter(Number(first + digit));
-      clear();
-      return;
-    }
-    const isEntered = enter(Number(digit));
-    if (!isEntered && first === "") return;
-    clearTimeout(timer);
-    pending = digit;
-    onPending(digit);
-    timer = setTimeout(clear, SECOND_DIGIT_MS);
-  };
-
-  return { type, clear };
-}
-
-const move = (
-  labelKey: MessageKey,
-  combo: string,
-  to: CursorMove,
-  supportsExtend = true,
-  appendOnBlocked?: () => EditCommand,
-): KeyBinding => ({
-  combo,
-  context: "grid",
-  labelKey,
-  action: { kind: "nav", move: to, supportsExtend, ...(appendOnBlocked && { appendOnBlocked }) },
-});
-
-const MOVES: Keymap = [
-  move("key.nav.prevBeat", "ArrowLeft", (song, at, extend) => moveHorizontal(song, at, -1, extend)),
-  move("key.nav.nextBeat", "ArrowRight", advanceCursorMove, true, advanceCursorAppend),
-  move("key.nav.barStart", "Mod+ArrowLeft", (song, at, extend) => moveToBarBoundary(song, at, -1, extend)),
-  move("key.nav.nextBarStart", "Mod+ArrowRight", (song, at, extend) =>
-    moveToBarBoundary(song, at, 1, extend),
-  ),
-  move("key.nav.songStart", "Home", (song, at, extend) => moveToSongEdge(song, at, "start", extend)),
-  move("key.nav.songEnd", "End", (song, at, extend) => moveToSongEdge(song, at, "end", extend)),
-  move("key.nav.stringUp", "ArrowUp", (song, at) => moveString(song, at, -1), false),
-  move("key.nav.stringDown", "ArrowDown", (song, at) => moveString(song, at, 1), false),
-  move("key.nav.switchVoice", "Alt+ArrowUp", switchVoice, false, createVoice),
-  move("key.nav.switchVoice", "Alt+ArrowDown", switchVoice, false, createVoice),
-  move("key.nav.nextBar", "Tab", (song, at, extend) => moveBar(song, at, 1, extend)),
-  move("key.nav.prevBar", "Shift+Tab", (song, at) => moveBar(song, at, -1), false),
-];
-
-/**
- * Every shortcut of the score, in the order in which lists show them: the cursor's moves, then the keys of all
- * actions but those that the menu bar answers. Digits are missing: they type frets.
- */
-export const createKeymap = (platform: string): Keymap => [
-  ...MOVES,
-  ...MENU_ACTION_IDS.flatMap((id): Keymap => {
-    const labelKey = actionLabelKey(id);
-    if (isMenuKey(id) || labelKey === null) return [];
-    const kind = MENU_COMMANDS[id] ? "command" : "app";
-    return actionKeys(id, platform).map((combo) => ({
-      combo,
-      context: "grid",
-      labelKey,
-      action: { kind, id },
-    }));
-  }),
-];
-
-/** The shortcuts on this platform. */
-export const KEYMAP: Keymap = createKeymap(runtimePlatform());
-
-/** The first binding of every combo under "context:combo". Made once for each key map. */
-const bindingIndexOf = remember(
-  (keymap: Keymap): ReadonlyMap<string, KeyBinding> =>
-    new Map(keymap.toReversed().map((binding) => [`${binding.context}:${binding.combo}`, binding])),
-);
-
-interface ResolvedBinding {
-  readonly binding: KeyBinding;
-  /** The cursor move extends the selection. */
-  readonly extend: boolean;
-}
-
-/** The combo's binding; with Shift also that of a cursor move without it, which then extends the selection. */
-export function resolveBinding(
-  context: KeyContext,
-  combo: string,
-  keymap: Keymap = KEYMAP,
-): ResolvedBinding | null {
-  const index = bindingIndexOf(keymap);
-  const own = index.get(`${context}:${combo}`);
-  if (own) return { binding: own, extend: false };
-  if (!combo.includes("Shift+")) return null;
-  const plain = index.get(`${context}:${combo.replace("Shift+", "")}`);
-  return plain?.action.kind === "nav" && plain.action.supportsExtend
-    ? { binding: plain, extend: true }
-    : null;
+/** As a right click there would. Nothing happens while the cursor is out of sight. */
+function openMenuAtCursor(): void {
+  const cursor = document.querySelector(".edit-cursor")?.getBoundingClientRect();
+  if (cursor) windowStore.setState({ scoreMenuAt: { x: cursor.right, y: cursor.bottom } });
 }
 
 interface KeyboardControllerProps {
@@ -216,7 +76,7 @@ export function KeyboardController({
       if (!playbackStore.getState().isPlaying) frets.type(event.key);
       return;
     }
-    const resolved = resolveBinding("grid", combo);
+    const resolved = resolveBinding(combo);
     if (!resolved) return;
     event.preventDefault();
     frets.clear();
@@ -270,7 +130,7 @@ const CONTROL_KEYS = /^(Shift\+)?(Space|Enter|Home|End|PageUp|PageDown|Arrow(Lef
 function isForFocusedControl(target: EventTarget | null, combo: string): boolean {
   if (!isTextContext(target))
     return target instanceof Element && regionOf(target) ? CONTROL_KEYS.test(combo) : false;
-  const action = resolveBinding("grid", combo)?.binding.action;
+  const action = resolveBinding(combo)?.binding.action;
   return !(action?.kind === "app" && action.id.startsWith("file."));
 }
 
@@ -310,49 +170,51 @@ function moveCursor(
   else if (!isCollapsed(selection)) scoreStore.setSelection(collapseTo(selection.focus));
 }
 
-/** Where bindings apply: so far only in the score. */
-type KeyContext = "grid";
+/** How long a digit waits for a second one. */
+const SECOND_DIGIT_MS = 600;
 
-/** Where a key takes the cursor; null when it cannot go there. */
-type CursorMove = (song: SongModel, selection: Selection, extend: boolean) => Selection | null;
+interface FretEntry {
+  /** A digit from 0 to 9. */
+  type(digit: string): void;
+  /** Ends the number: the next digit starts a new one. */
+  clear(): void;
+}
 
-/** What a key does: moves the cursor, edits the song, or asks the application for something. */
-export type KeyAction =
-  | {
-      readonly kind: "nav";
-      readonly move: CursorMove;
-      /** Whether Shift with the combo extends the selection. */
-      readonly supportsExtend: boolean;
-      /** The edit to make instead when the cursor cannot go there. */
-      readonly appendOnBlocked?: () => EditCommand;
+/**
+ * Makes fret numbers of typed digits. The first digit counts at once, a second one within a moment
+ * makes it a number of two digits if there is such a fret.
+ *
+ * `enter` writes a fret and tells whether it stands there now. `onPending` hears of the digit that waits
+ * for a second one, and null once it no longer does.
+ */
+function createFretEntry(
+  enter: (fret: number) => boolean,
+  onPending: (digit: string | null) => void,
+): FretEntry {
+  let pending = "";
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const clear = () => {
+    clearTimeout(timer);
+    if (pending === "") return;
+    pending = "";
+    onPending(null);
+  };
+
+  const type = (digit: string) => {
+    const first = pending;
+    if (first !== "" && Number(first + digit) <= MAX_FRET) {
+      enter(Number(first + digit));
+      clear();
+      return;
     }
-  | { readonly kind: "command" | "app"; readonly id: MenuActionId };
+    const isEntered = enter(Number(digit));
+    if (!isEntered && first === "") return;
+    clearTimeout(timer);
+    pending = digit;
+    onPending(digit);
+    timer = setTimeout(clear, SECOND_DIGIT_MS);
+  };
 
-interface KeyBinding {
-  readonly combo: string;
-  readonly context: KeyContext;
-  /** The action's name in lists of shortcuts. */
-  readonly labelKey: MessageKey;
-  readonly action: KeyAction;
-}
-
-type Keymap = readonly KeyBinding[];
-
-/** The keys of the score. They work from the moment a document is open, also while its view is still loading. */
-export function Keyboard() {
-  const isBlocked = useStore(dialogStore, isDialogOpen);
-  return (
-    <KeyboardController
-      isDialogOpen={isBlocked}
-      onAppAction={runAction}
-      onMenuKey={openMenuAtCursor}
-      onFretBufferChange={(fretBuffer) => windowStore.setState({ fretBuffer })}
-    />
-  );
-}
-
-/** As a right click there would. Nothing happens while the cursor is out of sight. */
-function openMenuAtCursor(): void {
-  const cursor = document.querySelector(".edit-cursor")?.getBoundingClientRect();
-  if (cursor) windowStore.setState({ scoreMenuAt: { x: cursor.right, y: cursor.bottom } });
+  return { type, clear };
 }

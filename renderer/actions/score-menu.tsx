@@ -13,6 +13,33 @@ import {
   shownSystemBreakScope,
 } from "./actions.ts";
 
+/** The menu of a right click on the score. */
+export function ScoreMenu() {
+  const place = useStore(windowStore, (state) => state.scoreMenuAt);
+  return place && <OpenScoreMenu {...place} />;
+}
+
+function OpenScoreMenu({ x, y }: { x: number; y: number }) {
+  const { t } = useT();
+  const { model, selection } = useStore(scoreStore);
+  const { isPlaying, isLoopEnabled } = useStore(playbackStore);
+  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
+  const systemBreakScope = shownSystemBreakScope();
+  const context = { model, selection, isPlaying, isLoopEnabled, scoreViewMode, systemBreakScope };
+  return (
+    <ContextMenu
+      x={x}
+      y={y}
+      ariaLabel={t("app.scoreMenu.a11y")}
+      items={contextMenuItems(CONTEXT_MENU_TREE, context, t, runAction)}
+      onClose={closeScoreMenu}
+    />
+  );
+}
+
+/** The menu is gone when this returns: actions are refused while a menu is open, and the choice comes next. */
+const closeScoreMenu = (): void => flushSync(() => windowStore.setState({ scoreMenuAt: null }));
+
 type ContextMenuEntry =
   | {
       readonly kind: "action";
@@ -28,19 +55,6 @@ type ContextMenuEntry =
   | { readonly kind: "divider" };
 
 const DIVIDER: ContextMenuEntry = { kind: "divider" };
-
-const actions = (...ids: readonly MenuActionId[]): readonly ContextMenuEntry[] =>
-  ids.map((id) => ({ kind: "action", id }));
-
-/** Groups of actions with a divider between them. */
-const submenu = (
-  labelKey: MessageKey,
-  ...groups: readonly (readonly ContextMenuEntry[])[]
-): ContextMenuEntry => ({
-  kind: "submenu",
-  labelKey,
-  items: groups.flatMap((group, index) => (index > 0 ? [DIVIDER, ...group] : group)),
-});
 
 /** What a right click on the score offers. */
 export const CONTEXT_MENU_TREE: readonly ContextMenuEntry[] = [
@@ -86,8 +100,6 @@ export const CONTEXT_MENU_TREE: readonly ContextMenuEntry[] = [
   submenu("menu.play", actions("play.fromCursor", "play.loop")),
 ];
 
-const nothing = () => {};
-
 /** The entries as a menu shows them in this state. Submenus without anything to choose are disabled. */
 export function contextMenuItems(
   entries: readonly ContextMenuEntry[],
@@ -122,29 +134,17 @@ export function contextMenuItems(
   });
 }
 
-/** The menu of a right click on the score. */
-export function ScoreMenu() {
-  const place = useStore(windowStore, (state) => state.scoreMenuAt);
-  return place && <OpenScoreMenu {...place} />;
+const nothing = () => {};
+
+/** Groups of actions with a divider between them. */
+function submenu(
+  labelKey: MessageKey,
+  ...groups: readonly (readonly ContextMenuEntry[])[]
+): ContextMenuEntry {
+  const items = groups.flatMap((group, index) => (index > 0 ? [DIVIDER, ...group] : group));
+  return { kind: "submenu", labelKey, items };
 }
 
-function OpenScoreMenu({ x, y }: { x: number; y: number }) {
-  const { t } = useT();
-  const { model, selection } = useStore(scoreStore);
-  const { isPlaying, isLoopEnabled } = useStore(playbackStore);
-  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
-  const systemBreakScope = shownSystemBreakScope();
-  const context = { model, selection, isPlaying, isLoopEnabled, scoreViewMode, systemBreakScope };
-  return (
-    <ContextMenu
-      x={x}
-      y={y}
-      ariaLabel={t("app.scoreMenu.a11y")}
-      items={contextMenuItems(CONTEXT_MENU_TREE, context, t, runAction)}
-      onClose={closeScoreMenu}
-    />
-  );
+function actions(...ids: readonly MenuActionId[]): readonly ContextMenuEntry[] {
+  return ids.map((id) => ({ kind: "action", id }));
 }
-
-/** The menu is gone when this returns: actions are refused while a menu is open, and the choice comes next. */
-const closeScoreMenu = (): void => flushSync(() => windowStore.setState({ scoreMenuAt: null }));

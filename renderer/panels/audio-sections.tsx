@@ -12,21 +12,23 @@ import {
 import { latencyBreakdown, pedalboardStore, VOICE_TYPES, type VoiceType } from "../sound/index.ts";
 import { type LatencyInfo, uiSettingsStore, useT, windowStore } from "../state/index.ts";
 
+/** What stands at the foot of the left panel. */
+export function AudioSections() {
+  const latency = useStore(windowStore, (state) => state.latency);
+  return (
+    <>
+      <AudioInputSection />
+      <AudioOutputSection latency={latency} inputLatencyMs={useInputLatencyMs()} />
+    </>
+  );
+}
+
 interface AudioOutputSectionProps {
   /** Null while the engine doesn't run. */
   readonly latency: LatencyInfo | null;
   /** Null while no input is open, or when it doesn't say. */
   readonly inputLatencyMs: number | null;
 }
-
-/** Names, the same in every language. */
-const VOICE_TYPE_LABELS: Readonly<Record<VoiceType, string>> = {
-  workletKarplus: "Live String",
-  karplus: "Studio String",
-  subtractive: "Analog Synth",
-};
-
-const VOICE_OPTIONS = VOICE_TYPES.map((value) => ({ value, label: VOICE_TYPE_LABELS[value] }));
 
 /** How loud the engine plays, with which strings, and how late it is heard. */
 export function AudioOutputSection({ latency, inputLatencyMs }: AudioOutputSectionProps) {
@@ -78,6 +80,15 @@ export function AudioOutputSection({ latency, inputLatencyMs }: AudioOutputSecti
   );
 }
 
+/** Names, the same in every language. */
+const VOICE_TYPE_LABELS: Readonly<Record<VoiceType, string>> = {
+  workletKarplus: "Live String",
+  karplus: "Studio String",
+  subtractive: "Analog Synth",
+};
+
+const VOICE_OPTIONS = VOICE_TYPES.map((value) => ({ value, label: VOICE_TYPE_LABELS[value] }));
+
 function latencyText(
   { baseLatency, outputLatency, engineLatency }: LatencyInfo,
   inputLatencyMs: number | null,
@@ -91,15 +102,4 @@ function latencyText(
   });
   const milliseconds = Math.round(totalSeconds * 1000);
   return t("audio.latency", { latency: isComplete ? milliseconds : `≥ ${milliseconds}` });
-}
-
-/** What stands at the foot of the left panel. */
-export function AudioSections() {
-  const latency = useStore(windowStore, (state) => state.latency);
-  return (
-    <>
-      <AudioInputSection />
-      <AudioOutputSection latency={latency} inputLatencyMs={useInputLatencyMs()} />
-    </>
-  );
 }

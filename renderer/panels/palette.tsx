@@ -30,6 +30,151 @@ import * as tools from "./tools.tsx";
 import { type KindTool, type PaletteState, readPaletteState, type ToggleTool } from "./tools.tsx";
 import { describeDelta } from "./warnings.tsx";
 
+/** The note-entry toolbar under the main one. */
+export function InputPalette() {
+  const { t } = useT();
+  const model = useStore(scoreStore, (state) => state.model);
+  const selection = useStore(scoreStore, (state) => state.selection);
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const state = useMemo(
+    () => readPaletteState({ model, selection }, isPlaying),
+    [model, selection, isPlaying],
+  );
+  const inputDuration = useStore(uiSettingsStore, (settings) => settings.inputDuration);
+
+  return (
+    <div className="palette" role="toolbar" aria-label={t("panel.palette.a11y")}>
+      <div className="palette-tools">
+        <NoteValueControl
+          value={inputDuration}
+          disabled={isPlaying}
+          onChange={(value) => scoreStore.apply(applyInputDuration(value))}
+        />
+        <Toggle tool={tools.dot} state={state} />
+        <Toggle tool={tools.doubleDot} state={state} />
+        <ToolButton
+          label={t("music.tuplet")}
+          action="note.tuplet"
+          className="tuplet"
+          aria-haspopup="dialog"
+          pressed={isActionOn("note.tuplet", state)}
+          disabled={!state.has.beat}
+          onClick={() => runAction("note.tuplet")}
+        >
+          {state.beat?.tuplet?.numerator ?? 3}
+        </ToolButton>
+        <Toggle tool={tools.grace} state={state} />
+        <Gap />
+        <Toggle tool={tools.tie} state={state} />
+        <Toggle tool={tools.hammerPull} state={state} />
+        <Kinds tool={tools.slide} state={state} />
+        <Kinds tool={tools.vibrato} state={state} />
+        <Gap />
+        <Toggle tool={tools.palmMute} state={state} />
+        <Toggle tool={tools.letRing} state={state} />
+        <Toggle tool={tools.dead} state={state} />
+        <Toggle tool={tools.ghost} state={state} />
+        <Kinds tool={tools.accent} state={state} />
+        <Toggle tool={tools.staccato} state={state} />
+        <Gap />
+        <Toggle tool={tools.tapping} state={state} />
+        <Kinds tool={tools.harmonic} state={state} />
+        <Toggle tool={tools.trill} state={state} />
+        <Kinds tool={tools.ornament} state={state} />
+        <ToolButton
+          label={t("panel.palette.bend")}
+          action="note.bend"
+          aria-haspopup="dialog"
+          pressed={isActionOn("note.bend", state)}
+          disabled={!state.has.bend}
+          onClick={() => runAction("note.bend")}
+        >
+          <IconBend />
+        </ToolButton>
+        <Gap />
+        <AudioTools isOnStrings={state.isOnStrings} />
+      </div>
+      <BarFillMeterView
+        song={model}
+        focus={selection.focus}
+        onFill={isPlaying ? undefined : () => scoreStore.apply(fillBarWithRests())}
+      />
+    </div>
+  );
+}
+
+const Gap = () => <span className="gap" />;
+
+/*
+ * Every key press draws the palette again. The buttons take plain values, so that only those that change are
+ * drawn anew.
+ */
+
+const Toggle = ({ tool, state }: { tool: ToggleTool; state: PaletteState }) => (
+  <PlainToggle tool={tool} isOn={tool.isOn(state)} isDisabled={!state.has[tool.needs]} />
+);
+
+const PlainToggle = memo((props: { tool: ToggleTool; isOn: boolean; isDisabled: boolean }) => {
+  const { t } = useT();
+  const { action, label, command, icon } = props.tool;
+  return (
+    <ToolButton
+      label={t(label)}
+      action={action}
+      pressed={props.isOn}
+      disabled={props.isDisabled}
+      onClick={() => scoreStore.apply(command())}
+    >
+      {icon}
+    </ToolButton>
+  );
+});
+
+function Kinds({ tool, state }: { tool: KindTool; state: PaletteState }) {
+  const notes = tool.needs === "stringNotes" ? state.stringNotes : state.notes;
+  const kinds = new Set(notes.map((note) => tool.kindOf(note) ?? null));
+  return (
+    <PlainKinds
+      tool={tool}
+      isOn={tool.isOn(state)}
+      isDisabled={!state.has[tool.needs]}
+      common={kinds.size === 1 ? [...kinds][0] : undefined}
+    />
+  );
+}
+
+interface PlainKindsProps {
+  tool: KindTool;
+  isOn: boolean;
+  isDisabled: boolean;
+  /** The kind that all notes have, null when none has any, undefined when they differ. */
+  common: string | null | undefined;
+}
+
+const PlainKinds = memo(({ tool, isOn, isDisabled, common }: PlainKindsProps) => {
+  const { t } = useT();
+  const option = (kind: string | null, label: string) => ({
+    key: kind ?? "none",
+    label,
+    active: kind === common,
+    onSelect: () => void scoreStore.apply(tool.command(kind)),
+  });
+  return (
+    <SplitButton
+      label={t(tool.label)}
+      keys={tool.action && actionShortcut(tool.action)}
+      icon={tool.kinds.find(({ kind }) => kind === common)?.icon ?? tool.icon}
+      active={isOn}
+      disabled={isDisabled}
+      onMainClick={() => scoreStore.apply(tool.command(isOn ? null : tool.usual))}
+      options={[
+        ...tool.kinds.map(({ kind, label }) => option(kind, t(label))),
+        option(null, t("common.none")),
+      ]}
+    />
+  );
+});
+
 /** What a connected instrument can do. */
 const AudioTools = memo(({ isOnStrings }: { isOnStrings: boolean }) => {
   const { t } = useT();
@@ -167,148 +312,3 @@ function tooltipOf(translator: Translator, meter: BarFillMeter, exemptReason: st
   if (meter.status === "ok") return translator.t("panel.barFill.tooltipOk");
   return describeDelta(translator, { status: meter.status, deltaTicks: meter.deltaTicks });
 }
-
-/*
- * Every key press draws the palette again. The buttons take plain values, so that only those that change are
- * drawn anew.
- */
-
-const Toggle = ({ tool, state }: { tool: ToggleTool; state: PaletteState }) => (
-  <PlainToggle tool={tool} isOn={tool.isOn(state)} isDisabled={!state.has[tool.needs]} />
-);
-
-const PlainToggle = memo((props: { tool: ToggleTool; isOn: boolean; isDisabled: boolean }) => {
-  const { t } = useT();
-  const { action, label, command, icon } = props.tool;
-  return (
-    <ToolButton
-      label={t(label)}
-      action={action}
-      pressed={props.isOn}
-      disabled={props.isDisabled}
-      onClick={() => scoreStore.apply(command())}
-    >
-      {icon}
-    </ToolButton>
-  );
-});
-
-function Kinds({ tool, state }: { tool: KindTool; state: PaletteState }) {
-  const notes = tool.needs === "stringNotes" ? state.stringNotes : state.notes;
-  const kinds = new Set(notes.map((note) => tool.kindOf(note) ?? null));
-  return (
-    <PlainKinds
-      tool={tool}
-      isOn={tool.isOn(state)}
-      isDisabled={!state.has[tool.needs]}
-      common={kinds.size === 1 ? [...kinds][0] : undefined}
-    />
-  );
-}
-
-interface PlainKindsProps {
-  tool: KindTool;
-  isOn: boolean;
-  isDisabled: boolean;
-  /** The kind that all notes have, null when none has any, undefined when they differ. */
-  common: string | null | undefined;
-}
-
-const PlainKinds = memo(({ tool, isOn, isDisabled, common }: PlainKindsProps) => {
-  const { t } = useT();
-  const option = (kind: string | null, label: string) => ({
-    key: kind ?? "none",
-    label,
-    active: kind === common,
-    onSelect: () => void scoreStore.apply(tool.command(kind)),
-  });
-  return (
-    <SplitButton
-      label={t(tool.label)}
-      keys={tool.action && actionShortcut(tool.action)}
-      icon={tool.kinds.find(({ kind }) => kind === common)?.icon ?? tool.icon}
-      active={isOn}
-      disabled={isDisabled}
-      onMainClick={() => scoreStore.apply(tool.command(isOn ? null : tool.usual))}
-      options={[
-        ...tool.kinds.map(({ kind, label }) => option(kind, t(label))),
-        option(null, t("common.none")),
-      ]}
-    />
-  );
-});
-
-/** The note-entry toolbar under the main one. */
-export function InputPalette() {
-  const { t } = useT();
-  const model = useStore(scoreStore, (state) => state.model);
-  const selection = useStore(scoreStore, (state) => state.selection);
-  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const state = useMemo(
-    () => readPaletteState({ model, selection }, isPlaying),
-    [model, selection, isPlaying],
-  );
-  const inputDuration = useStore(uiSettingsStore, (settings) => settings.inputDuration);
-
-  return (
-    <div className="palette" role="toolbar" aria-label={t("panel.palette.a11y")}>
-      <div className="palette-tools">
-        <NoteValueControl
-          value={inputDuration}
-          disabled={isPlaying}
-          onChange={(value) => scoreStore.apply(applyInputDuration(value))}
-        />
-        <Toggle tool={tools.dot} state={state} />
-        <Toggle tool={tools.doubleDot} state={state} />
-        <ToolButton
-          label={t("music.tuplet")}
-          action="note.tuplet"
-          className="tuplet"
-          aria-haspopup="dialog"
-          pressed={isActionOn("note.tuplet", state)}
-          disabled={!state.has.beat}
-          onClick={() => runAction("note.tuplet")}
-        >
-          {state.beat?.tuplet?.numerator ?? 3}
-        </ToolButton>
-        <Toggle tool={tools.grace} state={state} />
-        <Gap />
-        <Toggle tool={tools.tie} state={state} />
-        <Toggle tool={tools.hammerPull} state={state} />
-        <Kinds tool={tools.slide} state={state} />
-        <Kinds tool={tools.vibrato} state={state} />
-        <Gap />
-        <Toggle tool={tools.palmMute} state={state} />
-        <Toggle tool={tools.letRing} state={state} />
-        <Toggle tool={tools.dead} state={state} />
-        <Toggle tool={tools.ghost} state={state} />
-        <Kinds tool={tools.accent} state={state} />
-        <Toggle tool={tools.staccato} state={state} />
-        <Gap />
-        <Toggle tool={tools.tapping} state={state} />
-        <Kinds tool={tools.harmonic} state={state} />
-        <Toggle tool={tools.trill} state={state} />
-        <Kinds tool={tools.ornament} state={state} />
-        <ToolButton
-          label={t("panel.palette.bend")}
-          action="note.bend"
-          aria-haspopup="dialog"
-          pressed={isActionOn("note.bend", state)}
-          disabled={!state.has.bend}
-          onClick={() => runAction("note.bend")}
-        >
-          <IconBend />
-        </ToolButton>
-        <Gap />
-        <AudioTools isOnStrings={state.isOnStrings} />
-      </div>
-      <BarFillMeterView
-        song={model}
-        focus={selection.focus}
-        onFill={isPlaying ? undefined : () => scoreStore.apply(fillBarWithRests())}
-      />
-    </div>
-  );
-}
-
-const Gap = () => <span className="gap" />;

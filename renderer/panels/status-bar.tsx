@@ -22,6 +22,37 @@ import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning, Tooltip } from 
 import { scoreStore } from "../editing/index.ts";
 import { durationName, useT, windowStore } from "../state/index.ts";
 
+/** The footer: where the cursor stands, and what needs attention. */
+export function StatusBar() {
+  const { t } = useT();
+  const warningCount = useStore(scoreStore, (state) => state.importWarnings.length);
+  const barFillCount = useStore(scoreStore, (state) => scanBarFill(state.model).length);
+  const unsupportedCount = useStore(windowStore, (state) => state.unsupported.length);
+  const counts = [
+    { key: "panel.status.warnings", count: warningCount },
+    { key: "panel.status.barFill", count: barFillCount },
+    { key: "panel.status.unsupported", count: unsupportedCount },
+  ] as const;
+  return (
+    <footer className="statusbar">
+      <CursorPlace />
+      <SelectedRange />
+      <span className="push" />
+      <Capture />
+      {counts.map(
+        ({ key, count }) =>
+          count > 0 && (
+            <button key={key} type="button" onClick={() => chooseBottomPanelTab("warnings")}>
+              <IconWarning size={12} />
+              {t(key, { count })}
+            </button>
+          ),
+      )}
+      <EngineLamp />
+    </footer>
+  );
+}
+
 /** Where the cursor stands. Screen readers also hear what is written there, whenever it changes. */
 function CursorPlace() {
   const translator = useT();
@@ -67,37 +98,6 @@ function noteText({ t }: Translator, track: TrackModel | undefined, note: NoteMo
   if (!isPercussionNote(note)) return midiNoteName(midiNumberOf(note));
   const drum = track?.percussionArticulations?.[note.articulation];
   return drum ? resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, t) : "";
-}
-
-/** The footer: where the cursor stands, and what needs attention. */
-export function StatusBar() {
-  const { t } = useT();
-  const warningCount = useStore(scoreStore, (state) => state.importWarnings.length);
-  const barFillCount = useStore(scoreStore, (state) => scanBarFill(state.model).length);
-  const unsupportedCount = useStore(windowStore, (state) => state.unsupported.length);
-  const counts = [
-    { key: "panel.status.warnings", count: warningCount },
-    { key: "panel.status.barFill", count: barFillCount },
-    { key: "panel.status.unsupported", count: unsupportedCount },
-  ] as const;
-  return (
-    <footer className="statusbar">
-      <CursorPlace />
-      <SelectedRange />
-      <span className="push" />
-      <Capture />
-      {counts.map(
-        ({ key, count }) =>
-          count > 0 && (
-            <button key={key} type="button" onClick={() => chooseBottomPanelTab("warnings")}>
-              <IconWarning size={12} />
-              {t(key, { count })}
-            </button>
-          ),
-      )}
-      <EngineLamp />
-    </footer>
-  );
 }
 
 function SelectedRange() {

@@ -51,33 +51,6 @@ import {
   toggleGrace,
 } from "../editing/index.ts";
 
-/** Takes the trill from the one selected string note, or gives it one: two frets up, as far as there are frets. */
-export const toggleTrill = (): EditCommand => (state) => {
-  const [note, another] = selectionNoteTargets(state.model, state.selection).filter(isStringNote);
-  if (!note || another) return null;
-  const fret = Math.min(note.fret + 2, MAX_FRET);
-  return setTrill(note.trill ? null : { fret, speed: "sixteenth" })(state);
-};
-
-interface Tool {
-  /** The menu's action that does the same, where there is one. */
-  readonly action?: MenuActionId;
-  readonly isOn: (state: PaletteState) => boolean;
-  readonly label: MessageKey;
-  /** What must be there for the tool to work. */
-  readonly needs: Need;
-  readonly icon: ReactNode;
-}
-
-/** On whenever the menu shows the action as checked, and called by its keys. */
-const shownAs = (action: MenuActionId) => ({
-  action,
-  isOn: (state: PaletteState) => isActionOn(action, state),
-});
-
-/** Does what the action does. */
-const ofAction = (action: MenuActionId) => ({ ...shownAs(action), command: MENU_COMMANDS[action]! });
-
 /** A technique that notes have or lack. */
 export interface ToggleTool extends Tool {
   readonly command: () => EditCommand;
@@ -96,15 +69,18 @@ export interface KindTool extends Tool {
   readonly command: (kind: string | null) => EditCommand;
 }
 
-/** Checks one row of the table against the kinds that its command takes. */
-const kindTool = <Kind extends string>(
-  tool: Omit<KindTool, "usual" | "kinds" | "kindOf" | "command"> & {
-    readonly usual: Kind;
-    readonly kinds: readonly (KindTool["kinds"][number] & { readonly kind: Kind })[];
-    readonly kindOf: (note: NoteModel) => Kind | undefined;
-    readonly command: (kind: Kind | null) => EditCommand;
-  },
-): KindTool => ({ ...tool, command: (kind) => tool.command(kind as Kind | null) });
+interface Tool {
+  /** The menu's action that does the same, where there is one. */
+  readonly action?: MenuActionId;
+  readonly isOn: (state: PaletteState) => boolean;
+  readonly label: MessageKey;
+  /** What must be there for the tool to work. */
+  readonly needs: Need;
+  readonly icon: ReactNode;
+}
+
+/** What a tool may need to work on. */
+type Need = "beat" | "graceOrBeat" | "notes" | "stringNotes" | "pitchedNotes" | "oneStringNote" | "bend";
 
 export const dot: ToggleTool = {
   ...ofAction("note.dot"),
@@ -112,12 +88,14 @@ export const dot: ToggleTool = {
   needs: "beat",
   icon: <b>•</b>,
 };
+
 export const doubleDot: ToggleTool = {
   ...ofAction("note.doubleDot"),
   label: "music.doubleDot",
   needs: "beat",
   icon: <b>••</b>,
 };
+
 export const grace: ToggleTool = {
   ...ofAction("note.grace"),
   label: "music.technique.grace",
@@ -131,12 +109,14 @@ export const tie: ToggleTool = {
   needs: "notes",
   icon: <IconTie />,
 };
+
 export const hammerPull: ToggleTool = {
   ...ofAction("note.hammerPull"),
   label: "music.technique.hammerPull",
   needs: "stringNotes",
   icon: <IconHammerPull />,
 };
+
 export const slide = kindTool<SlideOut>({
   ...shownAs("note.slide"),
   label: "music.technique.slide",
@@ -150,6 +130,7 @@ export const slide = kindTool<SlideOut>({
   kindOf: (note) => note.slide?.out,
   command: setSlideOut,
 });
+
 export const vibrato = kindTool<Vibrato>({
   ...shownAs("note.vibrato"),
   label: "music.technique.vibrato",
@@ -170,24 +151,28 @@ export const palmMute: ToggleTool = {
   needs: "notes",
   icon: <IconPalmMute />,
 };
+
 export const letRing: ToggleTool = {
   ...ofAction("note.letRing"),
   label: "music.technique.letRing",
   needs: "notes",
   icon: <IconLetRing />,
 };
+
 export const dead: ToggleTool = {
   ...ofAction("note.dead"),
   label: "music.technique.dead",
   needs: "notes",
   icon: <IconDead />,
 };
+
 export const ghost: ToggleTool = {
   ...ofAction("note.ghost"),
   label: "music.technique.ghost",
   needs: "notes",
   icon: <IconGhostNote />,
 };
+
 export const accent = kindTool<Accent>({
   ...shownAs("note.accent"),
   label: "music.technique.accent",
@@ -202,6 +187,7 @@ export const accent = kindTool<Accent>({
   kindOf: (note) => note.accent,
   command: setAccent,
 });
+
 export const staccato: ToggleTool = {
   ...ofAction("note.staccato"),
   label: "music.technique.staccato",
@@ -215,6 +201,7 @@ export const tapping: ToggleTool = {
   needs: "notes",
   icon: <IconTapping />,
 };
+
 export const harmonic = kindTool<HarmonicType>({
   ...shownAs("note.harmonic"),
   label: "music.technique.harmonic",
@@ -231,6 +218,7 @@ export const harmonic = kindTool<HarmonicType>({
   kindOf: (note) => note.harmonic?.type,
   command: setHarmonic,
 });
+
 export const trill: ToggleTool = {
   isOn: ({ stringNotes: [note, another] }) => !another && note?.trill !== undefined,
   label: "panel.palette.trill",
@@ -238,6 +226,7 @@ export const trill: ToggleTool = {
   icon: <IconTrill />,
   command: toggleTrill,
 };
+
 export const ornament = kindTool<Ornament>({
   ...shownAs("note.ornament"),
   label: "music.technique.ornament",
@@ -254,9 +243,37 @@ export const ornament = kindTool<Ornament>({
   command: setOrnament,
 });
 
-/** What a tool may need to work on. */
-export type Need =
-  "beat" | "graceOrBeat" | "notes" | "stringNotes" | "pitchedNotes" | "oneStringNote" | "bend";
+/** Does what the action does. */
+function ofAction(action: MenuActionId) {
+  return { ...shownAs(action), command: MENU_COMMANDS[action]! };
+}
+
+/** On whenever the menu shows the action as checked, and called by its keys. */
+function shownAs(action: MenuActionId) {
+  return { action, isOn: (state: PaletteState) => isActionOn(action, state) };
+}
+
+/** Checks one row of the table against the kinds that its command takes. */
+function kindTool<Kind extends string>(
+  tool: Omit<KindTool, "usual" | "kinds" | "kindOf" | "command"> & {
+    readonly usual: Kind;
+    readonly kinds: readonly (KindTool["kinds"][number] & { readonly kind: Kind })[];
+    readonly kindOf: (note: NoteModel) => Kind | undefined;
+    readonly command: (kind: Kind | null) => EditCommand;
+  },
+): KindTool {
+  return { ...tool, command: (kind) => tool.command(kind as Kind | null) };
+}
+
+/** Takes the trill from the one selected string note, or gives it one: two frets up, as far as there are frets. */
+function toggleTrill(): EditCommand {
+  return (state) => {
+    const [note, another] = selectionNoteTargets(state.model, state.selection).filter(isStringNote);
+    if (!note || another) return null;
+    const fret = Math.min(note.fret + 2, MAX_FRET);
+    return setTrill(note.trill ? null : { fret, speed: "sixteenth" })(state);
+  };
+}
 
 /** What the palette shows and which of its tools work, for one song and selection. */
 export interface PaletteState extends EditState {

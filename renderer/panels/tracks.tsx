@@ -37,122 +37,133 @@ import { openDialog, playbackStore, trackColor, trackLabel, uiSettingsStore, use
 import { AudioSections } from "./audio-sections.tsx";
 import { TrackRow } from "./track-row.tsx";
 
-const ICONS: Readonly<Record<InstrumentKind, typeof IconGuitar>> = {
-  electricGuitar: IconElectricGuitar,
-  steelGuitar: IconGuitar,
-  nylonGuitar: IconGuitar,
-  pluckedOther: IconGuitar,
-  electricBass: IconBass,
-  acousticBass: IconBass,
-  synthesized: IconKeyboard,
-  percussion: IconDrums,
-};
-
-function TrackIcon({ track }: { track: TrackModel }) {
-  const Icon = ICONS[instrumentKindOf(track)];
-  return <Icon size={15} />;
-}
-
-/** What remains of the closed panel: one button for each track. */
-function CollapsedRail() {
-  const translator = useT();
-  const tracks = useStore(scoreStore, (state) => state.model.tracks);
-  const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
-  const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
-  const open = translator.t("panel.left.open");
+/** The tracks and the edit history; closed, a rail of track buttons. */
+export function LeftPanel() {
+  const { t } = useT();
+  const [tab, setTab] = useState<"tracks" | "history">("tracks");
+  const isOpen = useStore(uiSettingsStore, (state) => state.isTrackPanelOpen);
+  const { pendingVolumes, setVolume } = usePendingVolumes();
+  if (!isOpen) return <CollapsedRail />;
   return (
-    <aside className="rail" aria-label={translator.t("panel.left.collapsed")}>
-      <Tooltip label={open} placement="right">
-        <button type="button" className="icon-btn" onClick={uiSettingsStore.toggleTrackPanel}>
-          <IconChevronRight size={12} />
-        </button>
-      </Tooltip>
-      {tracks.map((track, index) => {
-        const isCurrent = index === activeTrackIndex;
-        const className = classes(
-          "icon-btn",
-          isCurrent && "is-current",
-          mutedTracks.includes(index) && "is-muted",
-        );
-        return (
-          <Tooltip key={index} label={trackLabel(translator, track, index)} placement="right">
-            <button
-              type="button"
-              className={className}
-              style={{ "--track": trackColor(index, track.color) } as CSSProperties}
-              aria-current={isCurrent || undefined}
-              onClick={() => selectTrack(index)}
-            >
-              <TrackIcon track={track} />
-            </button>
-          </Tooltip>
-        );
-      })}
+    <aside className="left-panel" aria-label={t("panel.left.trackPanel")}>
+      <PanelTabs
+        ariaLabel={t("panel.left.a11y")}
+        tabs={[
+          { id: "tracks", label: t("panel.left.tab.tracks") },
+          { id: "history", label: t("panel.left.tab.history") },
+        ]}
+        value={tab}
+        onChange={setTab}
+      />
+      {tab === "tracks" ? (
+        <>
+          <TrackList pendingVolumes={pendingVolumes} onVolumeChange={setVolume} />
+          <TrackActions />
+        </>
+      ) : (
+        <HistoryPanel />
+      )}
+      <div className="panel-foot">
+        <AudioSections />
+      </div>
     </aside>
   );
 }
 
-/** The edits that undo would revert, newest first. */
-function HistoryPanel() {
-  const { t } = useT();
-  const undoStack = useStore(scoreStore, (state) => state.undoStack);
-  if (undoStack.length === 0) return <p className="no-history">{t("panel.history.empty")}</p>;
+interface TrackListProps {
+  readonly pendingVolumes: Readonly<Record<number, number>>;
+  readonly onVolumeChange: (trackIndex: number, volume: number, since: number) => void;
+}
+
+/** One row for each track. Rows can be dragged to another place. */
+function TrackList({ pendingVolumes, onVolumeChange }: TrackListProps) {
+  const tracks = useStore(scoreStore, (state) => state.model.tracks);
+  const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
+  const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
+  const soloTracks = useStore(playbackStore, (state) => state.soloTracks);
+  const [menu, setMenu] = useState<OpenMenu | null>(null);
+  const { dragProps, dragIndex, overIndex } = useDragReorder((from, to) =>
+    scoreStore.apply(moveTrackTo(from, to)),
+  );
+
+  function openMenu(event: MouseEvent, trackIndex: number) {
+    event.preventDefault();
+    selectTrack(trackIndex);
+    setMenu({ x: event.clientX, y: event.clientY, trackIndex });
+  }
+
   return (
-    <ul className="history">
-      {undoStack.toReversed().map(({ label }, index) => (
-        <li key={`${index}:${label}`} className={index === 0 ? "list-row is-current" : "list-row"}>
-          {index === 0 && <span className="tag">{t("panel.history.current")}</span>}
-          {t(label as MessageKey)}
-        </li>
-      ))}
-    </ul>
+    <>
+      <ul className="tracks">
+        {tracks.map((track, index) => (
+          <TrackRow
+            key={index}
+            track={track}
+            trackIndex={index}
+            isCurrent={index === activeTrackIndex}
+            isMuted={mutedTracks.includes(index)}
+            isSolo={soloTracks.includes(index)}
+            canSolo={tracks.length > 1}
+            isVisible={scoreViewMode === "multi" ? isShown(track) : undefined}
+            volume={pendingVolumes[index] ?? track.volume ?? 15}
+            dragState={dragStateOf(index, dragIndex, overIndex)}
+            dragProps={dragProps(index)}
+            onOpenMenu={openMenu}
+            onVolumeChange={onVolumeChange}
+          />
+        ))}
+      </ul>
+      {menu && <TrackMenu {...menu} trackCount={tracks.length} onClose={() => setMenu(null)} />}
+    </>
   );
 }
 
-interface PendingVolumes {
-  readonly documentInstance: number;
-  /** By track index. */
-  readonly volumes: Readonly<Record<number, number>>;
+const isShown = (track: TrackModel): boolean => track.isVisibleOnMultiTrack !== false;
+
+const dragStateOf = (index: number, dragIndex: number | null, overIndex: number | null) => {
+  if (index === dragIndex) return "is-dragging";
+  return index === overIndex ? "is-drop" : undefined;
+};
+
+interface OpenMenu {
+  readonly x: number;
+  readonly y: number;
+  readonly trackIndex: number;
 }
 
-/**
- * The song can't be edited while it plays. Volumes moved meanwhile are heard at once, wait here, and go into
- * the song when playback stops, one edit for each track. They belong to the document that played: once another
- * one is open, they are gone.
- */
-function usePendingVolumes() {
-  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
-  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const [pending, setPending] = useState<PendingVolumes | null>(null);
-  const volumes = pending?.documentInstance === documentInstance ? pending.volumes : {};
+interface TrackMenuProps extends OpenMenu {
+  readonly trackCount: number;
+  readonly onClose: () => void;
+}
 
-  useEffect(() => {
-    if (isPlaying || !pending) return;
-    setPending(null);
-    if (pending.documentInstance !== documentInstance) return;
-    for (const [trackIndex, volume] of Object.entries(pending.volumes)) {
-      scoreStore.apply(setTrackVolume(Number(trackIndex), volume));
-    }
-  }, [isPlaying, pending, documentInstance]);
-
-  /** `since` is when the drag began that moves the volume: one drag is one step of undo. */
-  const setVolume = (trackIndex: number, value: number, since: number) => {
-    const volume = Math.round(value);
-    if (!isPlaying) {
-      scoreStore.apply(setTrackVolume(trackIndex, volume), since);
-      return;
-    }
-    setPending((earlier) => ({
-      documentInstance,
-      volumes: {
-        ...(earlier?.documentInstance === documentInstance && earlier.volumes),
-        [trackIndex]: volume,
-      },
-    }));
-    previewTrackVolume(trackIndex, volume);
-  };
-
-  return { pendingVolumes: volumes, setVolume };
+function TrackMenu({ x, y, trackIndex, trackCount, onClose }: TrackMenuProps) {
+  const { t } = useT();
+  const move = (delta: -1 | 1) => () => scoreStore.apply(moveTrack(trackIndex, delta));
+  const items: readonly (MenuItem | false)[] = [
+    {
+      key: "properties",
+      label: t("panel.track.menu.props"),
+      onSelect: () => openDialog("trackProps", { trackIndex }),
+    },
+    trackIndex > 0 && { key: "up", label: t("panel.track.moveUp"), onSelect: move(-1) },
+    trackIndex < trackCount - 1 && { key: "down", label: t("panel.track.moveDown"), onSelect: move(1) },
+    trackCount > 1 && { key: "divider", label: "", divider: true, onSelect: () => {} },
+    trackCount > 1 && {
+      key: "delete",
+      label: t("panel.track.menu.delete"),
+      onSelect: () => askToDeleteTrack(trackIndex),
+    },
+  ];
+  return (
+    <ContextMenu
+      x={x}
+      y={y}
+      ariaLabel={t("panel.track.contextMenu")}
+      items={items.filter((item) => item !== false)}
+      onClose={onClose}
+    />
+  );
 }
 
 const NEW_TRACKS = [
@@ -214,131 +225,120 @@ function TrackActions() {
   );
 }
 
-interface TrackListProps {
-  readonly pendingVolumes: Readonly<Record<number, number>>;
-  readonly onVolumeChange: (trackIndex: number, volume: number, since: number) => void;
+interface PendingVolumes {
+  readonly documentInstance: number;
+  /** By track index. */
+  readonly volumes: Readonly<Record<number, number>>;
 }
 
-interface OpenMenu {
-  readonly x: number;
-  readonly y: number;
-  readonly trackIndex: number;
+/**
+ * The song can't be edited while it plays. Volumes moved meanwhile are heard at once, wait here, and go into
+ * the song when playback stops, one edit for each track. They belong to the document that played: once another
+ * one is open, they are gone.
+ */
+function usePendingVolumes() {
+  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const [pending, setPending] = useState<PendingVolumes | null>(null);
+  const volumes = pending?.documentInstance === documentInstance ? pending.volumes : {};
+
+  useEffect(() => {
+    if (isPlaying || !pending) return;
+    setPending(null);
+    if (pending.documentInstance !== documentInstance) return;
+    for (const [trackIndex, volume] of Object.entries(pending.volumes)) {
+      scoreStore.apply(setTrackVolume(Number(trackIndex), volume));
+    }
+  }, [isPlaying, pending, documentInstance]);
+
+  /** `since` is when the drag began that moves the volume: one drag is one step of undo. */
+  const setVolume = (trackIndex: number, value: number, since: number) => {
+    const volume = Math.round(value);
+    if (!isPlaying) {
+      scoreStore.apply(setTrackVolume(trackIndex, volume), since);
+      return;
+    }
+    setPending((earlier) => ({
+      documentInstance,
+      volumes: {
+        ...(earlier?.documentInstance === documentInstance && earlier.volumes),
+        [trackIndex]: volume,
+      },
+    }));
+    previewTrackVolume(trackIndex, volume);
+  };
+
+  return { pendingVolumes: volumes, setVolume };
 }
 
-/** One row for each track. Rows can be dragged to another place. */
-function TrackList({ pendingVolumes, onVolumeChange }: TrackListProps) {
+/** The edits that undo would revert, newest first. */
+function HistoryPanel() {
+  const { t } = useT();
+  const undoStack = useStore(scoreStore, (state) => state.undoStack);
+  if (undoStack.length === 0) return <p className="no-history">{t("panel.history.empty")}</p>;
+  return (
+    <ul className="history">
+      {undoStack.toReversed().map(({ label }, index) => (
+        <li key={`${index}:${label}`} className={index === 0 ? "list-row is-current" : "list-row"}>
+          {index === 0 && <span className="tag">{t("panel.history.current")}</span>}
+          {t(label as MessageKey)}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+/** What remains of the closed panel: one button for each track. */
+function CollapsedRail() {
+  const translator = useT();
   const tracks = useStore(scoreStore, (state) => state.model.tracks);
   const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
-  const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
   const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
-  const soloTracks = useStore(playbackStore, (state) => state.soloTracks);
-  const [menu, setMenu] = useState<OpenMenu | null>(null);
-  const { dragProps, dragIndex, overIndex } = useDragReorder((from, to) =>
-    scoreStore.apply(moveTrackTo(from, to)),
-  );
-
-  function openMenu(event: MouseEvent, trackIndex: number) {
-    event.preventDefault();
-    selectTrack(trackIndex);
-    setMenu({ x: event.clientX, y: event.clientY, trackIndex });
-  }
-
+  const open = translator.t("panel.left.open");
   return (
-    <>
-      <ul className="tracks">
-        {tracks.map((track, index) => (
-          <TrackRow
-            key={index}
-            track={track}
-            trackIndex={index}
-            isCurrent={index === activeTrackIndex}
-            isMuted={mutedTracks.includes(index)}
-            isSolo={soloTracks.includes(index)}
-            canSolo={tracks.length > 1}
-            isVisible={scoreViewMode === "multi" ? isShown(track) : undefined}
-            volume={pendingVolumes[index] ?? track.volume ?? 15}
-            dragState={dragStateOf(index, dragIndex, overIndex)}
-            dragProps={dragProps(index)}
-            onOpenMenu={openMenu}
-            onVolumeChange={onVolumeChange}
-          />
-        ))}
-      </ul>
-      {menu && <TrackMenu {...menu} trackCount={tracks.length} onClose={() => setMenu(null)} />}
-    </>
-  );
-}
-
-const isShown = (track: TrackModel): boolean => track.isVisibleOnMultiTrack !== false;
-
-const dragStateOf = (index: number, dragIndex: number | null, overIndex: number | null) => {
-  if (index === dragIndex) return "is-dragging";
-  return index === overIndex ? "is-drop" : undefined;
-};
-
-interface TrackMenuProps extends OpenMenu {
-  readonly trackCount: number;
-  readonly onClose: () => void;
-}
-
-function TrackMenu({ x, y, trackIndex, trackCount, onClose }: TrackMenuProps) {
-  const { t } = useT();
-  const move = (delta: -1 | 1) => () => scoreStore.apply(moveTrack(trackIndex, delta));
-  const items: readonly (MenuItem | false)[] = [
-    {
-      key: "properties",
-      label: t("panel.track.menu.props"),
-      onSelect: () => openDialog("trackProps", { trackIndex }),
-    },
-    trackIndex > 0 && { key: "up", label: t("panel.track.moveUp"), onSelect: move(-1) },
-    trackIndex < trackCount - 1 && { key: "down", label: t("panel.track.moveDown"), onSelect: move(1) },
-    trackCount > 1 && { key: "divider", label: "", divider: true, onSelect: () => {} },
-    trackCount > 1 && {
-      key: "delete",
-      label: t("panel.track.menu.delete"),
-      onSelect: () => askToDeleteTrack(trackIndex),
-    },
-  ];
-  return (
-    <ContextMenu
-      x={x}
-      y={y}
-      ariaLabel={t("panel.track.contextMenu")}
-      items={items.filter((item) => item !== false)}
-      onClose={onClose}
-    />
-  );
-}
-
-/** The tracks and the edit history; closed, a rail of track buttons. */
-export function LeftPanel() {
-  const { t } = useT();
-  const [tab, setTab] = useState<"tracks" | "history">("tracks");
-  const isOpen = useStore(uiSettingsStore, (state) => state.isTrackPanelOpen);
-  const { pendingVolumes, setVolume } = usePendingVolumes();
-  if (!isOpen) return <CollapsedRail />;
-  return (
-    <aside className="left-panel" aria-label={t("panel.left.trackPanel")}>
-      <PanelTabs
-        ariaLabel={t("panel.left.a11y")}
-        tabs={[
-          { id: "tracks", label: t("panel.left.tab.tracks") },
-          { id: "history", label: t("panel.left.tab.history") },
-        ]}
-        value={tab}
-        onChange={setTab}
-      />
-      {tab === "tracks" ? (
-        <>
-          <TrackList pendingVolumes={pendingVolumes} onVolumeChange={setVolume} />
-          <TrackActions />
-        </>
-      ) : (
-        <HistoryPanel />
-      )}
-      <div className="panel-foot">
-        <AudioSections />
-      </div>
+    <aside className="rail" aria-label={translator.t("panel.left.collapsed")}>
+      <Tooltip label={open} placement="right">
+        <button type="button" className="icon-btn" onClick={uiSettingsStore.toggleTrackPanel}>
+          <IconChevronRight size={12} />
+        </button>
+      </Tooltip>
+      {tracks.map((track, index) => {
+        const isCurrent = index === activeTrackIndex;
+        const className = classes(
+          "icon-btn",
+          isCurrent && "is-current",
+          mutedTracks.includes(index) && "is-muted",
+        );
+        return (
+          <Tooltip key={index} label={trackLabel(translator, track, index)} placement="right">
+            <button
+              type="button"
+              className={className}
+              style={{ "--track": trackColor(index, track.color) } as CSSProperties}
+              aria-current={isCurrent || undefined}
+              onClick={() => selectTrack(index)}
+            >
+              <TrackIcon track={track} />
+            </button>
+          </Tooltip>
+        );
+      })}
     </aside>
   );
+}
+
+const ICONS: Readonly<Record<InstrumentKind, typeof IconGuitar>> = {
+  electricGuitar: IconElectricGuitar,
+  steelGuitar: IconGuitar,
+  nylonGuitar: IconGuitar,
+  pluckedOther: IconGuitar,
+  electricBass: IconBass,
+  acousticBass: IconBass,
+  synthesized: IconKeyboard,
+  percussion: IconDrums,
+};
+
+function TrackIcon({ track }: { track: TrackModel }) {
+  const Icon = ICONS[instrumentKindOf(track)];
+  return <Icon size={15} />;
 }

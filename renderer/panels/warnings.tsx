@@ -16,55 +16,39 @@ import { IconWarning } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { durationName, translateWarning, useT, windowStore } from "../state/index.ts";
 
-/** A difference in length as one note value, or in ticks where none fits. */
-function describeBarFillDelta(translator: Translator, deltaTicks: number): string {
-  const { t, format } = translator;
-  const delta = barFillDelta(deltaTicks);
-  return delta.kind === "duration"
-    ? t("panel.barFill.delta.duration", { duration: durationName(translator, delta.duration, delta.dots) })
-    : t("panel.barFill.delta.ticks", { count: Math.abs(deltaTicks), ticks: format.number(delta.ticks) });
+/** Everything that is wrong with the open document, in up to three lists. */
+export function Problems() {
+  const { t } = useT();
+  const warnings = useStore(scoreStore, (state) => state.importWarnings);
+  const unsupported = useStore(windowStore, (state) => state.unsupported);
+  const song = useStore(scoreStore, (state) => state.model);
+  const barFill = scanBarFill(song);
+  if (warnings.length + barFill.length + unsupported.length === 0) {
+    return <p className="panel-note">{t("panel.warnings.empty")}</p>;
+  }
+  return (
+    <div className="board warnings">
+      {warnings.length > 0 && (
+        <section>
+          <h3>{t("panel.warnings.conversion")}</h3>
+          <WarningPanel warnings={warnings} />
+        </section>
+      )}
+      {barFill.length > 0 && (
+        <section>
+          <h3>{t("panel.warnings.barFill")}</h3>
+          <BarFillPanel entries={barFill} tracks={song.tracks} />
+        </section>
+      )}
+      {unsupported.length > 0 && (
+        <section>
+          <h3>{t("panel.warnings.unsupported")}</h3>
+          <UnsupportedPanel items={unsupported} tracks={song.tracks} />
+        </section>
+      )}
+    </div>
+  );
 }
-
-/** By how much a voice is too short or too long. */
-export function describeDelta(
-  translator: Translator,
-  { status, deltaTicks }: Pick<BarFillEntry, "status" | "deltaTicks">,
-): string {
-  const ticks = Math.abs(deltaTicks);
-  return translator.t(`panel.barFill.${status}`, {
-    count: ticks,
-    ticks: translator.format.number(ticks),
-    description: describeBarFillDelta(translator, deltaTicks),
-  });
-}
-
-/** The bar of a voice as the user counts it. The first voice goes without saying. */
-function describeWhere(
-  { t }: Translator,
-  { trackIndex, barIndex, voiceIndex }: VoiceAddress,
-  tracks: readonly TrackModel[],
-): string {
-  const place = { track: trackIndex + 1, name: tracks[trackIndex]?.name ?? "", bar: barIndex + 1 };
-  return voiceIndex > 0
-    ? t("panel.barFill.whereVoice", { ...place, voice: voiceIndex + 1 })
-    : t("panel.barFill.where", place);
-}
-
-const CONVERSION_HEADINGS: Readonly<Record<WarningCategory, MessageKey>> = {
-  unsupportedTrack: "panel.warnings.category.track",
-  structure: "panel.warnings.category.structure",
-  gpifReference: "panel.warnings.category.gpifReference",
-  unsupportedTechnique: "panel.warnings.category.unsupported",
-  approximated: "panel.warnings.category.approximated",
-  exportLoss: "panel.warnings.category.exportLoss",
-};
-
-const NOT_DRAWN_HEADINGS: Readonly<Record<UnsupportedCategory, MessageKey>> = {
-  notation: "panel.warnings.unsupportedCategory.notation",
-  staff: "panel.warnings.unsupportedCategory.staff",
-  layout: "panel.warnings.unsupportedCategory.layout",
-  modelData: "panel.warnings.unsupportedCategory.modelData",
-};
 
 /** What the import changed or lost. */
 function WarningPanel({ warnings }: { warnings: readonly ConversionWarning[] }) {
@@ -128,6 +112,22 @@ function UnsupportedPanel({ items, tracks }: UnsupportedPanelProps) {
   );
 }
 
+const CONVERSION_HEADINGS: Readonly<Record<WarningCategory, MessageKey>> = {
+  unsupportedTrack: "panel.warnings.category.track",
+  structure: "panel.warnings.category.structure",
+  gpifReference: "panel.warnings.category.gpifReference",
+  unsupportedTechnique: "panel.warnings.category.unsupported",
+  approximated: "panel.warnings.category.approximated",
+  exportLoss: "panel.warnings.category.exportLoss",
+};
+
+const NOT_DRAWN_HEADINGS: Readonly<Record<UnsupportedCategory, MessageKey>> = {
+  notation: "panel.warnings.unsupportedCategory.notation",
+  staff: "panel.warnings.unsupportedCategory.staff",
+  layout: "panel.warnings.unsupportedCategory.layout",
+  modelData: "panel.warnings.unsupportedCategory.modelData",
+};
+
 interface CategoriesProps<Category extends string, Item> {
   headings: Readonly<Record<Category, MessageKey>>;
   items: readonly Item[];
@@ -152,11 +152,6 @@ function Categories<Category extends string, Item extends { readonly category: C
       )
     );
   });
-}
-
-function Occurrences({ count }: { count: number }) {
-  const { t } = useT();
-  return count > 1 && <small className="num">{t("panel.warnings.occurrences", { count })}</small>;
 }
 
 interface RowProps {
@@ -184,36 +179,41 @@ function Row({ children, details, className = "", onClick }: RowProps) {
   );
 }
 
-/** Everything that is wrong with the open document, in up to three lists. */
-export function Problems() {
+function Occurrences({ count }: { count: number }) {
   const { t } = useT();
-  const warnings = useStore(scoreStore, (state) => state.importWarnings);
-  const unsupported = useStore(windowStore, (state) => state.unsupported);
-  const song = useStore(scoreStore, (state) => state.model);
-  const barFill = scanBarFill(song);
-  if (warnings.length + barFill.length + unsupported.length === 0) {
-    return <p className="panel-note">{t("panel.warnings.empty")}</p>;
-  }
-  return (
-    <div className="board warnings">
-      {warnings.length > 0 && (
-        <section>
-          <h3>{t("panel.warnings.conversion")}</h3>
-          <WarningPanel warnings={warnings} />
-        </section>
-      )}
-      {barFill.length > 0 && (
-        <section>
-          <h3>{t("panel.warnings.barFill")}</h3>
-          <BarFillPanel entries={barFill} tracks={song.tracks} />
-        </section>
-      )}
-      {unsupported.length > 0 && (
-        <section>
-          <h3>{t("panel.warnings.unsupported")}</h3>
-          <UnsupportedPanel items={unsupported} tracks={song.tracks} />
-        </section>
-      )}
-    </div>
-  );
+  return count > 1 && <small className="num">{t("panel.warnings.occurrences", { count })}</small>;
+}
+
+/** The bar of a voice as the user counts it. The first voice goes without saying. */
+function describeWhere(
+  { t }: Translator,
+  { trackIndex, barIndex, voiceIndex }: VoiceAddress,
+  tracks: readonly TrackModel[],
+): string {
+  const place = { track: trackIndex + 1, name: tracks[trackIndex]?.name ?? "", bar: barIndex + 1 };
+  return voiceIndex > 0
+    ? t("panel.barFill.whereVoice", { ...place, voice: voiceIndex + 1 })
+    : t("panel.barFill.where", place);
+}
+
+/** By how much a voice is too short or too long. */
+export function describeDelta(
+  translator: Translator,
+  { status, deltaTicks }: Pick<BarFillEntry, "status" | "deltaTicks">,
+): string {
+  const ticks = Math.abs(deltaTicks);
+  return translator.t(`panel.barFill.${status}`, {
+    count: ticks,
+    ticks: translator.format.number(ticks),
+    description: describeBarFillDelta(translator, deltaTicks),
+  });
+}
+
+/** A difference in length as one note value, or in ticks where none fits. */
+function describeBarFillDelta(translator: Translator, deltaTicks: number): string {
+  const { t, format } = translator;
+  const delta = barFillDelta(deltaTicks);
+  return delta.kind === "duration"
+    ? t("panel.barFill.delta.duration", { duration: durationName(translator, delta.duration, delta.dots) })
+    : t("panel.barFill.delta.ticks", { count: Math.abs(deltaTicks), ticks: format.number(delta.ticks) });
 }

@@ -34,11 +34,113 @@ import {
 import { useT } from "../../state/index.ts";
 import { listSummary, QuarterEquals, RemovableItem, TextRow } from "./rows.tsx";
 
+interface BarSectionProps {
+  barIndex: number;
+  masterBar: MasterBarModel;
+  /** The signatures in force at the bar. */
+  timeSignatureLabel: string;
+  keyLabel: string;
+  keyFullName: string;
+}
+
+/** What all tracks share at the bar under the cursor: signatures, section, repeats and tempo. */
+export const BarSection = memo(function BarSection(props: BarSectionProps) {
+  const { t } = useT();
+  const { barIndex, masterBar, timeSignatureLabel, keyLabel, keyFullName } = props;
+  const { repeatEnd, section } = masterBar;
+  const sectionName = nameOf(section) ?? t("common.none");
+  return (
+    <CollapsibleGroup title={t("inspector.bar.title", { number: barIndex + 1 })}>
+      <InspectorRow label={t("inspector.bar.timeSignature")}>
+        <ValueButton
+          value={timeSignatureLabel}
+          ariaLabel={t("inspector.bar.timeSignatureA11y", { value: timeSignatureLabel })}
+          onClick={() => runAction("bar.timeKey")}
+        />
+      </InspectorRow>
+      <InspectorRow label={t("inspector.bar.keySignature")}>
+        <ValueButton
+          value={keyLabel}
+          ariaLabel={t("inspector.bar.keySignatureA11y", { value: keyFullName })}
+          onClick={() => runAction("bar.timeKey")}
+        />
+      </InspectorRow>
+      <InspectorRow label={t("inspector.bar.section")}>
+        <ValueButton
+          value={sectionName}
+          isEmpty={!section}
+          ariaLabel={t("inspector.bar.sectionA11y", { value: sectionName })}
+          onClick={() => runAction("bar.section")}
+        />
+      </InspectorRow>
+      <InspectorRow label={t("inspector.bar.repeat")}>
+        <IconToggle
+          label={t("inspector.bar.repeatStart")}
+          boxed
+          pressed={masterBar.repeatStart === true}
+          onToggle={() => scoreStore.apply(toggleRepeatStart())}
+        >
+          <IconRepeatStart />
+        </IconToggle>
+        <span className="push" />
+        <IconRepeatEnd />
+        ×
+        <NumberField
+          ariaLabel={t("inspector.bar.repeatEndA11y")}
+          width={64}
+          min={0}
+          max={16}
+          value={repeatEnd?.count ?? 0}
+          onCommit={(count) => scoreStore.apply(setRepeatCount(count))}
+        />
+      </InspectorRow>
+      <TextRow
+        label="inspector.bar.alternateEndings"
+        placeholder="inspector.bar.alternateEndingsPlaceholder"
+        value={masterBar.alternateEndings?.join(",")}
+        command={setEndingsText}
+      />
+      <TempoChangeList masterBar={masterBar} />
+    </CollapsibleGroup>
+  );
+});
+
+/** A section may have a letter alone. */
+const nameOf = (section: Section | undefined): string | undefined =>
+  section && (section.text || section.marker);
+
+const setRepeatCount = (count: number): EditCommand => setRepeatEnd(count > 0 ? count : null);
+
 /** The endings as one types them: "1,2". Anything but whole numbers between commas changes nothing. */
 function setEndingsText(text: string): EditCommand {
   if (text.trim() === "") return setAlternateEndings(null);
   const pieces = text.split(",").map((piece) => piece.trim());
   return pieces.every((piece) => /^\d+$/.test(piece)) ? setAlternateEndings(pieces.map(Number)) : () => null;
+}
+
+interface SignatureLabels {
+  /** "4/4". */
+  timeSignatureLabel: string;
+  /** "Em". */
+  keyLabel: string;
+  /** "E Minor". */
+  keyFullName: string;
+}
+
+/** The signatures in force at one bar of the song, wherever they were set. */
+export function useSignatureLabels(masterBars: readonly MasterBarModel[], barIndex: number): SignatureLabels {
+  const { t } = useT();
+  const times = useMemo(() => resolveTimeSignatures(masterBars), [masterBars]);
+  const keys = useMemo(() => resolveKeySignatures(masterBars), [masterBars]);
+  const time = times[barIndex];
+  const key = keys[barIndex];
+  if (!time || !key) return { timeSignatureLabel: "", keyLabel: "", keyFullName: "" };
+  const note = keyTonicName(key.accidentals, key.mode);
+  return {
+    timeSignatureLabel: `${time.numerator}/${time.denominator}`,
+    keyLabel: key.mode === "minor" ? `${note}m` : note,
+    keyFullName: t("music.key.name", { note, mode: t(`music.key.${key.mode}`) }),
+  };
 }
 
 interface TempoChangeListProps {
@@ -133,106 +235,4 @@ function TempoChangeAdder({ onAdd }: { onAdd: (bpm: number, position: number) =>
       <AddPopoverSubmit onClick={() => onAdd(bpm, percent / 100)} />
     </>
   );
-}
-
-interface BarSectionProps {
-  barIndex: number;
-  masterBar: MasterBarModel;
-  /** The signatures in force at the bar. */
-  timeSignatureLabel: string;
-  keyLabel: string;
-  keyFullName: string;
-}
-
-/** What all tracks share at the bar under the cursor: signatures, section, repeats and tempo. */
-export const BarSection = memo(function BarSection(props: BarSectionProps) {
-  const { t } = useT();
-  const { barIndex, masterBar, timeSignatureLabel, keyLabel, keyFullName } = props;
-  const { repeatEnd, section } = masterBar;
-  const sectionName = nameOf(section) ?? t("common.none");
-  return (
-    <CollapsibleGroup title={t("inspector.bar.title", { number: barIndex + 1 })}>
-      <InspectorRow label={t("inspector.bar.timeSignature")}>
-        <ValueButton
-          value={timeSignatureLabel}
-          ariaLabel={t("inspector.bar.timeSignatureA11y", { value: timeSignatureLabel })}
-          onClick={() => runAction("bar.timeKey")}
-        />
-      </InspectorRow>
-      <InspectorRow label={t("inspector.bar.keySignature")}>
-        <ValueButton
-          value={keyLabel}
-          ariaLabel={t("inspector.bar.keySignatureA11y", { value: keyFullName })}
-          onClick={() => runAction("bar.timeKey")}
-        />
-      </InspectorRow>
-      <InspectorRow label={t("inspector.bar.section")}>
-        <ValueButton
-          value={sectionName}
-          isEmpty={!section}
-          ariaLabel={t("inspector.bar.sectionA11y", { value: sectionName })}
-          onClick={() => runAction("bar.section")}
-        />
-      </InspectorRow>
-      <InspectorRow label={t("inspector.bar.repeat")}>
-        <IconToggle
-          label={t("inspector.bar.repeatStart")}
-          boxed
-          pressed={masterBar.repeatStart === true}
-          onToggle={() => scoreStore.apply(toggleRepeatStart())}
-        >
-          <IconRepeatStart />
-        </IconToggle>
-        <span className="push" />
-        <IconRepeatEnd />
-        ×
-        <NumberField
-          ariaLabel={t("inspector.bar.repeatEndA11y")}
-          width={64}
-          min={0}
-          max={16}
-          value={repeatEnd?.count ?? 0}
-          onCommit={(count) => scoreStore.apply(setRepeatCount(count))}
-        />
-      </InspectorRow>
-      <TextRow
-        label="inspector.bar.alternateEndings"
-        placeholder="inspector.bar.alternateEndingsPlaceholder"
-        value={masterBar.alternateEndings?.join(",")}
-        command={setEndingsText}
-      />
-      <TempoChangeList masterBar={masterBar} />
-    </CollapsibleGroup>
-  );
-});
-
-/** A section may have a letter alone. */
-const nameOf = (section: Section | undefined): string | undefined =>
-  section && (section.text || section.marker);
-
-const setRepeatCount = (count: number): EditCommand => setRepeatEnd(count > 0 ? count : null);
-
-interface SignatureLabels {
-  /** "4/4". */
-  timeSignatureLabel: string;
-  /** "Em". */
-  keyLabel: string;
-  /** "E Minor". */
-  keyFullName: string;
-}
-
-/** The signatures in force at one bar of the song, wherever they were set. */
-export function useSignatureLabels(masterBars: readonly MasterBarModel[], barIndex: number): SignatureLabels {
-  const { t } = useT();
-  const times = useMemo(() => resolveTimeSignatures(masterBars), [masterBars]);
-  const keys = useMemo(() => resolveKeySignatures(masterBars), [masterBars]);
-  const time = times[barIndex];
-  const key = keys[barIndex];
-  if (!time || !key) return { timeSignatureLabel: "", keyLabel: "", keyFullName: "" };
-  const note = keyTonicName(key.accidentals, key.mode);
-  return {
-    timeSignatureLabel: `${time.numerator}/${time.denominator}`,
-    keyLabel: key.mode === "minor" ? `${note}m` : note,
-    keyFullName: t("music.key.name", { note, mode: t(`music.key.${key.mode}`) }),
-  };
 }

@@ -59,46 +59,51 @@ import {
 } from "./beat-options.tsx";
 import { CheckRow, ChoiceRow, NumberRow, SelectRow, TextRow, type Translate } from "./rows.tsx";
 
-/*
- * Edits of one half of a value. The other half is that of the beat under the cursor.
- */
+interface BeatRowsProps {
+  beat: BeatModel;
+}
 
-/** Whoever rolls a chord takes their time. */
-const defaultStrumSpeed = (direction: StrumDirection): StrumSpeed =>
-  direction.startsWith("arpeggio") ? "slow" : "fast";
+interface BeatSectionProps extends BeatRowsProps {
+  /** Opens the section whenever it becomes another value than null. */
+  wanted: object | null;
+}
 
-const setStrumDirection =
-  (direction: StrumDirection | null): EditCommand =>
-  (state) => {
-    const speed = getBeat(state.model, state.selection.focus)?.strum?.speed;
-    return setStrum(direction && { direction, speed: speed ?? defaultStrumSpeed(direction) })(state);
-  };
+/** How the selected beats are played. It shows the one under the cursor. */
+export function BeatSection({ beat, wanted }: BeatSectionProps) {
+  const { t } = useT();
+  return (
+    <CollapsibleGroup title={t("inspector.beat.title")} wanted={wanted}>
+      <VolumeRows beat={beat} />
+      <PickingHandRows beat={beat} />
+      <TechniqueRows beat={beat} />
+      <TextRows beat={beat} />
+    </CollapsibleGroup>
+  );
+}
 
-const setStrumSpeed =
-  (speed: StrumSpeed): EditCommand =>
-  (state) => {
-    const strum = getBeat(state.model, state.selection.focus)?.strum;
-    return strum ? setStrum({ ...strum, speed })(state) : null;
-  };
-
-const toggleBarre = (on: boolean): EditCommand => setBarre(on ? { fret: 1 } : null);
-
-const changeBarre =
-  (change: { readonly fret?: number; readonly shape?: "full" | "half" }): EditCommand =>
-  (state) => {
-    const barre: Barre | undefined = getBeat(state.model, state.selection.focus)?.barre;
-    return barre ? setBarre({ ...barre, ...change })(state) : null;
-  };
-
-const setBarreFret = (fret: number): EditCommand => changeBarre({ fret });
-const setBarreShape = (shape: "full" | "half"): EditCommand => changeBarre({ shape });
-
-const setFirstLyricsLine =
-  (text: string): EditCommand =>
-  (state) => {
-    const [, ...others] = getBeat(state.model, state.selection.focus)?.lyrics ?? [];
-    return setLyrics([text, ...others])(state);
-  };
+function VolumeRows({ beat }: BeatRowsProps) {
+  const { t } = useT();
+  return (
+    <>
+      <InspectorGroup title={t("inspector.group.volume")} />
+      <ChoiceRow
+        label="inspector.beat.dynamics"
+        wide
+        options={dynamicsOptions}
+        value={beat.dynamics ?? "f"}
+        command={setDynamics}
+      />
+      <ChoiceRow
+        label="inspector.beat.crescendo"
+        name="inspector.beat.crescendoA11y"
+        options={crescendoOptions}
+        value={beat.crescendo}
+        command={setCrescendo}
+      />
+      <ChoiceRow label="inspector.beat.fade" options={fadeOptions} value={beat.fade} command={setFade} />
+    </>
+  );
+}
 
 function PickingHandRows({ beat }: BeatRowsProps) {
   const { t } = useT();
@@ -145,13 +150,6 @@ function PickingHandRows({ beat }: BeatRowsProps) {
     </>
   );
 }
-
-const TECHNIQUES = [
-  { flag: "slap", Icon: IconSlap, toggle: toggleSlap },
-  { flag: "pop", Icon: IconPop, toggle: togglePop },
-  { flag: "tap", Icon: IconTapping, toggle: toggleTap },
-  { flag: "slashed", Icon: IconSlashed, toggle: toggleSlashed },
-] as const;
 
 function TechniqueRows({ beat }: BeatRowsProps) {
   const { t } = useT();
@@ -209,7 +207,12 @@ function TechniqueRows({ beat }: BeatRowsProps) {
   );
 }
 
-const whammyTypeLabel = (t: Translate, type: WhammyType): string => t(`inspector.whammy.${type}`);
+const TECHNIQUES = [
+  { flag: "slap", Icon: IconSlap, toggle: toggleSlap },
+  { flag: "pop", Icon: IconPop, toggle: togglePop },
+  { flag: "tap", Icon: IconTapping, toggle: toggleTap },
+  { flag: "slashed", Icon: IconSlashed, toggle: toggleSlashed },
+] as const;
 
 interface TechniqueToggleProps {
   technique: (typeof TECHNIQUES)[number];
@@ -245,6 +248,8 @@ const WhammyRow = memo(function WhammyRow({ type }: { type: WhammyType | undefin
   );
 });
 
+const whammyTypeLabel = (t: Translate, type: WhammyType): string => t(`inspector.whammy.${type}`);
+
 /** What is written at the beat under the cursor alone. Requests for a row name its `field`. */
 function TextRows({ beat }: BeatRowsProps) {
   const { t } = useT();
@@ -276,48 +281,43 @@ function TextRows({ beat }: BeatRowsProps) {
   );
 }
 
-function VolumeRows({ beat }: BeatRowsProps) {
-  const { t } = useT();
-  return (
-    <>
-      <InspectorGroup title={t("inspector.group.volume")} />
-      <ChoiceRow
-        label="inspector.beat.dynamics"
-        wide
-        options={dynamicsOptions}
-        value={beat.dynamics ?? "f"}
-        command={setDynamics}
-      />
-      <ChoiceRow
-        label="inspector.beat.crescendo"
-        name="inspector.beat.crescendoA11y"
-        options={crescendoOptions}
-        value={beat.crescendo}
-        command={setCrescendo}
-      />
-      <ChoiceRow label="inspector.beat.fade" options={fadeOptions} value={beat.fade} command={setFade} />
-    </>
-  );
-}
+/*
+ * Edits of one half of a value. The other half is that of the beat under the cursor.
+ */
 
-interface BeatRowsProps {
-  beat: BeatModel;
-}
+/** Whoever rolls a chord takes their time. */
+const defaultStrumSpeed = (direction: StrumDirection): StrumSpeed =>
+  direction.startsWith("arpeggio") ? "slow" : "fast";
 
-interface BeatSectionProps extends BeatRowsProps {
-  /** Opens the section whenever it becomes another value than null. */
-  wanted: object | null;
-}
+const setStrumDirection =
+  (direction: StrumDirection | null): EditCommand =>
+  (state) => {
+    const speed = getBeat(state.model, state.selection.focus)?.strum?.speed;
+    return setStrum(direction && { direction, speed: speed ?? defaultStrumSpeed(direction) })(state);
+  };
 
-/** How the selected beats are played. It shows the one under the cursor. */
-export function BeatSection({ beat, wanted }: BeatSectionProps) {
-  const { t } = useT();
-  return (
-    <CollapsibleGroup title={t("inspector.beat.title")} wanted={wanted}>
-      <VolumeRows beat={beat} />
-      <PickingHandRows beat={beat} />
-      <TechniqueRows beat={beat} />
-      <TextRows beat={beat} />
-    </CollapsibleGroup>
-  );
-}
+const setStrumSpeed =
+  (speed: StrumSpeed): EditCommand =>
+  (state) => {
+    const strum = getBeat(state.model, state.selection.focus)?.strum;
+    return strum ? setStrum({ ...strum, speed })(state) : null;
+  };
+
+const toggleBarre = (on: boolean): EditCommand => setBarre(on ? { fret: 1 } : null);
+
+const changeBarre =
+  (change: { readonly fret?: number; readonly shape?: "full" | "half" }): EditCommand =>
+  (state) => {
+    const barre: Barre | undefined = getBeat(state.model, state.selection.focus)?.barre;
+    return barre ? setBarre({ ...barre, ...change })(state) : null;
+  };
+
+const setBarreFret = (fret: number): EditCommand => changeBarre({ fret });
+const setBarreShape = (shape: "full" | "half"): EditCommand => changeBarre({ shape });
+
+const setFirstLyricsLine =
+  (text: string): EditCommand =>
+  (state) => {
+    const [, ...others] = getBeat(state.model, state.selection.focus)?.lyrics ?? [];
+    return setLyrics([text, ...others])(state);
+  };

@@ -1,10 +1,7 @@
-import type { MessageKey } from "@quavrelle/i18n";
 import {
   type BeatModel,
   type CursorPosition,
   collapseTo,
-  drumLabel,
-  type EditCommand,
   type GraceNoteModel,
   type GraceType,
   graceIndexOf,
@@ -12,13 +9,8 @@ import {
   graceStepNotes,
   graceStepsOf,
   isStringGraceNote,
-  MAX_FRET,
-  midiNoteName,
-  midiNumberOf,
   type PercussionArticulation,
-  resolveDrumLabel,
   type StringGraceNoteModel,
-  TONE_NAMES,
 } from "@quavrelle/model";
 import {
   CollapsibleGroup,
@@ -26,7 +18,6 @@ import {
   InspectorListItem,
   InspectorRow,
   InspectorSquareButton,
-  NumberField,
   Select,
   type SelectOption,
 } from "../../controls/index.ts";
@@ -46,113 +37,8 @@ import {
   setGraceType,
 } from "../../editing/index.ts";
 import { useT } from "../../state/index.ts";
+import { articulationLabel, FretRow, PitchFields, pitchLabel } from "./note-fields.tsx";
 import { CheckRow, SelectRow, type Translate } from "./rows.tsx";
-
-interface FretRowProps {
-  note: { readonly string: number; readonly fret: number };
-  /** What the field is called. */
-  name: MessageKey;
-  command: (fret: number) => EditCommand;
-}
-
-/** The string of a note, and its fret to change. */
-export function FretRow({ note: { string, fret }, name, command }: FretRowProps) {
-  const { t } = useT();
-  return (
-    <InspectorRow label={t("inspector.note.stringFret")}>
-      <span className="num insp-lead">{t("inspector.note.stringChip", { number: string })}</span>
-      <NumberField
-        ariaLabel={t(name)}
-        width={64}
-        min={0}
-        max={MAX_FRET}
-        value={fret}
-        onCommit={(next) => scoreStore.apply(command(next))}
-      />
-    </InspectorRow>
-  );
-}
-
-/** Middle C is "C4". */
-export const pitchLabel = (octave: number, tone: number): string =>
-  midiNoteName(midiNumberOf({ octave, tone }));
-
-export function articulationLabel(articulation: PercussionArticulation, t: Translate): string {
-  const name = resolveDrumLabel(drumLabel(articulation), articulation.outputMidiNumber, t);
-  return t("inspector.perc.articulation", { name, id: articulation.id });
-}
-
-function graceNoteSummary(
-  note: GraceNoteModel | undefined,
-  articulations: readonly PercussionArticulation[],
-  t: Translate,
-): string {
-  if (!note) return t("inspector.empty.notes");
-  if (isStringGraceNote(note)) {
-    const { string, fret, isDead } = note;
-    return t("inspector.grace.noteString", { string, fret }) + (isDead ? " (x)" : "");
-  }
-  if (note.octave !== undefined) return pitchLabel(note.octave, note.tone);
-  const articulation = articulations[note.articulation];
-  return articulation ? articulationLabel(articulation, t) : String(note.articulation);
-}
-
-/** The tone that was typed, by its name or its number: "f#" and "6" are 6. Null for anything else. */
-function parseTone(text: string): number | null {
-  const trimmed = text.trim();
-  const named = TONE_NAMES.findIndex((name) => name.toLowerCase() === trimmed.toLowerCase());
-  if (named >= 0) return named;
-  return /^\d+$/.test(trimmed) && Number(trimmed) < TONE_NAMES.length ? Number(trimmed) : null;
-}
-
-const HIGHEST = 127;
-
-interface PitchFieldsProps {
-  octave: number;
-  tone: number;
-  octaveLabel: string;
-  toneLabel: string;
-  onCommit: (octave: number, tone: number) => void;
-  compact?: boolean;
-}
-
-/** A key by its tone and octave, up to the highest MIDI note. The octave is that of the name: middle C is in 4. */
-export function PitchFields({
-  octave,
-  tone,
-  octaveLabel,
-  toneLabel,
-  onCommit,
-  compact = false,
-}: PitchFieldsProps) {
-  return (
-    <>
-      <span className="num insp-lead">{pitchLabel(octave, tone)}</span>
-      <NumberField
-        ariaLabel={toneLabel}
-        compact={compact}
-        hideStepper={compact}
-        width={compact ? 40 : 48}
-        min={0}
-        max={Math.min(11, HIGHEST - octave * 12)}
-        format={(value) => TONE_NAMES[value] ?? ""}
-        parse={parseTone}
-        value={tone}
-        onCommit={(next) => onCommit(octave, next)}
-      />
-      <NumberField
-        ariaLabel={octaveLabel}
-        compact={compact}
-        hideStepper={compact}
-        width={compact ? 36 : 48}
-        min={-1}
-        max={Math.min(10, Math.floor((HIGHEST - tone) / 12)) - 1}
-        value={octave - 1}
-        onCommit={(next) => onCommit(next + 1, tone)}
-      />
-    </>
-  );
-}
 
 interface GraceCursorSectionProps {
   focus: CursorPosition;
@@ -324,6 +210,21 @@ export function GraceList({ focus, beat, articulations, canAdd = false }: GraceL
       ))}
     </InspectorList>
   );
+}
+
+function graceNoteSummary(
+  note: GraceNoteModel | undefined,
+  articulations: readonly PercussionArticulation[],
+  t: Translate,
+): string {
+  if (!note) return t("inspector.empty.notes");
+  if (isStringGraceNote(note)) {
+    const { string, fret, isDead } = note;
+    return t("inspector.grace.noteString", { string, fret }) + (isDead ? " (x)" : "");
+  }
+  if (note.octave !== undefined) return pitchLabel(note.octave, note.tone);
+  const articulation = articulations[note.articulation];
+  return articulation ? articulationLabel(articulation, t) : String(note.articulation);
 }
 
 const goTo = (position: CursorPosition) => scoreStore.setSelection(collapseTo(position));

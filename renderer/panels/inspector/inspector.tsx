@@ -25,6 +25,68 @@ import { NoteSection } from "./notes.tsx";
 import { CheckRow, NumberRow, QuarterEquals, TextRow, type Translate } from "./rows.tsx";
 import { TrackTab } from "./track-tab.tsx";
 
+const TABS = ["sel", "track", "song"] as const;
+type InspectorTab = (typeof TABS)[number];
+
+/** Everything about what is under the cursor, its track and the song. Each change is an edit of the song. */
+export function Inspector() {
+  const { t } = useT();
+  const { model, selection, documentInstance } = useStore(scoreStore);
+  const request = useStore(uiSettingsStore, (state) => state.inspectorFocusRequest);
+  const [tab, setTab] = useState<InspectorTab>("sel");
+  const frame = useRef<HTMLElement>(null);
+  const keepingFocus = useKeptFocus();
+  if (request && tab !== "sel") setTab("sel");
+
+  useEffect(() => {
+    if (!request) return;
+    const row = frame.current?.querySelector(`[data-inspector-field="${request.field}"]`);
+    const input = row?.querySelector("input");
+    input?.focus();
+    input?.select();
+    uiSettingsStore.clearInspectorFocusRequest();
+  }, [request]);
+
+  const { trackIndex } = selection.focus;
+  const track = model.tracks[trackIndex];
+  /** What the fields of each tab write to. */
+  const places = {
+    sel: JSON.stringify(selection.focus),
+    track: String(trackIndex),
+    song: "",
+  };
+  return (
+    <aside ref={frame} className="inspector" aria-label={t("inspector.a11y")} {...keepingFocus}>
+      <PanelTabs
+        tabs={inspectorTabs(t)}
+        value={tab}
+        onChange={setTab}
+        ariaLabel={t("inspector.a11y")}
+        variant="segmented"
+      />
+      <EntryPlace value={`${documentInstance} ${places[tab]}`}>
+        {tab === "sel" && (
+          <Caption
+            model={model}
+            selection={selection}
+            hasStrings={track !== undefined && isStringsTrack(track)}
+          />
+        )}
+        <div key={tab} className={tab === "song" ? "scroll" : "scroll is-long"}>
+          {tab === "sel" && <SelectionTab model={model} selection={selection} request={request} />}
+          {tab === "track" && track && (
+            <TrackTab trackIndex={trackIndex} track={track} kind={trackKind(track)} />
+          )}
+          {tab === "track" && !track && <p className="panel-note">{t("inspector.empty.track")}</p>}
+          {tab === "song" && <SongTab model={model} />}
+        </div>
+      </EntryPlace>
+    </aside>
+  );
+}
+
+const inspectorTabs = (t: Translate) => TABS.map((id) => ({ id, label: t(`inspector.tab.${id}`) }));
+
 interface CaptionProps {
   model: SongModel;
   selection: Selection;
@@ -93,6 +155,7 @@ const TEXTS = (["title", "artist", "album", "instructions", "tab"] as const).map
   label: `inspector.song.${field}` as const,
   command: (text: string): EditCommand => setSongInfo({ [field]: text }),
 }));
+
 const tempoMark = <QuarterEquals />;
 const showChordsOnTop = (chordDiagramsOnTop: boolean) => setChordDiagramDisplay({ chordDiagramsOnTop });
 const showChordsInScore = (chordDiagramsInScore: boolean) => setChordDiagramDisplay({ chordDiagramsInScore });
@@ -162,66 +225,4 @@ function useKeptFocus(): FocusHandlers {
       stops.current = [];
     },
   };
-}
-
-const TABS = ["sel", "track", "song"] as const;
-type InspectorTab = (typeof TABS)[number];
-
-const inspectorTabs = (t: Translate) => TABS.map((id) => ({ id, label: t(`inspector.tab.${id}`) }));
-
-/** Everything about what is under the cursor, its track and the song. Each change is an edit of the song. */
-export function Inspector() {
-  const { t } = useT();
-  const { model, selection, documentInstance } = useStore(scoreStore);
-  const request = useStore(uiSettingsStore, (state) => state.inspectorFocusRequest);
-  const [tab, setTab] = useState<InspectorTab>("sel");
-  const frame = useRef<HTMLElement>(null);
-  const keepingFocus = useKeptFocus();
-  if (request && tab !== "sel") setTab("sel");
-
-  useEffect(() => {
-    if (!request) return;
-    const row = frame.current?.querySelector(`[data-inspector-field="${request.field}"]`);
-    const input = row?.querySelector("input");
-    input?.focus();
-    input?.select();
-    uiSettingsStore.clearInspectorFocusRequest();
-  }, [request]);
-
-  const { trackIndex } = selection.focus;
-  const track = model.tracks[trackIndex];
-  /** What the fields of each tab write to. */
-  const places = {
-    sel: JSON.stringify(selection.focus),
-    track: String(trackIndex),
-    song: "",
-  };
-  return (
-    <aside ref={frame} className="inspector" aria-label={t("inspector.a11y")} {...keepingFocus}>
-      <PanelTabs
-        tabs={inspectorTabs(t)}
-        value={tab}
-        onChange={setTab}
-        ariaLabel={t("inspector.a11y")}
-        variant="segmented"
-      />
-      <EntryPlace value={`${documentInstance} ${places[tab]}`}>
-        {tab === "sel" && (
-          <Caption
-            model={model}
-            selection={selection}
-            hasStrings={track !== undefined && isStringsTrack(track)}
-          />
-        )}
-        <div key={tab} className={tab === "song" ? "scroll" : "scroll is-long"}>
-          {tab === "sel" && <SelectionTab model={model} selection={selection} request={request} />}
-          {tab === "track" && track && (
-            <TrackTab trackIndex={trackIndex} track={track} kind={trackKind(track)} />
-          )}
-          {tab === "track" && !track && <p className="panel-note">{t("inspector.empty.track")}</p>}
-          {tab === "song" && <SongTab model={model} />}
-        </div>
-      </EntryPlace>
-    </aside>
-  );
 }

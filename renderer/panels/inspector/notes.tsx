@@ -42,15 +42,100 @@ import {
   setTrill,
 } from "../../editing/index.ts";
 import { useT } from "../../state/index.ts";
-import {
-  articulationLabel,
-  FretRow,
-  GraceCursorSection,
-  GraceList,
-  PitchFields,
-  pitchLabel,
-} from "./grace-notes.tsx";
+import { GraceCursorSection, GraceList } from "./grace-notes.tsx";
+import { articulationLabel, FretRow, PitchFields, pitchLabel } from "./note-fields.tsx";
 import { AddMenu, NumberRow, noteSummary, RemovableItem, SelectRow, type Translate } from "./rows.tsx";
+
+interface NoteSectionProps {
+  focus: CursorPosition;
+  track: TrackModel;
+  beat: BeatModel;
+}
+
+/** The notes under the cursor, in the form of their track: strings and frets, drums, or keys. */
+export function NoteSection({ track, ...place }: NoteSectionProps) {
+  const { focus, beat } = place;
+  const props = {
+    ...place,
+    articulations: track.percussionArticulations ?? DEFAULT_PERCUSSION_ARTICULATIONS,
+  };
+  if (focus.isGrace) return <GraceCursorSection {...props} />;
+  switch (trackKind(track)) {
+    case "percussion":
+      return <PercussionNoteSection {...props} />;
+    case "pitched":
+      return <PitchedNoteSection {...props} />;
+    case "strings":
+      return <StringNoteSection {...props} note={noteOnString(beat, focus.string)} />;
+  }
+}
+
+interface StringNoteSectionProps {
+  focus: CursorPosition;
+  beat: BeatModel;
+  /** The beat's note on the cursor's string. */
+  note: StringNoteModel | undefined;
+  articulations: readonly PercussionArticulation[];
+}
+
+function StringNoteSection({ focus, beat, note, ...grace }: StringNoteSectionProps) {
+  const { t } = useT();
+  if (!note && beat.isRest && !beat.grace) return null;
+  return (
+    <CollapsibleGroup title={t("inspector.note.title")}>
+      {note && <NoteRows note={note} />}
+      <GraceList focus={focus} beat={beat} canAdd {...grace} />
+    </CollapsibleGroup>
+  );
+}
+
+function NoteRows({ note }: { note: StringNoteModel }) {
+  const { t } = useT();
+  const { trill, fingering } = note;
+  const bend = t(note.bend ? "inspector.note.bendSet" : "common.none");
+  return (
+    <>
+      <FretRow note={note} name="inspector.note.fret" command={setFret} />
+      {trill && (
+        <NumberRow
+          label="inspector.note.trillFret"
+          width={64}
+          min={0}
+          max={MAX_FRET}
+          value={trill.fret}
+          command={setTrillFret}
+        />
+      )}
+      <InspectorRow label={t("music.technique.bend")}>
+        <ValueButton
+          value={bend}
+          isEmpty={!note.bend}
+          ariaLabel={t("inspector.note.bendA11y", { value: bend })}
+          onClick={() => runAction("note.bend")}
+        />
+      </InspectorRow>
+      <SelectRow
+        label="inspector.note.fingerLeft"
+        name="inspector.note.fingerLeftA11y"
+        options={fingerOptions}
+        value={fingering?.left}
+        command={setLeftFinger}
+      />
+      <SelectRow
+        label="inspector.note.fingerRight"
+        name="inspector.note.fingerRightA11y"
+        options={fingerOptions}
+        value={fingering?.right}
+        command={setRightFinger}
+      />
+    </>
+  );
+}
+
+const fingerOptions = (t: Translate): readonly SelectOption<Finger | null>[] => [
+  { value: null, label: t("common.none") },
+  ...FINGERS.map((value) => ({ value, label: t(`inspector.finger.${value}`) })),
+];
 
 interface NoteListProps {
   focus: CursorPosition;
@@ -198,94 +283,3 @@ const setRightFinger = setFinger("right");
 
 const setTrillFret = (fret: number): EditCommand =>
   withNote(({ trill }) => trill && setTrill({ ...trill, fret }));
-
-interface StringNoteSectionProps {
-  focus: CursorPosition;
-  beat: BeatModel;
-  /** The beat's note on the cursor's string. */
-  note: StringNoteModel | undefined;
-  articulations: readonly PercussionArticulation[];
-}
-
-function StringNoteSection({ focus, beat, note, ...grace }: StringNoteSectionProps) {
-  const { t } = useT();
-  if (!note && beat.isRest && !beat.grace) return null;
-  return (
-    <CollapsibleGroup title={t("inspector.note.title")}>
-      {note && <NoteRows note={note} />}
-      <GraceList focus={focus} beat={beat} canAdd {...grace} />
-    </CollapsibleGroup>
-  );
-}
-
-function NoteRows({ note }: { note: StringNoteModel }) {
-  const { t } = useT();
-  const { trill, fingering } = note;
-  const bend = t(note.bend ? "inspector.note.bendSet" : "common.none");
-  return (
-    <>
-      <FretRow note={note} name="inspector.note.fret" command={setFret} />
-      {trill && (
-        <NumberRow
-          label="inspector.note.trillFret"
-          width={64}
-          min={0}
-          max={MAX_FRET}
-          value={trill.fret}
-          command={setTrillFret}
-        />
-      )}
-      <InspectorRow label={t("music.technique.bend")}>
-        <ValueButton
-          value={bend}
-          isEmpty={!note.bend}
-          ariaLabel={t("inspector.note.bendA11y", { value: bend })}
-          onClick={() => runAction("note.bend")}
-        />
-      </InspectorRow>
-      <SelectRow
-        label="inspector.note.fingerLeft"
-        name="inspector.note.fingerLeftA11y"
-        options={fingerOptions}
-        value={fingering?.left}
-        command={setLeftFinger}
-      />
-      <SelectRow
-        label="inspector.note.fingerRight"
-        name="inspector.note.fingerRightA11y"
-        options={fingerOptions}
-        value={fingering?.right}
-        command={setRightFinger}
-      />
-    </>
-  );
-}
-
-const fingerOptions = (t: Translate): readonly SelectOption<Finger | null>[] => [
-  { value: null, label: t("common.none") },
-  ...FINGERS.map((value) => ({ value, label: t(`inspector.finger.${value}`) })),
-];
-
-interface NoteSectionProps {
-  focus: CursorPosition;
-  track: TrackModel;
-  beat: BeatModel;
-}
-
-/** The notes under the cursor, in the form of their track: strings and frets, drums, or keys. */
-export function NoteSection({ track, ...place }: NoteSectionProps) {
-  const { focus, beat } = place;
-  const props = {
-    ...place,
-    articulations: track.percussionArticulations ?? DEFAULT_PERCUSSION_ARTICULATIONS,
-  };
-  if (focus.isGrace) return <GraceCursorSection {...props} />;
-  switch (trackKind(track)) {
-    case "percussion":
-      return <PercussionNoteSection {...props} />;
-    case "pitched":
-      return <PitchedNoteSection {...props} />;
-    case "strings":
-      return <StringNoteSection {...props} note={noteOnString(beat, focus.string)} />;
-  }
-}

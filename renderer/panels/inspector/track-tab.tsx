@@ -32,83 +32,33 @@ import {
 import { trackColor, tuningToLabel, useT } from "../../state/index.ts";
 import { CheckRow, NumberRow, TextRow } from "./rows.tsx";
 
-const CENTRE = 8;
-
-/** "C", or how far to the left or right: "L3", "R8". */
-function balanceLabel(balance: number): string {
-  if (balance === CENTRE) return "C";
-  return balance < CENTRE ? `L${CENTRE - balance}` : `R${balance - CENTRE}`;
+interface TrackRowsProps {
+  trackIndex: number;
+  track: TrackModel;
 }
 
-/** What was typed, in the form of the label or as a plain number. Null for anything else. */
-function parseBalance(text: string): number | null {
-  const [, side, digits] = /^(?:([LR])\s*)?(\d+)$/.exec(text.trim().toUpperCase()) ?? [];
-  if (text.trim().toUpperCase() === "C") return CENTRE;
-  if (digits === undefined) return null;
-  const distance = Number(digits);
-  if (!side) return distance;
-  return side === "L" ? CENTRE - distance : CENTRE + distance;
+interface TrackTabProps extends TrackRowsProps {
+  kind: TrackKind;
 }
 
-interface StringTrackRowsProps extends TrackRowsProps {
-  hasStrings: boolean;
-}
-
-const SEMITONES = { min: -36, max: 36, width: 64 };
-
-/** What decides how high the notes sound. */
-function PitchRows({ trackIndex, track, hasStrings }: StringTrackRowsProps) {
+/** The track under the cursor. What belongs to its instrument changes on all staves of it. */
+export const TrackTab = memo(function TrackTab({ kind, ...rows }: TrackTabProps) {
   const { t } = useT();
-  const tuning = tuningToLabel(track.tuning ?? []);
+  const { trackIndex, track } = rows;
   return (
-    <>
-      <InspectorGroup title={t(hasStrings ? "inspector.group.strings" : "inspector.group.pitch")} />
-      {hasStrings && (
-        <>
-          <InspectorRow label={t("inspector.track.tuning")} wide>
-            <ValueButton
-              value={tuning}
-              mono
-              ariaLabel={t("inspector.track.tuningA11y", { value: tuning })}
-              onClick={() => runAction("track.tuning")}
-            />
-          </InspectorRow>
-          <NumberRow
-            label="inspector.track.capo"
-            width={64}
-            min={0}
-            max={12}
-            value={track.capo ?? 0}
-            command={(fret) => setCapo(trackIndex, fret)}
-          />
-          <CheckRow
-            label="inspector.track.autoLetRing"
-            hint="inspector.track.autoLetRingLabel"
-            checked={track.autoLetRing === true}
-            command={() => toggleAutoLetRing(trackIndex)}
-          />
-        </>
-      )}
-      <NumberRow
-        label="inspector.track.transposition"
-        name="inspector.track.transpositionA11y"
-        {...SEMITONES}
-        value={track.transposition ?? 0}
-        command={(semitones) => setTransposition(trackIndex, "transposition", semitones)}
+    <CollapsibleGroup title={t("inspector.track.title", { number: trackIndex + 1 })}>
+      <TextRow
+        label="inspector.track.name"
+        value={track.name}
+        swatch={trackColor(trackIndex, track.color)}
+        command={(name) => renameTrack(trackIndex, name)}
       />
-      <NumberRow
-        label="inspector.track.displayTransposition"
-        name="inspector.track.displayTranspositionA11y"
-        {...SEMITONES}
-        value={track.displayTransposition ?? 0}
-        command={(semitones) => setTransposition(trackIndex, "displayTransposition", semitones)}
-      />
-    </>
+      <SoundRows {...rows} />
+      {kind !== "percussion" && <PitchRows {...rows} hasStrings={kind === "strings"} />}
+      <StaffRows {...rows} hasStrings={kind === "strings"} />
+    </CollapsibleGroup>
   );
-}
-
-/** The ends of the mixer's volume and pan. */
-const MIXER = { min: 0, max: 16 };
+});
 
 function SoundRows({ trackIndex, track }: TrackRowsProps) {
   const { t } = useT();
@@ -188,6 +138,27 @@ function SoundRows({ trackIndex, track }: TrackRowsProps) {
   );
 }
 
+/** The ends of the mixer's volume and pan. */
+const MIXER = { min: 0, max: 16 };
+
+const CENTRE = 8;
+
+/** "C", or how far to the left or right: "L3", "R8". */
+function balanceLabel(balance: number): string {
+  if (balance === CENTRE) return "C";
+  return balance < CENTRE ? `L${CENTRE - balance}` : `R${balance - CENTRE}`;
+}
+
+/** What was typed, in the form of the label or as a plain number. Null for anything else. */
+function parseBalance(text: string): number | null {
+  const [, side, digits] = /^(?:([LR])\s*)?(\d+)$/.exec(text.trim().toUpperCase()) ?? [];
+  if (text.trim().toUpperCase() === "C") return CENTRE;
+  if (digits === undefined) return null;
+  const distance = Number(digits);
+  if (!side) return distance;
+  return side === "L" ? CENTRE - distance : CENTRE + distance;
+}
+
 /** The sound can only be read, as it follows from the program. */
 function SoundHint() {
   const { t } = useT();
@@ -200,6 +171,63 @@ function SoundHint() {
     </Tooltip>
   );
 }
+
+interface StringTrackRowsProps extends TrackRowsProps {
+  hasStrings: boolean;
+}
+
+/** What decides how high the notes sound. */
+function PitchRows({ trackIndex, track, hasStrings }: StringTrackRowsProps) {
+  const { t } = useT();
+  const tuning = tuningToLabel(track.tuning ?? []);
+  return (
+    <>
+      <InspectorGroup title={t(hasStrings ? "inspector.group.strings" : "inspector.group.pitch")} />
+      {hasStrings && (
+        <>
+          <InspectorRow label={t("inspector.track.tuning")} wide>
+            <ValueButton
+              value={tuning}
+              mono
+              ariaLabel={t("inspector.track.tuningA11y", { value: tuning })}
+              onClick={() => runAction("track.tuning")}
+            />
+          </InspectorRow>
+          <NumberRow
+            label="inspector.track.capo"
+            width={64}
+            min={0}
+            max={12}
+            value={track.capo ?? 0}
+            command={(fret) => setCapo(trackIndex, fret)}
+          />
+          <CheckRow
+            label="inspector.track.autoLetRing"
+            hint="inspector.track.autoLetRingLabel"
+            checked={track.autoLetRing === true}
+            command={() => toggleAutoLetRing(trackIndex)}
+          />
+        </>
+      )}
+      <NumberRow
+        label="inspector.track.transposition"
+        name="inspector.track.transpositionA11y"
+        {...SEMITONES}
+        value={track.transposition ?? 0}
+        command={(semitones) => setTransposition(trackIndex, "transposition", semitones)}
+      />
+      <NumberRow
+        label="inspector.track.displayTransposition"
+        name="inspector.track.displayTranspositionA11y"
+        {...SEMITONES}
+        value={track.displayTransposition ?? 0}
+        command={(semitones) => setTransposition(trackIndex, "displayTransposition", semitones)}
+      />
+    </>
+  );
+}
+
+const SEMITONES = { min: -36, max: 36, width: 64 };
 
 const STAVES = [
   {
@@ -250,31 +278,3 @@ function StaffRows({ trackIndex, track, hasStrings }: StringTrackRowsProps) {
     </>
   );
 }
-
-interface TrackRowsProps {
-  trackIndex: number;
-  track: TrackModel;
-}
-
-interface TrackTabProps extends TrackRowsProps {
-  kind: TrackKind;
-}
-
-/** The track under the cursor. What belongs to its instrument changes on all staves of it. */
-export const TrackTab = memo(function TrackTab({ kind, ...rows }: TrackTabProps) {
-  const { t } = useT();
-  const { trackIndex, track } = rows;
-  return (
-    <CollapsibleGroup title={t("inspector.track.title", { number: trackIndex + 1 })}>
-      <TextRow
-        label="inspector.track.name"
-        value={track.name}
-        swatch={trackColor(trackIndex, track.color)}
-        command={(name) => renameTrack(trackIndex, name)}
-      />
-      <SoundRows {...rows} />
-      {kind !== "percussion" && <PitchRows {...rows} hasStrings={kind === "strings"} />}
-      <StaffRows {...rows} hasStrings={kind === "strings"} />
-    </CollapsibleGroup>
-  );
-});

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { cableSegments, formatParamValue } from "./pedal-card.tsx";
+import { cableSegments } from "./cables.tsx";
+import { formatParamValue } from "./pedal-card.tsx";
 
 test("cables run from left to right between the pedals that are in sight", () => {
   const box = (left: number, width = 80) => ({ left, top: 0, width, height: 120 });

@@ -28,7 +28,8 @@ import {
   setPedalboard,
 } from "../../sound/index.ts";
 import { detailOf, getTranslator, playbackStore, trackLabel, useT, windowStore } from "../../state/index.ts";
-import { PatchCableLayer, PedalCard } from "./pedal-card.tsx";
+import { PatchCableLayer } from "./cables.tsx";
+import { PedalCard } from "./pedal-card.tsx";
 import {
   type BoardSource,
   editShownBoard,
@@ -37,30 +38,19 @@ import {
   useShownBoard,
 } from "./shown-board.ts";
 
-/** The meter is full at an RMS of a third, and 60 dB below that there is nothing to read. */
-const FULL_SCALE = 3;
-const LOWEST_LEVEL = 1 / 3000;
-
-/** How loud the engine is, and how late. */
-function OutputReadout() {
-  const { t } = useT();
-  const latency = useStore(windowStore, (state) => state.latency);
-  const level = useStore(pedalboardStore, (state) => state.outputLevel);
-  const fill = Math.min(100, Math.round(level * LEVEL_METER_SCALE)) / 100;
-  const decibels = level > LOWEST_LEVEL ? gainToDb(level * FULL_SCALE).toFixed(1) : "—";
-  const milliseconds = latency ? Math.round((latency.baseLatency + latency.outputLatency) * 1000) : "—";
+/** The pedals that the focused track plays through. */
+export function PedalboardPanel() {
+  const view = useShownBoard();
+  const chain = chainForBoard(view.board);
   return (
-    <>
-      <Tooltip label={t("pedal.meter.tooltip")}>
-        <span className="out-meters" role="img" style={{ "--level": fill } as CSSProperties}>
-          <i className="meter" />
-          <i className="meter" />
-        </span>
-      </Tooltip>
-      <span className="readout">
-        {decibels} {t("pedal.meter.readoutSuffix", { latency: milliseconds })}
-      </span>
-    </>
+    <div className="pedalboard">
+      <div className="board-head">
+        <ScopeControls view={view} chain={chain} />
+        {view.editable && <PresetControls chain={chain} />}
+        <OutputReadout />
+      </div>
+      <PedalRow chain={chain} readOnly={!view.editable} />
+    </div>
   );
 }
 
@@ -111,144 +101,6 @@ function AddPedal({ disabled }: { readonly disabled: boolean }) {
         </button>
       )}
     </MenuAnchor>
-  );
-}
-
-interface HeadButtonProps extends Omit<ComponentProps<"button">, "type"> {
-  /** What pressing it does, in a sentence. */
-  hint: string;
-}
-
-/** A button with words on the panel's head. */
-const HeadButton = ({ hint, className = "btn-quiet", ...button }: HeadButtonProps) => (
-  <Tooltip label={hint} describeOnly>
-    <button type="button" className={className} {...button} />
-  </Tooltip>
-);
-
-/*
- * The user's presets out of the window and back. Both give what to tell the user: null when all went well, or when
- * the user changed their mind.
- */
-
-const fileFilters = () => [{ name: getTranslator().t("pedal.preset.fileFilter"), extensions: ["json"] }];
-
-const describeFailure = (error: unknown): string =>
-  getTranslator().t("pedal.preset.importError.read", { detail: detailOf(error) });
-
-async function exportPresets(): Promise<string | null> {
-  const text = serializePresetFile(pedalboardStore.getState().userPresets);
-  try {
-    await getIpcClient().dialog.saveFile({
-      defaultName: "pedalboard-presets.json",
-      filters: fileFilters(),
-      bytes: new TextEncoder().encode(text),
-    });
-    return null;
-  } catch (error) {
-    return describeFailure(error);
-  }
-}
-
-async function importPresets(): Promise<string | null> {
-  try {
-    const file = await getIpcClient().dialog.openFile({ filters: fileFilters() });
-    if (!file) return null;
-    const result = parsePresetFile(new TextDecoder().decode(file.bytes));
-    if (!result.ok) return getTranslator().t(`pedal.preset.importError.${result.reason}`);
-    pedalboardStore.importUserPresets(result.presets);
-    return null;
-  } catch (error) {
-    return describeFailure(error);
-  }
-}
-
-/** Puts a whole board together at one stroke, and keeps the user's own. */
-function PresetControls({ chain }: { readonly chain: PedalChain }) {
-  const { t } = useT();
-  const userPresets = useStore(pedalboardStore, (state) => state.userPresets);
-  const [factoryPresets] = useState(createFactoryPresets);
-  const [question, setQuestion] = useState<"save" | "delete" | null>(null);
-  const [error, setError] = useState<string | null>(null);
-  const current = matchPreset(chain, [...factoryPresets, ...userPresets]);
-  const own = userPresets.find((preset) => preset === current);
-  if (question === "delete" && !own) setQuestion(null);
-
-  const copyToBoard = (preset: PedalChain) =>
-    replaceShownBoard({ chain: preset.map((pedal) => ({ ...pedal, id: crypto.randomUUID() })) });
-
-  async function exchange(run: () => Promise<string | null>) {
-    setError(null);
-    setError(await run());
-  }
-
-  return (
-    <>
-      <span className="gap" />
-      <Select
-        className="preset-select"
-        ariaLabel={t("pedal.preset.label")}
-        placeholder={t("pedal.preset.editing")}
-        value={current}
-        onChange={(preset) => preset && copyToBoard(preset.chain)}
-        groups={[
-          {
-            label: t("pedal.preset.groupFactory"),
-            options: factoryPresets.map((preset) => ({ value: preset, label: t(preset.nameKey) })),
-          },
-          {
-            label: t("pedal.preset.groupUser"),
-            options: userPresets.map((preset) => ({ value: preset, label: preset.name })),
-          },
-        ].filter(({ options }) => options.length > 0)}
-      />
-      <HeadButton hint={t("pedal.preset.saveTooltip")} onClick={() => setQuestion("save")}>
-        {t("pedal.preset.save")}
-      </HeadButton>
-      {own && (
-        <HeadButton hint={t("pedal.preset.deleteTooltip")} onClick={() => setQuestion("delete")}>
-          {t("pedal.preset.delete")}
-        </HeadButton>
-      )}
-      {userPresets.length > 0 && (
-        <HeadButton hint={t("pedal.preset.exportTooltip")} onClick={() => exchange(exportPresets)}>
-          {t("pedal.preset.export")}
-        </HeadButton>
-      )}
-      <HeadButton hint={t("pedal.preset.importTooltip")} onClick={() => exchange(importPresets)}>
-        {t("pedal.preset.import")}
-      </HeadButton>
-      {error && (
-        <span className="board-error" role="alert">
-          {error}
-        </span>
-      )}
-      {question === "save" && (
-        <PromptDialog
-          title={t("pedal.preset.saveTitle")}
-          label={t("pedal.preset.nameLabel")}
-          initialValue={own?.name ?? ""}
-          onConfirm={(name) => {
-            pedalboardStore.saveUserPreset(name, chain);
-            setQuestion(null);
-          }}
-          onCancel={() => setQuestion(null)}
-        />
-      )}
-      {question === "delete" && own && (
-        <ConfirmDialog
-          danger
-          title={t("pedal.preset.deleteTitle")}
-          message={t("pedal.preset.deleteConfirm", { name: own.name })}
-          confirmLabel={t("pedal.preset.delete")}
-          onConfirm={() => {
-            pedalboardStore.deleteUserPreset(own.name);
-            setQuestion(null);
-          }}
-          onCancel={() => setQuestion(null)}
-        />
-      )}
-    </>
   );
 }
 
@@ -350,18 +202,167 @@ function InheritedNote({ view: { scope, inheritedFrom }, sound }: BoardTextProps
   );
 }
 
-/** The pedals that the focused track plays through. */
-export function PedalboardPanel() {
-  const view = useShownBoard();
-  const chain = chainForBoard(view.board);
+/** Puts a whole board together at one stroke, and keeps the user's own. */
+function PresetControls({ chain }: { readonly chain: PedalChain }) {
+  const { t } = useT();
+  const userPresets = useStore(pedalboardStore, (state) => state.userPresets);
+  const [factoryPresets] = useState(createFactoryPresets);
+  const [question, setQuestion] = useState<"save" | "delete" | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const current = matchPreset(chain, [...factoryPresets, ...userPresets]);
+  const own = userPresets.find((preset) => preset === current);
+  if (question === "delete" && !own) setQuestion(null);
+
+  const copyToBoard = (preset: PedalChain) =>
+    replaceShownBoard({ chain: preset.map((pedal) => ({ ...pedal, id: crypto.randomUUID() })) });
+
+  async function exchange(run: () => Promise<string | null>) {
+    setError(null);
+    setError(await run());
+  }
+
   return (
-    <div className="pedalboard">
-      <div className="board-head">
-        <ScopeControls view={view} chain={chain} />
-        {view.editable && <PresetControls chain={chain} />}
-        <OutputReadout />
-      </div>
-      <PedalRow chain={chain} readOnly={!view.editable} />
-    </div>
+    <>
+      <span className="gap" />
+      <Select
+        className="preset-select"
+        ariaLabel={t("pedal.preset.label")}
+        placeholder={t("pedal.preset.editing")}
+        value={current}
+        onChange={(preset) => preset && copyToBoard(preset.chain)}
+        groups={[
+          {
+            label: t("pedal.preset.groupFactory"),
+            options: factoryPresets.map((preset) => ({ value: preset, label: t(preset.nameKey) })),
+          },
+          {
+            label: t("pedal.preset.groupUser"),
+            options: userPresets.map((preset) => ({ value: preset, label: preset.name })),
+          },
+        ].filter(({ options }) => options.length > 0)}
+      />
+      <HeadButton hint={t("pedal.preset.saveTooltip")} onClick={() => setQuestion("save")}>
+        {t("pedal.preset.save")}
+      </HeadButton>
+      {own && (
+        <HeadButton hint={t("pedal.preset.deleteTooltip")} onClick={() => setQuestion("delete")}>
+          {t("pedal.preset.delete")}
+        </HeadButton>
+      )}
+      {userPresets.length > 0 && (
+        <HeadButton hint={t("pedal.preset.exportTooltip")} onClick={() => exchange(exportPresets)}>
+          {t("pedal.preset.export")}
+        </HeadButton>
+      )}
+      <HeadButton hint={t("pedal.preset.importTooltip")} onClick={() => exchange(importPresets)}>
+        {t("pedal.preset.import")}
+      </HeadButton>
+      {error && (
+        <span className="board-error" role="alert">
+          {error}
+        </span>
+      )}
+      {question === "save" && (
+        <PromptDialog
+          title={t("pedal.preset.saveTitle")}
+          label={t("pedal.preset.nameLabel")}
+          initialValue={own?.name ?? ""}
+          onConfirm={(name) => {
+            pedalboardStore.saveUserPreset(name, chain);
+            setQuestion(null);
+          }}
+          onCancel={() => setQuestion(null)}
+        />
+      )}
+      {question === "delete" && own && (
+        <ConfirmDialog
+          danger
+          title={t("pedal.preset.deleteTitle")}
+          message={t("pedal.preset.deleteConfirm", { name: own.name })}
+          confirmLabel={t("pedal.preset.delete")}
+          onConfirm={() => {
+            pedalboardStore.deleteUserPreset(own.name);
+            setQuestion(null);
+          }}
+          onCancel={() => setQuestion(null)}
+        />
+      )}
+    </>
   );
+}
+
+/** The meter is full at an RMS of a third, and 60 dB below that there is nothing to read. */
+const FULL_SCALE = 3;
+const LOWEST_LEVEL = 1 / 3000;
+
+/** How loud the engine is, and how late. */
+function OutputReadout() {
+  const { t } = useT();
+  const latency = useStore(windowStore, (state) => state.latency);
+  const level = useStore(pedalboardStore, (state) => state.outputLevel);
+  const fill = Math.min(100, Math.round(level * LEVEL_METER_SCALE)) / 100;
+  const decibels = level > LOWEST_LEVEL ? gainToDb(level * FULL_SCALE).toFixed(1) : "—";
+  const milliseconds = latency ? Math.round((latency.baseLatency + latency.outputLatency) * 1000) : "—";
+  return (
+    <>
+      <Tooltip label={t("pedal.meter.tooltip")}>
+        <span className="out-meters" role="img" style={{ "--level": fill } as CSSProperties}>
+          <i className="meter" />
+          <i className="meter" />
+        </span>
+      </Tooltip>
+      <span className="readout">
+        {decibels} {t("pedal.meter.readoutSuffix", { latency: milliseconds })}
+      </span>
+    </>
+  );
+}
+
+interface HeadButtonProps extends Omit<ComponentProps<"button">, "type"> {
+  /** What pressing it does, in a sentence. */
+  hint: string;
+}
+
+/** A button with words on the panel's head. */
+const HeadButton = ({ hint, className = "btn-quiet", ...button }: HeadButtonProps) => (
+  <Tooltip label={hint} describeOnly>
+    <button type="button" className={className} {...button} />
+  </Tooltip>
+);
+
+/*
+ * The user's presets out of the window and back. Both give what to tell the user: null when all went well, or when
+ * the user changed their mind.
+ */
+
+const fileFilters = () => [{ name: getTranslator().t("pedal.preset.fileFilter"), extensions: ["json"] }];
+
+const describeFailure = (error: unknown): string =>
+  getTranslator().t("pedal.preset.importError.read", { detail: detailOf(error) });
+
+async function exportPresets(): Promise<string | null> {
+  const text = serializePresetFile(pedalboardStore.getState().userPresets);
+  try {
+    await getIpcClient().dialog.saveFile({
+      defaultName: "pedalboard-presets.json",
+      filters: fileFilters(),
+      bytes: new TextEncoder().encode(text),
+    });
+    return null;
+  } catch (error) {
+    return describeFailure(error);
+  }
+}
+
+async function importPresets(): Promise<string | null> {
+  try {
+    const file = await getIpcClient().dialog.openFile({ filters: fileFilters() });
+    if (!file) return null;
+    const result = parsePresetFile(new TextDecoder().decode(file.bytes));
+    if (!result.ok) return getTranslator().t(`pedal.preset.importError.${result.reason}`);
+    pedalboardStore.importUserPresets(result.presets);
+    return null;
+  } catch (error) {
+    return describeFailure(error);
+  }
 }

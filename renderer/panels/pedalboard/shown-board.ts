@@ -24,11 +24,6 @@ import {
 } from "../../sound/index.ts";
 import { playbackStore } from "../../state/index.ts";
 
-const EMPTY_BOARD: PedalboardModel = { chain: [] };
-
-/** Where a shown board comes from: the scope itself, the song's board of the sound, or the sound's default. */
-export type BoardSource = "own" | "song" | "app" | "factory" | "none";
-
 /** The board that the panel shows for a track. */
 export interface PedalboardPanelView {
   readonly scope: PedalboardScope;
@@ -39,6 +34,41 @@ export interface PedalboardPanelView {
   /** What the first edit of a scope without a board starts from. */
   readonly seed: PedalboardModel;
   readonly inheritedFrom: BoardSource;
+}
+
+/** Where a shown board comes from: the scope itself, the song's board of the sound, or the sound's default. */
+export type BoardSource = "own" | "song" | "app" | "factory" | "none";
+
+/** The board that the panel shows for the focused track. */
+export function useShownBoard(): PedalboardPanelView {
+  const model = useStore(scoreStore, (state) => state.model);
+  const selection = useStore(scoreStore, (state) => state.selection);
+  const soundDefaults = useStore(pedalboardStore, (state) => state.soundDefaults);
+  const live = useStore(pedalboardStore, (state) => state.live);
+  const scopeKind = useStore(pedalboardStore, (state) => state.scopeKind);
+  return viewOf({ model, selection }, { soundDefaults, live, scopeKind });
+}
+
+/**
+ * Changes the shown board: in the song, or beside it while it plays. `since` is when the drag that turns a knob
+ * began, so that the whole drag makes one step of the history.
+ */
+export function editShownBoard(edit: PedalboardEdit, since?: number): void {
+  const view = viewOf(scoreStore.getState(), pedalboardStore.getState());
+  if (!view.editable) return;
+  if (!playbackStore.getState().isPlaying) {
+    scoreStore.apply(editPedalboard(view.scope, view.seed, edit), since);
+    return;
+  }
+  const board = applyPedalboardEdit(view.board, edit);
+  if (board !== view.board) pedalboardStore.setLivePedalboard(view.scope, board);
+}
+
+export function replaceShownBoard(board: PedalboardModel): void {
+  const { scope, editable } = viewOf(scoreStore.getState(), pedalboardStore.getState());
+  if (!editable) return;
+  if (playbackStore.getState().isPlaying) pedalboardStore.setLivePedalboard(scope, board);
+  else scoreStore.apply(setPedalboard(scope, board));
 }
 
 interface PanelViewOptions {
@@ -81,6 +111,8 @@ export function pedalboardPanelView(options: PanelViewOptions): PedalboardPanelV
   };
 }
 
+const EMPTY_BOARD: PedalboardModel = { chain: [] };
+
 type ShownScore = Pick<ScoreFields, "model" | "selection">;
 type ShownBoards = Pick<PedalboardFields, "soundDefaults" | "live" | "scopeKind">;
 
@@ -96,35 +128,3 @@ const viewOf = ({ model, selection }: ShownScore, { soundDefaults, live, scopeKi
       return { board: boardOfChain(chain), source };
     },
   });
-
-/** The board that the panel shows for the focused track. */
-export function useShownBoard(): PedalboardPanelView {
-  const model = useStore(scoreStore, (state) => state.model);
-  const selection = useStore(scoreStore, (state) => state.selection);
-  const soundDefaults = useStore(pedalboardStore, (state) => state.soundDefaults);
-  const live = useStore(pedalboardStore, (state) => state.live);
-  const scopeKind = useStore(pedalboardStore, (state) => state.scopeKind);
-  return viewOf({ model, selection }, { soundDefaults, live, scopeKind });
-}
-
-/**
- * Changes the shown board: in the song, or beside it while it plays. `since` is when the drag that turns a knob
- * began, so that the whole drag makes one step of the history.
- */
-export function editShownBoard(edit: PedalboardEdit, since?: number): void {
-  const view = viewOf(scoreStore.getState(), pedalboardStore.getState());
-  if (!view.editable) return;
-  if (!playbackStore.getState().isPlaying) {
-    scoreStore.apply(editPedalboard(view.scope, view.seed, edit), since);
-    return;
-  }
-  const board = applyPedalboardEdit(view.board, edit);
-  if (board !== view.board) pedalboardStore.setLivePedalboard(view.scope, board);
-}
-
-export function replaceShownBoard(board: PedalboardModel): void {
-  const { scope, editable } = viewOf(scoreStore.getState(), pedalboardStore.getState());
-  if (!editable) return;
-  if (playbackStore.getState().isPlaying) pedalboardStore.setLivePedalboard(scope, board);
-  else scoreStore.apply(setPedalboard(scope, board));
-}

@@ -2,7 +2,7 @@ import { collapseTo } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { comboFromEvent } from "../controls/index.ts";
-import { createKeymap, resolveBinding } from "./keyboard.tsx";
+import { createKeymap, resolveBinding } from "./keymap.ts";
 
 const MAC = "MacIntel";
 const keymap = createKeymap(MAC);
@@ -49,7 +49,7 @@ test.each([
   ["Shift+r", undefined, undefined],
   [">", undefined, undefined],
 ])("%s leads to %s", (combo, labelKey, extend) => {
-  const resolved = resolveBinding("grid", combo, keymap);
+  const resolved = resolveBinding(combo, keymap);
   expect(resolved?.binding.labelKey).toBe(labelKey);
   expect(resolved?.extend).toBe(extend);
 });
@@ -66,7 +66,7 @@ test.each([
   ["Tab", at(0, 2), at(1)],
   ["Shift+Tab", at(1, 2), at(0)],
 ])("%s moves the cursor", (combo, from, to) => {
-  const action = resolveBinding("grid", combo, keymap)?.binding.action;
+  const action = resolveBinding(combo, keymap)?.binding.action;
   const move = action?.kind === "nav" ? action.move : () => null;
   expect(move(song("q q q q | q q q q"), collapseTo(from), false)).toEqual(collapseTo(to));
 });
