@@ -53,9 +53,10 @@ export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExpor
   const readBack = songIn(archive);
   const lost = diffValues(mine, readBack);
   const lostPaths = new Set(lost.map(({ path }) => path));
+  const hasLostViews = archive.entries.length < seed.entries.length;
   return {
     archive,
-    loss: diffExportLoss(mine, readBack),
+    loss: diffExportLoss(mine, readBack, hasLostViews ? ["tracks[].view"] : []),
     declined: aggregatesOf(lost),
     accepted: aggregatesOf(changes.filter(({ path }) => !lostPaths.has(path))),
     replacedEntries,
@@ -144,8 +145,8 @@ function decodeOrNull<Value>(decode: () => Value): Value | null {
 }
 
 /**
- * Newer files repeat the views and their styles in files of their own, which would now say something else.
- * Without them the program that wrote them makes them anew.
+ * Newer files have the views and their styles also in files of their own, in a form that isn't known, and these would
+ * now say something else. Without them the program that wrote them makes them anew.
  */
 function withoutViewFiles(archive: GpArchive): GpArchive {
   const { container } = archive;

@@ -165,18 +165,20 @@ describe("tracks", () => {
     ]);
   });
 
-  test("newer files lose the copies of their views, which would say something else", async () => {
+  test("newer files lose the copies of their views, which would say something else, and that is told", async () => {
     const { archive } = await archiveFromModelSeedless(band);
     const newer = withEntries(archive, {
       [SCORE]: textOf(archive).replace("</GPIF>", "<ScoreViews/></GPIF>"),
       "Content/ScoreViews/0.gpsv": "view",
       "Content/Stylesheets/score.gpss": "style",
     });
-    const retitled = archiveFromModel({ ...band, title: "New" }, newer).archive;
-    expect(retitled.entries).toHaveLength(newer.entries.length);
-    const shrunk = archiveFromModel({ ...band, tracks: [guitar] }, newer).archive;
-    expect(shrunk.entries).toHaveLength(archive.entries.length);
-    expect(textOf(shrunk)).not.toContain("ScoreViews");
+    const retitled = archiveFromModel({ ...band, title: "New" }, newer);
+    expect(retitled.archive.entries).toHaveLength(newer.entries.length);
+    expect(retitled.loss).toEqual([]);
+    const shrunk = archiveFromModel({ ...band, tracks: [guitar] }, newer);
+    expect(shrunk.archive.entries).toHaveLength(archive.entries.length);
+    expect(textOf(shrunk.archive)).not.toContain("ScoreViews");
+    expect(shrunk.loss).toMatchObject([{ code: "export-track-changed", count: 1 }]);
   });
 });
 

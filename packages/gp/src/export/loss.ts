@@ -24,9 +24,15 @@ import { keyTrackOf, trackKeys } from "./keys.ts";
 /**
  * What a song has lost once it was exported and read back, for the user: one warning for each kind of loss. Each note,
  * beat, bar and track counts once in it, however much of it is gone. Techniques that a song merely gained are no loss.
+ * `others` are fields such as `tracks[].view` that only the file had, and has no more.
  */
-export function diffExportLoss(before: SongModel, after: SongModel): readonly ConversionWarning[] {
+export function diffExportLoss(
+  before: SongModel,
+  after: SongModel,
+  others: readonly string[] = [],
+): readonly ConversionWarning[] {
   const warnings = new WarningCollector();
+  for (const field of others) warnings.add("exportLoss", lossCodeFor(field), { field });
   const counted = new Set<string>();
   let recounted = "";
   for (const change of diffValues(plainSpoken(before), plainSpoken(after))) {
