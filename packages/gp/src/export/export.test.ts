@@ -211,3 +211,23 @@ test("lyrics that stand with a track stay with their notes", async () => {
     "world",
   ]);
 });
+
+test("a hammer-on that leads nowhere stays in the file until a note comes for it", async () => {
+  const { archive } = await archiveFromModelSeedless(song("q@1:5 q@2:3 q@1:7 rq | q@2:0"));
+  const marked = textOf(archive).replace(
+    /(<Fret>7<\/Fret><\/Property>)/,
+    '$1<Property name="HopoOrigin"><Enable/></Property>',
+  );
+  const seed = withEntries(archive, { [SCORE]: marked });
+  const original = songIn(seed);
+  const hammersAfter = (fields: Readonly<Record<string, unknown>>) => {
+    const exported = archiveFromModel(withFields(original, fields), seed);
+    expect(exported.loss).toEqual([]);
+    return [...textOf(exported.archive).matchAll(/HopoOrigin/g)].length;
+  };
+  const beats = "tracks[0].bars[0].voices[0].beats";
+  expect(
+    hammersAfter({ [`${beats}[0].notes[0].fret`]: 6, "tracks[0].bars[1].voices[0].beats[0].text": "x" }),
+  ).toBe(1);
+  expect(hammersAfter({ [`${beats}[3]`]: { duration: "quarter", notes: [{ string: 1, fret: 8 }] } })).toBe(0);
+});

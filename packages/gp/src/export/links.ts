@@ -1,11 +1,15 @@
 import {
+  type BarModel,
+  type BeatModel,
   type GraceNoteModel,
   graceStepsOf,
   isPercussionNote,
   isPitchedNote,
+  isStringNote,
   midiNumberOf,
   type NoteModel,
   noteIdentityKey,
+  remember,
   type TrackModel,
 } from "@quavrelle/model";
 import { openPitch } from "../import/notes.ts";
@@ -13,30 +17,34 @@ import { attributeValue, childElement, setAttribute } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
 import { beatPlaces, partAt, type Row, type ScoreDraft } from "./draft.ts";
 import { withChild, withChildAt, withPropertyFlag } from "./fields.ts";
-import { noteKey } from "./matching.ts";
+import { align, noteKey } from "./matching.ts";
 import { stringIn, type WrittenStaff, withString } from "./writers/notes.ts";
 
 /**
  * Ties and hammer-ons stand at both of their notes. This writes what the notes say of each other, on the staff at
- * the index among the bars of each master bar, and only where something changed between the two.
+ * the index among the bars of each master bar, and only where something came, went or changed between the two.
+ * `before` has for each bar that changed what it was.
  */
 export function writeLinks(
   draft: ScoreDraft,
   staffIndex: number,
   { track, ...tuning }: Pick<WrittenStaff, "track" | "tuning" | "capo">,
-  changedBars: ReadonlySet<number>,
+  before: ReadonlyMap<number, BarModel>,
 ): void {
-  const lastChange: number[] = [];
-  for (const barIndex of track.bars.keys()) {
-    lastChange.push(changedBars.has(barIndex) ? barIndex : (lastChange[barIndex - 1] ?? -1));
-  }
-  const end = track.bars.length - 1;
   const voiceCount = Math.max(...track.bars.map(({ voices }) => voices.length));
   for (let voiceIndex = 0; voiceIndex < voiceCount; voiceIndex += 1) {
     const latest = new Map<string, Place>();
     const latestMain = new Map<string, Place>();
     const strings = new HeldStrings(draft, tuning);
-    for (const places of chordsOf(draft.masterBars, staffIndex, track, voiceIndex)) {
+    let lastChange = -1;
+    for (const { change: changed, places } of chordsOf(
+      draft.masterBars,
+      staffIndex,
+      track,
+      before,
+      voiceIndex,
+    )) {
+      lastChange = Math.max(lastChange, changed);
       const linked = places.map((place) => {
         const { note } = place;
         const key = keyOf(place);
@@ -46,8 +54,7 @@ export function writeLinks(
         return { place, previous, held: isParted ? latestMain.get(key) : previous };
       });
       for (const { place, previous, held } of linked) {
-        const isChanged = (from: Place): boolean =>
-          Math.max(lastChange[place.barIndex]!, strings.lastMove) >= from.barIndex;
+        const isChanged = (from: Place): boolean => Math.max(lastChange, strings.lastMove) >= from.at;
         const needsString = held !== undefined && isTied(place.note) && isChanged(held);
         const canTie = !needsString || strings.hold(place, held, places);
         // The file would tie it to another note that it finds on the string.
@@ -64,7 +71,7 @@ export function writeLinks(
       strings.play(places);
     }
     for (const last of latest.values()) {
-      if (lastChange[end]! >= last.barIndex) link(draft, last, null, false);
+      if (lastChange >= last.at) link(draft, last, null, false);
     }
   }
 }
@@ -75,6 +82,15 @@ interface Place {
   readonly path: readonly number[];
   readonly note: NoteModel | GraceNoteModel;
   readonly isGrace: boolean;
+  /** Where its chord comes among those of the voice. */
+  readonly at: number;
+}
+
+/** Notes that are struck together. */
+interface Chord {
+  readonly places: readonly Place[];
+  /** Where the voice last changed until here, as chords are counted; halfway between two when some between them went. */
+  readonly change: number;
 }
 
 const keyOf = ({ note, path }: Place): string =>
@@ -83,34 +99,56 @@ const keyOf = ({ note, path }: Place): string =>
 const isTied = (note: NoteModel | GraceNoteModel): boolean =>
   "tiedToPrevious" in note && note.tiedToPrevious === true;
 
-/** The notes that are struck together, one chord after the other. */
+/** The chords of a voice, one after the other, and at last an empty one. */
 function* chordsOf(
   masterBars: readonly Row[],
   staffIndex: number,
   track: TrackModel,
+  before: ReadonlyMap<number, BarModel>,
   voiceIndex: number,
-): Generator<readonly Place[]> {
+): Generator<Chord> {
+  let at = 0;
   for (const [barIndex, bar] of track.bars.entries()) {
     const beats = bar.voices[voiceIndex]?.beats ?? [];
+    const oldBar = before.get(barIndex);
+    const old = oldBar ? (oldBar.voices[voiceIndex]?.beats ?? []) : beats;
+    const sources = oldBar ? align(beats.map(linksKey), old.map(linksKey)) : [...beats.keys()];
     const voice = beats.length > 0 ? partAt(masterBars[barIndex]!, [staffIndex, voiceIndex]) : null;
     const places = beatPlaces(voice);
-    for (const [index, { grace, notes }] of beats.entries()) {
+    let next = 0;
+    for (const [index, beat] of beats.entries()) {
+      const source = sources[index];
+      const known = old[source ?? -1];
+      const isChanged = !known || (known !== beat && linksKey(known) !== linksKey(beat));
       const { graces, main } = places[index] ?? {};
       const steps = [
-        ...graceStepsOf(grace).map((step, at) => [graces?.[at], step] as const),
-        [main, notes] as const,
+        ...graceStepsOf(beat.grace).map((step, grace) => [graces?.[grace], step] as const),
+        [main, beat.notes] as const,
       ];
-      for (const [at, step] of steps) {
-        const rows = (at !== undefined && voice!.parts[at]?.parts) || [];
-        yield step.flatMap((note: NoteModel | GraceNoteModel, noteIndex): readonly Place[] =>
+      for (const [row, step] of steps) {
+        const rows = (row !== undefined && voice!.parts[row]?.parts) || [];
+        const chord = step.flatMap((note: NoteModel | GraceNoteModel, noteIndex): readonly Place[] =>
           rows[noteIndex]
-            ? [{ barIndex, note, path: [staffIndex, voiceIndex, at!, noteIndex], isGrace: at !== main }]
+            ? [{ barIndex, note, path: [staffIndex, voiceIndex, row!, noteIndex], isGrace: row !== main, at }]
             : [],
         );
+        yield { places: chord, change: isChanged ? at : source === next ? -1 : at - 0.5 };
+        at += 1;
       }
+      next = (source ?? next - 1) + 1;
     }
+    if (next < old.length) yield { places: [], change: at - 0.5 };
   }
 }
+
+/** What the links of a beat depend on. */
+const linksKey = remember(({ grace, notes }: BeatModel): string =>
+  [...graceStepsOf(grace), notes]
+    .map((step: readonly (NoteModel | GraceNoteModel)[]) =>
+      step.map((note) => `${noteKey(note)}${isTied(note)}${note.hammerPullToNext === true}`).join(),
+    )
+    .join("/"),
+);
 
 /** Changes a note, unless it stands in a bar that is also played elsewhere. */
 function change(
@@ -126,13 +164,22 @@ function change(
 function link(draft: ScoreDraft, from: Place, to: Place | null, isHeld: boolean): void {
   const isTie = isHeld && to !== null && isTied(to.note);
   const isHammered = from.note.hammerPullToNext === true;
-  change(draft, from, (note) => withPropertyFlag(withTie(note, { origin: isTie }), "HopoOrigin", isHammered));
+  // A hammer-on that leads nowhere isn't in the song, and stays as it is until a note comes for it.
+  const isRead = to !== null && isStringNote(from.note as NoteModel) && isInReach(from, to);
+  change(draft, from, (note) => {
+    const tied = withTie(note, { origin: isTie });
+    return isRead ? withPropertyFlag(tied, "HopoOrigin", isHammered) : tied;
+  });
   if (!to) return;
   change(draft, to, (note) => {
     const tied = withTie(note, { destination: isTie });
     return isHammered ? withPropertyFlag(tied, "HopoDestination", true) : tied;
   });
 }
+
+/** Hammer-ons reach the later beats of their bar, and the first of the next. */
+const isInReach = (from: Place, to: Place): boolean =>
+  to.barIndex === from.barIndex || (to.barIndex === from.barIndex + 1 && to.path[2] === 0);
 
 /** Whether a note goes on with an earlier one, and whether a later one goes on with it. */
 interface Tie {
@@ -161,7 +208,7 @@ class HeldStrings {
   readonly #tuning: Pick<WrittenStaff, "tuning" | "capo">;
   /** What was played last on each string. */
   readonly #pitches = new Map<number, number>();
-  /** The last bar in which a note went to another string. */
+  /** The last chord of which a note went to another string. */
   lastMove = -1;
 
   constructor(draft: ScoreDraft, tuning: Pick<WrittenStaff, "tuning" | "capo">) {
@@ -198,9 +245,9 @@ class HeldStrings {
     return stringIn(partAt(this.#draft.masterBars[barIndex]!, path).element);
   }
 
-  #move({ barIndex, note, path }: Place, string: number): void {
+  #move({ at, barIndex, note, path }: Place, string: number): void {
     const fret = midiNumberOf(note) - openPitch(this.#tuning, string);
     this.#draft.change(this.#draft.masterBars[barIndex]!, path, (row) => withString(row, string, fret));
-    this.lastMove = barIndex;
+    this.lastMove = at;
   }
 }

@@ -1,4 +1,10 @@
-import { isSameValue, type SongModel, type TrackModel, WarningCollector } from "@quavrelle/model";
+import {
+  type BarModel,
+  isSameValue,
+  type SongModel,
+  type TrackModel,
+  WarningCollector,
+} from "@quavrelle/model";
 import type { GpifDocument } from "../gpif/document.ts";
 import { type ResolvedStaff, resolveStructure } from "../gpif/structure.ts";
 import { childText, parseIntSafe, propertiesOf } from "../gpif/values.ts";
@@ -114,11 +120,11 @@ function writeMusic(draft: ScoreDraft, instrument: Instrument, context: MusicCon
     const staffContext = staffContextOf(track.element, index, staff, resolved[index]);
     const rewritesNotes = old !== undefined && !isSameValue(stringsOf(staff), stringsOf(old));
     const keys = trackKeys(song, staff);
-    const changedBars = new Set<number>();
+    const changedBars = new Map<number, BarModel>();
     staff.bars.forEach((bar, barIndex) => {
       const oldBar = old?.bars[places.sources[barIndex] ?? -1] ?? NEW_BAR;
       if (isSameValue(bar, oldBar) && !rewritesNotes) return;
-      changedBars.add(barIndex);
+      changedBars.set(barIndex, oldBar);
       const key = keys[barIndex]!.accidentals;
       const writer = new BarWriter(draft, draft.masterBars[barIndex]!, {
         ...staffContext,
