@@ -6,27 +6,22 @@ import {
   noteIdentityKey,
 } from "@quavrelle/model";
 import type { BendCarry, VoiceBendCarry } from "../types/bends.ts";
-/** Whether anything of a beat is bent, its grace notes included. */
-export const isBent = ({ whammy, notes, grace }: BeatModel): boolean =>
-  whammy !== undefined ||
-  notes.some((note) => note.bend) ||
-  graceStepsOf(grace).some((step) => step.some((note) => note.bend));
 
-const EMPTY_VOICE: VoiceBendCarry = { notes: new Map(), whammy: 0 };
-
-export const EMPTY_BEND_CARRY: BendCarry = { voices: [] };
-
-const voiceOf = (carry: BendCarry, voiceIndex: number): VoiceBendCarry =>
-  carry.voices[voiceIndex] ?? EMPTY_VOICE;
-
-/** The bend value at which a note starts because it is tied to a bent one, in quarter tones. */
-export function carriedBendOf(carry: BendCarry, voiceIndex: number, note: NoteModel): number | undefined {
-  return note.tiedToPrevious && voiceOf(carry, voiceIndex).notes.get(noteIdentityKey(note));
+/** What bends and whammies run on after a bar. Gives a new carry and leaves the old one as it is. */
+export function advanceBendCarryBar(carry: BendCarry, bar: BarModel): BendCarry {
+  let current = carry;
+  for (const [voiceIndex, voice] of bar.voices.entries()) {
+    for (const beat of voice.beats) current = advanceBendCarryBeat(current, voiceIndex, beat);
+  }
+  return current;
 }
 
-/** The whammy value at which a voice's next beat is entered, in quarter tones. */
-export const carriedWhammyOf = (carry: BendCarry, voiceIndex: number): number =>
-  voiceOf(carry, voiceIndex).whammy;
+/** The carry after a beat with its grace notes. */
+export function advanceBendCarryBeat(carry: BendCarry, voiceIndex: number, beat: BeatModel): BendCarry {
+  let current = carry;
+  for (const notes of graceStepsOf(beat.grace)) current = advanceBendCarry(current, voiceIndex, { notes });
+  return advanceBendCarry(current, voiceIndex, beat.isRest ? { ...beat, notes: [] } : beat);
+}
 
 /** The carry after the notes of one beat or grace step; a tied note without a bend holds what it had. */
 export function advanceBendCarry(
@@ -49,24 +44,30 @@ export function advanceBendCarry(
   return { voices };
 }
 
-/** The carry after a beat with its grace notes. */
-export function advanceBendCarryBeat(carry: BendCarry, voiceIndex: number, beat: BeatModel): BendCarry {
-  let current = carry;
-  for (const notes of graceStepsOf(beat.grace)) current = advanceBendCarry(current, voiceIndex, { notes });
-  return advanceBendCarry(current, voiceIndex, beat.isRest ? { ...beat, notes: [] } : beat);
+/** The bend value at which a note starts because it is tied to a bent one, in quarter tones. */
+export function carriedBendOf(carry: BendCarry, voiceIndex: number, note: NoteModel): number | undefined {
+  return note.tiedToPrevious && voiceOf(carry, voiceIndex).notes.get(noteIdentityKey(note));
 }
 
-/** What bends and whammies run on after a bar. Gives a new carry and leaves the old one as it is. */
-export function advanceBendCarryBar(carry: BendCarry, bar: BarModel): BendCarry {
-  let current = carry;
-  for (const [voiceIndex, voice] of bar.voices.entries()) {
-    for (const beat of voice.beats) current = advanceBendCarryBeat(current, voiceIndex, beat);
-  }
-  return current;
-}
+/** The whammy value at which a voice's next beat is entered, in quarter tones. */
+export const carriedWhammyOf = (carry: BendCarry, voiceIndex: number): number =>
+  voiceOf(carry, voiceIndex).whammy;
+
+export const EMPTY_BEND_CARRY: BendCarry = { voices: [] };
 
 export const isEmptyBendCarry = (carry: BendCarry): boolean =>
   carry.voices.every((voice) => voice.notes.size === 0 && voice.whammy === 0);
+
+const EMPTY_VOICE: VoiceBendCarry = { notes: new Map(), whammy: 0 };
+
+const voiceOf = (carry: BendCarry, voiceIndex: number): VoiceBendCarry =>
+  carry.voices[voiceIndex] ?? EMPTY_VOICE;
+
+/** Whether anything of a beat is bent, its grace notes included. */
+export const isBent = ({ whammy, notes, grace }: BeatModel): boolean =>
+  whammy !== undefined ||
+  notes.some((note) => note.bend) ||
+  graceStepsOf(grace).some((step) => step.some((note) => note.bend));
 
 /** A text by which carries are compared: equal texts mean that the same is carried. Empty for an empty carry. */
 export function bendCarryDigest(carry: BendCarry): string {

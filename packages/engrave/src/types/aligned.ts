@@ -14,48 +14,20 @@ import type {
   UnsupportedItem,
 } from "./measured.ts";
 
-/** All that the layout of a system reads, the same for every system of a document. */
-export interface LayoutInput {
-  /** By staff, then by bar index. */
-  readonly measurements: readonly (readonly MeasuredBar[])[];
-  /** By bar index. */
-  readonly stacks: readonly BarStack[];
-  /** By staff: the track it belongs to. */
-  readonly visibleTracks: readonly number[];
-  readonly lineCounts: readonly number[];
-  readonly staffKinds: readonly StaffKind[];
-  readonly brackets: readonly BracketSpec[];
-  /** Staff spaces left of the staves for brackets and braces. */
-  readonly accoladeWidth: number;
-  readonly trackNames: TrackNameLayout;
-  readonly multiRest: MultiRestPlan;
-  readonly metrics: EngraveMetrics;
-  readonly pxPerSpace: number;
-  /** Of the document, in px. */
-  readonly width: number;
-  /** One endless system. */
-  readonly horizontal: boolean;
-}
-
-/** A column where it stands in its system. Pixels. */
-export interface PlacedColumn {
-  readonly x: number;
-  readonly width: number;
-  readonly column: TickColumn;
-  /** Where its rest stands, when that is the rest of one or more whole bars and therefore in their middle. */
-  readonly restX?: number;
-}
-
-export interface PlacedBarNumber {
-  readonly visible: boolean;
-  readonly width: number;
-}
-
-export interface PlacedPrefix {
-  readonly layout: StandardPrefixLayout;
-  readonly showClef: boolean;
-  readonly showKeySignature: boolean;
-  readonly width: number;
+/** A system with everything in its place: all that the emitters read. Pixels, `y` in the document. */
+export interface AlignedSystem {
+  readonly firstBar: number;
+  readonly lastBar: number;
+  readonly y: number;
+  readonly height: number;
+  readonly staves: readonly AlignedStaff[];
+  /** Without the bars that a multi-bar rest hides. */
+  readonly bars: readonly PlacedBar[];
+  readonly unhonoredDisplayScaleBars: readonly number[];
+  readonly brackets: readonly PlacedBracket[];
+  readonly trackNames: readonly PlacedTrackName[];
+  /** By staff. */
+  readonly crossings: readonly StaffCrossings[];
 }
 
 /** A staff of a system. Pixels from the system's top. */
@@ -68,6 +40,29 @@ export interface AlignedStaff {
   readonly lineCount: number;
   readonly bands: PackedBands;
   readonly bandsBelow: PackedBands;
+}
+
+/** A bar where it stands in its system. */
+export interface PlacedBar extends AlignedBar {
+  readonly barIndex: number;
+  /** The same bar as it was laid out, at 0. */
+  readonly origin: AlignedBar;
+}
+
+/** A bar with everything in its place. Pixels. */
+export interface AlignedBar {
+  readonly x: number;
+  readonly width: number;
+  readonly contentX: number;
+  readonly contentWidth: number;
+  /** The middle between the signatures and the right line, where rests of whole bars stand. */
+  readonly middleX: number;
+  readonly ornaments: BarOrnaments;
+  /** What a repeat sign takes between the signatures and the notes of a system's first bar; else 0. */
+  readonly repeatWidth: number;
+  /** How many bars it stands for as a multi-bar rest; else 0. */
+  readonly restBars: number;
+  readonly staves: readonly StaffBarLayout[];
 }
 
 /** What stands once per bar, above the first staff or through all of them. */
@@ -102,27 +97,52 @@ export interface StaffBarLayout
   readonly courtesy: KeySignatureLayout | null;
 }
 
-/** A bar with everything in its place. Pixels. */
-export interface AlignedBar {
+/** A column where it stands in its system. Pixels. */
+export interface PlacedColumn {
   readonly x: number;
   readonly width: number;
-  readonly contentX: number;
-  readonly contentWidth: number;
-  /** The middle between the signatures and the right line, where rests of whole bars stand. */
-  readonly middleX: number;
-  readonly ornaments: BarOrnaments;
-  /** What a repeat sign takes between the signatures and the notes of a system's first bar; else 0. */
-  readonly repeatWidth: number;
-  /** How many bars it stands for as a multi-bar rest; else 0. */
-  readonly restBars: number;
-  readonly staves: readonly StaffBarLayout[];
+  readonly column: TickColumn;
+  /** Where its rest stands, when that is the rest of one or more whole bars and therefore in their middle. */
+  readonly restX?: number;
 }
 
-/** A bar where it stands in its system. */
-export interface PlacedBar extends AlignedBar {
-  readonly barIndex: number;
-  /** The same bar as it was laid out, at 0. */
-  readonly origin: AlignedBar;
+export interface PlacedBarNumber {
+  readonly visible: boolean;
+  readonly width: number;
+}
+
+export interface PlacedPrefix {
+  readonly layout: StandardPrefixLayout;
+  readonly showClef: boolean;
+  readonly showKeySignature: boolean;
+  readonly width: number;
+}
+
+/** What one staff shows across the bars of a system. */
+export interface StaffCrossings {
+  readonly spans: readonly SystemSpan[];
+  readonly links: readonly SystemLink[];
+  /** Slides into and out of single notes. */
+  readonly marks: readonly SystemMark[];
+  /** The bars in which the whammy bar is used. */
+  readonly whammyBars: ReadonlySet<number>;
+}
+
+export interface PlacedBracket {
+  readonly isBrace: boolean;
+  readonly x: number;
+  readonly top: number;
+  readonly bottom: number;
+  readonly width: number;
+}
+
+export interface PlacedTrackName {
+  readonly x: number;
+  readonly y: number;
+  /** Of the text; a long vertical name is smaller. */
+  readonly size: number;
+  readonly text: string;
+  readonly orientation: TrackNameOrientation;
 }
 
 /** All that one bar of one staff is drawn with. Pixels. */
@@ -152,47 +172,57 @@ export interface SystemFrame {
   readonly pxPerSpace: number;
 }
 
-export interface PlacedBracket {
-  readonly isBrace: boolean;
-  readonly x: number;
-  readonly top: number;
-  readonly bottom: number;
+/** All that the layout of a system reads, the same for every system of a document. */
+export interface LayoutInput {
+  /** By staff, then by bar index. */
+  readonly measurements: readonly (readonly MeasuredBar[])[];
+  /** By bar index. */
+  readonly stacks: readonly BarStack[];
+  /** By staff: the track it belongs to. */
+  readonly visibleTracks: readonly number[];
+  readonly lineCounts: readonly number[];
+  readonly staffKinds: readonly StaffKind[];
+  readonly brackets: readonly BracketSpec[];
+  /** Staff spaces left of the staves for brackets and braces. */
+  readonly accoladeWidth: number;
+  readonly trackNames: TrackNameLayout;
+  readonly multiRest: MultiRestPlan;
+  readonly metrics: EngraveMetrics;
+  readonly pxPerSpace: number;
+  /** Of the document, in px. */
   readonly width: number;
+  /** One endless system. */
+  readonly horizontal: boolean;
 }
 
-export interface PlacedTrackName {
-  readonly x: number;
-  readonly y: number;
-  /** Of the text; a long vertical name is smaller. */
-  readonly size: number;
-  readonly text: string;
-  readonly orientation: TrackNameOrientation;
+/** One bar on all staves, with what they need together. Lengths in staff spaces. */
+export interface BarStack {
+  readonly staves: readonly MeasuredBar[];
+  /** Where the notes of several staves meet; a lone staff spreads its own. */
+  readonly grid: TimeGrid | undefined;
+  /** What stands before the first note and after the last. */
+  readonly leftPad: number;
+  readonly rightPad: number;
+  /** The least width at which neither notes nor pads touch. */
+  readonly width: number;
+  /** What it needs on top when it opens a system, and when it closes one. */
+  readonly leadWidth: number;
+  readonly courtesyWidth: number;
+  /** Its share of a system's spare width. */
+  readonly weight: number;
+  readonly displayScale: number | undefined;
 }
 
-/** What one staff shows across the bars of a system. */
-export interface StaffCrossings {
-  readonly spans: readonly SystemSpan[];
-  readonly links: readonly SystemLink[];
-  /** Slides into and out of single notes. */
-  readonly marks: readonly SystemMark[];
-  /** The bars in which the whammy bar is used. */
-  readonly whammyBars: ReadonlySet<number>;
-}
-
-/** A system with everything in its place: all that the emitters read. Pixels, `y` in the document. */
-export interface AlignedSystem {
-  readonly firstBar: number;
-  readonly lastBar: number;
-  readonly y: number;
-  readonly height: number;
-  readonly staves: readonly AlignedStaff[];
-  /** Without the bars that a multi-bar rest hides. */
-  readonly bars: readonly PlacedBar[];
-  readonly unhonoredDisplayScaleBars: readonly number[];
-  readonly brackets: readonly PlacedBracket[];
-  readonly trackNames: readonly PlacedTrackName[];
+/** One bar on several staves. */
+export interface TimeGrid {
   /** By staff. */
-  readonly crossings: readonly StaffCrossings[];
+  readonly columns: readonly (readonly GridColumn[])[];
+  readonly gaps: readonly Gap[];
+  /** The room before the first moment. */
+  readonly lead: number;
+  /** All that the notes need so as not to touch, and what they need to read well. */
+  readonly least: number;
+  readonly ample: number;
 }
 
 /** A column of one staff on the grid. */
@@ -213,36 +243,6 @@ export interface Gap {
   /** The width below which something would touch, and the one that reads well. */
   least: number;
   ample: number;
-}
-
-/** One bar on several staves. */
-export interface TimeGrid {
-  /** By staff. */
-  readonly columns: readonly (readonly GridColumn[])[];
-  readonly gaps: readonly Gap[];
-  /** The room before the first moment. */
-  readonly lead: number;
-  /** All that the notes need so as not to touch, and what they need to read well. */
-  readonly least: number;
-  readonly ample: number;
-}
-
-/** One bar on all staves, with what they need together. Lengths in staff spaces. */
-export interface BarStack {
-  readonly staves: readonly MeasuredBar[];
-  /** Where the notes of several staves meet; a lone staff spreads its own. */
-  readonly grid: TimeGrid | undefined;
-  /** What stands before the first note and after the last. */
-  readonly leftPad: number;
-  readonly rightPad: number;
-  /** The least width at which neither notes nor pads touch. */
-  readonly width: number;
-  /** What it needs on top when it opens a system, and when it closes one. */
-  readonly leadWidth: number;
-  readonly courtesyWidth: number;
-  /** Its share of a system's spare width. */
-  readonly weight: number;
-  readonly displayScale: number | undefined;
 }
 
 /** The bars of one system. */

@@ -1,28 +1,6 @@
 import type { GlyphName } from "@quavrelle/paint";
 
-/** A point of a bend or whammy as drawn: offset 0 to 60 across the beat, value in quarter tones. */
-export interface RenderPoint {
-  readonly offset: number;
-  readonly value: number;
-}
-
-export interface VoiceBendCarry {
-  /** The last bend value of each string or pitch that a tie may hold, by `noteIdentityKey`. */
-  readonly notes: ReadonlyMap<string, number>;
-  /** The last whammy value of the beat before. */
-  readonly whammy: number;
-}
-
-/** What bends and whammies run from one beat into the next. Never changed: each step gives a new one. */
-export interface BendCarry {
-  readonly voices: readonly VoiceBendCarry[];
-}
-
-/** What runs into one note. */
-export interface CarriedBend {
-  readonly note: number | undefined;
-  readonly whammy: number;
-}
+export type BendEntry = BendGraph | WhammyGraph;
 
 /** One bent string note. */
 export interface BendGraph {
@@ -52,7 +30,29 @@ export interface WhammyGraph {
   readonly afterGrace: boolean;
 }
 
-export type BendEntry = BendGraph | WhammyGraph;
+/** A point of a bend or whammy as drawn: offset 0 to 60 across the beat, value in quarter tones. */
+export interface RenderPoint {
+  readonly offset: number;
+  readonly value: number;
+}
+
+export interface VoiceBendCarry {
+  /** The last bend value of each string or pitch that a tie may hold, by `noteIdentityKey`. */
+  readonly notes: ReadonlyMap<string, number>;
+  /** The last whammy value of the beat before. */
+  readonly whammy: number;
+}
+
+/** What bends and whammies run from one beat into the next. Never changed: each step gives a new one. */
+export interface BendCarry {
+  readonly voices: readonly VoiceBendCarry[];
+}
+
+/** What runs into one note. */
+export interface CarriedBend {
+  readonly note: number | undefined;
+  readonly whammy: number;
+}
 
 /** Heights of a bend's levels, in staff spaces below the top line. */
 export interface BendFrame {

@@ -16,6 +16,61 @@ import type {
 import type { TiedNoteDisplay } from "../options.ts";
 import type { BendCarry } from "./bends.ts";
 
+/**
+ * Everything that one bar of one staff inherits from its surroundings. With the bar record and the metrics
+ * it decides the measurement alone; `barContextKey` covers every field, so a new field belongs there too.
+ */
+export interface StaffBarContext {
+  readonly staffKind: StaffKind;
+  readonly trackStaves: TrackStaves;
+  readonly lineCount: number;
+  readonly timeSignature: TimeSignature;
+  readonly beamingRule: BeamingRule | undefined;
+  readonly tiedNoteDisplay: TiedNoteDisplay;
+  readonly isFirstBar: boolean;
+  /** How many digits its number has: bars that only move keep their measurement. */
+  readonly barNumberDigits: number;
+  readonly barNumberDisplay: BarNumberDisplay;
+  readonly hideDynamics: boolean;
+  readonly hideUselessRests: boolean;
+  readonly hideTupletBracket: boolean;
+  readonly chordDiagramsInScore: boolean;
+  readonly autoLetRing: boolean;
+  /** The level in force where the bar starts, by voice. */
+  readonly previousDynamics: readonly (Dynamics | undefined)[] | undefined;
+  /** Undefined when nothing runs into the bar. */
+  readonly bendCarry: BendCarry | undefined;
+  readonly sustainPedalDown: boolean;
+  /** Standard staves only. */
+  readonly standard: StandardContext | undefined;
+  /** Percussion staves only. */
+  readonly percussion: { readonly articulations: readonly PercussionArticulation[] } | undefined;
+  readonly percussionDigest: string;
+  readonly masterBar: MasterBarInput;
+}
+
+/** What a bar of standard notation inherits. */
+export interface StandardContext {
+  readonly clef: Clef;
+  readonly clefOttava: Ottava | undefined;
+  /** Undefined in the first bar. */
+  readonly previousClef: Clef | undefined;
+  readonly previousClefOttava: Ottava | undefined;
+  /** Accidentals in force: sharps are positive, flats negative. */
+  readonly keySignature: number;
+  /** 0 in the first bar. */
+  readonly previousKeySignature: number;
+  /** Undefined in the last bar. */
+  readonly nextKeySignature: number | undefined;
+  readonly pitch: StaffPitch;
+}
+
+export interface MasterBarInput {
+  readonly context: MasterBarContext;
+  /** Equal keys mean equal contexts. */
+  readonly key: string;
+}
+
 /** What a master bar shows, its neighbours taken into account. One record per bar, shared by all staves. */
 export interface MasterBarContext {
   readonly showTimeSignature: boolean;
@@ -52,61 +107,6 @@ export interface TempoRamp {
   readonly word: "accel." | "rit." | undefined;
   /** The tempo change it starts at, when that stands in this bar. */
   readonly markIndex: number | undefined;
-}
-
-export interface MasterBarInput {
-  readonly context: MasterBarContext;
-  /** Equal keys mean equal contexts. */
-  readonly key: string;
-}
-
-/** What a bar of standard notation inherits. */
-export interface StandardContext {
-  readonly clef: Clef;
-  readonly clefOttava: Ottava | undefined;
-  /** Undefined in the first bar. */
-  readonly previousClef: Clef | undefined;
-  readonly previousClefOttava: Ottava | undefined;
-  /** Accidentals in force: sharps are positive, flats negative. */
-  readonly keySignature: number;
-  /** 0 in the first bar. */
-  readonly previousKeySignature: number;
-  /** Undefined in the last bar. */
-  readonly nextKeySignature: number | undefined;
-  readonly pitch: StaffPitch;
-}
-
-/**
- * Everything that one bar of one staff inherits from its surroundings. With the bar record and the metrics
- * it decides the measurement alone; `barContextKey` covers every field, so a new field belongs there too.
- */
-export interface StaffBarContext {
-  readonly staffKind: StaffKind;
-  readonly trackStaves: TrackStaves;
-  readonly lineCount: number;
-  readonly timeSignature: TimeSignature;
-  readonly beamingRule: BeamingRule | undefined;
-  readonly tiedNoteDisplay: TiedNoteDisplay;
-  readonly isFirstBar: boolean;
-  /** How many digits its number has: bars that only move keep their measurement. */
-  readonly barNumberDigits: number;
-  readonly barNumberDisplay: BarNumberDisplay;
-  readonly hideDynamics: boolean;
-  readonly hideUselessRests: boolean;
-  readonly hideTupletBracket: boolean;
-  readonly chordDiagramsInScore: boolean;
-  readonly autoLetRing: boolean;
-  /** The level in force where the bar starts, by voice. */
-  readonly previousDynamics: readonly (Dynamics | undefined)[] | undefined;
-  /** Undefined when nothing runs into the bar. */
-  readonly bendCarry: BendCarry | undefined;
-  readonly sustainPedalDown: boolean;
-  /** Standard staves only. */
-  readonly standard: StandardContext | undefined;
-  /** Percussion staves only. */
-  readonly percussion: { readonly articulations: readonly PercussionArticulation[] } | undefined;
-  readonly percussionDigest: string;
-  readonly masterBar: MasterBarInput;
 }
 
 /** The staves of a track stand in this order. */

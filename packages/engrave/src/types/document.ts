@@ -4,11 +4,38 @@ import type { AlignedSystem, StaffFrame } from "./aligned.ts";
 import type { MasterBarInput, StaffKind } from "./context.ts";
 import type { MeasuredBar, UnsupportedItem } from "./measured.ts";
 
-/** A beat, or a step of its grace notes. */
-export interface EngravedAddress extends BeatAddress {
-  readonly isGrace?: true;
-  /** Absent: 0. */
-  readonly graceIndex?: number;
+export interface EngraveResult {
+  readonly document: EngravedDocument;
+  readonly session: EngraveSession;
+  readonly unsupported: readonly UnsupportedItem[];
+}
+
+/** An engraved score: what to paint, and where every beat is. */
+export interface EngravedDocument extends PaintableDocument {
+  readonly addressIndex: AddressIndex;
+  readonly hitIndex: HitIndex;
+  readonly version: 1;
+}
+
+/** Where every beat stands in the document: tracks by index, their staves from top to bottom. */
+export interface AddressIndex {
+  readonly tracks: readonly { readonly staves: readonly AddressStaff[] }[];
+}
+
+export interface AddressStaff {
+  readonly kind: StaffKind;
+  /** One for each bar of the song; without voices where nothing was drawn. */
+  readonly bars: readonly AddressBar[];
+}
+
+export interface AddressBar {
+  readonly voices: readonly AddressVoice[];
+}
+
+export interface AddressVoice {
+  readonly beats: readonly (BeatGeometry | undefined)[];
+  /** By beat, then by grace step. */
+  readonly graceBeats: readonly (readonly (BeatGeometry | undefined)[] | undefined)[];
 }
 
 /** Where a beat was drawn on one staff. */
@@ -22,35 +49,23 @@ export interface BeatGeometry {
   readonly tick: number;
 }
 
-/** A drawn system. Pixels from the system's own top. */
-export interface EmittedSystem {
-  /** In painting order. A bar that was not drawn anew keeps its list. */
-  readonly segments: readonly PrimitiveSegment[];
-  /** Equal keys mean equal primitives. */
-  readonly contentKey: string;
-  /** By staff: what its bars were drawn with. */
-  readonly frames: readonly StaffFrame[];
+/** A beat, or a step of its grace notes. */
+export interface EngravedAddress extends BeatAddress {
+  readonly isGrace?: true;
+  /** Absent: 0. */
+  readonly graceIndex?: number;
 }
 
-export interface AddressVoice {
-  readonly beats: readonly (BeatGeometry | undefined)[];
-  /** By beat, then by grace step. */
-  readonly graceBeats: readonly (readonly (BeatGeometry | undefined)[] | undefined)[];
+/** From a point to a beat: one entry for each system, in document pixels. */
+export interface HitIndex {
+  readonly systems: readonly HitSystem[];
 }
 
-export interface AddressBar {
-  readonly voices: readonly AddressVoice[];
-}
-
-export interface AddressStaff {
-  readonly kind: StaffKind;
-  /** One for each bar of the song; without voices where nothing was drawn. */
-  readonly bars: readonly AddressBar[];
-}
-
-/** Where every beat stands in the document: tracks by index, their staves from top to bottom. */
-export interface AddressIndex {
-  readonly tracks: readonly { readonly staves: readonly AddressStaff[] }[];
+export interface HitSystem {
+  readonly top: number;
+  readonly bottom: number;
+  readonly staves: readonly HitStaff[];
+  readonly bars: readonly HitBar[];
 }
 
 /** A staff's band of a system. The bands of a system leave no gap. */
@@ -64,6 +79,19 @@ export interface HitStaff {
   readonly lineCount: number;
 }
 
+export interface HitBar {
+  readonly barIndex: number;
+  readonly x: number;
+  readonly end: number;
+  /** In the order of the system's staves. */
+  readonly staves: readonly HitStaffBar[];
+}
+
+/** The beats of each voice fill the bar without a gap. */
+export interface HitStaffBar {
+  readonly voices: readonly { readonly voiceIndex: number; readonly beats: readonly HitBeat[] }[];
+}
+
 export interface HitBeat {
   readonly beatIndex: number;
   readonly x: number;
@@ -73,36 +101,20 @@ export interface HitBeat {
   readonly graceIndex?: number;
 }
 
-/** The beats of each voice fill the bar without a gap. */
-export interface HitStaffBar {
-  readonly voices: readonly { readonly voiceIndex: number; readonly beats: readonly HitBeat[] }[];
-}
-
-export interface HitBar {
-  readonly barIndex: number;
-  readonly x: number;
-  readonly end: number;
-  /** In the order of the system's staves. */
-  readonly staves: readonly HitStaffBar[];
-}
-
-export interface HitSystem {
-  readonly top: number;
-  readonly bottom: number;
-  readonly staves: readonly HitStaff[];
-  readonly bars: readonly HitBar[];
-}
-
-/** From a point to a beat: one entry for each system, in document pixels. */
-export interface HitIndex {
-  readonly systems: readonly HitSystem[];
-}
-
-/** An engraved score: what to paint, and where every beat is. */
-export interface EngravedDocument extends PaintableDocument {
-  readonly addressIndex: AddressIndex;
-  readonly hitIndex: HitIndex;
-  readonly version: 1;
+/**
+ * What one engraving hands to the next. The caller keeps it and passes it back; it stays right for any later
+ * song, because everything in it is found again by the identity of records and by keys of their surroundings.
+ */
+export interface EngraveSession {
+  readonly stats: EngraveStats;
+  readonly metricsKey: string;
+  readonly store: MeasurementStore;
+  /** By staff. */
+  readonly lanes: readonly StaffLane[];
+  /** All that decides how systems are laid out, apart from their bars. */
+  readonly layoutKey: string;
+  /** By first and last bar: "0:3". */
+  readonly systems: ReadonlyMap<string, SystemCacheEntry>;
 }
 
 /** What one call did anew and what it took over. */
@@ -113,18 +125,18 @@ export interface EngraveStats {
   readonly reusedSystems: number;
 }
 
+/**
+ * Measurements by bar record, for as long as the record lives: so an undone edit costs nothing, and neither do
+ * bars that stand at several places or move. The sessions of one view share it and add to it.
+ */
+export type MeasurementStore = WeakMap<BarModel, KnownMeasurement[]>;
+
 /** A bar as it was measured in certain surroundings. */
 export interface KnownMeasurement {
   readonly kind: StaffKind;
   readonly contextKey: string;
   readonly measurement: MeasuredBar;
 }
-
-/**
- * Measurements by bar record, for as long as the record lives: so an undone edit costs nothing, and neither do
- * bars that stand at several places or move. The sessions of one view share it and add to it.
- */
-export type MeasurementStore = WeakMap<BarModel, KnownMeasurement[]>;
 
 /** One staff as it was measured. The last three lists run parallel to the song's bars. */
 export interface StaffLane {
@@ -154,24 +166,12 @@ export interface SystemCacheEntry {
   readonly hit: HitSystem;
 }
 
-/**
- * What one engraving hands to the next. The caller keeps it and passes it back; it stays right for any later
- * song, because everything in it is found again by the identity of records and by keys of their surroundings.
- */
-export interface EngraveSession {
-  readonly stats: EngraveStats;
-  readonly metricsKey: string;
-  readonly store: MeasurementStore;
-  /** By staff. */
-  readonly lanes: readonly StaffLane[];
-  /** All that decides how systems are laid out, apart from their bars. */
-  readonly layoutKey: string;
-  /** By first and last bar: "0:3". */
-  readonly systems: ReadonlyMap<string, SystemCacheEntry>;
-}
-
-export interface EngraveResult {
-  readonly document: EngravedDocument;
-  readonly session: EngraveSession;
-  readonly unsupported: readonly UnsupportedItem[];
+/** A drawn system. Pixels from the system's own top. */
+export interface EmittedSystem {
+  /** In painting order. A bar that was not drawn anew keeps its list. */
+  readonly segments: readonly PrimitiveSegment[];
+  /** Equal keys mean equal primitives. */
+  readonly contentKey: string;
+  /** By staff: what its bars were drawn with. */
+  readonly frames: readonly StaffFrame[];
 }
