@@ -18,7 +18,8 @@ export interface SaveFileRequest {
   /** The suggested file name or path. */
   defaultName: string;
   filters: FileFilter[];
-  bytes: Uint8Array;
+  /** Without them the user only chooses the place, and nothing is written. */
+  bytes?: Uint8Array;
 }
 
 export interface FileExportRequest {

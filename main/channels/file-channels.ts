@@ -65,7 +65,7 @@ export const registerFileChannels = ({
 
   channels.answer(ipcChannels.dialogSaveFile, async ({ defaultName, filters, bytes }, window) => {
     const chosen = await saveDialog(window, { defaultPath: defaultName, filters });
-    if (chosen) await withFileLock(chosen.path, () => write(chosen.path, bytes));
+    if (chosen && bytes) await withFileLock(chosen.path, () => write(chosen.path, bytes));
     return chosen;
   });
 

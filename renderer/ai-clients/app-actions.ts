@@ -7,6 +7,7 @@ import {
   encodeGpExport,
   flushAutosave,
   gpExportFilter,
+  gpVersionAt,
   midiExportFilter,
   saveOpenDocument,
   showDocument,
@@ -70,7 +71,8 @@ function replaceCurrentDocument(song: SongModel): AppActionResult {
 
 async function exportGpToPath(action: ExportAction): Promise<AppActionResult> {
   const { model, gpSeed } = scoreStore.getState();
-  return writeExportBytes(action, ".gp", await encodeGpExport(model, gpSeed), gpExportFilter());
+  const seed = gpSeed ?? (action.overwrite ? await gpVersionAt(action.path, model) : null);
+  return writeExportBytes(action, ".gp", await encodeGpExport(model, seed), gpExportFilter());
 }
 
 function exportMidiToPath(action: ExportAction): Promise<AppActionResult> {

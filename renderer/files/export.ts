@@ -23,25 +23,40 @@ export async function exportGp(): Promise<void> {
   const { model, gpSeed } = scoreStore.getState();
   try {
     const warnings = await previewGpExportWarnings(model, gpSeed);
-    if (warnings.length > 0) openDialog("exportGp", { warnings, onConfirm: writeGp });
-    else await writeGp();
+    if (warnings.length > 0) openDialog("exportGp", { warnings, onConfirm: () => void writeGp(warnings) });
+    else await writeGp([]);
   } catch (error) {
     reportFailure("[export] gp export preflight failed:", "app.error.exportGpFailed", error);
   }
 }
 
-async function writeGp(): Promise<void> {
+/** Writes the .gp file where the user chooses, who was told of these losses. */
+async function writeGp(told: readonly ConversionWarning[]): Promise<void> {
   const { model, gpSeed } = scoreStore.getState();
-  try {
-    const path = await exportGpViaDialog(model, gpSeed);
-    if (path) console.info("[export] exported gp to", path);
-  } catch (error) {
-    reportFailure("[export] gp export failed:", "app.error.exportGpFailed", error);
-  }
+  const defaultName = suggestGpFileName(model.title);
+  const { dialog, file } = getIpcClient();
+  const attempt = async (write: () => Promise<void>) => {
+    try {
+      await write();
+    } catch (error) {
+      reportFailure("[export] gp export failed:", "app.error.exportGpFailed", error);
+    }
+  };
+  await attempt(async () => {
+    const chosen = await dialog.saveFile({ defaultName, filters: [gpExportFilter()] });
+    if (!chosen) return;
+    const { path } = chosen;
+    const seed = gpSeed ?? (await gpVersionAt(path, model));
+    const write = async () => {
+      const isWritten = await file.write({ path, bytes: await encodeGpExport(model, seed) });
+      if (isWritten) console.info("[export] exported gp to", path);
+    };
+    const warnings = await previewGpExportWarnings(model, seed);
+    const isTold = warnings.every(({ code }) => told.some((loss) => loss.code === code));
+    if (isTold) await write();
+    else openDialog("exportGp", { warnings, onConfirm: () => void attempt(write) });
+  });
 }
-
-const exportGpViaDialog = async (song: SongModel, seed: Uint8Array | null): Promise<string | null> =>
-  saveExport(suggestGpFileName(song.title), gpExportFilter(), await encodeGpExport(song, seed));
 
 export async function exportMidi(): Promise<void> {
   clearError();
@@ -101,6 +116,20 @@ export const previewGpExportWarnings = async (
   song: SongModel,
   seed: Uint8Array | null,
 ): Promise<readonly ConversionWarning[]> => (await exported(song, seed)).loss;
+
+/**
+ * The .gp file at the path, if it has the same song, perhaps in another state: written over it, the song keeps what only
+ * that file holds. Null without one.
+ */
+export async function gpVersionAt(path: string, song: SongModel): Promise<Uint8Array | null> {
+  try {
+    const { bytes } = await getIpcClient().file.read({ path });
+    const gp = await loadGuitarPro();
+    return gp.isVersionOf(await gp.readGpArchive(bytes), song) ? bytes : null;
+  } catch {
+    return null;
+  }
+}
 
 /** The song as a .gp file. With the bytes it was opened from, what the program doesn't model survives. */
 export const encodeGpExport = async (song: SongModel, seed: Uint8Array | null): Promise<Uint8Array> =>

@@ -1,9 +1,11 @@
 import { readFileSync } from "node:fs";
 import { readGpArchive } from "@quavrelle/gp";
+import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { scoreStore } from "../editing/index.ts";
 import { admitSong, interpretFileBytes } from "./documents.ts";
-import { encodeGpExport, previewGpExportWarnings } from "./export.ts";
+import { encodeGpExport, exportGp, previewGpExportWarnings } from "./export.ts";
 
 const file = new Uint8Array(
   readFileSync(new URL("../../packages/gp/fixtures/hand-made.gp", import.meta.url)),
@@ -55,6 +57,27 @@ test("what a file can't hold is counted once", async () => {
   expect(await previewGpExportWarnings({ ...song("w"), tempoBpm: 0 }, null)).toMatchObject([
     { code: "export-metadata-changed", count: 1 },
   ]);
+});
+
+test.each([
+  ["the same song", (opened: SongModel) => ({ ...opened, title: "Other" }), true],
+  ["another song", () => song("q@1:1 q@1:2 h@1:3"), false],
+])("exported over a file that has %s", async (_, change, keeps) => {
+  const { song: opened } = await interpretFileBytes("song.gp", file);
+  let written = new Uint8Array();
+  const saveFile = vi.fn(async () => ({ path: "/song.gp" }));
+  const write = async ({ bytes }: { bytes: Uint8Array }) => {
+    written = new Uint8Array(bytes);
+    return true;
+  };
+  vi.stubGlobal("quavrelle", { dialog: { saveFile }, file: { read: async () => ({ bytes: file }), write } });
+  vi.spyOn(console, "info").mockReturnValue();
+  scoreStore.replaceDocument(change(opened));
+  await exportGp();
+  const { entries } = await readGpArchive(file);
+  const kept = (await readGpArchive(written)).entries.map(({ name }) => name);
+  expect(saveFile).toHaveBeenCalledOnce();
+  expect(kept.includes(entries.at(-1)!.name)).toBe(keeps);
 });
 
 test("telling what a Guitar Pro file loses and writing it takes one export", async () => {

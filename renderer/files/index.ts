@@ -16,6 +16,7 @@ export {
   exportAudio,
   exportGp,
   exportMidi,
+  gpVersionAt,
   previewGpExportWarnings,
 } from "./export.ts";
 export { newDocument, openFromDialog, openPath, openSample } from "./open.ts";

@@ -57,7 +57,7 @@ export function installFakeBridge(): FakeBridge {
       saveFile: async ({ bytes }) => {
         const path = fake.chosenPath;
         if (path === null) return null;
-        await writeFile(path, bytes);
+        if (bytes) await writeFile(path, bytes);
         return { path };
       },
     },

@@ -135,7 +135,7 @@ describe("presets", () => {
     const dialog: Partial<IpcClient["dialog"]> = {
       openFile: async () => ({ path: "/presets.json", bytes: new TextEncoder().encode(content) }),
       saveFile: async ({ bytes }) => {
-        saved.push(bytes);
+        saved.push(bytes!);
         throw new Error("disk full");
       },
     };

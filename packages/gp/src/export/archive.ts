@@ -20,6 +20,7 @@ import { type GpifDocument, parseGpif, serializeGpif } from "../gpif/document.ts
 import { archiveToModel } from "../import/song.ts";
 import { withChild } from "./fields.ts";
 import { aggregateKey, diffExportLoss, diffValues } from "./loss.ts";
+import { barKey } from "./matching.ts";
 import { writeSong } from "./song.ts";
 import { type TrackOrigin, withStyle, withViews, withVisibility } from "./writers/song.ts";
 
@@ -62,6 +63,29 @@ export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExpor
     replacedEntries,
   };
 }
+
+/**
+ * Whether the archive has this song, perhaps in another state, so that what else it holds belongs to the song: at least
+ * half of the bars with notes are the same in both.
+ */
+export function isVersionOf(archive: GpArchive, song: SongModel): boolean {
+  if (!archive.container) return false;
+  const [bars, others] = [barsWithNotes(song), barsWithNotes(songIn(archive))] as const;
+  const free = new Map<string, number>();
+  for (const key of others) free.set(key, (free.get(key) ?? 0) + 1);
+  const shared = bars.filter((key) => {
+    const count = free.get(key) ?? 0;
+    free.set(key, count - 1);
+    return count > 0;
+  }).length;
+  return shared > 0 && 2 * shared >= Math.max(bars.length, others.length);
+}
+
+const barsWithNotes = ({ tracks }: SongModel): readonly string[] =>
+  tracks
+    .flatMap(({ bars }) => bars)
+    .filter(({ voices }) => voices.some(({ beats }) => beats.some(({ notes }) => notes.length > 0)))
+    .map(barKey);
 
 const songIn = (archive: GpArchive, document?: GpifDocument): SongModel =>
   repairSong(archiveToModel(archive, document).song).song;
