@@ -184,7 +184,7 @@ function WhammyEditor({ onFinish, ...props }: WhammyEditorProps) {
 }
 
 /** How far the editor's shapes go down, in quarter tones. */
-export const MAX_DEPTH = 12;
+const MAX_DEPTH = 12;
 
 /** The depth that the editor starts with. */
 function depthOf(whammy: Whammy | null): number {
