@@ -69,6 +69,18 @@ test.each<[string, Bend, (grid: ReturnType<typeof page.getByRole>) => Promise<vo
   expect(beat()?.notes[0]?.bend).toEqual(after);
 });
 
+test.each([
+  ["the bend that it opens with", [], 4],
+  ["the preset that was chosen", ["half"], 2],
+])("Enter applies %s", async (_, presets, quarterTones) => {
+  open("q");
+  show(<BendEditorDialog />);
+  for (const name of presets) await page.getByRole("button", { name }).click();
+  await expect.poll(() => document.activeElement?.closest('[role="dialog"]')).not.toBeNull();
+  await userEvent.keyboard("{Enter}");
+  expect(beat()?.notes[0]?.bend?.points.at(-1)).toEqual({ offset: 60, quarterTones });
+});
+
 test("a grace note has a bend of its own", async () => {
   const plain = song("q");
   const grace = { type: "beforeBeat", duration: "eighth", notes: [{ string: 1, fret: 2 }] } as const;

@@ -5,6 +5,7 @@ import {
   type BendType,
   CURVE_END,
   clamp,
+  isSameValue,
   WHAMMY_TYPES,
   type Whammy,
   type WhammyPoint,
@@ -48,16 +49,20 @@ function BendEditor({ initial, onFinish }: BendEditorProps) {
       helpTopic="bend"
       width={460}
       onClose={closeDialog}
+      onSubmit={() => onFinish({ type, points })}
       footer={
-        <EditButtons
-          clear={initial && { label: t("dialog.bend.clear"), onClick: () => onFinish(null) }}
-          onApply={() => onFinish({ type, points })}
-        />
+        <EditButtons clear={initial && { label: t("dialog.bend.clear"), onClick: () => onFinish(null) }} />
       }
     >
       <div className="curve-choice">
         {Object.entries(BEND_PRESETS).map(([name, preset]) => (
-          <button key={name} type="button" className="btn" onClick={() => setCurve(preset)}>
+          <button
+            key={name}
+            type="button"
+            className="btn"
+            aria-pressed={isSameValue({ type, points }, preset)}
+            onClick={() => setCurve(preset)}
+          >
             {name}
           </button>
         ))}
@@ -148,11 +153,9 @@ function WhammyEditor({ onFinish, ...props }: WhammyEditorProps) {
       helpTopic="whammy"
       width={460}
       onClose={closeDialog}
+      onSubmit={() => onFinish({ type, points })}
       footer={
-        <EditButtons
-          clear={initial && { label: t("dialog.whammy.clear"), onClick: () => onFinish(null) }}
-          onApply={() => onFinish({ type, points })}
-        />
+        <EditButtons clear={initial && { label: t("dialog.whammy.clear"), onClick: () => onFinish(null) }} />
       }
     >
       <div className="curve-choice">
