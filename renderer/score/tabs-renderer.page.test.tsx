@@ -170,16 +170,17 @@ test("marks stand on the score before the next frame", () => {
   expect(find(".edit-cursor")!.getBoundingClientRect().top).toBeGreaterThanOrEqual(system.y);
 });
 
-test("the playback cursor is seen while the music plays", () => {
+test("the playback cursor is seen once the music has played, until the song is changed", () => {
   show();
   const cursor = find(".playback-cursor")!;
-  expect(cursor.checkVisibility()).toBe(false);
-  flushSync(() => playbackStore.setIsPlaying(true));
+  expect(cursor.getBoundingClientRect().height).toBe(0);
   scoreView()!.visual.prepare({ markers: [{ bar: 0, repeatPass: 0, address: at(0, 2) }] }, props.song);
   scoreView()!.visual.showBeat(0, 0);
-  expect(cursor.checkVisibility()).toBe(true);
+  expect(cursor.getBoundingClientRect().height).toBeGreaterThan(50);
   const beat = pointOf(0, 2).clientX;
   expect(Math.abs(cursor.getBoundingClientRect().left - beat)).toBeLessThan(20);
+  show({ song: { ...props.song } });
+  expect(cursor.getBoundingClientRect().height).toBe(0);
 });
 
 test("another theme repaints the score without engraving it", async () => {

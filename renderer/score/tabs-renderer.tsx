@@ -140,7 +140,7 @@ export function TabsRenderer(props: TabsRendererProps) {
   const playbackCursor = useRef<HTMLDivElement>(null);
   // As engraved: after an edit the song in the properties is a moment ahead.
   const { view, song, document } = useTabView(host, props);
-  useScoreView(view, playbackCursor);
+  useScoreView(view, playbackCursor, { song, document });
   const handlers = useScorePointer(view, props);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const translator = useT();
@@ -255,18 +255,28 @@ function tellUnsupported(unsupported: readonly UnsupportedItem[]): void {
 }
 
 /** Lets the rest of the window steer the score while the view stands. */
-function useScoreView(view: TabView | null, playbackCursor: RefObject<HTMLElement | null>): void {
+function useScoreView(
+  view: TabView | null,
+  playbackCursor: RefObject<HTMLElement | null>,
+  { song, document }: EngravedSong,
+): void {
+  const visual = useRef<ReturnType<typeof visualOf> | null>(null);
   useLayoutEffect(() => {
     if (!view || !playbackCursor.current) return;
+    visual.current = visualOf(view, playbackCursor.current);
     windowStore.setState({
       scoreView: {
-        visual: visualOf(view, playbackCursor.current),
+        visual: visual.current,
         scrollToAddress: (address) => view.scrollToAddress(address),
         systemRectForBar: (barIndex) => systemWindowRect(view, barIndex),
       },
     });
     return () => windowStore.setState({ scoreView: null });
   }, [view, playbackCursor]);
+
+  useLayoutEffect(() => {
+    if (document) visual.current?.redrawn(song);
+  }, [song, document]);
 }
 
 const visualOf = (view: TabView, cursor: HTMLElement) =>

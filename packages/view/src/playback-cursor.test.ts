@@ -1,10 +1,16 @@
-import { defaultEngraveOptions, type EngraveOptions, engrave } from "@quavrelle/engrave";
+import {
+  defaultEngraveOptions,
+  type EngravedDocument,
+  type EngraveOptions,
+  engrave,
+} from "@quavrelle/engrave";
 import type { SongModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { addressGeometry } from "./address-geometry.ts";
 import { createTabsSequenceVisual } from "./index.ts";
 import { followScrollLeft, followScrollTop, type PlaybackMarker } from "./playback-cursor.ts";
+import type { TabView } from "./tab-view.ts";
 
 /** A playback cursor over a song, and everything it was moved to. */
 function playing(
@@ -56,6 +62,29 @@ test("a jump back goes back, whether in the same bar or to its next pass", () =>
   visual.showBeat(1, 0);
   visual.showBeat(2, 0);
   expect(moves.map(({ x }) => x)).toEqual([xOf(0, 2), xOf(0, 0), xOf(0, 2), xOf(0, 0)]);
+});
+
+test("at rest it stays in its place while the layout changes, and goes when the song is another", () => {
+  const model = song(Array(20).fill("q q q q").join(" | "));
+  const view = { container: {} as HTMLElement, document: null as EngravedDocument | null };
+  const layOut = (width: number) => {
+    view.document = engrave(model, defaultEngraveOptions({ width })).document;
+  };
+  const geometryOf = (address: ReturnType<typeof at>) =>
+    addressGeometry(view.document!.addressIndex, address);
+  let shown = { x: 0, height: 0 };
+  const visual = createTabsSequenceVisual(
+    Object.assign(view, { addressGeometry: geometryOf as TabView["addressGeometry"] }),
+    { show: (x, _, height) => (shown = { x, height }) },
+  );
+  layOut(700);
+  visual.prepare({ markers: [marker(7, 2)] }, model);
+  visual.showBeat(0, 0);
+  layOut(500);
+  visual.redrawn(model);
+  expect(shown.x).toBe(geometryOf(at(7, 2))!.x);
+  visual.redrawn({ ...model });
+  expect(shown.height).toBe(0);
 });
 
 test("before a jump to another system the cursor waits", () => {

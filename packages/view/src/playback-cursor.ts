@@ -25,7 +25,7 @@ export interface SequenceVisual {
 }
 
 interface PlaybackCursor {
-  /** Places the cursor: its x, and the top and height of the system it stands in. */
+  /** Places the cursor: its x, and the top and height of the system it stands in. With no height it is gone. */
   readonly show: (x: number, y: number, height: number) => void;
 }
 
@@ -38,8 +38,14 @@ interface Place {
   readonly height: number;
 }
 
+/** The visual of a score, which also keeps the cursor in its place in the music while nothing plays. */
+interface ScoreVisual extends SequenceVisual {
+  /** For when the score was drawn anew. The cursor goes when it is another song: playback then begins at its start. */
+  redrawn(song: SongModel): void;
+}
+
 /** Moves a playback cursor over the view. Within one pass of a bar it only goes forwards. */
-export function createTabsSequenceVisual(view: ScoreGeometry, { show }: PlaybackCursor): SequenceVisual {
+export function createTabsSequenceVisual(view: ScoreGeometry, { show }: PlaybackCursor): ScoreVisual {
   let markers: readonly PlaybackMarker[] = [];
   let song: SongModel | null = null;
   /** Places that had to be searched for, by marker, in the document that was last on show. */
@@ -48,6 +54,8 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
   let shown: Place | null = null;
   /** How far the cursor has come in the current pass of a bar. */
   let reached = { pass: "", markerIndex: -1, x: 0 };
+  /** What was shown last, whatever the layout. */
+  let last: readonly [markerIndex: number, fraction: number] | null = null;
 
   const markerRect = (index: number): Rect | null => {
     const marker = markers[index];
@@ -73,34 +81,48 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
     reset();
   };
 
+  const clear = () => {
+    if (last) show(0, 0, 0);
+    last = null;
+  };
+
+  const showBeat = (markerIndex: number, fraction: number) => {
+    last = [markerIndex, fraction];
+    if (view.document !== document) startOver();
+    const marker = markers[markerIndex];
+    const rect = markerRect(markerIndex);
+    if (!marker || !rect || !document) return;
+    const system = systemAt(document.hitIndex, middleOf(rect));
+    const next = fraction > 0 ? markerRect(markerIndex + 1) : null;
+    // Towards another system it would cross bars that don't sound.
+    const isAhead = next && next.x > rect.x && systemAt(document.hitIndex, middleOf(next)) === system;
+    let x = isAhead ? rect.x + fraction * (next.x - rect.x) : rect.x;
+    const pass = `${marker.bar}:${marker.repeatPass}`;
+    // A marker further back is a jump and no hesitation of the layout.
+    if (pass === reached.pass && markerIndex >= reached.markerIndex) x = Math.max(x, reached.x);
+    reached = { pass, markerIndex, x };
+
+    const place = system
+      ? { x, top: system.top, height: system.bottom - system.top }
+      : { x, top: rect.y, height: rect.height };
+    if (place.x === shown?.x && place.top === shown.top && place.height === shown.height) return;
+    shown = place;
+    show(place.x, place.top, place.height);
+  };
+
   return {
     prepare(sequence, preparedSong) {
       markers = sequence.markers;
       song = preparedSong;
       startOver();
+      clear();
     },
 
-    showBeat(markerIndex, fraction) {
-      if (view.document !== document) startOver();
-      const marker = markers[markerIndex];
-      const rect = markerRect(markerIndex);
-      if (!marker || !rect || !document) return;
-      const system = systemAt(document.hitIndex, middleOf(rect));
-      const next = fraction > 0 ? markerRect(markerIndex + 1) : null;
-      // Towards another system it would cross bars that don't sound.
-      const isAhead = next && next.x > rect.x && systemAt(document.hitIndex, middleOf(next)) === system;
-      let x = isAhead ? rect.x + fraction * (next.x - rect.x) : rect.x;
-      const pass = `${marker.bar}:${marker.repeatPass}`;
-      // A marker further back is a jump and no hesitation of the layout.
-      if (pass === reached.pass && markerIndex >= reached.markerIndex) x = Math.max(x, reached.x);
-      reached = { pass, markerIndex, x };
+    showBeat,
 
-      const place = system
-        ? { x, top: system.top, height: system.bottom - system.top }
-        : { x, top: rect.y, height: rect.height };
-      if (place.x === shown?.x && place.top === shown.top && place.height === shown.height) return;
-      shown = place;
-      show(place.x, place.top, place.height);
+    redrawn(drawnSong) {
+      if (drawnSong !== song) clear();
+      else if (last && view.document !== document) showBeat(...last);
     },
 
     scrollToCurrent() {

@@ -1,5 +1,5 @@
 import type { EngravedAddress, EngravedDocument } from "@quavrelle/engrave";
-import { lowerBound } from "@quavrelle/paint";
+import { lowerBound, type Rect } from "@quavrelle/paint";
 import { addressBars, addressGeometry } from "./address-geometry.ts";
 
 export interface ScrollPosition {
@@ -31,20 +31,34 @@ export function topVisibleBarOf(
  */
 export function takeScrollAnchor(document: EngravedDocument, scroll: ScrollPosition): ScrollAnchor | null {
   if (scroll.top <= 0 && scroll.left <= 0) return null;
-  const barIndex = topVisibleBarOf(document, scroll);
-  for (const trackIndex of document.addressIndex.tracks.keys()) {
-    const voices = addressBars(document.addressIndex, trackIndex)?.[barIndex]?.voices ?? [];
-    const voiceIndex = voices.findIndex((voice) => voice.beats.length > 0);
-    if (voiceIndex < 0) continue;
-    const address = { trackIndex, barIndex, voiceIndex, beatIndex: 0 };
-    const rect = addressGeometry(document.addressIndex, address);
-    return rect && { address, offset: rect.y - scroll.top, offsetX: rect.x - scroll.left };
-  }
-  return null;
+  const beat = firstBeatOf(document, topVisibleBarOf(document, scroll), scroll.top);
+  return (
+    beat && { address: beat.address, offset: beat.rect.y - scroll.top, offsetX: beat.rect.x - scroll.left }
+  );
 }
 
-/** Where to scroll so that the anchor stands where it stood; null when it is no longer drawn. */
+/** The bar's first beat on the first track that reaches below `top`; on the last one if none does. */
+function firstBeatOf({ addressIndex }: EngravedDocument, barIndex: number, top = 0) {
+  let found: { readonly address: EngravedAddress; readonly rect: Rect } | null = null;
+  for (const trackIndex of addressIndex.tracks.keys()) {
+    const voices = addressBars(addressIndex, trackIndex)?.[barIndex]?.voices ?? [];
+    const voiceIndex = voices.findIndex((voice) => voice.beats.length > 0);
+    const address = { trackIndex, barIndex, voiceIndex, beatIndex: 0 };
+    const rect = addressGeometry(addressIndex, address);
+    if (rect) found = { address, rect };
+    if (rect && rect.y + rect.height > top) break;
+  }
+  return found;
+}
+
+/**
+ * Where to scroll so that the anchor stands where it stood, or its bar on another track when its own is no longer shown;
+ * null when nothing of the bar is drawn.
+ */
 export function scrollPositionFor(document: EngravedDocument, anchor: ScrollAnchor): ScrollPosition | null {
-  const rect = addressGeometry(document.addressIndex, anchor.address);
-  return rect && { top: Math.max(0, rect.y - anchor.offset), left: Math.max(0, rect.x - anchor.offsetX) };
+  const { addressIndex } = document;
+  const rect =
+    addressGeometry(addressIndex, anchor.address) ?? firstBeatOf(document, anchor.address.barIndex)?.rect;
+  if (!rect) return null;
+  return { top: Math.max(0, rect.y - anchor.offset), left: Math.max(0, rect.x - anchor.offsetX) };
 }

@@ -123,6 +123,26 @@ test("the reading position holds while the music above it grows", async () => {
   expect(view.container.scrollTop).toBeGreaterThan(scrollTop);
 });
 
+test("the bar that was read stays in sight when other staves are shown", async () => {
+  const part = Array(200).fill("q q q q").join(" | ");
+  const band = song(Array(6).fill(part).join("\n"));
+  const visibleTracks = (...tracks: number[]) => ({ visibleTracks: tracks });
+  show(band);
+  view.scrollToAddress(at(60, 0, 4));
+  await frame();
+  const read = view.topVisibleBar;
+  const isInSight = (track: number) => {
+    const top = view.addressGeometry(at(read, 0, track))!.y - view.container.scrollTop;
+    return top > -100 && top < view.container.clientHeight;
+  };
+  view.setOptions(visibleTracks(4));
+  expect(isInSight(4)).toBe(true);
+  view.setOptions(visibleTracks(1));
+  expect(isInSight(1)).toBe(true);
+  view.setOptions(visibleTracks(0, 1, 2, 3, 4, 5));
+  expect([0, 1, 2].some(isInSight)).toBe(true);
+});
+
 test("another document starts at its top, also when it comes while the view is hidden", async () => {
   show(bars(300));
   for (const display of ["", "none"]) {

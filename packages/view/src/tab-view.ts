@@ -39,7 +39,7 @@ export interface TabViewOptions {
   readonly cacheBudgetBytes?: number;
   /** Called after every engraving, when the new document is on show. */
   readonly onEngraved?: () => void;
-  /** The place that stays in view when the view gets another size, unless it was out of view before. */
+  /** The place that stays in view whenever the music is laid out anew, unless it was out of view before. */
   readonly keepInView?: () => EngravedAddress;
 }
 
@@ -135,7 +135,8 @@ export class TabView {
 
   setOptions(settings: TabViewSettings): void {
     this.#settings = { ...this.#settings, ...settings };
-    this.#engrave();
+    if (this.#startsAtTop) this.#engrave();
+    else this.#keepingInView(() => this.#engrave());
   }
 
   /** Paints the same engraving in other colours. */
@@ -264,15 +265,22 @@ export class TabView {
   #resized = (): void => {
     // Nothing can be shown now, and the observer calls again when that changes.
     if (this.#surface.viewportWidth <= 0) return;
+    this.#keepingInView(() => {
+      if (this.#surface.viewportWidth === this.#engravedWidth) this.#repaint();
+      else this.#engrave();
+    });
+  };
+
+  /** Lays the music out anew. What the owner wants to keep in view stays there if it was. */
+  #keepingInView(layOut: () => void): void {
     const kept = this.#keepInView?.();
     const rect = kept && this.addressGeometry(kept);
-    // The canvas still has the size that the view had.
+    // After a change of size, the canvas still has the one that the view had.
     const height = rect ? middleOf(rect) - this.#surface.scrollTop : -1;
     const wasInView = height >= 0 && height < this.canvas.clientHeight;
-    if (this.#surface.viewportWidth === this.#engravedWidth) this.#repaint();
-    else this.#engrave();
+    layOut();
     if (kept && wasInView) this.scrollToAddress(kept);
-  };
+  }
 }
 
 interface Span {
