@@ -177,11 +177,18 @@ describe("keys go where one writes", () => {
     expect(focusNow()).toBe("New");
   });
 
-  test("Ctrl+S saves from a field too; all other keys are the field's", async () => {
+  test("arrows that a control has no use for lead on through the score", async () => {
+    await userEvent.keyboard("{F6}{F6}{Enter}{ArrowRight}{Enter}5");
+    expect(onClick).toHaveBeenCalledTimes(2);
+    expect(focusNow()).toBe("New");
+    expect(fretsOfBar()).toEqual([7, 5, 7]);
+  });
+
+  test("a field keeps the keys that it has a use for; Ctrl+S saves from there too", async () => {
     await page.getByRole("textbox", { name: "Lyrics" }).click();
-    await userEvent.keyboard("r5{Control>}bs{/Control}");
-    await expect.element(page.getByRole("textbox", { name: "Lyrics" })).toHaveValue("r5");
-    expect(onAppAction.mock.calls).toEqual([["file.save"]]);
+    await userEvent.keyboard("r5{Control>}bzes{/Control}");
+    await expect.element(page.getByRole("textbox", { name: "Lyrics" })).toHaveValue("");
+    expect(onAppAction.mock.calls).toEqual([["view.togglePedalboard"], ["file.save"]]);
     expect(fretsOfBar()).toEqual([7, 7, 7]);
   });
 });

@@ -120,18 +120,24 @@ function isForOthers({ isComposing, keyCode, defaultPrevented, target }: Keyboar
   );
 }
 
-/** What a control that has the focus answers itself. It can only have got it by keyboard. */
-const CONTROL_KEYS = /^(Shift\+)?(Space|Enter|Home|End|PageUp|PageDown|Arrow(Left|Right|Up|Down))$/;
+/**
+ * What a control that has the focus answers by itself. It can only have got it by keyboard. Arrow keys that it has a use
+ * for are handled by now; from all others, a drum pad say, they lead on through the score.
+ */
+const CONTROL_KEYS = /^(Shift\+)?(Space|Enter|Home|End|PageUp|PageDown)$/;
+
+function isForFocusedControl(target: EventTarget | null, combo: string): boolean {
+  if (isTextContext(target)) return !isForProgram(combo);
+  return target instanceof Element && regionOf(target) !== undefined && CONTROL_KEYS.test(combo);
+}
 
 /**
- * A text field needs all keys but those of the File menu, which save what it holds as well; any other control only a
- * few, so that the rest goes on writing.
+ * The keys with Ctrl or Cmd that a text field has no use for: those that save, open a dialog or change the view. Its own
+ * are those that undo, copy and paste, and all that edit or move.
  */
-function isForFocusedControl(target: EventTarget | null, combo: string): boolean {
-  if (!isTextContext(target))
-    return target instanceof Element && regionOf(target) ? CONTROL_KEYS.test(combo) : false;
+function isForProgram(combo: string): boolean {
   const action = resolveBinding(combo)?.binding.action;
-  return !(action?.kind === "app" && action.id.startsWith("file."));
+  return combo.startsWith("Mod+") && action?.kind === "app" && !action.id.startsWith("edit.");
 }
 
 /** Moves the focus through the window where the key asks for it. */

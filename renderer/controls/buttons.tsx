@@ -337,7 +337,7 @@ interface PanelTabsProps<Id extends string> {
   variant?: "default" | "segmented";
 }
 
-/** The tabs of a panel. Every tab is a tab stop. */
+/** The tabs of a panel. Every tab is a tab stop; the arrow keys switch them, too. */
 export function PanelTabs<Id extends string>({
   tabs,
   value,
@@ -347,9 +347,17 @@ export function PanelTabs<Id extends string>({
   variant = "default",
 }: PanelTabsProps<Id>) {
   const className = classes("panel-tabs", compact && "is-compact", variant === "segmented" && "is-segmented");
+  const switchByArrows = (event: KeyboardEvent<HTMLElement>, index: number) => {
+    const step = event.key === "ArrowRight" ? 1 : event.key === "ArrowLeft" ? -1 : 0;
+    if (step === 0 || event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return;
+    event.preventDefault();
+    const next = (index + step + tabs.length) % tabs.length;
+    event.currentTarget.parentElement?.querySelectorAll<HTMLElement>('[role="tab"]')[next]?.focus();
+    onChange(tabs[next]!.id);
+  };
   return (
     <div className={className} role="tablist" aria-label={ariaLabel}>
-      {tabs.map((tab) => (
+      {tabs.map((tab, index) => (
         <button
           key={tab.id}
           type="button"
@@ -357,6 +365,7 @@ export function PanelTabs<Id extends string>({
           className={classes("ptab", tab.id === value && "on", tab.warn && "warn")}
           aria-selected={tab.id === value}
           onClick={() => onChange(tab.id)}
+          onKeyDown={(event) => switchByArrows(event, index)}
         >
           {tab.label}
           {tab.badge !== undefined && tab.badge > 0 && <span className="badge">{tab.badge}</span>}

@@ -1,8 +1,11 @@
 import type { KeyboardEvent } from "react";
 
-/** Keeps a key within the control that has the focus, so that typing there never edits the score. */
+/**
+ * Keeps a key within the control that has the focus, so that typing there never edits the score. Keys with Ctrl or Cmd
+ * are for the program.
+ */
 export function stopGridKeys(event: KeyboardEvent): void {
-  if (!PASSING_KEYS.includes(event.key)) event.stopPropagation();
+  if (!PASSING_KEYS.includes(event.key) && !event.ctrlKey && !event.metaKey) event.stopPropagation();
 }
 
 /** They close things, and lead to the next control or part of the window. */
