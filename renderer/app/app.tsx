@@ -18,6 +18,7 @@ import {
   keepSettings,
   publishWindowTitle,
   rollSideways,
+  tellOfDialogs,
 } from "./services.ts";
 import { followLoop, followPlayback, playScore, playSound, plugInstrumentIn } from "./sound.ts";
 import { StartScreen } from "./start-screen.tsx";
@@ -75,6 +76,7 @@ const SERVICES: readonly (() => End | readonly End[])[] = [
   installDebugHook,
   answerStartScreenKeys,
   rollSideways,
+  tellOfDialogs,
   startMcpBridge,
   answerHost,
 ];

@@ -6,6 +6,7 @@ import { documentViewStore, scoreStore, scoreViewTracks, selectTrack } from "../
 import { askBeforeClosing, listRecoveries, loadRecentFiles, openPath } from "../files/index.ts";
 import { pedalboardKeys, pedalboardStore } from "../sound/index.ts";
 import {
+  dialogStore,
   type End,
   getTranslator,
   initializeSettingsSync,
@@ -137,6 +138,16 @@ export function keepCursorInSight(): readonly End[] {
     if (nearest !== undefined) selectTrack(nearest);
   };
   return [scoreStore.subscribe(follow), documentViewStore.subscribe(follow)];
+}
+
+/** Marks the page while a dialog lies over it: the window then dims the menu bar as well. */
+export function tellOfDialogs(): () => void {
+  const root = document.documentElement;
+  return observe(
+    dialogStore,
+    ({ standing }) => standing.length > 0,
+    (isCovered) => root.toggleAttribute("data-covered", isCovered),
+  );
 }
 
 /** Counts edits, and that the pedalboard was looked at, where the user allows it. */

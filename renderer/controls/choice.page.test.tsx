@@ -85,6 +85,30 @@ describe("select", () => {
     expect(page.getByRole("listbox").query()).toBeNull();
   });
 
+  test.each([
+    ["closed", []],
+    ["open", ["{ArrowDown}"]],
+  ])("a key with Ctrl is for the program, also from a list that is %s", async (_, keys) => {
+    const seen = vi.fn((event: KeyboardEvent) => event.preventDefault());
+    window.addEventListener("keydown", seen);
+    onTestFinished(() => window.removeEventListener("keydown", seen));
+    show(select(1));
+    await userEvent.tab();
+    for (const key of keys) await userEvent.keyboard(key);
+    seen.mockClear();
+    await userEvent.keyboard("{Control>}s{/Control}");
+    expect(seen.mock.calls.map(([event]) => event.key)).toContain("s");
+    await expect.poll(() => page.getByRole("listbox").query()).toBeNull();
+  });
+
+  test.each(["blur", "shell:menu"])("the list closes on %s: the user looks elsewhere", async (type) => {
+    show(select(1));
+    await trigger.click();
+    await expect.element(page.getByRole("listbox")).toBeVisible();
+    window.dispatchEvent(new Event(type));
+    await expect.poll(() => page.getByRole("listbox").query()).toBeNull();
+  });
+
   test("near the bottom the list opens upwards and is never lower than 160 px", async () => {
     const many = Array.from({ length: 60 }, (_, value) => ({ value, label: `Program ${value}` }));
     show(<div style={{ position: "fixed", bottom: 4 }}>{select(0, { options: many })}</div>);
@@ -121,6 +145,19 @@ test("a tab shows its count, but no zero", async () => {
       .elements()
       .map((tab) => tab.textContent),
   ).toEqual(["Bars", "Warnings2"]);
+});
+
+test("Left and Right switch the tabs of a panel", async () => {
+  const tabs = ["Selection", "Track", "Song"].map((label) => ({ id: label, label }));
+  show(
+    <Held from="Selection" onSet={onChange}>
+      {(value, set) => <PanelTabs tabs={tabs} value={value} onChange={set} />}
+    </Held>,
+  );
+  await userEvent.tab();
+  await userEvent.keyboard("{ArrowRight}{ArrowLeft}{ArrowLeft}");
+  expect(onChange.mock.calls.flat()).toEqual(["Track", "Selection", "Song"]);
+  await expect.element(page.getByRole("tab", { name: "Song", selected: true })).toHaveFocus();
 });
 
 test("all General MIDI sounds can be chosen by name; a number that is none is shown as such", async () => {

@@ -21,6 +21,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react"
 import { classes } from "./classes.ts";
 import { type MenuItem, MenuLevel, useMenuRow, useMenuRows } from "./menus.tsx";
 import { listPlacement } from "./placement.ts";
+import { useListDismiss } from "./use-list-dismiss.ts";
 
 interface ContextMenuProps {
   /** The pointer's place in the window. */
@@ -57,7 +58,7 @@ function RootMenu({ x, y, items, onClose, ariaLabel }: ContextMenuProps) {
     middleware: listPlacement({ distance: 2, minHeight: 120 }),
   });
   const { getFloatingProps, getItemProps } = useInteractions([
-    useDismiss(context),
+    useListDismiss(context),
     useListNavigation(context, {
       listRef: rows.elements,
       activeIndex,

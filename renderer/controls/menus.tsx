@@ -4,7 +4,6 @@ import {
   FloatingList,
   FloatingNode,
   FloatingPortal,
-  useDismiss,
   useFloating,
   useFloatingNodeId,
   useInteractions,
@@ -24,6 +23,7 @@ import {
 } from "react";
 import { stopGridKeys } from "./keys.ts";
 import { listPlacement } from "./placement.ts";
+import { useListDismiss } from "./use-list-dismiss.ts";
 
 /**
  * One entry of a drop-down or context menu. `Label` is what the menu can show: text, or an element where the page
@@ -75,7 +75,7 @@ export function DropdownMenu({ items, onClose, ariaLabel }: DropdownMenuProps) {
     [setReference],
   );
   const { getFloatingProps, getItemProps } = useInteractions([
-    useDismiss(context),
+    useListDismiss(context),
     useListNavigation(context, {
       listRef: rows.elements,
       activeIndex,

@@ -3,7 +3,6 @@ import {
   FloatingFocusManager,
   FloatingNode,
   FloatingPortal,
-  useDismiss,
   useFloating,
   useFloatingNodeId,
   useFloatingRootContext,
@@ -21,6 +20,7 @@ import { stopGridKeys } from "./keys.ts";
 import { MenuAnchor } from "./menus.tsx";
 import { listPlacement } from "./placement.ts";
 import { Tooltip } from "./tooltip.tsx";
+import { useListDismiss } from "./use-list-dismiss.ts";
 
 export interface SelectOption<T> {
   /** Told apart by identity. */
@@ -204,7 +204,7 @@ function SelectList<T>({
     whileElementsMounted: autoUpdate,
   });
   const { getFloatingProps, getItemProps } = useInteractions([
-    useDismiss(context),
+    useListDismiss(context),
     useListNavigation(context, {
       listRef: rows,
       activeIndex,
@@ -223,6 +223,12 @@ function SelectList<T>({
       },
     }),
   ]);
+
+  /** A key with Ctrl or Cmd is for the program, and whoever uses the program is done with the list. */
+  const handleKeyDown = (event: KeyboardEvent) => {
+    stopGridKeys(event);
+    if ((event.ctrlKey || event.metaKey) && event.key !== "Control" && event.key !== "Meta") onClose();
+  };
 
   function renderOption(option: SelectOption<T>) {
     const index = options.indexOf(option);
@@ -259,7 +265,7 @@ function SelectList<T>({
             className="select-menu"
             aria-label={ariaLabel}
             style={floatingStyles}
-            {...getFloatingProps({ onKeyDown: stopGridKeys })}
+            {...getFloatingProps({ onKeyDown: handleKeyDown })}
           >
             {groups
               ? groups.map((group, i) => (

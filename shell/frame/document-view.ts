@@ -8,8 +8,9 @@ const WATCH_MS = 250;
 export const createDocumentView = () => {
   const view = element("iframe", { id: "document", title: "", ariaLabel: document.title });
 
-  const followTheme = () => {
+  const followLook = () => {
     const root = view.contentDocument?.documentElement;
+    document.body.classList.toggle("is-covered", root?.dataset.covered !== undefined);
     const theme = root?.dataset.theme;
     if (!theme) return;
     document.documentElement.dataset.theme = theme;
@@ -22,8 +23,8 @@ export const createDocumentView = () => {
         "load",
         () => {
           const root = view.contentDocument!.documentElement;
-          new MutationObserver(followTheme).observe(root, { attributeFilter: ["data-theme"] });
-          followTheme();
+          new MutationObserver(followLook).observe(root, { attributeFilter: ["data-theme", "data-covered"] });
+          followLook();
           view.classList.add("is-loaded");
           if (document.activeElement === document.body) view.focus();
           resolve(true);
@@ -41,6 +42,8 @@ export const createDocumentView = () => {
       if (shown?.url !== url) shown = { url, loaded: show(url) };
       return shown.loaded;
     },
+    /** The document keeps the focus, so it hears by this event that its own menus are in the way. */
+    menuOpened: () => void view.contentWindow?.dispatchEvent(new Event("shell:menu")),
     /** On the display. The browser tells only the window's outer size, whose border is even at the sides. */
     area: () => {
       const { left, top, width, height } = view.getBoundingClientRect();

@@ -30,8 +30,8 @@ const disk: FrameAnswers = {
   resolveFile: (place) => shell.request("resolveFile", place) as ReturnType<FrameAnswers["resolveFile"]>,
 };
 
-const menu = createMenuBar((id) => shell.notice("click", id));
 const view = createDocumentView();
+const menu = createMenuBar((id) => shell.notice("click", id), view.menuOpened);
 document.body.classList.toggle("is-bare", state.isBare);
 if (!state.isBare) {
   menu.set(state.menu);

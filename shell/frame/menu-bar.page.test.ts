@@ -49,6 +49,18 @@ test.each([
   expect(document.querySelector(".dropdown-menu")).toBeNull();
 });
 
+test("the document hears each time that the bar comes into use", () => {
+  let count = 0;
+  const bar = createMenuBar(
+    () => {},
+    () => (count += 1),
+  );
+  bar.set(menu);
+  for (const key of ["F10", "ArrowRight", "Escape", "F10"])
+    bar.handleKey(new KeyboardEvent("keydown", { key }));
+  expect(count).toBe(2);
+});
+
 test("screen readers hear the highlighted row", () => {
   const { press } = start();
   const speech = page.getByRole("status");

@@ -35,9 +35,9 @@ const matches = (event: KeyboardEvent, { ctrl, shift, alt, meta, key }: Accelera
 
 /**
  * The menu bar. It never takes the keyboard's focus, so that Edit > Paste finds the field that had it;
- * its keys come through `handleKey` from wherever they were typed.
+ * its keys come through `handleKey` from wherever they were typed. `opened` hears whenever it comes into use.
  */
-export const createMenuBar = (click: (id: number) => void) => {
+export const createMenuBar = (click: (id: number) => void, opened: () => void = () => {}) => {
   const bar = element("nav", { className: "menubar", role: "menubar" });
   // Lies over the document while a menu is open, and catches the click that closes it.
   const backdrop = element("div", { className: "menu-backdrop", hidden: true });
@@ -54,6 +54,7 @@ export const createMenuBar = (click: (id: number) => void) => {
   const highlight = (depth: number, index: number) => {
     for (const { container } of levels.splice(depth + 1)) container.remove();
     const level = levels[depth]!;
+    if (!isOpen() && index >= 0) opened();
     level.active = index;
     for (const [i, row] of level.rows.entries()) {
       row.classList.toggle("is-open", i === index);
