@@ -42,6 +42,7 @@ const context: StaffBarContext = {
   previousDynamics: undefined,
   bendCarry: undefined,
   sustainPedalDown: false,
+  simileMark: undefined,
   standard: {
     clef: "g2",
     clefOttava: undefined,
@@ -100,6 +101,7 @@ const OTHER_CONTEXTS: { readonly [Field in keyof StaffBarContext]: StaffBarConte
   previousDynamics: [undefined, "p"],
   bendCarry: { voices: [{ notes: new Map([["s1", 4]]), whammy: 0 }] },
   sustainPedalDown: true,
+  simileMark: "simple",
   standard: { ...standard, clef: "f4" },
   percussion: undefined,
   percussionDigest: "1.2",

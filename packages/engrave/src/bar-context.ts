@@ -2,12 +2,13 @@ import {
   type BarModel,
   type BeatModel,
   DEFAULT_TIME_SIGNATURE,
-  type Dynamics,
   type PercussionArticulation,
   remember,
   resolveKeySignatures,
   resolveTimeSignatures,
+  type SimileMark,
   type SongModel,
+  simileMarkAt,
   type TimeSignature,
   type TrackModel,
 } from "@quavrelle/model";
@@ -20,6 +21,8 @@ import {
   isEmptyBendCarry,
 } from "./bends/carry.ts";
 import { Hash } from "./hash.ts";
+import { type CarriedDynamics, dynamicsCarry } from "./marks/dynamics.ts";
+import { underSimile } from "./marks/simile.ts";
 import { sustainPedalCarry } from "./marks/sustain-pedal.ts";
 import { tempoRampsOf, withInitialTempo } from "./marks/tempo.ts";
 import type { EngraveOptions } from "./options.ts";
@@ -54,9 +57,10 @@ export function contextAt(source: StaffSource, bar: number): StaffBarContext {
     isFirstBar: bar === 0,
     barNumberDigits: String(bar + 1).length,
     barNumberDisplay: track.bars[bar]?.barNumberDisplay ?? song.barNumberDisplay ?? "allBars",
-    previousDynamics: carries.dynamics?.[bar],
+    previousDynamics: carries.dynamics[bar],
     bendCarry: carries.bends?.[bar],
     sustainPedalDown: carries.pedals?.[bar] ?? false,
+    simileMark: carries.similes?.[bar],
     standard: constants.staffKind === "standard" ? standardContextAt(source, bar) : undefined,
     masterBar: songBars.inputs[bar]!,
   };
@@ -252,9 +256,10 @@ const signatureAt = (bars: SongBars, bar: number): TimeSignature =>
 
 /** What a track's bars inherit, by bar; undefined where a track has nothing of the kind. */
 interface TrackCarries {
-  readonly dynamics: readonly (readonly (Dynamics | undefined)[] | undefined)[] | undefined;
+  readonly dynamics: readonly CarriedDynamics[];
   readonly bends: readonly (BendCarry | undefined)[] | undefined;
   readonly pedals: readonly boolean[] | undefined;
+  readonly similes: readonly (SimileMark | undefined)[] | undefined;
   /** Accidentals of the track's own key, undefined before it sets one. */
   readonly keys: readonly (number | undefined)[];
   readonly percussionDigest: string;
@@ -262,31 +267,21 @@ interface TrackCarries {
 
 /** The same record for as long as the track record stays the same. */
 const resolveTrackCarries = remember(
-  ({ bars, isPercussion, percussionArticulations = [] }: TrackModel): TrackCarries => ({
-    dynamics: dynamicsCarry(bars),
-    bends: bendCarry(bars),
-    pedals: bars.some((bar) => bar.sustainPedals) ? sustainPedalCarry(bars) : undefined,
-    keys: inheritedStaffKeys(bars),
-    percussionDigest: isPercussion ? percussionDigest(percussionArticulations) : "",
-  }),
+  ({ bars, isPercussion, percussionArticulations = [] }: TrackModel): TrackCarries => {
+    const similes = bars.some((bar) => bar.simileMark)
+      ? bars.map((_, index) => simileMarkAt(bars, index))
+      : undefined;
+    const heard = similes ? bars.map((bar, index) => (similes[index] ? underSimile(bar) : bar)) : bars;
+    return {
+      dynamics: dynamicsCarry(heard),
+      bends: bendCarry(heard),
+      pedals: bars.some((bar) => bar.sustainPedals) ? sustainPedalCarry(bars) : undefined,
+      similes,
+      keys: inheritedStaffKeys(bars),
+      percussionDigest: isPercussion ? percussionDigest(percussionArticulations) : "",
+    };
+  },
 );
-
-function dynamicsCarry(bars: readonly BarModel[]): TrackCarries["dynamics"] {
-  if (!hasBeat(bars, (beat) => beat.dynamics !== undefined)) return undefined;
-  let current: readonly (Dynamics | undefined)[] | undefined;
-  return bars.map((bar) => {
-    const atStart = current;
-    bar.voices.forEach((voice, voiceIndex) => {
-      const last = voice.beats.findLast((beat) => !beat.isRest && beat.dynamics)?.dynamics;
-      if (last && last !== current?.[voiceIndex]) {
-        const next = [...(current ?? [])];
-        next[voiceIndex] = last;
-        current = next;
-      }
-    });
-    return atStart;
-  });
-}
 
 function bendCarry(bars: readonly BarModel[]): TrackCarries["bends"] {
   if (!hasBeat(bars, isBent)) return undefined;
@@ -332,7 +327,7 @@ export function barContextKey(context: StaffBarContext): string {
     context.staffKind
   }:${context.trackStaves}:${standardKey(context.standard)}:${context.percussionDigest}|${masterBar.key}|${
     flags + dynamics
-  }|${context.bendCarry ? bendCarryDigest(context.bendCarry) : ""}${flag(context.sustainPedalDown, "P")}`;
+  }|${context.bendCarry ? bendCarryDigest(context.bendCarry) : ""}${flag(context.sustainPedalDown, "P")}${context.simileMark ?? ""}`;
 }
 
 function standardKey(standard: StandardContext | undefined): string {

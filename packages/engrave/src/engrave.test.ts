@@ -16,8 +16,8 @@ const setFret = (model: SongModel, barIndex: number, fret: number): SongModel =>
     notes: [{ ...beat.notes[0]!, fret } as NoteModel],
   }));
 
-const setDynamics = (model: SongModel, barIndex: number): SongModel =>
-  updateBeat(model, { trackIndex: 0, barIndex, voiceIndex: 0, beatIndex: 0 }, (beat) => ({
+const soften = (model: SongModel, barIndex: number): SongModel =>
+  updateBeat(model, { trackIndex: 0, barIndex, voiceIndex: 0, beatIndex: 3 }, (beat) => ({
     ...beat,
     dynamics: "p",
   }));
@@ -47,9 +47,9 @@ test.each<[string, SongModel, SongModel, Partial<EngraveOptions>, number, number
   );
 });
 
-test("a new dynamic is carried into every later bar of its track, and into no other track", () => {
+test("a soft beat at the end of a bar changes the next one, where forte returns, and no others", () => {
   const { session } = engrave(duo, options);
-  expect(engrave(setDynamics(duo, 10), options, session).session.stats.measuredBars).toBe(2 * (BARS - 10));
+  expect(engrave(soften(duo, 10), options, session).session.stats.measuredBars).toBe(2 * 2);
 });
 
 test("bars that an inserted one moves are not measured again", () => {
@@ -68,7 +68,7 @@ test("engraving with the last session gives the same document as engraving afres
   const steps = [
     duo,
     setFret(duo, 3, 12),
-    setDynamics(duo, 20),
+    soften(duo, 20),
     renamed,
     { ...renamed, bracketExtendMode: "noBrackets" } as const,
     {

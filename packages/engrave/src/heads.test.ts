@@ -4,10 +4,10 @@ import { expect, test } from "vitest";
 import { hasDisplacedHead, headOffset, stemX, widestHead } from "./heads.ts";
 import type { NoteHead } from "./types/measured.ts";
 
-const head = (steps: number, glyph: NoteHead["glyph"], displaced: boolean): NoteHead => ({
+const head = (steps: number, glyph: NoteHead["glyph"], isDisplaced: boolean): NoteHead => ({
   steps,
   glyph,
-  displaced,
+  column: isDisplaced ? 1 : 0,
   string: undefined,
 });
 

@@ -17,11 +17,14 @@ export function widestHead(heads: readonly NoteHead[]): number {
   return widest;
 }
 
-export const hasDisplacedHead = (heads: readonly NoteHead[]): boolean => heads.some((head) => head.displaced);
+export const hasDisplacedHead = (heads: readonly NoteHead[]): boolean =>
+  heads.some((head) => head.column > 0);
 
-/** Width of the column of heads in staff spaces: doubled by a head on the other side of the stem. */
+/** Width of all columns of heads, in staff spaces. */
 export function headWidthOf(heads: readonly NoteHead[]): number {
-  return widestHead(heads) * (hasDisplacedHead(heads) ? 2 : 1);
+  let columns = 1;
+  for (const { column } of heads) columns = Math.max(columns, column + 1);
+  return widestHead(heads) * columns;
 }
 
 /** Where a column's bodies begin: after what leads to them. */
@@ -34,14 +37,18 @@ export function headStartX(beat: HeadsOf, x: number, pxPerSpace: number): number
   return x + (beat.prefixWidth + beat.accidentalWidth) * pxPerSpace;
 }
 
-/** A head's shift from the head start, in staff spaces. All heads touch the stem, also those of other widths. */
+/**
+ * A head's shift from the head start, in staff spaces. All heads of the first two columns touch the stem, also those
+ * of other widths.
+ */
 export function headOffset(
   head: NoteHead,
   stemDirection: StemDirection,
   widest: number,
   anyDisplaced: boolean,
 ): number {
-  const isLeftOfStem = (stemDirection === "up") !== head.displaced;
+  if (head.column > 1) return head.column * widest;
+  const isLeftOfStem = (stemDirection === "up") === (head.column === 0);
   if (isLeftOfStem) return widest - glyphAdvance(head.glyph);
   return stemDirection === "up" || anyDisplaced ? widest : 0;
 }

@@ -11,9 +11,29 @@ test("rests that only fill a voice can be left out of standard notation", () => 
   expect(hiddenRests(measuredBars(model, "tab")[0]!.columns)).toEqual([false, false, false]);
 });
 
-test("a simile mark stands in place of rests", () => {
-  const [, repeated] = measuredBars(song("q q h | +simileMark=simple rw"), "tab");
-  expect(hiddenRests(repeated!.columns)).toEqual([true]);
+test.each([
+  ["rests", "q q h | +simileMark=simple rw", "noteheadBlack noteheadBlack noteheadHalf repeat1Bar"],
+  [
+    "notes with all that is theirs",
+    "w | +simileMark=simple 3(e+dynamics=p e e) h.",
+    "noteheadWhole repeat1Bar",
+  ],
+  [
+    "nothing when it is half a double sign",
+    "w | w | +simileMark=firstOfDouble w | w",
+    Array(4).fill("noteheadWhole").join(" "),
+  ],
+  ["nothing when no bar stands before it", "+simileMark=simple w", "noteheadWhole"],
+])("a simile mark hides %s", (_, notation, signs) => {
+  const items = drawn(song(`piano: ${notation}`)).flatMap((item) =>
+    item.kind === "glyph" && /^(notehead|repeat|rest|dyn|tup)/.test(item.glyph) ? [item] : [],
+  );
+  expect(
+    items
+      .toSorted((a, b) => a.x - b.x)
+      .map(({ glyph }) => glyph)
+      .join(" "),
+  ).toBe(signs);
 });
 
 test("slashes beside another staff have its rhythm and ties, but neither its marks nor those of other voices", () => {

@@ -7,6 +7,7 @@ import {
   measureStandardPrefix,
   measureTimeSignature,
   standardPrefixLeadWidth,
+  timeSignatureReach,
 } from "./bar/signatures.ts";
 import { headBendTops, measureBarBends } from "./bends/measure-bends.ts";
 import { withArcSides } from "./links/arcs.ts";
@@ -14,6 +15,7 @@ import { measureBarConnections } from "./links/measure-connections.ts";
 import { barNumberLeadWidth, measureBarNumber } from "./marks/bar-number.ts";
 import { measureBarEffects } from "./marks/beat-symbols.ts";
 import { measureMarks } from "./marks/marks.ts";
+import { underSimile } from "./marks/simile.ts";
 import { measureBarSpanners } from "./marks/spanners.ts";
 import { widenForTexts } from "./marks/text-room.ts";
 import type { EngraveMetrics } from "./metrics.ts";
@@ -21,7 +23,7 @@ import { applyDisplacements } from "./pitch/head-columns.ts";
 import { buildPercussionBeats, buildSlashBeats, slashNoteSteps, slashRhythm } from "./pitch/percussion.ts";
 import { buildStaffBeats } from "./pitch/staff-beats.ts";
 import { beatsFlaggedBeside, buildBeamGroups, timeSignatureTicks } from "./rhythm/beams.ts";
-import { isEmptyBar, uselessRestVoices } from "./rhythm/rests.ts";
+import { isEmptyBar, isSilentBar, uselessRestVoices } from "./rhythm/rests.ts";
 import { beamsOverRests, buildStemPlan, groupStemAuto, resolveStemDirection } from "./rhythm/stems.ts";
 import { buildTupletGroups } from "./rhythm/tuplets.ts";
 import { drawsNoteheads, drawsOnStaves, staffGeometryOf } from "./staves.ts";
@@ -41,16 +43,20 @@ import { collectBarUnsupported } from "./unsupported.ts";
  * Measures one bar of one staff, apart from every other bar. The result depends on the three arguments alone,
  * so the caller keeps it for as long as the bar record, the context's key and the metrics stay the same.
  */
-export function measureBar(bar: BarModel, context: StaffBarContext, metrics: EngraveMetrics): MeasuredBar {
+export function measureBar(own: BarModel, context: StaffBarContext, metrics: EngraveMetrics): MeasuredBar {
+  const bar = context.simileMark ? underSimile(own) : own;
   const { staffKind, lineCount, standard } = context;
   const masterBar = context.masterBar.context;
   const hasNoteheads = drawsNoteheads(staffKind);
   const staff = staffGeometryOf(staffKind, lineCount, metrics);
+  const barTicks = timeSignatureTicks(context.timeSignature);
+  /** One sign stands in the middle of the bar in place of all its rests. */
+  const isCovered = context.simileMark !== undefined || isSilentBar(bar, barTicks);
 
   const undirected = resolveStaffBeats(bar, context, metrics);
   const stemSource = hasNoteheads ? stemSourceOf(context, staffBeatsByKey(undirected)) : undefined;
   const beams = buildBeamGroups(bar, context.timeSignature, context.beamingRule, stemSource);
-  const tuplets = buildTupletGroups(bar, stemSource, !context.hideTupletBracket);
+  const tuplets = isCovered ? [] : buildTupletGroups(bar, stemSource, !context.hideTupletBracket);
   const staffBeats = stemSource
     ? applyDisplacements(undirected, stemDirections(bar, beams, stemSource))
     : undirected;
@@ -66,13 +72,13 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
   const spanners = measureBarSpanners(bar, context, metrics);
 
   const columnOptions: ColumnOptions = {
-    barTicks: timeSignatureTicks(context.timeSignature),
+    barTicks,
     metrics,
     tiedNoteDisplay: context.tiedNoteDisplay,
     staffBeats: hasNoteheads ? staffBeatsByKey(staffBeats) : undefined,
     flaggedBeside: beatsFlaggedBeside(hasNoteheads ? beams : []),
     beamEdges: stemPlan ? beamsOverRests(bar, beams, stemPlan, metrics) : NO_BEAMS,
-    uselessRests: hiddenRests(bar, context),
+    uselessRests: isCovered ? new Set(bar.voices.keys()) : hiddenRests(bar, context),
     staff,
     isPercussion: staffKind === "percussion",
   };
@@ -132,6 +138,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
           ? measureStaffReach(staffBeats, beams, stemPlan, lineCount, bendTops, connections.links, metrics)
           : null,
         restReach: avoidedRestReach(columns, staff),
+        signatureReach: timeSignatureReach(timeSignature, staff),
       },
       metrics,
     ),
@@ -151,7 +158,7 @@ export function measureBar(bar: BarModel, context: StaffBarContext, metrics: Eng
       leadWidthOf(barLines) + barNumberLeadWidth(barNumber) + (prefix ? standardPrefixLeadWidth(prefix) : 0),
     courtesyWidth: courtesy?.width ?? 0,
     weight: stretchWeight(spacedColumns, metrics),
-    emptyBarRest: isEmpty && !bar.simileMark,
+    emptyBarRest: isCovered && !context.simileMark,
     displayScale: bar.displayScale ?? masterBar.displayScale,
     unsupported: collectBarUnsupported(bar, context),
   };
@@ -216,12 +223,8 @@ function stemDirections(
   };
 }
 
-/**
- * The voices whose rests are not drawn: all where a simile mark stands in their place, and all but the first
- * among rhythm slashes.
- */
+/** The voices whose rests are not drawn: among rhythm slashes all but the first. */
 function hiddenRests(bar: BarModel, context: StaffBarContext): ReadonlySet<number> {
-  if (bar.simileMark) return new Set(bar.voices.keys());
   if (context.staffKind === "slash") return new Set([...bar.voices.keys()].slice(1));
   return context.hideUselessRests && context.staffKind === "standard" ? uselessRestVoices(bar) : NO_VOICES;
 }

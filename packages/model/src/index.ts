@@ -307,6 +307,7 @@ export {
   isPlayableString,
   isStringsTrack,
   isTrackColor,
+  simileMarkAt,
   staffGroups,
   trackColorOf,
   trackKind,

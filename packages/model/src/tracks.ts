@@ -1,4 +1,5 @@
 import { updateTrack } from "./edit/update.ts";
+import type { BarModel, SimileMark } from "./records/bar.ts";
 import type { SongModel } from "./records/song.ts";
 import type { TrackKind, TrackModel } from "./records/track.ts";
 import { clampIndex, compact } from "./values.ts";
@@ -21,6 +22,25 @@ export const isPlayableString = (track: Strung, string: number): boolean =>
 export function isBassTrack(track: Strung & Pick<TrackModel, "midiProgram">): boolean {
   if (!isStringsTrack(track)) return false;
   return (track.midiProgram >= 32 && track.midiProgram <= 39) || Math.max(...(track.tuning ?? [])) <= 50;
+}
+
+/**
+ * The simile mark that holds in a bar: played and drawn is what it repeats, not what the bar has itself. Half a double
+ * sign, and one with too few bars before it, count as none.
+ */
+export function simileMarkAt(bars: readonly BarModel[], barIndex: number): SimileMark | undefined {
+  const markOf = (index: number) => bars[index]?.simileMark;
+  const mark = markOf(barIndex);
+  switch (mark) {
+    case "simple":
+      return barIndex >= 1 ? mark : undefined;
+    case "firstOfDouble":
+      return barIndex >= 2 && markOf(barIndex + 1) === "secondOfDouble" ? mark : undefined;
+    case "secondOfDouble":
+      return barIndex >= 3 && markOf(barIndex - 1) === "firstOfDouble" ? mark : undefined;
+    default:
+      return undefined;
+  }
 }
 
 /*

@@ -66,6 +66,7 @@ test.each<[string, string, string, object?, object?]>([
     { grace: { type: "beforeBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] } },
   ],
   ["a simile bar", "q q | +simileMark=simple rw", "64 0-1, 64 1-2, 64 4-5, 64 5-6"],
+  ["half a double simile", "q | rw | +simileMark=firstOfDouble h", "64 0-1, 64 8-10"],
   ["a natural harmonic on its fret", "q@1:12+harmonic=natural q@1:7+harmonic=natural", "76 0-1, 83 1-2"],
   [
     "a grace note takes its time from the beat before",

@@ -1,4 +1,10 @@
-import type { Direction, MasterBarModel, SongModel, TrackModel } from "@quavrelle/model";
+import {
+  type Direction,
+  type MasterBarModel,
+  type SongModel,
+  simileMarkAt,
+  type TrackModel,
+} from "@quavrelle/model";
 import type { BarGeometry } from "./time.ts";
 
 /** A bar, one of the times that it is played. */
@@ -63,10 +69,8 @@ const BARS_BACK = { simple: 1, firstOfDouble: 2, secondOfDouble: 2 } as const;
 /** The bar whose notes a bar of the track plays: its own, or those of the bars that its simile mark repeats. */
 export function simileSourceBarIndex({ bars }: TrackModel, barIndex: number): number {
   let source = barIndex;
-  for (let mark = bars[source]?.simileMark; mark; mark = bars[source]?.simileMark) {
-    if (source < BARS_BACK[mark]) break;
+  for (let mark = simileMarkAt(bars, source); mark; mark = simileMarkAt(bars, source))
     source -= BARS_BACK[mark];
-  }
   return source;
 }
 

@@ -42,8 +42,8 @@ test("a repeat that opens a system follows clef and time signature", () => {
   expect(names.slice(0, 7).join(" ")).toBe("line gClef timeSig4 timeSig4 line line repeatDot");
 });
 
-test("a repeat inside a system stands for the plain line before it", () => {
-  const lines = drawn(song("piano: w | : w : | w")).flatMap((item) =>
+test.each(["", "+isDoubleBar "])("a repeat inside a system stands for the thin lines before it", (sign) => {
+  const lines = drawn(song(`piano: ${sign}w | : w : | w`)).flatMap((item) =>
     item.kind === "line" && item.role === "barSeparator" ? [item] : [],
   );
   const thicknesses = lines.toSorted((a, b) => a.x - b.x).map(({ thickness }) => thickness);

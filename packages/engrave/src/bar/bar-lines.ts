@@ -153,7 +153,7 @@ export function emitLeftBarLine(
 const SIGNATURE_GAP = 0.5;
 
 /**
- * The sign that a bar ends with. A plain line gives way to a thick one right behind it, which it would only make
+ * The sign that a bar ends with. Thin lines give way to a thick one right behind them, which they would only make
  * thicker.
  */
 export function emitRightBarLine(
@@ -164,7 +164,7 @@ export function emitRightBarLine(
   pxPerSpace: number,
 ): Primitive[] {
   const { right } = ornaments;
-  if (right.sign === "regular" && isBeforeThickLine) return [];
+  if (isBeforeThickLine && (right.sign === "regular" || right.sign === "lightLight")) return [];
   return emitBarLine(right, x + width - right.width * pxPerSpace, span, metrics, pxPerSpace);
 }
 

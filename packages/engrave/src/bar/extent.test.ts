@@ -11,7 +11,7 @@ const NO_STEMS: StemPlan = { tips: [], extents: [], candidates: [], feet: new Ma
 /** A beat with one head of string 1 on the top line, 0.5 of which lies above it. */
 const beat = (fields: Partial<StaffBeat>): StaffBeat => ({
   ...emptyStaffBeat(0, 0, false),
-  heads: [{ steps: 0, glyph: "noteheadBlack", displaced: false, string: 1 }],
+  heads: [{ steps: 0, glyph: "noteheadBlack", column: 0, string: 1 }],
   ...fields,
 });
 

@@ -45,6 +45,8 @@ interface ExtentInput
   /** Null on tablature. */
   readonly staffReach: Reach | null;
   readonly restReach: Reach;
+  /** On either side of the staff. */
+  readonly signatureReach: number;
   readonly links: readonly BarLink[];
   readonly lineCount: number;
 }
@@ -56,14 +58,14 @@ export interface Reach {
 }
 
 function notesBand(input: ExtentInput, metrics: EngraveMetrics): Reach {
-  const { staffReach, restReach, tuplets } = input;
+  const { staffReach, restReach, signatureReach, tuplets } = input;
   const tupletReach = metrics.tupletBracketOffset + metrics.tupletNumberSize;
   const tupletUp = tuplets.some((tuplet) => tuplet.direction === "up") ? tupletReach : 0;
   const tupletDown = tuplets.some((tuplet) => tuplet.direction === "down") ? tupletReach : 0;
   if (staffReach) {
     return {
-      above: Math.max(staffReach.above, restReach.above) + tupletUp,
-      below: Math.max(staffReach.below, restReach.below) + tupletDown,
+      above: Math.max(staffReach.above, restReach.above, signatureReach) + tupletUp,
+      below: Math.max(staffReach.below, restReach.below, signatureReach) + tupletDown,
     };
   }
   const stems = tabStemReach(input, metrics);

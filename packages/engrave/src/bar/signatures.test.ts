@@ -106,8 +106,10 @@ test("a signature that goes on is not repeated", () => {
   expect(signatureOf("3/4 h. | h.", 1)).toBeNull();
 });
 
-test("digits shrink with the staff: a bass of four strings has them at three quarters", () => {
+test("digits shrink with the staff, but stay readable on a single line", () => {
   expect(signatureOf("bass: 3/4 h.")).toMatchObject({ scale: 0.75, numerator: "3", denominator: "4" });
+  const single = withFields(song("drums: 3/4 h."), { "tracks[0].standardNotationLineCount": 1 });
+  expect(measuredBars(single, "percussion")[0]!.timeSignature).toMatchObject({ scale: 1 });
 });
 
 test("the denominator stands centred under a wider numerator", () => {

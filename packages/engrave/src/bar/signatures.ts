@@ -7,9 +7,9 @@ import {
   keySignatureNaturalSteps,
   keySignatureSteps,
 } from "../pitch/accidentals.ts";
-import { barLineReach, staffCenter, stepsY } from "../staves.ts";
+import { barLineReach, staffCenter, staffHeight, stepsY } from "../staves.ts";
 import type { AlignedStaff, PlacedPrefix } from "../types/aligned.ts";
-import type { StaffBarContext, StandardContext } from "../types/context.ts";
+import type { StaffBarContext, StaffGeometry, StandardContext } from "../types/context.ts";
 import type {
   ClefLayout,
   KeySignatureLayout,
@@ -232,13 +232,23 @@ export function measureTimeSignature(
   };
 }
 
+/** How far a time signature reaches above its staff and below it, in staff spaces. */
+export const timeSignatureReach = (
+  signature: TimeSignatureLayout | null,
+  { lineCount, lineGap }: StaffGeometry,
+): number =>
+  signature ? Math.max(0, signature.scale * (lineGap + 1) - staffHeight(lineCount, lineGap) / 2) : 0;
+
 function symbolOf({ numerator, denominator }: TimeSignature, isCommon: boolean) {
   if (isCommon && numerator === 4 && denominator === 4) return "common";
   return isCommon && numerator === 2 && denominator === 2 ? "cut" : "digits";
 }
 
-/** Staves of few lines have smaller digits, two of which fill the staff. */
-const digitScale = (lineCount: number) => Math.min(1, Math.max(1, lineCount - 1) / 4);
+/**
+ * Staves of three and four lines have smaller digits, two of which fill the staff. Where they would be too small to
+ * read they stand above and below it in full size.
+ */
+const digitScale = (lineCount: number) => (lineCount < 3 ? 1 : Math.min(1, (lineCount - 1) / 4));
 
 const bodyWidthOf = ({
   symbol,

@@ -49,7 +49,10 @@ test("slapping goes before popping and tapping, and stands on both staves", () =
 });
 
 test.each([
-  ["only where the level changes", "q+dynamics=mf q+dynamics=mf q+dynamics=p q", ["MF", "Piano"]],
+  ["only where the level changes", "q+dynamics=mf q+dynamics=mf q+dynamics=p q", ["MF", "Piano", "Forte"]],
+  ["also where a later bar is forte again", "w+dynamics=p | w+dynamics=p | q q h", ["Piano", "Forte"]],
+  ["but not for the forte that a song begins with", "q q+dynamics=f h", []],
+  ["nor where a soft note only goes on sounding", "h+dynamics=p~ ~h | w", ["Piano", "Forte"]],
   ["never at a rest", "rh+dynamics=mf h+dynamics=mf", ["MF"]],
   ["once for two voices that change together", "w+dynamics=mf / w+dynamics=mf", ["MF"]],
   ["not again in the next bar", "w+dynamics=mf | w+dynamics=mf", ["MF"]],

@@ -1,10 +1,4 @@
-import {
-  type BarModel,
-  type BeatModel,
-  beatStarts,
-  type Dynamics,
-  type StrumDirection,
-} from "@quavrelle/model";
+import { type BarModel, type BeatModel, beatStarts, type StrumDirection } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, isGlyphName, type Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight, line } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -23,6 +17,7 @@ import {
   type EffectSymbol,
 } from "../types/marks.ts";
 import { bandGlyph, bandLine, bandText, NO_BANDS_ABOVE, NO_BANDS_BELOW, raise } from "./bands.ts";
+import { shownDynamics } from "./dynamics.ts";
 import { emitStrum } from "./strum.ts";
 import { TEXT_GAP } from "./texts.ts";
 
@@ -223,45 +218,6 @@ function emitStrumOf(
   if (left === undefined) return [];
   const span = context.spanOf(voiceIndex, beatIndex) ?? { top: staff.top, bottom: staffBottomOf(staff) };
   return emitStrum(left + (metrics.strumArrowSize * px) / 2, direction, span, metrics, px);
-}
-
-interface DynamicsMark {
-  readonly voiceIndex: number;
-  readonly beatIndex: number;
-  readonly level: Dynamics;
-  /** Counts the voices that change at this moment before this one: their levels stand below each other. */
-  readonly stack: number;
-}
-
-/**
- * The levels that a bar writes, in the order of time: where a voice changes, and once where several voices change
- * alike.
- */
-function shownDynamics(
-  bar: BarModel,
-  carried: readonly (Dynamics | undefined)[] | undefined,
-): readonly DynamicsMark[] {
-  const marks: DynamicsMark[] = [];
-  for (const [voiceIndex, { beats }] of bar.voices.entries()) {
-    let level = carried?.[voiceIndex];
-    for (const [beatIndex, beat] of beats.entries()) {
-      if (beat.isRest || !beat.dynamics || beat.dynamics === level) continue;
-      level = beat.dynamics;
-      marks.push({ voiceIndex, beatIndex, level, stack: 0 });
-    }
-  }
-  if (marks.length < 2) return marks;
-  const starts = bar.voices.map(beatStarts);
-  const tickOf = (mark: DynamicsMark) => starts[mark.voiceIndex]![mark.beatIndex]!;
-  marks.sort((a, b) => tickOf(a) - tickOf(b) || a.voiceIndex - b.voiceIndex);
-  const shown: DynamicsMark[] = [];
-  for (const mark of marks) {
-    const previous = shown.at(-1);
-    if (previous?.level === mark.level) continue;
-    const isTogether = previous !== undefined && tickOf(previous) === tickOf(mark);
-    shown.push(isTogether ? { ...mark, stack: previous.stack + 1 } : mark);
-  }
-  return shown;
 }
 
 interface StringNumberMark {

@@ -1,4 +1,4 @@
-import type { SimileMark } from "@quavrelle/model";
+import { type BarModel, type BeatModel, compact, type SimileMark } from "@quavrelle/model";
 import type { GlyphName, Primitive } from "@quavrelle/paint";
 import { centeredGlyph } from "../draw.ts";
 import { staffCenter } from "../staves.ts";
@@ -6,10 +6,31 @@ import type { StaffBarScene } from "../types/aligned.ts";
 import type { MeasureMark } from "../types/marks.ts";
 
 /** The sign of a bar that repeats earlier ones. */
-export const simile: MeasureMark = ({ simileMark }) => {
+export const simile: MeasureMark = (_, { simileMark }) => {
   const layout = measureSimile(simileMark);
   return layout && { bands: [], emit: (scene) => emitSimile(layout, scene) };
 };
+
+/** A bar as its simile mark leaves it: nothing of its own sounds, but words and chords may stand over the sign. */
+export const underSimile = (bar: BarModel): BarModel => ({
+  ...bar,
+  voices: bar.voices.map(({ beats }) => ({
+    beats: beats.map(({ duration, dots, tuplet, text, chord, lyrics, timer, showTimer }) =>
+      compact<BeatModel>({
+        duration,
+        dots,
+        tuplet,
+        text,
+        chord,
+        lyrics,
+        timer,
+        showTimer,
+        isRest: true,
+        notes: [],
+      }),
+    ),
+  })),
+});
 
 /** The sign of a double simile stands between its two bars, so the second one cannot open a system. */
 export const canStartSystem = (mark: SimileMark | undefined): boolean => mark !== "secondOfDouble";

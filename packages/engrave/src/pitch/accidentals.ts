@@ -38,7 +38,7 @@ export class AccidentalScope {
     if (options.quarterTone) {
       return { steps, accidental: QUARTER_TONE_GLYPHS[Math.sign(spelling.accidentalOffset) + 1]! };
     }
-    if (options.tiedAtBarHead) return { steps, accidental: null };
+    if (options.isPlain) return { steps, accidental: null };
     const accidental = computeAccidental(this.accidentals, spelling, this.registered.get(steps) ?? null);
     if (accidental) this.registered.set(steps, spelling.accidentalOffset);
     return { steps, accidental };
@@ -48,8 +48,8 @@ export class AccidentalScope {
 interface ScopeOptions {
   /** The pitch lies a quarter tone above the value. */
   readonly quarterTone?: boolean;
-  /** Tied into the bar: it keeps the accidental that it has there. */
-  readonly tiedAtBarHead?: boolean;
+  /** Neither shows an accidental nor sets one: a note tied into the bar, which keeps its own, or a dead one. */
+  readonly isPlain?: boolean;
 }
 
 export interface PlacedPitch {

@@ -12,16 +12,19 @@ test.each<[string, StemDirection, number[], number[]]>([
   ["the middle of three neighbours", "down", [4, 5, 6], [5]],
   ["every second one of four", "up", [4, 5, 6, 7], [6, 4]],
   ["one of two on the same line", "up", [4, 4], [4]],
+  ["both others of three that touch each other", "down", [4, 4, 5], [4, 5]],
 ])("of heads a second apart, %s", (_, direction, steps, moved) => {
   const heads = steps.map((step) => ({
     steps: step,
     glyph: "noteheadBlack" as const,
-    displaced: false,
+    column: 0,
     string: undefined,
   }));
   const [beat] = applyDisplacements([{ ...emptyStaffBeat(0, 0, false), heads }], () => direction);
-  const displaced = beat!.heads.filter((head) => head.displaced).map((head) => head.steps);
+  const displaced = beat!.heads.filter((head) => head.column > 0).map((head) => head.steps);
   expect(displaced.toSorted()).toEqual(moved.toSorted());
+  const places = beat!.heads.map(({ column, steps: step }) => `${column}:${step}`);
+  expect(new Set(places).size).toBe(places.length);
   expect(beat!.direction).toBe(direction);
 });
 
@@ -42,7 +45,7 @@ const played = (voiceIndex: number, steps: number, fields: Partial<StaffBeat> = 
   const { items, width } = packColumns([{ glyph: "accidentalSharp", steps }]);
   return {
     ...emptyStaffBeat(voiceIndex, 0, false),
-    heads: [{ steps, glyph: "noteheadBlack", displaced: false, string: undefined }],
+    heads: [{ steps, glyph: "noteheadBlack", column: 0, string: undefined }],
     accidentals: items,
     accidentalWidth: width,
     ...fields,
@@ -65,7 +68,7 @@ test("a ghost note's parenthesis moves the accidentals of both voices", () => {
 const half = (direction: "up" | "down", ...steps: number[]): StaffBeat => ({
   ...emptyStaffBeat(0, 0, false),
   direction,
-  heads: steps.map((step) => ({ steps: step, glyph: "noteheadHalf", displaced: false, string: undefined })),
+  heads: steps.map((step) => ({ steps: step, glyph: "noteheadHalf", column: 0, string: undefined })),
   headWidth: 1,
 });
 

@@ -16,18 +16,21 @@ export function applyDisplacements(
   });
 }
 
-/** The heads, those a second or less from one on the stem's own side moved to the other side of the stem. */
+/** The heads, each in the first column where none is a second or less away. */
 function displaceHeads(heads: readonly NoteHead[], direction: StemDirection): readonly NoteHead[] {
   const sign = direction === "up" ? -1 : 1;
   const fromFoot = heads.toSorted((a, b) => sign * (a.steps - b.steps));
-  const displaced = new Set<NoteHead>();
-  let last: number | undefined;
+  const displaced = new Map<NoteHead, number>();
+  /** The last head of each column. */
+  const ends: number[] = [];
   for (const head of fromFoot) {
-    if (last !== undefined && Math.abs(head.steps - last) <= 1) displaced.add(head);
-    else last = head.steps;
+    const free = ends.findIndex((steps) => Math.abs(head.steps - steps) > 1);
+    const column = free < 0 ? ends.length : free;
+    ends[column] = head.steps;
+    if (column > 0) displaced.set(head, column);
   }
   if (displaced.size === 0) return heads;
-  return heads.map((head) => (displaced.has(head) ? { ...head, displaced: true } : head));
+  return heads.map((head) => (displaced.has(head) ? { ...head, column: displaced.get(head)! } : head));
 }
 
 /**

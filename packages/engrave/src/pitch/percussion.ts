@@ -21,7 +21,7 @@ function resolvePercussionBeat(step: BarStep, kit: readonly PercussionArticulati
   const techniques: TechniqueGlyph[] = [];
   for (const note of beat.notes) {
     const { steps, glyph, technique } = resolveNote(note, kit, beat.duration);
-    if (glyph) heads.push({ steps, glyph, displaced: false, string: noteLineOf(note) });
+    if (glyph) heads.push({ steps, glyph, column: 0, string: noteLineOf(note) });
     if (note.isGhost) ghostSteps.push(steps);
     if (technique) techniques.push(technique);
   }
@@ -139,7 +139,7 @@ export const slashNoteSteps = (lineCount: number): number => Math.max(0, lineCou
 function resolveSlashBeat({ beat, beatIndex, isGrace, graceIndex }: BarStep, steps: number): StaffBeat {
   const empty = emptyStaffBeat(0, beatIndex, isGrace, graceIndex);
   if (beat.isRest || beat.notes.length === 0) return empty;
-  const heads = [{ steps, glyph: slashGlyphOf(beat.duration), displaced: false, string: SLASH_STRING }];
+  const heads = [{ steps, glyph: slashGlyphOf(beat.duration), column: 0, string: SLASH_STRING }];
   return { ...empty, heads, headWidth: headWidthOf(heads) };
 }
 

@@ -51,6 +51,10 @@ test("a note tied into the bar keeps its accidental unseen, and the next one sho
   expect(buildStaffBeats(bar, options).map(read)).toEqual(["7", "♯7", "7"]);
 });
 
+test("a dead note neither shows an accidental nor spares the next one its own", () => {
+  expect(buildStaffBeats(barOf("q@6:2+isDead q@6:2 h@6:2"), options).map(read)).toEqual(["21", "♯21", "21"]);
+});
+
 test("grace notes come before their beat, show the first accidental and share its ottava", () => {
   const grace = { type: "beforeBeat", duration: "eighth", notes: [{ octave: 6, tone: 6 }] } as const;
   const beat: BeatModel = { duration: "whole", ottava: "8va", grace, notes: [{ octave: 6, tone: 6 }] };

@@ -116,14 +116,15 @@ function resolveOwnHeads(
 ): OwnHeads {
   const own: OwnHeads = { heads: [], accidentals: [], fingerings: [], ghostSteps: [] };
   const add = ({ steps, accidental }: PlacedPitch, glyph: GlyphName, string: number | undefined) => {
-    own.heads.push({ steps, glyph, displaced: false, string });
+    own.heads.push({ steps, glyph, column: 0, string });
     if (accidental) own.accidentals.push({ glyph: accidental, steps });
   };
   for (const { note, value } of notes) {
     const { harmonic } = note;
     const isNatural = harmonic?.type === "natural";
     const tiedAtBarHead = note.tiedToPrevious === true && beatIndex === 0;
-    const placed = scope.resolve(value, note.accidental, { tiedAtBarHead });
+    const isPlain = tiedAtBarHead || note.isDead === true;
+    const placed = scope.resolve(value, note.accidental, { isPlain });
     add(placed, noteheadGlyph(beat.duration, note.isDead === true, isNatural), noteLineOf(note));
     for (const glyph of fingeringGlyphsOf(note)) own.fingerings.push({ glyph, steps: placed.steps });
     if (note.isGhost) own.ghostSteps.push(placed.steps);

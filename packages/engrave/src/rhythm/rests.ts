@@ -1,4 +1,4 @@
-import type { BarModel, NoteValue } from "@quavrelle/model";
+import { type BarModel, type NoteValue, TICK_TOLERANCE, voiceTotalTicks } from "@quavrelle/model";
 import { type GlyphName, type GlyphPrimitive, glyphAdvance, glyphMetrics } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -29,16 +29,22 @@ const REST_GLYPHS: Readonly<Record<NoteValue, GlyphName>> = {
 
 export const restGlyph = (duration: NoteValue): GlyphName => REST_GLYPHS[duration];
 
-/** A whole rest hangs from the line above the middle, where the staff has one. */
-function wholeRestRaise(duration: NoteValue, lineCount: number, hasNoteheads: boolean): number {
-  return duration === "whole" && hasNoteheads && lineCount !== 1 && lineCount !== 3 ? -1 : 0;
-}
-
-/** The line on which a rest's glyph has its origin, before any offset. */
-export function restBaseLine(duration: NoteValue, staff: StaffGeometry): number {
-  return (
-    Math.max(0, staff.lineCount - 1) / 2 + wholeRestRaise(duration, staff.lineCount, staff.drawsNoteheads)
-  );
+/**
+ * The line on which a rest's glyph has its origin, before any offset. A whole rest hangs from the line above the
+ * middle, where the staff has one, and a half rest stands on the middle line; a tablature without a middle line
+ * holds both between the two lines there.
+ */
+export function restBaseLine(
+  duration: NoteValue,
+  { lineCount, drawsNoteheads }: Pick<StaffGeometry, "lineCount" | "drawsNoteheads">,
+): number {
+  const middle = Math.max(0, lineCount - 1) / 2;
+  if (!drawsNoteheads) {
+    if (duration === "half") return Math.ceil(middle);
+    return duration === "whole" ? Math.max(0, Math.ceil(middle) - 1) : middle;
+  }
+  const hangsAbove = duration === "whole" && lineCount !== 1 && lineCount !== 3;
+  return hangsAbove ? middle - 1 : middle;
 }
 
 /** The ink of a rest. */
@@ -69,7 +75,17 @@ export function uselessRestVoices(bar: BarModel): ReadonlySet<number> {
 /** No voice of the bar has a beat. */
 export const isEmptyBar = (bar: BarModel): boolean => bar.voices.every((voice) => voice.beats.length === 0);
 
-/** The whole rest of a bar without beats, centred in the bar. */
+/** Every voice with beats rests from the bar's start to its end: one whole rest says so, whatever the metre. */
+export function isSilentBar({ voices }: BarModel, barTicks: number): boolean {
+  return voices.every((voice) => {
+    const { beats } = voice;
+    if (!beats.every((beat) => beat.isRest && !beat.deadSlapped)) return false;
+    const isWhole = beats.length < 2 && beats[0]?.duration === "whole";
+    return beats.length === 0 || isWhole || Math.abs(voiceTotalTicks(voice) - barTicks) < TICK_TOLERANCE;
+  });
+}
+
+/** The whole rest of a silent bar, centred in the bar. */
 export function emitEmptyBarRest(bar: AlignedBar, staff: AlignedStaff, pxPerSpace: number): GlyphPrimitive {
   const line = restBaseLine("whole", { ...staff, drawsNoteheads: drawsNoteheads(staff.kind) });
   const x = bar.middleX - (glyphAdvance("restWhole") / 2) * pxPerSpace;
@@ -153,9 +169,17 @@ export function avoidBeams(
   });
 }
 
+/** All voices rest equally long. */
+const isOneRest = (cells: readonly ColumnCell[]): boolean =>
+  cells.every(
+    ({ isRest, uselessRest, deadSlapped, duration, dots }) =>
+      isRest && !uselessRest && !deadSlapped && duration === cells[0]!.duration && dots === cells[0]!.dots,
+  );
+
 /**
  * Moves the rests of one column clear of other voices by whole lines: voices 1 and 3 up, 2 and 4 down. They avoid
- * notes with their stems, and the rests of the voices before them. Gives the same list when nothing moved.
+ * notes with their stems, and the rests of the voices before them; equal rests become one. Gives the same list when
+ * nothing moved.
  */
 export function avoidRestCollisions(
   cells: readonly ColumnCell[],
@@ -163,6 +187,11 @@ export function avoidRestCollisions(
   metrics: EngraveMetrics,
 ): readonly ColumnCell[] {
   if (cells.length < 2 || !cells.some((cell) => cell.isRest)) return cells;
+  if (isOneRest(cells)) {
+    return cells.map((cell, index) =>
+      index === 0 ? { ...cell, restOffset: 0 } : { ...cell, uselessRest: true },
+    );
+  }
   let hasMoved = false;
   const rests: LineSpan[] = [];
   const avoided = cells.map((cell) => {

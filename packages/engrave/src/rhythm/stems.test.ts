@@ -46,7 +46,7 @@ const staffBeat = (beatIndex: number, ...heads: number[]): StaffBeat => ({
   heads: heads.map((step) => ({
     steps: step,
     glyph: "noteheadBlack",
-    displaced: false,
+    column: 0,
     string: undefined,
   })),
 });

@@ -9,6 +9,7 @@ import type {
   Ottava,
   PercussionArticulation,
   Section,
+  SimileMark,
   TempoChange,
   TimeSignature,
   TrackModel,
@@ -36,11 +37,13 @@ export interface StaffBarContext {
   readonly hideTupletBracket: boolean;
   readonly chordDiagramsInScore: boolean;
   readonly autoLetRing: boolean;
-  /** The level in force where the bar starts, by voice. */
+  /** The level in force where the bar starts, by voice; absent for forte. */
   readonly previousDynamics: readonly (Dynamics | undefined)[] | undefined;
   /** Undefined when nothing runs into the bar. */
   readonly bendCarry: BendCarry | undefined;
   readonly sustainPedalDown: boolean;
+  /** Undefined also for a mark that repeats nothing. */
+  readonly simileMark: SimileMark | undefined;
   /** Standard staves only. */
   readonly standard: StandardContext | undefined;
   /** Percussion staves only. */

@@ -39,6 +39,7 @@ export interface MeasuredBar {
   readonly courtesyWidth: number;
   /** Its share of a system's spare width. */
   readonly weight: number;
+  /** Nothing sounds in it: a whole rest stands in its middle. */
   readonly emptyBarRest: boolean;
   readonly displayScale: number | undefined;
   /** Located by voice and beat alone: `trackIndex` and `barIndex` are 0 until `stampLocations`. */
@@ -74,7 +75,7 @@ export interface ColumnCell
   readonly graceIndex: number;
   readonly isRest: boolean;
   readonly deadSlapped: boolean;
-  /** A rest that is not drawn because another voice plays. */
+  /** A rest that is not drawn: another voice plays, or one sign stands for all rests. */
   readonly uselessRest: boolean;
   readonly duration: NoteValue;
   readonly dots: number;
@@ -117,8 +118,8 @@ export interface NoteHead {
   /** Half line gaps down from the top line. */
   readonly steps: number;
   readonly glyph: GlyphName;
-  /** Stands on the other side of the stem. */
-  readonly displaced: boolean;
+  /** 0 on the stem's own side, 1 on its other side, further ones right of both. */
+  readonly column: number;
   /** `noteLineOf` its note: by it ties, slides and bends find the head. */
   readonly string: number | undefined;
 }
