@@ -6,12 +6,13 @@ import { audioRenderRequest, isRenderingAudio, renderAudioWav } from "../sound/i
 import { clearError, openDialog, reportFailure, windowStore } from "../state/index.ts";
 import {
   gpExportFilter,
-  loadGuitarPro,
   midiExportFilter,
   safeBaseName,
   suggestGpFileName,
   wavExportFilter,
 } from "./documents.ts";
+import type { GpExport } from "./gp-export.ts";
+import type { GpAnswer, GpTasks, GpWorkerMessage } from "./gp-worker.ts";
 
 /*
  * Exports: each asks for a place once the file is made. What the window reports of them stands in the window store.
@@ -124,8 +125,7 @@ export const previewGpExportWarnings = async (
 export async function gpVersionAt(path: string, song: SongModel): Promise<Uint8Array | null> {
   try {
     const { bytes } = await getIpcClient().file.read({ path });
-    const gp = await loadGuitarPro();
-    return gp.isVersionOf(await gp.readGpArchive(bytes), song) ? bytes : null;
+    return (await askWorker("isVersion", song, bytes)) ? bytes : null;
   } catch {
     return null;
   }
@@ -135,22 +135,50 @@ export async function gpVersionAt(path: string, song: SongModel): Promise<Uint8A
 export const encodeGpExport = async (song: SongModel, seed: Uint8Array | null): Promise<Uint8Array> =>
   (await exported(song, seed)).bytes;
 
-async function exported(song: SongModel, seed: Uint8Array | null): Promise<Exported> {
-  if (last?.song === song && last.seed === seed) return last;
-  const gp = await loadGuitarPro();
-  const { archive, loss } = seed?.length
-    ? gp.archiveFromModel(song, await gp.readGpArchive(seed))
-    : await gp.archiveFromModelSeedless(song);
-  last = { song, seed, bytes: await gp.writeGpArchive(archive), loss };
-  return last;
-}
-
-interface Exported {
-  readonly song: SongModel;
-  readonly seed: Uint8Array | null;
-  readonly bytes: Uint8Array;
-  readonly loss: readonly ConversionWarning[];
-}
-
 /** The file of which the user was told what it loses: writing it then takes no second export. */
-let last: Exported | null = null;
+let last: { song: SongModel; seed: Uint8Array | null; result: Promise<GpExport> } | null = null;
+
+function exported(song: SongModel, seed: Uint8Array | null): Promise<GpExport> {
+  if (last?.song === song && last.seed === seed) return last.result;
+  const result = askWorker("export", song, seed);
+  last = { song, seed, result };
+  result.catch(() => {
+    if (last?.result === result) last = null;
+  });
+  return result;
+}
+
+/** Does one of the worker's tasks for the song and a .gp file. The page goes on meanwhile: a long song takes seconds. */
+async function askWorker<Name extends keyof GpTasks>(
+  task: Name,
+  song: SongModel,
+  file: Uint8Array | null,
+): Promise<GpTasks[Name]> {
+  const worker = new Worker(new URL("./gp-worker.ts", import.meta.url), { type: "module" });
+  const answered = new Promise<GpAnswer<Name>>((resolve, reject) => {
+    worker.onmessage = ({ data }) => resolve(data);
+    worker.onerror = ({ message }) => reject(new Error(message || "the worker for .gp files did not start"));
+  });
+  try {
+    const [answer] = await Promise.all([answered, handOver(task, song, file, worker)]);
+    if ("error" in answer) throw answer.error;
+    return answer.result;
+  } finally {
+    worker.terminate();
+  }
+}
+
+/** Gives the worker track after track. Between two of them the page does what waits. */
+async function handOver(
+  task: keyof GpTasks,
+  { tracks, ...rest }: SongModel,
+  file: Uint8Array | null,
+  worker: Worker,
+): Promise<void> {
+  const post = (message: GpWorkerMessage) => worker.postMessage(message);
+  for (const track of tracks) {
+    post(JSON.stringify(track));
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  post({ task, rest: JSON.stringify(rest), file });
+}

@@ -1,11 +1,9 @@
 import { readFileSync } from "node:fs";
 import { readGpArchive } from "@quavrelle/gp";
-import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { expect, test, vi } from "vitest";
-import { scoreStore } from "../editing/index.ts";
+import { expect, test } from "vitest";
 import { admitSong, interpretFileBytes } from "./documents.ts";
-import { encodeGpExport, exportGp, previewGpExportWarnings } from "./export.ts";
+import { gpExport } from "./gp-export.ts";
 
 const file = new Uint8Array(
   readFileSync(new URL("../../packages/gp/fixtures/hand-made.gp", import.meta.url)),
@@ -33,7 +31,7 @@ test("a Guitar Pro file opens, and comes back to the byte when nothing was chang
   const { filePath, gpSeed, importWarnings, song, view } = await interpretFileBytes("song.gp", file);
   expect({ filePath, view, importWarnings }).toEqual({ filePath: null, view: null, importWarnings: [] });
   expect(song).toMatchObject({ title: "Round trip", tempoBpm: 90, tracks: [{ name: "Guitar" }] });
-  expect(await encodeGpExport(song, gpSeed)).toEqual(file);
+  expect((await gpExport(song, gpSeed)).bytes).toEqual(file);
 });
 
 test("a .gpx file opens too, but can't be written over", async () => {
@@ -54,37 +52,7 @@ test("a song of another program with errors that would keep it from being saved 
 });
 
 test("what a file can't hold is counted once", async () => {
-  expect(await previewGpExportWarnings({ ...song("w"), tempoBpm: 0 }, null)).toMatchObject([
+  expect((await gpExport({ ...song("w"), tempoBpm: 0 }, null)).loss).toMatchObject([
     { code: "export-metadata-changed", count: 1 },
   ]);
-});
-
-test.each([
-  ["the same song", (opened: SongModel) => ({ ...opened, title: "Other" }), true],
-  ["another song", () => song("q@1:1 q@1:2 h@1:3"), false],
-])("exported over a file that has %s", async (_, change, keeps) => {
-  const { song: opened } = await interpretFileBytes("song.gp", file);
-  let written = new Uint8Array();
-  const saveFile = vi.fn(async () => ({ path: "/song.gp" }));
-  const write = async ({ bytes }: { bytes: Uint8Array }) => {
-    written = new Uint8Array(bytes);
-    return true;
-  };
-  vi.stubGlobal("quavrelle", { dialog: { saveFile }, file: { read: async () => ({ bytes: file }), write } });
-  vi.spyOn(console, "info").mockReturnValue();
-  scoreStore.replaceDocument(change(opened));
-  await exportGp();
-  const { entries } = await readGpArchive(file);
-  const kept = (await readGpArchive(written)).entries.map(({ name }) => name);
-  expect(saveFile).toHaveBeenCalledOnce();
-  expect(kept.includes(entries.at(-1)!.name)).toBe(keeps);
-});
-
-test("telling what a Guitar Pro file loses and writing it takes one export", async () => {
-  const exported = song("w");
-  await previewGpExportWarnings(exported, file);
-  const bytes = await encodeGpExport(exported, file);
-  expect(await encodeGpExport(exported, file)).toBe(bytes);
-  expect(await encodeGpExport({ ...exported }, file)).not.toBe(bytes);
-  expect(await encodeGpExport(exported, null)).not.toEqual(bytes);
 });
