@@ -1,5 +1,5 @@
 import { type BeatModel, type NoteModel, type SongModel, updateBeat } from "@quavrelle/model";
-import { anySong, at, song } from "@quavrelle/model/testing";
+import { anySong, at, song, withFields } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { createBeatTimes, sequenceDocument } from "./build-document.ts";
@@ -124,6 +124,17 @@ test.each<[string, string, string, object?, object?]>([
 ])("%s", (_, text, expected, fields = {}, noteFields = {}) =>
   expect(sounds(changed(slow(text), fields, noteFields))).toBe(expected),
 );
+
+test("the music slows down where a ritardando is written, and again when it is repeated", () => {
+  const model = withFields(slow("|: q q q q : | w"), {
+    "masterBars[0].tempoChanges": [{ position: 0, bpm: 60, isLinear: true }],
+    "masterBars[1].tempoChanges": [{ position: 0, bpm: 30 }],
+  });
+  const { markers } = sequenceDocument(model);
+  const beats = markers.map(({ at: time }, index) => rounded((markers[index + 1]?.at ?? Number.NaN) - time));
+  expect(beats.slice(0, 4)).toEqual([1.051, 1.21, 1.426, 1.736]);
+  expect(beats.slice(4, 8)).toEqual(beats.slice(0, 4));
+});
 
 test("a tie leads into the ending that is played", () => {
   const model = slow("|: q h.@1:5~ | ~w~ :| ~w");

@@ -3,9 +3,9 @@ import { type NotatedBar, type NotatedNote, notatedTrack, type PitchCurve } from
 import { type BarInstance, expandedBarInstances, simileSourceBarIndex } from "./order.ts";
 import {
   type BarGeometry,
-  barTempos,
   leadingCount,
   notatedTempoAt,
+  notatedTempos,
   songBarGeometry,
   type TempoPoint,
 } from "./time.ts";
@@ -62,7 +62,8 @@ export interface PlayedSlide {
 export function songPerformance(song: SongModel): SongPerformance {
   const geometry = songBarGeometry(song);
   const instances = expandedBarInstances(song, geometry);
-  const tempoAt = notatedTempoAt(song, geometry);
+  const tempos = notatedTempos(song, geometry);
+  const tempoAt = notatedTempoAt(song, tempos);
   const notated = song.tracks.map((track, trackIndex) => {
     const bars = notatedTrack(song, trackIndex, geometry, tempoAt);
     return track.bars.map((_, barIndex) => {
@@ -70,7 +71,8 @@ export function songPerformance(song: SongModel): SongPerformance {
       return { bar: bars[source]!, startTick: geometry.startTicks[source]! };
     });
   });
-  refuseEndless(song, geometry, instances, (barIndex) => notated.map((bars) => bars[barIndex]!.bar));
+  const barsAt = (barIndex: number) => notated.map((bars) => bars[barIndex]!.bar);
+  refuseEndless(song, geometry, instances, tempos, barsAt);
 
   const tracks = notated.map((bars) =>
     playTrack(
@@ -84,7 +86,7 @@ export function songPerformance(song: SongModel): SongPerformance {
   return {
     geometry,
     instances,
-    tempos: playedTempos(song, geometry, instances),
+    tempos: playedTempos(song, geometry, instances, tempos),
     meters: playedMeters(geometry, instances),
     tickShift: 0 - Math.floor(Math.min(0, ...starts)),
     tracks,
@@ -94,11 +96,13 @@ export function songPerformance(song: SongModel): SongPerformance {
 /** Every return to the first bar takes up the song's own tempo. */
 const playedTempos = (
   song: SongModel,
-  geometry: BarGeometry,
+  { startTicks }: BarGeometry,
   instances: readonly BarInstance[],
+  tempos: readonly (readonly TempoPoint[])[],
 ): readonly TempoPoint[] =>
   instances.flatMap(({ barIndex, startTick }) => {
-    const changes = barTempos(song, geometry, barIndex, startTick);
+    const shift = startTick - startTicks[barIndex]!;
+    const changes = tempos[barIndex]!.map(({ tick, bpm }) => ({ tick: tick + shift, bpm }));
     return barIndex === 0 ? [{ tick: startTick, bpm: song.tempoBpm }, ...changes] : changes;
   });
 
@@ -118,6 +122,7 @@ function refuseEndless(
   { tracks }: SongModel,
   { timeSignatures }: BarGeometry,
   instances: readonly BarInstance[],
+  tempos: readonly (readonly TempoPoint[])[],
   barsAt: (barIndex: number) => readonly NotatedBar[],
 ): void {
   const sizes = timeSignatures.map(({ numerator }, barIndex) => {
@@ -125,7 +130,8 @@ function refuseEndless(
     const sounds = barsAt(barIndex).map(({ notes, curves }) =>
       curves.reduce((sum, { points }) => sum + points.length, notes.length),
     );
-    return [...voices.map(({ beats }) => beats.length), ...sounds].reduce((a, b) => a + b, numerator);
+    const beats = voices.map((voice) => voice.beats.length);
+    return [...beats, ...sounds, tempos[barIndex]!.length].reduce((a, b) => a + b, numerator);
   });
   const size = instances.reduce((sum, { barIndex }) => sum + sizes[barIndex]!, 0);
   if (size > MAX_EVENTS) {

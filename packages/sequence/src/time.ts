@@ -133,31 +133,50 @@ export interface TempoPoint {
   readonly bpm: number;
 }
 
-/** The tempo changes written in one bar that starts at the tick. */
-export const barTempos = (
-  song: SongModel,
-  { durationTicks }: BarGeometry,
-  barIndex: number,
-  startTick: number,
-): readonly TempoPoint[] =>
-  (song.masterBars[barIndex]?.tempoChanges ?? []).map(({ position, bpm }) => ({
-    tick: startTick + durationTicks[barIndex]! * position,
-    bpm,
-  }));
+/** A gradual change of tempo takes so many steps: a MIDI file has no other way to tell it. */
+const GLIDE_STEP_TICKS = TICKS_PER_QUARTER / 4;
+
+/** The tempos written in each bar. A gradual change glides to the next one, wherever in the song that stands. */
+export function notatedTempos(
+  { masterBars }: SongModel,
+  { startTicks, durationTicks }: BarGeometry,
+): readonly (readonly TempoPoint[])[] {
+  const tempos = masterBars.map((): TempoPoint[] => []);
+  const changes = byTick(
+    masterBars.flatMap(({ tempoChanges = [] }, barIndex) =>
+      tempoChanges.map(({ position, bpm, isLinear }) => {
+        const tick = startTicks[barIndex]! + durationTicks[barIndex]! * position;
+        return { barIndex, tick, bpm, isLinear };
+      }),
+    ),
+  );
+  changes.forEach(({ barIndex, tick, bpm, isLinear }, index) => {
+    tempos[barIndex]!.push({ tick, bpm });
+    const next = changes[index + 1];
+    if (!isLinear || !next || next.bpm === bpm) return;
+    for (let step = tick + GLIDE_STEP_TICKS; step < next.tick; step += GLIDE_STEP_TICKS) {
+      const share = (step - tick) / (next.tick - tick);
+      const stepBar = leadingCount(startTicks, (startTick) => startTick <= step) - 1;
+      tempos[stepBar]!.push({ tick: step, bpm: bpm + share * (next.bpm - bpm) });
+    }
+  });
+  return tempos;
+}
 
 /** The tempo at every tick of the song as it is written, in quarter notes per minute. */
-export function notatedTempoAt(song: SongModel, geometry: BarGeometry): (tick: number) => number {
-  const points = byTick([
-    { tick: 0, bpm: song.tempoBpm },
-    ...geometry.startTicks.flatMap((startTick, barIndex) => barTempos(song, geometry, barIndex, startTick)),
-  ]);
-  return (tick) => pointAt(points, tick)?.bpm ?? DEFAULT_TEMPO_BPM;
+export function notatedTempoAt(
+  { tempoBpm }: SongModel,
+  tempos: readonly (readonly TempoPoint[])[],
+): (tick: number) => number {
+  const points = byTick([{ tick: 0, bpm: tempoBpm }, ...tempos.flat()]);
+  return (tick) => pointAt(points, tick)!.bpm;
 }
 
 /** The tempo with which a bar begins, as the song is written. Behind the song's end the last one goes on. */
 export function tempoAtBarStart(song: SongModel, barIndex: number): number {
   const geometry = songBarGeometry(song);
-  return notatedTempoAt(song, geometry)(geometry.startTicks[barIndex] ?? Number.POSITIVE_INFINITY);
+  const tempoAt = notatedTempoAt(song, notatedTempos(song, geometry));
+  return tempoAt(geometry.startTicks[barIndex] ?? Number.POSITIVE_INFINITY);
 }
 
 /** A tick as seconds. */
@@ -187,7 +206,7 @@ export function createTickToSeconds(tempos: readonly TempoPoint[], tickShift: nu
 const DEFAULT_TEMPO_BPM = 120;
 
 /** Points of one tick stay in their order: the last of them governs. */
-const byTick = (points: readonly TempoPoint[]): readonly TempoPoint[] =>
+const byTick = <Point extends TempoPoint>(points: readonly Point[]): readonly Point[] =>
   points.toSorted((a, b) => a.tick - b.tick);
 
 /** The last point at or before the tick; the first one when all lie after it. */

@@ -1,4 +1,4 @@
-import { type SongModel, updateBeat } from "@quavrelle/model";
+import { type SongModel, type TempoChange, updateBeat } from "@quavrelle/model";
 import { anySong, at, song, withFields } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { type MidiData, type MidiEvent, parseMidi } from "midi-file";
@@ -126,9 +126,9 @@ test("where the first bar is left out, a bend begins no earlier than the first s
 
 test("tempo changes inside bars and repeats: the file's notes sound when playback sounds them", () => {
   const plain = song("|: q q q q : | e e e e q q");
-  const tempoChanges = [
+  const tempoChanges: readonly TempoChange[] = [
     { position: 0, bpm: 90 },
-    { position: 0.5, bpm: 140 },
+    { position: 0.5, bpm: 140, isLinear: true },
     { position: 0.75, bpm: 61 },
   ];
   const model = { ...plain, masterBars: plain.masterBars.map((bar) => ({ ...bar, tempoChanges })) };
