@@ -9,6 +9,7 @@ import {
   type Dots,
   type EditCommand,
   type EditState,
+  getBeat,
   isCollapsed,
   isExemptBar,
   isIntegerInRange,
@@ -19,6 +20,7 @@ import {
   MAX_FRET,
   type NoteModel,
   type NoteValue,
+  noteIdentityKey,
   removeAt,
   replaceAt,
   restsToFillBar,
@@ -31,6 +33,7 @@ import { asRest, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
 import { changeFocusedBeat, editResult, forEachBeatInRange, withField } from "./steps.ts";
+import { soundStart } from "./ties.ts";
 
 /*
  * Notes are entered, changed and deleted.
@@ -38,7 +41,7 @@ import { changeFocusedBeat, editResult, forEachBeatInRange, withField } from "./
 
 /**
  * Puts the fret on the cursor's string: a rest becomes a note, a chord gains one, and a note that is there
- * moves with all its techniques. The length is for rests only. Frets typed at one place in quick succession
+ * moves with all its techniques and all that it is tied to. The length is for rests only. Frets typed at one place in quick succession
  * make one step of the history. On a grace note it changes that one.
  */
 export const setFret =
@@ -48,7 +51,9 @@ export const setFret =
     if (focus.isGrace) return setGraceFret(fret)(state);
     const track = state.model.tracks[focus.trackIndex];
     if (!isIntegerInRange(fret, 0, MAX_FRET) || !track || !isPlayableString(track, focus.string)) return null;
-    const model = updateBeat(withMaterializedVoice(state.model, focus, duration, dots), focus, (beat) =>
+    const present = getBeat(state.model, focus)?.notes.find((note) => note.string === focus.string);
+    const target = present ? soundStart(state.model, focus, present) : focus;
+    const model = updateBeat(withMaterializedVoice(state.model, focus, duration, dots), target, (beat) =>
       withFret(beat.isRest ? withLength(beat, duration, dots) : beat, focus.string, fret),
     );
     const { trackIndex, barIndex, voiceIndex, beatIndex, string } = focus;
@@ -153,8 +158,8 @@ function withoutNote(beat: BeatModel, noteIndex: number): BeatModel {
 }
 
 /*
- * Another drum or key for a note that keeps its techniques. Neither applies when the beat has that drum or
- * key already.
+ * Another drum or key for a note that keeps its techniques; a key takes along all that it is tied to. Neither applies
+ * when the beat has that drum or key already.
  */
 
 export const setNoteArticulation =
@@ -172,7 +177,13 @@ export const setNotePitch =
   (address: BeatAddress, noteIndex: number, octave: number, tone: number): EditCommand =>
   (state) => {
     if (!trackAt(state.model, address, "pitched") || !isValidPitch(octave, tone)) return null;
-    const model = replaceNote(state.model, address, noteIndex, (note) =>
+    const played = getBeat(state.model, address)?.notes[noteIndex];
+    if (!played) return null;
+    const start = soundStart(state.model, address, played);
+    const first = getBeat(state.model, start)!.notes.findIndex(
+      (note) => noteIdentityKey(note) === noteIdentityKey(played),
+    );
+    const model = replaceNote(state.model, start, first, (note) =>
       isPitchedNote(note) && !(note.octave === octave && note.tone === tone)
         ? { ...note, octave, tone }
         : note,

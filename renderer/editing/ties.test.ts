@@ -19,11 +19,11 @@ test.each<[string, string, number, EditCommand, string]>([
     "q@1:7~ ~q@1:7~ | ~q@1:7 q@1:5",
   ],
   [
-    "a fret typed on a tied note makes it a note of its own",
-    "q@1:5~ ~q@1:5~ ~q@1:5",
-    1,
+    "wherever in the chain that is typed",
+    "q@1:5 q@1:5~ ~q@1:5~ | ~q@1:5 q@1:5",
+    2,
     setFret(7),
-    "q@1:5 q@1:7~ ~q@1:7",
+    "q@1:5 q@1:7~ ~q@1:7~ | ~q@1:7 q@1:5",
   ],
   ["without its note a tied one is struck", "q@1:5 q@1:5~ ~q@1:5", 1, deleteNote(), "q@1:5 rq q@1:5"],
   ["without its beat too", "q@1:5 q@1:5~ ~q@1:5", 1, deleteBeat(), "q@1:5 q@1:5"],
@@ -36,6 +36,7 @@ test.each<[string, string, number, EditCommand, string]>([
   ],
   ["a longer note stays tied", "q@1:5~ ~q@1:5", 0, setDuration("half"), "h@1:5~ ~q@1:5"],
   ["on keys", "piano: q@C4~ ~q@C4", 0, setNotePitch(at(0), 0, 5, 2), "piano: q@D4~ ~q@D4"],
+  ["on a later key", "piano: q@C4~ ~q@C4", 1, setNotePitch(at(0, 1), 0, 5, 2), "piano: q@D4~ ~q@D4"],
 ])("%s", (_, before, beatIndex, command, after) => {
   store.replaceDocument(song(before));
   store.setSelection(cursor(beatIndex));

@@ -83,6 +83,25 @@ function loneNoteBefore(...[bars, address, note]: Parameters<typeof tieSource>):
   return isPitchedNote(note) && own.notes.length === 1 && notes.length === 1 ? notes[0] : undefined;
 }
 
+/**
+ * The beat in which the sound of a note begins: its own, or for a tied note the first of its chain. Whoever gives the
+ * note another fret or pitch does it there, and the chain follows.
+ */
+export function soundStart({ tracks }: SongModel, address: BeatAddress, note: NoteModel): BeatAddress {
+  const { trackIndex } = address;
+  const { bars } = tracks[trackIndex]!;
+  let start: { readonly place: PlaceInTrack; readonly note: NoteModel } = { place: address, note };
+  while (start.note.tiedToPrevious) {
+    const source = tieSource(bars, start.place, start.note);
+    // A grace note that is held has a sound of its own.
+    if (!source || source.beat === beatAt(bars, start.place)) break;
+    if (withSoundOf(note, source.note) !== note) break;
+    start = source;
+  }
+  const { barIndex, voiceIndex, beatIndex } = start.place;
+  return { trackIndex, barIndex, voiceIndex, beatIndex };
+}
+
 /*
  * After an edit.
  */
@@ -241,17 +260,17 @@ function tieSource(bars: readonly BarModel[], place: PlaceInTrack, note: NoteMod
   const grace = graceStepsOf(own?.grace)
     .flat()
     .findLast((other) => noteIdentityKey(other) === identity);
-  if (own && grace && withSoundOf(note, grace) === note) return { beat: own, note: grace };
-  for (const beat of beatsBefore(bars, place)) {
+  if (own && grace && withSoundOf(note, grace) === note) return { beat: own, note: grace, place };
+  for (const { beat, place: earlier } of beatsBefore(bars, place)) {
     const source = beat.notes.find((other) => noteIdentityKey(other) === identity);
-    if (source) return { beat, note: source };
+    if (source) return { beat, note: source, place: earlier };
   }
   return undefined;
 }
 
 /** The last beat with notes before the place. */
 function soundingBeatBefore(bars: readonly BarModel[], place: PlaceInTrack): BeatModel | undefined {
-  for (const beat of beatsBefore(bars, place)) if (beat.notes.length > 0) return beat;
+  for (const { beat } of beatsBefore(bars, place)) if (beat.notes.length > 0) return beat;
   return undefined;
 }
 
@@ -260,7 +279,9 @@ function* beatsBefore(bars: readonly BarModel[], { barIndex, voiceIndex, beatInd
   for (let bar = barIndex; bar >= Math.max(0, barIndex - TIE_REACH_BARS); bar -= 1) {
     const beats = bars[bar]?.voices[voiceIndex]?.beats ?? [];
     const last = bar === barIndex ? beatIndex - 1 : beats.length - 1;
-    for (let beat = last; beat >= 0; beat -= 1) yield beats[beat]!;
+    for (let index = last; index >= 0; index -= 1) {
+      yield { beat: beats[index]!, place: { barIndex: bar, voiceIndex, beatIndex: index } };
+    }
   }
 }
 
@@ -281,6 +302,7 @@ const beatAt = (
 
 /** A note in one voice of a track. */
 interface TieEnd {
+  readonly place: PlaceInTrack;
   readonly beat: BeatModel;
   readonly note: NoteModel | GraceNoteModel;
 }
