@@ -39,6 +39,7 @@ import {
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { removeBarKeepingPedals } from "./bar-marks.ts";
+import { followSongKeys } from "./staff-keys.ts";
 import {
   changeFocusedBar,
   changeFocusedMasterBar,
@@ -171,11 +172,18 @@ const isFullOfRests = (voice: VoiceModel, capacity: number): boolean =>
 const isBareRest = ({ duration: _, dots: __, ...others }: BeatModel): boolean =>
   isSameValue(others, { isRest: true, notes: [] });
 
-/** From the bar under the cursor on. Also stored where the bar already inherits the same key. */
+/**
+ * From the bar under the cursor on, also on staves that write it in another key. Also stored where the bar already
+ * inherits the same key.
+ */
 export const setKeySignature = (signature: KeySignature): EditCommand => {
   if (!isValidKeySignature(signature)) return () => null;
   const { accidentals, mode } = signature;
-  return setMasterBarField("keySignature", { accidentals, mode }, "command.setKeySignature");
+  const write = setMasterBarField("keySignature", { accidentals, mode }, "command.setKeySignature");
+  return (state) => {
+    const result = write(state);
+    return result && { ...result, model: followSongKeys(state.model, result.model) };
+  };
 };
 
 const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>

@@ -34,6 +34,7 @@ import {
   updateTrackGroup,
   withTracks,
 } from "@quavrelle/model";
+import { followTransposition } from "./staff-keys.ts";
 import { type EditLabel, editResult, normalizeFlag, withField } from "./steps.ts";
 
 /*
@@ -196,7 +197,7 @@ export const toggleAutoLetRing =
     return editResult(state, changed, "command.autoLetRing");
   };
 
-/** Moves what sounds, or only what is written, by up to 36 semitones. Not for drums. */
+/** Moves what sounds, or only what is written, by up to 36 semitones; a key is written with its notes. Not for drums. */
 export const setTransposition =
   (trackIndex: number, field: "transposition" | "displayTransposition", semitones: number): EditCommand =>
   (state) => {
@@ -204,7 +205,9 @@ export const setTransposition =
     const changed = updateTrack(state.model, trackIndex, (track) =>
       track.isPercussion ? track : withField(track, field, unlessDefault(semitones, 0)),
     );
-    return editResult(state, changed, "command.setTransposition");
+    if (changed === state.model) return null;
+    const model = followTransposition(state.model, changed, trackIndex);
+    return editResult(state, model, "command.setTransposition");
   };
 
 /** Changes every staff of the track's instrument. */

@@ -288,9 +288,11 @@ export {
 export {
   DEFAULT_KEY_SIGNATURE,
   DEFAULT_TIME_SIGNATURE,
+  MOST_ACCIDENTALS,
   resolveKeySignatures,
   resolveTimeSignatures,
   timeSignatureAt,
+  transposeKey,
 } from "./time/signatures.ts";
 export {
   NOTE_VALUES,

@@ -4,8 +4,9 @@ import {
   resolveKeySignatures,
   type SongModel,
   type TrackModel,
+  transposeKey,
 } from "@quavrelle/model";
-import { keyOf, trackTransposeIndex, transposeKey } from "../import/keys.ts";
+import { keyOf, trackTransposeIndex } from "../import/keys.ts";
 import { hasChildElement } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
 import type { ScoreDraft } from "./draft.ts";

@@ -1,4 +1,10 @@
-import { clamp, DEFAULT_KEY_SIGNATURE, type KeySignature } from "@quavrelle/model";
+import {
+  clamp,
+  DEFAULT_KEY_SIGNATURE,
+  type KeySignature,
+  MOST_ACCIDENTALS,
+  transposeKey,
+} from "@quavrelle/model";
 import type { GpifDocument } from "../gpif/document.ts";
 import { childInnerText, lastChildText, parseIntSafe } from "../gpif/values.ts";
 import { childElement, childElements } from "../xml/edit.ts";
@@ -35,21 +41,6 @@ export function keyChanges(
     return key;
   });
 }
-
-/**
- * The accidentals with which a track of that transposition writes a key: the tonic lies so many semitones
- * lower, and of the two ways to spell it the one nearer to the written key counts.
- */
-export function transposeKey(accidentals: number, index: number): number {
-  // F major would become B major, the only flat key to leave its flats for more than five sharps.
-  if (index === 6 && accidentals === -1) return -MOST_ACCIDENTALS;
-  const fifths = (5 * index) % 12;
-  const written = accidentals + (fifths > 6 ? fifths - 12 : fifths);
-  if (written > MOST_ACCIDENTALS) return written - 12;
-  return written < -MOST_ACCIDENTALS ? written + 12 : written;
-}
-
-const MOST_ACCIDENTALS = 7;
 
 /** How far a track's notes sound from where they are written, within an octave, 0 to 11: that changes its keys. */
 export function trackTransposeIndex(track: XmlElement): number {

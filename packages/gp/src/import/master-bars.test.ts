@@ -1,7 +1,6 @@
-import type { MasterBarModel } from "@quavrelle/model";
+import { type MasterBarModel, transposeKey } from "@quavrelle/model";
 import { expect, test } from "vitest";
 import { GUITAR, importScore, stringNote, xProperties } from "../testing/score.ts";
-import { transposeKey } from "./keys.ts";
 
 /** As many bars as given, each with one note. */
 const importBars = (masterBars: readonly string[], rows: Parameters<typeof importScore>[0] = {}) =>

@@ -26,6 +26,22 @@ export const resolveKeySignatures = (masterBars: readonly MasterBarModel[]): rea
     DEFAULT_KEY_SIGNATURE,
   );
 
+/**
+ * The accidentals with which a staff writes a key when its notes sound `index` semitones above where they are written,
+ * 0 to 11: the tonic lies so many semitones lower, and of the two ways to spell it the one nearer to the written key counts.
+ */
+export function transposeKey(accidentals: number, index: number): number {
+  // F major would become B major, the only flat key to leave its flats for more than five sharps.
+  if (index === 6 && accidentals === -1) return -MOST_ACCIDENTALS;
+  const fifths = (5 * index) % 12;
+  const written = accidentals + (fifths > 6 ? fifths - 12 : fifths);
+  if (written > MOST_ACCIDENTALS) return written - 12;
+  return written < -MOST_ACCIDENTALS ? written + 12 : written;
+}
+
+/** Sharps or flats in a key signature. */
+export const MOST_ACCIDENTALS = 7;
+
 /** The time signature in force at one bar; null when the song has no such bar. */
 export function timeSignatureAt(
   masterBars: readonly MasterBarModel[],

@@ -1,0 +1,34 @@
+import type { EditCommand } from "@quavrelle/model";
+import { at, song, withFields } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { setKeySignature } from "./bars.ts";
+import { edited } from "./testing/edited.ts";
+import { setTransposition } from "./tracks.ts";
+
+const major = (accidentals: number) => ({ accidentals, mode: "major" });
+
+/** A trumpet in B flat, which is written two sharps above the piano, in a song that goes from C to G major. */
+const band = withFields(song("piano: w | w | w\npiano: w | w | w"), {
+  "masterBars[2].keySignature": major(1),
+  "tracks[1].displayTransposition": -2,
+  "tracks[1].bars[0].keySignature": major(2),
+  "tracks[1].bars[2].keySignature": major(3),
+});
+
+test.each<[string, EditCommand, (number | undefined)[]]>([
+  ["a new key of the song", setKeySignature({ accidentals: -1, mode: "major" }), [2, 1, 3]],
+  ["another transposition", setTransposition(1, "displayTransposition", 3), [3, undefined, 4]],
+  ["octaves, which change no key", setTransposition(1, "displayTransposition", -14), [2, undefined, 3]],
+  ["the song's pitch", setTransposition(1, "displayTransposition", 0), [undefined, undefined, undefined]],
+  ["what sounds", setTransposition(1, "transposition", 5), [2, undefined, 3]],
+])("the keys of a transposing staff follow %s", (_, command, keys) => {
+  const { tracks } = edited(band, at(1), command)!.model;
+  expect(tracks[1]!.bars.map((bar) => bar.keySignature?.accidentals)).toEqual(keys);
+  expect(tracks[0]).toBe(band.tracks[0]);
+});
+
+test("a staff that begins to transpose gets keys of its own", () => {
+  const plain = withFields(song("piano: w | w\npiano: w | w"), { "masterBars[1].keySignature": major(6) });
+  const { tracks } = edited(plain, at(0), setTransposition(1, "displayTransposition", -2))!.model;
+  expect(tracks[1]!.bars.map((bar) => bar.keySignature)).toEqual([major(2), major(-4)]);
+});

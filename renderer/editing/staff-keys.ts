@@ -1,0 +1,79 @@
+import {
+  type BarModel,
+  isSameValue,
+  type KeySignature,
+  mapList,
+  resolveKeySignatures,
+  type SongModel,
+  type TrackModel,
+  transposeKey,
+  updateTrack,
+} from "@quavrelle/model";
+import { withField } from "./steps.ts";
+
+/*
+ * Transposing staves have keys of their own. They go with the song's key, and with the transposition.
+ */
+
+/** After an edit of the song's keys every staff with keys of its own is as far from them as it was. */
+export function followSongKeys(before: SongModel, after: SongModel): SongModel {
+  const old = resolveKeySignatures(before.masterBars);
+  const keys = resolveKeySignatures(after.masterBars);
+  return mapList(after, "tracks", (track) =>
+    withKeys(track, (own, bar) => {
+      const key = keys[bar]!;
+      if (!own || isSameValue(old[bar], key)) return own;
+      return transposed(key, 5 * (own.accidentals - old[bar]!.accidentals));
+    }),
+  );
+}
+
+/** After an edit of how a track is written its keys go with its notes. */
+export function followTransposition(before: SongModel, after: SongModel, trackIndex: number): SongModel {
+  const old = before.tracks[trackIndex]!;
+  const now = after.tracks[trackIndex]!;
+  if (heardAbove(old) === heardAbove(now)) return after;
+  const keys = resolveKeySignatures(after.masterBars);
+  // The song's keys are written as the staves without own ones write them.
+  const plain = before.tracks.find((track) => track !== old && !track.isPercussion && !hasOwnKeys(track));
+  const keyAt = (own: KeySignature | undefined, bar: number) =>
+    own
+      ? transposed(own, heardAbove(now) - heardAbove(old))
+      : transposed(keys[bar]!, heardAbove(now) - heardAbove(plain ?? old));
+  return updateTrack(after, trackIndex, (track) => {
+    const written = withKeys(track, keyAt);
+    const isPlain = writtenKeys(written.bars).every((own, bar) => !own || isSameValue(own, keys[bar]));
+    return isPlain ? withKeys(track, () => undefined) : written;
+  });
+}
+
+/** How many semitones the notes of a staff sound above where they are written. */
+const heardAbove = ({ displayTransposition = 0 }: TrackModel): number => displayTransposition;
+
+const transposed = ({ accidentals, mode }: KeySignature, semitones: number): KeySignature => ({
+  accidentals: transposeKey(accidentals, ((semitones % 12) + 12) % 12),
+  mode,
+});
+
+const hasOwnKeys = ({ bars }: TrackModel): boolean => bars.some((bar) => bar.keySignature);
+
+/** The own key in force in each bar. */
+function writtenKeys(bars: readonly BarModel[]): readonly (KeySignature | undefined)[] {
+  let own: KeySignature | undefined;
+  return bars.map(({ keySignature }) => {
+    own = keySignature ?? own;
+    return own;
+  });
+}
+
+/** Changes the own keys of a track: `keyAt` gets the one in force in a bar, and gives the new one. */
+function withKeys(
+  track: TrackModel,
+  keyAt: (own: KeySignature | undefined, bar: number) => KeySignature | undefined,
+): TrackModel {
+  const keys = writtenKeys(track.bars).map(keyAt);
+  return mapList(track, "bars", (bar, index) => {
+    const isSet = bar.keySignature !== undefined || !isSameValue(keys[index], keys[index - 1]);
+    return withField(bar, "keySignature", isSet ? keys[index] : null);
+  });
+}
