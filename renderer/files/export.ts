@@ -31,33 +31,39 @@ export async function exportGp(): Promise<void> {
   }
 }
 
-/** Writes the .gp file where the user chooses, who was told of these losses. */
 async function writeGp(told: readonly ConversionWarning[]): Promise<void> {
   const { model, gpSeed } = scoreStore.getState();
-  const defaultName = suggestGpFileName(model.title);
-  const { dialog, file } = getIpcClient();
-  const attempt = async (write: () => Promise<void>) => {
-    try {
-      await write();
-    } catch (error) {
-      reportFailure("[export] gp export failed:", "app.error.exportGpFailed", error);
-    }
-  };
-  await attempt(async () => {
-    const chosen = await dialog.saveFile({ defaultName, filters: [gpExportFilter()] });
-    if (!chosen) return;
-    const { path } = chosen;
-    const seed = gpSeed ?? (await gpVersionAt(path, model));
-    const write = async () => {
-      const isWritten = await file.write({ path, bytes: await encodeGpExport(model, seed) });
-      if (isWritten) console.info("[export] exported gp to", path);
-    };
-    const warnings = await previewGpExportWarnings(model, seed);
-    const isTold = warnings.every(({ code }) => told.some((loss) => loss.code === code));
-    if (isTold) await write();
-    else openDialog("exportGp", { warnings, onConfirm: () => void attempt(write) });
-  });
+  try {
+    const path = await exportGpViaDialog(model, gpSeed, told);
+    if (path) console.info("[export] exported gp to", path);
+  } catch (error) {
+    reportFailure("[export] gp export failed:", "app.error.exportGpFailed", error);
+  }
 }
+
+/**
+ * Writes the .gp file where the user chooses; null when they cancel. An older version of the song that stands there is
+ * written over. They are asked again when that loses something else than they were told.
+ */
+async function exportGpViaDialog(
+  song: SongModel,
+  gpSeed: Uint8Array | null,
+  told: readonly ConversionWarning[],
+): Promise<string | null> {
+  const { dialog, file } = getIpcClient();
+  const place = { defaultName: suggestGpFileName(song.title), filters: [gpExportFilter()] };
+  const chosen = await dialog.saveFile(place);
+  if (!chosen) return null;
+  const { path } = chosen;
+  const { bytes, loss } = await exported(song, gpSeed ?? (await gpVersionAt(path, song)));
+  const isTold = loss.every(({ code }) => told.some((warning) => warning.code === code));
+  if (!isTold) await confirmed(loss);
+  return (await file.write({ path, bytes })) ? path : null;
+}
+
+/** Settles when the user wants the file nevertheless, and otherwise never. */
+const confirmed = (warnings: readonly ConversionWarning[]) =>
+  new Promise<void>((resolve) => openDialog("exportGp", { warnings, onConfirm: resolve }));
 
 export async function exportMidi(): Promise<void> {
   clearError();

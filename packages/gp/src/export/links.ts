@@ -89,7 +89,7 @@ interface Place {
 /** Notes that are struck together. */
 interface Chord {
   readonly places: readonly Place[];
-  /** Where the voice last changed until here, as chords are counted; halfway between two when some between them went. */
+  /** Where the voice changed here, as chords are counted; halfway between two when some between them went. */
   readonly change: number;
 }
 
@@ -99,7 +99,7 @@ const keyOf = ({ note, path }: Place): string =>
 const isTied = (note: NoteModel | GraceNoteModel): boolean =>
   "tiedToPrevious" in note && note.tiedToPrevious === true;
 
-/** The chords of a voice, one after the other, and at last an empty one. */
+/** The chords of a voice, one after the other, and an empty one at the end of each bar. */
 function* chordsOf(
   masterBars: readonly Row[],
   staffIndex: number,
@@ -110,20 +110,16 @@ function* chordsOf(
   let at = 0;
   for (const [barIndex, bar] of track.bars.entries()) {
     const beats = bar.voices[voiceIndex]?.beats ?? [];
-    const oldBar = before.get(barIndex);
-    const old = oldBar ? (oldBar.voices[voiceIndex]?.beats ?? []) : beats;
-    const sources = oldBar ? align(beats.map(linksKey), old.map(linksKey)) : [...beats.keys()];
+    const old = before.get(barIndex);
+    const changes = old ? changesIn(beats, old.voices[voiceIndex]?.beats ?? []) : [];
     const voice = beats.length > 0 ? partAt(masterBars[barIndex]!, [staffIndex, voiceIndex]) : null;
     const places = beatPlaces(voice);
-    let next = 0;
-    for (const [index, beat] of beats.entries()) {
-      const source = sources[index];
-      const known = old[source ?? -1];
-      const isChanged = !known || (known !== beat && linksKey(known) !== linksKey(beat));
+    for (const [index, { grace, notes }] of beats.entries()) {
+      const change = at + (changes[index] ?? NO_CHANGE);
       const { graces, main } = places[index] ?? {};
       const steps = [
-        ...graceStepsOf(beat.grace).map((step, grace) => [graces?.[grace], step] as const),
-        [main, beat.notes] as const,
+        ...graceStepsOf(grace).map((step, graceIndex) => [graces?.[graceIndex], step] as const),
+        [main, notes] as const,
       ];
       for (const [row, step] of steps) {
         const rows = (row !== undefined && voice!.parts[row]?.parts) || [];
@@ -132,13 +128,30 @@ function* chordsOf(
             ? [{ barIndex, note, path: [staffIndex, voiceIndex, row!, noteIndex], isGrace: row !== main, at }]
             : [],
         );
-        yield { places: chord, change: isChanged ? at : source === next ? -1 : at - 0.5 };
+        yield { places: chord, change };
         at += 1;
       }
-      next = (source ?? next - 1) + 1;
     }
-    if (next < old.length) yield { places: [], change: at - 0.5 };
+    yield { places: [], change: at + (changes[beats.length] ?? NO_CHANGE) };
   }
+}
+
+const NO_CHANGE = Number.NEGATIVE_INFINITY;
+
+/**
+ * Where a bar's voice changed, for each of its beats and for its end, as seen from there: 0 for a beat whose own notes
+ * changed, and half a step back where some went that stood before it.
+ */
+function changesIn(beats: readonly BeatModel[], old: readonly BeatModel[]): readonly number[] {
+  let next = 0;
+  const changes = align(beats.map(linksKey), old.map(linksKey)).map((source, index) => {
+    if (source === undefined) return 0;
+    const hasGap = source > next;
+    next = source + 1;
+    if (linksKey(old[source]!) !== linksKey(beats[index]!)) return 0;
+    return hasGap ? -0.5 : NO_CHANGE;
+  });
+  return [...changes, next < old.length ? -0.5 : NO_CHANGE];
 }
 
 /** What the links of a beat depend on. */
