@@ -102,7 +102,7 @@ export class PedalRack {
     const key = this.#keyOfTrack.get(trackIndex);
     const isShared = [...this.#keyOfTrack].some(([other, itsKey]) => itsKey === key && other !== trackIndex);
     // Where strings of other tracks may come through, each track is mixed before the pedals.
-    const isItsOwn = entry.outputIndex !== null && entry.outputIndex > 0 && !isShared;
+    const isItsOwn = entry !== this.#entryOf(null) && !isShared;
     entry.place(isItsOwn ? state : UNMIXED);
     return isItsOwn ? { ...UNMIXED, muted: state.muted } : state;
   }
@@ -166,13 +166,13 @@ export class PedalRack {
     });
   }
 
-  /** The default entry has the first output. The others keep theirs where they can; some may get none. */
+  /** The default entry has the first output. The others keep theirs where they can. */
   #assignOutputs(): void {
     const others = [...this.#entries].filter(([key]) => key !== DEFAULT_KEY).map(([, entry]) => entry);
     const free = new Set(Array.from({ length: STRING_OUTPUTS - 1 }, (_, index) => index + 1));
     for (const entry of others) if (!free.delete(entry.outputIndex ?? 0)) entry.outputIndex = null;
     const [...unused] = free;
-    for (const entry of others) entry.outputIndex ??= unused.shift() ?? null;
+    for (const entry of others) entry.outputIndex ??= unused.shift()!;
     this.#entryOf(null).outputIndex = 0;
   }
 

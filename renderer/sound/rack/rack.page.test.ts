@@ -35,11 +35,20 @@ test("every track has pedals and an output of its own, and keeps them when anoth
   ]);
 });
 
-test("without a free output, a track shares that of the same board, or plays through the default pedals", () => {
+test("beyond fifteen tracks, a lone bass has pedals of its own, and guitars that play alike share theirs", () => {
   const rack = createRack();
-  const first = route(chainOf("eq3"));
-  const routes = Array.from({ length: 15 }, (_, track) => (track === 0 ? first : route(chainOf("eq3"))));
-  rack.setTrackRoutes(new Map([...routes, first, route(chainOf("eq3"))].entries()));
-  expect(rack.channelOutputs.get(15)).toBe(rack.channelOutputs.get(0));
-  expect(rack.channelOutputs.has(16)).toBe(false);
+  const [guitar, bass] = [route(chainOf("eq3")), route(chainOf("eq3"), "electricBass")];
+  const tracks = [...Array.from({ length: 16 }, () => guitar), bass];
+  rack.setTrackRoutes(new Map(tracks.entries()));
+  const outputs = tracks.map((_, track) => rack.channelOutputs.get(track));
+  expect(outputs).toEqual([...Array.from({ length: 14 }, (_, index) => index + 1), 1, 1, 15]);
+});
+
+test("of more than fifteen different boards, the last plays through one of the same instrument", () => {
+  const rack = createRack();
+  const routes = Array.from({ length: 17 }, (_, track) =>
+    route(chainOf("eq3"), track % 2 ? "electricBass" : "electricGuitar"),
+  );
+  rack.setTrackRoutes(new Map(routes.entries()));
+  expect([14, 15, 16].map((track) => rack.channelOutputs.get(track))).toEqual([15, 2, 1]);
 });

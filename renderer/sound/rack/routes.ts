@@ -41,22 +41,36 @@ export const hasSameRoutes = (
 
 /**
  * Every track plays through pedals of its own, as two guitars through one distortion turn to mud. Beyond the limit,
- * which counts the default route too, tracks share the entry of one with the same route.
+ * which counts the default route too, every board comes before a second copy of one. Tracks that are left over share
+ * the pedals of one with the same route, or else with the same instrument.
  */
 export function planEntries(
   defaultRoute: TrackRoute,
   routeOfTrack: ReadonlyMap<number, TrackRoute>,
   limit: number,
 ): EntryPlan {
-  const routes = new Map([[DEFAULT_KEY, defaultRoute]]);
-  const keyOfTrack = new Map<number, string>();
   const tracks = [...routeOfTrack].sort(([a], [b]) => a - b);
-  for (const [trackIndex, route] of tracks) {
-    const isFull = routes.size >= limit;
-    const shared = isFull ? [...routes].find(([, other]) => isSameRoute(route, other)) : undefined;
-    const key = shared?.[0] ?? `track:${trackIndex}`;
-    routes.set(key, route);
-    keyOfTrack.set(trackIndex, key);
-  }
-  return { routes, keyOfTrack };
+  const isFirst = ([track, route]: (typeof tracks)[number]) =>
+    tracks.find(([, other]) => isSameRoute(route, other))?.[0] === track;
+  const served = tracks
+    .toSorted((a, b) => Number(isFirst(b)) - Number(isFirst(a)))
+    .slice(0, limit - 1)
+    .sort(([a], [b]) => a - b);
+  const routes = new Map([
+    [DEFAULT_KEY, defaultRoute],
+    ...served.map(([trackIndex, route]) => [`track:${trackIndex}`, route] as const),
+  ]);
+  const keyFor = (trackIndex: number, route: TrackRoute): string => {
+    const own = `track:${trackIndex}`;
+    if (routes.has(own)) return own;
+    const others = [...routes];
+    const shared =
+      others.find(([, other]) => isSameRoute(route, other)) ??
+      others.find(([key, { instrument }]) => key !== DEFAULT_KEY && instrument === route.instrument);
+    return shared?.[0] ?? DEFAULT_KEY;
+  };
+  return {
+    routes,
+    keyOfTrack: new Map(tracks.map(([trackIndex, route]) => [trackIndex, keyFor(trackIndex, route)])),
+  };
 }
