@@ -98,7 +98,7 @@ interface RenderedAudio {
   readonly kernelFault: string | null;
 }
 
-/** The whole song as playback sounds, without metronome, tone knobs and changes of sound. Null when cancelled. */
+/** The whole song as playback sounds, without the metronome. Null when cancelled. */
 async function renderSongOffline(
   request: OfflineRenderRequest,
   { sampleRate = 44_100, tailSeconds = 4, ...options }: SongRenderOptions,
@@ -109,14 +109,14 @@ async function renderSongOffline(
     throw new Error(`Invalid song duration: ${duration}`);
 
   let kernelFault: string | null = null;
-  const scheduler = new SequenceScheduler(document);
+  const scheduler = new SequenceScheduler(document, { lookaheadSeconds: LOOKAHEAD_SECONDS });
   scheduler.reset(0);
   const channels = await renderOffline({
     ...options,
     sampleRate,
     seconds: duration + tailSeconds,
     prepare(engine) {
-      setEngineToSong(engine, request);
+      setEngineToSong(engine, () => request);
       engine.setKernelFaultListener((reason) => {
         kernelFault = reason;
       });
@@ -140,11 +140,12 @@ function needsKernel({ events }: SequenceDocument, { song, voiceType }: OfflineR
   const programs = trackProgramAssignments(song).map(({ program }) => program);
   const hasRecipe = (program: number | null | undefined) =>
     program != null && recipeOfProgram(program) !== null;
-  return events.some(
-    (event) =>
-      event.kind === "drumHit" ||
-      (event.kind === "noteOn" && voiceType !== "subtractive" && !hasRecipe(programs[event.trackIndex])),
-  );
+  return events.some((event) => {
+    if (event.kind === "soundChange" && programs[event.trackIndex] !== null)
+      programs[event.trackIndex] = event.midiProgram;
+    if (event.kind === "drumHit") return true;
+    return event.kind === "noteOn" && voiceType !== "subtractive" && !hasRecipe(programs[event.trackIndex]);
+  });
 }
 
 interface OfflineRenderOptions {
@@ -166,6 +167,8 @@ type StereoSamples = readonly [left: Float32Array<ArrayBuffer>, right: Float32Ar
 const PRE_ROLL_SECONDS = 0.5;
 
 const STEP_SECONDS = 0.05;
+/** Pedals of another sound take up to 0.17 s until they are heard: its first note is to come through them. */
+const LOOKAHEAD_SECONDS = 0.17 + STEP_SECONDS;
 const STEPS_BETWEEN_RESTS = 20;
 
 /**
@@ -192,6 +195,8 @@ export async function renderOffline({
   const feed = (position: number) => {
     for (const { messages, atTime } of advance(position, position + PRE_ROLL_SECONDS))
       engine.handleMessages(messages, atTime);
+    // Pedals of a changed sound would else be built at any moment, and no two files be equal.
+    engine.prepare();
   };
   feed(0);
 

@@ -1,5 +1,7 @@
-import { song } from "@quavrelle/model/testing";
+import type { SoundId } from "@quavrelle/model";
+import { song, withFields } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { createPedalDefinition } from "./pedals/pedal-modules.ts";
 import { isRenderingAudio, renderAudioWav } from "./render-song.ts";
 import type { OfflineRenderRequest } from "./song-sound.ts";
 
@@ -11,6 +13,7 @@ const request = (text: string, more: Partial<OfflineRenderRequest> = {}): Offlin
   livePedalboards: { song: new Map(), tracks: new Map() },
   mutedTracks: [],
   soloTracks: [],
+  toneKnobs: {},
   ...more,
 });
 
@@ -42,6 +45,26 @@ test("a song is as long as it is written, and rings on; the same song gives the 
 test("a muted song gives a silent file of its length", async () => {
   const { seconds, peaks } = heard(await renderAudioWav(request("w | w", { mutedTracks: [0] })));
   expect([seconds, Math.max(...peaks)]).toEqual([4, 0]);
+});
+
+test("a track that changes its sound goes on through the pedals of the new one, and its tone knob is heard", async () => {
+  const model = song("h@1:0 h | h@1:0 h");
+  const soundChanges = [{ position: 0, midiProgram: 24 }];
+  const soft = { ...createPedalDefinition("eq3"), params: { low: -12, mid: -12, high: -12 } };
+  const levels = async (more: Partial<OfflineRenderRequest>) => {
+    const defaultChainFor = (sound: SoundId) => (sound === "steelGuitar" ? [soft] : []);
+    const { peaks } = heard(await renderAudioWav(request("w", { song: model, defaultChainFor, ...more })));
+    return [peaks[0]!, peaks[8]!] as const;
+  };
+  const plain = await levels({});
+  const changed = await levels({
+    song: withFields(model, { "tracks[0].bars[1].soundChanges": soundChanges }),
+  });
+  const nylon = await levels({ song: withFields(model, { "tracks[0].midiProgram": 24 }) });
+  expect(changed[0]).toBeCloseTo(plain[0], 2);
+  expect(changed[1]).toBeCloseTo(nylon[1], 2);
+  expect(plain[1]).toBeLessThan(nylon[1] / 2);
+  expect((await levels({ toneKnobs: { 0: 0 } }))[0]).toBeLessThan(plain[0] * 0.9);
 });
 
 test("one render at a time, until it is done or cancelled", async () => {

@@ -107,7 +107,7 @@ test("a volume that is being tried out stays until the tracks change", () => {
   const set: unknown[] = [];
   const setMixer = (track: number, state: object) => track === 0 && set.push(Object.keys(state));
   const engine = { setMixer, setChannelTone() {} } as unknown as PedalboardEngine;
-  const heard = { song: band, mutedTracks: [], soloTracks: [] } as unknown as HeardSong;
+  const heard = { song: band, mutedTracks: [], soloTracks: [], toneKnobs: {} } as unknown as HeardSong;
   setMix(engine, heard);
   setMix(engine, { ...heard, mutedTracks: [1] }, heard);
   setMix(engine, { ...heard, song: { ...band, tracks: [...band.tracks] } }, heard);

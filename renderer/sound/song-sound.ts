@@ -29,23 +29,55 @@ export interface OfflineRenderRequest {
   readonly livePedalboards: LivePedalboards;
   readonly mutedTracks: readonly number[];
   readonly soloTracks: readonly number[];
+  readonly toneKnobs: Readonly<Record<number, number>>;
 }
 
-/** In the window there is more to hear than in a file. */
+/** A moment of its playback. */
 export interface HeardSong extends OfflineRenderRequest {
-  readonly toneKnobs?: Readonly<Record<number, number>>;
-  readonly programs?: ProgramOverrides;
+  readonly programs: ProgramOverrides;
 }
 
 /** The programs that tracks have changed to since playback began, by track index. */
 type ProgramOverrides = ReadonlyMap<number, number>;
 
-/** All that an engine has to know to sound like the song, in the window as in a file. */
-export function setEngineToSong(engine: PedalboardEngine, heard: HeardSong): void {
-  engine.setVoiceType(heard.voiceType);
-  engine.setMasterGain(heard.masterGain);
-  setMix(engine, heard);
-  setBoards(engine, heard);
+/** An engine that sounds like a song, and what brings it up to date. */
+interface SongSound {
+  readonly mix: () => void;
+  readonly board: () => void;
+  /** Gives every track back the sound that it begins with. */
+  readonly rewind: () => void;
+}
+
+/**
+ * Makes an engine sound like a song, in the window as in a file, also where a track changes its sound on the way.
+ * `request` is asked whenever the engine is brought up to date.
+ */
+export function setEngineToSong(engine: PedalboardEngine, request: () => OfflineRenderRequest): SongSound {
+  let programs: ProgramOverrides = new Map();
+  const heard = (): HeardSong => ({ ...request(), programs });
+  const board = () => setBoards(engine, heard());
+  const change = (next: ProgramOverrides) => {
+    programs = next;
+    board();
+  };
+
+  let mixed = heard();
+  engine.setVoiceType(mixed.voiceType);
+  engine.setMasterGain(mixed.masterGain);
+  setMix(engine, mixed);
+  setBoards(engine, mixed);
+  engine.setTrackSoundListener((track, program) => change(new Map(programs).set(track, program)));
+  return {
+    mix() {
+      const before = mixed;
+      mixed = heard();
+      setMix(engine, mixed, before);
+    },
+    board,
+    rewind() {
+      if (programs.size > 0) change(new Map());
+    },
+  };
 }
 
 /**
@@ -53,7 +85,7 @@ export function setEngineToSong(engine: PedalboardEngine, heard: HeardSong): voi
  * out stays until the tracks change.
  */
 export function setMix(engine: PedalboardEngine, heard: HeardSong, before?: HeardSong): void {
-  const { song, mutedTracks, soloTracks, toneKnobs = {} } = heard;
+  const { song, mutedTracks, soloTracks, toneKnobs } = heard;
   const isEdited = song.tracks !== before?.song.tracks;
   for (const { trackIndex, state } of trackMixerAssignments(song, mutedTracks, soloTracks))
     engine.setMixer(trackIndex, isEdited ? state : { muted: state.muted });
@@ -64,13 +96,13 @@ export function setMix(engine: PedalboardEngine, heard: HeardSong, before?: Hear
 }
 
 /** Pedals, strings and program of every track. The pedals may take a while to build. */
-export function setBoards(engine: PedalboardEngine, heard: HeardSong): void {
+function setBoards(engine: PedalboardEngine, heard: HeardSong): void {
   const { song, defaultChainFor, livePedalboards, programs } = heard;
   engine.setTrackRoutes(trackRackRoutes(song, defaultChainFor, livePedalboards, programs));
   for (const { trackIndex, profile } of trackInstrumentAssignments(song, programs))
     engine.setChannelInstrument(trackIndex, profile);
   for (const { trackIndex, program } of trackProgramAssignments(song))
-    engine.setChannelProgram(trackIndex, program === null ? null : (programs?.get(trackIndex) ?? program));
+    engine.setChannelProgram(trackIndex, program === null ? null : (programs.get(trackIndex) ?? program));
 }
 
 /**

@@ -7,13 +7,7 @@ import { pedalboardStore } from "./boards/pedalboard-store.ts";
 import { resolveSoundDefault } from "./boards/presets.ts";
 import { PedalboardEngine } from "./engine/pedalboard-engine.ts";
 import type { PedalChain } from "./pedals/pedal-modules.ts";
-import {
-  type HeardSong,
-  type OfflineRenderRequest,
-  setBoards,
-  setEngineToSong,
-  setMix,
-} from "./song-sound.ts";
+import { type OfflineRenderRequest, setEngineToSong } from "./song-sound.ts";
 
 let engine: PedalboardEngine | null = null;
 
@@ -32,9 +26,18 @@ export function closeEngine(): void {
 /** The open song as it is heard at the moment. */
 export function audioRenderRequest(): OfflineRenderRequest {
   const { voiceType, masterGain, live: livePedalboards } = pedalboardStore.getState();
-  const { mutedTracks, soloTracks } = playbackStore.getState();
+  const { mutedTracks, soloTracks, toneKnobs } = playbackStore.getState();
   const { model: song } = scoreStore.getState();
-  return { song, voiceType, masterGain, defaultChainFor, livePedalboards, mutedTracks, soloTracks };
+  return {
+    song,
+    voiceType,
+    masterGain,
+    defaultChainFor,
+    livePedalboards,
+    mutedTracks,
+    soloTracks,
+    toneKnobs,
+  };
 }
 
 /** What a sound plays through in a song that has no board for it. */
@@ -44,49 +47,30 @@ const defaultChainFor = (sound: SoundId): PedalChain =>
 /** Pedals take a while to build: a document is shown first. */
 const LONGEST_WAIT_MS = 500;
 
-/** Keeps the engine as the open song, its mixer and its boards are, also where a track changes its sound on the way. */
+/** Keeps the engine as the open song, its mixer and its boards are. */
 export function followSong(engine: PedalboardEngine): readonly End[] {
-  /** What the tracks have changed to since playback began. */
-  let programs: ReadonlyMap<number, number> = new Map();
+  setDefaultChain(engine);
+  const sound = setEngineToSong(engine, audioRenderRequest);
   let pending = 0;
-
-  const heard = (): HeardSong => ({
-    ...audioRenderRequest(),
-    toneKnobs: playbackStore.getState().toneKnobs,
-    programs,
-  });
-  let mixed = heard();
-  const mix = () => {
-    const before = mixed;
-    mixed = heard();
-    setMix(engine, mixed, before);
-  };
   const board = () => {
     cancelIdleCallback(pending);
     pending = 0;
     setDefaultChain(engine);
-    setBoards(engine, heard());
+    sound.board();
   };
   const boardSoon = () => {
     cancelIdleCallback(pending);
     pending = requestIdleCallback(board, { timeout: LONGEST_WAIT_MS });
   };
-  const changeSound = (next: ReadonlyMap<number, number>) => {
-    programs = next;
-    board();
-  };
 
-  setDefaultChain(engine);
-  setEngineToSong(engine, mixed);
-  engine.setTrackSoundListener((track, program) => changeSound(new Map(programs).set(track, program)));
   return [
     scoreStore.subscribe(({ model }, { model: before }) => {
-      if (model.tracks !== before.tracks) mix();
+      if (model.tracks !== before.tracks) sound.mix();
       if (model !== before) boardSoon();
     }),
     playbackStore.subscribe(({ mutedTracks, soloTracks, toneKnobs }, before) => {
       const isMixed = mutedTracks !== before.mutedTracks || soloTracks !== before.soloTracks;
-      if (isMixed || toneKnobs !== before.toneKnobs) mix();
+      if (isMixed || toneKnobs !== before.toneKnobs) sound.mix();
     }),
     pedalboardStore.subscribe(({ voiceType, masterGain, live, soundDefaults }, before) => {
       if (voiceType !== before.voiceType) engine.setVoiceType(voiceType);
@@ -98,8 +82,8 @@ export function followSong(engine: PedalboardEngine): readonly End[] {
       ({ isPlaying }) => isPlaying,
       (isPlaying) => {
         if (!isPlaying) engine.allNotesOff();
-        if (!isPlaying && programs.size > 0) changeSound(new Map());
-        else if (pending) board();
+        if (!isPlaying) sound.rewind();
+        if (pending) board();
       },
     ),
     () => cancelIdleCallback(pending),
