@@ -48,7 +48,7 @@ const ROWS = [
 
 export type ImportWarningCode = (typeof ROWS)[number][0];
 
-export interface WarningDisposition {
+interface WarningDisposition {
   readonly code: ImportWarningCode;
   readonly category: WarningCategory;
   readonly disposition: Disposition;
