@@ -37,10 +37,12 @@ export const askFile = (
     const list = element("div", { className: "file-list", role: "listbox", tabIndex: 0 });
     const problem = element("p", { className: "file-problem", role: "alert" });
     let folder = firstFolder;
+    let offeredName = "";
 
     /** What is typed next replaces the name and leaves its extension. */
     const offerName = (offered: string) => {
       name.value = offered;
+      offeredName = offered;
       const end = offered.lastIndexOf(".");
       name.setSelectionRange(0, end > 0 ? end : offered.length);
     };
@@ -108,6 +110,7 @@ export const askFile = (
     const accept = () =>
       attempt(async () => {
         if (!name.value.trim()) return name.focus();
+        if (purpose === "save" && name.value !== offeredName) name.value = endingOnce(name.value, extensions);
         const { path, exists, isFolder } = await disk.resolveFile({ folder, name: name.value, filters });
         if (isFolder && !exists) throw new Error(texts.noFolder.replace("{name}", () => nameOf(path)));
         if (isFolder) {
@@ -153,6 +156,12 @@ export const askFile = (
       ],
     };
   });
+
+/** Whoever types a name with its extension has typed it before the one that stood there: "song.pdf.pdf". */
+const endingOnce = (name: string, extensions: readonly string[]): string => {
+  const ending = extensions.map((end) => `.${end}`).find((end) => name.toLowerCase().endsWith(end + end));
+  return ending ? name.slice(0, -ending.length) : name;
+};
 
 const moveInList = (list: HTMLElement, event: KeyboardEvent) => {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
