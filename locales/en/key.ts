@@ -14,6 +14,8 @@ export const key = {
   "key.nav.prevBarIssue": "Previous Bar Length Issue",
   "key.nav.nextBar": "Next Bar",
   "key.nav.prevBar": "Previous Bar",
+  "key.nav.nextPart": "Next Part of the Window",
+  "key.nav.backToScore": "Back to the Score",
   "key.deleteNote": "Delete Note",
   "key.deleteBeat": "Delete Beat",
   "key.insertRest": "Insert Rest",

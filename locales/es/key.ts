@@ -15,6 +15,8 @@ export const key = {
   "key.nav.prevBarIssue": "Compás anterior con duración incorrecta",
   "key.nav.nextBar": "Compás siguiente",
   "key.nav.prevBar": "Compás anterior",
+  "key.nav.nextPart": "Siguiente parte de la ventana",
+  "key.nav.backToScore": "Volver a la partitura",
   "key.deleteNote": "Eliminar nota",
   "key.deleteBeat": "Eliminar tiempo",
   "key.insertRest": "Insertar silencio",

@@ -15,6 +15,8 @@ export const key = {
   "key.nav.prevBarIssue": "前の不整合小節へ",
   "key.nav.nextBar": "次の小節へ",
   "key.nav.prevBar": "前の小節へ",
+  "key.nav.nextPart": "ウィンドウの次の部分へ",
+  "key.nav.backToScore": "楽譜へ戻る",
   "key.deleteNote": "ノート削除",
   "key.deleteBeat": "拍削除",
   "key.insertRest": "休符挿入",

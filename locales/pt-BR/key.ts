@@ -15,6 +15,8 @@ export const key = {
   "key.nav.prevBarIssue": "Compasso anterior com duração incorreta",
   "key.nav.nextBar": "Próximo compasso",
   "key.nav.prevBar": "Compasso anterior",
+  "key.nav.nextPart": "Próxima parte da janela",
+  "key.nav.backToScore": "Voltar à partitura",
   "key.deleteNote": "Excluir nota",
   "key.deleteBeat": "Excluir tempo",
   "key.insertRest": "Inserir pausa",

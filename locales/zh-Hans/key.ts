@@ -15,6 +15,8 @@ export const key = {
   "key.nav.prevBarIssue": "上一个长度不符的小节",
   "key.nav.nextBar": "下一小节",
   "key.nav.prevBar": "上一小节",
+  "key.nav.nextPart": "窗口的下一部分",
+  "key.nav.backToScore": "返回乐谱",
   "key.deleteNote": "删除音符",
   "key.deleteBeat": "删除拍",
   "key.insertRest": "插入休止符",

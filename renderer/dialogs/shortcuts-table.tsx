@@ -41,6 +41,12 @@ interface ShortcutGroup {
 
 const KINDS: readonly KeyAction["kind"][] = ["nav", "command", "app"];
 
+/** The keys that lead through the window, beside those of the score. */
+const WINDOW_KEYS = [
+  { labelKey: "key.nav.nextPart", combos: ["F6"] },
+  { labelKey: "key.nav.backToScore", combos: ["Esc"] },
+] as const;
+
 const GROUPS = buildGroups();
 
 /** The keys of the score, a row for each name and the combos that do the same. */
@@ -52,6 +58,9 @@ function buildGroups(): readonly ShortcutGroup[] {
       combos.set(labelKey, [...(combos.get(labelKey) ?? []), formatCombo(combo)]);
     }
     const rows = [...combos].map(([labelKey, combos]) => ({ labelKey, combos }));
-    return { titleKey: `dialog.shortcuts.group.${kind}`, rows };
+    return {
+      titleKey: `dialog.shortcuts.group.${kind}`,
+      rows: kind === "nav" ? [...rows, ...WINDOW_KEYS] : rows,
+    };
   });
 }

@@ -53,7 +53,8 @@ export function InputPalette() {
         <Toggle tool={tools.dot} state={state} />
         <Toggle tool={tools.doubleDot} state={state} />
         <ToolButton
-          label={t("music.tuplet")}
+          label={t("panel.palette.tupletTooltip")}
+          aria-label={t("music.tuplet")}
           action="note.tuplet"
           className="tuplet"
           aria-haspopup="dialog"

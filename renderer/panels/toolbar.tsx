@@ -129,7 +129,8 @@ export function PlayerControls() {
       </ActionButton>
       <ActionButton
         action="play.playPause"
-        label={t("panel.player.playPause")}
+        label={t("panel.player.playPauseTooltip")}
+        aria-label={t("panel.player.playPause")}
         className={isPlaying ? "is-play is-on" : "is-play"}
         disabled={isSilent}
       >
@@ -138,7 +139,12 @@ export function PlayerControls() {
       <ToolButton label={t("panel.player.stop")} disabled={isSilent} onClick={() => sequencePort?.stop()}>
         <IconStop />
       </ToolButton>
-      <ActionButton action="play.fromCursor" label={t("panel.player.playFromCursor")} disabled={isSilent}>
+      <ActionButton
+        action="play.fromCursor"
+        label={t("key.playFromCursor")}
+        aria-label={t("panel.player.playFromCursor")}
+        disabled={isSilent}
+      >
         <IconPlayFromCursor />
       </ActionButton>
       <Select
