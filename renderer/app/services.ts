@@ -59,7 +59,11 @@ export function publishWindowTitle(): readonly End[] {
   };
   void publish();
   return [
-    scoreStore.subscribe(publish),
+    scoreStore.subscribe((state, previous) => {
+      // What was typed for another song is gone, though the field keeps the focus.
+      if (state.documentInstance !== previous.documentInstance) isTyping = false;
+      void publish();
+    }),
     uiSettingsStore.subscribe(publish),
     takeStore.subscribe(publish),
     observeTyping((isTypingNow) => {
@@ -69,26 +73,35 @@ export function publishWindowTitle(): readonly End[] {
   ];
 }
 
-/** Fetches what the start screen shows beside its buttons. Each list appears when it is there. */
+/**
+ * Fetches what the start screen shows beside its buttons. The screen waits for it, but not for a drive that keeps
+ * everybody waiting: what comes later appears when it is there.
+ */
 export function fillStartScreen(): () => void {
   let isOver = false;
   const show = (fields: Partial<WindowFields>) => {
     if (!isOver) windowStore.setState(fields);
   };
 
-  void loadRecentFiles();
-  attempt("[autosave] failed to list entries:", async () => {
+  const recent = loadRecentFiles();
+  const recovered = attempt("[autosave] failed to list entries:", async () => {
     const recoveries = await listRecoveries();
     if (recoveries.length > 0) show({ recoveries });
   });
-  attempt("[telemetry] status failed:", async () => {
+  const noticed = attempt("[telemetry] status failed:", async () => {
     const { available, showNotice } = await getIpcClient().telemetry.control({ action: "status" });
     show({ isTelemetryNoticeShown: available && showNotice });
   });
+  const ready = () => show({ isStartScreenReady: true });
+  void Promise.all([recent, recovered, noticed]).then(ready);
+  const patience = setTimeout(ready, START_SCREEN_PATIENCE_MS);
   return () => {
     isOver = true;
+    clearTimeout(patience);
   };
 }
+
+const START_SCREEN_PATIENCE_MS = 1000;
 
 async function attempt(log: string, run: () => Promise<void>): Promise<void> {
   try {

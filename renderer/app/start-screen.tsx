@@ -28,7 +28,7 @@ import { RecentFiles } from "./recent-files.tsx";
 
 /** What stands in the window while no document is open. */
 export function StartScreen() {
-  const { recoveries, recentFiles, isTelemetryNoticeShown } = useStore(windowStore);
+  const { recoveries, recentFiles, isTelemetryNoticeShown, isStartScreenReady } = useStore(windowStore);
   const isBlocked = useStore(dialogStore, isDialogOpen);
   return (
     <WelcomeScreen
@@ -59,6 +59,7 @@ export function StartScreen() {
           : null
       }
       isDialogOpen={isBlocked}
+      isReady={isStartScreenReady}
     />
   );
 }
@@ -83,24 +84,28 @@ export interface WelcomeScreenProps {
   readonly telemetryNotice: TelemetryNotice | null;
   /** The screen then neither takes the focus nor answers keys. */
   readonly isDialogOpen: boolean;
+  /** Until then nothing stands on it that one could click. */
+  readonly isReady: boolean;
 }
 
 /** Fills the window while no document is open. */
 export function WelcomeScreen(props: WelcomeScreenProps) {
-  const { recovery, telemetryNotice, onCreateNew, onOpen } = props;
+  const { recovery, telemetryNotice, onCreateNew, onOpen, isReady } = props;
   return (
     <main className="welcome">
       <WelcomeAmbient />
-      <div className="welcome-page">
-        <div>
-          <Brand />
-          {recovery && <RecoveryCard {...recovery} />}
-          {telemetryNotice && <TelemetryCard {...telemetryNotice} />}
-          <NewSong onCreate={onCreateNew} />
-          <OpenFile onOpen={onOpen} />
+      {isReady && (
+        <div className="welcome-page">
+          <div>
+            <Brand />
+            {recovery && <RecoveryCard {...recovery} />}
+            {telemetryNotice && <TelemetryCard {...telemetryNotice} />}
+            <NewSong onCreate={onCreateNew} />
+            <OpenFile onOpen={onOpen} />
+          </div>
+          <Sheet {...props} />
         </div>
-        <Sheet {...props} />
-      </div>
+      )}
     </main>
   );
 }

@@ -23,6 +23,7 @@ const screen = (props: Partial<WelcomeScreenProps> = {}) => (
       recovery={null}
       telemetryNotice={null}
       isDialogOpen={false}
+      isReady
       {...props}
     />
   </div>

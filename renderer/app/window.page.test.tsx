@@ -86,6 +86,19 @@ test("menu actions see the song as it is now", async () => {
   expect(titleNow()).toBe("edited");
 });
 
+test("a title that is typed and taken back leaves the song as saved", async () => {
+  await open("q q q q");
+  await act(() => page.getByRole("tab", { name: "Song" }).click());
+  await act(() => page.getByLabelText("Title", { exact: true }).click());
+  await act(() => userEvent.keyboard("a"));
+  expect(host.titles.at(-1)).toMatchObject({ dirty: true });
+  await act(() => userEvent.keyboard("{Backspace}"));
+  expect(host.titles.at(-1)).toMatchObject({ dirty: false });
+  await act(() => userEvent.keyboard("a"));
+  await open("w");
+  expect(host.titles.at(-1)).toMatchObject({ dirty: false });
+});
+
 test("a crash of the drawing loses nothing and keeps nobody", async () => {
   await open("q q q q", { dirty: true });
   await edit("precious");

@@ -74,15 +74,23 @@ export function commitFocusedField(): void {
  * does. Gives the function that ends this.
  */
 export function observeTyping(onChange: (isTyping: boolean) => void): () => void {
-  const begin = ({ target }: Event) => {
-    if (target instanceof Element && regionOf(target) && isTextContext(target)) onChange(true);
+  /** What the field held when it got the focus. */
+  let before: string | undefined;
+  const textOf = (target: EventTarget | null) =>
+    target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target.value : undefined;
+  const listeners: Readonly<Record<string, (event: Event) => void>> = {
+    focusin: ({ target }) => {
+      before = textOf(target);
+    },
+    input: ({ target }) => {
+      if (target instanceof Element && regionOf(target) && isTextContext(target))
+        onChange(textOf(target) !== before);
+    },
+    focusout: () => onChange(false),
   };
-  const end = () => onChange(false);
-  window.addEventListener("input", begin);
-  window.addEventListener("focusout", end);
+  for (const [type, listener] of Object.entries(listeners)) window.addEventListener(type, listener);
   return () => {
-    window.removeEventListener("input", begin);
-    window.removeEventListener("focusout", end);
+    for (const [type, listener] of Object.entries(listeners)) window.removeEventListener(type, listener);
   };
 }
 

@@ -20,6 +20,8 @@ export interface WindowFields {
   /** What a crash left behind of the open file, until the user has said what to do with it. */
   readonly newerWork: Recovery | null;
   readonly isTelemetryNoticeShown: boolean;
+  /** All that the start screen shows is known, so that nothing on it will move. */
+  readonly isStartScreenReady: boolean;
 
   readonly unsaved: UnsavedPrompt | null;
   /** In window coordinates; null while the score's menu is closed. */
@@ -51,6 +53,7 @@ const AT_START: WindowFields = {
   recoveries: null,
   newerWork: null,
   isTelemetryNoticeShown: false,
+  isStartScreenReady: false,
   unsaved: null,
   scoreMenuAt: null,
   exportProgress: null,
