@@ -266,11 +266,11 @@ function AddButton({ label, children, disabled = false }: AddPopoverProps) {
 }
 
 /** The button that ends the form of an `AddPopover`. So does Enter in its fields. */
-export function AddPopoverSubmit({ onClick }: { onClick: () => void }) {
+export function AddPopoverSubmit({ onClick, disabled }: { onClick: () => void; disabled?: boolean }) {
   const { t } = useT();
   return (
     <div className="insp-popover-actions">
-      <button type="submit" className="btn-primary" onClick={onClick}>
+      <button type="submit" className="btn-primary" disabled={disabled} onClick={onClick}>
         {t("inspector.popover.add")}
       </button>
     </div>

@@ -195,7 +195,7 @@ function TechniqueRows({ beat }: BeatRowsProps) {
         </>
       )}
       <ChoiceRow label="inspector.beat.wah" options={wahOptions} value={beat.wah} command={setWah} />
-      {!beat.isRest && <WhammyRow type={beat.whammy?.type} />}
+      <WhammyRow type={beat.whammy?.type} disabled={beat.isRest === true} />
       <SelectRow
         label="inspector.beat.ottava"
         name="inspector.beat.ottavaA11y"
@@ -233,7 +233,12 @@ const TechniqueToggle = memo(function TechniqueToggle({ technique, isOn }: Techn
   );
 });
 
-const WhammyRow = memo(function WhammyRow({ type }: { type: WhammyType | undefined }) {
+interface WhammyRowProps {
+  type: WhammyType | undefined;
+  disabled: boolean;
+}
+
+const WhammyRow = memo(function WhammyRow({ type, disabled }: WhammyRowProps) {
   const { t } = useT();
   const value = type ? whammyTypeLabel(t, type) : t("common.none");
   return (
@@ -242,6 +247,7 @@ const WhammyRow = memo(function WhammyRow({ type }: { type: WhammyType | undefin
         value={value}
         isEmpty={!type}
         ariaLabel={t("inspector.beat.whammyA11y", { value })}
+        disabled={disabled}
         onClick={() => runAction("note.whammy")}
       />
     </InspectorRow>

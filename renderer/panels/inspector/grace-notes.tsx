@@ -115,7 +115,8 @@ function StringGraceNoteRows({ note }: { note: StringGraceNoteModel }) {
   return (
     <>
       <FretRow
-        note={note}
+        string={note.string}
+        fret={note.fret}
         name="inspector.grace.fretA11y"
         command={(fret) => setGraceFret(fret, note.string)}
       />
@@ -157,7 +158,7 @@ export function GraceList({ focus, beat, articulations, canAdd = false }: GraceL
   const { t } = useT();
   const steps = graceStepsOf(beat.grace);
   if (steps.length === 0) {
-    if (beat.isRest || !canAdd) return null;
+    if (!canAdd) return null;
     return (
       <InspectorList
         label={t("inspector.grace.title")}
@@ -167,6 +168,7 @@ export function GraceList({ focus, beat, articulations, canAdd = false }: GraceL
             kind="add"
             boxed
             label={t("inspector.grace.add")}
+            disabled={beat.isRest}
             onClick={() => scoreStore.apply(addGrace(0))}
           />
         }

@@ -1,5 +1,6 @@
 import {
   type BeatModel,
+  collapseTo,
   createEmptySong,
   getBeat,
   type MasterBarModel,
@@ -57,7 +58,7 @@ describe("shows what is under the cursor", () => {
   const bar = ["Bar 1", "Structure & Symbols"];
   test.each<[string, string | SongModel, object, string[], string]>([
     ["a string", "q@2:5 q h", { string: 2 }, ["Note", "Beat", ...bar], "Bar 1 · Beat 1 · String 2"],
-    ["a rest", "rq q h", {}, ["Beat", ...bar], "Bar 1 · Beat 1 · String 1"],
+    ["a rest", "rq q h", {}, ["Note", "Beat", ...bar], "Bar 1 · Beat 1 · String 1"],
     ["a piano", "piano: q q h", {}, ["Notes (Pitched)", "Beat", ...bar], "Bar 1 · Beat 1"],
     ["drums", "drums: q q h", { beatIndex: 1 }, ["Notes (Drums)", "Beat", ...bar], "Bar 1 · Beat 2"],
     [
@@ -222,6 +223,37 @@ test("a grace note is reached, changed on its own string, and removed alone", as
   expect(beat().grace?.run?.[0]).toEqual({ notes: [{ string: 3, fret: 9 }] });
   await button("Remove This Grace Note").click();
   expect(beat().grace?.run).toHaveLength(1);
+});
+
+test("rows stay in their places when the cursor goes on to a rest", async () => {
+  open("q rq h");
+  const place = (element: HTMLElement | SVGElement) => element.getBoundingClientRect().top;
+  const before = place(field("Lyrics").element());
+  scoreStore.setSelection(collapseTo({ ...now().selection.focus, beatIndex: 1 }));
+  await expect.element(field("Fret")).toBeDisabled();
+  await expect.element(field("Fret")).toHaveValue("");
+  await expect.element(button("Whammy: None")).toBeDisabled();
+  expect(place(field("Lyrics").element())).toBe(before);
+});
+
+test("whoever adds a grace note by keyboard types its fret next", async () => {
+  open("q@1:5 q h");
+  await expect.element(button("Add Grace Note")).toBeEnabled();
+  (button("Add Grace Note").element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(field("Grace note fret")).toHaveFocus();
+  await userEvent.keyboard("4{Enter}");
+  expect(beat().grace?.notes).toMatchObject([{ string: 1, fret: 4 }]);
+});
+
+test("the key that is offered to add is free", async () => {
+  open("piano: q@C4 q h");
+  await button("Add a note").click();
+  await button("Add").click();
+  expect(beat().notes).toEqual([
+    { octave: 5, tone: 0 },
+    { octave: 5, tone: 1 },
+  ]);
 });
 
 test("whoever removes entries by keyboard stays in their list", async () => {

@@ -206,14 +206,18 @@ interface FocusHandlers {
 
 /**
  * Some controls go away when they are used: the button that removes the last entry of a list, say. The one before it
- * then gets the focus, so that whoever works by keyboard stays there.
+ * then gets the focus, so that whoever works by keyboard stays there. Where a whole section went with it, as the
+ * cursor moved onto a new grace note, that is the first value of what stands there now.
  */
 function useKeptFocus(): FocusHandlers {
   /** The control that has the focus, and all before it. */
   const stops = useRef<readonly HTMLElement[]>([]);
   useLayoutEffect(() => {
-    if (stops.current.at(-1)?.isConnected === false)
-      stops.current.findLast((control) => control.isConnected)?.focus();
+    if (stops.current.at(-1)?.isConnected !== false) return;
+    const before = stops.current.findLast((control) => control.isConnected);
+    const isTab = before?.role === "tab";
+    const next = isTab ? before.closest("aside")?.querySelector<HTMLElement>(".grp input:enabled") : before;
+    next?.focus();
   });
   return {
     onFocus: ({ currentTarget: panel, target }) => {

@@ -15,14 +15,16 @@ import { useT } from "../../state/index.ts";
 import type { Translate } from "./rows.tsx";
 
 interface FretRowProps {
-  note: { readonly string: number; readonly fret: number };
+  string: number;
+  /** Without it there is no note on the string, and nothing to change. */
+  fret: number | undefined;
   /** What the field is called. */
   name: MessageKey;
   command: (fret: number) => EditCommand;
 }
 
 /** The string of a note, and its fret to change. */
-export function FretRow({ note: { string, fret }, name, command }: FretRowProps) {
+export function FretRow({ string, fret, name, command }: FretRowProps) {
   const { t } = useT();
   return (
     <InspectorRow label={t("inspector.note.stringFret")}>
@@ -32,7 +34,9 @@ export function FretRow({ note: { string, fret }, name, command }: FretRowProps)
         width={64}
         min={0}
         max={MAX_FRET}
-        value={fret}
+        value={fret ?? 0}
+        format={fret === undefined ? () => "" : undefined}
+        disabled={fret === undefined}
         onCommit={(next) => scoreStore.apply(command(next))}
       />
     </InspectorRow>

@@ -12,6 +12,7 @@ import {
   isPitchedNote,
   isStringNote,
   MAX_FRET,
+  midiNumberOf,
   type PercussionArticulation,
   type StringNoteModel,
   type TrackModel,
@@ -78,24 +79,30 @@ interface StringNoteSectionProps {
   articulations: readonly PercussionArticulation[];
 }
 
+/** Without a note its rows rest in their places, so that nothing below them moves while the cursor does. */
 function StringNoteSection({ focus, beat, note, ...grace }: StringNoteSectionProps) {
   const { t } = useT();
-  if (!note && beat.isRest && !beat.grace) return null;
   return (
     <CollapsibleGroup title={t("inspector.note.title")}>
-      {note && <NoteRows note={note} />}
+      <NoteRows string={focus.string} note={note} />
       <GraceList focus={focus} beat={beat} canAdd {...grace} />
     </CollapsibleGroup>
   );
 }
 
-function NoteRows({ note }: { note: StringNoteModel }) {
+interface NoteRowsProps {
+  string: number;
+  note: StringNoteModel | undefined;
+}
+
+function NoteRows({ string, note }: NoteRowsProps) {
   const { t } = useT();
-  const { trill, fingering } = note;
-  const bend = t(note.bend ? "inspector.note.bendSet" : "common.none");
+  const { trill, fingering } = note ?? {};
+  const disabled = note === undefined;
+  const bend = t(note?.bend ? "inspector.note.bendSet" : "common.none");
   return (
     <>
-      <FretRow note={note} name="inspector.note.fret" command={setFret} />
+      <FretRow string={string} fret={note?.fret} name="inspector.note.fret" command={setFret} />
       {trill && (
         <NumberRow
           label="inspector.note.trillFret"
@@ -109,8 +116,9 @@ function NoteRows({ note }: { note: StringNoteModel }) {
       <InspectorRow label={t("music.technique.bend")}>
         <ValueButton
           value={bend}
-          isEmpty={!note.bend}
+          isEmpty={!note?.bend}
           ariaLabel={t("inspector.note.bendA11y", { value: bend })}
+          disabled={disabled}
           onClick={() => runAction("note.bend")}
         />
       </InspectorRow>
@@ -119,6 +127,7 @@ function NoteRows({ note }: { note: StringNoteModel }) {
         name="inspector.note.fingerLeftA11y"
         options={fingerOptions}
         value={fingering?.left}
+        disabled={disabled}
         command={setLeftFinger}
       />
       <SelectRow
@@ -126,6 +135,7 @@ function NoteRows({ note }: { note: StringNoteModel }) {
         name="inspector.note.fingerRightA11y"
         options={fingerOptions}
         value={fingering?.right}
+        disabled={disabled}
         command={setRightFinger}
       />
     </>
@@ -206,6 +216,7 @@ function PitchedNoteSection(props: NoteListProps) {
           <AddPopover label={t("inspector.pitched.add")}>
             {(close) => (
               <PitchedNoteAdder
+                taken={new Set(notes.map(midiNumberOf))}
                 onAdd={(octave, tone) => {
                   scoreStore.apply(inInputLength(focus, addPitchedNote(focus, octave, tone)));
                   close();
@@ -237,10 +248,20 @@ function PitchedNoteSection(props: NoteListProps) {
   );
 }
 
-/** Begins at middle C. */
-function PitchedNoteAdder({ onAdd }: { onAdd: (octave: number, tone: number) => void }) {
+interface PitchedNoteAdderProps {
+  /** The MIDI numbers of the beat's notes, which it can't have twice. */
+  taken: ReadonlySet<number>;
+  onAdd: (octave: number, tone: number) => void;
+}
+
+/** Begins at middle C, or at the next key above that is free. */
+function PitchedNoteAdder({ taken, onAdd }: PitchedNoteAdderProps) {
   const { t } = useT();
-  const [pitch, setPitch] = useState<[octave: number, tone: number]>([5, 0]);
+  const [pitch, setPitch] = useState<[octave: number, tone: number]>(() => {
+    let free = MIDDLE_C;
+    while (taken.has(free)) free += 1;
+    return [Math.floor(free / 12), free % 12];
+  });
   const [octave, tone] = pitch;
   return (
     <>
@@ -253,10 +274,15 @@ function PitchedNoteAdder({ onAdd }: { onAdd: (octave: number, tone: number) => 
           onCommit={(...next) => setPitch(next)}
         />
       </InspectorRow>
-      <AddPopoverSubmit onClick={() => onAdd(...pitch)} />
+      <AddPopoverSubmit
+        disabled={taken.has(midiNumberOf({ octave, tone }))}
+        onClick={() => onAdd(...pitch)}
+      />
     </>
   );
 }
+
+const MIDDLE_C = 60;
 
 /*
  * Edits of one part of a value. The rest is that of the note under the cursor.

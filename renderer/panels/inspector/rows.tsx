@@ -69,10 +69,10 @@ export const ChoiceRow = memoRow(function ChoiceRow<Value>(
 
 /** One of many. */
 export const SelectRow = memoRow(function SelectRow<Value>(
-  props: OptionRowProps<Value, SelectOption<Value>>,
+  props: OptionRowProps<Value, SelectOption<Value>> & { disabled?: boolean },
 ): ReactNode {
   const { t } = useT();
-  const { label, name = label, options, value = null as Value, command, ...row } = props;
+  const { label, name = label, options, value = null as Value, command, disabled, ...row } = props;
   return (
     <InspectorRow label={t(label)} {...row}>
       <Select
@@ -80,6 +80,7 @@ export const SelectRow = memoRow(function SelectRow<Value>(
         options={options(t)}
         value={value}
         isEmpty={value === null}
+        disabled={disabled}
         onChange={(next) => scoreStore.apply(command(next))}
       />
     </InspectorRow>
