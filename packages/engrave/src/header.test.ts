@@ -1,4 +1,4 @@
-import type { SongModel } from "@quavrelle/model";
+import type { SongModel, TrackModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { emitScoreHeader, measureScoreHeader } from "./header.ts";
@@ -56,14 +56,31 @@ test("long lines break at blanks, or between characters where a word has none", 
   ]);
 });
 
+test("words and music share a line where both find room", () => {
+  const credits = { words: "Ann", music: "Bo" };
+  const height = (fields: Partial<SongModel>, width?: number) => headerOf(fields, width).height;
+  expect(height(credits)).toBe(height({ music: "Bo" }));
+  expect(height(credits, 15)).toBeGreaterThan(height({ music: "Bo" }, 15));
+});
+
 test("the tuning is that of the first shown track with a tablature", () => {
   const trio = song("drums: w\nguitar: w\nbass: w");
   const model = { ...trio, tracks: trio.tracks.map((track) => ({ ...track, tuningName: "Mine" })) };
   const tuningOf = (...shown: number[]) =>
-    measureScoreHeader(model, DEFAULT_ENGRAVE_METRICS, 100, false, shown).tuning;
-  expect(tuningOf()).toBe("Mine (E A D G B E)");
-  expect(tuningOf(2, 1)).toBe("Mine (E A D G)");
-  expect(tuningOf(0)).toBeUndefined();
+    measureScoreHeader(model, DEFAULT_ENGRAVE_METRICS, 100, false, shown).tunings;
+  expect(tuningOf()).toEqual(["Mine (E A D G B E)"]);
+  expect(tuningOf(2, 1)).toEqual(["Mine (E A D G)"]);
+  expect(tuningOf(0)).toEqual([]);
+});
+
+test("a capo is named, and so is every track that is tuned in another way", () => {
+  const [first, second, bass] = song("guitar: w\nguitar: w\nbass: w").tracks;
+  const dropD = { ...second!, shortName: "Gtr. 2", tuningName: "Drop D", tuning: [38, 45, 50, 55, 59, 64] };
+  const tuningsOf = (...tracks: TrackModel[]) =>
+    measureScoreHeader({ ...song("w"), tracks }, DEFAULT_ENGRAVE_METRICS, 100, false, []).tunings;
+  expect(tuningsOf(first!, { ...dropD, capo: 2 }, bass!)).toEqual(["E A D G B E", "Gtr. 2: Drop D, capo 2"]);
+  expect(tuningsOf({ ...first!, capo: 3 }, second!)).toEqual(["E A D G B E, capo 3", "Guitar: E A D G B E"]);
+  expect(tuningsOf(first!, { ...bass!, tuning: [26, 33, 38, 43] })).toHaveLength(2);
 });
 
 test("each chord has one diagram, unless its first one hides it", () => {
@@ -82,6 +99,8 @@ test("each chord has one diagram, unless its first one hides it", () => {
   }));
   expect(headerOf({ tracks }).chordRows.flatMap((row) => row.chords)).toMatchObject([{ chord: am }]);
   expect(headerOf({ tracks, chordDiagramsOnTop: false }).height).toBe(0);
+  const named = { ...tracks[0]!, chords: [{ name: "Dm" }, am] };
+  expect(headerOf({ tracks: [named] }).chordRows[0]!.chords).toHaveLength(1);
 });
 
 test("chords that find no room beside the others stand in a further row", () => {

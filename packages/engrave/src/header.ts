@@ -1,11 +1,21 @@
-import { type Chord, midiToneName, remember, type SongModel, type TrackModel } from "@quavrelle/model";
+import {
+  type Chord,
+  derivedShortName,
+  isSameList,
+  midiToneName,
+  type PageText,
+  remember,
+  type SongModel,
+  TRACK_PRESETS,
+  type TrackModel,
+} from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { text, textWidth } from "./draw.ts";
-import { chordDiagramSize, emitChordDiagram } from "./marks/chord-diagram.ts";
+import { chordDiagramSize, emitChordDiagram, showsDiagram } from "./marks/chord-diagram.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./page-texts.ts";
 
-/** The song's page texts, the tuning and the chords of the shown tracks; of all tracks when none is shown. */
+/** The song's page texts, the tunings and the chords of the shown tracks; of all tracks when none is shown. */
 export function measureScoreHeader(
   song: SongModel,
   metrics: EngraveMetrics,
@@ -17,16 +27,17 @@ export function measureScoreHeader(
   const tracks = [...indexes].flatMap((index) => song.tracks[index] ?? []);
   const lines = includeText ? headerLines(song, metrics, maxWidth) : [];
   const chords = song.chordDiagramsOnTop === false ? [] : collectChords(tracks);
-  const tuning = song.displayTuning === false ? undefined : firstTuning(tracks);
-  if (lines.length === 0 && chords.length === 0 && !tuning) return NO_HEADER;
+  const tunings = song.displayTuning === false ? [] : tuningLines(tracks);
+  if (lines.length + chords.length + tunings.length === 0) return NO_HEADER;
 
   const { scoreInfoLineGap, tuningTextSize, tuningChordGap, scoreHeaderGap } = metrics;
-  const tuningHeight = tuning ? tuningTextSize + scoreInfoLineGap : 0;
+  const tuningHeight = tunings.length * (tuningTextSize + scoreInfoLineGap);
   const chordRows = chordRowsOf(chords, maxWidth, metrics);
   const rowsHeight = chordRows.reduce((sum, row) => sum + row.height + scoreInfoLineGap, 0);
-  const chordsHeight = rowsHeight + (tuning && chords.length > 0 ? tuningChordGap - scoreInfoLineGap : 0);
+  const chordsHeight =
+    rowsHeight + (tunings.length > 0 && chords.length > 0 ? tuningChordGap - scoreInfoLineGap : 0);
   const height = linesHeight(lines, scoreInfoLineGap) + tuningHeight + chordsHeight + scoreHeaderGap;
-  return { lines, chordRows, tuning, height };
+  return { lines, chordRows, tunings, height };
 }
 
 /** What stands above the first system. Staff spaces. */
@@ -34,34 +45,76 @@ export interface HeaderLayout {
   readonly lines: readonly PageLine[];
   /** The chords whose diagrams are shown, row by row. */
   readonly chordRows: readonly ChordRow[];
-  readonly tuning: string | undefined;
+  readonly tunings: readonly string[];
   readonly height: number;
 }
 
-const NO_HEADER: HeaderLayout = { lines: [], chordRows: [], tuning: undefined, height: 0 };
+const NO_HEADER: HeaderLayout = { lines: [], chordRows: [], tunings: [], height: 0 };
 
 function headerLines(song: SongModel, metrics: EngraveMetrics, maxWidth: number): readonly PageLine[] {
-  return pageTextsOf(song, "header")
-    .filter(({ element }) => !FOOTER_ELEMENTS.has(element))
-    .flatMap((pageText) => {
-      const size = pageText.element === "title" ? metrics.scoreTitleSize : metrics.scoreInfoSize;
-      return pageLines(pageText, song, size, maxWidth, metrics);
-    });
+  const linesOf = (pageText: PageText) => {
+    const size = pageText.element === "title" ? metrics.scoreTitleSize : metrics.scoreInfoSize;
+    return pageLines(pageText, song, size, maxWidth, metrics);
+  };
+  const pageTexts = pageTextsOf(song, "header").filter(({ element }) => !FOOTER_ELEMENTS.has(element));
+  const widthOf = (line: PageLine) => textWidth(line.text, line.size, metrics.textAdvanceRatios);
+  return pageTexts.flatMap((pageText, index) => {
+    const lines = linesOf(pageText);
+    const above = pageTexts[index - 1];
+    if (above?.element !== "words" || pageText.element !== "music" || lines.length !== 1) return lines;
+    const [own] = lines as [PageLine];
+    const words = linesOf(above);
+    const isBeside =
+      words.length === 1 &&
+      words[0]!.align === "left" &&
+      own.align === "right" &&
+      widthOf(words[0]!) + widthOf(own) + CREDITS_GAP <= maxWidth;
+    return isBeside ? [{ ...own, isBeside }] : lines;
+  });
 }
+
+/** Between who wrote the words and who the music, when they share a line. Staff spaces. */
+const CREDITS_GAP = 4;
 
 /** Page texts of files that belong to the foot of a page wherever they are put. */
 const FOOTER_ELEMENTS: ReadonlySet<string> = new Set(["copyright", "copyright2", "pageNumber"]);
 
-/** The tuning of the first track with a tablature: "Drop D (D A D G B E)", or the notes alone. */
-function firstTuning(tracks: readonly TrackModel[]): string | undefined {
-  const track = tracks.find(
+/**
+ * The tuning of the first track with a tablature: "Drop D (D A D G B E), capo 2", or the notes alone. Then those of the
+ * tracks that differ from it, with their names: "Gtr. 2: Drop D, capo 2".
+ */
+function tuningLines(tracks: readonly TrackModel[]): readonly string[] {
+  const [first, ...others] = tracks.filter(
     ({ isPercussion, showTablature, tuning }) => !isPercussion && showTablature !== false && tuning?.length,
   );
-  if (!track) return undefined;
-  const notes = track.tuning!.map(midiToneName).join(" ");
-  const name = track.tuningName?.trim();
-  return name ? `${track.tuningName} (${notes})` : notes;
+  if (!first) return [];
+  const notesOf = ({ tuning = [] }: TrackModel) => tuning.map(midiToneName).join(" ");
+  const nameOf = ({ tuningName = "" }: TrackModel) => tuningName.trim();
+  const capoOf = ({ capo }: TrackModel) => (capo ? `, capo ${capo}` : "");
+  const name = nameOf(first);
+  return [
+    (name ? `${name} (${notesOf(first)})` : notesOf(first)) + capoOf(first),
+    ...others
+      .filter((track) => !isExpectedTuning(track, first))
+      .map((track) => `${shownName(track)}: ${nameOf(track) || notesOf(track)}${capoOf(track)}`),
+  ];
 }
+
+/** Whether nobody needs to be told a tuning: it is that of the first track or, with other strings, the usual one. */
+function isExpectedTuning({ tuning = [], capo = 0 }: TrackModel, first: TrackModel): boolean {
+  if (tuning.length === first.tuning!.length) {
+    return isSameList(tuning, first.tuning!) && capo === (first.capo ?? 0);
+  }
+  return capo === 0 && USUAL_TUNINGS.some((usual) => isSameList(usual, tuning));
+}
+
+const USUAL_TUNINGS: readonly (readonly number[])[] = [
+  TRACK_PRESETS.standard.tuning,
+  TRACK_PRESETS.sevenString.tuning,
+  TRACK_PRESETS.bass.tuning,
+];
+
+const shownName = ({ name, shortName }: TrackModel): string => shortName?.trim() || derivedShortName(name);
 
 interface ChordRow {
   readonly chords: readonly { readonly chord: Chord; readonly x: number }[];
@@ -91,13 +144,13 @@ function chordRowsOf(
   return rows;
 }
 
-/** Every chord of the tracks once, as it first comes, without those that hide their diagram there. */
+/** Every chord of the tracks once, as it first comes, without those that have no diagram or hide it there. */
 function collectChords(tracks: readonly TrackModel[]): readonly Chord[] {
   const chords = new Map<string, Chord>();
   for (const track of tracks) {
     for (const [key, chord] of trackChords(track)) if (!chords.has(key)) chords.set(key, chord);
   }
-  return [...chords.values()].filter((chord) => chord.showDiagram !== false);
+  return [...chords.values()].filter(showsDiagram);
 }
 
 /** The first of each chord of a track. */
@@ -125,14 +178,17 @@ export function emitScoreHeader(request: HeaderRequest): readonly Primitive[] {
   const primitives: Primitive[] = [];
   let y = top;
   for (const line of layout.lines) {
+    const height = (line.size + metrics.scoreInfoLineGap) * px;
+    if (line.isBeside) y -= height;
     primitives.push(emitLine(line, y, request));
-    y += (line.size + metrics.scoreInfoLineGap) * px;
+    y += height;
   }
-  if (layout.tuning) {
+  for (const tuning of layout.tunings) {
     const size = metrics.tuningTextSize * px;
-    primitives.push(text(layout.tuning, left, y + size / 2, size, "start", "scoreInfo"));
-    y += size + metrics.tuningChordGap * px;
+    primitives.push(text(tuning, left, y + size / 2, size, "start", "scoreInfo"));
+    y += size + metrics.scoreInfoLineGap * px;
   }
+  if (layout.tunings.length > 0) y += (metrics.tuningChordGap - metrics.scoreInfoLineGap) * px;
   for (const { chords, height } of layout.chordRows) {
     for (const { chord, x } of chords) {
       primitives.push(...emitChordDiagram({ chord, x: left + x * px, y, metrics, pxPerSpace: px }));

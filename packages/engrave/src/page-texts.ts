@@ -1,6 +1,7 @@
 import type { PageText, PageTextAlign, PageTextElement, PageTextSlot, SongModel } from "@quavrelle/model";
 import { textWidth } from "./draw.ts";
 import type { EngraveMetrics } from "./metrics.ts";
+
 /** The song's texts for a place, without those that it hides. Only the header has texts by default. */
 export const pageTextsOf = (song: SongModel, slot: PageTextSlot): readonly PageText[] =>
   (song.pageTexts ?? DEFAULT_PAGE_TEXTS).filter(
@@ -26,6 +27,8 @@ export interface PageLine {
   readonly text: string;
   readonly align: PageTextAlign;
   readonly size: number;
+  /** Stands at the other end of the line before it. */
+  readonly isBeside?: true;
 }
 
 /** What songs without page texts of their own print above the score. */
@@ -120,8 +123,10 @@ function wrapLine(text: string, size: number, maxWidth: number, metrics: Engrave
 const CHARACTERS = /\P{M}\p{M}*|\p{M}+/gu;
 
 /** Height of lines below one another, in staff spaces. */
-export const linesHeight = (lines: readonly PageLine[], gap: number): number =>
-  lines.reduce((height, { size }) => height + size, 0) + Math.max(0, lines.length - 1) * gap;
+export function linesHeight(lines: readonly PageLine[], gap: number): number {
+  const rows = lines.filter((line) => !line.isBeside);
+  return rows.reduce((height, { size }) => height + size, 0) + Math.max(0, rows.length - 1) * gap;
+}
 
 /** The left edge of a line between two edges, both of which it keeps while it can, the left one always. */
 export function alignedX(align: PageTextAlign, width: number, left: number, right: number): number {
