@@ -11,7 +11,7 @@ import {
   moveWithinRegion,
   regionOf,
 } from "../controls/index.ts";
-import { currentInputDuration, scoreStore, setFret, stringNoteAtCursor } from "../editing/index.ts";
+import { enterFret, scoreStore, stringNoteAtCursor } from "../editing/index.ts";
 import { dialogStore, isDialogOpen, playbackStore, windowStore } from "../state/index.ts";
 import { MENU_COMMANDS, runAction } from "./actions.ts";
 import { type KeyAction, type ResolvedBinding, resolveBinding } from "./keymap.ts";
@@ -85,7 +85,7 @@ export function KeyboardController({
 
   useEffect(() => {
     const frets = createFretEntry(
-      (fret) => scoreStore.apply(setFret(fret, currentInputDuration())) || isFretAtCursor(fret),
+      (fret) => scoreStore.apply(enterFret(fret)) || isFretAtCursor(fret),
       (digits) => reportFretBuffer(digits),
     );
     const listener = (event: KeyboardEvent) => answerKey(event, frets);

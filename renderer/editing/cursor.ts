@@ -6,6 +6,7 @@ import {
   clampPosition,
   collapseTo,
   createRestBar,
+  type Dots,
   type EditCommand,
   type EditState,
   type GraceModel,
@@ -29,8 +30,10 @@ import {
 import { uiSettingsStore } from "../state/index.ts";
 import { insertBar } from "./bars.ts";
 import { insertBeatAfter, setDuration } from "./beats.ts";
+import { keepTime, keepTimeOfOne } from "./keep-time.ts";
+import { setFret, withMaterializedVoice } from "./notes.ts";
 import { documentViewStore, scoreStore } from "./score-store.ts";
-import { createCapacityResolver, graceAt, withVoiceBeats } from "./steps.ts";
+import { createCapacityResolver, graceAt, withField, withVoiceBeats } from "./steps.ts";
 
 /*
  * Where the cursor can go. Every move gives the new selection, or null when there is nowhere to go.
@@ -269,19 +272,23 @@ export const currentInputDots = (): 0 | 1 | 2 => uiSettingsStore.getState().inpu
  */
 export function applyInputDuration(value: NoteValue): EditCommand {
   uiSettingsStore.setInputDuration(value);
-  return setDuration(value);
+  return keepTimeOfOne(setDuration(value));
 }
 
-/** The command that adds a note, but a rest becomes a note of the input's length, as it does when a fret is typed. */
-export const inInputLength =
-  (address: BeatAddress, add: EditCommand): EditCommand =>
-  (state) =>
-    add({
-      ...state,
-      model: updateBeat(state.model, address, (beat) =>
-        beat.isRest ? { ...beat, duration: currentInputDuration() } : beat,
-      ),
-    });
+/** What typing a fret does: `setFret` with the input's length, and nothing behind it moves. */
+export const enterFret = (fret: number, dots?: Dots): EditCommand =>
+  keepTime(setFret(fret, currentInputDuration(), dots));
+
+/** The same for a command that adds a note: a rest, or a voice without beats, takes it in the input's length. */
+export const inInputLength = (add: EditCommand): EditCommand =>
+  keepTime((state) => {
+    const { focus } = state.selection;
+    const duration = currentInputDuration();
+    const model = updateBeat(withMaterializedVoice(state.model, focus, duration), focus, (beat) =>
+      beat.isRest ? withField(beat, "duration", duration) : beat,
+    );
+    return add({ ...state, model });
+  });
 
 /** Keeps the length of the next entered note that of the note under the cursor. Gives the function that ends this. */
 export const followNoteLength = (): (() => void) =>

@@ -78,6 +78,7 @@ export {
   createVoice,
   currentInputDots,
   currentInputDuration,
+  enterFret,
   followNoteLength,
   inInputLength,
   moveBar,
@@ -104,6 +105,7 @@ export {
   setGraceType,
   toggleGrace,
 } from "./grace-notes.ts";
+export { keepTime, keepTimeOfOne } from "./keep-time.ts";
 export {
   addPercussionNote,
   addPitchedNote,

@@ -73,7 +73,7 @@ function withFret(beat: BeatModel, string: number, fret: number): BeatModel {
  * A voice without beats gets a rest to write on and further rests that fill its bar. The very same song when
  * the position is not the start of such a voice.
  */
-function withMaterializedVoice(
+export function withMaterializedVoice(
   model: SongModel,
   position: CursorPosition,
   duration: NoteValue = "quarter",

@@ -4,6 +4,7 @@ import {
   currentInputDots,
   currentInputDuration,
   deleteNote,
+  keepTime,
   moveBar,
   moveHorizontal,
   type ScoreFields,
@@ -69,7 +70,7 @@ const COMMANDS: Readonly<Record<Exclude<AudioCommandAction, "durationMenu">, Com
     isAvailable: ({ model, selection: { focus } }) => !focus.isGrace && getBeat(model, focus) !== undefined,
     run: () =>
       scoreStore.group(() => {
-        scoreStore.apply(setRest(currentInputDuration(), currentInputDots()));
+        scoreStore.apply(keepTime(setRest(currentInputDuration(), currentInputDots())));
         advanceFromCursor();
       }),
   },
@@ -95,11 +96,11 @@ export function advanceFromCursor(): void {
 /** Chooses the length of the next notes, and of the notes under the cursor. */
 function selectInputDuration(duration: NoteValue): void {
   uiSettingsStore.setInputDuration(duration);
-  scoreStore.apply(setNoteBeatRhythm({ duration }));
+  scoreStore.apply(keepTime(setNoteBeatRhythm({ duration })));
 }
 
 function toggleInputDot(): void {
   const dots = currentInputDots() === 1 ? 0 : 1;
   uiSettingsStore.setInputDots(dots);
-  scoreStore.apply(setNoteBeatRhythm({ dots }));
+  scoreStore.apply(keepTime(setNoteBeatRhythm({ dots })));
 }

@@ -3,12 +3,11 @@ import {
   type EditCommand,
   getBeat,
   isStringsTrack,
-  type NoteValue,
   type Selection,
   type SongModel,
   type TrackModel,
 } from "@quavrelle/model";
-import { currentInputDots, currentInputDuration, scoreStore, setFret } from "../../editing/index.ts";
+import { currentInputDots, enterFret, scoreStore } from "../../editing/index.ts";
 import { dialogStore, isDialogOpen, playbackStore } from "../../state/index.ts";
 import {
   CaptureAnalyzer,
@@ -146,7 +145,6 @@ function planFor({ midi, inharmonicity }: CaptureNoteEvent): AudioNotePlan {
     selection,
     isPlaying: playbackStore.getState().isPlaying,
     isDialogOpen: isDialogOpen(),
-    duration: currentInputDuration(),
     dots: currentInputDots(),
     guitars,
     activeGuitarId,
@@ -195,8 +193,7 @@ interface AudioNoteContext {
   readonly selection: Selection;
   readonly isPlaying: boolean;
   readonly isDialogOpen: boolean;
-  /** What a rest under the cursor becomes as long as. */
-  readonly duration: NoteValue;
+  /** Those of a rest that becomes a note. */
   readonly dots: Dots;
   readonly guitars: readonly GuitarProfile[];
   readonly activeGuitarId: string | null;
@@ -228,8 +225,7 @@ function planAudioNote(midi: number, context: AudioNoteContext): AudioNotePlan {
   return {
     kind: "place",
     position,
-    command: (state) =>
-      setFret(position.fret, context.duration, context.dots)({ ...state, selection: onString }),
+    command: (state) => enterFret(position.fret, context.dots)({ ...state, selection: onString }),
     selection: onString,
   };
 }

@@ -171,7 +171,7 @@ function PercussionNoteSection(props: NoteListProps) {
               key: String(index),
               label: articulationLabel(articulation, t),
               disabled: isUsed(index),
-              onSelect: () => scoreStore.apply(inInputLength(focus, addPercussionNote(focus, index))),
+              onSelect: () => scoreStore.apply(inInputLength(addPercussionNote(focus, index))),
             }))}
           />
         }
@@ -218,7 +218,7 @@ function PitchedNoteSection(props: NoteListProps) {
               <PitchedNoteAdder
                 taken={new Set(notes.map(midiNumberOf))}
                 onAdd={(octave, tone) => {
-                  scoreStore.apply(inInputLength(focus, addPitchedNote(focus, octave, tone)));
+                  scoreStore.apply(inInputLength(addPitchedNote(focus, octave, tone)));
                   close();
                 }}
               />

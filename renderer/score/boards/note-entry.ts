@@ -8,7 +8,6 @@ import {
   getGrace,
   graceIndexOf,
   graceStepNotes,
-  isPitchedNote,
   midiNumberOf,
   type NoteModel,
   pitchClass,
@@ -20,12 +19,14 @@ import { useStore } from "zustand";
 import {
   addPercussionNote,
   addPitchedNote,
-  currentInputDuration,
+  deleteGrace,
   deleteNote,
   deleteNoteAt,
+  enterFret,
   inInputLength,
   scoreStore,
-  setFret,
+  setGraceArticulation,
+  setGracePitch,
 } from "../../editing/index.ts";
 import { playbackStore } from "../../state/index.ts";
 
@@ -42,13 +43,14 @@ export function toggleFret(string: number, fret: number): void {
     (note) => note.string === string && note.fret === fret,
   );
   scoreStore.setSelection(collapseTo({ ...selection.focus, string }));
-  scoreStore.apply(isThere ? deleteNote() : setFret(fret, currentInputDuration()));
+  scoreStore.apply(isThere ? deleteNote() : enterFret(fret));
 }
 
 export const toggleDrum = (articulation: number): void =>
   toggleNote(
     (note) => note.articulation === articulation,
     (focus) => addPercussionNote(focus, articulation),
+    setGraceArticulation(articulation),
   );
 
 export function toggleKey(midi: number): void {
@@ -56,19 +58,22 @@ export function toggleKey(midi: number): void {
   toggleNote(
     (note) => midiOfPitched(note) === midi,
     (focus) => addPitchedNote(focus, octave, tone),
+    setGracePitch(octave, tone),
   );
 }
 
+/** A grace note under the cursor takes on the drum or key. */
 function toggleNote(
-  isMeant: (note: NoteModel) => boolean,
+  isMeant: (note: NoteModel | GraceNoteModel) => boolean,
   add: (focus: CursorPosition) => EditCommand,
+  changeGrace: EditCommand,
 ): void {
   if (isPlaying()) return;
   const { model, selection } = scoreStore.getState();
-  const index = (getBeat(model, selection.focus)?.notes ?? NO_NOTES).findIndex(isMeant);
-  scoreStore.apply(
-    index >= 0 ? deleteNoteAt(selection.focus, index) : inInputLength(selection.focus, add(selection.focus)),
-  );
+  const { focus } = selection;
+  const index = notesAtCursor(model, focus).findIndex(isMeant);
+  if (getGrace(model, focus)) scoreStore.apply(index >= 0 ? deleteGrace() : changeGrace);
+  else scoreStore.apply(index >= 0 ? deleteNoteAt(focus, index) : inInputLength(add(focus)));
 }
 
 const isPlaying = () => playbackStore.getState().isPlaying;
@@ -86,14 +91,15 @@ export function notesAtCursor(
 }
 
 /**
- * One figure for each note of the beat at the cursor; notes without one are left out. None while the music plays:
+ * One figure for each of the notes that a click changes; notes without one are left out. None while the music plays:
  * the instruments then show what sounds.
  */
-export function useBeatNotes(figureOf: (note: NoteModel) => number | undefined): ReadonlySet<number> {
+export function useBeatNotes(
+  figureOf: (note: NoteModel | GraceNoteModel) => number | undefined,
+): ReadonlySet<number> {
   const isShown = useStore(playbackStore, (state) => !state.isPlaying);
-  const notes = useStore(
-    scoreStore,
-    ({ model, selection }) => (isShown && getBeat(model, selection.focus)?.notes) || NO_NOTES,
+  const notes = useStore(scoreStore, ({ model, selection }) =>
+    isShown ? notesAtCursor(model, selection.focus) : NO_NOTES,
   );
   return new Set(notes.flatMap((note) => figureOf(note) ?? []));
 }
@@ -101,8 +107,8 @@ export function useBeatNotes(figureOf: (note: NoteModel) => number | undefined):
 const NO_NOTES: readonly NoteModel[] = [];
 
 /** The MIDI number of a keyboard note; undefined for all others. */
-export const midiOfPitched = (note: NoteModel): number | undefined =>
-  isPitchedNote(note) ? midiNumberOf(note) : undefined;
+export const midiOfPitched = ({ octave, tone }: NoteModel | GraceNoteModel): number | undefined =>
+  octave === undefined || tone === undefined ? undefined : midiNumberOf({ octave, tone });
 
 const notesOf = ({ voices }: BarModel): readonly NoteModel[] =>
   voices.flatMap(({ beats }) => beats.flatMap(({ notes }) => notes));

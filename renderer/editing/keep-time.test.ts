@@ -1,0 +1,58 @@
+import type { EditCommand } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { beforeEach, expect, test } from "vitest";
+import { uiSettingsStore } from "../state/index.ts";
+import { changeDuration, setDuration, toggleDot } from "./beats.ts";
+import { inInputLength } from "./cursor.ts";
+import { keepTime, keepTimeOfOne } from "./keep-time.ts";
+import { addPercussionNote, addPitchedNote, setFret } from "./notes.ts";
+import { cursor, edited, range } from "./testing/edited.ts";
+
+beforeEach(() => uiSettingsStore.setInputDuration("quarter"));
+
+const fret = (...length: Parameters<typeof setFret>) => keepTime(setFret(...length));
+
+test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
+  ["a short note leaves rests, longest first", "rw | q", cursor(0), fret(0, "eighth"), "e rh rq re | q"],
+  ["they stand before what follows", "q rh q", cursor(1), fret(0, "eighth"), "q e rq re q"],
+  ["a longer one takes the rests behind it", "q re re rh", cursor(1), fret(0, "quarter"), "q q rh"],
+  ["and leaves what it doesn't need", "q re rh re", cursor(1), fret(0, "quarter"), "q q rq re re"],
+  ["never notes", "q re re q q", cursor(1), fret(0, "half"), "q h q q"],
+  [
+    "nor what is written at a rest",
+    "re re+text=Am rh rq",
+    cursor(0),
+    fret(0, "quarter"),
+    "q re+text=Am rh rq",
+  ],
+  ["triplets stay whole", "3(rq re) h.", cursor(0), fret(0, "eighth"), "3(e re re) h."],
+  ["a bar that was too long gets shorter", "q q q rh", cursor(3), fret(0, "quarter"), "q q q q"],
+  [
+    "a pickup keeps its length",
+    "+isAnacrusis rh | w",
+    cursor(0),
+    fret(0, "quarter"),
+    "+isAnacrusis q rq | w",
+  ],
+  ["a dot takes a rest's time", "q rq rh", cursor(0), keepTimeOfOne(toggleDot()), "q. re rh"],
+  [
+    "a rest gets shorter where it stands",
+    "rw",
+    cursor(0),
+    keepTimeOfOne(setDuration("eighth")),
+    "re rh rq re",
+  ],
+  ["a note draws the others near", "h h", cursor(0), keepTimeOfOne(changeDuration("shorter")), "q h"],
+  ["as do several rests", "rh rh", range(0, 1), keepTimeOfOne(setDuration("quarter")), "rq rq"],
+  ["drums", "drums: rw", cursor(0), inInputLength(addPercussionNote(at(0), 2)), "drums: q@2 rh rq"],
+  ["keys", "piano: rw", cursor(0), inInputLength(addPitchedNote(at(0), 5, 0)), "piano: q@C4 rh rq"],
+])("writing keeps the time: %s", (_, before, place, command, after) =>
+  expect(edited(before, place, command)?.model).toEqual(song(after)),
+);
+
+test("a voice without beats takes a drum, too", () => {
+  const place = { ...at(0), voiceIndex: 1 };
+  expect(edited("drums: w /", place, inInputLength(addPercussionNote(place, 2)))?.model).toEqual(
+    song("drums: w / q@2 rh rq"),
+  );
+});
