@@ -6,6 +6,7 @@ import {
   barCapacities,
   barCapacityTicks,
   type Clef,
+  type CommandResult,
   clampPosition,
   collapseTo,
   compact,
@@ -13,6 +14,7 @@ import {
   createFollowingBar,
   createRestBar,
   type EditCommand,
+  editedBars,
   fillStatus,
   hasSystemBreak,
   insertAt,
@@ -23,6 +25,7 @@ import {
   type MasterBarModel,
   mapAllSystemBreaks,
   mapList,
+  type NoteModel,
   normalizeSystemBreaks,
   type Ottava,
   removeAt,
@@ -34,6 +37,7 @@ import {
   shiftSystemBreaksForInsert,
   type TimeSignature,
   timeSignatureAt,
+  updateBar,
   updateTrackGroup,
   type VoiceModel,
   voiceTotalTicks,
@@ -274,6 +278,48 @@ export const setClefOttava = (ottava: Ottava | null): EditCommand =>
 
 export const setSimileMark = (mark: SimileMark | null): EditCommand =>
   setBarField("simileMark", mark, "command.simileMark");
+
+/**
+ * Takes the simile mark from each bar into which an edit brought notes: with it, the bar would play others. A mark for
+ * two bars goes from both. The very same song when there is none.
+ */
+export const endWrittenSimiles = (
+  before: SongModel,
+  { model, change = {} }: Pick<CommandResult, "model" | "change">,
+): SongModel =>
+  model.tracks.reduce((song, { bars }, trackIndex) => {
+    const written = editedBars(before, model, change, trackIndex).filter(
+      ({ bar, old }) => bar.simileMark && old && hasNewNotes(bar, old),
+    );
+    return written
+      .flatMap(({ barIndex }) => [barIndex, otherOfPair(bars, barIndex)])
+      .reduce(
+        (ended, barIndex) =>
+          updateBar(ended, { trackIndex, barIndex }, (bar) => withField(bar, "simileMark", null)),
+        song,
+      );
+  }, model);
+
+function hasNewNotes(bar: BarModel, old: BarModel): boolean {
+  const known = new Set(notesOf(old));
+  return notesOf(bar).some((note) => !known.has(note));
+}
+
+const notesOf = ({ voices }: BarModel): readonly NoteModel[] =>
+  voices.flatMap(({ beats }) => beats.flatMap(({ notes }) => notes));
+
+/** The bar itself when its simile mark is for it alone. */
+function otherOfPair(bars: readonly BarModel[], barIndex: number): number {
+  const wayOf = (index: number) => WAYS_TO_OTHER[bars[index]?.simileMark ?? "simple"];
+  const other = barIndex + wayOf(barIndex);
+  return wayOf(other) + wayOf(barIndex) === 0 ? other : barIndex;
+}
+
+const WAYS_TO_OTHER: Readonly<Record<SimileMark, number>> = {
+  simple: 0,
+  firstOfDouble: 1,
+  secondOfDouble: -1,
+};
 
 /** Null goes by the song's setting. */
 export const setBarNumberDisplay = (mode: BarNumberDisplay | null): EditCommand =>

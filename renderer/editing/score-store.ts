@@ -24,6 +24,7 @@ import {
   playbackStore,
   uiSettingsStore,
 } from "../state/index.ts";
+import { endWrittenSimiles } from "./bars.ts";
 import { type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
 import { keepTies } from "./ties.ts";
 
@@ -163,7 +164,8 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
           if (!result) return false;
           const reflow = options.reflow ?? reflowOptionsFromSettings();
           const edited = { ...result, model: keepTies(state.model, result) };
-          const { model, selection, change } = reflowAfterEdit(state.model, edited, reflow);
+          const { selection, change, ...reflowed } = reflowAfterEdit(state.model, edited, reflow);
+          const model = endWrittenSimiles(state.model, { ...result, ...reflowed });
           const changes = [result.change, change].filter((moved) => moved !== undefined);
           changeSong({
             model,

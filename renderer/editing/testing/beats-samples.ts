@@ -46,6 +46,7 @@ import {
   toggleSlashed,
   toggleTap,
 } from "../beats.ts";
+import { keepTimeOfOne } from "../keep-time.ts";
 import type { CommandSamples } from "./samples.ts";
 
 const value = fc.constantFrom(...NOTE_VALUES);
@@ -66,6 +67,9 @@ export const samples: CommandSamples = {
   insertBeat: maybe(value).map(insertBeat),
   insertBeatAfter: maybe(value).map(insertBeatAfter),
   deleteBeat: fc.constant(deleteBeat()),
+  "changeDuration of one beat": fc
+    .constantFrom("longer", "shorter")
+    .map((direction) => keepTimeOfOne(changeDuration(direction))),
   changeDuration: fc.constantFrom("longer", "shorter").map(changeDuration),
   setDuration: value.map(setDuration),
   toggleDot: fc.constant(toggleDot()),

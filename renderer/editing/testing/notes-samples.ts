@@ -26,6 +26,7 @@ import {
   setGraceType,
   toggleGrace,
 } from "../grace-notes.ts";
+import { keepTime } from "../keep-time.ts";
 import {
   addPercussionNote,
   addPitchedNote,
@@ -85,6 +86,9 @@ export const samples: CommandSamples = {
   "setFret with a length": fc
     .tuple(fret, value, fc.constantFrom(0, 1, 2))
     .map((parameters) => setFret(...parameters)),
+  "setFret as it is typed": fc
+    .tuple(fret, value, fc.constantFrom(0, 1, 2))
+    .map((parameters) => keepTime(setFret(...parameters))),
   addPercussionNote: drum.map((index) => atFocus((focus) => addPercussionNote(focus, index))),
   addPitchedNote: pitch.map((key) => atFocus((focus) => addPitchedNote(focus, ...key))),
   setNoteArticulation: fc
