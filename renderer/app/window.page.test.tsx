@@ -238,6 +238,18 @@ test("beats are pasted where the cursor stood, however slow the clipboard is", a
   expect(scoreStore.getState().selection.focus).toMatchObject({ barIndex: 3, beatIndex: 0 });
 });
 
+test("pasted again and again, beats follow each other", async () => {
+  await open("e e q h | w");
+  await act(() => userEvent.keyboard("{Control>}{Shift>}{ArrowRight}{/Shift}c{/Control}"));
+  const beatCounts = () =>
+    scoreStore.getState().model.tracks[0]!.bars.map((bar) => bar.voices[0]!.beats.length);
+  await eventually(() => expect(host.clipboard).toContain("eighth"));
+  await act(() => userEvent.keyboard("{Control>}{ArrowRight}vvv{/Control}"));
+  await eventually(() => expect(beatCounts()).toEqual([4, 4, 4, 4]));
+  await act(() => userEvent.keyboard("{Control>}v{/Control}"));
+  await eventually(() => expect(beatCounts()).toEqual([4, 4, 4, 4, 4]));
+});
+
 describe("unsaved changes", () => {
   beforeEach(() => open("q q q q", { dirty: true, filePath: "/old.quavrelle" }));
 

@@ -110,23 +110,35 @@ test.each([
 test.each([
   ["a beat over rests takes its time", "q@2:5", "rw | q", at(0), "q@2:5 rh rq | q", at(0)],
   ["over shorter rests too", "h", "re re rq rh", at(0), "h rh", at(0)],
+  ["as much time as they last", "e e e e e e e e", "q q q q | h h", at(0), "e e e e e e e e | h h", at(0, 7)],
+  ["a beat that is partly covered ends in rests", "e@1:1", "q h q", at(0, 1), "q e@1:1 rq re q", at(0, 1)],
+  ["triplets stay whole", "e@1:1", "3(q q q) h", at(0), "e@1:1 3(rs q q) h", at(0)],
+  ["a beat is cut at the bar line", "h@1:1", "h. q | w", at(0, 1), "h. q@1:1~ | ~q@1:1 rh rq", at(1)],
   [
-    "beats replace beats, whatever their length",
-    "e@1:1 e@1:2 e@1:3",
-    "q q q q | rw",
-    at(0, 2),
-    "q q e@1:1 e@1:2 | e@1:3 rh rq re",
+    "of a drum the stroke stays",
+    "drums: h@2",
+    "drums: h. q | w",
+    at(0, 1),
+    "drums: h. q@2 | rq rh rq",
+    at(1),
+  ],
+  [
+    "a pickup takes as much as it holds",
+    "q q",
+    "+isAnacrusis q | rw",
+    at(0),
+    "+isAnacrusis q | q rh rq",
     at(1),
   ],
   [
     "new bars are added at the end of all tracks",
-    "h@1:1 h h@1:3 h",
-    "q. \nbass: 3/4 +clef=f4 h.",
+    "h.@1:1 h.@1:2 h@1:3",
+    "h.\nbass: 3/4 +clef=f4 h.",
     at(0),
-    "h@1:1 | h | h@1:3 | h\nbass: 3/4 +clef=f4 h. | +clef=f4 rh rq | +clef=f4 rh rq | +clef=f4 rh rq",
-    at(3),
+    "h.@1:1 | h.@1:2 | h@1:3 rq\nbass: 3/4 +clef=f4 h. | +clef=f4 rh rq | +clef=f4 rh rq",
+    at(2),
   ],
-  ["a beat longer than the bar is not lost", "w", "2/4 rh | h", at(0), "2/4 w | h", at(0)],
+  ["a beat longer than the bar is not lost", "3(w)", "2/4 rh | h", at(0), "2/4 3(w) | h", at(0)],
   [
     "a second voice grows with the first",
     "w@1:1 w@1:2",
@@ -135,7 +147,7 @@ test.each([
     "q q h / w@1:1 | rw / w@1:2",
     at(1, 0, 0, 1),
   ],
-  ["behind the last beat goes on in the next bar", "e@1:1", "q | q q", at(0, 1), "q | e@1:1 q", at(1)],
+  ["behind the last beat goes on in the next bar", "q@1:1", "w | h h", at(0, 1), "w | q@1:1 rq h", at(1)],
 ])("pasting: %s", (_, copied, before, position, after, cursor) => {
   const source = song(copied);
   const result = pasted(copyOf(source, ...wholeFirstBar(source)), song(before), position);
@@ -153,7 +165,7 @@ test("notes of strings that the track lacks are dropped, grace notes too", () =>
     },
   });
   const result = pasted(copyOf(sevenStrings, ...wholeFirstBar(sevenStrings)), song("q q"));
-  expect(result?.model).toEqual(song("q@2:3 re+dynamics=p"));
+  expect(result?.model).toEqual(song("q@2:3 re+dynamics=p re"));
 });
 
 test.each([

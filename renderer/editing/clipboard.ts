@@ -1,5 +1,5 @@
 import { getIpcClient } from "@quavrelle/bridge";
-import type { EditCommand } from "@quavrelle/model";
+import { collapseTo, type EditCommand, type Selection, toMainBeat } from "@quavrelle/model";
 import { extractBeats, parsePayload } from "./clipboard-payload.ts";
 import { pasteBeats, toRestBeat } from "./paste.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
@@ -19,27 +19,54 @@ export const clearBeats = (): EditCommand => (state) =>
   forEachBeatInRange(state, "command.cut", (beat) => (beat.notes.length > 0 ? toRestBeat(beat) : beat));
 
 /**
- * Text that isn't copied beats does nothing. The beats land where the cursor stood when they were asked for;
- * if it has moved on since, it stays where it is now.
+ * Text that isn't copied beats does nothing. The beats land where the cursor stood when they were asked for; if it has
+ * moved on since, it stays where it is now. Pasted again from there, they follow those pasted before.
  */
 export async function paste(): Promise<void> {
-  const { documentInstance, selection } = scoreStore.getState();
-  const letGo = holdSelection(selection);
+  const { selection } = scoreStore.getState();
+  const landed = pasteFrom(selection, latest?.cursor === selection ? latest.landed : null);
+  latest = { cursor: selection, landed };
+  await landed;
+}
+
+/** The last paste that was asked for. */
+let latest: {
+  /** Where the cursor stood then, and where pasting has taken it since. */
+  cursor: Selection;
+  /** The last of the pasted beats; null when there are none. */
+  readonly landed: Promise<Selection | null>;
+} | null = null;
+
+async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> | null) {
+  const { documentInstance } = scoreStore.getState();
+  const before = earlier && (await earlier);
+  const start = before ?? cursor;
+  const letGo = holdSelection(start);
   try {
     const payload = parsePayload(await getIpcClient().clipboard.readText());
-    if (!payload || scoreStore.getState().documentInstance !== documentInstance) return;
-    const place = letGo();
-    scoreStore.apply((state) => {
-      const isGone = place.focus.beatIndex < 0;
-      const pasted = pasteBeats(payload)({ model: state.model, selection: isGone ? state.selection : place });
-      return pasted && state.selection !== selection ? { ...pasted, selection: state.selection } : pasted;
-    });
+    if (!payload || scoreStore.getState().documentInstance !== documentInstance) return null;
+    const { model, selection } = scoreStore.getState();
+    const held = letGo();
+    const isGone = held.focus.beatIndex < 0;
+    const place = isGone ? selection : before ? behind(held) : held;
+    const pasted = pasteBeats(payload)({ model, selection: place });
+    const hasMovedOn = selection !== start;
+    const isPasted = scoreStore.apply(() => pasted && (hasMovedOn ? { ...pasted, selection } : pasted));
+    if (!pasted || !isPasted) return null;
+    if (hasMovedOn) return pasted.selection;
+    const landed = scoreStore.getState().selection;
+    if (latest?.cursor === start) latest.cursor = landed;
+    return landed;
   } catch (error) {
     console.error("[clipboard] paste failed:", error);
+    return null;
   } finally {
     letGo();
   }
 }
+
+const behind = ({ focus }: Selection): Selection =>
+  collapseTo({ ...toMainBeat(focus), beatIndex: focus.beatIndex + 1 });
 
 /** Copies the selected beats. False when there are none, or the clipboard can't be written. */
 async function writeSelection(action: "copy" | "cut"): Promise<boolean> {

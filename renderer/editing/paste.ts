@@ -7,22 +7,29 @@ import {
   collapseTo,
   compact,
   createFollowingBar,
+  createRestBar,
   createRestBeat,
   type EditCommand,
   type GraceNoteModel,
   graceStepsOf,
+  isExemptBar,
+  isPercussionNote,
+  type MasterBarModel,
   mapGraceStepNotes,
   type NoteModel,
   type PercussionArticulation,
   restsToFillBar,
+  type SongModel,
   TICK_TOLERANCE,
   type TrackModel,
   toMainBeat,
   trackKind,
   voiceTotalTicks,
 } from "@quavrelle/model";
+import { asRest } from "./beats.ts";
 import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
-import { createCapacityResolver, lengthenSong, spliceAt, withVoiceBeats } from "./steps.ts";
+import { splitBeat } from "./reflow.ts";
+import { createCapacityResolver, lengthenSong, restsLasting, spliceAt, withVoiceBeats } from "./steps.ts";
 
 /**
  * Writes copied beats, as `parsePayload` gives them, from the cursor on and goes to the last of them. Adds
@@ -37,7 +44,7 @@ export const pasteBeats =
     if (!track || !beats?.length) return null;
     // Copies, because the same beats may be pasted again and every place needs records of its own.
     const copies = beats.map((beat) => structuredClone(beat));
-    const { bars, splices, ...last } = writeBeats(track.bars, focus, copies, createCapacityResolver(model));
+    const { bars, splices, ...last } = writeBeats(model, track.bars, focus, copies);
     const written = { ...model, tracks: model.tracks.with(focus.trackIndex, { ...track, bars }) };
     return {
       model: lengthenSong(written, bars.length),
@@ -52,38 +59,40 @@ export const pasteBeats =
  */
 
 /**
- * Writes the beats into one voice of a track, from the given place on. Beats replace beats one for one;
- * bars of rests and empty voices take as many as they have time for; past the last bar new ones are added.
+ * Writes the beats into one voice of a track, from the given place on, bar by bar. They replace as much time as they
+ * last: a beat that is only partly covered gives way to rests. One that crosses a bar line is cut there. Past the last
+ * bar new ones are added.
  */
 function writeBeats(
+  song: SongModel,
   track: readonly BarModel[],
   { trackIndex, voiceIndex, ...from }: BeatAddress,
   beats: Beats,
-  capacityOf: (barIndex: number) => number,
 ): Written {
+  const capacityOf = createCapacityResolver(song);
   const bars = [...track];
   const firstBarIndex = Math.min(from.barIndex, bars.length);
   let barIndex = firstBarIndex;
   let last = { barIndex, beatIndex: from.beatIndex };
   const splices: BeatSplice[] = [];
-  for (let done = 0; done < beats.length; barIndex += 1) {
+  for (const queue = beats.toReversed(); queue.length > 0; barIndex += 1) {
     const capacity = capacityOf(barIndex);
-    const before = bars[barIndex]?.voices[voiceIndex]?.beats ?? [];
-    const start = barIndex === firstBarIndex && before.length > 0 ? from.beatIndex : 0;
-    const isFree = start === 0 && before.every((beat) => beat.isRest);
-    const chunk = isFree
-      ? packUpToCapacity(beats, done, capacity)
-      : beats.slice(done, done + Math.max(0, before.length - start));
+    const bar = bars[barIndex] ?? createFollowingBar(bars.at(-1), capacity);
+    const old = bar.voices[voiceIndex]?.beats ?? [];
+    const before = old.length > 0 ? old : createRestBar(capacity).voices[0]!.beats;
+    const start = barIndex === firstBarIndex ? Math.min(from.beatIndex, old.length) : 0;
+    const room = lengthOf(before, capacity, song.masterBars[barIndex]) - sumOf(before.slice(0, start));
+    const chunk = takeFitting(queue, room, start === 0);
     if (chunk.length === 0) continue;
 
-    const { removed, added } = isFree
-      ? replaceRestsByTime(before, chunk)
-      : { removed: chunk.length, added: chunk };
-    const bar = bars[barIndex] ?? createFollowingBar(bars.at(-1), capacity);
-    bars[barIndex] = withVoiceBeats(bar, voiceIndex, before.toSpliced(start, removed, ...added));
-    splices.push(spliceAt({ trackIndex, barIndex, voiceIndex }, start, removed, added.length));
+    const { removed, rests } = makeWay(before, start, queue.length > 0 ? room : sumOf(chunk), sumOf(chunk));
+    const after = before.toSpliced(start, removed, ...chunk, ...rests);
+    bars[barIndex] = withVoiceBeats(bar, voiceIndex, after);
+    const gone = old.length > 0 ? removed : 0;
+    splices.push(
+      spliceAt({ trackIndex, barIndex, voiceIndex }, start, gone, after.length - old.length + gone),
+    );
     last = { barIndex, beatIndex: start + chunk.length - 1 };
-    done += chunk.length;
   }
   return { bars, ...last, splices };
 }
@@ -99,27 +108,63 @@ interface Written {
 
 type Beats = readonly BeatModel[];
 
-/** The next beats that fit the bar together; always one, however long it is. */
-function packUpToCapacity(beats: Beats, start: number, capacity: number): Beats {
-  let ticks = beatDurationTicks(beats[start]!);
-  let end = start + 1;
-  for (; end < beats.length; end += 1) {
-    ticks += beatDurationTicks(beats[end]!);
-    if (ticks > capacity + TICK_TOLERANCE) break;
+const sumOf = (beats: Beats): number => voiceTotalTicks({ beats });
+
+/** Pickups and bars in free time are as long as what they hold, others at least as long as their time signature. */
+const lengthOf = (beats: Beats, capacity: number, masterBar: MasterBarModel | undefined): number =>
+  isExemptBar(masterBar) ? sumOf(beats) : Math.max(capacity, sumOf(beats));
+
+/**
+ * Takes the next beats that fit the room from the end of the queue, and cuts the one that crosses its border. What
+ * can't be cut stays for the next bar, unless it has a whole one and still doesn't fit.
+ */
+function takeFitting(queue: BeatModel[], room: number, isWholeBar: boolean): Beats {
+  const taken: BeatModel[] = [];
+  let left = room;
+  while (queue.length > 0 && left > TICK_TOLERANCE) {
+    const beat = queue.pop()!;
+    const ticks = beatDurationTicks(beat);
+    const parts = ticks <= left + TICK_TOLERANCE ? { head: [beat], tail: [] } : cutBeat(beat, left);
+    if (!parts && (taken.length > 0 || !isWholeBar)) {
+      queue.push(beat);
+      break;
+    }
+    taken.push(...(parts?.head ?? [beat]));
+    queue.push(...(parts?.tail ?? []).toReversed());
+    left -= ticks;
   }
-  return beats.slice(start, end);
+  return taken;
 }
 
-/** How many of the rests make way for the beats, which what they leave of that time follows. */
-function replaceRestsByTime(rests: Beats, chunk: Beats): { removed: number; added: Beats } {
-  const needed = voiceTotalTicks({ beats: chunk });
-  let consumed = 0;
-  let count = 0;
-  while (count < rests.length && consumed < needed - TICK_TOLERANCE) {
-    consumed += beatDurationTicks(rests[count]!);
-    count += 1;
-  }
-  return { removed: count, added: [...chunk, ...restsToFillBar(needed - consumed).map(createRestBeat)] };
+/** `splitBeat`, and of a drum the stroke with rests behind it. */
+function cutBeat(beat: BeatModel, ticks: number): ReturnType<typeof splitBeat> {
+  if (!beat.notes.some(isPercussionNote)) return splitBeat(beat, ticks);
+  const rests = splitBeat(asRest(beat), ticks);
+  if (!rests) return null;
+  const [first, ...others] = rests.head;
+  return {
+    ...rests,
+    head: [compact<BeatModel>({ ...first!, isRest: undefined, notes: beat.notes }), ...others],
+  };
+}
+
+/** How many beats make way for so much time, and the rests for what the new ones don't need of it. */
+function makeWay(
+  beats: Beats,
+  start: number,
+  time: number,
+  needed: number,
+): { readonly removed: number; readonly rests: Beats } {
+  let covered = 0;
+  let end = start;
+  for (; end < beats.length && covered < time - TICK_TOLERANCE; end += 1)
+    covered += beatDurationTicks(beats[end]!);
+  const left = covered - needed;
+  const rests =
+    left > TICK_TOLERANCE
+      ? (restsLasting(left, beats[end - 1]!.tuplet) ?? restsToFillBar(-left).map(createRestBeat))
+      : [];
+  return { removed: end - start, rests };
 }
 
 /*

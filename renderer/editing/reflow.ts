@@ -190,7 +190,7 @@ function fillVoice(
  * Cuts a beat at a bar line: what still fits, and the rest, tied to it. Null for beats that move whole:
  * tuplets, drums, and lengths that no row of note values adds up to.
  */
-function splitBeat(
+export function splitBeat(
   beat: BeatModel,
   fittingTicks: number,
 ): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[] } | null {
