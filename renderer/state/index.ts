@@ -69,7 +69,6 @@ export {
   type LatencyInfo,
   type Recovery,
   reportFailure,
-  type ScoreView,
   type SequencePort,
   showError,
   type UnsavedPrompt,
