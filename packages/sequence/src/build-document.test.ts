@@ -189,6 +189,41 @@ test("a bend goes its way in small steps, through the notes tied to it", () => {
   expect(steps.at(-1)).toBe("3: v1 1");
 });
 
+/** The furthest that a voice is moved between two times, in semitones. */
+function farthest(model: SongModel, from: number, to: number): number {
+  const { events } = sequenceDocument(model);
+  const moved = events.flatMap((event) =>
+    event.kind === "bend" && event.at >= from && event.at < to ? [event.semitones] : [],
+  );
+  return moved.reduce((most, semitones) => (Math.abs(semitones) > Math.abs(most) ? semitones : most), 0);
+}
+
+test.each([
+  ["a slight vibrato swells", "q q@3:5+vibrato=slight", 1, 0.15, 0.3],
+  ["a wide vibrato goes on through a tie", "q q@3:5+vibrato=wide~ ~q+vibrato=wide", 2, 0.75, 0.75],
+])("%s", (_, text, start, early, late) => {
+  const model = slow(text);
+  expect(farthest(model, start, start + 0.25)).toBeCloseTo(early, 1);
+  expect(farthest(model, start + 0.5, start + 1)).toBeCloseTo(late, 2);
+});
+
+test.each([
+  ["a legato slide glides to its end, from where the new key counts", "legato", 2, [0, 1, 2, 0]],
+  ["a shift slide glides, and its end is struck", "shift", 2, [0, 1, 2]],
+  ["a slide out leaves the note downwards", "outDown", 2, [0, -1, -2, -3, -4, -5]],
+])("%s", (_, out, end, semitones) => {
+  const model = changed(slow("q q@3:5 q@3:7"), {}, { slide: { out } });
+  const moves = sequenceDocument(model).events.flatMap((event) => (event.kind === "bend" ? [event] : []));
+  expect(moves.slice(1).map((event) => event.semitones)).toEqual(semitones);
+  expect(moves[2]!.at).toBeGreaterThan(end - 0.3);
+});
+
+test("a slide into a note starts some frets away, as far as the neck allows", () => {
+  const from = (place: string) =>
+    farthest(changed(slow(`q q@${place}`), {}, { slide: { in: "fromBelow" } }), 1, 2);
+  expect([from("3:5"), from("3:1")]).toEqual([-3, -1]);
+});
+
 test("a bent string is let go where a slide ends", () => {
   const points = [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 }));
   const model = changed(slow("q q@3:5+slide=legato q@3:7"), {}, { bend: { type: "bend", points } });

@@ -68,11 +68,11 @@ test("the file tells its tempo, its metres, its tracks and their sounds", () => 
 });
 
 test.each([
-  ["a legato slide", "q@3:5+slide=legato q@3:7", ["0:60 0-960", "0:62 960-1920"]],
+  ["a legato slide", "q@3:5+slide=legato q@3:7", ["1:60 0-960", "1:62 960-1920"]],
   [
     "slides that end together, where a bar reaches into the next",
     "w@1:3+slide=legato w@1:5+slide=legato | w@1:7",
-    ["0:67 0-3840", "0:71 3840-7680"],
+    ["1:67 0-3840", "1:71 3840-7680"],
   ],
   ["a unison", "h@2:5,1:0", ["0:64 0-1920"]],
   ["a unison of two voices", "w@1:0 / q@1:0 q@1:0", ["0:64 0-960", "0:64 960-1920"]],

@@ -1,12 +1,5 @@
-import { type SongModel, TICKS_PER_QUARTER, type TrackModel, type Whammy } from "@quavrelle/model";
+import { type SongModel, TICKS_PER_QUARTER, type TrackModel } from "@quavrelle/model";
 import type { SequenceArticulation, SequenceSource } from "../sequence-document.ts";
-import {
-  bendPolyline,
-  type CurvePoint,
-  pitchWheel,
-  WHEEL_CENTRE,
-  type WheelPoint,
-} from "../techniques/curve.ts";
 import {
   articulationOf,
   brushOffsets,
@@ -18,6 +11,7 @@ import {
   type Strike,
 } from "../techniques/strikes.ts";
 import type { BarGeometry } from "../time.ts";
+import { type PitchMove, pitchMoves, type TempoAt } from "./pitch-moves.ts";
 import {
   isSlideEnd,
   linkNotes,
@@ -51,19 +45,16 @@ export interface NotatedNote {
   readonly lane: string;
   readonly source: SequenceSource;
   readonly articulation: SequenceArticulation | null;
-  /** A bend, a vibrato or the whammy bar moves it. */
+  /** A bend, a slide, a vibrato or the whammy bar moves it. */
   readonly isPitchControlled: boolean;
   /** It starts unbent, so a shared pitch wheel has to be centred for it. */
   readonly centresWheel: boolean;
 }
 
-/** How the pitch wheel moves for a bend, or for the whammy bar. */
-export interface PitchCurve {
-  readonly isWhammy: boolean;
+export interface PitchCurve extends PitchMove {
   readonly lane: string;
   /** Which of the bar's notes it belongs to; null when it moves one that was struck before. */
   readonly noteIndex: number | null;
-  readonly points: readonly WheelPoint[];
 }
 
 /** The bar begins with a note that sounds on from the bar before. */
@@ -85,8 +76,6 @@ interface OpenBar extends NotatedBar {
   readonly slides: SlideEnd[];
   readonly ties: TiedNote[];
 }
-
-type TempoAt = (tick: number) => number;
 
 /** What every bar of a track sounds. */
 export function notatedTrack(
@@ -137,7 +126,7 @@ function writeVoice(
       // The whammy bar moves the whole track: it comes once, with the first note.
       const whammy = place === 0 ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
       const heard = { start, end: ends.own, tempoAt };
-      for (const curve of curvesOf(placedNote, whammy, heard)) bar.curves.push({ ...curve, lane, noteIndex });
+      for (const move of pitchMoves(placedNote, whammy, heard)) bar.curves.push({ ...move, lane, noteIndex });
     });
   });
 }
@@ -246,80 +235,4 @@ function ringEnd(line: readonly PlacedBeat[], index: number, { note, placed }: P
     end = Math.min(startTick + playTicks, longest);
   }
   return end;
-}
-
-/** When a note is heard, without what is tied to it. */
-interface Heard {
-  readonly start: number;
-  readonly end: number;
-  readonly tempoAt: TempoAt;
-}
-
-/** The whammy bar of a beat, and that of the beat before. */
-interface Whammies {
-  readonly own?: Whammy | undefined;
-  readonly before?: Whammy | undefined;
-}
-
-type Curve = Pick<PitchCurve, "isWhammy" | "points">;
-
-/**
- * How a note's bend and the whammy bar that comes with it move the pitch. Notes of several strikes only start bent,
- * and a bent string is let go where a slide ends.
- */
-function curvesOf(placedNote: PlacedNote, whammy: Whammies, heard: Heard): readonly Curve[] {
-  const { note, placed, previous } = placedNote;
-  const isDrawn = !hasReplacingEffect(placed.beat, note);
-  const curves: Curve[] = [];
-  if (note.bend) {
-    const points = note.bend.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones }));
-    const goesOn = note.tiedToPrevious === true && previous?.note.bend !== undefined;
-    const end = tiedBendEnd(placedNote) ?? heard.end;
-    curves.push({ isWhammy: false, points: drawn(points, isDrawn, goesOn, { ...heard, end }) });
-  } else if (isSlideEnd(placedNote) && isBentBefore(placedNote)) {
-    curves.push({ isWhammy: false, points: [{ tick: heard.start, wheel: WHEEL_CENTRE }] });
-  }
-  if (whammy.own) {
-    const goesOn = whammy.before !== undefined;
-    curves.push({ isWhammy: true, points: drawn(whammy.own.points, isDrawn && !note.bend, goesOn, heard) });
-  }
-  return curves;
-}
-
-/**
- * The wheel stands at the first value when the note starts, and is then drawn along the curve. A curve that
- * starts raised begins a tick early, so that its note starts bent, unless the curve before leads up to it.
- */
-function drawn(
-  points: readonly CurvePoint[],
-  isDrawn: boolean,
-  goesOn: boolean,
-  { start, end, tempoAt }: Heard,
-): readonly WheelPoint[] {
-  const first = points[0]?.value ?? 0;
-  const atStart = { tick: start, wheel: pitchWheel(first) };
-  if (!isDrawn) return [atStart];
-  const isEarly = first > 0 && !goesOn && start > 0;
-  const length = Math.max(0, end - start);
-  return [atStart, ...bendPolyline(points, isEarly ? start - 1 : start, length, tempoAt(start))];
-}
-
-/** A bend goes on through the notes tied to its own, up to one that is bent itself; null when there are none. */
-function tiedBendEnd(bent: PlacedNote): number | null {
-  let last = bent;
-  for (
-    let next = bent.next;
-    next?.note.tiedToPrevious && !next.note.bend && !next.note.vibrato;
-    next = next.next
-  ) {
-    last = next;
-  }
-  return last === bent ? null : last.placed.startTick + last.placed.playTicks;
-}
-
-/** Whether the note before it, or one that is tied into that, is bent. */
-function isBentBefore({ previous }: PlacedNote): boolean {
-  let bent = previous;
-  while (bent?.note.tiedToPrevious && !bent.note.bend) bent = bent.previous;
-  return bent?.note.bend !== undefined;
 }

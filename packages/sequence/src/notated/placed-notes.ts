@@ -119,7 +119,7 @@ export interface PlacedNote {
   readonly isRepeating: boolean;
   /** Reached by a hammer-on or pull-off. */
   readonly isHammerTarget: boolean;
-  /** A bend, a vibrato or the whammy bar moves it, or a note that it sounds on into. */
+  /** A bend, a slide, a vibrato or the whammy bar moves it, or a note that it sounds on into. */
   readonly isPitchControlled: boolean;
 }
 
@@ -174,7 +174,8 @@ function linkedTo(
     isPitchControlled: false,
   };
   if (near) near.next = linked;
-  if (note.bend || note.vibrato || placed.beat.whammy) (linked.origin ?? linked).isPitchControlled = true;
+  if (note.bend || note.slide || note.vibrato || placed.beat.whammy)
+    (linked.origin ?? linked).isPitchControlled = true;
   return linked;
 }
 
