@@ -5,6 +5,7 @@ export const unsupported = {
   "unsupported.numbered-notation": "Numbered notation is not drawn.",
   "unsupported.triplet-feel": "The triplet feel (swing) indication is not drawn.",
   "unsupported.slashed-beat": "Beats marked as slash notation are drawn as regular notes.",
+  "unsupported.tablature-fingering": "Fingerings are drawn in standard notation only, which is hidden here.",
   "unsupported.timer-position": "Timers without a stored time are not drawn.",
   "unsupported.percussion-hidden": "A percussion track with its notation hidden has nothing to draw.",
   "unsupported.tablature-hidden": "A string track with all staves hidden has nothing to draw.",

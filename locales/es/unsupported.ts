@@ -7,6 +7,8 @@ export const unsupported = {
   "unsupported.numbered-notation": "La notación numerada no se dibuja.",
   "unsupported.triplet-feel": "La indicación de aire de tresillo (swing) no se dibuja.",
   "unsupported.slashed-beat": "Los tiempos marcados como notación de barras se dibujan como notas normales.",
+  "unsupported.tablature-fingering":
+    "Las digitaciones solo se dibujan en la notación estándar, que aquí está oculta.",
   "unsupported.timer-position": "Los cronómetros sin tiempo guardado no se dibujan.",
   "unsupported.percussion-hidden": "Una pista de percusión con la notación oculta no tiene nada que dibujar.",
   "unsupported.tablature-hidden":

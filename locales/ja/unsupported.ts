@@ -6,6 +6,7 @@ export const unsupported = {
   "unsupported.numbered-notation": "数字譜は描いていません。",
   "unsupported.triplet-feel": "トリプレットフィール(スウィング)の表示は描いていません。",
   "unsupported.slashed-beat": "スラッシュ表記の拍は通常の音符として描いています。",
+  "unsupported.tablature-fingering": "運指は五線譜にのみ描きます。ここでは五線譜が非表示です。",
   "unsupported.timer-position": "時刻値を持たないタイマーは描いていません。",
   "unsupported.percussion-hidden": "記譜を非表示にしたパーカッショントラックには描く譜表がありません。",
   "unsupported.tablature-hidden": "すべての譜表を非表示にした弦トラックには描く譜表がありません。",

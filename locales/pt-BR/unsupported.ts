@@ -7,6 +7,8 @@ export const unsupported = {
   "unsupported.numbered-notation": "A notação numerada não é desenhada.",
   "unsupported.triplet-feel": "A indicação de sensação de tercina (swing) não é desenhada.",
   "unsupported.slashed-beat": "Os tempos marcados como notação de barras são desenhados como notas comuns.",
+  "unsupported.tablature-fingering":
+    "As digitações só são desenhadas na notação padrão, que está oculta aqui.",
   "unsupported.timer-position": "Os cronômetros sem tempo armazenado não são desenhados.",
   "unsupported.percussion-hidden": "Uma faixa de percussão com a notação oculta não tem nada a desenhar.",
   "unsupported.tablature-hidden": "Uma faixa de cordas com todas as pautas ocultas não tem nada a desenhar.",

@@ -1,5 +1,5 @@
 import type { Primitive } from "@quavrelle/paint";
-import { emitDots, emitStaffCell, emitStaffCellLedgers } from "./bar/cells.ts";
+import { emitDots, emitStaffCell, emitStaffCellLedgers, fingeringGaps } from "./bar/cells.ts";
 import { emitFrets } from "./bar/frets.ts";
 import { emitCourtesyKeySignature, emitStandardPrefix, emitTimeSignature } from "./bar/signatures.ts";
 import { emitBends } from "./bends/emit-bends.ts";
@@ -30,8 +30,8 @@ import type { StaffBarScene } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/measured.ts";
 
 /**
- * Draws one bar of one staff. What it draws depends on the scene alone. Gives the holes that the frets of a
- * tablature need in its lines.
+ * Draws one bar of one staff. What it draws depends on the scene alone. Gives the holes that frets and fingers need
+ * in its lines.
  */
 export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap[] {
   const { staffBar, staff, metrics, pxPerSpace } = scene;
@@ -156,6 +156,7 @@ function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly
         draw([emitRest(scene, cell, headStartX(cell, x, px))]);
       } else if (hasNoteheads) {
         draw(emitStaffCell(cell, x, cell.stemDirection, staff, metrics, scale));
+        if (cell.fingerings.length > 0) gaps.push(...fingeringGaps(cell, x, staff, metrics, scale));
       } else {
         const frets = emitFrets(cell, x, staff, metrics, px);
         draw(frets.primitives);

@@ -69,7 +69,7 @@ function splitLine(length: number, gaps: readonly LineGap[]): readonly (readonly
   return pieces;
 }
 
-/** The lines of a staff through one bar, with the holes that a tablature has behind its frets. */
+/** The lines of a staff through one bar, with the holes that it has behind frets and fingers. */
 export function emitStaffLines(
   staff: AlignedStaff,
   length: number,
@@ -112,7 +112,7 @@ export function staffBottomOf(staff: Lines): number {
   return staff.top + Math.max(0, staff.lineCount - 1) * staff.lineGap;
 }
 
-/** A hole in a tablature line, behind a fret. */
+/** A hole in a line of a staff, behind a fret or a finger. */
 export interface LineGap {
   readonly line: number;
   readonly left: number;

@@ -1,10 +1,12 @@
-import { song } from "@quavrelle/model/testing";
+import type { SongModel } from "@quavrelle/model";
+import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { engrave } from "./engrave.ts";
 import { defaultEngraveOptions } from "./options.ts";
 
-const summary = (notation: string) =>
-  engrave(song(notation), defaultEngraveOptions({ width: 800 })).unsupported.map(
+const summary = (notation: string) => summaryOf(song(notation));
+const summaryOf = (model: SongModel) =>
+  engrave(model, defaultEngraveOptions({ width: 800 })).unsupported.map(
     ({ code, count, locations }) =>
       `${code} ${count}: ${locations.map(({ trackIndex, barIndex, beatIndex }) => `${trackIndex}.${barIndex}.${beatIndex}`).join(" ")}`,
   );
@@ -18,5 +20,15 @@ test("both staves of a track report a beat once", () => {
 test("only the first places of many are listed", () => {
   expect(summary("q+slashed q+slashed q+slashed q | q+slashed q+slashed q+slashed q")).toEqual([
     "slashed-beat 6: 0.0.0 0.0.1 0.0.2 0.1.0 0.1.1",
+  ]);
+});
+
+test("fingers have no place on a tablature that stands alone", () => {
+  const fingered = withFields(song("q q h"), {
+    "tracks[0].bars[0].voices[0].beats[1].notes[0].fingering": { left: "index" },
+  });
+  expect(summaryOf(fingered)).toEqual([]);
+  expect(summaryOf(withFields(fingered, { "tracks[0].showStandardNotation": false }))).toEqual([
+    "tablature-fingering 1: 0.0.1",
   ]);
 });

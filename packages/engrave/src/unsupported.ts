@@ -38,14 +38,17 @@ const NOTHING: readonly UnsupportedItem[] = Object.freeze([]);
 /** What one staff bar holds and does not draw, located by voice and beat. */
 export function collectBarUnsupported(
   bar: BarModel,
-  context: Pick<StaffBarContext, "beamingRule">,
+  context: Pick<StaffBarContext, "beamingRule" | "staffKind" | "trackStaves">,
 ): readonly UnsupportedItem[] {
   const collector = new UnsupportedCollector();
+  const isTabAlone = context.staffKind === "tab" && context.trackStaves !== "both";
   if (context.beamingRule && !usableBeamingRule(context.beamingRule)) collector.add("beaming-rule-duration");
   bar.voices.forEach((voice, voiceIndex) => {
     voice.beats.forEach((beat, beatIndex) => {
       const location = { trackIndex: 0, barIndex: 0, voiceIndex, beatIndex };
       if (beat.slashed) collector.add("slashed-beat", location);
+      if (isTabAlone && beat.notes.some((note) => note.fingering))
+        collector.add("tablature-fingering", location);
       if (beat.showTimer && beat.timer === undefined) collector.add("timer-position", location);
     });
   });

@@ -49,6 +49,22 @@ test.each([
   ["a rest", "piano: rh.", [3]],
 ])("dots of %s", (_, notation, steps) => expect(stepsOf(notation, "augmentationDot")).toEqual(steps));
 
+test("no line of the staff runs through a finger", () => {
+  const left = "tracks[0].bars[0].voices[0].beats[0].notes[0].fingering";
+  const model = withFields(song("piano: h@B4 h"), { [left]: { left: "index" } });
+  const [finger] = drawnGlyphs(model, "fingering1");
+  const at = finger!.x + 0.3;
+  const crossing = drawn(model).filter(
+    (item) =>
+      item.kind === "line" &&
+      item.role === "staffLine" &&
+      item.x < at &&
+      item.x2 > at &&
+      Math.abs(item.y - (finger!.y - 0.6)) < 0.5,
+  );
+  expect(crossing).toEqual([]);
+});
+
 test("dots stand behind the heads of all voices", () => {
   const items = drawnGlyphs(song("piano: h.@B4 q / h@A4 h"), "noteheadHalf", "augmentationDot");
   const [dot] = items.filter((item) => item.glyph === "augmentationDot");

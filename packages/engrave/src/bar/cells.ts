@@ -1,6 +1,7 @@
 import type { StemDirection } from "@quavrelle/model";
 import {
   type GlyphName,
+  type GlyphPrimitive,
   glyphAdvance,
   glyphMetrics,
   type LinePrimitive,
@@ -16,9 +17,10 @@ import {
   widestHead,
 } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import { FINGER_SIZE } from "../pitch/head-columns.ts";
 import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
 import { restGlyph } from "../rhythm/rests.ts";
-import { stepsY, stringLine } from "../staves.ts";
+import { type LineGap, stepsY, stringLine } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ArticulationName, ColumnCell, PrefixGlyph, StaffBeat } from "../types/measured.ts";
 
@@ -46,7 +48,7 @@ export function emitStaffCell(
   if (isPlain(cell)) return notes;
   return [
     ...emitBendPrefixHeads(cell, x, staff, metrics, scale),
-    ...emitPrefixGlyphs(cell.accidentals, start, 0, staff, scale),
+    ...emitAccidentals(cell.accidentals, start, staff, scale),
     ...emitFingerings(cell, start, staff, metrics, scale),
     ...emitGhostParentheses(cell, start, staff, scale),
     ...notes,
@@ -116,16 +118,15 @@ const needsLedgerLines = (steps: number, lineCount: number): boolean =>
 
 const bottomSteps = (lineCount: number) => 2 * Math.max(0, lineCount - 1);
 
-/** Accidentals or fingerings, left of where the heads begin. `drop` lowers them, in pixels. */
-const emitPrefixGlyphs = (
-  glyphs: readonly PrefixGlyph[],
+/** Left of where the heads begin. */
+const emitAccidentals = (
+  accidentals: readonly PrefixGlyph[],
   headStart: number,
-  drop: number,
   staff: AlignedStaff,
   scale: number,
 ): Primitive[] =>
-  glyphs.map((item) =>
-    glyph(item.glyph, headStart - item.offset * scale, stepsY(staff, item.steps) + drop, scale),
+  accidentals.map((sign) =>
+    glyph(sign.glyph, headStart - sign.offset * scale, stepsY(staff, sign.steps), scale),
   );
 
 /** Fingers stand beside the middle of their heads, and off their ledger lines. */
@@ -135,13 +136,44 @@ function emitFingerings(
   staff: AlignedStaff,
   metrics: EngraveMetrics,
   scale: number,
-): Primitive[] {
+): GlyphPrimitive[] {
   const clearance = accidentalWidth > 0 ? 0 : metrics.legerLineExtension / 2;
-  return emitPrefixGlyphs(fingerings, headStart - clearance * scale, HALF_FINGER * scale, staff, scale);
+  return fingerings.map((finger) =>
+    glyph(
+      finger.glyph,
+      headStart - (finger.offset + clearance) * scale,
+      stepsY(staff, finger.steps) + HALF_FINGER * scale,
+      scale * FINGER_SIZE,
+    ),
+  );
 }
 
 /** Half the height of a finger's digit or letter, which stand on their origin. Staff spaces. */
-const HALF_FINGER = 0.5;
+const HALF_FINGER = FINGER_SIZE / 2;
+
+/** The holes that the fingers of a cell need in the lines of the staff, which would cross them out. */
+export function fingeringGaps(
+  cell: ColumnCell,
+  x: number,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  scale: number,
+): readonly LineGap[] {
+  return emitFingerings(cell, headStartX(cell, x, scale), staff, metrics, scale).flatMap((finger) => {
+    const { x0, x1, y0, y1 } = glyphMetrics(finger.glyph).bbox;
+    const margin = FINGER_MARGIN * scale;
+    const [left, right] = [finger.x + x0 * finger.size - margin, finger.x + x1 * finger.size + margin];
+    const lineAt = (y: number) => (y - staff.top) / staff.lineGap;
+    const top = lineAt(finger.y + y0 * finger.size);
+    const bottom = lineAt(finger.y + y1 * finger.size);
+    return Array.from({ length: staff.lineCount }, (_, line) => ({ line, left, right })).filter(
+      ({ line }) => line > top && line < bottom,
+    );
+  });
+}
+
+/** Between a finger and the ends of a line, in staff spaces. */
+const FINGER_MARGIN = 0.25;
 
 /** The pitch that a pre-bent note starts from, as small heads in parentheses before it. */
 function emitBendPrefixHeads(

@@ -123,6 +123,9 @@ function separateHeads(staffBeats: readonly StaffBeat[], isPercussion: boolean):
   });
 }
 
+/** Fingers are read in print as well, from a music stand. */
+export const FINGER_SIZE = 1.2;
+
 /** Left of each glyph, in staff spaces. */
 const GAP = 0.2;
 
@@ -147,19 +150,22 @@ interface PackedGlyphs {
 const NOTHING: PackedGlyphs = { items: [], width: 0 };
 
 /** The column of each item: the one nearest the heads where its ink meets no other. */
-function columnsOf(items: readonly Item[]): { readonly columns: readonly Column[]; readonly of: number[] } {
+function columnsOf(
+  items: readonly Item[],
+  size: number,
+): { readonly columns: readonly Column[]; readonly of: number[] } {
   const columns: Column[] = [];
   const of: number[] = [];
   const fromTop = items.map((_, index) => index).sort((a, b) => items[a]!.steps - items[b]!.steps);
   for (const index of fromTop) {
     const { glyph, steps } = items[index]!;
     const { advance, bbox } = glyphMetrics(glyph);
-    const free = columns.findIndex(({ bottom }) => bottom <= steps / 2 + bbox.y0);
+    const free = columns.findIndex(({ bottom }) => bottom <= steps / 2 + bbox.y0 * size);
     const chosen = free < 0 ? columns.length : free;
     columns[chosen] ??= { bottom: 0, width: 0 };
     const column = columns[chosen]!;
-    column.bottom = steps / 2 + bbox.y1;
-    column.width = Math.max(column.width, advance);
+    column.bottom = steps / 2 + bbox.y1 * size;
+    column.width = Math.max(column.width, advance * size);
     of[index] = chosen;
   }
   return { columns, of };
@@ -167,11 +173,11 @@ function columnsOf(items: readonly Item[]): { readonly columns: readonly Column[
 
 /**
  * Packs accidentals or fingerings into as few columns as their ink allows, outwards from the heads. `before` is
- * the room that other signs take between them and the heads. All in staff spaces.
+ * the room that other signs take between them and the heads. All in staff spaces; `size` enlarges the glyphs.
  */
-export function packColumns(items: readonly Item[], before = 0): PackedGlyphs {
+export function packColumns(items: readonly Item[], before = 0, size = 1): PackedGlyphs {
   if (items.length === 0) return NOTHING;
-  const { columns, of } = columnsOf(items);
+  const { columns, of } = columnsOf(items, size);
   const starts: number[] = [];
   let width = 0;
   for (const column of columns) {
@@ -181,7 +187,7 @@ export function packColumns(items: readonly Item[], before = 0): PackedGlyphs {
   const packed = items.map(({ glyph, steps }, index) => ({
     glyph,
     steps,
-    offset: starts[of[index]!]! + GAP + glyphMetrics(glyph).advance,
+    offset: starts[of[index]!]! + GAP + glyphMetrics(glyph).advance * size,
   }));
   return { items: packed, width };
 }
@@ -206,7 +212,7 @@ export function buildPrefix(
   bentWidth: number,
 ): Prefix {
   const signs = packColumns(accidentals, ghostWidth);
-  const fingers = packColumns(fingerings, ghostWidth + signs.width);
+  const fingers = packColumns(fingerings, ghostWidth + signs.width, FINGER_SIZE);
   return {
     accidentals: signs.items,
     accidentalWidth: signs.width,
@@ -219,5 +225,5 @@ const hasPrefix = (beat: StaffBeat): boolean => beat.prefixWidth + beat.accident
 
 /** The part of a beat's prefix that pre-bent heads take. */
 function bentWidthOf({ prefixWidth, suffixWidth, fingerings }: StaffBeat): number {
-  return Math.max(0, prefixWidth - suffixWidth - packColumns(fingerings).width);
+  return Math.max(0, prefixWidth - suffixWidth - packColumns(fingerings, 0, FINGER_SIZE).width);
 }

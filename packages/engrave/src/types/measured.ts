@@ -397,6 +397,7 @@ export const UNSUPPORTED_CODES = {
   "triplet-feel": "notation",
   "beaming-rule-duration": "notation",
   "slashed-beat": "notation",
+  "tablature-fingering": "notation",
   "timer-position": "notation",
   "multi-bar-rest": "modelData",
   "bar-display-scale": "layout",
