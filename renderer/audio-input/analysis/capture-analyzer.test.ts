@@ -30,6 +30,19 @@ test.each<[string, readonly number[]]>([
   });
 });
 
+test.each([
+  ["a scale downwards", [64, 62, 60, 59, 57, 55, 53, 52, 50, 48, 47, 45, 43, 41, 40]],
+  ["a broken chord", [48, 52, 55, 60, 64, 60, 55, 52, 48, 52, 55, 60, 64]],
+])("open strings ring on, and only what is plucked is a note: %s", (_, keys) => {
+  const isOpen = (midi: number) => [40, 45, 50, 55, 59, 64].includes(midi);
+  const plucks = evenly(keys, 0.5).map((pluck, index) => {
+    const again = keys.indexOf(pluck.midi, index + 1);
+    const end = !isOpen(pluck.midi) ? index + 1 : again < 0 ? keys.length : again;
+    return { ...pluck, until: 0.29 + end * 0.5 };
+  });
+  expect(notesIn(playPlucks(plucks, 8)).map(({ midi }) => midi)).toEqual(keys);
+});
+
 test("fast repeated notes are all heard", () => {
   const keys = Array<number>(16).fill(40);
   expect(notesIn(playPlucks(evenly(keys, 0.125), 2.5)).map(({ midi }) => midi)).toEqual(keys);

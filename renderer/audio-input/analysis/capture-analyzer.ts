@@ -1,6 +1,7 @@
 import { frameRms } from "../../sound/index.ts";
 import type { FrameMode } from "../audio-input-store.ts";
 import { estimateInharmonicity, INHARMONICITY_FRAME, type InharmonicityEstimate } from "./inharmonicity.ts";
+import { type AttackSound, hasNewSound, pitchOfNewSound } from "./new-sound.ts";
 import {
   DEFAULT_A4_HZ,
   dbfs,
@@ -100,10 +101,28 @@ export class CaptureAnalyzer {
     this.#lastOnsetAt = onsetAt ?? this.#lastOnsetAt;
     const pitch = yinPitch(samples, sampleRate, this.#minHz);
     const rms = pitch?.rms ?? frameRms(samples);
-    const heard = { time, frameSeconds, onsetAt, pitch, rms };
+    const heard: HeardFrame = {
+      time,
+      frameSeconds,
+      onsetAt,
+      pitch,
+      rms,
+      minHz: this.#minHz,
+      around: (start, frames) => this.#around(start, frames, time),
+    };
     const { gate, note } = advanceNoteGate(this.#gate, heard, this.#a4Hz);
     this.#gate = gate;
     return { time, note: note && this.#withTimbre(note), pitch, pending: pendingNoteOf(gate), rms };
+  }
+
+  #around(onsetAt: number, frames: number, now: number): AttackSound {
+    const { sampleRate, frameSeconds } = this.#tap;
+    const end = Math.min(onsetAt + frames * frameSeconds, now);
+    return {
+      before: this.#tap.frameAt(onsetAt - ATTACK_SECONDS, frames * FRAME_LENGTH).samples,
+      after: this.#tap.frameAt(end, frames * FRAME_LENGTH).samples,
+      sampleRate,
+    };
   }
 
   #withTimbre(note: HeardNote): CaptureNoteEvent {
@@ -114,15 +133,24 @@ export class CaptureAnalyzer {
   }
 }
 
+/** An attack may be noticed so late. */
+const ATTACK_SECONDS = 0.022;
+/** What is new in so many frames has a pitch, or none. */
+const LONGEST_SEARCH = 3;
+
 /** So many frames in a row must agree on a note. */
 const REQUIRED_MATCHES = 3;
 const REQUIRED_CONFIDENCE = 0.9;
 /** The same note again within so short a time is one attack that was heard twice. Fast hands need a little more. */
 const RETRIGGER_SECONDS = 0.1;
-/** What is so much softer than the last note is that one still ringing. */
-const RINGING_LEVEL = 0.25;
-/** So is what sounded this much like itself all through its attack, as when a ringing string beats. */
-const UNDISTURBED = 0.98;
+/** A sound that is so much like itself is one string's. */
+const ALONE = 0.98;
+/** When that string is struck again, its sound is less like itself for a moment, even where it stays as loud. */
+const DISTURBED = 0.9;
+/** Until then, only so certain a pitch of what is new will do. */
+const CERTAIN = 0.95;
+/** Of a note, in semitones: where one rings on, it and a new one may together sound like the note that they belong to. */
+const OVERTONES: readonly number[] = [12, 19, 24, 28, 31, 34, 36];
 
 /** What was heard in one frame. */
 interface HeardFrame {
@@ -133,81 +161,141 @@ interface HeardFrame {
   readonly onsetAt: number | null;
   readonly pitch: PitchEstimate | null;
   readonly rms: number;
+  readonly minHz: number | undefined;
+  /** The sound since an attack, so many frames long, and as much from before it. */
+  around(onsetAt: number, frames: number): AttackSound;
 }
+
+type Pitch = Omit<PitchEstimate, "rms">;
 
 interface Attack {
   readonly onsetAt: number;
   /** False when nothing was heard to begin, but the last note to end. */
   readonly isStruck: boolean;
-  readonly peakRms: number;
-  /** The least confidence since it began: a struck string is not quite like itself for a moment. */
+  /** How much the sound was like itself before, and the least since. */
+  readonly clarity: number;
   readonly confidence: number;
   /** What the last frames agree on. */
   readonly midi: number | null;
   readonly matches: number;
+  /** Whether it brought a sound that didn't ring before; not known at first. */
+  readonly isNew?: boolean;
+  /** Nothing more will be learnt from that sound. */
+  readonly isSearched?: boolean;
 }
 
 interface NoteGate {
   /** An attack whose note isn't known yet; null while nothing begins. */
   readonly attack: Attack | null;
-  readonly lastNote: { readonly midi: number; readonly onsetAt: number; readonly peakRms: number } | null;
+  readonly lastNote: { readonly midi: number; readonly onsetAt: number } | null;
+  /** How much the last frame in which nothing began was like itself. */
+  readonly clarity: number;
 }
 
-const CLOSED_GATE: NoteGate = { attack: null, lastNote: null };
+const CLOSED_GATE: NoteGate = { attack: null, lastNote: null, clarity: 0 };
 
 /**
  * Takes one frame in. Gives the gate as it is then, and a note when one was just confirmed: one for each attack,
  * however long it rings.
  */
 function advanceNoteGate(
-  { attack, lastNote }: NoteGate,
+  { attack, lastNote, clarity }: NoteGate,
   frame: HeardFrame,
-  a4Hz = DEFAULT_A4_HZ,
+  a4Hz: number,
 ): { readonly gate: NoteGate; readonly note: HeardNote | null } {
   const { time, frameSeconds, pitch, rms } = frame;
   if (dbfs(rms) < SILENCE_DBFS)
-    return { gate: { attack: riseFromSilence(attack, frame), lastNote: null }, note: null };
+    return { gate: { ...CLOSED_GATE, attack: riseFromSilence(attack, frame) }, note: null };
   const reading = pitch && pitch.confidence >= REQUIRED_CONFIDENCE ? pitchReadingOf(pitch.hz, a4Hz) : null;
 
-  const begun = continueAttack(attack, frame) ?? beginAttack(frame, lastNote !== null && !reading);
+  const begun = continueAttack(attack, frame) ?? beginAttack(frame, clarity, lastNote !== null && !reading);
+  if (!begun) return { gate: { attack: null, lastNote, clarity: pitch?.confidence ?? 0 }, note: null };
   // The first frames of an attack mostly hold the note before.
-  const isEarly = begun && time - begun.onsetAt < frameSeconds / 2;
-  if (!begun || !reading || isEarly)
-    return { gate: { attack: begun && { ...begun, midi: null, matches: 0 }, lastNote }, note: null };
-  const { midi, cents } = reading;
-  const matches = midi === begun.midi ? begun.matches + 1 : 1;
-  if (matches < REQUIRED_MATCHES)
-    return { gate: { attack: { ...begun, midi, matches }, lastNote }, note: null };
+  const isEarly = time - begun.onsetAt < frameSeconds / 2;
+  const midi = reading && !isEarly ? reading.midi : null;
+  const matches = midi === null ? 0 : midi === begun.midi ? begun.matches + 1 : 1;
+  const counted = { ...begun, midi, matches };
+  const known = matches >= REQUIRED_MATCHES ? pitch : null;
+  const { attack: next, pitch: found } = lastNote
+    ? hearAmongRinging(counted, lastNote, known, frame, a4Hz)
+    : { attack: counted, pitch: known };
 
-  if (lastNote && isStillRinging(lastNote, midi, begun))
-    return { gate: { attack: null, lastNote }, note: null };
-  const { onsetAt, peakRms } = begun;
+  const note = found && pitchReadingOf(found.hz, a4Hz);
+  if (!found || !note) return { gate: { attack: next, lastNote, clarity }, note: null };
+  const { onsetAt } = begun;
   return {
-    gate: { attack: null, lastNote: { midi, onsetAt, peakRms } },
-    note: { midi, cents, confidence: pitch!.confidence, at: time, onsetAt },
+    gate: {
+      attack: null,
+      lastNote: { midi: note.midi, onsetAt },
+      clarity: found === pitch ? found.confidence : 0,
+    },
+    note: { midi: note.midi, cents: note.cents, confidence: found.confidence, at: time, onsetAt },
   };
+}
+
+/**
+ * The pitch of an attack while older strings may ring on, as soon as it is certain. The attack is null when nothing
+ * was struck. `known` is the pitch of everything together, once some frames agree on it.
+ */
+function hearAmongRinging(
+  begun: Attack,
+  lastNote: NonNullable<NoteGate["lastNote"]>,
+  known: Pitch | null,
+  frame: HeardFrame,
+  a4Hz: number,
+): { readonly attack: Attack | null; readonly pitch: Pitch | null } {
+  const { onsetAt, isStruck, clarity, confidence } = begun;
+  const frames = Math.min(LONGEST_SEARCH, Math.floor((frame.time - onsetAt) / frame.frameSeconds));
+  if (frames < 1) return { attack: begun, pitch: null };
+  const attack = { ...begun, isNew: begun.isNew ?? hasNewSound(frame.around(onsetAt, 1)) };
+  const midiOf = (pitch: Pitch | null) => pitch && pitchReadingOf(pitch.hz, a4Hz)?.midi;
+  const freshPitch = (length: number) => pitchOfNewSound(frame.around(onsetAt, length), frame.minHz);
+  const isAtOnce = onsetAt - lastNote.onsetAt < RETRIGGER_SECONDS;
+  const wasAlone = isStruck && clarity >= ALONE;
+
+  if (known && known.confidence >= ALONE) {
+    const midi = midiOf(known)!;
+    const isHeard =
+      midi === lastNote.midi
+        ? !isAtOnce && (attack.isNew || (wasAlone && confidence < DISTURBED))
+        : (attack.isNew || wasAlone) &&
+          (!OVERTONES.includes(lastNote.midi - midi) || midiOf(freshPitch(1)) === midi);
+    if (isHeard) return { attack: null, pitch: known };
+  }
+  if (wasAlone && frames < LONGEST_SEARCH) return { attack, pitch: null };
+
+  // What beats for a moment doesn't stay louder than it was.
+  if (!attack.isNew || !hasNewSound(frame.around(onsetAt, frames)))
+    return { attack: beginAttack(frame, clarity, false), pitch: null };
+  const fresh = attack.isSearched ? null : freshPitch(frames);
+  const isCertain =
+    frames === LONGEST_SEARCH ||
+    (frames === 1 ? midiOf(fresh) === midiOf(known) : fresh !== null && fresh.confidence > CERTAIN);
+  const pitch = isCertain ? (fresh ?? known) : null;
+  if (pitch && isAtOnce && midiOf(pitch) === lastNote.midi) return { attack: null, pitch: null };
+  return { attack: { ...attack, isSearched: frames === LONGEST_SEARCH }, pitch };
 }
 
 /** A note that begins in silence is heard in a part of the frame before it fills one. */
 function riseFromSilence(attack: Attack | null, frame: HeardFrame): Attack | null {
-  const begun = frame.onsetAt === null ? attack : beginAttack(frame, false);
+  const begun = frame.onsetAt === null ? attack : beginAttack(frame, 0, false);
   return begun?.isStruck && frame.time - begun.onsetAt < frame.frameSeconds ? begun : null;
 }
 
-function continueAttack(attack: Attack | null, { onsetAt, pitch, rms }: HeardFrame): Attack | null {
-  if (!attack) return null;
+function continueAttack(attack: Attack | null, { onsetAt, pitch }: HeardFrame): Attack | null {
+  if (!attack || (onsetAt !== null && (attack.isSearched || attack.isNew === false))) return null;
   const isStruckNow = onsetAt !== null && !attack.isStruck;
   return {
     ...attack,
     ...(isStruckNow && { onsetAt, isStruck: true }),
-    peakRms: Math.max(attack.peakRms, rms),
     confidence: Math.min(attack.confidence, pitch?.confidence ?? 0),
   };
 }
 
 /** When something is struck, or when the last note is lost: the next one may be softer than that. */
 function beginAttack(
-  { time, frameSeconds, onsetAt, pitch, rms }: HeardFrame,
+  { time, frameSeconds, onsetAt, pitch }: HeardFrame,
+  clarity: number,
   isLost: boolean,
 ): Attack | null {
   if (onsetAt === null && !isLost) return null;
@@ -215,18 +303,11 @@ function beginAttack(
     // It takes some time until too little is left in the frame to know the last note by.
     onsetAt: onsetAt ?? time - frameSeconds / 4,
     isStruck: onsetAt !== null,
-    peakRms: rms,
+    clarity,
     confidence: pitch?.confidence ?? 0,
     midi: null,
     matches: 0,
   };
-}
-
-function isStillRinging(last: NonNullable<NoteGate["lastNote"]>, midi: number, attack: Attack): boolean {
-  const isSofter = attack.peakRms < last.peakRms * RINGING_LEVEL;
-  if (midi !== last.midi) return !attack.isStruck && isSofter;
-  const isAtOnce = attack.onsetAt - last.onsetAt < RETRIGGER_SECONDS;
-  return !attack.isStruck || isAtOnce || isSofter || attack.confidence > UNDISTURBED;
 }
 
 const pendingNoteOf = ({ attack }: NoteGate): PendingNote | null =>

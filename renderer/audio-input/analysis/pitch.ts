@@ -49,7 +49,7 @@ export interface PitchEstimate {
 /** How different a sound may be from itself one period later, where 1 is as different as on average. */
 const THRESHOLD = 0.15;
 
-const MIN_HZ = 40;
+export const MIN_HZ = 40;
 const MAX_HZ = 2000;
 
 /**
@@ -65,13 +65,22 @@ export function yinPitch(frame: Float32Array, sampleRate: number, minHz = MIN_HZ
   if (dbfs(rms) < SILENCE_DBFS) return null;
   const window = Math.floor(frame.length / 2);
   const longest = Math.min(window - 1, Math.ceil(sampleRate / minHz));
+  const period = shortestPeriod((lag) => differenceAt(frame, window, lag), longest, sampleRate);
+  return period && { ...period, rms };
+}
 
+/** The first lag at which a sound hardly differs from itself, as a frequency; null when there is none. */
+export function shortestPeriod(
+  differenceAtLag: (lag: number) => number,
+  longest: number,
+  sampleRate: number,
+): Omit<PitchEstimate, "rms"> | null {
   /** The difference at each lag, relative to the mean of all shorter ones. */
   const differences = [1];
   let sum = 0;
   let best = 0;
   for (let lag = 1; lag <= longest; lag += 1) {
-    const difference = differenceAt(frame, window, lag);
+    const difference = differenceAtLag(lag);
     sum += difference;
     const relative = sum > 0 ? (difference * lag) / sum : 1;
     differences.push(relative);
@@ -80,7 +89,7 @@ export function yinPitch(frame: Float32Array, sampleRate: number, minHz = MIN_HZ
     } else if (best > 0) {
       const hz = sampleRate / interpolateMinimum(differences, best);
       // What whistles higher is no string. Two of its periods would pass for one.
-      return hz > MAX_HZ ? null : { hz, confidence: Math.min(1, 1 - differences[best]!), rms };
+      return hz > MAX_HZ ? null : { hz, confidence: Math.min(1, 1 - differences[best]!) };
     }
   }
   return null;

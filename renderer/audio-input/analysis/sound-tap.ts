@@ -92,10 +92,10 @@ export class SoundTap {
     return this.#frameUntil(this.#memoryEnd);
   }
 
-  /** The frame that ended at a time not long ago. */
-  frameAt(time: number): SoundFrame {
+  /** What ended at a time not long ago, as long as asked for. */
+  frameAt(time: number, length = this.#frame.length): SoundFrame {
     this.#remember();
-    return this.#frameUntil(this.#sampleAt(time));
+    return this.#frameUntil(this.#sampleAt(time), new Float32Array(length));
   }
 
   /**
@@ -134,15 +134,15 @@ export class SoundTap {
     this.#memoryEnd = this.#sampleAt(this.#context.currentTime);
   }
 
-  #frameUntil(end: number): SoundFrame {
-    const start = Math.max(0, this.#memory.length - (this.#memoryEnd - end) - this.#rawLength);
-    for (let index = 0; index < this.#frame.length; index += 1) {
+  #frameUntil(end: number, frame = this.#frame): SoundFrame {
+    const start = Math.max(0, this.#memory.length - (this.#memoryEnd - end) - frame.length * this.#step);
+    for (let index = 0; index < frame.length; index += 1) {
       let sum = 0;
       for (let part = 0; part < this.#step; part += 1)
         sum += this.#memory[start + index * this.#step + part]!;
-      this.#frame[index] = sum / this.#step;
+      frame[index] = sum / this.#step;
     }
-    return { samples: this.#frame, time: end / this.#context.sampleRate };
+    return { samples: frame, time: end / this.#context.sampleRate };
   }
 }
 
