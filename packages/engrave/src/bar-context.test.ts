@@ -5,6 +5,7 @@ import type { MasterBarContext, StaffBarContext } from "./types/context.ts";
 const masterBar: MasterBarContext = {
   showTimeSignature: true,
   timeSignatureCommon: false,
+  nextTimeSignature: undefined,
   isFreeTime: false,
   repeatStart: false,
   repeatCount: 0,
@@ -64,6 +65,7 @@ const standard = context.standard!;
 const OTHER_MASTER_BARS: { readonly [Field in keyof MasterBarContext]: MasterBarContext[Field] } = {
   showTimeSignature: false,
   timeSignatureCommon: true,
+  nextTimeSignature: { timeSignature: { numerator: 3, denominator: 4 }, isCommon: false, isFreeTime: false },
   isFreeTime: true,
   repeatStart: true,
   repeatCount: 2,

@@ -34,6 +34,7 @@ import type {
   StaffBarContext,
   StandardContext,
   TrackStaves,
+  WrittenTimeSignature,
 } from "./types/context.ts";
 
 /** What the bar of that index inherits. */
@@ -211,10 +212,20 @@ function buildSongBars(song: SongModel): SongBars {
       })
     );
   };
+  const writtenAt = (index: number): WrittenTimeSignature | undefined => {
+    const bar = masterBars[index];
+    if (!bar || !showsTimeSignature(song, timeSignatures, index)) return undefined;
+    return {
+      timeSignature: timeSignatures[index]!,
+      isCommon: bar.timeSignatureCommon === true,
+      isFreeTime: bar.isFreeTime === true,
+    };
+  };
   const inputs = masterBars.map((bar, index) => {
     const context: MasterBarContext = {
       showTimeSignature: showsTimeSignature(song, timeSignatures, index),
       timeSignatureCommon: bar.timeSignatureCommon === true,
+      nextTimeSignature: writtenAt(index + 1),
       isFreeTime: bar.isFreeTime === true,
       repeatStart: bar.repeatStart === true,
       repeatCount: bar.repeatEnd?.count ?? 0,
@@ -350,6 +361,7 @@ export function masterBarKey(bar: MasterBarContext): string {
   return [
     flag(bar.showTimeSignature, "T"),
     flag(bar.timeSignatureCommon, "C"),
+    writtenSignatureKey(bar.nextTimeSignature),
     flag(bar.isFreeTime, "F"),
     flag(bar.repeatStart, "S"),
     bar.repeatCount > 0 ? `E${bar.repeatCount}` : "",
@@ -375,6 +387,11 @@ export function masterBarKey(bar: MasterBarContext): string {
     bar.displayScale === undefined ? "" : `W${bar.displayScale}`,
   ].join(",");
 }
+
+const writtenSignatureKey = (next: WrittenTimeSignature | undefined): string =>
+  next
+    ? `${next.timeSignature.numerator}/${next.timeSignature.denominator}${flag(next.isCommon, "C")}${flag(next.isFreeTime, "F")}`
+    : "";
 
 const flag = (isSet: boolean, letter: string) => (isSet ? letter : "");
 

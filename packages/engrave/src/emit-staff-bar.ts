@@ -1,7 +1,7 @@
 import type { Primitive } from "@quavrelle/paint";
 import { emitDots, emitStaffCell, emitStaffCellLedgers, fingeringGaps } from "./bar/cells.ts";
 import { emitFrets } from "./bar/frets.ts";
-import { emitCourtesyKeySignature, emitStandardPrefix, emitTimeSignature } from "./bar/signatures.ts";
+import { emitCourtesy, emitStandardPrefix, emitTimeSignature } from "./bar/signatures.ts";
 import { emitBends } from "./bends/emit-bends.ts";
 import { emitWhammyHelpers } from "./bends/helper-heads.ts";
 import { glyph } from "./draw.ts";
@@ -128,7 +128,7 @@ function emitFurniture(scene: StaffBarScene, draw: Draw): void {
   drawMarks(true);
   if (staffBar.emptyBarRest && bar.restBars === 0) draw([emitEmptyBarRest(bar, staff, px)]);
   draw(emitStandardPrefix(staffBar.prefix, prefixX, staff, px));
-  draw(emitCourtesyKeySignature(staffBar.courtesy, rightLineX, staff, px));
+  if (staffBar.courtesy) draw(emitCourtesy(staffBar.courtesy, rightLineX, staff, px));
   if (scene.isFirstStaff) draw(emitRepeatCount(ornaments.repeatCount, bar, staff, metrics, px));
   drawMarks(false);
   if (bar.restBars > 0) draw(emitMultiRest(bar, staff, px));
@@ -191,6 +191,7 @@ function emitStemOfGrace(
     x: cellStemX(cell, x, staff.kind, scale),
     direction: cell.stemDirection,
     duration: cell.duration,
+    isCrossed: cell.isAcciaccatura && steps.length > 0,
     heads: steps.length > 0 ? { foot: isUp ? lowest : highest, far: isUp ? highest : lowest } : undefined,
     staffTop: staff.top,
     staffBottom: stemBase,

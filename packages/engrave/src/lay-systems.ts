@@ -288,6 +288,7 @@ function emitCrossing(
     return known.get(bar);
   };
   const common = { staff, metrics, pxPerSpace };
+  const lastBar = system.bars.at(-1)!;
   const connections = emitConnections({
     ...common,
     links,
@@ -297,7 +298,7 @@ function emitCrossing(
       return staffBar && noteAnchorLookup(staffBar, staff, metrics, pxPerSpace);
     },
     systemLeft,
-    systemRight,
+    notesRight: lastBar.contentX + lastBar.contentWidth,
     barLines: system.bars.slice(1).map(({ x }) => x),
   });
   const whammies = emitWhammies({

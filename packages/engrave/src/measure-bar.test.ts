@@ -36,6 +36,20 @@ test.each([
   ).toBe(signs);
 });
 
+test.each([
+  ["beforeBeat", 1, ["flag8thUp", "graceNoteSlashStemUp"]],
+  ["onBeat", 1, ["flag8thUp"]],
+  ["beforeBeat", 2, ["flag8thDown", "graceNoteSlashStemDown"]],
+])("a grace note %s in a bar of %i voices", (type, voices, signs) => {
+  const grace = { type, duration: "eighth", notes: [{ octave: 6, tone: 0 }] };
+  const path = `tracks[0].bars[0].voices[${voices - 1}].beats[0].grace`;
+  const items = drawn(withFields(song(`piano: w@C5${" / w@C4".repeat(voices - 1)}`), { [path]: grace }));
+  const shown = items.flatMap((item) =>
+    item.kind === "glyph" && /^(flag|grace)/.test(item.glyph) ? [item.glyph] : [],
+  );
+  expect(shown).toEqual(signs);
+});
+
 test("slashes beside another staff have its rhythm and ties, but neither its marks nor those of other voices", () => {
   const fields = { "tracks[0].showSlash": true, "tracks[0].showTablature": false };
   const items = drawn(withFields(song("q.@1:3,2:3+text=once+dynamics=mf~ ~e h / h. q"), fields));

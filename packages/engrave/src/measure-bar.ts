@@ -3,7 +3,9 @@ import { buildBarLines, leadWidthOf } from "./bar/bar-lines.ts";
 import { buildColumns, type ColumnOptions, stretchWeight } from "./bar/columns.ts";
 import { avoidedRestReach, measureStaffReach, measureVerticalExtent } from "./bar/extent.ts";
 import {
+  courtesyWidthOf,
   measureCourtesyKeySignature,
+  measureCourtesyTimeSignature,
   measureStandardPrefix,
   measureTimeSignature,
   standardPrefixLeadWidth,
@@ -102,7 +104,10 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
   const timeSignature = showsTimeSignature ? measureTimeSignature(context) : null;
   const barNumber = measureBarNumber(context.barNumberDigits, context.barNumberDisplay, metrics);
   const prefix = standard ? measureStandardPrefix(standard, lineCount) : null;
-  const courtesy = standard ? measureCourtesyKeySignature(standard) : null;
+  const courtesy = {
+    key: standard ? measureCourtesyKeySignature(standard) : null,
+    time: showsTimeSignature ? measureCourtesyTimeSignature(context) : null,
+  };
 
   const leftPad =
     (barLines.left?.width ?? 0) +
@@ -156,7 +161,7 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     minWidth: leftPad + metrics.marginBeforeFirstNote + columnWidths + metrics.marginAfterLastNote + rightPad,
     leadWidth:
       leadWidthOf(barLines) + barNumberLeadWidth(barNumber) + (prefix ? standardPrefixLeadWidth(prefix) : 0),
-    courtesyWidth: courtesy?.width ?? 0,
+    courtesyWidth: courtesyWidthOf(courtesy),
     weight: stretchWeight(spacedColumns, metrics),
     emptyBarRest: isCovered && !context.simileMark,
     displayScale: bar.displayScale ?? masterBar.displayScale,
@@ -196,7 +201,10 @@ function stemSourceOf(context: StaffBarContext, beats: ReadonlyMap<string, Staff
   };
 }
 
-/** The stem direction of every beat: its beam group's, an imported one for grace notes, or its own. */
+/**
+ * The stem direction of every beat: its beam group's or its own. Grace notes have an imported one, and point up where
+ * no other voice does.
+ */
 function stemDirections(
   bar: BarModel,
   beams: readonly BeamGroup[],
@@ -210,8 +218,10 @@ function stemDirections(
     const beat = bar.voices[voiceIndex]!.beats[beatIndex]!;
     const step = graceIndex === 0 ? beat.grace : beat.grace?.run?.[graceIndex - 1];
     const imported = isGrace ? step?.computedBeamDirection : undefined;
+    const isLoneGrace = isGrace && bar.voices.length === 1;
     return (
       imported ??
+      (isLoneGrace ? "up" : undefined) ??
       beamed.get(staffBeatKey(voiceIndex, beatIndex)) ??
       resolveStemDirection(
         [beat],

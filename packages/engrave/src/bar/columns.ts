@@ -79,6 +79,7 @@ interface Event {
   readonly beatIndex: number;
   /** −1 for the beat itself. */
   readonly graceIndex: number;
+  readonly isAcciaccatura: boolean;
   readonly tick: number;
   readonly staffBeat: StaffBeat | undefined;
   readonly nextStaffBeat: StaffBeat | undefined;
@@ -92,12 +93,14 @@ function collectEvents(bar: BarModel, staffBeats: ColumnOptions["staffBeats"]): 
     const starts = beatStarts(voice);
     for (const [beatIndex, beat] of voice.beats.entries()) {
       const tick = starts[beatIndex]!;
-      for (const [graceIndex, graceBeat] of graceBeatsOf(beat.grace).entries()) {
+      const graceBeats = graceBeatsOf(beat.grace);
+      for (const [graceIndex, graceBeat] of graceBeats.entries()) {
         events.push({
           beat: graceBeat,
           voiceIndex,
           beatIndex,
           graceIndex,
+          isAcciaccatura: beat.grace?.type === "beforeBeat" && graceBeats.length === 1,
           tick,
           staffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex, true, graceIndex)),
           nextStaffBeat: undefined,
@@ -109,6 +112,7 @@ function collectEvents(bar: BarModel, staffBeats: ColumnOptions["staffBeats"]): 
         voiceIndex,
         beatIndex,
         graceIndex: -1,
+        isAcciaccatura: false,
         tick,
         staffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex)),
         nextStaffBeat: staffBeats?.get(staffBeatKey(voiceIndex, beatIndex + 1)),
@@ -204,6 +208,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       whammyHeads: heads.whammyHeads,
       techniques: heads.techniques,
       stemDirection: staffBeat?.direction ?? "down",
+      isAcciaccatura: event.isAcciaccatura,
       hasFlagBeside: isGrace
         ? hasNotes && staffBeat?.direction === "up" && beamCount(beat.duration) > 0
         : options.flaggedBeside.size > 0 &&

@@ -4,7 +4,7 @@ import { glyphMetrics, primitiveAt } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
 import { defaultEngraveOptions } from "../options.ts";
-import { drawnGlyphs, measuredBars } from "../testing.ts";
+import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
 import type { StandardContext } from "../types/context.ts";
 import { measureCourtesyKeySignature, measureStandardPrefix } from "./signatures.ts";
 
@@ -60,6 +60,15 @@ test("a new key is announced at the end of the bar before", () => {
   expect(courtesy(undefined)).toBeNull();
   expect(courtesy(1)).toBeNull();
   expect(keyOf(courtesy(0)!)).toBe("Natural 0");
+});
+
+test("a new metre is announced at the end of the line before", () => {
+  const metres = (width: number) =>
+    drawn(song("piano: w | w | 3/4 h."), { width }).filter(
+      (item) => item.kind === "glyph" && item.glyph === "timeSig3",
+    );
+  expect(metres(400)).toHaveLength(1);
+  expect(metres(30)).toHaveLength(2);
 });
 
 test("only a bar that closes a system makes room for the next key", () => {

@@ -9,9 +9,15 @@ import {
 } from "../pitch/accidentals.ts";
 import { barLineReach, staffCenter, staffHeight, stepsY } from "../staves.ts";
 import type { AlignedStaff, PlacedPrefix } from "../types/aligned.ts";
-import type { StaffBarContext, StaffGeometry, StandardContext } from "../types/context.ts";
+import type {
+  StaffBarContext,
+  StaffGeometry,
+  StandardContext,
+  WrittenTimeSignature,
+} from "../types/context.ts";
 import type {
   ClefLayout,
+  CourtesyLayout,
   KeySignatureLayout,
   StandardPrefixLayout,
   TimeSignatureLayout,
@@ -105,7 +111,7 @@ function measureKeySignature(clef: Clef, key: number, previousKey: number): KeyS
   return { accidentals, width };
 }
 
-/** Staff spaces after a clef, after each accidental of a key, and after a courtesy key signature. */
+/** Staff spaces after a clef, after each accidental of a key, and after a courtesy signature. */
 const CLEF_GAP = 1;
 const ACCIDENTAL_GAP = 0.2;
 const COURTESY_GAP = 1;
@@ -173,15 +179,26 @@ export function emitStandardPrefix(
 /** Keeps a clef off the bar line, at the cost of the gaps that follow. */
 const BAR_LINE_GAP = 0.5;
 
-/** The next bar's key signature, ending at `rightX`. */
-export function emitCourtesyKeySignature(
-  courtesy: KeySignatureLayout | null,
+/** The next bar's signatures, ending at `rightX`. */
+export function emitCourtesy(
+  { key, time }: CourtesyLayout,
   rightX: number,
   staff: AlignedStaff,
-  pxPerSpace: number,
+  px: number,
 ): readonly Primitive[] {
-  return courtesy ? emitKeySignature(courtesy, rightX - courtesy.width * pxPerSpace, staff, pxPerSpace) : [];
+  const keyRight = rightX - courtesyTimeWidth(time) * px;
+  return [
+    ...(key ? emitKeySignature(key, keyRight - key.width * px, staff, px) : []),
+    ...emitTimeSignature(time, rightX - COURTESY_GAP * px, staff, px),
+  ];
 }
+
+/** What the next bar's signatures take at the end of a system, in staff spaces. */
+export const courtesyWidthOf = ({ key, time }: CourtesyLayout): number =>
+  (key?.width ?? 0) + courtesyTimeWidth(time);
+
+const courtesyTimeWidth = (time: TimeSignatureLayout | null): number =>
+  time ? time.width + COURTESY_GAP : 0;
 
 function emitClef(clef: ClefLayout, x: number, staff: AlignedStaff, px: number): Primitive[] {
   const y = stepsY(staff, clef.steps);
@@ -217,13 +234,28 @@ export function measureTimeSignature(
 ): TimeSignatureLayout | null {
   const { showTimeSignature, timeSignatureCommon, isFreeTime } = context.masterBar.context;
   if (!showTimeSignature) return null;
+  const { timeSignature, lineCount } = context;
+  return layoutOf({ timeSignature, isCommon: timeSignatureCommon, isFreeTime }, lineCount);
+}
+
+/** The next bar's time signature, shown where a system ends before it; null where it does not change. */
+export const measureCourtesyTimeSignature = ({
+  masterBar,
+  lineCount,
+}: Pick<StaffBarContext, "lineCount" | "masterBar">): TimeSignatureLayout | null =>
+  masterBar.context.nextTimeSignature ? layoutOf(masterBar.context.nextTimeSignature, lineCount) : null;
+
+function layoutOf(
+  { timeSignature, isCommon, isFreeTime }: WrittenTimeSignature,
+  lineCount: number,
+): TimeSignatureLayout {
   const signature = {
-    symbol: symbolOf(context.timeSignature, timeSignatureCommon),
-    numerator: String(context.timeSignature.numerator),
-    denominator: String(context.timeSignature.denominator),
+    symbol: symbolOf(timeSignature, isCommon),
+    numerator: String(timeSignature.numerator),
+    denominator: String(timeSignature.denominator),
   } as const;
   const parentheses = isFreeTime ? glyphAdvance("timeSigParensLeft") + glyphAdvance("timeSigParensRight") : 0;
-  const scale = digitScale(context.lineCount);
+  const scale = digitScale(lineCount);
   return {
     ...signature,
     parenthesized: isFreeTime,

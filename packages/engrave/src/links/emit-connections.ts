@@ -59,7 +59,8 @@ interface ConnectionContext {
   readonly anchorsOf: (barIndex: number) => NoteAnchorLookup | undefined;
   readonly staff: AlignedStaff;
   readonly systemLeft: number;
-  readonly systemRight: number;
+  /** Where the room for notes ends in the last bar: at its line, or before the signatures of the next system. */
+  readonly notesRight: number;
   /** Where bars meet. */
   readonly barLines: readonly number[];
   readonly metrics: EngraveMetrics;
@@ -81,7 +82,7 @@ interface PlacedLink {
 
 /** Undefined when a note of the link is not drawn. */
 function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | undefined {
-  const { metrics, pxPerSpace: px, systemLeft, systemRight } = context;
+  const { metrics, pxPerSpace: px, systemLeft, notesRight } = context;
   const anchorOf = (end: LinkEnd | undefined) =>
     end && context.anchorsOf(end.bar)?.(link.voiceIndex, end.beat, link.string, end.graceIndex);
   const from = anchorOf(link.from);
@@ -92,9 +93,8 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
   const start = from
     ? point(from.x + from.halfWidth, from.y)
     : point(Math.max(systemLeft, reference.x - stub), reference.y);
-  const end = to
-    ? point(to.x - to.halfWidth, to.y)
-    : point(Math.min(systemRight, reference.x + stub), reference.y);
+  const openEnd = link.kind === "slide" ? Math.min(notesRight, reference.x + stub) : notesRight;
+  const end = to ? point(to.x - to.halfWidth, to.y) : point(openEnd, reference.y);
   const clearEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
   return { link, reference, start, end, clearEnd, isOpen: !from || !to };
 }

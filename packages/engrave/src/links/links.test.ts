@@ -47,6 +47,17 @@ test("a system is drawn anew when the note before it, from which a pull-off come
   expect(keyOf(7)).not.toBe(keyOf(3));
 });
 
+test("a tie into the next line runs to the bar line", () => {
+  const items = drawn(song("piano: w@C5 | w@C5~ | ~w@C5"), { width: 30 });
+  const arc = items.find((item): item is CurvePrimitive => item.kind === "curve")!;
+  const end = arc.segments[0]!.to.x;
+  const barLines = items.flatMap((item) =>
+    item.kind === "line" && item.role === "barSeparator" ? [item.x] : [],
+  );
+  expect(end - arc.start.x).toBeGreaterThan(3);
+  expect(Math.min(...barLines.map((x) => Math.abs(x - end)))).toBeLessThan(0.2);
+});
+
 const arcs = (text: string, fields: Record<string, unknown> = {}) => {
   const primitives = drawn(withFields(song(text), { "tracks[0].showStandardNotation": false, ...fields }));
   return {

@@ -1,6 +1,6 @@
 import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import { glyphMetrics, type LinePrimitive } from "@quavrelle/paint";
+import { type GlyphPrimitive, glyphMetrics, type LinePrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
 import type { StaffKind } from "../types/context.ts";
@@ -71,8 +71,23 @@ test("levels share a baseline and never meet, also where two voices change at on
   );
   expect(strong).toMatchObject({ glyph: "dynamicForte", y: soft!.y });
   expect(strong!.x).toBeGreaterThan(soft!.x + 4.288);
-  expect(other).toMatchObject({ glyph: "dynamicFFF", x: soft!.x });
+  const middleOf = ({ x, glyph }: GlyphPrimitive) => {
+    const { bbox } = glyphMetrics(glyph);
+    return x + (bbox.x0 + bbox.x1) / 2;
+  };
+  expect(middleOf(other!)).toBeCloseTo(middleOf(soft!));
   expect(other!.y).toBeGreaterThan(soft!.y + 2);
+});
+
+test("marks stand over the notes of a chord, not over its accidentals", () => {
+  const [number, ...heads] = drawnGlyphs(
+    song("piano: w\nguitar: w@3:1,4:1,5:4+dynamics=p"),
+    "dynamicPiano",
+    "accidentalSharp",
+    "noteheadWhole",
+  ).toSorted((a, b) => Number(b.glyph === "dynamicPiano") - Number(a.glyph === "dynamicPiano"));
+  const head = heads.findLast(({ glyph }) => glyph === "noteheadWhole")!;
+  expect(Math.abs(number!.x - head.x)).toBeLessThan(0.5);
 });
 
 test("the band of the string numbers has room for all that are stacked", () => {

@@ -1,5 +1,5 @@
 import { type BarModel, type BeatModel, beatStarts, type StrumDirection } from "@quavrelle/model";
-import { type GlyphName, glyphAdvance, isGlyphName, type Primitive } from "@quavrelle/paint";
+import { type GlyphName, glyphAdvance, glyphMetrics, isGlyphName, type Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight, line } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup } from "../places.ts";
@@ -120,7 +120,7 @@ interface EffectEmitContext {
   readonly pxPerSpace: number;
 }
 
-/** Symbols stand at their beats. Levels are wide: one that follows closely waits for the end of the last. */
+/** Symbols stand over the middle of their notes. Levels are wide: one that follows closely waits for the end of the last. */
 function emitBandEffects(context: EffectEmitContext): readonly Primitive[] {
   const primitives: Primitive[] = [];
   const freeFrom: number[] = [];
@@ -144,14 +144,18 @@ function emitBandEffect(
 ): readonly Primitive[] {
   const { staff, metrics, pxPerSpace: px } = context;
   const { side, symbol } = effect;
-  const beatX = context.xOf(effect.voiceIndex, effect.beatIndex);
-  if (beatX === undefined) return [];
-  const x = Math.max(beatX, leastX);
+  const middle = context.middleXOf(effect.voiceIndex, effect.beatIndex);
+  if (middle === undefined) return [];
   const gap = metrics.effectBandPadding * px;
   if (symbol.kind === "text") {
-    return [bandText(symbol.text, x, bandLine(staff, effect, gap), metrics.effectTextSize * px, side)];
+    const textSize = metrics.effectTextSize * px;
+    return [
+      { ...bandText(symbol.text, middle, bandLine(staff, effect, gap), textSize, side), anchor: "middle" },
+    ];
   }
   const size = symbol.scale * px;
+  const { bbox } = glyphMetrics(symbol.glyph);
+  const x = Math.max(middle - ((bbox.x0 + bbox.x1) / 2) * size, leastX);
   const stackOffset = effect.stack * (glyphHeight(symbol.frame) * size + gap);
   const { y } = bandGlyph(symbol.frame, x, bandLine(staff, effect, gap + stackOffset), size, side);
   return [glyph(symbol.glyph, x, y, size)];

@@ -16,8 +16,18 @@ const staff: AlignedStaff = {
   bandsBelow: EMPTY_PACKING,
 };
 
-/** Draws runs in bars of four beats, ten staff spaces apart; a grace note stands one before its beat. */
+/**
+ * Draws runs in bars of four beats, ten staff spaces apart; a grace note stands one before its beat, and the next
+ * column begins `room` behind it.
+ */
 function emit(...spans: (Pick<SystemSpan, "kind"> & Partial<SystemSpan>)[]): readonly Primitive[] {
+  return emitWithRoom(9, ...spans);
+}
+
+function emitWithRoom(
+  room: number,
+  ...spans: (Pick<SystemSpan, "kind"> & Partial<SystemSpan>)[]
+): readonly Primitive[] {
   const xOf = (bar: number, _voice: number, beat: number) => 40 * bar + 10 * beat;
   return emitSpanners({
     spans: spans.map((span) => ({
@@ -33,7 +43,7 @@ function emit(...spans: (Pick<SystemSpan, "kind"> & Partial<SystemSpan>)[]): rea
     })),
     xOf,
     entryXOf: (...beat) => xOf(...beat) - 1,
-    endXOf: (...beat) => xOf(...beat) + 9,
+    endXOf: (...beat) => xOf(...beat) + room,
     postNotesXOf: (...beat) => xOf(...beat) + 2,
     staff,
     systemRight: 100,
@@ -53,6 +63,10 @@ test("palm mutes of two voices over the same beats share one line, which ends be
   expect(texts(items)).toEqual(["P.M."]);
   expect(hooks(items)).toMatchObject([{ x: 32 }]);
   expect(Math.max(...lines(items).map((item) => item.x2))).toBe(32);
+});
+
+test("a label that fills the room of its beat still ends with a hook", () => {
+  expect(hooks(emitWithRoom(2, { kind: "palmMute" }))).toHaveLength(1);
 });
 
 test("a run that goes on in the next system reaches the right edge without a hook", () => {

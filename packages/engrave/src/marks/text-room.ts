@@ -47,9 +47,6 @@ const GAP = 0.8;
 /** A longer text does not push the notes apart. Its neighbours make way for it. */
 const WIDEST = 12;
 
-/** Where a level begins before the moment of its beat: with the head. */
-const BEFORE_LEVEL = 0.6;
-
 /** A text that belongs to one beat, with its reach to both sides of the beat's moment. Staff spaces. */
 interface BeatText {
   readonly voiceIndex: number;
@@ -69,8 +66,8 @@ function beatTextsOf(marks: readonly BarMark[], effects: readonly BandEffect[]):
   }
   for (const { side, band, symbol, stack, voiceIndex, beatIndex } of effects) {
     if (side !== "below" || band !== BelowBand.dynamics || symbol.kind !== "glyph") continue;
-    const after = glyphAdvance(symbol.glyph) - BEFORE_LEVEL;
-    texts.push({ voiceIndex, beatIndex, row: `level ${stack}`, before: BEFORE_LEVEL, after });
+    const half = glyphAdvance(symbol.glyph) / 2;
+    texts.push({ voiceIndex, beatIndex, row: `level ${stack}`, before: half, after: half });
   }
   return texts;
 }

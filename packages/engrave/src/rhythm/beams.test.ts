@@ -22,6 +22,7 @@ const eighths = (...groups: number[]): BeamingRule => ({ duration: "eighth", gro
 test.each<[string, string, string, BeamingRule?]>([
   ["eighths in 4/4 pair up", "e e e e e e e e", "0 1|2 3|4 5|6 7"],
   ["eighths in 6/8 stand in threes", "6/8 e e e e e e", "0 1 2|3 4 5"],
+  ["the odd eighth of 5/8 joins the pair before it", "5/8 e e e e e", "0 1|2 3 4"],
   ["a rest inside a group does not break its beam", "6/8 e re e e e e", "0 2|3 4 5"],
   ["an off-beat eighth joins no one", "e q e h", "0|1|2|3"],
   ["whole notes and rests have no stem", "w", ""],
@@ -46,8 +47,8 @@ test("inner beams break after the beats that say so, but not after the last of a
 test.each([
   [3, 4, [2, 2, 2]],
   [12, 8, [3, 3, 3, 3]],
-  [5, 8, [2, 2, 2]],
-  [7, 8, [2, 2, 2, 2]],
+  [5, 8, [2, 3]],
+  [7, 8, [2, 2, 3]],
   [3, 8, [3]],
   [1, 16, [2]],
   [4, 0, [2, 2, 2, 2]],

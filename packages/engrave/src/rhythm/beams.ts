@@ -162,12 +162,17 @@ export function usableBeamingRule(rule: BeamingRule | undefined): BeamingRule | 
   return rule?.duration === "eighth" && rule.groups.length > 0 ? rule : undefined;
 }
 
-/** The groups of a bar without a rule: threes in compound time, else pairs. They may reach past its end. */
+/**
+ * The groups of a bar without a rule: threes in compound time, else pairs. They may reach past its end; an eighth that
+ * is left over joins the last pair.
+ */
 export function defaultGroups(timeSignature: TimeSignature): readonly number[] {
   const { numerator, denominator } = timeSignature;
   const eighths = Math.max(1, Math.round(timeSignatureTicks(timeSignature) / EIGHTH_TICKS));
   const size = denominator === 8 && numerator % 3 === 0 ? 3 : 2;
-  return Array.from({ length: Math.min(MOST_GROUPS, Math.ceil(eighths / size)) }, () => size);
+  const groups = Array.from({ length: Math.min(MOST_GROUPS, Math.ceil(eighths / size)) }, () => size);
+  const isLeftOver = size === 2 && eighths % 2 === 1 && groups.length > 1 && groups.length < MOST_GROUPS;
+  return isLeftOver ? [...groups.slice(0, -2), size + 1] : groups;
 }
 
 /** Tells the beat group into which a tick of the bar falls. */

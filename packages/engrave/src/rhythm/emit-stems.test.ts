@@ -123,6 +123,7 @@ test("a grace note's stem passes all its heads", () => {
   const request = {
     x: 5,
     duration: "sixteenth",
+    isCrossed: false,
     staffTop: 0,
     staffBottom: 4,
     metrics: DEFAULT_ENGRAVE_METRICS,

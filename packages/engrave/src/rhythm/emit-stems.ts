@@ -227,13 +227,21 @@ export function emitGraceStem(request: GraceStemRequest): readonly Primitive[] {
   return [
     line(x, heads?.foot ?? edge, x, tip, metrics.stemThickness * px),
     ...emitFlag(beamCount(duration), direction, x, tip, px),
+    ...(request.isCrossed && beamCount(duration) > 0 ? [emitSlash(direction, x, tip, px)] : []),
   ];
 }
+
+/** The stroke through the stem and flag of an acciaccatura. */
+const emitSlash = (direction: StemDirection, x: number, tip: number, px: number): Primitive =>
+  direction === "up"
+    ? glyph("graceNoteSlashStemUp", x - 0.644 * px, tip + 2.456 * px, px)
+    : glyph("graceNoteSlashStemDown", x - 0.596 * px, tip - 2.168 * px, px);
 
 interface GraceStemRequest {
   readonly x: number;
   readonly direction: StemDirection;
   readonly duration: NoteValue;
+  readonly isCrossed: boolean;
   /** Y of the head where the stem begins and of the one it passes last; undefined on tablature. */
   readonly heads: { readonly foot: number; readonly far: number } | undefined;
   readonly staffTop: number;

@@ -5,7 +5,7 @@ import type { EngraveStaff, StaffKind } from "./context.ts";
 import type { PackedBands, SystemSpan } from "./marks.ts";
 import type {
   BarLineSpec,
-  KeySignatureLayout,
+  CourtesyLayout,
   MeasuredBar,
   StandardPrefixLayout,
   SystemLink,
@@ -94,7 +94,7 @@ export interface StaffBarLayout
   readonly barNumber: PlacedBarNumber;
   readonly prefix: PlacedPrefix | null;
   /** Only in the last bar of a system. */
-  readonly courtesy: KeySignatureLayout | null;
+  readonly courtesy: CourtesyLayout | null;
 }
 
 /** A column where it stands in its system. Pixels. */

@@ -74,10 +74,19 @@ export interface MasterBarInput {
   readonly key: string;
 }
 
+/** A time signature with the way in which it is written. */
+export interface WrittenTimeSignature {
+  readonly timeSignature: TimeSignature;
+  readonly isCommon: boolean;
+  readonly isFreeTime: boolean;
+}
+
 /** What a master bar shows, its neighbours taken into account. One record per bar, shared by all staves. */
 export interface MasterBarContext {
   readonly showTimeSignature: boolean;
   readonly timeSignatureCommon: boolean;
+  /** What the next bar writes, if it writes a time signature; undefined also for the last bar. */
+  readonly nextTimeSignature: WrittenTimeSignature | undefined;
   readonly isFreeTime: boolean;
   readonly repeatStart: boolean;
   /** How often the repeat that ends here is played; 0 when none ends here. */

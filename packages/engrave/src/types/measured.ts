@@ -31,8 +31,7 @@ export interface MeasuredBar {
   readonly stemPlan: StemPlan | null;
   /** Standard staves only. */
   readonly prefix: StandardPrefixLayout | null;
-  /** The next bar's key, shown where a system ends before it. */
-  readonly courtesy: KeySignatureLayout | null;
+  readonly courtesy: CourtesyLayout;
   readonly minWidth: number;
   /** What the bar needs on top when it opens a system, and when it closes one. */
   readonly leadWidth: number;
@@ -84,6 +83,8 @@ export interface ColumnCell
   /** The widest fret text of the column, on whose middle all its frets are centred. */
   readonly fretAxisWidth: number;
   readonly stemDirection: StemDirection;
+  /** A single grace note before the beat: its stem is crossed. */
+  readonly isAcciaccatura: boolean;
   /** A flag stands right of the heads. */
   readonly hasFlagBeside: boolean;
   readonly contentWidth: number;
@@ -284,6 +285,12 @@ export interface ClefLayout {
 export interface KeySignatureLayout {
   readonly accidentals: readonly { readonly glyph: GlyphName; readonly steps: number }[];
   readonly width: number;
+}
+
+/** The next bar's signatures, where they change: shown where a system ends before it. */
+export interface CourtesyLayout {
+  readonly key: KeySignatureLayout | null;
+  readonly time: TimeSignatureLayout | null;
 }
 
 /** Clef and key signature before the notes. */
