@@ -75,7 +75,13 @@ export class EngineSound {
     const atTime = track === null ? dueTime : dueTime - this.rack.delayOf(track);
     switch (message.kind) {
       case "noteOn":
-        this.#pool.noteOn(message.voiceId, message.midiKey, message.velocity, atTime, message.articulation);
+        this.#pool.noteOn(
+          message.voiceId,
+          message.midiKey,
+          forceOf(message.velocity),
+          atTime,
+          message.articulation,
+        );
         break;
       case "noteOff":
         this.#pool.noteOff(message.voiceId, atTime);
@@ -87,7 +93,7 @@ export class EngineSound {
         this.#pool.reexcite(message.voiceId, message.intensity, atTime);
         break;
       case "drumHit":
-        this.drumMachine?.hit(message.drum, message.velocity, atTime, message.trackIndex);
+        this.drumMachine?.hit(message.drum, forceOf(message.velocity), atTime, message.trackIndex);
         break;
       case "metronomeTick":
         this.#metronome?.hit(message.isDownbeat ? DOWNBEAT_CLICK : BEAT_CLICK, METRONOME_VELOCITY, atTime);
@@ -165,6 +171,15 @@ export class EngineSound {
 const METRONOME_VELOCITY = 95 / 127;
 const DOWNBEAT_CLICK = 34;
 const BEAT_CLICK = 33;
+
+const FORTE = 0.7;
+
+/**
+ * How hard a note is played. From one dynamic to the next soft notes lose up to 7 dB, so that *ppp* is a whisper;
+ * what is written without dynamics is *f* and stays as it is.
+ */
+const forceOf = (velocity: number): number =>
+  velocity < FORTE ? (velocity * velocity) / FORTE : Math.min(1, FORTE + 1.5 * (velocity - FORTE));
 
 /** The track that is to sound; null for what belongs to none. */
 function trackOf(message: EngineMessage): number | null {

@@ -90,6 +90,19 @@ test("the first note is as loud as any other, also through a compressor", async 
     expect(levelOf(sound, at, at + 0.05) - levelOf(sound, 3 + at, 3.05 + at)).toBeCloseTo(0, 0);
 });
 
+test("a ghost note is a little softer, and ppp a whisper, on strings and drums alike", async () => {
+  const [forte, mezzoforte, pianissimo] = [0.7, 0.6, 0.2];
+  for (const sound of [
+    (velocity: number) => noteOn("0:a", 52, { velocity }),
+    (velocity: number) => drumHit(38, velocity),
+  ]) {
+    const levelAt = async (velocity: number) => levelOf((await play([[0, sound(velocity)]]))[0], 0, 0.5);
+    const loud = await levelAt(forte);
+    expect(loud - (await levelAt(mezzoforte))).toBeCloseTo(2.7, 0);
+    expect(Math.abs(loud - (await levelAt(pianissimo)) - 22)).toBeLessThan(2);
+  }
+});
+
 test("a hit is heard when the limiter has looked ahead, however late its own pedals are", async () => {
   const onset = async (chain: readonly PedalDefinition[]) => {
     const [sound] = await play([[0, drumHit(37)]], {
