@@ -156,6 +156,12 @@ test("loudness comes from dynamics, accents and the left hand", () => {
   expect(velocities).toEqual([111, 31, 95, 79, 127]);
 });
 
+test("a hammer-on is heard as the finger that lands, not as a pick", () => {
+  const { events } = sequenceDocument(song("q@3:5+hammerPullToNext q@3:7 q@3:5"));
+  const taps = events.flatMap((event) => (event.kind === "noteOn" ? [event.articulation?.tap] : []));
+  expect(taps).toEqual([undefined, true, undefined]);
+});
+
 test("a note sounds before the song's first bar when it is a grace note", () => {
   const model = changed(slow("rq q"), {}, {});
   const grace = { type: "beforeBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] } as const;

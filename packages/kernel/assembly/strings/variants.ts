@@ -31,7 +31,7 @@ const VARIANTS: StaticArray<f64> = [
   1.3, NO_LIMIT,  1.2, NO_LIMIT,   0.28, 2,   0.0005,  1,    1,     0.85, 0,      0, // harmonic
   0.6, NO_LIMIT,  1,   NO_LIMIT,   0.22, 1,   0,       2,    1,     1,    0.0012, 0.12, // slap
   0.7, NO_LIMIT,  1,   NO_LIMIT,   0.08, 0.5, 0,       1.5,  1,     0.85, 0,      0.15, // pop
-  1,   NO_LIMIT,  1,   NO_LIMIT,   0.3,  1,   0,       0.3,  1,     0.8,  0.0022, 0, // tap
+  1,   NO_LIMIT,  1,   NO_LIMIT,   0.3,  1,   0,       0.5,  1,     1,    0.0015, 0, // tap
 ];
 
 export const VARIANT_COUNT: i32 = rowCount<Variant>(VARIANTS);

@@ -145,7 +145,9 @@ function struckNotes(
     ? expandedStrikes({ ...once, beat, note, playTicks, repeatEnd: tied, trillKey: trillKeyOf(track, note) })
     : [once];
   const source = string === undefined ? { address } : { address, string, fret };
-  const articulation = articulationOf(beat, note, track.autoLetRing === true);
+  const written = articulationOf(beat, note, track.autoLetRing === true);
+  // The finger that lands strikes the string, and no plectrum is heard.
+  const articulation = isHammerTarget ? { ...written, tap: true as const } : written;
   return strikes.map((strike, index) => ({
     start: strike.start,
     length: Math.max(1, strike.length),
