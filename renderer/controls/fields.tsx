@@ -62,6 +62,7 @@ export function NumberField({
   const { t } = useT();
   const display = format ?? String;
   const [draft, setDraft] = useDraft(value, display);
+  const submitsAtOnce = use(SubmitsAtOnce);
   const input = useRef<HTMLInputElement>(null);
   const drag = useRef<{ startX: number; startValue: number; to: number | null } | null>(null);
 
@@ -76,11 +77,14 @@ export function NumberField({
     return Number.isNaN(typed) ? null : typed;
   }
 
-  function commitDraft() {
-    if (draft === display(value)) return;
+  /** False when what was typed is no value for the field. */
+  function commitDraft(): boolean {
+    if (draft === display(value)) return true;
     const typed = typedNumber();
-    if (typed === null || typed < min || typed > max) setDraft(null);
-    else commit(typed);
+    const isValue = typed !== null && typed >= min && typed <= max;
+    if (isValue) commit(typed);
+    else setDraft(null);
+    return isValue;
   }
 
   function handleKeyDown(event: KeyboardEvent) {
@@ -96,8 +100,8 @@ export function NumberField({
     };
     if (event.key === "Enter") {
       // Without anything to commit, the key is left to the form around the field.
-      if (draft !== display(value)) event.preventDefault();
-      commitDraft();
+      const isForForm = submitsAtOnce || draft === display(value);
+      if (!commitDraft() || !isForForm) event.preventDefault();
     } else if (Object.hasOwn(drafts, event.key)) {
       const next = drafts[event.key]!();
       // An Escape that has nothing to take back is left to the dialog around the field.
@@ -167,7 +171,7 @@ export function NumberField({
         disabled={disabled}
         value={draft}
         onChange={(event) => setDraft(event.target.value)}
-        onBlur={commitDraft}
+        onBlur={() => commitDraft()}
         onKeyDown={handleKeyDown}
         {...selectOnEntry}
       />
@@ -346,6 +350,9 @@ const asTyped = (text: string) => text;
  * the inspector does with beats, wraps them in this.
  */
 export const EntryPlace = createContext("");
+
+/** Whether the Enter that commits a number also submits the form around it: a small one, which is filled in at a stroke. */
+export const SubmitsAtOnce = createContext(false);
 
 /**
  * What a field shows: the text of `value`, or what was typed and not yet committed. Typing ends when it is set to

@@ -14,7 +14,7 @@ import {
 import { Children, type ReactNode, useId, useState } from "react";
 import { useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
-import { TextField, type TextFieldProps } from "./fields.tsx";
+import { SubmitsAtOnce, TextField, type TextFieldProps } from "./fields.tsx";
 import { IconChevronDown, IconChevronRight, IconMinus, IconPlus } from "./icons/marks.tsx";
 import { stopGridKeys } from "./keys.ts";
 import { besidePlacement } from "./placement.ts";
@@ -256,7 +256,9 @@ function AddButton({ label, children, disabled = false }: AddPopoverProps) {
               style={floatingStyles}
               {...getFloatingProps({ onKeyDown: stopGridKeys })}
             >
-              <form onSubmit={(event) => event.preventDefault()}>{children(() => setOpen(false))}</form>
+              <form onSubmit={(event) => event.preventDefault()}>
+                <SubmitsAtOnce value={true}>{children(() => setOpen(false))}</SubmitsAtOnce>
+              </form>
             </div>
           </FloatingFocusManager>
         </FloatingPortal>

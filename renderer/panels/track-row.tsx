@@ -12,6 +12,7 @@ import {
 } from "../controls/index.ts";
 import { scoreStore, selectTrack, setTrackVisibleOnMultiTrack } from "../editing/index.ts";
 import { openDialog, playbackStore, trackColor, trackLabel, useT } from "../state/index.ts";
+import { moveMix } from "./mix.ts";
 
 interface TrackRowProps extends Omit<RowContentProps, "label" | "subLabel" | "hasPedalboard"> {
   track: TrackModel;
@@ -84,7 +85,6 @@ interface RowContentProps {
   /** Undefined where the score shows one track only. */
   isVisible: boolean | undefined;
   volume: number;
-  onVolumeChange: (trackIndex: number, volume: number, since: number) => void;
 }
 
 /** Every edit brings a new track record; what the row shows of it stays the same but for a few edits. */
@@ -143,7 +143,7 @@ const RowContent = memo(({ trackIndex, label, volume, ...row }: RowContentProps)
           step={1}
           ariaLabel={t("panel.track.volumeA11y", { name: label })}
           readout={volume}
-          onChange={(value, since) => row.onVolumeChange(trackIndex, value, since)}
+          onChange={(value, since) => moveMix(trackIndex, { volume: value }, since)}
         />
       </span>
     </>

@@ -1,7 +1,7 @@
 import { actionLabel } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
 import { type InstrumentKind, instrumentKindOf, type TrackModel } from "@quavrelle/model";
-import { type CSSProperties, type MouseEvent, useEffect, useState } from "react";
+import { type CSSProperties, type MouseEvent, useState } from "react";
 import { useStore } from "zustand";
 import { askToDeleteTrack, runAction } from "../actions/index.ts";
 import {
@@ -24,17 +24,10 @@ import {
   Tooltip,
   useDragReorder,
 } from "../controls/index.ts";
-import {
-  documentViewStore,
-  moveTrack,
-  moveTrackTo,
-  scoreStore,
-  selectTrack,
-  setTrackVolume,
-} from "../editing/index.ts";
-import { previewTrackVolume } from "../sound/index.ts";
+import { documentViewStore, moveTrack, moveTrackTo, scoreStore, selectTrack } from "../editing/index.ts";
 import { openDialog, playbackStore, trackColor, trackLabel, uiSettingsStore, useT } from "../state/index.ts";
 import { AudioSections } from "./audio-sections.tsx";
+import { useWaitingMix } from "./mix.ts";
 import { TrackRow } from "./track-row.tsx";
 
 /** The tracks and the edit history; closed, a rail of track buttons. */
@@ -42,7 +35,6 @@ export function LeftPanel() {
   const { t } = useT();
   const [tab, setTab] = useState<"tracks" | "history">("tracks");
   const isOpen = useStore(uiSettingsStore, (state) => state.isTrackPanelOpen);
-  const { pendingVolumes, setVolume } = usePendingVolumes();
   if (!isOpen) return <CollapsedRail />;
   return (
     <aside className="left-panel" aria-label={t("panel.left.trackPanel")}>
@@ -57,7 +49,7 @@ export function LeftPanel() {
       />
       {tab === "tracks" ? (
         <>
-          <TrackList pendingVolumes={pendingVolumes} onVolumeChange={setVolume} />
+          <TrackList />
           <TrackActions />
         </>
       ) : (
@@ -70,13 +62,9 @@ export function LeftPanel() {
   );
 }
 
-interface TrackListProps {
-  readonly pendingVolumes: Readonly<Record<number, number>>;
-  readonly onVolumeChange: (trackIndex: number, volume: number, since: number) => void;
-}
-
 /** One row for each track. Rows can be dragged to another place. */
-function TrackList({ pendingVolumes, onVolumeChange }: TrackListProps) {
+function TrackList() {
+  const waiting = useWaitingMix();
   const tracks = useStore(scoreStore, (state) => state.model.tracks);
   const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
   const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
@@ -106,11 +94,10 @@ function TrackList({ pendingVolumes, onVolumeChange }: TrackListProps) {
             isSolo={soloTracks.includes(index)}
             canSolo={tracks.length > 1}
             isVisible={scoreViewMode === "multi" ? isShown(track) : undefined}
-            volume={pendingVolumes[index] ?? track.volume ?? 15}
+            volume={waiting[index]?.volume ?? track.volume ?? 15}
             dragState={dragStateOf(index, dragIndex, overIndex)}
             dragProps={dragProps(index)}
             onOpenMenu={openMenu}
-            onVolumeChange={onVolumeChange}
           />
         ))}
       </ul>
@@ -223,52 +210,6 @@ function TrackActions() {
       </ToolButton>
     </div>
   );
-}
-
-interface PendingVolumes {
-  readonly documentInstance: number;
-  /** By track index. */
-  readonly volumes: Readonly<Record<number, number>>;
-}
-
-/**
- * The song can't be edited while it plays. Volumes moved meanwhile are heard at once, wait here, and go into
- * the song when playback stops, one edit for each track. They belong to the document that played: once another
- * one is open, they are gone.
- */
-function usePendingVolumes() {
-  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
-  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const [pending, setPending] = useState<PendingVolumes | null>(null);
-  const volumes = pending?.documentInstance === documentInstance ? pending.volumes : {};
-
-  useEffect(() => {
-    if (isPlaying || !pending) return;
-    setPending(null);
-    if (pending.documentInstance !== documentInstance) return;
-    for (const [trackIndex, volume] of Object.entries(pending.volumes)) {
-      scoreStore.apply(setTrackVolume(Number(trackIndex), volume));
-    }
-  }, [isPlaying, pending, documentInstance]);
-
-  /** `since` is when the drag began that moves the volume: one drag is one step of undo. */
-  const setVolume = (trackIndex: number, value: number, since: number) => {
-    const volume = Math.round(value);
-    if (!isPlaying) {
-      scoreStore.apply(setTrackVolume(trackIndex, volume), since);
-      return;
-    }
-    setPending((earlier) => ({
-      documentInstance,
-      volumes: {
-        ...(earlier?.documentInstance === documentInstance && earlier.volumes),
-        [trackIndex]: volume,
-      },
-    }));
-    previewTrackVolume(trackIndex, volume);
-  };
-
-  return { pendingVolumes: volumes, setVolume };
 }
 
 /** The edits that undo would revert, newest first. */

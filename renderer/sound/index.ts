@@ -46,5 +46,5 @@ export {
   closeEngine,
   followSong,
   getEngine,
-  previewTrackVolume,
+  previewTrackMix,
 } from "./window-engine.ts";

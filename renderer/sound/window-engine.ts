@@ -1,5 +1,5 @@
-import { groupMemberIndexes, type SoundId } from "@quavrelle/model";
-import { gainFromVolume } from "@quavrelle/sequence";
+import { groupMemberIndexes, type SoundId, type TrackModel } from "@quavrelle/model";
+import { gainFromVolume, panFromBalance } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
 import { type End, observe, playbackStore } from "../state/index.ts";
 import { chainForBoard } from "./boards/boards.ts";
@@ -96,8 +96,13 @@ function setDefaultChain(engine: PedalboardEngine): void {
   engine.setChain(board ? chainForBoard(board) : defaultChainFor("cleanGuitar"));
 }
 
-/** Lets a volume be heard on all staves of the track's instrument, without an edit. */
-export function previewTrackVolume(trackIndex: number, volume: number): void {
-  for (const index of groupMemberIndexes(scoreStore.getState().model, trackIndex))
-    engine?.setChannelGain(index, gainFromVolume(volume));
+/** Lets a volume or pan be heard on all staves of the track's instrument, without an edit. */
+export function previewTrackMix(
+  trackIndex: number,
+  { volume, balance }: Pick<TrackModel, "volume" | "balance">,
+): void {
+  for (const index of groupMemberIndexes(scoreStore.getState().model, trackIndex)) {
+    if (volume !== undefined) engine?.setChannelGain(index, gainFromVolume(volume));
+    if (balance !== undefined) engine?.setChannelPan(index, panFromBalance(balance));
+  }
 }

@@ -3,6 +3,7 @@ export { encodeMidiExport } from "./midi/song-to-smf.ts";
 export {
   type ChannelMixerState,
   gainFromVolume,
+  panFromBalance,
   toneCutoffHzFromKnob,
   toneKnobOf,
   trackMixerAssignments,

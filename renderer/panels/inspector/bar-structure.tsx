@@ -20,7 +20,6 @@ import {
 } from "@quavrelle/model";
 import { type KeyboardEvent, memo, type ReactNode, useRef } from "react";
 import {
-  CollapsibleGroup,
   IconCommonTime,
   IconFermata,
   IconFermataLong,
@@ -63,6 +62,7 @@ import {
   noneOption,
   RemovableItem,
   SelectRow,
+  SongSection,
   type Translate,
 } from "./rows.tsx";
 
@@ -81,7 +81,7 @@ export const StructureSection = memo(function StructureSection(props: StructureS
   const { trackIndex, barIndex, masterBar, track, fermata } = props;
   const bar = track?.bars[barIndex];
   return (
-    <CollapsibleGroup title={t("inspector.struct.title")}>
+    <SongSection title={t("inspector.struct.title")}>
       <InspectorRow label={t("inspector.struct.barAttrs")} wide>
         <CheckList
           ariaLabel={t("inspector.struct.barAttrs")}
@@ -177,7 +177,7 @@ export const StructureSection = memo(function StructureSection(props: StructureS
           <SustainPedalList trackIndex={trackIndex} barIndex={barIndex} bars={track.bars} />
         </>
       )}
-    </CollapsibleGroup>
+    </SongSection>
   );
 });
 

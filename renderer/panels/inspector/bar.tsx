@@ -12,7 +12,6 @@ import { runAction } from "../../actions/index.ts";
 import {
   AddPopover,
   AddPopoverSubmit,
-  CollapsibleGroup,
   IconRepeatEnd,
   IconRepeatStart,
   IconTempoRamp,
@@ -32,7 +31,7 @@ import {
   toggleTempoChangeLinear,
 } from "../../editing/index.ts";
 import { useT } from "../../state/index.ts";
-import { listSummary, QuarterEquals, RemovableItem, TextRow } from "./rows.tsx";
+import { listSummary, QuarterEquals, RemovableItem, SongSection, TextRow } from "./rows.tsx";
 
 interface BarSectionProps {
   barIndex: number;
@@ -50,7 +49,7 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
   const { repeatEnd, section } = masterBar;
   const sectionName = nameOf(section) ?? t("common.none");
   return (
-    <CollapsibleGroup title={t("inspector.bar.title", { number: barIndex + 1 })}>
+    <SongSection title={t("inspector.bar.title", { number: barIndex + 1 })}>
       <InspectorRow label={t("inspector.bar.timeSignature")}>
         <ValueButton
           value={timeSignatureLabel}
@@ -101,7 +100,7 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
         command={setEndingsText}
       />
       <TempoChangeList masterBar={masterBar} />
-    </CollapsibleGroup>
+    </SongSection>
   );
 });
 

@@ -10,7 +10,6 @@ import {
 import { memo } from "react";
 import { runAction } from "../../actions/index.ts";
 import {
-  CollapsibleGroup,
   IconPop,
   IconSlap,
   IconSlashed,
@@ -57,7 +56,7 @@ import {
   tremoloOptions,
   wahOptions,
 } from "./beat-options.tsx";
-import { CheckRow, ChoiceRow, NumberRow, SelectRow, TextRow, type Translate } from "./rows.tsx";
+import { CheckRow, ChoiceRow, NumberRow, SelectRow, SongSection, TextRow, type Translate } from "./rows.tsx";
 
 interface BeatRowsProps {
   beat: BeatModel;
@@ -72,12 +71,12 @@ interface BeatSectionProps extends BeatRowsProps {
 export function BeatSection({ beat, wanted }: BeatSectionProps) {
   const { t } = useT();
   return (
-    <CollapsibleGroup title={t("inspector.beat.title")} wanted={wanted}>
+    <SongSection title={t("inspector.beat.title")} wanted={wanted}>
       <VolumeRows beat={beat} />
       <PickingHandRows beat={beat} />
       <TechniqueRows beat={beat} />
       <TextRows beat={beat} />
-    </CollapsibleGroup>
+    </SongSection>
   );
 }
 

@@ -13,7 +13,6 @@ import {
   type StringGraceNoteModel,
 } from "@quavrelle/model";
 import {
-  CollapsibleGroup,
   InspectorList,
   InspectorListItem,
   InspectorRow,
@@ -38,7 +37,7 @@ import {
 } from "../../editing/index.ts";
 import { useT } from "../../state/index.ts";
 import { articulationLabel, FretRow, PitchFields, pitchLabel } from "./note-fields.tsx";
-import { CheckRow, SelectRow, type Translate } from "./rows.tsx";
+import { CheckRow, SelectRow, SongSection, type Translate } from "./rows.tsx";
 
 interface GraceCursorSectionProps {
   focus: CursorPosition;
@@ -55,7 +54,7 @@ export function GraceCursorSection({ focus, beat, articulations }: GraceCursorSe
   const isRun = count > 1;
   const note = graceNoteOnString(graceStepNotes(beat.grace, step), focus.string);
   return (
-    <CollapsibleGroup
+    <SongSection
       title={isRun ? t("inspector.grace.stepTitle", { index: step + 1, count }) : t("inspector.grace.title")}
       action={
         <InspectorSquareButton
@@ -72,7 +71,7 @@ export function GraceCursorSection({ focus, beat, articulations }: GraceCursorSe
         value={beat.grace.type}
         command={setGraceType}
       />
-    </CollapsibleGroup>
+    </SongSection>
   );
 }
 

@@ -131,15 +131,6 @@ describe("what the song does not take is taken back", () => {
     await enter("Name", "  ");
     await expect.element(field("Name")).toHaveValue("Guitar");
   });
-
-  test("anything while the song plays", async () => {
-    open("w");
-    playbackStore.setIsPlaying(true);
-    await enter("Chord Name", "Am");
-    await enter("Fret", "7");
-    await expect.element(field("Chord Name")).toHaveValue("");
-    await expect.element(field("Fret")).toHaveValue("0");
-  });
 });
 
 test("endings are kept in order, each once", async () => {
@@ -284,11 +275,28 @@ test("a pan is typed as it is shown", async () => {
   }
 });
 
+test("while the song plays, volume and pan can be moved and all else rests", async () => {
+  open("q h.");
+  playbackStore.setIsPlaying(true);
+  await expect.element(button("Time signature: 4/4")).toBeDisabled();
+  await tab("Track").click();
+  await expect.element(field("Capo")).toBeDisabled();
+  await page.getByRole("spinbutton", { name: "Pan" }).fill("L3");
+  await userEvent.keyboard("{Enter}");
+  await page.getByRole("spinbutton", { name: "Volume" }).fill("7");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("slider", { name: "Volume" })).toHaveAttribute("aria-valuenow", "7");
+  expect(now().undoStack).toEqual([]);
+  playbackStore.setIsPlaying(false);
+  await expect.poll(() => now().model.tracks[0]).toMatchObject({ volume: 7, balance: 5 });
+  await expect.element(field("Capo")).toBeEnabled();
+});
+
 test("a tempo change is added where it belongs, and removed again", async () => {
   open("w");
   await button("Add a tempo change").click();
   await expect.element(field("Tempo (BPM)")).toHaveFocus();
-  await userEvent.keyboard("140{Tab}50{Enter}{Enter}");
+  await userEvent.keyboard("140{Tab}50{Enter}");
   expect(masterBar().tempoChanges).toEqual([{ position: 0.5, bpm: 140 }]);
   await button("Remove Position 50% — ♩= 140").click();
   expect(masterBar()).toEqual({});

@@ -9,7 +9,7 @@ import {
 } from "@quavrelle/model";
 import { type FocusEventHandler, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { CollapsibleGroup, EntryPlace, PanelTabs, tabStopsIn } from "../../controls/index.ts";
+import { EntryPlace, PanelTabs, tabStopsIn } from "../../controls/index.ts";
 import {
   focusedFermata,
   scoreStore,
@@ -22,7 +22,7 @@ import { BarSection, useSignatureLabels } from "./bar.tsx";
 import { StructureSection } from "./bar-structure.tsx";
 import { BeatSection } from "./beat.tsx";
 import { NoteSection } from "./notes.tsx";
-import { CheckRow, NumberRow, QuarterEquals, TextRow, type Translate } from "./rows.tsx";
+import { CheckRow, NumberRow, QuarterEquals, SongSection, TextRow, type Translate } from "./rows.tsx";
 import { TrackTab } from "./track-tab.tsx";
 
 const TABS = ["sel", "track", "song"] as const;
@@ -165,7 +165,7 @@ function SongTab({ model }: { model: SongModel }) {
   const { t } = useT();
   return (
     <>
-      <CollapsibleGroup title={t("inspector.song.info")}>
+      <SongSection title={t("inspector.song.info")}>
         {TEXTS.map(({ field, label, command }) => (
           <TextRow key={field} label={label} value={model[field]} command={command} />
         ))}
@@ -180,8 +180,8 @@ function SongTab({ model }: { model: SongModel }) {
           value={model.tempoBpm}
           command={setInitialTempo}
         />
-      </CollapsibleGroup>
-      <CollapsibleGroup title={t("inspector.song.chordDiagrams")}>
+      </SongSection>
+      <SongSection title={t("inspector.song.chordDiagrams")}>
         <CheckRow
           label="inspector.song.chordsOnTop"
           hint="inspector.song.chordsOnTopLabel"
@@ -194,7 +194,7 @@ function SongTab({ model }: { model: SongModel }) {
           checked={model.chordDiagramsInScore ?? false}
           command={showChordsInScore}
         />
-      </CollapsibleGroup>
+      </SongSection>
     </>
   );
 }

@@ -23,7 +23,6 @@ import { runAction } from "../../actions/index.ts";
 import {
   AddPopover,
   AddPopoverSubmit,
-  CollapsibleGroup,
   InspectorList,
   InspectorRow,
   Select,
@@ -45,7 +44,15 @@ import {
 import { useT } from "../../state/index.ts";
 import { GraceCursorSection, GraceList } from "./grace-notes.tsx";
 import { articulationLabel, FretRow, PitchFields, pitchLabel } from "./note-fields.tsx";
-import { AddMenu, NumberRow, noteSummary, RemovableItem, SelectRow, type Translate } from "./rows.tsx";
+import {
+  AddMenu,
+  NumberRow,
+  noteSummary,
+  RemovableItem,
+  SelectRow,
+  SongSection,
+  type Translate,
+} from "./rows.tsx";
 
 interface NoteSectionProps {
   focus: CursorPosition;
@@ -83,10 +90,10 @@ interface StringNoteSectionProps {
 function StringNoteSection({ focus, beat, note, ...grace }: StringNoteSectionProps) {
   const { t } = useT();
   return (
-    <CollapsibleGroup title={t("inspector.note.title")}>
+    <SongSection title={t("inspector.note.title")}>
       <NoteRows string={focus.string} note={note} />
       <GraceList focus={focus} beat={beat} canAdd {...grace} />
-    </CollapsibleGroup>
+    </SongSection>
   );
 }
 
@@ -160,7 +167,7 @@ function PercussionNoteSection(props: NoteListProps) {
   const notes = beat.notes.filter(isPercussionNote);
   const isUsed = (index: number) => notes.some((note) => note.articulation === index);
   return (
-    <CollapsibleGroup title={t("inspector.perc.title")}>
+    <SongSection title={t("inspector.perc.title")}>
       <InspectorList
         label={t("inspector.noteList")}
         summary={noteSummary(t, notes)}
@@ -198,7 +205,7 @@ function PercussionNoteSection(props: NoteListProps) {
         ))}
       </InspectorList>
       <GraceList {...props} />
-    </CollapsibleGroup>
+    </SongSection>
   );
 }
 
@@ -208,7 +215,7 @@ function PitchedNoteSection(props: NoteListProps) {
   const { focus, beat } = props;
   const notes = beat.notes.filter(isPitchedNote);
   return (
-    <CollapsibleGroup title={t("inspector.pitched.title")}>
+    <SongSection title={t("inspector.pitched.title")}>
       <InspectorList
         label={t("inspector.noteList")}
         summary={noteSummary(t, notes)}
@@ -244,7 +251,7 @@ function PitchedNoteSection(props: NoteListProps) {
         ))}
       </InspectorList>
       <GraceList {...props} />
-    </CollapsibleGroup>
+    </SongSection>
   );
 }
 

@@ -1,8 +1,10 @@
 import type { MessageKey, Translator } from "@quavrelle/i18n";
 import type { EditCommand } from "@quavrelle/model";
-import { memo, type ReactNode, useId, useRef, useState } from "react";
+import { type ComponentProps, memo, type ReactNode, useId, useRef, useState } from "react";
+import { useStore } from "zustand";
 import {
   Checkbox,
+  CollapsibleGroup,
   DropdownMenu,
   IconDash,
   IconNoteValue,
@@ -20,7 +22,7 @@ import {
   Tooltip,
 } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
-import { useT } from "../../state/index.ts";
+import { playbackStore, useT } from "../../state/index.ts";
 
 /*
  * Rows that show one value of the song and make a command of each new one. While the cursor moves, most of them show
@@ -47,6 +49,23 @@ interface OptionRowProps<Value, Option> extends RowProps<Value> {
 
 /** A component that keeps its type parameter. */
 const memoRow = memo as <Component>(component: Component) => Component;
+
+/** Controls that edit the song. They rest while it plays. */
+export function SongEdits({ children }: { children: ReactNode }) {
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  return (
+    <fieldset className="song-edits" disabled={isPlaying}>
+      {children}
+    </fieldset>
+  );
+}
+
+/** A section full of them. */
+export const SongSection = ({ action, children, ...group }: ComponentProps<typeof CollapsibleGroup>) => (
+  <CollapsibleGroup {...group} action={action && <SongEdits>{action}</SongEdits>}>
+    <SongEdits>{children}</SongEdits>
+  </CollapsibleGroup>
+);
 
 /** One of a few. */
 export const ChoiceRow = memoRow(function ChoiceRow<Value>(

@@ -23,14 +23,13 @@ import {
   scoreStore,
   setCapo,
   setStaffDisplay,
-  setTrackBalance,
   setTrackProgram,
-  setTrackVolume,
   setTransposition,
   toggleAutoLetRing,
 } from "../../editing/index.ts";
 import { trackColor, tuningToLabel, useT } from "../../state/index.ts";
-import { CheckRow, NumberRow, TextRow } from "./rows.tsx";
+import { moveMix, useWaitingMix } from "../mix.ts";
+import { CheckRow, NumberRow, SongEdits, TextRow } from "./rows.tsx";
 
 interface TrackRowsProps {
   trackIndex: number;
@@ -47,27 +46,27 @@ export const TrackTab = memo(function TrackTab({ kind, ...rows }: TrackTabProps)
   const { trackIndex, track } = rows;
   return (
     <CollapsibleGroup title={t("inspector.track.title", { number: trackIndex + 1 })}>
-      <TextRow
-        label="inspector.track.name"
-        value={track.name}
-        swatch={trackColor(trackIndex, track.color)}
-        command={(name) => renameTrack(trackIndex, name)}
-      />
-      <SoundRows {...rows} />
-      {kind !== "percussion" && <PitchRows {...rows} hasStrings={kind === "strings"} />}
-      <StaffRows {...rows} hasStrings={kind === "strings"} />
+      <SongEdits>
+        <TextRow
+          label="inspector.track.name"
+          value={track.name}
+          swatch={trackColor(trackIndex, track.color)}
+          command={(name) => renameTrack(trackIndex, name)}
+        />
+        <SoundRows {...rows} />
+      </SongEdits>
+      <MixRows {...rows} />
+      <SongEdits>
+        {kind !== "percussion" && <PitchRows {...rows} hasStrings={kind === "strings"} />}
+        <StaffRows {...rows} hasStrings={kind === "strings"} />
+      </SongEdits>
     </CollapsibleGroup>
   );
 });
 
 function SoundRows({ trackIndex, track }: TrackRowsProps) {
   const { t } = useT();
-  const { volume = 15, balance = 8 } = track;
   const setProgram = (program: number) => scoreStore.apply(setTrackProgram(trackIndex, program));
-  const setVolume = (value: number, since?: number) =>
-    scoreStore.apply(setTrackVolume(trackIndex, value), since);
-  const setBalance = (value: number, since?: number) =>
-    scoreStore.apply(setTrackBalance(trackIndex, value), since);
   return (
     <>
       <InspectorGroup title={t("inspector.group.sound")} />
@@ -96,6 +95,18 @@ function SoundRows({ trackIndex, track }: TrackRowsProps) {
           {track.pedalboard && ` · ${t("inspector.track.dedicatedBoard")}`}
         </span>
       </InspectorRow>
+    </>
+  );
+}
+
+/** These can be moved while the song plays, too. */
+function MixRows({ trackIndex, track }: TrackRowsProps) {
+  const { t } = useT();
+  const { volume = 15, balance = 8 } = { ...track, ...useWaitingMix()[trackIndex] };
+  const setVolume = (value: number, since?: number) => moveMix(trackIndex, { volume: value }, since);
+  const setBalance = (value: number, since?: number) => moveMix(trackIndex, { balance: value }, since);
+  return (
+    <>
       <InspectorRow label={t("inspector.track.volume")}>
         <Slider
           ariaLabel={t("inspector.track.volume")}
