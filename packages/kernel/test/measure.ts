@@ -7,6 +7,12 @@ export function level(samples: Float32Array, rate: number, from: number, to: num
   return 10 * Math.log10(part.reduce((sum, sample) => sum + sample * sample, 1e-30) / part.length);
 }
 
+/** How far the samples lie off zero on the whole. They fade in and out, so that no wave counts in part. */
+export const offset = (samples: Float32Array): number =>
+  Math.abs(
+    samples.reduce((sum, sample, i) => sum + sample * (1 - Math.cos((2 * Math.PI * i) / samples.length)), 0),
+  ) / samples.length;
+
 function phaseAt(samples: Float32Array, rate: number, hz: number, from: number, seconds: number): number {
   const start = Math.round(from * rate);
   const length = Math.round(seconds * rate);

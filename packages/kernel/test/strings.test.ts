@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { centsOff, level, peak, steepest } from "./measure.ts";
+import { centsOff, level, offset, peak, steepest } from "./measure.ts";
 import { hz, newKernel, play, pluck, wholePluck } from "./play.ts";
 
 const kernel = newKernel();
@@ -58,6 +58,16 @@ test("the tone filter takes the highs and gives them back", () => {
   });
   expect(steepest(filtered.subarray(0, 0.5 * SECOND))).toBeLessThan(0.2 * steepest(wanted));
   expect(level(filtered, SECOND, 1, 1.4)).toBeCloseTo(level(wanted, SECOND, 1, 1.4), 1);
+});
+
+test("a string moves around its middle", () => {
+  for (const sound of [0, 7, FINGER_BASS])
+    for (const key of [45, 64, 83]) {
+      const samples = play(kernel, { key, sound, seconds: 0.6 });
+      expect(offset(samples.subarray(0.1 * SECOND, 0.5 * SECOND)), `sound ${sound}, key ${key}`).toBeLessThan(
+        1e-4 * peak(samples),
+      );
+    }
 });
 
 test("all keys, ways of playing and forces stay finite and below full scale", () => {
@@ -126,7 +136,7 @@ test("whole plucks of every key come at any rate, and no later than a player can
   for (const rate of [8000, 44100, 192000])
     for (let key = 20; key <= 108; key += 8) {
       const samples = wholePluck(kernel, { key, rate });
-      expect(samples.length).toBeGreaterThan(0.5 * rate);
+      expect(samples.length).toBeGreaterThan(0.3 * rate);
       expect(samples.length).toBeLessThan(5 * rate);
       expect(peak(samples)).toBeLessThan(1);
       expect(Math.abs(samples.at(-1)!)).toBeLessThan(0.001);

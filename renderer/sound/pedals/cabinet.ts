@@ -1,10 +1,22 @@
 import { audioBuffer } from "../nodes.ts";
-import { createRoom, keepLatest, whiteNoise } from "./impulse-responses.ts";
+import {
+  applyFilter,
+  applyOnePoleHighpass,
+  bell,
+  createRoom,
+  keepLatest,
+  lowpass,
+  type Signal,
+  whiteNoise,
+} from "./impulse-responses.ts";
 import { choice, definePedal, knob } from "./pedal-module.ts";
 
 interface CabinetProfile {
+  /** Where the paper cones stop to follow. */
   readonly lowpassHz: number;
   readonly highpassHz: number;
+  /** How far the cones shout between 2 and 4 kHz, in decibels. */
+  readonly presence: number;
   /** Where the speakers resonate. */
   readonly thumpHz: number;
   /** Samples in which the diffuse part dies away. */
@@ -13,11 +25,11 @@ interface CabinetProfile {
 }
 
 const PROFILES = {
-  cab4x12: { lowpassHz: 4200, highpassHz: 90, thumpHz: 100, diffusionTau: 400, seed: 11 },
-  cab2x12: { lowpassHz: 5000, highpassHz: 85, thumpHz: 115, diffusionTau: 320, seed: 22 },
-  cab1x12: { lowpassHz: 5600, highpassHz: 100, thumpHz: 130, diffusionTau: 260, seed: 33 },
-  cab4x10: { lowpassHz: 4600, highpassHz: 82, thumpHz: 96, diffusionTau: 360, seed: 44 },
-  cab1x8: { lowpassHz: 5200, highpassHz: 115, thumpHz: 135, diffusionTau: 220, seed: 55 },
+  cab4x12: { lowpassHz: 4600, highpassHz: 90, presence: 5.5, thumpHz: 100, diffusionTau: 400, seed: 11 },
+  cab2x12: { lowpassHz: 5000, highpassHz: 85, presence: 5, thumpHz: 115, diffusionTau: 320, seed: 22 },
+  cab1x12: { lowpassHz: 5600, highpassHz: 100, presence: 4, thumpHz: 130, diffusionTau: 260, seed: 33 },
+  cab4x10: { lowpassHz: 4600, highpassHz: 40, presence: 3, thumpHz: 70, diffusionTau: 360, seed: 44 },
+  cab1x8: { lowpassHz: 5200, highpassHz: 115, presence: 5, thumpHz: 135, diffusionTau: 220, seed: 55 },
 } satisfies Readonly<Record<string, CabinetProfile>>;
 
 type CabinetIrId = keyof typeof PROFILES;
@@ -63,7 +75,7 @@ export function generateCabinetIr({
 }: {
   readonly sampleRate: number;
   readonly irId: string;
-}): Float32Array<ArrayBuffer> {
+}): Signal {
   if (!Object.hasOwn(PROFILES, irId)) throw new Error(`cabinet IR: unknown irId: ${irId}`);
   const profile = PROFILES[irId as CabinetIrId];
   const impulse = new Float32Array(LENGTH);
@@ -78,30 +90,24 @@ export function generateCabinetIr({
   return level > 0 ? response.map((sample) => sample / level) : response;
 }
 
-function decayingNoise({ seed, diffusionTau }: CabinetProfile): Float32Array<ArrayBuffer> {
+function decayingNoise({ seed, diffusionTau }: CabinetProfile): Signal {
   const noise = whiteNoise(seed);
   return new Float32Array(LENGTH).map((_, i) => noise() * Math.exp(-i / diffusionTau));
 }
 
-/** The range of the speakers: two gentle low-passes and a high-pass. */
+/** The range of the speakers: clear up to where the cones stop to follow, and nearly silent an octave above. */
 function applyCabinetShaping(
-  signal: Float32Array,
+  signal: Signal,
   sampleRate: number,
-  { lowpassHz, highpassHz }: Pick<CabinetProfile, "lowpassHz" | "highpassHz">,
-): Float32Array<ArrayBuffer> {
-  const a = Math.exp((-2 * Math.PI * lowpassHz) / sampleRate);
-  const h = Math.exp((-2 * Math.PI * highpassHz) / sampleRate);
-  let low = 0;
-  let lower = 0;
-  let before = 0;
-  let high = 0;
-  return Float32Array.from(signal, (sample) => {
-    low = (1 - a) * sample + a * low;
-    lower = (1 - a) * low + a * lower;
-    high = h * (high + lower - before);
-    before = lower;
-    return high;
-  });
+  { lowpassHz, highpassHz, presence }: CabinetProfile,
+): Signal {
+  const shaped = signal.slice();
+  applyOnePoleHighpass(shaped, sampleRate, highpassHz);
+  // Two second-order filters that together fall steeply and have no peak.
+  for (const q of [0.541, 1.307]) applyFilter(shaped, lowpass(sampleRate, lowpassHz, q));
+  applyFilter(shaped, bell(sampleRate, 2600, 1, presence));
+  applyFilter(shaped, bell(sampleRate, 450, 0.8, -2));
+  return shaped;
 }
 
 /** Adds a decaying wave at the resonance, with just the phase and size that raise the response there. */

@@ -68,6 +68,26 @@ test("all cabinets are equally loud, and the same every time", () => {
   expect(() => generateCabinetIr({ sampleRate, irId: "cab8x8" })).toThrow("unknown irId: cab8x8");
 });
 
+test("a guitar cabinet shouts between 2 and 4 kHz and doesn't fizz; that of a bass lets its lowest string through", () => {
+  const levelAt = (irId: string, frequency: number) => {
+    const { real, imaginary } = spectralResponseAt(
+      generateCabinetIr({ sampleRate, irId }),
+      sampleRate,
+      frequency,
+    );
+    return 20 * Math.log10(Math.hypot(real, imaginary));
+  };
+  const averageOf = (irId: string, from: number, to: number) =>
+    Array.from({ length: 20 }, (_, i) => levelAt(irId, from + ((to - from) * i) / 20) / 20).reduce(
+      (a, b) => a + b,
+    );
+  for (const irId of ["cab4x12", "cab2x12", "cab1x12"]) {
+    expect(averageOf(irId, 2000, 3500), irId).toBeGreaterThan(2);
+    expect(averageOf(irId, 9000, 15_000), irId).toBeLessThan(-20);
+  }
+  expect(levelAt("cab4x10", 41)).toBeGreaterThan(-4);
+});
+
 test("an instrument's body answers for 46 ms, with its peak at 1", () => {
   const response = generateBodyIr({ sampleRate: 44_100 });
   expect(response.length).toBe(2029);

@@ -151,6 +151,49 @@ export function applyOnePoleHighpass(signal: Signal, sampleRate: number, frequen
   }
 }
 
+/** A second-order filter: what it adds of the last inputs, and takes of its last outputs. */
+interface Filter {
+  readonly b: readonly [number, number, number];
+  readonly a: readonly [number, number];
+}
+
+export function lowpass(sampleRate: number, frequency: number, q: number): Filter {
+  const { cosine, alpha } = angleOf(sampleRate, frequency, q);
+  const a0 = 1 + alpha;
+  const side = (1 - cosine) / 2 / a0;
+  return { b: [side, 2 * side, side], a: [(-2 * cosine) / a0, (1 - alpha) / a0] };
+}
+
+/** Raises or lowers the range around a frequency by so many decibels. */
+export function bell(sampleRate: number, frequency: number, q: number, decibels: number): Filter {
+  const { cosine, alpha } = angleOf(sampleRate, frequency, q);
+  const height = 10 ** (decibels / 40);
+  const a0 = 1 + alpha / height;
+  const middle = (-2 * cosine) / a0;
+  return {
+    b: [(1 + alpha * height) / a0, middle, (1 - alpha * height) / a0],
+    a: [middle, (1 - alpha / height) / a0],
+  };
+}
+
+function angleOf(sampleRate: number, frequency: number, q: number) {
+  const angle = 2 * Math.PI * Math.min(frequency / sampleRate, 0.45);
+  return { cosine: Math.cos(angle), alpha: Math.sin(angle) / (2 * q) };
+}
+
+/** In place. */
+export function applyFilter(signal: Signal, { b, a }: Filter): void {
+  let first = 0;
+  let second = 0;
+  for (let i = 0; i < signal.length; i += 1) {
+    const x = signal[i]!;
+    const y = b[0] * x + first;
+    first = b[1] * x - a[0] * y + second;
+    second = b[2] * x - a[1] * y;
+    signal[i] = y;
+  }
+}
+
 export function scale(signal: Signal, factor: number): void {
   for (let i = 0; i < signal.length; i += 1) signal[i]! *= factor;
 }

@@ -101,7 +101,7 @@ export class Pluck {
     const rest = this.period - this.width;
     const away = (1 - CREEP) * rise((time - this.width) / this.edge) + CREEP * rise((time - this.width) / rest);
     const fade = 0.2 * this.period;
-    const mean = (this.width + 0.5 * CREEP * rest) / this.period;
+    const mean = (this.width + 0.5 * CREEP * (rest - this.edge)) / this.period;
     return rise(time / this.edge) - away - mean * (rise(time / fade) - rise((time - this.period) / fade));
   }
 
