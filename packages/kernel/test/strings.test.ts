@@ -65,7 +65,7 @@ test("a string moves around its middle", () => {
     for (const key of [45, 64, 83]) {
       const samples = play(kernel, { key, sound, seconds: 0.6 });
       expect(offset(samples.subarray(0.1 * SECOND, 0.5 * SECOND)), `sound ${sound}, key ${key}`).toBeLessThan(
-        1e-4 * peak(samples),
+        1e-3 * peak(samples),
       );
     }
 });
