@@ -11,7 +11,7 @@ import {
   standardPrefixLeadWidth,
   timeSignatureReach,
 } from "./bar/signatures.ts";
-import { headBendTops, measureBarBends } from "./bends/measure-bends.ts";
+import { bendTopsUnderBeams, headBendTops, measureBarBends } from "./bends/measure-bends.ts";
 import { withArcSides } from "./links/arcs.ts";
 import { measureBarConnections } from "./links/measure-connections.ts";
 import { barNumberLeadWidth, measureBarNumber } from "./marks/bar-number.ts";
@@ -67,7 +67,11 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     drawsWhammy: drawsOnStaves("tab", context),
     carry: context.bendCarry,
   });
-  const bendTops = headBendTops(hasNoteheads ? bends : [], staffBeats, metrics);
+  const bendTops = bendTopsUnderBeams(
+    headBendTops(hasNoteheads ? bends : [], staffBeats, metrics),
+    bar,
+    beams,
+  );
   const stemPlan = hasNoteheads ? buildStemPlan(beams, staffBeats, lineCount, metrics, bendTops) : null;
 
   const effects = measureBarEffects(bar, context, metrics);

@@ -1,4 +1,4 @@
-import type { BendType, SongModel } from "@quavrelle/model";
+import type { Bend, BendType, SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
@@ -10,14 +10,19 @@ const bend = (type: BendType, ...points: readonly (readonly [number, number])[])
 });
 const FULL = bend("bend", [0, 0], [60, 4]);
 
-/** Notes of the first bar with bends, by their place in it. */
-const bent = (model: SongModel, bends: Record<string, unknown>, shown: "tab" | "standard"): SongModel =>
+/** Notes of the first bar with bends, by their place in a voice of it. */
+const bent = (
+  model: SongModel,
+  bends: Record<string, unknown>,
+  shown: "tab" | "standard",
+  voice = 0,
+): SongModel =>
   withFields(model, {
     [`tracks[0].${shown === "tab" ? "showStandardNotation" : "showTablature"}`]: false,
     ...Object.fromEntries(
       Object.entries(bends).map(([place, value]) => {
         const [beat, note] = place.split(".");
-        return [`tracks[0].bars[0].voices[0].beats[${beat}].notes[${note}].bend`, value];
+        return [`tracks[0].bars[0].voices[${voice}].beats[${beat}].notes[${note}].bend`, value];
       }),
     ),
   });
@@ -108,8 +113,11 @@ test("on a staff with noteheads they do so as well", () => {
   expect(values(primitives).map(({ text }) => text)).toEqual(["full"]);
 });
 
-test("a beam stands above the bends of its notes", () => {
-  const primitives = drawn(bent(song("e@4:5 e@5:7 q h"), { "0.0": FULL, "1.0": FULL }, "standard"));
+test.each([
+  ["its notes", "e@4:5 e@5:7 q h", { "0.0": FULL, "1.0": FULL }, 0],
+  ["another voice", "e@4:5 e@4:5 q h / w@4:3 ", { "0.0": FULL }, 1],
+])("a beam stands above the bends of %s", (_, text, bends, voice) => {
+  const primitives = drawn(bent(song(text), bends, "standard", voice));
   const beam = primitives.find(
     (item) => item.kind === "path" && item.mode === "fill" && item.points.length === 4,
   );
@@ -140,6 +148,17 @@ test("values of neighbouring bends do not cover each other", () => {
   const prebend = bend("prebend", [0, 4], [60, 4]);
   const labels = values(drawn(bent(song("t@3:7 t t t"), { "0.0": FULL, "1.0": prebend }, "tab")));
   expect(labels[1]!.x - labels[0]!.x).toBeGreaterThan(widthOf("full"));
+});
+
+test("a bend by a quarter tone rises visibly, and one held for a moment leaves no dash", () => {
+  const lines = (shape: Bend) => {
+    const items = drawn(bent(song("q@1:7 q h"), { "0.0": shape }, "tab"), { width: 40 });
+    const curve = items.find((item) => item.kind === "curve");
+    const dashes = items.filter((item) => item.kind === "line" && item.role === "main" && item.y === item.y2);
+    return { rise: curve?.kind === "curve" ? curve.start.y - curve.segments[0]!.to.y : 0, dashes };
+  };
+  expect(lines(bend("bend", [0, 0], [60, 1])).rise).toBeGreaterThan(0.9);
+  expect(lines(bend("custom", [0, 0], [55, 4], [60, 4])).dashes).toEqual([]);
 });
 
 test("a held bend goes on in dashes from a tie whose fret is not written", () => {

@@ -190,17 +190,16 @@ function emitSegmentLine(
 /** What must be left of a curve before an accidental, in staff spaces. */
 const LEAST_LEAD = 1;
 
-/** Dashes for a bend that is held; the last one ends where the bend does. */
+/** Dashes for a bend that is held; the last one ends where the bend does. One or two alone would read as a minus. */
 function holdDashes(x1: number, x2: number, y: number, metrics: EngraveMetrics, px: number): Primitive[] {
   const dash = metrics.bendDashLength * px;
   const thickness = metrics.bendLineThickness * px;
   if (!(x2 > x1 && dash > 0)) return [];
-  if (x2 - x1 < 2 * dash) return [line(x1, y, x2, y, thickness)];
   const dashes: Primitive[] = [];
   for (let end = x2; end - dash > x1 + dash; end -= 2 * dash) {
     dashes.push(line(end - dash, y, end, y, thickness));
   }
-  return dashes;
+  return dashes.length > 2 ? dashes : [];
 }
 
 /** The accidentals of a bend's small heads, which its curve leaves out. */

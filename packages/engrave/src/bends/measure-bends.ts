@@ -1,4 +1,11 @@
-import { type BarModel, type BeatModel, graceStepsOf, isStringNote, type VoiceModel } from "@quavrelle/model";
+import {
+  type BarModel,
+  type BeatModel,
+  beatStarts,
+  graceStepsOf,
+  isStringNote,
+  type VoiceModel,
+} from "@quavrelle/model";
 import { glyphMetrics } from "@quavrelle/paint";
 import type { EngraveMetrics } from "../metrics.ts";
 import type {
@@ -12,7 +19,7 @@ import type {
   BendPath,
   WhammyGraph,
 } from "../types/bends.ts";
-import { type StaffBeat, staffBeatKey, staffBeatsByKey } from "../types/measured.ts";
+import { type BeamGroup, type StaffBeat, staffBeatKey, staffBeatsByKey } from "../types/measured.ts";
 import { advanceBendCarryBeat, carriedWhammyOf, EMPTY_BEND_CARRY, isBent } from "./carry.ts";
 import {
   bendInkTop,
@@ -127,6 +134,36 @@ export function headBendTops(
 }
 
 const NO_TOPS: ReadonlyMap<string, number> = new Map();
+
+/**
+ * The same, where every beat under a beam has the highest bend of all voices that the beam passes: no beam may run
+ * through the arrow or value of another voice.
+ */
+export function bendTopsUnderBeams(
+  tops: ReadonlyMap<string, number>,
+  bar: BarModel,
+  beams: readonly BeamGroup[],
+): ReadonlyMap<string, number> {
+  if (tops.size === 0 || bar.voices.length < 2) return tops;
+  const bends = bar.voices.flatMap((voice, voiceIndex) => {
+    const starts = beatStarts(voice);
+    return voice.beats.flatMap((_, beatIndex) => {
+      const top = tops.get(staffBeatKey(voiceIndex, beatIndex));
+      return top === undefined ? [] : [{ tick: starts[beatIndex]!, top }];
+    });
+  });
+  const all = new Map(tops);
+  for (const { beats } of beams) {
+    const passed = bends.filter(({ tick }) => tick >= beats[0]!.tick && tick < beats.at(-1)!.tick);
+    if (passed.length === 0) continue;
+    const highest = Math.min(...passed.map(({ top }) => top));
+    for (const { voiceIndex, beatIndex } of beats) {
+      const key = staffBeatKey(voiceIndex, beatIndex);
+      all.set(key, Math.min(highest, tops.get(key) ?? highest));
+    }
+  }
+  return all;
+}
 
 /** How far whammy graphs go below and above their zero line, which has a band on each side. */
 export function whammyReach(

@@ -110,8 +110,9 @@ export function solveBendPath(
     if (value !== 0) {
       y = frame.levelBase - value * metrics.bendHeightPerQuarterTone;
       if (previous && value === previous.value) y = previous.y;
-      else if (previous && value > previous.value) y = Math.min(y, previous.y - arrow);
-      else if (previous) y = Math.max(y, previous.y + arrow);
+      else if (previous && value > previous.value) {
+        y = Math.min(y, previous.y - Math.max(arrow, previous.value === 0 ? LEAST_RISE : 0));
+      } else if (previous) y = Math.max(y, previous.y + arrow);
       if (points[index + 1]?.value === 0) y = Math.min(y, frame.zeroEnd - arrow);
     }
     ys.push(y);
@@ -119,6 +120,9 @@ export function solveBendPath(
   });
   return { ys, riseFrom: rise ? frame.riseStart : undefined };
 }
+
+/** A bend rises at least so far from its note, in staff spaces: a quarter tone must not look like a straight line. */
+const LEAST_RISE = 1.9;
 
 /** The top of a bend's curve with the value written over it. */
 export function bendInkTop({ ys, riseFrom }: BendPath, metrics: EngraveMetrics): number {
