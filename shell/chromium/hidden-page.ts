@@ -51,6 +51,8 @@ export const openHiddenPage = async (
         headerTemplate: header || "<span></span>",
         footerTemplate: footer || "<span></span>",
         transferMode: "ReturnAsStream",
+        // With a tag for every single text it takes twice as long, and the file is three times as large.
+        generateTaggedPDF: false,
       });
       const pieces: Buffer[] = [];
       for (let atEnd = false; !atEnd; ) {

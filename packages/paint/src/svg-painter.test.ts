@@ -97,13 +97,28 @@ test("frames must be closed exactly once", () => {
   expect(() => svg.end()).toThrow("SvgPainter: end() without begin()");
 });
 
-test("a page draws its own systems, each glyph defined once and no id twice", () => {
+test("lines of one stroke that follow each other are one element, in the order of the drawing", () => {
+  const svg = painter();
+  svg.line(0, 0, 9, 0, 1, main);
+  svg.line(0, 5, 9, 5, 1, main);
+  svg.line(0, 7, 9, 7, 2, main);
+  svg.rect(0, 0, 1, 1, main, true, 0);
+  svg.line(0, 8, 9, 8, 2, main);
+  const stroke = 'fill="none" stroke="#000000"';
+  expect(svg.body().split(/(?=<)/)).toEqual([
+    `<path d="M0,0 L9,0 M0,5 L9,5" ${stroke} stroke-width="1"/>`,
+    `<path d="M0,7 L9,7" ${stroke} stroke-width="2"/>`,
+    '<rect x="0" y="0" width="1" height="1" fill="#000000"/>',
+    `<path d="M0,8 L9,8" ${stroke} stroke-width="2"/>`,
+  ]);
+});
+
+test("a page draws its own systems, and no id twice", () => {
   const pages = renderDocumentSvg(twoPages([glyph(1), glyph(2), glyph(3)]));
   const ids = pages.flatMap((page) => [...page.matchAll(/ id="([^"]+)"/g)].map((match) => match[1]));
   expect(new Set(ids).size).toBe(ids.length);
   for (const page of pages) {
-    expect(page.match(/<path id=/g)).toHaveLength(1);
-    expect(page.match(/<use /g)).toHaveLength(3);
+    expect(page.match(/<path /g)).toHaveLength(3);
     expect(page).toContain("translate(0,30)");
     expect(page.match(/footer/g)).toHaveLength(1);
   }

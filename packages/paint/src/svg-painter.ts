@@ -19,14 +19,17 @@ const SPACING = /^\s|\s$|\s\s/;
 const LETTER_SHIFT = "0.1em";
 
 /**
- * Writes SVG markup. A drawing is `defs()`, which holds each used glyph once, followed by `body()`.
+ * Writes SVG markup. Lines that follow each other with the same stroke are one element: a page of tablature has
+ * thousands, and a browser's time goes with the number of elements. So glyphs are outlines of their own, too.
  */
 export class SvgPainter implements Painter {
   readonly #theme: PaintTheme;
   readonly #palette: readonly string[];
   readonly #idPrefix: string;
   readonly #pieces: string[] = [];
-  readonly #glyphs = new Set<GlyphName>();
+  /** Lines not yet written, and the stroke that they share. */
+  #lines: string[] = [];
+  #lineStroke = "";
   #openGroups = 0;
   #clipCount = 0;
 
@@ -40,7 +43,7 @@ export class SvgPainter implements Painter {
     const id = `${this.#idPrefix}c${this.#clipCount}`;
     this.#clipCount += 1;
     this.#openGroups += 1;
-    this.#pieces.push(
+    this.#add(
       `<g transform="scale(${n(scale)}) translate(${n(x)},${n(y)})">`,
       `<clipPath id="${id}"><rect ${box(clip.x, clip.y, clip.width, clip.height)}/></clipPath>`,
       `<g clip-path="url(#${id})">`,
@@ -50,12 +53,14 @@ export class SvgPainter implements Painter {
   end(): void {
     if (this.#openGroups === 0) throw new Error("SvgPainter: end() without begin()");
     this.#openGroups -= 1;
-    this.#pieces.push("</g></g>");
+    this.#add("</g></g>");
   }
 
   line(x1: number, y1: number, x2: number, y2: number, thickness: number, style: PaintStyle): void {
-    const ends = `x1="${n(x1)}" y1="${n(y1)}" x2="${n(x2)}" y2="${n(y2)}"`;
-    this.#pieces.push(`<line ${ends} ${this.#stroke(thickness, style)}/>`);
+    const stroke = this.#stroke(thickness, style);
+    if (stroke !== this.#lineStroke) this.#endLines();
+    this.#lineStroke = stroke;
+    this.#lines.push(`M${n(x1)},${n(y1)} L${n(x2)},${n(y2)}`);
   }
 
   rect(
@@ -68,13 +73,12 @@ export class SvgPainter implements Painter {
     thickness: number,
   ): void {
     const paint = filled ? this.#fill(style) : `fill="none" ${this.#stroke(thickness, style)}`;
-    this.#pieces.push(`<rect ${box(x, y, width, height)} ${paint}/>`);
+    this.#add(`<rect ${box(x, y, width, height)} ${paint}/>`);
   }
 
   glyph(name: GlyphName, x: number, y: number, size: number, style: PaintStyle): void {
-    this.#glyphs.add(name);
     const place = `transform="translate(${n(x)},${n(y)}) scale(${n(size)})"`;
-    this.#pieces.push(`<use href="#${this.#glyphId(name)}" ${place} ${this.#fill(style)}/>`);
+    this.#add(`<path d="${glyphOutline(name)?.d ?? ""}" ${place} ${this.#fill(style)}/>`);
   }
 
   path(points: readonly Point[], mode: ShapeMode, thickness: number, style: PaintStyle): void {
@@ -110,32 +114,29 @@ export class SvgPainter implements Painter {
     const font = `font-family="${escapeAttribute(family)}" font-size="${n(size)}" font-weight="${n(weight)}"`;
     const align = `text-anchor="${anchor}" dominant-baseline="middle" dy="${LETTER_SHIFT}"`;
     const space = SPACING.test(text) ? ' xml:space="preserve"' : "";
-    this.#pieces.push(
-      `<text ${place} ${font} ${this.#fill(style)} ${align}${space}>${escapeText(text)}</text>`,
-    );
+    this.#add(`<text ${place} ${font} ${this.#fill(style)} ${align}${space}>${escapeText(text)}</text>`);
   }
 
   /** The markup so far. Throws while a frame is open. */
   body(): string {
     if (this.#openGroups > 0) throw new Error(`SvgPainter: groups still open: ${this.#openGroups}`);
+    this.#endLines();
     return this.#pieces.join("");
   }
 
-  /** The outlines of the glyphs that `body()` refers to; empty when it uses none. */
-  defs(): string {
-    if (this.#glyphs.size === 0) return "";
-    const paths = [...this.#glyphs]
-      .sort()
-      .map((name) => `<path id="${this.#glyphId(name)}" d="${glyphOutline(name)?.d ?? ""}"/>`);
-    return `<defs>${paths.join("")}</defs>`;
+  #add(...pieces: readonly string[]): void {
+    this.#endLines();
+    this.#pieces.push(...pieces);
   }
 
-  #glyphId(name: GlyphName): string {
-    return `${this.#idPrefix}g-${name}`;
+  #endLines(): void {
+    if (this.#lines.length === 0) return;
+    this.#pieces.push(`<path d="${this.#lines.join(" ")}" fill="none" ${this.#lineStroke}/>`);
+    this.#lines = [];
   }
 
   #shape(data: string, mode: ShapeMode, thickness: number, style: PaintStyle): void {
-    this.#pieces.push(
+    this.#add(
       mode === "fill"
         ? `<path d="${data} Z" ${this.#fill(style)}/>`
         : `<path d="${data}" fill="none" ${this.#stroke(thickness, style)}/>`,
