@@ -41,6 +41,8 @@ test("what is played to the clicks stands on the beat, however often the window 
   await page.getByRole("button", { name: "Turn On Audio Input" }).click();
   await page.getByRole("button", { name: "Start Recording" }).click();
   await expect.element(page.getByText("Bar 3", { exact: true })).toBeInTheDocument();
+  // Four in the bar before; those of the count-in are not written.
+  await expect.element(page.getByText(/^[4-6] notes$/)).toBeInTheDocument();
   // Meanwhile an AI client takes away the bar before: the take goes with its own.
   scoreStore.apply(({ model }) => deleteBar()({ model, selection: collapseTo(at(0)) }));
   // The score takes no edits while it plays; the take is written all the same.

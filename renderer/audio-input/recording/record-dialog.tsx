@@ -13,8 +13,8 @@ import {
   RECORDING_SPEEDS,
 } from "../audio-input-store.ts";
 import { InputOff, InputTrouble, TrackName, useFocusedTrack } from "../input-section.tsx";
-import type { RecordingEngine, RecordingPosition, RecordingReadout } from "./take.ts";
-import { type RecordRequest, type TakeResult, useRecording } from "./use-recording.ts";
+import type { RecordingEngine, RecordingPosition, RecordingReadout, TakeRequest } from "./take.ts";
+import { type TakeResult, useRecording } from "./use-recording.ts";
 
 interface RecordDialogProps {
   readonly getEngine: () => RecordingEngine;
@@ -169,7 +169,7 @@ function RecordSetup({ startBar }: { startBar: number }) {
 const [OPEN, CLOSE] = ["\uE000", "\uE001"];
 
 interface LiveDisplayProps {
-  readonly request: RecordRequest;
+  readonly request: TakeRequest;
   readonly readout: RecordingReadout;
 }
 

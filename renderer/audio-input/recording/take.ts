@@ -12,12 +12,13 @@ import { type CaptureAnalysis, CaptureAnalyzer } from "../analysis/capture-analy
 import { usableInharmonicity } from "../analysis/inharmonicity.ts";
 import { dbfs, SILENCE_DBFS } from "../analysis/pitch.ts";
 import type { AnalysisInput } from "../analysis/sound-tap.ts";
-import { audioInputStore } from "../audio-input-store.ts";
+import { audioInputStore, type RecordingGrid } from "../audio-input-store.ts";
 import type { StringStiffness } from "../guitars.ts";
 import type { RecordedTake, RunningTake, TakeOnset } from "../input-stores.ts";
 import { captureOptionsForTrack, type Ear, listen } from "../listen.ts";
 import { choosePosition, type FretPosition, previousFretOf } from "../positions.ts";
 import { audioInputLatencyMs } from "../session.ts";
+import { GRID_TICKS, quantizeTake } from "./take-bars.ts";
 
 export type RecordingEngine = Pick<
   PedalboardEngine,
@@ -31,12 +32,14 @@ export interface TakeRequest {
   readonly cursor: CursorPosition;
   readonly stiffness: StringStiffness;
   readonly secondsPerQuarter: number;
+  readonly grid: RecordingGrid;
 }
 
 /** What a running take shows. */
 export interface RecordingReadout {
   /** Null before the first click. */
   readonly position: RecordingPosition | null;
+  /** How many notes will be written: none that is played to the count-in. */
   readonly noteCount: number;
   readonly lastMidi: number | null;
   /** Where the last note was played; each has its own number. */
@@ -48,7 +51,7 @@ export const EMPTY_READOUT: RecordingReadout = { position: null, noteCount: 0, l
 /** Records as soon as there is an input, and calls `show` whenever there is something new. */
 export function runTake(
   getEngine: () => RecordingEngine,
-  { song, cursor, stiffness, secondsPerQuarter }: TakeRequest,
+  { song, cursor, stiffness, secondsPerQuarter, grid }: TakeRequest,
   show: (readout: RecordingReadout) => void,
 ): RunningTake {
   const { trackIndex, barIndex } = cursor;
@@ -69,16 +72,24 @@ export function runTake(
       latencySeconds: isVirtual ? 0 : latencyOf(getEngine(), trackIndex),
     });
   };
+  let heardCount = 0;
+  const playable: TakeOnset[] = [];
   const update = ({ position, onsets }: TakeRecorder): void => {
-    const isNew = position !== readout.position || onsets.length > readout.noteCount;
+    const isNew = position !== readout.position || onsets.length > heardCount;
     if (!isNew) return;
-    const places = onsets.slice(readout.noteCount).map(placeOf);
-    const place = places.at(-1);
+    let { flash } = readout;
+    for (const onset of onsets.slice(heardCount)) {
+      heardCount += 1;
+      const place = placeOf(onset);
+      flash = place && { ...place, serial: heardCount };
+      if (place) playable.push(onset);
+    }
+    const rhythm = { secondsPerQuarter, gridTicks: GRID_TICKS[grid] };
     readout = {
       position,
-      noteCount: onsets.length,
+      noteCount: quantizeTake({ onsets: playable, silences: [], stoppedAt: 0 }, rhythm).length,
       lastMidi: onsets.at(-1)?.midi ?? null,
-      flash: place === undefined ? readout.flash : place && { ...place, serial: onsets.length },
+      flash,
     };
     show(readout);
   };

@@ -3,7 +3,7 @@ import { tempoAtBarStart } from "@quavrelle/sequence";
 import { useEffect, useState } from "react";
 import { holdSelection, scoreStore } from "../../editing/index.ts";
 import { playbackStore } from "../../state/index.ts";
-import { audioInputStore, type RecordingGrid } from "../audio-input-store.ts";
+import { audioInputStore } from "../audio-input-store.ts";
 import { stiffnessForTrack } from "../guitars.ts";
 import { endTake, type RecordedTake, takeStore } from "../input-stores.ts";
 import {
@@ -25,13 +25,10 @@ export interface TakeResult {
   readonly toBar: number;
 }
 
-/** A take with the grid that was chosen when it began. */
-export type RecordRequest = TakeRequest & { readonly grid: RecordingGrid };
-
 type RecordingPhase =
   /** `isEmpty` after a take in which there was nothing to write. */
   | { readonly kind: "ready"; readonly isEmpty: boolean }
-  | { readonly kind: "recording"; readonly request: RecordRequest }
+  | { readonly kind: "recording"; readonly request: TakeRequest }
   | { readonly kind: "done"; readonly result: TakeResult };
 
 interface Recording {
@@ -54,7 +51,7 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
   const [readout, setReadout] = useState(EMPTY_READOUT);
   useEffect(() => () => void endTake(), []);
 
-  const write = (request: RecordRequest, cursor: CursorPosition) => {
+  const write = (request: TakeRequest, cursor: CursorPosition) => {
     const recorded = endTake();
     // The score takes no edits while it plays, and a take can't be played again.
     if (playbackStore.getState().isPlaying) stopPlayback();
@@ -93,7 +90,7 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
   };
 }
 
-function requestTake(barIndex: number): RecordRequest {
+function requestTake(barIndex: number): TakeRequest {
   const { model: song, selection } = scoreStore.getState();
   const { guitars, activeGuitarId, recordingGrid, recordingSpeed } = audioInputStore.getState();
   const cursor = { ...toMainBeat(selection.focus), barIndex, beatIndex: 0 };
@@ -107,7 +104,7 @@ function requestTake(barIndex: number): RecordRequest {
 }
 
 /** Null when there was nothing to write. */
-function writeTake(take: RecordedTake, request: RecordRequest): TakeResult | null {
+function writeTake(take: RecordedTake, request: TakeRequest): TakeResult | null {
   const { cursor, stiffness, secondsPerQuarter, grid } = request;
   const { model } = scoreStore.getState();
   const placeOf = createTakePlacer(model, cursor, stiffness);
