@@ -47,7 +47,7 @@ interface EmptySongOptions {
 /** Lowest string first. */
 export const STANDARD_GUITAR_TUNING: readonly number[] = Object.freeze([40, 45, 50, 55, 59, 64]);
 
-const GUITAR = { midiProgram: 25, displayTransposition: -12 };
+const GUITAR = { midiProgram: 27, displayTransposition: -12 };
 
 export const TRACK_PRESETS = {
   standard: { ...GUITAR, name: "Guitar", tuning: STANDARD_GUITAR_TUNING },
