@@ -1,6 +1,7 @@
 import {
   formatCombo,
   getIpcClient,
+  hasManual,
   type McpControlError,
   type McpControlRequest,
   type McpServiceState,
@@ -229,11 +230,13 @@ function OtherSetup() {
   return (
     <>
       <p>{t("dialog.mcp.otherHint")}</p>
-      <p>
-        <button type="button" className="btn" onClick={() => openManualTopic("mcp-clients")}>
-          {t("dialog.mcp.otherManual")}
-        </button>
-      </p>
+      {hasManual() && (
+        <p>
+          <button type="button" className="btn" onClick={() => openManualTopic("mcp-clients")}>
+            {t("dialog.mcp.otherManual")}
+          </button>
+        </p>
+      )}
       <p className="hint">{t("dialog.mcp.cloudNote")}</p>
     </>
   );
