@@ -66,14 +66,14 @@ const windowAtRest = () =>
 
 const METER_INTERVAL_MS = 100;
 
-/** Keeps the levels and the latency as the engine says. */
+/** Keeps the levels, and the latency of the track in hand, as the engine says. */
 function readMeters(engine: PedalboardEngine): () => void {
   const read = () => {
     const level = videoOutputLevel() ?? engine.currentLevel();
     if (level !== pedalboardStore.getState().outputLevel) pedalboardStore.setOutputLevel(level);
     const inputLevel = videoInputLevel() ?? engine.currentInputLevel();
     if (inputLevel !== audioInputStore.getState().inputLevel) audioInputStore.setInputLevel(inputLevel);
-    const latency = engine.latencyInfo();
+    const latency = engine.latencyInfo(scoreStore.getState().selection.focus.trackIndex);
     if (!isSameLatency(latency, windowStore.getState().latency)) windowStore.setState({ latency });
   };
   const timer = setInterval(read, METER_INTERVAL_MS);
