@@ -125,7 +125,7 @@ export {
   type ScoreFields,
   scoreStore,
 } from "./score-store.ts";
-export { setChordDiagramDisplay, setInitialTempo, setSongInfo } from "./song-info.ts";
+export { initialTempoOf, setChordDiagramDisplay, setInitialTempo, setSongInfo } from "./song-info.ts";
 export {
   createCapacityResolver,
   type EditLabel,

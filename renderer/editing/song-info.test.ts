@@ -1,5 +1,5 @@
 import type { EditCommand, SongModel } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { createScoreStore } from "./score-store.ts";
@@ -8,6 +8,13 @@ import { edited } from "./testing/edited.ts";
 
 const plain = song("w");
 const byAnn: SongModel = { ...plain, artist: "Ann" };
+const changing = (bpm: number) =>
+  withFields(plain, {
+    "masterBars[0].tempoChanges": [
+      { position: 0, bpm },
+      { position: 0.5, bpm: 70 },
+    ],
+  });
 
 test.each<[string, SongModel, EditCommand, SongModel | undefined]>([
   ["only given texts change", byAnn, setSongInfo({ title: "Sea", album: "" }), { ...byAnn, title: "Sea" }],
@@ -15,6 +22,7 @@ test.each<[string, SongModel, EditCommand, SongModel | undefined]>([
   ["the title may be empty", byAnn, setSongInfo({ title: "" }), { ...byAnn, title: "" }],
   ["no artist, as before", plain, setSongInfo({ artist: "" }), undefined],
   ["the fastest tempo", plain, setInitialTempo(400), { ...plain, tempoBpm: 400 }],
+  ["a tempo that is overridden at once", changing(90), setInitialTempo(100), changing(100)],
   ["too fast", plain, setInitialTempo(401), undefined],
   ["too slow", plain, setInitialTempo(9), undefined],
   [

@@ -1,4 +1,12 @@
-import { type EditCommand, isIntegerInRange, SONG_TEXTS } from "@quavrelle/model";
+import {
+  type EditCommand,
+  isIntegerInRange,
+  mapRecords,
+  SONG_TEXTS,
+  type SongModel,
+  type TempoChange,
+  updateMasterBar,
+} from "@quavrelle/model";
 import { editResult, normalizeFlag, withField } from "./steps.ts";
 
 /** The song's texts, each as the user writes it: "" for none. */
@@ -16,13 +24,30 @@ export const setSongInfo =
     return editResult(state, changed, "command.songInfo");
   };
 
-/** Beats per minute at the start of the song, a whole number from 10 to 400. */
+/** The tempo with which the song begins: a change at its very start overrides the song's own. */
+export const initialTempoOf = ({ masterBars, tempoBpm }: SongModel): number =>
+  masterBars[0]?.tempoChanges?.findLast(isAtStart)?.bpm ?? tempoBpm;
+
+const isAtStart = ({ position }: TempoChange): boolean => position === 0;
+
+/** Beats per minute at the start of the song, a whole number from 10 to 400: what is heard there changes. */
 export const setInitialTempo =
   (bpm: number): EditCommand =>
-  (state) =>
-    isIntegerInRange(bpm, 10, 400)
-      ? editResult(state, withField(state.model, "tempoBpm", bpm), "command.tempoChange", "song-tempo")
-      : null;
+  (state) => {
+    if (!isIntegerInRange(bpm, 10, 400)) return null;
+    const { model } = state;
+    const changes = model.masterBars[0]?.tempoChanges;
+    const changed = changes?.some(isAtStart)
+      ? updateMasterBar(model, 0, (masterBar) =>
+          withField(
+            masterBar,
+            "tempoChanges",
+            mapRecords(changes, (change) => (isAtStart(change) ? withField(change, "bpm", bpm) : change)),
+          ),
+        )
+      : withField(model, "tempoBpm", bpm);
+    return editResult(state, changed, "command.tempoChange", "song-tempo");
+  };
 
 interface ChordDiagramDisplay {
   /** The diagrams of all chords stand above the first system. */

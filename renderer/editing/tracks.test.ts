@@ -156,6 +156,8 @@ test.each<[string, EditCommand, SongModel?]>([
   ["all shown already", showAllTracksOnMultiTrack()],
   ["a tablature for a piano", setStaffDisplay(piano, { showTablature: true, showSlash: true })],
   ["the usual staves", setStaffDisplay(guitar, { showTablature: true })],
+  ["no staff at all", setStaffDisplay(guitar, { showTablature: false, showStandardNotation: false })],
+  ["the last staff hidden", setStaffDisplay(drums, { showStandardNotation: false })],
   ["21 lines", setStaffDisplay(guitar, { standardNotationLineCount: 21 })],
 ])("nothing happens: %s", (_, command, model = band) => expect(edited(model, at(0), command)).toBeNull());
 

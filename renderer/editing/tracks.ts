@@ -309,7 +309,10 @@ export const showAllTracksOnMultiTrack = (): EditCommand => (state) => {
   return editResult(state, changed, "command.setTrackVisible");
 };
 
-/** Changes what is given of the track's staves. Only string tracks have a tablature. */
+/**
+ * Changes what is given of the track's staves. Only string tracks have a tablature. Does not apply when the
+ * instrument would lose its last staff.
+ */
 export const setStaffDisplay =
   (trackIndex: number, display: StaffDisplay): EditCommand =>
   (state) => {
@@ -324,8 +327,19 @@ export const setStaffDisplay =
       if (lineCount === undefined) return shown;
       return withField(shown, "standardNotationLineCount", lineCount === 5 ? null : lineCount);
     });
+    const isLost = isInstrumentDrawn(state.model, trackIndex) && !isInstrumentDrawn(changed, trackIndex);
+    if (isLost) return null;
     return editResult(state, changed, "command.staffDisplay");
   };
+
+/** Whether any staff of the track's instrument is on the page. Numbers aren't drawn. */
+const isInstrumentDrawn = (song: SongModel, trackIndex: number): boolean =>
+  groupMemberIndexes(song, trackIndex).some((index) => {
+    const track = song.tracks[index]!;
+    if (track.showStandardNotation ?? STAVES.showStandardNotation) return true;
+    const hasTablature = isStringsTrack(track) && (track.showTablature ?? STAVES.showTablature);
+    return hasTablature || (!track.isPercussion && track.showSlash === true);
+  });
 
 type StaffDisplay = { readonly [Flag in keyof typeof STAVES]?: boolean } & {
   /** 1 to 20. */

@@ -12,6 +12,7 @@ import { useStore } from "zustand";
 import { EntryPlace, PanelTabs, tabStopsIn } from "../../controls/index.ts";
 import {
   focusedFermata,
+  initialTempoOf,
   scoreStore,
   setChordDiagramDisplay,
   setInitialTempo,
@@ -177,7 +178,7 @@ function SongTab({ model }: { model: SongModel }) {
           scrub
           min={10}
           max={400}
-          value={model.tempoBpm}
+          value={initialTempoOf(model)}
           command={setInitialTempo}
         />
       </SongSection>

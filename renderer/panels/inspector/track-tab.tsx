@@ -263,12 +263,15 @@ function StaffRows({ trackIndex, track, hasStrings }: StringTrackRowsProps) {
           {STAVES.filter(({ flag }) => hasStrings || flag !== "showTablature").map(
             ({ flag, label, Icon, byDefault }) => {
               const isShown = track[flag] ?? byDefault;
+              const toggle = setStaffDisplay(trackIndex, { [flag]: !isShown });
               return (
                 <IconToggle
                   key={flag}
                   label={t(label)}
                   pressed={isShown}
-                  onToggle={() => scoreStore.apply(setStaffDisplay(trackIndex, { [flag]: !isShown }))}
+                  // The last staff stays: nobody could read what they write.
+                  disabled={!toggle(scoreStore.getState())}
+                  onToggle={() => scoreStore.apply(toggle)}
                 >
                   <Icon />
                 </IconToggle>
