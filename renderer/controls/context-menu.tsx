@@ -17,8 +17,9 @@ import {
   useMergeRefs,
   useTypeahead,
 } from "@floating-ui/react";
-import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { classes } from "./classes.ts";
+import { focusedElement } from "./focus.ts";
 import { type MenuItem, MenuLevel, useMenuRow, useMenuRows } from "./menus.tsx";
 import { listPlacement } from "./placement.ts";
 import { useListDismiss } from "./use-list-dismiss.ts";
@@ -47,6 +48,8 @@ export function ContextMenu(props: ContextMenuProps) {
 function RootMenu({ x, y, items, onClose, ariaLabel }: ContextMenuProps) {
   const [activeIndex, setActiveIndex] = useState<number | null>(null);
   const rows = useMenuRows();
+  // Read before the menu takes the focus. Without one the keys write in the score, and do so afterwards.
+  const returnTo = useRef(focusedElement());
   const nodeId = useFloatingNodeId();
   const { refs, floatingStyles, context } = useFloating({
     nodeId,
@@ -82,7 +85,12 @@ function RootMenu({ x, y, items, onClose, ariaLabel }: ContextMenuProps) {
   return (
     <FloatingNode id={nodeId}>
       <FloatingPortal>
-        <FloatingFocusManager context={context} modal={false} initialFocus={refs.floating}>
+        <FloatingFocusManager
+          context={context}
+          modal={false}
+          initialFocus={refs.floating}
+          returnFocus={returnTo.current ? returnTo : false}
+        >
           <div
             ref={refs.setFloating}
             role="menu"

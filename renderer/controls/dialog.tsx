@@ -13,7 +13,7 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { closeDialog, dialogStore, standOver, useT } from "../state/index.ts";
-import { commitFocusedField, tabStopsIn } from "./focus.ts";
+import { commitFocusedField, focusedElement, tabStopsIn } from "./focus.ts";
 import { IconHelp } from "./icons/marks.tsx";
 import { isComposing } from "./keys.ts";
 import { Tooltip } from "./tooltip.tsx";
@@ -167,11 +167,6 @@ function HelpButton({ topic }: { topic: ManualHelpTopic }) {
       </span>
     </>
   );
-}
-
-function focusedElement(): HTMLElement | null {
-  const element = document.activeElement;
-  return element instanceof HTMLElement && element !== document.body ? element : null;
 }
 
 /**

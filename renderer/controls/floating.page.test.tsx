@@ -218,6 +218,26 @@ describe("drop-down menu", () => {
   });
 });
 
+test("a context menu leaves no focus behind that was not there before", async () => {
+  const menu = (isOpen: boolean) => (
+    <>
+      <button type="button">Add Track</button>
+      {isOpen && <ContextMenu x={20} y={20} ariaLabel="Edit" items={[]} onClose={onClose} />}
+    </>
+  );
+  const change = show(menu(false));
+  const button = page.getByRole("button", { name: "Add Track" }).element() as HTMLElement;
+  button.focus();
+  for (const isFocused of [true, false]) {
+    if (!isFocused) button.blur();
+    change(menu(true));
+    await expect.element(page.getByRole("menu")).toHaveFocus();
+    change(menu(false));
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(document.activeElement).toBe(isFocused ? button : document.body);
+  }
+});
+
 describe("context menu", () => {
   const items = [
     item("Cut"),

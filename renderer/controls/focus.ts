@@ -35,6 +35,12 @@ export function backToScore(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
+/** The control that has the focus; null while the keys write in the score. */
+export function focusedElement(): HTMLElement | null {
+  const element = document.activeElement;
+  return element instanceof HTMLElement && element !== document.body ? element : null;
+}
+
 /** Moves the focus on within its part of the window, from the last control to the first again. */
 export function moveWithinRegion(region: Region, step: 1 | -1): void {
   const stops = tabStopsOf(region);
