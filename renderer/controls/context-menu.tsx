@@ -1,6 +1,5 @@
 import {
   autoUpdate,
-  FloatingFocusManager,
   FloatingNode,
   FloatingPortal,
   FloatingTree,
@@ -17,9 +16,9 @@ import {
   useMergeRefs,
   useTypeahead,
 } from "@floating-ui/react";
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react";
 import { classes } from "./classes.ts";
-import { focusedElement } from "./focus.ts";
+import { FloatingFocus } from "./floating-focus.tsx";
 import { type MenuItem, MenuLevel, useMenuRow, useMenuRows } from "./menus.tsx";
 import { listPlacement } from "./placement.ts";
 import { useListDismiss } from "./use-list-dismiss.ts";
@@ -48,8 +47,6 @@ export function ContextMenu(props: ContextMenuProps) {
 function RootMenu({ x, y, items, onClose, ariaLabel }: ContextMenuProps) {
   const [activeIndex, setActiveIndex] = useState<number | null>(null);
   const rows = useMenuRows();
-  // Read before the menu takes the focus. Without one the keys write in the score, and do so afterwards.
-  const returnTo = useRef(focusedElement());
   const nodeId = useFloatingNodeId();
   const { refs, floatingStyles, context } = useFloating({
     nodeId,
@@ -85,12 +82,7 @@ function RootMenu({ x, y, items, onClose, ariaLabel }: ContextMenuProps) {
   return (
     <FloatingNode id={nodeId}>
       <FloatingPortal>
-        <FloatingFocusManager
-          context={context}
-          modal={false}
-          initialFocus={refs.floating}
-          returnFocus={returnTo.current ? returnTo : false}
-        >
+        <FloatingFocus context={context} modal={false} initialFocus={refs.floating}>
           <div
             ref={refs.setFloating}
             role="menu"
@@ -107,7 +99,7 @@ function RootMenu({ x, y, items, onClose, ariaLabel }: ContextMenuProps) {
               Branch={SubMenu}
             />
           </div>
-        </FloatingFocusManager>
+        </FloatingFocus>
       </FloatingPortal>
     </FloatingNode>
   );
@@ -171,7 +163,7 @@ function SubMenu({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) =>
       </button>
       {isOpen && (
         <FloatingPortal>
-          <FloatingFocusManager context={context} modal={false} initialFocus={-1} returnFocus={false}>
+          <FloatingFocus context={context} modal={false} initialFocus={-1} returnFocus={false}>
             <div
               ref={refs.setFloating}
               role="menu"
@@ -188,7 +180,7 @@ function SubMenu({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) =>
                 Branch={SubMenu}
               />
             </div>
-          </FloatingFocusManager>
+          </FloatingFocus>
         </FloatingPortal>
       )}
     </FloatingNode>

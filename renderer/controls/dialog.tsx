@@ -1,4 +1,4 @@
-import { FloatingFocusManager, FloatingPortal, useFloating } from "@floating-ui/react";
+import { FloatingPortal, useFloating } from "@floating-ui/react";
 import { hasManual, type ManualHelpTopic, openManualTopic } from "@quavrelle/bridge";
 import {
   type FormEvent,
@@ -13,7 +13,8 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { closeDialog, dialogStore, standOver, useT } from "../state/index.ts";
-import { commitFocusedField, focusedElement, tabStopsIn } from "./focus.ts";
+import { FloatingFocus } from "./floating-focus.tsx";
+import { commitFocusedField, tabStopsIn } from "./focus.ts";
 import { IconHelp } from "./icons/marks.tsx";
 import { isComposing } from "./keys.ts";
 import { Tooltip } from "./tooltip.tsx";
@@ -53,8 +54,6 @@ export function DialogShell({
   helpTopic,
 }: DialogShellProps) {
   const { refs, context } = useFloating({ open: true });
-  // Read before any control of the dialog takes the focus.
-  const returnTo = useRef(focusedElement());
   useEscape(onClose);
 
   // A press beside a field leaves it, and what was typed there holds, even when the field is gone at once.
@@ -78,10 +77,9 @@ export function DialogShell({
   return (
     <FloatingPortal>
       <div className="dialog-backdrop" onPointerDown={closeByPress}>
-        <FloatingFocusManager
+        <FloatingFocus
           context={context}
           initialFocus={refs.floating}
-          returnFocus={returnTo.current ? returnTo : false}
           closeOnFocusOut={false}
           outsideElementsInert
         >
@@ -107,7 +105,7 @@ export function DialogShell({
             {tabs}
             {onSubmit ? <form onSubmit={submitHere}>{content}</form> : content}
           </div>
-        </FloatingFocusManager>
+        </FloatingFocus>
       </div>
     </FloatingPortal>
   );

@@ -1,6 +1,5 @@
 import {
   autoUpdate,
-  FloatingFocusManager,
   FloatingNode,
   FloatingPortal,
   FloatingTree,
@@ -15,6 +14,7 @@ import { Children, type ReactNode, useId, useState } from "react";
 import { useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
 import { SubmitsAtOnce, TextField, type TextFieldProps } from "./fields.tsx";
+import { FloatingFocus } from "./floating-focus.tsx";
 import { IconChevronDown, IconChevronRight, IconMinus, IconPlus } from "./icons/marks.tsx";
 import { stopGridKeys } from "./keys.ts";
 import { besidePlacement } from "./placement.ts";
@@ -247,7 +247,7 @@ function AddButton({ label, children, disabled = false }: AddPopoverProps) {
       </Tooltip>
       {isOpen && (
         <FloatingPortal>
-          <FloatingFocusManager context={context} modal={false}>
+          <FloatingFocus context={context} modal={false}>
             <div
               ref={refs.setFloating}
               role="dialog"
@@ -260,7 +260,7 @@ function AddButton({ label, children, disabled = false }: AddPopoverProps) {
                 <SubmitsAtOnce value={true}>{children(() => setOpen(false))}</SubmitsAtOnce>
               </form>
             </div>
-          </FloatingFocusManager>
+          </FloatingFocus>
         </FloatingPortal>
       )}
     </FloatingNode>

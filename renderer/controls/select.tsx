@@ -1,6 +1,5 @@
 import {
   autoUpdate,
-  FloatingFocusManager,
   FloatingNode,
   FloatingPortal,
   useFloating,
@@ -14,6 +13,7 @@ import type { NoteValue } from "@quavrelle/model";
 import { Fragment, type KeyboardEvent, type ReactNode, useId, useMemo, useRef, useState } from "react";
 import { gmFamilyGroups, gmProgramKey, useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
+import { FloatingFocus } from "./floating-focus.tsx";
 import { IconChevronUpDown } from "./icons/marks.tsx";
 import { IconNoteValue, type NoteGlyphValue } from "./icons/notation.tsx";
 import { stopGridKeys } from "./keys.ts";
@@ -258,7 +258,7 @@ function SelectList<T>({
   return (
     <FloatingNode id={nodeId}>
       <FloatingPortal>
-        <FloatingFocusManager context={context} modal={false} returnFocus={returnFocus}>
+        <FloatingFocus context={context} modal={false} returnFocus={returnFocus}>
           <div
             ref={refs.setFloating}
             role="listbox"
@@ -276,7 +276,7 @@ function SelectList<T>({
                 ))
               : options.map(renderOption)}
           </div>
-        </FloatingFocusManager>
+        </FloatingFocus>
       </FloatingPortal>
     </FloatingNode>
   );

@@ -1,0 +1,13 @@
+import { FloatingFocusManager, type FloatingFocusManagerProps } from "@floating-ui/react";
+import { useRef } from "react";
+import { focusedElement } from "./focus.ts";
+
+/**
+ * Gives the keyboard to what floats, and afterwards back to the control that had it. When none had, the keys write in
+ * the score again.
+ */
+export function FloatingFocus({ returnFocus = true, ...props }: FloatingFocusManagerProps) {
+  // Read before anything within takes the focus.
+  const returnTo = useRef(focusedElement());
+  return <FloatingFocusManager returnFocus={returnFocus && returnTo.current ? returnTo : false} {...props} />;
+}
