@@ -89,12 +89,13 @@ export {
   sanitizePrimaryDrumMidis,
 } from "./kit.ts";
 export {
-  harmonicPitch,
+  harmonicPosition,
   keyAccidentalCount,
   keyTonicName,
   midiNoteName,
   midiToneName,
   noteIdentityKey,
+  overtoneOf,
   pitchClass,
   realValue,
   stringOf,

@@ -7,14 +7,13 @@ import { isPitchedNote, isStringNote, midiNumberOf, type NoteModel } from "./rec
 
 /**
  * The MIDI number that a note sounds, before the track's transposition; null for drums. A harmonic that isn't
- * natural counts as its fret: `harmonicPitch` of its position says how far above it sounds.
+ * natural counts as its fret: `overtoneOf` says how far above it sounds.
  */
 export function realValue(note: NoteModel, strings: TunedStrings): number | null {
   if (isStringNote(note)) {
     const open = stringTuningOf(strings, note.string) ?? 0;
-    // Only imported harmonics name their position: elsewhere it is the fret.
     return note.harmonic?.type === "natural"
-      ? open + harmonicPitch(note.harmonic.artificialKey ?? note.fret)
+      ? open + harmonicPitch(harmonicPosition(note))
       : open + note.fret;
   }
   return isPitchedNote(note) ? midiNumberOf(note) : null;
@@ -32,6 +31,21 @@ export function stringTuningOf({ tuning, capo = 0 }: TunedStrings, string: numbe
   const open = tuning?.[tuning.length - string];
   return open === undefined ? undefined : open + capo;
 }
+
+/** Half of the string that is left: an octave above the fret. */
+const USUAL_POSITION = 12;
+
+/**
+ * Where a harmonic is touched: a natural one on the neck, any other so many frets above its own. Only imported ones
+ * name it. Undefined for a note that is none.
+ */
+export function harmonicPosition({ harmonic, fret }: NoteModel): number | undefined {
+  return harmonic && (harmonic.artificialKey ?? (harmonic.type === "natural" ? fret : USUAL_POSITION));
+}
+
+/** How many semitones a harmonic sounds above its fret; 0 for natural ones, and for notes that are none. */
+export const overtoneOf = (note: NoteModel): number =>
+  note.harmonic?.type === "natural" ? 0 : harmonicPitch(harmonicPosition(note));
 
 /** Semitones above the open string of a natural harmonic touched at a fret position; 0 where none sounds. */
 export function harmonicPitch(position: number | undefined): number {

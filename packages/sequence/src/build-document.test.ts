@@ -68,6 +68,7 @@ test.each<[string, string, string, object?, object?]>([
   ["a simile bar", "q q | +simileMark=simple rw", "64 0-1, 64 1-2, 64 4-5, 64 5-6"],
   ["half a double simile", "q | rw | +simileMark=firstOfDouble h", "64 0-1, 64 8-10"],
   ["a natural harmonic on its fret", "q@1:12+harmonic=natural q@1:7+harmonic=natural", "76 0-1, 83 1-2"],
+  ["harmonics entered in the program", "q@1:5+harmonic=artificial q@1:3+harmonic=pinch", "81 0-1, 79 1-2"],
   [
     "a grace note takes its time from the beat before",
     "q@3:5 q@3:7",

@@ -1,4 +1,4 @@
-import { type BeatModel, isStringNote, type StringNoteModel } from "@quavrelle/model";
+import { type BeatModel, harmonicPosition, isStringNote, type StringNoteModel } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { charClassOf, text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -24,8 +24,8 @@ export function fretsOf(beat: BeatModel, beatIndex: number, display: TiedNoteDis
 
 function struckText(note: StringNoteModel): string {
   const isNatural = note.harmonic?.type === "natural";
-  const position = isNatural ? (note.harmonic?.artificialKey ?? note.fret) : note.fret;
-  const text = note.isDead ? "x" : fretText(position);
+  const position = isNatural ? harmonicPosition(note) : undefined;
+  const text = note.isDead ? "x" : fretText(position ?? note.fret);
   if (note.isGhost) return `(${text})`;
   return isNatural ? `<${text}>` : text;
 }
@@ -38,8 +38,8 @@ function tiedText(note: StringNoteModel, beatIndex: number, display: TiedNoteDis
 
 function suffixOf(note: StringNoteModel): string | undefined {
   if (note.trill) return `(${fretText(note.trill.fret)})`;
-  const key = note.harmonic?.type === "artificial" ? note.harmonic.artificialKey : undefined;
-  return key === undefined ? undefined : `<${fretText(note.fret + key)}>`;
+  const position = note.harmonic?.type === "artificial" ? harmonicPosition(note) : undefined;
+  return position === undefined ? undefined : `<${fretText(note.fret + position)}>`;
 }
 
 /** A fret as text: at most one digit behind the point, cut and not rounded. */

@@ -68,12 +68,7 @@ test("harmonics and dead notes have heads of their own", () => {
     buildStaffBeats(barOf(notation), options)[0]!.heads.map(({ steps, glyph }) => `${steps} ${glyph}`);
   expect(glyphs("h@1:12+harmonic=natural")).toEqual(["1 noteheadDiamondWhiteWide"]);
   expect(glyphs("w+isDead")).toEqual(["8 noteheadXOrnate"]);
-  const artificial = { string: 1, fret: 0, harmonic: { type: "artificial", artificialKey: 12 } } as const;
-  const [beat] = buildStaffBeats(barOfBeats({ duration: "quarter", notes: [artificial] }), options);
-  expect(beat!.heads.map(({ steps, glyph }) => `${steps} ${glyph}`)).toEqual([
-    "8 noteheadBlack",
-    "1 noteheadDiamondBlackWide",
-  ]);
+  expect(glyphs("q+harmonic=pinch")).toEqual(["8 noteheadBlack", "1 noteheadDiamondBlackWide"]);
 });
 
 const bent = (type: Bend["type"], ...quarterTones: number[]): BeatModel => {

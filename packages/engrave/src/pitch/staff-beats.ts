@@ -4,9 +4,9 @@ import {
   type BeatModel,
   type Clef,
   type Finger,
-  harmonicPitch,
   type NoteModel,
   type Ottava,
+  overtoneOf,
 } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { advanceBendCarry, carriedBendOf, carriedWhammyOf, EMPTY_BEND_CARRY } from "../bends/carry.ts";
@@ -120,15 +120,14 @@ function resolveOwnHeads(
     if (accidental) own.accidentals.push({ glyph: accidental, steps });
   };
   for (const { note, value } of notes) {
-    const { harmonic } = note;
-    const isNatural = harmonic?.type === "natural";
+    const isNatural = note.harmonic?.type === "natural";
     const tiedAtBarHead = note.tiedToPrevious === true && beatIndex === 0;
     const isPlain = tiedAtBarHead || note.isDead === true;
     const placed = scope.resolve(value, note.accidental, { isPlain });
     add(placed, noteheadGlyph(beat.duration, note.isDead === true, isNatural), noteLineOf(note));
     for (const glyph of fingeringGlyphsOf(note)) own.fingerings.push({ glyph, steps: placed.steps });
     if (note.isGhost) own.ghostSteps.push(placed.steps);
-    const interval = harmonic && !isNatural ? harmonicPitch(harmonic.artificialKey) : 0;
+    const interval = overtoneOf(note);
     if (interval > 0) add(scope.resolve(value + interval), diamondGlyph(beat.duration), undefined);
   }
   return own;

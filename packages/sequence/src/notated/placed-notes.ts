@@ -3,9 +3,9 @@ import {
   createRestBeat,
   type GraceModel,
   graceStepNotes,
-  harmonicPitch,
   type NoteModel,
   noteIdentityKey,
+  overtoneOf,
   realValue,
   type SongModel,
   type TrackModel,
@@ -219,9 +219,7 @@ export function noteKey(track: TrackModel, note: NoteModel): number {
     const index = note.articulation!;
     return track.percussionArticulations?.[index]?.outputMidiNumber ?? index;
   }
-  const { harmonic } = note;
-  const overtone = harmonic && harmonic.type !== "natural" ? harmonicPitch(harmonic.artificialKey) : 0;
-  return value + overtone - (track.transposition ?? 0);
+  return value + overtoneOf(note) - (track.transposition ?? 0);
 }
 
 /** The MIDI key that a trill alternates with; undefined without one. */
