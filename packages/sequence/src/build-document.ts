@@ -16,7 +16,14 @@ import type {
   SequenceTrack,
 } from "./sequence-document.ts";
 import { type SongPerformance, songPerformance } from "./song-performance.ts";
-import { beatTicks, createTickToSeconds, roundSeconds, tripletFeelPlacement } from "./time.ts";
+import {
+  beatTicks,
+  createTickToSeconds,
+  roundSeconds,
+  TUPLET_GAP,
+  timeSignatureTicks,
+  tripletFeelPlacement,
+} from "./time.ts";
 import { drumEvents, voiceEvents, whammyEvents } from "./track-events.ts";
 
 /** The song as it is played, in seconds. Throws what `songPerformance` throws. */
@@ -165,18 +172,21 @@ function beatStartsOf(
   return [...starts].sort(([a], [b]) => a - b);
 }
 
-/** The metronome's beats in every bar played. */
+/** The metronome's beats in every bar played. Those of a pickup are the last ones of a whole bar. */
 const beatGridOf = (
   { instances, geometry }: SongPerformance,
   secondsAt: (tick: number) => number,
 ): readonly BeatGridEntry[] =>
   instances.flatMap(({ barIndex, startTick }) => {
-    const unit = beatUnitTicks(geometry.timeSignatures[barIndex]!);
-    const count = Math.ceil(geometry.durationTicks[barIndex]! / unit);
-    return Array.from({ length: count }, (_, beat) => ({
-      at: secondsAt(startTick + beat * unit),
+    const timeSignature = geometry.timeSignatures[barIndex]!;
+    const unit = beatUnitTicks(timeSignature);
+    const missing = Math.max(0, timeSignatureTicks(timeSignature) - geometry.durationTicks[barIndex]!);
+    const first = Math.ceil((missing - TUPLET_GAP) / unit);
+    const count = Math.ceil((missing + geometry.durationTicks[barIndex]!) / unit);
+    return Array.from({ length: count - first }, (_, index) => ({
+      at: secondsAt(startTick + Math.max(0, (first + index) * unit - missing)),
       bar: barIndex,
-      isDownbeat: beat === 0,
+      isDownbeat: first + index === 0,
     }));
   });
 

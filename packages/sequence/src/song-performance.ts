@@ -8,6 +8,7 @@ import {
   notatedTempos,
   songBarGeometry,
   type TempoPoint,
+  TUPLET_GAP,
 } from "./time.ts";
 
 /** A song as it is played, in ticks: repeats and jumps written out, every technique as notes and bends. */
@@ -191,9 +192,6 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
     ),
   };
 }
-
-/** Beats of tuplets are rounded, so that a bar of them may end some ticks early. */
-const TUPLET_GAP = 10;
 
 /**
  * After a jump, notes that reach it sound on into the bar that really follows, where that begins with a tie. The

@@ -9,18 +9,26 @@ interface CountIn {
   readonly clicks: readonly { readonly offsetSeconds: number; readonly isDownbeat: boolean }[];
 }
 
-/** Counts the bar in which the time lies, from its head; null when the song has no beats. */
+/**
+ * Counts the bar in which the time lies, from its head; null when the song has no beats. Before a pickup the bar after
+ * it is counted, and the part of a beat that its first note comes late.
+ */
 export function countInAt({ markers, beatGrid, duration }: SequenceDocument, time: number): CountIn | null {
-  const index = Math.max(0, markerIndexAt(markers, time));
-  const isHead = ({ barOffset }: { readonly barOffset: number }) => barOffset === 0;
-  const head = markers.slice(0, index + 1).findLast(isHead);
-  if (!head) return null;
-  const end = markers.slice(index + 1).find(isHead)?.at ?? duration;
+  const heads = markers.filter(({ barOffset }) => barOffset === 0).map(({ at }) => at);
+  const head = heads[Math.max(0, leadingCount(heads, (at) => at <= time) - 1)];
+  if (head === undefined) return null;
+  const start = beatGrid.find(({ at, isDownbeat }) => isDownbeat && at >= head)?.at ?? head;
+  const end = heads.find((at) => at > start) ?? duration;
+  const clicks = beatGrid
+    .filter(({ at }) => at >= start && at < end)
+    .map(({ at, isDownbeat }) => ({ offsetSeconds: at - start, isDownbeat }));
+  const seconds = Math.max(0, end - start);
+  const beat = clicks[1]?.offsetSeconds ?? seconds;
+  const share = ((start - head) / beat) % 1;
+  if (!(share > 0.001 && share < 0.999)) return { seconds, clicks };
   return {
-    seconds: Math.max(0, end - head.at),
-    clicks: beatGrid
-      .filter(({ at }) => at >= head.at && at < end)
-      .map(({ at, isDownbeat }) => ({ offsetSeconds: at - head.at, isDownbeat })),
+    seconds: seconds + (1 - share) * beat,
+    clicks: [...clicks, { offsetSeconds: seconds, isDownbeat: false }],
   };
 }
 

@@ -43,7 +43,7 @@ export function songBarGeometry(song: SongModel): BarGeometry {
   return { startTicks, durationTicks, timeSignatures };
 }
 
-const timeSignatureTicks = (timeSignature: TimeSignature): number =>
+export const timeSignatureTicks = (timeSignature: TimeSignature): number =>
   Math.round(barCapacityTicks(timeSignature));
 
 /** The length of a pickup's longest voice; the fallback when nothing is written there. */
@@ -64,6 +64,9 @@ function voiceContentTicks({ beats }: VoiceModel): number {
   const lead = grace?.type === "beforeBeat" ? graceGroupTicksOf(grace).total : 0;
   return beats.reduce((ticks, beat) => ticks + beatTicks(beat), lead);
 }
+
+/** Beats of tuplets are rounded, so that a bar of them may end some ticks early. */
+export const TUPLET_GAP = 10;
 
 /** How long a beat is played: whole ticks, each beat rounded for itself. */
 export const beatTicks = (beat: Pick<BeatModel, "duration" | "dots" | "tuplet">): number =>
