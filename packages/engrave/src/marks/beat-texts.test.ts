@@ -87,6 +87,21 @@ test("lyrics belong to the tablature, a line for each verse", () => {
   expect(placementsOf(model)).toEqual([]);
 });
 
+test("a hyphen stands midway between its syllables, also over a bar line", () => {
+  const model = withFields(song("h h | w"), {
+    [beat(0, "lyrics")]: ["Glo-"],
+    [beat(1, "lyrics")]: ["ri-"],
+    "tracks[0].bars[1].voices[0].beats[0].lyrics": ["a"],
+  });
+  const [glo, ri, a, first, second] = textsOf(model, "Glo", "ri", "a", "-");
+  const between = (left: TextPrimitive, right: TextPrimitive) =>
+    (left.x + widthOf(left.text) / 2 + right.x - widthOf(right.text) / 2) / 2;
+  expect([first!.x, second!.x]).toEqual([
+    expect.closeTo(between(glo!, ri!)),
+    expect.closeTo(between(ri!, a!)),
+  ]);
+});
+
 test.each([
   ["by name", [{ position: 0.5, midiProgram: 30 }], [[2, "Distortion Guitar"]]],
   ["by its own label", [{ position: 0.5, midiProgram: 30, label: "Lead" }], [[2, "Lead"]]],

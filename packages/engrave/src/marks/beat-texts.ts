@@ -20,12 +20,14 @@ import {
   type CentredText,
   type EffectContext,
   type MeasureMark,
+  type Syllable,
   type TextBlock,
 } from "../types/marks.ts";
 import type { MeasuredBar } from "../types/measured.ts";
 import { bandLine, NO_BANDS_ABOVE, raise } from "./bands.ts";
 import { chordDiagramSize, emitChordDiagram, showsChordName, showsDiagram } from "./chord-diagram.ts";
 import { gmProgramName } from "./gm-programs.ts";
+import { isHyphenated, withoutHyphen } from "./lyrics.ts";
 import { repeatsLabel } from "./spanners.ts";
 import { hasTextsIn, TEXT_GAP } from "./texts.ts";
 
@@ -235,9 +237,12 @@ function emitPlacement(
   const width = placement.width * px;
   // Fonts differ from the estimated width: what stands over its beat must be centred by the painter.
   const [textX, anchor] = placement.align === "center" ? ([x + width / 2, "middle"] as const) : [x + inset];
-  const lines = placement.lines.flatMap((line, index) =>
-    line ? [text(line, textX, y + inset + index * (size + lineGap * px) + size / 2, size, anchor)] : [],
-  );
+  const isSung = placement.band === AboveBand.lyrics;
+  const lines = placement.lines.flatMap((line, index) => {
+    if (!line) return [];
+    const lineY = y + inset + index * (size + lineGap * px) + size / 2;
+    return [text(isSung ? withoutHyphen(line) : line, textX, lineY, size, anchor)];
+  });
   if (inset <= 0) return lines;
   const thickness = metrics.timerFrameThickness * px;
   return [{ kind: "rect", role: "main", x, y, width, height, filled: false, thickness }, ...lines];
@@ -253,5 +258,22 @@ function beatTextBlock(placement: Placement, scene: StaffBarScene): TextBlock | 
   const bottom = bandLine(staff, place, metrics.effectBandPadding * px);
   const top = bottom - height;
   const draw = (left: number) => emitPlacement(placement, left, top, height, metrics, px);
-  return { x, leastX: x, width: placement.width * px, top, bottom, draw };
+  const block = { x, leastX: x, width: placement.width * px, top, bottom, draw };
+  return placement.band === AboveBand.lyrics
+    ? { ...block, syllables: syllablesOf(placement, top, metrics, px) }
+    : block;
+}
+
+function syllablesOf(
+  { lines, size, lineGap }: Placement,
+  top: number,
+  metrics: EngraveMetrics,
+  px: number,
+): readonly Syllable[] {
+  return lines.map((line, index) => ({
+    width: textWidth(withoutHyphen(line), size * px, metrics.textAdvanceRatios),
+    y: top + (index * (size + lineGap) + size / 2) * px,
+    size: size * px,
+    isHyphenated: isHyphenated(line),
+  }));
 }

@@ -3,6 +3,7 @@ import type { AlignedBar, AlignedSystem, SystemFrame } from "../types/aligned.ts
 import type { TextBlock } from "../types/marks.ts";
 import type { MeasuredBar } from "../types/measured.ts";
 import { isShared } from "./bands.ts";
+import { emitHyphens } from "./lyrics.ts";
 
 /** The least room between two texts, and between two phrases, in staff spaces. */
 export const TEXT_GAP = 0.5;
@@ -38,7 +39,11 @@ export function emitTexts(
     if (own.length > 0) linesFrom = xs.at(-1)! + own.at(-1)!.width;
     return drawn;
   });
-  return [...blocks.flatMap((block) => block.draw(places.get(block)!)), ...lines];
+  return [
+    ...blocks.flatMap((block) => block.draw(places.get(block)!)),
+    ...emitHyphens(blocks, places),
+    ...lines,
+  ];
 }
 
 /** Where the marks at the head of a bar begin: behind its left line, unless that has moved behind signatures. */

@@ -42,6 +42,14 @@ export type EffectContext = Pick<
   "staffKind" | "trackStaves" | "hideDynamics" | "chordDiagramsInScore" | "autoLetRing" | "previousDynamics"
 >;
 
+/** A syllable without its hyphen. Pixels; a verse that pauses has width 0. */
+export interface Syllable {
+  readonly width: number;
+  readonly y: number;
+  readonly size: number;
+  readonly isHyphenated: boolean;
+}
+
 /** A text, a sign or a diagram over a staff, with the place that it would like best. Pixels. */
 export interface TextBlock {
   readonly x: number;
@@ -52,6 +60,8 @@ export interface TextBlock {
   readonly bottom: number;
   /** Words that say something by themselves, and must not be read as one with those beside them. */
   readonly isPhrase?: true;
+  /** Of lyrics: what is sung in each verse, in the middle of the block. */
+  readonly syllables?: readonly Syllable[];
   readonly draw: (x: number) => readonly Primitive[];
 }
 
