@@ -63,6 +63,11 @@ test("grace notes come before their beat, show the first accidental and share it
   expect(beats.map(read)).toEqual(["♯7", "7"]);
 });
 
+test("an ottava line is over all voices, as long as it lasts", () => {
+  const bar = barOf("piano: h@F6+ottava=8va h@F5 / q@F5 q@F5 q@F5 q");
+  expect(buildStaffBeats(bar, options).map(read)).toEqual(["0", "7", "7", "0", "0", "10"]);
+});
+
 test("harmonics and dead notes have heads of their own", () => {
   const glyphs = (notation: string) =>
     buildStaffBeats(barOf(notation), options)[0]!.heads.map(({ steps, glyph }) => `${steps} ${glyph}`);

@@ -2,6 +2,7 @@ import {
   type Accent,
   type BarModel,
   type BeatModel,
+  beatStarts,
   type Clef,
   type Finger,
   type NoteModel,
@@ -38,10 +39,11 @@ import { buildPrefix } from "./head-columns.ts";
  */
 export function buildStaffBeats(bar: BarModel, options: StaffBeatOptions): readonly StaffBeat[] {
   const scope = new AccidentalScope(options.accidentals, options.clef);
+  const ottavaOf = ottavaFinder(bar);
   let carry = options.bendCarry ?? EMPTY_BEND_CARRY;
   // An accidental holds for what is read after it, whichever voice it stands in.
   return inReadingOrder(bar, barSteps(bar)).map((step) => {
-    const staffBeat = resolveStaffBeat(step, bar, scope, options, carry);
+    const staffBeat = resolveStaffBeat(step, bar, scope, { ...options, ottava: ottavaOf(step) }, carry);
     carry = advanceBendCarry(carry, step.voiceIndex, step.beat);
     return staffBeat;
   });
@@ -57,11 +59,34 @@ export interface StaffBeatOptions {
   readonly bendCarry: BendCarry | undefined;
 }
 
+/** Finds the ottava line under which a step stands: its beat's own, or that of another voice which sounds there. */
+function ottavaFinder({ voices }: BarModel): (step: BarStep) => Ottava | undefined {
+  const isShared = voices.length > 1 && voices.some(({ beats }) => beats.some((beat) => beat.ottava));
+  if (!isShared) return ({ main }) => main.ottava;
+  const starts = voices.map(beatStarts);
+  const lines = voices.flatMap(({ beats }, voice) =>
+    beats.map(({ ottava }, beat) => ({
+      ottava,
+      start: starts[voice]![beat]!,
+      end: starts[voice]![beat + 1]!,
+    })),
+  );
+  return ({ main, voiceIndex, beatIndex }) => {
+    const tick = starts[voiceIndex]![beatIndex]!;
+    const over = lines.find(({ ottava, start, end }) => ottava && start <= tick && tick < end);
+    return main.ottava ?? over?.ottava;
+  };
+}
+
+interface StepOptions extends StaffBeatOptions {
+  readonly ottava: Ottava | undefined;
+}
+
 function resolveStaffBeat(
   step: BarStep,
   bar: BarModel,
   scope: AccidentalScope,
-  options: StaffBeatOptions,
+  options: StepOptions,
   carry: BendCarry,
 ): StaffBeat {
   const { beat, voiceIndex, beatIndex, isGrace, graceIndex } = step;
@@ -135,14 +160,13 @@ function resolveOwnHeads(
 
 /** The notes of a step with a written pitch. */
 function pitchedNotesOf(
-  { beat, main, voiceIndex, isGrace }: BarStep,
-  { pitch, clefOttava }: StaffBeatOptions,
+  { beat, voiceIndex, isGrace }: BarStep,
+  { pitch, clefOttava, ottava }: StepOptions,
   carry: BendCarry,
 ): readonly PitchedNote[] {
   const notes: PitchedNote[] = [];
   for (const note of beat.notes) {
-    // Grace notes stand under the ottava of their beat.
-    const base = displayValue(note, pitch, main.ottava, clefOttava);
+    const base = displayValue(note, pitch, ottava, clefOttava);
     if (base === null) continue;
     const carried = {
       note: carriedBendOf(carry, voiceIndex, note),
