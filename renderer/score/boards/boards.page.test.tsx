@@ -2,7 +2,7 @@ import { isStringNote } from "@quavrelle/model";
 import { beforeEach, describe, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
-import { addGrace, scoreStore } from "../../editing/index.ts";
+import { addGrace, scoreStore, toggleGrace } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import {
   drumHitStore,
@@ -209,6 +209,23 @@ test.each([
   uiSettingsStore.setInputDuration("eighth");
   await click();
   expect(firstBeat()).toMatchObject({ duration: "eighth", notes: [{}] });
+});
+
+test.each([
+  ["pads", "drums: q@0 h.", /^Snare \(MIDI/, { articulation: 3 }],
+  ["keys", "piano: q@C4 h.", "E4", { octave: 5, tone: 4 }],
+])("%s change the grace note under the cursor", async (_, text, name, note) => {
+  open(text);
+  scoreStore.apply(toggleGrace());
+  const { notes } = firstBeat();
+  showBoard();
+  const button = page.getByRole("button", { name, exact: true });
+  await button.click();
+  await expect.element(button).toHaveAttribute("aria-pressed", "true");
+  expect(firstBeat()).toMatchObject({ notes, grace: { notes: [note] } });
+  await button.click();
+  expect(firstBeat()).toMatchObject({ notes });
+  expect(firstBeat().grace).toBeUndefined();
 });
 
 test("drums beside the chosen ones are in their family's menu", async () => {
