@@ -76,7 +76,10 @@ export function bendOf(points: readonly CurvePoint[], continues: boolean): Bend 
   }
   const peak = points.length > 2 ? second!.value : last.value;
   if (last.value >= first.value && peak > last.value) return toBend("bendRelease", withoutRepeat(points));
-  return toBend(directType(first.value, last.value, continues), [first, last]);
+  const type = directType(first.value, last.value, continues);
+  // A string that is let down may be held first.
+  const held = points.slice(1, -1).findLast(({ value }) => value === first.value);
+  return toBend(type, last.value < first.value && held ? [first, held, last] : [first, last]);
 }
 
 function directType(from: number, to: number, continues: boolean): BendType {
