@@ -11,7 +11,7 @@ import { childText } from "../gpif/values.ts";
 import { GRACE_WORDS, NOTE_VALUE_WORDS } from "../tables/words.ts";
 import type { XmlElement } from "../xml/parse.ts";
 import { type BeatPlaces, beatPlaces, partAt, type Row, type ScoreDraft } from "./draft.ts";
-import { withText, writeFields } from "./fields.ts";
+import { propertyOf, withPropertyFlag, withText, writeFields } from "./fields.ts";
 import { withTie } from "./links.ts";
 import { align, barKey, beatKey, noteKey } from "./matching.ts";
 import { PLAIN_BEAT, PLAIN_GRACE_BEAT, PLAIN_NOTE, PLAIN_VOICE } from "./new-rows.ts";
@@ -140,6 +140,15 @@ export class BarWriter {
       const tied = isTied === isTiedBefore ? element : withTie(element, { destination: isTied });
       return writeFields(NOTE_WRITERS, tied, note, old, this.#context);
     });
+    this.#writeTap(place, beat.tap === true);
+  }
+
+  /** Files say at its notes that a beat is tapped: one that does is enough. */
+  #writeTap(beat: Path, isTapped: boolean): void {
+    const notes = partAt(this.#masterBar, beat).parts;
+    if (isTapped === notes.some((note) => note && propertyOf(note.element, "Tapped"))) return;
+    for (const index of notes.keys())
+      this.#change([...beat, index], (element) => withPropertyFlag(element, "Tapped", isTapped));
   }
 
   /**

@@ -93,6 +93,21 @@ describe("edits that the file holds", () => {
       }),
       "<GraceNotes>OnBeat</GraceNotes><Dynamic>PP</Dynamic>",
     ],
+    ["a tapped beat", onBeat({ tap: true }), '<Property name="Tapped"><Enable/></Property>'],
+    [
+      "a string held before it is let down",
+      onNote({
+        bend: {
+          type: "prebendRelease",
+          points: [
+            { offset: 0, quarterTones: 4 },
+            { offset: 30, quarterTones: 4 },
+            { offset: 60, quarterTones: 0 },
+          ],
+        },
+      }),
+      '<Property name="BendMiddleValue"><Float>100.000000</Float>',
+    ],
     ["accents", onNote({ accent: "heavy", isStaccato: true }), "<Accent>5</Accent>"],
     ["slides", onNote({ slide: { out: "legato", in: "fromBelow" } }), "<Flags>18</Flags>"],
     ["a harmonic", onNote({ harmonic: { type: "pinch", artificialKey: 12 } }), "<HFret>12.000000</HFret>"],
@@ -331,22 +346,18 @@ test("what the file has no words for is reported where it is", async () => {
   const changed = withFields(songIn(seed), {
     systemBreaks: [2],
     "tracks[1].transposition": 12,
-    "tracks[0].bars[1].voices[0].beats[2].tap": true,
-    "tracks[0].bars[1].voices[0].beats[3].tap": true,
+    "tracks[0].bars[1].sustainPedals": [{ position: 0, type: "down" }],
+    "tracks[0].bars[2].sustainPedals": [{ position: 0, type: "up" }],
   });
   const { declined, loss } = archiveFromModel(changed, seed);
-  expect(declined).toEqual([
-    "systemBreaks",
-    "tracks[].bars[].voices[].beats[].tap",
-    "tracks[].transposition",
-  ]);
+  expect(declined).toEqual(["systemBreaks", "tracks[].bars[].sustainPedals", "tracks[].transposition"]);
   expect(loss).toMatchObject([
     { code: "export-lost-systemBreaks", count: 1, sampleLocations: [] },
     {
-      code: "export-structure-changed",
+      code: "export-bar-changed",
       count: 2,
-      params: { field: "tracks[].bars[].voices[].beats[].tap" },
-      sampleLocations: [at(1, 2), at(1, 3)].map(({ string: _, ...place }) => place),
+      params: { field: "tracks[].bars[].sustainPedals" },
+      sampleLocations: [at(1), at(2)].map(({ string: _, ...place }) => place),
     },
     { code: "export-track-changed", count: 1, sampleLocations: [{ trackIndex: 1, barIndex: 0 }] },
   ]);
