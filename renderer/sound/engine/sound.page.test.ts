@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { createPedalDefinition, type PedalDefinition } from "../pedals/pedal-modules.ts";
 import type { TrackRoute } from "../rack/routes.ts";
+import { hannMagnitudeSpectrum } from "../spectrum.ts";
 import {
   bend,
   centsOff,
@@ -10,6 +11,7 @@ import {
   noteOn,
   onsetOf,
   play,
+  SAMPLE_RATE,
 } from "../testing/engine-testing.ts";
 import type { PedalboardEngine } from "./pedalboard-engine.ts";
 
@@ -73,6 +75,23 @@ test.each(VOICES)("%s is 3 dB louder on one side alone than in the middle", asyn
   expect(middle[0]).toBeCloseTo(middle[1]!, 2);
   expect(left[0]! - middle[0]!).toBeCloseTo(3.01, 1);
   expect(left[1]).toBeLessThan(-100);
+});
+
+test("a hammer makes low strings of the piano bright, and high ones fall silent first", async () => {
+  const struck = async (midiKey: number) => {
+    const prepare = (engine: PedalboardEngine) => engine.setChannelProgram(0, 0);
+    const [sound] = await play([[0, noteOn("0:a", midiKey)]], { seconds: 1.5, prepare });
+    const spectrum = hannMagnitudeSpectrum(sound.subarray(0, 8192), 8192);
+    const energy = (bins: Float64Array) => bins.reduce((sum, bin) => sum + bin ** 2, 0);
+    const isAbove = Math.round((500 * 8192) / SAMPLE_RATE);
+    return {
+      highs: 10 * Math.log10(energy(spectrum.subarray(isAbove)) / energy(spectrum)),
+      fall: levelOf(sound, 0.1, 0.2) - levelOf(sound, 1.1, 1.2),
+    };
+  };
+  const [low, high] = [await struck(36), await struck(84)];
+  expect(low.highs).toBeGreaterThan(-15);
+  expect(high.fall).toBeGreaterThan(2 * low.fall);
 });
 
 const pedal = (type: PedalDefinition["type"]) => createPedalDefinition(type);

@@ -26,6 +26,7 @@ export function createInstrumentVoiceSource(
   const voices = createChannelVoices(context, destinationOf);
   /** Partials beyond it are left out: they would come back as other pitches. */
   const ceiling = 0.95 * (context.sampleRate / 2);
+  const waveOf = createWaves(context);
 
   return {
     ...voices,
@@ -33,12 +34,12 @@ export function createInstrumentVoiceSource(
       const startAt = soonest(context, atTime);
       const frequency = midiKeyToFrequency(midiKey);
       const velocity = clamp(request.velocity, 0, 1);
-      const partials = createPartials(context, recipe, frequency, ceiling);
+      const partials = createPartials(context, recipe, frequency, ceiling, waveOf);
       if (partials.length === 0) return SILENT_VOICE;
 
       const gains = partials.map(({ gain }) => gain);
       const filter = createFilter(context, recipe, startAt, frequency, velocity, ceiling);
-      const level = createLevel(context, recipe, startAt, velocity);
+      const level = createLevel(context, recipe, startAt, velocity, frequency);
       connectInLine(...gains, filter, level);
       const vibrato = createVibrato(context, recipe, startAt);
       for (const { oscillator } of partials) vibrato?.depth.connect(oscillator.detune);
@@ -67,19 +68,35 @@ function createPartials(
   recipe: InstrumentRecipe,
   fundamental: number,
   ceiling: number,
+  waveOf: (type: Wave) => OscillatorOptions,
 ) {
   const gains = normalizedPartialGains(recipe);
   const heard = recipe.partials
     .map((partial, index) => ({ ...partial, level: gains[index]! }))
     .filter(({ ratio }) => fundamental * ratio <= ceiling);
   return heard.map(({ ratio, type, level, detuneCents: cents = 0 }, index) => {
-    const oscillator = new OscillatorNode(context, { type, frequency: fundamental * ratio, detune: cents });
+    const frequency = fundamental * ratio;
+    const oscillator = new OscillatorNode(context, { ...waveOf(type), frequency, detune: cents });
     const gain = new GainNode(context, { gain: level / (heard[index + 1]?.level ?? 1) });
     oscillator.connect(gain);
     return { oscillator, gain, cents };
   });
 }
 
+type Wave = InstrumentRecipe["partials"][number]["type"];
+
+/** Gives each wave as an oscillator takes it. Those made of harmonics are made once. */
+function createWaves(context: BaseAudioContext): (type: Wave) => OscillatorOptions {
+  const made = new Map<Wave, OscillatorOptions>();
+  return (type) => {
+    if (typeof type === "string") return { type };
+    const wave = made.get(type) ?? { periodicWave: new PeriodicWave(context, { imag: [0, ...type] }) };
+    made.set(type, wave);
+    return wave;
+  };
+}
+
+const MIDDLE_C_HZ = 262;
 const LOWEST_CUTOFF_HZ = 20;
 
 function createFilter(
@@ -109,14 +126,16 @@ function createLevel(
   { amplitude, outputGain }: InstrumentRecipe,
   startAt: number,
   velocity: number,
+  fundamental: number,
 ): GainNode {
   const peak = velocity * outputGain;
   const node = new GainNode(context, { gain: 0 });
   const peakAt = startAt + amplitude.attackSeconds;
+  const haste = Math.max(0.5, (fundamental / MIDDLE_C_HZ) ** (amplitude.decayTracking ?? 0));
   node.gain
     .setValueAtTime(0, startAt)
     .linearRampToValueAtTime(peak, peakAt)
-    .setTargetAtTime(peak * amplitude.sustainRatio, peakAt, amplitude.decayTimeConstant);
+    .setTargetAtTime(peak * amplitude.sustainRatio, peakAt, amplitude.decayTimeConstant / haste);
   return node;
 }
 

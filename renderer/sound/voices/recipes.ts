@@ -16,6 +16,8 @@ export interface InstrumentRecipe {
   readonly amplitude: {
     readonly attackSeconds: number;
     readonly decayTimeConstant: number;
+    /** How much sooner high notes decay: 1 halves the time with each octave above middle C. */
+    readonly decayTracking?: number;
     readonly sustainRatio: number;
     readonly releaseTimeConstant: number;
   };
@@ -29,7 +31,8 @@ interface Partial {
   readonly ratio: number;
   /** Against the other partials. */
   readonly gain: number;
-  readonly type: "sine" | "triangle" | "sawtooth" | "square";
+  /** The shape of its wave, or how strong each of its harmonics is, the first one first. */
+  readonly type: "sine" | "triangle" | "sawtooth" | "square" | readonly number[];
   readonly detuneCents?: number;
 }
 
@@ -90,22 +93,28 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
   {
     family: "struckString",
     partials: [
-      { ratio: 1, gain: 1, type: "triangle" },
-      { ratio: 2, gain: 0.34, type: "sine" },
-      { ratio: 3, gain: 0.14, type: "sine" },
-      { ratio: 4.1, gain: 0.06, type: "sine" },
+      { ratio: 1, gain: 0.6, type: "sawtooth", detuneCents: 0.8 },
+      { ratio: 1, gain: 0.5, type: "sawtooth", detuneCents: -0.9 },
+      { ratio: 2.003, gain: 0.12, type: "sine" },
+      { ratio: 4.02, gain: 0.06, type: "sine" },
     ],
     filter: {
-      frequency: 1800,
-      keyTracking: 6,
-      q: 0.7,
-      attackRatio: 1.9,
-      attackSeconds: 0.004,
-      decayRatio: 0.22,
-      decayTimeConstant: 0.7,
+      frequency: 4000,
+      keyTracking: 3,
+      q: -2,
+      attackRatio: 2.2,
+      attackSeconds: 0.002,
+      decayRatio: 0.4,
+      decayTimeConstant: 0.5,
     },
-    amplitude: { attackSeconds: 0.004, decayTimeConstant: 1.5, sustainRatio: 0, releaseTimeConstant: 0.12 },
-    outputGain: 0.42,
+    amplitude: {
+      attackSeconds: 0.002,
+      decayTimeConstant: 0.9,
+      decayTracking: 0.7,
+      sustainRatio: 0,
+      releaseTimeConstant: 0.07,
+    },
+    outputGain: 0.52,
   },
   {
     family: "mallet",
@@ -169,60 +178,67 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
   {
     family: "brass",
     partials: [
-      { ratio: 1, gain: 1, type: "sawtooth" },
-      { ratio: 2, gain: 0.2, type: "square" },
+      {
+        ratio: 1,
+        gain: 1,
+        type: [0.55, 0.8, 0.75, 0.6, 0.46, 0.36, 0.28, 0.22, 0.17, 0.13, 0.1, 0.08, 0.06, 0.05, 0.04, 0.03],
+      },
     ],
     filter: {
-      frequency: 1200,
-      keyTracking: 5,
-      q: 1.4,
+      frequency: 1700,
+      keyTracking: 3.5,
+      q: 3,
       attackRatio: 0.3,
       attackSeconds: 0.07,
-      decayRatio: 0.85,
+      decayRatio: 0.9,
       decayTimeConstant: 0.35,
     },
-    amplitude: { attackSeconds: 0.045, decayTimeConstant: 0.3, sustainRatio: 0.8, releaseTimeConstant: 0.1 },
+    amplitude: {
+      attackSeconds: 0.045,
+      decayTimeConstant: 0.3,
+      sustainRatio: 0.85,
+      releaseTimeConstant: 0.05,
+    },
     vibrato: { rateHz: 5.5, depthCents: 8, onsetSeconds: 0.4 },
-    outputGain: 0.42,
+    outputGain: 0.33,
   },
   {
     family: "reed",
     partials: [
-      { ratio: 1, gain: 1, type: "square" },
-      { ratio: 3, gain: 0.22, type: "sawtooth" },
+      {
+        ratio: 1,
+        gain: 1,
+        type: [0.75, 0.8, 0.6, 0.42, 0.4, 0.28, 0.22, 0.16, 0.12, 0.09, 0.07, 0.05, 0.04, 0.03, 0.03, 0.02],
+      },
     ],
     filter: {
-      frequency: 1400,
-      keyTracking: 4,
-      q: 1.2,
+      frequency: 2000,
+      keyTracking: 2.5,
+      q: 3,
       attackRatio: 0.5,
       attackSeconds: 0.05,
       decayRatio: 0.9,
       decayTimeConstant: 0.3,
     },
-    amplitude: { attackSeconds: 0.03, decayTimeConstant: 0.3, sustainRatio: 0.85, releaseTimeConstant: 0.08 },
+    amplitude: { attackSeconds: 0.03, decayTimeConstant: 0.3, sustainRatio: 0.85, releaseTimeConstant: 0.05 },
     vibrato: { rateHz: 5.5, depthCents: 10, onsetSeconds: 0.3 },
-    outputGain: 0.22,
+    outputGain: 0.31,
   },
   {
     family: "pipe",
-    partials: [
-      { ratio: 1, gain: 1, type: "sine" },
-      { ratio: 2, gain: 0.14, type: "triangle" },
-      { ratio: 3, gain: 0.05, type: "sine" },
-    ],
+    partials: [{ ratio: 1, gain: 1, type: [1, 0.6, 0.16, 0.06, 0.03, 0.02] }],
     filter: {
       frequency: 2400,
       keyTracking: 3,
       q: 0.6,
-      attackRatio: 0.7,
-      attackSeconds: 0.06,
+      attackRatio: 0.5,
+      attackSeconds: 0.08,
       decayRatio: 1,
       decayTimeConstant: 0.3,
     },
-    amplitude: { attackSeconds: 0.06, decayTimeConstant: 0.3, sustainRatio: 0.9, releaseTimeConstant: 0.09 },
+    amplitude: { attackSeconds: 0.06, decayTimeConstant: 0.3, sustainRatio: 0.9, releaseTimeConstant: 0.05 },
     vibrato: { rateHz: 5, depthCents: 14, onsetSeconds: 0.4 },
-    outputGain: 0.28,
+    outputGain: 0.27,
   },
   {
     family: "synthLead",
