@@ -163,6 +163,14 @@ test("a hammer-on is heard as the finger that lands, not as a pick", () => {
   expect(taps).toEqual([undefined, true, undefined]);
 });
 
+test.each([
+  ["", "40 47 52"],
+  ["+pickStroke=up", "52 47 40"],
+])("the hand meets the strings of a chord one after the other%s", (stroke, keys) => {
+  const { events } = sequenceDocument(song(`w@4:2,5:2,6:0${stroke}`));
+  expect(events.flatMap((event) => (event.kind === "noteOn" ? [event.key] : [])).join(" ")).toBe(keys);
+});
+
 test("a note sounds before the song's first bar when it is a grace note", () => {
   const model = changed(slow("rq q"), {}, {});
   const grace = { type: "beforeBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] } as const;

@@ -3,7 +3,7 @@ import { setOrDelete } from "../rack/channel-strips.ts";
 import type { InstrumentProfile } from "../rack/routes.ts";
 import type { InstrumentVoiceSource } from "./oscillator-source.ts";
 import { recipeOfProgram } from "./recipes.ts";
-import type { VoiceHandle, VoiceSource } from "./voice-source.ts";
+import type { VoiceHandle, VoiceSource, VoiceStartRequest } from "./voice-source.ts";
 
 const MAX_VOICES = 24;
 
@@ -106,13 +106,16 @@ export function createInstrumentRouter(
 ): InstrumentRouter {
   const programs = new Map<number, number>();
   const profiles = new Map<number, InstrumentProfile>();
+  const latenessOf = createStroke();
   return {
     type: strings.type,
     start(request) {
       const program = programs.get(request.channel);
       const recipe = program === undefined ? null : recipeOfProgram(program);
       if (recipe) return oscillators.start(request, recipe);
-      return strings.start({ ...request, ...profiles.get(request.channel) });
+      const lateness = latenessOf(request);
+      const note = { ...request, ...profiles.get(request.channel), atTime: request.atTime + lateness };
+      return later(strings.start(note), lateness);
     },
     stringKernelSource: () => strings.stringKernelSource?.() ?? "unavailable",
     allNotesOff() {
@@ -133,3 +136,28 @@ export function createInstrumentRouter(
     },
   };
 }
+
+/** What a hand takes from one string of a chord to the next. */
+const STRING_SECONDS = 0.0035;
+const MOST_STRINGS = 6;
+
+/** Gives how much later each note sounds than it is asked for: no hand strikes all strings of a chord at once. */
+function createStroke(): (request: Pick<VoiceStartRequest, "channel" | "atTime">) => number {
+  const chords = new Map<number, { readonly atTime: number; readonly struck: number }>();
+  return ({ channel, atTime }) => {
+    const chord = chords.get(channel);
+    const struck = chord?.atTime === atTime ? Math.min(chord.struck + 1, MOST_STRINGS - 1) : 0;
+    chords.set(channel, { atTime, struck });
+    return struck * STRING_SECONDS;
+  };
+}
+
+/** The same note, with everything that happens to it so many seconds later. */
+const later = (voice: VoiceHandle, seconds: number): VoiceHandle =>
+  seconds === 0
+    ? voice
+    : {
+        stop: (atTime) => voice.stop(atTime + seconds),
+        bend: (semitones, atTime) => voice.bend(semitones, atTime + seconds),
+        reexcite: (intensity, atTime) => voice.reexcite?.(intensity, atTime + seconds),
+      };

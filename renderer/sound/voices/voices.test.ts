@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import type { InstrumentVoiceSource } from "./oscillator-source.ts";
 import { familyOfProgram } from "./recipes.ts";
-import { VoicePool } from "./voice-pool.ts";
+import { createInstrumentRouter, VoicePool } from "./voice-pool.ts";
 import {
   clampMidiKey,
   pitchMakeupGain,
@@ -9,8 +10,8 @@ import {
   velocityToneCutoffHz,
 } from "./voice-source.ts";
 
-/** A pool, and what its source is told: notes by their key. */
-function createPool(mutedChannel?: number) {
+/** Notes by their key, and what happens to them. */
+function createSource() {
   const log: string[] = [];
   const source: VoiceSource = {
     type: "karplus",
@@ -22,9 +23,35 @@ function createPool(mutedChannel?: number) {
       };
     },
   };
+  return { source, log };
+}
+
+/** A pool, and what its source is told. */
+function createPool(mutedChannel?: number) {
+  const { source, log } = createSource();
   const isMuted = (channel: number) => channel === mutedChannel;
   return { pool: new VoicePool(source, () => 9, isMuted), log };
 }
+
+test("the strings of a chord sound one after the other, and end so", () => {
+  const { source, log } = createSource();
+  const { start } = createInstrumentRouter(source, {} as InstrumentVoiceSource);
+  const strike = (midiKey: number, atTime: number, channel = 0) =>
+    start({ midiKey, velocity: 1, atTime, channel });
+  strike(40, 1);
+  strike(47, 1).stop(2);
+  strike(28, 1, 1);
+  strike(52, 1);
+  strike(40, 2);
+  expect(log).toEqual([
+    "40 starts at 1 on 0",
+    "47 starts at 1.0035 on 0",
+    "47 stops at 2.0035",
+    "28 starts at 1 on 1",
+    "52 starts at 1.007 on 0",
+    "40 starts at 2 on 0",
+  ]);
+});
 
 test("a voice id holds one note, on the channel that it begins with", () => {
   const { pool, log } = createPool();

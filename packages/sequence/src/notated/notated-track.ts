@@ -109,7 +109,8 @@ function writeVoice(
       return;
     }
     const offsets = beat.rasgueado ? NO_OFFSETS : brushOffsets(beat);
-    notes[index]!.forEach((placedNote, place) => {
+    const whammied = notes[index]![0];
+    for (const placedNote of inStrokeOrder(beat, notes[index]!)) {
       const { note, origin, identity } = placedNote;
       const ends = endsOf(index, placedNote);
       const start = startTick + offsetOf(offsets, note);
@@ -124,11 +125,22 @@ function writeVoice(
       if (isFirst && origin && note.tiedToPrevious) bar.ties.push({ lane, end: ends.tied });
 
       // The whammy bar moves the whole track: it comes once, with the first note.
-      const whammy = place === 0 ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
+      const whammy =
+        placedNote === whammied ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
       const heard = { start, end: ends.own, tempoAt };
       for (const move of pitchMoves(placedNote, whammy, heard)) bar.curves.push({ ...move, lane, noteIndex });
-    });
+    }
   });
+}
+
+/** The notes as the hand meets their strings: from the lowest up, unless an upstroke is written. */
+function inStrokeOrder(
+  { strum, pickStroke }: PlacedBeat["beat"],
+  notes: readonly PlacedNote[],
+): readonly PlacedNote[] {
+  const isUp = (strum?.direction ?? pickStroke ?? "down").toLowerCase().endsWith("up");
+  const towards = isUp ? 1 : -1;
+  return notes.toSorted((a, b) => towards * ((a.note.string ?? 0) - (b.note.string ?? 0)));
 }
 
 /** A struck note as the strikes that it is played as: mostly one. */
