@@ -157,6 +157,19 @@ test("loudness comes from dynamics, accents and the left hand", () => {
   expect(velocities).toEqual([111, 31, 95, 79, 127]);
 });
 
+test.each([
+  [
+    "to the dynamics behind it",
+    "q+dynamics=p+crescendo=crescendo q+dynamics=p+crescendo=crescendo q",
+    [47, 71, 95],
+  ],
+  ["a little, where none are written", "q+crescendo=decrescendo q+crescendo=decrescendo q", [95, 87, 95]],
+])("a hairpin leads %s", (_, text, velocities) => {
+  const { events } = sequenceDocument(song(text));
+  const played = events.flatMap((event) => (event.kind === "noteOn" ? [midiVelocity(event.velocity)] : []));
+  expect(played).toEqual(velocities);
+});
+
 test("a hammer-on is heard as the finger that lands, not as a pick", () => {
   const { events } = sequenceDocument(song("q@3:5+hammerPullToNext q@3:7 q@3:5"));
   const taps = events.flatMap((event) => (event.kind === "noteOn" ? [event.articulation?.tap] : []));

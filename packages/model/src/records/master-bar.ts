@@ -67,7 +67,7 @@ export interface TempoChange {
   /** Where in the bar, 0 to 1. */
   readonly position: number;
   readonly bpm: number;
-  /** The tempo glides from the previous value. */
+  /** The tempo glides from here to the next change. */
   readonly isLinear?: true;
   readonly label?: string;
 }

@@ -11,6 +11,7 @@ import {
   type Strike,
 } from "../techniques/strikes.ts";
 import type { BarGeometry } from "../time.ts";
+import { dynamicLevels } from "./dynamic-levels.ts";
 import { type PitchMove, pitchMoves, type TempoAt } from "./pitch-moves.ts";
 import {
   isSlideEnd,
@@ -100,6 +101,7 @@ function writeVoice(
   tempoAt: TempoAt,
 ): void {
   const notes = linkNotes(line);
+  const levels = dynamicLevels(line);
   const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
   line.forEach((placed, index) => {
     const { address, beat, startTick } = placed;
@@ -117,7 +119,9 @@ function writeVoice(
       const lane = `${address.voiceIndex}:${identity}`;
       const key = noteKey(track, note);
 
-      const strikes = origin ? [] : struckNotes(track, placedNote, ends, { lane, start, key });
+      const strikes = origin
+        ? []
+        : struckNotes(track, placedNote, ends, { lane, start, key, level: levels[index]! });
       const noteIndex = strikes.length > 0 ? bar.notes.length : null;
       for (const strike of strikes) bar.notes.push(strike);
       if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
@@ -148,11 +152,11 @@ function struckNotes(
   track: TrackModel,
   { note, placed, isHammerTarget, isPitchControlled }: PlacedNote,
   { tied, ringing }: SoundingEnds,
-  { lane, start, key }: Pick<NotatedNote, "lane" | "start" | "key">,
+  { lane, start, key, level }: Pick<NotatedNote, "lane" | "start" | "key"> & { readonly level: number },
 ): readonly NotatedNote[] {
   const { beat, address, playTicks } = placed;
   const { string, fret } = note;
-  const once = { start, length: ringing - start, key, velocity: noteVelocity(beat, note, isHammerTarget) };
+  const once = { start, length: ringing - start, key, velocity: noteVelocity(level, note, isHammerTarget) };
   const strikes: readonly Strike[] = hasReplacingEffect(beat, note)
     ? expandedStrikes({ ...once, beat, note, playTicks, repeatEnd: tied, trillKey: trillKeyOf(track, note) })
     : [once];

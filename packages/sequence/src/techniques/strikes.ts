@@ -1,7 +1,6 @@
 import {
   type BeatModel,
   clamp,
-  DYNAMICS,
   durationTicks,
   type NoteModel,
   type Ornament,
@@ -203,14 +202,14 @@ export const offsetOf = (offsets: StrumOffsets, { string }: NoteModel): number =
 const QUIETEST = 15;
 const STEP = 16;
 
-/** The MIDI velocity of a note, 1 to 127, from its beat's dynamics and its own accent. */
-export function noteVelocity(beat: BeatModel, note: NoteModel, isHammerTarget: boolean): number {
-  let level = DYNAMICS.indexOf(beat.dynamics ?? "f");
+/** The MIDI velocity of a note, 1 to 127, from its beat's place in `DYNAMICS` and its own accent. */
+export function noteVelocity(dynamics: number, note: NoteModel, isHammerTarget: boolean): number {
+  let level = dynamics;
   if (isHammerTarget) level -= 1;
   if (note.isGhost) level -= 1;
   if (note.accent === "normal") level += 1;
   if (note.accent === "heavy") level += 2;
-  return clamp(QUIETEST + STEP * level, 1, 127);
+  return clamp(Math.round(QUIETEST + STEP * level), 1, 127);
 }
 
 /** One dynamic level less, as for a ghost note. It never falls silent. */
