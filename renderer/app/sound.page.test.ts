@@ -22,10 +22,10 @@ const instrumentsOf = (engine: PedalboardEngine) =>
 
 test("the engine plays each track on the instrument that the song says", async () => {
   const engine = await followingEngine("guitar: w\npiano: w\nbass: w");
-  expect(instrumentsOf(engine)).toEqual(["0 steelGuitar", "2 electricBass"]);
-  scoreStore.apply(setTrackProgram(0, 30));
-  await expect.poll(() => instrumentsOf(engine)).toEqual(["0 electricGuitar", "2 electricBass"]);
-  expect(engine.currentChannelInstruments().get(0)?.sound).toBe("distortionGuitar");
+  expect(instrumentsOf(engine)).toEqual(["0 electricGuitar", "2 electricBass"]);
+  expect(engine.currentChannelInstruments().get(0)?.sound).toBe("cleanGuitar");
+  scoreStore.apply(setTrackProgram(0, 25));
+  await expect.poll(() => instrumentsOf(engine)).toEqual(["0 steelGuitar", "2 electricBass"]);
 });
 
 test("a change of sound inside the song holds until playback stops", async () => {
@@ -34,12 +34,12 @@ test("a change of sound inside the song holds until playback stops", async () =>
   engine.handleMessages([{ kind: "trackSound", trackIndex: 0, program: 24 }], 0);
   expect(instrumentsOf(engine)).toEqual(["0 nylonGuitar"]);
   playbackStore.setIsPlaying(false);
-  expect(instrumentsOf(engine)).toEqual(["0 steelGuitar"]);
+  expect(instrumentsOf(engine)).toEqual(["0 electricGuitar"]);
 });
 
 test("a board that is turned while the song plays is heard at once", async () => {
   const engine = await followingEngine("guitar: w");
-  pedalboardStore.setLivePedalboard({ kind: "song", sound: "steelGuitar" }, { chain: [] });
+  pedalboardStore.setLivePedalboard({ kind: "song", sound: "cleanGuitar" }, { chain: [] });
   onTestFinished(pedalboardStore.clearLivePedalboards);
   expect(engine.currentTrackRoutes().get(0)?.chain).toEqual([]);
 });
