@@ -4,7 +4,6 @@ import { emitFrets } from "./bar/frets.ts";
 import { emitCourtesy, emitStandardPrefix, emitTimeSignature } from "./bar/signatures.ts";
 import { emitBends } from "./bends/emit-bends.ts";
 import { emitWhammyHelpers } from "./bends/helper-heads.ts";
-import { glyph } from "./draw.ts";
 import { bodyX, cellStemX, headStartX } from "./heads.ts";
 import { noteAnchorLookup } from "./links/note-anchors.ts";
 import { isShared } from "./marks/bands.ts";
@@ -22,7 +21,7 @@ import {
   whammyXLookup,
 } from "./places.ts";
 import { emitGraceStem, emitStems, visibleVoices } from "./rhythm/emit-stems.ts";
-import { emitEmptyBarRest, restBaseLine, restGlyph } from "./rhythm/rests.ts";
+import { emitEmptyBarRest, emitRest } from "./rhythm/rests.ts";
 import { emitTuplets } from "./rhythm/tuplets.ts";
 import { drawsNoteheads, type LineGap, staffBottomOf, stepsY, tabRhythmOffset } from "./staves.ts";
 import { emitMultiRest } from "./system/multi-rest.ts";
@@ -153,7 +152,7 @@ function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly
       if (cell.isRest && (bar.restBars > 0 || cell.deadSlapped || cell.uselessRest)) continue;
       const scale = cell.isGrace ? px * metrics.graceScale : px;
       if (cell.isRest) {
-        draw([emitRest(scene, cell, headStartX(cell, x, px))]);
+        draw(emitRest(cell, headStartX(cell, x, px), staff, metrics, px));
       } else if (hasNoteheads) {
         draw(emitStaffCell(cell, x, cell.stemDirection, staff, metrics, scale));
         if (cell.fingerings.length > 0) gaps.push(...fingeringGaps(cell, x, staff, metrics, scale));
@@ -167,12 +166,6 @@ function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly
     }
   }
   return gaps;
-}
-
-function emitRest({ staff, pxPerSpace }: StaffBarScene, cell: ColumnCell, x: number): Primitive {
-  const line = restBaseLine(cell.duration, { ...staff, drawsNoteheads: drawsNoteheads(staff.kind) });
-  const y = staff.top + (line + cell.restOffset) * staff.lineGap;
-  return glyph(restGlyph(cell.duration), x, y, pxPerSpace);
 }
 
 function emitStemOfGrace(

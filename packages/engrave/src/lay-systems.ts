@@ -225,7 +225,11 @@ function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonl
     for (const primitive of drawn) notes.push(primitive);
   });
   const reach = barLineReach(staff.lineCount) * pxPerSpace;
-  const span: BarLineSpan = { top: -reach, bottom: Math.max(barLineEnd, reach), staff };
+  const span: BarLineSpan = {
+    top: -reach,
+    bottom: Math.max(barLineEnd, staffBottomOf(staff) + reach),
+    staff,
+  };
   const right = bar.width + (following === "nothing" ? 0 : OVERLAP * pxPerSpace);
   return [
     ...emitStaffLines(staff, right, gaps, metrics, pxPerSpace),

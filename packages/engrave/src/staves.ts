@@ -17,11 +17,11 @@ export function staffHeight(lineCount: number, lineGap = 1): number {
   return Math.max(0, lineCount - 1) * lineGap;
 }
 
-/** How far bar lines reach beyond the staff, in staff spaces: on a single line they would have no length. */
-export const barLineReach = (lineCount: number): number => (lineCount === 1 ? 1 : 0);
+/** How far bar lines reach beyond the staff, in staff spaces: on one or two lines they would have hardly any length. */
+export const barLineReach = (lineCount: number): number => (lineCount < 3 ? 1 : 0);
 
 export function staffGeometryOf(kind: StaffKind, lineCount: number, metrics: EngraveMetrics): StaffGeometry {
-  return { lineCount, lineGap: staffLineGap(kind, metrics), drawsNoteheads: drawsNoteheads(kind) };
+  return { kind, lineCount, lineGap: staffLineGap(kind, metrics) };
 }
 
 /** The lines to draw, 0 being the top one. A slash staff shows only its middle. */

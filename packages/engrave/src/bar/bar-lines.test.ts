@@ -78,11 +78,14 @@ test.each<[BarLineStyle, number]>([
   expect(vertical.at(-1)!.y2 - vertical.at(-1)!.y).toBeCloseTo(length);
 });
 
-test("bars are also parted on a staff of a single line", () => {
-  const model = withFields(song("drums: w | w"), { "tracks[0].standardNotationLineCount": 1 });
+test.each([
+  [1, 2],
+  [2, 3],
+])("bars are also parted on a staff of %i lines", (lineCount, length) => {
+  const model = withFields(song("drums: w | w"), { "tracks[0].standardNotationLineCount": lineCount });
   const lines = drawn(model).flatMap((item) =>
     item.kind === "line" && item.role === "barSeparator" ? [item.y2 - item.y] : [],
   );
-  expect(lines).toEqual(lines.map(() => 2));
+  expect(lines).toEqual(lines.map(() => length));
   expect(lines.length).toBeGreaterThan(2);
 });

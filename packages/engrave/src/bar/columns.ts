@@ -9,6 +9,7 @@ import { alignStaffPrefixes } from "../pitch/head-columns.ts";
 import { emptyStaffBeat } from "../pitch/staff-beats.ts";
 import { beamCount } from "../rhythm/beams.ts";
 import { avoidBeams, avoidRestCollisions, restGlyph, restOffsetOf } from "../rhythm/rests.ts";
+import { drawsNoteheads } from "../staves.ts";
 import type { StaffGeometry } from "../types/context.ts";
 import {
   type BeamEdge,
@@ -66,7 +67,7 @@ export interface ColumnOptions {
   readonly flaggedBeside: ReadonlySet<string>;
   /** By `staffBeatKey`: the beams that span rests. */
   readonly beamEdges: ReadonlyMap<string, BeamEdge>;
-  /** The voices whose rests are not drawn. */
+  /** The voices of which nothing is drawn, not even their rests. */
   readonly uselessRests: ReadonlySet<number>;
   readonly staff: StaffGeometry;
   readonly isPercussion: boolean;
@@ -148,7 +149,7 @@ const orderInTick = (event: Event) => (event.graceIndex < 0 ? Number.POSITIVE_IN
 function buildCells(events: readonly Event[], voiceCount: number, options: ColumnOptions): ColumnCell[] {
   const { metrics, staff } = options;
   const frets = events.map(({ beat, beatIndex, graceIndex }) =>
-    staff.drawsNoteheads || beat.isRest
+    drawsNoteheads(staff.kind) || beat.isRest
       ? NO_FRETS
       : fretsOf(beat, beatIndex, graceIndex < 0 ? options.tiedNoteDisplay : "hidden"),
   );
@@ -174,6 +175,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
     if (beat.isRest) return Math.max(width, restPrefix + glyphAdvance(restGlyph(beat.duration)));
     return width * (graceIndex < 0 ? 1 : metrics.graceScale);
   });
+  const shownVoices = voiceCount - options.uselessRests.size;
   const notesWidth = Math.max(0, ...bodyWidths.filter((_, index) => !events[index]!.beat.isRest));
 
   return events.map((event, index) => {
@@ -218,7 +220,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       notesWidth: isRest ? bodyWidth : notesWidth,
       leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),
       linkWidth: isRest ? 0 : linkWidthOf(beat, event.isTiedToNext, event.nextStaffBeat, metrics) * scale,
-      restOffset: isRest ? restOffsetOf(voiceIndex, voiceCount, metrics) : 0,
+      restOffset: isRest ? restOffsetOf(voiceIndex, shownVoices, metrics) : 0,
       restAvoided: false,
     };
   });

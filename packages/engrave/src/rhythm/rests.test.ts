@@ -1,14 +1,14 @@
-import { song } from "@quavrelle/model/testing";
+import { song, withFields } from "@quavrelle/model/testing";
 import { type GlyphPrimitive, glyphAdvance, primitiveAt } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
 import { defaultEngraveOptions } from "../options.ts";
-import { drawn } from "../testing.ts";
+import { drawn, drawnGlyphs } from "../testing.ts";
 import type { StaffKind } from "../types/context.ts";
 
 /** The rests on one staff of a song, each with its line down from the top one: "Whole 1, Quarter 2". */
-function restsOn(kind: StaffKind, source: string, fields: object = {}): string {
-  const { document } = engrave({ ...song(source), ...fields }, defaultEngraveOptions({ width: 2000 }));
+function restsOn(kind: StaffKind, source: string, fields: Readonly<Record<string, unknown>> = {}): string {
+  const { document } = engrave(withFields(song(source), fields), defaultEngraveOptions({ width: 2000 }));
   const { originY, begin, end } = document.systems[0]!;
   const staff = document.hitIndex.systems[0]!.staves.find((candidate) => candidate.kind === kind)!;
   const rests: string[] = [];
@@ -23,7 +23,7 @@ function restsOn(kind: StaffKind, source: string, fields: object = {}): string {
   return rests.join(", ");
 }
 
-test.each<[string, StaffKind, string, string, object?]>([
+test.each<[string, StaffKind, string, string, Record<string, unknown>?]>([
   [
     "the whole rest hangs, the others stand in the middle",
     "standard",
@@ -31,6 +31,20 @@ test.each<[string, StaffKind, string, string, object?]>([
     "Whole 1, Half 2, Quarter 2, 8th 2, 16th 2",
   ],
   ["on tablature, too, one hangs and one stands", "tab", "rw | rh h | rq h.", "Whole 2, Half 3, Quarter 2.5"],
+  [
+    "also on a staff of four lines",
+    "percussion",
+    "drums: rw | rh q q",
+    "Whole 1, Half 2",
+    { "tracks[0].standardNotationLineCount": 4 },
+  ],
+  [
+    "and on the one line of slashes",
+    "slash",
+    "rw | rh h",
+    "Whole 2, Half 2",
+    { "tracks[0].showSlash": true },
+  ],
   ["two voices rest apart", "standard", "rh h / h@6:0 rh", "Half 1, Half 3"],
   ["a rest moves clear of the other voice's notes", "standard", "rq q h / q@1:0 q h", "Quarter -2"],
   ["and of its rests", "standard", "rq h. / re e@6:0 h@6:0", "Quarter 1, 8th 4"],
@@ -51,6 +65,15 @@ test.each<[string, StaffKind, string, string, object?]>([
   ["but not one that is still too short", "standard", "rq rq", "Quarter 2, Quarter 2"],
   ["a simile mark stands for its bar", "standard", "w | rw +simileMark=simple", ""],
 ])("rests: %s", (_, kind, source, rests, fields) => expect(restsOn(kind, source, fields)).toBe(rests));
+
+test("a whole rest off the staff hangs from a line of its own", () => {
+  const model = song("piano: rw / w@F5");
+  const [rest] = drawnGlyphs(model, "restWhole");
+  const lines = drawn(model).flatMap((item) => (item.kind === "line" && item.y === rest!.y ? [item] : []));
+  expect(lines.map(({ x, x2 }) => [x - rest!.x, x2 - rest!.x])).toEqual([
+    [expect.closeTo(-0.4), expect.closeTo(1.532)],
+  ]);
+});
 
 test.each(["", "rw", "rw / rw", "3/4 rh."])("the rest of a whole bar stands in its middle: %s", (bar) => {
   const items = drawn(song(`piano: w | ${bar} | w`));

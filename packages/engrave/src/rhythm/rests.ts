@@ -1,6 +1,12 @@
 import { type BarModel, type NoteValue, TICK_TOLERANCE, voiceTotalTicks } from "@quavrelle/model";
-import { type GlyphName, type GlyphPrimitive, glyphAdvance, glyphMetrics } from "@quavrelle/paint";
-import { glyph } from "../draw.ts";
+import {
+  type GlyphName,
+  type GlyphPrimitive,
+  glyphAdvance,
+  glyphMetrics,
+  type Primitive,
+} from "@quavrelle/paint";
+import { glyph, line } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads, stringLine } from "../staves.ts";
 import type { AlignedBar, AlignedStaff } from "../types/aligned.ts";
@@ -30,22 +36,42 @@ const REST_GLYPHS: Readonly<Record<NoteValue, GlyphName>> = {
 export const restGlyph = (duration: NoteValue): GlyphName => REST_GLYPHS[duration];
 
 /**
- * The line on which a rest's glyph has its origin, before any offset. A whole rest hangs from the line above the
- * middle, where the staff has one, and a half rest stands on the middle line; a tablature without a middle line
- * holds both between the two lines there.
+ * The line on which a rest's glyph has its origin, before any offset. A half rest stands on the middle line, or on the
+ * one below the middle; a whole rest hangs from the line above that, or from the middle line of a small staff.
  */
-export function restBaseLine(
-  duration: NoteValue,
-  { lineCount, drawsNoteheads }: Pick<StaffGeometry, "lineCount" | "drawsNoteheads">,
-): number {
+export function restBaseLine(duration: NoteValue, { kind, lineCount }: StaffLines): number {
   const middle = Math.max(0, lineCount - 1) / 2;
-  if (!drawsNoteheads) {
-    if (duration === "half") return Math.ceil(middle);
-    return duration === "whole" ? Math.max(0, Math.ceil(middle) - 1) : middle;
-  }
-  const hangsAbove = duration === "whole" && lineCount !== 1 && lineCount !== 3;
-  return hangsAbove ? middle - 1 : middle;
+  if (!STANDING_OR_HANGING.has(duration)) return middle;
+  const isSmall = lineCount === 1 || lineCount === 3 || kind === "slash";
+  return Math.ceil(middle) - (duration === "whole" && !isSmall ? 1 : 0);
 }
+
+type StaffLines = Pick<StaffGeometry, "kind" | "lineCount">;
+
+/** These rests look alike, and are told apart by the line that they touch. */
+const STANDING_OR_HANGING: ReadonlySet<NoteValue> = new Set(["whole", "half"]);
+
+/** The rest of a cell. Off the staff it brings along the line that it stands on or hangs from. */
+export function emitRest(
+  cell: ColumnCell,
+  x: number,
+  staff: AlignedStaff,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly Primitive[] {
+  const name = restGlyph(cell.duration);
+  const index = restBaseLine(cell.duration, staff) + cell.restOffset;
+  const y = staff.top + index * staff.lineGap;
+  const rest = glyph(name, x, y, pxPerSpace);
+  if (!STANDING_OR_HANGING.has(cell.duration) || isDrawnLine(index, staff)) return [rest];
+  const extension = metrics.legerLineExtension * pxPerSpace;
+  const right = x + glyphAdvance(name) * pxPerSpace + extension;
+  return [line(x - extension, y, right, y, metrics.legerLineThickness * pxPerSpace, "staffLine"), rest];
+}
+
+/** A staff of slashes has only its middle line. */
+const isDrawnLine = (index: number, { kind, lineCount }: StaffLines) =>
+  kind === "slash" ? index === (lineCount - 1) / 2 : index >= 0 && index < lineCount;
 
 /** The ink of a rest. */
 export function restSpan(cell: ColumnCell, staff: StaffGeometry): LineSpan {
@@ -87,9 +113,8 @@ export function isSilentBar({ voices }: BarModel, barTicks: number): boolean {
 
 /** The whole rest of a silent bar, centred in the bar. */
 export function emitEmptyBarRest(bar: AlignedBar, staff: AlignedStaff, pxPerSpace: number): GlyphPrimitive {
-  const line = restBaseLine("whole", { ...staff, drawsNoteheads: drawsNoteheads(staff.kind) });
   const x = bar.middleX - (glyphAdvance("restWhole") / 2) * pxPerSpace;
-  return glyph("restWhole", x, staff.top + line * staff.lineGap, pxPerSpace);
+  return glyph("restWhole", x, staff.top + restBaseLine("whole", staff) * staff.lineGap, pxPerSpace);
 }
 
 /** Spans that only touch do not collide. */
@@ -101,7 +126,7 @@ const overlaps = (a: LineSpan, b: LineSpan) =>
 /** The ink of a cell's notes: one span for each head or fret; none for a rest. */
 function noteSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetrics): LineSpan[] {
   if (cell.isRest) return [];
-  if (staff.drawsNoteheads) {
+  if (drawsNoteheads(staff.kind)) {
     return cell.heads.map((head) => {
       const { bbox } = glyphMetrics(head.glyph);
       return {
@@ -117,15 +142,17 @@ function noteSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetri
   });
 }
 
-/** About where the stem of a cell stands, from its heads on: beams may make it longer. */
+/** About where the stem of a cell stands, from its heads to the middle line at least: beams may make it longer. */
 function stemSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetrics): LineSpan[] {
   if (cell.heads.length === 0 || cell.duration === "whole" || cell.isGrace) return [];
   const lines = cell.heads.map((head) => head.steps / 2 / staff.lineGap);
   const length = metrics.stemLength / staff.lineGap;
-  const isUp = cell.stemDirection === "up";
-  return [
-    { top: Math.min(...lines) - (isUp ? length : 0), bottom: Math.max(...lines) + (isUp ? 0 : length) },
-  ];
+  const highest = Math.min(...lines);
+  const lowest = Math.max(...lines);
+  const middle = (staff.lineCount - 1) / 2;
+  return cell.stemDirection === "up"
+    ? [{ top: Math.min(highest - length, middle), bottom: lowest }]
+    : [{ top: highest, bottom: Math.max(lowest + length, middle) }];
 }
 
 /**
@@ -207,7 +234,7 @@ export function avoidRestCollisions(
         cell.voiceIndex % 2 === 0
           ? Math.floor(Math.min(...taken.map((span) => span.top)) - rest.bottom + TOLERANCE)
           : Math.ceil(Math.max(...taken.map((span) => span.bottom)) - rest.top - TOLERANCE);
-      if (!staff.drawsNoteheads && rest.bottom + move > staff.lineCount - 1) {
+      if (!drawsNoteheads(staff.kind) && rest.bottom + move > staff.lineCount - 1) {
         move = moveAmongFrets(rest, taken) ?? move;
       }
     }

@@ -140,10 +140,10 @@ export interface EngraveStaff {
 
 /** What the placing of rests needs to know of a staff. */
 export interface StaffGeometry {
+  readonly kind: StaffKind;
   readonly lineCount: number;
   /** Staff spaces between two lines. */
   readonly lineGap: number;
-  readonly drawsNoteheads: boolean;
 }
 
 /** From what a note sounds and what is written for it. */
