@@ -184,5 +184,5 @@ export const TrackName = (focused: FocusedTrack) => (
 );
 
 const TrackSwatch = ({ index, track }: FocusedTrack) => (
-  <i className="track-swatch" style={{ background: trackColor(index, track.color) }} />
+  <i className="track-swatch" style={{ "--track": trackColor(index, track.color) } as CSSProperties} />
 );

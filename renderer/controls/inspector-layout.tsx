@@ -10,7 +10,7 @@ import {
   useInteractions,
   useRole,
 } from "@floating-ui/react";
-import { Children, type ReactNode, useId, useState } from "react";
+import { Children, type CSSProperties, type ReactNode, useId, useState } from "react";
 import { useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
 import { SubmitsAtOnce, TextField, type TextFieldProps } from "./fields.tsx";
@@ -185,7 +185,7 @@ export function InspectorSquareButton({
 }
 
 interface InspectorTextFieldProps extends TextFieldProps {
-  /** A colour to show before the text. */
+  /** A track's colour to show before the text. */
   swatch?: string | undefined;
   swatchTitle?: string | undefined;
 }
@@ -193,7 +193,9 @@ interface InspectorTextFieldProps extends TextFieldProps {
 export function InspectorTextField({ swatch, swatchTitle, ...field }: InspectorTextFieldProps) {
   return (
     <>
-      {swatch && <span className="insp-swatch" style={{ background: swatch }} title={swatchTitle} />}
+      {swatch && (
+        <span className="insp-swatch" style={{ "--track": swatch } as CSSProperties} title={swatchTitle} />
+      )}
       <TextField {...field} />
     </>
   );

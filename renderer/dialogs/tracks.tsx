@@ -8,7 +8,7 @@ import {
   TRACK_PRESETS,
   tuningNoteNames,
 } from "@quavrelle/model";
-import { useState } from "react";
+import { type CSSProperties, useState } from "react";
 import {
   CloseButton,
   ConfirmDialog,
@@ -176,7 +176,7 @@ function Swatches({ value, onChange }: SwatchesProps) {
               className="swatch"
               aria-label={label}
               aria-pressed={value === color}
-              style={{ background: color }}
+              style={{ "--track": color } as CSSProperties}
               onClick={() => onChange(color)}
             />
           </Tooltip>
