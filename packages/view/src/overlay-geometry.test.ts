@@ -69,6 +69,22 @@ test("the cursor has a string on tablature only", () => {
   expect(marksOf(band, at(0, 0, 1)).cursor).toEqual({ beatRect: expect.anything() });
 });
 
+test("the cursor on a rest has it in its middle", () => {
+  const { document } = marksOf(song("rw | q rq rh | w"), at(0));
+  const rests = Array.from({ length: document.primitives.count }, (_, index) =>
+    primitiveAt(document.primitives, index),
+  ).flatMap((item) => (item.kind === "glyph" && item.glyph.startsWith("rest") ? [item] : []));
+  for (const [place, glyph] of [
+    [at(0), "restWhole"],
+    [at(1, 1), "restQuarter"],
+    [at(1, 2), "restHalf"],
+  ] as const) {
+    const { x, w } = marksOf(song("rw | q rq rh | w"), place).cursor!.beatRect;
+    const { left, right } = horizontalBounds(rests.find((rest) => rest.glyph === glyph)!);
+    expect(x + w / 2).toBeCloseTo((left + right) / 2, 0);
+  }
+});
+
 test("in every bar of a multi-bar rest the cursor stands on its sign", () => {
   const model = { ...song("w | rw | rq rq rh | | rw | w"), perTrackMultiBarRest: [0] };
   const { document } = marksOf(model, at(0));

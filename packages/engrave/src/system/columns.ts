@@ -212,9 +212,12 @@ export function centreBarRest(
 ): readonly PlacedColumn[] {
   const [only] = columns;
   if (!only || columns.length > 1 || !isBarRest(only.column)) return columns;
-  const width = glyphAdvance(restGlyph(only.column.cells[0]!.duration)) * pxPerSpace;
-  return [{ ...only, restX: middleX - width / 2 }];
+  return [{ ...only, restX: restStart(only, middleX, pxPerSpace) }];
 }
+
+/** Where the column's first rest begins when it stands on the middle. */
+const restStart = ({ column }: PlacedColumn, middleX: number, pxPerSpace: number): number =>
+  middleX - (glyphAdvance(restGlyph(column.cells[0]!.duration)) / 2) * pxPerSpace;
 
 /** A whole rest fills bars of any length. */
 const lastsFor = ({ duration, dots }: ColumnCell, ticks: number): boolean =>
@@ -240,7 +243,7 @@ export function placeOnSign(
   const [shown, ...hiddenBars] = bars.map((bar, index) =>
     placeColumns(bar.columns, x + index * share, share, metrics, pxPerSpace).map((placed) => ({
       ...placed,
-      restX: middleX - (metrics.minColumnWidth / 2) * pxPerSpace,
+      restX: restStart(placed, middleX, pxPerSpace),
     })),
   );
   return { columns: shown!, hiddenBars };

@@ -43,7 +43,7 @@ export interface BeatGeometry {
   readonly address: EngravedAddress;
   /** The beat's whole column over the staff. */
   readonly rect: Rect;
-  /** Its notes within the column. */
+  /** Its notes or its rest within the column. */
   readonly bodyRect: Rect;
   /** From the start of the bar. */
   readonly tick: number;
