@@ -70,6 +70,18 @@ test("a string moves around its middle", () => {
     }
 });
 
+test("a note is about as loud as any other, wherever on the neck it lies", () => {
+  for (const [sound, lowest, highest] of [
+    [0, 40, 84],
+    [7, 40, 84],
+    [FINGER_BASS, 28, 64],
+  ] as const) {
+    const keys = Array.from({ length: highest - lowest + 1 }, (_, index) => lowest + index);
+    const levels = keys.map((key) => level(play(kernel, { key, sound, seconds: 0.5 }), SECOND, 0, 0.5));
+    expect(Math.max(...levels) - Math.min(...levels), `sound ${sound}`).toBeLessThan(5);
+  }
+});
+
 test("all keys, ways of playing and forces stay finite and below full scale", () => {
   for (const rate of [8000, 48000, 192000])
     for (let key = 0; key < 128; key += rate === 48000 ? 1 : 9)

@@ -88,6 +88,15 @@ test("a guitar cabinet shouts between 2 and 4 kHz and doesn't fizz; that of a ba
   expect(levelAt("cab4x10", 41)).toBeGreaterThan(-4);
 });
 
+test.each(["steel", "nylon", "bass"] as const)("the body of %s favours no note", (kind) => {
+  const response = generateBodyIr({ sampleRate: 44_100, kind });
+  const levels = Array.from({ length: 61 }, (_, index) => {
+    const { real, imaginary } = spectralResponseAt(response, 44_100, 41.2 * 2 ** (index / 12));
+    return 20 * Math.log10(Math.hypot(real, imaginary));
+  });
+  expect(Math.max(...levels) - Math.min(...levels)).toBeLessThan(4);
+});
+
 test("an instrument's body answers for 46 ms, with its peak at 1", () => {
   const response = generateBodyIr({ sampleRate: 44_100 });
   expect(response.length).toBe(2029);

@@ -55,21 +55,22 @@ interface BodyMode {
   readonly decaySeconds: number;
 }
 
+/** They swing on after each note, and lift none by more than 3 dB: all notes of the neck are equally loud. */
 const BODY_MODES = {
   steel: [
-    { frequencyHz: 105, peakGain: 1.3, decaySeconds: 0.019 },
-    { frequencyHz: 208, peakGain: 0.9, decaySeconds: 0.015 },
-    { frequencyHz: 422, peakGain: 0.6, decaySeconds: 0.012 },
+    { frequencyHz: 105, peakGain: 0.25, decaySeconds: 0.019 },
+    { frequencyHz: 208, peakGain: 0.25, decaySeconds: 0.015 },
+    { frequencyHz: 422, peakGain: 0.2, decaySeconds: 0.012 },
   ],
   nylon: [
-    { frequencyHz: 95, peakGain: 3.6, decaySeconds: 0.044 },
-    { frequencyHz: 190, peakGain: 3.9, decaySeconds: 0.04 },
-    { frequencyHz: 380, peakGain: 2.1, decaySeconds: 0.028 },
+    { frequencyHz: 95, peakGain: 0.3, decaySeconds: 0.03 },
+    { frequencyHz: 190, peakGain: 0.3, decaySeconds: 0.02 },
+    { frequencyHz: 380, peakGain: 0.3, decaySeconds: 0.018 },
   ],
   bass: [
-    { frequencyHz: 60, peakGain: 1.4, decaySeconds: 0.03 },
-    { frequencyHz: 120, peakGain: 1, decaySeconds: 0.024 },
-    { frequencyHz: 250, peakGain: 0.6, decaySeconds: 0.016 },
+    { frequencyHz: 60, peakGain: 0.35, decaySeconds: 0.03 },
+    { frequencyHz: 120, peakGain: 0.3, decaySeconds: 0.024 },
+    { frequencyHz: 250, peakGain: 0.2, decaySeconds: 0.016 },
   ],
 } satisfies Readonly<Record<string, readonly BodyMode[]>>;
 
@@ -102,7 +103,7 @@ export function generateBodyIr({
     let sample = i === 0 ? 1 : 0;
     for (const { frequencyHz, peakGain, decaySeconds } of modes) {
       const height = (2 * peakGain) / (decaySeconds * sampleRate);
-      sample += height * Math.sin(2 * Math.PI * frequencyHz * seconds) * Math.exp(-seconds / decaySeconds);
+      sample += height * Math.cos(2 * Math.PI * frequencyHz * seconds) * Math.exp(-seconds / decaySeconds);
     }
     response[i] = sample + NOISE * noise() * Math.exp(-seconds / NOISE_DECAY_SECONDS);
   }

@@ -63,19 +63,23 @@ export const variantOf = (articulation: NoteArticulation = {}): PluckVariant =>
 
 const RELEASE_SECONDS = 0.04;
 export const STACCATO_RELEASE_SECONDS = 0.012;
+/** The hand that lies on the string ends the note, long after its place in the score. */
+const DAMPED_RELEASE_SECONDS = 0.15;
 
 /** The time constant with which a plucked note fades once it is let go. */
-export const releaseTimeConstantOf = (articulation: NoteArticulation | undefined): number =>
-  articulation?.staccato ? STACCATO_RELEASE_SECONDS : RELEASE_SECONDS;
+export function releaseTimeConstantOf({ staccato, palmMute, dead }: NoteArticulation = {}): number {
+  if (staccato) return STACCATO_RELEASE_SECONDS;
+  return palmMute || dead ? DAMPED_RELEASE_SECONDS : RELEASE_SECONDS;
+}
 
 /** A soft pluck is a dull one: 1800 Hz at velocity 0, 9000 Hz at 1. */
 export const velocityToneCutoffHz = (velocity: number): number => 1800 * 5 ** clamp(velocity, 0, 1);
 
 const MAKEUP_FROM_HZ = 330;
-const MAKEUP_DB_PER_OCTAVE = 3;
-const MAX_MAKEUP_DB = 6;
+const MAKEUP_DB_PER_OCTAVE = 1;
+const MAX_MAKEUP_DB = 1;
 
-/** Thin high strings are lifted, so that a melody stays in front of its chords. */
+/** Thin high strings are lifted a little, so that a melody stays in front of its chords. */
 export function pitchMakeupGain(frequency: number): number {
   if (!(frequency > MAKEUP_FROM_HZ) || !Number.isFinite(frequency)) return 1;
   const decibels = MAKEUP_DB_PER_OCTAVE * Math.log2(frequency / MAKEUP_FROM_HZ);

@@ -101,12 +101,12 @@ test.each([
   expect(variantOf(articulation)).toBe(variant);
 });
 
-test("soft plucks are dull, and high strings are lifted by at most 6 dB", () => {
+test("soft plucks are dull, and high strings are lifted by at most 1 dB", () => {
   expect([0, 0.5, 2].map(velocityToneCutoffHz)).toEqual([1800, expect.closeTo(4024.92), 9000]);
-  expect([330, 660, 2000, Number.NaN].map(pitchMakeupGain)).toEqual([
+  expect([330, 440, 2000, Number.NaN].map(pitchMakeupGain)).toEqual([
     1,
-    expect.closeTo(1.41254),
-    expect.closeTo(1.99526),
+    expect.closeTo(1.049),
+    expect.closeTo(1.122),
     1,
   ]);
   expect([19.4, 64.5, 120].map(clampMidiKey)).toEqual([20, 65, 108]);

@@ -75,7 +75,7 @@ const DRUMS: StaticArray<f64> = [
   0.9,  0.014,   0.06,  2.5,  0.95, 0.9, // kick
   0.1,  0.01,    0.08,  2,    0.95, 0.6, // snare
   0.28, 0.035,   0.08,  2,    0.95, 1.2, // tom
-  0,    1,       0,     0,    0.32, 0.4, // closed hat
+  0,    1,       0,     0,    0.3,  0.9, // closed hat
   0,    1,       0,     0,    0.25, 0.3, // pedal hat
   0,    1,       0,     0,    0.4,  1.6, // open hat
   0,    1,       0,     0,    0.35, 2.5, // ride
@@ -173,7 +173,7 @@ export const NOISES: StaticArray<f64> = [
 
 export const METALS: StaticArray<f64> = [
   // drum     dB  delays         T60   10 kHz low   high   burst
-  CLOSED_HAT, 0,  0.0027, 0.021, 0.4,  0.34,  1000, 12000, 0.004,
+  CLOSED_HAT, 0,  0.0027, 0.021, 1,    0.9,   1000, 12000, 0.004,
   PEDAL_HAT,  0,  0.0027, 0.021, 0.14, 0.12,  1000, 10000, 0.004,
   OPEN_HAT,   0,  0.0027, 0.021, 1.7,  1.1,   1000, 12000, 0.005,
   RIDE,       0,  0.0031, 0.023, 2.8,  1,     3000, 14000, 0.003,

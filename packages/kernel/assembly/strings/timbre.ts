@@ -39,15 +39,19 @@ export class Timbre {
     this.inharmonicity = min(open.inharmonicity * fretted * fretted, 0.01);
 
     // Hand and pickup stay where they are when a fret shortens the string.
-    const pluckPosition = variant.pluckPosition > 0 ? variant.pluckPosition : sound.pluckPosition;
-    this.pluckPosition = min(pluckPosition * fretted, 0.45);
-    this.pickupPosition = min(sound.pickupPosition * fretted, 0.45);
+    this.pluckPosition = variant.pluckPosition > 0 ? variant.pluckPosition : sound.pluckPosition;
+    this.pickupPosition = sound.pickupPosition;
+    const power = this.power();
+    this.pluckPosition = min(this.pluckPosition * fretted, 0.45);
+    this.pickupPosition = min(this.pickupPosition * fretted, 0.45);
     this.edge = max(sound.edge * variant.edge, variant.shortestEdge);
     this.noise = sound.noise * variant.noise;
     this.noiseHz = sound.noiseHz;
     this.secondLevel = sound.secondLevel * variant.secondLevel;
     this.secondT60 = sound.secondT60;
     this.level = sound.level * variant.level;
+    // A pickup hears more of a shorter string. Players make up for that: no fret is louder than another.
+    if (this.pickupPosition > 0) this.level *= min(Math.sqrt(power / this.power()), 1.0);
     this.strike = variant.strike;
     this.fretNoise = variant.fretNoise;
     this.isNoise = false;
