@@ -237,6 +237,16 @@ test("a note rings on while pedals and instrument are changed", async () => {
     expect(levelOf(sound, at, at + 0.02)).toBeGreaterThan(levelOf(sound, 1.4, 1.5) - 3);
 });
 
+test("the pieces of a kit stand where the audience sees them, and the bass drum in the middle", async () => {
+  const balanceOf = async (drum: number) => {
+    const [left, right] = await play([[0, drumHit(drum)]]);
+    return levelOf(right, 0, 0.5) - levelOf(left, 0, 0.5);
+  };
+  expect(await balanceOf(36)).toBeCloseTo(0, 2);
+  expect(await balanceOf(42)).toBeGreaterThan(3);
+  expect(await balanceOf(51)).toBeLessThan(-3);
+});
+
 test("a closed hi-hat ends the open one of its track, and no other", async () => {
   const ringing = async (track: number) => {
     const [sound] = await play([

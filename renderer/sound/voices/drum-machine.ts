@@ -26,6 +26,20 @@ const MAX_SAMPLES = 16_000_000;
 /** Closed, pedal and open: one pair of hi-hats, so each ends the one before. */
 const HI_HATS = [42, 44, 46];
 
+/** Where the pieces of a kit stand as the audience sees them, from -1 (left) to 1. All others are in the middle. */
+const PLACES: readonly (readonly [pan: number, ...drums: number[]])[] = [
+  [-0.6, 52, 57],
+  [-0.45, 41, 51, 53, 59],
+  [-0.35, 43, 64],
+  [-0.2, 45, 56, 62, 63],
+  [0.2, 48, 55],
+  [0.3, 50, 54, 60, 61],
+  [0.4, 42, 44, 46, 69, 70, 82],
+  [0.5, 49],
+];
+
+const placeOf = (drum: number): number => PLACES.find(([, ...drums]) => drums.includes(drum))?.[0] ?? 0;
+
 const CHOKE_TIME_CONSTANT = 0.008;
 
 const CHOKE_TAIL_SECONDS = 0.05;
@@ -68,7 +82,8 @@ export function createDrumMachine(
 
       const player = new AudioBufferSourceNode(context, { buffer });
       const level = new GainNode(context, { gain: loudness / layer });
-      player.connect(level);
+      const place = new StereoPannerNode(context, { pan: placeOf(drum) });
+      player.connect(place).connect(level);
       const hats = HI_HATS.includes(drum) ? hatsOf(strip) : null;
       for (const hat of hats ?? []) hat.stop(atTime);
       const voice = voices.play(
@@ -76,7 +91,7 @@ export function createDrumMachine(
         {
           startAt: soonest(context, atTime),
           players: [player],
-          nodes: [level],
+          nodes: [place, level],
           releaseTimeConstant: CHOKE_TIME_CONSTANT,
           tailSeconds: CHOKE_TAIL_SECONDS,
         },
