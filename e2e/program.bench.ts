@@ -1,28 +1,67 @@
-import { mkdtempSync, statSync, writeFileSync } from "node:fs";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { serializeSong } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
+import { findBrowser } from "@quavrelle/shell/find-browser";
+import { chromium } from "playwright";
 import { scoreIn } from "./editor.ts";
-import { type Program, startProgram } from "./program.ts";
+import { eventually, type Program, startProgram } from "./program.ts";
+import { startScreen } from "./screen.ts";
 
 const GUITAR = Array(200).fill("e@6:3 e@5:5 e@4:7 e@3:7 e@2:8 e@1:7 e@2:5 e@3:4").join(" | ");
 const BASS = Array(200).fill("e e e e e e e e").join(" | ");
 
+const firstPaint = async () => {
+  const first = () => performance.getEntriesByName("first-contentful-paint")[0];
+  while (!first()) await new Promise(requestAnimationFrame);
+  return performance.timeOrigin + first()!.startTime;
+};
+
 /** Milliseconds from the start of the process until its document has painted. */
 const startToFirstPaint = async () => {
   const program = await startProgram({ home: usedHome });
-  const paintedAt = await program.document.evaluate(async () => {
-    const first = () => performance.getEntriesByName("first-contentful-paint")[0];
-    while (!first()) await new Promise(requestAnimationFrame);
-    return performance.timeOrigin + first()!.startTime;
-  });
+  const paintedAt = await program.document.evaluate(firstPaint);
   await program.stop();
   return paintedAt - program.startedAt;
 };
 const usedHome = mkdtempSync(join(tmpdir(), "quavrelle-bench-"));
+
+/** The same for Node that does nothing but start the browser with one word. */
+const bareStart = async () => {
+  const screen = await startScreen();
+  const profile = join(usedHome, "bare");
+  const portFile = join(profile, "DevToolsActivePort");
+  rmSync(portFile, { force: true });
+  const root = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
+  const flags = [`--user-data-dir=${profile}`, "--remote-debugging-port=0", "--no-first-run", ...root];
+  const startBrowser = `require("child_process").spawn(...${JSON.stringify([
+    findBrowser(),
+    [...flags, "--app=data:text/html,Quavrelle"],
+  ])})`;
+  const startedAt = Date.now();
+  const node = spawn(process.execPath, ["-e", startBrowser], {
+    env: { ...process.env, DISPLAY: screen.name },
+  });
+  const port = await eventually(
+    "the browser's port",
+    () => existsSync(portFile) && readFileSync(portFile, "utf8").split("\n")[0],
+  );
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const page = await eventually("the page", () => browser.contexts()[0]!.pages()[0]);
+  const paintedAt = await page.evaluate(firstPaint);
+  await (await browser.newBrowserCDPSession()).send("Browser.close");
+  await once(node, "exit");
+  screen.stop();
+  return paintedAt - startedAt;
+};
+
+/** Measured side by side, since the computer's other work slows both. */
+const startToBareStart = async () => (await startToFirstPaint()) / (await bareStart());
 
 /** The running program, and two long songs to change between. */
 const openLongSongs = async () => {
@@ -73,6 +112,13 @@ const pressSave = ({ document }: Program) =>
 
 export const rows = [
   { name: "start to first paint", run: startToFirstPaint, times: 7, goal: 1000, measured: true },
+  {
+    name: "the same, as a multiple of bare Node and browser",
+    run: startToBareStart,
+    times: 7,
+    goal: 1.25,
+    measured: true,
+  },
   { name: "open a song of 4 tracks x 200 bars in the program", run: open, measured: true },
   { name: "save a song of 4 tracks x 200 bars in the program", run: save, measured: true },
 ];

@@ -72,10 +72,14 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   app.servePages(createPageFiles(pagesDirectory));
   initializeFileLogging(log, files.logs);
   configureStagingDir(stagingDirFor(files.directory));
+  const applyPermissions = () =>
+    shell.setPermissions((permission, mediaTypes) =>
+      audioInputPermissionDecision(permission, mediaTypes, isAudioInputEnabled()),
+    );
   await Promise.all([
     app.start(),
     sweepUserDataTempFiles(files.directory, log.info),
-    loadAudioInputPermission(files.settings),
+    loadAudioInputPermission(files.settings).then(applyPermissions),
     loadMainLocale(files.settings, shell),
   ]);
 
@@ -92,12 +96,6 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
     build === "direct-download" && shell.updater ? createUpdates(shell, shell.updater, files, usage) : null;
   updates?.schedule();
   finishBeforeQuit(app, usage.endSession);
-
-  const applyPermissions = () =>
-    shell.setPermissions((permission, mediaTypes) =>
-      audioInputPermissionDecision(permission, mediaTypes, isAudioInputEnabled()),
-    );
-  await applyPermissions();
 
   const site = release?.site ?? null;
   const installMenu = () =>

@@ -7,7 +7,8 @@ import { ensureBrowser, ensurePackages } from "./setup.mjs";
  * Prints one table of how fast the program is. Every file named `x.bench.ts` exports `rows`, a list of
  *   { name, run, times?, goal?, measured? }
  * `run` is called `times` (default 15) times after two calls to warm up and may be asynchronous; the table
- * shows the median in milliseconds beside the goal. With `measured`, `run` gives the milliseconds itself.
+ * shows the median in milliseconds beside the goal. With `measured`, `run` gives the figure itself: the name says
+ * of what, where it isn't milliseconds.
  * `node tools/bench.mjs WORD` runs only the files whose path holds the word.
  */
 const [word = ""] = process.argv.slice(2);
@@ -55,7 +56,8 @@ for (const file of benchFiles()) {
   for (const row of rows) {
     const value = await measure(row);
     const goal = row.goal === undefined ? "" : `< ${row.goal}`;
-    console.log(`${row.name.padEnd(64)} ${value.toFixed(1).padStart(9)} ${goal.padStart(7)}`);
+    const figure = value.toFixed(value < 10 ? 2 : 1);
+    console.log(`${row.name.padEnd(64)} ${figure.padStart(9)} ${goal.padStart(7)}`);
   }
 }
 process.exit(0);

@@ -1,20 +1,26 @@
 import { useEffect, useRef } from "react";
 import { readResolvedTheme } from "../state/index.ts";
 
-/** The day's light on the bench, and two slow waves. Only decoration. */
+/** The day's light on the bench, and two slow waves. Only decoration, so it waits until the rest has been painted. */
 export function WelcomeAmbient() {
   const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
     const element = canvas.current!;
     const startedAt = performance.now();
     let stop = () => {};
-    // Called by the size observer at the start. The next frame will do: what can be clicked is seen first.
+    // Called by the size observer at the start. The frame after the next will do: its large gradients would keep what
+    // can be clicked from being painted.
     const restart = () => {
       stop();
-      const request = requestAnimationFrame(() => {
-        stop = animate(element, startedAt);
-      });
-      stop = () => cancelAnimationFrame(request);
+      const inNextFrame = (act: () => void) => {
+        const request = requestAnimationFrame(act);
+        stop = () => cancelAnimationFrame(request);
+      };
+      inNextFrame(() =>
+        inNextFrame(() => {
+          stop = animate(element, startedAt);
+        }),
+      );
     };
     const theme = new MutationObserver(restart);
     theme.observe(document.documentElement, { attributeFilter: ["data-theme"] });

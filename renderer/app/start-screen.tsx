@@ -93,18 +93,20 @@ export function WelcomeScreen(props: WelcomeScreenProps) {
   const { recovery, telemetryNotice, onCreateNew, onOpen, isReady } = props;
   return (
     <main className="welcome">
-      <WelcomeAmbient />
       {isReady && (
-        <div className="welcome-page">
-          <div>
-            <Brand />
-            {recovery && <RecoveryCard {...recovery} />}
-            {telemetryNotice && <TelemetryCard {...telemetryNotice} />}
-            <NewSong onCreate={onCreateNew} />
-            <OpenFile onOpen={onOpen} />
+        <>
+          <WelcomeAmbient />
+          <div className="welcome-page">
+            <div>
+              <Brand />
+              {recovery && <RecoveryCard {...recovery} />}
+              {telemetryNotice && <TelemetryCard {...telemetryNotice} />}
+              <NewSong onCreate={onCreateNew} />
+              <OpenFile onOpen={onOpen} />
+            </div>
+            <Sheet {...props} />
           </div>
-          <Sheet {...props} />
-        </div>
+        </>
       )}
     </main>
   );

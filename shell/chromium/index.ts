@@ -9,6 +9,7 @@ import { reportFailure } from "../system/report-failure.ts";
 import { canReplaceItself, createUpdateClient } from "../system/update-client.ts";
 import { createApp, type PageServer } from "./app.ts";
 import { type Browser, launchBrowser } from "./browser.ts";
+import type { Session } from "./cdp.ts";
 import { createChannels } from "./channels.ts";
 import { createClipboard } from "./clipboard.ts";
 import { createDialogs } from "./dialogs.ts";
@@ -22,8 +23,8 @@ import { applyPermissions } from "./permissions.ts";
 import { createProgramEnd } from "./program-end.ts";
 import { createWindows } from "./windows.ts";
 
-/** After this the window has painted, and what can wait may start. */
-const SETTLED_MS = 500;
+/** After this the window has painted, also on a busy computer, and what can wait may start. */
+const SETTLED_MS = 2000;
 
 /** A desktop shell on the installed Chromium, Chrome or Edge. */
 export const createShell = (options: ShellOptions): Shell => {
@@ -31,6 +32,8 @@ export const createShell = (options: ShellOptions): Shell => {
   const channels = createChannels();
   const outgoing = new OutgoingBytes();
   let speech: FrameSpeech = { language: "en", texts: {} as ShellTexts };
+  /** The visible browser, as soon as it answers. */
+  let running: Session | null = null;
   let decidePermission: Parameters<Shell["setPermissions"]>[0] = () => false;
   let servePage: PageServer = async () => ({ status: 404, type: "text/plain", body: "Not Found" });
   const hostPages: Answerer = (path) => servePage(`app://bundle${path}`);
@@ -47,6 +50,7 @@ export const createShell = (options: ShellOptions): Shell => {
   const startBrowser = async () => {
     const started = await launch(false);
     const { session, ended } = started;
+    running = session;
     ended.then(programEnd.browserEnded);
     session.on("Target.targetDestroyed", ({ targetId }) => windows.ended(targetId));
     // Windows that slipped past the guards of the pages, as by Ctrl+N while the first page still loads.
@@ -125,7 +129,7 @@ export const createShell = (options: ShellOptions): Shell => {
     },
     setPermissions: async (decide) => {
       decidePermission = decide;
-      if (starting) await applyPermissions((await starting).session, decide);
+      if (running) await applyPermissions(running, decide);
     },
     workAreas: async () => {
       const { screenInfos } = await (await browser()).session.send("Emulation.getScreenInfos");

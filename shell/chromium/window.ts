@@ -111,6 +111,16 @@ export class ChromiumWindow implements ShellWindow {
     this.#pages = pages;
   }
 
+  /** For the frame, each time that its page is loaded. */
+  frameState(): FrameState {
+    const { backgroundColor = null, icon } = this.#options;
+    return {
+      ...this.#surroundings.frameState(),
+      ...{ backgroundColor, isBare: this.isBare, url: this.#url },
+      icon: icon && existsSync(icon) ? `data:;base64,${readFileSync(icon, "base64")}` : null,
+    };
+  }
+
   isDestroyed = () => this.#destroyed;
   /** Nothing can keep it any more: what is sent to its page may be lost. */
   isGoing = () => this.#going;
@@ -196,15 +206,8 @@ export class ChromiumWindow implements ShellWindow {
 
   readonly #frameHandlers: PageHandlers = {
     request: (channel, payload) => {
-      const { frameState, answerFrame } = this.#surroundings;
-      if (channel !== "start") return answerFrame[channel as keyof FrameAnswers](payload as never);
-      const { backgroundColor = null, icon } = this.#options;
-      const state: FrameState = {
-        ...frameState(),
-        ...{ backgroundColor, isBare: this.isBare, url: this.#url },
-        icon: icon && existsSync(icon) ? `data:;base64,${readFileSync(icon, "base64")}` : null,
-      };
-      return state;
+      const { answerFrame } = this.#surroundings;
+      return answerFrame[channel as keyof FrameAnswers](payload as never);
     },
     notice: (channel, payload) => {
       switch (channel) {

@@ -30,13 +30,20 @@ export const createWindows = (
     body: await readFile(join(frameDirectory, name)),
   });
 
+  /** The frame finds its state in its page, and so needs no answer before it loads the document. */
+  const framePage = async (targetId: string) => {
+    const { body, ...page } = await frameFile("index.html");
+    const state = JSON.stringify(byTarget.get(targetId)?.frameState()).replaceAll("<", "\\u003c");
+    return { ...page, body: body.toString().replace(/(?<=id="state">)/, () => state) };
+  };
+
   const answer: Answerer = (path, frameId) => {
     const [, file] = /^\/__shell\/frame\/([\w-]+\.\w+)$/.exec(path) ?? [];
     if (file) return frameFile(file);
     if (!path.startsWith("/__shell/window/")) return null;
     const prepared = awaited.get(path)?.(frameId);
     awaited.delete(path);
-    return Promise.resolve(prepared).then(() => frameFile("index.html"));
+    return Promise.resolve(prepared).then(() => framePage(frameId));
   };
 
   const all = () => [...byTarget.values()].filter((window) => !window.isBare);

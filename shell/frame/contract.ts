@@ -29,6 +29,7 @@ export interface FrameSpeech {
   texts: ShellTexts;
 }
 
+/** Stands in the frame's page as JSON. */
 export interface FrameState {
   menu: FrameMenuItem[];
   speech: FrameSpeech;

@@ -12,7 +12,7 @@ const globals = globalThis as unknown as { shellTransport?: PageTransport };
 const shell = globals.shellTransport!;
 delete globals.shellTransport;
 
-const state = (await shell.request("start")) as FrameState;
+const state = JSON.parse(document.getElementById("state")!.textContent) as FrameState;
 const root = document.documentElement;
 root.lang = state.speech.language;
 let { texts } = state.speech;
