@@ -150,7 +150,7 @@ test("values of neighbouring bends do not cover each other", () => {
   expect(labels[1]!.x - labels[0]!.x).toBeGreaterThan(widthOf("full"));
 });
 
-test("a bend by a quarter tone rises visibly, and one held for a moment leaves no dash", () => {
+test("a bend by a quarter tone rises visibly, and one held for a moment leaves no dash but what leads to its release", () => {
   const lines = (shape: Bend) => {
     const items = drawn(bent(song("q@1:7 q h"), { "0.0": shape }, "tab"), { width: 40 });
     const curve = items.find((item) => item.kind === "curve");
@@ -159,6 +159,7 @@ test("a bend by a quarter tone rises visibly, and one held for a moment leaves n
   };
   expect(lines(bend("bend", [0, 0], [60, 1])).rise).toBeGreaterThan(0.9);
   expect(lines(bend("custom", [0, 0], [55, 4], [60, 4])).dashes).toEqual([]);
+  expect(lines(bend("bendRelease", [0, 0], [25, 4], [35, 4], [60, 0])).dashes).toHaveLength(1);
 });
 
 test("a held bend goes on in dashes from a tie whose fret is not written", () => {

@@ -142,6 +142,7 @@ interface BendSegment {
   readonly change: number;
   readonly value: number;
   readonly toIndex: number;
+  readonly isLast: boolean;
 }
 
 function segmentsOf({ graph, points, riseFrom }: PlacedBend): readonly BendSegment[] {
@@ -149,7 +150,8 @@ function segmentsOf({ graph, points, riseFrom }: PlacedBend): readonly BendSegme
   let from = riseFrom && { at: riseFrom, value: 0 };
   graph.points.forEach(({ value }, toIndex) => {
     const to = points[toIndex]!;
-    if (from) segments.push({ from: from.at, to, change: value - from.value, value, toIndex });
+    const isLast = toIndex === points.length - 1;
+    if (from) segments.push({ from: from.at, to, change: value - from.value, value, toIndex, isLast });
     from = { at: to, value };
   });
   return segments;
@@ -159,13 +161,17 @@ const isNear = (a: Point, b: Point) => Math.abs(a.x - b.x) < 1e-6 && Math.abs(a.
 const isSame = (a: BendSegment, b: BendSegment) => isNear(a.from, b.from) && isNear(a.to, b.to);
 
 function emitSegmentLine(
-  { from, to, change, value }: BendSegment,
+  { from, to, change, value, isLast }: BendSegment,
   accidentals: readonly Box[],
   metrics: EngraveMetrics,
   px: number,
 ): readonly Primitive[] {
-  if (change === 0) return value === 0 ? [] : holdDashes(from.x, to.x, from.y, metrics, px);
   const thickness = metrics.bendLineThickness * px;
+  if (change === 0) {
+    const dashes = value === 0 ? [] : holdDashes(from.x, to.x, from.y, metrics, px);
+    const isJoint = value !== 0 && dashes.length === 0 && !isLast;
+    return isJoint ? [line(from.x, from.y, to.x, from.y, thickness)] : dashes;
+  }
   if (to.x <= from.x) return [line(from.x, from.y, to.x, to.y, thickness)];
   const arrow = metrics.bendArrowSize * px;
   if (Math.abs(to.y - from.y) < arrow * (1 - 1e-9)) return [];
@@ -190,7 +196,7 @@ function emitSegmentLine(
 /** What must be left of a curve before an accidental, in staff spaces. */
 const LEAST_LEAD = 1;
 
-/** Dashes for a bend that is held; the last one ends where the bend does. One or two alone would read as a minus. */
+/** Dashes for a bend that is held; the last one ends where the bend does. One or two alone would read as a minus: none. */
 function holdDashes(x1: number, x2: number, y: number, metrics: EngraveMetrics, px: number): Primitive[] {
   const dash = metrics.bendDashLength * px;
   const thickness = metrics.bendLineThickness * px;
