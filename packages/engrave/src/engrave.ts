@@ -85,7 +85,7 @@ export function engrave(
   const pages = plan.pages
     ? emitPages(song, plan.options, plan.pages.setup, plan.pages.placements, contentWidth, headerPrimitives)
     : [];
-  const assembled = assemble(entries, song.tracks.length, barCount, placedHeader, pages, pxPerSpace);
+  const assembled = assemble(entries, song.tracks.length, barCount, placedHeader, pages, input);
 
   const { width, height } = documentSizeOf(entries, input);
   const documentSize = {
@@ -161,7 +161,7 @@ function assemble(
   barCount: number,
   header: PlacedHeader | undefined,
   pages: readonly EmittedPage[],
-  pxPerSpace: number,
+  { metrics, pxPerSpace }: Pick<LayoutInput, "metrics" | "pxPerSpace">,
 ): AssembledScore {
   const segments: PrimitiveSegment[] = [];
   let count = 0;
@@ -170,6 +170,7 @@ function assemble(
     count += segment.primitives.length;
   };
 
+  const lineThickness = metrics.staffLineThickness * pxPerSpace;
   const engravedSystems = systems.map(({ aligned, emitted }, index): EngravedSystem => {
     const begin = count;
     const ownHeader = index === 0 ? header : undefined;
@@ -182,6 +183,12 @@ function assemble(
       originY: aligned.y,
       firstBar: aligned.firstBar,
       lastBar: aligned.lastBar,
+      staves: aligned.staves.map(({ top, lineGap, lineCount }) => ({
+        top,
+        lineGap,
+        lineCount,
+        lineThickness,
+      })),
       begin,
       end: count,
       contentKey: ownHeader

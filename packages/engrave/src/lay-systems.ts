@@ -1,5 +1,11 @@
 import { inPlace, type Primitive, type PrimitiveSegment } from "@quavrelle/paint";
-import { type BarLineSpan, emitLeftBarLine, emitRightBarLine, emitSystemBarLines } from "./bar/bar-lines.ts";
+import {
+  type BarLineSpan,
+  emitLeftBarLine,
+  emitRightBarLine,
+  emitSystemBarLines,
+  STAFF_OVERLAP,
+} from "./bar/bar-lines.ts";
 import { emitWhammies } from "./bends/emit-whammies.ts";
 import { emitStaffBar } from "./emit-staff-bar.ts";
 import { drawingHash, type Hash } from "./hash.ts";
@@ -172,7 +178,7 @@ function staffFrames(
       staff: { ...staff, top: 0 },
       staffIndex,
       isFirstStaff: staffIndex === 0,
-      barLineEnd: (next?.top ?? staffBottomOf(staff)) - staff.top,
+      barLineEnd: (next ? next.top + STAFF_OVERLAP * pxPerSpace : staffBottomOf(staff)) - staff.top,
       metrics,
       pxPerSpace,
     };
@@ -224,7 +230,8 @@ function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonl
   const gaps = emitStaffBar({ ...frame, bar, staffBar: bar.staves[staffIndex]! }, (drawn) => {
     for (const primitive of drawn) notes.push(primitive);
   });
-  const reach = barLineReach(staff.lineCount) * pxPerSpace;
+  // Bar lines cover the outer staff lines, whose ends would show as notches.
+  const reach = (barLineReach(staff.lineCount) + metrics.staffLineThickness / 2) * pxPerSpace;
   const span: BarLineSpan = {
     top: -reach,
     bottom: Math.max(barLineEnd, staffBottomOf(staff) + reach),

@@ -44,6 +44,7 @@ const system = (y: number, begin: number): EngravedSystem => ({
   originY: y + 10,
   firstBar: begin,
   lastBar: begin,
+  staves: [],
   begin,
   end: begin + 1,
   contentKey: "",

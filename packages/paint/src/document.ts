@@ -11,11 +11,21 @@ export interface EngravedSystem {
   /** First and last bar (inclusive). */
   readonly firstBar: number;
   readonly lastBar: number;
+  /** From the system's own origin. The lists of primitives that are moved to the top of a staff stand on it. */
+  readonly staves: readonly StaffLines[];
   /** Its primitives in the document's list, `end` excluded. */
   readonly begin: number;
   readonly end: number;
   /** Equal keys mean equal drawing. */
   readonly contentKey: string;
+}
+
+/** Where the lines of a staff stand. `top` is the middle of the uppermost. */
+export interface StaffLines {
+  readonly top: number;
+  readonly lineGap: number;
+  readonly lineCount: number;
+  readonly lineThickness: number;
 }
 
 /** One printed page. Its own primitives (the footer) count from the page's top. */

@@ -3,6 +3,7 @@ export {
   type EngravedPage,
   type EngravedSystem,
   type PaintableDocument,
+  type StaffLines,
   visibleSystemRange,
 } from "./document.ts";
 export { type GlyphName, glyphAdvance, glyphMetrics, glyphOutline, isGlyphName } from "./glyphs.ts";

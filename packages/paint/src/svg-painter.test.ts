@@ -38,6 +38,7 @@ function twoPages(system: readonly Primitive[]): PaintableDocument {
       originY: index * 200 + 30,
       firstBar: index,
       lastBar: index,
+      staves: [],
       begin: index * n,
       end: (index + 1) * n,
       contentKey: "",

@@ -63,14 +63,18 @@ export const tileKey = ({
 export const tileOrigin = (system: Pick<EngravedSystem, "y" | "originY">, tile: Tile): number =>
   system.y + tile.top - system.originY;
 
-/** Whether something with these bounds may show in the tile. Touching its edge counts. */
+/** Whether something with these bounds may show in the tile, wherever within the margin it is drawn. Touching counts. */
 export function intersectsTile(
   { left, right, top, bottom }: Bounds,
   system: Pick<EngravedSystem, "y" | "originY">,
   tile: Tile,
+  margin = 0,
 ): boolean {
   const origin = tileOrigin(system, tile);
   return (
-    top <= origin + tile.height && bottom >= origin && left <= tile.left + tile.width && right >= tile.left
+    top - margin <= origin + tile.height &&
+    bottom + margin >= origin &&
+    left - margin <= tile.left + tile.width &&
+    right + margin >= tile.left
   );
 }

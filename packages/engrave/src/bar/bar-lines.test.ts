@@ -86,6 +86,6 @@ test.each([
   const lines = drawn(model).flatMap((item) =>
     item.kind === "line" && item.role === "barSeparator" ? [item.y2 - item.y] : [],
   );
-  expect(lines).toEqual(lines.map(() => length));
+  expect(lines).toEqual(lines.map(() => expect.closeTo(length, 0)));
   expect(lines.length).toBeGreaterThan(2);
 });

@@ -178,9 +178,14 @@ export function emitSystemBarLines(
   const thickness = metrics.barLineThickness * pxPerSpace;
   return staves.slice(1).map((staff, index) => {
     const center = x + thickness / 2;
-    return line(center, staffBottomOf(staves[index]!), center, staff.top, thickness, ROLE);
+    const overlap = STAFF_OVERLAP * pxPerSpace;
+    const bottom = staffBottomOf(staves[index]!) - overlap;
+    return line(center, bottom, center, staff.top + overlap, thickness, ROLE);
   });
 }
+
+/** How far lines from another staff reach into a staff, so that no gap shows between them and its own. Staff spaces. */
+export const STAFF_OVERLAP = 0.25;
 
 const ROLE = "barSeparator";
 

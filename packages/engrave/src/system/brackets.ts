@@ -115,6 +115,9 @@ export function accoladeWidth(
 /** How far a bracket reaches beyond the outer staff lines, in staff spaces. */
 const OVERHANG = 0.25;
 
+/** How far it reaches into its hooks, so that no light shows between them. */
+const HOOK_JOINT = 0.25;
+
 const HOOK_REACH = OVERHANG + glyphHeight("bracketTop");
 
 /** How far the hooks of brackets reach above and below a staff, in staff spaces. */
@@ -141,8 +144,10 @@ function emitBracket(
   const y = top - OVERHANG * pxPerSpace;
   const width = metrics.bracketThickness * pxPerSpace;
   const end = bottom + OVERHANG * pxPerSpace;
+  const joint = HOOK_JOINT * pxPerSpace;
+  const height = end - y + 2 * joint;
   return [
-    { kind: "rect", role: "barSeparator", x, y, width, height: end - y, filled: true, thickness: 0 },
+    { kind: "rect", role: "barSeparator", x, y: y - joint, width, height, filled: true, thickness: 0 },
     glyph("bracketTop", x, y, pxPerSpace, "barSeparator"),
     glyph("bracketBottom", x, end, pxPerSpace, "barSeparator"),
   ];
