@@ -247,6 +247,19 @@ test("the pieces of a kit stand where the audience sees them, and the bass drum 
   expect(await balanceOf(51)).toBeLessThan(-3);
 });
 
+test.each([["chorus"], ["reverb", "hall"], ["reverb", "shimmer"]] as const)(
+  "a guitar through a %s %s is heard wide, and equally loud on both sides",
+  async (type, model?: string) => {
+    const chain = [createPedalDefinition(type, model === undefined ? {} : { model })];
+    const [left, right] = await play([[0, noteOn("0:a", 52)]], {
+      prepare: (engine) => engine.setChain(chain),
+    });
+    const difference = left.map((sample, index) => sample - right[index]!);
+    expect(levelOf(difference, 0.2, 1)).toBeGreaterThan(levelOf(left, 0.2, 1) - 25);
+    expect(Math.abs(levelOf(left, 0.2, 1) - levelOf(right, 0.2, 1))).toBeLessThan(2);
+  },
+);
+
 test("a closed hi-hat ends the open one of its track, and no other", async () => {
   const ringing = async (track: number) => {
     const [sound] = await play([

@@ -1,7 +1,7 @@
-import { connectInLine, gain, sine, sweepOf } from "../nodes.ts";
+import { gain, sine, sweepOf } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
-/** Two copies of the sound that drift against each other. */
+/** Two copies of the sound that drift against each other, one on each side: that makes it wide. */
 const VOICES = [
   { delayTime: 0.015, sweep: 1 },
   { delayTime: 0.023, sweep: -0.7 },
@@ -19,10 +19,14 @@ export const chorus = definePedal({
   ],
   build(context, wetInput, wetOutput) {
     const lfo = sine(context);
-    const sweeps = VOICES.map(({ delayTime, sweep }) => {
+    const mono = new GainNode(context, { gain: Math.SQRT1_2, channelCount: 1, channelCountMode: "explicit" });
+    const sides = new ChannelMergerNode(context, { numberOfInputs: 2 });
+    wetInput.connect(mono);
+    sides.connect(wetOutput);
+    const sweeps = VOICES.map(({ delayTime, sweep }, side) => {
       const delay = new DelayNode(context, { maxDelayTime: 0.1, delayTime });
       const amount = gain(context);
-      connectInLine(wetInput, delay, gain(context, 0.5), wetOutput);
+      mono.connect(delay).connect(sides, 0, side);
       lfo.connect(amount).connect(delay.delayTime);
       return { amount, sweep };
     });

@@ -26,10 +26,38 @@ export const compressor = definePedal({
         turn(dynamics.ratio, ratio);
         turn(dynamics.attack, attack);
         turn(dynamics.release, release);
-        turn(volume.gain, dbToGain(makeup));
+        turn(volume.gain, dbToGain(makeup - platformMakeup(threshold, ratio)));
       },
     };
   },
 });
 
+/** Decibels above the threshold within which the platform's compressor bends from no compression to all of it. */
+const KNEE = 30;
+
+/**
+ * By how many decibels the platform raises all that comes out of its compressor: six tenths of what the loudest sound
+ * loses. The pedal takes them back, so that quiet notes are as much louder as its own knob says.
+ */
+function platformMakeup(threshold: number, ratio: number): number {
+  const start = dbToGain(threshold);
+  const kneeEnd = dbToGain(threshold + KNEE);
+  const bent = (level: number, bend: number) => start + (1 - Math.exp(-bend * (level - start))) / bend;
+  const slopeAtEnd = (bend: number) =>
+    gainToDb(bent(1.001 * kneeEnd, bend) / bent(kneeEnd, bend)) / gainToDb(1.001);
+
+  // The knee bends just as much as lets it go on into the full ratio.
+  let [least, most] = [0.1, 10_000];
+  for (let step = 0; step < 15; step += 1) {
+    const middle = Math.sqrt(least * most);
+    if (slopeAtEnd(middle) < 1 / ratio) most = middle;
+    else least = middle;
+  }
+  const bend = Math.sqrt(least * most);
+  const loudest =
+    kneeEnd > 1 ? gainToDb(bent(1, bend)) : gainToDb(bent(kneeEnd, bend)) - (threshold + KNEE) / ratio;
+  return -0.6 * loudest;
+}
+
 const dbToGain = (dB: number): number => 10 ** (dB / 20);
+const gainToDb = (gain: number): number => 20 * Math.log10(gain);

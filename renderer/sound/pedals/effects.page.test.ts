@@ -28,6 +28,21 @@ test("the shimmer's shifter raises a note by an octave", async () => {
   expect(strongest(sound).frequency).toBeCloseTo(880, -1.5);
 });
 
+test.each([
+  [-24, 4],
+  [-12, 20],
+  [-60, 2],
+])(
+  "quiet notes leave a compressor of %d dB and %d:1 as much louder as its makeup says",
+  async (threshold, ratio) => {
+    const input = sineWave(440).map((sample) => sample * 1e-4);
+    const params = { threshold, ratio, makeup: 6 };
+    const sound = await renderPedal(getPedalModule("compressor", "standard"), { params, input });
+    const loudest = Math.max(...sound.subarray(24_000));
+    expect(20 * Math.log10(loudest / 1e-4)).toBeCloseTo(6, 1);
+  },
+);
+
 test("each repeat of a delay is quieter than the one before", async () => {
   const click = new Float32Array(480).fill(1);
   const params = { time: 250, feedback: 0.9, tone: 8000, mix: 1 };

@@ -1,5 +1,5 @@
 import { clamp } from "@quavrelle/model";
-import { audioBuffer } from "../nodes.ts";
+import { audioBuffer, gain } from "../nodes.ts";
 import {
   applyOnePoleHighpass,
   applyOnePoleLowpass,
@@ -18,6 +18,8 @@ interface ConvolverReverbConfig {
   readonly size: readonly [min: number, max: number, initial: number];
   readonly damp: number;
   readonly mix: number;
+  /** Responses that are equally strong leave a guitar unequally loud: this makes up for it. */
+  readonly level: number;
   readonly generate: (options: ReverbOptions) => readonly Signal[];
 }
 
@@ -31,6 +33,7 @@ const createConvolverReverbModule = ({
   size,
   damp,
   mix,
+  level,
   generate,
 }: ConvolverReverbConfig): PedalModule => {
   const responseOf = keepLatest((sampleRate: number, seconds: number, damp: number) =>
@@ -47,7 +50,9 @@ const createConvolverReverbModule = ({
       knob("mix", [0, 1, mix]),
     ],
     build(context, wetInput, wetOutput) {
-      const room = createRoom(context, wetInput, wetOutput);
+      const volume = gain(context, level);
+      volume.connect(wetOutput);
+      const room = createRoom(context, wetInput, volume);
       let built = { size: Number.NaN, damp: Number.NaN };
       const isBuilt = (size: number, damp: number) =>
         Math.abs(size - built.size) <= AUDIBLE_CHANGE && Math.abs(damp - built.damp) <= AUDIBLE_CHANGE;
@@ -81,6 +86,7 @@ export const hallReverb = createConvolverReverbModule({
   size: [0.4, 5, 1.8],
   damp: 0.5,
   mix: 0.3,
+  level: 1.3,
   generate: generateReverbIr,
 });
 
@@ -105,6 +111,7 @@ export const plateReverb = createConvolverReverbModule({
   size: [0.4, 4, 1.4],
   damp: 0.35,
   mix: 0.3,
+  level: 4.2,
   generate: generatePlateIr,
 });
 
@@ -124,6 +131,7 @@ export const ambientReverb = createConvolverReverbModule({
   size: [1, 8, 4],
   damp: 0.6,
   mix: 0.35,
+  level: 0.65,
   generate: generateAmbientIr,
 });
 
@@ -152,6 +160,7 @@ export const springReverb = createConvolverReverbModule({
   size: [0.4, 3, 1.2],
   damp: 0.4,
   mix: 0.3,
+  level: 1.5,
   generate: generateSpringIr,
 });
 

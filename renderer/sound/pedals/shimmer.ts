@@ -60,8 +60,8 @@ export const shimmerReverb = definePedal({
 const AUDIBLE_CHANGE = 0.1;
 
 const responseOf = keepLatest((sampleRate: number, seconds: number) => {
-  const { ir, makeupGain } = generateShimmerLoopIr({ sampleRate, seconds });
-  return { buffer: audioBuffer({ sampleRate }, [ir]), makeupGain };
+  const [left, right] = [1, 7920].map((seed) => generateShimmerLoopIr({ sampleRate, seconds, seed }));
+  return { buffer: audioBuffer({ sampleRate }, [left!.ir, right!.ir]), makeupGain: left!.makeupGain };
 });
 
 /** No frequency comes back louder than this, so the loop dies away at any setting. */
