@@ -29,6 +29,8 @@ export const app = {
   "app.error.exportMidiFailed": "Export to MIDI failed: {detail}",
   "app.error.exportAudioFailed": "Export to WAV failed: {detail}",
   "app.error.exportWhilePlaying": "Stop playback before exporting.",
+  "app.error.noSoundDevice":
+    "No sound device answers, so nothing can be heard. Connect speakers or headphones: the sound then comes back by itself.",
   "app.error.pdfExportFailed": "PDF export failed: {detail}",
   "app.error.printFailed": "Could not print: {detail}",
   "app.error.restoreFailed": "Restore failed: {detail}",

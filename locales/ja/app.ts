@@ -30,6 +30,8 @@ export const app = {
   "app.error.exportMidiFailed": "MIDI 書き出しに失敗しました: {detail}",
   "app.error.exportAudioFailed": "WAV 書き出しに失敗しました: {detail}",
   "app.error.exportWhilePlaying": "書き出す前に再生を停止してください。",
+  "app.error.noSoundDevice":
+    "応答するサウンドデバイスがないため、音が出ません。スピーカーかヘッドホンを接続すると、自動的に音が戻ります。",
   "app.error.pdfExportFailed": "PDF 書き出しに失敗しました: {detail}",
   "app.error.printFailed": "印刷できませんでした: {detail}",
   "app.error.restoreFailed": "復元に失敗しました: {detail}",

@@ -30,6 +30,8 @@ export const app = {
   "app.error.exportMidiFailed": "Não foi possível exportar para MIDI: {detail}",
   "app.error.exportAudioFailed": "Não foi possível exportar para WAV: {detail}",
   "app.error.exportWhilePlaying": "Pare a reprodução antes de exportar.",
+  "app.error.noSoundDevice":
+    "Nenhum dispositivo de som responde, então nada pode ser ouvido. Conecte alto-falantes ou fones de ouvido: o som voltará sozinho.",
   "app.error.pdfExportFailed": "Não foi possível exportar o PDF: {detail}",
   "app.error.printFailed": "Não foi possível imprimir: {detail}",
   "app.error.restoreFailed": "Não foi possível restaurar: {detail}",

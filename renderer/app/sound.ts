@@ -20,10 +20,12 @@ import {
   pedalboardStore,
 } from "../sound/index.ts";
 import {
+  clearError,
   detailOf,
   drumHitStore,
   type End,
   fretboardSoundingStore,
+  getTranslator,
   type LatencyInfo,
   observe,
   pianoKeyStore,
@@ -45,7 +47,7 @@ export function playSound(): () => void {
     if (isOver) return;
     engine.setAudioBufferMode(pedalboardStore.getState().audioBufferMode);
     engine.setKernelFaultListener((kernelFault) => windowStore.setState({ kernelFault }));
-    ends.push(...followSong(engine), readMeters(engine));
+    ends.push(...followSong(engine), readMeters(engine), explainSilence(engine));
     await engine.enable();
   };
   start().catch((error) => {
@@ -63,6 +65,22 @@ const windowAtRest = () =>
   new Promise((resolve) => {
     requestIdleCallback(resolve, { timeout: 1000 });
   });
+
+/** Tells the user who plays the song that there is no device to hear it from. */
+function explainSilence(engine: PedalboardEngine): End {
+  const reason = () => getTranslator().t("app.error.noSoundDevice");
+  let isMissing = false;
+  const explain = () => {
+    if (isMissing && playbackStore.getState().isPlaying) showError(reason());
+  };
+  engine.setDeviceListener((isMissingNow) => {
+    if (isMissingNow === isMissing) return;
+    isMissing = isMissingNow;
+    if (!isMissing && windowStore.getState().error === reason()) clearError();
+    explain();
+  });
+  return observe(playbackStore, ({ isPlaying }) => isPlaying, explain);
+}
 
 const METER_INTERVAL_MS = 100;
 
@@ -150,7 +168,7 @@ function attach(visual: SequenceVisual | null): () => void {
 /** Null while the audio device is not there, and while a script renders a video. */
 function soundingEngine() {
   const engine = getEngine();
-  return !isVideoRenderEnabled() && engine.audioContext()?.state === "running" ? engine : null;
+  return !isVideoRenderEnabled() && engine.isReady ? engine : null;
 }
 
 /** Lets the window know whether the song plays; when it stops, the instruments go dark. */

@@ -13,8 +13,8 @@ interface StreamRequest {
 /** The instrument that is plugged in, from the request to hear it until it is unplugged. */
 export class EngineInput {
   #sound: EngineSound | null = null;
-  /** Asked for before there was anything to plug it into. */
-  #pending: StreamRequest | null = null;
+  /** What is captured, also while there is nothing to plug it into. */
+  #request: StreamRequest | null = null;
   #bus: InputBus | null = null;
   #gain = 1;
   #liveTrack: number | null = null;
@@ -33,33 +33,51 @@ export class EngineInput {
 
   plugInto(sound: EngineSound): void {
     this.#sound = sound;
-    if (this.#pending) this.attachStream(this.#pending.stream, this.#pending.channel);
+    if (this.#request) this.attachStream(this.#request.stream, this.#request.channel);
+  }
+
+  /** Until there is another sound to plug it into. */
+  unplug(): void {
+    this.#pull();
+    this.#sound = null;
   }
 
   attachStream(stream: MediaStream, channel: AudioInputChannel): void {
-    this.#pending = this.#sound ? null : { stream, channel };
-    if (!this.#sound) return;
-    const node = new MediaStreamAudioSourceNode(this.#sound.context as AudioContext, { mediaStream: stream });
-    const channels = stream.getAudioTracks()[0]?.getSettings().channelCount ?? node.channelCount;
-    this.attachNode(node, channels, channel);
+    if (this.#sound) {
+      const node = new MediaStreamAudioSourceNode(this.#sound.context as AudioContext, {
+        mediaStream: stream,
+      });
+      const channels = stream.getAudioTracks()[0]?.getSettings().channelCount ?? node.channelCount;
+      this.attachNode(node, channels, channel);
+    }
+    this.#request = { stream, channel };
   }
 
   attachNode(node: AudioNode, channels: number, channel: AudioInputChannel): void {
     if (!this.#sound) throw new Error("Thrumwell Engine is not initialized");
     this.detach();
-    this.#bus = new InputBus(this.#sound.context, node, channels, channel, this.#gain);
-    this.#route();
+    this.#plugIn(this.#sound, node, channels, channel);
   }
 
   setChannel(channel: AudioInputChannel): void {
-    if (this.#pending) this.#pending = { ...this.#pending, channel };
-    if (!this.#bus || this.#bus.channel === channel) return;
+    if (this.#request) this.#request = { ...this.#request, channel };
+    if (!this.#sound || !this.#bus || this.#bus.channel === channel) return;
     const { source, channels } = this.#bus;
-    this.attachNode(source, channels, channel);
+    this.#pull();
+    this.#plugIn(this.#sound, source, channels, channel);
   }
 
   detach(): void {
-    this.#pending = null;
+    this.#request = null;
+    this.#pull();
+  }
+
+  #plugIn({ context }: EngineSound, node: AudioNode, channels: number, channel: AudioInputChannel): void {
+    this.#bus = new InputBus(context, node, channels, channel, this.#gain);
+    this.#route();
+  }
+
+  #pull(): void {
     this.#bus?.disconnect();
     this.#bus = null;
   }

@@ -6,6 +6,7 @@ import { setOrDelete, UNMIXED } from "../rack/channel-strips.ts";
 import { hasSameRoutes, type InstrumentProfile, type TrackRoute } from "../rack/routes.ts";
 import { generateBodyIr, type PickupResonanceFor } from "../rack/transducer.ts";
 import type { KernelStatus, VoiceType } from "../voices/voice-source.ts";
+import { DeviceWatch, nextDevice } from "./device-watch.ts";
 import { type AudioInputChannel, EngineInput } from "./engine-input.ts";
 import { createEngineSettings, EngineSound } from "./engine-sound.ts";
 import { type AudioBufferMode, latencyHintFor, liveEngineLatencySeconds } from "./latency.ts";
@@ -26,7 +27,10 @@ export interface PedalboardEngineOptions {
 
 /** What playback, the recorder and the offline render need of an audio engine. */
 export interface MessageEngine {
-  /** Seconds. It stands still within one task on some machines and moves on in others: read it once per step. */
+  /**
+   * Seconds. It stands still within one task on some machines and moves on in others: read it once per step. While it
+   * is read again and again, the audio device stays awake.
+   */
   currentTime(): number;
   /** To be called before music begins: makes what its first notes would have to wait for. */
   prepare(): void;
@@ -35,7 +39,7 @@ export interface MessageEngine {
   allNotesOff(): void;
 }
 
-const REST_INTERVAL_MS = 1000;
+const LOOK_INTERVAL_MS = 1000;
 
 /**
  * The Thrumwell Engine: notes, drums and clicks in, sound out. A channel is the index of a track. Settings hold
@@ -51,8 +55,12 @@ export class PedalboardEngine implements MessageEngine {
   #trackSoundListener: ((trackIndex: number, program: number) => void) | null = null;
   #starting: Promise<EngineSound> | null = null;
   #sound: EngineSound | null = null;
+  /** Null for an engine that doesn't play live. */
+  #watch: DeviceWatch | null = null;
+  #deviceListener: ((isMissing: boolean) => void) | null = null;
+  #isWanted = false;
   #isActive = false;
-  #restTimer: ReturnType<typeof setInterval> | undefined;
+  #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(options: PedalboardEngineOptions = {}) {
     this.#options = options;
@@ -64,15 +72,18 @@ export class PedalboardEngine implements MessageEngine {
 
   /** Builds the sound at the first call, and plays from then on. Rejects when there can be none. */
   async enable(): Promise<void> {
+    this.#isWanted = true;
     try {
-      this.#starting ??= this.#start();
-      const { context } = await this.#starting;
+      this.#starting ??= this.#start(this.#createContext());
+      const sound = await this.#starting;
+      if (!this.#isWanted) return;
       if (this.#isLive) {
-        await liveContext(context)?.resume();
-        clearInterval(this.#restTimer);
-        this.#restTimer = setInterval(() => this.restWhenSilent(), REST_INTERVAL_MS);
+        clearInterval(this.#timer);
+        this.#timer = setInterval(() => this.#look(), LOOK_INTERVAL_MS);
+        await this.#watch?.wake();
       }
-      this.#isActive = true;
+      // Another device may have taken over while this one was asked.
+      if (this.#sound === sound) this.#isActive = true;
     } catch (error) {
       throw new Error(`Thrumwell Engine failed to initialize: ${detailOf(error)}`, { cause: error });
     }
@@ -81,30 +92,30 @@ export class PedalboardEngine implements MessageEngine {
   /** Silence, until `enable` is called again. */
   async disable(): Promise<void> {
     this.allNotesOff();
-    this.#isActive = false;
-    clearInterval(this.#restTimer);
-    if (this.#sound && this.#isLive) await liveContext(this.#sound.context)?.suspend();
+    this.#stop();
+    await this.#watch?.sleep();
   }
 
   /** Silence for good: gives the audio device back. */
   async dispose(): Promise<void> {
-    const starting = this.#starting;
-    this.#starting = null;
-    this.#isActive = false;
-    clearInterval(this.#restTimer);
-    const sound = await starting?.catch(() => null);
-    this.#sound = null;
-    if (sound) await liveContext(sound.context)?.close();
+    this.#stop();
+    await this.#starting?.catch(() => null);
+    await this.#letGo();
   }
 
-  async #start(): Promise<EngineSound> {
-    const context = this.#options.createContext?.() ?? this.#createLiveContext();
+  #stop(): void {
+    this.#isWanted = false;
+    this.#isActive = false;
+    clearInterval(this.#timer);
+  }
+
+  async #start(context: BaseAudioContext): Promise<EngineSound> {
     try {
       const [loaded] = await Promise.all([
         this.#assets.ensureKernel(),
         this.#settings.voiceType === "workletKarplus" && this.#assets.ensureWorklet(context),
       ]);
-      this.#sound = new EngineSound({
+      const sound = new EngineSound({
         context,
         settings: this.#settings,
         bodyIrFor: this.#options.bodyIrFor ?? ((kind, sampleRate) => generateBodyIr({ kind, sampleRate })),
@@ -113,9 +124,12 @@ export class PedalboardEngine implements MessageEngine {
         isWorkletReady: () => this.#assets.isWorkletReady(context),
         onFault: this.#fault.report,
       });
-      this.#awaitWorklet(this.#sound);
-      this.#input.plugInto(this.#sound);
-      return this.#sound;
+      this.#sound = sound;
+      const live = liveContext(context);
+      if (live && this.#isLive) this.#watch = new DeviceWatch(live, () => this.#replaceDevice());
+      this.#awaitWorklet(sound);
+      this.#input.plugInto(sound);
+      return sound;
     } catch (error) {
       this.#starting = null;
       this.#sound = null;
@@ -124,8 +138,56 @@ export class PedalboardEngine implements MessageEngine {
     }
   }
 
-  #createLiveContext(): AudioContext {
-    return new AudioContext({ latencyHint: latencyHintFor(this.#settings.bufferMode) });
+  async #letGo(): Promise<void> {
+    const watch = this.#watch;
+    this.#starting = null;
+    this.#sound = null;
+    this.#watch = null;
+    this.#input.unplug();
+    await watch?.end();
+  }
+
+  /** Whether what it gets will be heard. Not so while a device is missing, and its clock doesn't move then. */
+  get isReady(): boolean {
+    return this.#isActive;
+  }
+
+  /** Hears when there is no device that would play, and when one is back. */
+  setDeviceListener(listener: ((isMissing: boolean) => void) | null): void {
+    this.#deviceListener = listener;
+  }
+
+  #look(): void {
+    if (!this.#sound || this.#watch?.isAsleep) return;
+    this.restWhenSilent();
+    const isQuiet = this.#input.node === null && this.#sound.rack.isResting && this.currentLevel() === 0;
+    this.#watch?.look(isQuiet);
+  }
+
+  /** The audio device is gone: the same sounds go on with another, as soon as there is one. */
+  async #replaceDevice(): Promise<void> {
+    this.#isActive = false;
+    clearInterval(this.#timer);
+    this.#letGo().catch((error) => console.error("[pedalboard] failed to close a lost device:", error));
+    try {
+      const context = await nextDevice({
+        create: () => this.#createContext() as AudioContext,
+        isWanted: () => this.#isWanted && !this.#starting,
+        onMissing: () => this.#deviceListener?.(true),
+      });
+      if (!context) return;
+      this.#starting = this.#start(context);
+      await this.enable();
+      this.#deviceListener?.(false);
+    } catch (error) {
+      console.error("[pedalboard] failed to go on with another device:", error);
+      this.#deviceListener?.(true);
+    }
+  }
+
+  #createContext(): BaseAudioContext {
+    const { createContext } = this.#options;
+    return createContext?.() ?? new AudioContext({ latencyHint: latencyHintFor(this.#settings.bufferMode) });
   }
 
   /** Only matters for a context that is yet to be made. */
@@ -145,15 +207,18 @@ export class PedalboardEngine implements MessageEngine {
   // Notes
 
   currentTime(): number {
+    this.#watch?.stayAwake();
     return this.#sound?.context.currentTime ?? 0;
   }
 
   prepare(): void {
+    void this.#watch?.wake();
     this.#sound?.rack.prepare();
   }
 
   handleMessages(messages: readonly EngineMessage[], atTime: number): void {
     if (!this.#isActive) return;
+    void this.#watch?.wake();
     for (const message of messages) {
       if (message.kind === "trackSound") this.#trackSoundListener?.(message.trackIndex, message.program);
       else if (message.kind === "channelProgram") this.setChannelProgram(message.channel, message.program);
@@ -312,6 +377,7 @@ export class PedalboardEngine implements MessageEngine {
 
   /** Plugs a captured instrument in, as soon as there is a sound. */
   attachInputStream(stream: MediaStream, channel: AudioInputChannel): void {
+    void this.#watch?.wake();
     this.#input.attachStream(stream, channel);
   }
 

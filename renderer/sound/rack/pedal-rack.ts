@@ -122,6 +122,11 @@ export class PedalRack {
     this.#entryOf(trackIndex).wake();
   }
 
+  /** Whether all pedals are silent. */
+  get isResting(): boolean {
+    return [...this.#entries.values()].every((entry) => entry.isResting);
+  }
+
   /** To be called now and then: spares the pedals that are silent, and keeps those awake that live input runs through. */
   restWhenSilent(liveTrack: number | null): void {
     const live = liveTrack === null ? null : this.#entryOf(liveTrack);

@@ -80,6 +80,10 @@ export class RackEntry {
     return this.#route;
   }
 
+  get isResting(): boolean {
+    return this.#isResting;
+  }
+
   /** How many seconds later the pedals that are on pass on what they get. */
   get delay(): number {
     return this.#build().pedals.reduce(

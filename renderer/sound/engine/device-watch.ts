@@ -1,0 +1,103 @@
+/** A device that gets nothing but silence still costs a tenth of a core: it is let go after so many quiet looks. */
+const QUIET_LOOKS_BEFORE_SLEEP = 5;
+
+/** A busy machine may hold the clock back for a moment, and longer before it first moves. */
+const STILL_LOOKS_BEFORE_LOSS = 2;
+const LONGEST_START_SECONDS = 10;
+
+/**
+ * Looks after the audio device of a live engine: lets it sleep in silence, and notices when it is gone. It sleeps until
+ * it is first woken. The clock of its context stands still meanwhile.
+ */
+export class DeviceWatch {
+  readonly #context: AudioContext;
+  readonly #onLoss: () => void;
+  #isAsleep = true;
+  #quietLooks = 0;
+  #stillLooks = 0;
+  #lastTime = Number.NaN;
+
+  constructor(context: AudioContext, onLoss: () => void) {
+    this.#context = context;
+    this.#onLoss = onLoss;
+    context.addEventListener("error", onLoss);
+  }
+
+  get isAsleep(): boolean {
+    return this.#isAsleep;
+  }
+
+  /** To be called once a second while it is awake. */
+  look(isQuiet: boolean): void {
+    const { currentTime } = this.#context;
+    this.#stillLooks = currentTime === this.#lastTime ? this.#stillLooks + 1 : 0;
+    this.#lastTime = currentTime;
+    this.#quietLooks = isQuiet ? this.#quietLooks + 1 : 0;
+    if (this.#stillLooks >= (currentTime === 0 ? LONGEST_START_SECONDS : STILL_LOOKS_BEFORE_LOSS))
+      this.#onLoss();
+    else if (this.#quietLooks >= QUIET_LOOKS_BEFORE_SLEEP) void this.sleep();
+  }
+
+  /** Somebody counts on the device: it doesn't fall asleep for a while. */
+  stayAwake(): void {
+    this.#quietLooks = 0;
+  }
+
+  /** To be called before anything is to sound. */
+  async wake(): Promise<void> {
+    this.stayAwake();
+    if (!this.#isAsleep) return;
+    this.#isAsleep = false;
+    this.#lastTime = Number.NaN;
+    // It fails when the context has been closed meanwhile, and there is nothing left to wake.
+    await this.#context.resume().catch(() => {});
+  }
+
+  async sleep(): Promise<void> {
+    this.#isAsleep = true;
+    await this.#context.suspend();
+  }
+
+  /** Ends the watch and gives the device back. */
+  async end(): Promise<void> {
+    this.#context.removeEventListener("error", this.#onLoss);
+    await this.#context.close();
+  }
+}
+
+/** The system needs a moment to bring another device in. */
+const FIRST_PAUSE_MS = 200;
+const LONGEST_PAUSE_MS = 10_000;
+
+interface DeviceSearch {
+  readonly create: () => AudioContext;
+  readonly isWanted: () => boolean;
+  /** Called for every device that doesn't play. */
+  readonly onMissing: () => void;
+}
+
+/** Tries until a new context plays. Gives null as soon as none is wanted any more. */
+export async function nextDevice({
+  create,
+  isWanted,
+  onMissing,
+}: DeviceSearch): Promise<AudioContext | null> {
+  for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(2 * pause, LONGEST_PAUSE_MS)) {
+    await sleep(pause);
+    if (!isWanted()) return null;
+    const context = create();
+    const isRunning = await startsInTime(context);
+    if (isRunning && isWanted()) return context;
+    if (context.state !== "closed") await context.close();
+    if (!isRunning) onMissing();
+  }
+}
+
+async function startsInTime(context: AudioContext): Promise<boolean> {
+  context.resume().catch(() => {});
+  const end = performance.now() + 1000 * LONGEST_START_SECONDS;
+  while (context.currentTime === 0 && performance.now() < end) await sleep(20);
+  return context.currentTime > 0;
+}
+
+const sleep = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
