@@ -90,6 +90,32 @@ test("an engine that could not start gives the device back, and may try again", 
   expect(contexts[1]!.state).toBe("closed");
 });
 
+test("in silence the device sleeps, and the next note wakes it", async () => {
+  const { engine, contexts } = await createLiveEngine();
+  await engine.enable();
+  await expect.poll(() => contexts[0]!.state).toBe("suspended");
+  expect(engine.isReady).toBe(true);
+  engine.prepare();
+  engine.handleMessages([drumHit(36)], engine.currentTime() + 0.05);
+  await expect.poll(() => engine.currentLevel()).toBeGreaterThan(0.01);
+});
+
+test.each<[string, (context: AudioContext) => unknown]>([
+  ["reports an error", (context) => context.dispatchEvent(new Event("error"))],
+  ["stands still", (context) => context.suspend()],
+])("a device that %s is replaced, and the instrument plugged into the new one", async (_, lose) => {
+  const { engine, contexts } = await createLiveEngine();
+  await engine.enable();
+  const { stream } = new MediaStreamAudioDestinationNode(contexts[0]!);
+  engine.attachInputStream(stream, "mono");
+  lose(contexts[0]!);
+  await expect.poll(() => contexts.map(({ state }) => state)).toEqual(["closed", "running"]);
+  await expect.poll(() => engine.isReady).toBe(true);
+  expect(engine.inputNode()?.context).toBe(contexts[1]);
+  engine.handleMessages([drumHit(36)], engine.currentTime());
+  await expect.poll(() => engine.currentLevel()).toBeGreaterThan(0.01);
+});
+
 test("the latency counts every compressor that is on, and the limiter", async () => {
   const { engine } = await createLiveEngine();
   const compressor = () => createPedalDefinition("compressor");
