@@ -1,7 +1,10 @@
 import { useEffect, useRef } from "react";
 import { readResolvedTheme } from "../state/index.ts";
 
-/** The day's light on the bench, and two slow waves. Only decoration, so it waits until the rest has been painted. */
+/**
+ * The day's light on the bench, and two slow waves that come to rest. Only decoration, so it waits until the rest has
+ * been painted.
+ */
 export function WelcomeAmbient() {
   const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
@@ -64,20 +67,33 @@ function animate(canvas: HTMLCanvasElement, startedAt: number): () => void {
     return () => {};
   }
 
-  let drawnAt = performance.now();
-  draw((drawnAt - startedAt) / 1000);
-  let request = requestAnimationFrame(function frame(now) {
-    if (now - drawnAt >= FRAME_MS) {
-      draw((now - startedAt) / 1000);
-      drawnAt = now;
-    }
-    request = requestAnimationFrame(frame);
-  });
-  return () => cancelAnimationFrame(request);
+  const move = () => {
+    const seconds = Math.min((performance.now() - startedAt) / 1000, SECONDS_TO_REST);
+    // Ever slower: nobody sees them stop.
+    draw(seconds - seconds ** 2 / (2 * SECONDS_TO_REST));
+    if (seconds === SECONDS_TO_REST) stop();
+  };
+  const stop = () => clearInterval(timer);
+  const go = () => {
+    stop();
+    if (document.hasFocus()) timer = window.setInterval(move, FRAME_MS);
+  };
+  let timer = 0;
+  go();
+  move();
+  window.addEventListener("focus", go);
+  window.addEventListener("blur", stop);
+  return () => {
+    stop();
+    window.removeEventListener("focus", go);
+    window.removeEventListener("blur", stop);
+  };
 }
 
 /** The waves are slow: they need no more frames than a film. */
 const FRAME_MS = 42;
+
+const SECONDS_TO_REST = 8;
 
 /** Colours of the background in one theme. */
 interface AmbientPalette {
