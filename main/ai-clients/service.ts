@@ -102,9 +102,11 @@ const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...
 
   const callTool: CallWindow = async (tool, args, { minTimeoutMs = 0, signal } = {}) => {
     if (!endpoint) throw serverStopped();
-    const limit = requireApproval || sandboxed ? decisionLimitMs : answerLimitMs;
-    const timeoutMs = Math.max(limit, minTimeoutMs);
-    return windowCalls.callRenderer(tool, args, { timeoutMs, requireApproval, signal });
+    const terms = () => {
+      const limit = requireApproval || sandboxed ? decisionLimitMs : answerLimitMs;
+      return { timeoutMs: Math.max(limit, minTimeoutMs), requireApproval };
+    };
+    return windowCalls.callRenderer(tool, args, terms, signal);
   };
 
   const startMcp = async () => {

@@ -26,8 +26,8 @@ beforeEach(async () => {
   return () => void vi.useRealTimers();
 });
 
-const call = (fret: number, options = {}) =>
-  calls.callRenderer("setFret", { fret }, { timeoutMs: 15_000, ...options });
+const call = (fret: number, terms = {}, signal?: AbortSignal) =>
+  calls.callRenderer("setFret", { fret }, () => ({ timeoutMs: 15_000, ...terms }), signal);
 const request = (id: number, fret: number) => ["mcp:request", { id, tool: "setFret", args: { fret } }];
 const cancel = (id: number, reason: string) => ["mcp:cancel", { id, reason: `withdrawn: ${reason}` }];
 const done = (id: number) => ({ id, ok: true, result: { text: `done ${id}` } });
@@ -58,7 +58,7 @@ test("a call that is given up is withdrawn, and one that still waits never start
   const slow = expect(call(1)).rejects.toThrow("Quavrelle did not respond within 15000ms.");
   vi.advanceTimersByTime(5_000);
   const client = new AbortController();
-  const cancelled = expect(call(2, { signal: client.signal })).rejects.toBeDefined();
+  const cancelled = expect(call(2, {}, client.signal)).rejects.toBeDefined();
   const late = expect(call(3, { timeoutMs: 10_000 })).rejects.toMatchObject({ code: "timeout" });
   client.abort();
   vi.advanceTimersByTime(10_000);
@@ -95,6 +95,20 @@ test("an approval has to end before the call does", async () => {
   await first;
   const approval = { requireApproval: true, approvalBudgetMs: 113_000 };
   expect(window.sent[1]).toMatchObject(["mcp:request", approval]);
+});
+
+test("approval that is switched on holds for calls that wait, and gives the user time to answer", async () => {
+  const terms = { timeoutMs: 15_000, requireApproval: false };
+  const first = call(1);
+  const second = calls.callRenderer("setFret", { fret: 2 }, () => terms);
+  vi.advanceTimersByTime(10_000);
+  Object.assign(terms, { timeoutMs: 120_000, requireApproval: true });
+  respond(done(1));
+  await first;
+  expect(window.sent[1]).toMatchObject(["mcp:request", { requireApproval: true, approvalBudgetMs: 105_000 }]);
+  vi.advanceTimersByTime(60_000);
+  respond(done(2));
+  expect(await second).toEqual({ text: "done 2" });
 });
 
 test("what can't be sent fails alone", async () => {

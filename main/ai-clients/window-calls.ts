@@ -17,13 +17,12 @@ export type CallWindow = (
   options?: CallOptions,
 ) => Promise<ToolPayload>;
 
-interface RendererCallOptions {
+/** How the user wants calls to be carried out. */
+interface CallTerms {
   /** Counts from the moment of the call, so it includes the wait for earlier calls. */
   timeoutMs: number;
   /** The user wants to see the edit before it is made. */
   requireApproval?: boolean;
-  /** The client no longer waits. */
-  signal?: AbortSignal | undefined;
 }
 
 /** An approval ends this much before the call does, so that the answer still arrives in time. */
@@ -32,9 +31,10 @@ const answerMarginMs = 5_000;
 interface PendingCall {
   tool: WindowTool;
   args: Record<string, unknown>;
-  requireApproval: boolean;
+  terms(): CallTerms;
+  madeAt: number;
   deadline: number;
-  timer: NodeJS.Timeout;
+  timer?: NodeJS.Timeout;
   /** Set when it is the window's turn to answer. */
   sent?: { id: number; window: ShellWindow; listening: Off[] };
   resolve(payload: ToolPayload): void;
@@ -76,6 +76,18 @@ export const createWindowCalls = (
     call.reject(error);
   };
 
+  /** Never takes away time that the call had before. */
+  const limitTime = (call: PendingCall) => {
+    const { timeoutMs } = call.terms();
+    if (call.madeAt + timeoutMs <= call.deadline) return;
+    call.deadline = call.madeAt + timeoutMs;
+    clearTimeout(call.timer);
+    call.timer = setTimeout(
+      () => fail(call, new McpTimeoutError(timeoutMs), "the response deadline passed"),
+      call.deadline - Date.now(),
+    );
+  };
+
   const sendNext = () => {
     const [call] = calls;
     if (!call || call.sent) return;
@@ -85,6 +97,7 @@ export const createWindowCalls = (
       return;
     }
     lastId += 1;
+    limitTime(call);
     const { tool, args, deadline } = call;
     const lose = () => fail(call, new McpWindowClosedError());
     const listening = [window.on("closed", lose), window.on("page-gone", lose)];
@@ -94,7 +107,7 @@ export const createWindowCalls = (
         id: lastId,
         tool,
         args,
-        ...(call.requireApproval && {
+        ...(call.terms().requireApproval && {
           requireApproval: true,
           approvalBudgetMs: Math.max(0, deadline - Date.now() - answerMarginMs),
         }),
@@ -118,24 +131,20 @@ export const createWindowCalls = (
   });
 
   return {
-    /** Resolves with the window's answer, also when that is a refusal; rejects with an error of `errors.ts`. */
+    /**
+     * Resolves with the window's answer, also when that is a refusal; rejects with an error of `errors.ts`. The terms
+     * are asked for again when it is the call's turn: what the user has changed by then holds for it.
+     */
     callRenderer: (
       tool: WindowTool,
       args: Record<string, unknown>,
-      { timeoutMs, requireApproval = false, signal }: RendererCallOptions,
+      terms: () => CallTerms,
+      signal?: AbortSignal,
     ): Promise<ToolPayload> =>
       new Promise((resolve, reject) => {
         signal?.throwIfAborted();
-        const timeOut = () => fail(call, new McpTimeoutError(timeoutMs), "the response deadline passed");
-        const call: PendingCall = {
-          tool,
-          args,
-          requireApproval,
-          resolve,
-          reject,
-          deadline: Date.now() + timeoutMs,
-          timer: setTimeout(timeOut, timeoutMs),
-        };
+        const call: PendingCall = { tool, args, terms, madeAt: Date.now(), deadline: 0, resolve, reject };
+        limitTime(call);
         signal?.addEventListener("abort", () => fail(call, signal.reason, "the client cancelled the call"));
         calls.push(call);
         sendNext();
