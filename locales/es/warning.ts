@@ -93,6 +93,8 @@ export const warning = {
   "warning.export-lost-fingering": "La digitación puede perderse o cambiar al exportar a .gp.",
   "warning.export-lost-systemBreaks": "Los saltos de sistema se pierden al exportar a .gp.",
   "warning.export-lost-pedalboard": "La pedalera se pierde al exportar a .gp.",
+  "warning.repaired-fields":
+    "Se corrigieron o quitaron valores que ninguna canción puede tener para poder abrir el archivo.",
   "warning.repaired-systems-layout":
     "Se quitaron números de compases no válidos de la disposición de sistemas para poder abrir el archivo.",
   "warning.repaired-system-breaks":

@@ -95,6 +95,8 @@ export const warning = {
   "warning.export-lost-fingering": "O dedilhado pode ser perdido ou alterado ao exportar para .gp.",
   "warning.export-lost-systemBreaks": "As quebras de sistema são perdidas ao exportar para .gp.",
   "warning.export-lost-pedalboard": "A pedaleira é perdida ao exportar para .gp.",
+  "warning.repaired-fields":
+    "Foram corrigidos ou removidos valores que nenhuma música pode ter para abrir o arquivo.",
   "warning.repaired-systems-layout":
     "Foram removidos números de compassos inválidos da disposição de sistemas para abrir o arquivo.",
   "warning.repaired-system-breaks":

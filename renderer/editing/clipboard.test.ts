@@ -53,16 +53,17 @@ describe("what survives a copy", () => {
       },
     });
 
-  test("everything that a song may hold, words of other versions included", () => {
-    const model = source(rich, { accent: "marcato" });
+  test("everything that a song may hold", () => {
+    const model = source(rich, { accent: "tenuto" });
     expect(parsePayload(copyOf(model))?.beats).toEqual([
-      { duration: "eighth", ...rich, notes: [{ ...note, accent: "marcato" }] },
+      { duration: "eighth", ...rich, notes: [{ ...note, accent: "tenuto" }] },
     ]);
   });
 
   test("all but the fields that no song may hold", () => {
     const broken = { tuplet: { numerator: 3, denominator: 1e300 }, chord: "Am" };
-    const model = source({ ...rich, ...broken }, { bend: { type: "bend", points: [{ offset: 99 }] } });
+    const noteFields = { accent: "of another version", bend: { type: "bend", points: [{ offset: 99 }] } };
+    const model = source({ ...rich, ...broken }, noteFields);
     const { bend, ...kept } = note;
     expect(parsePayload(copyOf(model))?.beats).toEqual([{ duration: "eighth", ...rich, notes: [kept] }]);
   });

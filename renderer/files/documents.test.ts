@@ -1,5 +1,7 @@
-import { type SongModel, serializeSong } from "@quavrelle/model";
-import { song } from "@quavrelle/model/testing";
+import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
+import { repairAndValidate, type SongModel, serializeSong } from "@quavrelle/model";
+import { richSong, song, withFields } from "@quavrelle/model/testing";
+import { encodeMidiExport } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { installFakeBridge } from "../editing/testing/fake-bridge.ts";
 import { interpretFileBytes, openDocumentFromPath, saveDocument, suggestFileName } from "./documents.ts";
@@ -26,6 +28,42 @@ test("a native file that needed repairs says so", async () => {
   expect(importWarnings).toEqual([
     { category: "structure", code: "repaired-system-breaks", count: 1, sampleLocations: [] },
   ]);
+});
+
+/** The first place of each field that a record of the song has. */
+function fieldsOf(song: SongModel): readonly string[] {
+  const places = new Map<string, string>();
+  const visit = (value: unknown, place: string) => {
+    const name = place.replace(/\[\d+\]/g, "[]");
+    if (!places.has(name)) places.set(name, place);
+    if (typeof value !== "object" || value === null) return;
+    for (const [key, child] of Object.entries(value))
+      visit(child, Array.isArray(value) ? `${place}[${key}]` : place === "" ? key : `${place}.${key}`);
+  };
+  visit(song, "");
+  return [...places.values()].slice(1);
+}
+
+const ODD_VALUES = [null, -1, 0.5, 1e308, "?", true, [], {}, [null], ["?"]];
+
+test("whatever a file holds in any field, the song can be drawn and played or is refused", {
+  tags: ["long"],
+}, () => {
+  for (const field of fieldsOf(richSong)) {
+    for (const value of ODD_VALUES) {
+      const { song: admitted, repairs, errors } = repairAndValidate(withFields(richSong, { [field]: value }));
+      if (errors.length > 0) continue;
+      if (repairs.length > 0) {
+        expect(repairAndValidate(structuredClone(admitted)).repairs, `${field}: ${value}`).toEqual([]);
+        continue;
+      }
+      const use = () => {
+        engrave(admitted, defaultEngraveOptions({ width: 800 }));
+        encodeMidiExport(admitted);
+      };
+      expect(use, `${field}: ${JSON.stringify(value)}`).not.toThrow();
+    }
+  }
 });
 
 test.each([

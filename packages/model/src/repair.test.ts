@@ -24,6 +24,28 @@ const grace = (...strings: number[]) => {
 };
 
 test.each<[what: string, broken: Record<string, unknown>, sound: Record<string, unknown>, repairs: object]>([
+  [
+    "fields of a wrong kind",
+    {
+      title: "a".repeat(10_001),
+      pageTexts: [{ slot: "header", element: "title" }],
+      "masterBars[0].tempoChanges": [{ position: 0, bpm: 1e308 }, null],
+      "tracks[0].color": 5,
+      "tracks[0].isMute": 1,
+      "tracks[0].bars[0].soundChanges": [{ position: 1e308, midiProgram: 1 }],
+      [`${BEAT}.strum`]: { speed: "slow" },
+      [`${BEAT}.notes[0].harmonic`]: { type: "unheard of" },
+      [`${BEAT}.notes[0].slide`]: { out: "sideways" },
+    },
+    {
+      title: "a".repeat(10_000),
+      "masterBars[0].tempoChanges": [{ position: 0, bpm: 10_000 }],
+      "tracks[0].isMute": true,
+      "tracks[0].bars[0].soundChanges": [{ position: 1, midiProgram: 1 }],
+      [`${BEAT}.notes[0].harmonic`]: { type: "natural" },
+    },
+    { fields: 10 },
+  ],
   ["layout counts", { systemsLayout: [2, 0, 1] }, { systemsLayout: [2, 1] }, { "systems-layout": 1 }],
   [
     "a layout with nothing left",

@@ -8,6 +8,7 @@ import type { GraceNoteModel, NoteModel } from "./records/note.ts";
 import type { SongModel } from "./records/song.ts";
 import type { TrackModel } from "./records/track.ts";
 import { isStringsTrack } from "./tracks.ts";
+import { withSoundFields } from "./validate/fields.ts";
 import { validationErrors } from "./validate/issues.ts";
 import { BEND_RANGE, CURVE_END, WHAMMY_RANGE } from "./validate/notes.ts";
 import { validateSong } from "./validate/song.ts";
@@ -51,8 +52,10 @@ export function repairSong(song: SongModel): RepairedSong {
   }
 }
 
-function repairSongUnchecked(song: SongModel): RepairedSong {
+function repairSongUnchecked(stored: SongModel): RepairedSong {
   const log = new RepairLog();
+  const { song, mended } = withSoundFields(stored);
+  log.add("fields", mended);
   const barCount = song.masterBars.length;
   const withTracks = mapList(song, "tracks", (track) => repairTrack(track, barCount, log));
   return { song: repairLayoutFields(withTracks, barCount, log), repairs: log.toArray() };
@@ -65,6 +68,7 @@ export interface Repair {
 }
 
 type RepairKind =
+  | "fields"
   | "systems-layout"
   | "system-breaks"
   | "string-out-of-range"
@@ -76,8 +80,8 @@ type RepairKind =
 class RepairLog {
   readonly #counts = new Map<RepairKind, number>();
 
-  add(kind: RepairKind): void {
-    this.#counts.set(kind, (this.#counts.get(kind) ?? 0) + 1);
+  add(kind: RepairKind, count = 1): void {
+    if (count > 0) this.#counts.set(kind, (this.#counts.get(kind) ?? 0) + count);
   }
 
   /** In the order in which the kinds first came. */

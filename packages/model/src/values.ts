@@ -41,6 +41,9 @@ export const isCount = (value: unknown, low: number): value is number =>
  */
 export const COUNT_LIMIT = 1000;
 
+/** The most characters that any text of a song has: some pages, and few enough to be drawn at once. */
+export const MAX_TEXT_LENGTH = 10_000;
+
 /** The value, or the bound that it lies beyond. */
 export const clamp = (value: number, low: number, high: number): number =>
   Math.min(Math.max(value, low), high);

@@ -25,6 +25,9 @@ import {
 /** What all entries together may hold: many of them can share the same few bytes. */
 const MAX_ARCHIVE_SIZE = 256 * 1024 * 1024;
 
+/** Each entry takes its time, however small it is. Scores with all that belongs to them have a few dozen. */
+const MAX_ENTRIES = 2000;
+
 /** Reads an archive so that `writeZip` gives the same bytes back. Fails with `ZipFormatError`. */
 export async function readZipArchive(bytes: Uint8Array): Promise<ZipArchive> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
@@ -34,6 +37,8 @@ export async function readZipArchive(bytes: Uint8Array): Promise<ZipArchive> {
   if (entryCount === ZIP64_COUNT || at === ZIP64_SIZE) {
     throw new ZipFormatError("ZIP64 archives aren't supported");
   }
+
+  if (entryCount > MAX_ENTRIES) throw new ZipFormatError(`the archive has ${entryCount} entries`);
 
   const records: DirectoryRecord[] = [];
   while (records.length < entryCount) {

@@ -61,6 +61,12 @@ describe("what can't be read", () => {
     await expect(readZipArchive(text)).rejects.toThrow("this is no zip archive");
   });
 
+  test("more entries than any score has", async () => {
+    const archive = await damaged(text, 0, 0x50);
+    archive.set([0x60, 0xea], archive.length - 12);
+    await expect(readZipArchive(archive)).rejects.toThrow("the archive has 60000 entries");
+  });
+
   test("data that no longer inflates", async () => {
     const archive = await damaged(text, 0, 0x50);
     archive[30 + "song".length] = 0xff;

@@ -63,7 +63,7 @@ const errors: Row[] = [
   [
     "duplicate-fermata",
     guitar,
-    { "masterBars[0].fermata": [{ offset: 0 }, { offset: 0 }] },
+    { "masterBars[0].fermata": [0, 0].map((offset) => ({ type: "short", offset })) },
     { offset: 0 },
     { barIndex: 0 },
   ],
@@ -152,11 +152,11 @@ const errors: Row[] = [
     { numerator: 1, denominator: 2 },
     beat,
   ],
-  ["empty-whammy", guitar, { [`${BEAT}.whammy`]: { points: [] } }, undefined, beat],
+  ["empty-whammy", guitar, { [`${BEAT}.whammy`]: { type: "dip", points: [] } }, undefined, beat],
   [
     "invalid-whammy-points",
     guitar,
-    { [`${BEAT}.whammy`]: { points: [{ offset: 0, value: 33 }] } },
+    { [`${BEAT}.whammy`]: { type: "dip", points: [{ offset: 0, value: 33 }] } },
     { maxOffset: 60, min: -32, max: 32 },
     beat,
   ],
@@ -206,7 +206,7 @@ const errors: Row[] = [
   [
     "invalid-bend-points",
     guitar,
-    { [`${NOTE}.bend`]: { points: [{ offset: 61, quarterTones: 0 }] } },
+    { [`${NOTE}.bend`]: { type: "bend", points: [{ offset: 61, quarterTones: 0 }] } },
     { maxOffset: 60, maxQuarterTones: 12 },
     beat,
   ],

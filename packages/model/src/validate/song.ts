@@ -3,8 +3,8 @@ import type { MasterBarModel } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
 import { roundTicks, scanBarFill } from "../time/bar-fill.ts";
 import { isNumberInRange } from "../values.ts";
+import { unsoundFields } from "./fields.ts";
 import { type IssueList, issueList, shown } from "./issues.ts";
-import { detailIssues, shapeIssues } from "./shape.ts";
 import {
   isPedalboardsRecord,
   validateSystemBreaks,
@@ -14,14 +14,13 @@ import {
 
 /**
  * Whether a song means what the rest of the program takes for granted, as a list of errors and warnings
- * in a fixed order: shape, bar fill, song, master bars, tracks. Takes any value and never throws; a value
+ * in a fixed order: fields, bar fill, song, master bars, tracks. Takes any value and never throws; a value
  * whose very fields are wrong gets those errors alone.
  */
 export function validateSong(value: unknown): readonly ValidationIssue[] {
   const found: ValidationIssue[] = [];
   const issues = issueList(found);
-  for (const { code, params } of shapeIssues(value)) issues.error(code, params);
-  if (found.length === 0) for (const field of detailIssues(value)) issues.error("invalid-field", { field });
+  for (const field of unsoundFields(value)) issues.error("invalid-field", { field });
   if (found.length > 0) return found;
   const song = value as SongModel;
 

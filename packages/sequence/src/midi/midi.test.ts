@@ -163,6 +163,18 @@ test("more tracks than channels share them, and none plays on that of the drums"
   expect(channels).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 14, 15, 0, 1]);
 });
 
-test("a metre that files can't tell stops the export", () => {
-  expect(() => encodeMidiExport(song("3/5 q"))).toThrow("A MIDI file can't hold a time signature over 5");
+test.each([
+  ["3/5", 19, 32],
+  ["33/12", 11, 4],
+  ["300/4", 75, 1],
+  ["5/64", 5, 64],
+])("%s is written as the nearest metre that files can tell", (metre, numerator, denominator) => {
+  const [conductor] = read(song(`${metre} q`)).tracks;
+  expect(conductor).toContainEqual(expect.objectContaining({ numerator, denominator }));
+});
+
+test("a length that no file can hold ends the export", () => {
+  const bar = { soundChanges: [{ position: 1e308, midiProgram: 1 }] };
+  const model = withFields(song("w"), { "tracks[0].bars[0].soundChanges": bar.soundChanges });
+  expect(() => encodeMidiExport(model)).toThrow("can't hold the length Infinity");
 });

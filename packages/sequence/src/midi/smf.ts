@@ -1,4 +1,4 @@
-import { clamp, TICKS_PER_QUARTER, type TimeSignature } from "@quavrelle/model";
+import { clamp, isIntegerInRange, TICKS_PER_QUARTER, type TimeSignature } from "@quavrelle/model";
 import { WHEEL_CENTRE } from "../techniques/curve.ts";
 
 /** An event of a track. Its `bytes` don't tell when it is due. */
@@ -61,13 +61,24 @@ export function tempoEvent(tick: number, bpm: number): MidiEvent {
   return meta(tick, 0x51, [microseconds >>> 16, (microseconds >>> 8) & 0xff, microseconds & 0xff]);
 }
 
-/** Throws for a denominator that the format can't tell: one that is no power of 2. */
-export function timeSignatureEvent(tick: number, { numerator, denominator }: TimeSignature): MidiEvent {
-  const exponent = Math.round(Math.log2(denominator));
-  if (2 ** exponent !== denominator) {
-    throw new Error(`A MIDI file can't hold a time signature over ${denominator}: that is no power of 2.`);
-  }
-  return meta(tick, 0x58, [Math.min(numerator, 255), exponent, 24, 8]);
+/** The metre itself, or the one whose bars are most nearly as long where the format has no way to tell it. */
+export function timeSignatureEvent(tick: number, metre: TimeSignature): MidiEvent {
+  const { numerator, denominator } = canTell(metre) ? metre : nearestMetre(metre);
+  return meta(tick, 0x58, [numerator, Math.log2(denominator), 24, 8]);
+}
+
+/** Numerators take a byte, and denominators are powers of 2. */
+const canTell = ({ numerator, denominator }: TimeSignature): boolean =>
+  numerator <= 255 && Number.isInteger(Math.log2(denominator));
+
+function nearestMetre({ numerator, denominator }: TimeSignature): TimeSignature {
+  const length = numerator / denominator;
+  const metres = [1, 2, 4, 8, 16, 32].map((notes) => ({
+    numerator: clamp(Math.round(length * notes), 1, 255),
+    denominator: notes,
+  }));
+  const distance = (metre: TimeSignature) => Math.abs(metre.numerator / metre.denominator - length);
+  return metres.reduce((best, metre) => (distance(metre) < distance(best) ? metre : best));
 }
 
 const meta = (tick: number, type: number, data: Iterable<number>): MidiEvent => {
@@ -130,8 +141,10 @@ const uint32 = (value: number): Bytes =>
 
 const uint16 = (value: number): Bytes => [(value >>> 8) & 0xff, value & 0xff];
 
-/** A variable-length quantity: groups of seven bits, all but the last marked. */
+/** A variable-length quantity: groups of seven bits, all but the last marked. Throws beyond the four that there may be. */
 function encodeVlq(value: number): Bytes {
+  if (!isIntegerInRange(value, 0, 2 ** 28 - 1))
+    throw new Error(`A MIDI file can't hold the length ${value}.`);
   const bytes = [value % 128];
   for (let rest = Math.floor(value / 128); rest > 0; rest = Math.floor(rest / 128)) {
     bytes.unshift(0x80 | (rest % 128));

@@ -23,8 +23,7 @@ import {
 } from "./smf.ts";
 
 /**
- * The song as a Standard MIDI File, written out as it is played. Throws what `songPerformance` throws, and for
- * time signatures that such a file can't hold.
+ * The song as a Standard MIDI File, written out as it is played. Throws what `songPerformance` throws.
  */
 export function encodeMidiExport(song: SongModel): Uint8Array {
   const performance = songPerformance(song);
@@ -47,7 +46,7 @@ function conductor(
   return [
     trackName(title),
     ...tempos.map(({ tick, bpm }) => tempoEvent(Math.round(tick + tickShift), bpm)),
-    ...meters.map((meter) => timeSignatureEvent(meter.tick + tickShift, meter)),
+    ...meters.map((meter) => timeSignatureEvent(Math.round(meter.tick + tickShift), meter)),
   ];
 }
 

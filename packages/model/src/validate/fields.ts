@@ -1,0 +1,537 @@
+import type { BarModel, SoundChange, SustainPedal, VoiceModel } from "../records/bar.ts";
+import { CLEFS, SIMILE_MARKS } from "../records/bar.ts";
+import {
+  type Barre,
+  BEAMING_MODES,
+  type BeatModel,
+  type Chord,
+  CRESCENDOS,
+  DYNAMICS,
+  FADES,
+  GOLPES,
+  GRACE_TYPES,
+  type GraceModel,
+  type GraceStepModel,
+  OTTAVAS,
+  PICK_STROKES,
+  RASGUEADOS,
+  STEM_DIRECTIONS,
+  STRUM_DIRECTIONS,
+  STRUM_SPEEDS,
+  type Strum,
+  type Tuplet,
+  WAHS,
+  WHAMMY_TYPES,
+  type Whammy,
+  type WhammyPoint,
+} from "../records/beat.ts";
+import {
+  BAR_LINE_STYLES,
+  BAR_NUMBER_DISPLAYS,
+  type BeamingRule,
+  DIRECTIONS,
+  FERMATA_TYPES,
+  type Fermata,
+  KEY_MODES,
+  type KeySignature,
+  type MasterBarModel,
+  type RepeatEnd,
+  type Section,
+  type TempoChange,
+  TRIPLET_FEELS,
+} from "../records/master-bar.ts";
+import {
+  ACCENTS,
+  ACCIDENTALS,
+  BEND_TYPES,
+  type Bend,
+  type BendPoint,
+  FINGERS,
+  type Fingering,
+  HARMONIC_TYPES,
+  type Harmonic,
+  MAX_FRET,
+  ORNAMENTS,
+  SLIDE_INS,
+  SLIDE_OUTS,
+  type Slide,
+  type StringGraceNoteModel,
+  type StringNoteModel,
+  type Trill,
+  VIBRATOS,
+} from "../records/note.ts";
+import {
+  BRACKET_EXTEND_MODES,
+  PAGE_TEXT_ALIGNS,
+  PAGE_TEXT_ELEMENTS,
+  PAGE_TEXT_SLOTS,
+  type PageText,
+  type SongModel,
+  TRACK_NAME_MODES,
+  TRACK_NAME_ORIENTATIONS,
+  TRACK_NAME_POLICIES,
+} from "../records/song.ts";
+import type { PercussionArticulation, TrackModel } from "../records/track.ts";
+import { NOTE_VALUES } from "../time/ticks.ts";
+import {
+  COUNT_LIMIT,
+  clamp,
+  isCount,
+  isIntegerInRange,
+  isNumberInRange,
+  isRecord,
+  MAX_TEXT_LENGTH,
+} from "../values.ts";
+
+/*
+ * What belongs in each field of a song: one table for each record, at the end of this module. A song from outside may
+ * hold anything anywhere, and all that reads a song trusts these tables. A field that is missing in one doesn't compile.
+ */
+
+/**
+ * The paths of the fields that hold what no song can have there, such as
+ * `tracks[0].bars[2].voices[0].beats[1].duration`. Takes any value.
+ */
+export function unsoundFields(value: unknown): readonly string[] {
+  const paths: string[] = [];
+  if (!isRecord(value)) paths.push("song");
+  else if (!song.isSound(value)) song.mended(value, "", (path) => paths.push(path.slice(1)));
+  return paths;
+}
+
+/**
+ * The song with the nearest sound value, or none, in the place of each that no song can have; what the music can't do
+ * without stays as it is, for the errors to name. The very same song when all is sound.
+ */
+export function withSoundFields(value: SongModel): { readonly song: SongModel; readonly mended: number } {
+  if (song.isSound(value)) return { song: value, mended: 0 };
+  let mended = 0;
+  const sound = song.mended(value, "", () => {
+    mended += 1;
+  });
+  return { song: sound as SongModel, mended };
+}
+
+/** What may stand in a field. */
+interface Kind {
+  isSound(value: unknown): boolean;
+  /** What is to stand there in place of a value that is not sound; undefined for nothing. Reports what is wrong. */
+  mended(value: unknown, path: string, report: Report): unknown;
+}
+
+/** What may stand in a field that its record always has. */
+interface Standing extends Kind {
+  /** The record is nothing without it. */
+  readonly isNeeded: boolean;
+}
+
+type Report = (path: string) => void;
+
+const need = (kind: Kind) => ({ ...kind, isNeeded: true }) as const;
+
+const kind = (isSound: Kind["isSound"], substitute: (value: unknown) => unknown = () => undefined): Kind => ({
+  isSound,
+  mended(value, path, report) {
+    report(path);
+    return substitute(value);
+  },
+});
+
+/** No other value would do: what is wrong there is an error. */
+const vital = (isSound: Kind["isSound"]): Kind => kind(isSound, (value) => value);
+
+const isPlain = (value: unknown): boolean => typeof value !== "object" || value === null;
+
+/** Neither record nor list. What it means, also when it is missing, is judged with the rest of the music. */
+const plain = { ...vital(isPlain), isNeeded: false } as const;
+
+const isText = (value: unknown): value is string =>
+  typeof value === "string" && value.length <= MAX_TEXT_LENGTH;
+/** The start of a text that is too long, without half a character at its end. */
+const asText = (value: unknown): unknown =>
+  typeof value === "string" ? value.slice(0, MAX_TEXT_LENGTH).replace(/[\uD800-\uDBFF]$/, "") : undefined;
+const text = kind(isText, asText);
+const name = need(kind(isText, (value) => asText(value) ?? value));
+
+const flag = kind(
+  (value) => typeof value === "boolean",
+  (value) => (value === null ? undefined : Boolean(value)),
+);
+
+const word = <Word extends string>(words: readonly Word[], otherwise?: Word): Kind =>
+  kind(
+    (value) => (words as readonly unknown[]).includes(value),
+    () => otherwise,
+  );
+
+/** The nearest number in the range takes the place of others. */
+const number = (low: number, high: number): Kind =>
+  kind(
+    (value) => isNumberInRange(value, low, high),
+    (value) => (typeof value === "number" && !Number.isNaN(value) ? clamp(value, low, high) : undefined),
+  );
+
+const integer = (low: number, high: number): Kind =>
+  kind(
+    (value) => isIntegerInRange(value, low, high),
+    (value) =>
+      typeof value === "number" && !Number.isNaN(value) ? clamp(Math.round(value), low, high) : undefined,
+  );
+
+/** An ordinal number; another one in its place would name another thing. */
+const index = (first: number): Kind => kind((value) => isCount(value, first));
+
+/** Without those entries that nothing can take the place of. */
+const listOf = (entry: Kind): Kind => ({
+  isSound: (value) => Array.isArray(value) && value.every(entry.isSound),
+  mended(value, path, report) {
+    if (!Array.isArray(value)) {
+      report(path);
+      return undefined;
+    }
+    const entries = value
+      .map((item, at) => (entry.isSound(item) ? item : entry.mended(item, `${path}[${at}]`, report)))
+      .filter((item) => item !== undefined);
+    return entries.length > 0 ? entries : undefined;
+  },
+});
+
+/** A list that keeps its length: its places have a meaning. */
+const sequenceOf = (entry: Kind): Kind => ({
+  isSound: (value) => Array.isArray(value) && value.every(entry.isSound),
+  mended(value, path, report) {
+    if (Array.isArray(value))
+      return value.map((item, at) =>
+        entry.isSound(item) ? item : entry.mended(item, `${path}[${at}]`, report),
+      );
+    report(path);
+    return value;
+  },
+});
+
+/** Deep enough for whatever a later version may add; writing goes down a few thousand steps before it fails. */
+const MAX_DEPTH = 100;
+
+const isWithinDepth = (value: unknown, depth: number): boolean =>
+  isPlain(value) ||
+  (depth > 0 && Object.values(value as object).every((child) => isWithinDepth(child, depth - 1)));
+
+/** Fields that this version does not know: they must only be fit to be saved again. */
+const anything = kind((value) => isWithinDepth(value, MAX_DEPTH));
+
+/** Every field of the record. */
+type Fields<Model> = {
+  readonly [Name in keyof Required<Model>]: Partial<Model> extends Pick<Model, Name>
+    ? Kind & Partial<Standing & { readonly isNeeded: false }>
+    : Standing;
+};
+
+interface RecordOptions<Model> {
+  /** What makes it such a record: a fault there is reported as one of the whole. */
+  readonly by?: keyof Model & string;
+  /** It stays whatever is wrong with it: the music hangs on it. */
+  readonly isVital?: boolean;
+}
+
+/** A record with these fields among others. It goes when nothing is left of it, or of a field that it needs. */
+function record<Model>(fields: Fields<Model>, { by, isVital = false }: RecordOptions<Model> = {}): Kind {
+  const kinds = new Map<string, Kind & Partial<Standing>>(Object.entries(fields));
+  const needed = [...kinds.keys()].filter((field) => kinds.get(field)!.isNeeded);
+  return {
+    isSound(value) {
+      if (!isRecord(value)) return false;
+      for (const field in value) {
+        const held = value[field];
+        if (held !== undefined && !(kinds.get(field) ?? anything).isSound(held)) return false;
+      }
+      return needed.every((field) => value[field] !== undefined);
+    },
+    mended(value, path, report) {
+      if (!isRecord(value)) {
+        report(path);
+        return isVital ? value : undefined;
+      }
+      const sound: Record<string, unknown> = { ...value };
+      let isWhole = true;
+      for (const field of new Set([...kinds.keys(), ...Object.keys(value)])) {
+        const { isNeeded, isSound, mended }: Kind & Partial<Standing> = kinds.get(field) ?? anything;
+        const held = value[field];
+        if (held === undefined ? !isNeeded : isSound(held)) continue;
+        const own = `${path}.${field}`;
+        const substitute = mended(held, own, (wrong) => report(field === by && wrong === own ? path : wrong));
+        if (substitute === undefined) delete sound[field];
+        else sound[field] = substitute;
+        isWhole &&= substitute !== undefined || !isNeeded;
+      }
+      return isVital || (isWhole && Object.keys(sound).length > 0) ? sound : undefined;
+    },
+  };
+}
+
+const vitalRecord = <Model>(fields: Fields<Model>, by?: keyof Model & string): Kind =>
+  record(fields, { isVital: true, ...(by && { by }) });
+
+/** Records that an edit left alone are not looked at again. */
+function remembered({ isSound, mended }: Kind): Kind {
+  const sound = new WeakSet<object>();
+  return {
+    isSound(value) {
+      if (typeof value !== "object" || value === null) return isSound(value);
+      if (sound.has(value)) return true;
+      const isNew = isSound(value);
+      if (isNew) sound.add(value);
+      return isNew;
+    },
+    mended,
+  };
+}
+
+/** A fault anywhere in the value is reported as one of the whole. */
+const whole = (inner: Kind): Kind => ({
+  ...inner,
+  mended(value, path, report) {
+    report(path);
+    return inner.mended(value, path, () => {});
+  },
+});
+
+/** Notes that are no records are reported as notes, with their place in the score. */
+function note<Model>(fields: Fields<Partial<Model>>): Kind {
+  const { isSound, mended } = vitalRecord(fields);
+  return { isSound: (value) => !isRecord(value) || isSound(value), mended };
+}
+
+/** The same kind for several fields. */
+const each = <Name extends string, Each extends Kind>(
+  shared: Each,
+  ...names: readonly Name[]
+): Record<Name, Each> => Object.fromEntries(names.map((field) => [field, shared])) as Record<Name, Each>;
+
+/*
+ * The tables.
+ */
+
+const noteValue = word(NOTE_VALUES);
+const ottava = word(OTTAVAS);
+const displayScale = kind((value) => isNumberInRange(value, 0.001, COUNT_LIMIT));
+const barNumberDisplay = word(BAR_NUMBER_DISPLAYS);
+
+/** So slow or fast that no time could be told from it is not what anybody meant. Others are judged with the music. */
+const tempo = (isTempo: Kind["isSound"], high: number) => {
+  const isExtreme = (value: unknown) => typeof value === "number" && value > 0 && (value < 1 || value > high);
+  return need(
+    kind(
+      (value) => isTempo(value) && !isExtreme(value),
+      (value) => (isExtreme(value) ? clamp(Number(value), 1, high) : value),
+    ),
+  );
+};
+
+const keySignature = record<KeySignature>({
+  accidentals: need(integer(-7, 7)),
+  mode: need(word(KEY_MODES, "major")),
+});
+
+const chord = record<Chord>(
+  {
+    name: need(text),
+    firstFret: plain,
+    strings: listOf(plain),
+    barreFrets: listOf(index(0)),
+    ...each(flag, "showName", "showDiagram", "showFingering"),
+  },
+  { by: "name" },
+);
+
+const slide = record<Slide>({ out: word(SLIDE_OUTS), in: word(SLIDE_INS) });
+const bend = record<Bend>({
+  type: need(word(BEND_TYPES, "custom")),
+  points: need(listOf(record<BendPoint>(each(plain, "offset", "quarterTones")))),
+});
+const place = each(plain, "string", "fret", "octave", "tone", "articulation");
+
+const beatNote = note<StringNoteModel>({
+  ...place,
+  ...each(flag, "tiedToPrevious", "hammerPullToNext", "isTapping", "showStringNumber"),
+  ...each(flag, "isDead", "isGhost", "isPalmMute", "isLetRing", "isStaccato"),
+  vibrato: word(VIBRATOS),
+  accidental: word(ACCIDENTALS),
+  accent: word(ACCENTS),
+  ornament: word(ORNAMENTS),
+  slide,
+  harmonic: record<Harmonic>({
+    type: need(word(HARMONIC_TYPES, "natural")),
+    artificialKey: number(-COUNT_LIMIT, COUNT_LIMIT),
+  }),
+  // Older files have pitches in the place of frets.
+  trill: record<Trill>({ fret: need(integer(0, 127)), speed: need(word(NOTE_VALUES, "sixteenth")) }),
+  bend,
+  fingering: record<Fingering>({ left: word(FINGERS), right: word(FINGERS) }),
+});
+
+const graceNotes = need(
+  sequenceOf(
+    note<StringGraceNoteModel>({ ...place, ...each(flag, "hammerPullToNext", "isDead"), slide, bend }),
+  ),
+);
+const stem = word(STEM_DIRECTIONS);
+
+const beat = vitalRecord<BeatModel>({
+  duration: need(vital((value) => (NOTE_VALUES as readonly unknown[]).includes(value))),
+  notes: need(sequenceOf(beatNote)),
+  text,
+  lyrics: whole(listOf(text)),
+  chord,
+  dots: plain,
+  tuplet: vitalRecord<Tuplet>(each(plain, "numerator", "denominator")),
+  dynamics: word(DYNAMICS),
+  strum: record<Strum>({
+    direction: need(word(STRUM_DIRECTIONS)),
+    speed: need(word(STRUM_SPEEDS, "fast")),
+  }),
+  pickStroke: word(PICK_STROKES),
+  tremoloPicking: noteValue,
+  ...each(flag, "isRest", "slap", "pop", "tap", "slashed", "deadSlapped", "showTimer", "invertBeamDirection"),
+  fade: word(FADES),
+  crescendo: word(CRESCENDOS),
+  wah: word(WAHS),
+  golpe: word(GOLPES),
+  rasgueado: word(RASGUEADOS),
+  barre: record<Barre>({ fret: need(integer(0, MAX_FRET)), shape: word(["half"]) }),
+  whammy: record<Whammy>({
+    type: need(word(WHAMMY_TYPES, "custom")),
+    points: need(listOf(record<WhammyPoint>(each(plain, "offset", "value")))),
+  }),
+  ottava,
+  timer: number(0, 1e9),
+  beamDirection: stem,
+  computedBeamDirection: stem,
+  beamingMode: word(BEAMING_MODES),
+  grace: record<GraceModel>({
+    type: need(word(GRACE_TYPES, "beforeBeat")),
+    duration: plain,
+    notes: graceNotes,
+    run: listOf(record<GraceStepModel>({ notes: graceNotes, computedBeamDirection: stem })),
+    computedBeamDirection: stem,
+  }),
+});
+
+const bar = remembered(
+  vitalRecord<BarModel>(
+    {
+      voices: need(sequenceOf(vitalRecord<VoiceModel>({ beats: need(sequenceOf(beat)) }, "beats"))),
+      simileMark: word(SIMILE_MARKS),
+      displayScale,
+      clef: word(CLEFS),
+      clefOttava: ottava,
+      sustainPedals: listOf(record<SustainPedal>(each(plain, "position", "type"))),
+      keySignature,
+      soundChanges: listOf(
+        record<SoundChange>({
+          position: need(number(0, 1)),
+          midiProgram: need(integer(0, 127)),
+          midiBank: integer(0, 128 * 128 - 1),
+          label: text,
+        }),
+      ),
+      barNumberDisplay,
+    },
+    "voices",
+  ),
+);
+
+const articulation = vitalRecord<PercussionArticulation>({
+  ...each(plain, "id", "outputMidiNumber"),
+  staffLine: {
+    ...kind(
+      (value) => isPlain(value) && (!Number.isInteger(value) || isCount(value, -COUNT_LIMIT)),
+      (value) => (typeof value === "number" ? clamp(value, -COUNT_LIMIT, COUNT_LIMIT) : value),
+    ),
+    isNeeded: false,
+  },
+  ...each(text, "elementType", "noteHeadDefault", "noteHeadHalf", "noteHeadWhole"),
+  ...each(text, "techniqueSymbol", "techniqueSymbolPlacement"),
+});
+
+const isPitch = (value: unknown): boolean => isIntegerInRange(value, 0, 127);
+
+const track = vitalRecord<TrackModel>({
+  name,
+  shortName: text,
+  midiProgram: need(vital(isPitch)),
+  ...each(number(0, 16), "volume", "balance"),
+  tuning: vital((value) => Array.isArray(value) && value.length <= COUNT_LIMIT && value.every(isPitch)),
+  bars: need(sequenceOf(bar)),
+  midiBank: integer(0, 128 * 128 - 1),
+  ...each(text, "tuningName", "color"),
+  ...each(plain, "capo", "standardNotationLineCount", "defaultSystemsLayout"),
+  ...each(flag, "isPercussion", "staffOfPrevious", "autoLetRing", "isMute", "isSolo"),
+  ...each(flag, "showTablature", "showStandardNotation", "showSlash", "showNumbered"),
+  isVisibleOnMultiTrack: flag,
+  ...each(integer(-127, 127), "displayTransposition", "transposition"),
+  ...each(listOf(plain), "systemsLayout", "systemBreaks"),
+  percussionArticulations: sequenceOf(articulation),
+  chords: listOf(chord),
+  pedalboard: anything,
+});
+
+const masterBar = vitalRecord<MasterBarModel>({
+  section: record<Section>({ text: need(text), marker: text }, { by: "text" }),
+  repeatEnd: vitalRecord<RepeatEnd>({ count: need(vital((value) => isIntegerInRange(value, 1, 100))) }),
+  timeSignature: vital(
+    (value) => isRecord(value) && isCount(value.numerator, 1) && isCount(value.denominator, 1),
+  ),
+  keySignature,
+  ...each(flag, "timeSignatureCommon", "repeatStart", "isDoubleBar", "isFreeTime", "isAnacrusis"),
+  alternateEndings: listOf(index(1)),
+  tempoChanges: listOf(
+    record<TempoChange>({
+      position: plain,
+      bpm: { ...tempo(isPlain, 10_000), isNeeded: false },
+      isLinear: flag,
+      label: text,
+    }),
+  ),
+  tripletFeel: word(TRIPLET_FEELS),
+  directions: listOf(word(DIRECTIONS)),
+  ...each(word(BAR_LINE_STYLES), "barLineLeft", "barLineRight"),
+  fermata: listOf(
+    record<Fermata>({ ...each(plain, "offset", "length"), type: need(word(FERMATA_TYPES, "medium")) }),
+  ),
+  beamingRule: record<BeamingRule>({ duration: need(noteValue), groups: need(listOf(index(0))) }),
+  displayScale,
+});
+
+const song = vitalRecord<SongModel>({
+  title: name,
+  ...each(text, "subtitle", "artist", "album", "words", "music", "copyright", "notices"),
+  ...each(text, "instructions", "tab", "tempoLabel"),
+  tempoBpm: tempo(Number.isFinite, Number.POSITIVE_INFINITY),
+  masterBars: need(sequenceOf(masterBar)),
+  tracks: need(sequenceOf(track)),
+  defaultSystemsLayout: plain,
+  ...each(listOf(plain), "systemsLayout", "systemBreaks"),
+  ...each(flag, "chordDiagramsOnTop", "chordDiagramsInScore", "displayTuning", "hideDynamics"),
+  ...each(flag, "useSystemSignSeparator", "extendBarLines", "hideUselessRests", "hideTupletBracket"),
+  multiTrackMultiBarRest: flag,
+  perTrackMultiBarRest: listOf(index(0)),
+  barNumberDisplay,
+  bracketExtendMode: word(BRACKET_EXTEND_MODES),
+  ...each(word(TRACK_NAME_POLICIES), "singleTrackTrackNamePolicy", "multiTrackTrackNamePolicy"),
+  ...each(word(TRACK_NAME_MODES), "firstSystemTrackNameMode", "otherSystemsTrackNameMode"),
+  ...each(
+    word(TRACK_NAME_ORIENTATIONS),
+    "firstSystemTrackNameOrientation",
+    "otherSystemsTrackNameOrientation",
+  ),
+  pageTexts: listOf(
+    record<PageText>({
+      slot: need(word(PAGE_TEXT_SLOTS)),
+      element: need(word(PAGE_TEXT_ELEMENTS)),
+      template: need(text),
+      align: word(PAGE_TEXT_ALIGNS),
+      hidden: flag,
+    }),
+  ),
+  pedalboards: anything,
+});
