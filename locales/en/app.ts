@@ -25,6 +25,8 @@ export const app = {
   "app.error.saveFailed": "Save failed: {detail}",
   "app.error.sampleNotFound": "Sample score not found: {id}",
   "app.error.sampleLoadFailed": "Could not load the sample score: {detail}",
+  "app.error.drawFailed":
+    "This song cannot be drawn. Nothing of it is lost: you can save it, or undo your last change.",
   "app.error.exportGpFailed": "Export to .gp failed: {detail}",
   "app.error.exportMidiFailed": "Export to MIDI failed: {detail}",
   "app.error.exportAudioFailed": "Export to WAV failed: {detail}",

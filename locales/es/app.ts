@@ -26,6 +26,8 @@ export const app = {
   "app.error.saveFailed": "No se pudo guardar: {detail}",
   "app.error.sampleNotFound": "No se encontró la partitura de ejemplo: {id}",
   "app.error.sampleLoadFailed": "No se pudo cargar la partitura de ejemplo: {detail}",
+  "app.error.drawFailed":
+    "No se puede dibujar esta canción. No se ha perdido nada: puedes guardarla o deshacer el último cambio.",
   "app.error.exportGpFailed": "No se pudo exportar a .gp: {detail}",
   "app.error.exportMidiFailed": "No se pudo exportar a MIDI: {detail}",
   "app.error.exportAudioFailed": "No se pudo exportar a WAV: {detail}",

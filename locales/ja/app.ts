@@ -26,6 +26,8 @@ export const app = {
   "app.error.saveFailed": "保存に失敗しました: {detail}",
   "app.error.sampleNotFound": "サンプル譜面が見つかりません: {id}",
   "app.error.sampleLoadFailed": "サンプル譜面の読み込みに失敗しました: {detail}",
+  "app.error.drawFailed":
+    "この曲を描画できません。内容は失われていません。保存するか、直前の変更を取り消せます。",
   "app.error.exportGpFailed": "gp 書き出しに失敗しました: {detail}",
   "app.error.exportMidiFailed": "MIDI 書き出しに失敗しました: {detail}",
   "app.error.exportAudioFailed": "WAV 書き出しに失敗しました: {detail}",

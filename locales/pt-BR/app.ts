@@ -26,6 +26,8 @@ export const app = {
   "app.error.saveFailed": "Não foi possível salvar: {detail}",
   "app.error.sampleNotFound": "Partitura de exemplo não encontrada: {id}",
   "app.error.sampleLoadFailed": "Não foi possível abrir a partitura de exemplo: {detail}",
+  "app.error.drawFailed":
+    "Não é possível desenhar esta música. Nada se perdeu: você pode salvá-la ou desfazer a última alteração.",
   "app.error.exportGpFailed": "Não foi possível exportar para .gp: {detail}",
   "app.error.exportMidiFailed": "Não foi possível exportar para MIDI: {detail}",
   "app.error.exportAudioFailed": "Não foi possível exportar para WAV: {detail}",

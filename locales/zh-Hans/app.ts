@@ -26,6 +26,7 @@ export const app = {
   "app.error.saveFailed": "保存失败:{detail}",
   "app.error.sampleNotFound": "找不到示例乐谱:{id}",
   "app.error.sampleLoadFailed": "无法载入示例乐谱:{detail}",
+  "app.error.drawFailed": "无法绘制此乐曲。内容并未丢失:可以保存,或撤销上一次更改。",
   "app.error.exportGpFailed": "导出为 .gp 失败:{detail}",
   "app.error.exportMidiFailed": "导出为 MIDI 失败:{detail}",
   "app.error.exportAudioFailed": "导出为 WAV 失败:{detail}",

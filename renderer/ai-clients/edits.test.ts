@@ -169,6 +169,7 @@ const position =
   "trackIndex / barIndex / voiceIndex / beatIndex must be integers >= 0, string must be an integer >= 1";
 test.each([
   ["setSongInfo", { title: 5 }, "title must be a string"],
+  ["setSongInfo", { artist: "a".repeat(7_000_000) }, "artist must have no more than 10000 characters"],
   ["setSongInfo", { tempoBpm: 500 }, "tempoBpm must be an integer between 10 and 400"],
   ["setSongInfo", {}, "specify at least one field to change"],
   ["addTrack", { preset: "tuba" }, "preset must be one of: standard / dropD / "],

@@ -1,4 +1,4 @@
-import { clamp } from "@quavrelle/model";
+import { clamp, MAX_TEXT_LENGTH } from "@quavrelle/model";
 import {
   createContext,
   type FocusEvent,
@@ -334,6 +334,7 @@ export function TextField({ value, onCommit, ariaLabel, className, ...input }: T
       type="text"
       className={classes("field", className)}
       aria-label={ariaLabel}
+      maxLength={MAX_TEXT_LENGTH}
       value={draft}
       onChange={(event) => setDraft(event.target.value)}
       onBlur={commit}

@@ -1,3 +1,4 @@
+import { MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { type ReactNode, useState } from "react";
 import { useT } from "../state/index.ts";
 import { DialogShell } from "./dialog.tsx";
@@ -149,6 +150,7 @@ export function PromptDialog({
         className="field"
         aria-label={label || title}
         placeholder={placeholder}
+        maxLength={MAX_TEXT_LENGTH}
         // biome-ignore lint/a11y/noAutofocus: there is nothing else to do here than to write
         autoFocus
         value={text}

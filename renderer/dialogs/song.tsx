@@ -5,6 +5,7 @@ import {
   type KeySignature,
   keyAccidentalCount,
   keyTonicName,
+  MAX_TEXT_LENGTH,
   resolveKeySignatures,
   resolveTimeSignatures,
   type Section,
@@ -72,6 +73,7 @@ function SectionForm({ initial, onFinish }: SectionFormProps) {
           className="field"
           aria-label={t("dialog.section.text")}
           placeholder={t("dialog.section.textPlaceholder")}
+          maxLength={MAX_TEXT_LENGTH}
           // biome-ignore lint/a11y/noAutofocus: the name is what the dialog is for
           autoFocus
           value={text}

@@ -76,6 +76,18 @@ function fire(type: string, init: PointerEventInit): PointerEvent {
   return event;
 }
 
+test("a song that can't be drawn leaves an empty page that says so, until it can be drawn again", () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const { song: drawn } = props;
+  show();
+  show({ song: { ...drawn, pageTexts: [null as never] }, documentInstance: 2 });
+  expect(host.querySelector("[role=alert]")?.textContent).toContain("cannot be drawn");
+  expect(find(".edit-cursor")).toBeNull();
+  show({ song: drawn });
+  expect(host.querySelector("[role=alert]")).toBeNull();
+  expect(find(".edit-cursor")).not.toBeNull();
+});
+
 test.each([
   ["page", 0.5],
   ["page", 2],

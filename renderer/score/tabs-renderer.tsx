@@ -139,8 +139,9 @@ export function TabsRenderer(props: TabsRendererProps) {
   const host = useRef<HTMLDivElement>(null);
   const playbackCursor = useRef<HTMLDivElement>(null);
   // As engraved: after an edit the song in the properties is a moment ahead.
-  const { view, song, document } = useTabView(host, props);
-  useScoreView(view, playbackCursor, { song, document });
+  const { view, ...engraved } = useTabView(host, props);
+  const { song, document, isFailed } = engraved;
+  useScoreView(view, playbackCursor, engraved);
   const handlers = useScorePointer(view, props);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const translator = useT();
@@ -169,6 +170,11 @@ export function TabsRenderer(props: TabsRendererProps) {
           />,
           view.overlay,
         )}
+      {isFailed && (
+        <p className="score-failure" role="alert">
+          {translator.t("app.error.drawFailed")}
+        </p>
+      )}
     </div>
   );
 }
@@ -183,7 +189,7 @@ function useTabView(
 ): EngravedSong & { readonly view: TabView | null } {
   const { song, documentInstance, visibleTracks, displayScale, layoutMode } = props;
   const [view, setView] = useState<TabView | null>(null);
-  const [engraved, setEngraved] = useState<EngravedSong>({ song, document: null });
+  const [engraved, setEngraved] = useState<EngravedSong>({ song, document: null, isFailed: false });
   const shown = useRef<ShownSong | null>(null);
 
   const focus = useEffectEvent(() => props.selection.focus);
@@ -193,7 +199,8 @@ function useTabView(
     const created: TabView = new TabView({
       host: host.current,
       onEngraved: () => {
-        setEngraved({ song: shown.current!.song, document: created.document });
+        const { document, isFailed } = created;
+        setEngraved({ song: shown.current!.song, document, isFailed });
         tellUnsupported(created.unsupported);
       },
       keepInView: () => focus(),
@@ -229,10 +236,11 @@ function useTabView(
   return { view, ...engraved };
 }
 
-/** A song, and how it is drawn; null before the first engraving. */
+/** A song, and how it is drawn; null before the first engraving and where that failed. */
 interface EngravedSong {
   readonly song: SongModel;
   readonly document: EngravedDocument | null;
+  readonly isFailed: boolean;
 }
 
 interface ShownSong {

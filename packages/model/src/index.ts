@@ -333,6 +333,7 @@ export {
   isRecord,
   isSameList,
   isSameValue,
+  MAX_TEXT_LENGTH,
   remember,
   removeAt,
   replaceAt,

@@ -162,16 +162,17 @@ test("who reads the title keeps seeing it", () => {
   expect(view.container.scrollTop).toBe(0);
 });
 
-test("a song that cannot be engraved leaves the last one on show", () => {
+test("a song that cannot be engraved leaves nothing of the last one on show", () => {
   const logged = vi.spyOn(console, "error").mockImplementation(() => {});
   show(bars(4));
-  const [shown, drawing] = [view.document, pixels()];
+  const drawing = pixels();
   view.setModel({ ...bars(4), tracks: null as never });
-  expect(view.document).toBe(shown);
-  expect(pixels()).toBe(drawing);
+  expect([view.document, view.isFailed]).toEqual([null, true]);
+  expect(pixels()).not.toBe(drawing);
   expect(logged).toHaveBeenCalledOnce();
-  view.setModel(bars(5));
-  expect(view.document).not.toBe(shown);
+  view.setModel(bars(4));
+  expect(view.isFailed).toBe(false);
+  expect(pixels()).toBe(drawing);
 });
 
 test.each([

@@ -37,7 +37,7 @@ export interface TabViewOptions {
   readonly tileHeight?: number;
   /** Memory for painted tiles. The view takes more when its viewport needs it. */
   readonly cacheBudgetBytes?: number;
-  /** Called after every engraving, when the new document is on show. */
+  /** Called after every engraving, when the new document is on show, or nothing where there is none. */
   readonly onEngraved?: () => void;
   /** The place that stays in view whenever the music is laid out anew, unless it was out of view before. */
   readonly keepInView?: () => EngravedAddress;
@@ -47,7 +47,7 @@ const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
 
 /**
  * Shows a song in a host element: engraves it for the viewport's width, paints what is in view and answers
- * what lies where. When a song cannot be engraved, the error is logged and the last drawing stays.
+ * what lies where. When a song cannot be engraved, the error is logged and the view is empty.
  */
 export class TabView {
   readonly #surface: ScoreSurface;
@@ -62,6 +62,7 @@ export class TabView {
   #theme: PaintTheme;
   #song: SongModel | null = null;
   #engraved: EngraveResult | null = null;
+  #isFailed = false;
   /** The viewport width that the song was last engraved for; null while a change still waits for a width. */
   #engravedWidth: number | null = null;
   #startsAtTop = false;
@@ -97,7 +98,12 @@ export class TabView {
     return this.#surface.canvas;
   }
 
-  /** The engraved score on show; null before the first one. */
+  /** The song can't be drawn. */
+  get isFailed(): boolean {
+    return this.#isFailed;
+  }
+
+  /** The engraved score on show; null before the first one, and when the song can't be drawn. */
   get document(): EngravedDocument | null {
     return this.#engraved?.document ?? null;
   }
@@ -212,9 +218,13 @@ export class TabView {
     try {
       const options = defaultEngraveOptions({ ...this.#settings, width });
       this.#engraved = engrave(this.#song, options, this.#engraved?.session);
+      this.#isFailed = false;
     } catch (error) {
       console.error("[tabs] the song could not be engraved:", error);
+      this.#engraved = null;
+      this.#isFailed = true;
       this.#repaint();
+      this.#onEngraved?.();
       return;
     }
 
@@ -233,7 +243,7 @@ export class TabView {
   }
 
   #repaint = (): void => {
-    if (!this.document || this.#isDestroyed) return;
+    if (this.#isDestroyed) return;
     const ratio = devicePixelRatio;
     if (ratio !== this.#paintedRatio) this.#cache.clear();
     this.#paintedRatio = ratio;
@@ -242,6 +252,7 @@ export class TabView {
     if (!target) return;
     target.resetTransform();
     target.clearRect(0, 0, this.canvas.width, this.canvas.height);
+    if (!this.document) return;
     const { viewportWidth: width, viewportHeight: height, scrollLeft, scrollTop } = this.#surface;
     try {
       this.#lastPaint = paintDocumentTiled({
