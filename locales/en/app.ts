@@ -39,6 +39,12 @@ export const app = {
   "app.error.legacyGpUnsupported":
     "This format (.gp3 / .gp4 / .gp5) cannot be opened. Convert it to .gp with Guitar Pro 8, then open it again.",
   "app.error.unreadableGp": "This file is damaged, or it is no Guitar Pro file.",
+  "app.error.unreadableSong": "This file is damaged, or it is no Quavrelle song.",
+  "app.error.unfitSong": "This song has an error and cannot be opened. {detail}",
+  "app.error.endlessSong": "The song never ends: its repeats and jumps go round in circles.",
+  "app.error.songTooLong": "The song is too long to be played.",
+  "app.error.wavTooLong": "The song is too long for a WAV file.",
+  "app.error.recoveryGone": "The autosave is no longer there.",
   "app.error.newerFormatVersion":
     "This file was saved by a newer version of Quavrelle. Update the app, then open it again.",
   "app.confirm.deleteTrack.title": "Delete Track",

@@ -40,6 +40,12 @@ export const app = {
   "app.error.legacyGpUnsupported":
     "Este formato (.gp3 / .gp4 / .gp5) no se puede abrir. Conviértelo a .gp con Guitar Pro 8 y vuelve a abrirlo.",
   "app.error.unreadableGp": "El archivo está dañado o no es un archivo de Guitar Pro.",
+  "app.error.unreadableSong": "Este archivo está dañado o no es una canción de Quavrelle.",
+  "app.error.unfitSong": "Esta canción tiene un error y no se puede abrir. {detail}",
+  "app.error.endlessSong": "La canción no termina nunca: sus repeticiones y saltos dan vueltas en círculo.",
+  "app.error.songTooLong": "La canción es demasiado larga para reproducirla.",
+  "app.error.wavTooLong": "La canción es demasiado larga para un archivo WAV.",
+  "app.error.recoveryGone": "El guardado automático ya no está disponible.",
   "app.error.newerFormatVersion":
     "Este archivo se guardó con una versión más reciente de Quavrelle. Actualiza la aplicación y vuelve a abrirlo.",
   "app.confirm.deleteTrack.title": "Eliminar pista",

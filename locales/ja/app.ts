@@ -40,6 +40,12 @@ export const app = {
   "app.error.legacyGpUnsupported":
     "この形式(.gp3 / .gp4 / .gp5)は開けません。Guitar Pro 8 で .gp 形式に変換してから開いてください。",
   "app.error.unreadableGp": "ファイルが壊れているか、Guitar Pro のファイルではありません。",
+  "app.error.unreadableSong": "ファイルが壊れているか、Quavrelle の曲ではありません。",
+  "app.error.unfitSong": "この曲には誤りがあり、開けません。{detail}",
+  "app.error.endlessSong": "リピートとジャンプが循環していて、曲が終わりません。",
+  "app.error.songTooLong": "曲が長すぎて再生できません。",
+  "app.error.wavTooLong": "曲が長すぎて WAV ファイルに収まりません。",
+  "app.error.recoveryGone": "自動保存がもうありません。",
   "app.error.newerFormatVersion":
     "このファイルは新しいバージョンの Quavrelle で保存されています。アプリを更新してから開いてください。",
   "app.confirm.deleteTrack.title": "トラックを削除",

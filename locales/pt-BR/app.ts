@@ -40,6 +40,12 @@ export const app = {
   "app.error.legacyGpUnsupported":
     "Este formato (.gp3 / .gp4 / .gp5) não pode ser aberto. Converta-o para .gp no Guitar Pro 8 e abra novamente.",
   "app.error.unreadableGp": "O arquivo está danificado ou não é um arquivo do Guitar Pro.",
+  "app.error.unreadableSong": "Este arquivo está danificado ou não é uma música do Quavrelle.",
+  "app.error.unfitSong": "Esta música tem um erro e não pode ser aberta. {detail}",
+  "app.error.endlessSong": "A música nunca termina: suas repetições e saltos andam em círculos.",
+  "app.error.songTooLong": "A música é longa demais para ser reproduzida.",
+  "app.error.wavTooLong": "A música é longa demais para um arquivo WAV.",
+  "app.error.recoveryGone": "O salvamento automático não está mais lá.",
   "app.error.newerFormatVersion":
     "Este arquivo foi salvo em uma versão mais recente do Quavrelle. Atualize o aplicativo e abra novamente.",
   "app.confirm.deleteTrack.title": "Excluir faixa",

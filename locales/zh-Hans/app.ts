@@ -38,6 +38,12 @@ export const app = {
   "app.error.legacyGpUnsupported":
     "无法打开此格式 (.gp3 / .gp4 / .gp5)。请先用 Guitar Pro 8 转换为 .gp 格式,再重新打开。",
   "app.error.unreadableGp": "文件已损坏,或者不是 Guitar Pro 文件。",
+  "app.error.unreadableSong": "文件已损坏,或不是 Quavrelle 乐曲。",
+  "app.error.unfitSong": "此乐曲有错误,无法打开。{detail}",
+  "app.error.endlessSong": "乐曲永不结束:反复和跳转形成了循环。",
+  "app.error.songTooLong": "乐曲过长,无法播放。",
+  "app.error.wavTooLong": "乐曲过长,WAV 文件容纳不下。",
+  "app.error.recoveryGone": "自动保存已不存在。",
   "app.error.newerFormatVersion": "此文件由较新版本的 Quavrelle 保存。请先更新应用,再重新打开。",
   "app.confirm.deleteTrack.title": "删除音轨",
   "app.confirm.deleteTrack.message": "要删除音轨“{name}”吗?",

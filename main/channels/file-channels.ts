@@ -7,6 +7,7 @@ import type { Dialogs, FileFilter, ShellWindow } from "@quavrelle/shell/api";
 import type { DataFiles } from "../build.ts";
 import { atomicWriteFile, withFileLock, writeInTurn } from "../files/atomic-write.ts";
 import { exists } from "../files/read.ts";
+import { forUser } from "../files/refusals.ts";
 import { mainTexts } from "../locale.ts";
 import { lastUseOf } from "../stores/recent.ts";
 import type { ScopedAccess } from "../stores/scoped-access.ts";
@@ -33,15 +34,17 @@ export const registerFileChannels = ({
 }: FileChannelParts): void => {
   const versions = createSeenVersions((path) => lastUseOf(files.recent, path));
 
-  const read = async (path: string) => {
-    const bytes = await readDocument(path);
-    versions.remember(path, bytes);
-    return bytes;
-  };
-  const write = async (path: string, bytes: Uint8Array) => {
-    await atomicWriteFile(path, bytes);
-    versions.remember(path, bytes);
-  };
+  const read = (path: string) =>
+    forUser(path, async () => {
+      const bytes = await readDocument(path);
+      versions.remember(path, bytes);
+      return bytes;
+    });
+  const write = (path: string, bytes: Uint8Array) =>
+    forUser(path, async () => {
+      await atomicWriteFile(path, bytes);
+      versions.remember(path, bytes);
+    });
 
   const mayReplace = async (path: string) => {
     const { changedTitle, replaceDetail, replace, cancel } = mainTexts();

@@ -12,7 +12,8 @@ import type { HiddenPage, PdfOptions, Shell, ShellWindow } from "@quavrelle/shel
 import type { DocumentChannels } from "../channels/channels.ts";
 import type { SaveDialog } from "../channels/file-channels.ts";
 import { writeInTurn } from "../files/atomic-write.ts";
-import { mainTranslator } from "../locale.ts";
+import { forUser } from "../files/refusals.ts";
+import { mainTexts, mainTranslator } from "../locale.ts";
 import { forwardRendererConsole } from "../log.ts";
 
 export const registerPdfHandlers = (
@@ -26,7 +27,7 @@ export const registerPdfHandlers = (
       defaultPath: `${request.defaultBaseName}.pdf`,
       filters: [{ name: "PDF", extensions: ["pdf"] }],
     });
-    if (chosen) await writeInTurn(chosen.path, bytes);
+    if (chosen) await forUser(chosen.path, () => writeInTurn(chosen.path, bytes));
     return { path: chosen?.path ?? null, pageCount };
   });
   answer(ipcChannels.pdfPrint, (request, window) => printToOs(shell, window, request));
@@ -179,7 +180,7 @@ const callRenderHook = <Result, Options>(
 const renderModel = (
   page: HiddenPage,
   request: PrintRenderRequest<PrintOptions>,
-): Promise<PrintRenderResult> => callRenderHook(page, "__printRender", request, "PDF generation timed out");
+): Promise<PrintRenderResult> => callRenderHook(page, "__printRender", request, mainTexts().tookTooLong);
 
 /** Settles as the promise does, or fails with the message after so many milliseconds. */
 export const withTimeout = async <T>(promise: Promise<T>, limit: number, message: string): Promise<T> => {

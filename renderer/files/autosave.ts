@@ -1,5 +1,5 @@
 import { type AutosaveEntry, getIpcClient } from "@quavrelle/bridge";
-import type { SongModel } from "@quavrelle/model";
+import { deserializeSong, type SongModel } from "@quavrelle/model";
 import {
   documentKeyForPath,
   documentViewStore,
@@ -7,8 +7,8 @@ import {
   type ScoreFields,
   scoreStore,
 } from "../editing/index.ts";
-import { type Recovery, reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
-import { deserializeQuavrelle, nativeFileText, repairWarnings, UnsavableDocumentError } from "./documents.ts";
+import { getTranslator, type Recovery, reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
+import { nativeFileText, repairWarnings, UnsavableDocumentError } from "./documents.ts";
 
 /*
  * Unsaved changes are kept on the disk, each document's under its own key, so that a crash costs nobody their work.
@@ -197,10 +197,10 @@ interface RestoredDocument {
 /** Opens the work as `restoreNewestRecovery` does. */
 async function restoreOneRecovery(recovery: Recovery): Promise<RestoredDocument> {
   const json = await inOrder(recovery.key, () => getIpcClient().autosave.read(recovery.key));
-  if (json === null) throw new Error("autosave file not found");
+  if (json === null) throw new Error(getTranslator().t("app.error.recoveryGone"));
   // It may have been moved to a key of its own while this waited for its turn.
   const { key } = recovery;
-  const { song, repairs, view } = deserializeQuavrelle(json);
+  const { song, repairs, view } = deserializeSong(json);
   const recentFiles = await getIpcClient()
     .recent.list()
     .catch(() => []);

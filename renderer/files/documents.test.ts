@@ -4,6 +4,7 @@ import { richSong, song, withFields } from "@quavrelle/model/testing";
 import { encodeMidiExport } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { installFakeBridge } from "../editing/testing/fake-bridge.ts";
+import { detailOf } from "../state/index.ts";
 import { interpretFileBytes, openDocumentFromPath, saveDocument, suggestFileName } from "./documents.ts";
 
 test("a saved document opens as it was; a cancelled dialog writes nothing", async () => {
@@ -66,11 +67,21 @@ test("whatever a file holds in any field, the song can be drawn and played or is
   }
 });
 
+const fileOf = (model: object) => JSON.stringify({ format: "quavrelle", formatVersion: 2, model });
+
 test.each([
   ["Song.GP5", "{}", /Guitar Pro/],
-  ["a.quavrelle", '{"format":"quavrelle","formatVersion":3}', /newer|update/i],
+  ["a.gp", "PK", "This file is damaged, or it is no Guitar Pro file."],
+  ["a.quavrelle", fileOf(song("w")).slice(0, 90), "This file is damaged, or it is no Quavrelle song."],
+  [
+    "a.quavrelle",
+    fileOf({ ...song("w"), tracks: [] }),
+    "This song has an error and cannot be opened. The song has no tracks.",
+  ],
+  ["a.quavrelle", '{"format":"quavrelle","formatVersion":3}', /newer version/],
 ])("%s is refused with a message for the user", async (path, text, message) => {
-  await expect(interpretFileBytes(path, new TextEncoder().encode(text))).rejects.toThrow(message);
+  const failure = await interpretFileBytes(path, new TextEncoder().encode(text)).catch(detailOf);
+  expect(failure).toMatch(message);
 });
 
 test.each([

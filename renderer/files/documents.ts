@@ -5,8 +5,7 @@ import {
   type DocumentView,
   deserializeSong,
   formatIssueForLog,
-  NewerFormatVersionError,
-  type OpenedSong,
+  InvalidSongError,
   type Repair,
   repairAndValidate,
   type SongModel,
@@ -41,10 +40,10 @@ export async function openDocumentFromPath(path: string): Promise<OpenedDocument
 /** Files of Guitar Pro 3 to 5, which have another format altogether. */
 const isLegacyGpPath = (path: string): boolean => /\.gp[345]$/i.test(path);
 
-/** Reads a file's content by its ending. Fails with a message for the user. */
+/** Reads a file's content by its ending. Fails with an error that `detailOf` has words for. */
 export async function interpretFileBytes(path: string, bytes: Uint8Array): Promise<OpenedDocument> {
   if (/\.quavrelle$/i.test(path)) {
-    const { song, warnings, repairs, view } = deserializeQuavrelle(new TextDecoder().decode(bytes));
+    const { song, warnings, repairs, view } = deserializeSong(new TextDecoder().decode(bytes));
     for (const issue of warnings) console.warn("[open]", formatIssueForLog(issue));
     const importWarnings = repairWarnings(repairs);
     return { song, filePath: path, sourcePath: path, importWarnings, gpSeed: null, view };
@@ -77,16 +76,6 @@ async function readGuitarPro(bytes: Uint8Array) {
 /** The reader and writer of Guitar Pro files. They come with the first such file, not with the window. */
 export const loadGuitarPro = () => import("@quavrelle/gp");
 
-/** Reads the native format. A file of a newer program fails with a message in the user's language. */
-export function deserializeQuavrelle(text: string): OpenedSong {
-  try {
-    return deserializeSong(text);
-  } catch (error) {
-    if (!(error instanceof NewerFormatVersionError)) throw error;
-    throw new Error(getTranslator().t("app.error.newerFormatVersion"), { cause: error });
-  }
-}
-
 interface AdmittedSong {
   readonly song: SongModel;
   /** What had to be repaired. */
@@ -95,26 +84,12 @@ interface AdmittedSong {
 
 /**
  * The one gate for whatever comes as a song: from files of other programs, samples, AI clients. Takes any value
- * and gives a song that every room can work with and that can be saved. Fails with `UnfitSongError`.
+ * and gives a song that every room can work with and that can be saved. Fails with `InvalidSongError`.
  */
 export function admitSong(value: unknown): AdmittedSong {
   const { song, repairs, errors } = repairAndValidate(value as SongModel);
-  if (errors.length > 0) throw new UnfitSongError(errors);
+  if (errors.length > 0) throw new InvalidSongError(errors);
   return { song, importWarnings: repairWarnings(repairs) };
-}
-
-/** What came as a song has errors with which it could be neither drawn nor saved. */
-class UnfitSongError extends Error {
-  override readonly name = "UnfitSongError";
-  readonly issues: readonly ValidationIssue[];
-
-  constructor(issues: readonly ValidationIssue[]) {
-    super(
-      `the song has ${issues.length === 1 ? "an error" : `${issues.length} errors`} and can't be opened: ` +
-        issues.slice(0, 3).map(formatIssueForLog).join(" / "),
-    );
-    this.issues = issues;
-  }
 }
 
 /** What repairing a song changed, as warnings for the user. */

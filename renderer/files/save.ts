@@ -1,8 +1,8 @@
 import type { SongModel } from "@quavrelle/model";
 import { documentViewStore, scoreStore } from "../editing/index.ts";
-import { clearError, describeIssue, detailOf, getTranslator, showError } from "../state/index.ts";
+import { clearError, detailOf, getTranslator, showError } from "../state/index.ts";
 import { autosaveSettled } from "./autosave.ts";
-import { saveDocument, UnsavableDocumentError } from "./documents.ts";
+import { saveDocument } from "./documents.ts";
 import { addRecentFile } from "./show-document.ts";
 
 /** Saves to the document's file, or where the user chooses when it has none. False when nothing was written. */
@@ -21,15 +21,9 @@ async function save(options: { readonly saveAs: boolean }): Promise<boolean> {
     return true;
   } catch (error) {
     console.error(`[save] failed to save${options.saveAs ? " as" : ""}:`, error);
-    showError(getTranslator().t("app.error.saveFailed", { detail: saveErrorDetail(error) }));
+    showError(getTranslator().t("app.error.saveFailed", { detail: detailOf(error) }));
     return false;
   }
-}
-
-/** What keeps the song from being saved, as the warnings panel would say it, or else the error's own words. */
-function saveErrorDetail(error: unknown): string {
-  const issue = error instanceof UnsavableDocumentError ? error.issues[0] : undefined;
-  return issue ? describeIssue(getTranslator(), issue) : detailOf(error);
 }
 
 interface SavedDocument {

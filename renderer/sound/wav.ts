@@ -11,7 +11,10 @@ export function encodeWav16(channels: readonly Float32Array[], sampleRate: numbe
   if (!Number.isInteger(sampleRate) || sampleRate <= 0) throw new Error(`Invalid sample rate: ${sampleRate}`);
   if (channels.some(({ length }) => length !== first.length)) throw new Error("Channel lengths differ");
   const dataBytes = wavDataBytes(first.length, channels.length);
-  if (dataBytes > MAX_DATA_BYTES) throw new Error(`WAV is too large for RIFF (${dataBytes} bytes)`);
+  if (dataBytes > MAX_DATA_BYTES)
+    throw Object.assign(new Error(`WAV is too large for RIFF (${dataBytes} bytes)`), {
+      code: "wav-too-long",
+    });
 
   const view = new DataView(new ArrayBuffer(HEADER_BYTES + dataBytes));
   writeHeader(view, channels.length, sampleRate, dataBytes);

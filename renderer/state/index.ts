@@ -7,6 +7,7 @@ export {
   type SettingsTab,
   standOver,
 } from "./dialog-store.ts";
+export { detailOf } from "./failures.ts";
 export {
   createPageStore,
   type End,
@@ -47,7 +48,7 @@ export {
   type SoundingWhammyPoint,
 } from "./sounding-stores.ts";
 export { applyTheme, initTheme, readResolvedTheme } from "./theme.ts";
-export { detailOf, getTranslator, publishLocale, useT } from "./translator.ts";
+export { getTranslator, publishLocale, useT } from "./translator.ts";
 export {
   type BottomPanelTab,
   DISPLAY_SCALE_STEP,

@@ -9,9 +9,6 @@ export const useT = (): Translator => useStore(uiSettingsStore, (state) => state
 /** The translator of this moment, for code outside components. Ask again for each text: the language may change. */
 export const getTranslator = (): Translator => uiSettingsStore.getState().translator;
 
-/** An error's own words, for the messages that end with them. */
-export const detailOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 /** Tells the page's language to the document itself and to the main process, whose menus follow it. */
 export function publishLocale(locale: Locale): void {
   document.documentElement.lang = locale;

@@ -4,8 +4,9 @@ import type { MessageKey } from "@quavrelle/i18n";
 import type { BeatAddress, ConversionWarning } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
 import type { SequenceVisual } from "@quavrelle/view";
+import { detailOf } from "./failures.ts";
 import { createPageStore, type PageStore } from "./page-store.ts";
-import { detailOf, getTranslator } from "./translator.ts";
+import { getTranslator } from "./translator.ts";
 
 /** The window's own state. What belongs to the song or to the user's settings has stores of its own. */
 export interface WindowFields {

@@ -62,6 +62,7 @@ export {
   DEFAULT_DOCUMENT_VIEW,
   type DocumentView,
   deserializeSong,
+  InvalidSongError,
   NewerFormatVersionError,
   type OpenedSong,
   type ScoreViewMode,

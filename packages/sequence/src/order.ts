@@ -6,6 +6,7 @@ import {
   type TrackModel,
 } from "@quavrelle/model";
 import type { BarGeometry } from "./time.ts";
+import { UnplayableSongError } from "./unplayable.ts";
 
 /** A bar, one of the times that it is played. */
 export interface BarInstance {
@@ -30,7 +31,10 @@ export function expandedBarInstances(song: SongModel, geometry: BarGeometry): re
 
   for (let step = 1; barIndex < masterBars.length; step += 1) {
     if (step > MAX_BARS)
-      throw new Error(`The song never ends: its repeats and jumps lead through more than ${MAX_BARS} bars.`);
+      throw new UnplayableSongError(
+        "endless-song",
+        `The song never ends: its repeats and jumps lead through more than ${MAX_BARS} bars.`,
+      );
     const { repeatEnd, alternateEndings } = masterBars[barIndex]!;
     const group = groups[barIndex]!;
     // A passage that is entered anew, also from an outer repeat or a jump, starts with its first ending.

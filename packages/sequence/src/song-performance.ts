@@ -10,6 +10,7 @@ import {
   type TempoPoint,
   TUPLET_GAP,
 } from "./time.ts";
+import { UnplayableSongError } from "./unplayable.ts";
 
 /** A song as it is played, in ticks: repeats and jumps written out, every technique as notes and bends. */
 export interface SongPerformance {
@@ -136,7 +137,10 @@ function refuseEndless(
   });
   const size = instances.reduce((sum, { barIndex }) => sum + sizes[barIndex]!, 0);
   if (size > MAX_EVENTS) {
-    throw new Error(`The song is too long to be played: it has more than ${MAX_EVENTS} notes and beats.`);
+    throw new UnplayableSongError(
+      "song-too-long",
+      `The song is too long to be played: it has more than ${MAX_EVENTS} notes and beats.`,
+    );
   }
 }
 

@@ -42,17 +42,13 @@ export function serializeSong(
 }
 
 /**
- * Reads a file's text, lifts older formats, repairs and checks the song. Throws an error that says what is
- * wrong with the file, `NewerFormatVersionError` when only a later program can read it.
+ * Reads a file's text, lifts older formats, repairs and checks the song. Throws `UnreadableFileError` for what is no such
+ * file, `NewerFormatVersionError` when only a later program can read it, and `InvalidSongError` for its song.
  */
 export function deserializeSong(text: string): OpenedSong {
   const file = parseFile(text);
   const { song, repairs, issues, errors } = repairAndValidate(migrated(file.model, file.formatVersion));
-  if (errors.length > 0) {
-    throw new Error(
-      `file contents failed validation: ${errors.slice(0, 3).map(formatIssueForLog).join(" / ")}`,
-    );
-  }
+  if (errors.length > 0) throw new InvalidSongError(errors);
   return {
     song: normalizeTrillUnits(song).song,
     warnings: issues.filter((issue) => issue.severity === "warning"),
@@ -67,6 +63,24 @@ export interface OpenedSong {
   readonly warnings: readonly ValidationIssue[];
   readonly repairs: readonly Repair[];
   readonly view: DocumentView;
+}
+
+/** The text is no file of this program, or a damaged one. */
+class UnreadableFileError extends Error {
+  override readonly name = "UnreadableFileError";
+  readonly code = "unreadable-file";
+}
+
+/** What came as a song has errors with which it could be neither drawn nor saved. */
+export class InvalidSongError extends Error {
+  override readonly name = "InvalidSongError";
+  readonly code = "invalid-song";
+  readonly issues: readonly ValidationIssue[];
+
+  constructor(issues: readonly ValidationIssue[]) {
+    super(`file contents failed validation: ${issues.slice(0, 3).map(formatIssueForLog).join(" / ")}`);
+    this.issues = issues;
+  }
 }
 
 /** The file was saved by a later version of the program. */
@@ -85,15 +99,15 @@ export class NewerFormatVersionError extends Error {
 function parseFile(text: string): { formatVersion: number; model: unknown; view?: unknown } {
   const file = parseJson(text);
   if (typeof file !== "object" || file === null) {
-    throw new Error("not a Quavrelle file (root is not a JSON object)");
+    throw new UnreadableFileError("not a Quavrelle file (root is not a JSON object)");
   }
   const { format, formatVersion, model, view } = file as Readonly<Record<string, unknown>>;
-  if (format !== FORMAT) throw new Error("not a Quavrelle file (format mismatch)");
+  if (format !== FORMAT) throw new UnreadableFileError("not a Quavrelle file (format mismatch)");
   if (!isIntegerInRange(formatVersion, 1)) {
-    throw new Error(`invalid formatVersion: ${asText(formatVersion)}`);
+    throw new UnreadableFileError(`invalid formatVersion: ${asText(formatVersion)}`);
   }
   if (formatVersion > FORMAT_VERSION) throw new NewerFormatVersionError(formatVersion);
-  if (model === undefined || model === null) throw new Error("file has no model");
+  if (model === undefined || model === null) throw new UnreadableFileError("file has no model");
   return { formatVersion, model, view };
 }
 
@@ -101,7 +115,7 @@ function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch (error) {
-    throw new Error(`not valid JSON: ${(error as Error).message}`, { cause: error });
+    throw new UnreadableFileError(`not valid JSON: ${(error as Error).message}`, { cause: error });
   }
 }
 
