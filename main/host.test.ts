@@ -189,6 +189,7 @@ test("work that a crash cut off is not saved over what was written since", async
 });
 
 test("only files are read, and none that no page could hold", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
   const { window, request } = await start();
   const folder = temporaryFolder();
   const read = (path: string) => request(window, ipcChannels.fileRead, { path });
@@ -196,6 +197,7 @@ test("only files are read, and none that no page could hold", async () => {
   await expect(read(join(folder, "endless.gp"))).rejects.toThrow("“endless.gp” is not a file.");
   execFileSync("mkfifo", [join(folder, "pipe.gp")]);
   await expect(read(join(folder, "pipe.gp"))).rejects.toThrow("is not a file");
+  await expect(read(join(folder, "gone.gp"))).rejects.toThrow("“gone.gp” cannot be found.");
   await writeFile(join(folder, "huge.gp"), "");
   await truncate(join(folder, "huge.gp"), 513 * 1024 * 1024);
   await expect(read(join(folder, "huge.gp"))).rejects.toThrow(
