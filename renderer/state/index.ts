@@ -24,7 +24,6 @@ export {
   whenSettingsHydrated,
 } from "./settings-sync.ts";
 export {
-  describeIssue,
   durationName,
   gmFamilyGroups,
   gmProgramKey,
