@@ -162,6 +162,14 @@ test("a bend by a quarter tone rises visibly, and one held for a moment leaves n
   expect(lines(bend("bendRelease", [0, 0], [25, 4], [35, 4], [60, 0])).dashes).toHaveLength(1);
 });
 
+test("a release over a tie keeps right of a stem that points up", () => {
+  const release = bend("release", [0, 4], [60, 0]);
+  const items = drawn(bent(song("h@4:2~ ~h"), { "0.0": FULL, "1.0": release }, "standard"));
+  const curve = items.findLast((item) => item.kind === "curve" && item.mode === "stroke")!;
+  const stems = items.flatMap((item) => (item.kind === "line" && item.thickness === 0.12 ? [item.x] : []));
+  expect(curve.kind === "curve" && curve.start.x).toBeGreaterThan(Math.max(...stems));
+});
+
 test("a held bend goes on in dashes from a tie whose fret is not written", () => {
   const hold = bend("hold", [0, 4], [60, 4]);
   const primitives = drawn(bent(song("h@3:7~ ~h"), { "0.0": FULL, "1.0": hold }, "tab"));

@@ -99,7 +99,10 @@ function placeBend(
   if (!note) return undefined;
   const columnEnd = site.placed.x + site.placed.width;
   const dots = site.cell.dots > 0 ? dotsWidthOf(site.cell, metrics) + SMALL_HEAD_GAP : 0;
-  const startX = points[0]!.value === 0 ? note.x + note.halfWidth + dots * px : note.x;
+  const startX =
+    points[0]!.value === 0
+      ? note.x + note.halfWidth + dots * px
+      : Math.max(note.x, placeBesideStem(graph, site, context) ?? 0);
   const xAt =
     leader?.xAt ??
     (isTab
@@ -111,6 +114,17 @@ function placeBend(
   const riseFrom =
     path.riseFrom === undefined ? undefined : point(placed[0]!.x, staff.top + path.riseFrom * px);
   return { graph, points: placed, riseFrom, site, xAt };
+}
+
+/** Where a bend that a tie brings along goes on when the stem of its note points up: right of it, not across. */
+function placeBesideStem(
+  { rise, graceIndex }: BendGraph,
+  { cell, x }: CellSite,
+  { staff, metrics, pxPerSpace: px }: BendEmitContext,
+): number | undefined {
+  const isFree =
+    rise || graceIndex !== undefined || !drawsNoteheads(staff.kind) || cell.stemDirection === "down";
+  return isFree ? undefined : cellStemX(cell, x, staff.kind, px) + metrics.onNoteGap * px;
 }
 
 /** A tied note whose fret is not shown is bent from its place on the string. */

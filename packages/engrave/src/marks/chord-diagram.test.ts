@@ -10,6 +10,12 @@ const emit = (chord: Chord) => emitChordDiagram({ chord, x: 0, y: 0, metrics, px
 test.each<[string, Chord, number, number]>([
   ["nothing but its padding", { name: "" }, 1, 0],
   ["a name", { name: "Am" }, widthOf("Am") + 1, 1.8],
+  [
+    "a diagram that plays no string",
+    { name: "Am", strings: [-1, -1, -1, -1, -1, -1] },
+    widthOf("Am") + 1,
+    1.8,
+  ],
   ["a diagram", { name: "C", strings: [0, 1, 0, 2, 3, -1] }, 6.5, 10.5],
   ["a diagram further up the neck", { name: "D", strings: [5, 7, 7, 7, 5, -1], firstFret: 5 }, 7.8, 10.5],
   [

@@ -80,8 +80,9 @@ const FRETS = 5;
 
 export const showsChordName = ({ showName, name }: Chord): boolean => showName !== false && name !== "";
 
+/** A diagram that plays no string says nothing: files have one for a chord of which only the name was typed. */
 export const showsDiagram = ({ showDiagram, strings }: Chord): boolean =>
-  showDiagram !== false && strings !== undefined && strings.length > 0;
+  showDiagram !== false && strings?.some((fret) => fret >= 0) === true;
 
 const firstFretOf = (chord: Chord): number => chord.firstFret ?? 1;
 

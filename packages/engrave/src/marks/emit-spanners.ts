@@ -184,7 +184,7 @@ function emitLine(
   const thickness = metrics.spannerLineThickness * px;
   const dash = metrics.spannerDashLength * px;
   const gap = metrics.spannerDashGap * px;
-  const hookX = Math.max(endX, from);
+  const hookX = Math.max(endX, startX + gap);
   const hook = (metrics.spannerHookLength * px) / 2;
   return [
     ...(isDashed ? dashedRun(from, endX, y, { dash, gap, thickness }) : [line(from, y, endX, y, thickness)]),
