@@ -29,8 +29,8 @@ import type { StaffBarScene } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/measured.ts";
 
 /**
- * Draws one bar of one staff. What it draws depends on the scene alone. Gives the holes that frets and fingers need
- * in its lines.
+ * Draws one bar of one staff. What it draws depends on the scene alone. Gives the holes that frets, fingers and
+ * values need in its lines.
  */
 export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap[] {
   const { staffBar, staff, metrics, pxPerSpace } = scene;
@@ -46,7 +46,7 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
   const anchorOf = noteAnchorLookup(staffBar, staff, metrics, pxPerSpace);
 
   emitFurniture(scene, draw);
-  const gaps = emitCells(scene, stemBase, draw);
+  const gaps = [...emitCells(scene, stemBase, draw)];
   draw(
     emitStems({
       beams: visibleVoices(staffBar.beams, kind),
@@ -92,16 +92,16 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
   }
   draw(emitWhammyHelpers(staffBar, staff, metrics, pxPerSpace));
   if (staffBar.bends.length > 0) {
-    draw(
-      emitBends({
-        graphs: staffBar.bends,
-        anchorOf,
-        siteOf: cellSiteLookup(sites),
-        staff,
-        metrics,
-        pxPerSpace,
-      }),
-    );
+    const bends = emitBends({
+      graphs: staffBar.bends,
+      anchorOf,
+      siteOf: cellSiteLookup(sites),
+      staff,
+      metrics,
+      pxPerSpace,
+    });
+    draw(bends.primitives);
+    gaps.push(...bends.gaps);
   }
   return gaps;
 }

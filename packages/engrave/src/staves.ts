@@ -112,9 +112,25 @@ export function staffBottomOf(staff: Lines): number {
   return staff.top + Math.max(0, staff.lineCount - 1) * staff.lineGap;
 }
 
-/** A hole in a line of a staff, behind a fret or a finger. */
+/** A hole in a line of a staff, behind a fret, a finger or a word. */
 export interface LineGap {
   readonly line: number;
   readonly left: number;
   readonly right: number;
 }
+
+/** The holes that a sign or a word on a staff needs, which its lines would cross out. Takes its ink. */
+export function gapsBehind(
+  ink: { readonly left: number; readonly right: number; readonly top: number; readonly bottom: number },
+  { top, lineGap, lineCount }: Lines,
+  pxPerSpace: number,
+): readonly LineGap[] {
+  const margin = GAP_MARGIN * pxPerSpace;
+  const isCrossed = (line: number) => top + line * lineGap > ink.top && top + line * lineGap < ink.bottom;
+  return Array.from({ length: lineCount }, (_, line) => line)
+    .filter(isCrossed)
+    .map((line) => ({ line, left: ink.left - margin, right: ink.right + margin }));
+}
+
+/** Between a sign and the ends of a line, in staff spaces. */
+const GAP_MARGIN = 0.25;

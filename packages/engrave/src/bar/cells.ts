@@ -20,7 +20,7 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { FINGER_SIZE } from "../pitch/head-columns.ts";
 import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
 import { restGlyph } from "../rhythm/rests.ts";
-import { type LineGap, stepsY, stringLine } from "../staves.ts";
+import { gapsBehind, type LineGap, stepsY, stringLine } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { ArticulationName, ColumnCell, PrefixGlyph, StaffBeat } from "../types/measured.ts";
 
@@ -161,19 +161,15 @@ export function fingeringGaps(
 ): readonly LineGap[] {
   return emitFingerings(cell, headStartX(cell, x, scale), staff, metrics, scale).flatMap((finger) => {
     const { x0, x1, y0, y1 } = glyphMetrics(finger.glyph).bbox;
-    const margin = FINGER_MARGIN * scale;
-    const [left, right] = [finger.x + x0 * finger.size - margin, finger.x + x1 * finger.size + margin];
-    const lineAt = (y: number) => (y - staff.top) / staff.lineGap;
-    const top = lineAt(finger.y + y0 * finger.size);
-    const bottom = lineAt(finger.y + y1 * finger.size);
-    return Array.from({ length: staff.lineCount }, (_, line) => ({ line, left, right })).filter(
-      ({ line }) => line > top && line < bottom,
-    );
+    const ink = {
+      left: finger.x + x0 * finger.size,
+      right: finger.x + x1 * finger.size,
+      top: finger.y + y0 * finger.size,
+      bottom: finger.y + y1 * finger.size,
+    };
+    return gapsBehind(ink, staff, scale);
   });
 }
-
-/** Between a finger and the ends of a line, in staff spaces. */
-const FINGER_MARGIN = 0.25;
 
 /** The pitch that a pre-bent note starts from, as small heads in parentheses before it. */
 function emitBendPrefixHeads(

@@ -162,6 +162,20 @@ test("a bend by a quarter tone rises visibly, and one held for a moment leaves n
   expect(lines(bend("bendRelease", [0, 0], [25, 4], [35, 4], [60, 0])).dashes).toHaveLength(1);
 });
 
+test("no staff line crosses out a value", () => {
+  const items = drawn(bent(song("w@4:2"), { "0.0": FULL }, "standard"));
+  const [value] = values(items);
+  const crossed = items.filter(
+    (item) =>
+      item.kind === "line" &&
+      item.role === "staffLine" &&
+      Math.abs(item.y - value!.y) < 0.35 * value!.size &&
+      item.x < value!.x &&
+      item.x2 > value!.x,
+  );
+  expect(crossed).toEqual([]);
+});
+
 test("a release over a tie keeps right of a stem that points up", () => {
   const release = bend("release", [0, 4], [60, 0]);
   const items = drawn(bent(song("h@4:2~ ~h"), { "0.0": FULL, "1.0": release }, "standard"));

@@ -5,7 +5,7 @@ import { cellStemX } from "../heads.ts";
 import type { NoteAnchor, NoteAnchorLookup } from "../links/note-anchors.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { CellSite, CellSiteLookup } from "../places.ts";
-import { drawsNoteheads, stepsY, stringY } from "../staves.ts";
+import { drawsNoteheads, gapsBehind, type LineGap, stepsY, stringY } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BendEntry, BendGraph, BendGroupLayout } from "../types/bends.ts";
 import { type Box, type Curve, cutCurve } from "./cutting.ts";
@@ -20,12 +20,15 @@ import {
 import { groupBends, headBendGroupLayout, LABEL_LINE, tabBendGroupLayout } from "./measure-bends.ts";
 import { bendValueText } from "./shapes.ts";
 
-/** The bends of a staff bar with their arrows, values and small heads. */
-export function emitBends(context: BendEmitContext): readonly Primitive[] {
+/** The bends of a staff bar with their arrows, values and small heads, and the holes for these values in its lines. */
+export function emitBends(context: BendEmitContext): {
+  readonly primitives: readonly Primitive[];
+  readonly gaps: readonly LineGap[];
+} {
   const { staff, metrics, pxPerSpace: px } = context;
   const isTab = !drawsNoteheads(staff.kind);
   const bends = context.graphs.filter((graph) => graph.kind === "bend");
-  if (bends.length === 0) return [];
+  if (bends.length === 0) return { primitives: [], gaps: [] };
   const topOf = ({ voiceIndex, beatIndex, string, graceIndex }: BendGraph) => {
     const note = context.anchorOf(voiceIndex, beatIndex, string, graceIndex);
     return note && (note.y - note.halfHeight - staff.top) / px;
@@ -58,7 +61,17 @@ export function emitBends(context: BendEmitContext): readonly Primitive[] {
       primitives.push(...emitPointHeads(placed, context));
     }
   }
-  return [...primitives, ...emitBendLabels(labels, metrics, px)];
+  const values = emitBendLabels(labels, metrics, px);
+  return {
+    primitives: [...primitives, ...values],
+    gaps: isTab ? [] : values.flatMap((value) => gapsBehind(inkOf(value, metrics), staff, px)),
+  };
+}
+
+/** Digits and letters are hardly higher than seven tenths of their size. */
+function inkOf({ text: value, x, y, size }: TextPrimitive, metrics: EngraveMetrics) {
+  const half = textWidth(value, size, metrics.textAdvanceRatios) / 2;
+  return { left: x - half, right: x + half, top: y - 0.35 * size, bottom: y + 0.35 * size };
 }
 
 /** Pixels from the system's top. */
