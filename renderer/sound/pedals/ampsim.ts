@@ -140,7 +140,7 @@ const VOICINGS: readonly AmpVoicing[] = [
     driveScale: 0.13,
     defaultGain: 10,
     preHighpassHz: 130,
-    level: 4,
+    level: 3.2,
     toneStack: { bassHz: 90, midHz: 700, midQ: 1, trebleHz: 3000, presenceHz: 5000 },
     voicingEq: [
       { type: "peaking", frequency: 550, Q: 0.9, gain: -3 },

@@ -63,11 +63,14 @@ export const fuzz = definePedal({
       delay: delayOf(context, [clipper]),
       set({ fuzz, level }, turn) {
         turn(driven.gain, fuzz);
-        turn(volume.gain, level);
+        turn(volume.gain, FUZZ_LEVEL * level);
       },
     };
   },
 });
+
+/** What leaves the fuzz is nearly square, and so much louder than a wave that is clipped less. */
+const FUZZ_LEVEL = 0.6;
 
 type Range = readonly [min: number, max: number, initial: number];
 

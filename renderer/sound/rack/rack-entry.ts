@@ -260,7 +260,7 @@ function buildPedalLine(context: BaseAudioContext, chain: PedalChain, output: Au
  * A clipped wave is much louder than a plucked string of the same height. So much lower behind the last pedal, stepping
  * on a distortion changes the tone more than the loudness, and still drives the amplifier.
  */
-const CLIPPED_GAIN = 0.42;
+const CLIPPED_GAIN = 0.3;
 
 const isClipping = ({ type, model, bypass }: PedalChain[number]): boolean =>
   !bypass && (type === "overdrive" || type === "distortion" || model === "higain");
