@@ -10,6 +10,7 @@ export {
   type NativeEditCommand,
 } from "./actions.ts";
 export {
+  longestToolText,
   type McpControlError,
   type McpControlRequest,
   type McpServiceState,

@@ -1,3 +1,4 @@
+import { MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { scoreStore } from "../editing/index.ts";
@@ -39,6 +40,15 @@ test("a phrase is written beat by beat, over the end of the song", async () => {
       const notes = [{ ...whole!.notes[0], bend: { type: "bend", points: twoPoints } }];
       return { ...track, bars: [first, { voices: [{ beats: [{ ...whole, notes }] }] }] };
     }),
+  );
+});
+
+test("texts may be as long as those of any song", async () => {
+  open("w");
+  const setArtist = (length: number) => client().call("setSongInfo", { artist: "a".repeat(length) });
+  expect((await setArtist(MAX_TEXT_LENGTH)).text).toContain("no validation errors");
+  await expect(setArtist(MAX_TEXT_LENGTH + 1)).rejects.toThrow(
+    "artist must have no more than 10000 characters",
   );
 });
 
@@ -169,7 +179,6 @@ const position =
   "trackIndex / barIndex / voiceIndex / beatIndex must be integers >= 0, string must be an integer >= 1";
 test.each([
   ["setSongInfo", { title: 5 }, "title must be a string"],
-  ["setSongInfo", { artist: "a".repeat(7_000_000) }, "artist must have no more than 10000 characters"],
   ["setSongInfo", { tempoBpm: 500 }, "tempoBpm must be an integer between 10 and 400"],
   ["setSongInfo", {}, "specify at least one field to change"],
   ["addTrack", { preset: "tuba" }, "preset must be one of: standard / dropD / "],
