@@ -5,7 +5,11 @@ import type { InstrumentProfile, TrackRoute } from "../rack/routes.ts";
 import type { PickupResonanceFor } from "../rack/transducer.ts";
 import { createDrumMachine, type DrumMachine } from "../voices/drum-machine.ts";
 import { createKarplusStrongVoiceSource } from "../voices/karplus-source.ts";
-import { createInstrumentVoiceSource, createSubtractiveVoiceSource } from "../voices/oscillator-source.ts";
+import {
+  createInstrumentVoiceSource,
+  createSubtractiveVoiceSource,
+  type InstrumentVoiceSource,
+} from "../voices/oscillator-source.ts";
 import {
   channelOfVoiceId,
   createInstrumentRouter,
@@ -29,6 +33,14 @@ interface EngineSoundOptions {
   /** Whether the context can make string worklets by now. */
   readonly isWorkletReady: () => boolean;
   readonly onFault: (reason: string) => void;
+  readonly players?: Players | undefined;
+}
+
+/** What makes the sound of notes and hits. */
+export interface Players {
+  readonly strings: VoiceSource;
+  readonly instruments: InstrumentVoiceSource;
+  readonly drums: DrumMachine;
 }
 
 /** Everything that sounds in one audio context, set up as the settings say. */
@@ -46,13 +58,14 @@ export class EngineSound {
   #voices: InstrumentRouter;
 
   constructor(options: EngineSoundOptions) {
-    const { context, settings, bodyIrFor, pickupResonanceFor, loaded, onFault } = options;
+    const { context, settings, bodyIrFor, pickupResonanceFor, loaded, onFault, players } = options;
     this.#options = options;
     this.context = context;
     this.master = buildMasterSection(context, settings.masterGain, bodyIrFor);
     this.outputMeter = new RmsMeter(this.master.analyser);
     this.rack = new PedalRack({ context, ...this.master, ...(pickupResonanceFor && { pickupResonanceFor }) });
-    if (loaded) {
+    if (players) this.drumMachine = players.drums;
+    else if (loaded) {
       const createDrums = (destinationOf: (track: number) => AudioNode) =>
         createDrumMachine(context, destinationOf, loaded.kernel, onFault);
       this.drumMachine = createDrums((track) => this.rack.inputFor("percussion", track));
@@ -144,9 +157,11 @@ export class EngineSound {
   }
 
   #createVoices(): InstrumentRouter {
+    const { players } = this.#options;
     return createInstrumentRouter(
-      this.#createStrings(),
-      createInstrumentVoiceSource(this.context, (track) => this.rack.inputFor("instrument", track)),
+      players?.strings ?? this.#createStrings(),
+      players?.instruments ??
+        createInstrumentVoiceSource(this.context, (track) => this.rack.inputFor("instrument", track)),
     );
   }
 

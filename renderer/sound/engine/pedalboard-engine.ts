@@ -8,7 +8,7 @@ import { generateBodyIr, type PickupResonanceFor } from "../rack/transducer.ts";
 import type { KernelStatus, VoiceType } from "../voices/voice-source.ts";
 import { DeviceWatch, nextDevice } from "./device-watch.ts";
 import { type AudioInputChannel, EngineInput } from "./engine-input.ts";
-import { createEngineSettings, EngineSound } from "./engine-sound.ts";
+import { createEngineSettings, EngineSound, type Players } from "./engine-sound.ts";
 import { type AudioBufferMode, latencyHintFor, liveEngineLatencySeconds } from "./latency.ts";
 import { clampMasterGain } from "./levels.ts";
 import type { BodyIrFor } from "./master-section.ts";
@@ -23,6 +23,8 @@ export interface PedalboardEngineOptions {
   readonly stringKernelBytes?: ArrayBuffer;
   readonly pickupResonanceFor?: PickupResonanceFor;
   readonly bodyIrFor?: BodyIrFor;
+  /** In place of the engine's own: no kernel is loaded then, and the voice type is theirs. */
+  readonly players?: Players;
 }
 
 /** What playback, the recorder and the offline render need of an audio engine. */
@@ -110,10 +112,11 @@ export class PedalboardEngine implements MessageEngine {
   }
 
   async #start(context: BaseAudioContext): Promise<EngineSound> {
+    const { players } = this.#options;
     try {
       const [loaded] = await Promise.all([
-        this.#assets.ensureKernel(),
-        this.#settings.voiceType === "workletKarplus" && this.#assets.ensureWorklet(context),
+        players ? null : this.#assets.ensureKernel(),
+        this.#needsWorklet && this.#assets.ensureWorklet(context),
       ]);
       const sound = new EngineSound({
         context,
@@ -123,6 +126,7 @@ export class PedalboardEngine implements MessageEngine {
         loaded,
         isWorkletReady: () => this.#assets.isWorkletReady(context),
         onFault: this.#fault.report,
+        players,
       });
       this.#sound = sound;
       const live = liveContext(context);
@@ -245,9 +249,13 @@ export class PedalboardEngine implements MessageEngine {
     if (this.#sound) this.#awaitWorklet(this.#sound);
   }
 
+  get #needsWorklet(): boolean {
+    return this.#settings.voiceType === "workletKarplus" && !this.#options.players;
+  }
+
   /** Live strings need the worklet. While it loads, rendered plucks stand in for them. */
   #awaitWorklet(sound: EngineSound): void {
-    const isWaiting = () => this.#settings.voiceType === "workletKarplus" && this.#sound === sound;
+    const isWaiting = () => this.#needsWorklet && this.#sound === sound;
     if (!isWaiting() || this.#assets.isWorkletReady(sound.context)) return;
     void this.#assets.ensureWorklet(sound.context).then((isReady) => {
       if (isReady && isWaiting()) sound.replaceVoices();

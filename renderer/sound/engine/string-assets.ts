@@ -60,7 +60,7 @@ export class StringAssets {
 
   async #loadKernel(): Promise<LoadedKernel | null> {
     try {
-      const bytes = this.#options.stringKernelBytes ?? (await fetchBytes(stringKernelUrl()));
+      const bytes = this.#options.stringKernelBytes ?? (await fetchStringKernel());
       return { kernel: await instantiateThrumwellString(bytes), bytes };
     } catch (error) {
       console.error(
@@ -73,8 +73,8 @@ export class StringAssets {
   }
 }
 
-async function fetchBytes(url: string): Promise<ArrayBuffer> {
-  const response = await fetch(url);
+export async function fetchStringKernel(): Promise<ArrayBuffer> {
+  const response = await fetch(stringKernelUrl());
   if (!response.ok) throw new Error(`${response.status} ${response.statusText}`.trim());
   return response.arrayBuffer();
 }

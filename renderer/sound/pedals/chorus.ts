@@ -12,6 +12,7 @@ export const chorus = definePedal({
   model: "standard",
   color: 5,
   plainSignal: "beside",
+  memory: () => Number.POSITIVE_INFINITY,
   paramSpec: [
     knob("rate", [0.1, 8, 1.2], { unit: "Hz", curve: "log" }),
     knob("depth", [0, 8, 2.5], { unit: "ms" }),

@@ -8,6 +8,7 @@ export const compressor = definePedal({
   category: "compressor",
   model: "standard",
   color: 9,
+  memory: ({ release }) => 12 * release,
   paramSpec: [
     knob("threshold", [-60, 0, -24], { unit: "dB" }),
     knob("ratio", [1, 20, 4], { unit: ":1" }),

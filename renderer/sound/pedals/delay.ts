@@ -1,12 +1,17 @@
 import { connectInLine, cut, gain } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
+/** What is left of a sound when nobody hears it any more. */
+const INAUDIBLE = 1e-5;
+
 /** Every repeat passes the tone filter once more, and so comes back darker. */
 export const delay = definePedal({
   category: "delay",
   model: "standard",
   color: 6,
   plainSignal: "beside",
+  memory: ({ time, feedback }) =>
+    (time / 1000) * (1 + Math.log(INAUDIBLE) / Math.log(Math.max(feedback, INAUDIBLE))),
   paramSpec: [
     knob("time", [50, 1500, 320], { unit: "ms", curve: "log" }),
     knob("feedback", [0, 0.9, 0.35]),

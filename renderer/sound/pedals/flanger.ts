@@ -6,6 +6,7 @@ export const flanger = definePedal({
   model: "flanger",
   color: 5,
   plainSignal: "beside",
+  memory: () => Number.POSITIVE_INFINITY,
   paramSpec: [
     knob("rate", [0.05, 4, 0.25], { unit: "Hz", curve: "log" }),
     knob("depth", [0, 1.5, 1], { unit: "ms" }),

@@ -27,6 +27,8 @@ export interface PedalModule {
   readonly paramSpec: readonly ParamSpec[];
   /** Builds a pedal, switched on, with its knobs where `params` say or else at their defaults. */
   create(context: BaseAudioContext, params?: Readonly<Record<string, number>>): PedalNodes;
+  /** How many seconds later the pedal still sounds different for what it has heard; endless when it moves by itself. */
+  memoryFor(params: Readonly<Record<string, number>>): number;
 }
 
 interface PedalBrand {
@@ -61,6 +63,8 @@ interface PedalDesign<Key extends string> {
    * beside the effect. Where the two share the level, the effect gets `mix` of it and the plain signal the rest.
    */
   readonly plainSignal?: "replaced" | "beside" | "shared";
+  /** See `memoryFor`. Without it the pedal forgets at once. */
+  readonly memory?: (params: ParamValues<Key>) => number;
   build(context: BaseAudioContext, wetInput: AudioNode, wetOutput: AudioNode): Effect<Key>;
 }
 
@@ -83,6 +87,7 @@ export function definePedal<Key extends string>({
   color,
   paramSpec,
   plainSignal = "replaced",
+  memory = () => 0,
   build,
 }: PedalDesign<Key>): PedalModule {
   const levelsFor = (params: Readonly<Record<string, number>>) => plainLevels[plainSignal](params.mix ?? 1);
@@ -95,6 +100,7 @@ export function definePedal<Key extends string>({
       descriptionKey: `pedal.model.${category}.${model}.description` as MessageKey,
     },
     paramSpec,
+    memoryFor: (params) => memory(resolveParams(paramSpec, params)),
     create(context, params = {}) {
       const start = resolveParams(paramSpec, params);
       const initial = levelsFor(start);

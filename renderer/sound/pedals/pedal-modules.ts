@@ -51,6 +51,12 @@ export function createPedalDefinition(
   };
 }
 
+/** How many seconds later the chain still sounds different for what it has heard; endless when it moves by itself. */
+export const memoryOf = (chain: PedalChain): number =>
+  chain
+    .filter(({ bypass }) => !bypass)
+    .reduce((sum, { type, model, params }) => sum + getPedalModule(type, model).memoryFor(params), 0);
+
 export const defaultParamsOf = ({ paramSpec }: PedalModule): Readonly<Record<string, number>> =>
   resolveParams(paramSpec, {});
 

@@ -10,6 +10,7 @@ export const phaser = definePedal({
   model: "phaser",
   color: 2,
   plainSignal: "beside",
+  memory: () => Number.POSITIVE_INFINITY,
   paramSpec: [
     knob("rate", [0.1, 8, 0.5], { unit: "Hz", curve: "log" }),
     knob("depth", [0, 1, 0.7]),

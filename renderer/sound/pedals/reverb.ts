@@ -44,6 +44,7 @@ const createConvolverReverbModule = ({
     model,
     color,
     plainSignal: "beside",
+    memory: ({ size }) => size,
     paramSpec: [
       knob("size", size, { unit: "s", curve: "log" }),
       knob("damp", [0, 1, damp]),

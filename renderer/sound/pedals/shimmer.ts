@@ -19,6 +19,7 @@ export const shimmerReverb = definePedal({
   model: "shimmer",
   color: 5,
   plainSignal: "beside",
+  memory: () => Number.POSITIVE_INFINITY,
   paramSpec: [
     knob("size", [1, 4, 2], { unit: "s", curve: "log" }),
     knob("shimmer", [0, 0.85, 0.5]),

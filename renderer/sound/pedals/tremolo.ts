@@ -6,6 +6,7 @@ export const tremolo = definePedal({
   category: "modulation",
   model: "tremolo",
   color: 6,
+  memory: () => Number.POSITIVE_INFINITY,
   paramSpec: [knob("rate", [0.5, 14, 5], { unit: "Hz", curve: "log" }), knob("depth", [0, 1, 0.7])],
   build(context, wetInput, wetOutput) {
     const lfo = sine(context);

@@ -1,6 +1,5 @@
-import type { EngineMessage } from "@quavrelle/sequence";
-import type { PedalboardEngine, PedalboardEngineOptions } from "../engine/pedalboard-engine.ts";
-import { renderOffline } from "../render-song.ts";
+import type { EngineMessage, EngineMessageBatch } from "@quavrelle/sequence";
+import { PedalboardEngine, type PedalboardEngineOptions } from "../engine/pedalboard-engine.ts";
 
 export const SAMPLE_RATE = 48_000;
 
@@ -22,10 +21,8 @@ export async function play(
 ) {
   let engine: PedalboardEngine;
   const waiting = [...moments];
-  const rendered = await renderOffline({
+  return renderOffline({
     seconds,
-    sampleRate: SAMPLE_RATE,
-    createContext: (channels, length, rate) => new OfflineAudioContext(channels, length, rate),
     engineOptions,
     prepare(created) {
       engine = created;
@@ -42,7 +39,61 @@ export async function play(
           return [];
         }),
   });
-  return rendered!;
+}
+
+interface OfflineRenderOptions {
+  readonly seconds: number;
+  readonly engineOptions?: PedalboardEngineOptions | undefined;
+  readonly prepare: (engine: PedalboardEngine) => void;
+  /** Asked again and again, with a position that moves on; `engineTime` is the engine's clock there. */
+  readonly advance: (position: number, engineTime: number) => readonly EngineMessageBatch[];
+}
+
+type StereoSamples = readonly [left: Float32Array<ArrayBuffer>, right: Float32Array<ArrayBuffer>];
+
+/** Rendered and dropped: the compressors of a new engine need a third of a second to come to full level. */
+const PRE_ROLL_SECONDS = 0.5;
+
+const STEP_SECONDS = 0.05;
+const STEPS_BETWEEN_RESTS = 20;
+
+/** Plays into memory instead of the speakers, as fast as the machine can. */
+async function renderOffline({
+  seconds,
+  engineOptions,
+  prepare,
+  advance,
+}: OfflineRenderOptions): Promise<StereoSamples> {
+  const total = PRE_ROLL_SECONDS + seconds;
+  const context = new OfflineAudioContext(2, Math.round(total * SAMPLE_RATE), SAMPLE_RATE);
+  const engine = new PedalboardEngine({ ...engineOptions, createContext: () => context, autoResume: false });
+  prepare(engine);
+  await engine.enable();
+  engine.prepare();
+
+  const feed = (position: number) => {
+    for (const { messages, atTime } of advance(position, position + PRE_ROLL_SECONDS))
+      engine.handleMessages(messages, atTime);
+    // Pedals of a changed sound would else be built at any moment, and no two files be equal.
+    engine.prepare();
+  };
+  feed(0);
+
+  const stopAt = (step: number) =>
+    step * STEP_SECONDS < total - 0.001 ? context.suspend(step * STEP_SECONDS) : null;
+  let stop = stopAt(1);
+  const rendering = context.startRendering();
+  for (let step = 1; stop; step++) {
+    await Promise.race([stop, rendering]);
+    const position = step * STEP_SECONDS - PRE_ROLL_SECONDS;
+    if (position > 0) feed(position);
+    if (step % STEPS_BETWEEN_RESTS === 0) engine.restWhenSilent();
+    stop = stopAt(step + 1);
+    await context.resume();
+  }
+  const rendered = await rendering;
+  const first = Math.round(PRE_ROLL_SECONDS * SAMPLE_RATE);
+  return [rendered.getChannelData(0).slice(first), rendered.getChannelData(1).slice(first)];
 }
 
 export const noteOn = (

@@ -42,16 +42,15 @@ export function createKarplusStrongVoiceSource(
     },
   });
 
-  const pluckOf = ({ midiKey, articulation, instrument, sound, pluckOverrides }: VoiceStartRequest) => {
+  const pluckOf = (request: VoiceStartRequest) => {
+    const name = pluckNameOf(request);
+    const { take = nextTake(name), midiKey, articulation, instrument, sound, pluckOverrides } = request;
     const key = clampMidiKey(midiKey);
-    const variant = variantOf(articulation);
-    const name = [key, variant, instrument ?? "-", sound ?? "-", overrideKey(pluckOverrides)].join(":");
-    const take = nextTake(name);
     return plucks.get(`${name}:${take}`, (sampleRate) =>
       kernel.offlinePluck({
         sampleRate,
         frequency: midiKeyToFrequency(key),
-        variant,
+        variant: variantOf(articulation),
         seed: roundRobinSeed(key, take),
         instrument,
         sound,
@@ -89,3 +88,19 @@ export function createKarplusStrongVoiceSource(
     },
   };
 }
+
+/** Notes of the same name differ by nothing but their take. */
+export const pluckNameOf = ({
+  midiKey,
+  articulation,
+  instrument,
+  sound,
+  pluckOverrides,
+}: VoiceStartRequest): string =>
+  [
+    clampMidiKey(midiKey),
+    variantOf(articulation),
+    instrument ?? "-",
+    sound ?? "-",
+    overrideKey(pluckOverrides),
+  ].join(":");

@@ -72,9 +72,9 @@ interface NodeVoice extends VoiceHandle {
 const BEND_SECONDS = 0.02;
 
 /** The end of the tail, where a voice goes from hardly audible to silent. */
-const END_SECONDS = 0.01;
+export const END_SECONDS = 0.01;
 
-const END_TIME_CONSTANT = 0.001;
+export const END_TIME_CONSTANT = 0.001;
 
 /** Starts the players into the output, and takes everything apart when they have ended. */
 function startNodeVoice(

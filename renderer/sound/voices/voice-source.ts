@@ -30,6 +30,8 @@ export interface VoiceStartRequest extends Partial<InstrumentProfile> {
   readonly atTime: number;
   readonly articulation?: NoteArticulation | undefined;
   readonly channel: number;
+  /** Which rendering of the note is to be heard, where there are several. By default they take turns. */
+  readonly take?: number;
 }
 
 /** One sounding note. */

@@ -62,12 +62,26 @@ export function createWorkletKarplusVoiceSource(
   };
 
   const post = (command: KarplusWorkletCommand) => node.port.postMessage(command);
+  return {
+    ...createStringCommands(post),
+    stringKernelSource: () => status,
+    dispose() {
+      post({ type: "shutdown" });
+      // An open port would keep the node, and the kernel behind it, for as long as the page lives.
+      setTimeout(() => {
+        node.disconnect();
+        node.port.close();
+      }, LAST_RINGING_MS);
+    },
+  };
+}
+
+/** Puts notes into the words of the string player, and posts them to it. */
+export function createStringCommands(post: (command: KarplusWorkletCommand) => void): VoiceSource {
   const nextTake = createRoundRobinCounter();
   let nextId = 0;
-
   return {
     type: "workletKarplus",
-    stringKernelSource: () => status,
     start({ midiKey, atTime, articulation, channel, instrument, sound, pluckOverrides, ...request }) {
       const id = nextId++;
       const variant = variantOf(articulation);
@@ -99,13 +113,5 @@ export function createWorkletKarplusVoiceSource(
     setMixer: (channel, { gain, muted, pan }) => post({ type: "setChannelMixer", channel, gain, muted, pan }),
     setChannelTone: (channel, cutoffHz) => post({ type: "setChannelTone", channel, cutoffHz }),
     setChannelOutputs: (outputs) => post({ type: "setChannelOutputs", entries: [...outputs] }),
-    dispose() {
-      post({ type: "shutdown" });
-      // An open port would keep the node, and the kernel behind it, for as long as the page lives.
-      setTimeout(() => {
-        node.disconnect();
-        node.port.close();
-      }, LAST_RINGING_MS);
-    },
   };
 }

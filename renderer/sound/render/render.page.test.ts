@@ -1,9 +1,9 @@
 import type { SoundId } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { createPedalDefinition } from "./pedals/pedal-modules.ts";
+import { createPedalDefinition } from "../pedals/pedal-modules.ts";
+import type { OfflineRenderRequest } from "../song-sound.ts";
 import { isRenderingAudio, renderAudioWav } from "./render-song.ts";
-import type { OfflineRenderRequest } from "./song-sound.ts";
 
 const request = (text: string, more: Partial<OfflineRenderRequest> = {}): OfflineRenderRequest => ({
   song: song(text),
@@ -48,7 +48,7 @@ test("a muted song gives a silent file of its length", async () => {
 });
 
 test("a track that changes its sound goes on through the pedals of the new one, and its tone knob is heard", async () => {
-  const model = withFields(song("h@1:0 h | h@1:0 h"), { "tracks[0].midiProgram": 25 });
+  const model = withFields(song("h@1:0 rh | h@1:0 h"), { "tracks[0].midiProgram": 25 });
   const soundChanges = [{ position: 0, midiProgram: 24 }];
   const soft = { ...createPedalDefinition("eq3"), params: { low: -12, mid: -12, high: -12 } };
   const levels = async (more: Partial<OfflineRenderRequest>) => {
@@ -91,7 +91,7 @@ test.each([
     const log = vi.spyOn(console, "error").mockReturnValue();
     onTestFinished(() => log.mockRestore());
     const rendering = renderAudioWav(request(text, { voiceType }), {
-      engineOptions: { stringKernelBytes: new ArrayBuffer(3) },
+      stringKernelBytes: new ArrayBuffer(3),
     });
     if (isPossible) expect(heard(await rendering).peaks[0]).toBeGreaterThan(0.05);
     else await expect(rendering).rejects.toThrow("WebAssembly");

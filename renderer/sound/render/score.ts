@@ -1,0 +1,161 @@
+import { type SequenceDocument, SequenceScheduler } from "@quavrelle/sequence";
+import { PedalboardEngine } from "../engine/pedalboard-engine.ts";
+import type { KarplusWorkletCommand } from "../kernel/worklet-messages.ts";
+import type { TrackRoute } from "../rack/routes.ts";
+import { type OfflineRenderRequest, setEngineToSong } from "../song-sound.ts";
+import { createDrumStrokes } from "../voices/drum-strokes.ts";
+import { pluckNameOf } from "../voices/karplus-source.ts";
+import type { InstrumentRecipe } from "../voices/recipes.ts";
+import {
+  createRoundRobinCounter,
+  type VoiceHandle,
+  type VoiceStartRequest,
+  type VoiceType,
+} from "../voices/voice-source.ts";
+import { createStringCommands } from "../voices/worklet-source.ts";
+import type { DrumHit } from "./drum-player.ts";
+
+/** Of everything that is rendered. */
+export const SAMPLE_RATE = 44_100;
+
+/** All that one track plays, and through what. Times are seconds of the engine's clock. */
+export interface TrackScore {
+  readonly strings: KarplusWorkletCommand[];
+  readonly drums: DrumHit[];
+  readonly notes: RecordedNote[];
+  /** Undefined for a track without pedals. The first one is there from the beginning. */
+  readonly routes: { readonly from: number; readonly route: TrackRoute | undefined }[];
+}
+
+/** A note that audio nodes play. */
+export interface RecordedNote {
+  readonly request: VoiceStartRequest;
+  /** Null for strings. */
+  readonly recipe: InstrumentRecipe | null;
+  /** What happens to it after its start, in that order. */
+  readonly moves: ((voice: VoiceHandle, clock: Clock) => void)[];
+  endsAt: number;
+}
+
+/** Gives what another clock shows at a time. */
+type Clock = (time: number) => number;
+
+/**
+ * A clock that begins later, at a frame. What begins on a frame, or just behind one, begins there on this clock, too: the
+ * difference alone would place every other note a frame away.
+ */
+export const clockFrom =
+  (frame: number): Clock =>
+  (time) => {
+    const moved = time - frame / SAMPLE_RATE;
+    const error = Math.ceil(moved * SAMPLE_RATE) - (Math.ceil(time * SAMPLE_RATE) - frame);
+    return moved - (Math.sign(error) * 1e-6) / SAMPLE_RATE;
+  };
+
+export const isKernelPlaying = ({ strings, drums }: TrackScore): boolean =>
+  drums.length > 0 || strings.some(({ type }) => type === "noteOn");
+
+export const hasStringNotes = ({ notes }: TrackScore): boolean => notes.some(({ recipe }) => recipe === null);
+
+export const isPlaying = (score: TrackScore): boolean => isKernelPlaying(score) || score.notes.length > 0;
+
+/** When the music begins on the engine's clock: its compressors need a third of a second to come to full level. */
+export const PRE_ROLL_SECONDS = 0.5;
+
+/** Playback hands over what is due in steps of this. */
+const STEP_SECONDS = 0.05;
+/** Pedals of another sound take up to 0.17 s until they are heard: its first note is to come through them. */
+const LOOKAHEAD_SECONDS = 0.17 + STEP_SECONDS;
+
+/**
+ * Writes down what the tracks of a song play. An engine hears the whole song as in playback, so that notes give way to
+ * each other and take turns in the same way, and only what would sound is recorded instead.
+ */
+export async function scoreOf(
+  document: SequenceDocument,
+  request: OfflineRenderRequest,
+  context: OfflineAudioContext,
+): Promise<readonly TrackScore[]> {
+  const score = request.song.tracks.map(
+    (): TrackScore => ({ strings: [], drums: [], notes: [], routes: [] }),
+  );
+  const engine = new PedalboardEngine({
+    createContext: () => context,
+    autoResume: false,
+    players: recordersFor(score, request.voiceType),
+  });
+  setEngineToSong(engine, () => request);
+  await engine.enable();
+
+  const noteRoutes = (from: number) => {
+    const routes = engine.currentTrackRoutes();
+    score.forEach((track, index) => {
+      const route = routes.get(index);
+      if (track.routes.length === 0 || track.routes.at(-1)!.route !== route)
+        track.routes.push({ from, route });
+    });
+  };
+  noteRoutes(0);
+  const scheduler = new SequenceScheduler(document, { lookaheadSeconds: LOOKAHEAD_SECONDS });
+  scheduler.reset(0);
+  const listen = (position: number, from: number) => {
+    for (const { messages, atTime } of scheduler.advance(position, position + PRE_ROLL_SECONDS, 1)) {
+      engine.handleMessages(messages, atTime);
+      if (messages.some(({ kind }) => kind === "trackSound")) noteRoutes(from);
+    }
+  };
+  listen(0, 0);
+  for (let step = 1; step * STEP_SECONDS < PRE_ROLL_SECONDS + document.duration; step += 1) {
+    const position = step * STEP_SECONDS - PRE_ROLL_SECONDS;
+    if (position > 0) listen(position, step * STEP_SECONDS);
+  }
+  return score;
+}
+
+function recordersFor(score: readonly TrackScore[], voiceType: VoiceType) {
+  const nextTake = createRoundRobinCounter();
+  const strokeOf = createDrumStrokes();
+  const nothing = () => {};
+  const record = (request: VoiceStartRequest, recipe: InstrumentRecipe | null): VoiceHandle => {
+    const note: RecordedNote = { request, recipe, moves: [], endsAt: Number.POSITIVE_INFINITY };
+    score[request.channel]!.notes.push(note);
+    return {
+      stop(atTime) {
+        note.endsAt = Math.min(note.endsAt, atTime);
+        note.moves.push((voice, clock) => voice.stop(clock(atTime)));
+      },
+      bend: (semitones, atTime) => note.moves.push((voice, clock) => voice.bend(semitones, clock(atTime))),
+    };
+  };
+  return {
+    strings:
+      voiceType === "workletKarplus"
+        ? createStringCommands(recordStrings(score))
+        : {
+            type: voiceType,
+            start: (note: VoiceStartRequest) => record({ ...note, take: nextTake(pluckNameOf(note)) }, null),
+          },
+    instruments: { start: record, allNotesOff: nothing, setMixer: nothing, dispose: nothing },
+    drums: {
+      kernelSource: "wasm",
+      hit(drum: number, velocity: number, at = 0, track = 0) {
+        const stroke = strokeOf(drum, velocity);
+        if (stroke) score[track]!.drums.push({ ...stroke, at });
+      },
+      setMixer: nothing,
+      allNotesOff: nothing,
+      dispose: nothing,
+    },
+  } as const;
+}
+
+/** Gives each track its own commands. */
+function recordStrings(score: readonly TrackScore[]): (command: KarplusWorkletCommand) => void {
+  const trackOfNote: number[] = [];
+  return (command) => {
+    if (command.type === "noteOn") trackOfNote[command.id] = command.channel;
+    const track =
+      "channel" in command ? command.channel : "id" in command ? trackOfNote[command.id] : undefined;
+    if (track !== undefined) score[track]?.strings.push(command);
+  };
+}

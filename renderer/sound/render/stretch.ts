@@ -1,0 +1,134 @@
+import { type ChannelMixerState, leadingCount } from "@quavrelle/sequence";
+import { buildMixSection } from "../engine/master-section.ts";
+import type { StringKernel } from "../kernel/string-kernel.ts";
+import { audioBuffer } from "../nodes.ts";
+import { ChannelStrips } from "../rack/channel-strips.ts";
+import { PedalRack } from "../rack/pedal-rack.ts";
+import { generateBodyIr } from "../rack/transducer.ts";
+import { createKarplusStrongVoiceSource } from "../voices/karplus-source.ts";
+import { createInstrumentVoiceSource, createSubtractiveVoiceSource } from "../voices/oscillator-source.ts";
+import { clockFrom, type TrackScore } from "./score.ts";
+
+/** A track, and how it is heard. */
+export interface Part {
+  readonly track: number;
+  readonly score: TrackScore;
+  readonly mixer: ChannelMixerState;
+  readonly toneCutoffHz: number | null;
+  /** For strings that are plucked as a whole. */
+  readonly kernel: StringKernel | null;
+}
+
+interface Stretch {
+  /** As long as the stretch. */
+  readonly context: OfflineAudioContext;
+  /** The frame of the song at which the context begins. */
+  readonly begin: number;
+  /** What the kernel plays of the part in the meantime. */
+  readonly kernelSound: readonly Float32Array<ArrayBuffer>[] | undefined;
+  /** Hears how many frames have been rendered since it heard of some. What it throws ends the rendering. */
+  readonly onFrames: (frames: number) => void;
+}
+
+/** The nodes of a note are made at most so long before it sounds, as they cost time from then on. */
+const STEP_SECONDS = 1;
+
+/** Plays a stretch of a part through its pedals to its place in the mix. */
+export async function renderStretch(part: Part, stretch: Stretch): Promise<AudioBuffer> {
+  const { context, begin, kernelSound, onFrames } = stretch;
+  const clock = clockFrom(begin);
+  const mix = buildMixSection(context, (kind, sampleRate) => generateBodyIr({ kind, sampleRate }));
+  mix.mix.connect(context.destination);
+  const rack = new PedalRack({ context, ...mix });
+  const routes = part.score.routes.map(({ from, route }) => ({ from: clock(from), route }));
+  const followRoutes = (time: number) => {
+    const latest = routes
+      .splice(
+        0,
+        leadingCount(routes, ({ from }) => from <= time),
+      )
+      .at(-1);
+    if (latest) rack.setTrackRoutes(new Map(latest.route && [[part.track, latest.route]]));
+    rack.prepare();
+  };
+  followRoutes(0);
+  const mixer = rack.mix(part.track, part.mixer);
+  if (kernelSound) playKernelSound(part, context, rack, mixer, kernelSound);
+  const playNotes = createNotePlayer(part, context, rack, mixer, clock);
+  playNotes(2 * STEP_SECONDS);
+
+  const stopAfter = (time: number) => Math.min(time + STEP_SECONDS, routes[0]?.from ?? Infinity);
+  // The last stop has to lie before the last quantum.
+  const end = context.length / context.sampleRate - 0.01;
+  const suspendAt = (time: number) => (time < end ? context.suspend(time) : null);
+  let time = stopAfter(0);
+  let stop = suspendAt(time);
+  const rendering = context.startRendering();
+  let done = 0;
+  while (stop) {
+    await Promise.race([stop, rendering]);
+    const frames = Math.round(context.currentTime * context.sampleRate);
+    onFrames(frames - done);
+    done = frames;
+    followRoutes(time);
+    playNotes(time + 2 * STEP_SECONDS);
+    time = stopAfter(time);
+    stop = suspendAt(time);
+    await context.resume();
+  }
+  const rendered = await rendering;
+  onFrames(context.length - done);
+  return rendered;
+}
+
+/** Strings have been mixed; drums are mixed before they meet pedals. */
+function playKernelSound(
+  { track, score }: Part,
+  context: OfflineAudioContext,
+  rack: PedalRack,
+  mixer: ChannelMixerState,
+  sound: readonly Float32Array<ArrayBuffer>[],
+): void {
+  const player = new AudioBufferSourceNode(context, { buffer: audioBuffer(context, sound) });
+  if (score.drums.length > 0) {
+    const strips = new ChannelStrips(context, () => rack.inputFor("percussion", track));
+    strips.setMixer(track, mixer);
+    player.connect(strips.destinationFor(track));
+  } else player.connect(rack.inputFor("string", track));
+  player.start();
+}
+
+/** Gives what makes the notes that begin before a time. It has to be called with later and later ones. */
+function createNotePlayer(
+  { track, score, toneCutoffHz, kernel }: Part,
+  context: OfflineAudioContext,
+  rack: PedalRack,
+  mixer: ChannelMixerState,
+  clock: (time: number) => number,
+): (until: number) => void {
+  if (score.notes.length === 0) return () => {};
+  const instruments = createInstrumentVoiceSource(context, () => rack.inputFor("instrument", track));
+  const strings = kernel
+    ? createKarplusStrongVoiceSource(
+        context,
+        () => rack.inputFor("string", track),
+        kernel,
+        (reason) => {
+          throw new Error(reason);
+        },
+      )
+    : createSubtractiveVoiceSource(context, () => rack.inputFor("string", track));
+  instruments.setMixer(track, mixer);
+  strings.setMixer?.(track, mixer);
+  strings.setChannelTone?.(track, toneCutoffHz);
+
+  const waiting = score.notes.filter(({ request }) => clock(request.atTime) >= 0);
+  return (until) => {
+    while (waiting[0] && clock(waiting[0].request.atTime) < until) {
+      const { request, recipe, moves } = waiting.shift()!;
+      const note = { ...request, atTime: clock(request.atTime) };
+      const voice = recipe ? instruments.start(note, recipe) : strings.start(note);
+      for (const move of moves) move(voice, clock);
+    }
+  };
+}
