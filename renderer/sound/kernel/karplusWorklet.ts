@@ -7,12 +7,13 @@ class KarplusWorkletProcessor extends AudioWorkletProcessor {
 
   constructor(options: { readonly processorOptions?: Partial<KarplusProcessorOptions> }) {
     super();
+    // First: a port that is opened after the page has heard of the kernel delivers its first commands too late.
+    this.port.onmessage = ({ data }: MessageEvent<unknown>) => this.player.tell(data);
     this.player = new StringPlayer({
       wasmBytes: options.processorOptions?.wasmBytes,
       sampleRate,
       notify: (event) => this.port.postMessage(event),
     });
-    this.port.onmessage = ({ data }: MessageEvent<unknown>) => this.player.tell(data);
   }
 
   process(_inputs: Float32Array[][], outputs: Float32Array[][]): boolean {

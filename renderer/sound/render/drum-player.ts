@@ -7,6 +7,8 @@ export interface DrumHit extends DrumStroke {
   readonly at: number;
 }
 
+type Stereo = readonly [left: Float32Array, right: Float32Array];
+
 interface RingingHit extends DrumHit {
   /** How loud it is on either side. */
   readonly levels: readonly [left: number, right: number];
@@ -34,21 +36,16 @@ export class DrumPlayer {
     });
   }
 
-  /** Fills the samples from a frame on. To be asked for one stretch after the other. */
-  render(samples: Float32Array, start: number): void {
-    samples.fill(0);
-    const end = start + samples.length;
+  /** Adds what sounds from a frame on to both channels. To be asked for one stretch after the other. */
+  render(channels: Stereo, start: number): void {
+    const end = start + channels[0].length;
     this.#hits = this.#hits.filter(
-      (hit) => hit.at * this.#sampleRate >= end || this.#add(hit, samples, start),
+      (hit) => hit.at * this.#sampleRate >= end || this.#add(hit, channels, start),
     );
   }
 
   /** Gives whether the hit rings on. */
-  #add(
-    { at, levels, chokedAt, ...hit }: RingingHit,
-    [left, right]: readonly [Float32Array, Float32Array],
-    start: number,
-  ) {
+  #add({ at, levels, chokedAt, ...hit }: RingingHit, [left, right]: Stereo, start: number): boolean {
     const sound = this.#soundOf(hit);
     const rate = this.#sampleRate;
     const first = Math.ceil(at * rate);

@@ -48,7 +48,7 @@ test("a muted song gives a silent file of its length", async () => {
 });
 
 test("a track that changes its sound goes on through the pedals of the new one, and its tone knob is heard", async () => {
-  const model = withFields(song("h@1:0 rh | h@1:0 h"), { "tracks[0].midiProgram": 25 });
+  const model = withFields(song("h@1:0 h | h@1:0 h"), { "tracks[0].midiProgram": 25 });
   const soundChanges = [{ position: 0, midiProgram: 24 }];
   const soft = { ...createPedalDefinition("eq3"), params: { low: -12, mid: -12, high: -12 } };
   const levels = async (more: Partial<OfflineRenderRequest>) => {
