@@ -24,6 +24,7 @@ import { type StaffBarPlaces, staffBarPlaces } from "./places.ts";
 import { barLineReach, emitStaffLines, staffBottomOf } from "./staves.ts";
 import { alignSystem } from "./system/align.ts";
 import { emitBrackets, emitTrackNames } from "./system/brackets.ts";
+import { USUAL_FIT } from "./system/staves.ts";
 import type {
   AlignedBar,
   AlignedStaff,
@@ -52,7 +53,7 @@ export function laySystems(request: SystemsRequest): LaidSystems {
   let reusedSystems = 0;
   for (const [index, plan] of plans.entries()) {
     const { firstBar, lastBar } = plan;
-    const { top, squeeze } = placements?.[index] ?? { top: nextTop, squeeze: 0 };
+    const { top, squeeze, spread } = placements?.[index] ?? { top: nextTop, ...USUAL_FIT };
     const key = `${firstBar}:${lastBar}`;
     const spannerKey = systemSpannerKey(measurements, firstBar, lastBar);
     const connectionKey = systemConnectionKey(measurements, firstBar, lastBar);
@@ -62,16 +63,18 @@ export function laySystems(request: SystemsRequest): LaidSystems {
       previous &&
       known?.spannerKey === spannerKey &&
       known.connectionKey === connectionKey &&
-      known.squeeze === squeeze &&
+      known.fit.squeeze === squeeze &&
+      known.fit.spread === spread &&
       hasSameBars(previous.lanes, input, plan)
     ) {
       entry = known;
       reusedSystems += 1;
     } else {
-      const { system: aligned, heightSp } = alignSystem(input, plan, top, index, squeeze);
+      const fit = { squeeze, spread };
+      const { system: aligned, heightSp } = alignSystem(input, plan, top, index, fit);
       const emitted = emitSystem(aligned, metrics, pxPerSpace, extendBarLines, known?.emitted);
       const hit = hitSystem(aligned);
-      entry = { top, squeeze, heightSp, spannerKey, connectionKey, aligned, emitted, hit };
+      entry = { top, fit, heightSp, spannerKey, connectionKey, aligned, emitted, hit };
     }
     systems.set(key, shiftSystem(entry, top, pxPerSpace));
     nextTop = top + entry.heightSp + metrics.systemGap;

@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import { engrave } from "./engrave.ts";
 import { defaultEngraveOptions } from "./options.ts";
 import { type PageGeometry, placeSystems } from "./pages.ts";
+import type { AlignedSystem } from "./types/aligned.ts";
 
 const GEOMETRY: PageGeometry = { height: 100, margin: 10, footerHeight: 5, systemGap: 4 };
 
@@ -85,6 +86,22 @@ test.each<[string, number[], (readonly [number, number, number])[]]>([
   ],
 ])("%s", (_, heights, placed) => {
   expect(place(heights)).toEqual(placed.map((values) => values.map((value) => expect.closeTo(value, 1))));
+});
+
+test("staves spread down a page that their system nearly fills, those of one guitar less than others", () => {
+  const paper = { width: 700, pageHeight: 500, layoutMode: "print", includeScoreHeaderText: false } as const;
+  const standing = (guitars: number) => {
+    const model = song(Array(guitars).fill("guitar: w").join("\n"));
+    const [{ staves, y, height }] = [
+      ...engrave(model, defaultEngraveOptions(paper)).session.systems.values(),
+    ].map(({ aligned }) => aligned) as [AlignedSystem];
+    return { foot: y + height, gaps: staves.slice(1).map(({ top }, index) => top - staves[index]!.top) };
+  };
+  const [small, large] = [standing(1), standing(3)];
+  expect(small.foot).toBeLessThan(250);
+  expect(large.foot).toBeCloseTo(500 - 12);
+  expect(large.gaps[0]).toBeGreaterThan(small.gaps[0]!);
+  expect(large.gaps[1]).toBeGreaterThan(large.gaps[0]!);
 });
 
 test.each([

@@ -5,6 +5,7 @@ import type { EngraveMetrics } from "./metrics.ts";
 import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
 import type { PageLine } from "./page-texts.ts";
 import { alignedX, linesHeight, pageLines, pageTextsOf } from "./page-texts.ts";
+import type { StaffFit } from "./types/aligned.ts";
 
 /**
  * Puts systems on pages, none of which may be taller than a page. The first page begins with the header: a system
@@ -27,7 +28,8 @@ export function placeSystems(
 
 /**
  * Stacks the first systems that fit into the room below a top. Where one more fits by it, their staves move together,
- * and then the systems. What is left of the page widens the gaps; on the last page only where it is nearly full.
+ * and then the systems. What is left of the page widens the gaps; on the last page only where it is nearly full. A
+ * large system that has a page for itself spreads its staves down to the foot.
  */
 function fillPage(
   heights: readonly SystemHeights[],
@@ -52,9 +54,11 @@ function fillPage(
   const widestGap = WIDEST_GAP * systemGap;
   const isLast = count === heights.length;
   const gap = isLast && fillingGap > widestGap ? systemGap : Math.min(fillingGap, widestGap);
+  const isLargeAlone = count === 1 && usual > LEAST_SPREAD * room;
+  const spread = isLargeAlone ? Math.max(0, -missing) : 0;
   let cursor = top;
   return heights.slice(0, count).map((height) => {
-    const placement = { page, top: cursor, squeeze };
+    const placement = { page, top: cursor, squeeze, spread };
     cursor += height.usual - squeeze * (height.usual - height.least) + gap;
     return placement;
   });
@@ -78,6 +82,9 @@ const TOLERANCE = 1e-6;
 const LEAST_GAP = 0.4;
 const WIDEST_GAP = 3;
 
+/** The part of a page that a lone system must fill by itself before its staves spread down the rest. */
+const LEAST_SPREAD = 0.5;
+
 /** Staff spaces. */
 export interface PageGeometry {
   readonly height: number;
@@ -92,12 +99,10 @@ export interface SystemHeights {
   readonly least: number;
 }
 
-export interface SystemPlacement {
+export interface SystemPlacement extends StaffFit {
   readonly page: number;
   /** In staff spaces of the document. */
   readonly top: number;
-  /** How close its staves stand: 0 is as usual, 1 as close as their ink allows. */
-  readonly squeeze: number;
 }
 
 /** Undefined unless the score is laid out for printing, which needs a page height. */

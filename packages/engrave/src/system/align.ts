@@ -21,13 +21,14 @@ import type {
   PlacedTrackName,
   StaffBarLayout,
   StaffCrossings,
+  StaffFit,
   SystemPlan,
   TrackNameSlot,
 } from "../types/aligned.ts";
 import type { MeasuredBar } from "../types/measured.ts";
 import { bracketWidth } from "./brackets.ts";
 import { centreBarRest, placeColumns, placeOnGrid, placeOnSign } from "./columns.ts";
-import { alignStaves } from "./staves.ts";
+import { alignStaves, USUAL_FIT } from "./staves.ts";
 import { type BarShare, barCourtesyWidth, shareWidth, shownBars } from "./widths.ts";
 
 interface SystemAlignment {
@@ -38,14 +39,14 @@ interface SystemAlignment {
 
 /**
  * Puts everything of one system in its place. `top` is in staff spaces of the document; system 0 carries the
- * first system's track names. `squeeze` moves its staves together, from 0 to 1.
+ * first system's track names.
  */
 export function alignSystem(
   input: LayoutInput,
   plan: SystemPlan,
   top: number,
   systemIndex = 0,
-  squeeze = 0,
+  fit: StaffFit = USUAL_FIT,
 ): SystemAlignment {
   const { metrics, pxPerSpace, trackNames } = input;
   const names = systemIndex === 0 ? trackNames.firstSystem : trackNames.otherSystems;
@@ -57,7 +58,7 @@ export function alignSystem(
   const lead = input.stacks[bars[0] ?? plan.firstBar]!.leadWidth;
   const courtesy = barCourtesyWidth(input, bars.at(-1) ?? plan.lastBar);
   const { shares, unhonoredDisplayScaleBars } = shareWidth(input, bars, available, lead, courtesy);
-  const { staves, heightSp } = alignStaves(input, bars, squeeze);
+  const { staves, heightSp } = alignStaves(input, bars, fit);
   const alignedBars =
     staves.length === 0
       ? []
@@ -91,7 +92,10 @@ export function alignSystem(
 /** The heights that a system can have. */
 export function systemHeights(input: LayoutInput, plan: SystemPlan): SystemHeights {
   const bars = shownBars(input, plan);
-  return { usual: alignStaves(input, bars).heightSp, least: alignStaves(input, bars, 1).heightSp };
+  return {
+    usual: alignStaves(input, bars).heightSp,
+    least: alignStaves(input, bars, { squeeze: 1, spread: 0 }).heightSp,
+  };
 }
 
 function placeBrackets(input: LayoutInput, staves: readonly AlignedStaff[], left: number): PlacedBracket[] {

@@ -4,7 +4,7 @@ import { keySignatureRise, prefixReach } from "../bar/signatures.ts";
 import { markUsage, packStaff, scaleBands, staffExtent, withoutSharedBands } from "../marks/bands.ts";
 import { overhangingBands } from "../marks/text-room.ts";
 import { staffHeight, staffLineGap } from "../staves.ts";
-import type { AlignedStaff, LayoutInput } from "../types/aligned.ts";
+import type { AlignedStaff, LayoutInput, StaffFit } from "../types/aligned.ts";
 import {
   AboveBand,
   type BandHeights,
@@ -17,17 +17,23 @@ import { hookReach } from "./brackets.ts";
 import { multiRestNumberBand } from "./multi-rest.ts";
 
 /**
- * Stacks the staves with the bands around them. `squeeze` takes them from their usual distances (0) to those that
- * their ink needs (1).
+ * Stacks the staves with the bands around them. When they spread, those of one instrument stay closer to each other
+ * than to the next.
  */
 export function alignStaves(
   input: LayoutInput,
   bars: readonly number[],
-  squeeze = 0,
+  { squeeze, spread }: StaffFit = USUAL_FIT,
 ): { readonly staves: readonly AlignedStaff[]; readonly heightSp: number } {
   const { metrics, pxPerSpace } = input;
   const packed = packStaves(input, bars);
   const hooks = packed.map((_, index) => hookReach(input.brackets, index));
+
+  const shares = packed.map(({ trackIndex }, index): number => {
+    if (index === 0) return 0;
+    return trackIndex === packed[index - 1]!.trackIndex ? WITHIN_INSTRUMENT : 1;
+  });
+  const shareSum = shares.reduce((sum, share) => sum + share, 0);
 
   /** The distance between the lines of a staff and those of the one above it; for the first, to the top. */
   const distanceAbove = (index: number): number => {
@@ -37,11 +43,12 @@ export function alignStaves(
     if (!previous) return Math.max(staff.above.total, hook, staff.signatures.above);
     const usual = previous.below.total + metrics.staffGap + staff.above.total;
     const spare = squeeze > 0 ? Math.max(0, usual - inkDistance(previous, staff)) : 0;
-    return Math.max(
+    const closest = Math.max(
       usual - squeeze * spare,
       hooks[index - 1]!.below + metrics.bracketGap + hook,
       squeeze > 0 ? previous.signatures.below + staff.signatures.above : 0,
     );
+    return closest + (spread * shares[index]!) / shareSum;
   };
 
   let bottom = 0;
@@ -69,6 +76,11 @@ export function alignStaves(
     heightSp: bottom + Math.max(last.below.total, hooks.at(-1)!.below, last.signatures.below),
   };
 }
+
+export const USUAL_FIT: StaffFit = { squeeze: 0, spread: 0 };
+
+/** What a gap between staves of one instrument gets of a spread, beside one between instruments. */
+const WITHIN_INSTRUMENT = 0.3;
 
 /** The bands around each staff of a system. */
 function packStaves(input: LayoutInput, bars: readonly number[]): readonly PackedStaff[] {

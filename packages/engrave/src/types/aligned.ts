@@ -245,6 +245,14 @@ export interface Gap {
   ample: number;
 }
 
+/** How the staves of a system stand on their page. */
+export interface StaffFit {
+  /** How close: 0 is as usual, 1 as close as their ink allows. */
+  readonly squeeze: number;
+  /** The staff spaces that they take on top of their usual distances, all together. */
+  readonly spread: number;
+}
+
 /** The bars of one system. */
 export type SystemPlan = BarRange;
 

@@ -1,6 +1,6 @@
 import type { BarModel, BeatAddress, TrackModel } from "@quavrelle/model";
 import type { PaintableDocument, PrimitiveSegment, Rect } from "@quavrelle/paint";
-import type { AlignedSystem, StaffFrame } from "./aligned.ts";
+import type { AlignedSystem, StaffFit, StaffFrame } from "./aligned.ts";
 import type { MasterBarInput, StaffKind } from "./context.ts";
 import type { MeasuredBar, UnsupportedItem } from "./measured.ts";
 
@@ -155,8 +155,7 @@ export interface StaffLane {
 export interface SystemCacheEntry {
   /** Staff spaces from the document's top. */
   readonly top: number;
-  /** How close its staves stand: 0 is as usual, 1 as close as their ink allows. */
-  readonly squeeze: number;
+  readonly fit: StaffFit;
   readonly heightSp: number;
   /** What crosses the system's edges. */
   readonly spannerKey: string;
