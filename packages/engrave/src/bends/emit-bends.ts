@@ -89,6 +89,8 @@ interface PlacedBend {
   readonly graph: BendGraph;
   readonly points: readonly Point[];
   readonly riseFrom: Point | undefined;
+  /** Where its curve goes on from the first point. */
+  readonly leaveX: number;
   readonly site: CellSite;
   readonly xAt: BendAxis;
 }
@@ -112,10 +114,8 @@ function placeBend(
   if (!note) return undefined;
   const columnEnd = site.placed.x + site.placed.width;
   const dots = site.cell.dots > 0 ? dotsWidthOf(site.cell, metrics) + SMALL_HEAD_GAP : 0;
-  const startX =
-    points[0]!.value === 0
-      ? note.x + note.halfWidth + dots * px
-      : Math.max(note.x, placeBesideStem(graph, site, context) ?? 0);
+  const isUnbent = points[0]!.value === 0;
+  const startX = isUnbent ? note.x + note.halfWidth + dots * px : note.x;
   const xAt =
     leader?.xAt ??
     (isTab
@@ -126,18 +126,10 @@ function placeBend(
   );
   const riseFrom =
     path.riseFrom === undefined ? undefined : point(placed[0]!.x, staff.top + path.riseFrom * px);
-  return { graph, points: placed, riseFrom, site, xAt };
-}
-
-/** Where a bend that a tie brings along goes on when the stem of its note points up: right of it, not across. */
-function placeBesideStem(
-  { rise, graceIndex }: BendGraph,
-  { cell, x }: CellSite,
-  { staff, metrics, pxPerSpace: px }: BendEmitContext,
-): number | undefined {
-  const isFree =
-    rise || graceIndex !== undefined || !drawsNoteheads(staff.kind) || cell.stemDirection === "down";
-  return isFree ? undefined : cellStemX(cell, x, staff.kind, px) + metrics.onNoteGap * px;
+  // A curve from a bent note leaves out the stem that stands there.
+  const isFree = isTab || isUnbent || graceIndex !== undefined || site.cell.stemDirection === "down";
+  const leaveX = isFree ? startX : cellStemX(site.cell, site.x, staff.kind, px) + metrics.onNoteGap * px;
+  return { graph, points: placed, riseFrom, leaveX, site, xAt };
 }
 
 /** A tied note whose fret is not shown is bent from its place on the string. */
@@ -172,14 +164,14 @@ interface BendSegment {
   readonly isLast: boolean;
 }
 
-function segmentsOf({ graph, points, riseFrom }: PlacedBend): readonly BendSegment[] {
+function segmentsOf({ graph, points, riseFrom, leaveX }: PlacedBend): readonly BendSegment[] {
   const segments: BendSegment[] = [];
   let from = riseFrom && { at: riseFrom, value: 0 };
   graph.points.forEach(({ value }, toIndex) => {
     const to = points[toIndex]!;
     const isLast = toIndex === points.length - 1;
     if (from) segments.push({ from: from.at, to, change: value - from.value, value, toIndex, isLast });
-    from = { at: to, value };
+    from = { at: toIndex === 0 ? point(leaveX, to.y) : to, value };
   });
   return segments;
 }
