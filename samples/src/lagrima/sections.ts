@@ -49,8 +49,9 @@ function dominantBar(isFingered: boolean): BarModel {
   );
 }
 
+/** The melody sings: what moves under it is played a step softer. */
 export const buildSectionA = (): readonly BarModel[] => [
-  ...withDynamics([tenthsBar(true), dominantBar(true), tenthsBar(false), dominantBar(false)], "mp"),
+  ...withDynamics([tenthsBar(true), dominantBar(true), tenthsBar(false), dominantBar(false)], "mp", "p"),
   ...withDynamics(
     [
       twoVoiceBar(
@@ -74,6 +75,7 @@ export const buildSectionA = (): readonly BarModel[] => [
       ),
     ],
     "mf",
+    "mp",
   ),
   ...withDynamics(
     [
@@ -90,8 +92,9 @@ export const buildSectionA = (): readonly BarModel[] => [
       ),
     ],
     "p",
+    "pp",
   ),
-  ...withDynamics([closingBar([3, 1])], "pp"),
+  ...withDynamics([closingBar([3, 1])], "pp", "ppp"),
 ];
 
 export const buildSectionB = (): readonly BarModel[] => [
@@ -116,6 +119,7 @@ export const buildSectionB = (): readonly BarModel[] => [
       ),
     ],
     "p",
+    "pp",
   ),
   ...withDynamics(
     [
@@ -146,6 +150,7 @@ export const buildSectionB = (): readonly BarModel[] => [
       ),
     ],
     "mp",
+    "p",
   ),
   ...withDynamics(
     [
@@ -166,6 +171,7 @@ export const buildSectionB = (): readonly BarModel[] => [
       ),
     ],
     "mf",
+    "mp",
   ),
   ...withDynamics(
     [
@@ -183,6 +189,7 @@ export const buildSectionB = (): readonly BarModel[] => [
       closingBar([3, 0]),
     ],
     "p",
+    "pp",
   ),
 ];
 

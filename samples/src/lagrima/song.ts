@@ -27,6 +27,13 @@ export const lagrima: SongModel = {
   pedalboards: {
     nylonGuitar: {
       chain: [
+        slot("lagrima-compressor", "compressor", "standard", {
+          threshold: -30,
+          ratio: 2.5,
+          attack: 0.01,
+          release: 0.3,
+          makeup: 13,
+        }),
         slot("lagrima-eq", "eq3", "standard", { low: -1, mid: 0, midFreq: 800, high: -1 }),
         slot("lagrima-reverb", "reverb", "hall", { size: 2.4, damp: 0.55, mix: 0.24 }),
       ],
@@ -40,7 +47,7 @@ export const lagrima: SongModel = {
       midiProgram: 24,
       tuning: [40, 45, 50, 55, 59, 64],
       displayTransposition: -12,
-      volume: 14,
+      volume: 15,
       bars: [...buildSectionA(), ...buildSectionB()],
     },
   ],

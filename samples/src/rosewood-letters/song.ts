@@ -20,13 +20,13 @@ const buildMasterBars = () =>
 /** The delay repeats after a dotted eighth at the song's tempo. */
 const chain: readonly PedalSlotModel[] = [
   slot("rosewood-compressor", "compressor", "standard", {
-    threshold: -28,
-    ratio: 3,
+    threshold: -36,
+    ratio: 4,
     attack: 0.003,
     release: 0.25,
-    makeup: 4,
+    makeup: 13,
   }),
-  slot("rosewood-ampsim", "ampsim", "us", { gain: 3, bass: 0, mid: 0, treble: 2, presence: 4, master: 0.78 }),
+  slot("rosewood-ampsim", "ampsim", "us", { gain: 3, bass: 0, mid: 0, treble: 2, presence: 4, master: 1.3 }),
   slot("rosewood-cabinet", "cabinet", "standard", { irId: 2, mix: 1 }),
   slot("rosewood-chorus", "chorus", "standard", { rate: 0.8, depth: 3, mix: 0.3 }),
   slot("rosewood-delay", "delay", "standard", { time: 625, feedback: 0.35, tone: 3200, mix: 0.22 }),

@@ -41,18 +41,26 @@ export const wholeRestBars = (count: number): readonly BarModel[] =>
 export const withClef = (bars: readonly BarModel[], clef: Clef): readonly BarModel[] =>
   bars.map((each) => ({ ...each, clef }));
 
-export const withDynamics = (bars: readonly BarModel[], dynamics: Dynamics): readonly BarModel[] =>
-  withOnNotes(bars, { dynamics });
+/** The voices under the first may have dynamics of their own. */
+export const withDynamics = (
+  bars: readonly BarModel[],
+  dynamics: Dynamics,
+  accompaniment = dynamics,
+): readonly BarModel[] =>
+  withOnNotes(bars, (voiceIndex) => ({ dynamics: voiceIndex === 0 ? dynamics : accompaniment }));
 
 export const withCrescendo = (bars: readonly BarModel[], crescendo: Crescendo): readonly BarModel[] =>
-  withOnNotes(bars, { crescendo });
+  withOnNotes(bars, () => ({ crescendo }));
 
 /** Rests stay as they are. */
-const withOnNotes = (bars: readonly BarModel[], extras: BeatExtras): readonly BarModel[] =>
+const withOnNotes = (
+  bars: readonly BarModel[],
+  extrasOf: (voiceIndex: number) => BeatExtras,
+): readonly BarModel[] =>
   bars.map((each) => ({
     ...each,
-    voices: each.voices.map(({ beats }) => ({
-      beats: beats.map((beat) => (beat.isRest ? beat : { ...beat, ...extras })),
+    voices: each.voices.map(({ beats }, voiceIndex) => ({
+      beats: beats.map((beat) => (beat.isRest ? beat : { ...beat, ...extrasOf(voiceIndex) })),
     })),
   }));
 
