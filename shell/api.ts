@@ -306,6 +306,8 @@ export type MenuTemplate =
       accelerator?: string;
       /** Whether the menu handles the key too; otherwise the page does. */
       registerAccelerator?: boolean;
+      /** A key of the page that the label names in brackets at its end. Menus that can do so show it at the right instead. */
+      pageKey?: string;
     }
   /** An item of the platform's own. One that the platform does not have is left out. */
   | { role: Exclude<MenuRole, "help">; label?: string };

@@ -62,7 +62,10 @@ export const buildApplicationMenu = ({
     // The last one: keyboards of Apple have no Delete.
     const combo = actionKeys(id, platform).at(-1);
     if (combo === undefined) return item;
-    if (isPageKey(combo, isMac)) return { ...item, label: `${item.label} (${formatCombo(combo, platform)})` };
+    if (isPageKey(combo, isMac)) {
+      const pageKey = formatCombo(combo, platform);
+      return { ...item, label: `${item.label} (${pageKey})`, pageKey };
+    }
     return { ...item, accelerator: acceleratorOf(combo), registerAccelerator: isMenuKey(id) };
   };
 
@@ -87,7 +90,7 @@ export const buildApplicationMenu = ({
 };
 
 /**
- * Whether the key can only be told in the item's name, because a menu that shows it would take it from the page:
+ * Whether the item's name tells the key, because a platform's menu that shows it would take it from the page:
  * keys that write something, and on a Mac all without Command.
  */
 function isPageKey(combo: string, isMac: boolean): boolean {

@@ -19,7 +19,7 @@ test.each([
   );
 });
 
-test("items of other platforms are left out, with the lines around them", () => {
+test("items of other platforms are left out, with the lines around them; keys stand beside the names", () => {
   const quit = vi.fn();
   const open = vi.fn();
   const { items, clicks } = buildMenu(
@@ -30,6 +30,7 @@ test("items of other platforms are left out, with the lines around them", () => 
           { role: "services" },
           { type: "separator" },
           { label: "Open", click: open, accelerator: "CmdOrCtrl+O", registerAccelerator: false },
+          { label: "Rest (R)", click: open, pageKey: "R" },
           { type: "separator" },
           { role: "hide" },
           { type: "separator" },
@@ -47,12 +48,13 @@ test("items of other platforms are left out, with the lines around them", () => 
       label: "File",
       items: [
         { ...item, id: 1, label: "Open", keys: "Ctrl+O" },
+        { ...item, id: 2, label: "Rest", keys: "R" },
         { kind: "separator" },
-        { ...item, id: 2, label: "Quit", keys: "Ctrl+Q", accelerator: expect.objectContaining({ key: "q" }) },
+        { ...item, id: 3, label: "Quit", keys: "Ctrl+Q", accelerator: expect.objectContaining({ key: "q" }) },
       ],
     },
   ]);
-  clicks.get(2)?.();
+  clicks.get(3)?.();
   expect(quit).toHaveBeenCalledOnce();
   expect(open).not.toHaveBeenCalled();
 });

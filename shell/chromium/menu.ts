@@ -65,10 +65,12 @@ interface BuiltMenu {
   clicks: ReadonlyMap<number, () => void>;
 }
 
+type ShownItem = Extract<FrameMenuItem, { kind: "item" }>;
+
 export const buildMenu = (templates: readonly MenuTemplate[], quit: () => void): BuiltMenu => {
   const clicks = new Map<number, () => void>();
 
-  const item = (label: string, click: () => void, keys?: string, isRegistered = true): FrameMenuItem => {
+  const item = (label: string, click: () => void, keys?: string, isRegistered = true): ShownItem => {
     const id = clicks.size + 1;
     clicks.set(id, click);
     const parsed = keys ? parseAccelerator(keys) : null;
@@ -85,8 +87,11 @@ export const buildMenu = (templates: readonly MenuTemplate[], quit: () => void):
     if ("submenu" in template)
       return [{ kind: "submenu", label: template.label, items: tidy(template.submenu.flatMap(build)) }];
     if ("type" in template) return [{ kind: "separator" }];
-    if ("click" in template)
-      return [item(template.label, template.click, template.accelerator, template.registerAccelerator)];
+    if ("click" in template) {
+      const { label, click, accelerator, registerAccelerator, pageKey } = template;
+      const shown = item(label, click, accelerator, registerAccelerator);
+      return [pageKey ? { ...shown, label: label.replace(` (${pageKey})`, ""), keys: pageKey } : shown];
+    }
     // The other roles belong to the menu bar at the top of a Mac's display.
     return template.role === "quit" ? [item(template.label ?? "Quit", quit, quitKeys)] : [];
   };

@@ -15,6 +15,10 @@ interface Level {
 const logo =
   '<svg width="14" height="15" viewBox="0 0 186 197" aria-hidden="true"><path d="M93 6C137 6 181 15 181 51C181 93 131 160 110 181C100 191 86 191 76 181C55 160 5 93 5 51C5 15 49 6 93 6Z"/></svg>';
 
+/** The pages' own icon for what opens to the right. */
+const chevron =
+  '<svg class="icon" width="12" height="12" viewBox="0 0 16 16" fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="M6.25 4l4 4-4 4"/></svg>';
+
 const isMac = /mac/i.test(navigator.platform);
 
 /**
@@ -104,7 +108,7 @@ export const createMenuBar = (click: (id: number) => void, opened: () => void = 
       );
       if (item.kind === "submenu") {
         row.ariaHasPopup = "menu";
-        row.append(element("span", { className: "shortcut" }, "▸"));
+        row.append(element("span", { className: "shortcut", innerHTML: chevron }));
       } else if (item.keys) row.append(element("span", { className: "shortcut" }, item.keys));
       row.addEventListener("pointermove", () => {
         if (levels[depth]!.active === index) return;
