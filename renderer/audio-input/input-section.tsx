@@ -81,7 +81,7 @@ function DeviceButton() {
     >
       <i className={`lamp ${lamp}`} />
       <span>{t("audio.input.deviceLine", names)}</span>
-      <span aria-hidden="true">›</span>
+      <IconChevronRight size={10} />
     </button>
   );
 }

@@ -9,7 +9,7 @@ import {
 } from "react";
 import { useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
-import { IconEllipsis } from "./icons/marks.tsx";
+import { IconChevronDown, IconChevronRight, IconEllipsis } from "./icons/marks.tsx";
 import { DropdownMenu, type MenuItem } from "./menus.tsx";
 import { Tooltip } from "./tooltip.tsx";
 
@@ -189,7 +189,7 @@ export function SplitButton({
         disabled={disabled}
         onClick={() => setOpen(!isOpen)}
       >
-        ▾
+        <IconChevronDown size={10} />
       </button>
       {isOpen && (
         <DropdownMenu ariaLabel={menuLabel ?? label} items={options} onClose={() => setOpen(false)} />
@@ -240,7 +240,7 @@ export function ValueButton({
     >
       <span className={mono ? "is-mono" : undefined}>{value}</span>
       <span className="caret" aria-hidden="true">
-        {isField ? <IconEllipsis /> : "›"}
+        {isField ? <IconEllipsis /> : <IconChevronRight size={10} />}
       </span>
     </button>
   );

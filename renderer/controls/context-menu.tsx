@@ -19,6 +19,7 @@ import {
 import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react";
 import { classes } from "./classes.ts";
 import { FloatingFocus } from "./floating-focus.tsx";
+import { IconChevronRight } from "./icons/marks.tsx";
 import { type MenuItem, MenuLevel, useMenuRow, useMenuRows } from "./menus.tsx";
 import { listPlacement } from "./placement.ts";
 import { useListDismiss } from "./use-list-dismiss.ts";
@@ -157,8 +158,8 @@ function SubMenu({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) =>
         {...getReferenceProps(row.getItemProps())}
       >
         <span>{item.label}</span>
-        <span className="shortcut" aria-hidden="true">
-          ▸
+        <span className="shortcut">
+          <IconChevronRight />
         </span>
       </button>
       {isOpen && (

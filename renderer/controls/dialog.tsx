@@ -34,6 +34,8 @@ interface DialogShellProps {
   subtitle?: ReactNode;
   /** Stands above the body and doesn't scroll with it. The box then is as high on every tab. */
   tabs?: ReactNode;
+  /** The open tab. Each begins at its top. */
+  tab?: string;
   /** Adds a button that opens this page of the manual. */
   helpTopic?: ManualHelpTopic | undefined;
 }
@@ -51,6 +53,7 @@ export function DialogShell({
   width,
   subtitle,
   tabs,
+  tab,
   helpTopic,
 }: DialogShellProps) {
   const { refs, context } = useFloating({ open: true });
@@ -70,7 +73,7 @@ export function DialogShell({
 
   const content = (
     <>
-      <DialogBody>{children}</DialogBody>
+      <DialogBody key={tab}>{children}</DialogBody>
       {footer != null && <footer role="none">{footer}</footer>}
     </>
   );
@@ -131,7 +134,8 @@ function DialogBody({ children }: { children: ReactNode }) {
   }, []);
   useEffect(() => {
     const box = body.current!.closest('[role="dialog"]');
-    if (isStop && document.activeElement === box) body.current!.focus();
+    // A ring round everything would say nothing.
+    if (isStop && document.activeElement === box) body.current!.focus({ focusVisible: false });
   }, [isStop]);
   return (
     <div

@@ -284,7 +284,7 @@ export function StepperInput({
         disabled={disabled || value <= min}
         onClick={() => stepBy(-step)}
       >
-        ▼
+        <IconChevronDown size={10} />
       </button>
       <button
         type="button"
@@ -293,7 +293,7 @@ export function StepperInput({
         disabled={disabled || value >= max}
         onClick={() => stepBy(step)}
       >
-        ▲
+        <IconChevronUp size={10} />
       </button>
     </span>
   );
@@ -308,6 +308,7 @@ export interface TextFieldProps {
   className?: string | undefined;
   id?: string | undefined;
   disabled?: boolean | undefined;
+  autoFocus?: boolean;
 }
 
 /**

@@ -14,7 +14,7 @@ import { Fragment, type KeyboardEvent, type ReactNode, useId, useMemo, useRef, u
 import { gmFamilyGroups, gmProgramKey, useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
 import { FloatingFocus } from "./floating-focus.tsx";
-import { IconChevronUpDown } from "./icons/marks.tsx";
+import { IconChevronDown, IconChevronUpDown } from "./icons/marks.tsx";
 import { IconNoteValue, type NoteGlyphValue } from "./icons/notation.tsx";
 import { stopGridKeys } from "./keys.ts";
 import { MenuAnchor } from "./menus.tsx";
@@ -139,7 +139,7 @@ export function Select<T>({
           {chosen ? chosen.label : placeholder}
         </span>
         <span className="caret" aria-hidden="true">
-          {variant === "field" ? <IconChevronUpDown /> : "▾"}
+          {variant === "field" ? <IconChevronUpDown /> : <IconChevronDown size={10} />}
         </span>
       </button>
       {anchor && (
@@ -149,6 +149,7 @@ export function Select<T>({
           groups={groups}
           texts={texts}
           chosenIndex={chosen ? chosenIndex : null}
+          isEmpty={isEmpty}
           onChoose={choose}
           onClose={() => setAnchor(null)}
           ariaLabel={ariaLabel}
@@ -172,6 +173,8 @@ interface SelectListProps<T> {
   /** What typing searches, for each option; null for one that cannot be chosen. */
   texts: (string | null)[];
   chosenIndex: number | null;
+  /** The chosen option sets nothing. */
+  isEmpty: boolean;
   onChoose: (index: number) => void;
   onClose: () => void;
   ariaLabel: string | undefined;
@@ -185,6 +188,7 @@ function SelectList<T>({
   groups,
   texts,
   chosenIndex,
+  isEmpty,
   onChoose,
   onClose,
   ariaLabel,
@@ -244,6 +248,7 @@ function SelectList<T>({
           rows.current[index] = row;
         }}
         role="option"
+        className={isEmpty && index === chosenIndex ? "is-none" : undefined}
         aria-selected={index === chosenIndex}
         aria-disabled={option.disabled || undefined}
         tabIndex={index === activeIndex ? 0 : -1}
@@ -370,7 +375,7 @@ export function NoteValueControl({ value, onChange, disabled = false }: NoteValu
               ))}
             </span>
             <span className="caret" aria-hidden="true">
-              ▾
+              <IconChevronDown size={10} />
             </span>
           </button>
         </Tooltip>

@@ -35,6 +35,15 @@ beforeEach(() => {
 });
 
 const openTab = (tab: SettingsTab) => show(<SettingsDialog tab={tab} />);
+
+test("every tab begins at its top", async () => {
+  openTab("shortcuts");
+  const body = () => document.querySelector(".dialog-body")!;
+  body().scrollTop = 300;
+  await page.getByRole("tab", { name: "Display" }).click();
+  expect(body().scrollTop).toBe(0);
+});
+
 const press = (role: "switch" | "radio" | "checkbox" | "button", name: string) =>
   page.getByRole(role, { name, exact: true }).click();
 

@@ -64,6 +64,7 @@ export function SettingsDialog({ tab: firstTab }: DialogProps["settings"]) {
       width={560}
       onClose={closeDialog}
       tabs={<PanelTabs ariaLabel={title} tabs={tabs} value={tab} onChange={setTab} compact />}
+      tab={tab}
       footer={<CloseButton />}
     >
       {panels[tab]}

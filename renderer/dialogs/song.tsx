@@ -4,7 +4,6 @@ import {
   KEY_MODES,
   type KeySignature,
   keyAccidentalCount,
-  keyTonicName,
   MAX_TEXT_LENGTH,
   resolveKeySignatures,
   resolveTimeSignatures,
@@ -30,7 +29,7 @@ import {
   TIME_DENOMINATORS,
   TUPLET_DENOMINATORS,
 } from "../editing/index.ts";
-import { closeDialog, useT } from "../state/index.ts";
+import { closeDialog, tonicName, useT } from "../state/index.ts";
 import { Edited, type FinishEdit } from "./edited.tsx";
 
 const MAX_MARKER_LENGTH = 4;
@@ -142,7 +141,7 @@ function SignatureForm({ barIndex, finish, ...props }: SignatureFormProps) {
       aria-pressed={accidentals === key.accidentals}
       onClick={() => setKey({ ...key, accidentals })}
     >
-      {keyTonicName(accidentals, key.mode)}
+      {tonicName({ ...key, accidentals })}
       <small>{keyAccidentalCount(accidentals)}</small>
     </button>
   );

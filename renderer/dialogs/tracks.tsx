@@ -2,11 +2,9 @@ import {
   collapseTo,
   isSameList,
   isStringsTrack,
-  midiNoteName,
   type Selection,
   type SongModel,
   TRACK_PRESETS,
-  tuningNoteNames,
 } from "@quavrelle/model";
 import { type CSSProperties, useState } from "react";
 import {
@@ -38,6 +36,7 @@ import {
 import {
   closeDialog,
   type DialogProps,
+  noteName,
   openDialog,
   TRACK_COLOR_PALETTE,
   trackColor,
@@ -103,6 +102,7 @@ function Properties({ track, trackIndex }: EditedTrack) {
         <InspectorTextField
           swatch={trackColor(trackIndex, track.color)}
           ariaLabel={t("dialog.trackProps.name")}
+          autoFocus
           value={track.name}
           onCommit={(name) => scoreStore.apply(renameTrack(trackIndex, name))}
         />
@@ -232,8 +232,10 @@ function TuningForm({ trackName, tuning, onFinish }: TuningFormProps) {
 
   const presets = PRESET_IDS.map((value) => {
     const name = t(`dialog.tuning.preset.${value}`);
-    const notes = tuningNoteNames(PRESETS[value], "lowToHigh").join(" ");
-    return { value, label: t("dialog.tuning.preset.withNotes", { name, notes }) };
+    return {
+      value,
+      label: t("dialog.tuning.preset.withNotes", { name, notes: tuningToLabel(PRESETS[value]) }),
+    };
   });
   return (
     <DialogShell
@@ -273,7 +275,7 @@ function TuningForm({ trackName, tuning, onFinish }: TuningFormProps) {
                   min={LOWEST}
                   max={HIGHEST}
                   value={pitch}
-                  format={midiNoteName}
+                  format={noteName}
                   onCommit={(pitch) => setEdited(edited.with(at, pitch))}
                 />
               </Setting>

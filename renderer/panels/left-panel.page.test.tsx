@@ -59,8 +59,8 @@ test("rows tell what each track is", () => {
     .elements()
     .map((row) => [row.querySelector(".track-name")?.textContent, row.querySelector("small")?.textContent]);
   expect(rows).toEqual([
-    ["Guitar", "E2A2D3G3B3E4"],
-    ["Track 2", "E1A1D2G2"],
+    ["Guitar", "E A D G B E"],
+    ["Track 2", "E A D G"],
     ["Piano", "Standard notation"],
     ["Piano", "Extra staff"],
   ]);

@@ -7,7 +7,6 @@ import {
   isPercussionNote,
   isStringNote,
   isStringsTrack,
-  midiNoteName,
   midiNumberOf,
   type NoteModel,
   normalizeRange,
@@ -20,7 +19,7 @@ import { chooseBottomPanelTab } from "../actions/index.ts";
 import { useCaptureStatus } from "../audio-input/index.ts";
 import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning, Tooltip } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
-import { durationName, useT, windowStore } from "../state/index.ts";
+import { durationName, noteName, useT, windowStore } from "../state/index.ts";
 
 /** The footer: where the cursor stands, and what needs attention. */
 export function StatusBar() {
@@ -95,7 +94,7 @@ function placeText({ t }: Translator, track: TrackModel | undefined, focus: Curs
 
 function noteText({ t }: Translator, track: TrackModel | undefined, note: NoteModel): string {
   if (isStringNote(note)) return t("inspector.grace.noteString", { string: note.string, fret: note.fret });
-  if (!isPercussionNote(note)) return midiNoteName(midiNumberOf(note));
+  if (!isPercussionNote(note)) return noteName(midiNumberOf(note));
   const drum = track?.percussionArticulations?.[note.articulation];
   return drum ? resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, t) : "";
 }

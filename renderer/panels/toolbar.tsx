@@ -30,15 +30,19 @@ import { playbackStore, uiSettingsStore, useT, windowStore } from "../state/inde
 
 export const Toolbar = () => (
   <div className="toolbar">
-    <FileButtons />
-    <Gap />
-    <HistoryButtons />
-    <Gap />
-    <PlayerControls />
+    <div>
+      <FileButtons />
+      <Gap />
+      <HistoryButtons />
+      <Gap />
+      <PlayerControls />
+    </div>
     <SongName />
-    <ViewChoices />
-    <Gap />
-    <PanelToggles />
+    <div>
+      <ViewChoices />
+      <Gap />
+      <PanelToggles />
+    </div>
   </div>
 );
 

@@ -1,5 +1,5 @@
 import type { Translator } from "@quavrelle/i18n";
-import { type TrackModel, trackKind, tuningNoteNames } from "@quavrelle/model";
+import { type TrackModel, trackKind } from "@quavrelle/model";
 import { type CSSProperties, type MouseEvent, memo, useEffect, useRef } from "react";
 import {
   classes,
@@ -11,7 +11,7 @@ import {
   Tooltip,
 } from "../controls/index.ts";
 import { scoreStore, selectTrack, setTrackVisibleOnMultiTrack } from "../editing/index.ts";
-import { openDialog, playbackStore, trackColor, trackLabel, useT } from "../state/index.ts";
+import { openDialog, playbackStore, trackColor, trackLabel, tuningToLabel, useT } from "../state/index.ts";
 import { moveMix } from "./mix.ts";
 
 interface TrackRowProps extends Omit<RowContentProps, "label" | "subLabel" | "hasPedalboard"> {
@@ -69,9 +69,7 @@ const isOnRow = ({ target }: MouseEvent): boolean =>
 function trackSubLabel({ t }: Translator, track: TrackModel): string {
   if (track.staffOfPrevious) return t("panel.track.sub.extraStaff");
   const kind = trackKind(track);
-  return kind === "strings"
-    ? tuningNoteNames(track.tuning ?? [], "lowToHigh").join("")
-    : t(`panel.track.sub.${kind}`);
+  return kind === "strings" ? tuningToLabel(track.tuning ?? []) : t(`panel.track.sub.${kind}`);
 }
 
 interface RowContentProps {

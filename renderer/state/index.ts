@@ -16,6 +16,7 @@ export {
   type PageStore,
   type SettingsKeys,
 } from "./page-store.ts";
+export { noteName, toneName, tonicName } from "./pitch-names.ts";
 export { createPlaybackStore, type PlaybackStore, playbackStore } from "./playback-store.ts";
 export {
   initializeSettingsSync,

@@ -8,9 +8,9 @@ import {
   type NoteValue,
   type TrackModel,
   type TrackPresetId,
-  tuningNoteNames,
   type ValidationIssue,
 } from "@quavrelle/model";
+import { toneName } from "./pitch-names.ts";
 
 /** "Eighth Note", "Dotted Quarter Note". */
 export function durationName({ t }: Translator, value: NoteValue, dots: Dots): string {
@@ -46,9 +46,8 @@ export const TRACK_COLOR_PALETTE: readonly string[] = [
   "#6b7a2f",
 ];
 
-/** The open strings from the highest to the lowest: "E4 B3 G3 D3 A2 E2"; a dash without any. */
-export const tuningToLabel = (tuning: readonly number[]): string =>
-  tuningNoteNames(tuning, "highToLow").join(" ") || "—";
+/** The open strings as the page has them, from the lowest on: "E A D G B E"; a dash without any. */
+export const tuningToLabel = (tuning: readonly number[]): string => tuning.map(toneName).join(" ") || "—";
 
 /** What a new track of each preset is called. */
 export const TRACK_PRESET_LABEL_KEYS: Readonly<Record<TrackPresetId, MessageKey>> = {

@@ -1,5 +1,5 @@
 import type { Translator } from "@quavrelle/i18n";
-import { midiNoteName, type TrackModel } from "@quavrelle/model";
+import type { TrackModel } from "@quavrelle/model";
 import type { CSSProperties } from "react";
 import { IconRetry, Tooltip } from "../../controls/index.ts";
 import {
@@ -10,7 +10,7 @@ import {
   StillNeck,
   stringY,
 } from "../../score/index.ts";
-import { useT } from "../../state/index.ts";
+import { noteName, useT } from "../../state/index.ts";
 import {
   type CalibrationOutcome,
   type CalibrationSession,
@@ -82,7 +82,7 @@ function Mark({ geometry, capo, string, sounding, rejected }: MarkProps) {
   const x = placeX(geometry, capo, target.fret);
   const y = stringY(geometry, target.string);
   const radius = Math.min(11, 0.46 * rowGap(geometry));
-  const name = midiNoteName(target.midi);
+  const name = noteName(target.midi);
   const status = statusOf(string);
   // In the column of open strings there is less room.
   const dots = isOpen && capo === 0 ? { radius: 2.4, step: 5, gap: 1.5 } : { radius: 3, step: 6.5, gap: 4 };
@@ -138,7 +138,7 @@ export function calibrationOutcomeText(translator: Translator, outcome: Calibrat
   const { t } = translator;
   switch (outcome.kind) {
     case "notTarget":
-      return t("dialog.calibration.outcome.notTarget", { note: midiNoteName(outcome.midi) });
+      return t("dialog.calibration.outcome.notTarget", { note: noteName(outcome.midi) });
     case "outOfTune":
       return t("dialog.calibration.outcome.outOfTune", {
         string: outcome.string,
@@ -193,7 +193,7 @@ function Cell({ number, string, onRedo }: CellProps) {
   const translator = useT();
   const { t } = translator;
   const { target, samples, misses, lastCents } = string;
-  const note = target ? midiNoteName(target.midi) : "—";
+  const note = target ? noteName(target.midi) : "—";
   const position = calibrationPositionText(translator, string);
   const status = calibrationStatusText(translator, string);
   const progress = { count: samples.length, total: SAMPLES_PER_STRING, status };

@@ -1,8 +1,8 @@
-import { isStringsTrack, type TrackModel, tuningNoteNames } from "@quavrelle/model";
+import { isStringsTrack, type TrackModel } from "@quavrelle/model";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { DialogShell } from "../../controls/index.ts";
-import { closeDialog, useT } from "../../state/index.ts";
+import { closeDialog, tuningToLabel, useT } from "../../state/index.ts";
 import { CaptureAnalyzer } from "../analysis/capture-analyzer.ts";
 import { pitchReadingOf } from "../analysis/pitch.ts";
 import { audioInputStore } from "../audio-input-store.ts";
@@ -93,7 +93,7 @@ function StringCalibration({ getEngine, ...focused }: FocusedTrack & { getEngine
       width={660}
       subtitle={
         <>
-          <TrackName {...focused} /> · {tuningNoteNames(tuning, "lowToHigh").join(" ")} ·{" "}
+          <TrackName {...focused} /> · {tuningToLabel(tuning)} ·{" "}
           {capo > 0 ? (
             <b>{t("dialog.calibration.capo", { fret: capo })}</b>
           ) : (

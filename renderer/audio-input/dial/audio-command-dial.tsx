@@ -1,10 +1,17 @@
 import type { Translator } from "@quavrelle/i18n";
-import { clamp, isStringsTrack, midiNoteName } from "@quavrelle/model";
+import { clamp, isStringsTrack } from "@quavrelle/model";
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { isComposing } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
-import { dialogStore, isDialogOpen, playbackStore, uiSettingsStore, useT } from "../../state/index.ts";
+import {
+  dialogStore,
+  isDialogOpen,
+  noteName,
+  playbackStore,
+  uiSettingsStore,
+  useT,
+} from "../../state/index.ts";
 import { audioInputStore } from "../audio-input-store.ts";
 import { captureStore } from "../input-stores.ts";
 import { AudioDialPanel } from "./audio-dial-panel.tsx";
@@ -56,8 +63,7 @@ function announcementOf(translator: Translator, dial: AudioDial | null): string 
   const { t } = translator;
   if (!dial) return "";
   const { phase, heard } = dial;
-  if (phase.kind === "unknown" && heard)
-    return t("panel.audioDial.unknown", { note: midiNoteName(heard.midi) });
+  if (phase.kind === "unknown" && heard) return t("panel.audioDial.unknown", { note: noteName(heard.midi) });
   if (phase.kind === "fired")
     return t("panel.capture.command", { name: executedCommandLabel(translator, phase.item) });
   return t("panel.audioDial.announceOpen");

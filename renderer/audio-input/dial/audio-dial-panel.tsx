@@ -1,12 +1,5 @@
 import type { Translator } from "@quavrelle/i18n";
-import {
-  type Dots,
-  midiNoteName,
-  midiToneName,
-  type NoteValue,
-  type TrackModel,
-  tuningNoteNames,
-} from "@quavrelle/model";
+import type { Dots, NoteValue, TrackModel } from "@quavrelle/model";
 import type { CSSProperties, KeyboardEvent, ReactNode } from "react";
 import {
   IconAudioNoteInput,
@@ -20,7 +13,7 @@ import {
   IconUndo,
   NOTE_VALUE_OPTIONS,
 } from "../../controls/index.ts";
-import { useT } from "../../state/index.ts";
+import { noteName, toneName, tuningToLabel, useT } from "../../state/index.ts";
 import {
   AUDIO_DIAL_SECONDS,
   type AudioDial,
@@ -141,7 +134,7 @@ function TuningChip({ track, standard }: { track: TrackModel; standard: readonly
   const { tuning = [], tuningName, capo } = track;
   if (capo) return <span className="dial-chip">{t("panel.audioDial.capo", { fret: capo })}</span>;
   if (String(tuning) === String(standard)) return null;
-  return <span className="dial-chip">{tuningName || tuningNoteNames(tuning, "lowToHigh").join("")}</span>;
+  return <span className="dial-chip">{tuningName || tuningToLabel(tuning)}</span>;
 }
 
 function TimeLeft({ dial, now }: { dial: AudioDial; now: number }) {
@@ -190,7 +183,7 @@ function Heard({ dial: { phase, heard } }: { dial: AudioDial }) {
   return (
     <p className="dial-heard">
       <span>{t("panel.audioDial.heard")}</span>
-      <b>{heard ? midiNoteName(heard.midi) : "—"}</b>
+      <b>{heard ? noteName(heard.midi) : "—"}</b>
       {states[phase.kind]()}
       <span className="meter" style={{ "--level": progress } as CSSProperties} />
     </p>
@@ -201,7 +194,7 @@ function Heard({ dial: { phase, heard } }: { dial: AudioDial }) {
 function footTextOf(translator: Translator, { dial, trigger }: AudioDialPanelProps): string {
   const { t } = translator;
   const { phase, heard, layer } = dial;
-  const note = heard ? midiNoteName(heard.midi) : "—";
+  const note = heard ? noteName(heard.midi) : "—";
   switch (phase.kind) {
     case "unknown":
       return t("panel.audioDial.unknown", { note });
@@ -240,7 +233,7 @@ function DialSlot({ entry, onSelect, thickness, isRetuned, ...props }: DialSlotP
   const label = isEmpty || !item ? t("panel.audioDial.unassigned") : dialItemLabel(translator, item);
   const reason = reasonOf(translator, entry, state);
   const badge = state === "selected" ? t("panel.audioDial.current") : null;
-  const name = t("panel.audioDial.slotAria", { string, open: midiNoteName(openMidi), action: label });
+  const name = t("panel.audioDial.slotAria", { string, open: noteName(openMidi), action: label });
   const isOff = isEmpty || state === "disabled";
   return (
     <button
@@ -255,7 +248,7 @@ function DialSlot({ entry, onSelect, thickness, isRetuned, ...props }: DialSlotP
       <i style={{ height: thickness }} />
       <span className="num">{string}</span>
       <b className={isRetuned ? "is-retuned" : undefined}>
-        {midiToneName(openMidi)}
+        {toneName(openMidi)}
         <small>{Math.floor(openMidi / 12) - 1}</small>
       </b>
       {dialItemIcon(isEmpty ? null : item)}

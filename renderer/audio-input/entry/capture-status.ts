@@ -1,8 +1,8 @@
 import type { Translator } from "@quavrelle/i18n";
-import { isStringsTrack, midiNoteName, type TrackModel } from "@quavrelle/model";
+import { isStringsTrack, type TrackModel } from "@quavrelle/model";
 import { useMemo } from "react";
 import { useStore } from "zustand";
-import { useT } from "../../state/index.ts";
+import { noteName, useT } from "../../state/index.ts";
 import { type AudioInputErrorKind, audioInputStore } from "../audio-input-store.ts";
 import {
   audioCommandTriggerLabel,
@@ -86,7 +86,7 @@ export function captureStatusView(
     if (issue.kind === "unavailable") return rejected(t("panel.capture.commandsUnavailable", { trigger }));
     if (issue.kind === "openString")
       return rejected(
-        t("panel.capture.commandsBlocked", { trigger, note: midiNoteName(pitch!), string: issue.string }),
+        t("panel.capture.commandsBlocked", { trigger, note: noteName(pitch!), string: issue.string }),
       );
   }
   if (recent) return accepted(recent);
@@ -100,7 +100,7 @@ function recentText(translator: Translator, { lastNote, lastCommand }: CaptureFi
   const { t } = translator;
   if (lastNote) {
     const { midi, string, fret } = lastNote;
-    return t("panel.capture.lastNote", { note: midiNoteName(midi), string, fret });
+    return t("panel.capture.lastNote", { note: noteName(midi), string, fret });
   }
   return (
     lastCommand && t("panel.capture.command", { name: executedCommandLabel(translator, lastCommand.item) })

@@ -1,11 +1,11 @@
 import { formatCombo } from "@quavrelle/bridge";
-import { isStringsTrack, midiNoteName, type TrackModel } from "@quavrelle/model";
+import { isStringsTrack, type TrackModel } from "@quavrelle/model";
 import { tempoAtBarStart } from "@quavrelle/sequence";
 import { useStore } from "zustand";
 import { CloseButton, DialogShell, NumberField, SegmentedControl, Setting } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { StillNeck } from "../../score/index.ts";
-import { closeDialog, playbackStore, uiSettingsStore, useT } from "../../state/index.ts";
+import { closeDialog, noteName, playbackStore, uiSettingsStore, useT } from "../../state/index.ts";
 import {
   audioInputStore,
   MAX_RECORDING_OFFSET_MS,
@@ -202,7 +202,7 @@ function LiveDisplay({ request, readout }: LiveDisplayProps) {
       <Beats position={position} />
       <p className="record-heard">
         <span>{t("dialog.record.lastNoteLabel")}</span>
-        <b>{lastMidi === null ? "—" : midiNoteName(lastMidi)}</b>
+        <b>{lastMidi === null ? "—" : noteName(lastMidi)}</b>
         <span className="num">{t("dialog.record.noteCount", { count: noteCount })}</span>
       </p>
       <p className="visually-hidden" role="status">

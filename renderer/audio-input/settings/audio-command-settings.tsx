@@ -1,15 +1,9 @@
 import type { Translator } from "@quavrelle/i18n";
-import {
-  isStringsTrack,
-  midiNoteName,
-  midiToneName,
-  STANDARD_GUITAR_TUNING,
-  type TrackModel,
-} from "@quavrelle/model";
+import { isStringsTrack, STANDARD_GUITAR_TUNING, type TrackModel } from "@quavrelle/model";
 import { useStore } from "zustand";
 import { IconError, IconWarning, Select, Setting, ToggleSwitch } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
-import { uiSettingsStore, useT } from "../../state/index.ts";
+import { noteName, toneName, uiSettingsStore, useT } from "../../state/index.ts";
 import { audioInputStore } from "../audio-input-store.ts";
 import { AudioDialPanel, dialItemIcon } from "../dial/audio-dial-panel.tsx";
 import { audioCommandLabel, audioCommandTriggerLabel, openAudioDial } from "../dial/dial.ts";
@@ -162,8 +156,8 @@ function Pitch({ midi }: { midi: number | null }) {
   if (midi === null) return "—";
   return (
     <span className="pitch">
-      <b>{midiToneName(midi)}</b>
-      <small>{midiNoteName(midi).slice(midiToneName(midi).length)}</small>
+      <b>{toneName(midi)}</b>
+      <small>{noteName(midi).slice(toneName(midi).length)}</small>
     </span>
   );
 }

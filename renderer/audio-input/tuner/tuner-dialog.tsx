@@ -1,9 +1,9 @@
-import { midiNoteName, midiToneName, type TrackModel } from "@quavrelle/model";
+import type { TrackModel } from "@quavrelle/model";
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import { CloseButton, DialogShell, Tooltip } from "../../controls/index.ts";
 import { type ScoreFields, scoreStore } from "../../editing/index.ts";
-import { closeDialog, useT } from "../../state/index.ts";
+import { closeDialog, noteName, toneName, useT } from "../../state/index.ts";
 import type { PitchReading } from "../analysis/pitch.ts";
 import type { AnalysisInput } from "../analysis/sound-tap.ts";
 import { audioInputStore } from "../audio-input-store.ts";
@@ -106,8 +106,8 @@ function TunerWindow({ reading }: { reading: PitchReading | null }) {
   if (error) return <InputTrouble />;
   const zone = reading && tuneZone(reading.cents);
   const isOut = reading !== null && zone !== "in";
-  const name = reading ? midiNoteName(reading.midi) : "—";
-  const [, letter, accidental, octave] = /^(.)(#?)(.*)$/.exec(name)!;
+  const name = reading ? noteName(reading.midi) : "—";
+  const [, letter, accidental, octave] = /^(.)(♯?)(.*)$/.exec(name)!;
   const status = () => {
     if (!reading) return t(isListening ? "dialog.tuner.listening" : "dialog.tuner.waiting");
     if (zone === "in") return t("dialog.tuner.inTune");
@@ -118,7 +118,7 @@ function TunerWindow({ reading }: { reading: PitchReading | null }) {
       <span className={isOut && reading.cents < 0 ? "tuner-lamp is-lit" : "tuner-lamp"}>♭</span>
       <p className="tuner-note">
         {letter}
-        <sup>{accidental && "♯"}</sup>
+        <sup>{accidental}</sup>
         <sub>{octave}</sub>
       </p>
       <span className={isOut && reading.cents > 0 ? "tuner-lamp is-lit" : "tuner-lamp"}>♯</span>
@@ -161,12 +161,12 @@ function Strings({ tuning, nearest }: { tuning: readonly number[]; nearest: numb
       {tuning.map((midi, index) => {
         const string = tuning.length - index;
         const isTuned = tuned.includes(index);
-        const title = t("dialog.tuner.stringTitle", { string, note: midiNoteName(midi) });
+        const title = t("dialog.tuner.stringTitle", { string, note: noteName(midi) });
         return (
           <Tooltip key={index} label={isTuned ? `${title} · ${t("dialog.tuner.tuned")}` : title}>
             <li className={index === nearest ? "is-nearest" : undefined}>
               <i className={isTuned ? "lamp is-on" : "lamp"} />
-              <b>{midiToneName(midi)}</b>
+              <b>{toneName(midi)}</b>
               <small className="num">{string}</small>
             </li>
           </Tooltip>

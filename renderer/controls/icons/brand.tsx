@@ -5,10 +5,11 @@ import { type IconProps, StrokeIcon, strokeIcon } from "./frames.tsx";
 /** The audio engine's mark. */
 export const IconThrumwellMark = strokeIcon("M1.25 8.5h2.5l1.75-5 3.5 9.5 2-6 .9 1.5h2.85");
 
+/* Drawn on the pixels of its smallest size, 11 high, where its stems are one of them wide. */
 const THRUMWELL =
-  "M1 1.6h7.6M4.8 1.6V12M11.5 1.6V12M11.5 8.2a2.7 2.9 0 0 1 5.4 0V12M19.8 5.2V12M19.8 8q0.3-2.7 3.2-2.7M25.9 5.2v3.9a2.7 2.9 0 0 0 5.4 0V5.2M31.3 5.2V12M34.2 5.2V12M34.2 7.8a2.3 2.5 0 0 1 4.6 0V12M38.8 7.8a2.3 2.5 0 0 1 4.6 0V12M46.3 5.2l2.3 6.8 2.4-6.8 2.4 6.8 2.3-6.8M58.6 8.6h6.2a3.1 3.4 0 1 0-1 2.55M67.7 1.6V12M70.6 1.6V12";
+  "M0 .5h5M2.5 .5V9M7.5 0v9M7.5 5.5a2 2 0 0 1 4 0V9M14.5 3v6M14.5 5.75q0-2.25 2.5-2.25M19.5 3v3.5a2 2 0 0 0 4 0M23.5 3v6M26.5 3v6M26.5 5a1.5 1.5 0 0 1 3 0v4M29.5 5a1.5 1.5 0 0 1 3 0v4M35 3l1.75 5.5 1.75-5 1.75 5L42 3M44.5 5.5h4a2 2 0 0 0-4 0v1a2 2 0 0 0 3.6 1.2M51.5 0v9M54.5 0v9";
 const ENGINE =
-  "M82.1 1.6H76.7V12h5.4M76.7 6.6h4.6M85 5.2V12M85 8.2a2.7 2.9 0 0 1 5.4 0V12M99.3 5.2v7.4a3 2.6 0 0 1-5.4 1.5M99.3 8.6a3 3.4 0 1 0-6 0a3 3.4 0 1 0 6 0M102.2 5.2V12M102.2 2v0.01M105.1 5.2V12M105.1 8.2a2.7 2.9 0 0 1 5.4 0V12M113.4 8.6h6.2a3.1 3.4 0 1 0-1 2.55";
+  "M64 .5h-4.5v8H64M59.5 4.5h4M66.5 3v6M66.5 5.5a2 2 0 0 1 4 0V9M77.5 3v5.5a2 2 0 0 1-3.7 1.2M77.5 5.5a2 2 0 0 0-4 0v1a2 2 0 0 0 4 0M80.5 3v6M80.5 .25v1.25M83.5 3v6M83.5 5.5a2 2 0 0 1 4 0V9M90.5 5.5h4a2 2 0 0 0-4 0v1a2 2 0 0 0 3.6 1.2";
 
 /** The audio engine's name in its own lettering; `height` in pixels, the width follows. */
 export function IconThrumwellWordmark({
@@ -18,10 +19,11 @@ export function IconThrumwellWordmark({
   return (
     <StrokeIcon
       {...props}
-      width={(height * 120.6) / 15.5}
+      width={(height * 95) / 11}
       height={height}
-      viewBox="0 .3 120.6 15.5"
-      strokeWidth={1.4}
+      viewBox="0 0 95 11"
+      strokeWidth={1.1}
+      strokeLinecap="butt"
     >
       <path d={THRUMWELL} />
       <path d={ENGINE} opacity={0.82} />

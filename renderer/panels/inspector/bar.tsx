@@ -1,6 +1,5 @@
 import {
   type EditCommand,
-  keyTonicName,
   type MasterBarModel,
   resolveKeySignatures,
   resolveTimeSignatures,
@@ -30,7 +29,7 @@ import {
   toggleRepeatStart,
   toggleTempoChangeLinear,
 } from "../../editing/index.ts";
-import { useT } from "../../state/index.ts";
+import { tonicName, useT } from "../../state/index.ts";
 import { listSummary, QuarterEquals, RemovableItem, SongSection, TextRow } from "./rows.tsx";
 
 interface BarSectionProps {
@@ -81,12 +80,14 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
         >
           <IconRepeatStart />
         </IconToggle>
-        <span className="push" />
-        <IconRepeatEnd />
-        ×
         <NumberField
           ariaLabel={t("inspector.bar.repeatEndA11y")}
-          width={64}
+          prefix={
+            <>
+              <IconRepeatEnd />×
+            </>
+          }
+          width={92}
           min={0}
           max={16}
           value={repeatEnd?.count ?? 0}
@@ -134,7 +135,7 @@ export function useSignatureLabels(masterBars: readonly MasterBarModel[], barInd
   const time = times[barIndex];
   const key = keys[barIndex];
   if (!time || !key) return { timeSignatureLabel: "", keyLabel: "", keyFullName: "" };
-  const note = keyTonicName(key.accidentals, key.mode);
+  const note = tonicName(key);
   return {
     timeSignatureLabel: `${time.numerator}/${time.denominator}`,
     keyLabel: key.mode === "minor" ? `${note}m` : note,

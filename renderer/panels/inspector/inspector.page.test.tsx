@@ -177,7 +177,7 @@ describe("keys", () => {
     await enter("Pitch class of note 1", "f#");
     await enter("Octave of note 1", "-1");
     expect(beat().notes).toEqual([{ octave: 0, tone: 6 }]);
-    await expect.element(page.getByText("F#-1")).toBeVisible();
+    await expect.element(page.getByText("F♯-1")).toBeVisible();
   });
 
   test("no key lies above the highest MIDI note", async () => {

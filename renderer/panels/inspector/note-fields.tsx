@@ -3,7 +3,6 @@ import {
   drumLabel,
   type EditCommand,
   MAX_FRET,
-  midiNoteName,
   midiNumberOf,
   type PercussionArticulation,
   resolveDrumLabel,
@@ -11,7 +10,7 @@ import {
 } from "@quavrelle/model";
 import { InspectorRow, NumberField } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
-import { useT } from "../../state/index.ts";
+import { noteName, toneName, useT } from "../../state/index.ts";
 import type { Translate } from "./rows.tsx";
 
 interface FretRowProps {
@@ -71,7 +70,7 @@ export function PitchFields({
         width={compact ? 40 : 48}
         min={0}
         max={Math.min(11, HIGHEST - octave * 12)}
-        format={(value) => TONE_NAMES[value] ?? ""}
+        format={toneName}
         parse={parseTone}
         value={tone}
         onCommit={(next) => onCommit(octave, next)}
@@ -94,15 +93,14 @@ const HIGHEST = 127;
 
 /** The tone that was typed, by its name or its number: "f#" and "6" are 6. Null for anything else. */
 function parseTone(text: string): number | null {
-  const trimmed = text.trim();
+  const trimmed = text.trim().replace("♯", "#");
   const named = TONE_NAMES.findIndex((name) => name.toLowerCase() === trimmed.toLowerCase());
   if (named >= 0) return named;
   return /^\d+$/.test(trimmed) && Number(trimmed) < TONE_NAMES.length ? Number(trimmed) : null;
 }
 
 /** Middle C is "C4". */
-export const pitchLabel = (octave: number, tone: number): string =>
-  midiNoteName(midiNumberOf({ octave, tone }));
+export const pitchLabel = (octave: number, tone: number): string => noteName(midiNumberOf({ octave, tone }));
 
 export function articulationLabel(articulation: PercussionArticulation, t: Translate): string {
   const name = resolveDrumLabel(drumLabel(articulation), articulation.outputMidiNumber, t);

@@ -1,6 +1,8 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
-import { type ComponentProps, type CSSProperties, useState } from "react";
+import type { PedalSlotModel } from "@quavrelle/model";
+import { type ComponentProps, type CSSProperties, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { useStore } from "zustand";
 import {
   ConfirmDialog,
@@ -61,12 +63,17 @@ interface PedalRowProps {
 
 /** The pedals on the floor, in the order in which the signal runs through them. */
 function PedalRow({ chain, readOnly }: PedalRowProps) {
+  const row = useRef<HTMLDivElement>(null);
   const { dragProps, dragIndex, overIndex } = useDragReorder((from, to) => {
     const pedal = chain[from];
     if (pedal) editShownBoard({ kind: "move", slotId: pedal.id, targetIndex: to });
   });
+  const add = (slot: PedalSlotModel) => {
+    flushSync(() => editShownBoard({ kind: "add", slot }));
+    row.current!.scrollLeft = row.current!.scrollWidth;
+  };
   return (
-    <div className={readOnly ? "pedal-row is-read-only" : "pedal-row"}>
+    <div ref={row} className={readOnly ? "pedal-row is-read-only" : "pedal-row"}>
       <PatchCableLayer chainKey={chain.map(({ id }) => id).join(",")} dimmed={dragIndex !== null} />
       {chain.map((pedal, index) => (
         <PedalCard
@@ -78,12 +85,17 @@ function PedalRow({ chain, readOnly }: PedalRowProps) {
           isDropTarget={index === overIndex && index !== dragIndex}
         />
       ))}
-      <AddPedal disabled={readOnly} />
+      <AddPedal disabled={readOnly} onAdd={add} />
     </div>
   );
 }
 
-function AddPedal({ disabled }: { readonly disabled: boolean }) {
+interface AddPedalProps {
+  readonly disabled: boolean;
+  readonly onAdd: (pedal: PedalSlotModel) => void;
+}
+
+function AddPedal({ disabled, onAdd }: AddPedalProps) {
   const { t } = useT();
   return (
     <MenuAnchor
@@ -91,7 +103,7 @@ function AddPedal({ disabled }: { readonly disabled: boolean }) {
       items={PEDAL_CATEGORIES.map((category) => ({
         key: category,
         label: t(defaultModelOf(category).brand.nameKey),
-        onSelect: () => editShownBoard({ kind: "add", slot: createPedalDefinition(category) }),
+        onSelect: () => onAdd(createPedalDefinition(category)),
       }))}
     >
       {(trigger) => (

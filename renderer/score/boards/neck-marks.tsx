@@ -1,7 +1,8 @@
-import { midiToneName, stringTuningOf, type TunedStrings } from "@quavrelle/model";
+import { stringTuningOf, type TunedStrings } from "@quavrelle/model";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { classes } from "../../controls/index.ts";
 import type { SoundingNote } from "../../state/index.ts";
+import { toneName } from "../../state/index.ts";
 import { type FretboardGeometry, fretWireX, markRadius, noteX, rowGap, stringY } from "./neck-geometry.ts";
 import {
   bendStringPath,
@@ -176,7 +177,7 @@ function drawString(element: SVGPathElement | null, path: string | false): void 
 /** Names what sounds at a fret, the capo counted as the staff counts it; empty without such a string. */
 export function positionLabel(source: TunedStrings, string: number, fret: number): string {
   const open = stringTuningOf(source, string);
-  return open === undefined ? "" : midiToneName(open + fret);
+  return open === undefined ? "" : toneName(open + fret);
 }
 
 export const openStringLabel = (source: TunedStrings, string: number): string =>

@@ -1,8 +1,8 @@
-import { clamp, isIntegerInRange, midiNoteName, pitchClass, type TrackModel } from "@quavrelle/model";
+import { clamp, isIntegerInRange, pitchClass, type TrackModel } from "@quavrelle/model";
 import { type CSSProperties, type KeyboardEvent, memo, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { classes, comboFromEvent, Tooltip } from "../../controls/index.ts";
-import { pianoKeyStore, playbackStore, useT } from "../../state/index.ts";
+import { noteName, pianoKeyStore, playbackStore, useT } from "../../state/index.ts";
 import { ledIntensity } from "./drum-board.tsx";
 import { midiOfPitched, pitchesOf, toggleKey, useBeatNotes } from "./note-entry.ts";
 
@@ -177,7 +177,7 @@ export function pianoRange(midiNumbers: Iterable<number>, minimumSpan = MINIMUM_
     return {
       midi,
       isBlack: isBlackKey(midi),
-      name: midiNoteName(midi),
+      name: noteName(midi),
       isOctaveStart: pitchClass(midi) === 0,
     };
   });
