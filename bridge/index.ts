@@ -37,7 +37,7 @@ export type {
   SettingValues,
 } from "./files.ts";
 export { MANUAL_PAGES, type ManualHelpTopic } from "./manual.ts";
-export { getIpcClient, hasManual, makerSite, openManualTopic } from "./page.ts";
+export { getIpcClient, hasManual, makerSite, openManualTopic, shortPath } from "./page.ts";
 export { recordUsage, recordUsageOnce, startEditCounting } from "./page-usage.ts";
 export type {
   ImageRenderResult,

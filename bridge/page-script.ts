@@ -19,7 +19,7 @@ const install = (
   const prefix = "--quavrelle-";
   const facts = transport.arguments
     .filter((argument) => argument.startsWith(prefix))
-    .map((argument) => argument.slice(prefix.length).split("="));
+    .map((argument) => argument.slice(prefix.length).split(/=(.*)/s));
   document.addEventListener("DOMContentLoaded", () => {
     Object.assign(document.documentElement.dataset, Object.fromEntries(facts));
   });

@@ -12,6 +12,13 @@ export const getIpcClient = (): IpcClient => {
   return globalThis.quavrelle;
 };
 
+/** The path with "~" for the user's own folder. */
+export function shortPath(path: string): string {
+  const { home } = document.documentElement.dataset;
+  const isWithin = home && path.startsWith(home) && /^[\\/]/.test(path.slice(home.length));
+  return isWithin ? `~${path.slice(home.length)}` : path;
+}
+
 /** The web site of whoever made this build, without a slash at its end; null when it knows none. */
 export const makerSite = (): string | null => document.documentElement.dataset.site ?? null;
 

@@ -1,3 +1,4 @@
+import { homedir } from "node:os";
 import { join } from "node:path";
 import { ipcChannels, type MenuActionId } from "@quavrelle/bridge";
 import { bridgeScript } from "@quavrelle/bridge/page-script";
@@ -28,6 +29,7 @@ export const createDocumentWindow = async (
     bridgeScript,
     pageArguments: [
       `--quavrelle-os=${osNames[shell.app.platform]}`,
+      `--quavrelle-home=${homedir()}`,
       ...(site ? [`--quavrelle-site=${site}`] : []),
     ],
     width,

@@ -1,4 +1,4 @@
-import type { RecentFile } from "@quavrelle/bridge";
+import { type RecentFile, shortPath } from "@quavrelle/bridge";
 import type { Translator } from "@quavrelle/i18n";
 import { useEffect, useId, useRef, useState } from "react";
 import { IconFileMusic, isComposing, PickGlyph, Tooltip } from "../controls/index.ts";
@@ -58,6 +58,7 @@ function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
   const [index, setIndex] = useState(0);
   const last = files.length - 1;
   const selected = Math.min(index, last);
+  const named = files.map((file) => ({ ...file, ...namesOf(file, t("song.untitled")) }));
 
   /** Whether the key meant the list. */
   const answer = (key: string): boolean => {
@@ -104,7 +105,7 @@ function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
         if (!isComposing(event) && answer(event.key)) event.preventDefault();
       }}
     >
-      {files.map(({ path, title, openedAt }, at) => (
+      {named.map(({ path, name, folder, fileName, openedAt }, at) => (
         <Tooltip key={path} label={path} placement="bottom" describeOnly>
           {/* biome-ignore lint/a11y/useKeyWithClickEvents: the list answers the keys */}
           <div
@@ -112,7 +113,7 @@ function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
             role="option"
             tabIndex={-1}
             aria-selected={at === selected}
-            aria-label={title || path}
+            aria-label={name}
             onClick={() => {
               setIndex(at);
               onOpen(path);
@@ -120,8 +121,11 @@ function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
           >
             <PickGlyph size={34} inkColor={INKS[at % INKS.length]!} />
             <span>
-              <b>{title}</b>
-              <small>{path}</small>
+              <b>{name}</b>
+              <small className="path">
+                <span>{folder}</span>
+                <span>{fileName}</span>
+              </small>
             </span>
             <time className="num" dateTime={openedAt}>
               {formatRecentDate(openedAt, translator)}
@@ -131,6 +135,13 @@ function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
       ))}
     </div>
   );
+}
+
+/** What tells a file from others: its song's title or, while the song has none of its own, the file's name. */
+function namesOf({ path, title }: RecentFile, untitled: string) {
+  const [, folder, fileName] = /^(.*[\\/])?(.*)$/s.exec(shortPath(path))!;
+  const hasTitle = title !== "" && title !== untitled;
+  return { name: hasTitle ? title : fileName!.replace(/\.\w+$/, ""), folder, fileName };
 }
 
 const INKS = ["#f0d264", "#63d9c1", "#f4788c", "#88aef2"];

@@ -47,6 +47,12 @@ test("the list has the focus at the start", async () => {
   await expect.element(page.getByRole("listbox")).toHaveFocus();
 });
 
+test("a song without a title of its own goes by its file's name", () => {
+  const untitled = { title: "Untitled Song", openedAt: "" };
+  show(screen({ recentFiles: [{ ...untitled, path: "/songs/Low Tide.quavrelle" }] }));
+  expect(selected()).toBe("Low Tide");
+});
+
 test("keys belong to an open dialog", async () => {
   show(screen({ isDialogOpen: true }));
   expect(document.activeElement).toBe(document.body);
