@@ -32,8 +32,7 @@ export interface WindowSurroundings {
 }
 
 /**
- * A window of the browser. Its page is the shell's frame, with the document inside; the frame's page is
- * held back until `prepare` is done.
+ * A window of the browser. Its page is the shell's frame, with the document inside; it comes when `prepare` is done.
  */
 export class ChromiumWindow implements ShellWindow {
   readonly id: number;
@@ -69,8 +68,8 @@ export class ChromiumWindow implements ShellWindow {
     this.#placement = new Placement(surroundings.browser.session, options, () => this.#events.emit("bounds"));
   }
 
-  /** Puts everything in place that has to be there before the first line of any page runs. */
-  async prepare(): Promise<void> {
+  /** Puts everything in place that has to be there before the first line of any page runs, and goes to the frame's. */
+  async prepare(framePath: string): Promise<void> {
     const session = await this.#surroundings.browser.attach(this.targetId);
     this.#session = session;
     session.on("Page.javascriptDialogOpening", ({ type }) => {
@@ -109,6 +108,8 @@ export class ChromiumWindow implements ShellWindow {
       this.#placement.start(this.targetId),
     ]);
     this.#pages = pages;
+    // There is no way back to the page that stood there meanwhile.
+    await session.send("Runtime.evaluate", { expression: `location.replace("${framePath}")` });
   }
 
   /** For the frame, each time that its page is loaded. */

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Off, WindowOptions } from "../api.ts";
 import type { Browser } from "./browser.ts";
 import type { Session } from "./cdp.ts";
-import { type Answerer, ORIGIN } from "./origin.ts";
+import { type Answerer, OPENING, ORIGIN } from "./origin.ts";
 import { ChromiumWindow, type WindowSurroundings } from "./window.ts";
 
 const contentTypes: Record<string, string> = {
@@ -21,7 +21,7 @@ export const createWindows = (
 ) => {
   const byTarget = new Map<string, ChromiumWindow>();
   /** Windows on their way, by the path of their first page. */
-  const awaited = new Map<string, (targetId: string) => Promise<void>>();
+  const awaited = new Map<string, (targetId: string) => void>();
   let nextId = 1;
 
   const frameFile = async (name: string) => ({
@@ -40,10 +40,11 @@ export const createWindows = (
   const answer: Answerer = (path, frameId) => {
     const [, file] = /^\/__shell\/frame\/([\w-]+\.\w+)$/.exec(path) ?? [];
     if (file) return frameFile(file);
-    if (!path.startsWith("/__shell/window/")) return null;
-    const prepared = awaited.get(path)?.(frameId);
+    if (path.startsWith("/__shell/window/")) return framePage(frameId);
+    if (!path.startsWith(OPENING)) return null;
+    awaited.get(path)?.(frameId);
     awaited.delete(path);
-    return Promise.resolve(prepared).then(() => framePage(frameId));
+    return frameFile("opening.html");
   };
 
   const all = () => [...byTarget.values()].filter((window) => !window.isBare);
@@ -68,16 +69,16 @@ export const createWindows = (
     open: async (options: WindowOptions, { isBare = false } = {}): Promise<ChromiumWindow> => {
       const running = await browser();
       const id = nextId++;
-      const path = `/__shell/window/${id}`;
+      const path = OPENING + id;
       const watch = watchOpening(running.session, ORIGIN + path);
       const opening = new Promise<ChromiumWindow>((resolve, reject) => {
-        awaited.set(path, async (targetId) => {
+        awaited.set(path, (targetId) => {
           const opened = new ChromiumWindow(id, targetId, options, isBare, {
             ...surroundings,
             browser: running,
           });
           byTarget.set(targetId, opened);
-          await opened.prepare().then(() => resolve(opened), reject);
+          opened.prepare(`/__shell/window/${id}`).then(() => resolve(opened), reject);
         });
         running.openWindow(ORIGIN + path);
       });

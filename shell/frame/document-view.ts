@@ -15,6 +15,7 @@ export const createDocumentView = () => {
     if (!theme) return;
     document.documentElement.dataset.theme = theme;
     localStorage.setItem(THEME_KEY, theme);
+    view.classList.add("is-dressed");
   };
 
   const show = (url: string) =>
@@ -25,7 +26,6 @@ export const createDocumentView = () => {
           const root = view.contentDocument!.documentElement;
           new MutationObserver(followLook).observe(root, { attributeFilter: ["data-theme", "data-covered"] });
           followLook();
-          view.classList.add("is-loaded");
           if (document.activeElement === document.body) view.focus();
           resolve(true);
         },

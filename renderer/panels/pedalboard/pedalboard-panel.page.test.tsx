@@ -51,10 +51,10 @@ test("the pedals of the track's sound can be changed, which records them in the 
   await expect.element(page.getByRole("article", { name: "Phaser" })).toBeInViewport({ ratio: 1 });
 
   await userEvent.dragAndDrop(
-    page.getByText("Compressor", { exact: true }),
+    page.getByText("Cabinet", { exact: true }),
     page.getByRole("article", { name: "Phaser" }).getByText("Rate"),
   );
-  await expect.poll(() => shownPedals().at(-1)).toBe("Compressor");
+  await expect.poll(() => shownPedals().at(-1)).toBe("Cabinet");
 
   await button("Use app default").click();
   expect(scoreStore.getState().model.pedalboards).toBeUndefined();
