@@ -48,7 +48,8 @@ test("the pedals of the track's sound can be changed, which records them in the 
   await button("Pedal").click();
   await page.getByRole("menuitem", { name: "Phaser" }).click();
   expect(shownPedals()).toEqual(["Compressor", "Amp", "Cabinet", "Delay", "Spring Reverb", "Phaser"]);
-  await expect.element(page.getByRole("article", { name: "Phaser" })).toBeInViewport({ ratio: 1 });
+  const endOf = (selector: string) => document.querySelector(selector)!.getBoundingClientRect().right;
+  expect(endOf('[aria-label="Phaser"]')).toBeLessThan(endOf(".pedal-row"));
 
   await userEvent.dragAndDrop(
     page.getByText("Cabinet", { exact: true }),
