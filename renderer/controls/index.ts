@@ -50,6 +50,7 @@ export {
   IconError,
   IconGrip,
   IconInfo,
+  IconLineBreak,
   IconPlus,
   IconRestAdvance,
   IconRetry,

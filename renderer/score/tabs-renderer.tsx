@@ -39,6 +39,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { useStore } from "zustand";
+import { IconLineBreak } from "../controls/index.ts";
 import { documentViewStore, scoreStore, scoreViewTracks } from "../editing/index.ts";
 import {
   durationName,
@@ -330,7 +331,9 @@ function OverlayMarks({ marks, isPlaying, fretBuffer, playbackCursor }: OverlayM
           className="system-break-mark"
           data-testid="system-break-mark"
           style={{ left: x, top: y, height: h }}
-        />
+        >
+          <IconLineBreak />
+        </div>
       ))}
       {range.map((rect, index) => (
         <div key={index} className="edit-selection" style={placed(rect)} />

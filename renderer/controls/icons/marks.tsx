@@ -5,6 +5,7 @@ export const IconChevronUp = strokeIcon("M4 9.75l4-4 4 4", 12);
 export const IconChevronLeft = strokeIcon("M9.75 4l-4 4 4 4", 12);
 export const IconChevronRight = strokeIcon("M6.25 4l4 4-4 4", 12);
 export const IconChevronUpDown = strokeIcon("M5 6l3-3 3 3M5 10l3 3 3-3", 12);
+export const IconLineBreak = strokeIcon("M13 3.25v4a2 2 0 0 1-2 2H3.25M6.5 6L3.25 9.25 6.5 12.5", 12);
 export const IconEllipsis = strokeIcon(
   <>
     <Dot cx={3.5} cy={8} r={1.25} />
