@@ -1,6 +1,5 @@
-import { glyphAdvance, type Rect } from "@quavrelle/paint";
-import { bodyX, headStartX } from "./heads.ts";
-import { restGlyph } from "./rhythm/rests.ts";
+import type { Rect } from "@quavrelle/paint";
+import { bodyX } from "./heads.ts";
 import { staffBottomOf } from "./staves.ts";
 import type { AlignedStaff, AlignedSystem, PlacedBar } from "./types/aligned.ts";
 import type {
@@ -94,7 +93,7 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
       while (voices.length <= cell.voiceIndex) voices.push({ beats: [], graceBeats: [] });
       const { beats, graceBeats } = voices[cell.voiceIndex]!;
       const address = addressOf(trackIndex, bar.barIndex + offset, cell);
-      const bodyRect: Rect = { ...bodySpan(cell, x, pxPerSpace), y, height };
+      const bodyRect: Rect = { x, y, width: cell.bodyWidth * pxPerSpace, height };
       const geometry = { address, rect, bodyRect, tick };
       if (cell.isGrace) {
         graceBeats[cell.beatIndex] ??= [];
@@ -105,13 +104,6 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
     }
   }
   return voices;
-}
-
-/** From side to side of what is drawn of a beat; a rest is narrower than its room. */
-function bodySpan(cell: ColumnCell, x: number, pxPerSpace: number): Pick<Rect, "x" | "width"> {
-  if (!cell.isRest || cell.deadSlapped) return { x, width: cell.bodyWidth * pxPerSpace };
-  const width = glyphAdvance(restGlyph(cell.duration)) * pxPerSpace;
-  return { x: headStartX(cell, x, pxPerSpace), width };
 }
 
 function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): EngravedAddress {
@@ -168,6 +160,28 @@ function staffBands({ staves, height }: AlignedSystem): HitStaff[] {
   }));
 }
 
+/**
+ * Spans its beats when someone asks for them. No closure: in the built program that would hold the system around the
+ * bar, and with bars that stay through many edits every system that they ever stood in.
+ */
+class SpannedStaffBar implements HitStaffBar {
+  readonly #bar: PlacedBar;
+  readonly #staffIndex: number;
+  readonly #end: number;
+  #voices: HitStaffBar["voices"] | undefined;
+
+  constructor(bar: PlacedBar, staffIndex: number, end: number) {
+    this.#bar = bar;
+    this.#staffIndex = staffIndex;
+    this.#end = end;
+  }
+
+  get voices(): HitStaffBar["voices"] {
+    this.#voices ??= spanBeats(this.#bar, this.#staffIndex, this.#end);
+    return this.#voices;
+  }
+}
+
 /** A bar that stays in its place keeps its spans. */
 const hitBars = new WeakMap<PlacedBar, HitBar>();
 
@@ -175,14 +189,7 @@ function hitBar(bar: PlacedBar, end: number): HitBar {
   const known = hitBars.get(bar);
   if (known?.end === end) return known;
   const { barIndex, x } = bar;
-  const staves = bar.origin.staves.map((_, staffIndex): HitStaffBar => {
-    const voices = onDemand(() => spanBeats(bar, staffIndex, end));
-    return {
-      get voices() {
-        return voices();
-      },
-    };
-  });
+  const staves = bar.origin.staves.map((_, staffIndex) => new SpannedStaffBar(bar, staffIndex, end));
   const hit = { barIndex, x, end, staves };
   hitBars.set(bar, hit);
   return hit;
