@@ -164,7 +164,8 @@ const withPrintPage = async <T>(shell: Shell, job: (page: HiddenPage) => Promise
   }
 };
 
-const renderLimit = 30_000;
+/** For a page that hangs. Long songs take their time, and more of it on a slow computer. */
+const renderLimit = ({ modelJson }: { modelJson: string }): number => 30_000 + modelJson.length / 20;
 
 /** Lays the song out on the page and gives what the page reports. */
 const callRenderHook = <Result, Options>(
@@ -174,7 +175,7 @@ const callRenderHook = <Result, Options>(
   lateMessage: string,
 ): Promise<Result> => {
   const spoken = JSON.stringify({ ...request, language: mainTranslator().locale });
-  return withTimeout(page.callHook<Result>(hook, spoken), renderLimit, lateMessage);
+  return withTimeout(page.callHook<Result>(hook, spoken), renderLimit(request), lateMessage);
 };
 
 const renderModel = (
