@@ -282,7 +282,7 @@ test("printing sends the pages of the PDF, and a dismissed dialog is no failure"
   host.window.print.mockResolvedValue({ ok: false, reason: "Print job canceled" });
   expect(await print()).toEqual({ canceled: true });
   host.window.print.mockResolvedValue({ ok: false });
-  await expect(print()).rejects.toThrow("Print job failed");
+  await expect(print()).rejects.toThrow("The system could not print.");
 
   expect(await host.request(host.window, ipcChannels.pdfExport, request)).toEqual({
     path: null,

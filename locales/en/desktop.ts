@@ -23,6 +23,7 @@ export const desktop = {
   notFound: "“{name}” cannot be found.",
   nameTooLong: "The name is too long.",
   inUse: "Another program is using “{name}”.",
+  notPrinted: "The system could not print.",
   tookTooLong: "It took too long.",
   tooLarge: "“{name}” is too large. Songs have at most {size} MB.",
   startFailed: "Quavrelle could not start.",

@@ -21,6 +21,7 @@ export const desktop = {
   notFound: "No se encuentra “{name}”.",
   nameTooLong: "El nombre es demasiado largo.",
   inUse: "Otro programa está usando “{name}”.",
+  notPrinted: "El sistema no pudo imprimir.",
   tookTooLong: "Ha tardado demasiado.",
   tooLarge: "“{name}” es demasiado grande. Una canción ocupa {size} MB como máximo.",
   startFailed: "No se pudo iniciar Quavrelle.",

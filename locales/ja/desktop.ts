@@ -21,6 +21,7 @@ export const desktop = {
   notFound: "「{name}」が見つかりません。",
   nameTooLong: "名前が長すぎます。",
   inUse: "「{name}」は別のプログラムが使用中です。",
+  notPrinted: "システムで印刷できませんでした。",
   tookTooLong: "時間がかかりすぎました。",
   tooLarge: "「{name}」は大きすぎます。開ける曲は {size} MB までです。",
   startFailed: "Quavrelle を起動できませんでした。",

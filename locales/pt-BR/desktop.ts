@@ -21,6 +21,7 @@ export const desktop = {
   notFound: "Não foi possível encontrar “{name}”.",
   nameTooLong: "O nome é longo demais.",
   inUse: "Outro programa está usando “{name}”.",
+  notPrinted: "O sistema não conseguiu imprimir.",
   tookTooLong: "Demorou demais.",
   tooLarge: "“{name}” é grande demais. Uma música tem no máximo {size} MB.",
   startFailed: "Não foi possível iniciar o Quavrelle.",

@@ -21,6 +21,7 @@ export const desktop = {
   notFound: "找不到“{name}”。",
   nameTooLong: "名称过长。",
   inUse: "“{name}”正被其他程序使用。",
+  notPrinted: "系统无法打印。",
   tookTooLong: "耗时过长。",
   tooLarge: "“{name}”过大。乐曲文件不能超过 {size} MB。",
   startFailed: "无法启动 Quavrelle。",

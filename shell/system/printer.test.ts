@@ -64,5 +64,5 @@ test("without a print system the pages open in a viewer, and it is a failure whe
   fake("xdg-open", "exit 0");
   expect(await print()).toEqual({ ok: true });
   fake("xdg-open", "exit 3");
-  expect(await print()).toEqual({ ok: false, reason: "This system has no way to print." });
+  expect(await print()).toEqual({ ok: false });
 });

@@ -20,7 +20,7 @@ const answerOf = async (command: string, ...args: string[]) => {
 };
 
 /**
- * Asks for a printer and hands the pages to the system's `lp`. Where there is none, as on Windows, the
+ * Asks for a printer and hands the pages to the system's `lp`, whose complaint is the reason of a failure. Where there is none, as on Windows, the
  * pages open in the system's viewer, which can print them.
  */
 export const printPdf = async (
@@ -49,7 +49,7 @@ export const printPdf = async (
     lp.stdin.end(pdf);
     lp.once("error", () => resolve(showPdf(pdf)));
     lp.once("close", (code) =>
-      resolve(code === 0 ? { ok: true } : { ok: false, reason: complaint.trim() || "Print job failed" }),
+      resolve(code === 0 ? { ok: true } : { ok: false, ...(complaint && { reason: complaint.trim() }) }),
     );
   });
 };
@@ -63,6 +63,6 @@ const showPdf = async (pdf: Uint8Array) => {
     await openWithSystem(file);
     return { ok: true };
   } catch {
-    return { ok: false, reason: "This system has no way to print." };
+    return { ok: false };
   }
 };
