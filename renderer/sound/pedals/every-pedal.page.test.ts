@@ -1,7 +1,7 @@
 import { createTranslator } from "@quavrelle/i18n";
 import { describe, expect, test } from "vitest";
 import { renderPedal, sineWave } from "../testing/effects-testing.ts";
-import { PEDAL_MODULES } from "./pedal-modules.ts";
+import { isWide, PEDAL_MODULES } from "./pedal-modules.ts";
 
 const { t } = createTranslator("en");
 const pedals = Object.values(PEDAL_MODULES).flat();
@@ -32,6 +32,17 @@ describe.each(pedals.map((pedal) => [t(pedal.brand.nameKey), pedal] as const))("
     expect(peak(output)).toBeLessThan(40);
     const half = output.length / 2;
     expect(peak(output, half)).toBeLessThanOrEqual(peak(output, 0, half) * 0.7);
+  });
+
+  test.runIf(!isWide(pedal.category))("leaves a sound in the middle there", async () => {
+    const context = new OfflineAudioContext(2, 24_000, 48_000);
+    const tone = new OscillatorNode(context);
+    const { input, output } = pedal.create(context, settings("max", pedal.paramSpec));
+    tone.connect(input);
+    output.connect(context.destination);
+    tone.start();
+    const sound = await context.startRendering();
+    expect(sound.getChannelData(0)).toEqual(sound.getChannelData(1));
   });
 
   test("bypassed, passes what it gets", async () => {

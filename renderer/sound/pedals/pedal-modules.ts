@@ -35,6 +35,9 @@ export const PEDAL_MODULES: Readonly<Record<PedalCategory, readonly PedalModule[
   cabinet: [cabinet],
 };
 
+/** Whether pedals of the category make two different sides of a sound that comes from the middle. */
+export const isWide = (category: string): boolean => category === "reverb" || category === "chorus";
+
 /** A new pedal with its knobs at their defaults, switched on. */
 export function createPedalDefinition(
   category: PedalCategory,

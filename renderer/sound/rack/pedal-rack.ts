@@ -17,8 +17,9 @@ interface PedalRackOptions extends Pick<MasterSection, "mix" | "bodyIrs" | "drum
 /** A node handed out once. It is moved on when its target changes, so that nobody has to connect again. */
 interface Tap {
   readonly node: GainNode;
-  readonly resolve: () => AudioNode;
-  target: AudioNode;
+  /** Gives null while nothing comes through. */
+  readonly resolve: () => AudioNode | null;
+  target: AudioNode | null;
 }
 
 const STRING_OUTPUTS = 16;
@@ -74,7 +75,7 @@ export class PedalRack {
   /** Sixteen ways in for strings that are mixed before they arrive; `channelOutputs` says which track uses which. */
   get stringOutputs(): readonly AudioNode[] {
     return Array.from({ length: STRING_OUTPUTS }, (_, index) =>
-      this.#tapFor(`string-out:${index}`, () => this.#ownerOf(index).strings),
+      this.#tapFor(`string-out:${index}`, () => this.#ownerOf(index)?.strings ?? null),
     );
   }
 
@@ -103,7 +104,8 @@ export class PedalRack {
     const isShared = [...this.#keyOfTrack].some(([other, itsKey]) => itsKey === key && other !== trackIndex);
     // Where strings of other tracks may come through, each track is mixed before the pedals.
     const isItsOwn = entry !== this.#entryOf(null) && !isShared;
-    entry.place(isItsOwn ? state : UNMIXED);
+    // Drums stand in their own places, from one side to the other.
+    entry.place(isItsOwn ? state : UNMIXED, isItsOwn && entry.route.instrument !== "percussion");
     return isItsOwn ? { ...UNMIXED, muted: state.muted } : state;
   }
 
@@ -181,22 +183,22 @@ export class PedalRack {
     this.#entryOf(null).outputIndex = 0;
   }
 
-  #tapFor(key: string, resolve: () => AudioNode): AudioNode {
+  #tapFor(key: string, resolve: () => AudioNode | null): AudioNode {
     const known = this.#taps.get(key);
     if (known) return known.node;
-    const node = new GainNode(this.#options.context);
-    const target = resolve();
-    node.connect(target);
-    node.connect(this.#drain);
-    this.#taps.set(key, { node, resolve, target });
-    return node;
+    const tap: Tap = { node: new GainNode(this.#options.context), resolve, target: null };
+    this.#routeTap(tap);
+    this.#taps.set(key, tap);
+    return tap.node;
   }
 
   #routeTap(tap: Tap): void {
     const target = tap.resolve();
     if (target === tap.target) return;
-    tap.node.disconnect(tap.target);
-    tap.node.connect(target);
+    if (tap.target) tap.node.disconnect(tap.target);
+    if (target) tap.node.connect(target);
+    if (!target) tap.node.disconnect();
+    else if (!tap.target) tap.node.connect(this.#drain);
     tap.target = target;
   }
 
@@ -213,8 +215,7 @@ export class PedalRack {
     return this.#entries.get(key ?? DEFAULT_KEY)!;
   }
 
-  #ownerOf(outputIndex: number): RackEntry {
-    const owner = [...this.#entries.values()].find((entry) => entry.outputIndex === outputIndex);
-    return owner ?? this.#entryOf(null);
+  #ownerOf(outputIndex: number): RackEntry | undefined {
+    return [...this.#entries.values()].find((entry) => entry.outputIndex === outputIndex);
   }
 }

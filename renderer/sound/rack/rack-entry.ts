@@ -2,7 +2,7 @@ import { clamp } from "@quavrelle/model";
 import type { ChannelMixerState } from "@quavrelle/sequence";
 import { connectInLine, createRounding, disconnectFrom, moveFader, smoothParam } from "../nodes.ts";
 import type { PedalNodes } from "../pedals/pedal-module.ts";
-import { getPedalModule, type PedalChain } from "../pedals/pedal-modules.ts";
+import { getPedalModule, isWide, type PedalChain } from "../pedals/pedal-modules.ts";
 import { isSameRoute, type TrackRoute } from "./routes.ts";
 
 interface RackEntryOptions {
@@ -21,10 +21,9 @@ const CROSSFADE_SECONDS = 0.05;
 
 /**
  * The platform lets a convolver pause in full silence, and half of it while one channel is missing, from a moment on
- * that changes with every run, and with it the last digits of all that follows. So both ways in have two channels, and
- * something far too soft to be heard.
+ * that changes with every run, and with it the last digits of all that follows. So both ways in always have the same
+ * channels, and something far too soft to be heard.
  */
-const WAY_IN = { channelCount: 2, channelCountMode: "explicit" } as const;
 const BREATH = 1e-30;
 
 /** Two thirds of a second: no echo slips between two looks. */
@@ -59,6 +58,7 @@ export class RackEntry {
   /** What the newest line replaces. */
   #former: { readonly line: PedalLine; readonly soundsUntil: number } | null = null;
   #isResting = true;
+  #isMono = false;
   #quietLooks = 0;
   /** The string output that plays into this entry. */
   outputIndex: number | null = null;
@@ -116,9 +116,20 @@ export class RackEntry {
     } else this.#replace(this.#line);
   }
 
-  /** Level and pan behind the pedals: in front of a distortion they would hardly be heard. */
-  place(state: ChannelMixerState): void {
+  /**
+   * Level and pan behind the pedals: in front of a distortion they would hardly be heard. What comes in may be in the
+   * middle by then, the same on both sides: one channel of it does.
+   */
+  place(state: ChannelMixerState, isInMiddle: boolean): void {
     this.#place.move(state);
+    if (this.#isMono === isInMiddle) return;
+    this.#isMono = isInMiddle;
+    for (const input of [this.direct, this.#strings]) if (input) input.channelCount = this.#channels;
+    if (this.#line) narrow(this.#line, this.#route.chain, this.#channels);
+  }
+
+  get #channels(): number {
+    return this.#isMono ? 1 : 2;
   }
 
   /** Builds the pedals if they are not there yet, and lets them come to their level. */
@@ -155,7 +166,10 @@ export class RackEntry {
   }
 
   #createWayIn(): GainNode {
-    const input = new GainNode(this.#options.context, WAY_IN);
+    const input = new GainNode(this.#options.context, {
+      channelCount: this.#channels,
+      channelCountMode: "explicit",
+    });
     this.#breath.connect(input);
     return input;
   }
@@ -168,6 +182,7 @@ export class RackEntry {
     if (this.#line) return this.#line;
     cancelIdleCallback(this.#waiting);
     this.#line = buildPedalLine(this.#options.context, this.#route.chain, this.#end);
+    narrow(this.#line, this.#route.chain, this.#channels);
     this.#plugInto(this.#line);
     return this.#line;
   }
@@ -273,6 +288,18 @@ function turnKnobs({ pedals, trim }: PedalLine, chain: PedalChain): void {
     pedal.set(params);
     pedal.setBypass(bypass);
   });
+}
+
+/**
+ * Lets so many channels through the pedals, as far as the first that makes the sound wide. Some give out two of whatever
+ * they get, and all that follow would have the work twice.
+ */
+function narrow({ pedals }: PedalLine, chain: PedalChain, channelCount: number): void {
+  const wide = chain.findIndex(({ type }) => isWide(type));
+  for (const { input } of pedals.slice(0, wide < 0 ? undefined : wide + 1)) {
+    input.channelCount = channelCount;
+    input.channelCountMode = channelCount === 1 ? "explicit" : "max";
+  }
 }
 
 function disposePedalLine({ pedals, fade }: PedalLine): void {

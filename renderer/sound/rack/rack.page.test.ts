@@ -35,9 +35,19 @@ test("every track has pedals and an output of its own, and keeps them when anoth
   ]);
 });
 
+test("tracks share pedals in which nobody hears that they meet", () => {
+  const rack = createRack();
+  const outputsOf = (chain: PedalChain) => {
+    rack.setTrackRoutes(new Map([0, 1].map((track) => [track, route(chain)])));
+    return [0, 1].map((track) => rack.channelOutputs.get(track));
+  };
+  expect(outputsOf(chainOf("eq3", "reverb"))).toEqual([1, 1]);
+  expect(outputsOf(chainOf("overdrive", "reverb"))).toEqual([1, 2]);
+});
+
 test("beyond fifteen tracks, a lone bass has pedals of its own, and guitars that play alike share theirs", () => {
   const rack = createRack();
-  const [guitar, bass] = [route(chainOf("eq3")), route(chainOf("eq3"), "electricBass")];
+  const [guitar, bass] = [route(chainOf("distortion")), route(chainOf("distortion"), "electricBass")];
   const tracks = [...Array.from({ length: 16 }, () => guitar), bass];
   rack.setTrackRoutes(new Map(tracks.entries()));
   const outputs = tracks.map((_, track) => rack.channelOutputs.get(track));

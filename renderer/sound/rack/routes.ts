@@ -39,8 +39,15 @@ export const hasSameRoutes = (
     return other !== undefined && isSameRoute(route, other);
   });
 
+/** In these, sounds only add up: several together come out as each alone would. */
+const KEEPS_SOUNDS_APART: readonly PedalChain[number]["type"][] = ["eq3", "delay", "reverb", "cabinet"];
+
+const keepsSoundsApart = ({ chain, instrument }: TrackRoute): boolean =>
+  instrument !== "percussion" && chain.every(({ type }) => KEEPS_SOUNDS_APART.includes(type));
+
 /**
- * Every track plays through pedals of its own, as two guitars through one distortion turn to mud. Beyond the limit,
+ * Every track plays through pedals of its own, as two guitars through one distortion turn to mud. Only where nobody
+ * hears the difference do tracks with the same route share it: reverbs are dear. Beyond the limit,
  * which counts the default route too, every board comes before a second copy of one. Tracks that are left over share
  * the pedals of one with the same route, or else with the same instrument.
  */
@@ -53,6 +60,7 @@ export function planEntries(
   const isFirst = ([track, route]: (typeof tracks)[number]) =>
     tracks.find(([, other]) => isSameRoute(route, other))?.[0] === track;
   const served = tracks
+    .filter((track) => isFirst(track) || !keepsSoundsApart(track[1]))
     .toSorted((a, b) => Number(isFirst(b)) - Number(isFirst(a)))
     .slice(0, limit - 1)
     .sort(([a], [b]) => a - b);
