@@ -55,7 +55,7 @@ interface BodyMode {
   readonly decaySeconds: number;
 }
 
-/** They swing on after each note, and lift none by more than 3 dB: all notes of the neck are equally loud. */
+/** They swing on after each note, and lift none by more than 2 dB: all notes of the neck are equally loud. */
 const BODY_MODES = {
   steel: [
     { frequencyHz: 105, peakGain: 0.25, decaySeconds: 0.019 },
@@ -63,8 +63,8 @@ const BODY_MODES = {
     { frequencyHz: 422, peakGain: 0.2, decaySeconds: 0.012 },
   ],
   nylon: [
-    { frequencyHz: 95, peakGain: 0.3, decaySeconds: 0.03 },
-    { frequencyHz: 190, peakGain: 0.3, decaySeconds: 0.02 },
+    { frequencyHz: 95, peakGain: 0.2, decaySeconds: 0.03 },
+    { frequencyHz: 190, peakGain: 0.15, decaySeconds: 0.02 },
     { frequencyHz: 380, peakGain: 0.3, decaySeconds: 0.018 },
   ],
   bass: [

@@ -53,7 +53,7 @@ export const rosewoodLetters: SongModel = {
       tuning: [40, 45, 50, 55, 59, 64],
       autoLetRing: true,
       displayTransposition: -12,
-      volume: 14,
+      volume: 13,
       bars: [
         ...buildIntro(),
         ...buildA(),
