@@ -55,7 +55,7 @@ interface BodyMode {
   readonly decaySeconds: number;
 }
 
-/** They swing on after each note, and lift none by more than 2 dB: all notes of the neck are equally loud. */
+/** They swing on after each note, and lift none by more than 3 dB: all notes of the neck are equally loud. */
 const BODY_MODES = {
   steel: [
     { frequencyHz: 105, peakGain: 0.25, decaySeconds: 0.019 },
