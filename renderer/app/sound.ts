@@ -36,8 +36,13 @@ import {
   windowStore,
 } from "../state/index.ts";
 
+/** On the page's clock: the sound is being built, and music waits for it. Not for ever, as it may never come. */
+let soundExpectedUntil = 0;
+const LONGEST_START_MS = 10_000;
+
 /** Starts the audio engine once the settings are known, and lets it follow the song. */
 export function playSound(): () => void {
+  soundExpectedUntil = performance.now() + LONGEST_START_MS;
   const engine = getEngine();
   const ends: (() => void)[] = [];
   let isOver = false;
@@ -50,9 +55,13 @@ export function playSound(): () => void {
     ends.push(...followSong(engine), readMeters(engine), explainSilence(engine));
     await engine.enable();
   };
-  start().catch((error) => {
-    if (!isOver) console.error("[pedalboard] failed to enable the output engine:", error);
-  });
+  start()
+    .catch((error) => {
+      if (!isOver) console.error("[pedalboard] failed to enable the output engine:", error);
+    })
+    .finally(() => {
+      soundExpectedUntil = 0;
+    });
   return () => {
     isOver = true;
     for (const end of ends) end();
@@ -135,6 +144,7 @@ function attach(visual: SequenceVisual | null): () => void {
     const bridge = attachSequenceBridge({
       getSong: () => scoreStore.getState().model,
       getEngine: soundingEngine,
+      isEngineExpected: () => !isVideoRenderEnabled() && performance.now() < soundExpectedUntil,
       isCountInEnabled: () => playbackStore.getState().isCountInOn,
       isMetronomeEnabled: () => playbackStore.getState().isMetronomeOn,
       visual,

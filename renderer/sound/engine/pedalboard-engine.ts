@@ -360,7 +360,7 @@ export class PedalboardEngine implements MessageEngine {
 
   /** RMS of what has just gone out. */
   currentLevel(): number {
-    return this.#sound?.outputMeter.read() ?? 0;
+    return !this.#sound || this.#watch?.isAsleep ? 0 : this.#sound.outputMeter.read();
   }
 
   /** In decibels, the lowest frequency first. */

@@ -61,6 +61,7 @@ function playerOf(model: SongModel, parts: Partial<PlaybackParts> = {}): Sequenc
   const { port, detach } = attachSequenceBridge({
     getSong: () => model,
     getEngine: () => engine,
+    isEngineExpected: () => false,
     isCountInEnabled: () => false,
     isMetronomeEnabled: () => false,
     visual: null,
@@ -92,6 +93,21 @@ test("sound stays in time with a clock that moves on while it is read", () => {
   playerOf(song("q q q q")).play();
   pass(3);
   expect(engine.times("noteOn")).toEqual([0, 0.5, 1, 1.5]);
+});
+
+test("what is played while the engine is still being built waits for it, and is heard from its first note", () => {
+  let isBuilt = false;
+  const port = playerOf(song("q@1:1 q@1:2 q@1:3 q@1:4"), {
+    getEngine: () => (isBuilt ? engine : null),
+    isEngineExpected: () => !isBuilt,
+  });
+  port.seekToAddress(at(0, 1));
+  port.play();
+  pass(4);
+  isBuilt = true;
+  pass(2);
+  expect(engine.times("noteOn")).toEqual([0, 0.5, 1]);
+  expect(engine.sent.find(({ kind }) => kind === "noteOn")).toMatchObject({ midiKey: 66 });
 });
 
 test("a loop keeps its beat, round after round, and lets nothing sound on into the next", () => {

@@ -18,6 +18,8 @@ export interface PlaybackParts {
   readonly getSong: () => SongModel;
   /** Null while nothing can sound: the cursor moves all the same. */
   readonly getEngine: () => MessageEngine | null;
+  /** Whether there will be an engine in a moment: the music waits for it. */
+  readonly isEngineExpected: () => boolean;
   readonly isCountInEnabled: () => boolean;
   readonly isMetronomeEnabled: () => boolean;
   /** The score's playback cursor; null while no score is shown. */
@@ -157,7 +159,7 @@ class SequenceBridge implements SequencePort {
   /** Where playback stands. The clock is read once, so that song and engine agree on the moment. */
   #playhead(): Playhead & { readonly now: number } {
     const engine = this.#parts.getEngine();
-    const { now, engineTime } = this.#clock.read(engine);
+    const { now, engineTime } = this.#clock.read(engine, this.#parts.isEngineExpected());
     const { speed } = this.#transport;
     return { now, engine, engineTime, position: this.#transport.positionAt(now), speed, range: this.#range };
   }

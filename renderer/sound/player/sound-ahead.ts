@@ -74,7 +74,10 @@ export class SoundAhead {
   advance(playhead: Playhead, isMetronomeOn: boolean): void {
     const { engine, engineTime, position, speed, range } = playhead;
     const isLate = position > this.#end + LONGEST_DELAY_SECONDS;
-    if (engine !== this.#engine || isLate || (this.#isRoundAhead && !range)) this.restart(playhead);
+    // An engine that comes before the music begins gets its first beat, not the one before.
+    const from = this.#engine ? position : Math.max(position, this.#end);
+    if (engine !== this.#engine || isLate || (this.#isRoundAhead && !range))
+      this.restart({ ...playhead, position: from });
     if (!engine) return;
     this.#end = position + LOOKAHEAD_SECONDS * speed;
     if (!this.#isRoundAhead) this.#handOver(engine, playhead, isMetronomeOn);

@@ -61,14 +61,21 @@ interface Moment {
   readonly engineTime: number;
 }
 
-/** The engine's clock, or the page's while there is no engine. It goes on evenly when one takes over from the other. */
+/**
+ * The engine's clock, or the page's while there is no engine. It goes on evenly when one takes over from the other, and
+ * stands still while an engine is on its way: what is played then is to be heard from its first note.
+ */
 export class PlaybackClock {
   #source: MessageEngine | null | undefined;
   #offset = 0;
   #last = 0;
 
   /** Reads the clock, once. */
-  read(engine: MessageEngine | null): Moment {
+  read(engine: MessageEngine | null, isEngineExpected: boolean): Moment {
+    if (!engine && isEngineExpected) {
+      this.#source = undefined;
+      return { now: this.#last, engineTime: 0 };
+    }
     const engineTime = engine ? engine.currentTime() : performance.now() / 1000;
     if (engine !== this.#source) {
       this.#source = engine;
