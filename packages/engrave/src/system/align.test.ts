@@ -74,12 +74,37 @@ test("grace notes of two staves meet at their beat, not at their start", () => {
   expect(one!.map(({ x }) => x)).toEqual([two![0]!.x, two![2]!.x, two![3]!.x].map((x) => expect.closeTo(x)));
 });
 
-test("a lone staff gives long notes more of the spare room, by the root of their length", () => {
-  const [{ bars }] = systemsOf(song("piano: h q q")) as [AlignedSystem];
-  const { columns } = bars[0]!.staves[0]!;
-  const [half, quarter] = columns.map(({ width, column }) => width / PX - column.width);
-  expect(half! / quarter!).toBeCloseTo(Math.SQRT2);
-  expect(columns[0]!.x).toBeCloseTo(bars[0]!.contentX + 3 * PX);
+/** From each column of the first staff's first bar to the next. */
+function stepsOf(system: AlignedSystem) {
+  const [own] = onTimes(system);
+  return own!.slice(1).map(({ tick, x }, index) => ({
+    ticks: tick - own![index]!.tick,
+    width: x - own![index]!.x,
+  }));
+}
+
+test("where there is room, notes stand apart by the root of their length", () => {
+  const [system] = systemsOf(song("piano: h q q")) as [AlignedSystem];
+  const [half, quarter] = stepsOf(system);
+  expect(half!.width / quarter!.width).toBeCloseTo(Math.SQRT2);
+  const [bar] = system.bars;
+  expect(bar!.staves[0]!.columns[0]!.x).toBeCloseTo(bar!.contentX + 3 * PX);
+});
+
+test.each([
+  ["an accidental", "piano: e@C5 e@D5 e@D#5,F#5 e@D5 e@C5 e@C5 q@C5"],
+  ["hammer-ons", "guitar: s@1:0+hammerPullToNext s@1:3 s s s s s s h"],
+  ["short notes elsewhere", "piano: e e e e q q\npiano: t t t t t t t t q h"],
+  ["triplets elsewhere", "bass: e e e e q q\nguitar: 3(s@1:0+hammerPullToNext s@1:2 s) e q h"],
+])("equal notes stay evenly spaced beside what needs more room, longer ones get no less: %s", (_, text) => {
+  const [system] = systemsOf(song(text), { layoutMode: "horizontal", width: 1 }) as [AlignedSystem];
+  const steps = stepsOf(system);
+  for (const { ticks, width } of steps) {
+    for (const other of steps) {
+      if (other.ticks === ticks) expect(other.width / width).toBeLessThan(1.3);
+      if (other.ticks > ticks) expect(other.width / width).toBeGreaterThan(0.99);
+    }
+  }
 });
 
 test("stored widths hold when every bar of a system has one, and are reported otherwise", () => {

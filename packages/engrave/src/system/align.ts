@@ -5,7 +5,6 @@ import { textWidth } from "../draw.ts";
 import { resolveSystemLinks, resolveSystemMarks } from "../links/measure-connections.ts";
 import { placeBarNumber } from "../marks/bar-number.ts";
 import { resolveSystemSpans } from "../marks/spanners.ts";
-import type { EngraveMetrics } from "../metrics.ts";
 import type { SystemHeights } from "../pages.ts";
 import { staffBottomOf } from "../staves.ts";
 import type {
@@ -27,7 +26,7 @@ import type {
 } from "../types/aligned.ts";
 import type { MeasuredBar } from "../types/measured.ts";
 import { bracketWidth } from "./brackets.ts";
-import { centreBarRest, placeColumns, placeOnGrid, placeOnSign } from "./columns.ts";
+import { centreBarRest, placeOnGrid, placeOnSign } from "./columns.ts";
 import { alignStaves, USUAL_FIT } from "./staves.ts";
 import { type BarShare, barCourtesyWidth, shareWidth, shownBars } from "./widths.ts";
 
@@ -209,7 +208,7 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedB
   const first = stack.staves[0]!;
   const barNumberWidth = placeBarNumber(first.barNumber, isHead, pxPerSpace).width;
   const middleX = contentX + (contentWidth - barNumberWidth) / 2;
-  const columns = placeNotes(stack, contentX, contentWidth, metrics, pxPerSpace);
+  const columns = placeOnGrid(stack.grid, contentX, contentWidth, metrics, pxPerSpace);
   const bar: AlignedBar = {
     x: 0,
     width,
@@ -274,18 +273,6 @@ interface KnownBar {
 }
 
 const knownBars = new WeakMap<BarStack, KnownBar>();
-
-/** The columns of a bar, staff by staff. */
-function placeNotes(
-  { staves, grid }: BarStack,
-  x: number,
-  width: number,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): readonly (readonly PlacedColumn[])[] {
-  if (grid) return placeOnGrid(grid, x, width, metrics, pxPerSpace);
-  return staves.map(({ columns }) => placeColumns(columns, x, width, metrics, pxPerSpace));
-}
 
 /** What stands once in a bar. It ends like the last bar that it stands for. */
 function ornamentsOf(bar: MeasuredBar, closing: MeasuredBar, isHead: boolean): BarOrnaments {

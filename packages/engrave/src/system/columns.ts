@@ -7,34 +7,7 @@ import { restGlyph } from "../rhythm/rests.ts";
 import type { Gap, GridColumn, PlacedColumn, StaffBarLayout, TimeGrid } from "../types/aligned.ts";
 import type { StaffKind } from "../types/context.ts";
 import type { ColumnCell, MeasuredBar, TickColumn } from "../types/measured.ts";
-
-/** Spreads the columns of a lone staff over the content of a bar, in px. Long notes get more of the spare room. */
-export function placeColumns(
-  columns: readonly TickColumn[],
-  x: number,
-  width: number,
-  metrics: EngraveMetrics,
-  pxPerSpace: number,
-): readonly PlacedColumn[] {
-  let natural = 0;
-  let weights = 0;
-  for (const column of columns) {
-    natural += column.width;
-    weights += column.ticks ** metrics.rhythmPower;
-  }
-  const room = width / pxPerSpace;
-  let cursor = contentStart(natural, room, metrics);
-  const left = Math.max(0, room - cursor - metrics.marginAfterLastNote);
-  const extra = Math.max(0, left - natural);
-  const scale = natural > left ? left / natural : 1;
-  return columns.map((column) => {
-    const share = weights > 0 ? column.ticks ** metrics.rhythmPower / weights : 1 / columns.length;
-    const spaces = column.width * scale + extra * share;
-    const placed = { x: x + cursor * pxPerSpace, width: spaces * pxPerSpace, column };
-    cursor += spaces;
-    return placed;
-  });
-}
+import { fillGaps, spacingOf } from "./spacing.ts";
 
 /** Where the notes of a bar begin in its content: the margin before them gives way when they need its room. */
 function contentStart(needed: number, room: number, metrics: EngraveMetrics): number {
@@ -73,13 +46,7 @@ export function timeGridOf(
     }
     return own;
   });
-  let least = lead;
-  let ample = lead;
-  for (const gap of gaps) {
-    least += gap.least;
-    ample += gap.ample;
-  }
-  return { columns, gaps, lead, least, ample };
+  return { columns, lead, spacing: spacingOf(gaps, columns, metrics) };
 }
 
 /** When each column comes. Grace notes count back from their beat, so that those of several staves meet there. */
@@ -120,7 +87,6 @@ function gapsOf(moments: readonly number[], bars: readonly MeasuredBar[]): Gap[]
     ticks: Number.isInteger(moment) ? Math.ceil(moments[index + 1] ?? end) - moment : 0,
     shortest: Number.POSITIVE_INFINITY,
     least: 0,
-    ample: 0,
   }));
 }
 
@@ -131,7 +97,7 @@ function keepFree(
   next: GridColumn | undefined,
   clearance: number,
 ) {
-  const { column, moment, before, after } = current;
+  const { column, moment, after } = current;
   const end = next?.moment ?? gaps.length;
   const ahead = next?.before ?? 0;
   let ticks = 0;
@@ -141,7 +107,6 @@ function keepFree(
     const share = ticks > 0 ? gap.ticks / ticks : 1 / (end - moment);
     gap.shortest = Math.min(gap.shortest, column.ticks || gap.shortest);
     gap.least = Math.max(gap.least, Math.max(after + clearance + ahead, column.textRoom) * share);
-    gap.ample = Math.max(gap.ample, (column.width - before + ahead) * share);
   }
 }
 
@@ -153,13 +118,14 @@ export function placeOnGrid(
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly (readonly PlacedColumn[])[] {
-  const { columns, gaps, lead, least, ample } = grid;
+  const { columns, lead, spacing } = grid;
   const room = width / pxPerSpace;
-  const start = contentStart(ample, room, metrics);
+  const start = contentStart(lead + spacing.even.sum, room, metrics);
   const left = Math.max(0, room - start - metrics.marginAfterLastNote);
+  const least = lead + spacing.tight.sum;
   const isOverfull = least > left;
   const scale = isOverfull ? left / least : 1;
-  const widths = isOverfull ? gaps.map((gap) => gap.least) : fillGaps(gaps, left - lead, metrics);
+  const widths = isOverfull ? spacing.tight.gaps : fillGaps(spacing, left - lead);
   const xs = [lead];
   for (const gap of widths) xs.push(xs.at(-1)! + gap);
 
@@ -172,34 +138,6 @@ export function placeOnGrid(
     }),
   );
 }
-
-/**
- * Widths of the gaps that fill the room: in proportion to their weights, but none below its least width. The
- * room must hold all least widths.
- */
-function fillGaps(gaps: readonly Gap[], room: number, metrics: EngraveMetrics): number[] {
-  const weights = gaps.map((gap) => weightOf(gap, metrics));
-  let unit = Number.POSITIVE_INFINITY;
-  for (;;) {
-    let free = room;
-    let sum = 0;
-    for (const [index, { least }] of gaps.entries()) {
-      if (weights[index]! * unit > least) sum += weights[index]!;
-      else free -= least;
-    }
-    const next = sum > 0 ? free / sum : 0;
-    if (!(next < unit)) break;
-    unit = next;
-  }
-  return gaps.map(({ least }, index) => Math.max(least, weights[index]! * unit));
-}
-
-/**
- * The part of the room that a gap asks for. A note that lasts through several gaps asks for no more than through
- * one, so that a triplet elsewhere does not push eighths apart.
- */
-const weightOf = ({ ticks, shortest }: Gap, { rhythmPower }: EngraveMetrics): number =>
-  ticks > 0 ? shortest ** rhythmPower * (ticks / shortest) : 0;
 
 /**
  * The columns of one staff in a bar, in which a rest that lasts for the whole bar stands in its middle. The column
@@ -239,12 +177,11 @@ export function placeOnSign(
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): Pick<StaffBarLayout, "columns" | "hiddenBars"> {
+  const restX = middleX - (metrics.minColumnWidth / 2) * pxPerSpace;
   const share = width / bars.length;
-  const [shown, ...hiddenBars] = bars.map((bar, index) =>
-    placeColumns(bar.columns, x + index * share, share, metrics, pxPerSpace).map((placed) => ({
-      ...placed,
-      restX: restStart(placed, middleX, pxPerSpace),
-    })),
-  );
+  const [shown, ...hiddenBars] = bars.map(({ columns }, bar) => {
+    const own = share / columns.length;
+    return columns.map((column, index) => ({ x: x + bar * share + index * own, width: own, column, restX }));
+  });
   return { columns: shown!, hiddenBars };
 }

@@ -31,17 +31,20 @@ const knownStacks = new WeakMap<MeasuredBar, BarStack>();
 
 function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: StackInput): BarStack {
   const widest = (lengthOf: (bar: MeasuredBar) => number) => Math.max(0, ...staves.map(lengthOf));
-  const grid = staves.length > 1 ? timeGridOf(staves, staffKinds, metrics) : undefined;
+  const grid = timeGridOf(staves, staffKinds, metrics);
   const leftPad = widest((bar) => bar.leftPad);
   const rightPad = widest((bar) => bar.rightPad);
-  const gridWidth = grid ? leftPad + LEAST_MARGIN + grid.least + metrics.marginAfterLastNote + rightPad : 0;
+  const widthAround = (gaps: number) =>
+    leftPad + LEAST_MARGIN + grid.lead + gaps + metrics.marginAfterLastNote + rightPad;
+  const { bearable, even } = grid.spacing;
   const scales = staves.flatMap((bar) => bar.displayScale ?? []);
   return {
     staves,
     grid,
     leftPad,
     rightPad,
-    width: Math.max(stackedBarMinWidth(staves), gridWidth),
+    width: Math.max(stackedBarMinWidth(staves), widthAround(bearable)),
+    evenWidth: widthAround(even.sum),
     leadWidth: widest((bar) => bar.leadWidth),
     courtesyWidth: widest((bar) => bar.courtesyWidth),
     weight: widest((bar) => bar.weight),
@@ -124,6 +127,24 @@ function squeezeOf(input: LayoutInput, contents: readonly number[], missing: num
   return input.horizontal || missing <= 0 || content <= 0 ? 0 : Math.min(1, missing / content);
 }
 
+/**
+ * What the bars of a system take before its spare width is divided: more than their least where their notes need it to
+ * stand evenly. Where that is too much, each gets the same for it, up to what it needs.
+ */
+function bodyWidths(input: LayoutInput, bars: readonly number[], available: number): readonly number[] {
+  const least = bars.map((bar, index) => barBodyWidth(input, bar, bars[index + 1] ?? null));
+  const needs = bars.map((bar, index) => Math.max(0, input.stacks[bar]!.evenWidth - least[index]!));
+  if (input.horizontal) return least.map((width, index) => width + needs[index]!);
+  let free = Math.max(0, available - least.reduce((sum, width) => sum + width, 0));
+  let most = 0;
+  for (const [index, need] of needs.toSorted((a, b) => a - b).entries()) {
+    most = Math.min(need, free / (needs.length - index));
+    if (most < need) break;
+    free -= need;
+  }
+  return least.map((width, index) => width + Math.min(needs[index]!, most));
+}
+
 /** Divides a system's width among its bars, in staff spaces. */
 export function shareWidth(
   input: LayoutInput,
@@ -132,7 +153,7 @@ export function shareWidth(
   lead: number,
   courtesy: number,
 ): SharedWidth {
-  const widths = bars.map((bar, index) => barBodyWidth(input, bar, bars[index + 1] ?? null));
+  const widths = bodyWidths(input, bars, available - lead - courtesy);
   const bodies = widths.map(
     (width, index) => width + (index === 0 ? lead : 0) + (index === bars.length - 1 ? courtesy : 0),
   );

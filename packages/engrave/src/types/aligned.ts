@@ -198,13 +198,13 @@ export interface LayoutInput {
 /** One bar on all staves, with what they need together. Lengths in staff spaces. */
 export interface BarStack {
   readonly staves: readonly MeasuredBar[];
-  /** Where the notes of several staves meet; a lone staff spreads its own. */
-  readonly grid: TimeGrid | undefined;
+  readonly grid: TimeGrid;
   /** What stands before the first note and after the last. */
   readonly leftPad: number;
   readonly rightPad: number;
-  /** The least width at which neither notes nor pads touch. */
+  /** The least width at which neither notes nor pads touch, and the one at which equal notes look even. */
   readonly width: number;
+  readonly evenWidth: number;
   /** What it needs on top when it opens a system, and when it closes one. */
   readonly leadWidth: number;
   readonly courtesyWidth: number;
@@ -213,16 +213,32 @@ export interface BarStack {
   readonly displayScale: number | undefined;
 }
 
-/** One bar on several staves. */
+/** The moments of one bar, at which the notes of all its staves meet. */
 export interface TimeGrid {
   /** By staff. */
   readonly columns: readonly (readonly GridColumn[])[];
-  readonly gaps: readonly Gap[];
   /** The room before the first moment. */
   readonly lead: number;
-  /** All that the notes need so as not to touch, and what they need to read well. */
-  readonly least: number;
-  readonly ample: number;
+  readonly spacing: Spacing;
+}
+
+/** The widths of a bar's gaps at some rooms. In between they grow steadily from one to the next. */
+export interface Spacing {
+  /** Nothing touches. */
+  readonly tight: GapWidths;
+  /** The least room in which no note has far more than an equal one. */
+  readonly bearable: number;
+  /** Equal notes look even. */
+  readonly even: GapWidths;
+  /** Every note has what its length asks for. */
+  readonly ample: GapWidths;
+  /** In these proportions they grow from there on. */
+  readonly growth: GapWidths;
+}
+
+export interface GapWidths {
+  readonly gaps: readonly number[];
+  readonly sum: number;
 }
 
 /** A column of one staff on the grid. */
@@ -240,9 +256,8 @@ export interface Gap {
   readonly ticks: number;
   /** The length of the shortest note that lasts through it. */
   shortest: number;
-  /** The width below which something would touch, and the one that reads well. */
+  /** The width below which something would touch. */
   least: number;
-  ample: number;
 }
 
 /** How the staves of a system stand on their page. */
