@@ -83,11 +83,48 @@ export const cut = (
   frequency = 1000,
 ): BiquadFilterNode => new BiquadFilterNode(context, { type, frequency, Q: -3 });
 
-export const sine = (context: BaseAudioContext): OscillatorNode => {
-  const oscillator = new OscillatorNode(context);
-  oscillator.start();
-  return oscillator;
+/** How long contexts have played when they begin: they go on where others end. */
+const played = new WeakMap<BaseAudioContext, number>();
+
+/** Lets what is built at the beginning of a context move as if it had been there for so many seconds. */
+export const continueAfter = (context: BaseAudioContext, seconds: number): void => {
+  played.set(context, seconds);
 };
+
+/** For how many seconds something has moved that is built now. */
+export const movingSince = (context: BaseAudioContext): number =>
+  context.currentTime === 0 ? (played.get(context) ?? 0) : 0;
+
+/** The slow wave that moves an effect. */
+export interface Swing {
+  readonly wave: OscillatorNode;
+  /** `turn` as for every parameter of a pedal. */
+  setRate(rate: number, turn: (param: AudioParam, value: number) => void): void;
+}
+
+export function createSwing(context: BaseAudioContext): Swing {
+  const wave = new OscillatorNode(context);
+  let seconds = movingSince(context);
+  wave.start();
+  return {
+    wave,
+    setRate(rate, turn) {
+      if (seconds > 0) wave.setPeriodicWave(sineFrom(context, Math.fround(rate) * seconds));
+      seconds = 0;
+      turn(wave.frequency, rate);
+    },
+  };
+}
+
+/** A sine that begins after so many of its periods. */
+function sineFrom(context: BaseAudioContext, periods: number): PeriodicWave {
+  const angle = 2 * Math.PI * (periods % 1);
+  return new PeriodicWave(context, {
+    real: [0, Math.sin(angle)],
+    imag: [0, Math.cos(angle)],
+    disableNormalization: true,
+  });
+}
 
 /**
  * How many seconds a delay is to sweep for a depth in milliseconds. Never none at all: the platform places a delay that

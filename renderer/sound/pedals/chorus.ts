@@ -1,4 +1,4 @@
-import { gain, sine, sweepOf } from "../nodes.ts";
+import { createSwing, gain, sweepOf } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
 /** Two copies of the sound that drift against each other, one on each side: that makes it wide. */
@@ -12,14 +12,13 @@ export const chorus = definePedal({
   model: "standard",
   color: 5,
   plainSignal: "beside",
-  memory: () => Number.POSITIVE_INFINITY,
   paramSpec: [
     knob("rate", [0.1, 8, 1.2], { unit: "Hz", curve: "log" }),
     knob("depth", [0, 8, 2.5], { unit: "ms" }),
     knob("mix", [0, 1, 0.4]),
   ],
   build(context, wetInput, wetOutput) {
-    const lfo = sine(context);
+    const lfo = createSwing(context);
     const mono = new GainNode(context, { gain: Math.SQRT1_2, channelCount: 1, channelCountMode: "explicit" });
     const sides = new ChannelMergerNode(context, { numberOfInputs: 2 });
     wetInput.connect(mono);
@@ -28,15 +27,15 @@ export const chorus = definePedal({
       const delay = new DelayNode(context, { maxDelayTime: 0.1, delayTime });
       const amount = gain(context);
       mono.connect(delay).connect(sides, 0, side);
-      lfo.connect(amount).connect(delay.delayTime);
+      lfo.wave.connect(amount).connect(delay.delayTime);
       return { amount, sweep };
     });
     return {
       set({ rate, depth }, turn) {
-        turn(lfo.frequency, rate);
+        lfo.setRate(rate, turn);
         for (const { amount, sweep } of sweeps) turn(amount.gain, sweep * sweepOf(depth));
       },
-      dispose: () => lfo.stop(),
+      dispose: () => lfo.wave.stop(),
     };
   },
 });

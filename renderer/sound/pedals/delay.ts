@@ -1,8 +1,5 @@
 import { connectInLine, cut, gain } from "../nodes.ts";
-import { definePedal, knob } from "./pedal-module.ts";
-
-/** What is left of a sound when nobody hears it any more. */
-const INAUDIBLE = 1e-5;
+import { definePedal, knob, repeatsUntilSilence } from "./pedal-module.ts";
 
 /** Every repeat passes the tone filter once more, and so comes back darker. */
 export const delay = definePedal({
@@ -10,8 +7,7 @@ export const delay = definePedal({
   model: "standard",
   color: 6,
   plainSignal: "beside",
-  memory: ({ time, feedback }) =>
-    (time / 1000) * (1 + Math.log(INAUDIBLE) / Math.log(Math.max(feedback, INAUDIBLE))),
+  memory: ({ time, feedback }) => (time / 1000) * repeatsUntilSilence(feedback),
   paramSpec: [
     knob("time", [50, 1500, 320], { unit: "ms", curve: "log" }),
     knob("feedback", [0, 0.9, 0.35]),

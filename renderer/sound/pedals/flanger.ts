@@ -1,4 +1,4 @@
-import { connectInLine, gain, sine, sweepOf } from "../nodes.ts";
+import { connectInLine, createSwing, gain, sweepOf } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
 export const flanger = definePedal({
@@ -6,7 +6,6 @@ export const flanger = definePedal({
   model: "flanger",
   color: 5,
   plainSignal: "beside",
-  memory: () => Number.POSITIVE_INFINITY,
   paramSpec: [
     knob("rate", [0.05, 4, 0.25], { unit: "Hz", curve: "log" }),
     knob("depth", [0, 1.5, 1], { unit: "ms" }),
@@ -14,20 +13,20 @@ export const flanger = definePedal({
     knob("mix", [0, 1, 0.5]),
   ],
   build(context, wetInput, wetOutput) {
-    const lfo = sine(context);
+    const lfo = createSwing(context);
     const sweep = gain(context);
     const delay = new DelayNode(context, { maxDelayTime: 0.05, delayTime: 0.0045 });
     const back = gain(context);
     connectInLine(wetInput, delay, wetOutput);
     connectInLine(delay, back, delay);
-    lfo.connect(sweep).connect(delay.delayTime);
+    lfo.wave.connect(sweep).connect(delay.delayTime);
     return {
       set({ rate, depth, feedback }, turn) {
-        turn(lfo.frequency, rate);
+        lfo.setRate(rate, turn);
         turn(sweep.gain, sweepOf(depth));
         turn(back.gain, feedback);
       },
-      dispose: () => lfo.stop(),
+      dispose: () => lfo.wave.stop(),
     };
   },
 });

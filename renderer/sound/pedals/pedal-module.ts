@@ -27,7 +27,7 @@ export interface PedalModule {
   readonly paramSpec: readonly ParamSpec[];
   /** Builds a pedal, switched on, with its knobs where `params` say or else at their defaults. */
   create(context: BaseAudioContext, params?: Readonly<Record<string, number>>): PedalNodes;
-  /** How many seconds later the pedal still sounds different for what it has heard; endless when it moves by itself. */
+  /** How many seconds later the pedal still sounds different for what it has heard. */
   memoryFor(params: Readonly<Record<string, number>>): number;
 }
 
@@ -178,6 +178,13 @@ function createBypassRouter(context: BaseAudioContext, dry: number, wet: number)
     },
   };
 }
+
+/** What is left of a sound when nobody hears it any more. */
+const INAUDIBLE = 1e-5;
+
+/** How often a sound is heard that comes back with so much of its level each time. */
+export const repeatsUntilSilence = (feedback: number): number =>
+  1 + Math.log(INAUDIBLE) / Math.log(Math.max(feedback, INAUDIBLE));
 
 /** One knob or choice of a pedal. */
 export interface ParamSpec<Key extends string = string> {

@@ -54,11 +54,12 @@ export function createPedalDefinition(
   };
 }
 
-/** How many seconds later the chain still sounds different for what it has heard; endless when it moves by itself. */
+/** How many seconds later the chain still sounds different for what it has heard. Its pedals fade side by side. */
 export const memoryOf = (chain: PedalChain): number =>
   chain
     .filter(({ bypass }) => !bypass)
-    .reduce((sum, { type, model, params }) => sum + getPedalModule(type, model).memoryFor(params), 0);
+    .map(({ type, model, params }) => getPedalModule(type, model).memoryFor(params))
+    .reduce((longest, memory) => Math.max(longest, memory) + Math.min(longest, memory) / 4, 0);
 
 export const defaultParamsOf = ({ paramSpec }: PedalModule): Readonly<Record<string, number>> =>
   resolveParams(paramSpec, {});

@@ -1,4 +1,4 @@
-import { connectInLine, gain, sine } from "../nodes.ts";
+import { connectInLine, createSwing, gain } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
 const STAGES = 4;
@@ -10,28 +10,27 @@ export const phaser = definePedal({
   model: "phaser",
   color: 2,
   plainSignal: "beside",
-  memory: () => Number.POSITIVE_INFINITY,
   paramSpec: [
     knob("rate", [0.1, 8, 0.5], { unit: "Hz", curve: "log" }),
     knob("depth", [0, 1, 0.7]),
     knob("mix", [0, 1, 0.7]),
   ],
   build(context, wetInput, wetOutput) {
-    const lfo = sine(context);
+    const lfo = createSwing(context);
     const sweep = gain(context);
     const stages = Array.from(
       { length: STAGES },
       () => new BiquadFilterNode(context, { type: "allpass", frequency: 900, Q: 0.7 }),
     );
     connectInLine(wetInput, ...stages, wetOutput);
-    lfo.connect(sweep);
+    lfo.wave.connect(sweep);
     for (const stage of stages) sweep.connect(stage.frequency);
     return {
       set({ rate, depth }, turn) {
-        turn(lfo.frequency, rate);
+        lfo.setRate(rate, turn);
         turn(sweep.gain, depth * SWEEP_HZ);
       },
-      dispose: () => lfo.stop(),
+      dispose: () => lfo.wave.stop(),
     };
   },
 });

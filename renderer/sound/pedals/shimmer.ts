@@ -1,4 +1,4 @@
-import { audioBuffer, connectInLine, gain } from "../nodes.ts";
+import { audioBuffer, connectInLine, gain, movingSince } from "../nodes.ts";
 import { spectralPeakMagnitude } from "../spectrum.ts";
 import {
   applyOnePoleHighpass,
@@ -11,7 +11,7 @@ import {
   scale,
   whiteNoise,
 } from "./impulse-responses.ts";
-import { definePedal, knob } from "./pedal-module.ts";
+import { definePedal, knob, repeatsUntilSilence } from "./pedal-module.ts";
 
 /** The reverb goes back into itself, an octave higher each time. */
 export const shimmerReverb = definePedal({
@@ -19,7 +19,9 @@ export const shimmerReverb = definePedal({
   model: "shimmer",
   color: 5,
   plainSignal: "beside",
-  memory: () => Number.POSITIVE_INFINITY,
+  // After nine octaves nothing is left to be heard.
+  memory: ({ size, shimmer }) =>
+    Math.min(9, repeatsUntilSilence(LOOP_GAIN * shimmer)) * (size + PAUSE_SECONDS + WINDOW_SECONDS),
   paramSpec: [
     knob("size", [1, 4, 2], { unit: "s", curve: "log" }),
     knob("shimmer", [0, 0.85, 0.5]),
@@ -32,7 +34,7 @@ export const shimmerReverb = definePedal({
     const makeup = gain(context);
     const shifter = createOctaveUpShifter(context);
     const back = gain(context);
-    const pause = new DelayNode(context, { maxDelayTime: 0.1, delayTime: 0.05 });
+    const pause = new DelayNode(context, { maxDelayTime: 0.1, delayTime: PAUSE_SECONDS });
     connectInLine(wetInput, loop);
     connectInLine(reverb, makeup, wetOutput);
     connectInLine(reverb, shifter.input);
@@ -59,6 +61,8 @@ export const shimmerReverb = definePedal({
 });
 
 const AUDIBLE_CHANGE = 0.1;
+
+const PAUSE_SECONDS = 0.05;
 
 const responseOf = keepLatest((sampleRate: number, seconds: number) => {
   const [left, right] = [1, 7920].map((seed) => generateShimmerLoopIr({ sampleRate, seconds, seed }));
@@ -102,6 +106,7 @@ export function createOctaveUpShifter(context: BaseAudioContext): OctaveUpShifte
   const ramp = Float32Array.from({ length }, (_, i) => seconds * (1 - i / length));
   const fade = Float32Array.from({ length }, (_, i) => Math.sin((Math.PI * i) / length) ** 2);
 
+  const moved = Math.round(movingSince(context) * context.sampleRate);
   const input = gain(context);
   const output = gain(context);
   const sources = [0, Math.floor(length / 2)].flatMap((offset) => {
@@ -109,8 +114,8 @@ export function createOctaveUpShifter(context: BaseAudioContext): OctaveUpShifte
     const tap = gain(context, 0);
     connectInLine(input, delay, tap, output);
     return [
-      createLoopSource(context, rotate(ramp, offset), delay.delayTime),
-      createLoopSource(context, rotate(fade, offset), tap.gain),
+      createLoopSource(context, rotate(ramp, offset + moved), delay.delayTime),
+      createLoopSource(context, rotate(fade, offset + moved), tap.gain),
     ];
   });
   return {

@@ -1,4 +1,4 @@
-import { connectInLine, gain, sine } from "../nodes.ts";
+import { connectInLine, createSwing, gain } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
 /** The volume swings between 1 - depth and 1. */
@@ -6,21 +6,20 @@ export const tremolo = definePedal({
   category: "modulation",
   model: "tremolo",
   color: 6,
-  memory: () => Number.POSITIVE_INFINITY,
   paramSpec: [knob("rate", [0.5, 14, 5], { unit: "Hz", curve: "log" }), knob("depth", [0, 1, 0.7])],
   build(context, wetInput, wetOutput) {
-    const lfo = sine(context);
+    const lfo = createSwing(context);
     const swing = gain(context);
     const volume = gain(context);
     connectInLine(wetInput, volume, wetOutput);
-    lfo.connect(swing).connect(volume.gain);
+    lfo.wave.connect(swing).connect(volume.gain);
     return {
       set({ rate, depth }, turn) {
-        turn(lfo.frequency, rate);
+        lfo.setRate(rate, turn);
         turn(swing.gain, depth / 2);
         turn(volume.gain, 1 - depth / 2);
       },
-      dispose: () => lfo.stop(),
+      dispose: () => lfo.wave.stop(),
     };
   },
 });

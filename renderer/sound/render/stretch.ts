@@ -1,7 +1,7 @@
 import { type ChannelMixerState, leadingCount } from "@quavrelle/sequence";
 import { buildMixSection } from "../engine/master-section.ts";
 import type { StringKernel } from "../kernel/string-kernel.ts";
-import { audioBuffer } from "../nodes.ts";
+import { audioBuffer, continueAfter } from "../nodes.ts";
 import { ChannelStrips } from "../rack/channel-strips.ts";
 import { PedalRack } from "../rack/pedal-rack.ts";
 import { generateBodyIr } from "../rack/transducer.ts";
@@ -48,6 +48,7 @@ export async function renderStretch(part: Part, stretch: Stretch): Promise<Audio
         leadingCount(routes, ({ from }) => from <= time),
       )
       .at(-1);
+    if (latest) continueAfter(context, Math.max(0, -latest.from));
     if (latest) rack.setTrackRoutes(new Map(latest.route && [[part.track, latest.route]]));
     rack.prepare();
   };
