@@ -40,7 +40,11 @@ export async function renderStretch(part: Part, stretch: Stretch): Promise<Audio
   const mix = buildMixSection(context, (kind, sampleRate) => generateBodyIr({ kind, sampleRate }));
   mix.mix.connect(context.destination);
   const rack = new PedalRack({ context, ...mix });
-  const routes = part.score.routes.map(({ from, route }) => ({ from: clock(from), route }));
+  const routes = part.score.routes.map(({ from, route }) => ({
+    from: clock(from),
+    // Nobody will switch the others on.
+    route: route && { ...route, chain: route.chain.filter(({ bypass }) => !bypass) },
+  }));
   const followRoutes = (time: number) => {
     const latest = routes
       .splice(
