@@ -363,8 +363,8 @@ const beatNote = note<StringNoteModel>({
     type: need(word(HARMONIC_TYPES, "natural")),
     artificialKey: number(-COUNT_LIMIT, COUNT_LIMIT),
   }),
-  // Older files have pitches in the place of frets.
-  trill: record<Trill>({ fret: need(integer(0, 127)), speed: need(word(NOTE_VALUES, "sixteenth")) }),
+  // Older files have pitches in the place of frets, and imported ones frets below the open string.
+  trill: record<Trill>({ fret: need(integer(-127, 127)), speed: need(word(NOTE_VALUES, "sixteenth")) }),
   bend,
   fingering: record<Fingering>({ left: word(FINGERS), right: word(FINGERS) }),
 });
