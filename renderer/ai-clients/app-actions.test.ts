@@ -106,6 +106,16 @@ test.each<[what: string, song: () => unknown, text: string]>([
   ["a hidden prototype", () => JSON.parse('{"tracks":[{"__proto__":{}}]}'), "forbidden key (__proto__)"],
   ["too many beats", () => song("x ".repeat(20_001)), "song has too many beats (20001; limit 20000)"],
   [
+    "too many bars",
+    () => withFields(song("w"), { "tracks[0].bars": Array(20_001).fill({ voices: [{ beats: [] }] }) }),
+    "song has too many beats (20001; limit 20000)",
+  ],
+  [
+    "too many tracks",
+    () => ({ ...song("w"), tracks: Array(1001).fill(song("w").tracks[0]) }),
+    "song has too many tracks (1001; limit 1000)",
+  ],
+  [
     "a null note",
     () => withFields(song("w"), { [`${FIRST_BEAT}.notes`]: [null] }),
     "song has 1 validation error(s)",

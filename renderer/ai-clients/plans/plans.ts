@@ -140,6 +140,7 @@ function planExportPath(kind: ExportAction["kind"], extension: ".gp" | ".mid" | 
 const isAbsolutePath = (path: string): boolean => /^(\/|[a-z]:[\\/]|\\\\)/i.test(path);
 
 const MAX_BEATS = 20_000;
+const MAX_TRACKS = 1000;
 
 /** A song that needs repairs is refused, too: they would drop notes that the client believes to be there. */
 function planReplaceDocument({ confirm, song }: Args): ToolPlan {
@@ -155,6 +156,9 @@ function planReplaceDocument({ confirm, song }: Args): ToolPlan {
     return invalidArgs(
       `song has too many beats (${beatCount}; limit ${MAX_BEATS}); split the song or use the per-edit tools`,
     );
+  const trackCount = listIn("tracks")(song).length;
+  if (trackCount > MAX_TRACKS)
+    return invalidArgs(`song has too many tracks (${trackCount}; limit ${MAX_TRACKS})`);
   const errors = validationErrors(validateSong(song));
   if (errors.length > 0)
     return invalidArgs(
@@ -182,8 +186,9 @@ const listIn =
     return Array.isArray(list) ? list : [];
   };
 
+/** An empty voice counts as well: it takes its place in the score. */
 const countBeats = (song: unknown): number =>
   listIn("tracks")(song)
     .flatMap(listIn("bars"))
     .flatMap(listIn("voices"))
-    .reduce((count: number, voice) => count + listIn("beats")(voice).length, 0);
+    .reduce((count: number, voice) => count + Math.max(1, listIn("beats")(voice).length), 0);
