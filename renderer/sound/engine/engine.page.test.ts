@@ -90,13 +90,16 @@ test("an engine that could not start gives the device back, and may try again", 
   expect(contexts[1]!.state).toBe("closed");
 });
 
+/** Rings for long enough to be caught on a busy machine. */
+const CRASH = 49;
+
 test("in silence the device sleeps, and the next note wakes it", async () => {
   const { engine, contexts } = await createLiveEngine();
   await engine.enable();
   await expect.poll(() => contexts[0]!.state).toBe("suspended");
   expect(engine.isReady).toBe(true);
   engine.prepare();
-  engine.handleMessages([drumHit(36)], engine.currentTime() + 0.05);
+  engine.handleMessages([drumHit(CRASH)], engine.currentTime() + 0.05);
   await expect.poll(() => engine.currentLevel()).toBeGreaterThan(0.01);
 });
 
@@ -112,7 +115,7 @@ test.each<[string, (context: AudioContext) => unknown]>([
   await expect.poll(() => contexts.map(({ state }) => state)).toEqual(["closed", "running"]);
   await expect.poll(() => engine.isReady).toBe(true);
   expect(engine.inputNode()?.context).toBe(contexts[1]);
-  engine.handleMessages([drumHit(36)], engine.currentTime());
+  engine.handleMessages([drumHit(CRASH)], engine.currentTime());
   await expect.poll(() => engine.currentLevel()).toBeGreaterThan(0.01);
 });
 
