@@ -11,7 +11,7 @@ import { type Program, startProgram } from "./program.ts";
 const SECONDS = 8;
 
 /** Long enough for the start to be over, and for the audio device to fall asleep. */
-const SECONDS_TO_REST = 15;
+const SECONDS_TO_REST = 20;
 
 const processorTime = async (program: Program, secondsBefore: number) => {
   await sleep(secondsBefore * 1000);
