@@ -3,7 +3,7 @@ import type { PageResponse } from "../api.ts";
 import type { Answerer } from "./origin.ts";
 import type { HeldBytes } from "./page/connect.ts";
 
-const PIECE = 4 << 20;
+const PIECE = 1 << 19;
 
 /** Byte arrays on their way to a page, which fetches them piece by piece under a secret name. */
 export class OutgoingBytes {
