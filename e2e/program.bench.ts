@@ -31,6 +31,21 @@ const startToFirstPaint = async () => {
 };
 const usedHome = mkdtempSync(join(tmpdir(), "quavrelle-bench-"));
 
+/** In kB, without the texts. */
+const scriptAtStart = async () => {
+  const program = await startProgram({ home: usedHome });
+  const size = await program.document.evaluate(() =>
+    Array.from(
+      window.document.querySelectorAll<HTMLScriptElement | HTMLLinkElement>("[src$='.js'], [href$='.js']"),
+    )
+      .map((element) => ("src" in element ? element.src : element.href))
+      .map((url) => (performance.getEntriesByName(url)[0] as PerformanceResourceTiming).decodedBodySize)
+      .reduce((sum, bytes) => sum + bytes / 1000, 0),
+  );
+  await program.stop();
+  return size;
+};
+
 /** The same for Node that does nothing but start the browser with one word. */
 const bareStart = async () => {
   const screen = await startScreen();
@@ -119,6 +134,7 @@ export const rows = [
     goal: 1.25,
     measured: true,
   },
+  { name: "script that the start loads, in kB", run: scriptAtStart, times: 1, goal: 618, measured: true },
   { name: "open a song of 4 tracks x 200 bars in the program", run: open, measured: true },
   { name: "save a song of 4 tracks x 200 bars in the program", run: save, measured: true },
 ];

@@ -13,7 +13,7 @@ import {
   showDocument,
   wavExportFilter,
 } from "../files/index.ts";
-import { audioRenderRequest, isRenderingAudio, renderAudioWav } from "../sound/index.ts";
+import { audioRenderRequest } from "../sound/index.ts";
 import { getTranslator, playbackStore } from "../state/index.ts";
 import { type AppAction, type AppActionResult, type ExportAction, refused } from "./plans/plan.ts";
 import { messageOf } from "./tool-error.ts";
@@ -82,6 +82,7 @@ function exportMidiToPath(action: ExportAction): Promise<AppActionResult> {
 /** Renders the song as it plays. Ends early, without a file, when nobody waits for it any more. */
 async function exportAudioToPath(action: ExportAction, signal: AbortSignal): Promise<AppActionResult> {
   const { path } = action;
+  const { isRenderingAudio, renderAudioWav } = await import("../sound/render/render-song.ts");
   if (playbackStore.getState().isPlaying)
     return refused(
       "playback-locked",

@@ -1,10 +1,11 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
 import { useStore } from "zustand";
 import { ScoreMenu } from "../actions/index.ts";
-import { AudioCommandDial } from "../audio-input/index.ts";
+import { AudioCommandDial, enterPlayedNotes } from "../audio-input/index.ts";
 import type { Region as RegionName } from "../controls/index.ts";
 import { BottomPanel, InputPalette, Inspector, LeftPanel, StatusBar, Toolbar } from "../panels/index.ts";
 import { Score } from "../score/index.ts";
+import { getEngine } from "../sound/index.ts";
 import { uiSettingsStore, windowStore } from "../state/index.ts";
 import { ErrorBanner } from "./errors.tsx";
 
@@ -14,6 +15,8 @@ import { ErrorBanner } from "./errors.tsx";
  */
 export function OpenDocument() {
   const isInspectorOpen = useStore(uiSettingsStore, (state) => state.isInspectorOpen);
+  // Notes that are played need a song to stand in. The start screen does without what hears them.
+  useEffect(() => enterPlayedNotes(getEngine), []);
   return (
     <>
       <Region name="tools">

@@ -3,7 +3,6 @@ import type { SequenceVisual } from "@quavrelle/view";
 import {
   acquireAudioInput,
   audioInputStore,
-  enterPlayedNotes,
   followAudioInputDevices,
   isVideoRenderEnabled,
   releaseAudioInput,
@@ -240,7 +239,6 @@ export function plugInstrumentIn(): readonly End[] {
     observe(audioInputStore, ({ isLiveOn }) => isLiveOn, hearInput),
     observe(scoreStore, ({ selection }) => selection.focus.trackIndex, hearInput),
     followAudioInputDevices(),
-    enterPlayedNotes(getEngine),
   ];
 }
 

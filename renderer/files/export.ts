@@ -2,7 +2,7 @@ import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
 import type { ConversionWarning, SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
-import { audioRenderRequest, isRenderingAudio, renderAudioWav } from "../sound/index.ts";
+import { audioRenderRequest } from "../sound/index.ts";
 import { clearError, openDialog, reportFailure, windowStore } from "../state/index.ts";
 import {
   gpExportFilter,
@@ -82,6 +82,7 @@ export async function exportMidi(): Promise<void> {
 
 /** Renders the song to a WAV file. Only one such export runs at a time. */
 export async function exportAudio(): Promise<void> {
+  const { isRenderingAudio, renderAudioWav } = await import("../sound/render/render-song.ts");
   if (windowStore.getState().exportProgress !== null || isRenderingAudio()) return;
   clearError();
   windowStore.setState({ exportProgress: 0, isExportCancelled: false });

@@ -38,7 +38,6 @@ export {
   modelsOf,
   type PedalChain,
 } from "./pedals/pedal-modules.ts";
-export { isRenderingAudio, renderAudioWav } from "./render/render-song.ts";
 export { hannMagnitudeSpectrum } from "./spectrum.ts";
 export type { VoiceType } from "./voices/voice-source.ts";
 export {
