@@ -1,5 +1,6 @@
-import type { Rect } from "@quavrelle/paint";
-import { bodyX } from "./heads.ts";
+import { glyphAdvance, type Rect } from "@quavrelle/paint";
+import { bodyX, headStartX } from "./heads.ts";
+import { restGlyph } from "./rhythm/rests.ts";
 import { staffBottomOf } from "./staves.ts";
 import type { AlignedStaff, AlignedSystem, PlacedBar } from "./types/aligned.ts";
 import type {
@@ -93,7 +94,7 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
       while (voices.length <= cell.voiceIndex) voices.push({ beats: [], graceBeats: [] });
       const { beats, graceBeats } = voices[cell.voiceIndex]!;
       const address = addressOf(trackIndex, bar.barIndex + offset, cell);
-      const bodyRect: Rect = { x, y, width: cell.bodyWidth * pxPerSpace, height };
+      const bodyRect: Rect = { ...bodySpan(cell, x, pxPerSpace), y, height };
       const geometry = { address, rect, bodyRect, tick };
       if (cell.isGrace) {
         graceBeats[cell.beatIndex] ??= [];
@@ -104,6 +105,13 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
     }
   }
   return voices;
+}
+
+/** From side to side of what is drawn of a beat; a rest is narrower than its room. */
+function bodySpan(cell: ColumnCell, x: number, pxPerSpace: number): Pick<Rect, "x" | "width"> {
+  if (!cell.isRest || cell.deadSlapped) return { x, width: cell.bodyWidth * pxPerSpace };
+  const width = glyphAdvance(restGlyph(cell.duration)) * pxPerSpace;
+  return { x: headStartX(cell, x, pxPerSpace), width };
 }
 
 function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): EngravedAddress {

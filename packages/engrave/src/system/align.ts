@@ -227,7 +227,6 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedB
               contentX,
               contentWidth,
               middleX,
-              metrics,
               pxPerSpace,
             )
           : { columns: centreBarRest(columns[staff]!, middleX, pxPerSpace), hiddenBars: NO_HIDDEN_BARS }),

@@ -174,14 +174,15 @@ export function placeOnSign(
   x: number,
   width: number,
   middleX: number,
-  metrics: EngraveMetrics,
   pxPerSpace: number,
 ): Pick<StaffBarLayout, "columns" | "hiddenBars"> {
-  const restX = middleX - (metrics.minColumnWidth / 2) * pxPerSpace;
   const share = width / bars.length;
   const [shown, ...hiddenBars] = bars.map(({ columns }, bar) => {
     const own = share / columns.length;
-    return columns.map((column, index) => ({ x: x + bar * share + index * own, width: own, column, restX }));
+    return columns.map((column, index) => {
+      const placed = { x: x + bar * share + index * own, width: own, column };
+      return { ...placed, restX: restStart(placed, middleX, pxPerSpace) };
+    });
   });
   return { columns: shown!, hiddenBars };
 }
