@@ -18,7 +18,7 @@ import {
   SAMPLE_RATE,
   scoreOf,
 } from "./score.ts";
-import { QUANTUM, TrackSound } from "./track-sound.ts";
+import { letGo, QUANTUM, TrackSound } from "./track-sound.ts";
 import { encodeWav16 } from "./wav.ts";
 
 let isRendering = false;
@@ -137,23 +137,29 @@ async function renderSong(
   const takeTurns = createTurns(navigator.hardwareConcurrency);
   const sums = starts.map(async (from) => {
     const to = Math.min(from + PIECE, length);
-    const sum = [0, 1].map(() => new Float32Array(to - from));
+    const sum = channels.map((samples) => samples.subarray(from, to));
     const add = async (track: TrackSound) => {
       const sound = await track.render(from, to, advance);
-      for (const [channel, samples] of sum.entries()) addTo(samples, sound[channel]!);
+      for (const [channel, samples] of sum.entries()) {
+        addTo(samples, sound[channel]!);
+        letGo(sound[channel]!);
+      }
     };
     await Promise.all(tracks.map((track) => takeTurns(() => add(track))));
     return sum;
   });
   const limitAll = async () => {
     let before: readonly Samples[] = [new Float32Array(), new Float32Array()];
-    for (const [index, from] of starts.entries()) {
-      const sum = await sums[index]!;
+    for (const piece of sums) {
+      const sum = await piece;
       const heard = sum.map((samples, channel) => joined(before[channel]!, samples));
       const limited = await limit(heard, createContext(heard[0]!.length), request.masterGain);
-      for (const [channel, samples] of channels.entries())
-        samples.set(limited.getChannelData(channel).subarray(before[0]!.length), from);
+      const begin = before[0]!.length;
       before = sum.map((samples) => samples.slice(-LIMITER_MEMORY));
+      for (const [channel, samples] of sum.entries()) {
+        samples.set(limited.getChannelData(channel).subarray(begin));
+        letGo(limited.getChannelData(channel));
+      }
       advance(sum[0]!.length);
     }
   };

@@ -6,6 +6,11 @@ import { type Part, renderStretch } from "./stretch.ts";
 /** Audio nodes work on so many frames at a time. Every context begins where one of these does. */
 export const QUANTUM = 128;
 
+/** Frees the memory of samples at once. Until it is collected, a long song would fill more than a gigabyte. */
+export const letGo = (samples: Float32Array<ArrayBuffer>): void => {
+  samples.buffer.transfer(0);
+};
+
 /** Until a new compressor has come to its level, and a filter has forgotten how it began. */
 const SETTLE_SECONDS = 0.5;
 /** Longer than any note rings on after its end. */
@@ -53,7 +58,7 @@ export class TrackSound {
     from: number,
     to: number,
     onFrames: (frames: number) => void,
-  ): Promise<readonly Float32Array[]> {
+  ): Promise<readonly Float32Array<ArrayBuffer>[]> {
     const begin = this.beginFor(from);
     const kernelSound = await this.#kernelSound?.read({ from: begin, to, keepFrom: this.beginFor(to) });
     const rendered = await renderStretch(this.#options, {
@@ -62,6 +67,7 @@ export class TrackSound {
       kernelSound,
       onFrames,
     });
+    kernelSound?.forEach(letGo);
     return [0, 1].map((channel) => rendered.getChannelData(channel).subarray(from - begin));
   }
 }
