@@ -14,6 +14,9 @@ export function spacingOf(
 ): Spacing {
   const values = valuesOf(gaps, columns);
   const least = gaps.map((gap) => gap.least);
+  // No line takes fewer bars for the sake of grace notes.
+  const withoutGraces = gaps.map((gap) => (isTimed(gap) ? gap.least : 0));
+  const graces = gaps.map((gap) => (isTimed(gap) ? 0 : gap.least));
   const even = evened(least, gaps, values, EVEN);
   const growth = evened(
     gaps.map((gap) => weightOf(gap, metrics)),
@@ -27,7 +30,7 @@ export function spacingOf(
   }
   return {
     tight: summed(least),
-    bearable: summed(evened(least, gaps, values, BEARABLE)).sum,
+    bearable: summed(evened(withoutGraces, gaps, values, BEARABLE)).sum + summed(graces).sum,
     even: summed(even),
     ample: summed(even.map((width, index) => (gaps[index]!.ticks > 0 ? growth[index]! * unit : width))),
     growth: summed(growth),
