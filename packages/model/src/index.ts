@@ -113,6 +113,7 @@ export {
   editableHitString,
   getBeat,
   getGrace,
+  hasSameBeats,
   initialSelection,
   isBefore,
   isCollapsed,

@@ -24,6 +24,14 @@ export const sameAddress = (a: BeatAddress, b: BeatAddress): boolean =>
   a.voiceIndex === b.voiceIndex &&
   a.beatIndex === b.beatIndex;
 
+/** Whether an edit has left all beats in their time: it only changed how they sound or look, as a track's volume does. */
+export const hasSameBeats = (song: SongModel, edited: SongModel): boolean =>
+  song === edited ||
+  (song.tempoBpm === edited.tempoBpm &&
+    song.masterBars === edited.masterBars &&
+    song.tracks.length === edited.tracks.length &&
+    song.tracks.every(({ bars }, index) => bars === edited.tracks[index]!.bars));
+
 /** The next beat of the same track and voice, across bars where the voice is empty; undefined at the end. */
 export function nextBeat<Place extends BeatAddress>(song: SongModel, position: Place): Place | undefined {
   const beatIndex = position.beatIndex + 1;

@@ -64,7 +64,7 @@ test("a jump back goes back, whether in the same bar or to its next pass", () =>
   expect(moves.map(({ x }) => x)).toEqual([xOf(0, 2), xOf(0, 0), xOf(0, 2), xOf(0, 0)]);
 });
 
-test("at rest it stays in its place while the layout changes, and goes when the song is another", () => {
+test("at rest it stays in its place while only layout or sound change, and goes when the beats are others", () => {
   const model = song(Array(20).fill("q q q q").join(" | "));
   const view = { container: {} as HTMLElement, document: null as EngravedDocument | null };
   const layOut = (width: number) => {
@@ -81,9 +81,9 @@ test("at rest it stays in its place while the layout changes, and goes when the 
   visual.prepare({ markers: [marker(7, 2)] }, model);
   visual.showBeat(0, 0);
   layOut(500);
-  visual.redrawn(model);
+  visual.redrawn({ ...model, tracks: model.tracks.map((track) => ({ ...track, volume: 3 })) });
   expect(shown.x).toBe(geometryOf(at(7, 2))!.x);
-  visual.redrawn({ ...model });
+  visual.redrawn({ ...model, tempoBpm: 90 });
   expect(shown.height).toBe(0);
 });
 

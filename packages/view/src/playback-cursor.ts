@@ -1,5 +1,5 @@
 import type { EngravedDocument, HitSystem } from "@quavrelle/engrave";
-import { type BeatAddress, beatStarts, type SongModel } from "@quavrelle/model";
+import { type BeatAddress, beatStarts, hasSameBeats, type SongModel } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
 import { middleOf } from "./address-geometry.ts";
 import { systemAt } from "./hit-test.ts";
@@ -40,7 +40,7 @@ interface Place {
 
 /** The visual of a score, which also keeps the cursor in its place in the music while nothing plays. */
 interface ScoreVisual extends SequenceVisual {
-  /** For when the score was drawn anew. The cursor goes when it is another song: playback then begins at its start. */
+  /** For when the score was drawn anew. The cursor goes when its beats are others: playback then begins at their start. */
   redrawn(song: SongModel): void;
 }
 
@@ -121,7 +121,7 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
     showBeat,
 
     redrawn(drawnSong) {
-      if (drawnSong !== song) clear();
+      if (!song || !hasSameBeats(song, drawnSong)) clear();
       else if (last && view.document !== document) showBeat(...last);
     },
 

@@ -213,6 +213,21 @@ test("the cursor moves from beat to beat, and rests on one", () => {
   expect(showBeat.mock.lastCall).toEqual([0, 0]);
 });
 
+test("whoever pauses and turns a track down goes on from there; after an edit of the beats it starts anew", () => {
+  let model = song("w | w");
+  const port = playerOf(model, { getSong: () => model });
+  const playOn = (edited: SongModel) => {
+    port.pause();
+    model = edited;
+    port.play();
+    return port.position();
+  };
+  port.play();
+  pass(1);
+  expect(playOn({ ...model, tracks: [{ ...model.tracks[0]!, volume: 3 }] })).toBeGreaterThan(0.9);
+  expect(playOn(song("w | h h"))).toBe(0);
+});
+
 test("another song ends the playback, and one that never ends is refused", () => {
   let model = song("w | w");
   const onFailure = vi.fn();

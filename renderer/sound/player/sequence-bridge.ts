@@ -1,4 +1,4 @@
-import { type BeatAddress, clamp, type SongModel } from "@quavrelle/model";
+import { type BeatAddress, clamp, hasSameBeats, type SongModel } from "@quavrelle/model";
 import {
   countInAt,
   createBeatTimes,
@@ -164,12 +164,14 @@ class SequenceBridge implements SequencePort {
     return { now, engine, engineTime, position: this.#transport.positionAt(now), speed, range: this.#range };
   }
 
-  /** The open song; when it has changed, playback is back at its start. Null when it can't be played. */
+  /** The open song; when its beats have changed, playback is back at its start. Null when it can't be played. */
   #prepare(onFailure = this.#parts.onFailure): Prepared | null {
     if (this.#isDetached) return null;
     const song = this.#parts.getSong();
     if (this.#prepared?.song === song) return this.#prepared;
-    this.#rewind();
+    const isSameMusic = this.#prepared !== null && hasSameBeats(this.#prepared.song, song);
+    if (isSameMusic) this.#halt();
+    else this.#rewind();
     this.#prepared = null;
     try {
       const performance = songPerformance(song);
@@ -182,6 +184,7 @@ class SequenceBridge implements SequencePort {
     }
     this.#cursor.prepare(this.#prepared.document, song);
     this.#range = this.#resolve(this.#addresses);
+    if (this.position() > 0) this.#cursor.rest(this.position());
     return this.#prepared;
   }
 
