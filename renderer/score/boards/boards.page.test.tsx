@@ -261,7 +261,7 @@ test("a chord is written on the piano by keys alone, from middle C on", async ()
   open("piano: rw");
   showBoard();
   await userEvent.keyboard(
-    "{Tab}{Enter}{ArrowRight}{ArrowRight}{ArrowRight}{ArrowRight}{Enter}{ArrowDown}{Enter}",
+    "{Tab}{Enter}{ArrowUp}{ArrowUp}{ArrowUp}{ArrowUp}{Enter}{Shift>}{ArrowDown}{/Shift}{Enter}",
   );
   expect(firstBeat().notes).toEqual([
     { octave: 5, tone: 0 },

@@ -29,7 +29,7 @@ interface PianoKeysProps {
   readonly onKeyClick: (midi: number) => void;
 }
 
-/** A keyboard: to write on, and to watch while the music plays. One tab stop; the arrow keys move. */
+/** A keyboard: to write on, and to watch while the music plays. One tab stop; up and down go to other keys. */
 function PianoKeys({ range, setKeys, isPlaying, onKeyClick }: PianoKeysProps) {
   const { t } = useT();
   const sounding = useStore(pianoKeyStore, (state) => state.keys);
@@ -61,7 +61,7 @@ function PianoKeys({ range, setKeys, isPlaying, onKeyClick }: PianoKeysProps) {
   };
   return (
     <section className="piano" aria-label={t("piano.a11y.board")}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are buttons, which the arrows lead through */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are buttons, which up and down lead through */}
       <div className="keys" onKeyDown={moveStop} style={{ width: range.whiteCount * WHITE_KEY_WIDTH }}>
         {whites.map(draw)}
         {blacks.map(draw)}
@@ -70,12 +70,12 @@ function PianoKeys({ range, setKeys, isPlaying, onKeyClick }: PianoKeysProps) {
   );
 }
 
-/** By how many semitones the arrow keys move: to the next key or octave. */
+/** By how many semitones a key moves: to the next key or octave. Left and right lead through the score, as from pads. */
 const STEPS: Readonly<Record<string, number>> = {
-  ArrowLeft: -1,
-  ArrowRight: 1,
-  ArrowDown: -12,
-  ArrowUp: 12,
+  ArrowDown: -1,
+  ArrowUp: 1,
+  "Shift+ArrowDown": -12,
+  "Shift+ArrowUp": 12,
 };
 const MIDDLE_C = 60;
 
