@@ -14,9 +14,12 @@ const OPEN_TAB = '[role="tab"][aria-selected="true"]';
 export const regionOf = (element: Element | null): Region | undefined =>
   element?.closest<HTMLElement>("[data-region]")?.dataset.region as Region | undefined;
 
+/** The control of each part of the window that had the focus last. */
+const lastControls = new Map<Region, WeakRef<Element>>();
+
 /**
- * Moves the focus to the next part of the window that has something to work with, or to the previous one: to its open
- * tab, where it has tabs.
+ * Moves the focus to the next part of the window that has something to work with, or to the previous one: back to the
+ * control that had it there, else to the open tab.
  */
 export function moveToRegion(step: 1 | -1): void {
   const from = REGIONS.indexOf(regionOf(document.activeElement) ?? "score");
@@ -25,14 +28,19 @@ export function moveToRegion(step: 1 | -1): void {
     const stops = region === "score" ? [] : tabStopsOf(region);
     if (region !== "score" && stops.length === 0) continue;
     backToScore();
-    (stops.find((control) => control.matches(OPEN_TAB)) ?? stops[0])?.focus();
+    const last = lastControls.get(region)?.deref();
+    const start = stops.find((stop) => stop === last && stop.role !== "tab");
+    (start ?? stops.find((stop) => stop.matches(OPEN_TAB)) ?? stops[0])?.focus();
     return;
   }
 }
 
 /** Lets the keys write again. A field that is left this way keeps what was typed. */
 export function backToScore(): void {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  const control = focusedElement();
+  const region = regionOf(control);
+  if (control && region) lastControls.set(region, new WeakRef(control));
+  control?.blur();
 }
 
 /** The control that has the focus; null while the keys write in the score. */
