@@ -83,6 +83,7 @@ export class PedalboardEngine implements MessageEngine {
         clearInterval(this.#timer);
         this.#timer = setInterval(() => this.#look(), LOOK_INTERVAL_MS);
         await this.#watch?.wake();
+        if (this.#watch) await untilStringsPlay(sound);
       }
       // Another device may have taken over while this one was asked.
       if (this.#sound === sound) this.#isActive = true;
@@ -424,6 +425,16 @@ export class PedalboardEngine implements MessageEngine {
   currentLiveInput(): number | null {
     return this.#input.liveTrack;
   }
+}
+
+const LONGEST_WAIT_MS = 5000;
+
+/** What live strings are told before their worklet has started comes too late to be heard. */
+async function untilStringsPlay({ voices }: EngineSound): Promise<void> {
+  const isStarting = () =>
+    voices.type === "workletKarplus" && voices.stringKernelSource?.() === "unavailable";
+  const end = performance.now() + LONGEST_WAIT_MS;
+  while (isStarting() && performance.now() < end) await new Promise((resolve) => setTimeout(resolve, 20));
 }
 
 const liveContext = (context: BaseAudioContext): AudioContext | null =>
