@@ -58,7 +58,7 @@ export async function renderStretch(part: Part, stretch: Stretch): Promise<Audio
   };
   followRoutes(0);
   const mixer = rack.mix(part.track, part.mixer);
-  if (kernelSound) playKernelSound(part, context, rack, mixer, kernelSound);
+  const player = kernelSound && playKernelSound(part, context, rack, mixer, kernelSound);
   const playNotes = createNotePlayer(part, context, rack, mixer, clock);
   playNotes(2 * STEP_SECONDS);
 
@@ -82,6 +82,8 @@ export async function renderStretch(part: Part, stretch: Stretch): Promise<Audio
     await context.resume();
   }
   const rendered = await rendering;
+  // The player would keep its sound until it is collected.
+  if (player) player.buffer = null;
   onFrames(context.length - done);
   return rendered;
 }
@@ -93,7 +95,7 @@ function playKernelSound(
   rack: PedalRack,
   mixer: ChannelMixerState,
   sound: readonly Float32Array<ArrayBuffer>[],
-): void {
+): AudioBufferSourceNode {
   const player = new AudioBufferSourceNode(context, { buffer: audioBuffer(context, sound) });
   if (score.drums.length > 0) {
     const strips = new ChannelStrips(context, () => rack.inputFor("percussion", track));
@@ -101,6 +103,7 @@ function playKernelSound(
     player.connect(strips.destinationFor(track));
   } else player.connect(rack.inputFor("string", track));
   player.start();
+  return player;
 }
 
 /** Gives what makes the notes that begin before a time. It has to be called with later and later ones. */
