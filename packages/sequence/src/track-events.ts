@@ -1,6 +1,6 @@
+import { wheelToSemitones } from "./pitch-wheel.ts";
 import type { BendEvent, DrumHitEvent, NoteOnEvent, SequenceEvent } from "./sequence-document.ts";
 import type { PlayedCurve, PlayedNote, PlayedTrack } from "./song-performance.ts";
-import { wheelToSemitones } from "./techniques/curve.ts";
 import { leadingCount, roundSeconds, roundSemitones } from "./time.ts";
 
 /** Turns ticks of the performance into rounded seconds. */

@@ -1,5 +1,5 @@
 import { clamp, isIntegerInRange, TICKS_PER_QUARTER, type TimeSignature } from "@quavrelle/model";
-import { WHEEL_CENTRE } from "../techniques/curve.ts";
+import { WHEEL_CENTRE } from "../pitch-wheel.ts";
 
 /** An event of a track. Its `bytes` don't tell when it is due. */
 export interface MidiEvent {

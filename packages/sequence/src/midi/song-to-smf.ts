@@ -1,5 +1,6 @@
 import type { SongModel } from "@quavrelle/model";
 import { playedSoundChanges } from "../build-document.ts";
+import { WHEEL_CENTRE } from "../pitch-wheel.ts";
 import {
   type PlayedNote,
   type PlayedSlide,
@@ -7,7 +8,6 @@ import {
   type SongPerformance,
   songPerformance,
 } from "../song-performance.ts";
-import { WHEEL_CENTRE } from "../techniques/curve.ts";
 import {
   channelSetup,
   clamp7,

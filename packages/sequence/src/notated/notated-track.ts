@@ -1,15 +1,5 @@
 import { type SongModel, TICKS_PER_QUARTER, type TrackModel } from "@quavrelle/model";
 import type { SequenceArticulation, SequenceSource } from "../sequence-document.ts";
-import {
-  articulationOf,
-  brushOffsets,
-  expandedStrikes,
-  hasReplacingEffect,
-  NO_OFFSETS,
-  noteVelocity,
-  offsetOf,
-  type Strike,
-} from "../techniques/strikes.ts";
 import type { BarGeometry } from "../time.ts";
 import { dynamicLevels } from "./dynamic-levels.ts";
 import { type PitchMove, pitchMoves, type TempoAt } from "./pitch-moves.ts";
@@ -22,6 +12,16 @@ import {
   placeVoiceLine,
   trillKeyOf,
 } from "./placed-notes.ts";
+import {
+  articulationOf,
+  brushOffsets,
+  expandedStrikes,
+  hasReplacingEffect,
+  NO_OFFSETS,
+  noteVelocity,
+  offsetOf,
+  type Strike,
+} from "./strikes.ts";
 
 /**
  * What a bar of one track sounds, in ticks of the song as it is written. Sounds may begin before their bar and

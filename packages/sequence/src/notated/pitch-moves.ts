@@ -6,10 +6,10 @@ import {
   WHEEL_CENTRE,
   type WheelPoint,
   wheelToSemitones,
-} from "../techniques/curve.ts";
-import { hasReplacingEffect } from "../techniques/strikes.ts";
+} from "../pitch-wheel.ts";
 import { leadingCount } from "../time.ts";
 import { isSlideEnd, type PlacedNote } from "./placed-notes.ts";
+import { hasReplacingEffect } from "./strikes.ts";
 
 /** How the pitch wheel moves for one note, or for the whammy bar. */
 export interface PitchMove {

@@ -11,8 +11,8 @@ import {
   type TrackModel,
 } from "@quavrelle/model";
 import type { SoundingAddress } from "../sequence-document.ts";
-import { hasReplacingEffect, isRepeated } from "../techniques/strikes.ts";
 import { type BarGeometry, beatTicks, graceGroupTicksOf, tripletFeelPlacement } from "../time.ts";
+import { hasReplacingEffect, isRepeated } from "./strikes.ts";
 
 /** A beat, or one step of its grace notes, on the time axis of the song as it is written. */
 export interface PlacedBeat {
