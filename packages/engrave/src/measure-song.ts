@@ -1,8 +1,9 @@
 import type { BarModel, SongModel } from "@quavrelle/model";
 import { barContextKey, contextAt, staffSourceOf } from "./bar-context.ts";
 import { measureBar } from "./measure-bar.ts";
+import type { EngraveMetrics } from "./metrics.ts";
 import type { EngraveOptions } from "./options.ts";
-import type { EngraveStaff, StaffKind } from "./types/context.ts";
+import type { EngraveStaff, StaffBarContext, StaffKind } from "./types/context.ts";
 import type { KnownMeasurement, MeasurementStore, StaffLane } from "./types/document.ts";
 import type { MeasuredBar } from "./types/measured.ts";
 
@@ -19,6 +20,7 @@ export function measureSong(
 ): MeasuredSong {
   let measuredBars = 0;
   let reusedBars = 0;
+  const measure = measureAlike(options.metrics);
 
   const lanes = staves.map((staff): StaffLane => {
     const { track, trackIndex, kind } = staff;
@@ -44,7 +46,7 @@ export function measureSong(
         likely?.bars[index] === bar && likely.contextKeys[index] === contextKey
           ? likely.measurements[index]
           : findMeasurement(store, bar, kind, contextKey);
-      const measurement = known ?? measureBar(bar, context, options.metrics);
+      const measurement = known ?? measure(bar, context, contextKey);
       if (known) {
         reusedBars += 1;
       } else {
@@ -73,6 +75,22 @@ interface MeasuredSong {
   readonly lanes: readonly StaffLane[];
   readonly measuredBars: number;
   readonly reusedBars: number;
+}
+
+/**
+ * Measures bars, and those that hold the same in the same surroundings only once: most songs repeat themselves. Each bar
+ * still gets a record of its own, by which it is known later.
+ */
+function measureAlike(metrics: EngraveMetrics) {
+  const measured = new Map<string, MeasuredBar>();
+  return (bar: BarModel, context: StaffBarContext, contextKey: string): MeasuredBar => {
+    const key = contextKey + JSON.stringify(bar);
+    const alike = measured.get(key);
+    if (alike) return { ...alike };
+    const measurement = measureBar(bar, context, metrics);
+    measured.set(key, measurement);
+    return measurement;
+  };
 }
 
 /** Stands in for the bars that a track lacks. */
