@@ -6,7 +6,7 @@ import type { Region as RegionName } from "../controls/index.ts";
 import { BottomPanel, InputPalette, Inspector, LeftPanel, StatusBar, Toolbar } from "../panels/index.ts";
 import { Score } from "../score/index.ts";
 import { getEngine } from "../sound/index.ts";
-import { uiSettingsStore, windowStore } from "../state/index.ts";
+import { uiSettingsStore } from "../state/index.ts";
 import { ErrorBanner } from "./errors.tsx";
 
 /**
@@ -35,7 +35,7 @@ export function OpenDocument() {
         <BottomPanel />
         <StatusBar />
       </Region>
-      <AudioCommandDial getScoreRect={getScoreRect} getSystemRect={getSystemRect} />
+      <AudioCommandDial />
       <ScoreMenu />
     </>
   );
@@ -47,7 +47,3 @@ const Region = ({ name, children }: { name: RegionName; children: ReactNode }) =
     {children}
   </div>
 );
-
-const getScoreRect = () => document.querySelector(".score")?.getBoundingClientRect() ?? null;
-const getSystemRect = (barIndex: number) =>
-  windowStore.getState().scoreView?.systemRectForBar(barIndex) ?? null;

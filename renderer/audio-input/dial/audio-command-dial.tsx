@@ -11,6 +11,7 @@ import {
   playbackStore,
   uiSettingsStore,
   useT,
+  windowStore,
 } from "../../state/index.ts";
 import { audioInputStore } from "../audio-input-store.ts";
 import { captureStore } from "../input-stores.ts";
@@ -18,22 +19,8 @@ import { AudioDialPanel } from "./audio-dial-panel.tsx";
 import { type AudioDial, audioDialStore, executedCommandLabel, isAudioDialAccepting } from "./dial.ts";
 import { isAudioCommandAvailable, selectDialString } from "./run-command.ts";
 
-interface Rect {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
-
-interface AudioCommandDialProps {
-  /** Where the score is in the window. */
-  readonly getScoreRect: () => Rect | null;
-  /** Where the line of music with that bar is; null while it isn't drawn. */
-  readonly getSystemRect: (barIndex: number) => Rect | null;
-}
-
 /** The open dial over the score, and what it says to screen readers. */
-export function AudioCommandDial(props: AudioCommandDialProps) {
+export function AudioCommandDial() {
   const translator = useT();
   const dial = useStore(audioDialStore, (state) => state.dial);
   const [shown, setShown] = useState<AudioDial | null>(null);
@@ -46,15 +33,7 @@ export function AudioCommandDial(props: AudioCommandDialProps) {
       <p className="visually-hidden" role="status">
         {announcementOf(translator, dial)}
       </p>
-      {shown && (
-        <Overlay
-          key={shown.openedAt}
-          {...props}
-          dial={shown}
-          isLeaving={!dial}
-          onLeft={() => setShown(null)}
-        />
-      )}
+      {shown && <Overlay key={shown.openedAt} dial={shown} isLeaving={!dial} onLeft={() => setShown(null)} />}
     </>
   );
 }
@@ -69,7 +48,7 @@ function announcementOf(translator: Translator, dial: AudioDial | null): string 
   return t("panel.audioDial.announceOpen");
 }
 
-interface OverlayProps extends AudioCommandDialProps {
+interface OverlayProps {
   readonly dial: AudioDial;
   readonly isLeaving: boolean;
   readonly onLeft: () => void;
@@ -77,7 +56,7 @@ interface OverlayProps extends AudioCommandDialProps {
 
 const NOW_MS = 100;
 
-function Overlay({ dial, isLeaving, onLeft, getScoreRect, getSystemRect }: OverlayProps) {
+function Overlay({ dial, isLeaving, onLeft }: OverlayProps) {
   const { model, selection, ...history } = useStore(scoreStore);
   const { commandLayout, commandTrigger } = useStore(audioInputStore);
   const { inputDuration, inputDots } = useStore(uiSettingsStore);
@@ -90,9 +69,10 @@ function Overlay({ dial, isLeaving, onLeft, getScoreRect, getSystemRect }: Overl
     return () => clearInterval(timer);
   }, []);
   const findPlace = useEffectEvent(() => {
-    const window = document.documentElement.getBoundingClientRect();
+    const score = document.querySelector(".score") ?? document.documentElement;
+    const system = windowStore.getState().scoreView?.systemRectForBar(barIndex) ?? null;
     const panel = frame.current!.getBoundingClientRect();
-    setPlace(audioDialPlacement(getScoreRect() ?? window, getSystemRect(barIndex), panel));
+    setPlace(audioDialPlacement(score.getBoundingClientRect(), system, panel));
   });
   useLayoutEffect(() => findPlace(), []);
   useKeysOfDial(frame, isAudioDialAccepting(dial) && !isLeaving);
@@ -127,6 +107,8 @@ function Overlay({ dial, isLeaving, onLeft, getScoreRect, getSystemRect }: Overl
 }
 
 const MARGIN = 24;
+
+type Rect = Pick<DOMRect, "x" | "y" | "width" | "height">;
 
 /**
  * Where the dial stands over the score: in the half that the cursor isn't in, or, where it would cover the cursor's
