@@ -6,6 +6,7 @@ import {
   backToScore,
   comboFromEvent,
   handBackFocus,
+  isComposing,
   isTextContext,
   moveToRegion,
   moveWithinRegion,
@@ -48,9 +49,6 @@ interface KeyboardControllerProps {
 
 /** Menus, and whatever else of the page answers keys itself: it carries the attribute `data-keeps-keys`. */
 const KEY_OWNERS = '[role="menu"], [data-keeps-keys]';
-
-/** Some input methods tell of a composition by this alone. */
-const COMPOSING_KEY_CODE = 229;
 
 /** Turns the keys of the window into edits of the score, while it is mounted. Draws nothing. */
 export function KeyboardController({
@@ -111,13 +109,10 @@ function isFretAtCursor(fret: number): boolean {
 }
 
 /** Keys of a text composition, handled keys, and those typed into what answers all keys itself. */
-function isForOthers({ isComposing, keyCode, defaultPrevented, target }: KeyboardEvent): boolean {
-  return (
-    isComposing ||
-    keyCode === COMPOSING_KEY_CODE ||
-    defaultPrevented ||
-    (target instanceof Element && target.closest(KEY_OWNERS) !== null)
-  );
+function isForOthers(event: KeyboardEvent): boolean {
+  const { defaultPrevented, target } = event;
+  const isOwned = target instanceof Element && target.closest(KEY_OWNERS) !== null;
+  return isComposing(event) || defaultPrevented || isOwned;
 }
 
 /**

@@ -17,6 +17,7 @@ const PASSING_KEYS = ["Escape", "Tab", "F6"];
  */
 export function isComposing(event: KeyboardEvent | globalThis.KeyboardEvent): boolean {
   const native = "nativeEvent" in event ? event.nativeEvent : event;
+  // Some input methods tell of a composition by this code alone.
   return native.isComposing || native.keyCode === 229;
 }
 
