@@ -31,6 +31,16 @@ test.each([
   expect(kept.includes(entries.at(-1)!.name)).toBe(keeps);
 });
 
+test("the song that is exported is the one that was open when the user asked", async () => {
+  const saveFile = vi.fn(async () => null);
+  vi.stubGlobal("quavrelle", { dialog: { saveFile } });
+  scoreStore.replaceDocument({ ...song("w"), title: "First" });
+  const exported = exportGp();
+  scoreStore.replaceDocument({ ...song("w"), title: "Second" });
+  await exported;
+  expect(saveFile).toHaveBeenCalledWith(expect.objectContaining({ defaultName: "First.gp" }));
+});
+
 test("telling what a Guitar Pro file loses and writing it takes one export", async () => {
   const exported = song("w\nbass: h h");
   await previewGpExportWarnings(exported, file);

@@ -18,23 +18,30 @@ import type { GpAnswer, GpTasks, GpWorkerMessage } from "./gp-worker.ts";
  * Exports: each asks for a place once the file is made. What the window reports of them stands in the window store.
  */
 
-/** Exports a .gp file, after a question when it can't hold everything. */
+/**
+ * Exports a .gp file, after a question when it can't hold everything. What that is takes a while to find out: the song is
+ * the one that was open when the user asked.
+ */
 export async function exportGp(): Promise<void> {
   clearError();
   const { model, gpSeed } = scoreStore.getState();
+  const write = (told: readonly ConversionWarning[]) => writeGp(model, gpSeed, told);
   try {
     const warnings = await previewGpExportWarnings(model, gpSeed);
-    if (warnings.length > 0) openDialog("exportGp", { warnings, onConfirm: () => void writeGp(warnings) });
-    else await writeGp([]);
+    if (warnings.length > 0) openDialog("exportGp", { warnings, onConfirm: () => void write(warnings) });
+    else await write([]);
   } catch (error) {
     reportFailure("[export] gp export preflight failed:", "app.error.exportGpFailed", error);
   }
 }
 
-async function writeGp(told: readonly ConversionWarning[]): Promise<void> {
-  const { model, gpSeed } = scoreStore.getState();
+async function writeGp(
+  song: SongModel,
+  gpSeed: Uint8Array | null,
+  told: readonly ConversionWarning[],
+): Promise<void> {
   try {
-    const path = await exportGpViaDialog(model, gpSeed, told);
+    const path = await exportGpViaDialog(song, gpSeed, told);
     if (path) console.info("[export] exported gp to", path);
   } catch (error) {
     reportFailure("[export] gp export failed:", "app.error.exportGpFailed", error);

@@ -58,6 +58,15 @@ test("while a disk hangs, the song can be saved elsewhere, and stays there", asy
   expect(scoreStore.getState()).toMatchObject({ filePath: "/elsewhere.quavrelle", dirty: false });
 });
 
+test("who dismisses the question for a place isn't asked again for keys pressed meanwhile", async () => {
+  const ask = vi.spyOn(globalThis.quavrelle!.dialog, "saveFile");
+  const saveAs = () => saveOpenDocument({ saveAs: true });
+  expect(await Promise.all([saveAs(), saveAs()])).toEqual([null, null]);
+  expect(ask).toHaveBeenCalledTimes(1);
+  bridge.chosenPath = "/two.quavrelle";
+  expect(await saveAs()).toMatchObject({ path: "/two.quavrelle" });
+});
+
 test("closing saves again what was edited during the write", async () => {
   const disk = bridge.hold();
   const closing = saveBeforeClosing(async () => (await saveOpenDocument()) !== null);

@@ -38,10 +38,12 @@ let lastQuestion: Promise<unknown> = Promise.resolve();
 /** Saves are numbered as they are asked for. */
 let saveCount = 0;
 let newestDone = 0;
+/** The last save that had been asked for when the user dismissed a question for a place. */
+let lastDismissed = 0;
 
 /**
  * Saves the open document to its file; without one, or with `saveAs`, where the user chooses. Null when
- * they cancel. Fails as `saveDocument` does.
+ * they cancel, which answers for all saves that were to ask them next. Fails as `saveDocument` does.
  *
  * Every save of the open document goes through here. Saves run one after another, so a slow disk can't put
  * an older version over a newer one. Only a save that asks for a place doesn't wait for a file that is being
@@ -55,9 +57,12 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
   const number = saveCount;
   const save = (asks ? lastQuestion : lastSave).then(async (): Promise<SavedDocument | null> => {
     const { model: song, filePath, documentInstance: current } = scoreStore.getState();
-    if (current !== documentInstance) return null;
+    if (current !== documentInstance || (asks && number <= lastDismissed)) return null;
     const path = await saveDocument(song, saveAs ? null : filePath, documentViewStore.snapshot());
-    if (path === null) return null;
+    if (path === null) {
+      lastDismissed = saveCount;
+      return null;
+    }
     if (scoreStore.getState().documentInstance === documentInstance && number > newestDone) {
       newestDone = number;
       scoreStore.markSaved(path, song);

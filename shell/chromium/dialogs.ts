@@ -7,7 +7,9 @@ import type { Windows } from "./windows.ts";
  * All drawn by the window's frame. The browser's own dialog for opening takes a double click for "Cancel" on
  * some desktops, and it has none for saving that would tell the path.
  */
-export const createDialogs = (windows: Windows): Dialogs => {
+export const createDialogs = (windows: Pick<Windows, "front" | "open">): Dialogs => {
+  /** What users are being asked for. */
+  const asked = new Set<string>();
   const askFile = async (
     purpose: "open" | "save",
     window: ShellWindow | null,
@@ -16,8 +18,16 @@ export const createDialogs = (windows: Windows): Dialogs => {
   ) => {
     const place = await splitDefaultPath(defaultPath);
     const frame = ((window as ChromiumWindow | null) ?? windows.front())?.frame;
-    const path = await frame?.ask("file", { purpose, ...place, filters });
-    return path ? { path } : null;
+    const question = JSON.stringify([purpose, place, filters]);
+    // A key that is held down, or pressed again before the dialog came, means that dialog.
+    if (asked.has(question)) return null;
+    asked.add(question);
+    try {
+      const path = await frame?.ask("file", { purpose, ...place, filters });
+      return path ? { path } : null;
+    } finally {
+      asked.delete(question);
+    }
   };
   return {
     openFile: (window, { filters }) => askFile("open", window, "", filters),
