@@ -3,6 +3,7 @@ import {
   type BeatModel,
   type GraceNoteModel,
   graceStepsOf,
+  isPercussionNote,
   isSameList,
   isSameValue,
   type NoteModel,
@@ -11,13 +12,20 @@ import { childText } from "../gpif/values.ts";
 import { GRACE_WORDS, NOTE_VALUE_WORDS } from "../tables/words.ts";
 import type { XmlElement } from "../xml/parse.ts";
 import { type BeatPlaces, beatPlaces, partAt, type Row, type ScoreDraft } from "./draft.ts";
-import { propertyOf, withPropertyFlag, withText, writeFields } from "./fields.ts";
+import { propertyOf, withProperty, withPropertyFlag, withText, writeFields } from "./fields.ts";
 import { withTie } from "./links.ts";
 import { align, barKey, beatKey, noteKey } from "./matching.ts";
 import { PLAIN_BEAT, PLAIN_GRACE_BEAT, PLAIN_NOTE, PLAIN_VOICE } from "./new-rows.ts";
 import { BAR_WRITERS, BEAT_WRITERS, RHYTHM_WRITERS, withDynamics, withStem } from "./writers/beats.ts";
 import type { ChordLibrary } from "./writers/chords.ts";
-import { GRACE_NOTE_WRITERS, NOTE_WRITERS, stringIn, type WrittenStaff, withPlace } from "./writers/notes.ts";
+import {
+  GRACE_NOTE_WRITERS,
+  NOTE_WRITERS,
+  stringIn,
+  type WrittenStaff,
+  withPlace,
+  withVibrato,
+} from "./writers/notes.ts";
 
 /** What decides how the bars of a staff are written. */
 export interface BarContext extends WrittenStaff {
@@ -141,6 +149,7 @@ export class BarWriter {
       return writeFields(NOTE_WRITERS, tied, note, old, this.#context);
     });
     this.#writeTap(place, beat.tap === true);
+    this.#writeVibrato(place, beat.notes);
   }
 
   /** Files say at its notes that a beat is tapped: one that does is enough. */
@@ -149,6 +158,17 @@ export class BarWriter {
     if (isTapped === notes.some((note) => note && propertyOf(note.element, "Tapped"))) return;
     for (const index of notes.keys())
       this.#change([...beat, index], (element) => withPropertyFlag(element, "Tapped", isTapped));
+  }
+
+  /** Vibrato with the bar is read as one of each note: when a note goes without, the others say it themselves. */
+  #writeVibrato(beat: Path, notes: readonly NoteModel[]): void {
+    const { element } = partAt(this.#masterBar, beat);
+    if (!propertyOf(element, "VibratoWTremBar")) return;
+    if (notes.every((note) => note.vibrato || isPercussionNote(note))) return;
+    this.#change(beat, (written) => withProperty(written, "VibratoWTremBar", null));
+    notes.forEach((note, index) => {
+      this.#change([...beat, index], (written) => withVibrato(written, note.vibrato));
+    });
   }
 
   /**

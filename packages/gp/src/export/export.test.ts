@@ -231,3 +231,18 @@ test("a hammer-on that leads nowhere stays in the file until a note comes for it
   ).toBe(1);
   expect(hammersAfter({ [`${beats}[3]`]: { duration: "quarter", notes: [{ string: 1, fret: 8 }] } })).toBe(0);
 });
+
+test("a note goes without the vibrato that the bar gave to its beat", async () => {
+  const { archive } = await archiveFromModelSeedless(song("h@1:5,2:3 h"));
+  const shaken = '<Properties><Property name="VibratoWTremBar"><Strength>Wide</Strength></Property>';
+  const seed = withEntries(archive, {
+    [SCORE]: textOf(archive).replace(/(<Beat [^>]*>(?:(?!<Properties>).)*)<Properties>/s, `$1${shaken}`),
+  });
+  const note = "tracks[0].bars[0].voices[0].beats[0].notes[1]";
+  const still = withFields(songIn(seed), { [`${note}.vibrato`]: undefined });
+  const { archive: exported, declined } = archiveFromModel(still, seed);
+  expect(declined).toEqual([]);
+  expect(
+    songIn(exported).tracks[0]!.bars[0]!.voices[0]!.beats[0]!.notes.map(({ vibrato }) => vibrato),
+  ).toEqual(["wide", undefined]);
+});

@@ -58,7 +58,7 @@ export const NOTE_WRITERS: FieldWriters<NoteModel, WrittenStaff> = {
   isPalmMute: flag("PalmMuted"),
   isTapping: flag("LeftHandTapped"),
   showStringNumber: flag("ShowStringNumber"),
-  vibrato: (note, vibrato) => withText(note, "Vibrato", vibrato ? VIBRATO_WORDS.write(vibrato) : null),
+  vibrato: withVibrato,
   ornament: (note, ornament) => withText(note, "Ornament", ornament ? ORNAMENT_WORDS.write(ornament) : null),
   harmonic: writeHarmonic,
   trill: writeTrill,
@@ -87,6 +87,10 @@ export interface WrittenStaff {
   readonly key: number;
   /** The staff lets all notes ring, and says so at each of them. */
   readonly ringsByNote: boolean;
+}
+
+export function withVibrato(note: XmlElement, vibrato: NoteModel["vibrato"]): XmlElement {
+  return withText(note, "Vibrato", vibrato ? VIBRATO_WORDS.write(vibrato) : null);
 }
 
 type AnyNote = NoteModel | GraceNoteModel;
