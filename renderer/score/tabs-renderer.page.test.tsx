@@ -186,13 +186,33 @@ test("the playback cursor is seen once the music has played, until the song is c
   show();
   const cursor = find(".playback-cursor")!;
   expect(cursor.getBoundingClientRect().height).toBe(0);
-  scoreView()!.visual.prepare({ markers: [{ bar: 0, repeatPass: 0, address: at(0, 2) }] }, props.song);
+  scoreView()!.visual.prepare({ markers: [{ at: 0, bar: 0, repeatPass: 0, address: at(0, 2) }] }, props.song);
   scoreView()!.visual.showBeat(0, 0);
   expect(cursor.getBoundingClientRect().height).toBeGreaterThan(50);
   const beat = pointOf(0, 2).clientX;
   expect(Math.abs(cursor.getBoundingClientRect().left - beat)).toBeLessThan(20);
-  show({ song: { ...props.song } });
+  show({ song: { ...props.song, tempoBpm: 90 } });
   expect(cursor.getBoundingClientRect().height).toBe(0);
+});
+
+test("while the music plays, the browser leads the cursor to the next beat, until it rests", () => {
+  show();
+  const cursor = find(".playback-cursor")!;
+  const left = () => cursor.getBoundingClientRect().left;
+  const { visual } = scoreView()!;
+  const markers = [0, 2].map((beat) => ({ at: beat / 2, bar: 0, repeatPass: 0, address: at(0, beat) }));
+  visual.prepare({ markers }, props.song);
+  const places = markers.map((_, index) => {
+    visual.showBeat(index, 0);
+    return left();
+  });
+  visual.reset();
+  visual.showBeat(0, 0.25, 1);
+  const [glide] = cursor.getAnimations();
+  glide!.currentTime = 500;
+  expect(left()).toBeCloseTo(places[0]! + 0.75 * (places[1]! - places[0]!), 0);
+  visual.showBeat(0, 0);
+  expect(cursor.getAnimations()).toEqual([]);
 });
 
 test("another theme repaints the score without engraving it", async () => {

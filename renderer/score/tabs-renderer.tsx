@@ -49,6 +49,7 @@ import {
   useT,
   windowStore,
 } from "../state/index.ts";
+import { playbackCursorOf } from "./playback-glide.ts";
 import { type ScorePointerProps, useScorePointer } from "./use-score-pointer.ts";
 
 /** The score view, at work on the open song. */
@@ -269,10 +270,10 @@ function useScoreView(
   playbackCursor: RefObject<HTMLElement | null>,
   { song, document }: EngravedSong,
 ): void {
-  const visual = useRef<ReturnType<typeof visualOf> | null>(null);
+  const visual = useRef<ReturnType<typeof createTabsSequenceVisual> | null>(null);
   useLayoutEffect(() => {
     if (!view || !playbackCursor.current) return;
-    visual.current = visualOf(view, playbackCursor.current);
+    visual.current = createTabsSequenceVisual(view, playbackCursorOf(playbackCursor.current));
     windowStore.setState({
       scoreView: {
         visual: visual.current,
@@ -287,14 +288,6 @@ function useScoreView(
     if (document) visual.current?.redrawn(song);
   }, [song, document]);
 }
-
-const visualOf = (view: TabView, cursor: HTMLElement) =>
-  createTabsSequenceVisual(view, {
-    show: (x, y, height) => {
-      cursor.style.transform = `translate(${x}px, ${y}px)`;
-      cursor.style.height = `${height}px`;
-    },
-  });
 
 function systemWindowRect(view: TabView, barIndex: number) {
   const rect = view.document && systemDocumentRect(view.document, barIndex);

@@ -7,5 +7,5 @@ export {
   type TabsOverlayGeometry,
   tabsOverlayGeometry,
 } from "./overlay-geometry.ts";
-export { createTabsSequenceVisual, type SequenceVisual } from "./playback-cursor.ts";
+export { createTabsSequenceVisual, type PlaybackCursor, type SequenceVisual } from "./playback-cursor.ts";
 export { TabView } from "./tab-view.ts";

@@ -21,22 +21,31 @@ function playing(
   const { document } = engrave(model, defaultEngraveOptions({ width: 700, ...options }));
   const geometryOf = (address: ReturnType<typeof at>) => addressGeometry(document.addressIndex, address);
   const moves: { x: number; y: number; height: number }[] = [];
+  const ways: unknown[] = [];
   const container = { scrollTop: 0, scrollLeft: 0, scrollWidth: 700, clientWidth: 700 } as HTMLElement;
   const visual = createTabsSequenceVisual(
     { document, container, addressGeometry: (address) => addressGeometry(document.addressIndex, address) },
-    { show: (x, y, height) => moves.push({ x, y, height }) },
+    {
+      show: (x, y, height, wayAhead) => {
+        moves.push({ x, y, height });
+        ways.push(wayAhead?.() ?? null);
+      },
+    },
   );
   visual.prepare({ markers }, model);
   return {
     visual,
     moves,
+    ways,
     container,
     document,
     xOf: (...place: Parameters<typeof at>) => geometryOf(at(...place))!.x,
   };
 }
 
+/** Quarters at 120 to the minute. */
 const marker = (bar: number, beat: number, repeatPass = 0, track = 0): PlaybackMarker => ({
+  at: 2 * (bar + repeatPass) + beat / 2,
   bar,
   repeatPass,
   address: at(bar, beat, track),
@@ -52,6 +61,18 @@ test("the cursor glides to the next beat and never back within a pass", () => {
   visual.showBeat(0, 0);
   expect(moves).toHaveLength(1);
   expect(moves[0]!.x).toBeCloseTo((xOf(0, 0) + xOf(0, 1)) / 2);
+});
+
+test("while the music moves, the cursor knows its way until it jumps", () => {
+  const markers = [marker(0, 0), marker(0, 2), marker(1, 0), marker(0, 0, 1)];
+  const { visual, ways, xOf } = playing(song("q q q q | w"), markers);
+  visual.showBeat(0, 0.5, 0.5);
+  expect(ways[0]).toEqual([
+    { x: xOf(0, 2), seconds: 1 },
+    { x: xOf(1, 0), seconds: 3 },
+  ]);
+  visual.showBeat(0, 0.5);
+  expect(ways[1]).toBeNull();
 });
 
 test("a jump back goes back, whether in the same bar or to its next pass", () => {

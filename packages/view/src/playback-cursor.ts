@@ -7,6 +7,8 @@ import type { TabView } from "./tab-view.ts";
 
 /** The onset of a beat as it is played, one for each repetition. */
 export interface PlaybackMarker {
+  /** Seconds of the song. */
+  readonly at: number;
   readonly bar: number;
   readonly repeatPass: number;
   readonly address?: BeatAddress;
@@ -16,17 +18,29 @@ export interface PlaybackMarker {
 export interface SequenceVisual {
   /** Takes the markers of a song in the order in which they are played. */
   prepare(sequence: { readonly markers: readonly PlaybackMarker[] }, song: SongModel): void;
-  /** Shows the marker, or a place on the way from it to the next one (0 to 1). */
-  showBeat(markerIndex: number, fraction: number): void;
+  /**
+   * Shows the marker, or a place on the way from it to the next one (0 to 1). With a speed, in seconds of the song for
+   * each second, it goes on from there.
+   */
+  showBeat(markerIndex: number, fraction: number, speed?: number): void;
   /** Brings what was shown last into view. */
   scrollToCurrent(): void;
   /** Playback starts somewhere else. */
   reset(): void;
 }
 
-interface PlaybackCursor {
-  /** Places the cursor: its x, and the top and height of the system it stands in. With no height it is gone. */
-  readonly show: (x: number, y: number, height: number) => void;
+export interface PlaybackCursor {
+  /**
+   * Places the cursor: its x, and the top and height of the system it stands in. With no height it is gone. While the
+   * music moves, `wayAhead` gives the rest of its way through the system.
+   */
+  readonly show: (x: number, y: number, height: number, wayAhead?: () => readonly Waypoint[]) => void;
+}
+
+/** A place that the cursor reaches so many seconds from now. Between two of them it moves evenly. */
+export interface Waypoint {
+  readonly x: number;
+  readonly seconds: number;
 }
 
 type ScoreGeometry = Pick<TabView, "document" | "addressGeometry" | "container">;
@@ -51,7 +65,7 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
   /** Places that had to be searched for, by marker, in the document that was last on show. */
   let rects = new Map<number, Rect | null>();
   let document: EngravedDocument | null = null;
-  let shown: Place | null = null;
+  let shown: (Place & { readonly speed: number }) | null = null;
   /** How far the cursor has come in the current pass of a bar. */
   let reached = { pass: "", markerIndex: -1, x: 0 };
   /** What was shown last, whatever the layout. */
@@ -86,7 +100,28 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
     last = null;
   };
 
-  const showBeat = (markerIndex: number, fraction: number) => {
+  /** From a place on, and up to where the cursor jumps. */
+  const wayAhead = (markerIndex: number, fraction: number, speed: number, from: number): Waypoint[] => {
+    const way: Waypoint[] = [];
+    const { at, repeatPass } = markers[markerIndex]!;
+    const now = at + fraction * ((markers[markerIndex + 1]?.at ?? at) - at);
+    const systemOf = (rect: Rect) => systemAt(document!.hitIndex, middleOf(rect));
+    const system = systemOf(markerRect(markerIndex)!);
+    let { bar } = markers[markerIndex]!;
+    let x = from;
+    for (let index = markerIndex + 1; markers[index]?.repeatPass === repeatPass; index += 1) {
+      const next = markers[index]!;
+      const rect = markerRect(index);
+      const isJump = !rect || next.at <= now || systemOf(rect) !== system || (next.bar !== bar && rect.x < x);
+      if (isJump) break;
+      bar = next.bar;
+      x = Math.max(x, rect.x);
+      way.push({ x, seconds: (next.at - now) / speed });
+    }
+    return way;
+  };
+
+  const showBeat = (markerIndex: number, fraction: number, speed = 0) => {
     last = [markerIndex, fraction];
     if (view.document !== document) startOver();
     const marker = markers[markerIndex];
@@ -105,9 +140,11 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
     const place = system
       ? { x, top: system.top, height: system.bottom - system.top }
       : { x, top: rect.y, height: rect.height };
-    if (place.x === shown?.x && place.top === shown.top && place.height === shown.height) return;
-    shown = place;
-    show(place.x, place.top, place.height);
+    const isSamePlace = place.x === shown?.x && place.top === shown.top && place.height === shown.height;
+    if (isSamePlace && speed === shown?.speed) return;
+    shown = { ...place, speed };
+    const isMoving = speed > 0;
+    show(x, place.top, place.height, isMoving ? () => wayAhead(markerIndex, fraction, speed, x) : undefined);
   };
 
   return {

@@ -26,11 +26,14 @@ export class CursorGuide {
     this.#forget();
   }
 
-  /** Follows the music, between the beats as well. The score scrolls a frame after the cursor has reached a new bar. */
-  follow(position: number): void {
+  /**
+   * Follows the music, between the beats as well. With no speed it waits. The score scrolls a step after the cursor has
+   * reached a new bar.
+   */
+  follow(position: number, speed: number): void {
     if (this.#isScrollPending) this.#visual.scrollToCurrent();
     this.#isScrollPending = false;
-    const marker = this.#show(position, true);
+    const marker = this.#show(position, true, speed);
     if (!marker) return;
     const bar = `${marker.bar}:${marker.repeatPass}`;
     this.#isScrollPending = bar !== this.#shown;
@@ -48,7 +51,7 @@ export class CursorGuide {
     this.#isScrollPending = false;
   }
 
-  #show(position: number, isMoving: boolean): SequenceMarker | undefined {
+  #show(position: number, isMoving: boolean, speed = 0): SequenceMarker | undefined {
     const index = markerIndexAt(this.#markers, position);
     const marker = this.#markers[index];
     if (!marker) return undefined;
@@ -57,6 +60,7 @@ export class CursorGuide {
     this.#visual.showBeat(
       index,
       isOnTheWay ? Math.min(1, (position - marker.at) / (next.at - marker.at)) : 0,
+      speed,
     );
     return marker;
   }
@@ -69,7 +73,7 @@ export function combineSequenceVisuals(visuals: readonly SequenceVisual[]): Sequ
   };
   return {
     prepare: (document, song) => each("prepare", (visual) => visual.prepare(document, song)),
-    showBeat: (markerIndex, fraction) => each("showBeat", (visual) => visual.showBeat(markerIndex, fraction)),
+    showBeat: (...place) => each("showBeat", (visual) => visual.showBeat(...place)),
     scrollToCurrent: () => each("scrollToCurrent", (visual) => visual.scrollToCurrent()),
     reset: () => each("reset", (visual) => visual.reset()),
   };

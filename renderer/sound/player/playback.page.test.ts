@@ -47,7 +47,7 @@ let engine: Recorder;
 let end: () => void;
 beforeEach(() => {
   vi.useFakeTimers({
-    toFake: ["requestAnimationFrame", "cancelAnimationFrame", "setTimeout", "clearTimeout", "performance"],
+    toFake: ["requestAnimationFrame", "cancelAnimationFrame", "setInterval", "clearInterval", "performance"],
   });
   engine = new Recorder();
 });
@@ -206,11 +206,11 @@ test("the cursor moves from beat to beat, and rests on one", () => {
   const port = playerOf(song("h h"), { visual, getEngine: () => null });
   port.play();
   pass(1.25);
-  expect(showBeat.mock.lastCall?.[0]).toBe(1);
+  expect(showBeat.mock.lastCall).toEqual([1, 0, 1]);
   port.pause();
-  expect(showBeat.mock.lastCall).toEqual([1, 0]);
+  expect(showBeat.mock.lastCall).toEqual([1, 0, 0]);
   port.stop();
-  expect(showBeat.mock.lastCall).toEqual([0, 0]);
+  expect(showBeat.mock.lastCall).toEqual([0, 0, 0]);
 });
 
 test("whoever pauses and turns a track down goes on from there; after an edit of the beats it starts anew", () => {

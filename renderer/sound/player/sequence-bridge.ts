@@ -11,7 +11,7 @@ import type { SequencePort } from "../../state/index.ts";
 import type { MessageEngine } from "../engine/pedalboard-engine.ts";
 import { CursorGuide, combineSequenceVisuals, showSafely } from "./cursor-guide.ts";
 import { type PlaybackRange, type Playhead, SoundAhead } from "./sound-ahead.ts";
-import { FrameLoop, PlaybackClock, SequenceTransport } from "./transport.ts";
+import { PlaybackClock, SequenceTransport, StepLoop } from "./transport.ts";
 
 /** What playing needs of the window. All is asked for when it matters, so that it may change at any time. */
 export interface PlaybackParts {
@@ -60,7 +60,7 @@ class SequenceBridge implements SequencePort {
   readonly #cursor: CursorGuide;
   readonly #clock = new PlaybackClock();
   readonly #transport = new SequenceTransport();
-  readonly #loop = new FrameLoop(() => this.#step());
+  readonly #loop = new StepLoop(() => this.#step());
   readonly #listeners = new Set<(isPlaying: boolean) => void>();
   #prepared: Prepared | null = null;
   #addresses: AddressRange = null;
@@ -241,9 +241,10 @@ class SequenceBridge implements SequencePort {
       sound.startRound({ ...playhead, range }, range);
     }
     // Before the first note there may be a count-in: what sounds with the start is then known in time.
-    sound.advance({ ...playhead, range, position: this.#transport.approachAt(now) }, isMetronomeEnabled());
+    const approach = this.#transport.approachAt(now);
+    sound.advance({ ...playhead, range, position: approach }, isMetronomeEnabled());
     const position = this.#transport.positionAt(now);
     showSafely("soundingFeed", () => soundingFeed(document, song, position));
-    this.#cursor.follow(position);
+    this.#cursor.follow(position, approach < position ? 0 : playhead.speed);
   }
 }

@@ -86,12 +86,14 @@ export class PlaybackClock {
   }
 }
 
-const LONGEST_WAIT_MS = 50;
+const STEP_MS = 25;
 
-/** Calls back for every frame, and by a timer while the window is hidden and gets none. */
-export class FrameLoop {
+/**
+ * Calls back often enough for sound that is handed over ahead of time, and for lights that come with it. It asks for no
+ * frames: each would have the whole window looked through, and a hidden one gets none.
+ */
+export class StepLoop {
   readonly #step: () => void;
-  #frame = 0;
   #timer = 0;
 
   constructor(step: () => void) {
@@ -99,18 +101,11 @@ export class FrameLoop {
   }
 
   start(): void {
-    this.#frame = requestAnimationFrame(this.#run);
-    this.#timer = window.setTimeout(this.#run, LONGEST_WAIT_MS);
+    this.stop();
+    this.#timer = window.setInterval(this.#step, STEP_MS);
   }
 
   stop(): void {
-    cancelAnimationFrame(this.#frame);
-    clearTimeout(this.#timer);
+    clearInterval(this.#timer);
   }
-
-  readonly #run = (): void => {
-    this.stop();
-    this.start();
-    this.#step();
-  };
 }
