@@ -1,10 +1,11 @@
 import { createPresetSong, type SongModel } from "@quavrelle/model";
 import { anySong, richSong, song } from "@quavrelle/model/testing";
-import { isGlyphName, type Primitive, primitiveAt } from "@quavrelle/paint";
+import { isGlyphName } from "@quavrelle/paint";
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { engrave } from "./engrave.ts";
 import { defaultEngraveOptions } from "./options.ts";
+import { primitivesOf } from "./testing.ts";
 import type { EngravedAddress, EngravedDocument } from "./types/document.ts";
 
 const OPTIONS = defaultEngraveOptions({ width: 800 });
@@ -51,9 +52,6 @@ const isUnpaintable = (value: unknown): boolean => {
   const { glyph } = value as { glyph?: string };
   return (glyph !== undefined && !isGlyphName(glyph)) || Object.values(value).some(isUnpaintable);
 };
-
-const primitivesOf = ({ primitives }: EngravedDocument): readonly Primitive[] =>
-  Array.from({ length: primitives.count }, (_, index) => primitiveAt(primitives, index));
 
 /** The address of the beat under a point, among the beats of one voice on one staff. */
 function beatUnder(

@@ -1,29 +1,15 @@
 import { type SongModel, trackColorOf } from "@quavrelle/model";
-import {
-  createPrimitiveList,
-  type EngravedPage,
-  type EngravedSystem,
-  inPlace,
-  type Primitive,
-  type PrimitiveSegment,
-} from "@quavrelle/paint";
+import { type EngravedSystem, inPlace, type Primitive } from "@quavrelle/paint";
 import { drawingHash } from "./hash.ts";
 import { emitScoreHeader } from "./header.ts";
 import { buildAddressIndex, translateHitSystem } from "./indexes.ts";
 import { laySystems } from "./lay-systems.ts";
 import { measureSong } from "./measure-song.ts";
 import type { BarRange, EngraveOptions } from "./options.ts";
-import { type EmittedPage, emitPages } from "./pages.ts";
+import { emitPages } from "./pages.ts";
 import { layoutKeyOf, normalize, planDocument } from "./plan-document.ts";
-import type { AlignedSystem, LayoutInput } from "./types/aligned.ts";
-import type {
-  AddressIndex,
-  EmittedSystem,
-  EngraveResult,
-  EngraveSession,
-  MeasurementStore,
-  SystemCacheEntry,
-} from "./types/document.ts";
+import type { LayoutInput } from "./types/aligned.ts";
+import type { EngraveResult, EngraveSession, MeasurementStore, SystemCacheEntry } from "./types/document.ts";
 import { mergeUnsupported, unsupportedOfBars, unsupportedOfLayout } from "./unsupported.ts";
 
 /**
@@ -85,7 +71,7 @@ export function engrave(
   const pages = plan.pages
     ? emitPages(song, plan.options, plan.pages.setup, plan.pages.placements, contentWidth, headerPrimitives)
     : [];
-  const assembled = assemble(entries, song.tracks.length, barCount, placedHeader, pages, input);
+  const lineThickness = metrics.staffLineThickness * pxPerSpace;
 
   const { width, height } = documentSizeOf(entries, input);
   const documentSize = {
@@ -95,10 +81,16 @@ export function engrave(
   return {
     document: {
       documentSize,
-      systems: assembled.systems,
-      pages: assembled.pages,
-      primitives: createPrimitiveList(assembled.segments),
-      addressIndex: assembled.addressIndex,
+      systems: entries.map((entry, index) =>
+        engravedSystem(entry, index === 0 ? placedHeader : undefined, lineThickness),
+      ),
+      pages,
+      addressIndex: buildAddressIndex(
+        entries.map(({ aligned }) => aligned),
+        song.tracks.length,
+        barCount,
+        pxPerSpace,
+      ),
       hitIndex: { systems: entries.map(({ hit, aligned }) => translateHitSystem(hit, aligned.y)) },
       palette: score.staves.flatMap(({ track }) => trackColorOf(track) ?? []),
       version: 1,
@@ -147,72 +139,26 @@ interface PlacedHeader {
   readonly height: number;
 }
 
-interface AssembledScore {
-  readonly segments: readonly PrimitiveSegment[];
-  readonly systems: readonly EngravedSystem[];
-  readonly pages: readonly EngravedPage[];
-  readonly addressIndex: AddressIndex;
-}
-
-/** Joins header, systems and pages into one display list. The first system owns the header. */
-function assemble(
-  systems: readonly { readonly aligned: AlignedSystem; readonly emitted: EmittedSystem }[],
-  trackCount: number,
-  barCount: number,
+/** A system as the document has it. The first one owns the header. What it is drawn with is found when asked for. */
+function engravedSystem(
+  { aligned, emitted }: SystemCacheEntry,
   header: PlacedHeader | undefined,
-  pages: readonly EmittedPage[],
-  { metrics, pxPerSpace }: Pick<LayoutInput, "metrics" | "pxPerSpace">,
-): AssembledScore {
-  const segments: PrimitiveSegment[] = [];
-  let count = 0;
-  const append = (segment: PrimitiveSegment) => {
-    segments.push(segment);
-    count += segment.primitives.length;
-  };
-
-  const lineThickness = metrics.staffLineThickness * pxPerSpace;
-  const engravedSystems = systems.map(({ aligned, emitted }, index): EngravedSystem => {
-    const begin = count;
-    const ownHeader = index === 0 ? header : undefined;
-    if (ownHeader) append(inPlace(ownHeader.primitives));
-    for (const segment of emitted.segments) append(segment);
-    const y = ownHeader?.y ?? aligned.y;
-    return {
-      y,
-      height: aligned.y + aligned.height - y,
-      originY: aligned.y,
-      firstBar: aligned.firstBar,
-      lastBar: aligned.lastBar,
-      staves: aligned.staves.map(({ top, lineGap, lineCount }) => ({
-        top,
-        lineGap,
-        lineCount,
-        lineThickness,
-      })),
-      begin,
-      end: count,
-      contentKey: ownHeader
-        ? `${drawingHash(ownHeader.primitives).digest()}|${emitted.contentKey}`
-        : emitted.contentKey,
-    };
-  });
-
-  const engravedPages = pages.map(({ primitives, ...page }): EngravedPage => {
-    const begin = count;
-    append(inPlace(primitives));
-    return { ...page, begin, end: count };
-  });
-
+  lineThickness: number,
+): EngravedSystem {
+  const y = header?.y ?? aligned.y;
   return {
-    segments,
-    systems: engravedSystems,
-    pages: engravedPages,
-    addressIndex: buildAddressIndex(
-      systems.map(({ aligned }) => aligned),
-      trackCount,
-      barCount,
-      pxPerSpace,
-    ),
+    y,
+    height: aligned.y + aligned.height - y,
+    originY: aligned.y,
+    firstBar: aligned.firstBar,
+    lastBar: aligned.lastBar,
+    staves: aligned.staves.map(({ top, lineGap, lineCount }) => ({ top, lineGap, lineCount, lineThickness })),
+    get segments() {
+      return header ? [inPlace(header.primitives), ...emitted.segments] : emitted.segments;
+    },
+    get contentKey() {
+      return header ? `${drawingHash(header.primitives).digest()}|${emitted.contentKey}` : emitted.contentKey;
+    },
   };
 }
 

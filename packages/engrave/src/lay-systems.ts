@@ -72,7 +72,7 @@ export function laySystems(request: SystemsRequest): LaidSystems {
     } else {
       const fit = { squeeze, spread };
       const { system: aligned, heightSp } = alignSystem(input, plan, top, index, fit);
-      const emitted = emitSystem(aligned, metrics, pxPerSpace, extendBarLines, known?.emitted);
+      const emitted = new SystemDrawing(aligned, metrics, pxPerSpace, extendBarLines, known?.emitted);
       const hit = hitSystem(aligned);
       entry = { top, fit, heightSp, spannerKey, connectionKey, aligned, emitted, hit };
     }
@@ -120,13 +120,64 @@ function shiftSystem(entry: SystemCacheEntry, top: number, pxPerSpace: number): 
   return entry.top === top ? entry : { ...entry, top, aligned: { ...entry.aligned, y: top * pxPerSpace } };
 }
 
-/** Draws an aligned system, from what lies beneath to what lies on top. `previous` is how it was drawn last. */
+/**
+ * Draws its system when someone asks for it: most of a long song is never in sight. No closure, which would hold the
+ * engraving before.
+ */
+class SystemDrawing implements EmittedSystem {
+  readonly #system: AlignedSystem;
+  readonly #metrics: EngraveMetrics;
+  readonly #pxPerSpace: number;
+  readonly #extendBarLines: boolean;
+  readonly #lastFrames: readonly StaffFrame[];
+  #drawn: EmittedSystem | undefined;
+
+  /** `previous` is how it was drawn last. */
+  constructor(
+    system: AlignedSystem,
+    metrics: EngraveMetrics,
+    pxPerSpace: number,
+    extendBarLines: boolean,
+    previous: EmittedSystem | undefined,
+  ) {
+    this.#system = system;
+    this.#metrics = metrics;
+    this.#pxPerSpace = pxPerSpace;
+    this.#extendBarLines = extendBarLines;
+    this.#lastFrames = previous?.frames ?? [];
+  }
+
+  get segments() {
+    return this.#draw().segments;
+  }
+
+  get contentKey() {
+    return this.#draw().contentKey;
+  }
+
+  get frames() {
+    return this.#drawn?.frames ?? this.#lastFrames;
+  }
+
+  #draw(): EmittedSystem {
+    this.#drawn ??= emitSystem(
+      this.#system,
+      this.#metrics,
+      this.#pxPerSpace,
+      this.#extendBarLines,
+      this.#lastFrames,
+    );
+    return this.#drawn;
+  }
+}
+
+/** Draws an aligned system, from what lies beneath to what lies on top. `lastFrames` are those that its bars were drawn with last. */
 function emitSystem(
   system: AlignedSystem,
   metrics: EngraveMetrics,
   pxPerSpace: number,
   extendBarLines: boolean,
-  previous: EmittedSystem | undefined,
+  lastFrames: readonly StaffFrame[],
 ): EmittedSystem {
   const { staves, bars } = system;
   const lastBar = bars.at(-1);
@@ -143,7 +194,7 @@ function emitSystem(
   ];
   const segments: PrimitiveSegment[] = [inPlace(beneath)];
   const hash = drawingHash(beneath);
-  const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines, previous?.frames ?? []);
+  const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines, lastFrames);
   for (const { top } of staves) hash.number(top);
   for (const [index, { origin, x }] of bars.entries()) {
     const drawn = drawBar(origin, frames, followingOf(bars[index + 1]));

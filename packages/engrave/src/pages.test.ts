@@ -1,6 +1,6 @@
 import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { primitiveAt } from "@quavrelle/paint";
+import { placedPrimitives } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { engrave } from "./engrave.ts";
 import { defaultEngraveOptions } from "./options.ts";
@@ -111,7 +111,7 @@ test.each([
   const model = song(Array(guitars).fill("guitar: e e e e h | w").join("\n"));
   const full = { ...model, title: "Title", subtitle: "Subtitle", artist: "Artist", words: "A", music: "B" };
   const options = defaultEngraveOptions({ ...paper, layoutMode: "print" });
-  const { pages, systems, primitives } = engrave(full, options).document;
+  const { pages, systems } = engrave(full, options).document;
   for (const page of pages) {
     expect(page.systemCount).toBeGreaterThan(0);
     for (const system of systems.slice(page.firstSystem, page.firstSystem + page.systemCount)) {
@@ -120,9 +120,7 @@ test.each([
     }
   }
   expect(pages.reduce((sum, page) => sum + page.systemCount, 0)).toBe(systems.length);
-  const first = Array.from({ length: pages[0]!.end - pages[0]!.begin }, (_unused, index) =>
-    primitiveAt(primitives, pages[0]!.begin + index),
-  );
+  const first = placedPrimitives(pages[0]!.segments);
   expect(first.some((item) => item.kind === "text" && item.text === "Title")).toBe(true);
 });
 
@@ -166,10 +164,8 @@ test("every page has its number, and the first one the other footers", () => {
     ],
   };
   const options = defaultEngraveOptions({ width: 400, layoutMode: "print", pageHeight: 190 });
-  const { pages, primitives, systems, documentSize } = engrave(model, options).document;
-  const footers = pages.map(({ begin, end }) =>
-    Array.from({ length: end - begin }, (_, index) => primitiveAt(primitives, begin + index)),
-  );
+  const { pages, systems, documentSize } = engrave(model, options).document;
+  const footers = pages.map(({ segments }) => placedPrimitives(segments));
   expect(footers.map((footer) => footer.map((item) => item.kind === "text" && item.text))).toEqual([
     ["© 2024 Ann", "1 of 4"],
     ["2 of 4"],

@@ -1,5 +1,5 @@
 import type { SongModel } from "@quavrelle/model";
-import type { EngravedPage, Primitive } from "@quavrelle/paint";
+import { type EngravedPage, inPlace, type Primitive } from "@quavrelle/paint";
 import { text, textWidth } from "./draw.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
@@ -140,7 +140,7 @@ export function emitPages(
   placements: readonly SystemPlacement[],
   maxWidth: number,
   header: readonly Primitive[],
-): readonly EmittedPage[] {
+): readonly EngravedPage[] {
   const { metrics, width } = options;
   const pxPerSpace = pixelsPerSpace(options);
   const margin = geometry.margin * pxPerSpace;
@@ -164,14 +164,9 @@ export function emitPages(
         placements.findIndex(({ page }) => page === index),
       ),
       systemCount: placements.filter(({ page }) => page === index).length,
-      primitives: index === 0 ? [...header, ...footer] : footer,
+      segments: [inPlace(index === 0 ? [...header, ...footer] : footer)],
     };
   });
-}
-
-/** A page with its own primitives, header and footer, which count from the page's top. */
-export interface EmittedPage extends Omit<EngravedPage, "begin" | "end"> {
-  readonly primitives: readonly Primitive[];
 }
 
 function emitPageFooter(request: FooterRequest): readonly Primitive[] {

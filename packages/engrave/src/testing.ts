@@ -1,5 +1,5 @@
 import type { SongModel } from "@quavrelle/model";
-import { type GlyphName, type GlyphPrimitive, type Primitive, primitiveAt } from "@quavrelle/paint";
+import { type GlyphName, type GlyphPrimitive, type Primitive, placedPrimitives } from "@quavrelle/paint";
 import { expect } from "vitest";
 import { textWidth } from "./draw.ts";
 import { engrave } from "./engrave.ts";
@@ -38,9 +38,12 @@ export const effectContext = (staffKind: StaffKind): EffectContext => ({
 
 /** Everything that a song is drawn with, in painting order. */
 export function drawn(song: SongModel, options: Partial<EngraveOptions> = {}): readonly Primitive[] {
-  const { primitives } = engrave(song, { ...OPTIONS, ...options }).document;
-  return Array.from({ length: primitives.count }, (_, index) => primitiveAt(primitives, index));
+  return primitivesOf(engrave(song, { ...OPTIONS, ...options }).document);
 }
+
+/** Everything that a document is drawn with: its systems, then what belongs to its pages. */
+export const primitivesOf = ({ systems, pages }: EngravedDocument): readonly Primitive[] =>
+  [...systems, ...pages].flatMap(({ segments }) => placedPrimitives(segments));
 
 /** The glyphs of some names among them. */
 export const drawnGlyphs = (song: SongModel, ...names: readonly GlyphName[]): readonly GlyphPrimitive[] =>

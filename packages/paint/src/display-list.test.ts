@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { GLYPH_TABLE } from "./glyph-table.ts";
 import {
-  createPrimitiveList,
   DEFAULT_PAINT_THEME,
   type EngravedSystem,
   type GlyphName,
@@ -9,7 +8,7 @@ import {
   glyphOutline,
   inPlace,
   type Primitive,
-  primitiveAt,
+  placedPrimitives,
   themeKey,
 } from "./index.ts";
 import { paintDocument } from "./paint-document.ts";
@@ -27,26 +26,18 @@ const rect = (x: number): Primitive => ({
 });
 
 test("a segment is drawn where it was moved", () => {
-  const list = createPrimitiveList([{ primitives: [rect(1)], x: 10, y: 5 }]);
-  expect(primitiveAt(list, 0)).toEqual({ ...rect(11), y: 5 });
+  const segments = [inPlace([rect(0)]), { primitives: [rect(1)], x: 10, y: 5 }];
+  expect(placedPrimitives(segments)).toEqual([rect(0), { ...rect(11), y: 5 }]);
 });
 
-test("a running index finds its primitive across empty segments", () => {
-  const list = createPrimitiveList([[rect(0), rect(1)], [], [rect(2)], []].map(inPlace));
-  expect([0, 1, 2].map((index) => primitiveAt(list, index))).toEqual([rect(0), rect(1), rect(2)]);
-  expect(() => primitiveAt(list, 3)).toThrow(new RangeError("primitive index out of range: 3 (count=3)"));
-  expect(() => primitiveAt(list, -1)).toThrow(RangeError);
-});
-
-const system = (y: number, begin: number): EngravedSystem => ({
+const system = (y: number, index: number): EngravedSystem => ({
   y,
   height: 100,
   originY: y + 10,
-  firstBar: begin,
-  lastBar: begin,
+  firstBar: index,
+  lastBar: index,
   staves: [],
-  begin,
-  end: begin + 1,
+  segments: [inPlace([rect(index)])],
   contentKey: "",
 });
 
@@ -66,7 +57,6 @@ test.each([
     documentSize: { width: 10, height: 220 },
     systems: [system(0, 0), system(120, 1)],
     pages: [],
-    primitives: createPrimitiveList([[rect(0)], [rect(1)]].map(inPlace)),
     palette: [],
   };
   const target = { clip: { x: 0, y, width: 10, height }, transform: { x: 0, y: 0, scale: 1 } };

@@ -1,5 +1,5 @@
-import type { PrimitiveList } from "./primitive-list.ts";
 import { lowerBound } from "./search.ts";
+import type { PrimitiveSegment } from "./segments.ts";
 
 /** One line of music. All lengths are document pixels. */
 export interface EngravedSystem {
@@ -13,9 +13,8 @@ export interface EngravedSystem {
   readonly lastBar: number;
   /** From the system's own origin. The lists of primitives that are moved to the top of a staff stand on it. */
   readonly staves: readonly StaffLines[];
-  /** Its primitives in the document's list, `end` excluded. */
-  readonly begin: number;
-  readonly end: number;
+  /** What it is drawn with, in painting order. An engraver may draw it only when this is asked for. */
+  readonly segments: readonly PrimitiveSegment[];
   /** Equal keys mean equal drawing. */
   readonly contentKey: string;
 }
@@ -28,7 +27,7 @@ export interface StaffLines {
   readonly lineThickness: number;
 }
 
-/** One printed page. Its own primitives (the footer) count from the page's top. */
+/** One printed page. Its own segments (header and footer) count from the page's top. */
 export interface EngravedPage {
   readonly index: number;
   readonly y: number;
@@ -36,8 +35,7 @@ export interface EngravedPage {
   readonly firstSystem: number;
   /** How many systems touch the page. */
   readonly systemCount: number;
-  readonly begin: number;
-  readonly end: number;
+  readonly segments: readonly PrimitiveSegment[];
 }
 
 /** What painters need of an engraved document. */
@@ -47,7 +45,6 @@ export interface PaintableDocument {
   readonly systems: readonly EngravedSystem[];
   /** Empty unless the score was laid out for printing. */
   readonly pages: readonly EngravedPage[];
-  readonly primitives: PrimitiveList;
   /** Track colours, which palette styles point into. */
   readonly palette: readonly string[];
 }

@@ -11,13 +11,6 @@ export { movePrimitive } from "./move-primitive.ts";
 export { renderContinuousSvg, renderDocumentSvg } from "./page-drawings.ts";
 export type { PaintTarget } from "./paint-document.ts";
 export { paintPrimitive, type Rect } from "./painter.ts";
-export {
-  createPrimitiveList,
-  inPlace,
-  type PrimitiveSegment,
-  primitiveAt,
-  segmentOf,
-} from "./primitive-list.ts";
 export type {
   CurvePrimitive,
   CurveSegment,
@@ -30,4 +23,5 @@ export type {
   TextPrimitive,
 } from "./primitives.ts";
 export { lowerBound } from "./search.ts";
+export { inPlace, type PrimitiveSegment, placedPrimitives } from "./segments.ts";
 export { DEFAULT_PAINT_THEME, type PaintTheme, themeKey } from "./theme.ts";

@@ -1,7 +1,7 @@
 import type { PaintableDocument } from "./document.ts";
 import { paintDocument } from "./paint-document.ts";
 import { type Painter, paintPrimitive } from "./painter.ts";
-import { primitiveAt } from "./primitive-list.ts";
+import { type PrimitiveSegment, placedPrimitives } from "./segments.ts";
 import { SvgPainter } from "./svg-painter.ts";
 import { formatNumber } from "./svg-text.ts";
 import { DEFAULT_PAINT_THEME, type PaintTheme } from "./theme.ts";
@@ -42,15 +42,13 @@ function paintPage(
   }
   const { width } = document.documentSize;
 
-  const paintShifted = (down: number, begin: number, end: number) => {
+  const paintShifted = (down: number, segments: readonly PrimitiveSegment[]) => {
     painter.begin({ x: 0, y: 0 - down, width, height: page.height }, { x: 0, y: down, scale: 1 });
-    for (let index = begin; index < end; index += 1) {
-      paintPrimitive(painter, primitiveAt(document.primitives, index), theme);
-    }
+    for (const primitive of placedPrimitives(segments)) paintPrimitive(painter, primitive, theme);
     painter.end();
   };
 
-  paintShifted(0, page.begin, page.end);
+  paintShifted(0, page.segments);
   for (let index = page.firstSystem; index < page.firstSystem + page.systemCount; index += 1) {
     const system = document.systems[index];
     if (!system) {
@@ -58,7 +56,7 @@ function paintPage(
         `paintPage: page ${pageIndex} names system ${index} of ${document.systems.length}`,
       );
     }
-    paintShifted(system.originY - page.y, system.begin, system.end);
+    paintShifted(system.originY - page.y, system.segments);
   }
 }
 

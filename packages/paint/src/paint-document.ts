@@ -1,6 +1,6 @@
 import { type PaintableDocument, visibleSystemRange } from "./document.ts";
 import { type Painter, type PaintTransform, paintPrimitive, type Rect } from "./painter.ts";
-import { primitiveAt } from "./primitive-list.ts";
+import { placedPrimitives } from "./segments.ts";
 import type { PaintTheme } from "./theme.ts";
 
 /** The part of the document to paint, and where it lands on the device. */
@@ -28,9 +28,7 @@ export function paintDocument(
   for (const system of document.systems.slice(range.begin, range.end)) {
     painter.begin({ ...clip, y: clip.y - system.originY }, { ...transform, y: transform.y + system.originY });
     try {
-      for (let index = system.begin; index < system.end; index += 1) {
-        paintPrimitive(painter, primitiveAt(document.primitives, index), theme);
-      }
+      for (const primitive of placedPrimitives(system.segments)) paintPrimitive(painter, primitive, theme);
     } finally {
       painter.end();
     }

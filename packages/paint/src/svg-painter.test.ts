@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import {
-  createPrimitiveList,
   DEFAULT_PAINT_THEME,
   inPlace,
   type PaintableDocument,
@@ -28,8 +27,6 @@ const text = (content: string): Primitive => ({
 /** Two pages of one system each; every page also holds a footer. */
 function twoPages(system: readonly Primitive[]): PaintableDocument {
   const footer = [text("footer")];
-  const primitives = createPrimitiveList([system, system, footer, footer].map(inPlace));
-  const n = system.length;
   return {
     documentSize: { width: 100, height: 400 },
     systems: [0, 1].map((index) => ({
@@ -39,8 +36,7 @@ function twoPages(system: readonly Primitive[]): PaintableDocument {
       firstBar: index,
       lastBar: index,
       staves: [],
-      begin: index * n,
-      end: (index + 1) * n,
+      segments: [inPlace(system)],
       contentKey: "",
     })),
     pages: [0, 1].map((index) => ({
@@ -49,10 +45,8 @@ function twoPages(system: readonly Primitive[]): PaintableDocument {
       height: 200,
       firstSystem: index,
       systemCount: 1,
-      begin: 2 * n + index,
-      end: 2 * n + index + 1,
+      segments: [inPlace(footer)],
     })),
-    primitives,
     palette: [],
   };
 }

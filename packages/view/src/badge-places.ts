@@ -59,7 +59,6 @@ class BadgePlaces {
         found.push({ top: place.y, bottom: place.y + place.height });
     }
     visitPrimitives(
-      this.#document,
       system,
       (bounds) => bounds.left < right && bounds.right > left,
       ({ top, bottom }) => found.push({ top: top + shift, bottom: bottom + shift }),

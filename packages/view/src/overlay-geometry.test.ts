@@ -1,7 +1,7 @@
 import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
 import { type CursorPosition, collapseTo, type SongModel } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
-import { primitiveAt } from "@quavrelle/paint";
+import { placedPrimitives } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import {
   isInsideScoreContent,
@@ -44,8 +44,7 @@ test("badges cover neither music nor one another", () => {
   const badges = barFill.flatMap(({ badge }) => badge ?? []);
   expect(badges.length).toBeGreaterThan(8);
   const ink = document.systems.flatMap((system) =>
-    Array.from({ length: system.end - system.begin }, (_, index) => {
-      const primitive = primitiveAt(document.primitives, system.begin + index);
+    placedPrimitives(system.segments).map((primitive) => {
       const { left, right } = horizontalBounds(primitive);
       const { top, bottom } = verticalBounds(primitive);
       return { x: left, y: top + system.originY, w: right - left, h: bottom - top };
@@ -71,9 +70,9 @@ test("the cursor has a string on tablature only", () => {
 
 test("the cursor on a rest has it in its middle", () => {
   const { document } = marksOf(song("rw | q rq rh | w"), at(0));
-  const rests = Array.from({ length: document.primitives.count }, (_, index) =>
-    primitiveAt(document.primitives, index),
-  ).flatMap((item) => (item.kind === "glyph" && item.glyph.startsWith("rest") ? [item] : []));
+  const rests = placedPrimitives(document.systems[0]!.segments).flatMap((item) =>
+    item.kind === "glyph" && item.glyph.startsWith("rest") ? [item] : [],
+  );
   for (const [place, glyph] of [
     [at(0), "restWhole"],
     [at(1, 1), "restQuarter"],
@@ -88,9 +87,9 @@ test("the cursor on a rest has it in its middle", () => {
 test("in every bar of a multi-bar rest the cursor stands on its sign", () => {
   const model = { ...song("w | rw | rq rq rh | | rw | w"), perTrackMultiBarRest: [0] };
   const { document } = marksOf(model, at(0));
-  const sign = Array.from({ length: document.primitives.count }, (_, index) =>
-    primitiveAt(document.primitives, index),
-  ).flatMap((item) => (item.kind === "glyph" && item.glyph.startsWith("restHBar") ? [item.x] : []));
+  const sign = placedPrimitives(document.systems[0]!.segments).flatMap((item) =>
+    item.kind === "glyph" && item.glyph.startsWith("restHBar") ? [item.x] : [],
+  );
   for (const place of [at(1), at(2), at(2, 2), at(4)]) {
     const { x, w } = marksOf(model, place).cursor!.beatRect;
     expect(x).toBeGreaterThan(Math.min(...sign));

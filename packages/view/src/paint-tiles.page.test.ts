@@ -1,12 +1,6 @@
 import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
 import { song } from "@quavrelle/model/testing";
-import {
-  createPrimitiveList,
-  DEFAULT_PAINT_THEME,
-  inPlace,
-  type PaintableDocument,
-  type Primitive,
-} from "@quavrelle/paint";
+import { DEFAULT_PAINT_THEME, inPlace, type PaintableDocument, type Primitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { paintDocumentTiled } from "./paint-tiles.ts";
 import { TileCache } from "./tile-cache.ts";
@@ -64,14 +58,11 @@ function alphasOf(context: CanvasRenderingContext2D): Uint8Array {
 /** A document of one system, 600 pixels high, that starts between two pixels. */
 function oneSystem(primitives: readonly Primitive[]): PaintableDocument {
   const y = 14.4;
-  const end = primitives.length;
+  const segments = [inPlace(primitives)];
   return {
     documentSize: { width: WIDTH, height: 700 },
-    systems: [
-      { y, height: 600, originY: y, firstBar: 0, lastBar: 0, staves: [], begin: 0, end, contentKey: "a" },
-    ],
+    systems: [{ y, height: 600, originY: y, firstBar: 0, lastBar: 0, staves: [], segments, contentKey: "a" }],
     pages: [],
-    primitives: createPrimitiveList([inPlace(primitives)]),
     palette: [],
   };
 }

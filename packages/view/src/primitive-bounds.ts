@@ -2,11 +2,9 @@ import { remember } from "@quavrelle/model";
 import {
   type EngravedSystem,
   glyphOutline,
-  type PaintableDocument,
   type Point,
   type Primitive,
   type PrimitiveSegment,
-  segmentOf,
   type TextPrimitive,
 } from "@quavrelle/paint";
 
@@ -23,20 +21,16 @@ export interface Bounds {
  * is moved. Lists that miss it as a whole cost next to nothing.
  */
 export function visitPrimitives(
-  { primitives: list }: PaintableDocument,
-  { begin, end }: EngravedSystem,
+  { segments }: EngravedSystem,
   isMeant: (bounds: Bounds) => boolean,
   visit: (bounds: Bounds, primitive: Primitive, segment: PrimitiveSegment) => void,
 ): void {
-  const { segments, offsets } = list;
-  for (let at = Math.max(0, segmentOf(list, begin)); at < segments.length && offsets[at]! < end; at += 1) {
-    const segment = segments[at]!;
+  for (const segment of segments) {
     const { primitives, x, y } = segment;
     const { each, all } = boundsOf(primitives);
     if (!isMeant(moveBounds(all, x, y))) continue;
-    const last = Math.min(primitives.length, end - offsets[at]!);
-    for (let index = Math.max(0, begin - offsets[at]!); index < last; index += 1) {
-      const bounds = moveBounds(each[index]!, x, y);
+    for (const [index, own] of each.entries()) {
+      const bounds = moveBounds(own, x, y);
       if (isMeant(bounds)) visit(bounds, primitives[index]!, segment);
     }
   }

@@ -72,7 +72,6 @@ export function rasterizeTile(
   );
   try {
     visitPrimitives(
-      document,
       system,
       (bounds) => intersectsTile(bounds, system, tile, 1 / ratio),
       (_, primitive, segment) => paintPrimitive(painter, place(primitive, segment), theme),

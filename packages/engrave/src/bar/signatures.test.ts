@@ -1,10 +1,10 @@
 import type { Clef, Ottava } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import { glyphMetrics, primitiveAt } from "@quavrelle/paint";
+import { glyphMetrics } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
 import { defaultEngraveOptions } from "../options.ts";
-import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
+import { drawn, drawnGlyphs, measuredBars, primitivesOf } from "../testing.ts";
 import type { StandardContext } from "../types/context.ts";
 import { measureCourtesyKeySignature, measureStandardPrefix } from "./signatures.ts";
 
@@ -87,12 +87,11 @@ test("a system is high enough for clefs and for keys that change in it", () => {
   });
   const { document } = engrave(model, defaultEngraveOptions({ width: 800 }));
   const [system] = document.systems;
-  const reach = Array.from({ length: document.primitives.count }, (_, index) => {
-    const item = primitiveAt(document.primitives, index);
+  const reach = primitivesOf(document).flatMap((item) => {
     if (item.kind !== "glyph") return [];
     const { bbox } = glyphMetrics(item.glyph);
     return [item.y + bbox.y0 * item.size, item.y + bbox.y1 * item.size];
-  }).flat();
+  });
   expect(Math.min(...reach)).toBeGreaterThanOrEqual(system!.y - system!.originY - 1e-9);
   expect(Math.max(...reach)).toBeLessThanOrEqual(system!.y - system!.originY + system!.height + 1e-9);
 });

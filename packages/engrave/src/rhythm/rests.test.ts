@@ -1,5 +1,5 @@
 import { song, withFields } from "@quavrelle/model/testing";
-import { type GlyphPrimitive, glyphAdvance, primitiveAt } from "@quavrelle/paint";
+import { type GlyphPrimitive, glyphAdvance, placedPrimitives } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
 import { defaultEngraveOptions } from "../options.ts";
@@ -9,11 +9,10 @@ import type { StaffKind } from "../types/context.ts";
 /** The rests on one staff of a song, each with its line down from the top one: "Whole 1, Quarter 2". */
 function restsOn(kind: StaffKind, source: string, fields: Readonly<Record<string, unknown>> = {}): string {
   const { document } = engrave(withFields(song(source), fields), defaultEngraveOptions({ width: 2000 }));
-  const { originY, begin, end } = document.systems[0]!;
+  const { originY, segments } = document.systems[0]!;
   const staff = document.hitIndex.systems[0]!.staves.find((candidate) => candidate.kind === kind)!;
   const rests: string[] = [];
-  for (let index = begin; index < end; index += 1) {
-    const primitive = primitiveAt(document.primitives, index);
+  for (const primitive of placedPrimitives(segments)) {
     if (primitive.kind !== "glyph" || !primitive.glyph.startsWith("rest")) continue;
     const y = originY + primitive.y;
     if (y < staff.top || y > staff.bottom) continue;

@@ -171,6 +171,6 @@ export interface EmittedSystem {
   readonly segments: readonly PrimitiveSegment[];
   /** Equal keys mean equal primitives. */
   readonly contentKey: string;
-  /** By staff: what its bars were drawn with. */
+  /** By staff: what its bars were drawn with, now or last. */
   readonly frames: readonly StaffFrame[];
 }
