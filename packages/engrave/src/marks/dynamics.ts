@@ -1,6 +1,6 @@
 import { type BarModel, type BeatModel, beatStarts, type Dynamics } from "@quavrelle/model";
 
-export interface DynamicsMark {
+interface DynamicsMark {
   readonly voiceIndex: number;
   readonly beatIndex: number;
   readonly level: Dynamics;

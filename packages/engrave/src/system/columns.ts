@@ -9,17 +9,6 @@ import type { StaffKind } from "../types/context.ts";
 import type { ColumnCell, MeasuredBar, TickColumn } from "../types/measured.ts";
 import { fillGaps, spacingOf } from "./spacing.ts";
 
-/** Where the notes of a bar begin in its content: the margin before them gives way when they need its room. */
-function contentStart(needed: number, room: number, metrics: EngraveMetrics): number {
-  const { marginBeforeFirstNote, marginAfterLastNote } = metrics;
-  const missing = marginBeforeFirstNote + needed + marginAfterLastNote - room;
-  const least = Math.min(LEAST_MARGIN, marginBeforeFirstNote);
-  return missing > 0 ? Math.max(least, marginBeforeFirstNote - missing) : marginBeforeFirstNote;
-}
-
-/** A bar without room for its notes keeps at least this much before the first one, in staff spaces. */
-export const LEAST_MARGIN = 1;
-
 /*
  * The staves of a system share one grid of moments. Each moment has one x, at which the notes of every staff
  * sound: the middle of heads and frets. Accidentals reach to the left of it into whatever room is free.
@@ -138,6 +127,17 @@ export function placeOnGrid(
     }),
   );
 }
+
+/** Where the notes of a bar begin in its content: the margin before them gives way when they need its room. */
+function contentStart(needed: number, room: number, metrics: EngraveMetrics): number {
+  const { marginBeforeFirstNote, marginAfterLastNote } = metrics;
+  const missing = marginBeforeFirstNote + needed + marginAfterLastNote - room;
+  const least = Math.min(LEAST_MARGIN, marginBeforeFirstNote);
+  return missing > 0 ? Math.max(least, marginBeforeFirstNote - missing) : marginBeforeFirstNote;
+}
+
+/** A bar without room for its notes keeps at least this much before the first one, in staff spaces. */
+export const LEAST_MARGIN = 1;
 
 /**
  * The columns of one staff in a bar, in which a rest that lasts for the whole bar stands in its middle. The column

@@ -264,15 +264,15 @@ export function systemizeHorizontal(barCount: number, range?: BarRange): readonl
 }
 
 /** A stored bar count as a whole number of at least 1. */
-const clamp = (count: number) => (Number.isFinite(count) && count >= 1 ? Math.floor(count) : 1);
+const wholeCount = (count: number) => (Number.isFinite(count) && count >= 1 ? Math.floor(count) : 1);
 
 /** The stored bar counts that hold for the shown tracks: a track shown alone has its own. */
 export function resolveSystemsLayout(song: SongModel, shownTracks: readonly number[]): SystemsLayout {
   const distinct = [...new Set(shownTracks)];
   const source = distinct.length === 1 ? (song.tracks[distinct[0]!] ?? song) : song;
   return {
-    counts: (source.systemsLayout ?? []).map(clamp),
-    fallback: clamp(source.defaultSystemsLayout ?? 3),
+    counts: (source.systemsLayout ?? []).map(wholeCount),
+    fallback: wholeCount(source.defaultSystemsLayout ?? 3),
   };
 }
 
