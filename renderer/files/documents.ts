@@ -74,7 +74,7 @@ async function readGuitarPro(bytes: Uint8Array) {
 }
 
 /** The reader and writer of Guitar Pro files. They come with the first such file, not with the window. */
-export const loadGuitarPro = () => import("@quavrelle/gp");
+const loadGuitarPro = () => import("@quavrelle/gp");
 
 interface AdmittedSong {
   readonly song: SongModel;

@@ -1,3 +1,6 @@
+/** Audio nodes work on so many frames at a time. */
+export const QUANTUM = 128;
+
 /** Connects each node to the next. */
 export function connectInLine(...nodes: readonly AudioNode[]): void {
   nodes.reduce((from, to) => from.connect(to));

@@ -64,7 +64,6 @@ export {
   deserializeSong,
   InvalidSongError,
   NewerFormatVersionError,
-  type OpenedSong,
   type ScoreViewMode,
   serializeSong,
 } from "./file/native-file.ts";

@@ -2,7 +2,7 @@ import { audioBuffer, connectInLine } from "../nodes.ts";
 import type { BodyKind } from "../rack/transducer.ts";
 
 /** Where all that sounds comes together: at the mix, or at a bus before it. */
-export interface MixSection {
+interface MixSection {
   /** One channel each, for the rack to put in front of acoustic instruments. */
   readonly bodyIrs: Readonly<Record<BodyKind, AudioBuffer>>;
   /** For drums without pedals, and the metronome. */
@@ -14,7 +14,7 @@ export interface MixSection {
 }
 
 /** The end of the audio graph. */
-export interface OutputSection {
+interface OutputSection {
   /** Takes the mix. */
   readonly limiter: AudioNode;
   readonly masterGain: GainNode;

@@ -1,6 +1,7 @@
 import { instantiateThrumwellString } from "../kernel/string-kernel.ts";
 import { StringPlayer } from "../kernel/string-player.ts";
 import type { KarplusWorkletCommand } from "../kernel/worklet-messages.ts";
+import { QUANTUM } from "../nodes.ts";
 import { type DrumHit, DrumPlayer } from "./drum-player.ts";
 
 /*
@@ -28,8 +29,6 @@ export interface KernelRequest {
 export type KernelAnswer = readonly Float32Array<ArrayBuffer>[] | { readonly fault: string };
 
 type Render = (channels: readonly Float32Array[], start: number) => void;
-
-const QUANTUM = 128;
 
 async function startPlayer({ sampleRate, wasmBytes, play }: KernelPart): Promise<Render> {
   if ("drums" in play) {

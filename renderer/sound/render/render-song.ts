@@ -8,7 +8,7 @@ import {
 import { buildOutputSection } from "../engine/master-section.ts";
 import { fetchStringKernel } from "../engine/string-assets.ts";
 import { instantiateThrumwellString } from "../kernel/string-kernel.ts";
-import { audioBuffer } from "../nodes.ts";
+import { audioBuffer, QUANTUM } from "../nodes.ts";
 import type { OfflineRenderRequest } from "../song-sound.ts";
 import {
   hasStringNotes,
@@ -18,7 +18,7 @@ import {
   SAMPLE_RATE,
   scoreOf,
 } from "./score.ts";
-import { letGo, QUANTUM, TrackSound } from "./track-sound.ts";
+import { letGo, TrackSound } from "./track-sound.ts";
 import { encodeWav16 } from "./wav.ts";
 
 let isRendering = false;

@@ -28,7 +28,7 @@ export interface TrackScore {
 }
 
 /** A note that audio nodes play. */
-export interface RecordedNote {
+interface RecordedNote {
   readonly request: VoiceStartRequest;
   /** Null for strings. */
   readonly recipe: InstrumentRecipe | null;

@@ -1,9 +1,10 @@
 import { song } from "@quavrelle/model/testing";
 import { sequenceDocument } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
+import { QUANTUM } from "../nodes.ts";
 import { createPedalDefinition } from "../pedals/pedal-modules.ts";
 import { SAMPLE_RATE, scoreOf } from "./score.ts";
-import { QUANTUM, TrackSound } from "./track-sound.ts";
+import { TrackSound } from "./track-sound.ts";
 
 const createContext = (frames: number) => new OfflineAudioContext(2, frames, SAMPLE_RATE);
 

@@ -1,15 +1,8 @@
+import { QUANTUM } from "../nodes.ts";
 import { memoryOf } from "../pedals/pedal-modules.ts";
 import { KernelSound } from "./kernel-sound.ts";
 import { isKernelPlaying, SAMPLE_RATE } from "./score.ts";
 import { type Part, renderStretch } from "./stretch.ts";
-
-/** Audio nodes work on so many frames at a time. Every context begins where one of these does. */
-export const QUANTUM = 128;
-
-/** Frees the memory of samples at once. Until it is collected, a long song would fill more than a gigabyte. */
-export const letGo = (samples: Float32Array<ArrayBuffer>): void => {
-  samples.buffer.transfer(0);
-};
 
 /** Until a new compressor has come to its level, and a filter has forgotten how it began. */
 const SETTLE_SECONDS = 0.5;
@@ -41,7 +34,7 @@ export class TrackSound {
 
   /**
    * Where a context has to begin, so that from a frame on it sounds as if it had played all the time: with all that its
-   * pedals still remember there, and the notes that were on then.
+   * pedals still remember there, and the notes that were on then. Every context begins with a quantum.
    */
   beginFor(frame: number): number {
     const since = frame / SAMPLE_RATE - this.#memorySeconds - SETTLE_SECONDS;
@@ -71,3 +64,8 @@ export class TrackSound {
     return [0, 1].map((channel) => rendered.getChannelData(channel).subarray(from - begin));
   }
 }
+
+/** Frees the memory of samples at once. Until it is collected, a long song would fill more than a gigabyte. */
+export const letGo = (samples: Float32Array<ArrayBuffer>): void => {
+  samples.buffer.transfer(0);
+};

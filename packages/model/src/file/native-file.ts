@@ -58,7 +58,7 @@ export function deserializeSong(text: string): OpenedSong {
 }
 
 /** What a file held. */
-export interface OpenedSong {
+interface OpenedSong {
   readonly song: SongModel;
   readonly warnings: readonly ValidationIssue[];
   readonly repairs: readonly Repair[];
