@@ -1,7 +1,7 @@
 import { frameRms } from "../../sound/index.ts";
 import type { FrameMode } from "../audio-input-store.ts";
 import { estimateInharmonicity, INHARMONICITY_FRAME, type InharmonicityEstimate } from "./inharmonicity.ts";
-import { type AttackSound, hasNewSound, pitchOfNewSound } from "./new-sound.ts";
+import { type AttackSound, hasNewSound, hasNewTone, pitchOfNewSound } from "./new-sound.ts";
 import {
   DEFAULT_A4_HZ,
   dbfs,
@@ -145,9 +145,11 @@ const REQUIRED_CONFIDENCE = 0.9;
 const RETRIGGER_SECONDS = 0.1;
 /** A sound that is so much like itself is one string's. */
 const ALONE = 0.98;
+/** At the end of a note, when its overtones are gone, a little less is enough. */
+const WAS_ALONE = 0.975;
 /** When that string is struck again, its sound is less like itself for a moment, even where it stays as loud. */
 const DISTURBED = 0.9;
-/** Until then, only so certain a pitch of what is new will do. */
+/** Before the search ends, only so certain a pitch will do. */
 const CERTAIN = 0.95;
 /** Of a note, in semitones: where one rings on, it and a new one may together sound like the note that they belong to. */
 const OVERTONES: readonly number[] = [12, 19, 24, 28, 31, 34, 36];
@@ -251,15 +253,18 @@ function hearAmongRinging(
   const midiOf = (pitch: Pitch | null) => pitch && pitchReadingOf(pitch.hz, a4Hz)?.midi;
   const freshPitch = (length: number) => pitchOfNewSound(frame.around(onsetAt, length), frame.minHz);
   const isAtOnce = onsetAt - lastNote.onsetAt < RETRIGGER_SECONDS;
-  const wasAlone = isStruck && clarity >= ALONE;
+  const wasAlone = isStruck && clarity >= WAS_ALONE;
 
-  if (known && known.confidence >= ALONE) {
+  // A low string that is muted soon never sounds quite like itself.
+  if (known && known.confidence >= (wasAlone && frames > 1 ? CERTAIN : ALONE)) {
     const midi = midiOf(known)!;
     const isHeard =
       midi === lastNote.midi
         ? !isAtOnce && (attack.isNew || (wasAlone && confidence < DISTURBED))
         : (attack.isNew || wasAlone) &&
-          (!OVERTONES.includes(lastNote.midi - midi) || midiOf(freshPitch(1)) === midi);
+          (!OVERTONES.includes(lastNote.midi - midi) ||
+            hasNewTone(frame.around(onsetAt, frames), known.hz) ||
+            midiOf(freshPitch(1)) === midi);
     if (isHeard) return { attack: null, pitch: known };
   }
   if (wasAlone && frames < LONGEST_SEARCH) return { attack, pitch: null };

@@ -52,8 +52,30 @@ export function pitchOfNewSound(
   const likeness = likenessAtLags(fresh, longest);
   const differenceAtLag = (lag: number) =>
     Math.max(0, likeness[0]! - likeness[lag]! / hannLikeness(lag / after.length));
-  return shortestPeriod(differenceAtLag, longest, sampleRate);
+  const pitch = shortestPeriod(differenceAtLag, longest, sampleRate);
+  if (!pitch) return null;
+  const powerOf = (overtones: readonly number[]) =>
+    overtones.reduce((sum, overtone) => sum + powerAt(fresh, overtone * pitch.hz, sampleRate), 0);
+  const isTwelfth = powerOf([3, 6, 9]) > MOST * powerOf([1, 2, 3, 4, 5, 6, 7, 8, 9]);
+  return isTwelfth ? { ...pitch, hz: 3 * pitch.hz } : pitch;
 }
+
+/** What older strings add may make a note look like one three times as low, of which little else is there. */
+const MOST = 0.8;
+
+/** So much weaker than the strongest tone the lowest one of a string may be. */
+const FAINTEST = 0.001;
+
+/** Whether a tone of that frequency has begun, however weak. */
+export function hasNewTone({ before, after, sampleRate }: AttackSound, hz: number): boolean {
+  const now = powerSpectrum(after);
+  const power = powerAt(now, hz, sampleRate);
+  const strongest = now.reduce((a, b) => Math.max(a, b), 0);
+  return power > FAINTEST * strongest && power > 2 * RINGING * powerAt(powerSpectrum(before), hz, sampleRate);
+}
+
+const powerAt = (powers: Float64Array, hz: number, sampleRate: number): number =>
+  powers[Math.round((2 * powers.length * hz) / sampleRate)] ?? 0;
 
 const powerSpectrum = (frame: Float32Array): Float64Array =>
   hannMagnitudeSpectrum(frame, 2 ** Math.ceil(Math.log2(frame.length))).map((value) => value * value);
