@@ -5,6 +5,7 @@ import {
   type Selection,
   type SongModel,
   TRACK_PRESETS,
+  UNITY_VOLUME,
 } from "@quavrelle/model";
 import { type CSSProperties, useState } from "react";
 import {
@@ -85,7 +86,7 @@ type EditedTrack = NonNullable<ReturnType<typeof trackAt>>;
 function Properties({ track, trackIndex }: EditedTrack) {
   const translator = useT();
   const { t } = translator;
-  const volume = track.volume ?? 15;
+  const volume = track.volume ?? UNITY_VOLUME;
   const editTuning = () => {
     selectTrack(trackIndex);
     openDialog("tuning");

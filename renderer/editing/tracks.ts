@@ -2,6 +2,7 @@ import {
   type BarModel,
   type BeatModel,
   barCapacities,
+  CENTRE_BALANCE,
   type CommandResult,
   type CursorPosition,
   clampSelection,
@@ -30,6 +31,7 @@ import {
   TRACK_PRESETS,
   type TrackModel,
   type TrackPresetId,
+  UNITY_VOLUME,
   updateTrack,
   updateTrackGroup,
   withTracks,
@@ -171,10 +173,10 @@ const setMixerValue =
     return changeInstrument(state, trackIndex, label, change, `${coalesceKey}:${trackIndex}`);
   };
 
-export const setTrackVolume = setMixerValue("volume", 15, "command.setVolume", "track-vol");
+export const setTrackVolume = setMixerValue("volume", UNITY_VOLUME, "command.setVolume", "track-vol");
 
-/** 0 is left, 8 the centre. */
-export const setTrackBalance = setMixerValue("balance", 8, "command.setBalance", "track-bal");
+/** 0 is left. */
+export const setTrackBalance = setMixerValue("balance", CENTRE_BALANCE, "command.setBalance", "track-bal");
 
 /** The fret that the capo closes, up to 12, on string tracks. */
 export const setCapo =

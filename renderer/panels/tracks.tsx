@@ -1,6 +1,6 @@
 import { actionLabel } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
-import { type InstrumentKind, instrumentKindOf, type TrackModel } from "@quavrelle/model";
+import { type InstrumentKind, instrumentKindOf, type TrackModel, UNITY_VOLUME } from "@quavrelle/model";
 import { type CSSProperties, type MouseEvent, useState } from "react";
 import { useStore } from "zustand";
 import { askToDeleteTrack, runAction } from "../actions/index.ts";
@@ -94,7 +94,7 @@ function TrackList() {
             isSolo={soloTracks.includes(index)}
             canSolo={tracks.length > 1}
             isVisible={scoreViewMode === "multi" ? isShown(track) : undefined}
-            volume={waiting[index]?.volume ?? track.volume ?? 15}
+            volume={waiting[index]?.volume ?? track.volume ?? UNITY_VOLUME}
             dragState={dragStateOf(index, dragIndex, overIndex)}
             dragProps={dragProps(index)}
             onOpenMenu={openMenu}

@@ -243,6 +243,7 @@ export {
   type TrackNamePolicy,
 } from "./records/song.ts";
 export {
+  CENTRE_BALANCE,
   type PedalboardModel,
   type PedalboardsBySound,
   type PedalSlotModel,
@@ -251,6 +252,7 @@ export {
   type SoundId,
   type TrackKind,
   type TrackModel,
+  UNITY_VOLUME,
 } from "./records/track.ts";
 export { type Repair, repairAndValidate, repairSong } from "./repair.ts";
 export {

@@ -1,4 +1,11 @@
-import { clamp, type SongModel, staffGroups, trackKind } from "@quavrelle/model";
+import {
+  CENTRE_BALANCE,
+  clamp,
+  type SongModel,
+  staffGroups,
+  trackKind,
+  UNITY_VOLUME,
+} from "@quavrelle/model";
 
 /** How loud one track is, and where it stands. */
 export interface ChannelMixerState {
@@ -40,9 +47,6 @@ export function trackProgramAssignments(
     return group.map((trackIndex) => ({ trackIndex, program }));
   });
 }
-
-const UNITY_VOLUME = 15;
-const CENTRE_BALANCE = 8;
 
 /** The top of a track's tone knob, where it stands at first and nothing is filtered. */
 const TONE_KNOB_MAX = 100;

@@ -1,4 +1,11 @@
-import { instrumentKindOf, soundOf, type TrackKind, type TrackModel } from "@quavrelle/model";
+import {
+  CENTRE_BALANCE,
+  instrumentKindOf,
+  soundOf,
+  type TrackKind,
+  type TrackModel,
+  UNITY_VOLUME,
+} from "@quavrelle/model";
 import { memo } from "react";
 import { runAction } from "../../actions/index.ts";
 import {
@@ -102,7 +109,7 @@ function SoundRows({ trackIndex, track }: TrackRowsProps) {
 /** These can be moved while the song plays, too. */
 function MixRows({ trackIndex, track }: TrackRowsProps) {
   const { t } = useT();
-  const { volume = 15, balance = 8 } = { ...track, ...useWaitingMix()[trackIndex] };
+  const { volume = UNITY_VOLUME, balance = CENTRE_BALANCE } = { ...track, ...useWaitingMix()[trackIndex] };
   const setVolume = (value: number, since?: number) => moveMix(trackIndex, { volume: value }, since);
   const setBalance = (value: number, since?: number) => moveMix(trackIndex, { balance: value }, since);
   return (
@@ -152,22 +159,20 @@ function MixRows({ trackIndex, track }: TrackRowsProps) {
 /** The ends of the mixer's volume and pan. */
 const MIXER = { min: 0, max: 16 };
 
-const CENTRE = 8;
-
 /** "C", or how far to the left or right: "L3", "R8". */
 function balanceLabel(balance: number): string {
-  if (balance === CENTRE) return "C";
-  return balance < CENTRE ? `L${CENTRE - balance}` : `R${balance - CENTRE}`;
+  if (balance === CENTRE_BALANCE) return "C";
+  return balance < CENTRE_BALANCE ? `L${CENTRE_BALANCE - balance}` : `R${balance - CENTRE_BALANCE}`;
 }
 
 /** What was typed, in the form of the label or as a plain number. Null for anything else. */
 function parseBalance(text: string): number | null {
   const [, side, digits] = /^(?:([LR])\s*)?(\d+)$/.exec(text.trim().toUpperCase()) ?? [];
-  if (text.trim().toUpperCase() === "C") return CENTRE;
+  if (text.trim().toUpperCase() === "C") return CENTRE_BALANCE;
   if (digits === undefined) return null;
   const distance = Number(digits);
   if (!side) return distance;
-  return side === "L" ? CENTRE - distance : CENTRE + distance;
+  return side === "L" ? CENTRE_BALANCE - distance : CENTRE_BALANCE + distance;
 }
 
 /** The sound can only be read, as it follows from the program. */

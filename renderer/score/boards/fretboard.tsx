@@ -1,5 +1,12 @@
 import type { MessageKey } from "@quavrelle/i18n";
-import { clamp, isBassTrack, type TrackKind, type TrackModel, trackKind } from "@quavrelle/model";
+import {
+  clamp,
+  isBassTrack,
+  type TrackKind,
+  type TrackModel,
+  trackKind,
+  UNITY_VOLUME,
+} from "@quavrelle/model";
 import { type RefObject, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { RotaryKnob, Slider } from "../../controls/index.ts";
@@ -125,14 +132,13 @@ function VolumeKnob({ volume, trackIndex }: { volume: number | undefined; trackI
 }
 
 /** A track's volume, 0 to 16, as a knob shows it, 0 to 100. */
-const knobFromTrackVolume = (volume = DEFAULT_VOLUME): number =>
+const knobFromTrackVolume = (volume = UNITY_VOLUME): number =>
   (clamp(volume, 0, FULL_VOLUME) / FULL_VOLUME) * 100;
 
 const trackVolumeFromKnob = (knob: number): number =>
-  Number.isFinite(knob) ? Math.round((clamp(knob, 0, 100) / 100) * FULL_VOLUME) : DEFAULT_VOLUME;
+  Number.isFinite(knob) ? Math.round((clamp(knob, 0, 100) / 100) * FULL_VOLUME) : UNITY_VOLUME;
 
 const FULL_VOLUME = 16;
-const DEFAULT_VOLUME = 15;
 
 function ToneKnob({ trackIndex, disabled }: { trackIndex: number; disabled: boolean }) {
   const { t } = useT();

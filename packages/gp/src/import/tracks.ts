@@ -1,4 +1,5 @@
 import {
+  CENTRE_BALANCE,
   type Chord,
   clamp,
   compact,
@@ -7,6 +8,7 @@ import {
   MAX_FRET,
   type TrackKind,
   type TrackModel,
+  UNITY_VOLUME,
   type WarningCollector,
 } from "@quavrelle/model";
 import { TRACK_FLAG_BITS, type TrackFlags } from "../archive/configurations.ts";
@@ -248,8 +250,6 @@ interface Instrument {
 }
 
 const DEFAULT_COLOR = "#c80000";
-const DEFAULT_VOLUME = 15;
-const DEFAULT_BALANCE = 8;
 const DEFAULT_LINE_COUNT = 5;
 const MAX_LINE_COUNT = 20;
 const MAX_TRANSPOSITION = 60;
@@ -298,8 +298,8 @@ function readFields(children: ElementsByName, { bank, program }: Sound): Instrum
     midiBank: unless(0, bank),
     color: unless(DEFAULT_COLOR, color),
     ...systemsLayoutOf(children.text("SystemsDefautLayout"), children.text("SystemsLayout")),
-    volume: unless(DEFAULT_VOLUME, volume),
-    balance: unless(DEFAULT_BALANCE, balance),
+    volume: unless(UNITY_VOLUME, volume),
+    balance: unless(CENTRE_BALANCE, balance),
     isMute: flag(playback === "Mute"),
     isSolo: flag(playback === "Solo"),
   });
@@ -328,7 +328,7 @@ function readMixer(engine: XmlElement | undefined): { readonly balance: number; 
   const balance = fader(BALANCE_PARAMETER);
   const volume = fader(VOLUME_PARAMETER);
   return {
-    balance: balance === undefined ? DEFAULT_BALANCE : balanceOfFader(balance),
-    volume: volume === undefined ? DEFAULT_VOLUME : volumeOfFader(volume),
+    balance: balance === undefined ? CENTRE_BALANCE : balanceOfFader(balance),
+    volume: volume === undefined ? UNITY_VOLUME : volumeOfFader(volume),
   };
 }

@@ -38,9 +38,9 @@ export interface TrackModel {
   /** As on the song, for this track shown alone. */
   readonly defaultSystemsLayout?: number;
   readonly systemsLayout?: readonly number[];
-  /** 0 to 16; the gain is volume / 15. Absent: 15. */
+  /** 0 to 16. Absent: `UNITY_VOLUME`. */
   readonly volume?: number;
-  /** 0 (left) to 16 (right). Absent: 8, the centre. */
+  /** 0 (left) to 16 (right). Absent: `CENTRE_BALANCE`. */
   readonly balance?: number;
   readonly isMute?: true;
   readonly isSolo?: true;
@@ -53,6 +53,11 @@ export interface TrackModel {
   readonly pedalboard?: PedalboardModel;
   readonly bars: readonly BarModel[];
 }
+
+/** The volume of a track that is as loud as its instrument. The gain of others is in proportion. */
+export const UNITY_VOLUME = 15;
+
+export const CENTRE_BALANCE = 8;
 
 /** "strings" tracks hold string notes, "pitched" and "percussion" tracks those of their own kind. */
 export type TrackKind = "percussion" | "strings" | "pitched";

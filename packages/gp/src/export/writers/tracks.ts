@@ -1,9 +1,11 @@
 import {
+  CENTRE_BALANCE,
   derivedShortName,
   graceStepsOf,
   isSameValue,
   type PercussionArticulation,
   type TrackModel,
+  UNITY_VOLUME,
 } from "@quavrelle/model";
 import {
   childInnerText,
@@ -44,10 +46,15 @@ export const TRACK_WRITERS: FieldWriters<TrackModel> = {
   name: writeNames,
   shortName: writeNames,
   color: writeColor,
-  volume: faderWriter({ parameter: VOLUME_PARAMETER, usual: 15, read: volumeOfFader, write: faderOfVolume }),
+  volume: faderWriter({
+    parameter: VOLUME_PARAMETER,
+    usual: UNITY_VOLUME,
+    read: volumeOfFader,
+    write: faderOfVolume,
+  }),
   balance: faderWriter({
     parameter: BALANCE_PARAMETER,
-    usual: 8,
+    usual: CENTRE_BALANCE,
     read: balanceOfFader,
     write: (balance) => balance / 16,
   }),
