@@ -1,55 +1,62 @@
-import { song } from "@quavrelle/model/testing";
+import { song, withFields } from "@quavrelle/model/testing";
 import { sequenceDocument } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { QUANTUM } from "../nodes.ts";
-import { createPedalDefinition } from "../pedals/pedal-modules.ts";
+import { createPedalDefinition, type PedalChain } from "../pedals/pedal-modules.ts";
 import { SAMPLE_RATE, scoreOf } from "./score.ts";
 import { TrackSound } from "./track-sound.ts";
 
 const createContext = (frames: number) => new OfflineAudioContext(2, frames, SAMPLE_RATE);
 
-test("a track in pieces is the track as a whole, also through pedals that echo and move by themselves", async () => {
+/** The only track of a song, rendered as a whole and again from its middle on. */
+async function trackTwice(model: ReturnType<typeof song>, chain: PedalChain = []) {
   const request = {
-    song: song("piano: q@C4,E4 q@G4 h@C5 | w@C4"),
+    song: model,
     voiceType: "subtractive",
     masterGain: 1,
     defaultChainFor: () => [],
-    livePedalboards: {
-      song: new Map(),
-      tracks: new Map([
-        [
-          0,
-          {
-            chain: [
-              createPedalDefinition("chorus"),
-              createPedalDefinition("modulation", { model: "tremolo" }),
-              { ...createPedalDefinition("delay"), params: { time: 100, feedback: 0.3 } },
-            ],
-          },
-        ],
-      ]),
-    },
+    livePedalboards: { song: new Map(), tracks: new Map(chain.length > 0 ? [[0, { chain }]] : []) },
     mutedTracks: [],
     soloTracks: [],
     toneKnobs: {},
   } as const;
-  const [score] = await scoreOf(sequenceDocument(request.song), request, createContext(QUANTUM));
+  const [score] = await scoreOf(sequenceDocument(model), request, createContext(QUANTUM));
   const mixer = { gain: 1, pan: 0, muted: false };
-  const track = new TrackSound({
-    track: 0,
-    score: score!,
-    mixer,
-    toneCutoffHz: null,
-    kernel: null,
-    wasmBytes: null,
-    createContext,
-  });
+  const options = { track: 0, score: score!, mixer, toneCutoffHz: null, kernel: null, wasmBytes: null };
+  const track = new TrackSound({ ...options, createContext });
   const end = 1500 * QUANTUM;
   const middle = 1200 * QUANTUM;
   expect(track.beginFor(middle)).toBeGreaterThan(0);
   const [whole] = await track.render(0, end, () => {});
   const [piece] = await track.render(middle, end, () => {});
   const difference = piece!.map((sample, frame) => Math.abs(sample - whole![middle + frame]!));
-  expect(Math.max(...piece!)).toBeGreaterThan(0.01);
-  expect(Math.max(...difference)).toBeLessThan(1e-4);
+  return { loudest: Math.max(...piece!), difference: Math.max(...difference) };
+}
+
+test("a track in pieces is the track as a whole, also through pedals that echo and move by themselves", async () => {
+  const { loudest, difference } = await trackTwice(song("piano: q@C4,E4 q@G4 h@C5 | w@C4"), [
+    createPedalDefinition("chorus"),
+    createPedalDefinition("modulation", { model: "tremolo" }),
+    { ...createPedalDefinition("delay"), params: { time: 100, feedback: 0.3 } },
+  ]);
+  expect(loudest).toBeGreaterThan(0.01);
+  expect(difference).toBeLessThan(1e-4);
+});
+
+test.each([
+  ["piano", 0],
+  ["vibraphone", 11],
+  ["organ", 19],
+  ["violin", 40],
+  ["trumpet", 56],
+  ["clarinet", 71],
+  ["flute", 73],
+  ["synthesizer", 81],
+  ["synthesizer pad", 89],
+])("%s: a track in pieces is the track as a whole, wherever its notes lie", async (_, midiProgram) => {
+  const bar = Array(16).fill("s@C4").join(" ");
+  const model = withFields(song(`piano: ${bar} | ${bar} | ${bar}`), { "tracks[0].midiProgram": midiProgram });
+  const { loudest, difference } = await trackTwice(model);
+  expect(loudest).toBeGreaterThan(0.01);
+  expect(difference).toBeLessThan(1e-4);
 });

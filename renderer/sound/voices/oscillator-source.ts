@@ -1,5 +1,5 @@
 import { clamp } from "@quavrelle/model";
-import { connectInLine } from "../nodes.ts";
+import { connectInLine, QUANTUM } from "../nodes.ts";
 import type { Destination } from "../rack/channel-strips.ts";
 import { type ChannelVoices, createChannelVoices, soonest } from "./node-voices.ts";
 import { type InstrumentRecipe, normalizedPartialGains } from "./recipes.ts";
@@ -114,10 +114,13 @@ function createFilter(
   // A filter that moves with every sample costs as much as all else in a voice.
   node.frequency.automationRate = "k-rate";
   const openAt = startAt + filter.attackSeconds;
+  // The decay begins from what the filter was when the platform last looked, once in a quantum. Without a rest of one,
+  // some notes would be brighter than others.
+  const decayAt = openAt + (1.1 * QUANTUM) / context.sampleRate;
   node.frequency
     .setValueAtTime(first, startAt)
     .linearRampToValueAtTime(cutoff, openAt)
-    .setTargetAtTime(within(cutoff * filter.decayRatio), openAt, filter.decayTimeConstant);
+    .setTargetAtTime(within(cutoff * filter.decayRatio), decayAt, filter.decayTimeConstant);
   return node;
 }
 

@@ -99,12 +99,12 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
       { ratio: 4.02, gain: 0.06, type: "sine" },
     ],
     filter: {
-      frequency: 4000,
-      keyTracking: 3,
+      frequency: 8800,
+      keyTracking: 6.6,
       q: -2,
-      attackRatio: 2.2,
+      attackRatio: 1,
       attackSeconds: 0.002,
-      decayRatio: 0.4,
+      decayRatio: 0.18,
       decayTimeConstant: 0.5,
     },
     amplitude: {
