@@ -1,5 +1,5 @@
 import type { SongModel } from "@quavrelle/model";
-import { richSong, song } from "@quavrelle/model/testing";
+import { richSong, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { diffExportLoss } from "./loss.ts";
 
@@ -20,6 +20,17 @@ test.each([
   ["three bars' fields", "w +clef=f4 | w +clef=f4 | w +clef=f4", "w | w | w", ["export-bar-changed 3"]],
   ["a repeat", "|: w :|", "w", ["export-masterbar-changed 1"]],
 ])("%s", (_, before, after, expected) => expect(codes(song(before), song(after))).toEqual(expected));
+
+test("a curve that is read as another kind has lost nothing while its points are the same", () => {
+  const points = [
+    { offset: 0, value: -4 },
+    { offset: 60, value: -8 },
+  ];
+  const diving = (type: string, to = points) =>
+    withFields(song("q"), { "tracks[0].bars[0].voices[0].beats[0].whammy": { type, points: to } });
+  expect(codes(diving("dive"), diving("prediveDive"))).toEqual([]);
+  expect(codes(diving("dive"), diving("dive", points.slice(1)))).toEqual(["export-lost-whammy 1"]);
+});
 
 test("texts are counted once, breaks and pedals named", () => {
   const before: SongModel = {

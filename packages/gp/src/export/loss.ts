@@ -57,8 +57,8 @@ export function diffExportLoss(
 /** What files always say, also where the song leaves it open. */
 const GAINED = /\.(tuningName|chord\.show(Diagram|Fingering))$/;
 
-/** How notes are drawn, which in files follows from what they are. */
-const DRAWN = /\.(accidental|grace\.duration)$/;
+/** How notes and curves are drawn, which in files follows from what they are and what they come after. */
+const DRAWN = /\.(accidental|grace\.duration|(bend|whammy)\.type)$/;
 
 /** Files round the places of a curve's points, and have as many lines of lyrics at each beat as anywhere. */
 function isSameInFiles({ baseline, kind, mine, path }: ValueChange): boolean {
