@@ -4,12 +4,14 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { documentKeyForPath, scoreStore } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
+import { windowStore } from "../state/index.ts";
 import {
   autosaveSettled,
   discardAutosave,
   discardRecoveries,
   flushAutosave,
   listRecoveries,
+  offerNewerWork,
   restoreNewestRecovery,
   startAutosave,
 } from "./autosave.ts";
@@ -180,6 +182,23 @@ test("a recovery takes the path of its file, and discarded ones are gone", async
   await discardRecoveries();
   expect([...bridge.autosaves.keys()]).toEqual([keyB]);
   expect(await restoreNewestRecovery()).toBeNull();
+});
+
+test("work that a crash left is offered over its own file only, as long as that is unchanged", async () => {
+  scoreStore.apply(retitle("unsaved work"));
+  await flushAutosave();
+  await listRecoveries();
+  const offered = async (edit?: EditCommand, path = A) => {
+    scoreStore.replaceDocument(song("w"), { filePath: path });
+    windowStore.setState({ newerWork: null });
+    const asked = offerNewerWork(A);
+    if (edit) scoreStore.apply(edit);
+    await asked;
+    return windowStore.getState().newerWork?.key;
+  };
+  expect(await offered()).toBe(keyA);
+  expect(await offered(retitle("typed meanwhile"))).toBeUndefined();
+  expect(await offered(undefined, B)).toBeUndefined();
 });
 
 test("a damaged recovery doesn't keep the older ones back", async () => {

@@ -221,11 +221,15 @@ async function restoreOneRecovery(recovery: Recovery): Promise<RestoredDocument>
 const recoveriesNewestFirst = (): readonly Recovery[] =>
   [...recoveries].sort((a, b) => (a.savedAt < b.savedAt ? 1 : -1));
 
-/** Asks whether to go on with the unsaved changes that a crash left behind of the file that was just opened. */
+/**
+ * Asks whether to go on with the unsaved changes that a crash left behind of the file that was just opened. Whoever has
+ * gone on to other work until the disk answers finds them on the start screen.
+ */
 export async function offerNewerWork(path: string): Promise<void> {
   await listing;
   const newerWork = recoveries.find(({ key }) => key === documentKeyForPath(path));
-  if (newerWork) windowStore.setState({ newerWork });
+  const { dirty, filePath } = scoreStore.getState();
+  if (newerWork && filePath === path && !dirty) windowStore.setState({ newerWork });
 }
 
 /** The answer "Restore" to `offerNewerWork`. */
