@@ -177,6 +177,15 @@ describe("keys go where one writes", () => {
     expect(focusNow()).toBe("New");
   });
 
+  test("F6 returns to the control that was left", async () => {
+    await userEvent.keyboard("{F6}{F6}{Tab}");
+    const left = focusNow();
+    await userEvent.keyboard("{Escape}{ArrowRight}{F6}{F6}");
+    expect(focusNow()).toBe(left);
+    await userEvent.keyboard("{Tab}{Escape}{F6}{F6}");
+    expect(focusNow()).not.toBe(left);
+  });
+
   test("arrows that a control has no use for lead on through the score", async () => {
     await userEvent.keyboard("{F6}{F6}{Enter}{ArrowRight}{Enter}5");
     expect(onClick).toHaveBeenCalledTimes(2);
