@@ -25,7 +25,12 @@ import {
 export function answerHost(): readonly End[] {
   if (!globalThis.quavrelle) return [];
   const { menu, file, window, app } = globalThis.quavrelle;
-  const ends = [menu.onAction(runAction), file.onOpenPath(openPath), window.onCloseRequest(askBeforeClosing)];
+  const open = (path: string) => {
+    // The editor loads while the file is read.
+    void import("./open-document.tsx");
+    void openPath(path);
+  };
+  const ends = [menu.onAction(runAction), file.onOpenPath(open), window.onCloseRequest(askBeforeClosing)];
   app.notifyReady();
   return ends;
 }

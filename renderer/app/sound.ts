@@ -11,6 +11,7 @@ import {
   videoOutputLevel,
 } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
+import { whenPathOpened } from "../files/index.ts";
 import {
   closeEngine,
   followSong,
@@ -49,6 +50,7 @@ export function playSound(): () => void {
     await whenSettingsHydrated();
     await windowAtRest();
     if (isOver) return;
+    soundExpectedUntil = performance.now() + LONGEST_START_MS;
     engine.setAudioBufferMode(pedalboardStore.getState().audioBufferMode);
     engine.setKernelFaultListener((kernelFault) => windowStore.setState({ kernelFault }));
     ends.push(...followSong(engine), readMeters(engine), explainSilence(engine));
@@ -68,10 +70,30 @@ export function playSound(): () => void {
   };
 }
 
-/** The window is drawn first: building the sound takes as long as that. */
-const windowAtRest = () =>
+/** The window is drawn first, with the song that it was opened for: building the sound takes as long as that. */
+async function windowAtRest(): Promise<void> {
+  await pageAtRest();
+  await whenPathOpened();
+  await scoreShown();
+  await pageAtRest();
+}
+
+const pageAtRest = () =>
   new Promise((resolve) => {
     requestIdleCallback(resolve, { timeout: 1000 });
+  });
+
+/** Settles when the open document has its score, and at once on the start screen. */
+const scoreShown = () =>
+  new Promise<void>((resolve) => {
+    const end = windowStore.subscribe(look);
+    function look() {
+      const { isStartScreen, scoreView } = windowStore.getState();
+      if (!isStartScreen && !scoreView) return;
+      end();
+      resolve();
+    }
+    look();
   });
 
 /** Tells the user who plays the song that there is no device to hear it from. */

@@ -24,7 +24,17 @@ export async function openFromDialog(): Promise<void> {
 }
 
 /** Opens a recent file, or one that the system hands over. Of several, the one asked for last stays open. */
-export async function openPath(path: string): Promise<void> {
+export function openPath(path: string): Promise<void> {
+  opening = readPath(path);
+  return opening;
+}
+
+let opening: Promise<void> = Promise.resolve();
+
+/** Settles when the file asked for last is open, or could not be opened. */
+export const whenPathOpened = (): Promise<void> => opening;
+
+async function readPath(path: string): Promise<void> {
   clearError();
   const request = nextRequest();
   try {
