@@ -55,6 +55,10 @@ test.each([
   ["nor where a soft note only goes on sounding", "h+dynamics=p~ ~h | w", ["Piano", "Forte"]],
   ["never at a rest", "rh+dynamics=mf h+dynamics=mf", ["MF"]],
   ["once for two voices that change together", "w+dynamics=mf / w+dynamics=mf", ["MF"]],
+  ["once for a melody and what softly accompanies it", "w+dynamics=mf / w+dynamics=mp", ["MF"]],
+  ["so, too, where the melody comes in later", "rq h.+dynamics=mf / w+dynamics=mp", ["MF"]],
+  ["for each voice that stands out", "w+dynamics=p / w+dynamics=mp", ["Piano", "MP"]],
+  ["where only the accompaniment changes", "w+dynamics=mf / h+dynamics=mp h+dynamics=p", ["MF", "Piano"]],
   ["not again in the next bar", "w+dynamics=mf | w+dynamics=mf", ["MF"]],
   ["never for a word that names no level", "w+dynamics=constructor", []],
 ])("dynamics are written %s", (_, notation, levels) => {

@@ -1,4 +1,4 @@
-import { type BarModel, type BeatModel, beatStarts, type Dynamics } from "@quavrelle/model";
+import { type BarModel, type BeatModel, beatStarts, DYNAMICS, type Dynamics } from "@quavrelle/model";
 
 interface DynamicsMark {
   readonly voiceIndex: number;
@@ -13,7 +13,7 @@ export type CarriedDynamics = readonly (Dynamics | undefined)[] | undefined;
 
 /**
  * The levels that a bar writes, in the order of time: where a voice changes, and once where several voices change
- * alike.
+ * alike or one only accompanies the other.
  */
 export function shownDynamics(bar: BarModel, carried: CarriedDynamics): readonly DynamicsMark[] {
   const marks: DynamicsMark[] = [];
@@ -34,11 +34,27 @@ export function shownDynamics(bar: BarModel, carried: CarriedDynamics): readonly
   for (const mark of marks) {
     const previous = shown.at(-1);
     if (previous?.level === mark.level) continue;
+    const melody = mark.voiceIndex > 0 ? melodyBeatAt(bar, starts, tickOf(mark)) : undefined;
+    if (marks.some((other) => other.beatIndex === melody && accompanies(mark, other))) continue;
     const isTogether = previous !== undefined && tickOf(previous) === tickOf(mark);
     shown.push(isTogether ? { ...mark, stack: previous.stack + 1 } : mark);
   }
   return shown;
 }
+
+/** The beat of the first voice that is struck at a moment or, after rests, as the next one. */
+function melodyBeatAt(
+  { voices }: BarModel,
+  starts: readonly (readonly number[])[],
+  tick: number,
+): number | undefined {
+  const index = voices[0]!.beats.findIndex(({ isRest }, beat) => !isRest && starts[0]![beat + 1]! > tick);
+  return starts[0]![index]! >= tick ? index : undefined;
+}
+
+/** Whoever plays an accompaniment keeps it a little softer than the melody, so that one mark tells both. */
+const accompanies = ({ level }: DynamicsMark, melody: DynamicsMark): boolean =>
+  melody.voiceIndex === 0 && DYNAMICS.indexOf(melody.level) - DYNAMICS.indexOf(level) === 1;
 
 /** The levels in force where each bar begins. Bars that begin alike share one list. */
 export function dynamicsCarry(bars: readonly BarModel[]): readonly CarriedDynamics[] {
