@@ -118,11 +118,7 @@ interface WhammyXLookup {
 
 export function whammyXLookup(sites: CellSites, kind: StaffKind, px: number): WhammyXLookup {
   return {
-    middle: lookup(sites, ({ cell, x }) =>
-      drawsNoteheads(kind)
-        ? headStartX(cell, x, px) + (widestHead(cell.heads) * px) / 2
-        : x + (cell.fretAxisWidth * px) / 2,
-    ),
+    middle: lookup(sites, ({ cell, placed }) => cellOnTimeX(cell, placed, kind, px)),
     entry: (voiceIndex, beatIndex) => {
       const beat = sites[voiceIndex]?.[beatIndex];
       return beat?.graces[0]?.x ?? beat?.main?.x;

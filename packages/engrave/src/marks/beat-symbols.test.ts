@@ -1,8 +1,8 @@
 import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import { type GlyphPrimitive, glyphMetrics, type LinePrimitive } from "@quavrelle/paint";
+import { type GlyphPrimitive, glyphMetrics, type LinePrimitive, type TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
+import { drawn, drawnGlyphs, measuredBars, widthOf } from "../testing.ts";
 import type { StaffKind } from "../types/context.ts";
 import { ABOVE_BANDS, BELOW_BANDS } from "../types/marks.ts";
 
@@ -92,6 +92,19 @@ test("marks stand over the notes of a chord, not over its accidentals", () => {
   ).toSorted((a, b) => Number(b.glyph === "dynamicPiano") - Number(a.glyph === "dynamicPiano"));
   const head = heads.findLast(({ glyph }) => glyph === "noteheadWhole")!;
   expect(Math.abs(number!.x - head.x)).toBeLessThan(0.5);
+});
+
+test("marks stand over the frets, also where a head had to go to the other side of the stem", () => {
+  const model = song("h@1:3,2:6+dynamics=p h@1:3,2:6+beamDirection=up+dynamics=mf");
+  const levels = drawnGlyphs(model, "dynamicPiano", "dynamicMF");
+  const frets = drawn(model).filter((item) => item.kind === "text" && item.text === "3");
+  expect(frets).toHaveLength(2);
+  for (const [index, { glyph, x }] of levels.entries()) {
+    const { bbox } = glyphMetrics(glyph);
+    expect(x + (bbox.x0 + bbox.x1) / 2).toBeCloseTo(
+      (frets[index] as TextPrimitive).x + widthOf("3", 1.4) / 2,
+    );
+  }
 });
 
 test("the band of the string numbers has room for all that are stacked", () => {
