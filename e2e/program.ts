@@ -153,7 +153,14 @@ export const startProgram = async ({
   });
 
   return {
-    ...{ frame, document, home: ownHome, dataDirectory, process: child, browserId, startedAt, ended },
+    frame,
+    document,
+    home: ownHome,
+    dataDirectory,
+    process: child,
+    browserId,
+    startedAt,
+    ended,
     output: () => output,
     press: (...keys) => {
       execFileSync("xdotool", ["key", "--delay", "50", ...keys], { env: environment });

@@ -116,7 +116,12 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   registerPdfHandlers(channels, shell, saveDialog);
   registerTelemetryChannels(channels, usage, log);
   const aiClients = initializeMcpService({
-    ...{ shell, channels, delivery, saveDialog, usage, sandboxed },
+    shell,
+    channels,
+    delivery,
+    saveDialog,
+    usage,
+    sandboxed,
     settingsFile: files.settings,
   });
   channels.listen(ipcChannels.appOpenManual, (topic) => void openManualTopic(shell, site, topic));

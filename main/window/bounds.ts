@@ -99,7 +99,9 @@ const fitInto = (area: Rect, { x, y, isMaximized, ...size }: WindowBounds): Wind
   return {
     ...(x !== undefined && { x: Math.max(area.x, Math.min(x, area.x + area.width - width)) }),
     ...(y !== undefined && { y: Math.max(area.y, Math.min(y, area.y + area.height - height)) }),
-    ...{ width, height, isMaximized },
+    width,
+    height,
+    isMaximized,
   };
 };
 

@@ -13,7 +13,10 @@ export const navigate = async (page: Session, url: string): Promise<void> => {
 /** What an expression, or the promise that it gives, comes to in the page. Rejects with the message of what it throws. */
 export const evaluate = async (page: Session, expression: string) => {
   const { result, exceptionDetails } = await page.send("Runtime.evaluate", {
-    ...{ expression, awaitPromise: true, returnByValue: true, userGesture: true },
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
   });
   if (!exceptionDetails) return result.value;
   const { value, description = exceptionDetails.text } = exceptionDetails.exception ?? {};

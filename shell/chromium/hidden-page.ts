@@ -44,9 +44,14 @@ export const openHiddenPage = async (
     printToPdf: async ({ pageSize, landscape, margins, header, footer }: PdfOptions) => {
       const [paperWidth, paperHeight] = paperSizes[pageSize];
       const { stream } = await session.send("Page.printToPDF", {
-        ...{ paperWidth, paperHeight, landscape, printBackground: true },
-        ...{ marginTop: margins.top, marginBottom: margins.bottom },
-        ...{ marginLeft: margins.left, marginRight: margins.right },
+        paperWidth,
+        paperHeight,
+        landscape,
+        printBackground: true,
+        marginTop: margins.top,
+        marginBottom: margins.bottom,
+        marginLeft: margins.left,
+        marginRight: margins.right,
         displayHeaderFooter: header !== undefined || footer !== undefined,
         headerTemplate: header || "<span></span>",
         footerTemplate: footer || "<span></span>",
@@ -65,7 +70,10 @@ export const openHiddenPage = async (
     },
     capturePng: async (width, height) => {
       await session.send("Emulation.setDeviceMetricsOverride", {
-        ...{ width, height, deviceScaleFactor: 1, mobile: false },
+        width,
+        height,
+        deviceScaleFactor: 1,
+        mobile: false,
       });
       await settled();
       const { data } = await session.send("Page.captureScreenshot", { format: "png" });

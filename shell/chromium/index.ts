@@ -134,7 +134,10 @@ export const createShell = (options: ShellOptions): Shell => {
     workAreas: async () => {
       const { screenInfos } = await (await browser()).session.send("Emulation.getScreenInfos");
       return screenInfos.map(({ availLeft, availTop, availWidth, availHeight }) => ({
-        ...{ x: availLeft, y: availTop, width: availWidth, height: availHeight },
+        x: availLeft,
+        y: availTop,
+        width: availWidth,
+        height: availHeight,
       }));
     },
   };

@@ -117,7 +117,9 @@ export class ChromiumWindow implements ShellWindow {
     const { backgroundColor = null, icon } = this.#options;
     return {
       ...this.#surroundings.frameState(),
-      ...{ backgroundColor, isBare: this.isBare, url: this.#url },
+      backgroundColor,
+      isBare: this.isBare,
+      url: this.#url,
       icon: icon && existsSync(icon) ? `data:;base64,${readFileSync(icon, "base64")}` : null,
     };
   }

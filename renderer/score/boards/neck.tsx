@@ -271,7 +271,9 @@ const Cells = memo(function Cells({ geometry, onClick, onHover }: CellsProps) {
       const { x0, x1, y0, y1 } = cellBand(geometry, string, index + 1, gap);
       const box = { x: x0, y: y0, width: Math.max(0, x1 - x0), height: Math.max(0, y1 - y0) };
       const position = { string, fret: index + 1 };
-      return <Cell key={`${string} ${index}`} {...{ box, position, onClick, onHover }} />;
+      return (
+        <Cell key={`${string} ${index}`} box={box} position={position} onClick={onClick} onHover={onHover} />
+      );
     }),
   );
 });
@@ -283,7 +285,8 @@ const OpenCells = memo(function OpenCells({ geometry, onClick, onHover }: CellsP
   const height = rowGap(geometry);
   return stringsOf(geometry).map((string) => {
     const box = { x: left, y: stringY(geometry, string) - height / 2, width: fbLeft - left, height };
-    return <Cell key={string} position={{ string, fret: 0 }} {...{ box, onClick, onHover }} />;
+    const position = { string, fret: 0 };
+    return <Cell key={string} box={box} position={position} onClick={onClick} onHover={onHover} />;
   });
 });
 

@@ -28,7 +28,13 @@ export const guardPage = (origin: string): void => {
   const offerToMenu = (event: KeyboardEvent) => {
     const { key, code, ctrlKey, shiftKey, altKey, metaKey, repeat } = event;
     const copy = new KeyboardEvent(`shell:${event.type}`, {
-      ...{ key, code, ctrlKey, shiftKey, altKey, metaKey, repeat },
+      key,
+      code,
+      ctrlKey,
+      shiftKey,
+      altKey,
+      metaKey,
+      repeat,
       cancelable: true,
     });
     if (frame.document.dispatchEvent(copy)) return;
