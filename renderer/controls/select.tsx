@@ -228,6 +228,12 @@ function SelectList<T>({
     }),
   ]);
 
+  /** Keys that quickly follow the one that opened the list are for the list already. */
+  const takeFocus = useRef((list: HTMLElement | null) => {
+    refs.setFloating(list);
+    if (list && chosenIndex !== null) rows.current[chosenIndex]?.focus({ preventScroll: true });
+  });
+
   /** A key with Ctrl or Cmd is for the program, and whoever uses the program is done with the list. */
   const handleKeyDown = (event: KeyboardEvent) => {
     stopGridKeys(event);
@@ -265,7 +271,7 @@ function SelectList<T>({
       <FloatingPortal>
         <FloatingFocus context={context} modal={false} returnFocus={returnFocus}>
           <div
-            ref={refs.setFloating}
+            ref={takeFocus.current}
             role="listbox"
             className="select-menu"
             aria-label={ariaLabel}
