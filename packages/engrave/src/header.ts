@@ -89,7 +89,10 @@ function tuningLines(tracks: readonly TrackModel[]): readonly string[] {
   );
   if (!first) return [];
   const notesOf = ({ tuning = [] }: TrackModel) => tuning.map(midiToneName).join(" ");
-  const nameOf = ({ tuningName = "" }: TrackModel) => tuningName.trim();
+  const nameOf = ({ tuningName = "" }: TrackModel) => {
+    const name = tuningName.trim();
+    return name === UNNAMED_TUNING ? "" : name;
+  };
   const capoOf = ({ capo }: TrackModel) => (capo ? `, capo ${capo}` : "");
   const name = nameOf(first);
   return [
@@ -99,6 +102,9 @@ function tuningLines(tracks: readonly TrackModel[]): readonly string[] {
       .map((track) => `${shownName(track)}: ${nameOf(track) || notesOf(track)}${capoOf(track)}`),
   ];
 }
+
+/** What Guitar Pro calls a tuning that has no name: its notes tell more. */
+const UNNAMED_TUNING = "Custom";
 
 /** Whether nobody needs to be told a tuning: it is that of the first track or, with other strings, the usual one. */
 function isExpectedTuning({ tuning = [], capo = 0 }: TrackModel, first: TrackModel): boolean {

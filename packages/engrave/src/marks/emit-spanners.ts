@@ -176,21 +176,20 @@ function emitLine(
   isDashed: boolean,
   { span, metrics, px }: SpanLine,
 ): readonly Primitive[] {
-  const from = startX + (metrics.spannerDashGap * px) / 2;
-  const shortest = from + metrics.spannerDashLength * px;
-  const endX = Math.max(span.endX, Math.min(shortest, span.mostX - metrics.onNoteGap * px));
-  const isHeld = ENDING.has(span.kind) && !span.continuesAfter;
-  if (endX <= from && !isHeld) return [];
   const thickness = metrics.spannerLineThickness * px;
   const dash = metrics.spannerDashLength * px;
   const gap = metrics.spannerDashGap * px;
-  const hookX = Math.max(endX, startX + gap);
+  const from = startX + gap;
+  const isHeld = ENDING.has(span.kind) && !span.continuesAfter;
+  const leastX = isHeld ? from + dash / 2 : startX;
+  const endX = Math.max(leastX, span.endX, Math.min(from + dash, span.mostX - metrics.onNoteGap * px));
+  if (endX <= from) return [];
   const hook = (metrics.spannerHookLength * px) / 2;
   return [
     ...(isDashed ? dashedRun(from, endX, y, { dash, gap, thickness }) : [line(from, y, endX, y, thickness)]),
-    ...(span.continuesAfter ? [] : [line(hookX, y - hook, hookX, y + hook, thickness)]),
+    ...(span.continuesAfter ? [] : [line(endX, y - hook, endX, y + hook, thickness)]),
   ];
 }
 
-/** Their hooks stand right behind the label where a line finds no room: nobody must mute or hold longer. */
+/** Where their lines find no room, half a dash leads to the hook: nobody must mute or hold longer. */
 const ENDING: ReadonlySet<SpannerKind> = new Set(["palmMute", "letRing"]);
