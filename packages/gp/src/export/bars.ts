@@ -1,6 +1,6 @@
 import { type BarModel, DEFAULT_TIME_SIGNATURE, isSameList, type SongModel } from "@quavrelle/model";
 import type { Row, ScoreDraft } from "./draft.ts";
-import { writeFields } from "./fields.ts";
+import { withFlag, writeFields } from "./fields.ts";
 import type { Instrument } from "./instruments.ts";
 import { align, barKey, type Staves } from "./matching.ts";
 import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./new-rows.ts";
@@ -51,13 +51,16 @@ export function placeBars(
       }),
     );
     if (!isSameList(bars, row.parts)) draft.setParts(row, bars);
-    row.element = writeFields(
+    const written = writeFields(
       MASTER_BAR_WRITERS,
       row.element,
       masterBar,
       known[source] ?? NEW_MASTER_BAR,
       undefined,
     );
+    // The double bar of a file's last bar isn't read, and must not appear once other bars follow.
+    const endedFile = source === known.length - 1 && index < song.masterBars.length - 1;
+    row.element = endedFile ? withFlag(written, "DoubleBar", masterBar.isDoubleBar === true) : written;
     return row;
   });
   if (!isSameList(masterBars, draft.masterBars)) draft.masterBars = masterBars;

@@ -232,6 +232,16 @@ test("a hammer-on that leads nowhere stays in the file until a note comes for it
   expect(hammersAfter({ [`${beats}[3]`]: { duration: "quarter", notes: [{ string: 1, fret: 8 }] } })).toBe(0);
 });
 
+test("the double bar at the end of a file goes when the song goes on", async () => {
+  const { archive } = await archiveFromModelSeedless(song("w@1:1"));
+  const seed = withEntries(archive, {
+    [SCORE]: textOf(archive).replace("<Bars>0</Bars>", "<DoubleBar/><Bars>0</Bars>"),
+  });
+  expect(songIn(seed).masterBars).toEqual(songIn(archive).masterBars);
+  const { archive: exported } = archiveFromModel(song("w@1:1 | w@1:2"), seed);
+  expect(songIn(exported).masterBars.some(({ isDoubleBar }) => isDoubleBar)).toBe(false);
+});
+
 test("a note goes without the vibrato that the bar gave to its beat", async () => {
   const { archive } = await archiveFromModelSeedless(song("h@1:5,2:3 h"));
   const shaken = '<Properties><Property name="VibratoWTremBar"><Strength>Wide</Strength></Property>';

@@ -201,6 +201,16 @@ describe("edits that the file holds", () => {
       "<ScoreSystemsLayout>2 3<",
       "<SystemsDefautLayout>5<",
     ],
+    [
+      "a pedal that is pressed and lifted",
+      fields({
+        "tracks[0].bars[0].sustainPedals": [{ position: 0.5, type: "down" }],
+        "tracks[0].bars[2].sustainPedals": [{ position: 0, type: "up" }],
+      }),
+      "<Type>SustainPedal</Type>",
+      "<Value>0 1</Value>",
+      "<Value>0 3</Value>",
+    ],
     ["hidden tracks", fields({ "tracks[1].isVisibleOnMultiTrack": false, "tracks[0].showTablature": false })],
   ])("%s", async (_, edit, ...expected) => {
     const score = await exported(music, edit);
@@ -346,17 +356,17 @@ test("what the file has no words for is reported where it is", async () => {
   const changed = withFields(songIn(seed), {
     systemBreaks: [2],
     "tracks[1].transposition": 12,
-    "tracks[0].bars[1].sustainPedals": [{ position: 0, type: "down" }],
-    "tracks[0].bars[2].sustainPedals": [{ position: 0, type: "up" }],
+    "tracks[0].bars[1].barNumberDisplay": "hide",
+    "tracks[0].bars[2].barNumberDisplay": "hide",
   });
   const { declined, loss } = archiveFromModel(changed, seed);
-  expect(declined).toEqual(["systemBreaks", "tracks[].bars[].sustainPedals", "tracks[].transposition"]);
+  expect(declined).toEqual(["systemBreaks", "tracks[].bars[].barNumberDisplay", "tracks[].transposition"]);
   expect(loss).toMatchObject([
     { code: "export-lost-systemBreaks", count: 1, sampleLocations: [] },
     {
       code: "export-bar-changed",
       count: 2,
-      params: { field: "tracks[].bars[].sustainPedals" },
+      params: { field: "tracks[].bars[].barNumberDisplay" },
       sampleLocations: [at(1), at(2)].map(({ string: _, ...place }) => place),
     },
     { code: "export-track-changed", count: 1, sampleLocations: [{ trackIndex: 1, barIndex: 0 }] },

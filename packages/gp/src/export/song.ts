@@ -18,7 +18,13 @@ import { writeFields } from "./fields.ts";
 import { type Instrument, placeInstruments, withStaves } from "./instruments.ts";
 import { trackKeys, writeTranspositions } from "./keys.ts";
 import { writeLinks } from "./links.ts";
-import { presentEvents, withEvents, withSounds, withTempo } from "./writers/automations.ts";
+import {
+  presentEvents,
+  withEvents,
+  withSounds,
+  withSustainPedals,
+  withTempo,
+} from "./writers/automations.ts";
 import { ChordLibrary } from "./writers/chords.ts";
 import { pitchOf } from "./writers/notes.ts";
 import { SCORE_WRITERS } from "./writers/song.ts";
@@ -95,7 +101,7 @@ function writeTrack(
   if (hasMoved) {
     element = withEvents(element, "SustainPedal", presentEvents(element, "SustainPedal", placeOf), placeOf);
   }
-  track.element = element;
+  track.element = withSustainPedals(element, head);
 }
 
 const soundsOf = ({ bars, midiBank, midiProgram }: TrackModel) => [

@@ -1,10 +1,11 @@
-import type { SongModel, TempoChange, TrackModel } from "@quavrelle/model";
+import { isSameValue, type SongModel, type TempoChange, type TrackModel } from "@quavrelle/model";
 import { childInnerText, childText, parseIntSafe, splitSafe } from "../../gpif/values.ts";
 import {
   type Automation,
   automationsOf,
   initialSound,
   parseTempoValue,
+  readSustainPedals,
   type Sound,
   soundId,
   soundsOf,
@@ -121,6 +122,23 @@ function writeBpm(automation: XmlElement, bpm: number): XmlElement {
 }
 
 const QUARTER = 2;
+
+/** The track with the pedal marks of its first staff. When the file says the same already, it stays as it is. */
+export function withSustainPedals(track: XmlElement, { bars }: TrackModel): XmlElement {
+  const present = readSustainPedals(track, bars.length);
+  const isWritten = bars.every(({ sustainPedals = [] }, barIndex) =>
+    isSameValue(sustainPedals, present.get(barIndex) ?? []),
+  );
+  if (isWritten) return track;
+  const events = bars.flatMap(({ sustainPedals = [] }, barIndex) =>
+    sustainPedals.map(({ position, type }) => ({
+      barIndex,
+      position,
+      write: (automation: XmlElement) => withText(automation, "Value", type === "down" ? "0 1" : "0 3"),
+    })),
+  );
+  return withEvents(track, "SustainPedal", events, (barIndex) => barIndex);
+}
 
 /** The track with its first sound and all changes of it. */
 export function withSounds(track: XmlElement, model: TrackModel, barMap: BarMap): XmlElement {

@@ -31,7 +31,7 @@ export const MASTER_BAR_WRITERS: FieldWriters<MasterBarModel> = {
     section
       ? withChildAt(masterBar, "Section", (element) =>
           withText(
-            withText(element, "Letter", section.marker ?? null, "forPeople"),
+            withText(element, "Letter", section.marker ?? "", "forPeople"),
             "Text",
             section.text,
             "forPeople",
