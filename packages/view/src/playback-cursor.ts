@@ -38,7 +38,7 @@ export interface PlaybackCursor {
 }
 
 /** A place that the cursor reaches so many seconds from now. Between two of them it moves evenly. */
-export interface Waypoint {
+interface Waypoint {
   readonly x: number;
   readonly seconds: number;
 }
