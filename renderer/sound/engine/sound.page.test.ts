@@ -213,6 +213,25 @@ test("pedals that change while a track rests are heard from its next note on", a
   expect(changed).toBeLessThan((await heard([], [])) - 3);
 });
 
+test("the first note of another sound comes through its pedals alone, while the note before still fades", async () => {
+  const quiet = { ...pedal("eq3"), params: { low: -12, mid: -12, high: -12 } };
+  const attackAfter = async (before: readonly PedalDefinition[]) => {
+    const playThrough = (chain: readonly PedalDefinition[]) => (engine: PedalboardEngine) =>
+      engine.setTrackRoutes(new Map([[0, { chain, instrument: "electricGuitar" }]]));
+    const [sound] = await play(
+      [
+        [0, noteOn("0:a", 45)],
+        [0.4, noteOff("0:a")],
+        [0.4, playThrough([quiet])],
+        [0.52, noteOn("0:b", 45)],
+      ],
+      { prepare: playThrough(before) },
+    );
+    return levelOf(sound, 0.52, 0.56);
+  };
+  expect(await attackAfter([])).toBeCloseTo(await attackAfter([quiet]), 0);
+});
+
 test("a note rings on while pedals and instrument are changed", async () => {
   const routes: readonly TrackRoute[] = [
     { chain: [pedal("compressor")], instrument: "electricGuitar" },

@@ -13,11 +13,11 @@ interface RackEntryOptions {
 }
 
 /**
- * A new compressor is too quiet for so long: the old pedals stay until it has come to its level. Playback tells of a
- * change of sound just as much ahead, so that its first note comes through the new pedals.
+ * A new compressor is too quiet at first: the old pedals stay for a while. Playback tells of a change of sound 0.12 s
+ * ahead, and both times together are shorter, so that its first note comes through the new pedals alone.
  */
-const SETTLE_SECONDS = 0.12;
-const CROSSFADE_SECONDS = 0.05;
+const SETTLE_SECONDS = 0.07;
+const CROSSFADE_SECONDS = 0.03;
 
 /**
  * The platform lets a convolver pause in full silence, and half of it while one channel is missing, from a moment on

@@ -1,4 +1,4 @@
-import { type SequenceDocument, SequenceScheduler } from "@quavrelle/sequence";
+import { LOOKAHEAD_SECONDS, type SequenceDocument, SequenceScheduler } from "@quavrelle/sequence";
 import { PedalboardEngine } from "../engine/pedalboard-engine.ts";
 import type { KarplusWorkletCommand } from "../kernel/worklet-messages.ts";
 import type { TrackRoute } from "../rack/routes.ts";
@@ -62,10 +62,8 @@ export const isPlaying = (score: TrackScore): boolean => isKernelPlaying(score) 
 /** When the music begins on the engine's clock: its compressors need a third of a second to come to full level. */
 export const PRE_ROLL_SECONDS = 0.5;
 
-/** Playback hands over what is due in steps of this. */
+/** The song is handed over in steps of this. */
 const STEP_SECONDS = 0.05;
-/** Pedals of another sound take up to 0.17 s until they are heard: its first note is to come through them. */
-const LOOKAHEAD_SECONDS = 0.17 + STEP_SECONDS;
 
 /**
  * Writes down what the tracks of a song play. An engine hears the whole song as in playback, so that notes give way to
@@ -96,18 +94,19 @@ export async function scoreOf(
     });
   };
   noteRoutes(0);
-  const scheduler = new SequenceScheduler(document, { lookaheadSeconds: LOOKAHEAD_SECONDS });
+  const scheduler = new SequenceScheduler(document, { lookaheadSeconds: LOOKAHEAD_SECONDS + STEP_SECONDS });
   scheduler.reset(0);
-  const listen = (position: number, from: number) => {
+  const listen = (position: number) => {
     for (const { messages, atTime } of scheduler.advance(position, position + PRE_ROLL_SECONDS, 1)) {
       engine.handleMessages(messages, atTime);
-      if (messages.some(({ kind }) => kind === "trackSound")) noteRoutes(from);
+      // As long ahead as in playback, so that the pedals change at the same moment.
+      if (messages.some(({ kind }) => kind === "trackSound")) noteRoutes(atTime - LOOKAHEAD_SECONDS);
     }
   };
-  listen(0, 0);
+  listen(0);
   for (let step = 1; step * STEP_SECONDS < PRE_ROLL_SECONDS + document.duration; step += 1) {
     const position = step * STEP_SECONDS - PRE_ROLL_SECONDS;
-    if (position > 0) listen(position, step * STEP_SECONDS);
+    if (position > 0) listen(position);
   }
   return score;
 }
