@@ -47,7 +47,6 @@ export const lagrima: SongModel = {
       midiProgram: 24,
       tuning: [40, 45, 50, 55, 59, 64],
       displayTransposition: -12,
-      volume: 15,
       bars: [...buildSectionA(), ...buildSectionB()],
     },
   ],

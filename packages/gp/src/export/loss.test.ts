@@ -21,6 +21,10 @@ test.each([
   ["a repeat", "|: w :|", "w", ["export-masterbar-changed 1"]],
 ])("%s", (_, before, after, expected) => expect(codes(song(before), song(after))).toEqual(expected));
 
+test("the usual volume is no other for being said", () => {
+  expect(codes(withFields(song("q"), { "tracks[0].volume": 15 }), song("q"))).toEqual([]);
+});
+
 test("a curve that is read as another kind has lost nothing while its points are the same", () => {
   const points = [
     { offset: 0, value: -4 },

@@ -16,6 +16,7 @@ import {
   resolveTimeSignatures,
   type SongModel,
   type TrackModel,
+  UNITY_VOLUME,
   WarningCollector,
 } from "@quavrelle/model";
 import { plainCurve } from "./curves.ts";
@@ -177,6 +178,7 @@ function plainTrackOf(
   return compact<TrackModel>({
     ...track,
     color: track.color?.toLowerCase(),
+    volume: track.volume === UNITY_VOLUME ? undefined : track.volume,
     autoLetRing: undefined,
     bars: track.bars.map((bar, index) =>
       compact<BarModel>({
