@@ -201,6 +201,7 @@ describe("edits that the file holds", () => {
       "<ScoreSystemsLayout>2 3<",
       "<SystemsDefautLayout>5<",
     ],
+    ["a pickup bar", fields({ "masterBars[0].isAnacrusis": true }), "<Anacrusis/>"],
     [
       "a pedal that is pressed and lifted",
       fields({

@@ -14,7 +14,7 @@ import type { XmlElement } from "../xml/parse.ts";
 import { type BarContext, BarWriter } from "./bar-writer.ts";
 import { type BarPlaces, NEW_BAR, placeBars } from "./bars.ts";
 import { ScoreDraft } from "./draft.ts";
-import { writeFields } from "./fields.ts";
+import { withFlag, writeFields } from "./fields.ts";
 import { type Instrument, placeInstruments, withStaves } from "./instruments.ts";
 import { trackKeys, writeTranspositions } from "./keys.ts";
 import { writeLinks } from "./links.ts";
@@ -55,6 +55,8 @@ export function writeSong(document: GpifDocument, song: SongModel, before: SongM
   if (bars.hasMoved || !isSameValue(temposOf(song), temposOf(before))) {
     draft.masterTrack.element = withTempo(draft.masterTrack.element, song, bars.placeOf);
   }
+  const startsWithPickup = song.masterBars[0]?.isAnacrusis === true;
+  draft.masterTrack.element = withFlag(draft.masterTrack.element, "Anacrusis", startsWithPickup);
   for (const instrument of instruments) writeTrack(instrument, bars);
   writeTranspositions(draft, instruments, song);
 
