@@ -17,9 +17,7 @@ export class KernelSound {
         reject(new Error(message || "the worker for strings and drums did not start"));
     };
     const play = drums.length > 0 ? { drums } : { strings };
-    const isStereo =
-      drums.length > 0 || strings.some((command) => command.type === "setChannelMixer" && command.pan !== 0);
-    const part: KernelPart = { sampleRate: SAMPLE_RATE, wasmBytes, channels: isStereo ? 2 : 1, play };
+    const part: KernelPart = { sampleRate: SAMPLE_RATE, wasmBytes, channels: drums.length > 0 ? 2 : 1, play };
     this.#worker.postMessage(part);
   }
 

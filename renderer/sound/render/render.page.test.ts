@@ -1,7 +1,8 @@
 import type { SoundId } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
+import { gainFromVolume } from "@quavrelle/sequence";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { createPedalDefinition } from "../pedals/pedal-modules.ts";
+import { createPedalDefinition, type PedalChain } from "../pedals/pedal-modules.ts";
 import type { OfflineRenderRequest } from "../song-sound.ts";
 import { isRenderingAudio, renderAudioWav } from "./render-song.ts";
 
@@ -65,6 +66,21 @@ test("a track that changes its sound goes on through the pedals of the new one, 
   expect(changed[1]).toBeCloseTo(nylon[1], 2);
   expect(plain[1]).toBeLessThan(nylon[1] / 2);
   expect((await levels({ toneKnobs: { 0: 0 } }))[0]).toBeLessThan(plain[0] * 0.9);
+});
+
+test.each([
+  ["alone", "w | w", undefined],
+  ["whose pedals another track shares in playback", "w | w\nguitar: w | w", undefined],
+  ["that becomes a piano", "w | w", [{ position: 0, midiProgram: 0 }]],
+])("a guitar %s is turned down once", async (_, text, soundChanges) => {
+  const chain: PedalChain = [];
+  const levelAt = async (volume: number) => {
+    const fields = { "tracks[0].volume": volume, "tracks[0].bars[1].soundChanges": soundChanges };
+    const more = { song: withFields(song(text), fields), defaultChainFor: () => chain, mutedTracks: [1] };
+    return heard(await renderAudioWav(request("w", more))).peaks[9]!;
+  };
+  const ratio = (await levelAt(8)) / (await levelAt(15));
+  expect(ratio).toBeCloseTo(gainFromVolume(8) / gainFromVolume(15), 2);
 });
 
 test("one render at a time, until it is done or cancelled", async () => {

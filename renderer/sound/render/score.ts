@@ -148,10 +148,11 @@ function recordersFor(score: readonly TrackScore[], voiceType: VoiceType) {
   } as const;
 }
 
-/** Gives each track its own commands. */
+/** Gives each track its own commands, but for its place in the mix: it gets that when it is rendered. */
 function recordStrings(score: readonly TrackScore[]): (command: KarplusWorkletCommand) => void {
   const trackOfNote: number[] = [];
   return (command) => {
+    if (command.type === "setChannelMixer") return;
     if (command.type === "noteOn") trackOfNote[command.id] = command.channel;
     const track =
       "channel" in command ? command.channel : "id" in command ? trackOfNote[command.id] : undefined;

@@ -7,6 +7,7 @@ import { PedalRack } from "../rack/pedal-rack.ts";
 import { generateBodyIr } from "../rack/transducer.ts";
 import { createKarplusStrongVoiceSource } from "../voices/karplus-source.ts";
 import { createInstrumentVoiceSource, createSubtractiveVoiceSource } from "../voices/oscillator-source.ts";
+import type { VoiceSource } from "../voices/voice-source.ts";
 import { clockFrom, type TrackScore } from "./score.ts";
 
 /** A track, and how it is heard. */
@@ -54,12 +55,19 @@ export async function renderStretch(part: Part, stretch: Stretch): Promise<Audio
       .at(-1);
     if (latest) continueAfter(context, Math.max(0, -latest.from));
     if (latest) rack.setTrackRoutes(new Map(latest.route && [[part.track, latest.route]]));
+    if (latest) takePlace();
     rack.prepare();
   };
+  const sources: MixedSource[] = [];
+  /** Behind the pedals where there are any, and otherwise before: that may change with them. */
+  const takePlace = () => {
+    const left = rack.mix(part.track, part.mixer);
+    for (const source of sources) source.setMixer?.(part.track, left);
+  };
   followRoutes(0);
-  const mixer = rack.mix(part.track, part.mixer);
-  const player = kernelSound && playKernelSound(part, context, rack, mixer, kernelSound);
-  const playNotes = createNotePlayer(part, context, rack, mixer, clock);
+  const player = kernelSound && playKernelSound(part, context, rack, sources, kernelSound);
+  const playNotes = createNotePlayer(part, context, rack, sources, clock);
+  takePlace();
   playNotes(2 * STEP_SECONDS);
 
   const stopAfter = (time: number) => Math.min(time + STEP_SECONDS, routes[0]?.from ?? Infinity);
@@ -88,20 +96,21 @@ export async function renderStretch(part: Part, stretch: Stretch): Promise<Audio
   return rendered;
 }
 
-/** Strings have been mixed; drums are mixed before they meet pedals. */
+/** Mixes what the rack leaves to it. */
+type MixedSource = Pick<VoiceSource, "setMixer">;
+
 function playKernelSound(
   { track, score }: Part,
   context: OfflineAudioContext,
   rack: PedalRack,
-  mixer: ChannelMixerState,
+  sources: MixedSource[],
   sound: readonly Float32Array<ArrayBuffer>[],
 ): AudioBufferSourceNode {
   const player = new AudioBufferSourceNode(context, { buffer: audioBuffer(context, sound) });
-  if (score.drums.length > 0) {
-    const strips = new ChannelStrips(context, () => rack.inputFor("percussion", track));
-    strips.setMixer(track, mixer);
-    player.connect(strips.destinationFor(track));
-  } else player.connect(rack.inputFor("string", track));
+  const input = score.drums.length > 0 ? "percussion" : "string";
+  const strips = new ChannelStrips(context, () => rack.inputFor(input, track));
+  sources.push(strips);
+  player.connect(strips.destinationFor(track));
   player.start();
   return player;
 }
@@ -111,7 +120,7 @@ function createNotePlayer(
   { track, score, toneCutoffHz, kernel }: Part,
   context: OfflineAudioContext,
   rack: PedalRack,
-  mixer: ChannelMixerState,
+  sources: MixedSource[],
   clock: (time: number) => number,
 ): (until: number) => void {
   if (score.notes.length === 0) return () => {};
@@ -126,8 +135,7 @@ function createNotePlayer(
         },
       )
     : createSubtractiveVoiceSource(context, () => rack.inputFor("string", track));
-  instruments.setMixer(track, mixer);
-  strings.setMixer?.(track, mixer);
+  sources.push(instruments, strings);
   strings.setChannelTone?.(track, toneCutoffHz);
 
   const waiting = score.notes.filter(({ request }) => clock(request.atTime) >= 0);
