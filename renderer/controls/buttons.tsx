@@ -320,7 +320,7 @@ const DIRECTIONS: Record<string, 1 | -1> = { ArrowRight: 1, ArrowDown: 1, ArrowL
 
 interface PanelTab<Id extends string = string> {
   id: Id;
-  label: ReactNode;
+  label: string;
   /** A count; nothing is shown for 0. */
   badge?: number | undefined;
   warn?: boolean | undefined;
@@ -364,6 +364,7 @@ export function PanelTabs<Id extends string>({
           role="tab"
           className={classes("ptab", tab.id === value && "on", tab.warn && "warn")}
           aria-selected={tab.id === value}
+          data-label={tab.label}
           onClick={() => onChange(tab.id)}
           onKeyDown={(event) => switchByArrows(event, index)}
         >

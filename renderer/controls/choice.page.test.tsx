@@ -160,6 +160,23 @@ test("Left and Right switch the tabs of a panel", async () => {
   await expect.element(page.getByRole("tab", { name: "Song", selected: true })).toHaveFocus();
 });
 
+test("tabs stay where they are, whichever is open", async () => {
+  const tabs = ["Pistas", "Historial de edición"].map((label) => ({ id: label, label }));
+  const widths = (open: string) => {
+    render(
+      <div style={{ width: 247 }}>
+        <PanelTabs tabs={tabs} value={open} onChange={onChange} />
+      </div>,
+    );
+    return page
+      .getByRole("tab")
+      .elements()
+      .map((tab) => tab.getBoundingClientRect().width);
+  };
+  const render = show(null);
+  expect(widths("Pistas")).toEqual(widths("Historial de edición"));
+});
+
 test("all General MIDI sounds can be chosen by name; a number that is none is shown as such", async () => {
   const render = show(<GmProgramSelect value={200} onChange={onChange} />);
   const sound = page.getByRole("button", { name: "Sound (GM)" });

@@ -73,7 +73,7 @@ export function Inspector() {
             hasStrings={track !== undefined && isStringsTrack(track)}
           />
         )}
-        <div key={tab} className={tab === "song" ? "scroll" : "scroll is-long"}>
+        <div key={tab} className="scroll">
           {tab === "sel" && <SelectionTab model={model} selection={selection} request={request} />}
           {tab === "track" && track && (
             <TrackTab trackIndex={trackIndex} track={track} kind={trackKind(track)} />
