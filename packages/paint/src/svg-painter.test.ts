@@ -92,20 +92,32 @@ test("frames must be closed exactly once", () => {
   expect(() => svg.end()).toThrow("SvgPainter: end() without begin()");
 });
 
-test("lines of one stroke that follow each other are one element, in the order of the drawing", () => {
+test("shapes of one colour that are painted alike are one element; what comes in another colour lies on top", () => {
   const svg = painter();
   svg.line(0, 0, 9, 0, 1, main);
-  svg.line(0, 5, 9, 5, 1, main);
   svg.line(0, 7, 9, 7, 2, main);
   svg.rect(0, 0, 1, 1, main, true, 0);
-  svg.line(0, 8, 9, 8, 2, main);
+  svg.line(0, 5, 9, 5, 1, main);
+  svg.line(0, 8, 9, 8, 1, { kind: "palette", index: 0 });
   const stroke = 'fill="none" stroke="#000000"';
   expect(svg.body().split(/(?=<)/)).toEqual([
+    '<rect x="0" y="0" width="1" height="1" fill="#000000"/>',
     `<path d="M0,0 L9,0 M0,5 L9,5" ${stroke} stroke-width="1"/>`,
     `<path d="M0,7 L9,7" ${stroke} stroke-width="2"/>`,
-    '<rect x="0" y="0" width="1" height="1" fill="#000000"/>',
-    `<path d="M0,8 L9,8" ${stroke} stroke-width="2"/>`,
+    '<path d="M0,8 L9,8" fill="none" stroke="#123456" stroke-width="1"/>',
   ]);
+});
+
+test("filled shapes run the same way round, so that none cuts a hole into another", () => {
+  const [a, b, c] = [
+    { x: 0, y: 0 },
+    { x: 9, y: 0 },
+    { x: 9, y: 9 },
+  ];
+  const svg = painter();
+  svg.path([a, b, c], "fill", 0, main);
+  svg.path([c, b, a], "fill", 0, main);
+  expect(svg.body()).toContain('d="M9,9 L9,0 L0,0 M9,9 L9,0 L0,0"');
 });
 
 test("a page draws its own systems, and no id twice", () => {

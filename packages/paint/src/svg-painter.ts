@@ -19,17 +19,19 @@ const SPACING = /^\s|\s$|\s\s/;
 const LETTER_SHIFT = "0.1em";
 
 /**
- * Writes SVG markup. Lines that follow each other with the same stroke are one element: a page of tablature has
- * thousands, and a browser's time goes with the number of elements. So glyphs are outlines of their own, too.
+ * Writes SVG markup. A browser's time goes with the number of elements, and a page of tablature has thousands of lines
+ * and beams. Where shapes of one colour overlap, nobody sees which lies on top: so they need no order, and all that are
+ * painted alike are one element. Colours must be opaque. Glyphs stay by themselves: their outlines, repeated as they
+ * are, hardly count in a PDF.
  */
 export class SvgPainter implements Painter {
   readonly #theme: PaintTheme;
   readonly #palette: readonly string[];
   readonly #idPrefix: string;
   readonly #pieces: string[] = [];
-  /** Lines not yet written, and the stroke that they share. */
-  #lines: string[] = [];
-  #lineStroke = "";
+  /** Outlines that are not yet written, by how they are painted, and the colour that they share. */
+  readonly #outlines = new Map<string, string[]>();
+  #color = "";
   #openGroups = 0;
   #clipCount = 0;
 
@@ -43,7 +45,8 @@ export class SvgPainter implements Painter {
     const id = `${this.#idPrefix}c${this.#clipCount}`;
     this.#clipCount += 1;
     this.#openGroups += 1;
-    this.#add(
+    this.#endOutlines();
+    this.#pieces.push(
       `<g transform="scale(${n(scale)}) translate(${n(x)},${n(y)})">`,
       `<clipPath id="${id}"><rect ${box(clip.x, clip.y, clip.width, clip.height)}/></clipPath>`,
       `<g clip-path="url(#${id})">`,
@@ -53,14 +56,12 @@ export class SvgPainter implements Painter {
   end(): void {
     if (this.#openGroups === 0) throw new Error("SvgPainter: end() without begin()");
     this.#openGroups -= 1;
-    this.#add("</g></g>");
+    this.#endOutlines();
+    this.#pieces.push("</g></g>");
   }
 
   line(x1: number, y1: number, x2: number, y2: number, thickness: number, style: PaintStyle): void {
-    const stroke = this.#stroke(thickness, style);
-    if (stroke !== this.#lineStroke) this.#endLines();
-    this.#lineStroke = stroke;
-    this.#lines.push(`M${n(x1)},${n(y1)} L${n(x2)},${n(y2)}`);
+    this.#outline(`M${n(x1)},${n(y1)} L${n(x2)},${n(y2)}`, "stroke", thickness, style);
   }
 
   rect(
@@ -72,18 +73,19 @@ export class SvgPainter implements Painter {
     filled: boolean,
     thickness: number,
   ): void {
-    const paint = filled ? this.#fill(style) : `fill="none" ${this.#stroke(thickness, style)}`;
-    this.#add(`<rect ${box(x, y, width, height)} ${paint}/>`);
+    const paint = this.#paint(filled ? "fill" : "stroke", thickness, style);
+    this.#add(`<rect ${box(x, y, width, height)} ${paint}/>`, style);
   }
 
   glyph(name: GlyphName, x: number, y: number, size: number, style: PaintStyle): void {
     const place = `transform="translate(${n(x)},${n(y)}) scale(${n(size)})"`;
-    this.#add(`<path d="${glyphOutline(name)?.d ?? ""}" ${place} ${this.#fill(style)}/>`);
+    this.#add(`<path d="${glyphOutline(name)?.d ?? ""}" ${place} ${this.#paint("fill", 0, style)}/>`, style);
   }
 
   path(points: readonly Point[], mode: ShapeMode, thickness: number, style: PaintStyle): void {
     if (points.length === 0) return;
-    this.#shape(`M${points.map(pair).join(" L")}`, mode, thickness, style);
+    const ordered = mode === "fill" && isClockwise(points) ? points.toReversed() : points;
+    this.#outline(`M${ordered.map(pair).join(" L")}`, mode, thickness, style);
   }
 
   curve(
@@ -95,7 +97,8 @@ export class SvgPainter implements Painter {
   ): void {
     if (segments.length === 0) return;
     const steps = segments.map((s) => ` C${pair(s.control1)} ${pair(s.control2)} ${pair(s.to)}`);
-    this.#shape(`M${pair(start)}${steps.join("")}`, mode, thickness, style);
+    const data = `M${pair(start)}${steps.join("")}${mode === "fill" ? " Z" : ""}`;
+    this.#add(`<path d="${data}" ${this.#paint(mode, thickness, style)}/>`, style);
   }
 
   text(
@@ -114,46 +117,63 @@ export class SvgPainter implements Painter {
     const font = `font-family="${escapeAttribute(family)}" font-size="${n(size)}" font-weight="${n(weight)}"`;
     const align = `text-anchor="${anchor}" dominant-baseline="middle" dy="${LETTER_SHIFT}"`;
     const space = SPACING.test(text) ? ' xml:space="preserve"' : "";
-    this.#add(`<text ${place} ${font} ${this.#fill(style)} ${align}${space}>${escapeText(text)}</text>`);
+    const fill = this.#paint("fill", 0, style);
+    this.#add(`<text ${place} ${font} ${fill} ${align}${space}>${escapeText(text)}</text>`, style);
   }
 
   /** The markup so far. Throws while a frame is open. */
   body(): string {
     if (this.#openGroups > 0) throw new Error(`SvgPainter: groups still open: ${this.#openGroups}`);
-    this.#endLines();
+    this.#endOutlines();
     return this.#pieces.join("");
   }
 
-  #add(...pieces: readonly string[]): void {
-    this.#endLines();
-    this.#pieces.push(...pieces);
+  #add(element: string, style: PaintStyle): void {
+    this.#takeColor(style);
+    this.#pieces.push(element);
   }
 
-  #endLines(): void {
-    if (this.#lines.length === 0) return;
-    this.#pieces.push(`<path d="${this.#lines.join(" ")}" fill="none" ${this.#lineStroke}/>`);
-    this.#lines = [];
+  /** Filled outlines must all run the same way round: where two that don't overlap is a hole. */
+  #outline(data: string, mode: ShapeMode, thickness: number, style: PaintStyle): void {
+    this.#takeColor(style);
+    const paint = this.#paint(mode, thickness, style);
+    const alike = this.#outlines.get(paint);
+    if (alike) alike.push(data);
+    else this.#outlines.set(paint, [data]);
   }
 
-  #shape(data: string, mode: ShapeMode, thickness: number, style: PaintStyle): void {
-    this.#add(
-      mode === "fill"
-        ? `<path d="${data} Z" ${this.#fill(style)}/>`
-        : `<path d="${data}" fill="none" ${this.#stroke(thickness, style)}/>`,
-    );
+  /** What comes in another colour lies on top of all before it. */
+  #takeColor(style: PaintStyle): void {
+    const color = this.#colorOf(style);
+    if (color !== this.#color) this.#endOutlines();
+    this.#color = color;
   }
 
-  #fill(style: PaintStyle): string {
-    return `fill="${this.#color(style)}"`;
+  #endOutlines(): void {
+    for (const [paint, data] of this.#outlines) this.#pieces.push(`<path d="${data.join(" ")}" ${paint}/>`);
+    this.#outlines.clear();
   }
 
-  #stroke(thickness: number, style: PaintStyle): string {
-    return `stroke="${this.#color(style)}" stroke-width="${n(thickness)}"`;
+  #paint(mode: ShapeMode, thickness: number, style: PaintStyle): string {
+    const color = this.#colorOf(style);
+    return mode === "fill"
+      ? `fill="${color}"`
+      : `fill="none" stroke="${color}" stroke-width="${n(thickness)}"`;
   }
 
-  #color(style: PaintStyle): string {
+  #colorOf(style: PaintStyle): string {
     return escapeAttribute(colorOf(style, this.#theme, this.#palette));
   }
+}
+
+/** As seen on the page, where y grows downwards. */
+function isClockwise(points: readonly Point[]): boolean {
+  let area = 0;
+  for (const [index, { x, y }] of points.entries()) {
+    const next = points[(index + 1) % points.length]!;
+    area += x * next.y - next.x * y;
+  }
+  return area > 0;
 }
 
 const pair = ({ x, y }: Point): string => `${n(x)},${n(y)}`;
