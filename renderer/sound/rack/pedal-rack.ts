@@ -12,6 +12,8 @@ type RackInput = "string" | "live" | "instrument" | "percussion";
 interface PedalRackOptions extends Pick<MasterSection, "mix" | "bodyIrs" | "drumBus" | "instrumentBus"> {
   readonly context: BaseAudioContext;
   readonly pickupResonanceFor?: PickupResonanceFor;
+  /** As for its entries. */
+  readonly isForFile?: boolean;
 }
 
 /** A node handed out once. It is moved on when its target changes, so that nobody has to connect again. */
@@ -164,11 +166,18 @@ export class PedalRack {
   }
 
   #createEntry(route: TrackRoute): RackEntry {
-    const { context, mix, bodyIrs, pickupResonanceFor = pickupResonanceOf } = this.#options;
+    const {
+      context,
+      mix,
+      bodyIrs,
+      pickupResonanceFor = pickupResonanceOf,
+      isForFile = false,
+    } = this.#options;
     return new RackEntry({
       context,
       route,
       output: mix,
+      isForFile,
       createTransducer: (instrument) => createTransducer(context, instrument, bodyIrs, pickupResonanceFor),
     });
   }

@@ -10,6 +10,8 @@ interface RackEntryOptions {
   readonly route: TrackRoute;
   readonly output: AudioNode;
   readonly createTransducer: (instrument: TrackRoute["instrument"]) => AudioNode;
+  /** For a file: nobody turns a knob, so only what sounds is built. */
+  readonly isForFile?: boolean;
 }
 
 /**
@@ -175,13 +177,14 @@ export class RackEntry {
   }
 
   #prepareSoon(): void {
+    if (this.#options.isForFile) return;
     this.#waiting = requestIdleCallback(() => this.prepare());
   }
 
   #build(): PedalLine {
     if (this.#line) return this.#line;
     cancelIdleCallback(this.#waiting);
-    this.#line = buildPedalLine(this.#options.context, this.#route.chain, this.#end);
+    this.#line = buildPedalLine(this.#options, this.#route.chain, this.#end);
     narrow(this.#line, this.#route.chain, this.#channels);
     this.#plugInto(this.#line);
     return this.#line;
@@ -256,12 +259,18 @@ interface PedalLine {
 /** A song or a preset file may hold any number of pedals, and each costs time at every moment. */
 const MAX_PEDALS = 32;
 
-function buildPedalLine(context: BaseAudioContext, chain: PedalChain, output: AudioNode): PedalLine {
+function buildPedalLine(
+  { context, isForFile }: RackEntryOptions,
+  chain: PedalChain,
+  output: AudioNode,
+): PedalLine {
   const fade = new GainNode(context);
   const trim = new GainNode(context);
   const pedals = chain
     .slice(0, MAX_PEDALS)
-    .map(({ type, model, params }) => getPedalModule(type, model).create(context, params));
+    .map(({ type, model, params, bypass }) =>
+      isForFile && bypass ? createWire(context) : getPedalModule(type, model).create(context, params),
+    );
   pedals.forEach((pedal, index) => {
     pedal.output.connect(pedals[index + 1]?.input ?? trim);
   });
@@ -269,6 +278,12 @@ function buildPedalLine(context: BaseAudioContext, chain: PedalChain, output: Au
   const line: PedalLine = { pedals, head: pedals[0]?.input ?? trim, trim, fade };
   turnKnobs(line, chain);
   return line;
+}
+
+/** In place of a pedal that is off and stays so. */
+function createWire(context: BaseAudioContext): PedalNodes {
+  const wire = new GainNode(context);
+  return { input: wire, output: wire, delay: 0, set: () => {}, setBypass: () => {} };
 }
 
 /**

@@ -56,18 +56,17 @@ let player: Promise<Render>;
 
 async function read({ from, to, keepFrom }: KernelRequest): Promise<KernelAnswer> {
   const render = await player;
-  const done = kept[0]!.length;
-  const sound = kept.map((samples) => {
-    const longer = new Float32Array(to - keptFrom);
-    longer.set(samples);
-    return longer;
+  const answer = kept.map((samples) => {
+    const stretch = new Float32Array(to - from);
+    stretch.set(samples.subarray(from - keptFrom));
+    return stretch;
   });
+  const done = keptFrom + kept[0]!.length;
   render(
-    sound.map((samples) => samples.subarray(done)),
-    keptFrom + done,
+    answer.map((samples) => samples.subarray(done - from)),
+    done,
   );
-  const answer = sound.map((samples) => samples.slice(from - keptFrom));
-  kept = sound.map((samples) => samples.slice(keepFrom - keptFrom));
+  kept = answer.map((samples) => samples.slice(keepFrom - from));
   keptFrom = keepFrom;
   return answer;
 }

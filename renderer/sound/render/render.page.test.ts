@@ -20,7 +20,7 @@ const request = (text: string, more: Partial<OfflineRenderRequest> = {}): Offlin
 
 /** Seconds of the file, and the loudness of each of its quarter seconds at full scale 1. */
 function heard(bytes: Uint8Array<ArrayBuffer> | null) {
-  const samples = new Int16Array(bytes!.buffer, 44);
+  const samples = new Int16Array(bytes!.buffer, 44, (bytes!.length - 44) / 2);
   const quarter = 44_100 / 2;
   const peakAt = (index: number) =>
     samples

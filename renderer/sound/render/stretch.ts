@@ -1,23 +1,44 @@
 import { type ChannelMixerState, leadingCount } from "@quavrelle/sequence";
-import { buildMixSection } from "../engine/master-section.ts";
+import { buildMasterSection } from "../engine/master-section.ts";
 import type { StringKernel } from "../kernel/string-kernel.ts";
 import { audioBuffer, continueAfter } from "../nodes.ts";
-import { ChannelStrips } from "../rack/channel-strips.ts";
+import { ChannelStrips, setOrDelete } from "../rack/channel-strips.ts";
 import { PedalRack } from "../rack/pedal-rack.ts";
+import type { TrackRoute } from "../rack/routes.ts";
 import { generateBodyIr } from "../rack/transducer.ts";
 import { createKarplusStrongVoiceSource } from "../voices/karplus-source.ts";
 import { createInstrumentVoiceSource, createSubtractiveVoiceSource } from "../voices/oscillator-source.ts";
-import type { VoiceSource } from "../voices/voice-source.ts";
 import { clockFrom, type TrackScore } from "./score.ts";
 
-/** A track, and how it is heard. */
-export interface Part {
-  readonly track: number;
-  readonly score: TrackScore;
-  readonly mixer: ChannelMixerState;
-  readonly toneCutoffHz: number | null;
+export type Samples = Float32Array<ArrayBuffer>;
+
+/** Frees the memory of samples at once. Until it is collected, a long song would fill more than a gigabyte. */
+export const letGo = (samples: Samples): void => {
+  samples.buffer.transfer(0);
+};
+
+/** The tracks of a song, and how they are heard. */
+export interface Band {
+  /** Of all tracks: which of them share their pedals also depends on the silent ones. */
+  readonly scores: readonly TrackScore[];
+  readonly parts: readonly Part[];
+  readonly masterGain: number;
   /** For strings that are plucked as a whole. */
   readonly kernel: StringKernel | null;
+}
+
+/** A track that is heard. */
+export interface Part {
+  readonly track: number;
+  readonly mixer: ChannelMixerState;
+  readonly toneCutoffHz: number | null;
+}
+
+/** What the kernel plays of a track, from a frame of the song on. */
+export interface KernelStretch {
+  readonly track: number;
+  readonly from: number;
+  readonly channels: readonly Samples[];
 }
 
 interface Stretch {
@@ -25,8 +46,8 @@ interface Stretch {
   readonly context: OfflineAudioContext;
   /** The frame of the song at which the context begins. */
   readonly begin: number;
-  /** What the kernel plays of the part in the meantime. */
-  readonly kernelSound: readonly Float32Array<ArrayBuffer>[] | undefined;
+  /** Their samples are let go. */
+  readonly kernelSounds: readonly KernelStretch[];
   /** Hears how many frames have been rendered since it heard of some. What it throws ends the rendering. */
   readonly onFrames: (frames: number) => void;
 }
@@ -34,43 +55,36 @@ interface Stretch {
 /** The nodes of a note are made at most so long before it sounds, as they cost time from then on. */
 const STEP_SECONDS = 1;
 
-/** Plays a stretch of a part through its pedals to its place in the mix. */
-export async function renderStretch(part: Part, stretch: Stretch): Promise<AudioBuffer> {
-  const { context, begin, kernelSound, onFrames } = stretch;
+/** Plays a stretch of a song through the same graph as playback, up to what goes out. */
+export async function renderStretch(band: Band, stretch: Stretch): Promise<readonly Samples[]> {
+  const { context, begin, onFrames } = stretch;
   const clock = clockFrom(begin);
-  const mix = buildMixSection(context, (kind, sampleRate) => generateBodyIr({ kind, sampleRate }));
-  mix.mix.connect(context.destination);
-  const rack = new PedalRack({ context, ...mix });
-  const routes = part.score.routes.map(({ from, route }) => ({
-    from: clock(from),
-    // Nobody will switch the others on.
-    route: route && { ...route, chain: route.chain.filter(({ bypass }) => !bypass) },
-  }));
+  const master = buildMasterSection(context, band.masterGain, (kind, sampleRate) =>
+    generateBodyIr({ kind, sampleRate }),
+  );
+  const rack = new PedalRack({ context, ...master, isForFile: true });
+  const changes = routeChanges(band, clock);
+  const players = createPlayers(band, stretch, rack, clock);
+  const routes = new Map<number, TrackRoute>();
   const followRoutes = (time: number) => {
-    const latest = routes
-      .splice(
-        0,
-        leadingCount(routes, ({ from }) => from <= time),
-      )
-      .at(-1);
-    if (latest) continueAfter(context, Math.max(0, -latest.from));
-    if (latest) rack.setTrackRoutes(new Map(latest.route && [[part.track, latest.route]]));
-    if (latest) takePlace();
-    rack.prepare();
-  };
-  const sources: MixedSource[] = [];
-  /** Behind the pedals where there are any, and otherwise before: that may change with them. */
-  const takePlace = () => {
-    const left = rack.mix(part.track, part.mixer);
-    for (const source of sources) source.setMixer?.(part.track, left);
+    const due = changes.splice(
+      0,
+      leadingCount(changes, ({ from }) => from <= time),
+    );
+    if (due.length === 0) return;
+    for (const { track, route } of due) setOrDelete(routes, track, route ?? null);
+    rack.setTrackRoutes(new Map(routes));
+    for (const { track } of band.parts) {
+      const since = due.findLast((change) => change.track === track)?.from ?? 0;
+      continueAfter(context, Math.max(0, -since));
+      if (routes.has(track)) rack.wake(track);
+    }
+    players.mix();
   };
   followRoutes(0);
-  const player = kernelSound && playKernelSound(part, context, rack, sources, kernelSound);
-  const playNotes = createNotePlayer(part, context, rack, sources, clock);
-  takePlace();
-  playNotes(2 * STEP_SECONDS);
+  players.playNotes(2 * STEP_SECONDS);
 
-  const stopAfter = (time: number) => Math.min(time + STEP_SECONDS, routes[0]?.from ?? Infinity);
+  const stopAfter = (time: number) => Math.min(time + STEP_SECONDS, changes[0]?.from ?? Infinity);
   // The last stop has to lie before the last quantum.
   const end = context.length / context.sampleRate - 0.01;
   const suspendAt = (time: number) => (time < end ? context.suspend(time) : null);
@@ -84,67 +98,79 @@ export async function renderStretch(part: Part, stretch: Stretch): Promise<Audio
     onFrames(frames - done);
     done = frames;
     followRoutes(time);
-    playNotes(time + 2 * STEP_SECONDS);
+    players.playNotes(time + 2 * STEP_SECONDS);
     time = stopAfter(time);
     stop = suspendAt(time);
     await context.resume();
   }
   const rendered = await rendering;
-  // The player would keep its sound until it is collected.
-  if (player) player.buffer = null;
+  players.letGo();
   onFrames(context.length - done);
-  return rendered;
+  return [0, 1].map((channel) => rendered.getChannelData(channel));
 }
 
-/** Mixes what the rack leaves to it. */
-type MixedSource = Pick<VoiceSource, "setMixer">;
+/** When the tracks change their pedals, in this order. */
+const routeChanges = ({ scores }: Band, clock: (time: number) => number) =>
+  scores
+    .flatMap(({ routes }, track) => routes.map(({ from, route }) => ({ track, from: clock(from), route })))
+    .sort((a, b) => a.from - b.from);
 
-function playKernelSound(
-  { track, score }: Part,
-  context: OfflineAudioContext,
+/** All that sounds in a stretch. */
+function createPlayers(
+  { scores, parts, kernel }: Band,
+  { context, begin, kernelSounds }: Stretch,
   rack: PedalRack,
-  sources: MixedSource[],
-  sound: readonly Float32Array<ArrayBuffer>[],
-): AudioBufferSourceNode {
-  const player = new AudioBufferSourceNode(context, { buffer: audioBuffer(context, sound) });
-  const input = score.drums.length > 0 ? "percussion" : "string";
-  const strips = new ChannelStrips(context, () => rack.inputFor(input, track));
-  sources.push(strips);
-  player.connect(strips.destinationFor(track));
-  player.start();
-  return player;
-}
-
-/** Gives what makes the notes that begin before a time. It has to be called with later and later ones. */
-function createNotePlayer(
-  { track, score, toneCutoffHz, kernel }: Part,
-  context: OfflineAudioContext,
-  rack: PedalRack,
-  sources: MixedSource[],
   clock: (time: number) => number,
-): (until: number) => void {
-  if (score.notes.length === 0) return () => {};
-  const instruments = createInstrumentVoiceSource(context, () => rack.inputFor("instrument", track));
+) {
+  const intoStrings = (track: number) => rack.inputFor("string", track);
+  const instruments = createInstrumentVoiceSource(context, (track) => rack.inputFor("instrument", track));
   const strings = kernel
-    ? createKarplusStrongVoiceSource(
-        context,
-        () => rack.inputFor("string", track),
-        kernel,
-        (reason) => {
-          throw new Error(reason);
-        },
-      )
-    : createSubtractiveVoiceSource(context, () => rack.inputFor("string", track));
-  sources.push(instruments, strings);
-  strings.setChannelTone?.(track, toneCutoffHz);
+    ? createKarplusStrongVoiceSource(context, intoStrings, kernel, (reason) => {
+        throw new Error(reason);
+      })
+    : createSubtractiveVoiceSource(context, intoStrings);
+  for (const { track, toneCutoffHz } of parts) strings.setChannelTone?.(track, toneCutoffHz);
 
-  const waiting = score.notes.filter(({ request }) => clock(request.atTime) >= 0);
-  return (until) => {
-    while (waiting[0] && clock(waiting[0].request.atTime) < until) {
-      const { request, recipe, moves } = waiting.shift()!;
-      const note = { ...request, atTime: clock(request.atTime) };
-      const voice = recipe ? instruments.start(note, recipe) : strings.start(note);
-      for (const move of moves) move(voice, clock);
-    }
+  const strips = new ChannelStrips(context, (track) =>
+    rack.inputFor(scores[track]!.drums.length > 0 ? "percussion" : "string", track),
+  );
+  const kernelPlayers = kernelSounds.map(({ track, from, channels }) => {
+    const player = new AudioBufferSourceNode(context, { buffer: audioBuffer(context, channels) });
+    channels.forEach(letGo);
+    player.connect(strips.destinationFor(track));
+    player.start((from - begin) / context.sampleRate);
+    return player;
+  });
+
+  const waiting = parts
+    .flatMap(({ track }) => scores[track]!.notes)
+    .filter(({ request }) => clock(request.atTime) >= 0)
+    .sort((a, b) => a.request.atTime - b.request.atTime);
+  return {
+    /** Gives the tracks their places in the mix: before the pedals, where they share them. That changes with the routes. */
+    mix() {
+      for (const { track, mixer } of parts) {
+        const left = rack.mix(track, mixer);
+        for (const source of [instruments, strings, strips]) source.setMixer?.(track, left);
+      }
+    },
+    /** Makes the notes that begin before a time. To be called with later and later ones. */
+    playNotes(until: number) {
+      while (waiting[0] && clock(waiting[0].request.atTime) < until) {
+        const { request, recipe, moves } = waiting.shift()!;
+        const note = { ...request, atTime: clock(request.atTime) };
+        const voice = recipe ? instruments.start(note, recipe) : strings.start(note);
+        for (const move of moves) move(voice, clock);
+      }
+    },
+    /** The players would keep their sound until they are collected. */
+    letGo() {
+      for (const player of kernelPlayers) {
+        const { buffer } = player;
+        player.buffer = null;
+        for (let channel = 0; channel < buffer!.numberOfChannels; channel += 1)
+          letGo(buffer!.getChannelData(channel));
+      }
+    },
   };
 }

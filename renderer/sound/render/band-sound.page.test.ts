@@ -3,13 +3,13 @@ import { sequenceDocument } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { QUANTUM } from "../nodes.ts";
 import { createPedalDefinition, type PedalChain } from "../pedals/pedal-modules.ts";
+import { BandSound } from "./band-sound.ts";
 import { SAMPLE_RATE, scoreOf } from "./score.ts";
-import { TrackSound } from "./track-sound.ts";
 
 const createContext = (frames: number) => new OfflineAudioContext(2, frames, SAMPLE_RATE);
 
-/** The only track of a song, rendered as a whole and again from its middle on. */
-async function trackTwice(model: ReturnType<typeof song>, chain: PedalChain = []) {
+/** A song, rendered as a whole and again from its middle on. */
+async function renderTwice(model: ReturnType<typeof song>, chain: PedalChain = []) {
   const request = {
     song: model,
     voiceType: "subtractive",
@@ -20,21 +20,20 @@ async function trackTwice(model: ReturnType<typeof song>, chain: PedalChain = []
     soloTracks: [],
     toneKnobs: {},
   } as const;
-  const [score] = await scoreOf(sequenceDocument(model), request, createContext(QUANTUM));
-  const mixer = { gain: 1, pan: 0, muted: false };
-  const options = { track: 0, score: score!, mixer, toneCutoffHz: null, kernel: null, wasmBytes: null };
-  const track = new TrackSound({ ...options, createContext });
+  const scores = await scoreOf(sequenceDocument(model), request, createContext(QUANTUM));
+  const parts = [{ track: 0, mixer: { gain: 1, pan: 0, muted: false }, toneCutoffHz: null }];
+  const band = new BandSound({ scores, parts, masterGain: 1, kernel: null, wasmBytes: null, createContext });
   const end = 1500 * QUANTUM;
   const middle = 1200 * QUANTUM;
-  expect(track.beginFor(middle)).toBeGreaterThan(0);
-  const [whole] = await track.render(0, end, () => {});
-  const [piece] = await track.render(middle, end, () => {});
+  expect(band.beginFor(middle)).toBeGreaterThan(0);
+  const [whole] = await band.render(0, end, () => {});
+  const [piece] = await band.render(middle, end, () => {});
   const difference = piece!.map((sample, frame) => Math.abs(sample - whole![middle + frame]!));
   return { loudest: Math.max(...piece!), difference: Math.max(...difference) };
 }
 
-test("a track in pieces is the track as a whole, also through pedals that echo and move by themselves", async () => {
-  const { loudest, difference } = await trackTwice(song("piano: q@C4,E4 q@G4 h@C5 | w@C4"), [
+test("a song in pieces is the song as a whole, also through pedals that echo and move by themselves", async () => {
+  const { loudest, difference } = await renderTwice(song("piano: q@C4,E4 q@G4 h@C5 | w@C4"), [
     createPedalDefinition("chorus"),
     createPedalDefinition("modulation", { model: "tremolo" }),
     { ...createPedalDefinition("delay"), params: { time: 100, feedback: 0.3 } },
@@ -53,10 +52,10 @@ test.each([
   ["flute", 73],
   ["synthesizer", 81],
   ["synthesizer pad", 89],
-])("%s: a track in pieces is the track as a whole, wherever its notes lie", async (_, midiProgram) => {
+])("%s: a song in pieces is the song as a whole, wherever its notes lie", async (_, midiProgram) => {
   const bar = Array(16).fill("s@C4").join(" ");
   const model = withFields(song(`piano: ${bar} | ${bar} | ${bar}`), { "tracks[0].midiProgram": midiProgram });
-  const { loudest, difference } = await trackTwice(model);
+  const { loudest, difference } = await renderTwice(model);
   expect(loudest).toBeGreaterThan(0.01);
   expect(difference).toBeLessThan(1e-4);
 });

@@ -1,0 +1,87 @@
+import { QUANTUM } from "../nodes.ts";
+import { memoryOf } from "../pedals/pedal-modules.ts";
+import { KernelSound } from "./kernel-sound.ts";
+import { isKernelPlaying, SAMPLE_RATE, type TrackScore } from "./score.ts";
+import { type Band, type KernelStretch, renderStretch, type Samples } from "./stretch.ts";
+
+/** Until a new compressor has come to its level, a filter has forgotten how it began, and the limiter what it heard. */
+const SETTLE_SECONDS = 1.5;
+/** Longer than any note rings on after its end. */
+const RELEASE_SECONDS = 3;
+
+interface BandSoundOptions extends Band {
+  /** The string kernel's; null when nothing needs it. */
+  readonly wasmBytes: ArrayBuffer | null;
+  readonly createContext: (frames: number) => OfflineAudioContext;
+}
+
+/** A song as it goes out. It is rendered piece by piece. */
+export class BandSound {
+  readonly #options: BandSoundOptions;
+  readonly #tracks: readonly SoundingTrack[];
+
+  constructor(options: BandSoundOptions) {
+    const { parts, scores, wasmBytes } = options;
+    this.#options = options;
+    this.#tracks = parts.map(({ track }) => {
+      const score = scores[track]!;
+      return {
+        track,
+        score,
+        kernelSound: wasmBytes && isKernelPlaying(score) ? new KernelSound(wasmBytes, score) : null,
+        memorySeconds: Math.max(...score.routes.map(({ route }) => memoryOf(route?.chain ?? []))),
+      };
+    });
+  }
+
+  dispose(): void {
+    for (const { kernelSound } of this.#tracks) kernelSound?.dispose();
+  }
+
+  /** Where a context has to begin, so that from a frame on it sounds as if it had played all the time. */
+  beginFor(frame: number): number {
+    return Math.min(frame, ...this.#tracks.map((track) => beginOf(track, frame)));
+  }
+
+  /** The samples between two frames. To be asked for one piece after the other; `onFrames` hears of what is done. */
+  async render(from: number, to: number, onFrames: (frames: number) => void): Promise<readonly Samples[]> {
+    const begin = this.beginFor(from);
+    const kernelSounds = await Promise.all(
+      this.#tracks.flatMap((track) =>
+        track.kernelSound ? [readKernel(track.kernelSound, track, from, to)] : [],
+      ),
+    );
+    const context = this.#options.createContext(to - begin);
+    const rendered = await renderStretch(this.#options, { context, begin, kernelSounds, onFrames });
+    return rendered.map((samples) => samples.subarray(from - begin));
+  }
+}
+
+interface SoundingTrack {
+  readonly track: number;
+  readonly score: TrackScore;
+  readonly kernelSound: KernelSound | null;
+  readonly memorySeconds: number;
+}
+
+/** Where the track has to begin for a frame: with all that its pedals still remember there, and the notes that were on. */
+function beginOf({ score, memorySeconds }: SoundingTrack, frame: number): number {
+  const since = frame / SAMPLE_RATE - memorySeconds - SETTLE_SECONDS;
+  const first = score.notes.reduce(
+    (earliest, { request, endsAt }) =>
+      endsAt + RELEASE_SECONDS > since ? Math.min(earliest, request.atTime) : earliest,
+    since,
+  );
+  return Math.max(0, Math.floor((first * SAMPLE_RATE) / QUANTUM) * QUANTUM);
+}
+
+async function readKernel(
+  sound: KernelSound,
+  track: SoundingTrack,
+  from: number,
+  to: number,
+): Promise<KernelStretch> {
+  const begin = beginOf(track, from);
+  const channels = await sound.read({ from: begin, to, keepFrom: beginOf(track, to) });
+  return { track: track.track, from: begin, channels };
+}
