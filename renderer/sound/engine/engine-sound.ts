@@ -1,5 +1,5 @@
 import type { ChannelMixerState, EngineMessage } from "@quavrelle/sequence";
-import type { PedalChain } from "../pedals/pedal-modules.ts";
+import { isLate, type PedalChain } from "../pedals/pedal-modules.ts";
 import { PedalRack } from "../rack/pedal-rack.ts";
 import type { InstrumentProfile, TrackRoute } from "../rack/routes.ts";
 import type { PickupResonanceFor } from "../rack/transducer.ts";
@@ -143,7 +143,7 @@ export class EngineSound {
   routeTracks(): void {
     const { chain, routes, mixers } = this.#options.settings;
     this.rack.setDefaultChain(chain);
-    this.rack.setTrackRoutes(routes);
+    this.rack.setTrackRoutes(this.#options.players ? lateRoutes(routes) : routes);
     this.#voices.setChannelOutputs?.(this.rack.channelOutputs);
     for (const channel of mixers.keys()) this.mix(channel);
   }
@@ -181,6 +181,23 @@ export class EngineSound {
       }
     return createKarplusStrongVoiceSource(context, destinationOf, loaded.kernel, onFault);
   }
+}
+
+const lateChains = new WeakMap<PedalChain, PedalChain>();
+
+/**
+ * Nothing comes through the pedals when others play, and all that matters is how late they are. So the rest is left out:
+ * reverbs and cabinets would keep the page waiting for seconds.
+ */
+function lateRoutes(routes: ReadonlyMap<number, TrackRoute>): ReadonlyMap<number, TrackRoute> {
+  const lateChainOf = (chain: PedalChain) => {
+    const late = lateChains.get(chain) ?? chain.filter(({ type }) => isLate(type));
+    lateChains.set(chain, late);
+    return late;
+  };
+  return new Map(
+    [...routes].map(([track, route]) => [track, { ...route, chain: lateChainOf(route.chain) }] as const),
+  );
 }
 
 const METRONOME_VELOCITY = 95 / 127;

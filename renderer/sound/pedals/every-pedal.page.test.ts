@@ -1,7 +1,7 @@
 import { createTranslator } from "@quavrelle/i18n";
 import { describe, expect, test } from "vitest";
 import { renderPedal, sineWave } from "../testing/effects-testing.ts";
-import { isWide, PEDAL_MODULES } from "./pedal-modules.ts";
+import { isLate, isWide, PEDAL_MODULES } from "./pedal-modules.ts";
 
 const { t } = createTranslator("en");
 const pedals = Object.values(PEDAL_MODULES).flat();
@@ -14,6 +14,11 @@ const peak = (samples: Float32Array, from = 0, to = samples.length) =>
 describe.each(pedals.map((pedal) => [t(pedal.brand.nameKey), pedal] as const))("%s", (name, pedal) => {
   test("has a name and a description", () => {
     expect([name, t(pedal.brand.descriptionKey)]).not.toContainEqual(expect.stringMatching(/^pedal\./));
+  });
+
+  test("is late when its category is, and only then", () => {
+    const { delay } = pedal.create(new OfflineAudioContext(1, 1, 48_000));
+    expect(delay > 0).toBe(isLate(pedal.category));
   });
 
   test("keeps silence silent", async () => {

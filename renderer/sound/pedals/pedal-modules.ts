@@ -38,6 +38,11 @@ export const PEDAL_MODULES: Readonly<Record<PedalCategory, readonly PedalModule[
 /** Whether pedals of the category make two different sides of a sound that comes from the middle. */
 export const isWide = (category: string): boolean => category === "reverb" || category === "chorus";
 
+const LATE: readonly string[] = ["compressor", "overdrive", "distortion", "ampsim"] satisfies PedalCategory[];
+
+/** Whether pedals of the category pass on what they get a few milliseconds later. */
+export const isLate = (category: string): boolean => LATE.includes(category);
+
 /** A new pedal with its knobs at their defaults, switched on. */
 export function createPedalDefinition(
   category: PedalCategory,
