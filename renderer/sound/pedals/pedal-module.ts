@@ -105,7 +105,7 @@ export function definePedal<Key extends string>({
       const start = resolveParams(paramSpec, params);
       const initial = levelsFor(start);
       const router = createBypassRouter(context, initial.dry, initial.wet);
-      const effect = build(context, router.wetInput, router.wetOutput);
+      const effect = build(context, router.input, router.wetOutput);
       effect.set(start, (param, value) => {
         param.value = value;
       });
@@ -136,8 +136,7 @@ const plainLevels = {
 interface BypassRouter {
   readonly input: GainNode;
   readonly output: GainNode;
-  /** The effect stands between `wetInput` and `wetOutput`. */
-  readonly wetInput: GainNode;
+  /** The effect stands between `input` and this. */
   readonly wetOutput: GainNode;
   /** How much is heard of the plain signal and of the effect while the pedal is on. */
   setActiveLevels(dry: number, wet: number): void;
@@ -150,23 +149,21 @@ interface BypassRouter {
 
 function createBypassRouter(context: BaseAudioContext, dry: number, wet: number): BypassRouter {
   const gain = (value = 1) => new GainNode(context, { gain: value });
-  const [input, output, wetInput, wetOutput] = [gain(), gain(), gain(), gain()];
+  const [input, output] = [gain(), gain()];
   const dryGain = gain(dry);
-  const wetGain = gain(wet);
+  const wetOutput = gain(wet);
   input.connect(dryGain).connect(output);
-  input.connect(wetInput);
-  wetOutput.connect(wetGain).connect(output);
+  wetOutput.connect(output);
 
   let levels = { dry, wet };
   let isBypassed = false;
   const apply = () => {
     smoothParam(context, dryGain.gain, isBypassed ? 1 : levels.dry);
-    smoothParam(context, wetGain.gain, isBypassed ? 0 : levels.wet);
+    smoothParam(context, wetOutput.gain, isBypassed ? 0 : levels.wet);
   };
   return {
     input,
     output,
-    wetInput,
     wetOutput,
     setActiveLevels(dry, wet) {
       levels = { dry, wet };
