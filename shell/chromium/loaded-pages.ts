@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { WindowOptions } from "../api.ts";
 import type { Session } from "./cdp.ts";
-import { ORIGIN } from "./origin.ts";
+import { OPENING, ORIGIN } from "./origin.ts";
 import type { OutgoingBytes } from "./outgoing-bytes.ts";
 import { connectPage, type PageMessage, type PageRole } from "./page/connect.ts";
 import { guardPage } from "./page/guard.ts";
@@ -15,8 +15,8 @@ interface LoadedPagesOptions extends Pick<WindowOptions, "bridgeScript" | "pageA
 }
 
 /**
- * Gives the page that stands in a window, and every one that it loads from now on, its guards and its transport. Knows
- * them by their script contexts.
+ * Gives every page that a window loads from now on its guards and its transport, and knows the loaded ones
+ * by their script contexts.
  */
 export const connectPages = async (
   session: Session,
@@ -44,16 +44,18 @@ export const connectPages = async (
   });
 
   const options = { key, origin: ORIGIN, arguments: pageArguments };
-  const connect = `(${connectPage})(${JSON.stringify(options)}, ${bridgeScript ?? "null"})`;
-  const guard = `(${guardPage})(${JSON.stringify(ORIGIN)})`;
+  const scripts = [
+    `(${connectPage})(${JSON.stringify(options)}, ${bridgeScript ?? "null"})`,
+    `(${guardPage})(${JSON.stringify(ORIGIN)})`,
+  ];
   await Promise.all([
     session.send("Page.enable"),
     session.send("Runtime.addBinding", { name: key }),
-    session.send("Page.addScriptToEvaluateOnNewDocument", {
-      // A page that is just being loaded may get it twice. The first takes the binding.
-      source: `if (globalThis.${key}) { ${guard}; ${connect}; }`,
-      runImmediately: true,
-    }),
+    ...scripts.map((source) =>
+      session.send("Page.addScriptToEvaluateOnNewDocument", {
+        source: `location.pathname.startsWith("${OPENING}") || ${source}`,
+      }),
+    ),
   ]);
   return {
     end: () => {

@@ -32,7 +32,7 @@ export interface WindowSurroundings {
 }
 
 /**
- * A window of the browser. Its page is the shell's frame, with the document inside; that comes when `prepare` is done.
+ * A window of the browser. Its page is the shell's frame, with the document inside; it comes when `prepare` is done.
  */
 export class ChromiumWindow implements ShellWindow {
   readonly id: number;
@@ -68,8 +68,8 @@ export class ChromiumWindow implements ShellWindow {
     this.#placement = new Placement(surroundings.browser.session, options, () => this.#events.emit("bounds"));
   }
 
-  /** Puts everything in place that has to be there before the document, while the frame's page is shown already. */
-  async prepare(): Promise<void> {
+  /** Puts everything in place that has to be there before the first line of any page runs, and goes to the frame's. */
+  async prepare(framePath: string): Promise<void> {
     const session = await this.#surroundings.browser.attach(this.targetId);
     this.#session = session;
     session.on("Page.javascriptDialogOpening", ({ type }) => {
@@ -78,8 +78,9 @@ export class ChromiumWindow implements ShellWindow {
       this.close();
     });
     // The browser asks before closing only where the user seems to have done something.
-    const seemUsed = () => this.#try("Runtime.evaluate", { expression: "0", userGesture: true });
-    session.on("Page.loadEventFired", seemUsed);
+    session.on("Page.loadEventFired", () =>
+      this.#try("Runtime.evaluate", { expression: "0", userGesture: true }),
+    );
     session.on("Inspector.targetCrashed", () => {
       this.#events.emit("page-gone");
       // A page that crashes again at once would do so for ever.
@@ -107,7 +108,8 @@ export class ChromiumWindow implements ShellWindow {
       this.#placement.start(this.targetId),
     ]);
     this.#pages = pages;
-    seemUsed();
+    // There is no way back to the page that stood there meanwhile.
+    await session.send("Runtime.evaluate", { expression: `location.replace("${framePath}")` });
   }
 
   /** For the frame, each time that its page is loaded. */

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Off, WindowOptions } from "../api.ts";
 import type { Browser } from "./browser.ts";
 import type { Session } from "./cdp.ts";
-import { type Answerer, ORIGIN } from "./origin.ts";
+import { type Answerer, OPENING, ORIGIN } from "./origin.ts";
 import { ChromiumWindow, type WindowSurroundings } from "./window.ts";
 
 const contentTypes: Record<string, string> = {
@@ -40,10 +40,11 @@ export const createWindows = (
   const answer: Answerer = (path, frameId) => {
     const [, file] = /^\/__shell\/frame\/([\w-]+\.\w+)$/.exec(path) ?? [];
     if (file) return frameFile(file);
-    if (!path.startsWith("/__shell/window/")) return null;
+    if (path.startsWith("/__shell/window/")) return framePage(frameId);
+    if (!path.startsWith(OPENING)) return null;
     awaited.get(path)?.(frameId);
     awaited.delete(path);
-    return framePage(frameId);
+    return frameFile("opening.html");
   };
 
   const all = () => [...byTarget.values()].filter((window) => !window.isBare);
@@ -68,7 +69,7 @@ export const createWindows = (
     open: async (options: WindowOptions, { isBare = false } = {}): Promise<ChromiumWindow> => {
       const running = await browser();
       const id = nextId++;
-      const path = `/__shell/window/${id}`;
+      const path = OPENING + id;
       const watch = watchOpening(running.session, ORIGIN + path);
       const opening = new Promise<ChromiumWindow>((resolve, reject) => {
         awaited.set(path, (targetId) => {
@@ -77,7 +78,7 @@ export const createWindows = (
             browser: running,
           });
           byTarget.set(targetId, opened);
-          opened.prepare().then(() => resolve(opened), reject);
+          opened.prepare(`/__shell/window/${id}`).then(() => resolve(opened), reject);
         });
         running.openWindow(ORIGIN + path);
       });

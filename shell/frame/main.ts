@@ -7,10 +7,8 @@ import { createMenuBar } from "./menu-bar.ts";
 import { askMessage } from "./message-box.ts";
 import { askPrint } from "./print-dialog.ts";
 
-/** Left for this page, which takes it away before the document can see it. A new window's page stands there first. */
+/** Left for this page, which takes it away before the document can see it. */
 const globals = globalThis as unknown as { shellTransport?: PageTransport };
-if (!globals.shellTransport)
-  await new Promise((resolve) => addEventListener("shell:connected", resolve, { once: true }));
 const shell = globals.shellTransport!;
 delete globals.shellTransport;
 

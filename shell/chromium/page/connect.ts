@@ -32,8 +32,7 @@ interface ConnectOptions {
 }
 
 /**
- * Runs in every frame before any of its code, as text: it may use nothing from outside itself. Only the first page of a
- * window stands there already, and hears by the event "shell:connected" that its transport has come.
+ * Runs in every frame before any of its code, as text: it may use nothing from outside itself.
  * Takes the browser's binding away from the global object, and gives the page that may speak its transport.
  */
 export const connectPage = (
@@ -166,8 +165,6 @@ export const connectPage = (
       return () => set.delete(listener);
     },
   };
-  if (isFrame) {
-    globals.shellTransport = transport;
-    window.dispatchEvent(new Event("shell:connected"));
-  } else bridge?.(transport);
+  if (isFrame) globals.shellTransport = transport;
+  else bridge?.(transport);
 };
