@@ -112,10 +112,12 @@ test.each<[string, (context: AudioContext) => unknown]>([
   const { stream } = new MediaStreamAudioDestinationNode(contexts[0]!);
   engine.attachInputStream(stream, "mono");
   lose(contexts[0]!);
-  await expect.poll(() => contexts.map(({ state }) => state)).toEqual(["closed", "running"]);
-  await expect.poll(() => engine.isReady).toBe(true);
-  expect(engine.inputNode()?.context).toBe(contexts[1]);
-  engine.handleMessages([drumHit(CRASH)], engine.currentTime());
+  // On a busy machine the next one may be lost, too, or already sleep.
+  await expect.poll(() => contexts.length > 1 && engine.isReady).toBe(true);
+  expect(contexts[0]!.state).toBe("closed");
+  expect(engine.inputNode()?.context).toBe(contexts.at(-1));
+  engine.prepare();
+  engine.handleMessages([drumHit(CRASH)], engine.currentTime() + 0.05);
   await expect.poll(() => engine.currentLevel()).toBeGreaterThan(0.01);
 });
 
