@@ -257,7 +257,7 @@ function notesAt(song: SongModel, address: SoundingAddress): readonly NoteModel[
   return beat?.grace ? graceStepNotes(beat.grace, graceIndexOf(address)) : [];
 }
 
-/** Finds what a track sounds at any time. Made once for a document, since it is asked at every frame. */
+/** Finds what a track sounds at any time. Made once for a document, since it is asked at every step. */
 export class TrackSounds {
   /** Ascending by start. */
   readonly #sounds: readonly Sound[];
