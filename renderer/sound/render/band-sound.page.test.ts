@@ -22,12 +22,13 @@ async function renderTwice(model: ReturnType<typeof song>, chain: PedalChain = [
   } as const;
   const scores = await scoreOf(sequenceDocument(model), request, createContext(QUANTUM));
   const parts = [{ track: 0, mixer: { gain: 1, pan: 0, muted: false }, toneCutoffHz: null }];
-  const band = new BandSound({ scores, parts, masterGain: 1, kernel: null, wasmBytes: null, createContext });
+  const band = new BandSound({ scores, parts, masterGain: 1, kernel: null, wasmBytes: null });
+  const options = { createContext, onFrames: () => {} };
   const end = 1500 * QUANTUM;
   const middle = 1200 * QUANTUM;
   expect(band.beginFor(middle)).toBeGreaterThan(0);
-  const [whole] = await band.render(0, end, () => {});
-  const [piece] = await band.render(middle, end, () => {});
+  const [whole] = await band.render(0, end, options);
+  const [piece] = await band.render(middle, end, options);
   const difference = piece!.map((sample, frame) => Math.abs(sample - whole![middle + frame]!));
   return { loudest: Math.max(...piece!), difference: Math.max(...difference) };
 }

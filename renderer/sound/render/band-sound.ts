@@ -12,7 +12,12 @@ const RELEASE_SECONDS = 3;
 interface BandSoundOptions extends Band {
   /** The string kernel's; null when nothing needs it. */
   readonly wasmBytes: ArrayBuffer | null;
+}
+
+interface RenderOptions {
   readonly createContext: (frames: number) => OfflineAudioContext;
+  /** Hears of what is done. */
+  readonly onFrames: (frames: number) => void;
 }
 
 /** A song as it goes out. It is rendered piece by piece. */
@@ -43,15 +48,15 @@ export class BandSound {
     return Math.min(frame, ...this.#tracks.map((track) => beginOf(track, frame)));
   }
 
-  /** The samples between two frames. To be asked for one piece after the other; `onFrames` hears of what is done. */
-  async render(from: number, to: number, onFrames: (frames: number) => void): Promise<readonly Samples[]> {
+  /** The samples between two frames. To be asked for one piece after the other. */
+  async render(
+    from: number,
+    to: number,
+    { createContext, onFrames }: RenderOptions,
+  ): Promise<readonly Samples[]> {
     const begin = this.beginFor(from);
-    const kernelSounds = await Promise.all(
-      this.#tracks.flatMap((track) =>
-        track.kernelSound ? [readKernel(track.kernelSound, track, from, to)] : [],
-      ),
-    );
-    const context = this.#options.createContext(to - begin);
+    const kernelSounds = await Promise.all(this.#tracks.flatMap((track) => readKernel(track, from, to)));
+    const context = createContext(to - begin);
     const rendered = await renderStretch(this.#options, { context, begin, kernelSounds, onFrames });
     return rendered.map((samples) => samples.subarray(from - begin));
   }
@@ -75,13 +80,19 @@ function beginOf({ score, memorySeconds }: SoundingTrack, frame: number): number
   return Math.max(0, Math.floor((first * SAMPLE_RATE) / QUANTUM) * QUANTUM);
 }
 
-async function readKernel(
-  sound: KernelSound,
-  track: SoundingTrack,
-  from: number,
-  to: number,
-): Promise<KernelStretch> {
+/** Eight seconds: what has been played is freed soon. The memory of shorter ones would stay with the program. */
+const KERNEL_STRETCH = 2756 * QUANTUM;
+
+/** What the kernel plays of the track until a frame, and before another for as long as the track remembers. */
+function readKernel(track: SoundingTrack, from: number, to: number): readonly Promise<KernelStretch>[] {
+  const { kernelSound } = track;
+  if (!kernelSound) return [];
   const begin = beginOf(track, from);
-  const channels = await sound.read({ from: begin, to, keepFrom: beginOf(track, to) });
-  return { track: track.track, from: begin, channels };
+  const nextBegin = beginOf(track, to);
+  return Array.from({ length: Math.ceil((to - begin) / KERNEL_STRETCH) }, async (_, index) => {
+    const start = begin + index * KERNEL_STRETCH;
+    const end = Math.min(start + KERNEL_STRETCH, to);
+    const channels = await kernelSound.read({ from: start, to: end, keepFrom: Math.min(end, nextBegin) });
+    return { track: track.track, from: start, channels };
+  });
 }

@@ -21,7 +21,7 @@ export class KernelSound {
     this.#worker.postMessage(part);
   }
 
-  /** Its channels between two frames. Each stretch has to end later than the one before. */
+  /** Its channels between two frames. */
   read(request: KernelRequest): Promise<readonly Float32Array<ArrayBuffer>[]> {
     const answer = Promise.withResolvers<readonly Float32Array<ArrayBuffer>[]>();
     this.#waiting.push(answer);

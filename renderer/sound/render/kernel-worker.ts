@@ -18,7 +18,7 @@ export interface KernelPart {
     | { readonly drums: readonly DrumHit[] };
 }
 
-/** Every other message asks for a stretch. Each ends later than the one before. */
+/** Every other message asks for a stretch. */
 export interface KernelRequest {
   readonly from: number;
   readonly to: number;
@@ -56,17 +56,20 @@ let player: Promise<Render>;
 
 async function read({ from, to, keepFrom }: KernelRequest): Promise<KernelAnswer> {
   const render = await player;
-  const answer = kept.map((samples) => {
-    const stretch = new Float32Array(to - from);
-    stretch.set(samples.subarray(from - keptFrom));
-    return stretch;
-  });
-  const done = keptFrom + kept[0]!.length;
-  render(
-    answer.map((samples) => samples.subarray(done - from)),
-    done,
-  );
-  kept = answer.map((samples) => samples.slice(keepFrom - from));
+  const done = kept[0]!.length;
+  if (keptFrom + done < to) {
+    kept = kept.map((samples) => {
+      const longer = new Float32Array(to - keptFrom);
+      longer.set(samples);
+      return longer;
+    });
+    render(
+      kept.map((samples) => samples.subarray(done)),
+      keptFrom + done,
+    );
+  }
+  const answer = kept.map((samples) => samples.slice(from - keptFrom, to - keptFrom));
+  kept = kept.map((samples) => samples.slice(keepFrom - keptFrom));
   keptFrom = keepFrom;
   return answer;
 }

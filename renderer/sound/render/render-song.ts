@@ -64,10 +64,11 @@ class Cancellation extends Error {}
  */
 async function inRenderingFrame<Result>(
   render: (page: typeof globalThis) => Promise<Result>,
+  { body } = document,
 ): Promise<Result> {
   const frame = document.createElement("iframe");
   frame.hidden = true;
-  document.body.append(frame);
+  body.append(frame);
   try {
     return await render(frame.contentWindow as unknown as typeof globalThis);
   } finally {
@@ -94,6 +95,9 @@ function piecesOf(length: number): readonly { readonly from: number; readonly to
   }));
 }
 
+const contextsOf = (page: typeof globalThis) => (frames: number) =>
+  new page.OfflineAudioContext(2, frames, SAMPLE_RATE);
+
 /** The whole song as playback sounds, without the metronome. Its pieces are rendered side by side. */
 async function renderSong(
   document: SequenceDocument,
@@ -107,8 +111,7 @@ async function renderSong(
   const preRoll = Math.round(PRE_ROLL_SECONDS * SAMPLE_RATE);
   const length = preRoll + Math.round((duration + TAIL_SECONDS) * SAMPLE_RATE);
   const file = new WavFile(length - preRoll, { channels: 2, sampleRate: SAMPLE_RATE });
-  const createContext = (frames: number) => new page.OfflineAudioContext(2, frames, SAMPLE_RATE);
-  const band = await bandOf(document, request, createContext, stringKernelBytes);
+  const band = await bandOf(document, request, contextsOf(page), stringKernelBytes);
 
   const pieces = piecesOf(length);
   const total = pieces.reduce((sum, { from, to }) => sum + to - band.beginFor(from), 0);
@@ -120,7 +123,11 @@ async function renderSong(
   };
   const takeTurns = createTurns(navigator.hardwareConcurrency);
   const render = async ({ from, to }: (typeof pieces)[number]) => {
-    const sound = await band.render(from, to, advance);
+    // Its own page takes the piece's context away with all that it holds.
+    const sound = await inRenderingFrame(
+      (inner) => band.render(from, to, { createContext: contextsOf(inner), onFrames: advance }),
+      page.document,
+    );
     file.write(from - preRoll, sound);
     sound.forEach(letGo);
   };
@@ -152,7 +159,7 @@ async function bandOf(
   const needsKernel = needsPlucks || parts.some(({ track }) => isKernelPlaying(scores[track]!));
   const wasmBytes = needsKernel ? (stringKernelBytes ?? (await fetchStringKernel())) : null;
   const kernel = wasmBytes && needsPlucks ? await instantiateThrumwellString(wasmBytes) : null;
-  return new BandSound({ scores, parts, masterGain, kernel, wasmBytes, createContext });
+  return new BandSound({ scores, parts, masterGain, kernel, wasmBytes });
 }
 
 /** Lets so many pieces of work run at a time. The others wait for their turn. */

@@ -82,7 +82,7 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
     players.mix();
   };
   followRoutes(0);
-  players.playNotes(2 * STEP_SECONDS);
+  players.playUntil(2 * STEP_SECONDS);
 
   const stopAfter = (time: number) => Math.min(time + STEP_SECONDS, changes[0]?.from ?? Infinity);
   // The last stop has to lie before the last quantum.
@@ -98,7 +98,7 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
     onFrames(frames - done);
     done = frames;
     followRoutes(time);
-    players.playNotes(time + 2 * STEP_SECONDS);
+    players.playUntil(time + 2 * STEP_SECONDS);
     time = stopAfter(time);
     stop = suspendAt(time);
     await context.resume();
@@ -134,13 +134,16 @@ function createPlayers(
   const strips = new ChannelStrips(context, (track) =>
     rack.inputFor(scores[track]!.drums.length > 0 ? "percussion" : "string", track),
   );
-  const kernelPlayers = kernelSounds.map(({ track, from, channels }) => {
+  const kernelStretches = kernelSounds.toSorted((a, b) => a.from - b.from);
+  const kernelPlayers: AudioBufferSourceNode[] = [];
+  const playKernel = ({ track, from, channels }: KernelStretch) => {
     const player = new AudioBufferSourceNode(context, { buffer: audioBuffer(context, channels) });
     channels.forEach(letGo);
     player.connect(strips.destinationFor(track));
     player.start((from - begin) / context.sampleRate);
-    return player;
-  });
+    player.addEventListener("ended", () => silence(player));
+    kernelPlayers.push(player);
+  };
 
   const waiting = parts
     .flatMap(({ track }) => scores[track]!.notes)
@@ -154,8 +157,11 @@ function createPlayers(
         for (const source of [instruments, strings, strips]) source.setMixer?.(track, left);
       }
     },
-    /** Makes the notes that begin before a time. To be called with later and later ones. */
-    playNotes(until: number) {
+    /** Makes what begins before a time. To be called with later and later ones. */
+    playUntil(until: number) {
+      const isDue = ({ from }: KernelStretch) => from < begin + until * context.sampleRate;
+      for (const stretch of kernelStretches.splice(0, leadingCount(kernelStretches, isDue)))
+        playKernel(stretch);
       while (waiting[0] && clock(waiting[0].request.atTime) < until) {
         const { request, recipe, moves } = waiting.shift()!;
         const note = { ...request, atTime: clock(request.atTime) };
@@ -163,14 +169,16 @@ function createPlayers(
         for (const move of moves) move(voice, clock);
       }
     },
-    /** The players would keep their sound until they are collected. */
-    letGo() {
-      for (const player of kernelPlayers) {
-        const { buffer } = player;
-        player.buffer = null;
-        for (let channel = 0; channel < buffer!.numberOfChannels; channel += 1)
-          letGo(buffer!.getChannelData(channel));
-      }
-    },
+    letGo: () => kernelPlayers.forEach(silence),
   };
+}
+
+/** The player would keep its sound until it is collected. */
+function silence(player: AudioBufferSourceNode): void {
+  const { buffer } = player;
+  if (!buffer) return;
+  player.disconnect();
+  player.buffer = null;
+  for (let channel = 0; channel < buffer.numberOfChannels; channel += 1)
+    letGo(buffer.getChannelData(channel));
 }
