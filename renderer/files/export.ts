@@ -99,8 +99,7 @@ export async function exportAudio(): Promise<void> {
       onProgress: (exportProgress) => windowStore.setState({ exportProgress }),
       isCancelled: () => windowStore.getState().isExportCancelled,
     });
-    const path =
-      bytes && (await saveExport(`${safeBaseName(request.song.title)}.wav`, wavExportFilter(), bytes));
+    const path = bytes && (await saveLongExport(`${safeBaseName(request.song.title)}.wav`, bytes));
     if (path) console.info("[export] exported audio to", path);
   } catch (error) {
     reportFailure("[export] audio export failed:", "app.error.exportAudioFailed", error);
@@ -111,6 +110,13 @@ export async function exportAudio(): Promise<void> {
 
 /** The export ends as soon as its renderer notices. */
 export const cancelAudioExport = (): void => windowStore.setState({ isExportCancelled: true });
+
+/** As `saveExport`, for bytes that take seconds to leave the window: the user is asked before. */
+async function saveLongExport(defaultName: string, bytes: Uint8Array): Promise<string | null> {
+  const { dialog, file } = getIpcClient();
+  const chosen = await dialog.saveFile({ defaultName, filters: [wavExportFilter()] });
+  return chosen && (await file.write({ path: chosen.path, bytes })) ? chosen.path : null;
+}
 
 /** Writes the file where the user chooses; null when they cancel. */
 async function saveExport(
