@@ -1,7 +1,7 @@
 import "../styles/index.css";
 import { createTranslator } from "@quavrelle/i18n";
 import { collapseTo, type SongModel } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -76,11 +76,14 @@ function fire(type: string, init: PointerEventInit): PointerEvent {
   return event;
 }
 
-test("a song that can't be drawn leaves an empty page that says so, until it can be drawn again", () => {
+test.each([
+  ["laid out", "pageTexts", [null]],
+  ["drawn", "tracks[0].bars[0].voices[0].beats[0].barre", null],
+])("a song that can't be %s leaves an empty page that says so, until it can be", (_, field, value) => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const { song: drawn } = props;
   show();
-  show({ song: { ...drawn, pageTexts: [null as never] }, documentInstance: 2 });
+  show({ song: withFields(drawn, { [field]: value }), documentInstance: 2 });
   expect(host.querySelector("[role=alert]")?.textContent).toContain("cannot be drawn");
   expect(find(".edit-cursor")).toBeNull();
   show({ song: drawn });

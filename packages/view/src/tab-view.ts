@@ -220,11 +220,7 @@ export class TabView {
       this.#engraved = engrave(this.#song, options, this.#engraved?.session);
       this.#isFailed = false;
     } catch (error) {
-      console.error("[tabs] the song could not be engraved:", error);
-      this.#engraved = null;
-      this.#isFailed = true;
-      this.#repaint();
-      this.#onEngraved?.();
+      this.#fail(error);
       return;
     }
 
@@ -269,9 +265,19 @@ export class TabView {
         tileHeight: this.#tileHeight,
       });
     } catch (error) {
-      console.error("[tabs] the score could not be painted:", error);
+      // Systems are drawn when they come into sight, so this may be the first to meet what can't be drawn.
+      this.#fail(error);
     }
   };
+
+  /** Leaves an empty page until the song has changed. */
+  #fail(error: unknown): void {
+    console.error("[tabs] the song could not be drawn:", error);
+    this.#engraved = null;
+    this.#isFailed = true;
+    this.#repaint();
+    this.#onEngraved?.();
+  }
 
   #resized = (): void => {
     // Nothing can be shown now, and the observer calls again when that changes.
