@@ -192,7 +192,12 @@ export function SplitButton({
         <IconChevronDown size={10} />
       </button>
       {isOpen && (
-        <DropdownMenu ariaLabel={menuLabel ?? label} items={options} onClose={() => setOpen(false)} />
+        <DropdownMenu
+          ariaLabel={menuLabel ?? label}
+          items={options}
+          onClose={() => setOpen(false)}
+          returnFocus={false}
+        />
       )}
     </span>
   );

@@ -1,6 +1,5 @@
 import {
   autoUpdate,
-  FloatingFocusManager,
   FloatingList,
   FloatingNode,
   FloatingPortal,
@@ -21,6 +20,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { FloatingFocus } from "./floating-focus.tsx";
 import { stopGridKeys } from "./keys.ts";
 import { listPlacement } from "./placement.ts";
 import { useListDismiss } from "./use-list-dismiss.ts";
@@ -47,13 +47,15 @@ interface DropdownMenuProps {
   items: readonly MenuItem[];
   onClose: () => void;
   ariaLabel: string;
+  /** Whether the control that opened it by key has the focus again when the menu closes. */
+  returnFocus?: boolean;
 }
 
 /**
  * A menu that drops from the element it stands in (class "dropdown-anchor"). It is open for as long as it
  * is mounted. Picking runs the entry first and then `onClose`.
  */
-export function DropdownMenu({ items, onClose, ariaLabel }: DropdownMenuProps) {
+export function DropdownMenu({ items, onClose, ariaLabel, returnFocus = true }: DropdownMenuProps) {
   const entries = items.filter((item) => !item.divider);
   const chosen = entries.findIndex((item) => item.active && !item.disabled);
   const [activeIndex, setActiveIndex] = useState<number | null>(null);
@@ -92,7 +94,7 @@ export function DropdownMenu({ items, onClose, ariaLabel }: DropdownMenuProps) {
       <span hidden ref={hangOnParent} />
       {elements.reference && (
         <FloatingPortal>
-          <FloatingFocusManager context={context} modal={false} returnFocus={false} initialFocus={-1}>
+          <FloatingFocus context={context} modal={false} returnFocus={returnFocus} initialFocus={-1}>
             <div
               ref={refs.setFloating}
               role="menu"
@@ -111,7 +113,7 @@ export function DropdownMenu({ items, onClose, ariaLabel }: DropdownMenuProps) {
                 }}
               />
             </div>
-          </FloatingFocusManager>
+          </FloatingFocus>
         </FloatingPortal>
       )}
     </FloatingNode>
@@ -131,10 +133,12 @@ interface MenuAnchorProps {
   items: readonly MenuItem[];
   /** The button; it takes the trigger's properties. */
   children: (trigger: MenuTrigger) => ReactNode;
+  /** As for the menu. */
+  returnFocus?: boolean;
 }
 
 /** A button and the menu that drops from it. */
-export function MenuAnchor({ label, items, children }: MenuAnchorProps) {
+export function MenuAnchor({ label, items, children, returnFocus = true }: MenuAnchorProps) {
   const [isOpen, setOpen] = useState(false);
   return (
     <span className="dropdown-anchor">
@@ -143,7 +147,14 @@ export function MenuAnchor({ label, items, children }: MenuAnchorProps) {
         "aria-expanded": isOpen,
         onClick: () => setOpen(!isOpen),
       })}
-      {isOpen && <DropdownMenu ariaLabel={label} items={items} onClose={() => setOpen(false)} />}
+      {isOpen && (
+        <DropdownMenu
+          ariaLabel={label}
+          items={items}
+          onClose={() => setOpen(false)}
+          returnFocus={returnFocus}
+        />
+      )}
     </span>
   );
 }

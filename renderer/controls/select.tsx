@@ -351,6 +351,7 @@ export function NoteValueControl({ value, onChange, disabled = false }: NoteValu
   return (
     <MenuAnchor
       label={t("music.noteValue")}
+      returnFocus={false}
       items={NOTE_VALUE_OPTIONS.map((option) => ({
         key: option.value,
         label: (

@@ -1,17 +1,17 @@
 import type { MessageKey, Translator } from "@quavrelle/i18n";
 import type { EditCommand } from "@quavrelle/model";
-import { type ComponentProps, memo, type ReactNode, useId, useRef, useState } from "react";
+import { type ComponentProps, memo, type ReactNode, useId } from "react";
 import { useStore } from "zustand";
 import {
   Checkbox,
   CollapsibleGroup,
-  DropdownMenu,
   IconDash,
   IconNoteValue,
   InspectorListItem,
   InspectorRow,
   InspectorSquareButton,
   InspectorTextField,
+  MenuAnchor,
   type MenuItem,
   NumberField,
   type NumberFieldProps,
@@ -215,28 +215,20 @@ interface AddMenuProps {
 }
 
 /** The "+" of a list, with a menu of what can be added. */
-export function AddMenu({ label, items, disabled = false }: AddMenuProps) {
-  const [isOpen, setOpen] = useState(false);
-  const anchor = useRef<HTMLSpanElement>(null);
-  const close = () => {
-    setOpen(false);
-    // Whoever works by keyboard goes on from here.
-    anchor.current?.querySelector("button")?.focus();
-  };
-  return (
-    <span ref={anchor} className="dropdown-anchor">
+export const AddMenu = ({ label, items, disabled = false }: AddMenuProps) => (
+  <MenuAnchor label={label} items={items}>
+    {({ "aria-expanded": expanded, onClick }) => (
       <InspectorSquareButton
         kind="add"
         label={label}
         boxed
         disabled={disabled}
-        expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
+        expanded={expanded}
+        onClick={onClick}
       />
-      {isOpen && <DropdownMenu ariaLabel={label} items={items} onClose={close} />}
-    </span>
-  );
-}
+    )}
+  </MenuAnchor>
+);
 
 /** Stands before a tempo: "♩ =". */
 export const QuarterEquals = () => (

@@ -237,6 +237,18 @@ test("drums beside the chosen ones are in their family's menu", async () => {
   expect(page.getByRole("menu").query()).toBeNull();
 });
 
+test("whoever chooses a drum in a family's menu by keys goes on from there", async () => {
+  open("drums: rq q q q");
+  showBoard();
+  const others = page.getByRole("button", { name: /^Other Kick/ });
+  (others.element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("menuitem").first()).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(firstBeat().notes).toHaveLength(1);
+  await expect.element(others).toHaveFocus();
+});
+
 test("piano keys write and take away notes, and glow while the music plays", async () => {
   open("piano: q@C4 q q q");
   showBoard();
