@@ -31,6 +31,11 @@ export function audioBuffer(
   return buffer;
 }
 
+/** Frees the memory of samples at once. Until it is collected, a long song would fill more than a gigabyte. */
+export const letGo = (samples: Float32Array<ArrayBuffer>): void => {
+  samples.buffer.transfer(0);
+};
+
 /** Seconds in which a level, a pan or a tone covers two thirds of its way. */
 export const FADER_TIME_CONSTANT = 0.02;
 

@@ -1,7 +1,7 @@
 import { instantiateThrumwellString } from "../kernel/string-kernel.ts";
 import { StringPlayer } from "../kernel/string-player.ts";
 import type { KarplusWorkletCommand } from "../kernel/worklet-messages.ts";
-import { QUANTUM } from "../nodes.ts";
+import { letGo, QUANTUM } from "../nodes.ts";
 import { type DrumHit, DrumPlayer } from "./drum-player.ts";
 
 /*
@@ -61,6 +61,7 @@ async function read({ from, to, keepFrom }: KernelRequest): Promise<KernelAnswer
     kept = kept.map((samples) => {
       const longer = new Float32Array(to - keptFrom);
       longer.set(samples);
+      letGo(samples);
       return longer;
     });
     render(
@@ -69,7 +70,11 @@ async function read({ from, to, keepFrom }: KernelRequest): Promise<KernelAnswer
     );
   }
   const answer = kept.map((samples) => samples.slice(from - keptFrom, to - keptFrom));
-  kept = kept.map((samples) => samples.slice(keepFrom - keptFrom));
+  kept = kept.map((samples) => {
+    const rest = samples.slice(keepFrom - keptFrom);
+    letGo(samples);
+    return rest;
+  });
   keptFrom = keepFrom;
   return answer;
 }

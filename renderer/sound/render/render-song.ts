@@ -7,7 +7,7 @@ import {
 } from "@quavrelle/sequence";
 import { fetchStringKernel } from "../engine/string-assets.ts";
 import { instantiateThrumwellString } from "../kernel/string-kernel.ts";
-import { QUANTUM } from "../nodes.ts";
+import { letGo, QUANTUM } from "../nodes.ts";
 import type { OfflineRenderRequest } from "../song-sound.ts";
 import { BandSound } from "./band-sound.ts";
 import {
@@ -18,7 +18,6 @@ import {
   SAMPLE_RATE,
   scoreOf,
 } from "./score.ts";
-import { letGo } from "./stretch.ts";
 import { WavFile } from "./wav.ts";
 
 let isRendering = false;

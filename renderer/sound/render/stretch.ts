@@ -1,7 +1,7 @@
 import { type ChannelMixerState, leadingCount } from "@quavrelle/sequence";
 import { buildMasterSection } from "../engine/master-section.ts";
 import type { StringKernel } from "../kernel/string-kernel.ts";
-import { audioBuffer, continueAfter } from "../nodes.ts";
+import { audioBuffer, continueAfter, letGo } from "../nodes.ts";
 import { ChannelStrips, setOrDelete } from "../rack/channel-strips.ts";
 import { PedalRack } from "../rack/pedal-rack.ts";
 import type { TrackRoute } from "../rack/routes.ts";
@@ -11,11 +11,6 @@ import { createInstrumentVoiceSource, createSubtractiveVoiceSource } from "../vo
 import { clockFrom, type TrackScore } from "./score.ts";
 
 export type Samples = Float32Array<ArrayBuffer>;
-
-/** Frees the memory of samples at once. Until it is collected, a long song would fill more than a gigabyte. */
-export const letGo = (samples: Samples): void => {
-  samples.buffer.transfer(0);
-};
 
 /** The tracks of a song, and how they are heard. */
 export interface Band {
