@@ -42,7 +42,7 @@ export function buildMasterSection(
   return section;
 }
 
-export function buildMixSection(context: BaseAudioContext, bodyIrFor: BodyIrFor): MixSection {
+function buildMixSection(context: BaseAudioContext, bodyIrFor: BodyIrFor): MixSection {
   const bodyIr = (kind: BodyKind) => audioBuffer(context, [bodyIrFor(kind, context.sampleRate)]);
   const section: MixSection = {
     bodyIrs: { steel: bodyIr("steel"), nylon: bodyIr("nylon"), bass: bodyIr("bass") },
@@ -55,7 +55,7 @@ export function buildMixSection(context: BaseAudioContext, bodyIrFor: BodyIrFor)
   return section;
 }
 
-export function buildOutputSection(context: BaseAudioContext, masterGain: number): OutputSection {
+function buildOutputSection(context: BaseAudioContext, masterGain: number): OutputSection {
   const section: OutputSection = {
     limiter: new DynamicsCompressorNode(context, {
       threshold: -3,
