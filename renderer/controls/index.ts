@@ -142,7 +142,7 @@ export {
 } from "./inspector-layout.tsx";
 export { comboFromEvent, isComposing } from "./keys.ts";
 export { RotaryKnob, Slider } from "./knobs.tsx";
-export { DropdownMenu, MenuAnchor, type MenuItem } from "./menus.tsx";
+export { MenuAnchor, type MenuItem } from "./menus.tsx";
 export { ConfirmDialog, PromptDialog, UnsavedChangesDialog } from "./questions.tsx";
 export {
   GmProgramSelect,
