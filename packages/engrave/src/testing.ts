@@ -51,5 +51,14 @@ export const drawnGlyphs = (song: SongModel, ...names: readonly GlyphName[]): re
 
 /** As texts, documents compare much faster; `toEqual` then says where they differ. */
 export function expectSameDocument(actual: EngravedDocument, expected: EngravedDocument): void {
-  if (JSON.stringify(actual) !== JSON.stringify(expected)) expect(actual).toEqual(expected);
+  const [one, other] = [actual, expected].map(withSpans);
+  if (JSON.stringify(one) !== JSON.stringify(other)) expect(one).toEqual(other);
 }
+
+/** With the spans of all beats, which bars keep to themselves until someone asks. */
+const withSpans = (document: EngravedDocument) => ({
+  ...document,
+  spans: document.hitIndex.systems.map(({ bars }) =>
+    bars.map(({ staves }) => staves.map(({ voices }) => voices)),
+  ),
+});

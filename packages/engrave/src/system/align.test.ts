@@ -59,6 +59,12 @@ test("a triplet elsewhere does not push eighths apart", () => {
   for (const gap of gaps) expect(gap).toBeCloseTo(gaps[0]!);
 });
 
+test("voices that last unequally long don't push each other apart for ever", () => {
+  const model = song("q t rs q e\ndrums: q w x / e..\npiano: t w / rs s re rw\npiano: x h x");
+  const { document } = engrave(model, defaultEngraveOptions({ width: WIDTH, layoutMode: "horizontal" }));
+  expect(document.documentSize.width).toBeLessThan(5 * WIDTH);
+});
+
 test("grace notes of two staves meet at their beat, not at their start", () => {
   const grace = (count: number) => ({
     duration: "sixteenth",

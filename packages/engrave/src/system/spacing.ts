@@ -132,7 +132,8 @@ function evened(
         if (missing <= NEGLIGIBLE * least) continue;
         const scale = 1 + missing / widthOf(note, isTimed);
         for (let index = note.from; index < note.to; index += 1) {
-          if (isTimed(gaps[index]!)) result[index]! *= scale;
+          if (!isTimed(gaps[index]!)) continue;
+          result[index] = Math.min(result[index]! * scale, MOST_GROWTH * widths[index]!);
         }
         isChanged = true;
       }
@@ -145,4 +146,6 @@ function evened(
 const isTimed = ({ ticks }: Gap): boolean => ticks > 0;
 
 const MOST_ROUNDS = 12;
+/** Voices of different lengths could widen each other without end. */
+const MOST_GROWTH = 12;
 const NEGLIGIBLE = 0.001;
