@@ -158,7 +158,7 @@ const PRESETS = [
     pedals: [
       ["compressor", { threshold: -24, ratio: 4, makeup: 4 }],
       ["overdrive", { drive: 4, tone: 4200, level: 0.7 }],
-      ["ampsim/higain", { gain: 14, bass: 1, mid: -2, treble: 2, presence: 5, master: 0.62 }],
+      ["ampsim/higain", { gain: 14, bass: 1, mid: -2, treble: 2, presence: 5, master: 0.74 }],
       ["cabinet", { irId: 0 }],
       ["reverb", { size: 1.4, damp: 0.55, mix: 0.08 }],
     ],
