@@ -1,10 +1,14 @@
 import { join } from "node:path";
+import { setFlagsFromString } from "node:v8";
 import { APP_VERSION } from "@quavrelle/bridge";
 import { loadLanguage } from "@quavrelle/i18n";
 import { createShell } from "@quavrelle/shell/chromium";
 import { readRelease } from "./build.ts";
 import { startHost } from "./host.ts";
 import { systemLocale } from "./locale.ts";
+
+// Files pass through this process in many short-lived pieces. The heap's room for such would grow with them, and stay.
+setFlagsFromString("--semi-space-growth-factor=1");
 
 const here = import.meta.dirname;
 const release = readRelease(here);
