@@ -100,4 +100,4 @@ async function startsInTime(context: AudioContext): Promise<boolean> {
   return context.currentTime > 0;
 }
 
-const sleep = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+export const sleep = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));

@@ -1,8 +1,8 @@
-import { audioBuffer, connectInLine } from "../nodes.ts";
+import { audioBuffer } from "../nodes.ts";
 import type { BodyKind } from "../rack/transducer.ts";
 
-/** Where all that sounds comes together: at the mix, or at a bus before it. */
-interface MixSection {
+/** The end of the audio graph. Everything that sounds arrives at the mix, or at a bus before it. */
+export interface MasterSection {
   /** One channel each, for the rack to put in front of acoustic instruments. */
   readonly bodyIrs: Readonly<Record<BodyKind, AudioBuffer>>;
   /** For drums without pedals, and the metronome. */
@@ -11,18 +11,10 @@ interface MixSection {
   readonly instrumentBus: GainNode;
   /** Takes what the whole band adds up to; the limiter behind it is for peaks only. */
   readonly mix: GainNode;
-}
-
-/** The end of the audio graph. */
-interface OutputSection {
-  /** Takes the mix. */
-  readonly limiter: AudioNode;
   readonly masterGain: GainNode;
   /** Hears what goes out. */
   readonly analyser: AnalyserNode;
 }
-
-export type MasterSection = MixSection & OutputSection;
 
 /** Gives the impulse response of an instrument's body. */
 export type BodyIrFor = (kind: BodyKind, sampleRate: number) => Float32Array<ArrayBuffer>;
@@ -37,44 +29,26 @@ export function buildMasterSection(
   masterGain: number,
   bodyIrFor: BodyIrFor,
 ): MasterSection {
-  const section = { ...buildMixSection(context, bodyIrFor), ...buildOutputSection(context, masterGain) };
-  section.mix.connect(section.limiter);
-  return section;
-}
-
-function buildMixSection(context: BaseAudioContext, bodyIrFor: BodyIrFor): MixSection {
   const bodyIr = (kind: BodyKind) => audioBuffer(context, [bodyIrFor(kind, context.sampleRate)]);
-  const section: MixSection = {
+  const section: MasterSection = {
     bodyIrs: { steel: bodyIr("steel"), nylon: bodyIr("nylon"), bass: bodyIr("bass") },
     drumBus: new GainNode(context),
     instrumentBus: new GainNode(context),
     mix: new GainNode(context, { gain: MIX_GAIN }),
-  };
-  section.drumBus.connect(section.mix);
-  section.instrumentBus.connect(section.mix);
-  return section;
-}
-
-function buildOutputSection(context: BaseAudioContext, masterGain: number): OutputSection {
-  const section: OutputSection = {
-    limiter: new DynamicsCompressorNode(context, {
-      threshold: -3,
-      knee: 0,
-      ratio: 20,
-      attack: 0,
-      release: 0.25,
-    }),
     masterGain: new GainNode(context, { gain: masterGain }),
     analyser: new AnalyserNode(context, { fftSize: ANALYSER_SIZE }),
   };
-  connectInLine(
-    section.limiter,
-    new GainNode(context, { gain: 1 / SOFT_CLIP_SPAN }),
-    new WaveShaperNode(context, { curve: softClipCurve() }),
-    section.masterGain,
-    section.analyser,
-    context.destination,
-  );
+  section.drumBus.connect(section.mix);
+  section.instrumentBus.connect(section.mix);
+  section.mix
+    .connect(
+      new DynamicsCompressorNode(context, { threshold: -3, knee: 0, ratio: 20, attack: 0, release: 0.25 }),
+    )
+    .connect(new GainNode(context, { gain: 1 / SOFT_CLIP_SPAN }))
+    .connect(new WaveShaperNode(context, { curve: softClipCurve() }))
+    .connect(section.masterGain)
+    .connect(section.analyser)
+    .connect(context.destination);
   return section;
 }
 

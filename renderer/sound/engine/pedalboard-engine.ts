@@ -6,7 +6,7 @@ import { setOrDelete, UNMIXED } from "../rack/channel-strips.ts";
 import { hasSameRoutes, type InstrumentProfile, type TrackRoute } from "../rack/routes.ts";
 import { generateBodyIr, type PickupResonanceFor } from "../rack/transducer.ts";
 import type { KernelStatus, VoiceType } from "../voices/voice-source.ts";
-import { DeviceWatch, nextDevice } from "./device-watch.ts";
+import { DeviceWatch, nextDevice, sleep } from "./device-watch.ts";
 import { type AudioInputChannel, EngineInput } from "./engine-input.ts";
 import { createEngineSettings, EngineSound, type Players } from "./engine-sound.ts";
 import { type AudioBufferMode, latencyHintFor, liveEngineLatencySeconds } from "./latency.ts";
@@ -434,7 +434,7 @@ async function untilStringsPlay({ voices }: EngineSound): Promise<void> {
   const isStarting = () =>
     voices.type === "workletKarplus" && voices.stringKernelSource?.() === "unavailable";
   const end = performance.now() + LONGEST_WAIT_MS;
-  while (isStarting() && performance.now() < end) await new Promise((resolve) => setTimeout(resolve, 20));
+  while (isStarting() && performance.now() < end) await sleep(20);
 }
 
 const liveContext = (context: BaseAudioContext): AudioContext | null =>

@@ -39,7 +39,7 @@ export const restGlyph = (duration: NoteValue): GlyphName => REST_GLYPHS[duratio
  * The line on which a rest's glyph has its origin, before any offset. A half rest stands on the middle line, or on the
  * one below the middle; a whole rest hangs from the line above that, or from the middle line of a small staff.
  */
-export function restBaseLine(duration: NoteValue, { kind, lineCount }: StaffLines): number {
+function restBaseLine(duration: NoteValue, { kind, lineCount }: StaffLines): number {
   const middle = Math.max(0, lineCount - 1) / 2;
   if (!STANDING_OR_HANGING.has(duration)) return middle;
   const isSmall = lineCount === 1 || lineCount === 3 || kind === "slash";
