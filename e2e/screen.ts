@@ -22,6 +22,7 @@ export const startScreen = async (): Promise<Screen> => {
   execFileSync("xdotool", ["key", "Shift_L"], { env });
   const manager: ChildProcess = spawn("openbox", [], { stdio: "ignore", env });
   const stop = () => {
+    process.off("exit", stop);
     manager.kill();
     server.kill();
   };
