@@ -121,6 +121,8 @@ function evened(
     for (let index = from; index < to; index += 1) if (isCounted(gaps[index]!)) sum += result[index]!;
     return sum;
   };
+  /** Long parts of a note take most of what it lacks. Short ones have more equals, which would have to follow. */
+  const sharesOf = ({ from, to }: Note) => gaps.slice(from, to).reduce((sum, { ticks }) => sum + ticks ** 2, 0);
   for (let round = 0, isChanged = true; isChanged && round < MOST_ROUNDS; round += 1) {
     isChanged = false;
     let shorter = 0;
@@ -130,10 +132,9 @@ function evened(
       for (const note of notes) {
         const missing = least - widthOf(note);
         if (missing <= NEGLIGIBLE * least) continue;
-        const scale = 1 + missing / widthOf(note, isTimed);
-        for (let index = note.from; index < note.to; index += 1) {
-          if (!isTimed(gaps[index]!)) continue;
-          result[index] = Math.min(result[index]! * scale, MOST_GROWTH * widths[index]!);
+        for (let index = note.from, rest = sharesOf(note); index < note.to; index += 1) {
+          const share = (missing * gaps[index]!.ticks ** 2) / rest;
+          result[index] = Math.min(result[index]! + share, MOST_GROWTH * widths[index]!);
         }
         isChanged = true;
       }
