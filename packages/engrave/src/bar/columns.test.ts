@@ -68,9 +68,11 @@ test("a strum stands before its beat", () => {
 });
 
 test.each([
-  ["a tie", "h~ ~h", 1.5],
-  ["a hammer-on", "h@1:0+hammerPullToNext h@1:3", 1.5],
-  ["a slide", "h@1:0+slide=shift h@1:3", 1.5],
+  ["a tie, which may reach over its notes", "h~ ~h", 0.6],
+  ["a hammer-on", "h@1:0+hammerPullToNext h@1:3", 0.6],
+  ["one from a chord", "h@1:0,2:1+hammerPullToNext h@1:3", 1.7],
+  ["one to a chord", "h@1:0+hammerPullToNext h@1:3,2:3", 1.7],
+  ["a slide", "h@1:0+slide=shift h@1:3", 1.7],
   ["a slide that ends at an accidental", "h@1:0+slide=shift h@1:2", 1.3],
   ["a plain note", "h@1:0 h@1:3", 0],
 ])("room after a note, so that what leads on can be seen: %s", (_, notation, width) => {

@@ -175,6 +175,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
     if (beat.isRest) return Math.max(width, restPrefix + glyphAdvance(restGlyph(beat.duration)));
     return width * (graceIndex < 0 ? 1 : metrics.graceScale);
   });
+  const isLone = events.reduce((sum, { beat }) => sum + beat.notes.length, 0) === 1;
   const shownVoices = voiceCount - options.uselessRests.size;
   const notesWidth = Math.max(0, ...bodyWidths.filter((_, index) => !events[index]!.beat.isRest));
 
@@ -219,7 +220,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       bodyWidth,
       notesWidth: isRest ? bodyWidth : notesWidth,
       leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),
-      linkWidth: isRest ? 0 : linkWidthOf(beat, event.isTiedToNext, event.nextStaffBeat, metrics) * scale,
+      linkWidth: isRest ? 0 : linkWidthOf(event, isLone, metrics) * scale,
       restOffset: isRest ? restOffsetOf(voiceIndex, shownVoices, metrics) : 0,
       restAvoided: false,
     };
@@ -264,25 +265,29 @@ function leadingWidthOf(beat: BeatModel, metrics: EngraveMetrics): number {
  * beat, at its accidentals or in the air.
  */
 function linkWidthOf(
-  beat: BeatModel,
-  isTiedToNext: boolean,
-  nextStaffBeat: StaffBeat | undefined,
+  { beat, graceIndex, isTiedToNext, nextStaffBeat }: Event,
+  isLone: boolean,
   metrics: EngraveMetrics,
 ): number {
   const endsAtSigns = nextStaffBeat && nextStaffBeat.prefixWidth + nextStaffBeat.accidentalWidth > 0;
-  let width = isTiedToNext ? LEAST_ARC : 0;
+  const isBetweenLoneNotes = isLone && graceIndex < 0 && (nextStaffBeat?.heads.length ?? 1) === 1;
+  const arc = isBetweenLoneNotes ? LONE_ARC : LEAST_LINK;
+  let width = isTiedToNext ? arc : 0;
   for (const { slide, hammerPullToNext } of beat.notes) {
-    if (hammerPullToNext) width = Math.max(width, LEAST_ARC);
+    if (hammerPullToNext) width = Math.max(width, arc);
     if (!slide?.out) continue;
     const leadsToNext = slide.out === "shift" || slide.out === "legato";
     if (!leadsToNext) width = Math.max(width, slideMarkWidth(slide.out, metrics) + 2 * metrics.onNoteGap);
-    else width = Math.max(width, endsAtSigns ? metrics.slideWidth : LEAST_ARC);
+    else width = Math.max(width, endsAtSigns ? metrics.slideWidth : LEAST_LINK);
   }
   return width;
 }
 
-/** What must be seen of a tie or a slur, in staff spaces. */
-const LEAST_ARC = 1.5;
+/** What must be seen of a tie, a slur or a slide between its notes, in staff spaces. */
+const LEAST_LINK = 1.7;
+
+/** An arc between two lone notes needs less: it may reach over them. */
+const LONE_ARC = 0.6;
 
 /** All that a cell needs from where its body begins. */
 function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
@@ -296,12 +301,16 @@ function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
 }
 
 /** The part of it that is drawn on: the least that keeps the next beat off. */
-export function cellInkWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
-  const body = cell.isRest
-    ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration))
-    : Math.max(cell.notesWidth, flaggedWidthOf(cell, metrics));
-  return Math.max(body + dotsWidthOf(cell, metrics) + cell.linkWidth, smallHeadsSpan(cell, metrics));
-}
+export const cellInkWidthOf = (cell: ColumnCell, metrics: EngraveMetrics): number =>
+  Math.max(
+    cellNotesWidthOf(cell) + dotsShiftOf(cell, metrics) + dotsWidthOf(cell, metrics) + cell.linkWidth,
+    cell.isRest ? 0 : flaggedWidthOf(cell, metrics),
+    smallHeadsSpan(cell, metrics),
+  );
+
+/** The part of that which its notes or its rest take. */
+export const cellNotesWidthOf = (cell: ColumnCell): number =>
+  cell.isRest ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration)) : cell.notesWidth;
 
 /** The notes with a flag that stands right of them. */
 function flaggedWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {

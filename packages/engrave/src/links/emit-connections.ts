@@ -111,21 +111,30 @@ const bulgesDown = ({ reference, link }: PlacedLink): boolean =>
   link.side ? link.side === "down" : reference.stemDirection === "up";
 
 function emitArc(
-  { link, reference, start, end, clearEnd }: PlacedLink,
+  { link, reference, start, end, clearEnd, isOpen }: PlacedLink,
   isDown: boolean,
   { staff, metrics, pxPerSpace: px }: ConnectionContext,
 ): CurvePrimitive | undefined {
-  const edge = isDown ? reference.halfHeight : -reference.halfHeight;
-  const yOf = ({ y }: Point) => (link.side === "over" ? staff.top : y) + edge;
   const endX = link.kind === "tie" ? end.x : clearEnd;
+  const missing = isOpen ? 0 : Math.max(0, SHORTEST_ARC * px - (endX - start.x));
+  const isEndFree = endX === end.x;
+  // Between close notes it reaches over both, at some distance.
+  const reach = Math.min(reference.halfWidth, isEndFree ? missing / 2 : missing);
+  const distance = reference.halfHeight + reach / 2;
+  const yOf = ({ y }: Point) => (link.side === "over" ? staff.top : y) + (isDown ? distance : -distance);
+  const left = start.x - reach;
+  const right = isEndFree ? endX + reach : endX;
   return tieCurve(
-    point(start.x, yOf(start)),
-    point(endX, yOf(end)),
+    point(left, yOf(start)),
+    point(right, yOf(end)),
     isDown,
-    arcHeight(endX - start.x, metrics, px),
+    arcHeight(right - left, metrics, px),
     metrics.tieThickness * px,
   );
 }
+
+/** In staff spaces. */
+const SHORTEST_ARC = 1.5;
 
 function labelOf({ link, isOpen }: PlacedLink): string | undefined {
   if (isOpen) return undefined;

@@ -1,6 +1,6 @@
 import { durationTicks } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
-import { cellInkWidthOf } from "../bar/columns.ts";
+import { cellInkWidthOf, cellNotesWidthOf } from "../bar/columns.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { cellOnTimeX } from "../places.ts";
 import { restGlyph } from "../rhythm/rests.ts";
@@ -31,7 +31,7 @@ export function timeGridOf(
     );
     lead = Math.max(lead, own[0]?.before ?? 0);
     for (const [index, column] of own.entries()) {
-      keepFree(gaps, column, own[index + 1], 2 * metrics.tabNumberGap);
+      keepFree(gaps, column, own[index + 1], metrics);
     }
     return own;
   });
@@ -61,9 +61,22 @@ function gridColumn(
   const cell = column.cells.find((candidate) => !candidate.isRest) ?? column.cells[0]!;
   const scale = column.isGrace ? metrics.graceScale : 1;
   const before = cellOnTimeX(cell, { x: 0, width: 0, column }, kind, scale);
+  let signs = Number.POSITIVE_INFINITY;
+  let notes = 0;
   let width = 0;
-  for (const drawn of column.cells) width = Math.max(width, cellInkWidthOf(drawn, metrics));
-  return { column, moment, before, after: Math.max(0, column.leading + width - before) };
+  for (const drawn of column.cells) {
+    if (!drawn.isRest || cell.isRest) signs = Math.min(signs, drawn.prefixWidth + drawn.accidentalWidth);
+    notes = Math.max(notes, cellNotesWidthOf(drawn));
+    width = Math.max(width, cellInkWidthOf(drawn, metrics));
+  }
+  return {
+    column,
+    moment,
+    before,
+    after: Math.max(0, column.leading + width - before),
+    notesBefore: before - column.leading - signs,
+    notesAfter: column.leading + notes - before,
+  };
 }
 
 function gapsOf(moments: readonly number[], bars: readonly MeasuredBar[]): Gap[] {
@@ -84,20 +97,26 @@ function keepFree(
   gaps: readonly Gap[],
   current: GridColumn,
   next: GridColumn | undefined,
-  clearance: number,
+  metrics: EngraveMetrics,
 ) {
   const { column, moment, after } = current;
   const end = next?.moment ?? gaps.length;
-  const ahead = next?.before ?? 0;
+  const clearance = 2 * metrics.tabNumberGap;
+  const needed = next
+    ? Math.max(after + SIGN_GAP + next.before, current.notesAfter + clearance + next.notesBefore)
+    : after + clearance;
   let ticks = 0;
   for (let index = moment; index < end; index += 1) ticks += gaps[index]!.ticks;
   for (let index = moment; index < end; index += 1) {
     const gap = gaps[index]!;
     const share = ticks > 0 ? gap.ticks / ticks : 1 / (end - moment);
     gap.shortest = Math.min(gap.shortest, column.ticks || gap.shortest);
-    gap.least = Math.max(gap.least, Math.max(after + clearance + ahead, column.textRoom) * share);
+    gap.least = Math.max(gap.least, Math.max(needed, column.textRoom) * share);
   }
 }
+
+/** Between an accidental, a dot or a flag and what stands beside it, in staff spaces. Notes keep farther apart. */
+const SIGN_GAP = 0.2;
 
 /** Places the columns of a bar on all its staves, in px; what sounds together stands under each other. */
 export function placeOnGrid(

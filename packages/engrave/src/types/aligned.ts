@@ -246,9 +246,11 @@ export interface GridColumn {
   readonly column: TickColumn;
   /** Index of its moment. */
   readonly moment: number;
-  /** What it draws before and after its moment. */
+  /** What it draws before and after its moment, and how much of that its notes take. */
   readonly before: number;
   readonly after: number;
+  readonly notesBefore: number;
+  readonly notesAfter: number;
 }
 
 /** The stretch from one moment to the next, and from the last to the end of the bar. */
