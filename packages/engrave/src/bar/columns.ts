@@ -271,7 +271,7 @@ function linkWidthOf(
 ): number {
   const endsAtSigns = nextStaffBeat && nextStaffBeat.prefixWidth + nextStaffBeat.accidentalWidth > 0;
   const isBetweenLoneNotes = isLone && graceIndex < 0 && (nextStaffBeat?.heads.length ?? 1) === 1;
-  const arc = isBetweenLoneNotes ? LONE_ARC : LEAST_LINK;
+  const arc = !isBetweenLoneNotes ? LEAST_LINK : endsAtSigns ? ARC_TO_SIGNS : LONE_ARC;
   let width = isTiedToNext ? arc : 0;
   for (const { slide, hammerPullToNext } of beat.notes) {
     if (hammerPullToNext) width = Math.max(width, arc);
@@ -286,8 +286,9 @@ function linkWidthOf(
 /** What must be seen of a tie, a slur or a slide between its notes, in staff spaces. */
 const LEAST_LINK = 1.7;
 
-/** An arc between two lone notes needs less: it may reach over them. */
+/** An arc between two lone notes needs less: it may reach over them, but not over accidentals. */
 const LONE_ARC = 0.6;
+const ARC_TO_SIGNS = 0.9;
 
 /** All that a cell needs from where its body begins. */
 function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
