@@ -119,6 +119,16 @@ test.each([
   expect(measuredBars(song(text), "tab")[0]!.verticalExtent.above[0]).toBeGreaterThan(2);
 });
 
+test("a slur between close notes reaches over them, clear of their heads", () => {
+  const model = withFields(song("t@1:0+hammerPullToNext t@1:3 q.. h"), { "tracks[0].showTablature": false });
+  const primitives = drawn(model, { layoutMode: "horizontal", width: 10 });
+  const arc = primitives.find((item): item is CurvePrimitive => item.kind === "curve")!;
+  const head = primitives.find((item) => item.kind === "glyph" && item.glyph === "noteheadBlack");
+  expect(arc.segments[0]!.to.x - arc.start.x).toBeCloseTo(1.5);
+  expect(head).toMatchObject({ x: expect.toSatisfy((x: number) => x + 1.1 > arc.start.x) });
+  expect(head).toMatchObject({ y: expect.toSatisfy((y: number) => y - 0.55 > arc.start.y) });
+});
+
 test("a tie from a bent note goes below it, off the arrow", () => {
   const bend = { type: "bend", points: [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 })) };
   const model = withFields(song("h h@2:8~ | ~w"), {

@@ -116,24 +116,26 @@ function evened(
   tolerance: number,
 ): readonly number[] {
   const result = [...widths];
-  const widthOf = ({ from, to }: Note, isCounted = (_: Gap) => true) => {
+  const widthOf = ({ from, to }: Note) => {
     let sum = 0;
-    for (let index = from; index < to; index += 1) if (isCounted(gaps[index]!)) sum += result[index]!;
+    for (let index = from; index < to; index += 1) sum += result[index]!;
     return sum;
   };
-  /** Long parts of a note take most of what it lacks. Short ones have more equals, which would have to follow. */
-  const sharesOf = ({ from, to }: Note) => gaps.slice(from, to).reduce((sum, { ticks }) => sum + ticks ** 2, 0);
   for (let round = 0, isChanged = true; isChanged && round < MOST_ROUNDS; round += 1) {
     isChanged = false;
     let shorter = 0;
     for (const notes of values) {
-      const widest = Math.max(...notes.map((note) => widthOf(note)));
+      const widest = Math.max(...notes.map(widthOf));
       const least = Math.max(shorter, widest / tolerance);
       for (const note of notes) {
         const missing = least - widthOf(note);
         if (missing <= NEGLIGIBLE * least) continue;
-        for (let index = note.from, rest = sharesOf(note); index < note.to; index += 1) {
-          const share = (missing * gaps[index]!.ticks ** 2) / rest;
+        // Its longest part takes most of that: short ones have more equals, which would have to follow.
+        let parts = 0;
+        for (let index = note.from; index < note.to; index += 1) parts += gaps[index]!.ticks ** 2;
+        for (let index = note.from; index < note.to; index += 1) {
+          if (!isTimed(gaps[index]!)) continue;
+          const share = (missing * gaps[index]!.ticks ** 2) / parts;
           result[index] = Math.min(result[index]! + share, MOST_GROWTH * widths[index]!);
         }
         isChanged = true;
