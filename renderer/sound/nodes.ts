@@ -31,10 +31,15 @@ export function audioBuffer(
   return buffer;
 }
 
-/** Frees the memory of samples at once. Until it is collected, a long song would fill more than a gigabyte. */
-export const letGo = (samples: Float32Array<ArrayBuffer>): void => {
-  samples.buffer.transfer(0);
-};
+/**
+ * Frees the memory of samples at once: a long song would fill more than a gigabyte until it is collected. Nobody hears
+ * the message that takes them along. `transfer` would only hide them from whoever decides when to collect.
+ */
+export function letGo(samples: Float32Array<ArrayBuffer>): void {
+  const { port1, port2 } = new MessageChannel();
+  port2.close();
+  port1.postMessage(null, [samples.buffer]);
+}
 
 /** Seconds in which a level, a pan or a tone covers two thirds of its way. */
 export const FADER_TIME_CONSTANT = 0.02;

@@ -7,6 +7,7 @@ interface Room {
    * `respond` is asked when it is time.
    */
   enter(respond: () => AudioBuffer): void;
+  /** Ends all sound at once. */
   dispose(): void;
 }
 
@@ -21,6 +22,7 @@ export function createRoom(
 ): Room {
   let door: GainNode | null = null;
   let leave = () => {};
+  let close = () => {};
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const open = (buffer: AudioBuffer) => {
@@ -30,15 +32,16 @@ export function createRoom(
     if (door) smoothParam(context, entrance.gain, 1);
     leave();
     door = entrance;
+    const tearDown = () => {
+      input.disconnect(entrance);
+      walls.disconnect();
+      // A long response takes megabytes, which would stay until the node is collected.
+      walls.buffer = null;
+    };
+    close = tearDown;
     leave = () => {
       smoothParam(context, entrance.gain, 0);
-      setTimeout(
-        () => {
-          input.disconnect(entrance);
-          walls.disconnect();
-        },
-        (buffer.duration + 0.1) * 1000,
-      );
+      setTimeout(tearDown, (buffer.duration + 0.1) * 1000);
     };
   };
   return {
@@ -47,7 +50,10 @@ export function createRoom(
       if (door) timer = setTimeout(() => open(respond()), REST_MS);
       else open(respond());
     },
-    dispose: () => clearTimeout(timer),
+    dispose() {
+      clearTimeout(timer);
+      close();
+    },
   };
 }
 

@@ -140,6 +140,10 @@ export class PedalRack {
     }
   }
 
+  dispose(): void {
+    for (const entry of this.#entries.values()) entry.dispose();
+  }
+
   /** Brings the entries in line with the routes. What is still needed sounds on. */
   #reconcile(): void {
     const { routes, keyOfTrack } = planEntries(this.defaultRoute, this.#routes, STRING_OUTPUTS);

@@ -100,6 +100,7 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
   }
   const rendered = await rendering;
   players.letGo();
+  rack.dispose();
   onFrames(context.length - done);
   return [0, 1].map((channel) => rendered.getChannelData(channel));
 }
