@@ -8,21 +8,20 @@ import { staffHeight, staffLineGap } from "./staves.ts";
 import { systemHeights } from "./system/align.ts";
 import { accoladeWidth, resolveBrackets, resolveStaffGroups, resolveTrackNames } from "./system/brackets.ts";
 import {
+  resolveSystemBreaks,
+  resolveSystemsLayout,
+  systemize,
+  systemizeByModel,
+  systemizeEvenly,
+  systemizeHorizontal,
+} from "./system/division.ts";
+import {
   clipMultiRest,
   countUncollapsedMultiBarRest,
   isHiddenByMultiRest,
   resolveMultiRest,
 } from "./system/multi-rest.ts";
-import {
-  barBodyWidth,
-  barCourtesyWidth,
-  resolveSystemBreaks,
-  resolveSystemsLayout,
-  stackBars,
-  systemize,
-  systemizeByModel,
-  systemizeHorizontal,
-} from "./system/widths.ts";
+import { barBodyWidth, barCourtesyWidth, stackBars } from "./system/widths.ts";
 import type { BarWidth, LayoutInput, NormalizedScore, SystemPlan } from "./types/aligned.ts";
 import type { EngraveStaff, StaffKind } from "./types/context.ts";
 import type { StaffLane } from "./types/document.ts";
@@ -118,13 +117,14 @@ function planSystems(
   range: BarRange | undefined,
 ): readonly SystemPlan[] {
   if (input.horizontal) return systemizeHorizontal(song.masterBars.length, range);
-  const widths = barWidths(song, lanes, input);
+  const isPrinted = options.layoutMode === "print";
+  const widths = barWidths(song, lanes, input, isPrinted);
   const { visibleTracks, trackNames } = input;
   if (options.systemsLayoutMode === "model") {
     return systemizeByModel(widths, resolveSystemsLayout(song, visibleTracks), range);
   }
   const width = input.width / input.pxPerSpace - 2 * input.metrics.pageMargin - input.accoladeWidth;
-  return systemize(
+  return (isPrinted ? systemizeEvenly : systemize)(
     widths,
     width - trackNames.firstSystemWidth,
     width - trackNames.otherSystemsWidth,
@@ -133,14 +133,22 @@ function planSystems(
   );
 }
 
-function barWidths(song: SongModel, lanes: readonly StaffLane[], input: LayoutInput): BarWidth[] {
+/** What the bars need. On the screen, where systems are filled one after the other, no bar may be too uneven. */
+function barWidths(
+  song: SongModel,
+  lanes: readonly StaffLane[],
+  input: LayoutInput,
+  isPrinted: boolean,
+): BarWidth[] {
   return song.masterBars.map((_, bar) => {
     if (isHiddenByMultiRest(input.multiRest, bar)) {
-      return { body: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
+      return { body: 0, even: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
     }
+    const { bearableWidth, evenWidth } = input.stacks[bar]!;
     const body = barBodyWidth(input, bar);
     return {
-      body,
+      body: isPrinted ? body : Math.max(body, bearableWidth),
+      even: evenWidth,
       lead: input.stacks[bar]!.leadWidth,
       courtesy: barCourtesyWidth(input, bar) + barBodyWidth(input, bar, null) - body,
       canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),

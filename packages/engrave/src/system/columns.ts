@@ -1,4 +1,4 @@
-import { durationTicks } from "@quavrelle/model";
+import { clamp, durationTicks } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { cellInkWidthOf, cellNotesWidthOf } from "../bar/columns.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -147,16 +147,14 @@ export function placeOnGrid(
   );
 }
 
-/** Where the notes of a bar begin in its content: the margin before them gives way when they need its room. */
+/**
+ * Where the notes of a bar begin in its content. The margin before them gives way when they need its room: that of the
+ * bar's number still keeps them off the bar line.
+ */
 function contentStart(needed: number, room: number, metrics: EngraveMetrics): number {
   const { marginBeforeFirstNote, marginAfterLastNote } = metrics;
-  const missing = marginBeforeFirstNote + needed + marginAfterLastNote - room;
-  const least = Math.min(LEAST_MARGIN, marginBeforeFirstNote);
-  return missing > 0 ? Math.max(least, marginBeforeFirstNote - missing) : marginBeforeFirstNote;
+  return clamp(room - needed - marginAfterLastNote, 0, marginBeforeFirstNote);
 }
-
-/** A bar without room for its notes keeps at least this much before the first one, in staff spaces. */
-export const LEAST_MARGIN = 1;
 
 /**
  * The columns of one staff in a bar, in which a rest that lasts for the whole bar stands in its middle. The column

@@ -39,7 +39,7 @@ export function spacingOf(
 
 /** How much wider than the narrowest of equal notes the widest may be where there is room, and where there is little. */
 const EVEN = 1.25;
-const BEARABLE = 2;
+const BEARABLE = 1.5;
 
 const summed = (gaps: readonly number[]): GapWidths => ({
   gaps,

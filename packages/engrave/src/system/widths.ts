@@ -1,10 +1,8 @@
-import { type SongModel, systemBreakScope, systemBreaksOf } from "@quavrelle/model";
 import { stackedBarMinWidth } from "../bar/columns.ts";
 import { textRoom } from "../marks/text-room.ts";
-import type { BarRange } from "../options.ts";
-import type { BarStack, BarWidth, LayoutInput, SystemPlan, SystemsLayout } from "../types/aligned.ts";
+import type { BarStack, LayoutInput, SystemPlan } from "../types/aligned.ts";
 import type { MeasuredBar } from "../types/measured.ts";
-import { LEAST_MARGIN, timeGridOf } from "./columns.ts";
+import { timeGridOf } from "./columns.ts";
 import { closingBar, isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
 
 /** All bars of a score. A bar keeps its record for as long as none of its measurements changes. */
@@ -34,16 +32,16 @@ function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: Sta
   const grid = timeGridOf(staves, staffKinds, metrics);
   const leftPad = widest((bar) => bar.leftPad);
   const rightPad = widest((bar) => bar.rightPad);
-  const widthAround = (gaps: number) =>
-    leftPad + LEAST_MARGIN + grid.lead + gaps + metrics.marginAfterLastNote + rightPad;
-  const { bearable, even } = grid.spacing;
+  const widthAround = (gaps: number) => leftPad + grid.lead + gaps + metrics.marginAfterLastNote + rightPad;
+  const { tight, bearable, even } = grid.spacing;
   const scales = staves.flatMap((bar) => bar.displayScale ?? []);
   return {
     staves,
     grid,
     leftPad,
     rightPad,
-    width: Math.max(stackedBarMinWidth(staves), widthAround(bearable)),
+    width: Math.max(stackedBarMinWidth(staves), widthAround(tight.sum)),
+    bearableWidth: widthAround(bearable),
     evenWidth: widthAround(even.sum),
     leadWidth: widest((bar) => bar.leadWidth),
     courtesyWidth: widest((bar) => bar.courtesyWidth),
@@ -180,108 +178,4 @@ export function shareWidth(
   });
   const unhonored = manual ? NO_BARS : bars.filter((_, index) => scales[index] !== undefined);
   return { shares, unhonoredDisplayScaleBars: unhonored.length > 0 ? unhonored : NO_BARS };
-}
-
-/** The bars to lay out; empty (last before first) for a song without bars. */
-function walkRange(barCount: number, range: BarRange | undefined): BarRange {
-  return range ?? { firstBar: 0, lastBar: barCount - 1 };
-}
-
-/** Steps back from a bar to one that may open a system, without emptying the current one. */
-function systemStart(widths: readonly BarWidth[], bar: number, currentFirst: number): number {
-  let start = bar;
-  while (start > currentFirst + 1 && widths[start]?.canStartSystem === false) start -= 1;
-  return widths[start]?.hidden ? bar : start;
-}
-
-/**
- * Fills systems greedily: each takes the bars that fit, and at least one. A forced break inside a multi-bar
- * rest waits for its end.
- */
-export function systemize(
-  widths: readonly BarWidth[],
-  firstWidth: number,
-  otherWidth: number,
-  range?: BarRange,
-  breaks: ReadonlySet<number> = new Set(),
-): readonly SystemPlan[] {
-  const { firstBar, lastBar } = walkRange(widths.length, range);
-  const plans: SystemPlan[] = [];
-  let first = firstBar;
-  let used = 0;
-  let isBreakPending = false;
-  for (let bar = firstBar; bar <= lastBar; bar += 1) {
-    const width = widths[bar]!;
-    isBreakPending ||= breaks.has(bar);
-    if (width.hidden) continue;
-    if (bar === first) {
-      used = width.body + width.lead;
-      isBreakPending = false;
-      continue;
-    }
-    const available = plans.length === 0 ? firstWidth : otherWidth;
-    if (!isBreakPending && used + width.body + width.courtesy <= available) {
-      used += width.body;
-      continue;
-    }
-    const next = systemStart(widths, bar, first);
-    plans.push({ firstBar: first, lastBar: next - 1 });
-    first = next;
-    isBreakPending = false;
-    used = widths[next]!.lead;
-    for (let moved = next; moved <= bar; moved += 1) used += widths[moved]!.body;
-  }
-  if (firstBar <= lastBar) plans.push({ firstBar: first, lastBar });
-  return plans;
-}
-
-const barsInSystem = (layout: SystemsLayout, system: number): number =>
-  layout.counts[system] ?? layout.fallback;
-
-/** Systems of the stored numbers of bars. */
-export function systemizeByModel(
-  widths: readonly BarWidth[],
-  layout: SystemsLayout,
-  range?: BarRange,
-): readonly SystemPlan[] {
-  const { firstBar, lastBar } = walkRange(widths.length, range);
-  const plans: SystemPlan[] = [];
-  let first = firstBar;
-  while (first <= lastBar) {
-    let next = Math.min(first + barsInSystem(layout, plans.length), lastBar + 1);
-    while (next <= lastBar && widths[next]!.hidden) next += 1;
-    if (next <= lastBar) next = systemStart(widths, next, first);
-    plans.push({ firstBar: first, lastBar: next - 1 });
-    first = next;
-  }
-  return plans;
-}
-
-/** One endless system; none without bars. */
-export function systemizeHorizontal(barCount: number, range?: BarRange): readonly SystemPlan[] {
-  const plan = walkRange(barCount, range);
-  return plan.firstBar <= plan.lastBar ? [plan] : [];
-}
-
-/** A stored bar count as a whole number of at least 1. */
-const wholeCount = (count: number) => (Number.isFinite(count) && count >= 1 ? Math.floor(count) : 1);
-
-/** The stored bar counts that hold for the shown tracks: a track shown alone has its own. */
-export function resolveSystemsLayout(song: SongModel, shownTracks: readonly number[]): SystemsLayout {
-  const distinct = [...new Set(shownTracks)];
-  const source = distinct.length === 1 ? (song.tracks[distinct[0]!] ?? song) : song;
-  return {
-    counts: (source.systemsLayout ?? []).map(wholeCount),
-    fallback: wholeCount(source.defaultSystemsLayout ?? 3),
-  };
-}
-
-/** The bars before which a new system must start. */
-export function resolveSystemBreaks(
-  song: SongModel,
-  shownTracks: readonly number[],
-  barCount: number,
-): ReadonlySet<number> {
-  const breaks = systemBreaksOf(song, systemBreakScope(song, shownTracks));
-  return new Set(breaks.filter((bar) => Number.isInteger(bar) && bar >= 1 && bar < barCount));
 }

@@ -202,8 +202,10 @@ export interface BarStack {
   /** What stands before the first note and after the last. */
   readonly leftPad: number;
   readonly rightPad: number;
-  /** The least width at which neither notes nor pads touch, and the one at which equal notes look even. */
+  /** The least width, at which neither notes nor pads touch. */
   readonly width: number;
+  /** The widths at which no note has far more than an equal one, and at which equal notes look even. */
+  readonly bearableWidth: number;
   readonly evenWidth: number;
   /** What it needs on top when it opens a system, and when it closes one. */
   readonly leadWidth: number;
@@ -333,7 +335,9 @@ export interface NormalizedScore {
 
 /** What the division into systems needs to know of a bar. Staff spaces. */
 export interface BarWidth {
+  /** The least that it needs, and what its notes need to stand evenly. */
   readonly body: number;
+  readonly even: number;
   /** On top when the bar opens a system. */
   readonly lead: number;
   /** On top when the bar closes a system. */

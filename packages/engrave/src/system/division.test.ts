@@ -7,13 +7,15 @@ import {
   resolveSystemsLayout,
   systemize,
   systemizeByModel,
+  systemizeEvenly,
   systemizeHorizontal,
-} from "./widths.ts";
+} from "./division.ts";
 
 /** One letter for each bar: "b" a plain bar, "h" inside a multi-bar rest, "s" the second of a double simile. */
 const widthsOf = (bars: string): BarWidth[] =>
   Array.from(bars, (bar) => ({
     body: bar === "h" ? 0 : 10,
+    even: bar === "h" ? 0 : 10,
     lead: bar === "h" ? 0 : 5,
     courtesy: 0,
     canStartSystem: bar === "b",
@@ -45,6 +47,22 @@ test("a range of bars is divided alone", () => {
   expect(shown(systemize(widthsOf("bbbbbbbb"), 40, 40, range, new Set([2])))).toBe("2-4 5-6");
   expect(shown(systemizeHorizontal(8, range))).toBe("2-6");
   expect(systemizeHorizontal(0)).toEqual([]);
+});
+
+test.each<[string, string, number[], string]>([
+  ["no line is full while the next is empty", "bbbbbb", [], "0-2 3-5"],
+  ["a break comes early", "bbbbbb", [1], "0-0 1-2 3-5"],
+  ["a break inside a multi-bar rest waits for its end", "bbbbhhhb", [5], "0-6 7-7"],
+  ["a double simile stays together", "bbbsbb", [], "0-1 2-5"],
+  ["even where a break would part it", "bsb", [1], "0-2"],
+  ["a song without bars has no system", "", [], ""],
+])("on paper, %s", (_, bars, breaks, systems) => {
+  expect(shown(systemizeEvenly(widthsOf(bars), 45, 45, undefined, new Set(breaks)))).toBe(systems);
+});
+
+test("on paper, too, a bar that is too wide has a system of its own", () => {
+  const range = { firstBar: 1, lastBar: 3 };
+  expect(shown(systemizeEvenly(widthsOf("bbbbb"), 12, 12, range))).toBe("1-1 2-2 3-3");
 });
 
 test("stored bar counts divide a song, those that are none count as 1", () => {
