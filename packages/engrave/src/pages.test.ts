@@ -142,7 +142,7 @@ test("a page of A4 has room for two systems of a band with two guitars, bass and
 test.each<[string, { pageHeight: number; scale?: number }, number[], number]>([
   ["less paper is worth a smaller print", { pageHeight: 200 }, [1, 2, 1], 0.95],
   ["but no smaller than it takes", { pageHeight: 426 }, [4], 0.9],
-  ["what would be as empty smaller keeps its size", { pageHeight: 190 }, [1, 1, 1, 1], 1],
+  ["what would be as empty smaller keeps its size", { pageHeight: 185 }, [1, 1, 1, 1], 1],
   ["what the user made small gets no smaller", { pageHeight: 320, scale: 0.8 }, [3, 1], 0.8],
 ])("%s", (_, paper, counts, size) => {
   const model: SongModel = { ...song("piano: w | w | w | w\npiano: w | w | w | w"), systemBreaks: [1, 2, 3] };

@@ -106,7 +106,7 @@ const SMALLER = [0.95, 0.9, 0.85, 0.79];
 const LEAST_SCALE = 0.79;
 
 /** How much more paper than needed a larger print may take. */
-const SPARE = 1.1;
+const SPARE = 1.07;
 
 /** Which bars stand together in a system. */
 function planSystems(
