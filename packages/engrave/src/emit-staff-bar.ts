@@ -155,7 +155,7 @@ function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly
         draw(emitRest(cell, headStartX(cell, x, px), staff, metrics, px));
       } else if (hasNoteheads) {
         draw(emitStaffCell(cell, x, cell.stemDirection, staff, metrics, scale));
-        if (cell.fingerings.length > 0) gaps.push(...fingeringGaps(cell, x, staff, metrics, scale));
+        if (cell.fingerings.length > 0) gaps.push(...fingeringGaps(cell, x, staff, scale));
       } else {
         const frets = emitFrets(cell, x, staff, metrics, px);
         draw(frets.primitives);

@@ -49,7 +49,7 @@ export function emitStaffCell(
   return [
     ...emitBendPrefixHeads(cell, x, staff, metrics, scale),
     ...emitAccidentals(cell.accidentals, start, staff, scale),
-    ...emitFingerings(cell, start, staff, metrics, scale),
+    ...emitFingerings(cell.fingerings, start, staff, scale),
     ...emitGhostParentheses(cell, start, staff, scale),
     ...notes,
     ...emitHeadMarks(cell, start, stemDirection, staff, metrics, scale),
@@ -129,24 +129,21 @@ const emitAccidentals = (
     glyph(sign.glyph, headStart - sign.offset * scale, stepsY(staff, sign.steps), scale),
   );
 
-/** Fingers stand beside the middle of their heads, and off their ledger lines. */
-function emitFingerings(
-  { fingerings, accidentalWidth }: ColumnCell,
+/** Fingers stand beside the middle of their heads. */
+const emitFingerings = (
+  fingerings: readonly PrefixGlyph[],
   headStart: number,
   staff: AlignedStaff,
-  metrics: EngraveMetrics,
   scale: number,
-): GlyphPrimitive[] {
-  const clearance = accidentalWidth > 0 ? 0 : metrics.legerLineExtension / 2;
-  return fingerings.map((finger) =>
+): GlyphPrimitive[] =>
+  fingerings.map((finger) =>
     glyph(
       finger.glyph,
-      headStart - (finger.offset + clearance) * scale,
+      headStart - finger.offset * scale,
       stepsY(staff, finger.steps) + HALF_FINGER * scale,
       scale * FINGER_SIZE,
     ),
   );
-}
 
 /** Half the height of a finger's digit or letter, which stand on their origin. Staff spaces. */
 const HALF_FINGER = FINGER_SIZE / 2;
@@ -156,10 +153,9 @@ export function fingeringGaps(
   cell: ColumnCell,
   x: number,
   staff: AlignedStaff,
-  metrics: EngraveMetrics,
   scale: number,
 ): readonly LineGap[] {
-  return emitFingerings(cell, headStartX(cell, x, scale), staff, metrics, scale).flatMap((finger) => {
+  return emitFingerings(cell.fingerings, headStartX(cell, x, scale), staff, scale).flatMap((finger) => {
     const { x0, x1, y0, y1 } = glyphMetrics(finger.glyph).bbox;
     const ink = {
       left: finger.x + x0 * finger.size,

@@ -305,7 +305,8 @@ function cellWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
 export const cellInkWidthOf = (cell: ColumnCell, metrics: EngraveMetrics): number =>
   Math.max(
     cellNotesWidthOf(cell) + dotsShiftOf(cell, metrics) + dotsWidthOf(cell, metrics) + cell.linkWidth,
-    cell.isRest ? 0 : flaggedWidthOf(cell, metrics),
+    // The slur of a grace note has a label, which often stands beside a chord.
+    cell.isRest ? 0 : flaggedWidthOf(cell, metrics) + (cell.isGrace ? cell.linkWidth : 0),
     smallHeadsSpan(cell, metrics),
   );
 

@@ -212,18 +212,24 @@ export function buildPrefix(
   bentWidth: number,
 ): Prefix {
   const signs = packColumns(accidentals, ghostWidth);
-  const fingers = packColumns(fingerings, ghostWidth + signs.width, FINGER_SIZE);
+  const besideLedgers = ledgerGapOf(fingerings, signs.width);
+  const fingers = packColumns(fingerings, ghostWidth + signs.width + besideLedgers, FINGER_SIZE);
   return {
     accidentals: signs.items,
     accidentalWidth: signs.width,
     fingerings: fingers.items,
-    prefixWidth: fingers.width + ghostWidth + bentWidth,
+    prefixWidth: fingers.width + besideLedgers + ghostWidth + bentWidth,
   };
 }
+
+/** What keeps fingers off the ledger lines of their heads where no accidental does. Staff spaces. */
+const ledgerGapOf = (fingerings: readonly unknown[], accidentalWidth: number): number =>
+  fingerings.length > 0 && accidentalWidth === 0 ? 0.2 : 0;
 
 const hasPrefix = (beat: StaffBeat): boolean => beat.prefixWidth + beat.accidentalWidth > 0;
 
 /** The part of a beat's prefix that pre-bent heads take. */
-function bentWidthOf({ prefixWidth, suffixWidth, fingerings }: StaffBeat): number {
-  return Math.max(0, prefixWidth - suffixWidth - packColumns(fingerings, 0, FINGER_SIZE).width);
+function bentWidthOf({ prefixWidth, suffixWidth, fingerings, accidentalWidth }: StaffBeat): number {
+  const fingers = packColumns(fingerings, 0, FINGER_SIZE).width + ledgerGapOf(fingerings, accidentalWidth);
+  return Math.max(0, prefixWidth - suffixWidth - fingers);
 }
