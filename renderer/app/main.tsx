@@ -4,6 +4,7 @@ import { createRoot } from "react-dom/client";
 import { applyTheme, initTheme, prepareUiSettings, publishLocale, uiSettingsStore } from "../state/index.ts";
 import { App } from "./app.tsx";
 import { AppErrorBoundary } from "./errors.tsx";
+import { fillStartScreen } from "./services.ts";
 
 const openWindow = () => {
   initTheme(() => uiSettingsStore.getState().theme);
@@ -22,6 +23,8 @@ const openWindow = () => {
   );
 };
 
+// Asked for before anything else: it is there when the texts are, and the first picture is whole.
+fillStartScreen();
 // Awaited here, it would make the build cut all that this page shares with later parts into files of their own:
 // some thirty more to wait for before the first paint.
 prepareUiSettings().then(openWindow);

@@ -74,22 +74,24 @@ export function playSound(): () => void {
 async function windowAtRest(): Promise<void> {
   await pageAtRest();
   await whenPathOpened();
-  await scoreShown();
+  await contentShown();
   await pageAtRest();
 }
 
+/** Settles when the page has drawn what is on it and has nothing else to do. A hidden page draws nothing. */
 const pageAtRest = () =>
-  new Promise((resolve) => {
-    requestIdleCallback(resolve, { timeout: 1000 });
+  new Promise<unknown>((resolve) => {
+    requestAnimationFrame(() => requestIdleCallback(resolve));
+    setTimeout(resolve, 1000);
   });
 
-/** Settles when the open document has its score, and at once on the start screen. */
-const scoreShown = () =>
+/** Settles when the open document has its score, or the start screen what stands on it. */
+const contentShown = () =>
   new Promise<void>((resolve) => {
     const end = windowStore.subscribe(look);
     function look() {
-      const { isStartScreen, scoreView } = windowStore.getState();
-      if (!isStartScreen && !scoreView) return;
+      const { isStartScreen, isStartScreenReady, scoreView } = windowStore.getState();
+      if (isStartScreen ? !isStartScreenReady : !scoreView) return;
       end();
       resolve();
     }

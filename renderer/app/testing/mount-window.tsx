@@ -8,6 +8,7 @@ import { type FakeBridge, installFakeBridge } from "../../editing/testing/fake-b
 import { uiSettingsStore, windowStore } from "../../state/index.ts";
 import { App } from "../app.tsx";
 import { AppErrorBoundary } from "../errors.tsx";
+import { fillStartScreen } from "../services.ts";
 
 /** What the main process can send to the window. */
 export interface FakeHost extends FakeBridge {
@@ -103,6 +104,7 @@ export async function mountWindow(
   if (!hasHost) globalThis.quavrelle = undefined;
   windowStore.reset();
   uiSettingsStore.setState(uiSettingsStore.getInitialState(), true);
+  const stopFilling = fillStartScreen();
   const element = document.body.appendChild(document.createElement("div"));
   const root = createRoot(element);
   await act(async () =>
@@ -118,6 +120,7 @@ export async function mountWindow(
   return {
     host,
     unmount: async () => {
+      stopFilling();
       await act(async () => root.unmount());
       element.remove();
       scoreStore.setState(scoreStore.getInitialState(), true);
