@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { WindowOptions } from "../api.ts";
 import type { Session } from "./cdp.ts";
-import { OPENING, ORIGIN } from "./origin.ts";
+import { ORIGIN } from "./origin.ts";
 import type { OutgoingBytes } from "./outgoing-bytes.ts";
 import { connectPage, type PageMessage, type PageRole } from "./page/connect.ts";
 import { guardPage } from "./page/guard.ts";
@@ -51,11 +51,7 @@ export const connectPages = async (
   await Promise.all([
     session.send("Page.enable"),
     session.send("Runtime.addBinding", { name: key }),
-    ...scripts.map((source) =>
-      session.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: `location.pathname.startsWith("${OPENING}") || ${source}`,
-      }),
-    ),
+    ...scripts.map((source) => session.send("Page.addScriptToEvaluateOnNewDocument", { source })),
   ]);
   return {
     end: () => {

@@ -68,8 +68,11 @@ export class ChromiumWindow implements ShellWindow {
     this.#placement = new Placement(surroundings.browser.session, options, () => this.#events.emit("bounds"));
   }
 
-  /** Puts everything in place that has to be there before the first line of any page runs, and goes to the frame's. */
-  async prepare(framePath: string): Promise<void> {
+  /**
+   * Asks for everything that has to be in place before the first line of any page runs. The browser does it before it
+   * takes the answer for which the frame's page waits.
+   */
+  async prepare(): Promise<void> {
     const session = await this.#surroundings.browser.attach(this.targetId);
     this.#session = session;
     session.on("Page.javascriptDialogOpening", ({ type }) => {
@@ -89,7 +92,7 @@ export class ChromiumWindow implements ShellWindow {
     });
 
     const { outgoing } = this.#surroundings;
-    const [pages] = await Promise.all([
+    Promise.all([
       connectPages(session, {
         ...this.#options,
         outgoing,
@@ -106,10 +109,7 @@ export class ChromiumWindow implements ShellWindow {
       session.send("Inspector.enable"),
       forwardConsole(session, (level, text) => this.#events.emit("console", level, text)),
       this.#placement.start(this.targetId),
-    ]);
-    this.#pages = pages;
-    // There is no way back to the page that stood there meanwhile.
-    await session.send("Runtime.evaluate", { expression: `location.replace("${framePath}")` });
+    ]).then(([pages]) => { this.#pages = pages; });
   }
 
   /** For the frame, each time that its page is loaded. */

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Off, WindowOptions } from "../api.ts";
 import type { Browser } from "./browser.ts";
 import type { Session } from "./cdp.ts";
-import { type Answerer, OPENING, ORIGIN } from "./origin.ts";
+import { type Answerer, ORIGIN } from "./origin.ts";
 import { ChromiumWindow, type WindowSurroundings } from "./window.ts";
 
 const contentTypes: Record<string, string> = {
@@ -21,7 +21,7 @@ export const createWindows = (
 ) => {
   const byTarget = new Map<string, ChromiumWindow>();
   /** Windows on their way, by the path of their first page. */
-  const awaited = new Map<string, (targetId: string) => void>();
+  const awaited = new Map<string, (targetId: string) => Promise<void>>();
   let nextId = 1;
 
   const frameFile = async (name: string) => ({
@@ -30,21 +30,24 @@ export const createWindows = (
     body: await readFile(join(frameDirectory, name)),
   });
 
-  /** The frame finds its state in its page, and so needs no answer before it loads the document. */
-  const framePage = async (targetId: string) => {
+  /** The frame finds its state in its page, and the document too: neither waits for an answer. */
+  const framePage = async (path: string, targetId: string) => {
+    const arrive = awaited.get(path);
+    awaited.delete(path);
+    await arrive?.(targetId);
     const { body, ...page } = await frameFile("index.html");
-    const state = JSON.stringify(byTarget.get(targetId)?.frameState()).replaceAll("<", "\\u003c");
-    return { ...page, body: body.toString().replace(/(?<=id="state">)/, () => state) };
+    const state = byTarget.get(targetId)?.frameState();
+    const html = body
+      .toString()
+      .replace(/(?<=id="state">)/, () => JSON.stringify(state).replaceAll("<", "\\u003c"))
+      .replace(/(?<=id="document".* src=")about:blank/, (none) => state?.url?.replaceAll('"', "%22") ?? none);
+    return { ...page, body: html };
   };
 
   const answer: Answerer = (path, frameId) => {
     const [, file] = /^\/__shell\/frame\/([\w-]+\.\w+)$/.exec(path) ?? [];
     if (file) return frameFile(file);
-    if (path.startsWith("/__shell/window/")) return framePage(frameId);
-    if (!path.startsWith(OPENING)) return null;
-    awaited.get(path)?.(frameId);
-    awaited.delete(path);
-    return frameFile("opening.html");
+    return path.startsWith("/__shell/window/") ? framePage(path, frameId) : null;
   };
 
   const all = () => [...byTarget.values()].filter((window) => !window.isBare);
@@ -69,16 +72,16 @@ export const createWindows = (
     open: async (options: WindowOptions, { isBare = false } = {}): Promise<ChromiumWindow> => {
       const running = await browser();
       const id = nextId++;
-      const path = OPENING + id;
+      const path = `/__shell/window/${id}`;
       const watch = watchOpening(running.session, ORIGIN + path);
       const opening = new Promise<ChromiumWindow>((resolve, reject) => {
-        awaited.set(path, (targetId) => {
+        awaited.set(path, async (targetId) => {
           const opened = new ChromiumWindow(id, targetId, options, isBare, {
             ...surroundings,
             browser: running,
           });
           byTarget.set(targetId, opened);
-          opened.prepare(`/__shell/window/${id}`).then(() => resolve(opened), reject);
+          await opened.prepare().then(() => resolve(opened), reject);
         });
         running.openWindow(ORIGIN + path);
       });

@@ -1,12 +1,11 @@
-import { element } from "./element.ts";
-
 /** What the window wore last; index.html reads it. */
 const THEME_KEY = "shell.theme";
 const WATCH_MS = 250;
 
 /** The place of the document. The window's look follows its look. */
 export const createDocumentView = () => {
-  const view = element("iframe", { id: "document", title: "", ariaLabel: document.title });
+  const view = document.querySelector("iframe")!;
+  view.ariaLabel = document.title;
 
   const followLook = () => {
     const root = view.contentDocument?.documentElement;
@@ -18,8 +17,10 @@ export const createDocumentView = () => {
     view.classList.add("is-dressed");
   };
 
-  const show = (url: string) =>
-    new Promise<true>((resolve) => {
+  /** Resolves when the document that is on its way stands there. */
+  const arrival = () => {
+    view.focus();
+    return new Promise<true>((resolve) => {
       view.addEventListener(
         "load",
         () => {
@@ -31,15 +32,17 @@ export const createDocumentView = () => {
         },
         { once: true },
       );
-      view.src = url;
-      view.focus();
     });
-  let shown: { url: string; loaded: Promise<true> } | null = null;
+  };
+  let shown = view.src === "about:blank" ? null : { url: view.src, loaded: arrival() };
   return {
     element: view,
     /** Resolves when the document stands there; one that already does is left alone. */
     load: (url: string): Promise<true> => {
-      if (shown?.url !== url) shown = { url, loaded: show(url) };
+      if (shown?.url !== url) {
+        view.src = url;
+        shown = { url, loaded: arrival() };
+      }
       return shown.loaded;
     },
     /** The document keeps the focus, so it hears by this event that its own menus are in the way. */

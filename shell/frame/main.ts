@@ -33,10 +33,10 @@ const disk: FrameAnswers = {
 const view = createDocumentView();
 const menu = createMenuBar((id) => shell.notice("click", id), view.menuOpened);
 document.body.classList.toggle("is-bare", state.isBare);
-if (!state.isBare) {
+if (state.isBare) view.element.remove();
+else {
   menu.set(state.menu);
-  document.body.append(...menu.elements, view.element);
-  if (state.url) view.load(state.url);
+  view.element.before(...menu.elements);
 }
 
 const answers: {
