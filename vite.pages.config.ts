@@ -18,6 +18,19 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     // In kB. The pages come from the disk, not over a network.
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { input: [here("renderer/index.html"), here("renderer/print.html")] },
+    rolldownOptions: {
+      input: [here("renderer/index.html"), here("renderer/print.html")],
+      output: {
+        // The browser compiles files side by side, each on a core of its own: the start waits for the largest.
+        codeSplitting: {
+          groups: [
+            { name: "react", test: /node_modules\/(react|react-dom|scheduler)\// },
+            { name: "song", test: /\/(bridge|packages\/(i18n|model|sequence))\// },
+            { name: "controls", test: /@floating-ui|\/renderer\/(controls|state)\// },
+            { name: "window", test: /\/renderer\/(?!print)/ },
+          ].map((group, index) => ({ ...group, priority: 9 - index, tags: ["$initial"] })),
+        },
+      },
+    },
   },
 });

@@ -1,27 +1,33 @@
 import "../styles/index.css";
-import { StrictMode } from "react";
+import { StrictMode, useLayoutEffect } from "react";
 import { createRoot } from "react-dom/client";
 import { applyTheme, initTheme, prepareUiSettings, publishLocale, uiSettingsStore } from "../state/index.ts";
 import { App } from "./app.tsx";
 import { AppErrorBoundary } from "./errors.tsx";
 import { fillStartScreen } from "./services.ts";
 
-const openWindow = () => {
-  initTheme(() => uiSettingsStore.getState().theme);
-  publishLocale(uiSettingsStore.getState().translator.locale);
-  uiSettingsStore.subscribe((state, previous) => {
-    if (state.theme !== previous.theme) applyTheme(state.theme);
-    if (state.translator !== previous.translator) publishLocale(state.translator.locale);
-  });
-
+const openWindow = () =>
   createRoot(document.getElementById("root")!).render(
     <StrictMode>
+      <Dress />
       <AppErrorBoundary>
         <App />
       </AppErrorBoundary>
     </StrictMode>,
   );
-};
+
+/** Gives the page its theme and language in the moment when it gets its content, so that the first picture has both. */
+function Dress() {
+  useLayoutEffect(() => {
+    initTheme(() => uiSettingsStore.getState().theme);
+    publishLocale(uiSettingsStore.getState().translator.locale);
+    uiSettingsStore.subscribe((state, previous) => {
+      if (state.theme !== previous.theme) applyTheme(state.theme);
+      if (state.translator !== previous.translator) publishLocale(state.translator.locale);
+    });
+  }, []);
+  return null;
+}
 
 // Asked for before anything else: it is there when the texts are, and the first picture is whole.
 fillStartScreen();
