@@ -39,6 +39,5 @@ export default defineConfig({
     assetsInlineLimit: 0,
     target: "chrome140",
     modulePreload: { polyfill: false },
-    rollupOptions: { input: ["index", "opening"].map((page) => here(`shell/frame/${page}.html`)) },
   },
 });

@@ -5,6 +5,7 @@ import { IconClose, IconError, ToolButton } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { flushAutosave } from "../files/index.ts";
 import { clearError, useT, windowStore } from "../state/index.ts";
+import { fillStartScreen } from "./services.ts";
 
 /** What went wrong last, until the user puts it away or tries again. */
 export function ErrorBanner() {
@@ -40,6 +41,7 @@ export class AppErrorBoundary extends Component<{ children: ReactNode }, { error
   #recover = async () => {
     if (await flushAutosave()) scoreStore.replaceDocument(createEmptySong({ title: "" }));
     windowStore.reset();
+    fillStartScreen();
     this.setState({ error: null });
   };
 

@@ -3,8 +3,6 @@ import type { Session } from "./cdp.ts";
 
 /** Where pages believe they come from. The name can never exist, and no request for it leaves the browser. */
 export const ORIGIN = "https://app.quavrelle.invalid";
-/** Under this path lies what a window shows, dark or light and with its name, until its own page may come. */
-export const OPENING = "/__shell/opening/";
 /** One empty page, for what the program's pages may not do. */
 export const CLIPBOARD_ORIGIN = "https://clipboard.quavrelle.invalid";
 

@@ -32,7 +32,7 @@ export interface WindowSurroundings {
 }
 
 /**
- * A window of the browser. Its page is the shell's frame, with the document inside; it comes when `prepare` is done.
+ * A window of the browser. Its page is the shell's frame, with the document inside; it waits until `prepare` is done.
  */
 export class ChromiumWindow implements ShellWindow {
   readonly id: number;
@@ -68,10 +68,7 @@ export class ChromiumWindow implements ShellWindow {
     this.#placement = new Placement(surroundings.browser.session, options, () => this.#events.emit("bounds"));
   }
 
-  /**
-   * Asks for everything that has to be in place before the first line of any page runs. The browser does it before it
-   * takes the answer for which the frame's page waits.
-   */
+  /** Puts everything in place that has to be there before the first line of any page runs. */
   async prepare(): Promise<void> {
     const session = await this.#surroundings.browser.attach(this.targetId);
     this.#session = session;
@@ -92,7 +89,7 @@ export class ChromiumWindow implements ShellWindow {
     });
 
     const { outgoing } = this.#surroundings;
-    Promise.all([
+    const [pages] = await Promise.all([
       connectPages(session, {
         ...this.#options,
         outgoing,
@@ -109,7 +106,8 @@ export class ChromiumWindow implements ShellWindow {
       session.send("Inspector.enable"),
       forwardConsole(session, (level, text) => this.#events.emit("console", level, text)),
       this.#placement.start(this.targetId),
-    ]).then(([pages]) => { this.#pages = pages; });
+    ]);
+    this.#pages = pages;
   }
 
   /** For the frame, each time that its page is loaded. */

@@ -30,11 +30,14 @@ export const createWindows = (
     body: await readFile(join(frameDirectory, name)),
   });
 
-  /** The frame finds its state in its page, and the document too: neither waits for an answer. */
+  /**
+   * A new window's page waits until the window is prepared. The frame finds its state in its page and the document's
+   * address too, and so needs no answer before that loads.
+   */
   const framePage = async (path: string, targetId: string) => {
-    const arrive = awaited.get(path);
+    const prepare = awaited.get(path);
     awaited.delete(path);
-    await arrive?.(targetId);
+    await prepare?.(targetId);
     const { body, ...page } = await frameFile("index.html");
     const state = byTarget.get(targetId)?.frameState();
     const html = body

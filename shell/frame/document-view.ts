@@ -5,7 +5,8 @@ const WATCH_MS = 250;
 /** The place of the document. The window's look follows its look. */
 export const createDocumentView = () => {
   const view = document.querySelector("iframe")!;
-  view.ariaLabel = document.title;
+  // A title would be shown beside the mouse.
+  Object.assign(view, { title: "", ariaLabel: document.title });
 
   const followLook = () => {
     const root = view.contentDocument?.documentElement;
