@@ -17,9 +17,6 @@ export const toolChoices = {
   bendTypes: ["bend", "bendRelease", "prebend", "prebendRelease", "hold", "release", "prebendBend", "custom"],
 } as const;
 
-/** The most characters that a text from a client may have: as many as any text of a song. */
-export const longestToolText = 10_000;
-
 /** What the document window does for AI clients. */
 export type WindowTool =
   | "readSongDocument"

@@ -10,7 +10,6 @@ export {
   type NativeEditCommand,
 } from "./actions.ts";
 export {
-  longestToolText,
   type McpControlError,
   type McpControlRequest,
   type McpServiceState,

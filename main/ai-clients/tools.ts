@@ -1,4 +1,4 @@
-import { longestToolText, toolChoices, type WindowTool } from "@quavrelle/bridge";
+import { toolChoices, type WindowTool } from "@quavrelle/bridge";
 import { type ZodType, z } from "zod";
 import { isRecord } from "../files/read.ts";
 import type { CallOptions } from "./window-calls.ts";
@@ -87,7 +87,7 @@ const lengthNote =
   "replaceDocument.";
 
 const noteValue = z.enum(toolChoices.noteValues);
-const text = z.string().max(longestToolText).optional();
+const text = z.string().optional();
 
 /** Notes, beats, tracks and the song's own texts. */
 export const writeTools: readonly WindowToolEntry[] = [

@@ -18,14 +18,9 @@ import {
   updateTrack,
   voiceAt,
   voiceBeatOffsetTicks,
-} from "@quavrelle/model";
-import {
-  changeFocusedMasterBar,
-  editResult,
-  masterBarAtFocus,
-  setMasterBarField,
   withField,
-} from "./steps.ts";
+} from "@quavrelle/model";
+import { changeFocusedMasterBar, editResult, masterBarAtFocus, setMasterBarField } from "./steps.ts";
 
 /*
  * In which order the bars are played: repeats, their endings, and the directions to jump.

@@ -25,8 +25,8 @@ import {
   type MasterBarModel,
   mapAllSystemBreaks,
   mapList,
-  type NoteModel,
   normalizeSystemBreaks,
+  notesOfBar,
   type Ottava,
   removeAt,
   replaceAt,
@@ -41,6 +41,7 @@ import {
   updateTrackGroup,
   type VoiceModel,
   voiceTotalTicks,
+  withField,
 } from "@quavrelle/model";
 import { removeBarKeepingPedals } from "./bar-marks.ts";
 import { followSongKeys } from "./staff-keys.ts";
@@ -51,7 +52,6 @@ import {
   editResult,
   masterBarAtFocus,
   setMasterBarField,
-  withField,
 } from "./steps.ts";
 
 /*
@@ -301,12 +301,9 @@ export const endWrittenSimiles = (
   }, model);
 
 function hasNewNotes(bar: BarModel, old: BarModel): boolean {
-  const known = new Set(notesOf(old));
-  return notesOf(bar).some((note) => !known.has(note));
+  const known = new Set(notesOfBar(old));
+  return notesOfBar(bar).some((note) => !known.has(note));
 }
-
-const notesOf = ({ voices }: BarModel): readonly NoteModel[] =>
-  voices.flatMap(({ beats }) => beats.flatMap(({ notes }) => notes));
 
 /** The bar itself when its simile mark is for it alone. */
 function otherOfPair(bars: readonly BarModel[], barIndex: number): number {

@@ -28,6 +28,7 @@ import {
   type VoiceModel,
   voiceAt,
   type Whammy,
+  withField,
 } from "@quavrelle/model";
 import {
   changeFocusedBeat,
@@ -39,7 +40,6 @@ import {
   spliceAt,
   toggleOnBeats,
   updateVoicesInRange,
-  withField,
 } from "./steps.ts";
 
 /*

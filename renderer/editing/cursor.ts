@@ -26,6 +26,7 @@ import {
   updateBeat,
   type VoiceModel,
   voiceAt,
+  withField,
 } from "@quavrelle/model";
 import { uiSettingsStore } from "../state/index.ts";
 import { insertBar } from "./bars.ts";
@@ -33,7 +34,7 @@ import { insertBeatAfter, setDuration } from "./beats.ts";
 import { keepTime, keepTimeOfOne } from "./keep-time.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
 import { documentViewStore, scoreStore } from "./score-store.ts";
-import { createCapacityResolver, graceAt, withField, withVoiceBeats } from "./steps.ts";
+import { createCapacityResolver, graceAt, withVoiceBeats } from "./steps.ts";
 
 /*
  * Where the cursor can go. Every move gives the new selection, or null when there is nowhere to go.

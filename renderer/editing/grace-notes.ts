@@ -23,6 +23,7 @@ import {
   isPlayableString,
   isStringGraceNote,
   isStringNote,
+  leadsToNext,
   MAX_FRET,
   type NoteModel,
   type NoteValue,
@@ -36,6 +37,7 @@ import {
   updateVoice,
   type VoiceModel,
   voiceAt,
+  withField,
   withGraceStepNotes,
   withGraceStepPrepended,
   withoutGraceStep,
@@ -47,7 +49,7 @@ import {
   isValidArticulation,
   isValidPitch,
 } from "./notes-that-fit.ts";
-import { copyOfCurve, type EditLabel, editResult, graceAt, spliceAt, withField } from "./steps.ts";
+import { copyOfCurve, type EditLabel, editResult, graceAt, spliceAt } from "./steps.ts";
 
 /*
  * Grace notes stand before a beat in steps, and the cursor can stand on each.
@@ -167,12 +169,11 @@ export const convertGraceToBeat =
 function graceNoteFromNote(note: NoteModel): GraceNoteModel {
   if (isStringNote(note)) {
     const { string, fret, hammerPullToNext, slide } = note;
-    const isLeading = slide?.out === "shift" || slide?.out === "legato";
     return compact<StringGraceNoteModel>({
       string,
       fret,
       hammerPullToNext,
-      slide: isLeading ? { out: slide.out } : undefined,
+      slide: leadsToNext(slide?.out) ? { out: slide.out } : undefined,
     });
   }
   return isPitchedNote(note) ? { octave: note.octave, tone: note.tone } : { articulation: note.articulation };
@@ -241,7 +242,7 @@ export const setGraceTransition =
 export function graceTransitionOf(note: GraceNoteModel): GraceTransition {
   if (note.hammerPullToNext) return "hammer";
   const out = note.slide?.out;
-  return out === "legato" || out === "shift" ? out : "none";
+  return leadsToNext(out) ? out : "none";
 }
 
 /** How a grace note leads to the next note. */

@@ -133,7 +133,6 @@ export {
   graceAt,
   lengthenSong,
   selectionNoteTargets,
-  withField,
   withVoiceBeats,
 } from "./steps.ts";
 export {

@@ -28,11 +28,12 @@ import {
   timeSignatureAt,
   updateBeat,
   updateVoice,
+  withField,
 } from "@quavrelle/model";
 import { asRest, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
-import { changeFocusedBeat, editResult, forEachBeatInRange, withField } from "./steps.ts";
+import { changeFocusedBeat, editResult, forEachBeatInRange } from "./steps.ts";
 import { soundStart } from "./ties.ts";
 
 /*

@@ -6,8 +6,9 @@ import {
   type SongModel,
   type TempoChange,
   updateMasterBar,
+  withField,
 } from "@quavrelle/model";
-import { editResult, normalizeFlag, withField } from "./steps.ts";
+import { editResult, normalizeFlag } from "./steps.ts";
 
 /** The song's texts, each as the user writes it: "" for none. */
 type SongInfo = { readonly [Field in "title" | (typeof SONG_TEXTS)[number]]?: string };

@@ -8,8 +8,8 @@ import {
   type TrackModel,
   transposeKey,
   updateTrack,
+  withField,
 } from "@quavrelle/model";
-import { withField } from "./steps.ts";
 
 /*
  * Transposing staves have keys of their own. They go with the song's key, and with the transposition.

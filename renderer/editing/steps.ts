@@ -16,7 +16,6 @@ import {
   invalidateBeamDirection,
   isCollapsed,
   isPercussionNote,
-  isSameValue,
   isStringNote,
   isStringsTrack,
   type MasterBarModel,
@@ -39,6 +38,7 @@ import {
   type VoiceAddress,
   type VoiceModel,
   voiceTotalTicks,
+  withField,
 } from "@quavrelle/model";
 
 /*
@@ -59,21 +59,6 @@ export function editResult(
 }
 
 export type EditLabel = CommandResult["label"];
-
-/**
- * The record with one optional field set, or without it when the value is null.
- * Gives back the very same record when it already holds an equal value.
- */
-export function withField<Model extends object, Field extends keyof Model>(
-  record: Model,
-  field: Field,
-  value: Model[Field] | null | undefined,
-): Model {
-  if (isSameValue(record[field], value ?? undefined)) return record;
-  if (value !== null && value !== undefined) return { ...record, [field]: value };
-  const { [field]: _removed, ...others } = record;
-  return others as Model;
-}
 
 /**
  * How a flag is stored: absent when it has its default. Without a `given` value it stays as it is.

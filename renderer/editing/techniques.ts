@@ -16,6 +16,7 @@ import {
   type Trill,
   updateNote,
   type Vibrato,
+  withField,
 } from "@quavrelle/model";
 import { stringNoteAtCursor } from "./notes-that-fit.ts";
 import {
@@ -28,7 +29,6 @@ import {
   editResult,
   setOnNotes,
   toggleOnNotes,
-  withField,
 } from "./steps.ts";
 import { setTie, toggleTie } from "./ties.ts";
 

@@ -20,8 +20,9 @@ import {
   type SongChange,
   type SongModel,
   updateBeat,
+  withField,
 } from "@quavrelle/model";
-import { applyToNotes, collectTargetNotes, withField } from "./steps.ts";
+import { applyToNotes, collectTargetNotes } from "./steps.ts";
 
 /*
  * A tied note goes on with the one before it on its string, or of its pitch. The user ties notes, and after every edit

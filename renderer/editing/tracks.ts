@@ -34,10 +34,11 @@ import {
   UNITY_VOLUME,
   updateTrack,
   updateTrackGroup,
+  withField,
   withTracks,
 } from "@quavrelle/model";
 import { followTransposition } from "./staff-keys.ts";
-import { type EditLabel, editResult, normalizeFlag, withField } from "./steps.ts";
+import { type EditLabel, editResult, normalizeFlag } from "./steps.ts";
 
 /*
  * Which tracks the song has, and their order. The staves of one instrument stay together.

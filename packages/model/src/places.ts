@@ -1,7 +1,8 @@
 import type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
 import { graceIndexOf, graceStepCount } from "./edit/grace-steps.ts";
-import type { VoiceModel } from "./records/bar.ts";
+import type { BarModel, VoiceModel } from "./records/bar.ts";
 import type { BeatModel, GraceModel } from "./records/beat.ts";
+import type { NoteModel } from "./records/note.ts";
 import type { SongModel } from "./records/song.ts";
 import { isPlayableString, isStringsTrack } from "./tracks.ts";
 import { clampIndex } from "./values.ts";
@@ -17,6 +18,10 @@ export const getBeat = (song: SongModel, address: BeatAddress): BeatModel | unde
 /** The grace notes that the cursor stands on, if it does. */
 export const getGrace = (song: SongModel, position: CursorPosition): GraceModel | undefined =>
   position.isGrace ? getBeat(song, position)?.grace : undefined;
+
+/** All notes that the track plays in the bar, but for grace notes. */
+export const notesOfBar = ({ voices }: BarModel): readonly NoteModel[] =>
+  voices.flatMap(({ beats }) => beats.flatMap(({ notes }) => notes));
 
 export const sameAddress = (a: BeatAddress, b: BeatAddress): boolean =>
   a.trackIndex === b.trackIndex &&

@@ -88,6 +88,21 @@ type Loose<Fields> = {
 };
 
 /**
+ * The record with one optional field set, or without it when the value is null.
+ * Gives back the very same record when it already holds an equal value.
+ */
+export function withField<Model extends object, Field extends keyof Model>(
+  record: Model,
+  field: Field,
+  value: Model[Field] | null | undefined,
+): Model {
+  if (isSameValue(record[field], value ?? undefined)) return record;
+  if (value !== null && value !== undefined) return { ...record, [field]: value };
+  const { [field]: _removed, ...others } = record;
+  return others as Model;
+}
+
+/**
  * The function with a memory: work done for a record is done once, and the same record always gets the very same
  * result. Records are replaced, never changed, so that holds for as long as the record lives.
  */
@@ -103,4 +118,10 @@ export function remember<Key extends object, Result extends NonNullable<unknown>
     }
     return result;
   };
+}
+
+/** For maps that do change: keeps the value under the key; null takes it out. */
+export function setOrDelete<Key, Value>(map: Map<Key, Value>, key: Key, value: Value | null): void {
+  if (value === null) map.delete(key);
+  else map.set(key, value);
 }

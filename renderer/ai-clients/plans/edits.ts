@@ -1,4 +1,4 @@
-import { longestToolText, toolChoices } from "@quavrelle/bridge";
+import { toolChoices } from "@quavrelle/bridge";
 import {
   type BeatAddress,
   type Bend,
@@ -9,6 +9,7 @@ import {
   getBeat,
   isIntegerInRange,
   isTrackPresetId,
+  MAX_TEXT_LENGTH,
   midiNumberOf,
   type SongModel,
   trackKind,
@@ -142,8 +143,8 @@ export const planSetSongInfo: Planner = (args) => {
   const given = TEXTS.filter((name) => args[name] !== undefined);
   const unreadable = given.find((name) => typeof args[name] !== "string");
   if (unreadable) return invalidArgs(`${unreadable} must be a string`);
-  const endless = given.find((name) => String(args[name]).length > longestToolText);
-  if (endless) return invalidArgs(`${endless} must have no more than ${longestToolText} characters`);
+  const endless = given.find((name) => String(args[name]).length > MAX_TEXT_LENGTH);
+  if (endless) return invalidArgs(`${endless} must have no more than ${MAX_TEXT_LENGTH} characters`);
   const { tempoBpm } = args;
   const commands: EditCommand[] = [];
   if (given.length > 0)

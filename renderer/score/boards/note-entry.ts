@@ -10,7 +10,8 @@ import {
   graceStepNotes,
   midiNumberOf,
   type NoteModel,
-  pitchClass,
+  notesOfBar,
+  pitchOfMidi,
   remember,
   type SongModel,
   type TrackModel,
@@ -54,7 +55,7 @@ export const toggleDrum = (articulation: number): void =>
   );
 
 export function toggleKey(midi: number): void {
-  const { octave, tone } = midiToOctaveTone(midi);
+  const { octave, tone } = pitchOfMidi(midi);
   toggleNote(
     (note) => midiOfPitched(note) === midi,
     (focus) => addPitchedNote(focus, octave, tone),
@@ -77,9 +78,6 @@ function toggleNote(
 }
 
 const isPlaying = () => playbackStore.getState().isPlaying;
-
-/** Middle C, 60, is octave 5, tone 0. */
-const midiToOctaveTone = (midi: number) => ({ octave: Math.floor(midi / 12), tone: pitchClass(midi) });
 
 /** The notes that fret entry changes: those of the grace note under the cursor, or of its beat. */
 export function notesAtCursor(
@@ -110,16 +108,13 @@ const NO_NOTES: readonly NoteModel[] = [];
 export const midiOfPitched = ({ octave, tone }: NoteModel | GraceNoteModel): number | undefined =>
   octave === undefined || tone === undefined ? undefined : midiNumberOf({ octave, tone });
 
-const notesOf = ({ voices }: BarModel): readonly NoteModel[] =>
-  voices.flatMap(({ beats }) => beats.flatMap(({ notes }) => notes));
-
 /** Found once for each bar: after an edit only the new ones are searched. */
 const highestFretOfBar = remember((bar: BarModel) =>
-  Math.max(0, ...notesOf(bar).map((note) => note.fret ?? 0)),
+  Math.max(0, ...notesOfBar(bar).map((note) => note.fret ?? 0)),
 );
 
 const pitchesOfBar = remember(
-  (bar: BarModel) => new Set(notesOf(bar).flatMap((note) => midiOfPitched(note) ?? [])),
+  (bar: BarModel) => new Set(notesOfBar(bar).flatMap((note) => midiOfPitched(note) ?? [])),
 );
 
 /** 0 when nothing is fretted. */

@@ -9,8 +9,9 @@ import {
   type SongModel,
   type SoundId,
   updateTrackGroup,
+  withField,
 } from "@quavrelle/model";
-import { type EditLabel, editResult, scoreStore, withField } from "../../editing/index.ts";
+import { type EditLabel, editResult, scoreStore } from "../../editing/index.ts";
 import { playbackStore } from "../../state/index.ts";
 import { defaultModelOf, findPedalModel, isPedalType, type PedalChain } from "../pedals/pedal-modules.ts";
 import {

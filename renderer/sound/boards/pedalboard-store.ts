@@ -1,5 +1,4 @@
-import { compact, type PedalboardModel, SOUND_IDS, type SoundId } from "@quavrelle/model";
-import { withField } from "../../editing/index.ts";
+import { compact, type PedalboardModel, SOUND_IDS, type SoundId, withField } from "@quavrelle/model";
 import {
   createPageStore,
   type KeptInSettings,

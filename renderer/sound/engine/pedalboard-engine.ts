@@ -1,8 +1,9 @@
+import { setOrDelete } from "@quavrelle/model";
 import type { ChannelMixerState, EngineMessage } from "@quavrelle/sequence";
 import { detailOf, type LatencyInfo } from "../../state/index.ts";
 import { moveFader } from "../nodes.ts";
 import type { PedalChain } from "../pedals/pedal-modules.ts";
-import { setOrDelete, UNMIXED } from "../rack/channel-strips.ts";
+import { UNMIXED } from "../rack/channel-strips.ts";
 import { hasSameRoutes, type InstrumentProfile, type TrackRoute } from "../rack/routes.ts";
 import { generateBodyIr, type PickupResonanceFor } from "../rack/transducer.ts";
 import type { KernelStatus, VoiceType } from "../voices/voice-source.ts";

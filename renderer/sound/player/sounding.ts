@@ -8,9 +8,11 @@ import {
   isPitchedNote,
   isSameValue,
   isStringNote,
+  leadsToNext,
   midiNumberOf,
   type NoteModel,
   nextBeat,
+  notesOfBar,
   prevBeat,
   type SongModel,
   type StringNoteModel,
@@ -168,7 +170,7 @@ function silentNotes(
   const sounding = new Set(soundingNotes.map(placeKey));
   const bars = new Set(beats.map(({ address }) => tracks[address.trackIndex]!.bars[address.barIndex]!));
   const notes = [...bars]
-    .flatMap(({ voices }) => voices.flatMap((voice) => voice.beats.flatMap((beat) => beat.notes)))
+    .flatMap(notesOfBar)
     .filter(isStringNote)
     .map(({ string, fret }) => ({ string, fret }));
   const places = new Map(notes.map((note) => [placeKey(note), note]));
@@ -196,10 +198,9 @@ function soundingNote(song: SongModel, place: FrettedPlace, isCurrent: boolean):
 
 function motionOf(song: SongModel, place: FrettedPlace) {
   const { fret, slide, bend, vibrato } = place.note;
-  const slidesOn = slide?.out === "shift" || slide?.out === "legato";
   const previous = previousOnString(song, place);
   return {
-    slideToFret: slidesOn ? nextOnString(song, place)?.note.fret : undefined,
+    slideToFret: leadsToNext(slide?.out) ? nextOnString(song, place)?.note.fret : undefined,
     hammer: previous?.hammerPullToNext && {
       fromFret: previous.fret,
       kind: fret > previous.fret ? ("hammer" as const) : ("pull" as const),

@@ -101,9 +101,3 @@ interface Strip {
 
 const gainOf = ({ gain, muted }: ChannelMixerState): number => (muted ? 0 : gain);
 const panOf = ({ pan }: ChannelMixerState): number => clamp(pan, -1, 1);
-
-/** Keeps the value under the key; null takes it out. */
-export function setOrDelete<Key, Value>(map: Map<Key, Value>, key: Key, value: Value | null): void {
-  if (value === null) map.delete(key);
-  else map.set(key, value);
-}

@@ -1,8 +1,9 @@
+import { setOrDelete } from "@quavrelle/model";
 import { type ChannelMixerState, leadingCount } from "@quavrelle/sequence";
 import { buildMasterSection } from "../engine/master-section.ts";
 import type { StringKernel } from "../kernel/string-kernel.ts";
 import { audioBuffer, continueAfter, letGo } from "../nodes.ts";
-import { ChannelStrips, setOrDelete } from "../rack/channel-strips.ts";
+import { ChannelStrips } from "../rack/channel-strips.ts";
 import { PedalRack } from "../rack/pedal-rack.ts";
 import type { TrackRoute } from "../rack/routes.ts";
 import { generateBodyIr } from "../rack/transducer.ts";

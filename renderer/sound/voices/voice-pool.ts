@@ -1,5 +1,5 @@
+import { setOrDelete } from "@quavrelle/model";
 import type { NoteArticulation } from "@quavrelle/sequence";
-import { setOrDelete } from "../rack/channel-strips.ts";
 import type { InstrumentProfile } from "../rack/routes.ts";
 import type { InstrumentVoiceSource } from "./oscillator-source.ts";
 import { recipeOfProgram } from "./recipes.ts";

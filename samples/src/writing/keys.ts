@@ -1,13 +1,14 @@
 import type { BarModel, BeatModel, NoteValue, PitchedNoteModel } from "@quavrelle/model";
+import { pitchOfMidi } from "@quavrelle/model";
 import type { BeatExtras } from "./strings.ts";
 
 type PitchedExtras = Omit<PitchedNoteModel, "octave" | "tone">;
 
 /** The note of a MIDI number: 60 is middle C. */
-function pitchedNote(midi: number, extras?: PitchedExtras): PitchedNoteModel {
-  const octave = Math.floor(midi / 12);
-  return { octave, tone: midi - 12 * octave, ...extras };
-}
+const pitchedNote = (midi: number, extras?: PitchedExtras): PitchedNoteModel => ({
+  ...pitchOfMidi(midi),
+  ...extras,
+});
 
 export const keysBeat = (
   midis: readonly number[],

@@ -1,4 +1,4 @@
-import { type BarModel, type BeatModel, beatStarts } from "@quavrelle/model";
+import { type BarModel, type BeatModel, beatStarts, leadsToNext } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { smallHeadsSpan } from "../bends/helper-heads.ts";
 import { slideMarkWidth } from "../links/emit-connections.ts";
@@ -276,8 +276,8 @@ function linkWidthOf(
   for (const { slide, hammerPullToNext } of beat.notes) {
     if (hammerPullToNext) width = Math.max(width, arc);
     if (!slide?.out) continue;
-    const leadsToNext = slide.out === "shift" || slide.out === "legato";
-    if (!leadsToNext) width = Math.max(width, slideMarkWidth(slide.out, metrics) + 2 * metrics.onNoteGap);
+    if (!leadsToNext(slide.out))
+      width = Math.max(width, slideMarkWidth(slide.out, metrics) + 2 * metrics.onNoteGap);
     else width = Math.max(width, endsAtSigns ? metrics.slideWidth : LEAST_LINK);
   }
   return width;

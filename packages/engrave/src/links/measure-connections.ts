@@ -3,8 +3,8 @@ import {
   type BeatModel,
   graceStepsOf,
   isStringNote,
+  leadsToNext,
   type NoteModel,
-  type SlideOut,
   type StemDirection,
   type VoiceModel,
 } from "@quavrelle/model";
@@ -113,9 +113,6 @@ function markSlides({ slide }: NoteModel, { voiceIndex, string, own }: Place, ma
   if (slide?.in) marks.push({ kind: "slideIn", variant: slide.in, ...mark });
   if (slide?.out && !leadsToNext(slide.out)) marks.push({ kind: "slideOut", variant: slide.out, ...mark });
 }
-
-const leadsToNext = (out: SlideOut | undefined): out is "shift" | "legato" =>
-  out === "shift" || out === "legato";
 
 /** Grace notes lead to the next one on their string, or else to the beat that they belong to. */
 function linkGraceNotes(

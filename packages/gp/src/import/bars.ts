@@ -11,6 +11,7 @@ import {
   MAX_VOICES,
   mapBeats,
   type NoteValue,
+  notesOfBar,
   type Ottava,
   type SoundChange,
   type SustainPedal,
@@ -92,9 +93,7 @@ const withoutTrailingEmpty = (voices: readonly VoiceModel[]): readonly VoiceMode
  * it then once.
  */
 export function withoutCommonLetRing(bars: readonly BarModel[]): readonly BarModel[] | undefined {
-  const notes = bars.flatMap(({ voices }) =>
-    voices.flatMap(({ beats }) => beats.flatMap((beat) => beat.notes)),
-  );
+  const notes = bars.flatMap(notesOfBar);
   if (notes.length === 0 || !notes.every((note) => note.isLetRing)) return undefined;
   const quiet = (beat: BeatModel): BeatModel => ({
     ...beat,

@@ -1,3 +1,4 @@
+import { leadsToNext } from "@quavrelle/model";
 import type { BeatEntry, NoteEntry, VoiceLine } from "./beat-records.ts";
 import { whammyOf } from "./curves.ts";
 
@@ -51,8 +52,7 @@ export function resolveLegato(line: VoiceLine): void {
         const { isHammerOrigin, slide, string } = note.parsed;
         if (string === undefined) continue;
         if (isHammerOrigin) note.isHammered = reaches((beat) => takesHammer(beat, string));
-        const needsTarget = slide.out === "shift" || slide.out === "legato";
-        if (needsTarget && !reaches((beat) => hasString(beat, string))) {
+        if (leadsToNext(slide.out) && !reaches((beat) => hasString(beat, string))) {
           const { out: _, ...into } = slide;
           note.parsed = { ...note.parsed, slide: into };
         }

@@ -8,6 +8,7 @@ import {
   noteIdentityKey,
   type PercussionNoteModel,
   type PitchedNoteModel,
+  pitchOfMidi,
   type StringNoteModel,
   type TrackKind,
   type Vibrato,
@@ -144,8 +145,7 @@ function placeOf(parsed: ParsedNote, context: StaffContext, warn: WarnAt): Place
   }
   const pitch = string === undefined ? parsed.pitch : openPitch(context, string) + fret;
   if (pitch === undefined) return undefined;
-  const midi = clamp(pitch, 0, 127);
-  return { octave: Math.floor(midi / 12), tone: midi % 12 };
+  return pitchOfMidi(clamp(pitch, 0, 127));
 }
 
 /** The MIDI number of a string counted from 0, the lowest. */

@@ -55,6 +55,9 @@ export const isStringGraceNote = (note: GraceNoteModel): note is StringGraceNote
 export const midiNumberOf = ({ octave = 0, tone = 0 }: Pick<NoteModel, "octave" | "tone">): number =>
   octave * 12 + tone;
 
+/** The octave and tone of a MIDI number. */
+export const pitchOfMidi = (midi: number): PitchPlace => ({ octave: Math.floor(midi / 12), tone: midi % 12 });
+
 /*
  * Where a note is, and how it is played.
  */
@@ -125,6 +128,10 @@ export const SLIDE_OUTS = ["shift", "legato", "outDown", "outUp", "pickSlideDown
 
 /** "shift" picks the note it leads to, "legato" does not. */
 export type SlideOut = (typeof SLIDE_OUTS)[number];
+
+/** Whether the slide leads to the next note on the string; all others lead away from it. */
+export const leadsToNext = (out: SlideOut | undefined): out is "shift" | "legato" =>
+  out === "shift" || out === "legato";
 
 export const SLIDE_INS = ["fromBelow", "fromAbove"] as const;
 
