@@ -1,5 +1,11 @@
 import type { Primitive } from "@quavrelle/paint";
-import { emitDots, emitStaffCell, emitStaffCellLedgers, fingeringGaps } from "./bar/cells.ts";
+import {
+  emitDots,
+  emitStaffCell,
+  emitStaffCellLedgers,
+  fingeringGaps,
+  ledgerExtension,
+} from "./bar/cells.ts";
 import { emitFrets } from "./bar/frets.ts";
 import { emitCourtesy, emitStandardPrefix, emitTimeSignature } from "./bar/signatures.ts";
 import { emitBends } from "./bends/emit-bends.ts";
@@ -139,10 +145,12 @@ function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly
   const hasNoteheads = drawsNoteheads(staff.kind);
   const gaps: LineGap[] = [];
   if (hasNoteheads) {
+    const extension = ledgerExtension(staffBar.columns, staff, metrics, px);
     for (const placed of staffBar.columns) {
       for (const cell of placed.column.cells) {
         const scale = cell.isGrace ? px * metrics.graceScale : px;
-        if (!cell.isRest) draw(emitStaffCellLedgers(cell, bodyX(placed, px), staff, metrics, scale));
+        if (cell.isRest) continue;
+        draw(emitStaffCellLedgers(cell, bodyX(placed, px), staff, metrics, scale, extension));
       }
     }
   }

@@ -34,6 +34,17 @@ test("a ledger line is as long as the heads that need it", () => {
   expect(widthsOf("piano: h@B5,C6")).toEqual([expect.closeTo(two), expect.closeTo(one)]);
 });
 
+test("the ledger lines of close notes don't join", () => {
+  const crowded = song(`piano: ${"x@C4 ".repeat(64)}`);
+  const ledgers = drawn(crowded, { width: 10, layoutMode: "horizontal" }).flatMap((item) =>
+    item.kind === "line" && item.role === "staffLine" && item.x2 - item.x < 3 ? [item] : [],
+  );
+  expect(ledgers).toHaveLength(64);
+  for (const [index, { x2 }] of ledgers.slice(0, -1).entries()) {
+    expect(ledgers[index + 1]!.x - x2).toBeGreaterThan(0.1);
+  }
+});
+
 test("ledger lines lie beneath all heads of their bar", () => {
   const items = drawn(song("piano: h@C4 h@C4"));
   const lastLedger = items.findLastIndex((item) => item.kind === "line" && item.role === "staffLine");

@@ -1,4 +1,4 @@
-import type { StemDirection } from "@quavrelle/model";
+import { clamp, type StemDirection } from "@quavrelle/model";
 import {
   type GlyphName,
   type GlyphPrimitive,
@@ -10,6 +10,7 @@ import {
 import { centeredGlyph, glyph, line } from "../draw.ts";
 import {
   bendPrefixLayout,
+  bodyX,
   hasDisplacedHead,
   headOffset,
   headStartX,
@@ -21,7 +22,7 @@ import { FINGER_SIZE } from "../pitch/head-columns.ts";
 import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
 import { restGlyph } from "../rhythm/rests.ts";
 import { gapsBehind, type LineGap, stepsY, stringLine } from "../staves.ts";
-import type { AlignedStaff } from "../types/aligned.ts";
+import type { AlignedStaff, PlacedColumn } from "../types/aligned.ts";
 import type { ArticulationName, ColumnCell, PrefixGlyph, StaffBeat } from "../types/measured.ts";
 
 /**
@@ -60,16 +61,20 @@ export function emitStaffCell(
 const isPlain = ({ prefixWidth, accidentalWidth, articulations, techniques }: ColumnCell) =>
   prefixWidth + accidentalWidth === 0 && articulations.length + techniques.length === 0;
 
-/** The ledger lines of a cell's heads, which are painted beneath all heads of the bar. */
+/**
+ * The ledger lines of a cell's heads, which are painted beneath all heads of the bar. They reach `extension` staff
+ * spaces beyond them.
+ */
 export function emitStaffCellLedgers(
   cell: ColumnCell,
   x: number,
   staff: AlignedStaff,
   metrics: EngraveMetrics,
   scale: number,
+  extension: number,
 ): readonly Primitive[] {
   const { heads, stemDirection } = cell;
-  if (!heads.some(({ steps }) => needsLedgerLines(steps, staff.lineCount))) return [];
+  if (!hasLedgerLines(cell, staff)) return [];
   const start = headStartX(cell, x, scale);
   const widest = widestHead(heads);
   const anyDisplaced = hasDisplacedHead(heads);
@@ -77,8 +82,34 @@ export function emitStaffCellLedgers(
     const left = start + headOffset(head, stemDirection, widest, anyDisplaced) * scale;
     return { steps: head.steps, left, right: left + glyphAdvance(head.glyph) * scale };
   });
-  return emitLedgerLines(placed, staff, metrics, scale);
+  return emitLedgerLines(placed, staff, metrics, scale, extension);
 }
+
+/** How far the ledger lines of a bar reach beyond their heads: less where those of close notes would join. */
+export function ledgerExtension(
+  columns: readonly PlacedColumn[],
+  staff: AlignedStaff,
+  { legerLineExtension }: EngraveMetrics,
+  pxPerSpace: number,
+): number {
+  let room = Number.POSITIVE_INFINITY;
+  for (const [index, placed] of columns.entries()) {
+    const next = columns[index + 1];
+    if (!next?.column.cells.some((cell) => hasLedgerLines(cell, staff))) continue;
+    for (const cell of placed.column.cells) {
+      if (!hasLedgerLines(cell, staff)) continue;
+      room = Math.min(room, (next.x - bodyX(placed, pxPerSpace)) / pxPerSpace - cell.notesWidth);
+    }
+  }
+  return clamp((room - LEDGER_GAP) / 2, SHORTEST_EXTENSION, legerLineExtension);
+}
+
+/** Between the ledger lines of two notes. Staff spaces. */
+const LEDGER_GAP = 0.2;
+const SHORTEST_EXTENSION = 0.1;
+
+const hasLedgerLines = ({ heads }: ColumnCell, { lineCount }: AlignedStaff): boolean =>
+  heads.some(({ steps }) => needsLedgerLines(steps, lineCount));
 
 /** The lines that lead from the staff to some heads. Each is as long as the heads that stand on it or beyond it. */
 export function emitLedgerLines(
@@ -86,16 +117,16 @@ export function emitLedgerLines(
   staff: AlignedStaff,
   metrics: EngraveMetrics,
   scale: number,
+  extension = metrics.legerLineExtension,
 ): readonly LinePrimitive[] {
   const bottom = bottomSteps(staff.lineCount);
-  const extension = metrics.legerLineExtension * scale;
   const lines: LinePrimitive[] = [];
   const addUntil = (first: number, outwards: -2 | 2) => {
     for (let steps = first; ; steps += outwards) {
       const served = heads.filter((head) => (head.steps - steps) * outwards >= 0);
       if (served.length === 0) return;
-      const left = Math.min(...served.map((head) => head.left)) - extension;
-      const right = Math.max(...served.map((head) => head.right)) + extension;
+      const left = Math.min(...served.map((head) => head.left)) - extension * scale;
+      const right = Math.max(...served.map((head) => head.right)) + extension * scale;
       const y = stepsY(staff, steps);
       lines.push(line(left, y, right, y, metrics.legerLineThickness * scale, "staffLine"));
     }
