@@ -16,7 +16,6 @@ export function spacingOf(
   const least = gaps.map((gap) => gap.least);
   // No line takes fewer bars for the sake of grace notes.
   const withoutGraces = gaps.map((gap) => (isTimed(gap) ? gap.least : 0));
-  const graces = gaps.map((gap) => (isTimed(gap) ? 0 : gap.least));
   const even = evened(least, gaps, values, EVEN);
   const growth = evened(
     gaps.map((gap) => weightOf(gap, metrics)),
@@ -30,7 +29,9 @@ export function spacingOf(
   }
   return {
     tight: summed(least),
-    bearable: summed(evened(withoutGraces, gaps, values, BEARABLE)).sum + summed(graces).sum,
+    bearable: summed(
+      evened(withoutGraces, gaps, values, BEARABLE).map((width, index) => Math.max(width, least[index]!)),
+    ),
     even: summed(even),
     ample: summed(even.map((width, index) => (gaps[index]!.ticks > 0 ? growth[index]! * unit : width))),
     growth: summed(growth),
@@ -47,8 +48,9 @@ const summed = (gaps: readonly number[]): GapWidths => ({
 });
 
 /** The widths of the gaps that fill the room, which must hold the least ones. */
-export function fillGaps({ tight, even, ample, growth }: Spacing, room: number): readonly number[] {
-  if (room < even.sum) return between(tight, even, room);
+export function fillGaps({ tight, bearable, even, ample, growth }: Spacing, room: number): readonly number[] {
+  if (room < bearable.sum) return between(tight, bearable, room);
+  if (room < even.sum) return between(bearable, even, room);
   if (room < ample.sum) return between(even, ample, room);
   const spare = room - ample.sum;
   return ample.gaps.map(

@@ -41,7 +41,7 @@ function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: Sta
     leftPad,
     rightPad,
     width: Math.max(stackedBarMinWidth(staves), widthAround(tight.sum)),
-    bearableWidth: widthAround(bearable),
+    bearableWidth: widthAround(bearable.sum),
     evenWidth: widthAround(even.sum),
     leadWidth: widest((bar) => bar.leadWidth),
     courtesyWidth: widest((bar) => bar.courtesyWidth),
@@ -126,21 +126,36 @@ function squeezeOf(input: LayoutInput, contents: readonly number[], missing: num
 }
 
 /**
- * What the bars of a system take before its spare width is divided: more than their least where their notes need it to
- * stand evenly. Where that is too much, each gets the same for it, up to what it needs.
+ * What the bars of a system take before its spare width is divided: more than their least where their notes need it,
+ * first to stand bearably, then evenly.
  */
 function bodyWidths(input: LayoutInput, bars: readonly number[], available: number): readonly number[] {
   const least = bars.map((bar, index) => barBodyWidth(input, bar, bars[index + 1] ?? null));
-  const needs = bars.map((bar, index) => Math.max(0, input.stacks[bar]!.evenWidth - least[index]!));
-  if (input.horizontal) return least.map((width, index) => width + needs[index]!);
-  let free = Math.max(0, available - least.reduce((sum, width) => sum + width, 0));
+  const stacks = bars.map((bar) => input.stacks[bar]!);
+  const room = input.horizontal ? Number.POSITIVE_INFINITY : available;
+  const bearable = widened(
+    least,
+    stacks.map((stack) => stack.bearableWidth),
+    room,
+  );
+  return widened(
+    bearable,
+    stacks.map((stack) => stack.evenWidth),
+    room,
+  );
+}
+
+/** Widens bars to the widths that they want. Where that is too much, each gets the same for it. */
+function widened(widths: readonly number[], wanted: readonly number[], available: number): readonly number[] {
+  const needs = widths.map((width, index) => Math.max(0, wanted[index]! - width));
+  let free = Math.max(0, available - widths.reduce((sum, width) => sum + width, 0));
   let most = 0;
   for (const [index, need] of needs.toSorted((a, b) => a - b).entries()) {
     most = Math.min(need, free / (needs.length - index));
     if (most < need) break;
     free -= need;
   }
-  return least.map((width, index) => width + Math.min(needs[index]!, most));
+  return widths.map((width, index) => width + Math.min(needs[index]!, most));
 }
 
 /** Divides a system's width among its bars, in staff spaces. */

@@ -228,8 +228,8 @@ export interface TimeGrid {
 export interface Spacing {
   /** Nothing touches. */
   readonly tight: GapWidths;
-  /** The least room in which no note has far more than an equal one. */
-  readonly bearable: number;
+  /** No note has far more than an equal one, or less than a shorter one. */
+  readonly bearable: GapWidths;
   /** Equal notes look even. */
   readonly even: GapWidths;
   /** Every note has what its length asks for. */
