@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { EMPTY_PACKING } from "../marks/bands.ts";
 import { emitSpanners } from "../marks/emit-spanners.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
+import { widthOf } from "../testing.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { SystemSpan } from "../types/marks.ts";
 
@@ -67,6 +68,15 @@ test("palm mutes of two voices over the same beats share one line, which ends be
 
 test("a label that fills the room of its beat still ends with a hook", () => {
   expect(hooks(emitWithRoom(2, { kind: "palmMute" }))).toHaveLength(1);
+});
+
+test("its hook keeps off the label of the next run", () => {
+  const next = { fromBeat: 0.65, toBeat: 0.65 };
+  const items = emitWithRoom(6.5, { kind: "letRing" }, { kind: "letRing", ...next });
+  const [first, second] = items.filter((item): item is TextPrimitive => item.kind === "text");
+  const [hook] = hooks(items);
+  expect(hook!.x).toBeGreaterThan(first!.x + widthOf("let ring"));
+  expect(hook!.x).toBeLessThan(second!.x - 0.4);
 });
 
 test("a run that goes on in the next system reaches the right edge without a hook", () => {

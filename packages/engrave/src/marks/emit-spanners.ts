@@ -39,6 +39,8 @@ interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesAft
   readonly endX: number;
   /** Where the next beat begins: a line that is too short to be seen may go on until there. */
   readonly mostX: number;
+  /** Where the next run of the same technique begins. */
+  readonly nextX?: number;
 }
 
 function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] {
@@ -73,6 +75,7 @@ function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
         continuesAfter: open.continuesAfter || span.continuesAfter,
       };
     } else {
+      if (index !== undefined && open) joined[index] = { ...open, nextX: span.startX };
       latest.set(nameOf(span), joined.push(span) - 1);
     }
   }
@@ -182,8 +185,9 @@ function emitLine(
   const from = startX + gap;
   const isHeld = ENDING.has(span.kind) && !span.continuesAfter;
   const leastX = isHeld ? from + dash / 2 : startX;
-  const endX = Math.max(leastX, span.endX, Math.min(from + dash, span.mostX - metrics.onNoteGap * px));
-  if (endX <= from) return [];
+  const wantedX = Math.max(leastX, span.endX, Math.min(from + dash, span.mostX - metrics.onNoteGap * px));
+  const endX = Math.min(wantedX, (span.nextX ?? Number.POSITIVE_INFINITY) - gap);
+  if (endX <= (isHeld ? startX : from)) return [];
   const hook = (metrics.spannerHookLength * px) / 2;
   return [
     ...(isDashed ? dashedRun(from, endX, y, { dash, gap, thickness }) : [line(from, y, endX, y, thickness)]),
