@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { serializeSong } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { findBrowser } from "@quavrelle/shell/find-browser";
+import { findBrowser, sandboxFlags } from "@quavrelle/shell/find-browser";
 import { chromium } from "playwright";
 import { scoreIn } from "./editor.ts";
 import { eventually, type Program, startProgram } from "./program.ts";
@@ -52,8 +52,12 @@ const bareStart = async () => {
   const profile = join(usedHome, "bare");
   const portFile = join(profile, "DevToolsActivePort");
   rmSync(portFile, { force: true });
-  const root = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
-  const flags = [`--user-data-dir=${profile}`, "--remote-debugging-port=0", "--no-first-run", ...root];
+  const flags = [
+    `--user-data-dir=${profile}`,
+    "--remote-debugging-port=0",
+    "--no-first-run",
+    ...sandboxFlags,
+  ];
   const startBrowser = `require("child_process").spawn(...${JSON.stringify([
     findBrowser(),
     [...flags, "--app=data:text/html,Quavrelle"],

@@ -138,7 +138,7 @@ export const KEPT_PREFIX = "kept-";
  * waits in the folder `keepIn` meanwhile and comes back when the write fails. Where even that fails, or the program is
  * killed, it stays there for the next start.
  */
-export const overwrite = async (
+const overwrite = async (
   target: string,
   data: string | Uint8Array,
   exists: boolean,

@@ -14,6 +14,7 @@ import {
   isCollapsed,
   isPitchedNote,
   isStringNote,
+  LINK_REACH_BARS,
   mapList,
   type NoteModel,
   noteIdentityKey,
@@ -128,7 +129,7 @@ export function keepTies(
 /** Goes through the edited bars, and through those behind them that ties reach. */
 function keepTiesOfTrack(edited: SongModel, trackIndex: number, change: Change): SongModel {
   let song = edited;
-  let end = change.end + TIE_REACH_BARS;
+  let end = change.end + LINK_REACH_BARS;
   for (let barIndex = change.start; barIndex < end; barIndex += 1) {
     for (const [voiceIndex, { beats }] of song.tracks[trackIndex]!.bars[barIndex]?.voices.entries() ?? []) {
       for (const [beatIndex, beat] of beats.entries()) {
@@ -143,7 +144,7 @@ function keepTiesOfTrack(edited: SongModel, trackIndex: number, change: Change):
         song = updateBeat(song, address, () => kept);
         change.gone.add(beat);
         change.arrived.add(getBeat(song, address)!);
-        end = Math.max(end, barIndex + TIE_REACH_BARS + 1);
+        end = Math.max(end, barIndex + LINK_REACH_BARS + 1);
       }
     }
   }
@@ -277,7 +278,7 @@ function soundingBeatBefore(bars: readonly BarModel[], place: PlaceInTrack): Bea
 
 /** The beats of the voice before the place, the nearest first, as far as a tie can reach. */
 function* beatsBefore(bars: readonly BarModel[], { barIndex, voiceIndex, beatIndex }: PlaceInTrack) {
-  for (let bar = barIndex; bar >= Math.max(0, barIndex - TIE_REACH_BARS); bar -= 1) {
+  for (let bar = barIndex; bar >= Math.max(0, barIndex - LINK_REACH_BARS); bar -= 1) {
     const beats = bars[bar]?.voices[voiceIndex]?.beats ?? [];
     const last = bar === barIndex ? beatIndex - 1 : beats.length - 1;
     for (let index = last; index >= 0; index -= 1) {
@@ -285,9 +286,6 @@ function* beatsBefore(bars: readonly BarModel[], { barIndex, voiceIndex, beatInd
     }
   }
 }
-
-/** How many bars back a tie finds its other end; playback looks no further either. */
-const TIE_REACH_BARS = 3;
 
 /** The note with the fret or pitch of the other, and its own techniques; the very same when they agree. */
 function withSoundOf(note: NoteModel, { fret, octave, tone }: NoteModel): NoteModel {

@@ -5,7 +5,7 @@ import { hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
-import { findBrowser } from "../system/find-browser.mjs";
+import { findBrowser, sandboxFlags } from "../system/find-browser.mjs";
 import { preferredLanguages } from "../system/languages.ts";
 import { type Connection, connect, type Session } from "./cdp.ts";
 import { type Answerer, serveOrigin } from "./origin.ts";
@@ -71,9 +71,6 @@ const preferences = {
   translate: { enabled: false },
 };
 
-/** Only root has to do without the browser's sandbox. "--test-type" keeps the browser from complaining about it. */
-const sandbox = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
-
 export const launchBrowser = async (options: BrowserOptions): Promise<Browser> => {
   const { profile, hidden, flags, windowClass } = options;
   const executable = findBrowser();
@@ -84,7 +81,7 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
 
   prepareProfile(profile);
   const [languages] = await Promise.all([preferredLanguages(), freeProfile(profile)]);
-  const shared = [`--user-data-dir=${profile}`, `--class=${windowClass}`, ...sandbox];
+  const shared = [`--user-data-dir=${profile}`, `--class=${windowClass}`, ...sandboxFlags];
   const child = spawn(
     executable,
     [

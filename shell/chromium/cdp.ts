@@ -1,10 +1,10 @@
 import type { Readable, Writable } from "node:stream";
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.d.ts";
 import type { Off } from "../api.ts";
+import { Emitter } from "./emitter.ts";
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
-type Listener = (parameters: never) => void;
 
 interface Message {
   id?: number;
@@ -40,7 +40,8 @@ export const connect = (output: Writable, input: Readable): Connection => {
     number,
     { session: string; method: string; resolve: (result: never) => void; reject: (error: Error) => void }
   >();
-  const listeners = new Map<string, Set<Listener>>();
+  /** By session and event. */
+  const events = new Emitter<Record<string, (parameters: never) => void>>();
   let nextId = 1;
   let ended = false;
 
@@ -62,7 +63,7 @@ export const connect = (output: Writable, input: Readable): Connection => {
     }
     if (method === "Target.detachedFromTarget")
       failAll("the page has ended", (params as { sessionId: string }).sessionId);
-    for (const listener of listeners.get(`${sessionId} ${method}`) ?? []) listener(params as never);
+    events.emit(`${sessionId} ${method}`, params as never);
   };
 
   let pieces: Buffer[] = [];
@@ -96,12 +97,7 @@ export const connect = (output: Writable, input: Readable): Connection => {
         waiting.set(id, { session: sessionId, method, resolve, reject });
         output.write(bytes);
       }),
-    on: (event, listener) => {
-      const key = `${sessionId} ${event}`;
-      const set = listeners.get(key) ?? new Set();
-      listeners.set(key, set.add(listener));
-      return () => set.delete(listener);
-    },
+    on: (event, listener) => events.on(`${sessionId} ${event}`, listener),
   });
 
   return { browser: page(""), page };

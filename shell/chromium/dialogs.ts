@@ -32,12 +32,12 @@ export const createDialogs = (windows: Pick<Windows, "front" | "open">): Dialogs
   return {
     openFile: (window, { filters }) => askFile("open", window, "", filters),
     saveFile: (window, { defaultPath, filters }) => askFile("save", window, defaultPath, filters),
-    message: async ({ detail = "", ...rest }) => {
+    message: async (options) => {
       const front = windows.front();
       const window = front ?? (await windows.open({ width: 460, height: 220 }, { isBare: true }));
-      const answer = await window.frame.ask("message", { ...rest, detail });
+      const answer = await window.frame.ask("message", options);
       if (!front) window.destroy();
-      return answer ?? rest.closeButton;
+      return answer ?? options.closeButton;
     },
   };
 };

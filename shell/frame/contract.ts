@@ -1,4 +1,4 @@
-import type { FileFilter, Rect, ShellTexts, WindowOptions } from "../api.ts";
+import type { FileFilter, MessageOptions, Rect, ShellTexts, WindowOptions } from "../api.ts";
 
 /** What the shell's main process and the frame of a window say to each other. */
 
@@ -50,15 +50,6 @@ export interface FrameNotices {
   title: string;
 }
 
-export interface MessageQuestion {
-  type: "info" | "question";
-  message: string;
-  detail: string;
-  buttons: readonly string[];
-  defaultButton: number;
-  closeButton: number;
-}
-
 export interface FileQuestion {
   /** To open a file that is there, or to find a place for one. */
   purpose: "open" | "save";
@@ -85,7 +76,7 @@ export interface FrameQuestions {
   load: { question: string; answer: true };
   /** Where the document lies on the display, and how high the page is with the menu bar. */
   area: { question: null; answer: Rect & { pageHeight: number } };
-  message: { question: MessageQuestion; answer: number };
+  message: { question: MessageOptions; answer: number };
   file: { question: FileQuestion; answer: string | null };
   print: { question: PrintQuestion; answer: PrintChoice | null };
 }

@@ -1,4 +1,4 @@
-import type { MessageQuestion } from "./contract.ts";
+import type { MessageOptions } from "../api.ts";
 import { button, openDialog } from "./dialog.ts";
 import { element } from "./element.ts";
 
@@ -9,7 +9,7 @@ export const askMessage = async ({
   buttons,
   defaultButton,
   closeButton,
-}: MessageQuestion): Promise<number> => {
+}: MessageOptions): Promise<number> => {
   const answer = await openDialog<number>(message, (finish) => {
     const footer = buttons.map((label, index) => {
       const isDefault = index === defaultButton;

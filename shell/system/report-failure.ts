@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { findBrowser } from "./find-browser.mjs";
+import { findBrowser, sandboxFlags } from "./find-browser.mjs";
 
 type Command = readonly [program: string, ...args: string[]];
 
@@ -31,9 +31,8 @@ const pageFor = (message: string, detail: string) => `<!doctype html>
 /** A page of the browser that needs nothing of ours: neither its files nor a folder that stays. */
 const browserBox = (message: string, detail: string, profile: string): readonly Command[] => {
   const browser = findBrowser();
-  const flags = ["--no-first-run", "--no-default-browser-check", "--window-size=560,260"];
+  const flags = ["--no-first-run", "--no-default-browser-check", "--window-size=560,260", ...sandboxFlags];
   const page = `--app=data:text/html;charset=utf-8,${encodeURIComponent(pageFor(message, detail))}`;
-  if (process.getuid?.() === 0) flags.push("--no-sandbox", "--test-type");
   return browser ? [[browser, `--user-data-dir=${profile}`, ...flags, page]] : [];
 };
 

@@ -214,6 +214,7 @@ export {
   isPitchedNote,
   isStringGraceNote,
   isStringNote,
+  LINK_REACH_BARS,
   leadsToNext,
   MAX_FRET,
   midiNumberOf,

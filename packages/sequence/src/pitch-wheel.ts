@@ -55,9 +55,12 @@ function bendSegment(
   return points;
 }
 
-/** A 14-bit pitch wheel that spans 16 semitones either way. */
+/** The pitch wheel has 14 bits. */
 export const WHEEL_CENTRE = 8192;
-const WHEEL_PER_SEMITONE = 512;
+
+/** It spans so many semitones either way. */
+export const WHEEL_SEMITONES = 16;
+const WHEEL_PER_SEMITONE = WHEEL_CENTRE / WHEEL_SEMITONES;
 
 export const pitchWheel = (quarterTones: number): number =>
   WHEEL_CENTRE + (quarterTones / 2) * WHEEL_PER_SEMITONE;

@@ -1,3 +1,4 @@
+import { gainToDb } from "../engine/levels.ts";
 import { connectInLine, gain } from "../nodes.ts";
 import { definePedal, knob } from "./pedal-module.ts";
 
@@ -61,4 +62,3 @@ function platformMakeup(threshold: number, ratio: number): number {
 }
 
 const dbToGain = (dB: number): number => 10 ** (dB / 20);
-const gainToDb = (gain: number): number => 20 * Math.log10(gain);

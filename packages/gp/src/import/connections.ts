@@ -1,4 +1,4 @@
-import { leadsToNext } from "@quavrelle/model";
+import { LINK_REACH_BARS, leadsToNext } from "@quavrelle/model";
 import type { BeatEntry, NoteEntry, VoiceLine } from "./beat-records.ts";
 import { whammyOf } from "./curves.ts";
 
@@ -6,9 +6,6 @@ import { whammyOf } from "./curves.ts";
  * The file says of a note only that it is tied to an earlier one or leads on to a later one. These find the
  * other, and drop what leads nowhere.
  */
-
-/** A tie comes from at most so many bars before. */
-const TIE_REACH = 3;
 
 /**
  * Ties notes to the last one on their string, at their pitch or, for drums, at their place in the beat, and
@@ -25,7 +22,7 @@ export function resolveTies(line: VoiceLine, isPercussion: boolean): void {
       notes.forEach((note, index) => {
         if (!note.isTied) return;
         const origin = latest.get(keys[index]!);
-        note.isTied = origin !== undefined && origin.barIndex >= barIndex - TIE_REACH;
+        note.isTied = origin !== undefined && origin.barIndex >= barIndex - LINK_REACH_BARS;
         if (!origin || !note.isTied) return;
         note.parsed = { ...note.parsed, fret: origin.note.parsed.fret };
         note.continuesBend = origin.note.parsed.bendPoints.length > 0;

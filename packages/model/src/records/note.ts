@@ -118,6 +118,9 @@ interface StringTechniques {
   readonly showStringNumber?: true;
 }
 
+/** How many bars away a tie, a slide or a hammer-on finds its other end. */
+export const LINK_REACH_BARS = 3;
+
 /** At least one of the two is present. */
 export interface Slide {
   readonly out?: SlideOut;

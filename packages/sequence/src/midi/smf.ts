@@ -1,5 +1,5 @@
 import { clamp, isIntegerInRange, TICKS_PER_QUARTER, type TimeSignature } from "@quavrelle/model";
-import { WHEEL_CENTRE } from "../pitch-wheel.ts";
+import { WHEEL_CENTRE, WHEEL_SEMITONES } from "../pitch-wheel.ts";
 
 /** An event of a track. Its `bytes` don't tell when it is due. */
 export interface MidiEvent {
@@ -92,13 +92,11 @@ export const programChange = (tick: number, channel: number, program: number): M
   bytes: [0xc0 | channel, clamp7(program)],
 });
 
-/** The wheel spans so many semitones either way, as the performance counts them. */
-const BEND_RANGE = 16;
 /** Selects the bend range, sets it, and selects nothing again. */
 const BEND_RANGE_CONTROLS = [
   [101, 0],
   [100, 0],
-  [6, BEND_RANGE],
+  [6, WHEEL_SEMITONES],
   [38, 0],
   [101, 127],
   [100, 127],

@@ -3,6 +3,7 @@ import {
   createRestBeat,
   type GraceModel,
   graceStepNotes,
+  LINK_REACH_BARS,
   type NoteModel,
   noteIdentityKey,
   overtoneOf,
@@ -133,11 +134,8 @@ interface Linked extends PlacedNote {
 /** Whether a sound slides to this note, so that it is not struck. */
 export const isSlideEnd = ({ note, origin }: PlacedNote): boolean => origin !== null && !note.tiedToPrevious;
 
-/** How many bars ahead a tie, a slide or a hammer-on finds its other end. */
-const REACH_BARS = 3;
-
 const isNear = (from: PlacedBeat, to: PlacedBeat): boolean =>
-  to.address.barIndex <= from.address.barIndex + REACH_BARS;
+  to.address.barIndex <= from.address.barIndex + LINK_REACH_BARS;
 
 /** The notes of each beat of a line, in the order of the beats. Rests have none. */
 export function linkNotes(line: readonly PlacedBeat[]): readonly (readonly PlacedNote[])[] {
