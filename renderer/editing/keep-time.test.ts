@@ -13,8 +13,10 @@ beforeEach(() => uiSettingsStore.setInputDuration("quarter"));
 const fret = (...length: Parameters<typeof setFret>) => keepTime(setFret(...length));
 
 test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
-  ["a short note leaves rests, longest first", "rw | q", cursor(0), fret(0, "eighth"), "e rh rq re | q"],
-  ["they stand before what follows", "q rh q", cursor(1), fret(0, "eighth"), "q e rq re q"],
+  ["a short note leaves rests that show the beats", "rw | q", cursor(0), fret(0, "eighth"), "e re rq rh | q"],
+  ["and so does the next", "e re rq rh", cursor(1), fret(0, "sixteenth"), "e s rs rq rh"],
+  ["dotted beats, too", "6/8 rh rq", cursor(0), fret(0, "eighth"), "6/8 e re re rq re"],
+  ["they stand before what follows", "q rh q", cursor(1), fret(0, "eighth"), "q e re rq q"],
   ["a longer one takes the rests behind it", "q re re rh", cursor(1), fret(0, "quarter"), "q q rh"],
   ["and leaves what it doesn't need", "q re rh re", cursor(1), fret(0, "quarter"), "q q rq re re"],
   ["never notes", "q re re q q", cursor(1), fret(0, "half"), "q h q q"],
@@ -40,12 +42,12 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     "rw",
     cursor(0),
     keepTimeOfOne(setDuration("eighth")),
-    "re rh rq re",
+    "re re rq rh",
   ],
   ["a note draws the others near", "h h", cursor(0), keepTimeOfOne(changeDuration("shorter")), "q h"],
   ["as do several rests", "rh rh", range(0, 1), keepTimeOfOne(setDuration("quarter")), "rq rq"],
-  ["drums", "drums: rw", cursor(0), inInputLength(addPercussionNote(at(0), 2)), "drums: q@2 rh rq"],
-  ["keys", "piano: rw", cursor(0), inInputLength(addPitchedNote(at(0), 5, 0)), "piano: q@C4 rh rq"],
+  ["drums", "drums: rw", cursor(0), inInputLength(addPercussionNote(at(0), 2)), "drums: q@2 rq rh"],
+  ["keys", "piano: rw", cursor(0), inInputLength(addPitchedNote(at(0), 5, 0)), "piano: q@C4 rq rh"],
 ])("writing keeps the time: %s", (_, before, place, command, after) =>
   expect(edited(before, place, command)?.model).toEqual(song(after)),
 );

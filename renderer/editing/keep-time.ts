@@ -1,22 +1,30 @@
 import {
   type BeatModel,
   barCapacities,
+  barCapacityTicks,
   beatDurationTicks,
   type CommandResult,
+  createRestBeat,
+  durationTicks,
   type EditCommand,
   getBeat,
   isCollapsed,
+  NOTE_VALUES,
+  type NoteValue,
   TICK_TOLERANCE,
+  type TimeSignature,
+  timeSignatureAt,
   updateVoice,
   voiceAt,
+  voiceBeatOffsetTicks,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { restsLasting, spliceAt } from "./steps.ts";
 
 /**
  * The command, which changes the beat under the cursor, so that nothing behind that moves and a full bar stays full:
- * what it takes from a rest stays a rest behind the beat, and what the beat gains comes from the rests behind it, as far
- * as there are any. Notes that get shorter draw the others near.
+ * what it takes from a rest stays behind the beat, in rests that show the beats of the bar, and what the beat gains comes
+ * from the rests behind it, as far as there are any. Notes that get shorter draw the others near.
  */
 export const keepTime =
   (command: EditCommand): EditCommand =>
@@ -41,7 +49,8 @@ export const keepTimeOfOne =
 function withRestsBehind(result: CommandResult, focus: Focus, free: number): CommandResult {
   const at = focus.beatIndex + 1;
   const { beats } = voiceAt(result.model, focus)!;
-  const { removed, added } = restsInstead(beats, at, free, beats[focus.beatIndex]!);
+  const signature = timeSignatureAt(result.model.masterBars, focus.barIndex)!;
+  const { removed, added } = restsInstead(beats, at, free, groupTicks(signature));
   if (removed === 0 && added.length === 0) return result;
   const model = updateVoice(result.model, focus, (voice) => ({
     ...voice,
@@ -59,21 +68,59 @@ function spareTicks({ model }: CommandResult, focus: Focus): number {
   return Math.max(0, capacity - voiceTotalTicks(voiceAt(model, focus)!));
 }
 
-/** As many of the rests from there on as it takes until notes can write what is left of their time and the free one. */
+/**
+ * As many of the rests from there on as it takes until notes can write what is left of their time and the free one, and
+ * the next rest shows the beats, too.
+ */
 function restsInstead(
   beats: readonly BeatModel[],
   at: number,
   free: number,
-  { tuplet }: BeatModel,
+  group: number,
 ): { readonly removed: number; readonly added: readonly BeatModel[] } {
+  const { tuplet } = beats[at - 1]!;
+  const start = voiceBeatOffsetTicks(beats, at);
   let left = free;
   for (let removed = 0; ; removed += 1) {
-    const added = left >= -TICK_TOLERANCE && restsLasting(left, tuplet);
-    if (added) return { removed, added };
     const next = beats[at + removed];
-    if (!next || !isPlainRest(next)) return { removed: left < 0 ? removed : 0, added: [] };
+    const isOver = !next || !isPlainRest(next);
+    const added =
+      left >= -TICK_TOLERANCE &&
+      ((!tuplet && restsOnBeats(start, left, group)) || restsLasting(left, tuplet));
+    if (added && (isOver || next.tuplet || next.dots || showsBeats(next.duration, start + left, group)))
+      return { removed, added };
+    if (isOver) return { removed: left < 0 ? removed : 0, added: [] };
     left += beatDurationTicks(next);
   }
+}
+
+/** The time as rests that show the beats of the bar. Null where none do, as behind tuplets. */
+function restsOnBeats(start: number, ticks: number, group: number): readonly BeatModel[] | null {
+  const end = start + ticks;
+  const rests: BeatModel[] = [];
+  for (let at = start; at < end - TICK_TOLERANCE; ) {
+    const value = NOTE_VALUES.find(
+      (candidate) =>
+        at + durationTicks(candidate) <= end + TICK_TOLERANCE && showsBeats(candidate, at, group),
+    );
+    if (!value) return null;
+    rests.push(createRestBeat(value));
+    at += durationTicks(value);
+  }
+  return rests;
+}
+
+/** Whether a rest there stands where its own length counts, and within its group of notes. */
+function showsBeats(value: NoteValue, at: number, group: number): boolean {
+  const length = durationTicks(value);
+  const place = at % group;
+  return place % length === 0 && place + length <= group;
+}
+
+/** How long the groups are that rests keep to: the dotted beats of 6/8 and its like, else the whole bar. */
+function groupTicks({ numerator, denominator }: TimeSignature): number {
+  const isCompound = denominator >= 8 && numerator > 3 && numerator % 3 === 0;
+  return barCapacityTicks({ numerator: isCompound ? 3 : numerator, denominator });
 }
 
 /** Whether nothing but silence is lost with the beat. */
