@@ -142,13 +142,13 @@ function barWidths(
 ): BarWidth[] {
   return song.masterBars.map((_, bar) => {
     if (isHiddenByMultiRest(input.multiRest, bar)) {
-      return { body: 0, even: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
+      return { body: 0, wished: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
     }
-    const { bearableWidth, evenWidth } = input.stacks[bar]!;
+    const { bearableWidth, wishedWidth } = input.stacks[bar]!;
     const body = barBodyWidth(input, bar);
     return {
       body: isPrinted ? body : Math.max(body, bearableWidth),
-      even: evenWidth,
+      wished: wishedWidth,
       lead: input.stacks[bar]!.leadWidth,
       courtesy: barCourtesyWidth(input, bar) + barBodyWidth(input, bar, null) - body,
       canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),

@@ -15,7 +15,7 @@ import {
 const widthsOf = (bars: string): BarWidth[] =>
   Array.from(bars, (bar) => ({
     body: bar === "h" ? 0 : 10,
-    even: bar === "h" ? 0 : 10,
+    wished: bar === "h" ? 0 : 10,
     lead: bar === "h" ? 0 : 5,
     courtesy: 0,
     canStartSystem: bar === "b",

@@ -67,20 +67,20 @@ export function systemizeEvenly(
     if (!before) continue;
     const available = first === firstBar ? firstWidth : otherWidth;
     let least = widths[first]!.lead;
-    let even = least;
+    let wished = least;
     let courtesy = 0;
     let isEmpty = true;
     for (let next = first + 1; next <= lastBar + 1; next += 1) {
       const bar = widths[next - 1]!;
       least += bar.body;
-      even += Math.max(bar.body, bar.even);
+      wished += Math.max(bar.body, bar.wished);
       if (!bar.hidden) courtesy = bar.courtesy;
       if (next <= lastBar && !canStart(widths[next]!)) continue;
       if (!isEmpty && least + courtesy > available) break;
       isEmpty = false;
       const division = {
         systems: before.systems + 1,
-        unevenness: before.unevenness + ((even + courtesy) / available - 1) ** 2,
+        unevenness: before.unevenness + ((wished + courtesy) / available - 1) ** 2,
         lastStart: first,
       };
       if (isBetter(division, best[next])) best[next] = division;
@@ -109,7 +109,7 @@ function systemStart(widths: readonly BarWidth[], bar: number, currentFirst: num
 /** The bars before one of them, divided into systems. */
 interface Division {
   readonly systems: number;
-  /** The squares of what each system has too much or too little for even notes. */
+  /** The squares of what each system has too much or too little. */
   readonly unevenness: number;
   /** The first bar of its last system. */
   readonly lastStart: number;

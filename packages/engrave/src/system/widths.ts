@@ -34,6 +34,8 @@ function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: Sta
   const rightPad = widest((bar) => bar.rightPad);
   const widthAround = (gaps: number) => leftPad + grid.lead + gaps + metrics.marginAfterLastNote + rightPad;
   const { tight, bearable, even } = grid.spacing;
+  const evenWidth = widthAround(even.sum);
+  const weight = widest((bar) => bar.weight);
   const scales = staves.flatMap((bar) => bar.displayScale ?? []);
   return {
     staves,
@@ -42,13 +44,20 @@ function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: Sta
     rightPad,
     width: Math.max(stackedBarMinWidth(staves), widthAround(tight.sum)),
     bearableWidth: widthAround(bearable.sum),
-    evenWidth: widthAround(even.sum),
+    evenWidth,
+    wishedWidth: Math.max(
+      evenWidth,
+      leftPad + metrics.marginBeforeFirstNote + weight * USUAL_DENSITY + rightPad,
+    ),
     leadWidth: widest((bar) => bar.leadWidth),
     courtesyWidth: widest((bar) => bar.courtesyWidth),
-    weight: widest((bar) => bar.weight),
+    weight,
     displayScale: scales.length > 0 ? Math.max(...scales) : undefined,
   };
 }
+
+/** Staff spaces for each unit of a bar's weight: about 3 for a quarter note. */
+const USUAL_DENSITY = 0.1;
 
 type StackInput = Pick<LayoutInput, "measurements" | "staffKinds" | "metrics">;
 

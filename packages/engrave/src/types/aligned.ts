@@ -207,6 +207,8 @@ export interface BarStack {
   /** The widths at which no note has far more than an equal one, and at which equal notes look even. */
   readonly bearableWidth: number;
   readonly evenWidth: number;
+  /** What it would have among bars that are all as dense as each other. */
+  readonly wishedWidth: number;
   /** What it needs on top when it opens a system, and when it closes one. */
   readonly leadWidth: number;
   readonly courtesyWidth: number;
@@ -335,9 +337,9 @@ export interface NormalizedScore {
 
 /** What the division into systems needs to know of a bar. Staff spaces. */
 export interface BarWidth {
-  /** The least that it needs, and what its notes need to stand evenly. */
+  /** The least that it needs, and what it would have on a page that is equally dense everywhere. */
   readonly body: number;
-  readonly even: number;
+  readonly wished: number;
   /** On top when the bar opens a system. */
   readonly lead: number;
   /** On top when the bar closes a system. */
