@@ -19,6 +19,7 @@ import { chooseBottomPanelTab } from "../actions/index.ts";
 import { useCaptureStatus } from "../audio-input/index.ts";
 import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning, Tooltip } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
+import { useHasFlats } from "../score/index.ts";
 import { durationName, noteName, useT, windowStore } from "../state/index.ts";
 
 /** The footer: where the cursor stands, and what needs attention. */
@@ -59,10 +60,13 @@ function CursorPlace() {
   const focus = useStore(scoreStore, (state) => state.selection.focus);
   const track = useStore(scoreStore, (state) => state.model.tracks[focus.trackIndex]);
   const beat = useStore(scoreStore, (state) => getBeat(state.model, focus));
+  const hasFlats = useHasFlats();
   const place = placeText(translator, track, focus);
   const content = beat && [
     durationName(translator, beat.duration, beat.dots ?? 0),
-    ...(beat.isRest ? [t("key.rest")] : beat.notes.map((note) => noteText(translator, track, note))),
+    ...(beat.isRest
+      ? [t("key.rest")]
+      : beat.notes.map((note) => noteText(translator, track, note, hasFlats))),
   ];
   return (
     <>
@@ -92,9 +96,14 @@ function placeText({ t }: Translator, track: TrackModel | undefined, focus: Curs
     : text;
 }
 
-function noteText({ t }: Translator, track: TrackModel | undefined, note: NoteModel): string {
+function noteText(
+  { t }: Translator,
+  track: TrackModel | undefined,
+  note: NoteModel,
+  hasFlats: boolean,
+): string {
   if (isStringNote(note)) return t("inspector.grace.noteString", { string: note.string, fret: note.fret });
-  if (!isPercussionNote(note)) return noteName(midiNumberOf(note));
+  if (!isPercussionNote(note)) return noteName(midiNumberOf(note), hasFlats);
   const drum = track?.percussionArticulations?.[note.articulation];
   return drum ? resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, t) : "";
 }

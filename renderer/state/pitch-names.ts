@@ -5,11 +5,19 @@ import { type KeySignature, keyTonicName, midiNoteName, midiToneName } from "@qu
  * have letters for them: "F#", "Bb".
  */
 
-/** The name with the octave: 61 is "C♯4". */
-export const noteName = (midi: number): string => withSigns(midiNoteName(midi));
+/** The name with the octave: 61 is "C♯4", or "D♭4" with flats, as keys that have any write it. */
+export const noteName = (midi: number, hasFlats = false): string =>
+  withSigns(hasFlats ? flattened(midiNoteName(midi)) : midiNoteName(midi));
 
-/** The name without the octave: 61 is "C♯". */
-export const toneName = (midi: number): string => withSigns(midiToneName(midi));
+/** The name without the octave: 61 is "C♯", or "D♭" with flats. */
+export const toneName = (midi: number, hasFlats = false): string =>
+  withSigns(hasFlats ? flattened(midiToneName(midi)) : midiToneName(midi));
+
+/** A sharp as the flat of the next letter: "G#4" is "Ab4". */
+const flattened = (name: string): string =>
+  name.replace(/(.)#/, (_, letter: string) => `${LETTERS[LETTERS.indexOf(letter) + 1]}b`);
+
+const LETTERS = "CDEFGAB";
 
 /** The tonic of a key: "B♭". */
 export const tonicName = ({ accidentals, mode }: KeySignature): string =>

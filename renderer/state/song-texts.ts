@@ -47,7 +47,8 @@ export const TRACK_COLOR_PALETTE: readonly string[] = [
 ];
 
 /** The open strings as the page has them, from the lowest on: "E A D G B E"; a dash without any. */
-export const tuningToLabel = (tuning: readonly number[]): string => tuning.map(toneName).join(" ") || "—";
+export const tuningToLabel = (tuning: readonly number[]): string =>
+  tuning.map((midi) => toneName(midi)).join(" ") || "—";
 
 /** What a new track of each preset is called. */
 export const TRACK_PRESET_LABEL_KEYS: Readonly<Record<TrackPresetId, MessageKey>> = {

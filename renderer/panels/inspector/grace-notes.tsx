@@ -35,6 +35,7 @@ import {
   setGraceTransition,
   setGraceType,
 } from "../../editing/index.ts";
+import { useHasFlats } from "../../score/index.ts";
 import { useT } from "../../state/index.ts";
 import { articulationLabel, FretRow, PitchFields, pitchLabel } from "./note-fields.tsx";
 import { CheckRow, SelectRow, SongSection, type Translate } from "./rows.tsx";
@@ -155,6 +156,8 @@ interface GraceListProps {
 /** The grace notes of the beat under the cursor, each with the way there. */
 export function GraceList({ focus, beat, articulations, canAdd = false }: GraceListProps) {
   const { t } = useT();
+  const hasFlats = useHasFlats();
+  const summaryOf = (note?: GraceNoteModel) => graceNoteSummary(note, articulations, hasFlats, t);
   const steps = graceStepsOf(beat.grace);
   if (steps.length === 0) {
     if (!canAdd) return null;
@@ -203,9 +206,7 @@ export function GraceList({ focus, beat, articulations, canAdd = false }: GraceL
           }
         >
           <span className="insp-reading">
-            {notes.length > 0
-              ? notes.map((note) => graceNoteSummary(note, articulations, t)).join(" · ")
-              : graceNoteSummary(undefined, articulations, t)}
+            {notes.length > 0 ? notes.map(summaryOf).join(" · ") : summaryOf()}
           </span>
         </InspectorListItem>
       ))}
@@ -216,6 +217,7 @@ export function GraceList({ focus, beat, articulations, canAdd = false }: GraceL
 function graceNoteSummary(
   note: GraceNoteModel | undefined,
   articulations: readonly PercussionArticulation[],
+  hasFlats: boolean,
   t: Translate,
 ): string {
   if (!note) return t("inspector.empty.notes");
@@ -223,7 +225,7 @@ function graceNoteSummary(
     const { string, fret, isDead } = note;
     return t("inspector.grace.noteString", { string, fret }) + (isDead ? " (x)" : "");
   }
-  if (note.octave !== undefined) return pitchLabel(note.octave, note.tone);
+  if (note.octave !== undefined) return pitchLabel(note.octave, note.tone, hasFlats);
   const articulation = articulations[note.articulation];
   return articulation ? articulationLabel(articulation, t) : String(note.articulation);
 }

@@ -180,6 +180,19 @@ describe("keys", () => {
     await expect.element(page.getByText("F♯-1")).toBeVisible();
   });
 
+  test("black keys are named as the key signature writes them, and found by either name", async () => {
+    open(
+      withFields(song("piano: q@G#4 q h"), {
+        "masterBars[0].keySignature": { accidentals: -5, mode: "major" },
+      }),
+    );
+    await expect.element(page.getByText("A♭4")).toBeVisible();
+    await enter("Pitch class of note 1", "Gb");
+    expect(beat().notes).toEqual([{ octave: 5, tone: 6 }]);
+    await enter("Pitch class of note 1", "C#");
+    await expect.element(field("Pitch class of note 1")).toHaveValue("D♭");
+  });
+
   test("no key lies above the highest MIDI note", async () => {
     open("piano: q@C9 q h");
     await enter("Pitch class of note 1", "G#");

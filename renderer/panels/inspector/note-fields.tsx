@@ -10,6 +10,7 @@ import {
 } from "@quavrelle/model";
 import { InspectorRow, NumberField } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
+import { useHasFlats } from "../../score/index.ts";
 import { noteName, toneName, useT } from "../../state/index.ts";
 import type { Translate } from "./rows.tsx";
 
@@ -60,9 +61,10 @@ export function PitchFields({
   onCommit,
   compact = false,
 }: PitchFieldsProps) {
+  const hasFlats = useHasFlats();
   return (
     <>
-      <span className="num insp-lead">{pitchLabel(octave, tone)}</span>
+      <span className="num insp-lead">{pitchLabel(octave, tone, hasFlats)}</span>
       <NumberField
         ariaLabel={toneLabel}
         compact={compact}
@@ -70,7 +72,7 @@ export function PitchFields({
         width={compact ? 40 : 48}
         min={0}
         max={Math.min(11, HIGHEST - octave * 12)}
-        format={toneName}
+        format={(value) => toneName(value, hasFlats)}
         parse={parseTone}
         value={tone}
         onCommit={(next) => onCommit(octave, next)}
@@ -91,16 +93,19 @@ export function PitchFields({
 
 const HIGHEST = 127;
 
-/** The tone that was typed, by its name or its number: "f#" and "6" are 6. Null for anything else. */
+/** The tone that was typed, by its name or its number: "f#", "gb" and "6" are 6. Null for anything else. */
 function parseTone(text: string): number | null {
-  const trimmed = text.trim().replace("♯", "#");
-  const named = TONE_NAMES.findIndex((name) => name.toLowerCase() === trimmed.toLowerCase());
+  const trimmed = text.trim().toLowerCase().replace("♯", "#").replace("♭", "b");
+  const named = TONE_NAMES.findIndex((name, tone) =>
+    [name, toneName(tone, true).replace("♭", "b")].some((each) => each.toLowerCase() === trimmed),
+  );
   if (named >= 0) return named;
   return /^\d+$/.test(trimmed) && Number(trimmed) < TONE_NAMES.length ? Number(trimmed) : null;
 }
 
 /** Middle C is "C4". */
-export const pitchLabel = (octave: number, tone: number): string => noteName(midiNumberOf({ octave, tone }));
+export const pitchLabel = (octave: number, tone: number, hasFlats: boolean): string =>
+  noteName(midiNumberOf({ octave, tone }), hasFlats);
 
 export function articulationLabel(articulation: PercussionArticulation, t: Translate): string {
   const name = resolveDrumLabel(drumLabel(articulation), articulation.outputMidiNumber, t);

@@ -41,6 +41,7 @@ import {
   setNotePitch,
   setTrill,
 } from "../../editing/index.ts";
+import { useHasFlats } from "../../score/index.ts";
 import { useT } from "../../state/index.ts";
 import { GraceCursorSection, GraceList } from "./grace-notes.tsx";
 import { articulationLabel, FretRow, PitchFields, pitchLabel } from "./note-fields.tsx";
@@ -213,6 +214,7 @@ function PercussionNoteSection(props: NoteListProps) {
 function PitchedNoteSection(props: NoteListProps) {
   const { t } = useT();
   const { focus, beat } = props;
+  const hasFlats = useHasFlats();
   const notes = beat.notes.filter(isPitchedNote);
   return (
     <SongSection title={t("inspector.pitched.title")}>
@@ -236,7 +238,7 @@ function PitchedNoteSection(props: NoteListProps) {
         {notes.map(({ octave, tone }, row) => (
           <RemovableItem
             key={row}
-            label={t("inspector.list.remove", { name: pitchLabel(octave, tone) })}
+            label={t("inspector.list.remove", { name: pitchLabel(octave, tone, hasFlats) })}
             remove={deleteNoteAt(focus, row)}
           >
             <PitchFields

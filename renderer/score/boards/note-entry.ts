@@ -13,6 +13,7 @@ import {
   notesOfBar,
   pitchOfMidi,
   remember,
+  resolveKeySignatures,
   type SongModel,
   type TrackModel,
 } from "@quavrelle/model";
@@ -103,6 +104,15 @@ export function useBeatNotes(
 }
 
 const NO_NOTES: readonly NoteModel[] = [];
+
+/** Whether the key at the cursor has flats: the names of its black keys then have, too. */
+export const useHasFlats = (): boolean =>
+  useStore(scoreStore, ({ model, selection }) => {
+    const key = keysOf(model.masterBars)[selection.focus.barIndex];
+    return key !== undefined && key.accidentals < 0;
+  });
+
+const keysOf = remember(resolveKeySignatures);
 
 /** The MIDI number of a keyboard note; undefined for all others. */
 export const midiOfPitched = ({ octave, tone }: NoteModel | GraceNoteModel): number | undefined =>

@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { classes, comboFromEvent, Tooltip } from "../../controls/index.ts";
 import { noteName, pianoKeyStore, playbackStore, useT } from "../../state/index.ts";
 import { ledIntensity } from "./drum-board.tsx";
-import { midiOfPitched, pitchesOf, toggleKey, useBeatNotes } from "./note-entry.ts";
+import { midiOfPitched, pitchesOf, toggleKey, useBeatNotes, useHasFlats } from "./note-entry.ts";
 
 /** The keyboard of a pitched track, at work on the open song. */
 export function PianoBoard({ track }: { track: TrackModel }) {
@@ -34,6 +34,7 @@ function PianoKeys({ range, setKeys, isPlaying, onKeyClick }: PianoKeysProps) {
   const { t } = useT();
   const sounding = useStore(pianoKeyStore, (state) => state.keys);
   const { whites, blacks } = useMemo(() => layoutKeys(range), [range]);
+  const hasFlats = useHasFlats();
   const [reached, setReached] = useState(MIDDLE_C);
   const stop = clamp(reached, range.lowMidi, range.highMidi);
   const moveStop = (event: KeyboardEvent<HTMLElement>) => {
@@ -51,6 +52,7 @@ function PianoKeys({ range, setKeys, isPlaying, onKeyClick }: PianoKeysProps) {
       <Key
         key={key.midi}
         {...key}
+        name={noteName(key.midi, hasFlats)}
         x={x}
         isStop={key.midi === stop}
         isSet={setKeys.has(key.midi)}
@@ -156,7 +158,6 @@ interface PianoRange {
 interface PianoRangeKey {
   readonly midi: number;
   readonly isBlack: boolean;
-  readonly name: string;
   readonly isOctaveStart: boolean;
 }
 
@@ -177,7 +178,6 @@ export function pianoRange(midiNumbers: Iterable<number>, minimumSpan = MINIMUM_
     return {
       midi,
       isBlack: isBlackKey(midi),
-      name: noteName(midi),
       isOctaveStart: pitchClass(midi) === 0,
     };
   });
