@@ -4,28 +4,31 @@ import { join } from "node:path";
 import { serializeSong } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { scoreIn } from "./editor.ts";
+import { memoryOf } from "./processes.ts";
 import { type Program, startProgram } from "./program.ts";
 
-/** Five minutes of a loud band. */
-const bars = (bar: string) => Array(150).fill(bar).join(" | ");
-const band = song(`
+const folder = mkdtempSync(join(tmpdir(), "quavrelle-bench-"));
+process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
+
+/** Writes a song of a loud band, and gives its place. */
+function writeLoudSong(minutes: number): string {
+  const bars = (bar: string) =>
+    Array(30 * minutes)
+      .fill(bar)
+      .join(" | ");
+  const band = song(`
 guitar: ${bars("e@6:0,5:2,4:2 e e@6:3,5:5,4:5 e e@6:5,5:7,4:7 e e@6:3,5:5,4:5 e")}
 guitar: ${bars("e@3:7,2:8 e@1:7 e@2:8 e@1:10 e@1:12 e@1:10 e@2:8 e@1:7")}
 bass: ${bars("e@4:0 e e@4:3 e e@4:5 e e@4:3 e")}
 drums: ${bars("e@0,10 e@10 e@3,10 e@10 e@0,10 e@0,10 e@3,10 e@10")}`);
-const loud = withFields(band, { title: "Loud", "tracks[0].midiProgram": 30, "tracks[1].midiProgram": 29 });
-
-const folder = mkdtempSync(join(tmpdir(), "quavrelle-bench-"));
-const file = join(folder, "Loud.quavrelle");
-writeFileSync(file, serializeSong(loud, { savedAt: new Date(), appVersion: "1.0.0" }));
-process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
-
-let opened: Promise<Program> | undefined;
+  const loud = withFields(band, { title: "Loud", "tracks[0].midiProgram": 30, "tracks[1].midiProgram": 29 });
+  const file = join(folder, `${minutes} minutes.quavrelle`);
+  writeFileSync(file, serializeSong(loud, { savedAt: new Date(), appVersion: "1.0.0" }));
+  return file;
+}
 
 /** Milliseconds from the click until the user is asked for a name. */
-const wav = async () => {
-  opened ??= startProgram({ args: [file] });
-  const { document, frame, press } = await opened;
+async function exportWav({ document, frame, press }: Program): Promise<number> {
   await scoreIn(document);
   await frame.getByRole("menuitem", { name: "File" }).click();
   const start = performance.now();
@@ -35,8 +38,38 @@ const wav = async () => {
   press("Escape");
   await frame.getByRole("dialog").waitFor({ state: "detached" });
   return time;
+}
+
+let opened: Promise<Program> | undefined;
+const time = async () => {
+  opened ??= startProgram({ args: [writeLoudSong(5)] });
+  return exportWav(await opened);
+};
+
+/** The most that the program holds meanwhile, in megabytes. */
+const memory = async () => {
+  const program = await startProgram({ args: [writeLoudSong(10)] });
+  let most = 0;
+  const watch = setInterval(() => {
+    most = Math.max(most, memoryOf(program));
+  }, 250);
+  await exportWav(program);
+  clearInterval(watch);
+  await program.stop();
+  return most;
 };
 
 export const rows = [
-  { name: "5 minutes of 4 loud tracks: WAV", run: wav, times: 3, goal: 10_000, measured: true },
+  { name: "5 minutes of 4 loud tracks: WAV", run: time, times: 3, goal: 10_000, measured: true },
+  ...(process.platform === "linux"
+    ? [
+        {
+          name: "10 minutes of 4 loud tracks: memory for the WAV, in MB",
+          run: memory,
+          times: 1,
+          goal: 1000,
+          measured: true,
+        },
+      ]
+    : []),
 ];

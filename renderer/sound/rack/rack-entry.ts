@@ -47,7 +47,8 @@ export class RackEntry {
   /** All pedal lines end here. */
   readonly #end: GainNode;
   readonly #place: MixPlace;
-  readonly #meter: AnalyserNode;
+  /** Null for a file, which has no time to rest: it takes a megabyte. */
+  readonly #meter: AnalyserNode | null;
   #route: TrackRoute;
   /** Null until the pedals are built. */
   #line: PedalLine | null = null;
@@ -66,7 +67,7 @@ export class RackEntry {
   outputIndex: number | null = null;
 
   constructor(options: RackEntryOptions) {
-    const { context, route, output } = options;
+    const { context, route, output, isForFile } = options;
     this.#options = options;
     this.#route = route;
     this.#breath = new ConstantSourceNode(context, { offset: BREATH });
@@ -74,7 +75,7 @@ export class RackEntry {
     this.direct = this.#createWayIn();
     this.#end = new GainNode(context);
     this.#place = new MixPlace(context, output);
-    this.#meter = new AnalyserNode(context, { fftSize: METER_SIZE });
+    this.#meter = isForFile ? null : new AnalyserNode(context, { fftSize: METER_SIZE });
     this.#prepareSoon();
   }
 
@@ -145,12 +146,12 @@ export class RackEntry {
     if (!this.#isResting) return;
     this.#isResting = false;
     this.#end.connect(this.#place.input);
-    this.#end.connect(this.#meter);
+    if (this.#meter) this.#end.connect(this.#meter);
   }
 
   /** To be called now and then. */
   restWhenSilent(): void {
-    if (this.#isResting) return;
+    if (this.#isResting || !this.#meter) return;
     this.#meter.getFloatTimeDomainData(latestSamples);
     const isQuiet = latestSamples.every((sample) => Math.abs(sample) < SILENCE);
     this.#quietLooks = isQuiet ? this.#quietLooks + 1 : 0;

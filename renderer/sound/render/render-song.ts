@@ -77,21 +77,30 @@ async function inRenderingFrame<Result>(
 
 /** How long the last notes may ring on. */
 const TAIL_SECONDS = 4;
-/** So many pieces are rendered side by side, or several times as many. */
+/** So many pieces are rendered side by side: each takes a processor, and 60 MB. */
 const PIECES = 8;
+/** The same for a song that is too long to be rendered at one go: its file takes room, too. */
+const PIECES_OF_LONG_SONG = 6;
 /** Each piece begins with some seconds from before that are not heard: short ones would cost more than they save. */
 const SHORTEST_PIECE = 5168 * QUANTUM;
 /** What is rendered has to find room in memory. */
 const LONGEST_PIECE = 13_780 * QUANTUM;
 
-/** Where the pieces of a song begin: all are equally long, and so done at the same time. */
-function piecesOf(length: number): readonly { readonly from: number; readonly to: number }[] {
-  const count = PIECES * Math.ceil(length / (PIECES * LONGEST_PIECE));
+interface Plan {
+  /** All are equally long, and so done at the same time. */
+  readonly pieces: readonly { readonly from: number; readonly to: number }[];
+  readonly atOnce: number;
+}
+
+function planPieces(length: number): Plan {
+  const atOnce = length > PIECES * LONGEST_PIECE ? PIECES_OF_LONG_SONG : PIECES;
+  const count = atOnce * Math.ceil(length / (atOnce * LONGEST_PIECE));
   const piece = Math.max(SHORTEST_PIECE, Math.ceil(length / count / QUANTUM) * QUANTUM);
-  return Array.from({ length: Math.ceil(length / piece) }, (_, index) => ({
+  const pieces = Array.from({ length: Math.ceil(length / piece) }, (_, index) => ({
     from: index * piece,
     to: Math.min((index + 1) * piece, length),
   }));
+  return { pieces, atOnce };
 }
 
 const contextsOf = (page: typeof globalThis) => (frames: number) =>
@@ -112,7 +121,7 @@ async function renderSong(
   const file = new WavFile(length - preRoll, { channels: 2, sampleRate: SAMPLE_RATE });
   const band = await bandOf(document, request, contextsOf(page), stringKernelBytes);
 
-  const pieces = piecesOf(length);
+  const { pieces, atOnce } = planPieces(length);
   const total = pieces.reduce((sum, { from, to }) => sum + to - band.beginFor(from), 0);
   let done = 0;
   const advance = (frames: number) => {
@@ -120,7 +129,7 @@ async function renderSong(
     done += frames;
     onProgress?.(Math.min(1, done / total));
   };
-  const takeTurns = createTurns(navigator.hardwareConcurrency);
+  const takeTurns = createTurns(Math.min(atOnce, navigator.hardwareConcurrency));
   const render = async ({ from, to }: (typeof pieces)[number]) => {
     // Its own page takes the piece's context away with all that it holds.
     const sound = await inRenderingFrame(

@@ -86,24 +86,27 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
   const suspendAt = (time: number) => (time < end ? context.suspend(time) : null);
   let time = stopAfter(0);
   let stop = suspendAt(time);
-  const rendering = context.startRendering();
   let done = 0;
-  while (stop) {
-    await Promise.race([stop, rendering]);
-    const frames = Math.round(context.currentTime * context.sampleRate);
-    onFrames(frames - done);
-    done = frames;
-    followRoutes(time);
-    players.playUntil(time + 2 * STEP_SECONDS);
-    time = stopAfter(time);
-    stop = suspendAt(time);
-    await context.resume();
+  try {
+    const rendering = context.startRendering();
+    while (stop) {
+      await Promise.race([stop, rendering]);
+      const frames = Math.round(context.currentTime * context.sampleRate);
+      onFrames(frames - done);
+      done = frames;
+      followRoutes(time);
+      players.playUntil(time + 2 * STEP_SECONDS);
+      time = stopAfter(time);
+      stop = suspendAt(time);
+      await context.resume();
+    }
+    const rendered = await rendering;
+    onFrames(context.length - done);
+    return [0, 1].map((channel) => rendered.getChannelData(channel));
+  } finally {
+    players.letGo();
+    rack.dispose();
   }
-  const rendered = await rendering;
-  players.letGo();
-  rack.dispose();
-  onFrames(context.length - done);
-  return [0, 1].map((channel) => rendered.getChannelData(channel));
 }
 
 /** When the tracks change their pedals, in this order. */
