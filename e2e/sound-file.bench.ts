@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { serializeSong } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { scoreIn } from "./editor.ts";
@@ -49,6 +50,8 @@ const time = async () => {
 /** The most that the program holds meanwhile, in megabytes. */
 const memory = async () => {
   const program = await startProgram({ args: [writeLoudSong(10)] });
+  // Until the start is over.
+  await sleep(5000);
   let most = 0;
   const watch = setInterval(() => {
     most = Math.max(most, memoryOf(program));

@@ -17,6 +17,9 @@ export function getEngine(): PedalboardEngine {
   return engine;
 }
 
+/** Makes room in memory for something large: the pedals that are silent can be built again. */
+export const packUpEngine = (): void => engine?.packUp();
+
 /** Gives the audio device back. */
 export function closeEngine(): void {
   engine?.dispose().catch((error) => console.error("[pedalboard] failed to close the output engine:", error));

@@ -210,6 +210,11 @@ export class PedalboardEngine implements MessageEngine {
     this.#sound?.rack.restWhenSilent(this.#input.liveTrack);
   }
 
+  /** Gives back what silent pedals take. They are built again when the song is about to play. */
+  packUp(): void {
+    this.#sound?.rack.packUp();
+  }
+
   // Notes
 
   currentTime(): number {

@@ -140,6 +140,11 @@ export class PedalRack {
     }
   }
 
+  /** Gives back what silent pedals take: a reverb holds megabytes. */
+  packUp(): void {
+    for (const entry of this.#entries.values()) entry.packUp();
+  }
+
   dispose(): void {
     for (const entry of this.#entries.values()) entry.dispose();
   }

@@ -113,10 +113,16 @@ export class RackEntry {
     if (route.instrument === previous.instrument && hasSamePedals(previous.chain, route.chain))
       turnKnobs(this.#line, route.chain);
     else if (this.#isResting) {
-      this.#takeDown(this.#line);
-      this.#line = null;
+      this.packUp();
       this.#prepareSoon();
     } else this.#replace(this.#line);
+  }
+
+  /** Gives back what the pedals take while they rest. They are built again for the next sound. */
+  packUp(): void {
+    if (!this.#isResting || !this.#line) return;
+    this.#takeDown(this.#line);
+    this.#line = null;
   }
 
   /**

@@ -9,6 +9,7 @@ import { fetchStringKernel } from "../engine/string-assets.ts";
 import { instantiateThrumwellString } from "../kernel/string-kernel.ts";
 import { letGo, QUANTUM } from "../nodes.ts";
 import type { OfflineRenderRequest } from "../song-sound.ts";
+import { packUpEngine } from "../window-engine.ts";
 import { BandSound } from "./band-sound.ts";
 import {
   hasStringNotes,
@@ -42,6 +43,7 @@ export async function renderAudioWav(
 ): Promise<Uint8Array<ArrayBuffer> | null> {
   if (isRendering) throw new Error("Another audio export is running.");
   isRendering = true;
+  packUpEngine();
   try {
     const document = sequenceDocument(request.song);
     const file = await inRenderingFrame((page) => renderSong(document, request, page, options));
