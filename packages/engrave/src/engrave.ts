@@ -7,9 +7,15 @@ import { laySystems } from "./lay-systems.ts";
 import { measureSong } from "./measure-song.ts";
 import type { BarRange, EngraveOptions } from "./options.ts";
 import { emitPages } from "./pages.ts";
-import { layoutKeyOf, normalize, planDocument } from "./plan-document.ts";
+import { type DocumentPlan, layoutKeyOf, normalize, planDocument } from "./plan-document.ts";
 import type { LayoutInput } from "./types/aligned.ts";
-import type { EngraveResult, EngraveSession, MeasurementStore, SystemCacheEntry } from "./types/document.ts";
+import type {
+  EngravedDocument,
+  EngraveResult,
+  EngraveSession,
+  MeasurementStore,
+  SystemCacheEntry,
+} from "./types/document.ts";
 import { mergeUnsupported, unsupportedOfBars, unsupportedOfLayout } from "./unsupported.ts";
 
 /**
@@ -22,8 +28,7 @@ export function engrave(
   previousSession?: EngraveSession,
 ): EngraveResult {
   const { metrics } = options;
-  const barCount = song.masterBars.length;
-  const range = resolveBarRange(options, barCount);
+  const range = resolveBarRange(options, song.masterBars.length);
   const metricsKey = JSON.stringify(metrics);
   const measured = previousSession?.metricsKey === metricsKey ? previousSession : undefined;
   const store: MeasurementStore = measured?.store ?? new WeakMap();
@@ -37,8 +42,7 @@ export function engrave(
     store,
   );
   const plan = planDocument(song, options, score, lanes, range);
-  const { input, plans, header, contentWidth } = plan;
-  const { pxPerSpace } = input;
+  const { input, plans, header } = plan;
   const extendBarLines = song.extendBarLines === true;
   const layoutKey = layoutKeyOf(metricsKey, plan.options, input, extendBarLines, range);
   const { systems, reusedSystems } = laySystems({
@@ -51,50 +55,8 @@ export function engrave(
   });
 
   const entries = [...systems.values()];
-  const margin = metrics.pageMargin * pxPerSpace;
-  // On the screen the header belongs to the first system, on paper to the first page.
-  const headerOrigin = plan.pages ? 0 : (entries[0]?.aligned.y ?? 0);
-  const headerPrimitives = entries[0]
-    ? emitScoreHeader({
-        layout: header,
-        left: margin,
-        top: margin - headerOrigin,
-        right: options.width - margin,
-        metrics,
-        pxPerSpace,
-      })
-    : [];
-  const placedHeader: PlacedHeader | undefined =
-    headerPrimitives.length > 0 && !plan.pages
-      ? { primitives: headerPrimitives, y: margin, height: header.height * pxPerSpace }
-      : undefined;
-  const pages = plan.pages
-    ? emitPages(song, plan.options, plan.pages.setup, plan.pages.placements, contentWidth, headerPrimitives)
-    : [];
-  const lineThickness = metrics.staffLineThickness * pxPerSpace;
-
-  const { width, height } = documentSizeOf(entries, input);
-  const documentSize = {
-    width,
-    height: plan.pages && pages.length > 0 ? pages.length * plan.pages.setup.pageHeight : height,
-  };
   return {
-    document: {
-      documentSize,
-      systems: entries.map((entry, index) =>
-        engravedSystem(entry, index === 0 ? placedHeader : undefined, lineThickness),
-      ),
-      pages,
-      addressIndex: buildAddressIndex(
-        entries.map(({ aligned }) => aligned),
-        song.tracks.length,
-        barCount,
-        pxPerSpace,
-      ),
-      hitIndex: { systems: entries.map(({ hit, aligned }) => translateHitSystem(hit, aligned.y)) },
-      palette: score.staves.flatMap(({ track }) => trackColorOf(track) ?? []),
-      version: 1,
-    },
+    document: documentOf(song, plan, entries),
     session: {
       stats: {
         measuredBars,
@@ -113,6 +75,56 @@ export function engrave(
       ...unsupportedOfBars(lanes, range),
       unsupportedOfLayout(entries, input.visibleTracks[0] ?? 0),
     ]),
+  };
+}
+
+/** The laid systems with the header above them, on pages where the score is printed. */
+function documentOf(
+  song: SongModel,
+  { options, input, header, contentWidth, pages }: DocumentPlan,
+  entries: readonly SystemCacheEntry[],
+): EngravedDocument {
+  const { metrics, width } = options;
+  const { pxPerSpace } = input;
+  const margin = metrics.pageMargin * pxPerSpace;
+  // On the screen the header belongs to the first system, on paper to the first page.
+  const headerOrigin = pages ? 0 : (entries[0]?.aligned.y ?? 0);
+  const headerPrimitives = entries[0]
+    ? emitScoreHeader({
+        layout: header,
+        left: margin,
+        top: margin - headerOrigin,
+        right: width - margin,
+        metrics,
+        pxPerSpace,
+      })
+    : [];
+  const placedHeader: PlacedHeader | undefined =
+    headerPrimitives.length > 0 && !pages
+      ? { primitives: headerPrimitives, y: margin, height: header.height * pxPerSpace }
+      : undefined;
+  const printed = pages
+    ? emitPages(song, options, pages.setup, pages.placements, contentWidth, headerPrimitives)
+    : [];
+
+  const size = documentSizeOf(entries, input);
+  const lineThickness = metrics.staffLineThickness * pxPerSpace;
+  return {
+    documentSize:
+      pages && printed.length > 0 ? { ...size, height: printed.length * pages.setup.pageHeight } : size,
+    systems: entries.map((entry, index) =>
+      engravedSystem(entry, index === 0 ? placedHeader : undefined, lineThickness),
+    ),
+    pages: printed,
+    addressIndex: buildAddressIndex(
+      entries.map(({ aligned }) => aligned),
+      song.tracks.length,
+      song.masterBars.length,
+      pxPerSpace,
+    ),
+    hitIndex: { systems: entries.map(({ hit, aligned }) => translateHitSystem(hit, aligned.y)) },
+    palette: input.visibleTracks.flatMap((index) => trackColorOf(song.tracks[index]!) ?? []),
+    version: 1,
   };
 }
 

@@ -47,7 +47,7 @@ import { collectBarUnsupported } from "./unsupported.ts";
  */
 export function measureBar(own: BarModel, context: StaffBarContext, metrics: EngraveMetrics): MeasuredBar {
   const bar = context.simileMark ? underSimile(own) : own;
-  const { staffKind, lineCount, standard } = context;
+  const { staffKind, lineCount, bendCarry } = context;
   const masterBar = context.masterBar.context;
   const hasNoteheads = drawsNoteheads(staffKind);
   const staff = staffGeometryOf(staffKind, lineCount, metrics);
@@ -55,27 +55,16 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
   /** One sign stands in the middle of the bar in place of all its rests. */
   const isCovered = context.simileMark !== undefined || isSilentBar(bar, barTicks);
 
-  const undirected = resolveStaffBeats(bar, context, metrics);
-  const stemSource = hasNoteheads ? stemSourceOf(context, staffBeatsByKey(undirected)) : undefined;
-  const beams = buildBeamGroups(bar, context.timeSignature, context.beamingRule, stemSource);
-  const tuplets = isCovered ? [] : buildTupletGroups(bar, stemSource, !context.hideTupletBracket);
-  const staffBeats = stemSource
-    ? applyDisplacements(undirected, stemDirections(bar, beams, stemSource))
-    : undirected;
-  const bends = measureBarBends(bar, {
-    normalizeOffsets: !hasNoteheads,
-    drawsWhammy: drawsOnStaves("tab", context),
-    carry: context.bendCarry,
-  });
-  const bendTops = bendTopsUnderBeams(
-    headBendTops(hasNoteheads ? bends : [], staffBeats, metrics),
+  const { staffBeats, beams, tuplets, bends, bendTops, stemPlan } = measureNotes(
     bar,
-    beams,
+    context,
+    isCovered,
+    metrics,
   );
-  const stemPlan = hasNoteheads ? buildStemPlan(beams, staffBeats, lineCount, metrics, bendTops) : null;
-
   const effects = measureBarEffects(bar, context, metrics);
   const spanners = measureBarSpanners(bar, context, metrics);
+  const edges = measureEdges(context, metrics);
+  const { barLines, timeSignature, barNumber, prefix, courtesy, leftPad, rightPad } = edges;
 
   const columnOptions: ColumnOptions = {
     barTicks,
@@ -88,38 +77,14 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     staff,
     isPercussion: staffKind === "percussion",
   };
-  const isEmpty = isEmptyBar(bar);
   const narrowColumns = buildColumns(bar, columnOptions);
   const marks = measureMarks(bar, context, metrics, narrowColumns);
   const columns = widenForTexts(narrowColumns, marks, effects.bands, staffKind, metrics);
-  const spacedColumns = isEmpty ? buildColumns(WHOLE_REST_BAR, columnOptions) : columns;
-
-  const linked = measureBarConnections(
-    staffKind === "slash" ? slashRhythm(bar) : bar,
-    staffKind,
-    context.bendCarry,
-  );
-  const connections = hasNoteheads
-    ? linked
-    : { ...linked, links: withArcSides(linked.links, columns, lineCount) };
-
-  const barLines = buildBarLines(masterBar, metrics);
-  const showsTimeSignature = staffKind !== "slash" || context.trackStaves === "slash";
-  const timeSignature = showsTimeSignature ? measureTimeSignature(context) : null;
-  const barNumber = measureBarNumber(context.barNumberDigits, context.barNumberDisplay, metrics);
-  const prefix = standard ? measureStandardPrefix(standard, lineCount) : null;
-  const courtesy = {
-    key: standard ? measureCourtesyKeySignature(standard) : null,
-    time: showsTimeSignature ? measureCourtesyTimeSignature(context) : null,
-  };
-
-  const leftPad =
-    (barLines.left?.width ?? 0) +
-    (prefix?.width ?? 0) +
-    (timeSignature ? 1 + timeSignature.width : 0) +
-    barNumber.width;
-  const rightPad = barLines.right.width;
+  const spacedColumns = isEmptyBar(bar) ? buildColumns(WHOLE_REST_BAR, columnOptions) : columns;
   const columnWidths = spacedColumns.reduce((sum, column) => sum + column.width, 0);
+
+  const linked = measureBarConnections(staffKind === "slash" ? slashRhythm(bar) : bar, staffKind, bendCarry);
+  const links = hasNoteheads ? linked.links : withArcSides(linked.links, columns, lineCount);
   const { repeatCount } = masterBar;
 
   return {
@@ -128,12 +93,12 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     tuplets,
     effects,
     spanners,
-    connections,
+    connections: { ...linked, links },
     bends,
     verticalExtent: measureVerticalExtent(
       {
         columns,
-        links: connections.links,
+        links,
         beams,
         tuplets,
         repeatCount,
@@ -144,7 +109,7 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
         bends,
         lineCount,
         staffReach: stemPlan
-          ? measureStaffReach(staffBeats, beams, stemPlan, lineCount, bendTops, connections.links, metrics)
+          ? measureStaffReach(staffBeats, beams, stemPlan, lineCount, bendTops, links, metrics)
           : null,
         restReach: avoidedRestReach(columns, staff),
         signatureReach: timeSignatureReach(timeSignature, staff),
@@ -163,13 +128,67 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     prefix,
     courtesy,
     minWidth: leftPad + metrics.marginBeforeFirstNote + columnWidths + metrics.marginAfterLastNote + rightPad,
-    leadWidth:
-      leadWidthOf(barLines) + barNumberLeadWidth(barNumber) + (prefix ? standardPrefixLeadWidth(prefix) : 0),
-    courtesyWidth: courtesyWidthOf(courtesy),
+    leadWidth: edges.leadWidth,
+    courtesyWidth: edges.courtesyWidth,
     weight: stretchWeight(spacedColumns, metrics),
     emptyBarRest: isCovered && !context.simileMark,
     displayScale: bar.displayScale ?? masterBar.displayScale,
     unsupported: collectBarUnsupported(bar, context),
+  };
+}
+
+/** Heads, stems, beams and tuplets, and the bends over them. `bendTops` says how high those reach up to stems. */
+function measureNotes(bar: BarModel, context: StaffBarContext, isCovered: boolean, metrics: EngraveMetrics) {
+  const { staffKind, lineCount } = context;
+  const hasNoteheads = drawsNoteheads(staffKind);
+  const undirected = resolveStaffBeats(bar, context, metrics);
+  const stemSource = hasNoteheads ? stemSourceOf(context, staffBeatsByKey(undirected)) : undefined;
+  const beams = buildBeamGroups(bar, context.timeSignature, context.beamingRule, stemSource);
+  const tuplets = isCovered ? [] : buildTupletGroups(bar, stemSource, !context.hideTupletBracket);
+  const staffBeats = stemSource
+    ? applyDisplacements(undirected, stemDirections(bar, beams, stemSource))
+    : undirected;
+  const bends = measureBarBends(bar, {
+    normalizeOffsets: !hasNoteheads,
+    drawsWhammy: drawsOnStaves("tab", context),
+    carry: context.bendCarry,
+  });
+  const bendTops = bendTopsUnderBeams(
+    headBendTops(hasNoteheads ? bends : [], staffBeats, metrics),
+    bar,
+    beams,
+  );
+  const stemPlan = hasNoteheads ? buildStemPlan(beams, staffBeats, lineCount, metrics, bendTops) : null;
+  return { staffBeats, beams, tuplets, bends, bendTops, stemPlan };
+}
+
+/** What stands before the notes and behind them: bar lines, signatures, the bar's number. */
+function measureEdges(context: StaffBarContext, metrics: EngraveMetrics) {
+  const { staffKind, trackStaves, lineCount, standard } = context;
+  const barLines = buildBarLines(context.masterBar.context, metrics);
+  const showsTimeSignature = staffKind !== "slash" || trackStaves === "slash";
+  const timeSignature = showsTimeSignature ? measureTimeSignature(context) : null;
+  const barNumber = measureBarNumber(context.barNumberDigits, context.barNumberDisplay, metrics);
+  const prefix = standard ? measureStandardPrefix(standard, lineCount) : null;
+  const courtesy = {
+    key: standard ? measureCourtesyKeySignature(standard) : null,
+    time: showsTimeSignature ? measureCourtesyTimeSignature(context) : null,
+  };
+  return {
+    barLines,
+    timeSignature,
+    barNumber,
+    prefix,
+    courtesy,
+    leftPad:
+      (barLines.left?.width ?? 0) +
+      (prefix?.width ?? 0) +
+      (timeSignature ? 1 + timeSignature.width : 0) +
+      barNumber.width,
+    rightPad: barLines.right.width,
+    leadWidth:
+      leadWidthOf(barLines) + barNumberLeadWidth(barNumber) + (prefix ? standardPrefixLeadWidth(prefix) : 0),
+    courtesyWidth: courtesyWidthOf(courtesy),
   };
 }
 

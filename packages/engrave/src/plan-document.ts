@@ -46,7 +46,7 @@ export function planDocument(
 }
 
 /** What holds for a whole document before its systems are laid. */
-interface DocumentPlan {
+export interface DocumentPlan {
   /** Those given, but for the size of what is printed. */
   readonly options: EngraveOptions;
   readonly input: LayoutInput;
