@@ -1,30 +1,18 @@
-import {
-  type CursorPosition,
-  collapseTo,
-  type ScoreViewMode,
-  type Selection,
-  type SongModel,
-  withTracks,
-} from "@quavrelle/model";
+import { type CursorPosition, collapseTo, type Selection, type SongModel } from "@quavrelle/model";
 import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
-import { describe, expect, onTestFinished, test } from "vitest";
-import { uiSettingsStore } from "../state/index.ts";
+import { describe, expect, test } from "vitest";
 import {
   advanceAtSongEnd,
   advanceCursor,
   createVoice,
-  followNoteLength,
   moveBar,
   moveHorizontal,
   moveString,
   moveToBarBoundary,
   moveToSongEdge,
   moveToTrack,
-  scoreViewTracks,
   switchVoice,
 } from "./cursor.ts";
-import { scoreStore } from "./score-store.ts";
-import { open, startAfresh } from "./testing/open-song.ts";
 
 test("a beat's grace notes are stops of their own, on the way there and from the beat back", () => {
   const graceNotes = [{ string: 1, fret: 3 }];
@@ -150,38 +138,4 @@ test("a selection grows bar by bar, each time to the bar's last beat, and shrink
   expect(first.focus).toEqual(at(0, 3));
   expect(grow(first, 1).focus).toEqual(at(1, 2));
   expect(grow({ anchor: at(2), focus: at(0) }, 1).focus).toEqual(at(1));
-});
-
-const three = song("q\nbass: q\ndrums: q");
-const hide = (...hidden: number[]) =>
-  withTracks(
-    three,
-    three.tracks.map((track, index) =>
-      hidden.includes(index) ? { ...track, isVisibleOnMultiTrack: false } : track,
-    ),
-  );
-
-test.each<[ScoreViewMode, SongModel, number, number[]]>([
-  ["multi", hide(1), 0, [0, 2]],
-  ["multi", hide(0, 1, 2), 1, [1]],
-  ["single", hide(1), 1, [1]],
-  ["single", three, 9, [0]],
-  ["multi", withTracks(three, []), 0, []],
-])("tracks shown in the %s view (%#)", (mode, model, focused, expected) =>
-  expect(scoreViewTracks(model, mode, focused)).toEqual(expected),
-);
-
-startAfresh();
-
-test("the next note takes over the length of the one under the cursor, and keeps it on rests", () => {
-  onTestFinished(followNoteLength());
-  open("e. s rq q q");
-  const nextAt = (beatIndex: number) => {
-    scoreStore.setSelection(collapseTo({ ...scoreStore.getState().selection.focus, beatIndex }));
-    const { inputDuration, inputDots } = uiSettingsStore.getState();
-    return [inputDuration, inputDots];
-  };
-  expect(nextAt(0)).toEqual(["eighth", 1]);
-  expect(nextAt(1)).toEqual(["sixteenth", 0]);
-  expect(nextAt(2)).toEqual(["sixteenth", 0]);
 });

@@ -74,21 +74,13 @@ export {
   advanceCursor,
   advanceCursorAppend,
   advanceCursorMove,
-  applyInputDuration,
   createVoice,
-  currentInputDots,
-  currentInputDuration,
-  enterFret,
-  followNoteLength,
-  inInputLength,
   moveBar,
   moveHorizontal,
   moveString,
   moveToBarBoundary,
   moveToSongEdge,
-  scoreViewTracks,
   selectTrack,
-  shownTracks,
   switchVoice,
 } from "./cursor.ts";
 export {
@@ -105,6 +97,14 @@ export {
   setGraceType,
   toggleGrace,
 } from "./grace-notes.ts";
+export {
+  applyInputDuration,
+  currentInputDots,
+  currentInputDuration,
+  enterFret,
+  followNoteLength,
+  inInputLength,
+} from "./input-length.ts";
 export { keepTime, keepTimeOfOne } from "./keep-time.ts";
 export {
   addPercussionNote,
@@ -124,6 +124,8 @@ export {
   type ReplaceOptions,
   type ScoreFields,
   scoreStore,
+  scoreViewTracks,
+  shownTracks,
 } from "./score-store.ts";
 export { initialTempoOf, setChordDiagramDisplay, setInitialTempo, setSongInfo } from "./song-info.ts";
 export {

@@ -3,7 +3,7 @@ import { at, song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { uiSettingsStore } from "../state/index.ts";
 import { changeDuration, setDuration, toggleDot } from "./beats.ts";
-import { inInputLength } from "./cursor.ts";
+import { inInputLength } from "./input-length.ts";
 import { keepTime, keepTimeOfOne } from "./keep-time.ts";
 import { addPercussionNote, addPitchedNote, setFret } from "./notes.ts";
 import { cursor, edited, range } from "./testing/edited.ts";

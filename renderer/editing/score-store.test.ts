@@ -3,6 +3,7 @@ import {
   createPresetSong,
   type EditCommand,
   isStringNote,
+  type ScoreViewMode,
   type SongModel,
   updateBeat,
   withTracks,
@@ -12,7 +13,7 @@ import { beforeEach, expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { setDynamics } from "./beats.ts";
 import { setFret } from "./notes.ts";
-import { createScoreStore, documentKeyForPath } from "./score-store.ts";
+import { createScoreStore, documentKeyForPath, scoreViewTracks } from "./score-store.ts";
 
 const playback = createPlaybackStore();
 const store = createScoreStore(playback);
@@ -181,3 +182,22 @@ test.each([
   store.apply(setFret(7));
   expect(store.getState().model).toEqual(song(after));
 });
+
+const three = song("q\nbass: q\ndrums: q");
+const hide = (...hidden: number[]) =>
+  withTracks(
+    three,
+    three.tracks.map((track, index) =>
+      hidden.includes(index) ? { ...track, isVisibleOnMultiTrack: false } : track,
+    ),
+  );
+
+test.each<[ScoreViewMode, SongModel, number, number[]]>([
+  ["multi", hide(1), 0, [0, 2]],
+  ["multi", hide(0, 1, 2), 1, [1]],
+  ["single", hide(1), 1, [1]],
+  ["single", three, 9, [0]],
+  ["multi", withTracks(three, []), 0, []],
+])("tracks shown in the %s view (%#)", (mode, model, focused, expected) =>
+  expect(scoreViewTracks(model, mode, focused)).toEqual(expected),
+);
