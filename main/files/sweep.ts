@@ -4,13 +4,6 @@ import { dataFilesIn } from "../build.ts";
 import { inFlightTempPaths, KEPT_PREFIX, stagingDirFor, tempPrefixFor } from "./atomic-write.ts";
 import { namesIn } from "./read.ts";
 
-const storeFiles = [
-  "settings.json",
-  "recent.json",
-  "telemetry.json",
-  "telemetry-queue.json",
-  "update-state.json",
-];
 const uuid = "[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}";
 const leftOver = new RegExp(`^(\\..*\\.tmp-${uuid}|${KEPT_PREFIX}${uuid}(\\..*)?)$`, "i");
 const keptSong = new RegExp(`^${KEPT_PREFIX}${uuid}\\.quavrelle$`, "i");
@@ -27,9 +20,13 @@ export const sweepUserDataTempFiles = async (
   try {
     const busy = new Set([...inFlightTempPaths].map((path) => basename(path)));
     const staging = stagingDirFor(dataDir);
-    await rescueSongs(staging, dataFilesIn(dataDir).autosaves);
+    const { autosaves, settings, recent, usage, usageBacklog, updateState } = dataFilesIn(dataDir);
+    const stores = [settings, recent, usage, usageBacklog, updateState];
+    await rescueSongs(staging, autosaves);
     const stale = [
-      ...(await namesIn(dataDir)).filter(isStoreLeftOver).map((name) => join(dataDir, name)),
+      ...(await namesIn(dataDir))
+        .filter((name) => stores.some((file) => isLeftOverOf(file, name)))
+        .map((name) => join(dataDir, name)),
       ...(await namesIn(staging)).filter((name) => leftOver.test(name)).map((name) => join(staging, name)),
     ].filter((path) => !busy.has(basename(path)));
     for (const path of stale) await rm(path, { force: true });
@@ -46,8 +43,7 @@ const rescueSongs = async (staging: string, autosaves: string) => {
   for (const name of songs) await rename(join(staging, name), join(autosaves, name.toLowerCase()));
 };
 
-const isStoreLeftOver = (name: string) =>
-  storeFiles.some((file) => {
-    const prefix = tempPrefixFor(file);
-    return name.startsWith(prefix) && uuidOnly.test(name.slice(prefix.length));
-  });
+const isLeftOverOf = (file: string, name: string) => {
+  const prefix = tempPrefixFor(basename(file));
+  return name.startsWith(prefix) && uuidOnly.test(name.slice(prefix.length));
+};

@@ -49,6 +49,15 @@ export function moveFader({ currentTime }: BaseAudioContext, param: AudioParam, 
   param.setTargetAtTime(value, currentTime, FADER_TIME_CONSTANT);
 }
 
+/**
+ * What a pan from -1 (left) to 1 (right) leaves of a sound on one side, 0 for the left one: all of it from the middle, and
+ * 3 dB more where it comes from that side alone.
+ */
+export function levelOnSide(side: number, pan: number): number {
+  const angle = ((pan + 1) * Math.PI) / 4;
+  return Math.SQRT2 * (side === 0 ? Math.cos(angle) : Math.sin(angle));
+}
+
 /** As that of the faders, for a pedal's knobs. */
 const KNOB_TIME_CONSTANT = 0.01;
 

@@ -99,7 +99,7 @@ export function resolveString(staff: HitStaff, y: number, preferredString?: numb
   return y < lineTop ? 1 : lineCount;
 }
 
-export const resolveVoice = (voices: readonly HitVoice[], preferredVoice?: number): HitVoice | null =>
+const resolveVoice = (voices: readonly HitVoice[], preferredVoice?: number): HitVoice | null =>
   voices.find((voice) => voice.voiceIndex === preferredVoice) ?? voices[0] ?? null;
 
 export const systemAt = ({ systems }: HitIndex, y: number): HitSystem | null =>
@@ -119,7 +119,7 @@ const findAlong = <T extends { readonly x: number; readonly end: number }>(spans
   );
 
 /** The span with start ≤ value < end among spans in ascending order; null between and outside them. */
-export function findSpan<T>(
+function findSpan<T>(
   spans: readonly T[],
   value: number,
   startOf: (span: T) => number,

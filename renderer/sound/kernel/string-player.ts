@@ -1,45 +1,9 @@
-import { FADER_TIME_CONSTANT } from "../nodes.ts";
+import { FADER_TIME_CONSTANT, levelOnSide } from "../nodes.ts";
 import { type RealtimeStringKernel, wrapThrumwellString } from "./string-kernel.ts";
 import type { KarplusWorkletCommand, KarplusWorkletEvent, TimedWorkletCommand } from "./worklet-messages.ts";
 
 const SLOTS = 32;
 const FREE = -1;
-
-type NoteOn = Extract<TimedWorkletCommand, { type: "noteOn" }>;
-
-interface QueuedCommand {
-  readonly atFrame: number;
-  readonly command: TimedWorkletCommand;
-}
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null;
-
-/** Zeroes all outputs, and gives the length of the quantum. */
-function clearOutputs(outputs: Float32Array[][]): number {
-  let frames = 0;
-  for (const output of outputs)
-    for (const channel of output) {
-      channel.fill(0);
-      if (channel.length > frames) frames = channel.length;
-    }
-  return frames;
-}
-
-function startKernel(wasmBytes: BufferSource | undefined, sampleRate: number): RealtimeStringKernel {
-  if (!wasmBytes) throw new Error("processorOptions.wasmBytes is missing");
-  const instance = new WebAssembly.Instance(new WebAssembly.Module(wasmBytes));
-  const { realtime } = wrapThrumwellString(instance);
-  if (realtime.slots < SLOTS) throw new Error(`kernel exposes ${realtime.slots} slots (need ${SLOTS})`);
-  realtime.init(sampleRate);
-  return realtime;
-}
-
-interface StringPlayerOptions {
-  readonly wasmBytes: BufferSource | undefined;
-  readonly sampleRate: number;
-  readonly notify: (event: KarplusWorkletEvent) => void;
-}
 
 /** Plays the strings of all tracks, every command at its own frame: live on the audio thread, and for files. */
 export class StringPlayer {
@@ -159,18 +123,16 @@ export class StringPlayer {
     const pan = this.channelCurrentPan.get(channel) ?? 0;
     const targetPan = this.channelTargetPan.get(channel) ?? 0;
     const nextPan = pan + this.mixerShare * (targetPan - pan);
-    const angle = ((nextPan + 1) * Math.PI) / 4;
     this.channelCurrentGain.set(channel, gain + this.mixerShare * (targetGain - gain));
     this.channelCurrentPan.set(channel, nextPan);
-    this.channelPanGainL.set(channel, Math.SQRT2 * Math.cos(angle));
-    this.channelPanGainR.set(channel, Math.SQRT2 * Math.sin(angle));
+    this.channelPanGainL.set(channel, levelOnSide(0, nextPan));
+    this.channelPanGainR.set(channel, levelOnSide(1, nextPan));
   };
 
   /** Takes a command; what is none is ignored. */
   tell(message: unknown): void {
-    if (!isRecord(message) || typeof message.type !== "string") return;
-    const command = message as KarplusWorkletCommand;
-    switch (command.type) {
+    const command = message as KarplusWorkletCommand | null;
+    switch (command?.type) {
       case "allNotesOff":
         this.releaseAll();
         break;
@@ -182,16 +144,16 @@ export class StringPlayer {
         this.setChannelOutputs(command.entries);
         break;
       case "setChannelTone":
-        this.applyToneToChannel(
-          command.channel,
-          typeof command.cutoffHz === "number" ? command.cutoffHz : null,
-        );
+        this.applyToneToChannel(command.channel, command.cutoffHz);
         break;
       case "setChannelMixer":
         this.channelTargetGain.set(command.channel, command.muted ? 0 : command.gain);
         this.channelTargetPan.set(command.channel, command.pan);
         break;
-      default:
+      case "noteOn":
+      case "noteOff":
+      case "bend":
+      case "reexcite":
         this.addToQueue(command);
     }
   }
@@ -275,6 +237,39 @@ export class StringPlayer {
         oldest = slot;
     return oldest;
   }
+}
+
+interface StringPlayerOptions {
+  readonly wasmBytes: BufferSource | undefined;
+  readonly sampleRate: number;
+  readonly notify: (event: KarplusWorkletEvent) => void;
+}
+
+type NoteOn = Extract<TimedWorkletCommand, { type: "noteOn" }>;
+
+interface QueuedCommand {
+  readonly atFrame: number;
+  readonly command: TimedWorkletCommand;
+}
+
+/** Zeroes all outputs, and gives the length of the quantum. */
+function clearOutputs(outputs: Float32Array[][]): number {
+  let frames = 0;
+  for (const output of outputs)
+    for (const channel of output) {
+      channel.fill(0);
+      if (channel.length > frames) frames = channel.length;
+    }
+  return frames;
+}
+
+function startKernel(wasmBytes: BufferSource | undefined, sampleRate: number): RealtimeStringKernel {
+  if (!wasmBytes) throw new Error("processorOptions.wasmBytes is missing");
+  const instance = new WebAssembly.Instance(new WebAssembly.Module(wasmBytes));
+  const { realtime } = wrapThrumwellString(instance);
+  if (realtime.slots < SLOTS) throw new Error(`kernel exposes ${realtime.slots} slots (need ${SLOTS})`);
+  realtime.init(sampleRate);
+  return realtime;
 }
 
 function isSet(mask: number, bit: number): boolean {

@@ -1,6 +1,13 @@
 import { clamp } from "@quavrelle/model";
 import type { ChannelMixerState } from "@quavrelle/sequence";
-import { connectInLine, createRounding, disconnectFrom, moveFader, smoothParam } from "../nodes.ts";
+import {
+  connectInLine,
+  createRounding,
+  disconnectFrom,
+  levelOnSide,
+  moveFader,
+  smoothParam,
+} from "../nodes.ts";
 import type { PedalNodes } from "../pedals/pedal-module.ts";
 import { getPedalModule, isWide, type PedalChain } from "../pedals/pedal-modules.ts";
 import { isSameRoute, type TrackRoute } from "./routes.ts";
@@ -361,8 +368,7 @@ class MixPlace {
   }
 
   move({ gain, pan }: ChannelMixerState): void {
-    const angle = ((clamp(pan, -1, 1) + 1) * Math.PI) / 4;
-    const levels = [Math.cos(angle), Math.sin(angle)].map((share) => gain * Math.SQRT2 * share);
+    const levels = [0, 1].map((side) => gain * levelOnSide(side, clamp(pan, -1, 1)));
     this.#sides.forEach(({ gain: param, context }, side) => {
       const level = levels[side]!;
       if (level !== this.#levels[side]) moveFader(context, param, level);

@@ -271,7 +271,8 @@ function linkWidthOf(
 ): number {
   const endsAtSigns = nextStaffBeat && nextStaffBeat.prefixWidth + nextStaffBeat.accidentalWidth > 0;
   const isBetweenLoneNotes = isLone && graceIndex < 0 && (nextStaffBeat?.heads.length ?? 1) === 1;
-  const arc = !isBetweenLoneNotes ? LEAST_LINK : endsAtSigns ? ARC_TO_SIGNS : LONE_ARC;
+  const loneArc = endsAtSigns ? ARC_TO_SIGNS : LONE_ARC;
+  const arc = isBetweenLoneNotes ? loneArc : LEAST_LINK;
   let width = isTiedToNext ? arc : 0;
   for (const { slide, hammerPullToNext } of beat.notes) {
     if (hammerPullToNext) width = Math.max(width, arc);
