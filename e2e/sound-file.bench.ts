@@ -1,12 +1,12 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { serializeSong } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import { scoreIn } from "./editor.ts";
+import { acceptName, scoreIn } from "./editor.ts";
 import { memoryOf } from "./processes.ts";
-import { type Program, startProgram } from "./program.ts";
+import { eventually, type Program, startProgram } from "./program.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "quavrelle-bench-"));
 process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
@@ -29,25 +29,26 @@ drums: ${bars("e@0,10 e@10 e@3,10 e@10 e@0,10 e@0,10 e@3,10 e@10")}`);
 }
 
 /** Milliseconds from the click until the user is asked for a name. */
-async function exportWav({ document, frame, press }: Program): Promise<number> {
+async function exportWav({ document, frame }: Program): Promise<number> {
   await scoreIn(document);
   await frame.getByRole("menuitem", { name: "File" }).click();
   const start = performance.now();
   await frame.getByRole("menuitem", { name: "Export Audio (WAV)…" }).click();
   await frame.getByRole("dialog").waitFor({ timeout: 300_000 });
-  const time = performance.now() - start;
-  press("Escape");
-  await frame.getByRole("dialog").waitFor({ state: "detached" });
-  return time;
+  return performance.now() - start;
 }
 
 let opened: Promise<Program> | undefined;
 const time = async () => {
   opened ??= startProgram({ args: [writeLoudSong(5)] });
-  return exportWav(await opened);
+  const program = await opened;
+  const time = await exportWav(program);
+  program.press("Escape");
+  await program.frame.getByRole("dialog").waitFor({ state: "detached" });
+  return time;
 };
 
-/** The most that the program holds meanwhile, in megabytes. */
+/** The most that the program holds until the file is written, in megabytes. */
 const memory = async () => {
   const program = await startProgram({ args: [writeLoudSong(10)] });
   // Until the start is over.
@@ -57,6 +58,8 @@ const memory = async () => {
     most = Math.max(most, memoryOf(program));
   }, 250);
   await exportWav(program);
+  await acceptName(program);
+  await eventually("the file", () => existsSync(join(program.home, "Loud.wav")));
   clearInterval(watch);
   await program.stop();
   return most;

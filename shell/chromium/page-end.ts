@@ -52,7 +52,7 @@ export class PageEnd {
   receive(text: string): void {
     const comma = text.indexOf(",");
     if (text.startsWith("[")) this.#hear(text);
-    else if (comma < 0) this.#hear(this.#take(Number(text)).toString());
+    else if (comma < 0) this.#hear(new TextDecoder().decode(this.#take(Number(text))));
     else {
       const number = Number(text.slice(0, comma));
       const pieces = this.#incoming.get(number) ?? [];
@@ -88,16 +88,20 @@ export class PageEnd {
     const message = JSON.parse(text) as PageMessage;
     const bytes = message.at(-1) as number[];
     if (bytes.length === 0) return message;
-    return JSON.parse(text, (_, value) =>
-      bytes.includes(value?.$bytes) ? new Uint8Array(this.#take(value.$bytes)) : value,
-    );
+    return JSON.parse(text, (_, value) => (bytes.includes(value?.$bytes) ? this.#take(value.$bytes) : value));
   }
 
   /** What has arrived in pieces under this number. */
-  #take(number: number): Buffer {
+  #take(number: number): Uint8Array {
     const pieces = this.#incoming.get(number) ?? [];
     this.#incoming.delete(number);
-    return Buffer.concat(pieces);
+    const whole = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0));
+    let at = 0;
+    for (const piece of pieces) {
+      whole.set(piece, at);
+      at += piece.length;
+    }
+    return whole;
   }
 
   async #answer(id: number, channel: string, payload: unknown): Promise<void> {
