@@ -91,6 +91,7 @@ import {
   isDialogOpen,
   openDialog,
   playbackStore,
+  type SequencePort,
   showError,
   TRACK_PRESET_LABEL_KEYS,
   trackLabel,
@@ -221,9 +222,15 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "file.print": { run: () => openDialog("pdf") },
   "file.close": { run: closeDocument },
 
-  "play.playPause": { run: () => windowStore.getState().sequencePort?.playPause() },
-  "play.fromStart": { run: playFromStart },
-  "play.fromCursor": { run: playFromCursor },
+  "play.playPause": withPlayer((player) => player.playPause()),
+  "play.fromStart": withPlayer((player) => {
+    player.stop();
+    player.play();
+  }),
+  "play.fromCursor": withPlayer((player) => {
+    player.seekToAddress(scoreStore.getState().selection.focus);
+    player.play();
+  }),
   "play.loop": { run: playbackStore.toggleLoop, isOn: ({ isLoopEnabled }) => isLoopEnabled === true },
   "play.metronome": { run: playbackStore.toggleMetronome },
   "play.countIn": { run: playbackStore.toggleCountIn },
@@ -359,6 +366,21 @@ function inspectorField(field: "text" | "chordName" | "lyrics"): ActionEntry {
   };
 }
 
+/** Something for the player, which comes a moment after the document: what is asked of it before waits until then. */
+function withPlayer(run: (player: SequencePort) => void): ActionEntry {
+  return {
+    run: () => {
+      const { sequencePort } = windowStore.getState();
+      if (sequencePort) return run(sequencePort);
+      const end = windowStore.subscribe(({ isStartScreen, sequencePort: player }) => {
+        if (!player && !isStartScreen) return;
+        end();
+        if (player) run(player);
+      });
+    },
+  };
+}
+
 function speed(factor: number): ActionEntry {
   return { run: () => playbackStore.setPlaybackSpeed(factor) };
 }
@@ -427,18 +449,6 @@ function whenStopped(run: () => Promise<void>): () => void {
     if (playbackStore.getState().isPlaying) showError(getTranslator().t("app.error.exportWhilePlaying"));
     else void run();
   };
-}
-
-function playFromStart(): void {
-  const { sequencePort } = windowStore.getState();
-  sequencePort?.stop();
-  sequencePort?.play();
-}
-
-function playFromCursor(): void {
-  const { sequencePort } = windowStore.getState();
-  sequencePort?.seekToAddress(scoreStore.getState().selection.focus);
-  sequencePort?.play();
 }
 
 function toggleLiveInput(): void {

@@ -1,9 +1,15 @@
 import { getIpcClient, recordUsageOnce, startEditCounting } from "@quavrelle/bridge";
 import { runAction } from "../actions/index.ts";
 import { audioInputKeys, audioInputStore, takeStore } from "../audio-input/index.ts";
-import { isComposing, observeTyping } from "../controls/index.ts";
-import { documentViewStore, scoreStore, scoreViewTracks, selectTrack } from "../editing/index.ts";
-import { askBeforeClosing, listRecoveries, loadRecentFiles, openPath } from "../files/index.ts";
+import { comboFromEvent, isComposing, observeTyping } from "../controls/index.ts";
+import {
+  documentViewStore,
+  parsePayload,
+  scoreStore,
+  scoreViewTracks,
+  selectTrack,
+} from "../editing/index.ts";
+import { askBeforeClosing, listRecoveries, loadRecentFiles, openPath, songOnItsWay } from "../files/index.ts";
 import { pedalboardKeys, pedalboardStore } from "../sound/index.ts";
 import {
   dialogStore,
@@ -116,18 +122,29 @@ async function attempt(log: string, run: () => Promise<void>): Promise<void> {
   }
 }
 
-/** New and Open by their keys. In the editor the score's key map has them. */
+/** New and Open by their keys, and Play for a song that is on its way. In the editor the score's key map has them. */
 export function answerStartScreenKeys(): () => void {
   const listener = (event: KeyboardEvent) => {
-    const key = event.key.toLowerCase();
     if (!windowStore.getState().isStartScreen || isDialogOpen() || isComposing(event)) return;
-    if (!(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey) return;
-    if (key !== "n" && key !== "o") return;
+    const combo = comboFromEvent(event);
+    const song = songOnItsWay();
+    if (combo === "Mod+n") runAction("file.new");
+    else if (combo === "Mod+o") runAction("file.open");
+    else if (combo === "Space" && song) void song.then(() => runAction("play.playPause"));
+    else return;
     event.preventDefault();
-    runAction(key === "n" ? "file.new" : "file.open");
   };
   window.addEventListener("keydown", listener);
   return () => window.removeEventListener("keydown", listener);
+}
+
+/** Copied beats travel as text, and would stand as such in a text field: what is pasted there is meant to be read. */
+export function keepBeatsOutOfTexts(): () => void {
+  const listener = (event: ClipboardEvent) => {
+    if (parsePayload(event.clipboardData?.getData("text/plain") ?? "")) event.preventDefault();
+  };
+  window.addEventListener("paste", listener);
+  return () => window.removeEventListener("paste", listener);
 }
 
 /**

@@ -11,7 +11,7 @@ import {
   videoOutputLevel,
 } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
-import { whenPathOpened } from "../files/index.ts";
+import { songOnItsWay } from "../files/index.ts";
 import {
   closeEngine,
   followSong,
@@ -73,7 +73,7 @@ export function playSound(): () => void {
 /** The window is drawn first, with the song that it was opened for: building the sound takes as long as that. */
 async function windowAtRest(): Promise<void> {
   await pageAtRest();
-  await whenPathOpened();
+  await songOnItsWay();
   await contentShown();
   await pageAtRest();
 }
@@ -140,14 +140,14 @@ function isSameLatency(a: LatencyInfo | null, b: LatencyInfo | null): boolean {
 /** Makes the open document playable, with the cursor of the score that is on show. */
 export function playScore(): readonly End[] {
   let detach: End | undefined;
-  const follow = (visual: SequenceVisual | null | undefined) => {
+  const follow = (visual: SequenceVisual | undefined) => {
     detach?.();
-    detach = visual === undefined ? undefined : attach(visual);
+    detach = visual && attach(visual);
   };
   return [
     observe(
       windowStore,
-      ({ isStartScreen, scoreView }) => (isStartScreen ? undefined : (scoreView?.visual ?? null)),
+      ({ isStartScreen, scoreView }) => (isStartScreen ? undefined : scoreView?.visual),
       follow,
     ),
     () => detach?.(),
@@ -155,7 +155,7 @@ export function playScore(): readonly End[] {
 }
 
 /** The player comes with the first document, not with the window. */
-function attach(visual: SequenceVisual | null): () => void {
+function attach(visual: SequenceVisual): () => void {
   let isOver = false;
   let detach = () => {};
   const start = async () => {
@@ -181,7 +181,7 @@ function attach(visual: SequenceVisual | null): () => void {
       scoreStore,
       ({ documentInstance }) => documentInstance,
       () => {
-        if (visual) requestIdleCallback(bridge.prepare);
+        requestIdleCallback(bridge.prepare);
       },
     );
     detach = () => {

@@ -69,6 +69,40 @@ test("the key that plays moves the song on, and stops it again", async () => {
   expect(port()?.isPlaying()).toBe(false);
 });
 
+test("a song that is still being opened plays as soon as it can, when asked to", async () => {
+  await open("w | w", { dirty: false });
+  await act(async () =>
+    scoreStore.replaceDocument(song("w | w"), { filePath: "/song.quavrelle", dirty: true }),
+  );
+  await choose("file.save");
+  await choose("file.close");
+  await eventually(() => expect(windowStore.getState().sequencePort).toBeNull());
+  const { file } = globalThis.quavrelle!;
+  const disk = Promise.withResolvers<void>();
+  const read = file.read;
+  vi.spyOn(file, "read").mockImplementationOnce(async (request) => {
+    await disk.promise;
+    return read(request);
+  });
+  await act(async () => host.openPath("/song.quavrelle"));
+  await act(() => userEvent.keyboard(" "));
+  await act(async () => disk.resolve());
+  await eventually(() => expect(windowStore.getState().sequencePort?.isPlaying()).toBe(true));
+});
+
+test("beats are pasted into the score, never into a text", async () => {
+  await open("q q q q");
+  await scoreIsShown();
+  await choose("edit.copy");
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", text);
+    return window.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+  };
+  expect(paste(String(host.clipboard))).toBe(false);
+  expect(paste("la la la")).toBe(true);
+});
+
 test("a song is exported as a MIDI file", async () => {
   await open("q q q q");
   host.chosenPath = "/song.mid";

@@ -68,7 +68,7 @@ export {
   whammyEditorTarget,
 } from "./beats.ts";
 export { copy, cut, paste } from "./clipboard.ts";
-export { extractBeats } from "./clipboard-payload.ts";
+export { extractBeats, parsePayload } from "./clipboard-payload.ts";
 export {
   advanceAtSongEnd,
   advanceCursor,

@@ -19,7 +19,7 @@ export {
   gpVersionAt,
   previewGpExportWarnings,
 } from "./export.ts";
-export { newDocument, openFromDialog, openPath, openSample, whenPathOpened } from "./open.ts";
+export { newDocument, openFromDialog, openPath, openSample, songOnItsWay } from "./open.ts";
 export { saveOpenDocument, saveToFile, saveToNewFile } from "./save.ts";
 export { addRecentFile, loadRecentFiles, showDocument } from "./show-document.ts";
 export {

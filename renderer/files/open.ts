@@ -24,15 +24,23 @@ export async function openFromDialog(): Promise<void> {
 }
 
 /** Opens a recent file, or one that the system hands over. Of several, the one asked for last stays open. */
-export function openPath(path: string): Promise<void> {
-  opening = readPath(path);
-  return opening;
+export const openPath = (path: string): Promise<void> => onItsWay(readPath(path));
+
+/** Opens a sample as a new song. The samples are loaded with the first one that is asked for. */
+export const openSample = (id: string): Promise<void> => onItsWay(readSample(id));
+
+let opening: Promise<void> | null = null;
+
+/** Settles when the song asked for last is open, or could not be opened. Null while none is on its way. */
+export const songOnItsWay = (): Promise<void> | null => opening;
+
+function onItsWay(song: Promise<void>): Promise<void> {
+  const ended = song.finally(() => {
+    if (opening === ended) opening = null;
+  });
+  opening = ended;
+  return ended;
 }
-
-let opening: Promise<void> = Promise.resolve();
-
-/** Settles when the file asked for last is open, or could not be opened. */
-export const whenPathOpened = (): Promise<void> => opening;
 
 async function readPath(path: string): Promise<void> {
   clearError();
@@ -47,8 +55,7 @@ async function readPath(path: string): Promise<void> {
   }
 }
 
-/** Opens a sample as a new song. The samples are loaded with the first one that is asked for. */
-export async function openSample(id: string): Promise<void> {
+async function readSample(id: string): Promise<void> {
   clearError();
   const request = nextRequest();
   try {
