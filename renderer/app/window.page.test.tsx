@@ -1,3 +1,4 @@
+import { LOCALES } from "@quavrelle/i18n";
 import { song } from "@quavrelle/model/testing";
 import { act } from "react";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
@@ -9,7 +10,7 @@ import { moveTrackTo, scoreStore, selectTrack } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { flushAutosave, listRecoveries, restoreRecovery, showDocument } from "../files/index.ts";
 import { pedalboardStore } from "../sound/index.ts";
-import { uiSettingsStore, windowStore } from "../state/index.ts";
+import { publishLocale, uiSettingsStore, windowStore } from "../state/index.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
 
 const drawing = createStore(() => ({ fault: null as unknown }));
@@ -29,6 +30,8 @@ beforeEach(async () => {
 afterEach(async () => {
   await unmount();
   drawing.setState({ fault: null });
+  await uiSettingsStore.setLocalePreference("en");
+  publishLocale("en");
   vi.restoreAllMocks();
 });
 
@@ -382,8 +385,10 @@ describe.each([
   [1024, 700],
   [1280, 840],
 ])("in a window of %i x %i", (width, height) => {
-  test("the bars hold all their tools side by side", async () => {
+  test.each(LOCALES)("the bars hold all their tools side by side: %s", async (locale) => {
     await page.viewport(width, height);
+    await act(() => uiSettingsStore.setLocalePreference(locale));
+    publishLocale(locale);
     await open("q q");
     await scoreIsShown();
     await act(async () => uiSettingsStore.setLayoutMode("horizontal"));
