@@ -22,10 +22,10 @@ import {
   StepperInput,
 } from "../controls/index.ts";
 import {
+  enterTuplet,
   setKeySignature,
   setSection,
   setTimeSignature,
-  setTuplet,
   TIME_DENOMINATORS,
   TUPLET_DENOMINATORS,
 } from "../editing/index.ts";
@@ -190,7 +190,7 @@ function SignatureForm({ barIndex, finish, ...props }: SignatureFormProps) {
 /** Makes tuplets of the selected beats. */
 export const TupletDialog = () => (
   <Edited find={(model, { focus }) => getBeat(model, focus)}>
-    {(_, finish) => <TupletButtons onChoose={(numerator) => finish(setTuplet(numerator))} />}
+    {(_, finish) => <TupletButtons onChoose={(numerator) => finish(enterTuplet(numerator))} />}
   </Edited>
 );
 

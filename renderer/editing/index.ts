@@ -54,7 +54,6 @@ export {
   setRest,
   setStrum,
   setTremolo,
-  setTuplet,
   setWah,
   setWhammy,
   TUPLET_DENOMINATORS,
@@ -102,6 +101,7 @@ export {
   currentInputDots,
   currentInputDuration,
   enterFret,
+  enterTuplet,
   followNoteLength,
   inInputLength,
 } from "./input-length.ts";

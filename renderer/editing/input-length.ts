@@ -10,7 +10,7 @@ import {
 } from "@quavrelle/model";
 import { uiSettingsStore } from "../state/index.ts";
 import { setDuration } from "./beats.ts";
-import { keepTime, keepTimeOfOne } from "./keep-time.ts";
+import { keepTime, keepTimeOfOne, startTuplet } from "./keep-time.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
 import { scoreStore } from "./score-store.ts";
 
@@ -35,6 +35,10 @@ export function applyInputDuration(value: NoteValue): EditCommand {
 /** What typing a fret does: `setFret` with the input's length, and nothing behind it moves. */
 export const enterFret = (fret: number, dots?: Dots): EditCommand =>
   keepTime(setFret(fret, currentInputDuration(), dots));
+
+/** Makes tuplets of the selected beats; one at the cursor stands there whole, of notes of the input's length. */
+export const enterTuplet = (numerator: number | null): EditCommand =>
+  startTuplet(numerator, currentInputDuration());
 
 /** The same for a command that adds a note: a rest, or a voice without beats, takes it in the input's length. */
 export const inInputLength = (add: EditCommand): EditCommand =>

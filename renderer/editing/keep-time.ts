@@ -4,6 +4,7 @@ import {
   barCapacityTicks,
   beatDurationTicks,
   type CommandResult,
+  compact,
   createRestBeat,
   durationTicks,
   type EditCommand,
@@ -11,14 +12,18 @@ import {
   isCollapsed,
   NOTE_VALUES,
   type NoteValue,
+  type SongModel,
   TICK_TOLERANCE,
   type TimeSignature,
+  type Tuplet,
   timeSignatureAt,
+  updateBeat,
   updateVoice,
   voiceAt,
   voiceBeatOffsetTicks,
   voiceTotalTicks,
 } from "@quavrelle/model";
+import { setTuplet, withLength } from "./beats.ts";
 import { restsLasting, spliceAt } from "./steps.ts";
 
 /**
@@ -36,7 +41,7 @@ export const keepTime =
     if (!before || !after) return result;
     const free = beatDurationTicks(before) - beatDurationTicks(after);
     if (Math.abs(free) <= TICK_TOLERANCE || (free > 0 && !before.isRest)) return result;
-    return withRestsBehind(result, focus, Math.min(free, spareTicks(result, focus)));
+    return withRestsBehind(result, focus, Math.min(free, spareTicks(result, focus)), after.tuplet);
   };
 
 /** The same for a command that changes all selected beats: when that is only one. */
@@ -45,13 +50,55 @@ export const keepTimeOfOne =
   (state) =>
     (isCollapsed(state.selection) ? keepTime(command) : command)(state);
 
+/**
+ * Makes the beat under the cursor the first of a tuplet that rests complete, so that nothing behind it moves. A rest takes
+ * the given value for it. Where there is no room for that, and on a range, only the beats themselves change.
+ */
+export const startTuplet =
+  (numerator: number | null, value: NoteValue): EditCommand =>
+  (state) => {
+    const { model, selection } = state;
+    const { focus } = selection;
+    const before = getBeat(model, focus);
+    const change = setTuplet(numerator);
+    if (numerator === null || !before || before.tuplet || !isCollapsed(selection)) return change(state);
+    const sized = updateBeat(model, focus, (beat) => (beat.isRest ? withLength(beat, value, 0) : beat));
+    const started = change({ model: sized, selection });
+    if (!started) return null;
+    const first = getBeat(started.model, focus)!;
+    const { duration, dots, tuplet } = first;
+    const others = Array.from({ length: numerator - 1 }, () =>
+      compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet: tuplet && { ...tuplet } }),
+    );
+    const free = beatDurationTicks(before) - numerator * beatDurationTicks(first);
+    const last = { ...focus, beatIndex: focus.beatIndex + others.length };
+    const whole = withRestsBehind(spliceBehind(started, focus, 0, others), last, free, undefined);
+    const ticksIn = (song: SongModel) => voiceTotalTicks(voiceAt(song, focus)!);
+    const room = Math.max(ticksIn(model), barCapacities(model)[focus.barIndex] ?? 0);
+    return ticksIn(whole.model) > room + TICK_TOLERANCE ? change(state) : whole;
+  };
+
 /** Lets the rests behind the beat grow by the time that is free, or shrink when it is less than none. */
-function withRestsBehind(result: CommandResult, focus: Focus, free: number): CommandResult {
+function withRestsBehind(
+  result: CommandResult,
+  focus: Focus,
+  free: number,
+  tuplet: Tuplet | undefined,
+): CommandResult {
   const at = focus.beatIndex + 1;
   const { beats } = voiceAt(result.model, focus)!;
   const signature = timeSignatureAt(result.model.masterBars, focus.barIndex)!;
-  const { removed, added } = restsInstead(beats, at, free, groupTicks(signature));
-  if (removed === 0 && added.length === 0) return result;
+  const { removed, added } = restsInstead(beats, at, free, groupTicks(signature), tuplet);
+  return removed === 0 && added.length === 0 ? result : spliceBehind(result, focus, removed, added);
+}
+
+function spliceBehind(
+  result: CommandResult,
+  focus: Focus,
+  removed: number,
+  added: readonly BeatModel[],
+): CommandResult {
+  const at = focus.beatIndex + 1;
   const model = updateVoice(result.model, focus, (voice) => ({
     ...voice,
     beats: voice.beats.toSpliced(at, removed, ...added),
@@ -77,8 +124,8 @@ function restsInstead(
   at: number,
   free: number,
   group: number,
+  tuplet: Tuplet | undefined,
 ): { readonly removed: number; readonly added: readonly BeatModel[] } {
-  const { tuplet } = beats[at - 1]!;
   const start = voiceBeatOffsetTicks(beats, at);
   let left = free;
   for (let removed = 0; ; removed += 1) {

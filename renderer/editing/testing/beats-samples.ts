@@ -46,7 +46,7 @@ import {
   toggleSlashed,
   toggleTap,
 } from "../beats.ts";
-import { keepTimeOfOne } from "../keep-time.ts";
+import { keepTimeOfOne, startTuplet } from "../keep-time.ts";
 import type { CommandSamples } from "./samples.ts";
 
 const value = fc.constantFrom(...NOTE_VALUES);
@@ -75,6 +75,9 @@ export const samples: CommandSamples = {
   toggleDot: fc.constant(toggleDot()),
   toggleDoubleDot: fc.constant(toggleDoubleDot()),
   setTuplet: fc.constantFrom(null, 3, 4, 5, 12).map(setTuplet),
+  "setTuplet as it is entered": fc
+    .tuple(fc.constantFrom(3, 5), value)
+    .map((parameters) => startTuplet(...parameters)),
   toggleRest: fc.constant(toggleRest()),
   setRest: fc.tuple(value, maybe(dots)).map((length) => setRest(...length)),
   setNoteBeatRhythm: fc
