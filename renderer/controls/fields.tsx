@@ -6,6 +6,7 @@ import {
   type MouseEvent,
   type PointerEvent,
   type ReactNode,
+  type RefObject,
   use,
   useRef,
   useState,
@@ -64,7 +65,6 @@ export function NumberField({
   const [draft, setDraft] = useDraft(value, display);
   const submitsAtOnce = use(SubmitsAtOnce);
   const input = useRef<HTMLInputElement>(null);
-  const drag = useRef<{ startX: number; startValue: number; to: number | null } | null>(null);
 
   function commit(next: number) {
     const clamped = clamp(next, min, max);
@@ -110,36 +110,14 @@ export function NumberField({
     }
   }
 
-  function startScrub(event: PointerEvent<HTMLElement>) {
-    const isOnField = !(event.target as Element).closest("button");
-    if (!scrub || disabled || event.button !== 0 || !isOnField) return;
-    if (document.activeElement === input.current) return;
-    event.preventDefault();
-    event.currentTarget.setPointerCapture(event.pointerId);
-    drag.current = { startX: event.clientX, startValue: value, to: null };
-  }
-
-  function moveScrub(event: PointerEvent<HTMLElement>) {
-    if (!drag.current) return;
-    const distance = event.clientX - drag.current.startX;
-    if (drag.current.to === null && Math.abs(distance) < SCRUB_THRESHOLD) return;
-    const moved = drag.current.startValue + Math.round(distance) * step * stepFactor(event);
-    drag.current.to = clamp(moved, min, max);
-    setDraft(display(drag.current.to));
-  }
-
-  function endScrub() {
-    const ended = drag.current;
-    drag.current = null;
-    if (!ended) return;
-    if (ended.to !== null) return commit(ended.to);
-    input.current?.focus();
-  }
-
-  function cancelScrub() {
-    if (drag.current) setDraft(null);
-    drag.current = null;
-  }
+  const scrubHandlers = useScrub({
+    input,
+    value,
+    isEnabled: scrub && !disabled,
+    valueAfter: (start, steps) => clamp(start + steps * step, min, max),
+    onMove: (moved) => setDraft(moved === null ? null : display(moved)),
+    onEnd: commit,
+  });
 
   const className = classes(
     "numfield",
@@ -148,14 +126,7 @@ export function NumberField({
     disabled && "is-disabled",
   );
   return (
-    <span
-      className={className}
-      style={{ width }}
-      onPointerDown={startScrub}
-      onPointerMove={moveScrub}
-      onPointerUp={endScrub}
-      onPointerCancel={cancelScrub}
-    >
+    <span className={className} style={{ width }} {...scrubHandlers}>
       {prefix != null && <span className="affix">{prefix}</span>}
       <input
         ref={input}
@@ -200,6 +171,51 @@ export function NumberField({
       )}
     </span>
   );
+}
+
+interface ScrubOptions {
+  input: RefObject<HTMLInputElement | null>;
+  value: number;
+  isEnabled: boolean;
+  valueAfter: (start: number, steps: number) => number;
+  /** Hears where the drag stands, and null when it is given up. */
+  onMove: (value: number | null) => void;
+  onEnd: (value: number) => void;
+}
+
+/**
+ * Handlers for a number that is dragged sideways, one step a pixel: from anywhere on its field but the buttons, and not
+ * while somebody types there. A press without a drag goes into the input.
+ */
+function useScrub({ input, value, isEnabled, valueAfter, onMove, onEnd }: ScrubOptions) {
+  const drag = useRef<{ startX: number; startValue: number; to: number | null } | null>(null);
+  return {
+    onPointerDown: (event: PointerEvent<HTMLElement>) => {
+      const isOnField = !(event.target as Element).closest("button");
+      if (!isEnabled || event.button !== 0 || !isOnField || document.activeElement === input.current) return;
+      event.preventDefault();
+      event.currentTarget.setPointerCapture(event.pointerId);
+      drag.current = { startX: event.clientX, startValue: value, to: null };
+    },
+    onPointerMove: (event: PointerEvent<HTMLElement>) => {
+      if (!drag.current) return;
+      const distance = event.clientX - drag.current.startX;
+      if (drag.current.to === null && Math.abs(distance) < SCRUB_THRESHOLD) return;
+      drag.current.to = valueAfter(drag.current.startValue, Math.round(distance) * stepFactor(event));
+      onMove(drag.current.to);
+    },
+    onPointerUp: () => {
+      const ended = drag.current;
+      drag.current = null;
+      if (!ended) return;
+      if (ended.to === null) input.current?.focus();
+      else onEnd(ended.to);
+    },
+    onPointerCancel: () => {
+      if (drag.current) onMove(null);
+      drag.current = null;
+    },
+  };
 }
 
 /** A drag counts from this many pixels on; less is a click into the field. */
