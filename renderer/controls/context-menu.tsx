@@ -1,7 +1,6 @@
 import {
   autoUpdate,
   FloatingNode,
-  FloatingPortal,
   FloatingTree,
   safePolygon,
   useClick,
@@ -18,9 +17,8 @@ import {
 } from "@floating-ui/react";
 import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from "react";
 import { classes } from "./classes.ts";
-import { FloatingFocus } from "./floating-focus.tsx";
 import { IconChevronRight } from "./icons/marks.tsx";
-import { type MenuItem, MenuLevel, useMenuRow, useMenuRows } from "./menus.tsx";
+import { type MenuItem, MenuPanel, useMenuRow, useMenuRows } from "./menus.tsx";
 import { listPlacement } from "./placement.ts";
 import { useListDismiss } from "./use-list-dismiss.ts";
 
@@ -49,7 +47,7 @@ function RootMenu({ x, y, items, onClose, ariaLabel }: ContextMenuProps) {
   const [activeIndex, setActiveIndex] = useState<number | null>(null);
   const rows = useMenuRows();
   const nodeId = useFloatingNodeId();
-  const { refs, floatingStyles, context } = useFloating({
+  const { refs, context } = useFloating({
     nodeId,
     open: true,
     onOpenChange: (isOpen) => {
@@ -82,26 +80,18 @@ function RootMenu({ x, y, items, onClose, ariaLabel }: ContextMenuProps) {
 
   return (
     <FloatingNode id={nodeId}>
-      <FloatingPortal>
-        <FloatingFocus context={context} modal={false} initialFocus={refs.floating}>
-          <div
-            ref={refs.setFloating}
-            role="menu"
-            className="dropdown-menu context-menu"
-            aria-label={ariaLabel}
-            style={floatingStyles}
-            {...getFloatingProps({ onKeyDown: keepKeys })}
-          >
-            <MenuLevel
-              items={items}
-              rows={rows}
-              navigation={{ activeIndex, getItemProps }}
-              onPick={pick}
-              Branch={SubMenu}
-            />
-          </div>
-        </FloatingFocus>
-      </FloatingPortal>
+      <MenuPanel
+        context={context}
+        focus={{ initialFocus: refs.floating }}
+        className="context-menu"
+        ariaLabel={ariaLabel}
+        panelProps={getFloatingProps({ onKeyDown: keepKeys })}
+        items={items}
+        rows={rows}
+        navigation={{ activeIndex, getItemProps }}
+        onPick={pick}
+        Branch={SubMenu}
+      />
     </FloatingNode>
   );
 }
@@ -114,7 +104,7 @@ function SubMenu({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) =>
   const nodeId = useFloatingNodeId();
   useOnlyOpenSibling(nodeId, isOpen, setOpen);
 
-  const { refs, floatingStyles, context } = useFloating({
+  const { refs, context } = useFloating({
     nodeId,
     open: isOpen,
     onOpenChange: setOpen,
@@ -163,26 +153,18 @@ function SubMenu({ item, onPick }: { item: MenuItem; onPick: (item: MenuItem) =>
         </span>
       </button>
       {isOpen && (
-        <FloatingPortal>
-          <FloatingFocus context={context} modal={false} initialFocus={-1} returnFocus={false}>
-            <div
-              ref={refs.setFloating}
-              role="menu"
-              className="dropdown-menu context-menu context-submenu"
-              aria-label={typeof item.label === "string" ? item.label : undefined}
-              style={floatingStyles}
-              {...getFloatingProps({ onKeyDown: keepKeys })}
-            >
-              <MenuLevel
-                items={item.children ?? []}
-                rows={rows}
-                navigation={{ activeIndex, getItemProps }}
-                onPick={onPick}
-                Branch={SubMenu}
-              />
-            </div>
-          </FloatingFocus>
-        </FloatingPortal>
+        <MenuPanel
+          context={context}
+          focus={{ initialFocus: -1, returnFocus: false }}
+          className="context-menu context-submenu"
+          ariaLabel={typeof item.label === "string" ? item.label : undefined}
+          panelProps={getFloatingProps({ onKeyDown: keepKeys })}
+          items={item.children ?? []}
+          rows={rows}
+          navigation={{ activeIndex, getItemProps }}
+          onPick={onPick}
+          Branch={SubMenu}
+        />
       )}
     </FloatingNode>
   );

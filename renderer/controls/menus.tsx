@@ -1,5 +1,7 @@
 import {
   autoUpdate,
+  type FloatingContext,
+  type FloatingFocusManagerProps,
   FloatingList,
   FloatingNode,
   FloatingPortal,
@@ -20,6 +22,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { classes } from "./classes.ts";
 import { FloatingFocus } from "./floating-focus.tsx";
 import { stopGridKeys } from "./keys.ts";
 import { listPlacement } from "./placement.ts";
@@ -61,7 +64,7 @@ export function DropdownMenu({ items, onClose, ariaLabel, returnFocus = true }: 
   const [activeIndex, setActiveIndex] = useState<number | null>(null);
   const rows = useMenuRows();
   const nodeId = useFloatingNodeId();
-  const { refs, elements, floatingStyles, context } = useFloating({
+  const { refs, elements, context } = useFloating({
     nodeId,
     open: true,
     onOpenChange: (isOpen) => {
@@ -93,28 +96,19 @@ export function DropdownMenu({ items, onClose, ariaLabel, returnFocus = true }: 
     <FloatingNode id={nodeId}>
       <span hidden ref={hangOnParent} />
       {elements.reference && (
-        <FloatingPortal>
-          <FloatingFocus context={context} modal={false} returnFocus={returnFocus} initialFocus={-1}>
-            <div
-              ref={refs.setFloating}
-              role="menu"
-              className="dropdown-menu"
-              aria-label={ariaLabel}
-              style={floatingStyles}
-              {...getFloatingProps({ onKeyDown: stopGridKeys })}
-            >
-              <MenuLevel
-                items={items}
-                rows={rows}
-                navigation={{ activeIndex, getItemProps }}
-                onPick={(item) => {
-                  item.onSelect();
-                  onClose();
-                }}
-              />
-            </div>
-          </FloatingFocus>
-        </FloatingPortal>
+        <MenuPanel
+          context={context}
+          focus={{ returnFocus, initialFocus: -1 }}
+          ariaLabel={ariaLabel}
+          panelProps={getFloatingProps({ onKeyDown: stopGridKeys })}
+          items={items}
+          rows={rows}
+          navigation={{ activeIndex, getItemProps }}
+          onPick={(item) => {
+            item.onSelect();
+            onClose();
+          }}
+        />
       )}
     </FloatingNode>
   );
@@ -159,7 +153,14 @@ export function MenuAnchor({ label, items, children, returnFocus = true }: MenuA
   );
 }
 
-interface MenuLevelProps {
+interface MenuPanelProps {
+  context: FloatingContext;
+  /** Where the keyboard goes when the panel opens and closes. */
+  focus: Pick<FloatingFocusManagerProps, "initialFocus" | "returnFocus">;
+  className?: string;
+  ariaLabel: string | undefined;
+  /** What the interactions of the menu add to the panel. */
+  panelProps: Record<string, unknown>;
   items: readonly MenuItem[];
   rows: MenuRows;
   navigation: MenuNavigation;
@@ -168,18 +169,42 @@ interface MenuLevelProps {
   Branch?: ComponentType<{ item: MenuItem; onPick: (item: MenuItem) => void }>;
 }
 
-/** The entries of one level, in order. */
-export function MenuLevel({ items, rows, navigation, onPick, Branch }: MenuLevelProps) {
+/** A menu, or one level of it, over the page: its entries in order. */
+export function MenuPanel({
+  context,
+  focus,
+  className,
+  ariaLabel,
+  panelProps,
+  items,
+  rows,
+  navigation,
+  onPick,
+  Branch,
+}: MenuPanelProps) {
   return (
-    <MenuNavigationContext value={navigation}>
-      <FloatingList elementsRef={rows.elements} labelsRef={rows.labels}>
-        {items.map((item) => {
-          if (item.divider) return <hr key={item.key} />;
-          if (item.children && Branch) return <Branch key={item.key} item={item} onPick={onPick} />;
-          return <MenuEntry key={item.key} item={item} onPick={onPick} />;
-        })}
-      </FloatingList>
-    </MenuNavigationContext>
+    <FloatingPortal>
+      <FloatingFocus context={context} modal={false} {...focus}>
+        <div
+          ref={context.refs.setFloating}
+          role="menu"
+          className={classes("dropdown-menu", className)}
+          aria-label={ariaLabel}
+          style={context.floatingStyles}
+          {...panelProps}
+        >
+          <MenuNavigationContext value={navigation}>
+            <FloatingList elementsRef={rows.elements} labelsRef={rows.labels}>
+              {items.map((item) => {
+                if (item.divider) return <hr key={item.key} />;
+                if (item.children && Branch) return <Branch key={item.key} item={item} onPick={onPick} />;
+                return <MenuEntry key={item.key} item={item} onPick={onPick} />;
+              })}
+            </FloatingList>
+          </MenuNavigationContext>
+        </div>
+      </FloatingFocus>
+    </FloatingPortal>
   );
 }
 
