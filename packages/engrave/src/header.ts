@@ -1,6 +1,5 @@
 import {
   type Chord,
-  derivedShortName,
   isSameList,
   midiToneName,
   type PageText,
@@ -14,6 +13,7 @@ import { text, textWidth } from "./draw.ts";
 import { chordDiagramSize, emitChordDiagram, showsDiagram } from "./marks/chord-diagram.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./page-texts.ts";
+import { briefName } from "./system/brackets.ts";
 
 /** The song's page texts, the tunings and the chords of the shown tracks; of all tracks when none is shown. */
 export function measureScoreHeader(
@@ -120,7 +120,7 @@ const USUAL_TUNINGS: readonly (readonly number[])[] = [
   TRACK_PRESETS.bass.tuning,
 ];
 
-const shownName = ({ name, shortName }: TrackModel): string => shortName?.trim() || derivedShortName(name);
+const shownName = ({ name, shortName }: TrackModel): string => shortName?.trim() || briefName(name, 16);
 
 interface ChordRow {
   readonly chords: readonly { readonly chord: Chord; readonly x: number }[];

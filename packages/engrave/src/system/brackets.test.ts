@@ -93,9 +93,14 @@ const namesOf = (model: SongModel) => {
 test.each<[string, SongModel, string[], string[]]>([
   ["short names on the first system", duo, ["Ld.", "Bs."], []],
   [
-    "the beginning of names without a short one",
-    named("guitar: w\nbass: w", ["Lead guitar"]),
-    ["Lead guita", "Bass"],
+    "without them, the words that have room beside the staves",
+    named(
+      "guitar: w\nbass: w\ndrums: w",
+      ["Guitar (Drop D)"],
+      ["Bass in the background"],
+      ["Percussionists"],
+    ),
+    ["Guitar (Drop D)", "Bass in the", "Percussion"],
     [],
   ],
   ["no such name for a track alone", named("guitar: w", ["Lead guitar"]), [], []],

@@ -1,10 +1,9 @@
-import {
-  type BracketExtendMode,
-  derivedShortName,
-  type SongModel,
-  type TrackNameMode,
-  type TrackNameOrientation,
-  type TrackNamePolicy,
+import type {
+  BracketExtendMode,
+  SongModel,
+  TrackNameMode,
+  TrackNameOrientation,
+  TrackNamePolicy,
 } from "@quavrelle/model";
 import { glyphAdvance, type Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight, text, textWidth } from "../draw.ts";
@@ -170,11 +169,20 @@ function slotsOf(
   // Beside others everyone must know whose staff it is.
   const isAlone = groups.length === 1;
   return groups.flatMap(({ trackIndexes, firstStaff, lastStaff }) => {
-    const { name: fullName, shortName = isAlone ? "" : derivedShortName(fullName) } =
-      song.tracks[trackIndexes[0]!]!;
+    const {
+      name: fullName,
+      shortName = isAlone ? "" : briefName(fullName, lastStaff > firstStaff ? 16 : 10),
+    } = song.tracks[trackIndexes[0]!]!;
     const name = mode === "fullName" ? fullName : shortName;
     return name.trim() ? [{ firstStaff, lastStaff, text: name, orientation }] : [];
   });
+}
+
+/** The name, or as many of its words as have room; a single word is cut. */
+export function briefName(name: string, room: number): string {
+  if (name.length <= room) return name;
+  const words = name.slice(0, room + 1).replace(/\s+\S*$/, "");
+  return words.slice(0, room);
 }
 
 /** The room left of the brackets that the widest name needs; 0 without names. */
