@@ -230,6 +230,8 @@ interface StepperInputProps {
   onCommit: (value: number) => void;
   ariaLabel?: string | undefined;
   disabled?: boolean;
+  /** Ready to be typed over when it appears. */
+  autoFocus?: boolean;
   /** With it the value is shown in this form, and only the buttons change it. */
   format?: (value: number) => string;
   prefix?: ReactNode;
@@ -244,6 +246,7 @@ export function StepperInput({
   onCommit,
   ariaLabel,
   disabled = false,
+  autoFocus = false,
   format,
   prefix,
 }: StepperInputProps) {
@@ -286,6 +289,8 @@ export function StepperInput({
           max={max}
           step={step}
           disabled={disabled}
+          // biome-ignore lint/a11y/noAutofocus: only dialogs ask for it, for what they are opened to change
+          autoFocus={autoFocus}
           value={draft}
           onChange={(event) => setDraft(event.target.value)}
           onBlur={commitDraft}

@@ -157,6 +157,7 @@ function SignatureForm({ barIndex, finish, ...props }: SignatureFormProps) {
       <Setting label={t("dialog.timeKey.time")}>
         <StepperInput
           ariaLabel={t("dialog.timeKey.numerator")}
+          autoFocus
           min={1}
           max={MAX_NUMERATOR}
           value={time.numerator}
