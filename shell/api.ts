@@ -335,6 +335,8 @@ export interface Dialogs {
     window: ShellWindow | null,
     options: { defaultPath: string; filters: readonly FileFilter[] },
   ): Promise<ChosenFile | null>;
+  /** Tells of a file that the user opened without a dialog: the next ones start beside it. */
+  startNear(path: string): void;
   /** Gives the index of the pressed button. */
   message(options: MessageOptions): Promise<number>;
 }

@@ -73,7 +73,11 @@ export const registerFileChannels = ({
   });
 
   channels.answer(ipcChannels.fileRead, ({ path }) =>
-    withScopedAccess([path], async () => ({ bytes: await read(path) })),
+    withScopedAccess([path], async () => {
+      const bytes = await read(path);
+      dialogs.startNear(path);
+      return { bytes };
+    }),
   );
 
   channels.answer(ipcChannels.fileWrite, ({ path, bytes }) =>

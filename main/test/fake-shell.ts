@@ -170,6 +170,7 @@ export const createFakeShell = (
     dialogs: {
       openFile: vi.fn(async () => null),
       saveFile: vi.fn(async () => null),
+      startNear: vi.fn(),
       message: vi.fn(async () => 0),
     },
     clipboard: { readText: vi.fn(async () => ""), writeText: vi.fn(async () => {}) },

@@ -1,5 +1,5 @@
 import type { Dialogs, FileFilter, ShellWindow } from "../api.ts";
-import { splitDefaultPath } from "../system/folders.ts";
+import { splitDefaultPath, startNear } from "../system/folders.ts";
 import type { ChromiumWindow } from "./window.ts";
 import type { Windows } from "./windows.ts";
 
@@ -32,6 +32,7 @@ export const createDialogs = (windows: Pick<Windows, "front" | "open">): Dialogs
   return {
     openFile: (window, { filters }) => askFile("open", window, "", filters),
     saveFile: (window, { defaultPath, filters }) => askFile("save", window, defaultPath, filters),
+    startNear,
     message: async (options) => {
       const front = windows.front();
       const window = front ?? (await windows.open({ width: 460, height: 220 }, { isBare: true }));

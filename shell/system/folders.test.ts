@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { folderAnswers, splitDefaultPath } from "./folders.ts";
+import { folderAnswers, splitDefaultPath, startNear } from "./folders.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "folders-"));
 beforeAll(() => {
@@ -38,6 +38,11 @@ test.each([
 test("the dialog starts where the path leads as far as it exists", async () => {
   const place = await splitDefaultPath(join(folder, "Live", "gone", "song.pdf"));
   expect(place).toEqual({ folder: join(folder, "Live"), name: "song.pdf" });
+});
+
+test("a bare name goes where the file is that was opened last", async () => {
+  startNear(join(folder, "Live", "song.quavrelle"));
+  expect(await splitDefaultPath("song.pdf")).toEqual({ folder: join(folder, "Live"), name: "song.pdf" });
 });
 
 test("the way to a folder that was chosen in the root names the root once", async () => {

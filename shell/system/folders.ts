@@ -23,10 +23,15 @@ const existingFolder = async (path: string): Promise<string> => {
   }
 };
 
-/** Where the last file went. */
+/** Where the last file went, or came from. */
 let lastFolder = join(homedir(), "Documents");
 
-/** Where a file dialog starts: a bare name goes where the last file went. */
+/** The next file dialogs start beside this file. */
+export const startNear = (path: string): void => {
+  lastFolder = dirname(path);
+};
+
+/** Where a file dialog starts: a bare name goes to the last folder. */
 export const splitDefaultPath = async (path: string): Promise<{ folder: string; name: string }> => ({
   folder: await existingFolder(isAbsolute(path) ? dirname(path) : lastFolder),
   name: basename(path),
