@@ -14,6 +14,9 @@ const NOTE = "metNoteQuarterUp";
 /** Between the words and the note sign, in staff spaces. */
 const LABEL_GAP = 0.4;
 
+/** Between a tempo and the word of the gradual change that begins there, in staff spaces. */
+const WORD_GAP = 0.8;
+
 /** Tempo marks, and the dashes of gradual changes between them. */
 export const tempo: MeasureMark = (_, { masterBar }, metrics) => {
   const { tempoChanges, tempoRamps } = masterBar.context;
@@ -75,8 +78,8 @@ function measureTempo(
     return { position, bpm, label: name, labelWidth, value, valueWidth: widthOf(value) };
   });
   const pieces = (ramps ?? []).map(({ from, to, markIndex, continues, ...ramp }) => {
-    const word = ramp.word && ` ${ramp.word}`;
-    return { from, to, markIndex, continues, word, wordWidth: widthOf(word ?? "") };
+    const wordWidth = ramp.word ? WORD_GAP + widthOf(ramp.word) : 0;
+    return { from, to, markIndex, continues, word: ramp.word, wordWidth };
   });
   const height = glyphHeight(NOTE) * metrics.tempoNoteScale + metrics.effectBandPadding;
   return { marks, ramps: pieces, height };
@@ -148,7 +151,7 @@ function emitRamps(
     const lineX = x + wordWidth * pxPerSpace + gap / 2;
     const endMark = marks.findLastIndex((candidate) => candidate.position === to);
     const endX = continues ? bar.contentX + bar.contentWidth : (markXs[endMark] ?? xAt(to)) - gap;
-    const words = word ? [text(word, x, textY, textSize)] : [];
+    const words = word ? [text(word, x + WORD_GAP * pxPerSpace, textY, textSize)] : [];
     return [...words, ...dashedRun(lineX, endX, textY, { dash, gap, thickness })];
   });
 }
