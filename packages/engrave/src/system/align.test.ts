@@ -113,6 +113,24 @@ test.each([
   }
 });
 
+test("beats stay evenly spaced around a grace note, also where there is some room to spare", () => {
+  const grace = { duration: "eighth", type: "beforeBeat", notes: [{ octave: 5, tone: 2 }] };
+  const model = withFields(song("piano: q q q q"), { "tracks[0].bars[0].voices[0].beats[2].grace": grace });
+  const [system] = systemsOf(model, { width: 250 }) as [AlignedSystem];
+  const beats = system.bars[0]!.staves[0]!.columns.filter(({ column }) => !column.isGrace);
+  const xs = beats.map((placed) => columnOnTimeX(placed, "standard", PX));
+  const widths = xs.slice(1).map((x, index) => x - xs[index]!);
+  expect(Math.max(...widths) / Math.min(...widths)).toBeLessThan(1.3);
+});
+
+test("in a narrow bar a lone note is as far from the end as from the start", () => {
+  const [system] = systemsOf(song("piano: w | w | w | w"), { width: 270 }) as [AlignedSystem];
+  const bar = system.bars[1]!;
+  const [note] = bar.staves[0]!.columns;
+  const x = columnOnTimeX(note!, "standard", PX);
+  expect(bar.contentX + bar.contentWidth - x).toBeGreaterThanOrEqual(x - bar.contentX - 0.001);
+});
+
 test("stored widths hold when every bar of a system has one, and are reported otherwise", () => {
   const scaled = (...scales: (number | undefined)[]) => {
     const model = song("piano: w | w | w");

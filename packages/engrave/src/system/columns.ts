@@ -149,11 +149,12 @@ export function placeOnGrid(
 
 /**
  * Where the notes of a bar begin in its content. The margin before them gives way when they need its room: that of the
- * bar's number still keeps them off the bar line.
+ * bar's number still keeps them off the bar line. It grows no faster than they do, or the last note would stand nearer
+ * to the bar line than the first.
  */
 function contentStart(needed: number, room: number, metrics: EngraveMetrics): number {
   const { marginBeforeFirstNote, marginAfterLastNote } = metrics;
-  return clamp(room - needed - marginAfterLastNote, 0, marginBeforeFirstNote);
+  return clamp((room - needed - marginAfterLastNote) / 2, 0, marginBeforeFirstNote);
 }
 
 /**

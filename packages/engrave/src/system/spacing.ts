@@ -27,13 +27,15 @@ export function spacingOf(
   for (const [index, width] of even.entries()) {
     if (gaps[index]!.ticks > 0) unit = Math.max(unit, width / growth[index]!);
   }
+  const ample = even.map((width, index) => (isTimed(gaps[index]!) ? growth[index]! * unit : width));
   return {
     tight: summed(least),
     bearable: summed(
       evened(withoutGraces, gaps, values, BEARABLE).map((width, index) => Math.max(width, least[index]!)),
     ),
     even: summed(even),
-    ample: summed(even.map((width, index) => (gaps[index]!.ticks > 0 ? growth[index]! * unit : width))),
+    // Grace notes widen the step that they stand in.
+    ample: summed(gaps.every(isTimed) ? ample : evened(ample, gaps, values, EVEN)),
     growth: summed(growth),
   };
 }
