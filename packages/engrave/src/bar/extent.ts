@@ -1,7 +1,7 @@
 import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import { tentDirection, whammyHelperStrings } from "../bends/helper-heads.ts";
 import { bendReach, whammyReach } from "../bends/measure-bends.ts";
-import { tabArcReach } from "../links/arcs.ts";
+import { joinSameBeats, tabArcReach } from "../links/arcs.ts";
 import { besideLines } from "../links/emit-connections.ts";
 import { aboveBands, belowBands, raise, widestBands } from "../marks/bands.ts";
 import { barNumberBandHeight } from "../marks/bar-number.ts";
@@ -223,7 +223,9 @@ function includeArcs(
 ): void {
   const staff = { top: 0, lineGap: 1, lineCount };
   const halfLabel = metrics.effectTextSize / 2;
-  for (const { kind, variant, voiceIndex, string, from, to, side } of links) {
+  const labelled = links.filter(({ kind, variant }) => kind !== "tie" && variant !== "shift");
+  for (const link of links) {
+    const { variant, voiceIndex, string, from, to, side } = link;
     if (variant === "shift") continue;
     const end = from ?? to!;
     const beat = staffBeats.find(
@@ -241,7 +243,9 @@ function includeArcs(
     const isBelow = side ? side === "down" : beat.direction === "up";
     const outwards = isBelow ? 1 : -1;
     const label = besideLines(y + outwards * (arc + metrics.onNoteGap + halfLabel), isBelow, staff);
-    const edge = kind === "tie" ? y + outwards * arc : label + outwards * halfLabel;
+    // The label of a chord stands outside its ties.
+    const hasLabel = labelled.some((other) => joinSameBeats(other, link));
+    const edge = hasLabel ? label + outwards * halfLabel : y + outwards * arc;
     include(ink, Math.min(y, edge), Math.max(y, edge));
   }
 }

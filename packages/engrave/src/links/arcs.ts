@@ -103,16 +103,14 @@ const COVERED_STRINGS = 3;
 
 /** The side of a link between two chords. All links take that of most of them where two would cross. */
 function sideInChord(link: BarLink, links: readonly BarLink[]): ArcSide | undefined {
-  const chord = links.filter(
-    (other) =>
-      other.side &&
-      other.voiceIndex === link.voiceIndex &&
-      isSameNote(other.from, link.from) &&
-      isSameNote(other.to, link.to),
-  );
+  const chord = links.filter((other) => other.side && joinSameBeats(other, link));
   if (!chord.some((upper) => chord.some((lower) => faceEachOther(upper, lower)))) return link.side;
   return 2 * chord.filter(({ side }) => side === "down").length > chord.length ? "down" : "up";
 }
+
+/** Whether two links lead from one chord to the same other one. */
+export const joinSameBeats = (a: BarLink, b: BarLink): boolean =>
+  a.voiceIndex === b.voiceIndex && isSameNote(a.from, b.from) && isSameNote(a.to, b.to);
 
 const isSameNote = (a: LinkAnchor | undefined, b: LinkAnchor | undefined): boolean =>
   a?.beat === b?.beat && a?.graceIndex === b?.graceIndex;

@@ -19,8 +19,7 @@ import type { NoteAnchor, NoteAnchorLookup } from "./note-anchors.ts";
 export function emitConnections(context: ConnectionContext): readonly Primitive[] {
   const { metrics, pxPerSpace: px } = context;
   const primitives: Primitive[] = [];
-  /** A chord has one label for each text. */
-  const labels = new Map<string, { readonly label: string; readonly sites: LabelSite[] }>();
+  const chords = new Map<string, ChordArcs>();
   for (const link of context.links) {
     const placed = placeLink(link, context);
     if (!placed) continue;
@@ -30,19 +29,24 @@ export function emitConnections(context: ConnectionContext): readonly Primitive[
     const arc = emitArc(placed, isDown, context);
     if (!arc) continue;
     primitives.push(arc);
-    const label = labelOf(placed);
-    if (!label) continue;
     const { from, to, voiceIndex } = link;
-    const key = [voiceIndex, from?.bar, from?.beat, from?.graceIndex, to?.bar, to?.beat, label].join(":");
-    const sites = labels.get(key)?.sites ?? [];
+    const key = [voiceIndex, from?.bar, from?.beat, from?.graceIndex, to?.bar, to?.beat].join(":");
+    const chord: ChordArcs = chords.get(key) ?? { labelled: new Map(), ties: [] };
+    chords.set(key, chord);
     const { start, segments } = arc;
     const { to: end } = segments[0]!;
     const slope = Math.abs(end.y - start.y) / Math.max(px, end.x - start.x);
-    sites.push({ middle: curveMiddle(arc), slope, isDown });
-    labels.set(key, { label, sites });
+    const site = { middle: curveMiddle(arc), slope, isDown };
+    const label = labelOf(placed);
+    if (label) chord.labelled.set(label, [...(chord.labelled.get(label) ?? []), site]);
+    else if (link.kind === "tie") chord.ties.push(site);
   }
-  for (const { label, sites } of labels.values()) {
-    primitives.push(emitLabel(label, pickLabelSite(sites), context));
+  for (const { labelled, ties } of chords.values()) {
+    // Two labels outside the ties would stand on each other.
+    const others = labelled.size === 1 ? ties : [];
+    for (const [label, sites] of labelled) {
+      primitives.push(emitLabel(label, pickLabelSite(sites, others), context));
+    }
   }
   for (const { bar, voiceIndex, beat, string, variant } of context.marks) {
     const note = context.anchorsOf(bar)?.(voiceIndex, beat, string);
@@ -150,11 +154,16 @@ interface LabelSite {
   readonly isDown: boolean;
 }
 
-/** The outermost arc on the side that most arcs take. */
-function pickLabelSite(sites: readonly LabelSite[]): LabelSite {
-  const below = sites.filter((site) => site.isDown);
-  const isDown = 2 * below.length >= sites.length;
-  const candidates = isDown ? below : sites.filter((site) => !site.isDown);
+/** The arcs from one chord to the next. It has one label for each text. */
+interface ChordArcs {
+  readonly labelled: Map<string, readonly LabelSite[]>;
+  readonly ties: LabelSite[];
+}
+
+/** The outermost arc on the side that most of the label's own arcs take: among ties it could not be read. */
+function pickLabelSite(sites: readonly LabelSite[], ties: readonly LabelSite[]): LabelSite {
+  const isDown = 2 * sites.filter((site) => site.isDown).length >= sites.length;
+  const candidates = [...sites, ...ties].filter((site) => site.isDown === isDown);
   const isOutside = (a: LabelSite, b: LabelSite) =>
     isDown ? a.middle.y > b.middle.y : a.middle.y < b.middle.y;
   return candidates.reduce((best, site) => (isOutside(site, best) ? site : best));

@@ -82,6 +82,19 @@ test("strings hammered together have an arc each, none across another, and one l
   expect(labels[0]!.y).toBeGreaterThan(Math.max(...curves.map((curve) => curve.segments[1]!.control1.y)));
 });
 
+test("the label of a note hammered within tied ones stands outside their ties", () => {
+  const [first, second] = ["tracks[0].bars[0].voices[0].beats[0]", "tracks[0].bars[0].voices[0].beats[1]"];
+  const { labels, curves } = arcs("h@1:0,2:1,3:0,4:2 h@1:0,2:1,3:2,4:2", {
+    "tracks[0].showStandardNotation": true,
+    "tracks[0].showTablature": false,
+    [`${first}.notes[2].hammerPullToNext`]: true,
+    ...Object.fromEntries([0, 1, 3].map((note) => [`${second}.notes[${note}].tiedToPrevious`, true])),
+  });
+  expect(curves).toHaveLength(4);
+  expect(labels).toHaveLength(1);
+  expect(labels[0]!.y).toBeGreaterThan(Math.max(...curves.map((curve) => curve.segments[1]!.control1.y)));
+});
+
 test("the arcs of two strings don't meet between them", () => {
   const { curves } = arcs("h@2:1,5:1+slide=legato h@2:2,5:3");
   expect(new Set(curves.map(bulgesDown)).size).toBe(1);
