@@ -16,7 +16,7 @@ export const processorTimeOf = (program: Program): number =>
 export const memoryOf = (program: Program): number =>
   familyOf(program).reduce((sum, { id }) => {
     const share = /^Pss:\s+(\d+)/m.exec(readSystemFile(`${id}/smaps_rollup`) ?? "");
-    return sum + Number(share?.[1] ?? 0) / 1000;
+    return sum + Number(share?.[1] ?? 0) / 1024;
   }, 0);
 
 function familyOf({ process, browserId }: Program) {

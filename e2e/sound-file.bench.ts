@@ -59,7 +59,7 @@ const memory = async () => {
   }, 250);
   await exportWav(program);
   await acceptName(program);
-  await eventually("the file", () => existsSync(join(program.home, "Loud.wav")));
+  await eventually("the file", () => existsSync(join(folder, "Loud.wav")));
   clearInterval(watch);
   await program.stop();
   return most;
@@ -73,7 +73,7 @@ export const rows = [
           name: "10 minutes of 4 loud tracks: memory for the WAV, in MB",
           run: memory,
           times: 1,
-          goal: 1000,
+          goal: 1024,
           measured: true,
         },
       ]

@@ -15,7 +15,7 @@ export interface PageHandlers {
 
 /** The shell's end of one loaded page's transport. It dies with the page; what is sent afterwards is lost. */
 export class PageEnd {
-  readonly #incoming = new Map<number, Buffer[]>();
+  readonly #incoming = new Map<number, Buffer<ArrayBuffer>>();
   /** The names of the byte arrays that are held for the page. */
   readonly #held = new Set<string>();
   readonly #receiver: Promise<string>;
@@ -54,10 +54,10 @@ export class PageEnd {
     if (text.startsWith("[")) this.#hear(text);
     else if (comma < 0) this.#hear(new TextDecoder().decode(this.#take(Number(text))));
     else {
-      const number = Number(text.slice(0, comma));
-      const pieces = this.#incoming.get(number) ?? [];
-      this.#incoming.set(number, pieces);
-      pieces.push(Buffer.from(text.slice(comma + 1), "base64"));
+      const [number, length, at] = text.slice(0, comma).split("/").map(Number) as [number, number, number];
+      const whole = this.#incoming.get(number) ?? Buffer.alloc(length);
+      this.#incoming.set(number, whole);
+      whole.write(text.slice(comma + 1), at, "base64");
     }
   }
 
@@ -93,15 +93,9 @@ export class PageEnd {
 
   /** What has arrived in pieces under this number. */
   #take(number: number): Uint8Array {
-    const pieces = this.#incoming.get(number) ?? [];
+    const whole = this.#incoming.get(number);
     this.#incoming.delete(number);
-    const whole = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0));
-    let at = 0;
-    for (const piece of pieces) {
-      whole.set(piece, at);
-      at += piece.length;
-    }
-    return whole;
+    return new Uint8Array(whole?.buffer ?? []);
   }
 
   async #answer(id: number, channel: string, payload: unknown): Promise<void> {

@@ -82,7 +82,7 @@ const TAIL_SECONDS = 4;
 /** So many pieces are rendered side by side: each takes a processor, and 60 MB. */
 const PIECES = 8;
 /** The same for a song that is too long to be rendered at one go: its file takes room, too. */
-const PIECES_OF_LONG_SONG = 6;
+const PIECES_OF_LONG_SONG = 4;
 /** Each piece begins with some seconds from before that are not heard: short ones would cost more than they save. */
 const SHORTEST_PIECE = 5168 * QUANTUM;
 /** What is rendered has to find room in memory. */

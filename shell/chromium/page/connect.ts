@@ -7,8 +7,9 @@ type Spoken =
   ["request", id: number, channel: string, payload: unknown] | ["notice", channel: string, payload: unknown];
 
 /**
- * What a page says, as JSON. `bytes` lists the numbers of the byte arrays that went before, each in pieces
- * of the form "12,AbCd…": number and base64. A long message goes in pieces too, and then its number alone.
+ * What a page says, as JSON. `bytes` lists the numbers of the byte arrays that went before, each in pieces of the form
+ * "12/300000/262144,AbCd…": number, length of the whole, place in it, and base64. A long message goes in pieces too,
+ * and then its number alone.
  */
 export type PageMessage = ["hello", PageRole] | [...Spoken, bytes: number[]];
 
@@ -67,14 +68,14 @@ export const connectPage = (
     }
   });
 
-  /** Sends at once, unless something long has to go before in pieces. */
+  /** Sends at once, unless something long has to go before in pieces. Its bytes must stay as they are meanwhile. */
   const send = (...spoken: Spoken) => {
     const pieces: (() => void)[] = [];
     const cut = (bytes: Uint8Array) => {
       const number = nextNumber++;
       for (let at = 0; at < bytes.length; at += PIECE) {
         const piece = bytes.subarray(at, at + PIECE) as Uint8Array & { toBase64(): string };
-        pieces.push(() => postText(`${number},${piece.toBase64()}`));
+        pieces.push(() => postText(`${number}/${bytes.length}/${at},${piece.toBase64()}`));
       }
       return number;
     };
@@ -82,7 +83,7 @@ export const connectPage = (
     // The numbers are found on the way, and so stand last.
     const message = JSON.stringify([...spoken, numbers], (_, value) => {
       if (!(value instanceof Uint8Array)) return value;
-      const number = cut(value.slice());
+      const number = cut(value);
       numbers.push(number);
       return { $bytes: number };
     });
