@@ -22,6 +22,8 @@ async function openWindow(): Promise<Page> {
   await page.locator(".score-surface canvas").first().waitFor();
   const model = song(`guitar: ${GUITAR}\nguitar: ${GUITAR}\nbass: ${BASS}\ndrums: ${BASS}`);
   await page.evaluate((long) => globalThis.__quavrelleDebug!.forceModelForTest(long), model);
+  // The sound is being built; a user who writes has it already.
+  await page.waitForTimeout(3000);
   return page;
 }
 
