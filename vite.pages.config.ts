@@ -21,7 +21,8 @@ export default defineConfig({
     rolldownOptions: {
       input: [here("renderer/index.html"), here("renderer/print.html")],
       output: {
-        // The browser compiles files side by side, each on a core of its own: the start waits for the largest.
+        // The browser compiles files side by side, each on a core of its own: the start waits for the largest. A module
+        // belongs to the first group that it fits.
         codeSplitting: {
           groups: [
             { name: "react", test: /node_modules\/(react|react-dom|scheduler)\// },

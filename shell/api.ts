@@ -183,7 +183,10 @@ export interface WindowOptions {
   pageArguments?: readonly string[];
 }
 
-/** The page's end of the channels, as the bridge script receives it. Payloads as for `PageChannels`. */
+/**
+ * The page's end of the channels, as the bridge script receives it. Payloads as for `PageChannels`. Their bytes must not
+ * change any more: they are not copied, and long ones take a while to leave.
+ */
 export interface PageTransport {
   readonly arguments: readonly string[];
   /** Rejects with an Error that carries the handler's message and nothing more. */

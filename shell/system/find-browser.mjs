@@ -53,5 +53,8 @@ const runs = (file) => {
 export const findBrowser = () =>
   process.env.QUAVRELLE_BROWSER || [...onPath(), ...usualPlaces()].find(runs) || null;
 
-/** Flags for every start. Only root has to do without the sandbox; "--test-type" keeps the browser from complaining about it. */
+/**
+ * Flags for every start. Only root has to do without the sandbox; "--test-type" keeps the browser from complaining
+ * about it.
+ */
 export const sandboxFlags = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];

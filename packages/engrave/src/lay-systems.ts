@@ -171,7 +171,10 @@ class SystemDrawing implements EmittedSystem {
   }
 }
 
-/** Draws an aligned system, from what lies beneath to what lies on top. `lastFrames` are those that its bars were drawn with last. */
+/**
+ * Draws an aligned system, from what lies beneath to what lies on top. `lastFrames` are those that its bars were drawn
+ * with last.
+ */
 function emitSystem(
   system: AlignedSystem,
   metrics: EngraveMetrics,

@@ -99,11 +99,11 @@ const isHeaderAlone = ({ pages }: DocumentPlan): boolean => (pages?.placements[0
 
 const pageCountOf = ({ pages }: DocumentPlan): number => (pages?.placements.at(-1)?.page ?? -1) + 1;
 
-/** The parts of its size at which a song may be printed instead. */
-const SMALLER = [0.95, 0.9, 0.85, 0.79];
-
 /** Staves 5 mm high. No song gets smaller only to save paper. */
 const LEAST_SCALE = 0.79;
+
+/** The parts of its size at which a song may be printed instead. */
+const SMALLER = [0.95, 0.9, 0.85, LEAST_SCALE];
 
 /** How much more paper than needed a larger print may take. */
 const SPARE = 1.07;

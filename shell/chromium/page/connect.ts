@@ -68,7 +68,7 @@ export const connectPage = (
     }
   });
 
-  /** Sends at once, unless something long has to go before in pieces. Its bytes must stay as they are meanwhile. */
+  /** Sends at once, unless something long has to go before in pieces. */
   const send = (...spoken: Spoken) => {
     const pieces: (() => void)[] = [];
     const cut = (bytes: Uint8Array) => {
