@@ -115,7 +115,8 @@ function* chordsOf(
     const voice = beats.length > 0 ? partAt(masterBars[barIndex]!, [staffIndex, voiceIndex]) : null;
     const places = beatPlaces(voice);
     for (const [index, { grace, notes }] of beats.entries()) {
-      const change = at + (changes[index] ?? NO_CHANGE);
+      const change = changes[index] ?? NO_CHANGE;
+      const first = at;
       const { graces, main } = places[index] ?? {};
       const steps = [
         ...graceStepsOf(grace).map((step, graceIndex) => [graces?.[graceIndex], step] as const),
@@ -128,7 +129,8 @@ function* chordsOf(
             ? [{ barIndex, note, path: [staffIndex, voiceIndex, row!, noteIndex], isGrace: row !== main, at }]
             : [],
         );
-        yield { places: chord, change };
+        // A beat whose notes changed may have done so in each step of its grace notes.
+        yield { places: chord, change: change === 0 ? at : first + change };
         at += 1;
       }
     }

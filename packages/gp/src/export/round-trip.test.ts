@@ -392,6 +392,21 @@ test("a keyboard's tied notes sound on beside others, and keep their pitch where
   ]);
 });
 
+test("a keyboard's note that is tied to the last of its own grace notes keeps its pitch", async () => {
+  const beat = `${FIRST_BEATS}[0]`;
+  const held = { octave: 4, tone: 11 };
+  const grace = { type: "beforeBeat", duration: "eighth", notes: [{ octave: 3, tone: 0 }] };
+  const edited = withFields(song("piano: w"), {
+    [`${beat}.notes`]: [{ ...held, tiedToPrevious: true }],
+    [`${beat}.grace`]: { ...grace, run: [{ notes: [held] }] },
+  });
+  const { archive: seed } = await archiveFromModelSeedless(
+    withFields(song("piano: rw"), { [`${beat}.grace`]: { ...grace, notes: [{ octave: 5, tone: 0 }, held] } }),
+  );
+  const { archive } = archiveFromModel(edited, seed);
+  expect(songIn(archive).tracks[0]!.bars[0]!.voices[0]!.beats[0]!.notes).toMatchObject([held]);
+});
+
 /** Fields for which the file has no words, or not for each of their values at each place. */
 const UNSAID = [
   ...["pageTexts", "pedalboards", "systemBreaks"],
