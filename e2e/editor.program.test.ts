@@ -62,6 +62,7 @@ test("work that a crash cut off comes back", async () => {
 
   const next = await startForTest({ home: first.home });
   await button(next.document, "Restore").click();
+  await scoreIn(next.document);
   next.press("Right", "5", "ctrl+s");
   await acceptName(next);
   const file = join(first.home, "Untitled Song.quavrelle");

@@ -1,14 +1,18 @@
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { relative } from "node:path";
 import { build } from "./build.mjs";
 import { root, runTool } from "./run.mjs";
 import { ensureBrowser, ensurePackages, ensureTestPrograms } from "./setup.mjs";
 
 const totals = { passed: 0, failed: 0, skipped: 0 };
+/** What failed, said once more at the end: a long log is often read, or kept, from there. */
+const failures = [];
 
 const check = async (name, work) => {
   const good = await work;
   totals[good ? "passed" : "failed"] += 1;
   console.log(`${good ? "ok" : "FAILED"}: ${name}`);
+  if (!good) failures.push(name);
 };
 
 const zero = (code) => code === 0;
@@ -29,13 +33,17 @@ const tests = async (project) => {
   totals.passed += counted.numPassedTests;
   totals.skipped += counted.numPendingTests + counted.numTodoTests;
   totals.failed += counted.numFailedTests || (code === 0 ? 0 : 1);
+  for (const file of counted.testResults)
+    for (const { status, fullName, failureMessages } of file.assertionResults)
+      if (status === "failed")
+        failures.push(`${relative(root, file.name)} > ${fullName}\n${failureMessages[0]}`);
 };
 
 const readCounts = (report) => {
   try {
     return JSON.parse(readFileSync(report, "utf8"));
   } catch {
-    return { numPassedTests: 0, numFailedTests: 1, numPendingTests: 0, numTodoTests: 0 };
+    return { numPassedTests: 0, numFailedTests: 1, numPendingTests: 0, numTodoTests: 0, testResults: [] };
   }
 };
 
@@ -53,6 +61,7 @@ await tests("unit");
 await tests("page");
 await tests("program");
 
+for (const failure of failures) console.log(`FAILED: ${failure}`);
 const skipped = totals.skipped ? `, ${totals.skipped} skipped` : "";
 console.log(`${totals.passed} passed, ${totals.failed} failed${skipped}`);
 process.exit(totals.failed ? 1 : 0);
