@@ -16,13 +16,13 @@ export const createDialogs = (windows: Pick<Windows, "front" | "open">): Dialogs
     defaultPath: string,
     filters: readonly FileFilter[],
   ) => {
-    const place = await splitDefaultPath(defaultPath);
-    const frame = ((window as ChromiumWindow | null) ?? windows.front())?.frame;
-    const question = JSON.stringify([purpose, place, filters]);
+    const question = JSON.stringify([purpose, defaultPath, filters]);
     // A key that is held down, or pressed again before the dialog came, means that dialog.
     if (asked.has(question)) return null;
     asked.add(question);
     try {
+      const place = await splitDefaultPath(defaultPath);
+      const frame = ((window as ChromiumWindow | null) ?? windows.front())?.frame;
       const path = await frame?.ask("file", { purpose, ...place, filters });
       return path ? { path } : null;
     } finally {
