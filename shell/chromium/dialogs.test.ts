@@ -11,9 +11,9 @@ test("a window asks for the same file once, however often the key was pressed", 
   const again = openSong();
   const other = dialogs.saveFile(null, { defaultPath: "song.wav", filters: [] });
   expect(await again).toBeNull();
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  await expect.poll(() => answers).toHaveLength(2);
   for (const answer of answers) answer("/song");
   expect(await Promise.all([first, other])).toEqual([{ path: "/song" }, { path: "/song" }]);
   void openSong();
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(3));
+  await expect.poll(() => ask.mock.calls).toHaveLength(3);
 });
