@@ -10,9 +10,10 @@ import {
 } from "@quavrelle/model";
 import { uiSettingsStore } from "../state/index.ts";
 import { setDuration } from "./beats.ts";
-import { keepTime, keepTimeOfOne, startTuplet } from "./keep-time.ts";
+import { keepTime, keepTimeOfOne } from "./keep-time.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
 import { scoreStore } from "./score-store.ts";
+import { clearTuplets, startTuplet } from "./tuplets.ts";
 
 /*
  * How long the next entered note is: as the user chose, or as the note under the cursor.
@@ -36,9 +37,9 @@ export function applyInputDuration(value: NoteValue): EditCommand {
 export const enterFret = (fret: number, dots?: Dots): EditCommand =>
   keepTime(setFret(fret, currentInputDuration(), dots));
 
-/** Makes tuplets of the selected beats; one at the cursor stands there whole, of notes of the input's length. */
+/** Makes tuplets of the selected beats, at a rest of notes of the input's length. Null makes plain beats. */
 export const enterTuplet = (numerator: number | null): EditCommand =>
-  startTuplet(numerator, currentInputDuration());
+  numerator === null ? clearTuplets() : startTuplet(numerator, currentInputDuration());
 
 /** The same for a command that adds a note: a rest, or a voice without beats, takes it in the input's length. */
 export const inInputLength = (add: EditCommand): EditCommand =>

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from "vitest";
 import { uiSettingsStore } from "../state/index.ts";
 import { changeDuration, setDuration, toggleDot } from "./beats.ts";
 import { inInputLength } from "./input-length.ts";
-import { keepTime, keepTimeOfOne, startTuplet } from "./keep-time.ts";
+import { keepTime, keepTimeOfOne } from "./keep-time.ts";
 import { addPercussionNote, addPitchedNote, setFret } from "./notes.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
 
@@ -46,9 +46,6 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
   ],
   ["a note draws the others near", "h h", cursor(0), keepTimeOfOne(changeDuration("shorter")), "q h"],
   ["as do several rests", "rh rh", range(0, 1), keepTimeOfOne(setDuration("quarter")), "rq rq"],
-  ["a triplet in an empty bar", "rw", cursor(0), startTuplet(3, "eighth"), "3(re re re) rq rh"],
-  ["one that a note begins", "q rq rh", cursor(0), startTuplet(3, "quarter"), "3(q rq rq) rh"],
-  ["one without room", "q q h", cursor(0), startTuplet(3, "quarter"), "3(q) q h"],
   ["drums", "drums: rw", cursor(0), inInputLength(addPercussionNote(at(0), 2)), "drums: q@2 rq rh"],
   ["keys", "piano: rw", cursor(0), inInputLength(addPitchedNote(at(0), 5, 0)), "piano: q@C4 rq rh"],
 ])("writing keeps the time: %s", (_, before, place, command, after) =>

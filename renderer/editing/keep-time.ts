@@ -4,7 +4,6 @@ import {
   barCapacityTicks,
   beatDurationTicks,
   type CommandResult,
-  compact,
   createRestBeat,
   durationTicks,
   type EditCommand,
@@ -12,18 +11,15 @@ import {
   isCollapsed,
   NOTE_VALUES,
   type NoteValue,
-  type SongModel,
   TICK_TOLERANCE,
   type TimeSignature,
   type Tuplet,
   timeSignatureAt,
-  updateBeat,
   updateVoice,
   voiceAt,
   voiceBeatOffsetTicks,
   voiceTotalTicks,
 } from "@quavrelle/model";
-import { setTuplet, withLength } from "./beats.ts";
 import { restsLasting, spliceAt } from "./steps.ts";
 
 /**
@@ -50,36 +46,8 @@ export const keepTimeOfOne =
   (state) =>
     (isCollapsed(state.selection) ? keepTime(command) : command)(state);
 
-/**
- * Makes the beat under the cursor the first of a tuplet that rests complete, so that nothing behind it moves. A rest takes
- * the given value for it. Where there is no room for that, and on a range, only the beats themselves change.
- */
-export const startTuplet =
-  (numerator: number | null, value: NoteValue): EditCommand =>
-  (state) => {
-    const { model, selection } = state;
-    const { focus } = selection;
-    const before = getBeat(model, focus);
-    const change = setTuplet(numerator);
-    if (numerator === null || !before || before.tuplet || !isCollapsed(selection)) return change(state);
-    const sized = updateBeat(model, focus, (beat) => (beat.isRest ? withLength(beat, value, 0) : beat));
-    const started = change({ model: sized, selection });
-    if (!started) return null;
-    const first = getBeat(started.model, focus)!;
-    const { duration, dots, tuplet } = first;
-    const others = Array.from({ length: numerator - 1 }, () =>
-      compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet: tuplet && { ...tuplet } }),
-    );
-    const free = beatDurationTicks(before) - numerator * beatDurationTicks(first);
-    const last = { ...focus, beatIndex: focus.beatIndex + others.length };
-    const whole = withRestsBehind(spliceBehind(started, focus, 0, others), last, free, undefined);
-    const ticksIn = (song: SongModel) => voiceTotalTicks(voiceAt(song, focus)!);
-    const room = Math.max(ticksIn(model), barCapacities(model)[focus.barIndex] ?? 0);
-    return ticksIn(whole.model) > room + TICK_TOLERANCE ? change(state) : whole;
-  };
-
 /** Lets the rests behind the beat grow by the time that is free, or shrink when it is less than none. */
-function withRestsBehind(
+export function withRestsBehind(
   result: CommandResult,
   focus: Focus,
   free: number,
@@ -92,7 +60,8 @@ function withRestsBehind(
   return removed === 0 && added.length === 0 ? result : spliceBehind(result, focus, removed, added);
 }
 
-function spliceBehind(
+/** Replaces so many beats behind the one under the cursor. */
+export function spliceBehind(
   result: CommandResult,
   focus: Focus,
   removed: number,

@@ -46,7 +46,8 @@ import {
   toggleSlashed,
   toggleTap,
 } from "../beats.ts";
-import { keepTimeOfOne, startTuplet } from "../keep-time.ts";
+import { keepTimeOfOne } from "../keep-time.ts";
+import { clearTuplets, startTuplet } from "../tuplets.ts";
 import type { CommandSamples } from "./samples.ts";
 
 const value = fc.constantFrom(...NOTE_VALUES);
@@ -78,6 +79,7 @@ export const samples: CommandSamples = {
   "setTuplet as it is entered": fc
     .tuple(fc.constantFrom(3, 5), value)
     .map((parameters) => startTuplet(...parameters)),
+  clearTuplets: fc.constant(clearTuplets()),
   toggleRest: fc.constant(toggleRest()),
   setRest: fc.tuple(value, maybe(dots)).map((length) => setRest(...length)),
   setNoteBeatRhythm: fc

@@ -6,13 +6,14 @@ import {
   beatStarts,
   DEFAULT_TIME_SIGNATURE,
   durationTicks,
+  groupVoiceTuplets,
   type NoteValue,
   type TimeSignature,
+  type TupletMembership,
   type VoiceModel,
 } from "@quavrelle/model";
 import { type BeamGroup, type StemEntry, type StemSource, staffBeatKey } from "../types/measured.ts";
 import { groupStemAuto, resolveStemDirection } from "./stems.ts";
-import { groupVoiceTuplets, type TupletMembership } from "./tuplets.ts";
 
 /** The beats of a bar that hang on one stem or beam, voice by voice. */
 export function buildBeamGroups(

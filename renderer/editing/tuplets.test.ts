@@ -1,0 +1,18 @@
+import type { EditCommand } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { cursor, edited, range } from "./testing/edited.ts";
+import { clearTuplets, startTuplet } from "./tuplets.ts";
+
+test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
+  ["in an empty bar", "rw", cursor(0), startTuplet(3, "eighth"), "3(re re re) rq rh"],
+  ["begun by a note", "q rq rh", cursor(0), startTuplet(3, "eighth"), "3(q rq rq) rh"],
+  ["in a full bar within the note", "q. e h", cursor(0), startTuplet(3, "quarter"), "3(e. re. re.) e h"],
+  ["of notes that are too few", "e e q h", range(0, 1), startTuplet(3, "quarter"), "3(e e re) q h"],
+  ["of another ratio", "3(e e e) rq h", cursor(1), startTuplet(5, "quarter"), "5(e e e re re) h"],
+  ["cleared at one of its notes", "3(e e e) re re h", cursor(1), clearTuplets(), "e e e re h"],
+  ["cleared with its rests", "q 3(q rq rq) q", cursor(3), clearTuplets(), "q q rq q"],
+  ["the others stay", "3(e e e e e e) h", cursor(4), clearTuplets(), "3(e e e) e e e h"],
+])("a tuplet stays whole: %s", (_, before, place, command, after) =>
+  expect(edited(before, place, command)?.model).toEqual(song(after)),
+);
