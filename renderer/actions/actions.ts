@@ -222,7 +222,7 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "file.print": { run: () => openDialog("pdf") },
   "file.close": { run: closeDocument },
 
-  "play.playPause": withPlayer((player) => player.playPause()),
+  "play.playPause": withPlayer(playPause),
   "play.fromStart": withPlayer((player) => {
     player.stop();
     player.play();
@@ -366,18 +366,37 @@ function inspectorField(field: "text" | "chordName" | "lyrics"): ActionEntry {
   };
 }
 
-/** Something for the player, which comes a moment after the document: what is asked of it before waits until then. */
+/** Something for the player. It comes a moment after the document, and then does what it was asked for last. */
 function withPlayer(run: (player: SequencePort) => void): ActionEntry {
   return {
     run: () => {
       const { sequencePort } = windowStore.getState();
-      if (sequencePort) return run(sequencePort);
-      const end = windowStore.subscribe(({ isStartScreen, sequencePort: player }) => {
-        if (!player && !isStartScreen) return;
-        end();
-        if (player) run(player);
-      });
+      if (sequencePort) run(sequencePort);
+      else whenPlayerComes(run);
     },
+  };
+}
+
+function playPause(player: SequencePort): void {
+  player.playPause();
+}
+
+/** Takes back what the player shall do when it comes; null when it shall do nothing. */
+let takeBack: (() => void) | null = null;
+
+/** Asked to play and then to pause before it is there, the player does neither. */
+function whenPlayerComes(run: (player: SequencePort) => void): void {
+  const isPause = takeBack !== null && run === playPause;
+  takeBack?.();
+  if (isPause) return;
+  const end = windowStore.subscribe(({ isStartScreen, sequencePort }) => {
+    if (!sequencePort && !isStartScreen) return;
+    takeBack?.();
+    if (sequencePort) run(sequencePort);
+  });
+  takeBack = () => {
+    end();
+    takeBack = null;
   };
 }
 

@@ -10,7 +10,7 @@ import { moveTrackTo, scoreStore, selectTrack } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { flushAutosave, listRecoveries, restoreRecovery, showDocument } from "../files/index.ts";
 import { pedalboardStore } from "../sound/index.ts";
-import { publishLocale, uiSettingsStore, windowStore } from "../state/index.ts";
+import { playbackStore, publishLocale, uiSettingsStore, windowStore } from "../state/index.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
 
 const drawing = createStore(() => ({ fault: null as unknown }));
@@ -72,7 +72,11 @@ test("the key that plays moves the song on, and stops it again", async () => {
   expect(port()?.isPlaying()).toBe(false);
 });
 
-test("a song that is still being opened plays as soon as it can, when asked to", async () => {
+test.each([
+  ["plays as soon as it can, when asked to", 1],
+  ["stays silent when asked to pause again", 2],
+  ["plays when asked once more", 3],
+])("a song that is still being opened %s", async (_, presses) => {
   await open("w | w", { dirty: false });
   await act(async () =>
     scoreStore.replaceDocument(song("w | w"), { filePath: "/song.quavrelle", dirty: true }),
@@ -87,10 +91,15 @@ test("a song that is still being opened plays as soon as it can, when asked to",
     await disk.promise;
     return read(request);
   });
+  const states = new Set<boolean>();
+  const leave = playbackStore.subscribe(({ isPlaying }) => states.add(isPlaying));
   await act(async () => host.openPath("/song.quavrelle"));
-  await act(() => userEvent.keyboard(" "));
+  for (let press = 0; press < presses; press += 1) await act(() => userEvent.keyboard(" "));
   await act(async () => disk.resolve());
-  await eventually(() => expect(windowStore.getState().sequencePort?.isPlaying()).toBe(true));
+  await eventually(() => expect(windowStore.getState().sequencePort).not.toBeNull());
+  expect(windowStore.getState().sequencePort?.isPlaying()).toBe(presses !== 2);
+  expect(states.has(true)).toBe(presses !== 2);
+  leave();
 });
 
 test("beats are pasted into the score, never into a text", async () => {

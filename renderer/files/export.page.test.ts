@@ -3,6 +3,7 @@ import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test, vi } from "vitest";
 import { scoreStore } from "../editing/index.ts";
+import { isDialogOpen } from "../state/index.ts";
 import { interpretFileBytes } from "./documents.ts";
 import { encodeGpExport, exportGp, previewGpExportWarnings } from "./export.ts";
 import { gpExport } from "./gp-export.ts";
@@ -39,6 +40,20 @@ test("the song that is exported is the one that was open when the user asked", a
   scoreStore.replaceDocument({ ...song("w"), title: "Second" });
   await exported;
   expect(saveFile).toHaveBeenCalledWith(expect.objectContaining({ defaultName: "First.gp" }));
+});
+
+test("keys pressed while a .gp file is prepared reach nothing", async () => {
+  const saveFile = vi.fn(async () => {
+    expect(isDialogOpen()).toBe(true);
+    return null;
+  });
+  vi.stubGlobal("quavrelle", { dialog: { saveFile } });
+  scoreStore.replaceDocument(song("w"));
+  const exported = exportGp();
+  expect(isDialogOpen()).toBe(true);
+  await exported;
+  expect(saveFile).toHaveBeenCalled();
+  expect(isDialogOpen()).toBe(false);
 });
 
 test("telling what a Guitar Pro file loses and writing it takes one export", async () => {

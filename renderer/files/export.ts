@@ -3,7 +3,7 @@ import type { ConversionWarning, SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
 import { audioRenderRequest } from "../sound/index.ts";
-import { clearError, openDialog, reportFailure, windowStore } from "../state/index.ts";
+import { beforeDialog, clearError, openDialog, reportFailure, windowStore } from "../state/index.ts";
 import {
   gpExportFilter,
   midiExportFilter,
@@ -27,7 +27,7 @@ export async function exportGp(): Promise<void> {
   const { model, gpSeed } = scoreStore.getState();
   const write = (told: readonly ConversionWarning[]) => writeGp(model, gpSeed, told);
   try {
-    const warnings = await previewGpExportWarnings(model, gpSeed);
+    const warnings = await beforeDialog(previewGpExportWarnings(model, gpSeed));
     if (warnings.length > 0) openDialog("exportGp", { warnings, onConfirm: () => void write(warnings) });
     else await write([]);
   } catch (error) {
@@ -59,7 +59,7 @@ async function exportGpViaDialog(
 ): Promise<string | null> {
   const { dialog, file } = getIpcClient();
   const place = { defaultName: suggestGpFileName(song.title), filters: [gpExportFilter()] };
-  const chosen = await dialog.saveFile(place);
+  const chosen = await beforeDialog(dialog.saveFile(place));
   if (!chosen) return null;
   const { path } = chosen;
   const { bytes, loss } = await exported(song, gpSeed ?? (await gpVersionAt(path, song)));
@@ -89,7 +89,7 @@ export async function exportMidi(): Promise<void> {
 
 /** Renders the song to a WAV file. Only one such export runs at a time. */
 export async function exportAudio(): Promise<void> {
-  const { isRenderingAudio, renderAudioWav } = await import("../sound/render/render-song.ts");
+  const { isRenderingAudio, renderAudioWav } = await beforeDialog(import("../sound/render/render-song.ts"));
   if (windowStore.getState().exportProgress !== null || isRenderingAudio()) return;
   clearError();
   windowStore.setState({ exportProgress: 0, isExportCancelled: false });

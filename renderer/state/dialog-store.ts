@@ -78,6 +78,16 @@ export function standOver(thing: symbol): () => void {
     dialogStore.setState(({ standing }) => ({ standing: standing.filter((other) => other !== thing) }));
 }
 
+/** Waits for what leads to a dialog: keys that are pressed before it stands are meant for nobody else. */
+export async function beforeDialog<Result>(preparation: Promise<Result>): Promise<Result> {
+  const letKeysThrough = standOver(Symbol("dialog on its way"));
+  try {
+    return await preparation;
+  } finally {
+    letKeysThrough();
+  }
+}
+
 /** Whether anything stands over the window that keys and menus must not reach past. */
 export const isDialogOpen = ({ open, standing }: DialogFields = dialogStore.getState()): boolean =>
   open !== null || standing.length > 0;

@@ -1,4 +1,5 @@
 export {
+  beforeDialog,
   closeDialog,
   type DialogProps,
   dialogStore,
