@@ -254,20 +254,26 @@ export function StepperInput({
   // Beside an input, whose arrow keys do the same, the buttons are no stops.
   const buttonStop = format ? 0 : -1;
   const [draft, setDraft] = useDraft(value, String);
+  const submitsAtOnce = use(SubmitsAtOnce);
 
-  function commitDraft() {
+  /** False when what was typed is no value for the field. */
+  function commitDraft(): boolean {
     const typed = defaultParse(draft);
+    const isValue = typed !== null && typed >= min && typed <= max;
     setDraft(null);
-    if (typed !== null && typed >= min && typed <= max && typed !== value) onCommit(typed);
+    if (isValue && typed !== value) onCommit(typed);
+    return isValue;
   }
 
   function handleKeyDown(event: KeyboardEvent) {
     // Without anything to commit or to take back, the keys are left to the dialog around the field.
     if (isComposing(event) || draft === String(value)) return;
-    if (event.key !== "Enter" && event.key !== "Escape") return;
-    event.preventDefault();
-    if (event.key === "Enter") commitDraft();
-    else setDraft(null);
+    if (event.key === "Enter") {
+      if (!commitDraft() || !submitsAtOnce) event.preventDefault();
+    } else if (event.key === "Escape") {
+      event.preventDefault();
+      setDraft(null);
+    }
   }
 
   function stepBy(distance: number) {

@@ -13,7 +13,14 @@ export {
 export { classes } from "./classes.ts";
 export { ContextMenu } from "./context-menu.tsx";
 export { CloseButton, DialogShell, EditButtons, Setting, useBusy } from "./dialog.tsx";
-export { EntryPlace, NumberField, type NumberFieldProps, StepperInput, TextField } from "./fields.tsx";
+export {
+  EntryPlace,
+  NumberField,
+  type NumberFieldProps,
+  StepperInput,
+  SubmitsAtOnce,
+  TextField,
+} from "./fields.tsx";
 export {
   backToScore,
   commitFocusedField,

@@ -41,7 +41,7 @@ test.each([
     "both",
     async () => {
       await button("E 4♯").click();
-      await type("Time signature numerator", "7");
+      await page.getByRole("spinbutton", { name: "Time signature numerator" }).fill("7");
     },
     ["command.setTimeSignature", "command.setKeySignature"],
   ],
@@ -51,6 +51,13 @@ test.each([
   await change();
   await button("Apply").click();
   expect(edits()).toEqual(labels);
+});
+
+test("signatures: a number and Enter are enough", async () => {
+  openBar({});
+  show(<TimeKeySignatureDialog />);
+  await userEvent.keyboard("5{Enter}");
+  expect(scoreStore.getState().model.masterBars[0]?.timeSignature).toEqual({ numerator: 5, denominator: 4 });
 });
 
 test("signatures: after a click on a key Enter applies it", async () => {

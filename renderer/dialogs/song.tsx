@@ -20,6 +20,7 @@ import {
   Select,
   Setting,
   StepperInput,
+  SubmitsAtOnce,
 } from "../controls/index.ts";
 import {
   enterTuplet,
@@ -155,14 +156,16 @@ function SignatureForm({ barIndex, finish, ...props }: SignatureFormProps) {
       footer={<EditButtons />}
     >
       <Setting label={t("dialog.timeKey.time")}>
-        <StepperInput
-          ariaLabel={t("dialog.timeKey.numerator")}
-          autoFocus
-          min={1}
-          max={MAX_NUMERATOR}
-          value={time.numerator}
-          onCommit={(numerator) => setTime({ ...time, numerator })}
-        />
+        <SubmitsAtOnce value={true}>
+          <StepperInput
+            ariaLabel={t("dialog.timeKey.numerator")}
+            autoFocus
+            min={1}
+            max={MAX_NUMERATOR}
+            value={time.numerator}
+            onCommit={(numerator) => setTime({ ...time, numerator })}
+          />
+        </SubmitsAtOnce>
         /
         <Select
           ariaLabel={t("dialog.timeKey.denominator")}

@@ -4,6 +4,7 @@ import {
   barCapacityTicks,
   beatDurationTicks,
   type CommandResult,
+  clamp,
   createRestBeat,
   durationTicks,
   type EditCommand,
@@ -24,8 +25,8 @@ import { restsLasting, spliceAt } from "./steps.ts";
 
 /**
  * The command, which changes the beat under the cursor, so that nothing behind that moves and a full bar stays full:
- * what it takes from a rest stays behind the beat, in rests that show the beats of the bar, and what the beat gains comes
- * from the rests behind it, as far as there are any. Notes that get shorter draw the others near.
+ * what the beat loses stays behind it, in rests that show the beats of the bar, and what it gains comes from what the bar
+ * lacked and from the rests behind it, as far as there are any. Notes that get shorter draw the next note near.
  */
 export const keepTime =
   (command: EditCommand): EditCommand =>
@@ -36,8 +37,9 @@ export const keepTime =
     const after = result && getBeat(result.model, focus);
     if (!before || !after) return result;
     const free = beatDurationTicks(before) - beatDurationTicks(after);
-    if (Math.abs(free) <= TICK_TOLERANCE || (free > 0 && !before.isRest)) return result;
-    return withRestsBehind(result, focus, Math.min(free, spareTicks(result, focus)), after.tuplet);
+    const next = getBeat(result.model, { ...focus, beatIndex: focus.beatIndex + 1 });
+    const leavesRest = before.isRest || (next && isPlainRest(next));
+    return free > 0 && !leavesRest ? result : withRestsBehind(result, focus, free, after.tuplet);
   };
 
 /** The same for a command that changes all selected beats: when that is only one. */
@@ -46,17 +48,24 @@ export const keepTimeOfOne =
   (state) =>
     (isCollapsed(state.selection) ? keepTime(command) : command)(state);
 
-/** Lets the rests behind the beat grow by the time that is free, or shrink when it is less than none. */
+/**
+ * Lets the rests behind the beat grow by the time that is free, or shrink when it is less than none, and no further than
+ * until the bar is full. Pickups and bars in free time are never full.
+ */
 export function withRestsBehind(
   result: CommandResult,
   focus: Focus,
   free: number,
   tuplet: Tuplet | undefined,
 ): CommandResult {
+  const capacity = barCapacities(result.model)[focus.barIndex];
+  const missing = capacity === undefined ? free : capacity - voiceTotalTicks(voiceAt(result.model, focus)!);
+  const change = clamp(missing, Math.min(free, 0), Math.max(free, 0));
+  if (Math.abs(change) <= TICK_TOLERANCE) return result;
   const at = focus.beatIndex + 1;
   const { beats } = voiceAt(result.model, focus)!;
   const signature = timeSignatureAt(result.model.masterBars, focus.barIndex)!;
-  const { removed, added } = restsInstead(beats, at, free, groupTicks(signature), tuplet);
+  const { removed, added } = restsInstead(beats, at, change, groupTicks(signature), tuplet);
   return removed === 0 && added.length === 0 ? result : spliceBehind(result, focus, removed, added);
 }
 
@@ -77,12 +86,6 @@ export function spliceBehind(
 }
 
 type Focus = CommandResult["selection"]["focus"];
-
-/** How much time the bar has left for rests. Pickups and bars in free time take any. */
-function spareTicks({ model }: CommandResult, focus: Focus): number {
-  const capacity = barCapacities(model)[focus.barIndex] ?? Number.POSITIVE_INFINITY;
-  return Math.max(0, capacity - voiceTotalTicks(voiceAt(model, focus)!));
-}
 
 /**
  * As many of the rests from there on as it takes until notes can write what is left of their time and the free one, and

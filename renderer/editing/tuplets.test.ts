@@ -7,6 +7,7 @@ import { clearTuplets, startTuplet } from "./tuplets.ts";
 test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
   ["in an empty bar", "rw", cursor(0), startTuplet(3, "eighth"), "3(re re re) rq rh"],
   ["begun by a note", "q rq rh", cursor(0), startTuplet(3, "eighth"), "3(q rq rq) rh"],
+  ["in a bar that was short", "e rq rh", cursor(0), startTuplet(3, "eighth"), "3(e re re) rq rh"],
   ["in a full bar within the note", "q. e h", cursor(0), startTuplet(3, "quarter"), "3(e. re. re.) e h"],
   ["of notes that are too few", "e e q h", range(0, 1), startTuplet(3, "quarter"), "3(e e re) q h"],
   ["of another ratio", "3(e e e) rq h", cursor(1), startTuplet(5, "quarter"), "5(e e e re re) h"],
