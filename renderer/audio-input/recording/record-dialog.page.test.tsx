@@ -6,6 +6,7 @@ import { show } from "../../controls/testing/controls-testing.tsx";
 import { deleteBar, scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { playbackStore } from "../../state/index.ts";
+import { audioInputStore } from "../audio-input-store.ts";
 import { type FakeGuitar, plugInGuitar } from "../testing/fake-guitar.ts";
 import { playPlucks } from "../testing/plucks.ts";
 import { RecordDialog } from "./record-dialog.tsx";
@@ -53,4 +54,25 @@ test("what is played to the clicks stands on the beat, however often the window 
     Array(4).fill({ duration: "quarter", notes: [{ string: 1, fret: 0 }] }),
   );
   expect(analysers).toHaveBeenCalledTimes(2);
+});
+
+test("when the instrument is unplugged, the take ends with what was played", async () => {
+  const guitar = await plugInGuitar();
+  open("w | w");
+  const engine = playToClicks(guitar);
+  show(<RecordDialog getEngine={() => engine} stopPlayback={() => {}} />);
+  const unplug = () => guitar.streams.at(-1)!.getTracks()[0]!.dispatchEvent(new Event("ended"));
+  audioInputStore.setEnabled(true);
+
+  await page.getByRole("button", { name: "Start Recording" }).click();
+  await expect.element(page.getByText("Count-in", { exact: true })).toBeInTheDocument();
+  unplug();
+  await expect.element(page.getByText("No notes were recorded. Try again.")).toBeInTheDocument();
+  await expect.element(page.getByText("No audio input device was found.")).toBeInTheDocument();
+
+  await page.getByRole("button", { name: "Start Recording" }).click();
+  await expect.element(page.getByText(/^[1-4] notes?$/)).toBeInTheDocument();
+  unplug();
+  await expect.element(page.getByRole("button", { name: "Record More" })).toBeInTheDocument();
+  expect(scoreStore.getState().model.tracks[0]?.bars[0]?.voices[0]?.beats[0]?.notes).toHaveLength(1);
 });

@@ -192,7 +192,7 @@ export class TakeRecorder {
 
   #giveBeat(time: number): void {
     while (this.#next.time < time + AHEAD_SECONDS) {
-      // What was missed while the instrument was unplugged would sound all at once.
+      // What was missed while nothing was heard would sound all at once.
       if (this.#next.time >= time)
         this.#options.click(this.#next.isDownbeat, this.#downbeatAt + this.#next.time);
       this.#coming.push(this.#next);

@@ -51,7 +51,7 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
   const [readout, setReadout] = useState(EMPTY_READOUT);
   useEffect(() => () => void endTake(), []);
 
-  const write = (request: TakeRequest, cursor: CursorPosition) => {
+  const writeFrom = (request: TakeRequest, cursor: CursorPosition) => {
     const recorded = endTake();
     // The score takes no edits while it plays, and a take can't be played again.
     if (playbackStore.getState().isPlaying) stopPlayback();
@@ -70,8 +70,14 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
       setPhase({ kind: "recording", request });
       const running = runTake(getEngine, request, setReadout);
       const letGo = holdSelection(collapseTo(request.cursor));
+      const write = () => writeFrom(request, cursorNow());
+      // Nobody can go on playing to clicks that have stopped: what was played by then is written.
+      const leaveInput = audioInputStore.subscribe(({ error }) => {
+        if (error) write();
+      });
       const stop = () => {
         letGo();
+        leaveInput();
         return running.stop();
       };
       // Written from the start of the bar on in which it began, wherever that stands by then.
@@ -80,7 +86,7 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
         const barIndex = focus.barIndex < 0 ? request.cursor.barIndex : focus.barIndex;
         return { ...focus, barIndex, beatIndex: 0 };
       };
-      takeStore.setState({ take: { stop, write: () => write(request, cursorNow()) } });
+      takeStore.setState({ take: { stop, write } });
     },
     write: () => takeStore.getState().take?.write(),
     discard: () => {
