@@ -121,7 +121,7 @@ export interface LineGap {
 
 /** The holes that a sign or a word on a staff needs, which its lines would cross out. Takes its ink. */
 export function gapsBehind(
-  ink: { readonly left: number; readonly right: number; readonly top: number; readonly bottom: number },
+  ink: Ink,
   { top, lineGap, lineCount }: Lines,
   pxPerSpace: number,
 ): readonly LineGap[] {
@@ -130,6 +130,14 @@ export function gapsBehind(
   return Array.from({ length: lineCount }, (_, line) => line)
     .filter(isCrossed)
     .map((line) => ({ line, left: ink.left - margin, right: ink.right + margin }));
+}
+
+/** What a sign covers. */
+export interface Ink {
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
 }
 
 /** Between a sign and the ends of a line, in staff spaces. */

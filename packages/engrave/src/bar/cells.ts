@@ -21,7 +21,7 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { FINGER_SIZE } from "../pitch/head-columns.ts";
 import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
 import { restGlyph } from "../rhythm/rests.ts";
-import { gapsBehind, type LineGap, stepsY, stringLine } from "../staves.ts";
+import { gapsBehind, type Ink, type LineGap, stepsY, stringLine } from "../staves.ts";
 import type { AlignedStaff, PlacedColumn } from "../types/aligned.ts";
 import type { ArticulationName, ColumnCell, PrefixGlyph, StaffBeat } from "../types/measured.ts";
 
@@ -180,23 +180,29 @@ const emitFingerings = (
 const HALF_FINGER = FINGER_SIZE / 2;
 
 /** The holes that the fingers of a cell need in the lines of the staff, which would cross them out. */
-export function fingeringGaps(
+export const fingeringGaps = (
   cell: ColumnCell,
   x: number,
   staff: AlignedStaff,
   scale: number,
-): readonly LineGap[] {
-  return emitFingerings(cell.fingerings, headStartX(cell, x, scale), staff, scale).flatMap((finger) => {
+): readonly LineGap[] => fingeringInk(cell, x, staff, scale).flatMap((ink) => gapsBehind(ink, staff, scale));
+
+/** Where the fingers of a cell are drawn. */
+export const fingeringInk = (
+  cell: ColumnCell,
+  x: number,
+  staff: AlignedStaff,
+  scale: number,
+): readonly Ink[] =>
+  emitFingerings(cell.fingerings, headStartX(cell, x, scale), staff, scale).map((finger) => {
     const { x0, x1, y0, y1 } = glyphMetrics(finger.glyph).bbox;
-    const ink = {
+    return {
       left: finger.x + x0 * finger.size,
       right: finger.x + x1 * finger.size,
       top: finger.y + y0 * finger.size,
       bottom: finger.y + y1 * finger.size,
     };
-    return gapsBehind(ink, staff, scale);
   });
-}
 
 /** The pitch that a pre-bent note starts from, as small heads in parentheses before it. */
 function emitBendPrefixHeads(

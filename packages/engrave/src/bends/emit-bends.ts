@@ -141,7 +141,15 @@ function hiddenTabNote(
   if (graceIndex !== undefined) return undefined;
   const middle = x + (cell.fretAxisWidth * pxPerSpace) / 2;
   const y = stringY(staff, string);
-  return { x: middle, y, halfWidth: 0, halfHeight: 0, stemDirection: "down", preNotesX: undefined };
+  return {
+    x: middle,
+    y,
+    halfWidth: 0,
+    halfHeight: 0,
+    stemDirection: "down",
+    preNotesX: undefined,
+    fingers: [],
+  };
 }
 
 /** On tablature, the points of a bend lie between its fret number and the end of the column. */

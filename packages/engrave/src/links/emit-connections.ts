@@ -9,7 +9,7 @@ import {
 } from "@quavrelle/paint";
 import { glyph, line, point, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { staffBottomOf } from "../staves.ts";
+import { type Ink, staffBottomOf } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { LinkEnd, SystemLink, SystemMark } from "../types/measured.ts";
 import { arcHeight, curveMiddle, tieCurve } from "./arcs.ts";
@@ -80,6 +80,8 @@ interface PlacedLink {
   readonly end: Point;
   /** Where slides and slurs must end to stay clear of accidentals. */
   readonly clearEnd: number;
+  /** What a tie must not cross out at its end. */
+  readonly fingers: readonly Ink[];
   /** One end lies outside the system. */
   readonly isOpen: boolean;
 }
@@ -100,7 +102,7 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
   const openEnd = link.kind === "slide" ? Math.min(notesRight, reference.x + stub) : notesRight;
   const end = to ? point(to.x - to.halfWidth, to.y) : point(openEnd, reference.y);
   const clearEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
-  return { link, reference, start, end, clearEnd, isOpen: !from || !to };
+  return { link, reference, start, end, clearEnd, fingers: to?.fingers ?? [], isOpen: !from || !to };
 }
 
 /** Also a slide into another system slants: a level line would vanish on its string. */
@@ -115,11 +117,12 @@ const bulgesDown = ({ reference, link }: PlacedLink): boolean =>
   link.side ? link.side === "down" : reference.stemDirection === "up";
 
 function emitArc(
-  { link, reference, start, end, clearEnd, isOpen }: PlacedLink,
+  placed: PlacedLink,
   isDown: boolean,
   { staff, metrics, pxPerSpace: px }: ConnectionContext,
 ): CurvePrimitive | undefined {
-  const endX = link.kind === "tie" ? end.x : clearEnd;
+  const { link, reference, start, end, clearEnd, isOpen } = placed;
+  const endX = link.kind === "tie" ? beforeFingers(placed, isDown, metrics, px) : clearEnd;
   const missing = isOpen ? 0 : Math.max(0, SHORTEST_ARC * px - (endX - start.x));
   const isEndFree = endX === end.x;
   // Between close notes it reaches over both, at some distance.
@@ -139,6 +142,27 @@ function emitArc(
 
 /** In staff spaces. */
 const SHORTEST_ARC = 1.5;
+
+/** Where a tie ends: at its note, or before the fingers of the chord that it would cross out. */
+function beforeFingers(
+  { reference, start, end, fingers }: PlacedLink,
+  isDown: boolean,
+  metrics: EngraveMetrics,
+  px: number,
+): number {
+  const length = end.x - start.x;
+  const height = arcHeight(length, metrics, px) + metrics.tieThickness * px;
+  const outwards = isDown ? 1 : -1;
+  const near = end.y + outwards * reference.halfHeight;
+  const crossed = fingers.filter(({ left, top, bottom }) => {
+    const far = near + outwards * height * Math.min(0.75, (4 * (end.x - left)) / length);
+    return top < Math.max(near, far) && bottom > Math.min(near, far);
+  });
+  return Math.min(end.x, ...crossed.map(({ left }) => left - FINGER_GAP * px));
+}
+
+/** Staff spaces between a tie and a finger. */
+const FINGER_GAP = 0.2;
 
 function labelOf({ link, isOpen }: PlacedLink): string | undefined {
   if (isOpen) return undefined;

@@ -239,3 +239,15 @@ test.each([
     item.kind === "glyph" && item.x < line.x2 && item.x + glyphAdvance(item.glyph) > line.x;
   expect(primitives.filter(isTouched)).toEqual([]);
 });
+
+test("a tie into a chord ends before the fingers that it would cross out", () => {
+  const chord = "tracks[0].bars[0].voices[0].beats[1].notes";
+  const model = withFields(song("piano: h@C4,G4 h@D4,G4"), {
+    [`${chord}[1].tiedToPrevious`]: true,
+    [`${chord}[0].fingering`]: { left: "index" },
+    [`${chord}[1].fingering`]: { left: "little" },
+  });
+  const arc = drawn(model).find((item): item is CurvePrimitive => item.kind === "curve")!;
+  const [finger] = drawnGlyphs(model, "fingering4");
+  expect(arc.segments[0]!.to.x).toBeLessThan(finger!.x);
+});

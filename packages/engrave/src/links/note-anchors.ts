@@ -1,12 +1,14 @@
 import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
+import { fingeringInk } from "../bar/cells.ts";
 import { fretMainWidth, fretOffset } from "../bar/frets.ts";
 import { glyphHeight } from "../draw.ts";
 import { bodyX, headCenterX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { drawsNoteheads, stepsY, stringY } from "../staves.ts";
+import { drawsNoteheads, type Ink, stepsY, stringY } from "../staves.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/measured.ts";
+
 /** A drawn notehead or fret, where arcs, slides and bends may begin or end. Pixels. */
 export interface NoteAnchor {
   /** Its centre. */
@@ -17,6 +19,8 @@ export interface NoteAnchor {
   readonly stemDirection: StemDirection;
   /** Where the beat's accidentals begin, when it has any. */
   readonly preNotesX: number | undefined;
+  /** The fingers before the beat's notes. */
+  readonly fingers: readonly Ink[];
 }
 
 export type NoteAnchorLookup = (
@@ -71,6 +75,7 @@ function headAnchor(
     halfHeight: (glyphHeight(head.glyph) * size) / 2,
     stemDirection: cell.stemDirection,
     preNotesX: cell.prefixWidth + cell.accidentalWidth > 0 ? x : undefined,
+    fingers: fingeringInk(cell, x, staff, size),
   };
 }
 
@@ -92,5 +97,6 @@ function fretAnchor(
     halfHeight: (metrics.tabTextSize * size) / 2,
     stemDirection: cell.stemDirection,
     preNotesX: undefined,
+    fingers: [],
   };
 }
