@@ -3,14 +3,16 @@ import { defineConfig } from "vite";
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
-/** The main process: one file for plain Node, with the workspace's packages inside. */
+/** The main process, and what it draws of a page: a file each for plain Node, with all packages inside. */
 export default defineConfig({
   build: {
-    ssr: here("main/main.ts"),
+    ssr: true,
+    rolldownOptions: { input: [here("main/main.ts"), here("renderer/app/start-page.tsx")] },
     outDir: here("dist/main"),
     emptyOutDir: true,
     target: "node20",
     minify: false,
   },
   ssr: { noExternal: true },
+  define: { "process.env.NODE_ENV": '"production"' },
 });

@@ -19,16 +19,19 @@ export default defineConfig({
     // In kB. The pages come from the disk, not over a network.
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
-      input: [here("renderer/index.html"), here("renderer/print.html")],
+      // The window's program is loaded by its page's first script, and is an entry so that it is cut as one.
+      input: ["index.html", "print.html", "app/main.tsx"].map((file) => here(`renderer/${file}`)),
       output: {
         // The browser compiles files side by side, each on a core of its own: the start waits for the largest. A module
         // belongs to the first group that it fits.
         codeSplitting: {
           groups: [
+            { name: "load", test: /vite\/preload-helper/ },
+            { name: "begin", test: /\/renderer\/app\/begin/ },
             { name: "react", test: /node_modules\/(react|react-dom|scheduler)\// },
             { name: "song", test: /\/(bridge|packages\/(i18n|model|sequence))\// },
             { name: "controls", test: /@floating-ui|\/renderer\/(controls|state)\// },
-            { name: "window", test: /\/renderer\/(?!print)/ },
+            { name: "window", test: /\/renderer\/(?!print).*\.tsx?$/ },
           ].map((group, index) => ({ ...group, priority: 9 - index, tags: ["$initial"] })),
         },
       },

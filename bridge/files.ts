@@ -69,3 +69,14 @@ export interface SettingsFile {
 }
 
 export type SettingValues = Record<string, unknown>;
+
+/** What the document window's page is drawn of before the browser gets it. */
+export interface StartPageFacts {
+  /** The page's text. */
+  page: string;
+  /** The user's, with the language that the program speaks. */
+  settings: SettingValues & { locale: string };
+  recentFiles: RecentFile[];
+  /** The user's own folder. */
+  home: string;
+}

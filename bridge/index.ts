@@ -34,6 +34,7 @@ export type {
   RecentFileRequest,
   SettingsFile,
   SettingValues,
+  StartPageFacts,
 } from "./files.ts";
 export { MANUAL_PAGES, type ManualHelpTopic } from "./manual.ts";
 export { getIpcClient, hasManual, makerSite, openManualTopic, shortPath } from "./page.ts";

@@ -34,6 +34,7 @@ const usedHome = mkdtempSync(join(tmpdir(), "quavrelle-bench-"));
 /** In kB, without the texts. */
 const scriptAtStart = async () => {
   const program = await startProgram({ home: usedHome });
+  await program.document.locator(".window:not([inert])").waitFor();
   const size = await program.document.evaluate(() =>
     Array.from(
       window.document.querySelectorAll<HTMLScriptElement | HTMLLinkElement>("[src$='.js'], [href$='.js']"),

@@ -1,6 +1,8 @@
-import { mkdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { once } from "node:events";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join, resolve } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { Worker } from "node:worker_threads";
 import { serializeSong } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
@@ -14,6 +16,48 @@ test("the window wears its style sheets, and closing it ends the program and its
   program.press("alt+F4");
   expect(await program.ended).toBe(0);
   expect(isRunning(program.browserId)).toBe(false);
+});
+
+test("the start screen is drawn before its program is there, and stays as it was drawn", async () => {
+  const first = await startForTest();
+  const song = join(first.home, "Night & Day.gp");
+  writeFileSync(song, "");
+  await first.document.evaluate(async (path) => {
+    await quavrelle!.recent.add({ path, title: "Night & <b>Day</b>" });
+    await quavrelle!.settings.set("theme", "dark");
+    await quavrelle!.settings.set("locale", "pt-BR");
+  }, song);
+  first.press("alt+F4");
+  await first.ended;
+
+  const { document, dataDirectory } = await startForTest({ home: first.home });
+  const stored = (name: string) => JSON.parse(readFileSync(join(dataDirectory, name), "utf8"));
+  const facts = {
+    page: readFileSync("dist/pages/index.html", "utf8"),
+    settings: stored("settings.json").values,
+    recentFiles: stored("recent.json"),
+    home: first.home,
+  };
+  const drawing = new Worker(resolve("dist/main/start-page.js"), { workerData: facts });
+  const [page] = await once(drawing, "message");
+  const { size, drawn, live } = await document.evaluate(async (html) => {
+    const looks = ({ documentElement: root }: Document) => [
+      root.lang,
+      root.dataset.theme,
+      // Names of elements are made anew, and the canvas has got its size.
+      root
+        .querySelector(".window")!
+        .innerHTML.replace(/_r_\w*?_/gi, "")
+        .replace(/<canvas.*?>/, ""),
+    ];
+    while (window.document.querySelector("[inert]")) await new Promise(requestAnimationFrame);
+    const [navigation] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
+    const drawn = looks(new DOMParser().parseFromString(html, "text/html"));
+    return { size: navigation!.decodedBodySize, drawn, live: looks(window.document) };
+  }, page as string);
+  expect(live).toEqual(drawn);
+  expect(live.slice(0, 2)).toEqual(["pt-BR", "dark"]);
+  expect(size).toBe(Buffer.byteLength(page));
 });
 
 test("a second start brings the first one back as it was, and hands its files over", async () => {

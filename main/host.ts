@@ -8,7 +8,7 @@ import { createDocumentChannels, registerEditChannels, registerStoreChannels } f
 import { createSaveDialog, registerFileChannels } from "./channels/file-channels.ts";
 import { configureStagingDir, filesSettled, stagingDirFor } from "./files/atomic-write.ts";
 import { sweepUserDataTempFiles } from "./files/sweep.ts";
-import { loadMainLocale, setMainLocale } from "./locale.ts";
+import { chosenLocale, setMainLocale } from "./locale.ts";
 import { initializeFileLogging } from "./log.ts";
 import { openManualTopic } from "./manual.ts";
 import { installApplicationMenu } from "./menu/menu.ts";
@@ -21,7 +21,7 @@ import {
   setAudioInputEnabled,
 } from "./stores/settings.ts";
 import { createHttpSender } from "./telemetry/client.ts";
-import { noUsage, registerTelemetryChannels, startUsage } from "./telemetry/usage.ts";
+import { isNoticeDue, noUsage, registerTelemetryChannels, startUsage } from "./telemetry/usage.ts";
 import { createUpdates } from "./update.ts";
 import { loadWindowBounds } from "./window/bounds.ts";
 import {
@@ -31,10 +31,13 @@ import {
   openablePathsFromArgv,
 } from "./window/document-window.ts";
 import { createPageFiles } from "./window/page-files.ts";
+import { prepareStartPage } from "./window/start-page.ts";
 
 interface HostOptions {
   /** The folder with the built pages. */
   pagesDirectory: string;
+  /** Draws the start screen ahead; without it the page does. */
+  startPageScript?: string;
   release: Release | null;
 }
 
@@ -46,7 +49,10 @@ const sendLimit = 5000;
  * Starts the program on a desktop: hands over to a running one, or else makes the data folder sound,
  * answers the pages, and opens a window with the documents that were asked for.
  */
-export const startHost = async (shell: Shell, { pagesDirectory, release }: HostOptions): Promise<void> => {
+export const startHost = async (
+  shell: Shell,
+  { pagesDirectory, startPageScript, release }: HostOptions,
+): Promise<void> => {
   const { app, log } = shell;
   const delivery = createDelivery();
   const openPaths = (args: readonly string[], workingDirectory: string) => {
@@ -69,29 +75,42 @@ export const startHost = async (shell: Shell, { pagesDirectory, release }: HostO
   const files = dataFilesIn(app.dataDirectory());
   const build = buildKindOf(app);
   app.setUserModelId(userModelId);
-  app.servePages(createPageFiles(pagesDirectory));
   initializeFileLogging(log, files.logs);
   configureStagingDir(stagingDirFor(files.directory));
   const applyPermissions = () =>
     shell.setPermissions((permission, mediaTypes) =>
       audioInputPermissionDecision(permission, mediaTypes, isAudioInputEnabled()),
     );
-  await Promise.all([
-    app.start(),
-    sweepUserDataTempFiles(files.directory, log.info),
-    loadAudioInputPermission(files.settings).then(applyPermissions),
-    loadMainLocale(files.settings, shell),
-  ]);
-
   const sandboxed = isSandboxed(app);
   const access =
     sandboxed && shell.scopedFiles
       ? createScopedAccess(files.bookmarks, shell.scopedFiles.startAccess)
       : freeAccess;
-  const usage =
-    build === "direct-download" && release?.usageEndpoint
-      ? startUsage({ files, log, send: createHttpSender(release.usageEndpoint, sendLimit) })
-      : noUsage;
+  const locale = chosenLocale(files.settings, shell);
+  const usageEndpoint = build === "direct-download" && release?.usageEndpoint;
+  const hasStartScreen = openablePathsFromArgv(app.arguments).length === 0;
+  const startPage =
+    startPageScript && hasStartScreen
+      ? prepareStartPage({
+          script: startPageScript,
+          pagesDirectory,
+          files,
+          access,
+          locale,
+          hasNotice: usageEndpoint ? isNoticeDue(files.usage) : false,
+        })
+      : undefined;
+  app.servePages(createPageFiles(pagesDirectory, startPage));
+  await Promise.all([
+    app.start(),
+    sweepUserDataTempFiles(files.directory, log.info),
+    loadAudioInputPermission(files.settings).then(applyPermissions),
+    locale.then((chosen) => setMainLocale(chosen, shell)),
+  ]);
+
+  const usage = usageEndpoint
+    ? startUsage({ files, log, send: createHttpSender(usageEndpoint, sendLimit) })
+    : noUsage;
   const updates =
     build === "direct-download" && shell.updater ? createUpdates(shell, shell.updater, files, usage) : null;
   updates?.schedule();

@@ -33,10 +33,10 @@ export const setMainLocale = async (locale: Locale, shell: Pick<Shell, "setLangu
   return true;
 };
 
-/** Takes the language that the user chose, or else the system's. */
-export const loadMainLocale = async (settingsFile: string, shell: Shell): Promise<void> => {
+/** The language that the user chose, or else the system's. */
+export const chosenLocale = async (settingsFile: string, shell: Shell): Promise<Locale> => {
   const preference = await storedPreference(settingsFile);
-  await setMainLocale(preference === "system" ? await systemLocale(shell) : preference, shell);
+  return preference === "system" ? systemLocale(shell) : preference;
 };
 
 /** The language for a user who has chosen none, or whose settings can't be read. */

@@ -22,7 +22,11 @@ const shell = createShell({
   ...(release?.updates && { updates: { ...release.updates, directory: join(here, "../..") } }),
 });
 
-startHost(shell, { pagesDirectory: join(here, "../pages"), release }).catch(async (error) => {
+startHost(shell, {
+  pagesDirectory: join(here, "../pages"),
+  startPageScript: join(here, "start-page.js"),
+  release,
+}).catch(async (error) => {
   console.error("[main] could not start:", error);
   const { startFailed } = await loadLanguage(await systemLocale(shell));
   await shell.reportFailure(startFailed, error instanceof Error ? error.message : String(error));

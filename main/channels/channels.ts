@@ -8,7 +8,7 @@ import {
 import type { Clipboard, PageChannels, ShellWindow } from "@quavrelle/shell/api";
 import type { DataFiles } from "../build.ts";
 import { clearAutosave, listAutosaves, readAutosave, writeAutosave } from "../stores/autosave.ts";
-import { addRecentFile, keepExistingFiles, readRecentEntries } from "../stores/recent.ts";
+import { addRecentFile, listRecentFiles } from "../stores/recent.ts";
 import type { ScopedAccess } from "../stores/scoped-access.ts";
 import { settingsForPage, writePageSetting } from "../stores/settings.ts";
 
@@ -62,18 +62,14 @@ export const registerEditChannels = ({ answer, listen }: DocumentChannels, clipb
 export const registerStoreChannels = (
   { answer }: DocumentChannels,
   files: DataFiles,
-  { withScopedAccess }: ScopedAccess,
+  access: ScopedAccess,
 ): void => {
   answer(ipcChannels.autosaveWrite, ({ key, json }) => writeAutosave(files.autosaves, key, json));
   answer(ipcChannels.autosaveList, () => listAutosaves(files.autosaves));
   answer(ipcChannels.autosaveRead, (key) => readAutosave(files.autosaves, key));
   answer(ipcChannels.autosaveClear, (key) => clearAutosave(files.autosaves, key));
 
-  answer(ipcChannels.recentList, async () => {
-    const entries = await readRecentEntries(files.recent);
-    const paths = entries.map(({ path }) => path);
-    return withScopedAccess(paths, () => keepExistingFiles(entries));
-  });
+  answer(ipcChannels.recentList, () => listRecentFiles(files.recent, access));
   answer(ipcChannels.recentAdd, (entry) => addRecentFile(files.recent, entry, new Date()));
 
   answer(ipcChannels.settingsGetAll, () => settingsForPage(files.settings));

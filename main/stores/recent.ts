@@ -2,6 +2,7 @@ import type { RecentFile, RecentFileRequest } from "@quavrelle/bridge";
 import { askDisk } from "@quavrelle/shell/disk";
 import { atomicWriteFile, withFileLock } from "../files/atomic-write.ts";
 import { exists, isRecord, parseJson, readTextOrNull, toJson } from "../files/read.ts";
+import type { ScopedAccess } from "./scoped-access.ts";
 
 const limit = 10;
 
@@ -18,6 +19,16 @@ export const readRecentEntries = async (file: string): Promise<RecentFile[]> => 
 export const lastUseOf = async (file: string, path: string): Promise<number | null> => {
   const known = (await readRecentEntries(file)).find((entry) => entry.path === path);
   return known ? Date.parse(known.openedAt) : null;
+};
+
+/** The stored list without the files that are gone. */
+export const listRecentFiles = async (
+  file: string,
+  { withScopedAccess }: ScopedAccess,
+): Promise<RecentFile[]> => {
+  const entries = await readRecentEntries(file);
+  const paths = entries.map(({ path }) => path);
+  return withScopedAccess(paths, () => keepExistingFiles(entries));
 };
 
 /**

@@ -184,6 +184,12 @@ interface TelemetryState {
   noticeDismissed: boolean;
 }
 
+/** Whether users of a build that counts have still to be told so. */
+export const isNoticeDue = async (file: string): Promise<boolean> => {
+  const stored = parseJson(await readTextOrNull(file));
+  return !isRecord(stored) || stored.noticeDismissed !== true;
+};
+
 const isUuid = (value: unknown): value is string =>
   typeof value === "string" && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value);
 

@@ -3,12 +3,17 @@ import { extname, join } from "node:path";
 import type { PageResponse } from "@quavrelle/shell/api";
 import { isInside } from "../files/read.ts";
 
-/** Serves the built pages, and nothing outside their folder. */
+/**
+ * Serves the built pages, and nothing outside their folder. In place of the document window's page it gives what
+ * `startPage` has, if that is anything.
+ */
 export const createPageFiles =
-  (folder: string) =>
+  (folder: string, startPage: () => Promise<string | null> = async () => null) =>
   async (url: string): Promise<PageResponse> => {
     const path = pathOf(url);
     if (path === null) return refusal(400, "Bad Request");
+    const drawn = path === "/index.html" && (await startPage());
+    if (drawn) return { status: 200, type: types[".html"]!, body: drawn };
     const file = join(folder, path === "/" ? "index.html" : path);
     if (!isInside(folder, file)) return refusal(403, "Forbidden");
     try {

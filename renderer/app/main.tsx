@@ -1,4 +1,3 @@
-import "../styles/index.css";
 import { StrictMode, useLayoutEffect } from "react";
 import { createRoot } from "react-dom/client";
 import { applyTheme, initTheme, prepareUiSettings, publishLocale, uiSettingsStore } from "../state/index.ts";

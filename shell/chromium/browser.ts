@@ -54,7 +54,8 @@ const quiet = [
   "--disable-pinch",
   "--password-store=basic",
   "--use-mock-keychain",
-  "--disable-features=Translate",
+  // We open few pages: none needs a process that waits for it, and the first one would wait for that.
+  "--disable-features=Translate,SpareRendererForSitePerProcess",
   "--hide-crash-restore-bubble",
   "--autoplay-policy=no-user-gesture-required",
   "--disable-background-timer-throttling",
