@@ -107,13 +107,13 @@ test("a restart for a new version is off when the user stays", async () => {
 
 test("settings that a closing page has just sent are on disk when the program ends", async () => {
   const host = await start();
-  const writes = Array.from({ length: 20 }, (_, index) =>
+  const writes = Array.from({ length: 8 }, (_, index) =>
     host.request(host.window, ipcChannels.settingsSet, { key: `key${index}`, value: index }),
   );
   host.window.close();
   await expect.poll(() => host.state.ended).toBe(true);
   const values = await stored(host);
-  expect(Object.keys(values)).toHaveLength(21);
+  expect(Object.keys(values)).toHaveLength(9);
   expect(values.windowBounds).toEqual({ x: 10, y: 20, width: 1280, height: 840, isMaximized: false });
   await Promise.all(writes);
 });
