@@ -49,6 +49,7 @@ import {
   insertBeat,
   insertBeatAfter,
   keepTimeOfOne,
+  keepTuplets,
   moveTrack,
   paste,
   scoreStore,
@@ -132,9 +133,9 @@ interface ActionEntry {
 /** One row for each action. */
 const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.deleteNote": { command: deleteNote },
-  "note.deleteBeat": { command: deleteBeat },
-  "note.insertRest": { command: () => insertBeat(currentInputDuration()) },
-  "note.insertBeat": { command: () => insertBeatAfter(currentInputDuration()) },
+  "note.deleteBeat": { command: () => keepTuplets(deleteBeat()) },
+  "note.insertRest": { command: () => keepTuplets(insertBeat(currentInputDuration())) },
+  "note.insertBeat": { command: () => keepTuplets(insertBeatAfter(currentInputDuration())) },
   "note.durLonger": { command: () => keepTimeOfOne(changeDuration("longer")) },
   "note.durShorter": { command: () => keepTimeOfOne(changeDuration("shorter")) },
   "note.durWhole": noteValue("whole"),

@@ -182,3 +182,4 @@ export {
   showAllTracksOnMultiTrack,
   toggleAutoLetRing,
 } from "./tracks.ts";
+export { keepTuplets } from "./tuplets.ts";

@@ -14,6 +14,7 @@ import {
   graceStepsOf,
   isExemptBar,
   isPercussionNote,
+  isSameValue,
   type MasterBarModel,
   mapGraceStepNotes,
   type NoteModel,
@@ -22,14 +23,18 @@ import {
   type SongModel,
   TICK_TOLERANCE,
   type TrackModel,
+  type Tuplet,
   toMainBeat,
   trackKind,
+  tupletAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { asRest } from "./beats.ts";
 import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
 import { splitBeat } from "./reflow.ts";
-import { createCapacityResolver, lengthenSong, restsLasting, spliceAt, withVoiceBeats } from "./steps.ts";
+import { restsLasting } from "./rests.ts";
+import { createCapacityResolver, lengthenSong, spliceAt, withVoiceBeats } from "./steps.ts";
+import { restsToComplete } from "./tuplets.ts";
 
 /**
  * Writes copied beats, as `parsePayload` gives them, from the cursor on and goes to the last of them. Adds
@@ -81,18 +86,22 @@ function writeBeats(
     const old = bar.voices[voiceIndex]?.beats ?? [];
     const before = old.length > 0 ? old : createRestBar(capacity).voices[0]!.beats;
     const start = barIndex === firstBarIndex ? Math.min(from.beatIndex, old.length) : 0;
-    const room = lengthOf(before, capacity, song.masterBars[barIndex]) - sumOf(before.slice(0, start));
+    const lacking = isSameValue(queue.at(-1)?.tuplet, before[start]?.tuplet) ? [] : restsAhead(before, start);
+    const passed = sumOf([...before.slice(0, start), ...lacking]);
+    const room = lengthOf(before, capacity, song.masterBars[barIndex]) - passed;
     const chunk = takeFitting(queue, room, start === 0);
     if (chunk.length === 0) continue;
 
-    const { removed, rests } = makeWay(before, start, queue.length > 0 ? room : sumOf(chunk), sumOf(chunk));
-    const after = before.toSpliced(start, removed, ...chunk, ...rests);
+    const written = [...lacking, ...chunk];
+    const time = queue.length > 0 ? sumOf(lacking) + room : sumOf(written);
+    const { removed, rests } = makeWay(before, start, time, written);
+    const after = before.toSpliced(start, removed, ...written, ...rests);
     bars[barIndex] = withVoiceBeats(bar, voiceIndex, after);
     const gone = old.length > 0 ? removed : 0;
     splices.push(
       spliceAt({ trackIndex, barIndex, voiceIndex }, start, gone, after.length - old.length + gone),
     );
-    last = { barIndex, beatIndex: start + chunk.length - 1 };
+    last = { barIndex, beatIndex: start + written.length - 1 };
   }
   return { bars, ...last, splices };
 }
@@ -148,23 +157,34 @@ function cutBeat(beat: BeatModel, ticks: number): ReturnType<typeof splitBeat> {
   };
 }
 
-/** How many beats make way for so much time, and the rests for what the new ones don't need of it. */
+/** The rests that complete a tuplet which is written over from the middle on. */
+const restsAhead = (beats: Beats, start: number): Beats =>
+  tupletAt({ beats }, start).includes(start - 1) ? restsToComplete(beats.slice(0, start)) : [];
+
+/** How many beats make way for the written ones within a time, and the rests for what these don't need of it. */
 function makeWay(
   beats: Beats,
   start: number,
   time: number,
-  needed: number,
+  written: Beats,
 ): { readonly removed: number; readonly rests: Beats } {
   let covered = 0;
   let end = start;
   for (; end < beats.length && covered < time - TICK_TOLERANCE; end += 1)
     covered += beatDurationTicks(beats[end]!);
-  const left = covered - needed;
-  const rests =
-    left > TICK_TOLERANCE
-      ? (restsLasting(left, beats[end - 1]!.tuplet) ?? restsToFillBar(-left).map(createRestBeat))
-      : [];
+  const left = covered - sumOf(written);
+  const rests = left > TICK_TOLERANCE ? restsBehind(written, left, beats[end - 1]!.tuplet) : [];
   return { removed: end - start, rests };
+}
+
+/** Rests that last so long, in the tuplet that was partly covered. Behind a part of a tuplet, the rest of it comes first. */
+function restsBehind(written: Beats, ticks: number, covered: Tuplet | undefined): Beats {
+  const rests = restsLasting(ticks, covered);
+  if (rests) return rests;
+  const lacking = restsToComplete(written);
+  const left = ticks - sumOf(lacking);
+  if (left < -TICK_TOLERANCE) return restsLasting(ticks, written.at(-1)!.tuplet) ?? [];
+  return [...lacking, ...restsToFillBar(-left).map(createRestBeat)];
 }
 
 /*

@@ -8,7 +8,6 @@ import {
   type CursorPosition,
   createEmptyMasterBar,
   createFollowingBar,
-  createRestBeat,
   DEFAULT_TIME_SIGNATURE,
   type EditCommand,
   type EditState,
@@ -24,12 +23,9 @@ import {
   normalizeRange,
   replaceAt,
   resolveTimeSignatures,
-  restsToFillBar,
   type Selection,
   type SongModel,
-  TICK_TOLERANCE,
   type TrackModel,
-  type Tuplet,
   toMainBeat,
   updateBar,
   updateBeat,
@@ -37,7 +33,6 @@ import {
   updateTrack,
   type VoiceAddress,
   type VoiceModel,
-  voiceTotalTicks,
   withField,
 } from "@quavrelle/model";
 
@@ -275,18 +270,6 @@ export const changeFocusedBar = (
 export function createCapacityResolver(song: SongModel): (barIndex: number) => number {
   const signatures = resolveTimeSignatures(song.masterBars);
   return (barIndex) => barCapacityTicks(signatures[barIndex] ?? signatures.at(-1) ?? DEFAULT_TIME_SIGNATURE);
-}
-
-/**
- * Rests that last exactly so long, longest first: in the tuplet, if it can write that, else plain ones. Null when none
- * do, as for fractions of other tuplets.
- */
-export function restsLasting(ticks: number, tuplet?: Tuplet): readonly BeatModel[] | null {
-  const plain = tuplet ? (ticks * tuplet.numerator) / tuplet.denominator : ticks;
-  const rests = restsToFillBar(-plain).map(createRestBeat);
-  if (Math.abs(voiceTotalTicks({ beats: rests }) - plain) > TICK_TOLERANCE)
-    return tuplet ? restsLasting(ticks) : null;
-  return tuplet ? rests.map((rest) => ({ ...rest, tuplet: { ...tuplet } })) : rests;
 }
 
 /** The song with so many bars in all its tracks. What a track lacks is filled with rests. */

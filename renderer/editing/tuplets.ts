@@ -1,8 +1,10 @@
 import {
   type BeatModel,
   barCapacities,
+  beatDurationTicks,
   type CommandResult,
   type CursorPosition,
+  clampIndex,
   compact,
   createRestBeat,
   type EditCommand,
@@ -10,18 +12,22 @@ import {
   getBeat,
   groupVoiceTuplets,
   isCollapsed,
+  isSameValue,
   NOTE_VALUES,
   type NoteValue,
   normalizeRange,
   type SongModel,
+  selectionAfter,
   TICK_TOLERANCE,
   toMainBeat,
+  tupletAt,
   updateBeat,
+  type VoiceModel,
   voiceAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
-import { spliceBehind, withRestsBehind } from "./keep-time.ts";
+import { isPlainRest, restsLasting, spliceBehind, withRestsBehind } from "./rests.ts";
 
 /*
  * Tuplets are made, changed and cleared whole. What behind them is moved only where there are no rests to take time from.
@@ -55,6 +61,80 @@ export const startTuplet =
 /** Makes plain beats of all tuplets that the selection touches. */
 export const clearTuplets = (): EditCommand => (state) => changeTuplets(state, null);
 
+/**
+ * The command, which changes the selected beats, so that it leaves no part of a tuplet: rests complete what is left, and
+ * go where they would be left alone. What that takes comes from the rests behind it.
+ */
+export const keepTuplets =
+  (command: EditCommand): EditCommand =>
+  (state) => {
+    const changed = command(state);
+    if (!changed) return null;
+    const { focus } = changed.selection;
+    const { startBarIndex, endBarIndex } = normalizeRange(state.selection);
+    let kept = changed;
+    for (let barIndex = startBarIndex; barIndex <= Math.max(endBarIndex, focus.barIndex); barIndex += 1)
+      kept = withWholeTuplets(kept, state.model, { ...state.selection.focus, barIndex });
+    if (kept === changed) return changed;
+    const beats = kept.change?.beats?.slice(changed.change?.beats?.length ?? 0);
+    const selection = selectionAfter(beats ? [{ beats }] : [], changed.selection);
+    return selection.focus.beatIndex < 0 ? kept : { ...kept, selection };
+  };
+
+/** The result without parts of tuplets in one bar, unless it had some before. */
+function withWholeTuplets(result: CommandResult, before: SongModel, bar: CursorPosition): CommandResult {
+  const old = voiceAt(before, bar);
+  const voice = voiceAt(result.model, bar);
+  if (!old || !voice || voice === old || partsOfTuplets(old).length > 0) return result;
+  // The last one first: so the others stay where they are.
+  return partsOfTuplets(voice).reduceRight((kept, part) => {
+    const { beats } = voiceAt(kept.model, bar)!;
+    const behind = (beatIndex: number) => ({ ...bar, beatIndex });
+    const lastNote = part.findLast((index) => !isPlainRest(beats[index]!));
+    if (lastNote === undefined && part.length < beats.length)
+      return spliceBehind(kept, behind(part[0]! - 1), part.length, []);
+    // Its last rests may be too many by now.
+    const last = lastNote ?? part[0]!;
+    const trimmed = spliceBehind(kept, behind(last), part.at(-1)! - last, []);
+    return completed(trimmed, behind(last), shortestOf(beats, last), old);
+  }, result);
+}
+
+/**
+ * The result with the tuplet whole that the place is the last beat of. What the voice gains comes from the rests behind it,
+ * and what rests lose goes there.
+ */
+function completed(
+  result: CommandResult,
+  last: CursorPosition,
+  unit: BeatModel,
+  before: VoiceModel,
+): CommandResult {
+  const { beats } = voiceAt(result.model, last)!;
+  const rests = restsToComplete(beats.slice(0, last.beatIndex + 1), unit);
+  const whole = rests.length > 0 ? spliceBehind(result, last, 0, rests) : result;
+  const free = voiceTotalTicks(before) - voiceTotalTicks(voiceAt(whole.model, last)!);
+  const end = { ...last, beatIndex: last.beatIndex + rests.length };
+  return free < 0 || beats[last.beatIndex]!.isRest ? withRestsBehind(whole, end, free, undefined) : whole;
+}
+
+/** The tuplets that lack something, each by the indexes of its beats. */
+function partsOfTuplets(voice: VoiceModel): readonly (readonly number[])[] {
+  const { idAt, fullIds } = groupVoiceTuplets(voice);
+  const ids = new Set(idAt.filter((id) => id !== undefined && !fullIds.has(id)));
+  return [...ids].map((id) => [...idAt.keys()].filter((index) => idAt[index] === id));
+}
+
+/** A rest of the shortest note value that is needed to write the beat and those of the same ratio right before it. */
+function shortestOf(beats: readonly BeatModel[], last: number): BeatModel {
+  const { tuplet } = beats[last]!;
+  const first = beats.findLastIndex((beat, index) => index < last && !isSameValue(beat.tuplet, tuplet)) + 1;
+  const steps = beats
+    .slice(first, last + 1)
+    .map(({ duration, dots = 0 }) => NOTE_VALUES.indexOf(duration) + dots);
+  return createRestBeat(NOTE_VALUES[clampIndex(Math.max(...steps), NOTE_VALUES.length)]!);
+}
+
 /** The first beat of the tuplet that is as long as the beat; undefined when no note is that short. */
 function partOf(beat: BeatModel, numerator: number): BeatModel | undefined {
   const steps = Math.log2(TUPLET_DENOMINATORS[numerator] ?? 1);
@@ -73,18 +153,12 @@ function changeTuplets(
   if (!changed) return null;
   const result = { ...changed, selection: state.selection };
   if (first.barIndex !== last.barIndex) return result;
-
-  const beatsOf = (song: SongModel) => voiceAt(song, last)!.beats;
-  const rests = restsToComplete(beatsOf(result.model).slice(0, last.beatIndex + 1));
-  const completed = rests.length > 0 ? spliceBehind(result, last, 0, rests) : result;
-  const free =
-    voiceTotalTicks({ beats: beatsOf(state.model) }) - voiceTotalTicks({ beats: beatsOf(completed.model) });
-  if (free > 0 && !getBeat(state.model, state.selection.focus)?.isRest) return completed;
-  const lastNote = beatsOf(result.model).findLastIndex(
-    (beat, index) => index <= last.beatIndex && !beat.isRest,
-  );
-  const end = numerator === null ? Math.max(first.beatIndex, lastNote) : last.beatIndex + rests.length;
-  return withRestsBehind(completed, { ...last, beatIndex: end }, free, undefined);
+  const { beats } = voiceAt(result.model, last)!;
+  const isSounding = (beat: BeatModel, index: number) => index <= last.beatIndex && !beat.isRest;
+  // Rests of a tuplet that is none any more give their time like those behind it.
+  const end =
+    numerator === null ? Math.max(first.beatIndex, beats.findLastIndex(isSounding)) : last.beatIndex;
+  return completed(result, { ...last, beatIndex: end }, beats[end]!, voiceAt(state.model, last)!);
 }
 
 /** The ends of the selection, moved to those of the tuplets that they stand in. */
@@ -93,32 +167,39 @@ function wholeTuplets({ model, selection }: EditState): Record<"first" | "last",
   const voice = toMainBeat(selection.focus);
   const first = { ...voice, barIndex: range.startBarIndex, beatIndex: range.startBeatIndex };
   const last = { ...voice, barIndex: range.endBarIndex, beatIndex: range.endBeatIndex };
+  const tupletOf = (place: CursorPosition) =>
+    tupletAt(voiceAt(model, place) ?? { beats: [] }, place.beatIndex);
   return {
-    first: { ...first, beatIndex: tupletAt(model, first)[0] ?? first.beatIndex },
-    last: { ...last, beatIndex: tupletAt(model, last).at(-1) ?? last.beatIndex },
+    first: { ...first, beatIndex: tupletOf(first)[0] ?? first.beatIndex },
+    last: { ...last, beatIndex: tupletOf(last).at(-1) ?? last.beatIndex },
   };
 }
 
-/** The indexes of the beats that are in one tuplet with that at the place; none outside tuplets. */
-function tupletAt(model: SongModel, place: CursorPosition): readonly number[] {
-  const { idAt } = groupVoiceTuplets(voiceAt(model, place) ?? { beats: [] });
-  const id = idAt[place.beatIndex];
-  return id === undefined ? [] : [...idAt.keys()].filter((index) => idAt[index] === id);
-}
-
-/** What the last beats lack to be a whole tuplet: rests as long as the shortest of them. None for plain beats. */
-function restsToComplete(beats: readonly BeatModel[]): readonly BeatModel[] {
-  const { idAt } = groupVoiceTuplets({ beats });
-  const [shortest] = beats
-    .filter((_, index) => idAt[index] !== undefined && idAt[index] === idAt.at(-1))
-    .sort((a, b) => NOTE_VALUES.indexOf(b.duration) - NOTE_VALUES.indexOf(a.duration));
-  const tuplet = shortest?.tuplet;
+/**
+ * What the last beats lack to be a whole tuplet: rests of that length, or longer ones where the notes aren't equal, either.
+ * None for plain beats.
+ */
+export function restsToComplete(
+  beats: readonly BeatModel[],
+  { duration, dots }: Pick<BeatModel, "duration" | "dots"> = beats.at(-1)!,
+): readonly BeatModel[] {
+  const tuplet = beats.at(-1)?.tuplet;
+  if (!tuplet) return [];
+  const rest = () => compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet: { ...tuplet } });
   const rests: BeatModel[] = [];
-  while (tuplet && rests.length < tuplet.numerator) {
-    const { idAt: ids, fullIds } = groupVoiceTuplets({ beats: [...beats, ...rests] });
-    if (fullIds.has(ids.at(-1)!)) return rests;
-    const { duration, dots } = shortest;
-    rests.push(compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet: { ...tuplet } }));
+  for (; rests.length < MOST_RESTS; rests.push(rest())) {
+    const voice = { beats: [...beats, ...rests] };
+    const { idAt, fullIds } = groupVoiceTuplets(voice);
+    const id = idAt.at(-1)!;
+    if (!fullIds.has(id)) continue;
+    const length = beatDurationTicks(rest());
+    const isEven = voice.beats.every(
+      (beat, index) => idAt[index] !== id || beatDurationTicks(beat) === length,
+    );
+    return (!isEven && restsLasting(voiceTotalTicks({ beats: rests }), tuplet)) || rests;
   }
   return [];
 }
+
+/** As many as a tuplet could need. */
+const MOST_RESTS = 32;

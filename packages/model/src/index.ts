@@ -309,7 +309,7 @@ export {
   TICKS_PER_QUARTER,
   TICKS_PER_WHOLE,
 } from "./time/ticks.ts";
-export { groupVoiceTuplets, type TupletMembership } from "./time/tuplets.ts";
+export { groupVoiceTuplets, type TupletMembership, tupletAt } from "./time/tuplets.ts";
 export {
   derivedShortName,
   groupHeadIndex,

@@ -31,6 +31,13 @@ export function groupVoiceTuplets(voice: VoiceModel): TupletMembership {
   return { idAt, fullIds };
 }
 
+/** The indexes of the beats that make one tuplet with the beat; none outside tuplets. */
+export function tupletAt(voice: VoiceModel, beatIndex: number): readonly number[] {
+  const { idAt } = groupVoiceTuplets(voice);
+  const id = idAt[beatIndex];
+  return id === undefined ? [] : [...idAt.keys()].filter((index) => idAt[index] === id);
+}
+
 /** Which tuplet each beat of a voice belongs to. */
 export interface TupletMembership {
   /** By beat; undefined outside tuplets. */
