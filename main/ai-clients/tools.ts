@@ -323,7 +323,9 @@ const songNames =
   "Fields that a plain song does not show: repeatStart: true, repeatEnd: {count: 2}, alternateEndings: [1] and " +
   'section: {text: "Chorus"} of a master bar; dots: 1, tuplet: {numerator: 3, denominator: 2}, dynamics: "mf", ' +
   'lyrics: ["la"] (a syllable for each verse) and text of a beat. A rest is {duration: "quarter", isRest: true, ' +
-  "notes: []}; a note is {string, fret}, {octave, tone} or {articulation}.";
+  "notes: []}; a note is {string, fret}, {octave, tone} or {articulation}. A new instrument is best added with addTrack " +
+  "first and copied from song://current: displayTransposition and the clef of its bars keep a guitar or bass on the " +
+  "staff, and drums need their percussionArticulations.";
 
 /** The library's own record type drops a key "__proto__", which the window has to see to refuse it. */
 const anyRecord = z.unknown().refine(isRecord).meta({ type: "object", additionalProperties: {} });

@@ -1,5 +1,6 @@
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
@@ -74,10 +75,14 @@ test.each([
   else expect((await answer).data).toMatchObject({ ok: true, path });
 });
 
-test("the whole song is replaced, and the unsaved one is kept for the next start", async () => {
+test("the whole song is replaced, and the unsaved one is kept with a running take for the next start", async () => {
   const { bridge, call } = client();
   scoreStore.replaceDocument(song("w"), { filePath: "/a.quavrelle" });
-  scoreStore.apply(retitle("mine"));
+  const write = () => {
+    takeStore.setState({ take: null });
+    scoreStore.apply(retitle("mine"));
+  };
+  takeStore.setState({ take: { stop: () => null, write } });
   const { documentKey } = scoreStore.getState();
   const theirs = JSON.parse((await call("readSongDocument")).text);
   theirs.title = "theirs";

@@ -1,6 +1,7 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
 import type { SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence";
+import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import {
   addRecentFile,
@@ -53,10 +54,14 @@ async function saveCurrentDocument(): Promise<AppActionResult> {
   return { ok: true, message: `saved to ${path}${unsaved}`, data: { path, editedDuringSave } };
 }
 
-/** Puts the song in the place of the open one, whose unsaved changes can be restored at the next start. */
+/**
+ * Puts the song in the place of the open one, whose unsaved changes can be restored at the next start, with the take that
+ * the user is playing.
+ */
 function replaceCurrentDocument(song: SongModel): AppActionResult {
   if (playbackStore.getState().isPlaying)
     return refused("playback-locked", "cannot replace the song during playback");
+  takeStore.getState().take?.write();
   // The changes are on their way to the disk when this returns: nothing has to wait for them.
   void flushAutosave();
   showDocument(song, { dirty: true });
