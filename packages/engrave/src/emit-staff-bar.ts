@@ -28,7 +28,7 @@ import {
 } from "./places.ts";
 import { emitGraceStem, emitStems, visibleVoices } from "./rhythm/emit-stems.ts";
 import { emitEmptyBarRest, emitRest } from "./rhythm/rests.ts";
-import { emitTuplets } from "./rhythm/tuplets.ts";
+import { emitTuplets, withoutTwins } from "./rhythm/tuplets.ts";
 import { drawsNoteheads, type LineGap, staffBottomOf, stepsY, tabRhythmOffset } from "./staves.ts";
 import { emitMultiRest } from "./system/multi-rest.ts";
 import type { StaffBarScene } from "./types/aligned.ts";
@@ -67,7 +67,7 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
   if (staffBar.tuplets.length > 0) {
     draw(
       emitTuplets({
-        tuplets: visibleVoices(staffBar.tuplets, kind),
+        tuplets: hasNoteheads ? staffBar.tuplets : withoutTwins(visibleVoices(staffBar.tuplets, kind)),
         stemXOf: notesXOf.stem,
         onNotesOf: notesXOf.onNotes,
         postNotesOf: notesXOf.postNotes,

@@ -2,11 +2,13 @@ import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import type { TupletGroup } from "../types/measured.ts";
-import { buildTupletGroups, emitTuplets, type TupletContext, tupletLabel } from "./tuplets.ts";
+import { buildTupletGroups, emitTuplets, type TupletContext, tupletLabel, withoutTwins } from "./tuplets.ts";
 
-/** The first bar's tuplets by their beats, complete ones in brackets: "[0 1 2] 3". */
-const tuplets = (source: string): string =>
-  buildTupletGroups(song(source).tracks[0]!.bars[0]!, undefined)
+const tupletsOf = (source: string) => buildTupletGroups(song(source).tracks[0]!.bars[0]!, undefined);
+
+/** Tuplets by their beats, complete ones in brackets: "[0 1 2] 3". */
+const listed = (tuplets: readonly TupletGroup[]): string =>
+  tuplets
     .map(({ beats, isFull }) => {
       const members = beats.map((beat) => beat.beatIndex).join(" ");
       return isFull ? `[${members}]` : members;
@@ -21,12 +23,20 @@ test.each([
   ["a plain note between", "3(e e) e 3(e) h", "0 1 3"],
   ["another ratio", "3(e e) 5(s s s s s) h", "0 1 [2 3 4 5 6]"],
   ["mixed notes whose rounded lengths would not add up", "7(q e e e e e) h", "[0 1 2 3 4 5]"],
-])("tuplets: %s", (_, source, groups) => expect(tuplets(source)).toBe(groups));
+])("tuplets: %s", (_, source, groups) => expect(listed(tupletsOf(source))).toBe(groups));
 
 test("only a complete tuplet of several beats has a bracket", () => {
   const { bars } = song("3(e e e) 3(e e) h").tracks[0]!;
   expect(buildTupletGroups(bars[0]!, undefined).map((tuplet) => tuplet.hasBracket)).toEqual([true, false]);
 });
+
+test.each([
+  ["the same time", "3(e e e) 3(e e e) h / 3(e e e) q h", "[0 1 2] [3 4 5]"],
+  ["the longer bracket", "3(e q) q h / 3(e e e) q h", "[0 1 2]"],
+  ["other times", "3(e e e) q h / 3(q q q) h", "[0 1 2] [0 1 2]"],
+])("of two voices on tablature, one stands for %s", (_, source, groups) =>
+  expect(listed(withoutTwins(tupletsOf(source)))).toBe(groups),
+);
 
 test.each([
   [3, 2, "3"],
@@ -42,6 +52,7 @@ const triplet: TupletGroup = {
   numerator: 3,
   denominator: 2,
   beats: [0, 1, 2].map((beatIndex) => ({ beatIndex, tick: beatIndex * 320 })),
+  endTick: 960,
   isFull: true,
   direction: "up",
   label: "3",

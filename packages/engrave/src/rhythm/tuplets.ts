@@ -39,6 +39,7 @@ function tupletsOfVoice(
       numerator,
       denominator,
       beats: beatIndexes.map((beatIndex) => ({ beatIndex, tick: starts[beatIndex]! })),
+      endTick: starts[beatIndexes.at(-1)! + 1]!,
       isFull,
       direction: resolveStemDirection(
         beats,
@@ -52,6 +53,19 @@ function tupletsOfVoice(
     };
   });
 }
+
+/**
+ * Without those that another voice has at the same time: on tablature the stems of all voices stand in one row, and one
+ * number is enough. The one that reaches further is left.
+ */
+export const withoutTwins = (tuplets: readonly TupletGroup[]): readonly TupletGroup[] =>
+  tuplets.filter((tuplet, index) =>
+    tuplets.every((other, at) => {
+      const isTwin = other.beats[0]!.tick === tuplet.beats[0]!.tick && other.endTick === tuplet.endTick;
+      const further = other.beats.at(-1)!.tick - tuplet.beats.at(-1)!.tick;
+      return !isTwin || other.label !== tuplet.label || further < 0 || (further === 0 && at >= index);
+    }),
+  );
 
 export function tupletLabel(numerator: number, denominator: number): string {
   const ratio = `${numerator}:${denominator}`;

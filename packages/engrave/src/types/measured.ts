@@ -222,6 +222,7 @@ export interface TupletGroup {
   readonly numerator: number;
   readonly denominator: number;
   readonly beats: readonly { readonly beatIndex: number; readonly tick: number }[];
+  readonly endTick: number;
   readonly isFull: boolean;
   readonly direction: StemDirection;
   readonly label: string;
