@@ -1,6 +1,6 @@
 import { MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
@@ -41,6 +41,22 @@ test("a phrase is written beat by beat, over the end of the song", async () => {
       return { ...track, bars: [first, { voices: [{ beats: [{ ...whole, notes }] }] }] };
     }),
   );
+});
+
+test("a client's edit takes the cursor along, but not from a user who is writing", async () => {
+  open("w | w | w");
+  const { call } = client();
+  const barOfCursor = () => scoreStore.getState().selection.focus.barIndex;
+  await call("setFret", { ...beat(0, 1), string: 1, fret: 5 });
+  expect(barOfCursor()).toBe(1);
+  vi.stubGlobal("navigator", { userActivation: { isActive: true } });
+  expect((await call("insertBar", beat(0, 0))).data?.focus).toMatchObject({ barIndex: 1 });
+  expect((await call("setFret", { ...beat(0, 3), string: 1, fret: 5 })).data?.focus).toMatchObject({
+    barIndex: 3,
+  });
+  expect(barOfCursor()).toBe(2);
+  await call("deleteBar", beat(0, 2));
+  expect(barOfCursor()).toBe(2);
 });
 
 test("texts may be as long as those of any song", async () => {

@@ -1,6 +1,14 @@
 import type { ToolPayload, ToolRequest } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
-import { type BeatAddress, validateSong, validationErrors } from "@quavrelle/model";
+import {
+  type BeatAddress,
+  type CommandResult,
+  clampSelection,
+  type Selection,
+  selectionAfter,
+  validateSong,
+  validationErrors,
+} from "@quavrelle/model";
 import { scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { runAppAction } from "./app-actions.ts";
@@ -64,15 +72,31 @@ async function applyCommand(
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
   }
-  if (!scoreStore.apply(command, Date.now(), { reflow: REFLOW_OFF })) return noOp();
-  const { model, undoStack, selection } = scoreStore.getState();
-  const { trackIndex, barIndex, voiceIndex, beatIndex } = selection.focus;
+  const before = scoreStore.getState();
+  const result = command(before);
+  if (!result) return noOp();
+  const edited = !approval && isUserAtWork() ? withCursorOf(before.selection, result) : result;
+  if (!scoreStore.apply(() => edited, Date.now(), { reflow: REFLOW_OFF })) return noOp();
+  const { model, undoStack } = scoreStore.getState();
+  const { trackIndex, barIndex, voiceIndex, beatIndex } = clampSelection(model, result.selection).focus;
   return {
     applied: true,
     undoLabel: aiLabel(undoStack.at(-1)!.label),
     focus: { trackIndex, barIndex, voiceIndex, beatIndex },
     unmet: findUnmet(model),
   };
+}
+
+/** Whether the user has just pressed a key or a button: then the next key may write a note. */
+const isUserAtWork = (): boolean => globalThis.navigator?.userActivation?.isActive ?? false;
+
+/**
+ * The cursor goes along with a client's edits and shows them, but never from under the hands of a user who is writing: it
+ * stays at their beat, unless that is gone.
+ */
+function withCursorOf(user: Selection, result: CommandResult): CommandResult {
+  const selection = result.change ? selectionAfter([result.change], user) : user;
+  return selection.focus.beatIndex < 0 ? result : { ...result, selection };
 }
 
 /** Takes back the last edit, or makes it again. */
@@ -103,7 +127,7 @@ interface AppliedEdit {
   readonly applied: true;
   /** What the user's history calls it, in English. */
   readonly undoLabel: string;
-  /** Where the cursor stands now; not told after undo and redo. */
+  /** Where the edit leaves the client's cursor; not told after undo and redo. */
   readonly focus?: BeatAddress;
   /** What the edit could not do. */
   readonly unmet?: TargetProblem | null;
