@@ -438,6 +438,13 @@ test("files that the system opens in a row end with the last one", async () => {
   await eventually(() => expect(titleNow()).toBe("two"));
   await act(async () => slow.resolve(await file.read({ path: "/one.quavrelle" })));
   expect(titleNow()).toBe("two");
+
+  await act(async () => {
+    host.openPath("/one.quavrelle");
+    host.openPath("/gone.quavrelle");
+  });
+  await eventually(() => expect(titleNow()).toBe("one"));
+  await expect.element(page.getByText(/gone\.quavrelle/)).toBeVisible();
 });
 
 describe("a confirmed edit meets the song that it was meant for, or nothing", () => {

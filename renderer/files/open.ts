@@ -44,12 +44,15 @@ function onItsWay(song: Promise<void>): Promise<void> {
 
 async function readPath(path: string): Promise<void> {
   clearError();
+  const earlier = opening;
   const request = nextRequest();
   try {
     const document = await openDocumentFromPath(path);
     confirmReplace(() => showOpened(document), request);
   } catch (error) {
     console.error(`[open] failed to load ${path}:`, error);
+    // A song that opens would take the message away.
+    await earlier;
     showError(detailOf(error));
     void loadRecentFiles();
   }
