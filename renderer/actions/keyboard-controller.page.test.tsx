@@ -160,6 +160,16 @@ describe("keys go where one writes", () => {
     expect(fretsOfBar()).toEqual([7, 5, 7]);
   });
 
+  test("Enter ends the typing in a clicked field, in one that Tab led to it stays there", async () => {
+    await page.getByRole("textbox", { name: "Lyrics" }).click();
+    await userEvent.keyboard("la{Enter} ");
+    await expect.element(page.getByRole("textbox", { name: "Lyrics" })).toHaveValue("la");
+    expect(onAppAction.mock.calls).toEqual([["play.playPause"]]);
+    (page.getByRole("textbox", { name: "Lyrics" }).element() as HTMLElement).focus();
+    await userEvent.keyboard("{Enter}");
+    expect(focusNow()).toBe("Lyrics");
+  });
+
   test("F6 leads through the window, Tab through its parts, Escape back to the score", async () => {
     await userEvent.keyboard("{F6}");
     expect(focusNow()).toBe("Beat");

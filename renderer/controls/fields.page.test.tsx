@@ -58,6 +58,13 @@ describe("number field", () => {
     await expect.element(fret).toHaveValue("9");
   });
 
+  test("after a number that is refused, the next one takes its place", async () => {
+    show(number());
+    await fret.click();
+    await userEvent.keyboard("99{Enter}7{Enter}");
+    expect(onCommit.mock.calls).toEqual([[7]]);
+  });
+
   test("the buttons step within the bounds", async () => {
     show(number({ max: 5.5 }));
     await page.getByRole("button", { name: "Increase" }).click();

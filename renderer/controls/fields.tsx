@@ -87,7 +87,7 @@ export function NumberField({
     return isValue;
   }
 
-  function handleKeyDown(event: KeyboardEvent) {
+  function handleKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     if (isComposing(event)) return;
     const nudge = (sign: number) =>
       display(clamp((typedNumber() ?? value) + sign * stepFactor(event) * step, min, max));
@@ -101,7 +101,11 @@ export function NumberField({
     if (event.key === "Enter") {
       // Without anything to commit, the key is left to the form around the field.
       const isForForm = submitsAtOnce || draft === display(value);
-      if (!commitDraft() || !isForForm) event.preventDefault();
+      const isValue = commitDraft();
+      if (!isValue || !isForForm) event.preventDefault();
+      // Who clicked into the field would leave it by this key, with the old number.
+      if (!isValue) event.stopPropagation();
+      selectAgain(event);
     } else if (Object.hasOwn(drafts, event.key)) {
       const next = drafts[event.key]!();
       // An Escape that has nothing to take back is left to the dialog around the field.
@@ -265,11 +269,12 @@ export function StepperInput({
     return isValue;
   }
 
-  function handleKeyDown(event: KeyboardEvent) {
+  function handleKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     // Without anything to commit or to take back, the keys are left to the dialog around the field.
     if (isComposing(event) || draft === String(value)) return;
     if (event.key === "Enter") {
       if (!commitDraft() || !submitsAtOnce) event.preventDefault();
+      selectAgain(event);
     } else if (event.key === "Escape") {
       event.preventDefault();
       setDraft(null);
@@ -411,6 +416,12 @@ const selectOnEntry = {
     event.currentTarget.focus();
   },
 };
+
+/** Enter leaves the number as entering the field does, once it shows what became of the typing. */
+const selectAgain = ({ currentTarget }: KeyboardEvent<HTMLInputElement>) =>
+  queueMicrotask(() => {
+    if (document.activeElement === currentTarget) currentTarget.select();
+  });
 
 /** The whole number that a text begins with, or null. */
 function defaultParse(text: string): number | null {

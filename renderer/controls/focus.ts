@@ -1,3 +1,5 @@
+import { isComposing } from "./keys.ts";
+
 /**
  * The parts of the window that F6 goes through, in its order. Each element that belongs to one carries its name
  * in `data-region`. The keys write in the score; in all others they work the control that has the focus.
@@ -110,10 +112,12 @@ export function observeTyping(onChange: (isTyping: boolean) => void): () => void
 
 /**
  * After a click the keys write again: a control that gets the focus by the pointer hands it back to the score. Text
- * fields keep it, and so does everything in dialogs, menus and lists. Gives the function that ends this.
+ * fields do so with the Enter that ends the typing, and all in dialogs, menus and lists keeps it. Gives the function that
+ * ends this.
  */
 export function handBackFocus(): () => void {
   let isPointerInUse = false;
+  let clickedField: EventTarget | null = null;
   const handBack = () => {
     const { activeElement } = document;
     if (regionOf(activeElement) && !isTextContext(activeElement)) backToScore();
@@ -127,13 +131,25 @@ export function handBackFocus(): () => void {
       handBack();
     },
     // Also when a list closes that the pointer chose from.
-    focusin: () => {
+    focusin: ({ target }: FocusEvent) => {
       if (isPointerInUse) handBack();
+      if (target !== clickedField) clickedField = isPointerInUse ? target : null;
     },
   };
-  for (const [type, listener] of Object.entries(listeners)) window.addEventListener(type, listener, true);
+  /** Hears the key after the field, which keeps it when it refuses what was typed. */
+  const endTyping = (event: KeyboardEvent) => {
+    const { key, target } = event;
+    const isInField = target === clickedField && target instanceof HTMLInputElement && regionOf(target);
+    if (key !== "Enter" || !isInField || isComposing(event)) return;
+    clickedField = null;
+    backToScore();
+  };
+  for (const [type, listener] of Object.entries(listeners))
+    window.addEventListener(type, listener as EventListener, true);
+  window.addEventListener("keydown", endTyping);
   return () => {
     for (const [type, listener] of Object.entries(listeners))
-      window.removeEventListener(type, listener, true);
+      window.removeEventListener(type, listener as EventListener, true);
+    window.removeEventListener("keydown", endTyping);
   };
 }
