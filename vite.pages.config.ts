@@ -27,7 +27,7 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             { name: "load", test: /vite\/preload-helper/ },
-            { name: "begin", test: /\/renderer\/app\/begin/ },
+            { name: "begin", test: /\/renderer\/app\/(begin|early-input)/ },
             { name: "react", test: /node_modules\/(react|react-dom|scheduler)\// },
             { name: "song", test: /\/(bridge|packages\/(i18n|model|sequence))\// },
             { name: "controls", test: /@floating-ui|\/renderer\/(controls|state)\// },

@@ -8,6 +8,7 @@ import { keepLiveBoards } from "../sound/index.ts";
 import { type End, windowStore } from "../state/index.ts";
 import { installDebugHook } from "./debug-hook.ts";
 import { Dialogs } from "./dialogs.tsx";
+import { repeatInput } from "./early-input.ts";
 import { ErrorBanner } from "./errors.tsx";
 import {
   answerHost,
@@ -30,6 +31,7 @@ export function App() {
   const isStartScreenShown = useDeferredValue(isStartScreen);
   useEffect(() => {
     const ends = SERVICES.flatMap((start) => start());
+    void repeatInput();
     return () => {
       for (const end of ends.reverse()) end();
     };

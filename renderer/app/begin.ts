@@ -4,6 +4,7 @@
  */
 
 import "../styles/index.css";
+import { keepInput } from "./early-input.ts";
 
 /** A window that nobody sees draws no frames. */
 const PATIENCE_MS = 200;
@@ -15,6 +16,7 @@ const nextFrame = () =>
   });
 
 if (document.getElementById("root")!.hasChildNodes()) {
+  keepInput();
   document.documentElement.dataset.theme ??= matchMedia("(prefers-color-scheme: dark)").matches
     ? "dark"
     : "light";

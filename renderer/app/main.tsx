@@ -1,12 +1,22 @@
 import { StrictMode, useLayoutEffect } from "react";
 import { createRoot } from "react-dom/client";
-import { applyTheme, initTheme, prepareUiSettings, publishLocale, uiSettingsStore } from "../state/index.ts";
+import {
+  applyTheme,
+  initTheme,
+  observe,
+  prepareUiSettings,
+  publishLocale,
+  uiSettingsStore,
+  windowStore,
+} from "../state/index.ts";
 import { App } from "./app.tsx";
 import { AppErrorBoundary } from "./errors.tsx";
 import { fillStartScreen } from "./services.ts";
 
+const root = document.getElementById("root")!;
+
 const openWindow = () =>
-  createRoot(document.getElementById("root")!).render(
+  createRoot(root).render(
     <StrictMode>
       <Dress />
       <AppErrorBoundary>
@@ -28,8 +38,18 @@ function Dress() {
   return null;
 }
 
+/** Where the start screen is in sight already, the one that takes its place must be no emptier. */
+const startScreenFilled = () =>
+  new Promise<void>((resolve) =>
+    observe(
+      windowStore,
+      ({ isStartScreenReady }) => isStartScreenReady,
+      (isReady) => isReady && resolve(),
+    ),
+  );
+
 // Asked for before anything else: it is there when the texts are, and the first picture is whole.
 fillStartScreen();
 // Awaited here, it would make the build cut all that this page shares with later parts into files of their own:
 // some thirty more to wait for before the first paint.
-prepareUiSettings().then(openWindow);
+Promise.all([prepareUiSettings(), root.hasChildNodes() && startScreenFilled()]).then(openWindow);

@@ -2,6 +2,7 @@ import type { RecentFile } from "@quavrelle/bridge";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
+import { keepInput, repeatInput } from "./early-input.ts";
 import { WelcomeScreen, type WelcomeScreenProps } from "./start-screen.tsx";
 
 const onOpenRecent = vi.fn();
@@ -45,6 +46,20 @@ test.each([
 test("the list has the focus at the start", async () => {
   show(screen());
   await expect.element(page.getByRole("listbox")).toHaveFocus();
+});
+
+test("what came before the screen could answer is answered then, in its order and place", async () => {
+  const update = show(screen());
+  const { x, y } = page.getByRole("button", { name: "Lágrima" }).element().getBoundingClientRect();
+  update(<div className="window" inert />);
+  keepInput();
+  await userEvent.keyboard("{ArrowDown}{Enter}{ArrowDown}");
+  await userEvent.click(document.body, { position: { x: x + 5, y: y + 5 } });
+  update(screen());
+  await repeatInput();
+  expect(onOpenRecent.mock.calls).toEqual([["/songs/b.gp"]]);
+  expect(onOpenSample.mock.calls).toEqual([["lagrima"]]);
+  await vi.waitFor(() => expect(selected()).toBe("c"));
 });
 
 test("a song without a title of its own goes by its file's name", () => {
