@@ -2,6 +2,7 @@ import { type BeatAddress, clamp, hasSameBeats, type SongModel } from "@quavrell
 import {
   countInAt,
   createBeatTimes,
+  LOOKAHEAD_SECONDS,
   type SequenceDocument,
   sequenceDocument,
   songPerformance,
@@ -45,6 +46,9 @@ export function attachSequenceBridge(parts: PlaybackParts): {
 /** Music waits so long before it starts: its first sounds reach the engine in time, and together. */
 const LEAD_SECONDS = 0.05;
 
+/** So much more of the music is with the engine before the window redraws itself as one that plays. */
+const HEAD_START_SECONDS = 2 * LOOKAHEAD_SECONDS;
+
 type AddressRange = Parameters<SequencePort["setRange"]>[0];
 
 /** A song, ready to be played. */
@@ -87,6 +91,7 @@ class SequenceBridge implements SequencePort {
     this.#transport.play(now, LEAD_SECONDS + this.#countIn(document, { ...playhead, position }));
     this.#loop.start();
     this.#step({ ...playhead, now, position });
+    this.#stepAhead(sound, playhead, now);
     this.#notify();
   }
 
@@ -220,6 +225,15 @@ class SequenceBridge implements SequencePort {
       engine?.handleMessages([{ kind: "metronomeTick", isDownbeat }], start + offsetSeconds / speed);
     }
     return (countIn?.seconds ?? 0) / speed;
+  }
+
+  /** Hands over what would sound in the next steps. */
+  #stepAhead(sound: SoundAhead, playhead: Playhead, now: number): void {
+    for (let ahead = LOOKAHEAD_SECONDS; ahead <= HEAD_START_SECONDS; ahead += LOOKAHEAD_SECONDS) {
+      const position = this.#transport.approachAt(now + ahead);
+      const engineTime = playhead.engineTime + ahead;
+      sound.advance({ ...playhead, engineTime, position }, this.#parts.isMetronomeEnabled());
+    }
   }
 
   #step({ now, range, ...playhead } = this.#playhead()): void {
