@@ -89,7 +89,7 @@ test.each<[string, number[], (readonly [number, number, number])[]]>([
 });
 
 test("staves spread down a page that their system nearly fills, those of one guitar less than others", () => {
-  const paper = { width: 700, pageHeight: 500, layoutMode: "print", includeScoreHeaderText: false } as const;
+  const paper = { width: 700, pageHeight: 460, layoutMode: "print", includeScoreHeaderText: false } as const;
   const standing = (guitars: number) => {
     const model = song(Array(guitars).fill("guitar: w").join("\n"));
     const [{ staves, y, height }] = [
@@ -99,7 +99,7 @@ test("staves spread down a page that their system nearly fills, those of one gui
   };
   const [small, large] = [standing(1), standing(3)];
   expect(small.foot).toBeLessThan(250);
-  expect(large.foot).toBeCloseTo(500 - 12);
+  expect(large.foot).toBeCloseTo(460 - 12);
   expect(large.gaps[0]).toBeGreaterThan(small.gaps[0]!);
   expect(large.gaps[1]).toBeGreaterThan(large.gaps[0]!);
 });

@@ -28,8 +28,8 @@ export function placeSystems(
 
 /**
  * Stacks the first systems that fit into the room below a top. Where one more fits by it, their staves move together,
- * and then the systems. What is left of the page widens the gaps; on the last page only where it is nearly full. A
- * large system that has a page for itself spreads its staves down to the foot.
+ * and then the systems. What is left of the page widens the gaps, those between the staves when a system has the
+ * page for itself; on the last page only where it is nearly full.
  */
 function fillPage(
   heights: readonly SystemHeights[],
@@ -54,8 +54,9 @@ function fillPage(
   const widestGap = WIDEST_GAP * systemGap;
   const isLast = count === heights.length;
   const gap = isLast && fillingGap > widestGap ? systemGap : Math.min(fillingGap, widestGap);
-  const isLargeAlone = count === 1 && usual > LEAST_SPREAD * room;
-  const spread = isLargeAlone ? Math.max(0, -missing) : 0;
+  const fillingSpread = count === 1 ? Math.max(0, -missing) : 0;
+  const widestSpread = WIDEST_SPREAD * usual;
+  const spread = isLast && fillingSpread > widestSpread ? 0 : Math.min(fillingSpread, widestSpread);
   let cursor = top;
   return heights.slice(0, count).map((height) => {
     const placement = { page, top: cursor, squeeze, spread };
@@ -82,8 +83,8 @@ const TOLERANCE = 1e-6;
 const LEAST_GAP = 0.4;
 const WIDEST_GAP = 3;
 
-/** The part of a page that a lone system must fill by itself before its staves spread down the rest. */
-const LEAST_SPREAD = 0.5;
+/** How much the staves of a system that has a page for itself may spread, as a part of its height. */
+const WIDEST_SPREAD = 0.3;
 
 /** Staff spaces. */
 export interface PageGeometry {
