@@ -1,17 +1,18 @@
 import { QUANTUM } from "../nodes.ts";
 import { memoryOf } from "../pedals/pedal-modules.ts";
+import type { HeldNotes } from "./held-notes.ts";
 import { KernelSound } from "./kernel-sound.ts";
-import { isKernelPlaying, SAMPLE_RATE, type TrackScore } from "./score.ts";
-import { type Band, type KernelStretch, renderStretch, type Samples } from "./stretch.ts";
+import { isKernelPlaying, RELEASE_SECONDS, SAMPLE_RATE, type TrackScore } from "./score.ts";
+import { type Band, renderStretch, type Samples, type TrackSound } from "./stretch.ts";
 
 /** Until a new compressor has come to its level, a filter has forgotten how it began, and the limiter what it heard. */
 const SETTLE_SECONDS = 1.5;
-/** Longer than any note rings on after its end. */
-const RELEASE_SECONDS = 3;
 
 interface BandSoundOptions extends Band {
   /** The string kernel's; null when nothing needs it. */
   readonly wasmBytes: ArrayBuffer | null;
+  /** They are no longer in the scores. */
+  readonly heldNotes: readonly HeldNotes[];
 }
 
 interface RenderOptions {
@@ -41,6 +42,7 @@ export class BandSound {
 
   dispose(): void {
     for (const { kernelSound } of this.#tracks) kernelSound?.dispose();
+    for (const held of this.#options.heldNotes) held.dispose();
   }
 
   /** Where a context has to begin, so that from a frame on it sounds as if it had played all the time. */
@@ -56,8 +58,9 @@ export class BandSound {
   ): Promise<readonly Samples[]> {
     const begin = this.beginFor(from);
     const kernelSounds = await Promise.all(this.#tracks.flatMap((track) => readKernel(track, from, to)));
+    const sounds = [...kernelSounds, ...this.#options.heldNotes.flatMap((held) => held.read(begin, to))];
     const context = createContext(to - begin);
-    const rendered = await renderStretch(this.#options, { context, begin, kernelSounds, onFrames });
+    const rendered = await renderStretch(this.#options, { context, begin, sounds, onFrames });
     return rendered.map((samples) => samples.subarray(from - begin));
   }
 }
@@ -84,15 +87,19 @@ function beginOf({ score, memorySeconds }: SoundingTrack, frame: number): number
 const KERNEL_STRETCH = 2756 * QUANTUM;
 
 /** What the kernel plays of the track until a frame, and before another for as long as the track remembers. */
-function readKernel(track: SoundingTrack, from: number, to: number): readonly Promise<KernelStretch>[] {
+function readKernel(track: SoundingTrack, from: number, to: number): readonly Promise<TrackSound>[] {
   const { kernelSound } = track;
   if (!kernelSound) return [];
   const begin = beginOf(track, from);
   const nextBegin = beginOf(track, to);
-  return Array.from({ length: Math.ceil((to - begin) / KERNEL_STRETCH) }, async (_, index) => {
-    const start = begin + index * KERNEL_STRETCH;
-    const end = Math.min(start + KERNEL_STRETCH, to);
-    const channels = await kernelSound.read({ from: start, to: end, keepFrom: Math.min(end, nextBegin) });
-    return { track: track.track, from: start, channels };
-  });
+  const input = track.score.drums.length > 0 ? "percussion" : "string";
+  return Array.from(
+    { length: Math.ceil((to - begin) / KERNEL_STRETCH) },
+    async (_, index): Promise<TrackSound> => {
+      const start = begin + index * KERNEL_STRETCH;
+      const end = Math.min(start + KERNEL_STRETCH, to);
+      const channels = await kernelSound.read({ from: start, to: end, keepFrom: Math.min(end, nextBegin) });
+      return { track: track.track, from: start, channels, input };
+    },
+  );
 }

@@ -11,6 +11,7 @@ import { letGo, QUANTUM } from "../nodes.ts";
 import type { OfflineRenderRequest } from "../song-sound.ts";
 import { packUpEngine } from "../window-engine.ts";
 import { BandSound } from "./band-sound.ts";
+import { HeldNotes } from "./held-notes.ts";
 import {
   hasStringNotes,
   isKernelPlaying,
@@ -169,7 +170,11 @@ async function bandOf(
   const needsKernel = needsPlucks || parts.some(({ track }) => isKernelPlaying(scores[track]!));
   const wasmBytes = needsKernel ? (stringKernelBytes ?? (await fetchStringKernel())) : null;
   const kernel = wasmBytes && needsPlucks ? await instantiateThrumwellString(wasmBytes) : null;
-  return new BandSound({ scores, parts, masterGain, kernel, wasmBytes });
+  const held = await Promise.all(
+    parts.map(({ track }) => HeldNotes.takenFrom(scores[track]!, track, createContext)),
+  );
+  const heldNotes = held.filter((notes) => notes !== null);
+  return new BandSound({ scores, parts, masterGain, kernel, wasmBytes, heldNotes });
 }
 
 /** Lets so many pieces of work run at a time. The others wait for their turn. */

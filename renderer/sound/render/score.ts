@@ -37,6 +37,9 @@ interface RecordedNote {
   endsAt: number;
 }
 
+/** Longer than any note rings on after its end. */
+export const RELEASE_SECONDS = 3;
+
 /** Gives what another clock shows at a time. */
 type Clock = (time: number) => number;
 

@@ -30,11 +30,12 @@ export interface Part {
   readonly toneCutoffHz: number | null;
 }
 
-/** What the kernel plays of a track, from a frame of the song on. */
-export interface KernelStretch {
+/** What a track plays from a frame of the song on, ready for its pedals and its place in the mix. */
+export interface TrackSound {
   readonly track: number;
   readonly from: number;
   readonly channels: readonly Samples[];
+  readonly input: "string" | "percussion" | "instrument";
 }
 
 interface Stretch {
@@ -43,7 +44,7 @@ interface Stretch {
   /** The frame of the song at which the context begins. */
   readonly begin: number;
   /** Their samples are let go. */
-  readonly kernelSounds: readonly KernelStretch[];
+  readonly sounds: readonly TrackSound[];
   /** Hears how many frames have been rendered since it heard of some. What it throws ends the rendering. */
   readonly onFrames: (frames: number) => void;
 }
@@ -118,7 +119,7 @@ const routeChanges = ({ scores }: Band, clock: (time: number) => number) =>
 /** All that sounds in a stretch. */
 function createPlayers(
   { scores, parts, kernel }: Band,
-  { context, begin, kernelSounds }: Stretch,
+  { context, begin, sounds }: Stretch,
   rack: PedalRack,
   clock: (time: number) => number,
 ) {
@@ -131,18 +132,17 @@ function createPlayers(
     : createSubtractiveVoiceSource(context, intoStrings);
   for (const { track, toneCutoffHz } of parts) strings.setChannelTone?.(track, toneCutoffHz);
 
-  const strips = new ChannelStrips(context, (track) =>
-    rack.inputFor(scores[track]!.drums.length > 0 ? "percussion" : "string", track),
-  );
-  const kernelStretches = kernelSounds.toSorted((a, b) => a.from - b.from);
-  const kernelPlayers: AudioBufferSourceNode[] = [];
-  const playKernel = ({ track, from, channels }: KernelStretch) => {
+  const inputs = ["string", "percussion", "instrument"] as const;
+  const strips = inputs.map((input) => new ChannelStrips(context, (track) => rack.inputFor(input, track)));
+  const waitingSounds = sounds.toSorted((a, b) => a.from - b.from);
+  const soundPlayers: AudioBufferSourceNode[] = [];
+  const playSound = ({ track, from, channels, input }: TrackSound) => {
     const player = new AudioBufferSourceNode(context, { buffer: audioBuffer(context, channels) });
     channels.forEach(letGo);
-    player.connect(strips.destinationFor(track));
+    player.connect(strips[inputs.indexOf(input)]!.destinationFor(track));
     player.start((from - begin) / context.sampleRate);
     player.addEventListener("ended", () => silence(player));
-    kernelPlayers.push(player);
+    soundPlayers.push(player);
   };
 
   const waiting = parts
@@ -154,14 +154,13 @@ function createPlayers(
     mix() {
       for (const { track, mixer } of parts) {
         const left = rack.mix(track, mixer);
-        for (const source of [instruments, strings, strips]) source.setMixer?.(track, left);
+        for (const source of [instruments, strings, ...strips]) source.setMixer?.(track, left);
       }
     },
     /** Makes what begins before a time. To be called with later and later ones. */
     playUntil(until: number) {
-      const isDue = ({ from }: KernelStretch) => from < begin + until * context.sampleRate;
-      for (const stretch of kernelStretches.splice(0, leadingCount(kernelStretches, isDue)))
-        playKernel(stretch);
+      const isDue = ({ from }: TrackSound) => from < begin + until * context.sampleRate;
+      waitingSounds.splice(0, leadingCount(waitingSounds, isDue)).forEach(playSound);
       while (waiting[0] && clock(waiting[0].request.atTime) < until) {
         const { request, recipe, moves } = waiting.shift()!;
         const note = { ...request, atTime: clock(request.atTime) };
@@ -169,7 +168,7 @@ function createPlayers(
         for (const move of moves) move(voice, clock);
       }
     },
-    letGo: () => kernelPlayers.forEach(silence),
+    letGo: () => soundPlayers.forEach(silence),
   };
 }
 
