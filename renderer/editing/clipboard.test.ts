@@ -115,6 +115,14 @@ test.each([
   ["a beat that is partly covered ends in rests", "e@1:1", "q h q", at(0, 1), "q e@1:1 rq re q", at(0, 1)],
   ["triplets stay whole", "e@1:1", "3(q q q) h", at(0), "e@1:1 3(rs q q) h", at(0)],
   ["a part of one is completed", "3(e@1:1 e)", "q h q", at(0, 1), "q 3(e@1:1 e re) rq q", at(0, 2)],
+  [
+    "wherever in another one it lands",
+    "3(e@1:1 e e)",
+    "3(e e e) q h",
+    at(0, 2),
+    "3(e e e@1:1 e e re) h",
+    at(0, 4),
+  ],
   ["one that beats part, too", "q@1:1", "3(e e e) q h", at(0, 1), "3(e re re) q@1:1 h", at(0, 3)],
   ["a beat is cut at the bar line", "h@1:1", "h. q | w", at(0, 1), "h. q@1:1~ | ~q@1:1 rh rq", at(1)],
   [

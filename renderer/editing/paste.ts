@@ -173,17 +173,18 @@ function makeWay(
   for (; end < beats.length && covered < time - TICK_TOLERANCE; end += 1)
     covered += beatDurationTicks(beats[end]!);
   const left = covered - sumOf(written);
-  const rests = left > TICK_TOLERANCE ? restsBehind(written, left, beats[end - 1]!.tuplet) : [];
+  const ahead = [...beats.slice(0, start), ...written];
+  const rests = left > TICK_TOLERANCE ? restsBehind(ahead, left, beats[end - 1]!.tuplet) : [];
   return { removed: end - start, rests };
 }
 
 /** Rests that last so long, in the tuplet that was partly covered. Behind a part of a tuplet, the rest of it comes first. */
-function restsBehind(written: Beats, ticks: number, covered: Tuplet | undefined): Beats {
+function restsBehind(ahead: Beats, ticks: number, covered: Tuplet | undefined): Beats {
   const rests = restsLasting(ticks, covered);
   if (rests) return rests;
-  const lacking = restsToComplete(written);
+  const lacking = restsToComplete(ahead);
   const left = ticks - sumOf(lacking);
-  if (left < -TICK_TOLERANCE) return restsLasting(ticks, written.at(-1)!.tuplet) ?? [];
+  if (left < -TICK_TOLERANCE) return restsLasting(ticks, ahead.at(-1)!.tuplet) ?? [];
   return [...lacking, ...restsToFillBar(-left).map(createRestBeat)];
 }
 

@@ -1,10 +1,17 @@
 import type { EditCommand } from "@quavrelle/model";
-import { song } from "@quavrelle/model/testing";
+import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { deleteBeat, insertBeat, setDuration } from "./beats.ts";
 import { keepTime } from "./keep-time.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
 import { clearTuplets, keepTuplets, startTuplet } from "./tuplets.ts";
+
+test("tuplets made of several bars are whole in each", () => {
+  const bars = { anchor: at(0, 0), focus: at(1, 3) };
+  expect(edited("q q q q | q q q q", bars, startTuplet(3, "quarter"))?.model).toEqual(
+    song("3(q q q q rq rq) | 3(q q q q rq rq)"),
+  );
+});
 
 test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
   ["in an empty bar", "rw", cursor(0), startTuplet(3, "eighth"), "3(re re re) rq rh"],

@@ -149,10 +149,12 @@ function changeTuplets(
   sized: SongModel = state.model,
 ): CommandResult | null {
   const { first, last } = wholeTuplets(state);
-  const changed = setTuplet(numerator)({ model: sized, selection: { anchor: first, focus: last } });
+  const isInOneBar = first.barIndex === last.barIndex;
+  const change = isInOneBar ? setTuplet(numerator) : keepTuplets(setTuplet(numerator));
+  const changed = change({ model: sized, selection: { anchor: first, focus: last } });
   if (!changed) return null;
   const result = { ...changed, selection: state.selection };
-  if (first.barIndex !== last.barIndex) return result;
+  if (!isInOneBar) return result;
   const { beats } = voiceAt(result.model, last)!;
   const isSounding = (beat: BeatModel, index: number) => index <= last.beatIndex && !beat.isRest;
   // Rests of a tuplet that is none any more give their time like those behind it.
