@@ -43,6 +43,8 @@ export function backToScore(): void {
   const region = regionOf(control);
   if (control && region) lastControls.set(region, new WeakRef(control));
   control?.blur();
+  // A field that playback disables would go on showing what was selected in it.
+  getSelection()?.removeAllRanges();
 }
 
 /** The control that has the focus; null while the keys write in the score. */
