@@ -91,6 +91,13 @@ test("the first digit counts, also where it changes nothing", async () => {
   expect(fretsOfBar()).toEqual([7, 12, 7]);
 });
 
+test("a held key moves on, but switches nothing on and off", async () => {
+  await userEvent.keyboard("{ArrowRight>2/}{1>3/}");
+  expect(fretsOfBar()).toEqual([7, 7, 1]);
+  await userEvent.keyboard("{ >4/}");
+  expect(onAppAction.mock.calls).toEqual([["play.playPause"]]);
+});
+
 test("moving the cursor ends the number", async () => {
   await userEvent.keyboard("1{ArrowRight}2");
   expect(fretsOfBar()).toEqual([1, 2, 7]);

@@ -47,6 +47,27 @@ interface KeyboardControllerProps {
   readonly onFretBufferChange: (digits: string | null) => void;
 }
 
+/** What goes on for as long as its key is held. All else happens once: most of it would only flicker on and off. */
+const GO_ON: ReadonlySet<MenuActionId> = new Set([
+  "edit.undo",
+  "edit.redo",
+  "edit.paste",
+  "note.deleteNote",
+  "note.deleteBeat",
+  "note.insertRest",
+  "note.insertBeat",
+  "note.durLonger",
+  "note.durShorter",
+  "note.dynamicsUp",
+  "note.dynamicsDown",
+  "bar.insert",
+  "bar.delete",
+  "view.nextBarIssue",
+  "view.prevBarIssue",
+  "view.zoomIn",
+  "view.zoomOut",
+] satisfies readonly MenuActionId[]);
+
 /** Menus, and whatever else of the page answers keys itself: it carries the attribute `data-keeps-keys`. */
 const KEY_OWNERS = '[role="menu"], [data-keeps-keys]';
 
@@ -71,12 +92,14 @@ export function KeyboardController({
     }
     if (/^\d$/.test(event.key) && !event.metaKey && !event.ctrlKey && !event.altKey) {
       event.preventDefault();
-      if (!playbackStore.getState().isPlaying) frets.type(event.key);
+      if (!event.repeat && !playbackStore.getState().isPlaying) frets.type(event.key);
       return;
     }
     const resolved = resolveBinding(combo);
     if (!resolved) return;
     event.preventDefault();
+    const { action } = resolved.binding;
+    if (event.repeat && action.kind !== "nav" && !GO_ON.has(action.id)) return;
     frets.clear();
     run(resolved, onAppAction);
   });

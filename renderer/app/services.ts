@@ -128,11 +128,16 @@ export function answerStartScreenKeys(): () => void {
     if (!windowStore.getState().isStartScreen || isDialogOpen() || isComposing(event)) return;
     const combo = comboFromEvent(event);
     const song = songOnItsWay();
-    if (combo === "Mod+n") runAction("file.new");
-    else if (combo === "Mod+o") runAction("file.open");
-    else if (combo === "Space" && song) void song.then(() => runAction("play.playPause"));
-    else return;
+    const answers: Readonly<Record<string, (() => void) | undefined>> = {
+      "Mod+n": () => runAction("file.new"),
+      "Mod+o": () => runAction("file.open"),
+      Space: song ? () => void song.then(() => runAction("play.playPause")) : undefined,
+    };
+    const answer = answers[combo];
+    if (!answer) return;
     event.preventDefault();
+    // A held key does it once.
+    if (!event.repeat) answer();
   };
   window.addEventListener("keydown", listener);
   return () => window.removeEventListener("keydown", listener);
