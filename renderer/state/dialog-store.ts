@@ -37,9 +37,14 @@ interface DialogFields {
   readonly open: OpenDialog | null;
   /** Everything that stands over the window now, questions included, the topmost last. */
   readonly standing: readonly symbol[];
+  /** How many more are on their way: nothing is to be seen of them yet. */
+  readonly coming: number;
 }
 
-export const dialogStore = createPageStore<DialogFields, object>({ open: null, standing: [] }, () => ({}));
+export const dialogStore = createPageStore<DialogFields, object>(
+  { open: null, standing: [], coming: 0 },
+  () => ({}),
+);
 
 /** Opens the dialog in place of an open one; nothing happens while the song plays that it would edit. */
 export function openDialog<Id extends DialogId>(id: Id, ...[props]: PropsToGive<Id>): void {
@@ -80,14 +85,15 @@ export function standOver(thing: symbol): () => void {
 
 /** Waits for what leads to a dialog: keys that are pressed before it stands are meant for nobody else. */
 export async function beforeDialog<Result>(preparation: Promise<Result>): Promise<Result> {
-  const letKeysThrough = standOver(Symbol("dialog on its way"));
+  const count = (change: number) => dialogStore.setState(({ coming }) => ({ coming: coming + change }));
+  count(1);
   try {
     return await preparation;
   } finally {
-    letKeysThrough();
+    count(-1);
   }
 }
 
-/** Whether anything stands over the window that keys and menus must not reach past. */
-export const isDialogOpen = ({ open, standing }: DialogFields = dialogStore.getState()): boolean =>
-  open !== null || standing.length > 0;
+/** Whether anything stands over the window that keys and menus must not reach past, or soon will. */
+export const isDialogOpen = ({ open, standing, coming }: DialogFields = dialogStore.getState()): boolean =>
+  open !== null || standing.length > 0 || coming > 0;
