@@ -79,6 +79,7 @@ test("edits wait for the user's consent, and end with the server", async () => {
   expect((await refused).text).toContain("the user did not approve the change");
   expect(await song()).toBe(untouched);
 
+  await document.getByRole("textbox", { name: "Beat Text" }).pressSequentially("riff");
   const approved = setFret(7);
   await answer("Approve");
   expect((await approved).text).toMatch(/^applied/);

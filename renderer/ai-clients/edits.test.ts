@@ -57,6 +57,10 @@ test("a client's edit takes the cursor along, but not from a user who is writing
   expect(barOfCursor()).toBe(2);
   await call("deleteBar", beat(0, 2));
   expect(barOfCursor()).toBe(2);
+  vi.unstubAllGlobals();
+  windowStore.setState({ isTyping: true });
+  await call("setFret", { ...beat(0, 0), string: 1, fret: 5 });
+  expect(barOfCursor()).toBe(2);
 });
 
 test("texts may be as long as those of any song", async () => {

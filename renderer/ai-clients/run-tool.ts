@@ -9,6 +9,7 @@ import {
   validateSong,
   validationErrors,
 } from "@quavrelle/model";
+import { commitFocusedField } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { runAppAction } from "./app-actions.ts";
@@ -36,6 +37,8 @@ export async function runTool(
 
   const approval: ApprovalContext | null =
     requireApproval === true ? { tool, requestId: id, budgetMs: approvalBudgetMs } : null;
+  // The question takes the focus, and a text that was being typed gets into the song: not between question and answer.
+  if (approval && windowStore.getState().isTyping) commitFocusedField();
   if (plan.kind === "app") {
     const refusal = approval && (await approveAppAction(approval, plan.action));
     return appPayload(refusal ?? (await runAppAction(plan.action, signal)));
@@ -87,8 +90,9 @@ async function applyCommand(
   };
 }
 
-/** Whether the user has just pressed a key or a button: then the next key may write a note. */
-const isUserAtWork = (): boolean => globalThis.navigator?.userActivation?.isActive ?? false;
+/** Whether the user is typing a text for the beat at the cursor, or has just pressed a key: the next may write a note there. */
+const isUserAtWork = (): boolean =>
+  windowStore.getState().isTyping || (globalThis.navigator?.userActivation?.isActive ?? false);
 
 /**
  * The cursor goes along with a client's edits and shows them, but never from under the hands of a user who is writing: it

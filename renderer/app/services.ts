@@ -53,11 +53,10 @@ export function keepSettings(): () => void {
 /** Tells the main process what the window is called, and whether it may close without a question. */
 export function publishWindowTitle(): readonly End[] {
   let published = "";
-  let isTyping = false;
   const publish = async () => {
     const { model, dirty: isEdited } = scoreStore.getState();
     // A text that is still being typed is unsaved as well, and so is a take.
-    const dirty = isEdited || isTyping || takeStore.getState().take !== null;
+    const dirty = isEdited || windowStore.getState().isTyping || takeStore.getState().take !== null;
     const title = `${model.title || getTranslator().t("song.untitled")} — Quavrelle`;
     const words = `${dirty} ${title}`;
     if (words === published) return;
@@ -72,15 +71,13 @@ export function publishWindowTitle(): readonly End[] {
   return [
     scoreStore.subscribe((state, previous) => {
       // What was typed for another song is gone, though the field keeps the focus.
-      if (state.documentInstance !== previous.documentInstance) isTyping = false;
+      if (state.documentInstance !== previous.documentInstance) windowStore.setState({ isTyping: false });
       void publish();
     }),
     uiSettingsStore.subscribe(publish),
     takeStore.subscribe(publish),
-    observeTyping((isTypingNow) => {
-      isTyping = isTypingNow;
-      void publish();
-    }),
+    observe(windowStore, ({ isTyping }) => isTyping, publish),
+    observeTyping((isTyping) => windowStore.setState({ isTyping })),
   ];
 }
 

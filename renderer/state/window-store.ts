@@ -25,6 +25,8 @@ export interface WindowFields {
   readonly isStartScreenReady: boolean;
 
   readonly unsaved: UnsavedPrompt | null;
+  /** A field beside the score holds a text that isn't in the song yet. */
+  readonly isTyping: boolean;
   /** In window coordinates; null while the score's menu is closed. */
   readonly scoreMenuAt: { readonly x: number; readonly y: number } | null;
 
@@ -56,6 +58,7 @@ const AT_START: WindowFields = {
   isTelemetryNoticeShown: false,
   isStartScreenReady: false,
   unsaved: null,
+  isTyping: false,
   scoreMenuAt: null,
   exportProgress: null,
   isExportCancelled: false,
