@@ -78,6 +78,8 @@ async function inRenderingFrame<Result>(
   }
 }
 
+/** How often somebody looks whether the user has cancelled. */
+const LOOK_MS = 50;
 /** How long the last notes may ring on. */
 const TAIL_SECONDS = 4;
 /** So many pieces are rendered side by side: each takes a processor, and 60 MB. */
@@ -142,9 +144,16 @@ async function renderSong(
     file.write(from - preRoll, sound);
     sound.forEach(letGo);
   };
+  // A piece that waits for its strings hears nothing.
+  const cancelled = Promise.withResolvers<never>();
+  const look = setInterval(() => isCancelled() && cancelled.reject(new Cancellation()), LOOK_MS);
   try {
-    await Promise.all(pieces.map((piece) => takeTurns(() => render(piece))));
+    await Promise.race([
+      cancelled.promise,
+      Promise.all(pieces.map((piece) => takeTurns(() => render(piece)))),
+    ]);
   } finally {
+    clearInterval(look);
     band.dispose();
   }
   return file;

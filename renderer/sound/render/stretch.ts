@@ -63,7 +63,7 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
   const changes = routeChanges(band, clock);
   const players = createPlayers(band, stretch, rack, clock);
   const routes = new Map<number, TrackRoute>();
-  const followRoutes = (time: number) => {
+  const followRoutes = async (time: number) => {
     const due = changes.splice(
       0,
       leadingCount(changes, ({ from }) => from <= time),
@@ -74,28 +74,30 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
     for (const { track } of band.parts) {
       const since = due.findLast((change) => change.track === track)?.from ?? 0;
       continueAfter(context, Math.max(0, -since));
-      if (routes.has(track)) rack.wake(track);
+      if (!routes.has(track)) continue;
+      rack.wake(track);
+      await listenToUser(onFrames);
     }
     players.mix();
   };
-  followRoutes(0);
-  players.playUntil(2 * STEP_SECONDS);
 
   const stopAfter = (time: number) => Math.min(time + STEP_SECONDS, changes[0]?.from ?? Infinity);
   // The last stop has to lie before the last quantum.
   const end = context.length / context.sampleRate - 0.01;
   const suspendAt = (time: number) => (time < end ? context.suspend(time) : null);
-  let time = stopAfter(0);
-  let stop = suspendAt(time);
   let done = 0;
   try {
+    await followRoutes(0);
+    players.playUntil(2 * STEP_SECONDS);
+    let time = stopAfter(0);
+    let stop = suspendAt(time);
     const rendering = context.startRendering();
     while (stop) {
       await Promise.race([stop, rendering]);
       const frames = Math.round(context.currentTime * context.sampleRate);
       onFrames(frames - done);
       done = frames;
-      followRoutes(time);
+      await followRoutes(time);
       players.playUntil(time + 2 * STEP_SECONDS);
       time = stopAfter(time);
       stop = suspendAt(time);
@@ -108,6 +110,12 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
     players.letGo();
     rack.dispose();
   }
+}
+
+/** Building a reverb takes a while: between two tracks the page answers, and the user may have cancelled. */
+async function listenToUser(onFrames: Stretch["onFrames"]): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve));
+  onFrames(0);
 }
 
 /** When the tracks change their pedals, in this order. */
