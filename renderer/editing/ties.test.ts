@@ -2,6 +2,7 @@ import { type BeatModel, collapseTo, type EditCommand, getBeat, updateBeat } fro
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
+import { insertBar } from "./bars.ts";
 import { deleteBeat, insertBeat, setBeatText, setDuration } from "./beats.ts";
 import { setGraceFret } from "./grace-notes.ts";
 import { deleteNote, setFret, setNotePitch } from "./notes.ts";
@@ -27,12 +28,14 @@ test.each<[string, string, number, EditCommand, string]>([
   ],
   ["without its note a tied one is struck", "q@1:5 q@1:5~ ~q@1:5", 1, deleteNote(), "q@1:5 rq q@1:5"],
   ["without its beat too", "q@1:5 q@1:5~ ~q@1:5", 1, deleteBeat(), "q@1:5 q@1:5"],
+  ["a rest that comes between ends the sound", "q@1:5~ ~q@1:5", 1, insertBeat("quarter"), "q@1:5 rq q@1:5"],
+  ["as does an empty bar", "w@1:5~ | ~w@1:5~ | ~w@1:5", 0, insertBar(), "w@1:5 | rw | w@1:5~ | ~w@1:5"],
   [
-    "a rest between changes nothing",
-    "q@1:5~ ~q@1:5",
-    1,
-    insertBeat("quarter"),
+    "one that an imported song ties over changes nothing",
     "q@1:5 rq q@1:5+tiedToPrevious",
+    2,
+    setDuration("half"),
+    "q@1:5 rq h@1:5+tiedToPrevious",
   ],
   ["a longer note stays tied", "q@1:5~ ~q@1:5", 0, setDuration("half"), "h@1:5~ ~q@1:5"],
   ["on keys", "piano: q@C4~ ~q@C4", 0, setNotePitch(at(0), 0, 5, 2), "piano: q@D4~ ~q@D4"],

@@ -110,8 +110,8 @@ export function soundStart({ tracks }: SongModel, address: BeatAddress, note: No
 
 /**
  * Keeps ties true after an edit. A tied note goes with the note that it continues when that got another fret or
- * pitch. It is struck again when that note is gone, and when it got another fret itself. The very same song when
- * all ties hold.
+ * pitch. It is struck again when that note is gone or a rest came between, and when it got another fret itself. The very
+ * same song when all ties hold.
  */
 export function keepTies(
   before: SongModel,
@@ -136,9 +136,12 @@ function keepTiesOfTrack(edited: SongModel, trackIndex: number, change: Change):
         if (!beat.notes.some((note) => note.tiedToPrevious)) continue;
         const place = { barIndex, voiceIndex, beatIndex };
         const { bars } = song.tracks[trackIndex]!;
-        const kept = mapList(beat, "notes", (note) =>
-          note.tiedToPrevious ? heldOrStruck(note, beat, place, bars, change) : note,
-        );
+        const kept = mapList(beat, "notes", (note) => {
+          if (!note.tiedToPrevious) return note;
+          return isCutOff(note, beat, place, bars, change)
+            ? withField(note, "tiedToPrevious", null)
+            : heldOrStruck(note, beat, place, bars, change);
+        });
         if (kept === beat) continue;
         const address = { trackIndex, ...place };
         song = updateBeat(song, address, () => kept);
@@ -235,6 +238,32 @@ function heldOrStruck(
     ? source.note
     : repitched(oldSource, soundingBeatBefore(bars, place), arrived);
   return successor ? withSoundOf(note, successor) : struck;
+}
+
+/** Whether an edit put a rest between the tied note and the one that it goes on with. */
+function isCutOff(
+  note: NoteModel,
+  beat: BeatModel,
+  place: PlaceInTrack,
+  bars: readonly BarModel[],
+  { old, oldPlaceOf }: Change,
+): boolean {
+  const isOverRest = (track: readonly BarModel[], at: PlaceInTrack) => {
+    const source = tieSource(track, at, note);
+    return source !== undefined && hasRestBetween(track, source.place, at);
+  };
+  return isOverRest(bars, place) && !isOverRest(old, oldPlaceOf(beat, place) ?? place);
+}
+
+/** Whether the voice is silent for a beat, or a whole bar, between two of its beats. */
+function hasRestBetween(bars: readonly BarModel[], from: PlaceInTrack, to: PlaceInTrack): boolean {
+  for (let barIndex = from.barIndex; barIndex <= to.barIndex; barIndex += 1) {
+    const beats = bars[barIndex]?.voices[to.voiceIndex]?.beats ?? [];
+    const start = barIndex === from.barIndex ? from.beatIndex + 1 : 0;
+    const end = barIndex === to.barIndex ? to.beatIndex : beats.length;
+    if (beats.length === 0 || beats.slice(start, end).some(({ notes }) => notes.length === 0)) return true;
+  }
+  return false;
 }
 
 /** What became of a key that an edit replaced by another one in its beat. */
