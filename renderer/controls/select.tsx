@@ -58,7 +58,7 @@ export interface SelectProps<T> {
 
 /**
  * One of many, from a list; the trigger is named by its label and the chosen value. Typing on the closed list
- * chooses at once; in the open list it only moves.
+ * chooses at once, and Enter then submits the form around it; in the open list typing only moves.
  */
 export function Select<T>({
   value,
@@ -77,6 +77,7 @@ export function Select<T>({
   /** The trigger while the list hangs on it. */
   const [anchor, setAnchor] = useState<Element | null>(null);
   const isOpen = anchor !== null;
+  const isTypedInto = useRef(false);
   const triggerId = useId();
   const valueId = useId();
 
@@ -102,12 +103,20 @@ export function Select<T>({
       listRef: { current: texts },
       activeIndex: null,
       selectedIndex: chosenIndex,
-      onMatch: choose,
+      onMatch: (index) => {
+        isTypedInto.current = true;
+        choose(index);
+      },
     }),
   ]);
 
-  function handleKeyDown(event: KeyboardEvent) {
+  function handleKeyDown(event: KeyboardEvent<HTMLButtonElement>) {
     stopGridKeys(event);
+    const { form } = event.currentTarget;
+    if (event.key === "Enter" && isTypedInto.current && form) {
+      event.preventDefault();
+      form.requestSubmit();
+    }
     if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
     event.preventDefault();
     setAnchor(event.currentTarget);
@@ -132,6 +141,9 @@ export function Select<T>({
         {...getReferenceProps({
           onClick: (event) => setAnchor(isOpen ? null : event.currentTarget),
           onKeyDown: handleKeyDown,
+          onBlur: () => {
+            isTypedInto.current = false;
+          },
         })}
       >
         {triggerIcon ?? chosen?.icon}

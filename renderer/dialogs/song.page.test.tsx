@@ -53,11 +53,14 @@ test.each([
   expect(edits()).toEqual(labels);
 });
 
-test("signatures: a number and Enter are enough", async () => {
+test.each([
+  ["5{Enter}", { numerator: 5, denominator: 4 }],
+  ["7{Tab}8{Enter}", { numerator: 7, denominator: 8 }],
+])("signatures: typing %s is enough", async (keys, timeSignature) => {
   openBar({});
   show(<TimeKeySignatureDialog />);
-  await userEvent.keyboard("5{Enter}");
-  expect(scoreStore.getState().model.masterBars[0]?.timeSignature).toEqual({ numerator: 5, denominator: 4 });
+  await userEvent.keyboard(keys);
+  expect(scoreStore.getState().model.masterBars[0]?.timeSignature).toEqual(timeSignature);
 });
 
 test("signatures: after a click on a key Enter applies it", async () => {
