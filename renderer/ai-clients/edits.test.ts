@@ -1,7 +1,7 @@
 import { MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test, vi } from "vitest";
-import { scoreStore } from "../editing/index.ts";
+import { moveHorizontal, scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
 import { connectClient } from "./testing/client.ts";
@@ -61,6 +61,10 @@ test("a client's edit takes the cursor along, but not from a user who is writing
   windowStore.setState({ isTyping: true });
   await call("setFret", { ...beat(0, 0), string: 1, fret: 5 });
   expect(barOfCursor()).toBe(2);
+  const { model, selection } = scoreStore.getState();
+  scoreStore.setSelection(moveHorizontal(model, selection, -1, false)!);
+  await call("undo");
+  expect(barOfCursor()).toBe(1);
 });
 
 test("texts may be as long as those of any song", async () => {

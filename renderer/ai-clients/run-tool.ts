@@ -10,7 +10,7 @@ import {
   validationErrors,
 } from "@quavrelle/model";
 import { commitFocusedField } from "../controls/index.ts";
-import { scoreStore } from "../editing/index.ts";
+import { holdSelection, scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
@@ -37,8 +37,9 @@ export async function runTool(
 
   const approval: ApprovalContext | null =
     requireApproval === true ? { tool, requestId: id, budgetMs: approvalBudgetMs } : null;
-  // The question takes the focus, and a text that was being typed gets into the song: not between question and answer.
-  if (approval && windowStore.getState().isTyping) commitFocusedField();
+  // What the user is typing gets into the song first: files are to have it, and between a question and its answer it would
+  // make the edit stale.
+  if ((approval || plan.kind === "app") && windowStore.getState().isTyping) commitFocusedField();
   if (plan.kind === "app") {
     const refusal = approval && (await approveAppAction(approval, plan.action));
     return appPayload(refusal ?? (await runAppAction(plan.action, signal)));
@@ -115,7 +116,10 @@ async function applyHistory(kind: "undo" | "redo", approval: ApprovalContext | n
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
   }
+  const letGo = holdSelection(scoreStore.getState().selection);
   scoreStore[kind]();
+  const cursor = letGo();
+  if (!approval && isUserAtWork() && cursor.focus.beatIndex >= 0) scoreStore.setSelection(cursor);
   return { applied: true, undoLabel: aiLabel(`command.${kind}`) };
 }
 
