@@ -8,7 +8,7 @@ import { type Band, renderStretch, type Samples, type TrackSound } from "./stret
 /** Until a new compressor has come to its level, a filter has forgotten how it began, and the limiter what it heard. */
 const SETTLE_SECONDS = 1.5;
 
-interface BandSoundOptions extends Band {
+export interface BandSoundOptions extends Band {
   /** The string kernel's; null when nothing needs it. */
   readonly wasmBytes: ArrayBuffer | null;
   /** They are no longer in the scores. */

@@ -10,7 +10,7 @@ import { instantiateThrumwellString } from "../kernel/string-kernel.ts";
 import { letGo, QUANTUM } from "../nodes.ts";
 import type { OfflineRenderRequest } from "../song-sound.ts";
 import { packUpEngine } from "../window-engine.ts";
-import { BandSound } from "./band-sound.ts";
+import { BandSound, type BandSoundOptions } from "./band-sound.ts";
 import { HeldNotes } from "./held-notes.ts";
 import {
   hasStringNotes,
@@ -124,7 +124,8 @@ async function renderSong(
   const preRoll = Math.round(PRE_ROLL_SECONDS * SAMPLE_RATE);
   const length = preRoll + Math.round((duration + TAIL_SECONDS) * SAMPLE_RATE);
   const file = new WavFile(length - preRoll, { channels: 2, sampleRate: SAMPLE_RATE });
-  const band = await bandOf(document, request, contextsOf(page), stringKernelBytes);
+  const players = bandOf(document, request, contextsOf(page), stringKernelBytes);
+  const band = new BandSound(await untilCancelled(players, isCancelled));
 
   const { pieces, atOnce } = planPieces(length);
   const total = pieces.reduce((sum, { from, to }) => sum + to - band.beginFor(from), 0);
@@ -144,19 +145,19 @@ async function renderSong(
     file.write(from - preRoll, sound);
     sound.forEach(letGo);
   };
-  // A piece that waits for its strings hears nothing.
-  const cancelled = Promise.withResolvers<never>();
-  const look = setInterval(() => isCancelled() && cancelled.reject(new Cancellation()), LOOK_MS);
   try {
-    await Promise.race([
-      cancelled.promise,
-      Promise.all(pieces.map((piece) => takeTurns(() => render(piece)))),
-    ]);
+    await untilCancelled(Promise.all(pieces.map((piece) => takeTurns(() => render(piece)))), isCancelled);
   } finally {
-    clearInterval(look);
     band.dispose();
   }
   return file;
+}
+
+/** Waits for the work, or no longer than until the user cancels: a piece that waits for its strings hears nothing of it. */
+function untilCancelled<Result>(work: Promise<Result>, isCancelled: () => boolean): Promise<Result> {
+  const cancelled = Promise.withResolvers<never>();
+  const look = setInterval(() => isCancelled() && cancelled.reject(new Cancellation()), LOOK_MS);
+  return Promise.race([cancelled.promise, work]).finally(() => clearInterval(look));
 }
 
 /** The tracks that are heard, ready to be rendered. */
@@ -165,7 +166,7 @@ async function bandOf(
   request: OfflineRenderRequest,
   createContext: (frames: number) => OfflineAudioContext,
   stringKernelBytes: ArrayBuffer | undefined,
-): Promise<BandSound> {
+): Promise<BandSoundOptions> {
   const { song, voiceType, masterGain, mutedTracks, soloTracks, toneKnobs } = request;
   const scores = await scoreOf(document, request, createContext(QUANTUM));
   const parts = trackMixerAssignments(song, mutedTracks, soloTracks)
@@ -183,7 +184,7 @@ async function bandOf(
     parts.map(({ track }) => HeldNotes.takenFrom(scores[track]!, track, createContext)),
   );
   const heldNotes = held.filter((notes) => notes !== null);
-  return new BandSound({ scores, parts, masterGain, kernel, wasmBytes, heldNotes });
+  return { scores, parts, masterGain, kernel, wasmBytes, heldNotes };
 }
 
 /** Lets so many pieces of work run at a time. The others wait for their turn. */
