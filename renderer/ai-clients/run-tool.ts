@@ -76,6 +76,8 @@ async function applyCommand(
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
   }
+  // A field forgets what was typed for a beat that moves.
+  if (windowStore.getState().isTyping && command(scoreStore.getState())?.change) commitFocusedField();
   const before = scoreStore.getState();
   const result = command(before);
   if (!result) return noOp();
