@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { serializeSong } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import { acceptName, scoreIn } from "./editor.ts";
+import { scoreIn } from "./editor.ts";
 import { memoryOf } from "./processes.ts";
 import { eventually, type Program, startProgram } from "./program.ts";
 
@@ -28,24 +28,28 @@ drums: ${bars("e@0,10 e@10 e@3,10 e@10 e@0,10 e@0,10 e@3,10 e@10")}`);
   return file;
 }
 
-/** Milliseconds from the click until the user is asked for a name. */
-async function exportWav({ document, frame }: Program): Promise<number> {
+/** Milliseconds from the click until the file is written, without those in which the user is asked for a name. */
+async function exportWav({ document, frame, press }: Program): Promise<number> {
   await scoreIn(document);
   await frame.getByRole("menuitem", { name: "File" }).click();
   const start = performance.now();
   await frame.getByRole("menuitem", { name: "Export Audio (WAV)…" }).click();
   await frame.getByRole("dialog").waitFor({ timeout: 300_000 });
-  return performance.now() - start;
+  const asked = performance.now();
+  press("Return");
+  const answered = performance.now();
+  const file = join(folder, "Loud.wav");
+  await eventually("the file", () => existsSync(file));
+  const written = performance.now();
+  rmSync(file);
+  await document.getByRole("progressbar").waitFor({ state: "detached" });
+  return asked - start + written - answered;
 }
 
 let opened: Promise<Program> | undefined;
 const time = async () => {
   opened ??= startProgram({ args: [writeLoudSong(5)] });
-  const program = await opened;
-  const time = await exportWav(program);
-  program.press("Escape");
-  await program.frame.getByRole("dialog").waitFor({ state: "detached" });
-  return time;
+  return exportWav(await opened);
 };
 
 /** The most that the program holds until the file is written, in megabytes. */
@@ -58,15 +62,13 @@ const memory = async () => {
     most = Math.max(most, memoryOf(program));
   }, 250);
   await exportWav(program);
-  await acceptName(program);
-  await eventually("the file", () => existsSync(join(folder, "Loud.wav")));
   clearInterval(watch);
   await program.stop();
   return most;
 };
 
 export const rows = [
-  { name: "5 minutes of 4 loud tracks: WAV", run: time, times: 3, goal: 10_000, measured: true },
+  { name: "5 minutes of 4 loud tracks: WAV on disk", run: time, times: 3, goal: 10_000, measured: true },
   ...(process.platform === "linux"
     ? [
         {
