@@ -19,6 +19,7 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
   ["in a bar that was short", "e rq rh", cursor(0), startTuplet(3, "eighth"), "3(e re re) rq rh"],
   ["in a full bar within the note", "q. e h", cursor(0), startTuplet(3, "quarter"), "3(e. re. re.) e h"],
   ["of notes that are too few", "e e q h", range(0, 1), startTuplet(3, "quarter"), "3(e e re) q h"],
+  ["of notes that differ", "e e q h", range(0, 2), startTuplet(5, "quarter"), "5(e e q re) h"],
   ["of another ratio", "3(e e e) rq h", cursor(1), startTuplet(5, "quarter"), "5(e e e re re) h"],
   ["cleared at one of its notes", "3(e e e) re re h", cursor(1), clearTuplets(), "e e e re h"],
   ["cleared with its rests", "q 3(q rq rq) q", cursor(3), clearTuplets(), "q q rq q"],

@@ -96,7 +96,7 @@ function withWholeTuplets(result: CommandResult, before: SongModel, bar: CursorP
     // Its last rests may be too many by now.
     const last = lastNote ?? part[0]!;
     const trimmed = spliceBehind(kept, behind(last), part.at(-1)! - last, []);
-    return completed(trimmed, behind(last), shortestOf(beats, last), old);
+    return completed(trimmed, behind(last), old, shortestNeeded(beats.slice(0, last + 1)));
   }, result);
 }
 
@@ -107,8 +107,8 @@ function withWholeTuplets(result: CommandResult, before: SongModel, bar: CursorP
 function completed(
   result: CommandResult,
   last: CursorPosition,
-  unit: BeatModel,
   before: VoiceModel,
+  unit?: NoteLength,
 ): CommandResult {
   const { beats } = voiceAt(result.model, last)!;
   const rests = restsToComplete(beats.slice(0, last.beatIndex + 1), unit);
@@ -125,15 +125,15 @@ function partsOfTuplets(voice: VoiceModel): readonly (readonly number[])[] {
   return [...ids].map((id) => [...idAt.keys()].filter((index) => idAt[index] === id));
 }
 
-/** A rest of the shortest note value that is needed to write the beat and those of the same ratio right before it. */
-function shortestOf(beats: readonly BeatModel[], last: number): BeatModel {
-  const { tuplet } = beats[last]!;
-  const first = beats.findLastIndex((beat, index) => index < last && !isSameValue(beat.tuplet, tuplet)) + 1;
-  const steps = beats
-    .slice(first, last + 1)
-    .map(({ duration, dots = 0 }) => NOTE_VALUES.indexOf(duration) + dots);
-  return createRestBeat(NOTE_VALUES[clampIndex(Math.max(...steps), NOTE_VALUES.length)]!);
+/** The longest note value that divides the last beat and those of the same ratio right before it. */
+function shortestNeeded(beats: readonly BeatModel[]): NoteLength {
+  const last = beats.at(-1)!;
+  const run = beats.slice(beats.findLastIndex(({ tuplet }) => !isSameValue(tuplet, last.tuplet)) + 1);
+  const steps = run.map(({ duration, dots = 0 }) => NOTE_VALUES.indexOf(duration) + dots);
+  return { duration: NOTE_VALUES[clampIndex(Math.max(...steps), NOTE_VALUES.length)]! };
 }
+
+type NoteLength = Pick<BeatModel, "duration" | "dots">;
 
 /** The first beat of the tuplet that is as long as the beat; undefined when no note is that short. */
 function partOf(beat: BeatModel, numerator: number): BeatModel | undefined {
@@ -160,7 +160,7 @@ function changeTuplets(
   // Rests of a tuplet that is none any more give their time like those behind it.
   const end =
     numerator === null ? Math.max(first.beatIndex, beats.findLastIndex(isSounding)) : last.beatIndex;
-  return completed(result, { ...last, beatIndex: end }, beats[end]!, voiceAt(state.model, last)!);
+  return completed(result, { ...last, beatIndex: end }, voiceAt(state.model, last)!);
 }
 
 /** The ends of the selection, moved to those of the tuplets that they stand in. */
@@ -178,30 +178,36 @@ function wholeTuplets({ model, selection }: EditState): Record<"first" | "last",
 }
 
 /**
- * What the last beats lack to be a whole tuplet: rests of that length, or longer ones where the notes aren't equal, either.
- * None for plain beats.
+ * What the last beats lack to be a whole tuplet: rests of the given length, or longer ones where the notes aren't equal,
+ * either. None for plain beats.
  */
 export function restsToComplete(
   beats: readonly BeatModel[],
-  { duration, dots }: Pick<BeatModel, "duration" | "dots"> = beats.at(-1)!,
+  { duration, dots }: NoteLength = lengthToGoOn(beats),
 ): readonly BeatModel[] {
   const tuplet = beats.at(-1)?.tuplet;
   if (!tuplet) return [];
   const rest = () => compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet: { ...tuplet } });
   const rests: BeatModel[] = [];
   for (; rests.length < MOST_RESTS; rests.push(rest())) {
-    const voice = { beats: [...beats, ...rests] };
-    const { idAt, fullIds } = groupVoiceTuplets(voice);
+    const all = [...beats, ...rests];
+    const { idAt, fullIds } = groupVoiceTuplets({ beats: all });
     const id = idAt.at(-1)!;
     if (!fullIds.has(id)) continue;
-    const length = beatDurationTicks(rest());
-    const isEven = voice.beats.every(
-      (beat, index) => idAt[index] !== id || beatDurationTicks(beat) === length,
-    );
+    const isEven = areEven(all.filter((_, index) => idAt[index] === id));
     return (!isEven && restsLasting(voiceTotalTicks({ beats: rests }), tuplet)) || rests;
   }
   return [];
 }
+
+/** As long as the notes of the tuplet that the last beat is in, or what divides them where they differ. */
+function lengthToGoOn(beats: readonly BeatModel[]): NoteLength {
+  const begun = tupletAt({ beats }, beats.length - 1).map((index) => beats[index]!);
+  return areEven(begun) ? beats.at(-1)! : shortestNeeded(beats);
+}
+
+const areEven = (beats: readonly BeatModel[]): boolean =>
+  beats.every((beat) => beatDurationTicks(beat) === beatDurationTicks(beats[0]!));
 
 /** As many as a tuplet could need. */
 const MOST_RESTS = 32;
