@@ -1,6 +1,6 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
 import type { SongModel } from "@quavrelle/model";
-import { encodeMidiExport } from "@quavrelle/sequence";
+import { encodeMidiExport } from "@quavrelle/sequence/midi";
 import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import {

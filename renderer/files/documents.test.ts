@@ -1,7 +1,7 @@
 import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
 import { repairAndValidate, type SongModel, serializeSong } from "@quavrelle/model";
 import { richSong, song, withFields } from "@quavrelle/model/testing";
-import { encodeMidiExport } from "@quavrelle/sequence";
+import { encodeMidiExport } from "@quavrelle/sequence/midi";
 import { expect, test } from "vitest";
 import { installFakeBridge } from "../editing/testing/fake-bridge.ts";
 import { detailOf } from "../state/index.ts";

@@ -1,6 +1,5 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
 import type { ConversionWarning, SongModel } from "@quavrelle/model";
-import { encodeMidiExport } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
 import { audioRenderRequest } from "../sound/index.ts";
 import { beforeDialog, clearError, openDialog, reportFailure, windowStore } from "../state/index.ts";
@@ -76,6 +75,7 @@ export async function exportMidi(): Promise<void> {
   clearError();
   const { model } = scoreStore.getState();
   try {
+    const { encodeMidiExport } = await beforeDialog(import("@quavrelle/sequence/midi"));
     const path = await saveExport(
       `${safeBaseName(model.title)}.mid`,
       midiExportFilter(),

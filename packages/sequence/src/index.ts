@@ -1,5 +1,4 @@
 export { beatUnitTicks, createBeatTimes, sequenceDocument } from "./build-document.ts";
-export { encodeMidiExport } from "./midi/song-to-smf.ts";
 export {
   type ChannelMixerState,
   gainFromVolume,
