@@ -49,7 +49,6 @@ import {
   insertBeat,
   insertBeatAfter,
   keepTimeOfOne,
-  keepTuplets,
   moveTrack,
   paste,
   scoreStore,
@@ -133,9 +132,9 @@ interface ActionEntry {
 /** One row for each action. */
 const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.deleteNote": { command: deleteNote },
-  "note.deleteBeat": { command: () => keepTuplets(deleteBeat()) },
-  "note.insertRest": { command: () => keepTuplets(insertBeat(currentInputDuration())) },
-  "note.insertBeat": { command: () => keepTuplets(insertBeatAfter(currentInputDuration())) },
+  "note.deleteBeat": { command: deleteBeat },
+  "note.insertRest": { command: () => insertBeat(currentInputDuration()) },
+  "note.insertBeat": { command: () => insertBeatAfter(currentInputDuration()) },
   "note.durLonger": { command: () => keepTimeOfOne(changeDuration("longer")) },
   "note.durShorter": { command: () => keepTimeOfOne(changeDuration("shorter")) },
   "note.durWhole": noteValue("whole"),

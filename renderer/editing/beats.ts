@@ -24,7 +24,6 @@ import {
   type SongModel,
   type Strum,
   toMainBeat,
-  tupletAt,
   updateVoice,
   type VoiceModel,
   voiceAt,
@@ -72,11 +71,7 @@ export const insertBeatAfter =
 
 function withRestAt({ model, selection: { focus } }: EditState, at: number, duration?: NoteValue): SongModel {
   const rest = createRestBeat(duration ?? getBeat(model, focus)?.duration ?? "quarter");
-  return updateVoice(model, focus, (voice) => {
-    const isInTuplet = tupletAt(voice, at).includes(at - 1);
-    const inserted = isInTuplet ? { ...rest, tuplet: { ...voice.beats[at]!.tuplet! } } : rest;
-    return { ...voice, beats: insertAt(voice.beats, at, inserted) };
-  });
+  return updateVoice(model, focus, (voice) => ({ ...voice, beats: insertAt(voice.beats, at, rest) }));
 }
 
 /**

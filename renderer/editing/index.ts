@@ -182,4 +182,3 @@ export {
   showAllTracksOnMultiTrack,
   toggleAutoLetRing,
 } from "./tracks.ts";
-export { keepTuplets } from "./tuplets.ts";

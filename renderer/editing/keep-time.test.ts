@@ -45,13 +45,6 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     "re re rq rh",
   ],
   [
-    "so does a note before a rest",
-    "q rq rh",
-    cursor(0),
-    keepTimeOfOne(changeDuration("shorter")),
-    "e re rq rh",
-  ],
-  [
     "what a short bar lacks comes first",
     "e rq rh",
     cursor(0),

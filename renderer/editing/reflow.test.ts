@@ -50,7 +50,6 @@ test.each([
 
 test.each([
   ["a drum beat moves whole", "drums: q q q q", 3, "half", "drums: q q q | h"],
-  ["a tuplet moves whole", "q e e q 3(e e e)", 1, "quarter", "q q e q | 3(e e e)"],
   ["a tuplet beat moves whole", "q q q 3(q)", 3, "whole", "q q q | 3(w)"],
   ["a drum beat longer than any bar stays", "drums: 2/4 h | h", 0, "whole", "drums: 2/4 w | h"],
   [

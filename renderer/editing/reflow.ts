@@ -22,7 +22,6 @@ import {
   type Selection,
   type SongModel,
   TICK_TOLERANCE,
-  tupletAt,
   voiceTotalTicks,
   type WrittenLength,
 } from "@quavrelle/model";
@@ -171,12 +170,6 @@ function reflowVoice(beats: readonly BeatModel[], capacity: number, options: Ref
       kept = parts ? index + 1 : index;
       placed.push(...(parts?.head ?? []));
       overflow.push(...(parts?.tail ?? [beat]));
-      // A tuplet goes on as a whole, unless it is longer than the bar.
-      const first = parts ? index : (tupletAt({ beats }, index)[0] ?? index);
-      if (first > 0 && first < index) {
-        overflow.unshift(...placed.splice(first));
-        kept = first;
-      }
     }
   }
   return { beats: fillVoice(overflow.length > 0 ? placed : beats, capacity, options), overflow, kept };

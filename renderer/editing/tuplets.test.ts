@@ -1,17 +1,8 @@
 import type { EditCommand } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { deleteBeat, insertBeat, setDuration } from "./beats.ts";
-import { keepTime } from "./keep-time.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
-import { clearTuplets, keepTuplets, startTuplet } from "./tuplets.ts";
-
-test("tuplets made of several bars are whole in each", () => {
-  const bars = { anchor: at(0, 0), focus: at(1, 3) };
-  expect(edited("q q q q | q q q q", bars, startTuplet(3, "quarter"))?.model).toEqual(
-    song("3(q q q q rq rq) | 3(q q q q rq rq)"),
-  );
-});
+import { clearTuplets, startTuplet } from "./tuplets.ts";
 
 test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
   ["in an empty bar", "rw", cursor(0), startTuplet(3, "eighth"), "3(re re re) rq rh"],
@@ -24,10 +15,6 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
   ["cleared at one of its notes", "3(e e e) re re h", cursor(1), clearTuplets(), "e e e re h"],
   ["cleared with its rests", "q 3(q rq rq) q", cursor(3), clearTuplets(), "q q rq q"],
   ["the others stay", "3(e e e e e e) h", cursor(4), clearTuplets(), "3(e e e) e e e h"],
-  ["without one of its beats", "3(e e e) q h", cursor(1), keepTuplets(deleteBeat()), "3(e e re) q h"],
-  ["with a beat more", "3(e e e) rq h", cursor(1), keepTuplets(insertBeat("eighth")), "3(e re e e re re) h"],
-  ["with a longer note", "3(e e re) q h", cursor(0), keepTime(setDuration("quarter")), "3(q e) q h"],
-  ["with a shorter note", "3(e e e) q h", cursor(1), keepTime(setDuration("sixteenth")), "3(e s e rs) q h"],
 ])("a tuplet stays whole: %s", (_, before, place, command, after) =>
   expect(edited(before, place, command)?.model).toEqual(song(after)),
 );

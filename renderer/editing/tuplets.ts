@@ -17,7 +17,6 @@ import {
   type NoteValue,
   normalizeRange,
   type SongModel,
-  selectionAfter,
   TICK_TOLERANCE,
   toMainBeat,
   tupletAt,
@@ -27,7 +26,7 @@ import {
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
-import { isPlainRest, restsLasting, spliceBehind, withRestsBehind } from "./rests.ts";
+import { restsLasting, spliceBehind, withRestsBehind } from "./rests.ts";
 
 /*
  * Tuplets are made, changed and cleared whole. What behind them is moved only where there are no rests to take time from.
@@ -62,67 +61,16 @@ export const startTuplet =
 export const clearTuplets = (): EditCommand => (state) => changeTuplets(state, null);
 
 /**
- * The command, which changes the selected beats, so that it leaves no part of a tuplet: rests complete what is left, and
- * go where they would be left alone. What that takes comes from the rests behind it.
- */
-export const keepTuplets =
-  (command: EditCommand): EditCommand =>
-  (state) => {
-    const changed = command(state);
-    if (!changed) return null;
-    const { focus } = changed.selection;
-    const { startBarIndex, endBarIndex } = normalizeRange(state.selection);
-    let kept = changed;
-    for (let barIndex = startBarIndex; barIndex <= Math.max(endBarIndex, focus.barIndex); barIndex += 1)
-      kept = withWholeTuplets(kept, state.model, { ...state.selection.focus, barIndex });
-    if (kept === changed) return changed;
-    const beats = kept.change?.beats?.slice(changed.change?.beats?.length ?? 0);
-    const selection = selectionAfter(beats ? [{ beats }] : [], changed.selection);
-    return selection.focus.beatIndex < 0 ? kept : { ...kept, selection };
-  };
-
-/** The result without parts of tuplets in one bar, unless it had some before. */
-function withWholeTuplets(result: CommandResult, before: SongModel, bar: CursorPosition): CommandResult {
-  const old = voiceAt(before, bar);
-  const voice = voiceAt(result.model, bar);
-  if (!old || !voice || voice === old || partsOfTuplets(old).length > 0) return result;
-  // The last one first: so the others stay where they are.
-  return partsOfTuplets(voice).reduceRight((kept, part) => {
-    const { beats } = voiceAt(kept.model, bar)!;
-    const behind = (beatIndex: number) => ({ ...bar, beatIndex });
-    const lastNote = part.findLast((index) => !isPlainRest(beats[index]!));
-    if (lastNote === undefined && part.length < beats.length)
-      return spliceBehind(kept, behind(part[0]! - 1), part.length, []);
-    // Its last rests may be too many by now.
-    const last = lastNote ?? part[0]!;
-    const trimmed = spliceBehind(kept, behind(last), part.at(-1)! - last, []);
-    return completed(trimmed, behind(last), old, shortestNeeded(beats.slice(0, last + 1)));
-  }, result);
-}
-
-/**
  * The result with the tuplet whole that the place is the last beat of. What the voice gains comes from the rests behind it,
  * and what rests lose goes there.
  */
-function completed(
-  result: CommandResult,
-  last: CursorPosition,
-  before: VoiceModel,
-  unit?: NoteLength,
-): CommandResult {
+function completed(result: CommandResult, last: CursorPosition, before: VoiceModel): CommandResult {
   const { beats } = voiceAt(result.model, last)!;
-  const rests = restsToComplete(beats.slice(0, last.beatIndex + 1), unit);
+  const rests = restsToComplete(beats.slice(0, last.beatIndex + 1));
   const whole = rests.length > 0 ? spliceBehind(result, last, 0, rests) : result;
   const free = voiceTotalTicks(before) - voiceTotalTicks(voiceAt(whole.model, last)!);
   const end = { ...last, beatIndex: last.beatIndex + rests.length };
   return free < 0 || beats[last.beatIndex]!.isRest ? withRestsBehind(whole, end, free, undefined) : whole;
-}
-
-/** The tuplets that lack something, each by the indexes of its beats. */
-function partsOfTuplets(voice: VoiceModel): readonly (readonly number[])[] {
-  const { idAt, fullIds } = groupVoiceTuplets(voice);
-  const ids = new Set(idAt.filter((id) => id !== undefined && !fullIds.has(id)));
-  return [...ids].map((id) => [...idAt.keys()].filter((index) => idAt[index] === id));
 }
 
 /** The longest note value that divides the last beat and those of the same ratio right before it. */
@@ -149,12 +97,10 @@ function changeTuplets(
   sized: SongModel = state.model,
 ): CommandResult | null {
   const { first, last } = wholeTuplets(state);
-  const isInOneBar = first.barIndex === last.barIndex;
-  const change = isInOneBar ? setTuplet(numerator) : keepTuplets(setTuplet(numerator));
-  const changed = change({ model: sized, selection: { anchor: first, focus: last } });
+  const changed = setTuplet(numerator)({ model: sized, selection: { anchor: first, focus: last } });
   if (!changed) return null;
   const result = { ...changed, selection: state.selection };
-  if (!isInOneBar) return result;
+  if (first.barIndex !== last.barIndex) return result;
   const { beats } = voiceAt(result.model, last)!;
   const isSounding = (beat: BeatModel, index: number) => index <= last.beatIndex && !beat.isRest;
   // Rests of a tuplet that is none any more give their time like those behind it.
@@ -177,16 +123,11 @@ function wholeTuplets({ model, selection }: EditState): Record<"first" | "last",
   };
 }
 
-/**
- * What the last beats lack to be a whole tuplet: rests of the given length, or longer ones where the notes aren't equal,
- * either. None for plain beats.
- */
-export function restsToComplete(
-  beats: readonly BeatModel[],
-  { duration, dots }: NoteLength = lengthToGoOn(beats),
-): readonly BeatModel[] {
+/** What the last beats lack to be a whole tuplet: rests as long as its notes, where these are equal. None for plain beats. */
+export function restsToComplete(beats: readonly BeatModel[]): readonly BeatModel[] {
   const tuplet = beats.at(-1)?.tuplet;
   if (!tuplet) return [];
+  const { duration, dots } = lengthToGoOn(beats);
   const rest = () => compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet: { ...tuplet } });
   const rests: BeatModel[] = [];
   for (; rests.length < MOST_RESTS; rests.push(rest())) {

@@ -47,7 +47,7 @@ import {
   toggleTap,
 } from "../beats.ts";
 import { keepTimeOfOne } from "../keep-time.ts";
-import { clearTuplets, keepTuplets, startTuplet } from "../tuplets.ts";
+import { clearTuplets, startTuplet } from "../tuplets.ts";
 import type { CommandSamples } from "./samples.ts";
 
 const value = fc.constantFrom(...NOTE_VALUES);
@@ -80,8 +80,6 @@ export const samples: CommandSamples = {
     .tuple(fc.constantFrom(3, 5), value)
     .map((parameters) => startTuplet(...parameters)),
   clearTuplets: fc.constant(clearTuplets()),
-  "deleteBeat in a tuplet": fc.constant(keepTuplets(deleteBeat())),
-  "insertBeat in a tuplet": maybe(value).map((length) => keepTuplets(insertBeat(length))),
   toggleRest: fc.constant(toggleRest()),
   setRest: fc.tuple(value, maybe(dots)).map((length) => setRest(...length)),
   setNoteBeatRhythm: fc
