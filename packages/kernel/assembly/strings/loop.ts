@@ -1,16 +1,11 @@
 import { remaining, smoothedImaginary, smoothedReal } from "../damping";
 
 /** Samples of one delay line: a power of two. The longest period that fits leaves room for the ripple. */
-const LINE_LENGTH: i32 = 16384;
+export const LINE_LENGTH: i32 = 16384;
 const LONGEST_PERIOD: f64 = 12000;
-
-const MASK: i32 = LINE_LENGTH - 1;
-const SIXTH: f64 = 1.0 / 6;
 
 const LONGEST_MEAN_T60: f64 = 14;
 const HIGH_HZ: f64 = 4000;
-/** A pickup hears a stretch of the string: no partial quite escapes it. */
-const PICKUP_DEPTH: f64 = 0.85;
 /** Below this many samples a period has no room for stiffness and ripple. */
 const SHORTEST_RICH_PERIOD: f64 = 16;
 /** How much older than the wave its faint echo is, in periods, and how strong beside what the string loses. */
@@ -28,46 +23,25 @@ export function playable(frequency: f64, sampleRate: f64): f64 {
 }
 
 /**
- * One direction in which a string vibrates: a wave that runs round a delay line once a period. On its way it
- * loses what the string loses, its higher partials hurry ahead as they do in stiff steel, and a faint echo
- * lets neighbouring partials die away differently.
+ * What a wave meets on its way round the string, once a period: it loses what the string loses, its higher
+ * partials hurry ahead as they do in stiff steel, and a faint echo lets neighbouring partials die away
+ * differently.
  */
 export class Loop {
-  private readonly line: usize = heap.alloc(<usize>LINE_LENGTH * sizeof<f32>());
-  private head: i32 = 0;
-  private sampleRate: f64 = 0;
-  private delay: f64 = 0;
-  private delayStep: f64 = 0;
+  sampleRate: f64 = 0;
 
-  /** The loss: what passes as it is, and what passes through a one-pole low-pass. It moves like the delay. */
-  private direct: f64 = 0;
-  private soft: f64 = 0;
-  private directNow: f64 = 0;
-  private softNow: f64 = 0;
-  private directStep: f64 = 0;
-  private softStep: f64 = 0;
-  private softening: f64 = 0;
-  private softened: f64 = 0;
+  /** The loss: what passes as it is, and what passes through a one-pole low-pass. */
+  direct: f64 = 0;
+  soft: f64 = 0;
+  softening: f64 = 0;
 
-  private stretch: f64 = 0;
-  private stretched1: f64 = 0;
-  private stretched2: f64 = 0;
+  /** The pole of two all-passes. */
+  stretch: f64 = 0;
 
   /** The echo: its strength at the lowest partials, and what is added towards the highest. */
-  private ripple: f64 = 0;
-  private highRipple: f64 = 0;
-  private rippleDelay: i32 = 0;
-  private softenedEcho: f64 = 0;
-
-  reset(sampleRate: f64): void {
-    memory.fill(this.line, 0, <usize>LINE_LENGTH * sizeof<f32>());
-    this.sampleRate = sampleRate;
-    this.head = 0;
-    this.softened = 0;
-    this.softenedEcho = 0;
-    this.stretched1 = 0;
-    this.stretched2 = 0;
-  }
+  ripple: f64 = 0;
+  highRipple: f64 = 0;
+  rippleDelay: i32 = 0;
 
   /**
    * Sets how long the fundamental and the partials at 4 kHz take to fall by 60 dB. Losses begin to grow well
@@ -113,113 +87,9 @@ export class Loop {
     }
   }
 
-  /**
-   * Sets the pitch, and the share of the wave that the player leaves. The wave gets there, and to new losses, in
-   * so many samples.
-   */
-  move(frequency: f64, kept: f64, samples: f64): void {
-    const delay = max(this.sampleRate / frequency - this.lagAt(frequency), 2.0);
-    const direct = kept * this.direct;
-    const soft = kept * this.soft;
-    if (samples > 0) {
-      this.delayStep = (delay - this.delay) / samples;
-      this.directStep = (direct - this.directNow) / samples;
-      this.softStep = (soft - this.softNow) / samples;
-    } else {
-      this.delay = delay;
-      this.directNow = direct;
-      this.softNow = soft;
-      this.hold();
-    }
-  }
-
-  /** Ends a move where it has got to. */
-  hold(): void {
-    this.delayStep = 0;
-    this.directStep = 0;
-    this.softStep = 0;
-  }
-
-  /**
-   * Moves the wave on by `count` samples. `added` is what the player adds; `heard` collects the wave times
-   * `level`: at the bridge, or where a pickup stands that the wave passes twice, `pickupAge` samples apart.
-   */
-  run(added: StaticArray<f64>, heard: StaticArray<f64>, level: f64, pickupAge: f64, count: i32): void {
-    const line = this.line;
-    const rippled = this.ripple + this.highRipple;
-    const highRipple = this.highRipple;
-    const rippleDelay = this.rippleDelay;
-    const stretch = this.stretch;
-    const softening = this.softening;
-    const directStep = this.directStep;
-    const softStep = this.softStep;
-    const delayStep = this.delayStep;
-    const wholeAge = <i32>pickupAge;
-    const partAge = pickupAge - <f64>wholeAge;
-    let direct = this.directNow;
-    let soft = this.softNow;
-    let delay = this.delay;
-    let head = this.head;
-    let stretched1 = this.stretched1;
-    let stretched2 = this.stretched2;
-    let softened = this.softened;
-    let softenedEcho = this.softenedEcho;
-
-    let whole: i32 = 0;
-    let part: f64 = 0;
-    let newest: f64 = 0;
-    let newer: f64 = 0;
-    let older: f64 = 0;
-    let oldest: f64 = 0;
-
-    for (let i = 0; i < count; i++) {
-      if (i == 0 || delayStep != 0) {
-        // Lagrange's weights for a place between the second and the third of four samples.
-        whole = <i32>delay;
-        part = delay - <f64>whole;
-        const outer = part * (part - 1) * SIXTH;
-        const inner = (part + 1) * (part - 2) * 0.5;
-        newest = outer * (2 - part);
-        newer = inner * (part - 1);
-        older = -inner * part;
-        oldest = outer * (part + 1);
-      }
-      const at = head - whole;
-      const echo = between(sample(line, at - rippleDelay), sample(line, at - rippleDelay - 1), part);
-      softenedEcho += softening * (echo - softenedEcho);
-      const x =
-        newest * sample(line, at + 1) +
-        newer * sample(line, at) +
-        older * sample(line, at - 1) +
-        oldest * sample(line, at - 2) +
-        rippled * echo -
-        highRipple * softenedEcho;
-
-      const once = stretch * x + stretched1;
-      stretched1 = x - stretch * once;
-      const twice = stretch * once + stretched2;
-      stretched2 = once - stretch * twice;
-
-      softened += softening * (twice - softened);
-      const wave = direct * twice + soft * softened + unchecked(added[i]);
-      store<f32>(line + ((<usize>(head & MASK)) << 2), <f32>wave);
-
-      const other = wholeAge > 0 ? PICKUP_DEPTH * between(sample(line, head - wholeAge), sample(line, head - wholeAge - 1), partAge) : 0;
-      unchecked((heard[i] += level * (wave - other)));
-      head++;
-      delay += delayStep;
-      direct += directStep;
-      soft += softStep;
-    }
-
-    this.delay = delay;
-    this.directNow = direct;
-    this.softNow = soft;
-    this.head = head & MASK;
-    this.stretched1 = stretched1;
-    this.stretched2 = stretched2;
-    this.softened = softened;
-    this.softenedEcho = softenedEcho;
+  /** How many samples of delay line make this pitch. */
+  delayFor(frequency: f64): f64 {
+    return max(this.sampleRate / frequency - this.lagAt(frequency), 2.0);
   }
 
   /** How much must pass through the low-pass, so that just `ratio` of this frequency remains. */
@@ -282,14 +152,4 @@ export class Loop {
   private angleOf(frequency: f64): f64 {
     return (2 * Math.PI * frequency) / this.sampleRate;
   }
-}
-
-@inline
-function sample(line: usize, index: i32): f64 {
-  return <f64>load<f32>(line + ((<usize>(index & MASK)) << 2));
-}
-
-@inline
-function between(a: f64, b: f64, part: f64): f64 {
-  return a + part * (b - a);
 }

@@ -1,11 +1,11 @@
 import { NoiseBurst } from "../noise-burst";
 import { within } from "../within";
-import { Loop, playable } from "./loop";
 import { Pitch } from "./pitch";
 import { Pluck } from "./pluck";
 import { Soundboard } from "./soundboard";
 import { Timbre } from "./timbre";
 import { Tone } from "./tone";
+import { Vibration } from "./vibration";
 
 /** Pitch, losses and tone move on once in this many samples. */
 const BLOCK: i32 = 16;
@@ -17,11 +17,6 @@ const added = new StaticArray<f64>(BLOCK);
 const heard = new StaticArray<f64>(BLOCK);
 const nothing = new StaticArray<f64>(BLOCK);
 
-/** Semitones: the pitch lies between the two. */
-const FIRST_DETUNE: f64 = -0.0015;
-const SECOND_DETUNE: f64 = 0.0045;
-const SECOND_HIGH_T60: f64 = 1.3;
-
 /** How flesh on the string damps it, and what is heard of the finger. */
 const FLESH_HIGH_T60: f64 = 0.05;
 const FLESH_CORNER_HZ: f64 = 1500;
@@ -31,7 +26,7 @@ const MEMORY_SECONDS: f64 = 0.06;
 /** Output that stays below this for more than a period has ended. */
 const SILENCE: f64 = 0.000003;
 
-/** One string, from its pluck until it is silent. It vibrates in two directions, which beat against each other. */
+/** One string, from its pluck until it is silent. */
 export class PluckedString {
   /** What `advance` leaves. */
   readonly heard: StaticArray<f64> = heard;
@@ -41,8 +36,7 @@ export class PluckedString {
   /** The highest level of late. */
   loudness: f64 = 0;
 
-  private readonly first: Loop = new Loop();
-  private readonly second: Loop = new Loop();
+  private readonly vibration: Vibration = new Vibration();
   private readonly pitch: Pitch = new Pitch();
   private readonly pluck: Pluck = new Pluck();
   private readonly soundboard: Soundboard = new Soundboard();
@@ -51,7 +45,6 @@ export class PluckedString {
 
   private sampleRate: f64 = 48000;
   private frequency: f64 = 440;
-  private pickupAge: f64 = 0;
   private gain: f64 = 0;
   private fade: f64 = 1;
   private fadeStep: f64 = 1;
@@ -75,7 +68,6 @@ export class PluckedString {
     const step = BLOCK / sampleRate;
     this.sampleRate = sampleRate;
     this.frequency = frequency;
-    this.pickupAge = (timbre.pickupPosition * sampleRate) / this.frequency;
     this.gain = gain * timbre.level;
     this.fade = 1;
     this.fadeStep = 1;
@@ -90,13 +82,7 @@ export class PluckedString {
     this.isSounding = true;
     this.isReleasing = false;
 
-    this.first.reset(sampleRate);
-    this.second.reset(sampleRate);
-    this.damp(timbre.highT60, timbre.cornerHz);
-    const fitHz = this.frequency < 80 ? 800.0 : 1800.0;
-    const spread = 0.0001 * (this.frequency / 82) * (this.frequency / 82);
-    this.first.stiffen(this.frequency, timbre.inharmonicity, fitHz);
-    this.second.stiffen(this.frequency, timbre.inharmonicity + min(spread, 0.001), fitHz);
+    this.vibration.start(frequency, timbre, sampleRate);
     this.pitch.start(force, step);
     this.move(0);
 
@@ -113,7 +99,8 @@ export class PluckedString {
     if (this.isReleasing || !this.isSounding) return;
     this.isReleasing = true;
     this.pluck.stop();
-    this.damp(min(this.timbre.highT60, FLESH_HIGH_T60), min(this.timbre.cornerHz, FLESH_CORNER_HZ));
+    const timbre = this.timbre;
+    this.vibration.damp(timbre, min(timbre.highT60, FLESH_HIGH_T60), min(timbre.cornerHz, FLESH_CORNER_HZ));
     this.startAfresh();
     this.releaseNoise.start(FLESH_NOISE * this.loudness, 0.012, 400, 1500, this.sampleRate, this.samples);
   }
@@ -151,19 +138,22 @@ export class PluckedString {
     this.blockLeft -= length;
     this.samples += length;
 
-    const push = this.pluckFor(length);
-    const secondLevel = this.timbre.secondLevel;
-    this.first.run(push, heard, 1, this.pickupAge, length);
-    if (secondLevel > 0) this.second.run(push, heard, secondLevel, this.pickupAge, length);
-    if (this.pickupAge == 0) this.soundboard.pass(heard, length);
+    this.vibration.run(this.pluckFor(length), heard, length);
+    if (this.timbre.pickupPosition == 0) this.soundboard.pass(heard, length);
 
+    const gain = this.gain;
+    const fadeStep = this.fadeStep;
+    let fade = this.fade;
     let loudest: f64 = 0;
     for (let i = 0; i < length; i++) {
-      this.fade *= this.fadeStep;
-      const x = this.gain * this.fade * unchecked(heard[i]);
+      fade *= fadeStep;
+      const x = gain * fade * unchecked(heard[i]);
       loudest = max(loudest, Math.abs(x));
-      unchecked((heard[i] = x + this.releaseNoise.next()));
+      unchecked((heard[i] = x));
     }
+    this.fade = fade;
+    if (this.isReleasing)
+      for (let i = 0; i < length; i++) unchecked((heard[i] = heard[i] + this.releaseNoise.next()));
     this.tone.pass(heard, length);
     this.listen(loudest, length);
     return length;
@@ -189,8 +179,7 @@ export class PluckedString {
       this.blocksToGo = STRIDE - 1;
       this.move(STRIDE * BLOCK);
     } else {
-      this.first.hold();
-      this.second.hold();
+      this.vibration.hold();
     }
   }
 
@@ -221,21 +210,8 @@ export class PluckedString {
     if (<f64>this.quietSamples > (1.5 * this.sampleRate) / this.frequency + BLOCK) this.stop();
   }
 
-  /** Brings both directions to the pitch and losses of the moment, within so many samples. */
+  /** Brings the string to the pitch and losses of the moment, within so many samples. */
   private move(samples: f64): void {
-    const offset = this.pitch.offset;
-    const kept = this.taken > 0 ? this.keptWave() : 1;
-    this.first.move(this.bent(offset + FIRST_DETUNE), kept, samples);
-    this.second.move(this.bent(offset + SECOND_DETUNE), kept, samples);
-  }
-
-  private bent(semitones: f64): f64 {
-    return playable(this.frequency * Math.pow(2, semitones / 12), this.sampleRate);
-  }
-
-  private damp(highT60: f64, cornerHz: f64): void {
-    const t60 = this.timbre.t60;
-    this.first.damp(this.frequency, t60, highT60, cornerHz);
-    this.second.damp(this.frequency, t60 * this.timbre.secondT60, highT60 * SECOND_HIGH_T60, cornerHz);
+    this.vibration.move(this.pitch.offset, this.taken > 0 ? this.keptWave() : 1, samples);
   }
 }

@@ -16,9 +16,10 @@ class Passage {
 
   pass(samples: StaticArray<f64>, count: i32): void {
     const line = this.line;
+    const delay = this.delay;
     let head = this.head;
     for (let i = 0; i < count; i++) {
-      const old = <f64>load<f32>(line + ((<usize>((head - this.delay) & MASK)) << 2));
+      const old = <f64>load<f32>(line + ((<usize>((head - delay) & MASK)) << 2));
       const fresh = unchecked(samples[i]) + FEEDBACK * old;
       store<f32>(line + ((<usize>(head & MASK)) << 2), <f32>fresh);
       unchecked((samples[i] = old - FEEDBACK * fresh));
