@@ -136,12 +136,9 @@ function keepTiesOfTrack(edited: SongModel, trackIndex: number, change: Change):
         if (!beat.notes.some((note) => note.tiedToPrevious)) continue;
         const place = { barIndex, voiceIndex, beatIndex };
         const { bars } = song.tracks[trackIndex]!;
-        const kept = mapList(beat, "notes", (note) => {
-          if (!note.tiedToPrevious) return note;
-          return isCutOff(note, beat, place, bars, change)
-            ? withField(note, "tiedToPrevious", null)
-            : heldOrStruck(note, beat, place, bars, change);
-        });
+        const kept = mapList(beat, "notes", (note) =>
+          note.tiedToPrevious ? heldOrStruck(note, beat, place, bars, change) : note,
+        );
         if (kept === beat) continue;
         const address = { trackIndex, ...place };
         song = updateBeat(song, address, () => kept);
@@ -216,6 +213,7 @@ function heldOrStruck(
   const struck = withField(note, "tiedToPrevious", null);
   const source = tieSource(bars, place, note);
   const oldPlace = oldPlaceOf(beat, place);
+  if (goesOverRest(note, bars, place) && !goesOverRest(note, old, oldPlace ?? place)) return struck;
   if (!oldPlace) {
     // The note itself was edited. A fret typed on it makes it a note of its own.
     const oldNote = beatAt(old, place)?.notes.find(
@@ -240,27 +238,14 @@ function heldOrStruck(
   return successor ? withSoundOf(note, successor) : struck;
 }
 
-/** Whether an edit put a rest between the tied note and the one that it goes on with. */
-function isCutOff(
-  note: NoteModel,
-  beat: BeatModel,
-  place: PlaceInTrack,
-  bars: readonly BarModel[],
-  { old, oldPlaceOf }: Change,
-): boolean {
-  const isOverRest = (track: readonly BarModel[], at: PlaceInTrack) => {
-    const source = tieSource(track, at, note);
-    return source !== undefined && hasRestBetween(track, source.place, at);
-  };
-  return isOverRest(bars, place) && !isOverRest(old, oldPlaceOf(beat, place) ?? place);
-}
-
-/** Whether the voice is silent for a beat, or a whole bar, between two of its beats. */
-function hasRestBetween(bars: readonly BarModel[], from: PlaceInTrack, to: PlaceInTrack): boolean {
-  for (let barIndex = from.barIndex; barIndex <= to.barIndex; barIndex += 1) {
-    const beats = bars[barIndex]?.voices[to.voiceIndex]?.beats ?? [];
+/** Whether the voice is silent for a beat, or a whole bar, between the note and the one that it goes on with. */
+function goesOverRest(note: NoteModel, bars: readonly BarModel[], place: PlaceInTrack): boolean {
+  const from = tieSource(bars, place, note)?.place;
+  if (!from) return false;
+  for (let barIndex = from.barIndex; barIndex <= place.barIndex; barIndex += 1) {
+    const beats = bars[barIndex]?.voices[place.voiceIndex]?.beats ?? [];
     const start = barIndex === from.barIndex ? from.beatIndex + 1 : 0;
-    const end = barIndex === to.barIndex ? to.beatIndex : beats.length;
+    const end = barIndex === place.barIndex ? place.beatIndex : beats.length;
     if (beats.length === 0 || beats.slice(start, end).some(({ notes }) => notes.length === 0)) return true;
   }
   return false;
