@@ -1,7 +1,7 @@
-import { MAX_TEXT_LENGTH } from "@quavrelle/model";
-import { song } from "@quavrelle/model/testing";
-import { expect, test, vi } from "vitest";
-import { moveHorizontal, scoreStore } from "../editing/index.ts";
+import { collapseTo, MAX_TEXT_LENGTH } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { followNoteLength, scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
 import { connectClient } from "./testing/client.ts";
@@ -43,28 +43,41 @@ test("a phrase is written beat by beat, over the end of the song", async () => {
   );
 });
 
-test("a client's edit takes the cursor along, but not from a user who is writing", async () => {
-  open("w | w | w");
+const barOfCursor = () => scoreStore.getState().selection.focus.barIndex;
+
+test("a client's edit takes the cursor along, but not from a user who is typing a text", async () => {
+  open("w | w");
   const { call } = client();
-  const barOfCursor = () => scoreStore.getState().selection.focus.barIndex;
   await call("setFret", { ...beat(0, 1), string: 1, fret: 5 });
   expect(barOfCursor()).toBe(1);
+  windowStore.setState({ isTyping: true });
+  await call("setFret", { ...beat(0, 0), string: 1, fret: 5 });
+  expect(barOfCursor()).toBe(1);
+});
+
+test("the cursor stays at the beat of a user who has just pressed a key, unless that goes", async () => {
   vi.stubGlobal("navigator", { userActivation: { isActive: true } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  open("w | h h | w", { barIndex: 1 });
+  const { call } = client();
   expect((await call("insertBar", beat(0, 0))).data?.focus).toMatchObject({ barIndex: 1 });
-  expect((await call("setFret", { ...beat(0, 3), string: 1, fret: 5 })).data?.focus).toMatchObject({
-    barIndex: 3,
-  });
   expect(barOfCursor()).toBe(2);
   await call("deleteBar", beat(0, 2));
   expect(barOfCursor()).toBe(2);
-  vi.unstubAllGlobals();
-  windowStore.setState({ isTyping: true });
-  await call("setFret", { ...beat(0, 0), string: 1, fret: 5 });
-  expect(barOfCursor()).toBe(2);
-  const { model, selection } = scoreStore.getState();
-  scoreStore.setSelection(moveHorizontal(model, selection, -1, false)!);
+});
+
+test("a client's undo leaves the cursor and the length of the next note to such a user", async () => {
+  vi.stubGlobal("navigator", { userActivation: { isActive: true } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  onTestFinished(followNoteLength());
+  open("h h | rw");
+  const { call } = client();
+  await call("setFret", { ...beat(1), string: 1, fret: 5 });
+  scoreStore.setSelection(collapseTo(at(1)));
+  uiSettingsStore.setInputDuration("eighth");
   await call("undo");
   expect(barOfCursor()).toBe(1);
+  expect(uiSettingsStore.getState().inputDuration).toBe("eighth");
 });
 
 test("texts may be as long as those of any song", async () => {

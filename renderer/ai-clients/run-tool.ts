@@ -1,16 +1,8 @@
 import type { ToolPayload, ToolRequest } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
-import {
-  type BeatAddress,
-  type CommandResult,
-  clampSelection,
-  type Selection,
-  selectionAfter,
-  validateSong,
-  validationErrors,
-} from "@quavrelle/model";
+import { type BeatAddress, clampSelection, validateSong, validationErrors } from "@quavrelle/model";
 import { commitFocusedField } from "../controls/index.ts";
-import { holdSelection, scoreStore } from "../editing/index.ts";
+import { scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
@@ -78,11 +70,9 @@ async function applyCommand(
   }
   // A field forgets what was typed for a beat that moves.
   if (windowStore.getState().isTyping && command(scoreStore.getState())?.change) commitFocusedField();
-  const before = scoreStore.getState();
-  const result = command(before);
-  if (!result) return noOp();
-  const edited = !approval && isUserAtWork() ? withCursorOf(before.selection, result) : result;
-  if (!scoreStore.apply(() => edited, Date.now(), { reflow: REFLOW_OFF })) return noOp();
+  const result = command(scoreStore.getState());
+  const options = { reflow: REFLOW_OFF, keepsSelection: !approval && isUserAtWork() };
+  if (!result || !scoreStore.apply(() => result, Date.now(), options)) return noOp();
   const { model, undoStack } = scoreStore.getState();
   const { trackIndex, barIndex, voiceIndex, beatIndex } = clampSelection(model, result.selection).focus;
   return {
@@ -93,18 +83,12 @@ async function applyCommand(
   };
 }
 
-/** Whether the user is typing a text for the beat at the cursor, or has just pressed a key: the next may write a note there. */
+/**
+ * Whether the user is typing a text for the beat at the cursor, or has just pressed a key: the next may write a note there.
+ * Else the cursor goes along with a client's edits, and shows them.
+ */
 const isUserAtWork = (): boolean =>
   windowStore.getState().isTyping || (globalThis.navigator?.userActivation?.isActive ?? false);
-
-/**
- * The cursor goes along with a client's edits and shows them, but never from under the hands of a user who is writing: it
- * stays at their beat, unless that is gone.
- */
-function withCursorOf(user: Selection, result: CommandResult): CommandResult {
-  const selection = result.change ? selectionAfter([result.change], user) : user;
-  return selection.focus.beatIndex < 0 ? result : { ...result, selection };
-}
 
 /** Takes back the last edit, or makes it again. */
 async function applyHistory(kind: "undo" | "redo", approval: ApprovalContext | null): Promise<WriteOutcome> {
@@ -118,10 +102,7 @@ async function applyHistory(kind: "undo" | "redo", approval: ApprovalContext | n
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
   }
-  const letGo = holdSelection(scoreStore.getState().selection);
-  scoreStore[kind]();
-  const cursor = letGo();
-  if (!approval && isUserAtWork() && cursor.focus.beatIndex >= 0) scoreStore.setSelection(cursor);
+  scoreStore[kind]({ keepsSelection: !approval && isUserAtWork() });
   return { applied: true, undoLabel: aiLabel(`command.${kind}`) };
 }
 

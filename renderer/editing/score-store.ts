@@ -71,14 +71,23 @@ interface ScoreActions {
    * Edits with the same `coalesceKey` make one undo step while `now` grows by no more than half a second.
    * While dragging, pass the time when the drag began, and the whole drag is one step.
    */
-  apply(command: EditCommand, now?: number, options?: { readonly reflow?: ReflowOptions }): boolean;
+  apply(
+    command: EditCommand,
+    now?: number,
+    options?: StepOptions & { readonly reflow?: ReflowOptions },
+  ): boolean;
   /** Makes one undo step of every edit applied while `run` runs; `run` must not wait for anything. */
   group(run: () => void): void;
   /** Does nothing during playback or without a step; throws inside `group`. So does `redo`. */
-  undo(): void;
-  redo(): void;
+  undo(options?: StepOptions): void;
+  redo(options?: StepOptions): void;
   /** Stores the selection, clamped into the song. */
   setSelection(selection: Selection): void;
+}
+
+interface StepOptions {
+  /** The selection stays with its beats, unless they are gone: the step is not the user's. */
+  readonly keepsSelection?: boolean;
 }
 
 export interface ReplaceOptions {
@@ -138,8 +147,19 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         followMixerToTracks(playback, changed.changes);
       };
 
-      const refuseInGroup = (action: "undo" | "redo") => {
+      const goTo = (action: "undo" | "redo", options: StepOptions = {}) => {
         if (group) throw new Error(`scoreStore.${action} cannot run inside scoreStore.group`);
+        const state = getState();
+        const { undoStack, redoStack } = state;
+        const isUndo = action === "undo";
+        const step = isUndo ? travel(state, undoStack, redoStack) : travel(state, redoStack, undoStack);
+        if (!step || playback.getState().isPlaying) return;
+        changeSong({
+          ...step.state,
+          selection: selectionBehind(state, step.state, options),
+          undoStack: isUndo ? step.from : step.to,
+          redoStack: isUndo ? step.to : step.from,
+        });
       };
 
       return {
@@ -170,7 +190,7 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
           const changes = [result.change, change].filter((moved) => moved !== undefined);
           changeSong({
             model,
-            selection: withinSong(model, selection),
+            selection: withinSong(model, selectionBehind(state, { selection, changes }, options)),
             changes,
             undoStack: recordEdit(state, result, changes, now, group),
             redoStack: [],
@@ -187,18 +207,8 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
             group = null;
           }
         },
-        undo: () => {
-          refuseInGroup("undo");
-          const state = getState();
-          const step = playback.getState().isPlaying ? null : travel(state, state.undoStack, state.redoStack);
-          if (step) changeSong({ ...step.state, undoStack: step.from, redoStack: step.to });
-        },
-        redo: () => {
-          refuseInGroup("redo");
-          const state = getState();
-          const step = playback.getState().isPlaying ? null : travel(state, state.redoStack, state.undoStack);
-          if (step) changeSong({ ...step.state, redoStack: step.from, undoStack: step.to });
-        },
+        undo: (options) => goTo("undo", options),
+        redo: (options) => goTo("redo", options),
         setSelection: (selection) => setState(({ model }) => ({ selection: withinSong(model, selection) })),
       };
     },
@@ -227,6 +237,16 @@ function documentFields(
 function reflowOptionsFromSettings(): ReflowOptions {
   const { isAutoReflowEnabled, isRestFillEnabled } = uiSettingsStore.getState();
   return { pushOverflow: isAutoReflowEnabled, fillShortage: isRestFillEnabled };
+}
+
+/** What is selected after a step: what that asks for, or what was selected before it. */
+function selectionBehind(
+  before: ScoreFields,
+  { selection, changes }: Pick<ScoreFields, "selection" | "changes">,
+  { keepsSelection = false }: StepOptions,
+): Selection {
+  const kept = keepsSelection ? selectionAfter(changes, before.selection) : selection;
+  return kept.focus.beatIndex < 0 ? selection : kept;
 }
 
 /** The selection clamped into the song; the very same one when it fits. */
