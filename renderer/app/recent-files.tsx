@@ -140,7 +140,7 @@ function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
 /** What tells a file from others: its song's title or, while the song has none of its own, the file's name. */
 function namesOf({ path, title }: RecentFile, untitled: string) {
   const [, folder, fileName] = /^(.*[\\/])?(.*)$/s.exec(shortPath(path))!;
-  const hasTitle = title !== "" && title !== untitled;
+  const hasTitle = title.trim() !== "" && title !== untitled;
   return { name: hasTitle ? title : fileName!.replace(/\.\w+$/, ""), folder, fileName };
 }
 
