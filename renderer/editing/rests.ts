@@ -120,7 +120,7 @@ function groupTicks({ numerator, denominator }: TimeSignature): number {
 }
 
 /** Whether nothing but silence is lost with the beat. */
-export const isPlainRest = (beat: BeatModel): boolean =>
+const isPlainRest = (beat: BeatModel): boolean =>
   beat.isRest === true && Object.keys(beat).every((field) => SILENCE.has(field));
 
 const SILENCE: ReadonlySet<string> = new Set(["duration", "dots", "tuplet", "dynamics", "isRest", "notes"]);

@@ -1,5 +1,5 @@
 import type { EditCommand } from "@quavrelle/model";
-import { song } from "@quavrelle/model/testing";
+import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { cursor, edited, range } from "./testing/edited.ts";
 import { clearTuplets, startTuplet } from "./tuplets.ts";
@@ -11,6 +11,13 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
   ["in a full bar within the note", "q. e h", cursor(0), startTuplet(3, "quarter"), "3(e. re. re.) e h"],
   ["of notes that are too few", "e e q h", range(0, 1), startTuplet(3, "quarter"), "3(e e re) q h"],
   ["of notes that differ", "e e q h", range(0, 2), startTuplet(5, "quarter"), "5(e e q re) h"],
+  [
+    "in each bar",
+    "h q q | q rq h",
+    { anchor: at(0, 1), focus: at(1) },
+    startTuplet(3, "quarter"),
+    "h 3(q q rq) | 3(q rq rq) h",
+  ],
   ["of another ratio", "3(e e e) rq h", cursor(1), startTuplet(5, "quarter"), "5(e e e re re) h"],
   ["cleared at one of its notes", "3(e e e) re re h", cursor(1), clearTuplets(), "e e e re h"],
   ["cleared with its rests", "q 3(q rq rq) q", cursor(3), clearTuplets(), "q q rq q"],

@@ -12,7 +12,6 @@ import {
   getBeat,
   groupVoiceTuplets,
   isCollapsed,
-  isSameValue,
   NOTE_VALUES,
   type NoteValue,
   normalizeRange,
@@ -73,16 +72,6 @@ function completed(result: CommandResult, last: CursorPosition, before: VoiceMod
   return free < 0 || beats[last.beatIndex]!.isRest ? withRestsBehind(whole, end, free, undefined) : whole;
 }
 
-/** The longest note value that divides the last beat and those of the same ratio right before it. */
-function shortestNeeded(beats: readonly BeatModel[]): NoteLength {
-  const last = beats.at(-1)!;
-  const run = beats.slice(beats.findLastIndex(({ tuplet }) => !isSameValue(tuplet, last.tuplet)) + 1);
-  const steps = run.map(({ duration, dots = 0 }) => NOTE_VALUES.indexOf(duration) + dots);
-  return { duration: NOTE_VALUES[clampIndex(Math.max(...steps), NOTE_VALUES.length)]! };
-}
-
-type NoteLength = Pick<BeatModel, "duration" | "dots">;
-
 /** The first beat of the tuplet that is as long as the beat; undefined when no note is that short. */
 function partOf(beat: BeatModel, numerator: number): BeatModel | undefined {
   const steps = Math.log2(TUPLET_DENOMINATORS[numerator] ?? 1);
@@ -98,15 +87,18 @@ function changeTuplets(
 ): CommandResult | null {
   const { first, last } = wholeTuplets(state);
   const changed = setTuplet(numerator)({ model: sized, selection: { anchor: first, focus: last } });
-  if (!changed) return null;
-  const result = { ...changed, selection: state.selection };
-  if (first.barIndex !== last.barIndex) return result;
-  const { beats } = voiceAt(result.model, last)!;
-  const isSounding = (beat: BeatModel, index: number) => index <= last.beatIndex && !beat.isRest;
-  // Rests of a tuplet that is none any more give their time like those behind it.
-  const end =
-    numerator === null ? Math.max(first.beatIndex, beats.findLastIndex(isSounding)) : last.beatIndex;
-  return completed(result, { ...last, beatIndex: end }, voiceAt(state.model, last)!);
+  let result = changed && { ...changed, selection: state.selection };
+  for (let { barIndex } = first; result && barIndex <= last.barIndex; barIndex += 1) {
+    const before = voiceAt(state.model, { ...last, barIndex });
+    if (!before?.beats.length) continue;
+    const start = barIndex === first.barIndex ? first.beatIndex : 0;
+    const end = barIndex === last.barIndex ? last.beatIndex : before.beats.length - 1;
+    const isSounding = (beat: BeatModel, index: number) => index <= end && !beat.isRest;
+    // Rests of a tuplet that is none any more give their time like those behind it.
+    const beatIndex = numerator === null ? Math.max(start, before.beats.findLastIndex(isSounding)) : end;
+    result = completed(result, { ...last, barIndex, beatIndex }, before);
+  }
+  return result;
 }
 
 /** The ends of the selection, moved to those of the tuplets that they stand in. */
@@ -141,10 +133,12 @@ export function restsToComplete(beats: readonly BeatModel[]): readonly BeatModel
   return [];
 }
 
-/** As long as the notes of the tuplet that the last beat is in, or what divides them where they differ. */
-function lengthToGoOn(beats: readonly BeatModel[]): NoteLength {
+/** As long as the notes of the tuplet that the last beat is in, or what divides them all where they differ. */
+function lengthToGoOn(beats: readonly BeatModel[]): Pick<BeatModel, "duration" | "dots"> {
   const begun = tupletAt({ beats }, beats.length - 1).map((index) => beats[index]!);
-  return areEven(begun) ? beats.at(-1)! : shortestNeeded(beats);
+  if (areEven(begun)) return beats.at(-1)!;
+  const steps = begun.map(({ duration, dots = 0 }) => NOTE_VALUES.indexOf(duration) + dots);
+  return { duration: NOTE_VALUES[clampIndex(Math.max(...steps), NOTE_VALUES.length)]! };
 }
 
 const areEven = (beats: readonly BeatModel[]): boolean =>
