@@ -96,7 +96,7 @@ export function observeTyping(onChange: (isTyping: boolean) => void): () => void
   let before: string | undefined;
   const textOf = (target: EventTarget | null) =>
     target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target.value : undefined;
-  const listeners: Readonly<Record<string, (event: Event) => void>> = {
+  return listen({
     focusin: ({ target }) => {
       before = textOf(target);
     },
@@ -105,11 +105,7 @@ export function observeTyping(onChange: (isTyping: boolean) => void): () => void
         onChange(textOf(target) !== before);
     },
     focusout: () => onChange(false),
-  };
-  for (const [type, listener] of Object.entries(listeners)) window.addEventListener(type, listener);
-  return () => {
-    for (const [type, listener] of Object.entries(listeners)) window.removeEventListener(type, listener);
-  };
+  });
 }
 
 /**
@@ -124,34 +120,46 @@ export function handBackFocus(): () => void {
     const { activeElement } = document;
     if (regionOf(activeElement) && !isTextContext(activeElement)) backToScore();
   };
-  const listeners = {
-    keydown: () => {
-      isPointerInUse = false;
+  const endPointer = listen(
+    {
+      keydown: () => {
+        isPointerInUse = false;
+      },
+      pointerdown: () => {
+        isPointerInUse = true;
+        handBack();
+      },
+      // Also when a list closes that the pointer chose from.
+      focusin: ({ target }) => {
+        if (isPointerInUse) handBack();
+        if (target !== clickedField) clickedField = isPointerInUse ? target : null;
+      },
     },
-    pointerdown: () => {
-      isPointerInUse = true;
-      handBack();
+    { capture: true },
+  );
+  const endTyping = listen({
+    // Heard after the field, which keeps the key when it refuses what was typed.
+    keydown: (event) => {
+      const { key, target } = event;
+      const isInField = target === clickedField && target instanceof HTMLInputElement && regionOf(target);
+      if (key !== "Enter" || !isInField || isComposing(event)) return;
+      clickedField = null;
+      backToScore();
     },
-    // Also when a list closes that the pointer chose from.
-    focusin: ({ target }: FocusEvent) => {
-      if (isPointerInUse) handBack();
-      if (target !== clickedField) clickedField = isPointerInUse ? target : null;
-    },
-  };
-  /** Hears the key after the field, which keeps it when it refuses what was typed. */
-  const endTyping = (event: KeyboardEvent) => {
-    const { key, target } = event;
-    const isInField = target === clickedField && target instanceof HTMLInputElement && regionOf(target);
-    if (key !== "Enter" || !isInField || isComposing(event)) return;
-    clickedField = null;
-    backToScore();
-  };
-  for (const [type, listener] of Object.entries(listeners))
-    window.addEventListener(type, listener as EventListener, true);
-  window.addEventListener("keydown", endTyping);
+  });
   return () => {
-    for (const [type, listener] of Object.entries(listeners))
-      window.removeEventListener(type, listener as EventListener, true);
-    window.removeEventListener("keydown", endTyping);
+    endPointer();
+    endTyping();
   };
+}
+
+/** Hears the whole window. Gives the function that ends this. */
+function listen(
+  listeners: { readonly [Type in keyof WindowEventMap]?: (event: WindowEventMap[Type]) => void },
+  options: AddEventListenerOptions = {},
+): () => void {
+  const end = new AbortController();
+  for (const [type, listener] of Object.entries(listeners))
+    window.addEventListener(type, listener as EventListener, { ...options, signal: end.signal });
+  return () => end.abort();
 }
