@@ -33,8 +33,12 @@ export class NoiseBurst {
     this.level = 0;
   }
 
+  @inline
   next(): f64 {
-    if (this.level < SILENT) return 0;
+    return this.level < SILENT ? 0 : this.nextHeard();
+  }
+
+  private nextHeard(): f64 {
     this.random = nextRandom(this.random);
     this.s1 += this.high * (this.level * bipolar(this.random) - this.s1);
     this.s2 += this.high * (this.s1 - this.s2);

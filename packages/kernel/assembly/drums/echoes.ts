@@ -54,6 +54,8 @@ export class Echoes {
   private readonly d: Lines = new Lines();
   private now: i32 = 0;
 
+  /** Part of its caller's loop: a call for every sample would take half as long again. */
+  @inline
   next(x: f64): f64 {
     const now = this.now;
     this.now = (now + 1) & MASK;
