@@ -123,6 +123,14 @@ test.each([
     "3(e e e@1:1 e e re) h",
     at(0, 4),
   ],
+  [
+    "unless plain beats follow it",
+    "3(q@1:1 e) q",
+    "3(e e e) q h",
+    at(0, 1),
+    "3(e re re) 3(q@1:1 e) q rq",
+    at(0, 5),
+  ],
   ["one that beats part, too", "q@1:1", "3(e e e) q h", at(0, 1), "3(e re re) q@1:1 h", at(0, 3)],
   ["a beat is cut at the bar line", "h@1:1", "h. q | w", at(0, 1), "h. q@1:1~ | ~q@1:1 rh rq", at(1)],
   [

@@ -86,7 +86,8 @@ function writeBeats(
     const old = bar.voices[voiceIndex]?.beats ?? [];
     const before = old.length > 0 ? old : createRestBar(capacity).voices[0]!.beats;
     const start = barIndex === firstBarIndex ? Math.min(from.beatIndex, old.length) : 0;
-    const lacking = isSameValue(queue.at(-1)?.tuplet, before[start]?.tuplet) ? [] : restsAhead(before, start);
+    const goesOn = queue.every(({ tuplet }) => isSameValue(tuplet, before[start]?.tuplet));
+    const lacking = goesOn ? [] : restsAhead(before, start);
     const passed = sumOf([...before.slice(0, start), ...lacking]);
     const room = lengthOf(before, capacity, song.masterBars[barIndex]) - passed;
     const chunk = takeFitting(queue, room, start === 0);
