@@ -50,13 +50,12 @@ function fillPage(
   const gaps = count - 1;
   const missing = usual + gaps * systemGap - room;
   const squeeze = missing > 0 && usual > least ? Math.min(1, missing / (usual - least)) : 0;
-  const fillingGap = (room - usual + squeeze * (usual - least)) / gaps;
-  const widestGap = WIDEST_GAP * systemGap;
   const isLast = count === heights.length;
-  const gap = isLast && fillingGap > widestGap ? systemGap : Math.min(fillingGap, widestGap);
-  const fillingSpread = count === 1 ? Math.max(0, -missing) : 0;
-  const widestSpread = WIDEST_SPREAD * usual;
-  const spread = isLast && fillingSpread > widestSpread ? 0 : Math.min(fillingSpread, widestSpread);
+  const widened = (usually: number, filling: number, widest: number) =>
+    isLast && filling > widest ? usually : Math.min(filling, widest);
+  const fillingGap = (room - usual + squeeze * (usual - least)) / gaps;
+  const gap = widened(systemGap, fillingGap, WIDEST_GAP * systemGap);
+  const spread = count === 1 ? widened(0, Math.max(0, -missing), WIDEST_SPREAD * usual) : 0;
   let cursor = top;
   return heights.slice(0, count).map((height) => {
     const placement = { page, top: cursor, squeeze, spread };

@@ -40,6 +40,9 @@ export function tieCurve(
   };
 }
 
+/** How far a curve bulges, as a part of the way to its control points. */
+export const BULGE = 0.75;
+
 /** How high an arc over a horizontal distance is, in pixels. */
 export const arcHeight = (distance: number, metrics: EngraveMetrics, px: number): number =>
   Math.min(metrics.tieHeight * px, Math.abs(distance) * metrics.tieHeightSpanRatio);
@@ -124,8 +127,7 @@ const faceEachOther = (upper: BarLink, lower: BarLink): boolean =>
 
 /** How far the arcs of a tablature and their labels reach above its top line, in staff spaces. */
 export function tabArcReach(links: readonly BarLink[], lineCount: number, metrics: EngraveMetrics): number {
-  // A curve bulges to three quarters of the way to its control points.
-  const arc = metrics.tabTextSize / 2 + 0.75 * (metrics.tieHeight + metrics.tieThickness);
+  const arc = metrics.tabTextSize / 2 + BULGE * (metrics.tieHeight + metrics.tieThickness);
   const label = metrics.onNoteGap + metrics.effectTextSize;
   let reach = 0;
   for (const { side, string } of links) {

@@ -12,7 +12,7 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { type Ink, staffBottomOf } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { LinkEnd, SystemLink, SystemMark } from "../types/measured.ts";
-import { arcHeight, curveMiddle, tieCurve } from "./arcs.ts";
+import { arcHeight, BULGE, curveMiddle, tieCurve } from "./arcs.ts";
 import type { NoteAnchor, NoteAnchorLookup } from "./note-anchors.ts";
 
 /** Ties, hammer-ons and slides of one staff of a system. */
@@ -155,7 +155,8 @@ function beforeFingers(
   const outwards = isDown ? 1 : -1;
   const near = end.y + outwards * reference.halfHeight;
   const crossed = fingers.filter(({ left, top, bottom }) => {
-    const far = near + outwards * height * Math.min(0.75, (4 * (end.x - left)) / length);
+    // It leaves its end towards the control point, which is a quarter of its length away.
+    const far = near + outwards * height * Math.min(BULGE, (4 * (end.x - left)) / length);
     return top < Math.max(near, far) && bottom > Math.min(near, far);
   });
   return Math.min(end.x, ...crossed.map(({ left }) => left - FINGER_GAP * px));
