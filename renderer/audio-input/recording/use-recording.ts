@@ -70,6 +70,12 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
       setPhase({ kind: "recording", request });
       const running = runTake(getEngine, request, setReadout);
       const letGo = holdSelection(collapseTo(request.cursor));
+      // Written from the start of the bar on in which it began, wherever that stands by then.
+      const cursorNow = () => {
+        const { focus } = letGo();
+        const barIndex = focus.barIndex < 0 ? request.cursor.barIndex : focus.barIndex;
+        return { ...focus, barIndex, beatIndex: 0 };
+      };
       const write = () => writeFrom(request, cursorNow());
       // Nobody can go on playing to clicks that have stopped: what was played by then is written.
       const leaveInput = audioInputStore.subscribe(({ error }) => {
@@ -79,12 +85,6 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
         letGo();
         leaveInput();
         return running.stop();
-      };
-      // Written from the start of the bar on in which it began, wherever that stands by then.
-      const cursorNow = () => {
-        const { focus } = letGo();
-        const barIndex = focus.barIndex < 0 ? request.cursor.barIndex : focus.barIndex;
-        return { ...focus, barIndex, beatIndex: 0 };
       };
       takeStore.setState({ take: { stop, write } });
     },
