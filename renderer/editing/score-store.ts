@@ -27,7 +27,7 @@ import {
 } from "../state/index.ts";
 import { endWrittenSimiles } from "./bars.ts";
 import { type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
-import { keepTies } from "./ties.ts";
+import { endTiesAtRests, keepTies } from "./ties.ts";
 
 export interface ScoreFields {
   readonly model: SongModel;
@@ -185,8 +185,10 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
           if (!result) return false;
           const reflow = options.reflow ?? reflowOptionsFromSettings();
           const edited = { ...result, model: keepTies(state.model, result) };
-          const { selection, change, ...reflowed } = reflowAfterEdit(state.model, edited, reflow);
-          const model = endWrittenSimiles(state.model, { ...result, ...reflowed });
+          const { selection, ...reflowed } = reflowAfterEdit(state.model, edited, reflow);
+          const { change } = reflowed;
+          const tied = endTiesAtRests(edited.model, reflowed);
+          const model = endWrittenSimiles(state.model, { ...result, model: tied });
           const changes = [result.change, change].filter((moved) => moved !== undefined);
           changeSong({
             model,

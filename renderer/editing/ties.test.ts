@@ -64,8 +64,16 @@ test("a note tied to its grace note stays with it, whatever its string played be
   expect(read()?.notes).toEqual([{ string: 3, fret: 7 }]);
 });
 
+const reflow = { pushOverflow: true, fillShortage: true };
+
+test("a rest that fills the bar ends the sound, too", () => {
+  store.replaceDocument(song("h h@1:5~ | ~h@1:5 h"));
+  store.setSelection(cursor(1));
+  store.apply(setDuration("quarter"), 0, { reflow });
+  expect(store.getState().model).toEqual(song("h q@1:5 rq | h@1:5 h"));
+});
+
 test("a note cut at the bar line stays one sound when it gets another fret", () => {
-  const reflow = { pushOverflow: true, fillShortage: true };
   store.replaceDocument(song("h. q@1:5"));
   store.setSelection(cursor(1));
   store.apply(setDuration("half"), 0, { reflow });

@@ -116,18 +116,37 @@ export function soundStart({ tracks }: SongModel, address: BeatAddress, note: No
 export function keepTies(
   before: SongModel,
   { model: after, change: moved = {} }: Pick<CommandResult, "model" | "change">,
+  keep: KeepTie = heldOrStruck,
 ): SongModel {
   if (before.tracks === after.tracks) return after;
   return after.tracks.reduce((song, track, trackIndex) => {
     const old = before.tracks[moved.tracks ? moved.tracks[trackIndex]! : trackIndex];
     if (!old || old === track) return song;
     const edited = editedBars(before, after, moved, trackIndex);
-    return keepTiesOfTrack(song, trackIndex, changeOf(old.bars, track.bars, edited, moved.bars));
+    return keepTiesOfTrack(song, trackIndex, changeOf(old.bars, track.bars, edited, moved.bars), keep);
   }, after);
 }
 
+/** The same after reflow. That moves notes and cuts them, but changes none: only its rests end a sound. */
+export const endTiesAtRests = (...[before, reflowed]: Parameters<typeof keepTies>): SongModel =>
+  keepTies(before, reflowed, (note, beat, place, bars, { old, oldPlaceOf }) => {
+    const oldPlace = oldPlaceOf(beat, place);
+    return oldPlace && isCutOff(note, [bars, place], [old, oldPlace])
+      ? withField(note, "tiedToPrevious", null)
+      : note;
+  });
+
+/** What becomes of a tied note. */
+type KeepTie = (
+  note: NoteModel,
+  beat: BeatModel,
+  place: PlaceInTrack,
+  bars: readonly BarModel[],
+  change: Change,
+) => NoteModel;
+
 /** Goes through the edited bars, and through those behind them that ties reach. */
-function keepTiesOfTrack(edited: SongModel, trackIndex: number, change: Change): SongModel {
+function keepTiesOfTrack(edited: SongModel, trackIndex: number, change: Change, keep: KeepTie): SongModel {
   let song = edited;
   let end = change.end + LINK_REACH_BARS;
   for (let barIndex = change.start; barIndex < end; barIndex += 1) {
@@ -137,7 +156,7 @@ function keepTiesOfTrack(edited: SongModel, trackIndex: number, change: Change):
         const place = { barIndex, voiceIndex, beatIndex };
         const { bars } = song.tracks[trackIndex]!;
         const kept = mapList(beat, "notes", (note) =>
-          note.tiedToPrevious ? heldOrStruck(note, beat, place, bars, change) : note,
+          note.tiedToPrevious ? keep(note, beat, place, bars, change) : note,
         );
         if (kept === beat) continue;
         const address = { trackIndex, ...place };
@@ -213,7 +232,7 @@ function heldOrStruck(
   const struck = withField(note, "tiedToPrevious", null);
   const source = tieSource(bars, place, note);
   const oldPlace = oldPlaceOf(beat, place);
-  if (goesOverRest(note, bars, place) && !goesOverRest(note, old, oldPlace ?? place)) return struck;
+  if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return struck;
   if (!oldPlace) {
     // The note itself was edited. A fret typed on it makes it a note of its own.
     const oldNote = beatAt(old, place)?.notes.find(
@@ -237,6 +256,13 @@ function heldOrStruck(
     : repitched(oldSource, soundingBeatBefore(bars, place), arrived);
   return successor ? withSoundOf(note, successor) : struck;
 }
+
+/** Whether a rest came between the note and the one that it goes on with. */
+const isCutOff = (
+  note: NoteModel,
+  now: readonly [readonly BarModel[], PlaceInTrack],
+  before: readonly [readonly BarModel[], PlaceInTrack],
+): boolean => goesOverRest(note, ...now) && !goesOverRest(note, ...before);
 
 /** Whether the voice is silent for a beat, or a whole bar, between the note and the one that it goes on with. */
 function goesOverRest(note: NoteModel, bars: readonly BarModel[], place: PlaceInTrack): boolean {
