@@ -185,10 +185,8 @@ interface TelemetryState {
 }
 
 /** Whether users of a build that counts have still to be told so. */
-export const isNoticeDue = async (file: string): Promise<boolean> => {
-  const stored = parseJson(await readTextOrNull(file));
-  return !isRecord(stored) || stored.noticeDismissed !== true;
-};
+export const isNoticeDue = async (file: string): Promise<boolean> =>
+  !(await readTelemetryState(file))?.noticeDismissed;
 
 const isUuid = (value: unknown): value is string =>
   typeof value === "string" && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value);
@@ -198,12 +196,16 @@ const writeTelemetryState = (file: string, state: TelemetryState): Promise<void>
 
 /** The stored state; where there is none, a fresh one is written and this run counts as the first launch. */
 const loadTelemetryState = async (file: string): Promise<{ state: TelemetryState; firstLaunch: boolean }> => {
-  const stored = parseJson(await readTextOrNull(file).catch(() => null));
-  if (isRecord(stored) && isUuid(stored.installId)) {
-    const state = { installId: stored.installId, noticeDismissed: stored.noticeDismissed === true };
-    return { state, firstLaunch: false };
-  }
+  const stored = await readTelemetryState(file);
+  if (stored) return { state: stored, firstLaunch: false };
   const state = { installId: randomUUID(), noticeDismissed: false };
   await writeTelemetryState(file, state);
   return { state, firstLaunch: true };
+};
+
+/** Null when none is stored, or none that can be read. */
+const readTelemetryState = async (file: string): Promise<TelemetryState | null> => {
+  const stored = parseJson(await readTextOrNull(file).catch(() => null));
+  if (!isRecord(stored) || !isUuid(stored.installId)) return null;
+  return { installId: stored.installId, noticeDismissed: stored.noticeDismissed === true };
 };
