@@ -49,23 +49,23 @@ export const connectPage = (
 
   /** The page stands still while the browser takes a piece, and for a large one much longer than for many small ones. */
   const PIECE = 1 << 18;
-  const { fetch, setTimeout } = window;
+  const { fetch } = window;
   let nextNumber = 1;
 
-  const postponed = new Set<() => void>();
+  const postponed: (() => void)[] = [];
   let isEnding = false;
+  /** Timers that follow each other wait for four milliseconds each, messages for nothing. */
+  const { port1: bell, port2: ringer } = new MessageChannel();
+  bell.onmessage = () => postponed.shift()?.();
   /** Leaves room for others first, unless the page ends: then it may never run again. */
   const later = (act: () => void) => {
     if (isEnding) return act();
-    postponed.add(act);
-    setTimeout(() => postponed.delete(act) && act());
+    postponed.push(act);
+    ringer.postMessage(null);
   };
   window.addEventListener("pagehide", () => {
     isEnding = true;
-    for (const act of postponed) {
-      postponed.delete(act);
-      act();
-    }
+    while (postponed.length > 0) postponed.shift()!();
   });
 
   /** Sends at once, unless something long has to go before in pieces. */
