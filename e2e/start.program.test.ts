@@ -1,8 +1,7 @@
-import { once } from "node:events";
+import { execFileSync } from "node:child_process";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { Worker } from "node:worker_threads";
 import { serializeSong } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
@@ -38,8 +37,10 @@ test("the start screen is drawn before its program is there, and stays as it was
     recentFiles: stored("recent.json"),
     home: first.home,
   };
-  const drawing = new Worker(resolve("dist/main/start-page.js"), { workerData: facts });
-  const [page] = await once(drawing, "message");
+  const page = execFileSync(process.execPath, ["dist/main/start-page.js"], {
+    input: JSON.stringify(facts),
+    encoding: "utf8",
+  });
   const { size, drawn, live } = await document.evaluate(async (html) => {
     const looks = ({ documentElement: root }: Document) => [
       root.lang,
@@ -54,7 +55,7 @@ test("the start screen is drawn before its program is there, and stays as it was
     const [navigation] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
     const drawn = looks(new DOMParser().parseFromString(html, "text/html"));
     return { size: navigation!.decodedBodySize, drawn, live: looks(window.document) };
-  }, page as string);
+  }, page);
   expect(live).toEqual(drawn);
   expect(live.slice(0, 2)).toEqual(["pt-BR", "dark"]);
   expect(size).toBe(Buffer.byteLength(page));

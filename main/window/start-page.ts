@@ -1,8 +1,8 @@
+import { execFile } from "node:child_process";
 import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { Worker } from "node:worker_threads";
 import type { StartPageFacts } from "@quavrelle/bridge";
 import type { DataFiles } from "../build.ts";
 import { listAutosaves } from "../stores/autosave.ts";
@@ -55,8 +55,12 @@ const drawStartPage = async (parts: StartPageParts): Promise<string | null> => {
   // These stand above all else, and only the page knows them well.
   if (autosaves.length > 0 || hasNotice) return null;
   const facts: StartPageFacts = { page, settings: { ...settings, locale }, recentFiles, home: homedir() };
-  // A thread of its own: this one has a browser to start.
   return new Promise((resolve, reject) => {
-    new Worker(script, { workerData: facts }).on("message", resolve).on("error", reject);
+    // A thread would do, but it unsettles for good how thriftily this process uses its memory.
+    const drawing = execFile(process.execPath, [script], { windowsHide: true }, (error, drawn) =>
+      error ? reject(error) : resolve(drawn),
+    );
+    // When it ends early, the callback says why.
+    drawing.stdin!.on("error", () => {}).end(JSON.stringify(facts));
   });
 };

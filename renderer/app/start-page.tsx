@@ -1,5 +1,5 @@
-// biome-ignore lint/correctness/noNodejsModules: it runs in the main process, see below
-import { parentPort, workerData } from "node:worker_threads";
+// biome-ignore lint/correctness/noNodejsModules: it runs in Node, see below
+import { readFileSync } from "node:fs";
 import type { StartPageFacts } from "@quavrelle/bridge";
 import { type Locale, loadLanguage } from "@quavrelle/i18n";
 import { renderToStaticMarkup } from "react-dom/server";
@@ -8,10 +8,10 @@ import { WelcomeScreen } from "./start-screen.tsx";
 
 /*
  * Draws the start screen into the window's page before the browser gets it: the user sees it while the program is
- * still being loaded. The main process runs this on a thread of its own.
+ * still being loaded. The main process starts this in plain Node, gives it the facts and gets the page.
  */
 
-const { page, settings, recentFiles, home } = workerData as StartPageFacts;
+const { page, settings, recentFiles, home } = JSON.parse(readFileSync(0, "utf8")) as StartPageFacts;
 
 // What texts of the start screen ask of a page.
 Object.assign(globalThis, { document: { documentElement: { dataset: { home } } } });
@@ -41,7 +41,7 @@ const markup = renderToStaticMarkup(
 );
 const { theme, translator } = uiSettingsStore.getState();
 const look = theme === "system" ? "" : ` data-theme="${theme}"`;
-parentPort!.postMessage(
+process.stdout.write(
   page
     .replace(/<html[^>]*>/, `<html lang="${translator.locale}"${look}>`)
     .replace('<div id="root">', (root) => root + markup),
