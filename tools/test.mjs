@@ -33,10 +33,18 @@ const tests = async (project) => {
   totals.passed += counted.numPassedTests;
   totals.skipped += counted.numPendingTests + counted.numTodoTests;
   totals.failed += counted.numFailedTests || (code === 0 ? 0 : 1);
-  for (const file of counted.testResults)
-    for (const { status, fullName, failureMessages } of file.assertionResults)
-      if (status === "failed")
-        failures.push(`${relative(root, file.name)} > ${fullName}\n${failureMessages[0]}`);
+  const named = counted.testResults.flatMap(failuresIn);
+  failures.push(...named);
+  if (code !== 0 && named.length === 0)
+    failures.push(`${project} tests: no single one, see what they printed`);
+};
+
+/** A file that can't be loaded has no tests, but a message of its own. */
+const failuresIn = ({ name, status, message, assertionResults }) => {
+  const file = relative(root, name);
+  const failed = assertionResults.filter((test) => test.status === "failed");
+  if (failed.length === 0) return status === "failed" ? [`${file}\n${message}`] : [];
+  return failed.map(({ fullName, failureMessages }) => `${file} > ${fullName}\n${failureMessages[0]}`);
 };
 
 const readCounts = (report) => {
