@@ -2,7 +2,7 @@ import type { ToolPayload, ToolRequest } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
 import { type BeatAddress, clampSelection, validateSong, validationErrors } from "@quavrelle/model";
 import { commitFocusedField } from "../controls/index.ts";
-import { scoreStore } from "../editing/index.ts";
+import { finishEdit, scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
@@ -61,10 +61,10 @@ async function applyCommand(
   });
   if (isLocked()) return PLAYBACK_LOCKED;
   if (approval) {
-    const result = command(scoreStore.getState());
-    if (!result) return noOp();
-    const summary = getTranslator().t(result.label as MessageKey);
-    const refusal = await requestApproval(approval, summary, result.model);
+    const edit = finishEdit(scoreStore.getState(), command, REFLOW_OFF);
+    if (!edit) return noOp();
+    const summary = getTranslator().t(edit.label as MessageKey);
+    const refusal = await requestApproval(approval, summary, edit.model);
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
   }

@@ -82,6 +82,7 @@ export {
   selectTrack,
   switchVoice,
 } from "./cursor.ts";
+export { type FinishedEdit, finishEdit } from "./finish.ts";
 export {
   addGrace,
   deleteGrace,

@@ -1,5 +1,4 @@
 import {
-  type CommandResult,
   type ConversionWarning,
   clampSelection,
   createEmptySong,
@@ -25,9 +24,8 @@ import {
   playbackStore,
   uiSettingsStore,
 } from "../state/index.ts";
-import { endWrittenSimiles } from "./bars.ts";
-import { type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
-import { endTiesAtRests, keepTies } from "./ties.ts";
+import { type FinishedEdit, finishEdit } from "./finish.ts";
+import type { ReflowOptions } from "./reflow.ts";
 
 export interface ScoreFields {
   readonly model: SongModel;
@@ -181,20 +179,14 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         apply: (command, now = Date.now(), options = {}) => {
           if (playback.getState().isPlaying) return false;
           const state = getState();
-          const result = command({ model: state.model, selection: state.selection });
-          if (!result) return false;
-          const reflow = options.reflow ?? reflowOptionsFromSettings();
-          const edited = { ...result, model: keepTies(state.model, result) };
-          const { selection, ...reflowed } = reflowAfterEdit(state.model, edited, reflow);
-          const { change } = reflowed;
-          const tied = endTiesAtRests(edited.model, reflowed);
-          const model = endWrittenSimiles(state.model, { ...result, model: tied });
-          const changes = [result.change, change].filter((moved) => moved !== undefined);
+          const edit = finishEdit(state, command, options.reflow ?? reflowOptionsFromSettings());
+          if (!edit) return false;
+          const { model, changes } = edit;
           changeSong({
             model,
-            selection: withinSong(model, selectionBehind(state, { selection, changes }, options)),
+            selection: withinSong(model, selectionBehind(state, edit, options)),
             changes,
-            undoStack: recordEdit(state, result, changes, now, group),
+            undoStack: recordEdit(state, edit, now, group),
             redoStack: [],
           });
           return true;
@@ -332,8 +324,7 @@ interface EditGroup {
 /** The undo stack after an edit. */
 function recordEdit(
   { model, selection, undoStack }: ScoreFields,
-  { label, coalesceKey }: CommandResult,
-  changes: readonly SongChange[],
+  { label, coalesceKey, changes }: FinishedEdit,
   at: number,
   group: EditGroup | null,
 ): readonly HistoryEntry[] {
