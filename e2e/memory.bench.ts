@@ -19,7 +19,9 @@ const openSong = async ({ home, dataDirectory, frame, document }: Program, model
   const title = model.title || "Song";
   const path = join(home, `${title}.quavrelle`);
   writeFileSync(path, serializeSong({ ...model, title }, { savedAt: new Date(), appVersion: "1.0.0" }));
-  connect(join(dataDirectory, "instance.sock")).end(JSON.stringify({ args: [path], workingDirectory: home }));
+  connect(join(dataDirectory, "instance.sock")).end(
+    `${JSON.stringify({ args: [path], workingDirectory: home })}\n`,
+  );
   await frame.waitForFunction((name) => window.document.title.startsWith(`${name} `), title);
   await scoreIn(document);
 };

@@ -70,14 +70,19 @@ test.each(["", "/tmp/quavrelle-apart"])(
   },
 );
 
-test("macOS goes on without a window, and the next menu action opens one", async () => {
-  const host = await start({ platform: "darwin" });
+test.each(["darwin", "linux"] as const)("with its last window the program ends: %s", async (platform) => {
+  const host = await start({ platform });
   host.window.close();
-  expect(host.state.ended).toBe(false);
-  clickMenu(host, 1, 0);
+  await expect.poll(() => host.state.ended).toBe(true);
+});
+
+test("a second start leads to a window, also when none is open", async () => {
+  const host = await start();
+  host.emit("second-instance", [], "/home");
+  expect(host.window.focused).toBe(true);
+  host.window.events.emit("closed");
+  host.emit("second-instance", [], "/home");
   await expect.poll(() => host.windows[1]?.url).toBeTruthy();
-  host.notice(host.windows[1]!, ipcChannels.appReady);
-  expect(host.windows[1]!.sent).toEqual([["menu:action", "file.new"]]);
 });
 
 test("unsaved changes: the page is asked, and cancelling a quit leaves everything running", async () => {

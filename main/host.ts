@@ -66,10 +66,8 @@ export const startHost = async (
     delivery.focusMainWindow();
     openPaths(args, workingDirectory);
   });
-  const endWithoutWindow = () => {
-    if (app.platform !== "darwin" || isolated) app.quit();
-  };
-  app.on("all-windows-closed", endWithoutWindow);
+  // On a Mac as well: the menu bar belongs to the windows, so without one nothing could lead back.
+  app.on("all-windows-closed", app.quit);
   if (!(await app.requestSingleInstance())) return app.quit();
 
   const files = dataFilesIn(app.dataDirectory());
@@ -164,7 +162,7 @@ export const startHost = async (
   delivery.setMainWindowFactory(() =>
     openDocumentWindow().catch((error) => {
       // The user may have closed it while it opened. The program must not run on unseen.
-      if (delivery.liveMainWindows().length === 0) endWithoutWindow();
+      if (delivery.liveMainWindows().length === 0) app.quit();
       throw error;
     }),
   );

@@ -73,7 +73,6 @@ export interface ShellTexts {
   copies: string;
   pages: string;
   allPages: string;
-  systemPrinter: string;
 }
 
 /** What the start of the program knows about itself. */
@@ -258,7 +257,7 @@ export interface ShellWindow {
   editCommand(command: EditCommandName): void;
   /**
    * Asks for printer and copies, and sends the PDF there. A dismissed dialog gives the reason
-   * "Print job canceled".
+   * "Print job canceled", a system without printers "No printer".
    */
   print(job: PrintJob): Promise<{ ok: boolean; reason?: string }>;
 }

@@ -24,6 +24,7 @@ export const desktop = {
   nameTooLong: "The name is too long.",
   inUse: "Another program is using “{name}”.",
   notPrinted: "The system could not print.",
+  noPrinter: "No printer is set up. File › Export PDF saves the pages instead.",
   tookTooLong: "It took too long.",
   tooLarge: "“{name}” is too large. Songs have at most {size} MB.",
   startFailed: "Quavrelle could not start.",
@@ -32,5 +33,4 @@ export const desktop = {
   copies: "Copies",
   pages: "Pages",
   allPages: "All",
-  systemPrinter: "The system’s printer",
 };

@@ -22,6 +22,7 @@ export const desktop = {
   nameTooLong: "El nombre es demasiado largo.",
   inUse: "Otro programa está usando “{name}”.",
   notPrinted: "El sistema no pudo imprimir.",
+  noPrinter: "No hay ninguna impresora configurada. Archivo › Exportar PDF guarda las páginas en su lugar.",
   tookTooLong: "Ha tardado demasiado.",
   tooLarge: "“{name}” es demasiado grande. Una canción ocupa {size} MB como máximo.",
   startFailed: "No se pudo iniciar Quavrelle.",
@@ -30,5 +31,4 @@ export const desktop = {
   copies: "Copias",
   pages: "Páginas",
   allPages: "Todas",
-  systemPrinter: "La impresora del sistema",
 } satisfies DesktopTexts;

@@ -22,6 +22,7 @@ export const desktop = {
   nameTooLong: "名前が長すぎます。",
   inUse: "「{name}」は別のプログラムが使用中です。",
   notPrinted: "システムで印刷できませんでした。",
+  noPrinter: "プリンタが設定されていません。「ファイル」›「PDF 書き出し」でページを保存できます。",
   tookTooLong: "時間がかかりすぎました。",
   tooLarge: "「{name}」は大きすぎます。開ける曲は {size} MB までです。",
   startFailed: "Quavrelle を起動できませんでした。",
@@ -30,5 +31,4 @@ export const desktop = {
   copies: "部数",
   pages: "ページ",
   allPages: "すべて",
-  systemPrinter: "システムのプリンタ",
 } satisfies DesktopTexts;

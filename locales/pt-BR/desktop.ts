@@ -22,6 +22,7 @@ export const desktop = {
   nameTooLong: "O nome é longo demais.",
   inUse: "Outro programa está usando “{name}”.",
   notPrinted: "O sistema não conseguiu imprimir.",
+  noPrinter: "Nenhuma impressora está configurada. Arquivo › Exportar PDF salva as páginas em um arquivo.",
   tookTooLong: "Demorou demais.",
   tooLarge: "“{name}” é grande demais. Uma música tem no máximo {size} MB.",
   startFailed: "Não foi possível iniciar o Quavrelle.",
@@ -30,5 +31,4 @@ export const desktop = {
   copies: "Cópias",
   pages: "Páginas",
   allPages: "Todas",
-  systemPrinter: "A impressora do sistema",
 } satisfies DesktopTexts;

@@ -22,6 +22,7 @@ export const desktop = {
   nameTooLong: "名称过长。",
   inUse: "“{name}”正被其他程序使用。",
   notPrinted: "系统无法打印。",
+  noPrinter: "尚未设置打印机。可用“文件”›“导出 PDF”保存页面。",
   tookTooLong: "耗时过长。",
   tooLarge: "“{name}”过大。乐曲文件不能超过 {size} MB。",
   startFailed: "无法启动 Quavrelle。",
@@ -30,5 +31,4 @@ export const desktop = {
   copies: "份数",
   pages: "页码",
   allPages: "全部",
-  systemPrinter: "系统打印机",
 } satisfies DesktopTexts;

@@ -61,7 +61,7 @@ const printToOs = async (shell: Shell, window: ShellWindow, request: PdfRequest)
     return { canceled: true };
   }
   shell.log.error(`[pdf] print failed: ${reason}`);
-  throw new Error(reason || mainTexts().notPrinted);
+  throw new Error(reason === "No printer" ? mainTexts().noPrinter : reason || mainTexts().notPrinted);
 };
 
 const inches = (millimetres: number) => millimetres / 25.4;

@@ -193,8 +193,11 @@ export const createDelivery = () => {
       for (const item of items) deliver(window, item);
     },
 
+    /** Makes one when there is none. */
     focusMainWindow() {
-      pickDeliveryWindow(liveMainWindows())?.focus();
+      const window = pickDeliveryWindow(liveMainWindows());
+      if (window) window.focus();
+      else ensureMainWindow();
     },
   };
 };

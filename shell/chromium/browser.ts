@@ -25,8 +25,8 @@ interface BrowserOptions {
 
 export interface Browser {
   readonly session: Session;
-  /** Resolves when the process has ended, for whatever reason. */
-  readonly ended: Promise<void>;
+  /** Resolves when the process has ended: with true when it did so in good order, as when the user quits it. */
+  readonly ended: Promise<boolean>;
   /** Speaks with a page of this browser. */
   attach(targetId: string): Promise<Session>;
   /** Opens a window without tabs or address bar. */
@@ -63,6 +63,11 @@ const quiet = [
   "--disable-backgrounding-occluded-windows",
 ];
 
+/**
+ * From an administrator's terminal the browser would start itself again without those rights, and lose the pipe to us.
+ */
+const keepsRights = process.platform === "win32" ? ["--do-not-de-elevate"] : [];
+
 /** What a browser offers its users and a program's window should not. */
 const preferences = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
@@ -82,7 +87,7 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
 
   prepareProfile(profile);
   const [languages] = await Promise.all([preferredLanguages(), freeProfile(profile)]);
-  const shared = [`--user-data-dir=${profile}`, `--class=${windowClass}`, ...sandboxFlags];
+  const shared = [`--user-data-dir=${profile}`, `--class=${windowClass}`, ...keepsRights, ...sandboxFlags];
   const child = spawn(
     executable,
     [
@@ -101,9 +106,9 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
       detached: process.platform !== "win32",
     },
   );
-  const ended = new Promise<void>((resolve) => {
-    child.once("exit", () => resolve());
-    child.once("error", () => resolve());
+  const ended = new Promise<boolean>((resolve) => {
+    child.once("exit", (code) => resolve(code === 0));
+    child.once("error", () => resolve(false));
   });
   const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const { browser: session } = connection;
@@ -147,7 +152,7 @@ const attach = async ({ browser, page }: Connection, targetId: string) => {
   return page(sessionId);
 };
 
-const close = async (session: Session, child: ChildProcess, ended: Promise<void>) => {
+const close = async (session: Session, child: ChildProcess, ended: Promise<unknown>) => {
   session.send("Browser.close").catch(() => {});
   const patience = setTimeout(() => child.kill("SIGKILL"), 3000);
   await ended;

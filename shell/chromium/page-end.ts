@@ -3,8 +3,6 @@ import type { Session } from "./cdp.ts";
 import type { OutgoingBytes } from "./outgoing-bytes.ts";
 import type { HeldBytes, PageMessage, Parcel } from "./page/connect.ts";
 
-const GOODBYE_MS = 2000;
-
 /** Longer texts are fetched by the page. That is faster, and a message to the browser may hold about 100 MB only. */
 const LONGEST_TEXT = 1 << 20;
 
@@ -63,14 +61,14 @@ export class PageEnd {
 
   /**
    * Lets the page say its last words, which the browser cuts off when it closes a window. They have been
-   * received when this resolves; a page that hangs gets no more than a moment.
+   * received when this resolves; a page that hangs gets no more than `patience` milliseconds.
    */
-  async sayGoodbye(): Promise<void> {
+  async sayGoodbye(patience: number): Promise<void> {
     const said = this.#session.send("Runtime.evaluate", {
       contextId: this.#context,
       expression: 'dispatchEvent(new PageTransitionEvent("pagehide"))',
     });
-    await Promise.race([said.catch(() => {}), sleep(GOODBYE_MS, undefined, { ref: false })]);
+    await Promise.race([said.catch(() => {}), sleep(patience, undefined, { ref: false })]);
   }
 
   /** Forgets what the page will never fetch. */

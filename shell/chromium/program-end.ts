@@ -5,8 +5,13 @@ import type { Windows } from "./windows.ts";
 
 /** How long listeners may still work when the browser has ended by itself. */
 const LAST_MOMENT_MS = 500;
-/** How long pages and files may take when the system ends the program, as it does when the user logs out. */
-const SYSTEM_END_MS = 3000;
+/**
+ * How long pages may take for their last words when the system ends the program, as it does when the user logs out, and
+ * how long all of it. What was typed last is among those words, and a slow computer needs its time for them; systems
+ * wait for some ten seconds and more.
+ */
+const LAST_WORDS_MS = 12_000;
+const SYSTEM_END_MS = LAST_WORDS_MS + 1000;
 
 /**
  * Decides when the program ends: when it is asked to and no window refuses, when the system says so, or when
@@ -36,7 +41,7 @@ export const createProgramEnd = (
   const endUnasked = () => {
     setTimeout(() => endProcess(0), SYSTEM_END_MS).unref();
     isQuitting = true;
-    for (const window of windows().all()) window.destroy();
+    for (const window of windows().all()) window.destroy(LAST_WORDS_MS);
     if (windows().all().length === 0) finish();
   };
   for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.once(signal, endUnasked);
@@ -66,8 +71,15 @@ export const createProgramEnd = (
       else events.emit("all-windows-closed");
       callWaiting();
     },
-    browserEnded: () => {
+    /** On a Mac the Dock shows the browser, and whoever quits that means the program. */
+    browserEnded: (inGoodOrder: boolean) => {
       if (isEnding) return;
+      if (inGoodOrder) {
+        isQuitting = true;
+        windows().endAll();
+        finish();
+        return;
+      }
       isEnding = true;
       console.error("[shell] the browser has ended unexpectedly");
       windows().endAll();

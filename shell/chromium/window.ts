@@ -14,6 +14,8 @@ import type { PageEnd, PageHandlers } from "./page-end.ts";
 import { Placement } from "./placement.ts";
 
 const CRASH_PAUSE_MS = 10_000;
+/** A page that hangs must not keep its window for longer. */
+const GOODBYE_MS = 2000;
 
 /** What a window needs of the program around it. */
 export interface WindowSurroundings {
@@ -155,9 +157,9 @@ export class ChromiumWindow implements ShellWindow {
     return true;
   }
 
-  async destroy(): Promise<void> {
+  async destroy(patience = GOODBYE_MS): Promise<void> {
     this.#going = true;
-    await this.#document?.sayGoodbye();
+    await this.#document?.sayGoodbye(patience);
     const { session } = this.#surroundings.browser;
     await session.send("Target.closeTarget", { targetId: this.targetId }).catch(() => {});
   }

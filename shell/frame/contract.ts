@@ -65,7 +65,7 @@ export interface PrintQuestion {
 }
 
 export interface PrintChoice {
-  printer: string | null;
+  printer: string;
   copies: number;
   /** "1-3,5", or empty for all. */
   pages: string;

@@ -11,14 +11,8 @@ export const askPrint = (
   openDialog<PrintChoice>(texts.print, (finish) => {
     const printer = element(
       "select",
-      { className: "field", disabled: printers.length === 0 },
-      ...(printers.length > 0 ? printers : [texts.systemPrinter]).map((name) =>
-        element(
-          "option",
-          { value: printers.length > 0 ? name : "", selected: name === defaultPrinter },
-          name,
-        ),
-      ),
+      { className: "field" },
+      ...printers.map((name) => element("option", { value: name, selected: name === defaultPrinter }, name)),
     );
     const copies = element("input", {
       className: "field num",
@@ -36,7 +30,7 @@ export const askPrint = (
       const wrong = [copies, pages].find((input) => !input.checkValidity());
       if (wrong) return wrong.focus();
       finish({
-        printer: printer.value || null,
+        printer: printer.value,
         copies: copies.valueAsNumber || 1,
         pages: pages.value.replaceAll(/\s/g, ""),
       });

@@ -1,5 +1,5 @@
 import { chmodSync, existsSync, linkSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
-import { createServer } from "node:net";
+import { createServer, Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -9,7 +9,10 @@ let folder: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "instance-"));
 });
-afterEach(() => rmSync(folder, { recursive: true, force: true }));
+afterEach(() => {
+  vi.restoreAllMocks();
+  rmSync(folder, { recursive: true, force: true });
+});
 
 const claim = (name: string, received: Start[] = []) =>
   claimInstance(folder, { args: [name], workingDirectory: `/home/${name}` }, async (start) => {
@@ -26,6 +29,20 @@ test("of many starts at once one stays, and hears of all the others", async () =
   expect(received.map(({ args }) => args[0]).sort()).toEqual(names.filter((name) => name !== winner).sort());
   expect(received[0]!.workingDirectory).toBe(`/home/${received[0]!.args[0]}`);
   expect(readdirSync(folder)).toEqual(["instance.sock"]);
+});
+
+test("where sockets can't be closed in one direction only, a start is taken over, too", async () => {
+  const received: Start[] = [];
+  expect(await claim("first", received)).toBe(true);
+  // Such a system ends both directions at once.
+  const { end } = Socket.prototype;
+  vi.spyOn(Socket.prototype, "end").mockImplementation(function (this: Socket, ...text) {
+    end.apply(this, text as never);
+    this.once("finish", () => this.destroy());
+    return this;
+  });
+  expect(await claim("second", received)).toBe(false);
+  expect(received).toHaveLength(1);
 });
 
 test("what a killed program leaves does not stand in the way", async () => {

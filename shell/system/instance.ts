@@ -39,11 +39,14 @@ const ownFolder = () => {
 /** What the running program says when it has taken a start over. Until then it may still end. */
 const TAKEN = "taken";
 
-/** Gives our arguments to the program that listens there; false when none does, or when it ends instead. */
+/**
+ * Gives our arguments to the program that listens there; false when none does, or when it ends instead. A line is the
+ * whole message: Windows' pipes can't be closed in one direction only.
+ */
 const handOver = (address: string, start: Start) =>
   new Promise<boolean>((resolve) => {
     let answer = "";
-    const socket = connect(address, () => socket.end(JSON.stringify(start)));
+    const socket = connect(address, () => socket.write(`${JSON.stringify(start)}\n`));
     socket.setEncoding("utf8");
     socket.on("data", (text) => {
       answer += text;
@@ -54,21 +57,20 @@ const handOver = (address: string, start: Start) =>
 
 const listen = (address: string, onStart: OnStart) =>
   new Promise<Server>((resolve, reject) => {
-    const server = createServer({ allowHalfOpen: true }, (socket) => {
+    const server = createServer((socket) => {
       let text = "";
       // Whoever waits goes on at once, even where the system can't quite end this process.
       const hangUp = () => socket.destroy();
       process.once("exit", hangUp);
       socket.on("close", () => process.off("exit", hangUp));
       socket.setEncoding("utf8");
-      socket.on("data", (piece) => {
+      socket.on("data", async (piece) => {
         text += piece;
-      });
-      socket.on("error", () => {});
-      socket.on("end", async () => {
-        if (text) await onStart(JSON.parse(text));
+        if (!text.endsWith("\n")) return;
+        await onStart(JSON.parse(text));
         socket.end(TAKEN);
       });
+      socket.on("error", () => {});
     });
     server.once("error", reject);
     server.listen(address, () => resolve(server.unref()));

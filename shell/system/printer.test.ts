@@ -53,14 +53,23 @@ test("a dismissed dialog prints nothing, a failing printer says why", async () =
   expect(await printPdf(job, async () => null)).toEqual({ ok: false, reason: "Print job canceled" });
   expect(existsSync(join(folder, "args"))).toBe(false);
   fake("lp", "echo 'lp: The printer is on fire.' >&2; exit 1");
-  const result = await printPdf(job, async () => ({ printer: null, copies: 1, pages: "" }));
+  const result = await printPdf(job, async () => ({ printer: "Attic", copies: 1, pages: "" }));
   expect(result).toEqual({ ok: false, reason: "lp: The printer is on fire." });
+});
+
+const unasked = () => {
+  throw new Error("There is nothing to choose.");
+};
+
+test("without a printer nobody is asked for one", async () => {
+  fake("lpstat", "exit 0");
+  expect(await printPdf(job, unasked)).toEqual({ ok: false, reason: "No printer" });
 });
 
 test("without a print system the pages open in a viewer, and it is a failure when there is none", async () => {
   vi.stubEnv("PATH", folder);
-  rmSync(join(folder, "lp"));
-  const print = () => printPdf(job, async () => ({ printer: null, copies: 1, pages: "" }));
+  rmSync(join(folder, "lpstat"));
+  const print = () => printPdf(job, unasked);
   fake("xdg-open", "exit 0");
   expect(await print()).toEqual({ ok: true });
   fake("xdg-open", "exit 3");

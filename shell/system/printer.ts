@@ -10,32 +10,34 @@ import { openWithSystem } from "./opener.ts";
 
 const run = promisify(execFile);
 
-/** The print system's own answer, or nothing where there is no such command. */
+/** The print system's own answer; null where there is no such command. */
 const answerOf = async (command: string, ...args: string[]) => {
   try {
     return (await run(command, args, { env: { ...process.env, LC_ALL: "C" } })).stdout;
-  } catch {
-    return "";
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "ENOENT" ? null : "";
   }
 };
 
 /**
- * Asks for a printer and hands the pages to the system's `lp`, whose complaint is the reason of a failure. Where there is none, as on Windows, the
- * pages open in the system's viewer, which can print them.
+ * Asks for a printer and hands the pages to the system's `lp`, whose complaint is the reason of a failure. Where there
+ * is no such program, as on Windows, the pages open in the system's viewer, which asks for itself.
  */
 export const printPdf = async (
   { title, pdf, pageSize }: PrintJob,
   ask: (question: PrintQuestion) => Promise<PrintChoice | null>,
 ): Promise<{ ok: boolean; reason?: string }> => {
-  const printers = (await answerOf("lpstat", "-e")).split("\n").filter(Boolean);
-  const defaultPrinter = /: (.+)/.exec(await answerOf("lpstat", "-d"))?.[1] ?? null;
+  const known = await answerOf("lpstat", "-e");
+  if (known === null) return showPdf(pdf);
+  const printers = known.split("\n").filter(Boolean);
+  if (printers.length === 0) return { ok: false, reason: "No printer" };
+  const defaultPrinter = /: (.+)/.exec((await answerOf("lpstat", "-d")) ?? "")?.[1] ?? null;
   const choice = await ask({ title, printers, defaultPrinter });
   if (!choice) return { ok: false, reason: "Print job canceled" };
 
   const { printer, copies, pages } = choice;
   const args = [
-    ...(printer ? ["-d", printer] : []),
-    ...["-n", String(copies), "-t", title, "-o", `media=${pageSize}`],
+    ...["-d", printer, "-n", String(copies), "-t", title, "-o", `media=${pageSize}`],
     ...(pages ? ["-P", pages] : []),
     "-",
   ];
@@ -47,7 +49,7 @@ export const printPdf = async (
     });
     lp.stdin.on("error", () => {});
     lp.stdin.end(pdf);
-    lp.once("error", () => resolve(showPdf(pdf)));
+    lp.once("error", () => resolve({ ok: false }));
     lp.once("close", (code) =>
       resolve(code === 0 ? { ok: true } : { ok: false, ...(complaint && { reason: complaint.trim() }) }),
     );

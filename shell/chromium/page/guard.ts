@@ -46,8 +46,12 @@ export const guardPage = (origin: string): void => {
 
   const isMac = /mac/i.test(navigator.platform);
   const editingKeys = /^([acvxyz]|arrow.*|home|end|backspace|delete|insert|enter)$/i;
+  // Closing, hiding and minimising a window, its own menu and the next one: the browser asks the page about them, too.
+  const isWindowKey = ({ key, metaKey, altKey }: KeyboardEvent) =>
+    isMac ? metaKey && /^[hmw`]$/i.test(key) : altKey && /^(F4| )$/.test(key);
   listenLast("keydown", (event) => {
     const { key, ctrlKey, metaKey, altKey } = event;
+    if (isWindowKey(event)) return;
     const command = ctrlKey || metaKey;
     const typesText = event.getModifierState("AltGraph") || (isMac && altKey && !command);
     const isEditing = editingKeys.test(key) && (isMac || !altKey);
