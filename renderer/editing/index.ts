@@ -82,7 +82,7 @@ export {
   selectTrack,
   switchVoice,
 } from "./cursor.ts";
-export { type FinishedEdit, finishEdit } from "./finish.ts";
+export { finishEdit } from "./finish.ts";
 export {
   addGrace,
   deleteGrace,
