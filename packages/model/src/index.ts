@@ -268,6 +268,7 @@ export {
   soundOf,
 } from "./sounds.ts";
 export { keySignatureOffset, resolveSpelling, type Spelling } from "./spelling.ts";
+export { automaticStem, type StepRange, staffSteps, usualClef, writtenPitch } from "./staff.ts";
 export {
   type BarFillEntry,
   type BarFillMeter,

@@ -7,15 +7,13 @@ import {
   keySignatureOffset,
   midiNumberOf,
   type NoteModel,
-  type Ottava,
-  realValue,
   resolveSpelling,
   type Spelling,
+  staffSteps,
 } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
 import { boundedSteps } from "../heads.ts";
 import type { CarriedBend } from "../types/bends.ts";
-import type { StaffPitch } from "../types/context.ts";
 
 /**
  * Remembers which accidental each step of a bar shows, so that it is drawn once. One for each bar of a
@@ -34,7 +32,7 @@ export class AccidentalScope {
   /** Places a written MIDI number and registers the accidental that it shows. */
   resolve(value: number, forced?: Accidental, options: ScopeOptions = {}): PlacedPitch {
     const spelling = resolveSpelling(this.accidentals, value, forced);
-    const steps = boundedSteps(noteSteps(this.clef, spelling));
+    const steps = boundedSteps(staffSteps(this.clef, spelling));
     if (options.quarterTone) {
       return { steps, accidental: QUARTER_TONE_GLYPHS[Math.sign(spelling.accidentalOffset) + 1]! };
     }
@@ -90,11 +88,6 @@ const ACCIDENTAL_GLYPHS: readonly GlyphName[] = [
   "accidentalDoubleSharp",
 ];
 
-/** Where a spelled pitch stands: half line gaps down from the top line. */
-export function noteSteps(clef: Clef, spelling: Spelling): number {
-  return placeOf(clef).reference - spelling.octave * 7 - spelling.degree;
-}
-
 /** The step at which the clef's glyph is placed. */
 export function clefSteps(clef: Clef, lineCount: number): number {
   return placeOf(clef).glyph ?? Math.max(0, lineCount - 1);
@@ -115,22 +108,20 @@ const SHARP_STEPS = [-1, 2, -2, 1, 4, 0, 3];
 const FLAT_STEPS = [3, 0, 4, 1, 5, 2, 6];
 
 interface ClefPlace {
-  /** Step of the C of octave 0. */
-  readonly reference: number;
   /** First step of the key signature's patterns. */
   readonly keyBase: number;
   /** Step of the clef's own glyph; undefined for the middle of the staff. */
   readonly glyph: number | undefined;
 }
 
-const TREBLE: ClefPlace = { reference: 38, keyBase: 1, glyph: 6 };
+const TREBLE: ClefPlace = { keyBase: 1, glyph: 6 };
 
 const CLEF_PLACES: ReadonlyMap<Clef, ClefPlace> = new Map([
   ["g2", TREBLE],
-  ["f4", { reference: 26, keyBase: 3, glyph: 2 }],
-  ["c3", { reference: 32, keyBase: 2, glyph: 4 }],
-  ["c4", { reference: 30, keyBase: 0, glyph: 2 }],
-  ["neutral", { reference: 38, keyBase: 0, glyph: undefined }],
+  ["f4", { keyBase: 3, glyph: 2 }],
+  ["c3", { keyBase: 2, glyph: 4 }],
+  ["c4", { keyBase: 0, glyph: 2 }],
+  ["neutral", { keyBase: 0, glyph: undefined }],
 ]);
 
 /** A clef that a file made up counts as the treble clef. */
@@ -143,35 +134,6 @@ const placeOf = (clef: Clef): ClefPlace => CLEF_PLACES.get(clef) ?? TREBLE;
 export function noteLineOf(note: NoteModel): number {
   if (isStringNote(note)) return note.string;
   return isPitchedNote(note) ? -1 - midiNumberOf(note) : -1 - note.articulation;
-}
-
-const OTTAVA_SHIFTS: ReadonlyMap<Ottava | undefined, number> = new Map([
-  ["15ma", -24],
-  ["8va", -12],
-  ["8vb", 12],
-  ["15mb", 24],
-]);
-
-/** What to add to a sounding pitch to get the written one under the sign. */
-const ottavaShift = (ottava: Ottava | undefined): number => OTTAVA_SHIFTS.get(ottava) ?? 0;
-
-/** The written MIDI number; null for drums, and where a file's tuning or capo gives none. */
-export function displayValue(
-  note: NoteModel,
-  pitch: StaffPitch,
-  beatOttava: Ottava | undefined,
-  clefOttava: Ottava | undefined,
-): number | null {
-  const sounding = realValue(note, pitch);
-  if (sounding === null) return null;
-  const written = Math.round(
-    sounding -
-      pitch.transposition +
-      ottavaShift(beatOttava) +
-      ottavaShift(clefOttava) -
-      pitch.displayTransposition,
-  );
-  return Number.isFinite(written) ? written : null;
 }
 
 const NO_CARRIED_BEND: CarriedBend = { note: undefined, whammy: 0 };

@@ -8,6 +8,7 @@ import {
   type NoteModel,
   type Ottava,
   overtoneOf,
+  writtenPitch,
 } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { advanceBendCarry, carriedBendOf, carriedWhammyOf, EMPTY_BEND_CARRY } from "../bends/carry.ts";
@@ -16,13 +17,7 @@ import { bendPrefixLayout, diamondGlyph, headWidthOf, noteheadGlyph } from "../h
 import type { BendCarry, BendHead } from "../types/bends.ts";
 import type { StaffPitch } from "../types/context.ts";
 import type { ArticulationName, NoteHead, StaffBeat } from "../types/measured.ts";
-import {
-  AccidentalScope,
-  displayValue,
-  initialBendValue,
-  noteLineOf,
-  type PlacedPitch,
-} from "./accidentals.ts";
+import { AccidentalScope, initialBendValue, noteLineOf, type PlacedPitch } from "./accidentals.ts";
 import { type BarStep, barSteps, inReadingOrder } from "./bar-steps.ts";
 import {
   type PitchedNote,
@@ -166,7 +161,7 @@ function pitchedNotesOf(
 ): readonly PitchedNote[] {
   const notes: PitchedNote[] = [];
   for (const note of beat.notes) {
-    const base = displayValue(note, pitch, ottava, clefOttava);
+    const base = writtenPitch(note, pitch, ottava, clefOttava);
     if (base === null) continue;
     const carried = {
       note: carriedBendOf(carry, voiceIndex, note),

@@ -1,9 +1,9 @@
-import type { StemDirection } from "@quavrelle/model";
+import type { StemDirection, StepRange } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { emptyStaffBeat } from "../pitch/staff-beats.ts";
-import type { BeamGroup, StaffBeat, StemSource, StepRange } from "../types/measured.ts";
+import type { BeamGroup, StaffBeat, StemSource } from "../types/measured.ts";
 import { buildStemPlan, groupStemAuto, resolveStemDirection } from "./stems.ts";
 
 const source = (ranges: readonly StepRange[], forcedDirection?: StemDirection): StemSource => ({

@@ -1,4 +1,10 @@
-import type { BarModel, BeatModel, StemDirection } from "@quavrelle/model";
+import {
+  automaticStem,
+  type BarModel,
+  type BeatModel,
+  type StemDirection,
+  type StepRange,
+} from "@quavrelle/model";
 import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import type { EngraveMetrics } from "../metrics.ts";
 import {
@@ -8,7 +14,6 @@ import {
   type StemAuto,
   type StemPlan,
   type StemSource,
-  type StepRange,
   staffBeatKey,
 } from "../types/measured.ts";
 
@@ -137,7 +142,7 @@ export function resolveStemDirection(
     beats.find((beat) => beat.beamDirection)?.beamDirection ??
     beats.find((beat) => beat.computedBeamDirection)?.computedBeamDirection;
   if (stored) return stored;
-  const direction = automaticDirection(voiceIndex, voiceCount, auto);
+  const direction = automaticStem(voiceIndex, voiceCount, auto.range, auto.middleSteps);
   return beats.some((beat) => beat.invertBeamDirection) ? OPPOSITE[direction] : direction;
 }
 
@@ -155,15 +160,6 @@ export function groupStemAuto(
     else range ??= own;
   }
   return { middleSteps: source.middleSteps, range, forcedDirection: source.forcedDirection };
-}
-
-function automaticDirection(
-  voiceIndex: number,
-  voiceCount: number,
-  { range, middleSteps }: StemAuto,
-): StemDirection {
-  if (voiceCount > 1) return voiceIndex === 0 ? "up" : "down";
-  return !range || middleSteps < (range.min + range.max) / 2 ? "up" : "down";
 }
 
 const OPPOSITE = { up: "down", down: "up" } as const;

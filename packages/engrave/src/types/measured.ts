@@ -1,4 +1,4 @@
-import type { BarLineStyle, BeatAddress, NoteValue, StemDirection } from "@quavrelle/model";
+import type { BarLineStyle, BeatAddress, NoteValue, StemDirection, StepRange } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
 import type { BendEntry, BendHead, WhammyHead } from "./bends.ts";
 import type { BarEffects, BarMark, BarSpanners, VerticalExtent } from "./marks.ts";
@@ -178,12 +178,6 @@ export const staffBeatsByKey = (staffBeats: readonly StaffBeat[]): ReadonlyMap<s
       beat,
     ]),
   );
-
-/** The steps of the highest and lowest head. */
-export interface StepRange {
-  readonly min: number;
-  readonly max: number;
-}
 
 /** From what the stem rule decides on a whole staff bar. Only staves with noteheads have one. */
 export interface StemSource {
