@@ -1,4 +1,5 @@
 export type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
+export { dynamicsAt, dynamicsOfNewNote, leadingVoice } from "./dynamics.ts";
 export {
   type BeatSplice,
   type CommandResult,
@@ -267,7 +268,7 @@ export {
   SOUND_INSTRUMENT_KINDS,
   soundOf,
 } from "./sounds.ts";
-export { keySignatureOffset, resolveSpelling, type Spelling } from "./spelling.ts";
+export { keySignatureOffset, neighbourInKey, resolveSpelling, type Spelling } from "./spelling.ts";
 export { automaticStem, type StepRange, staffSteps, usualClef, writtenPitch } from "./staff.ts";
 export {
   type BarFillEntry,
@@ -342,6 +343,7 @@ export {
   isRecord,
   isSameList,
   isSameValue,
+  leadingCount,
   MAX_TEXT_LENGTH,
   remember,
   removeAt,

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Accidental } from "./records/note.ts";
-import { resolveSpelling } from "./spelling.ts";
+import { neighbourInKey, resolveSpelling } from "./spelling.ts";
 
 /** "F#5" with the octave of the letter. */
 function spelled(key: number, midi: number, forced?: Accidental): string {
@@ -20,3 +20,14 @@ test.each<[string, number, number, Accidental | undefined, string]>([
   ["unless the pitch has no such spelling", 0, 60, "doubleSharp", "C4"],
   ["keys beyond seven count as seven", 1000, 60, undefined, "B#3"],
 ])("%s", (_, key, midi, forced, expected) => expect(spelled(key, midi, forced)).toBe(expected));
+
+test.each([
+  ["E and F lie side by side", 0, 64, 1, undefined, 65],
+  ["E flat major has an E flat above its D", -3, 62, 1, undefined, 63],
+  ["E major a D sharp below its E", 4, 64, -1, undefined, 63],
+  ["B and C are in different octaves", 0, 60, -1, undefined, 59],
+  ["C sharp major has a B sharp below its C sharp", 7, 61, -1, undefined, 60],
+  ["the neighbour of a G flat isn't that of an F sharp", 0, 66, 1, "flat", 69],
+] as const)("neighbours in a key: %s", (_, key, midi, direction, forced, expected) =>
+  expect(neighbourInKey(key, midi, direction, forced)).toBe(expected),
+);

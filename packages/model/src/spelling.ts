@@ -41,6 +41,24 @@ export function keySignatureOffset(keyAccidentals: number, degree: number): numb
   return FLAT_ORDER.indexOf(degree) < -keyAccidentals ? -1 : 0;
 }
 
+/**
+ * The MIDI number that the key has on the next line or space above (1) or below (−1) a written one: what trills and
+ * ornaments go to when no accidental stands at their sign.
+ */
+export function neighbourInKey(
+  keyAccidentals: number,
+  midi: number,
+  direction: 1 | -1,
+  forced?: Accidental,
+): number {
+  const { degree, octave } = resolveSpelling(keyAccidentals, midi, forced);
+  const letter = degree + direction;
+  const neighbour = (letter + DEGREE_SEMITONES.length) % DEGREE_SEMITONES.length;
+  const turnOfOctave = (letter - neighbour) / DEGREE_SEMITONES.length;
+  const semitones = DEGREE_SEMITONES[neighbour]! + keySignatureOffset(keyAccidentals, neighbour);
+  return 12 * (octave + 1 + turnOfOctave) + semitones;
+}
+
 type Candidate = readonly [degree: number, accidentalOffset: number];
 
 /** Semitones of the letters above C. */

@@ -51,6 +51,18 @@ export const clamp = (value: number, low: number, high: number): number =>
 /** The index within a list of that length; 0 for an empty one. */
 export const clampIndex = (index: number, count: number): number => clamp(index, 0, Math.max(0, count - 1));
 
+/** How many entries at the head of a list fulfil a condition that none fulfils behind them. */
+export function leadingCount<Entry>(entries: readonly Entry[], holds: (entry: Entry) => boolean): number {
+  let low = 0;
+  let high = entries.length;
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (holds(entries[middle]!)) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
 /*
  * Lists and records that are never changed in place.
  */

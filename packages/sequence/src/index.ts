@@ -24,5 +24,5 @@ export type {
 } from "./sequence-document.ts";
 export { songPerformance } from "./song-performance.ts";
 export { countInAt, markerIndexAt, trackSoundsAt } from "./starting-point.ts";
-export { leadingCount, tempoAtBarStart } from "./time.ts";
+export { tempoAtBarStart } from "./time.ts";
 export { midiVelocity } from "./track-events.ts";

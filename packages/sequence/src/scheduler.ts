@@ -1,3 +1,4 @@
+import { leadingCount } from "@quavrelle/model";
 import type {
   BeatGridEntry,
   NoteArticulation,
@@ -6,7 +7,6 @@ import type {
   SequenceDocument,
   SequenceEvent,
 } from "./sequence-document.ts";
-import { leadingCount } from "./time.ts";
 
 /**
  * Turns the events of a performance into messages for an audio engine, a little ahead of the position. It

@@ -1,9 +1,8 @@
-import type { SongModel, TimeSignature } from "@quavrelle/model";
+import { leadingCount, type SongModel, type TimeSignature } from "@quavrelle/model";
 import { type NotatedBar, type NotatedNote, notatedTrack, type PitchCurve } from "./notated/notated-track.ts";
 import { type BarInstance, expandedBarInstances, simileSourceBarIndex } from "./order.ts";
 import {
   type BarGeometry,
-  leadingCount,
   notatedTempoAt,
   notatedTempos,
   songBarGeometry,

@@ -1,6 +1,6 @@
+import { leadingCount } from "@quavrelle/model";
 import type { EngineMessage } from "./scheduler.ts";
 import type { SequenceDocument, SequenceMarker } from "./sequence-document.ts";
-import { leadingCount } from "./time.ts";
 
 /** The clicks of a bar before the music starts. */
 interface CountIn {

@@ -3,6 +3,7 @@ import {
   barCapacityTicks,
   beatDurationTicks,
   type GraceModel,
+  leadingCount,
   type NoteValue,
   resolveTimeSignatures,
   type SongModel,
@@ -217,18 +218,6 @@ const pointAt = <Point extends { readonly tick: number }>(
   points: readonly Point[],
   tick: number,
 ): Point | undefined => points[Math.max(0, leadingCount(points, (point) => point.tick <= tick) - 1)];
-
-/** How many entries at the head of a list fulfil a condition that none fulfils behind them. */
-export function leadingCount<Entry>(entries: readonly Entry[], holds: (entry: Entry) => boolean): number {
-  let low = 0;
-  let high = entries.length;
-  while (low < high) {
-    const middle = (low + high) >>> 1;
-    if (holds(entries[middle]!)) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
 
 /** Moments of a performance are told in whole microseconds, so that equal moments compare as equal. */
 export const roundSeconds = (seconds: number): number => round(seconds, 6);

@@ -1,7 +1,8 @@
+import { leadingCount } from "@quavrelle/model";
 import { wheelToSemitones } from "./pitch-wheel.ts";
 import type { BendEvent, DrumHitEvent, NoteOnEvent, SequenceEvent } from "./sequence-document.ts";
 import type { PlayedCurve, PlayedNote, PlayedTrack } from "./song-performance.ts";
-import { leadingCount, roundSeconds, roundSemitones } from "./time.ts";
+import { roundSeconds, roundSemitones } from "./time.ts";
 
 /** Turns ticks of the performance into rounded seconds. */
 type SecondsAt = (tick: number) => number;

@@ -8,6 +8,7 @@ import {
   isPitchedNote,
   isSameValue,
   isStringNote,
+  leadingCount,
   leadsToNext,
   midiNumberOf,
   type NoteModel,
@@ -19,7 +20,6 @@ import {
   trackKind,
 } from "@quavrelle/model";
 import {
-  leadingCount,
   midiVelocity,
   type SequenceDocument,
   type SequenceSource,

@@ -1,5 +1,5 @@
-import { setOrDelete } from "@quavrelle/model";
-import { type ChannelMixerState, leadingCount } from "@quavrelle/sequence";
+import { leadingCount, setOrDelete } from "@quavrelle/model";
+import type { ChannelMixerState } from "@quavrelle/sequence";
 import { buildMasterSection } from "../engine/master-section.ts";
 import type { StringKernel } from "../kernel/string-kernel.ts";
 import { audioBuffer, continueAfter, letGo } from "../nodes.ts";

@@ -1,4 +1,4 @@
-import { TICKS_PER_QUARTER, type Whammy } from "@quavrelle/model";
+import { leadingCount, TICKS_PER_QUARTER, type Whammy } from "@quavrelle/model";
 import {
   bendPolyline,
   type CurvePoint,
@@ -7,7 +7,6 @@ import {
   type WheelPoint,
   wheelToSemitones,
 } from "../pitch-wheel.ts";
-import { leadingCount } from "../time.ts";
 import { isSlideEnd, type PlacedNote } from "./placed-notes.ts";
 import { hasReplacingEffect } from "./strikes.ts";
 
