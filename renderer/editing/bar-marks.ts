@@ -223,21 +223,3 @@ export const pedalStateAfter = (bars: readonly BarModel[], start: PedalState = "
   bars.flatMap((bar) => bar.sustainPedals ?? []).at(-1)?.type ?? start;
 
 type PedalState = SustainPedal["type"];
-
-/** The bars without one of them. The pedal stays as it was for the music that follows. */
-export function removeBarKeepingPedals(bars: readonly BarModel[], barIndex: number): readonly BarModel[] {
-  const remaining = removeAt(bars, barIndex);
-  const before = pedalStateAfter(bars.slice(0, barIndex));
-  const type = pedalStateAfter(bars.slice(0, barIndex + 1));
-  if (type === before) return remaining;
-
-  const next = remaining[barIndex];
-  if (next) {
-    const sustainPedals = [{ position: 0, type }, ...(next.sustainPedals ?? [])];
-    return replaceAt(remaining, barIndex, { ...next, sustainPedals });
-  }
-  const last = remaining.at(-1);
-  if (!last || type === "down") return remaining;
-  const sustainPedals = [...(last.sustainPedals ?? []), { position: 1, type }];
-  return replaceAt(remaining, remaining.length - 1, { ...last, sustainPedals });
-}

@@ -4,134 +4,40 @@ import {
   type BarNumberDisplay,
   type BeatModel,
   barCapacities,
-  barCapacityTicks,
   type Clef,
-  type CommandResult,
-  clampPosition,
-  collapseTo,
   compact,
-  createEmptyMasterBar,
-  createFollowingBar,
   createRestBar,
   type EditCommand,
-  editedBars,
   fillStatus,
   hasSystemBreak,
-  insertAt,
   isIntegerInRange,
   isSameValue,
   KEY_MODES,
   type KeySignature,
   type MasterBarModel,
-  mapAllSystemBreaks,
   mapList,
   normalizeSystemBreaks,
-  notesOfBar,
   type Ottava,
-  removeAt,
-  replaceAt,
-  type SimileMark,
   type SongModel,
   type SystemBreakScope,
-  shiftSystemBreaksForDelete,
-  shiftSystemBreaksForInsert,
   type TimeSignature,
-  timeSignatureAt,
-  updateBar,
   updateTrackGroup,
   type VoiceModel,
   voiceTotalTicks,
   withField,
 } from "@quavrelle/model";
-import { removeBarKeepingPedals } from "./bar-marks.ts";
 import { followSongKeys } from "./staff-keys.ts";
 import {
   changeFocusedBar,
   changeFocusedMasterBar,
   type EditLabel,
   editResult,
-  masterBarAtFocus,
   setMasterBarField,
 } from "./steps.ts";
 
 /*
- * Bars come and go, and what is set on them. All tracks share a bar, but for what belongs to one staff.
+ * What is set on bars. All tracks share a bar, but for what belongs to one staff.
  */
-
-/** Adds a bar of rests after the one under the cursor, in all tracks, and goes there. */
-export const insertBar = (): EditCommand => (state) => {
-  const { model, selection } = state;
-  const focused = masterBarAtFocus(state);
-  const signature = focused && timeSignatureAt(model.masterBars, focused.barIndex);
-  if (!signature) return null;
-  const { trackIndex, string } = selection.focus;
-  const barIndex = focused.barIndex + 1;
-  const capacity = barCapacityTicks(signature);
-  const masterBars = insertAt(model.masterBars, barIndex, createEmptyMasterBar());
-  const tracks = model.tracks.map((track) => ({
-    ...track,
-    bars: insertAt(track.bars, barIndex, createFollowingBar(track.bars[barIndex - 1], capacity)),
-  }));
-  return {
-    model: mapAllSystemBreaks({ ...model, masterBars, tracks }, (breaks) =>
-      shiftSystemBreaksForInsert(breaks, barIndex, masterBars.length),
-    ),
-    selection: collapseTo({ trackIndex, barIndex, voiceIndex: 0, beatIndex: 0, string }),
-    label: "command.insertBar",
-    change: { bars: { at: barIndex, removed: 0, added: 1 } },
-  };
-};
-
-/**
- * Removes the bar under the cursor from all tracks, unless it is the only one. The bars after it keep the
- * signatures, staff keys and pedal that they had from it.
- */
-export const deleteBar = (): EditCommand => (state) => {
-  const { model, selection } = state;
-  const focused = masterBarAtFocus(state);
-  if (!focused || model.masterBars.length === 1) return null;
-  const { barIndex, masterBar } = focused;
-  const masterBars = removeAt(preserveInheritedSignatures(model.masterBars, barIndex, masterBar), barIndex);
-  const tracks = model.tracks.map((track) => ({
-    ...track,
-    bars: carryStaffKey(removeBarKeepingPedals(track.bars, barIndex), barIndex, track.bars),
-  }));
-  const changed = mapAllSystemBreaks({ ...model, masterBars, tracks }, (breaks) =>
-    shiftSystemBreaksForDelete(breaks, barIndex, masterBars.length),
-  );
-  const position = { ...selection.focus, barIndex, beatIndex: 0 };
-  return {
-    model: changed,
-    selection: collapseTo(clampPosition(changed, position)),
-    label: "command.deleteBar",
-    change: { bars: { at: barIndex, removed: 1, added: 0 } },
-  };
-};
-
-/** The bar after the one to be deleted gets the signatures that it inherits from it. */
-function preserveInheritedSignatures(
-  masterBars: readonly MasterBarModel[],
-  barIndex: number,
-  { timeSignature, keySignature }: MasterBarModel,
-): readonly MasterBarModel[] {
-  const next = masterBars[barIndex + 1];
-  if (!next) return masterBars;
-  const withTime = withField(next, "timeSignature", next.timeSignature ?? timeSignature);
-  const withBoth = withField(withTime, "keySignature", next.keySignature ?? keySignature);
-  return replaceAt(masterBars, barIndex + 1, withBoth);
-}
-
-/** The bar that followed a deleted one takes over the track's own key that began there. */
-function carryStaffKey(
-  bars: readonly BarModel[],
-  barIndex: number,
-  formerBars: readonly BarModel[],
-): readonly BarModel[] {
-  const next = bars[barIndex];
-  if (!next) return bars;
-  const keySignature = next.keySignature ?? formerBars[barIndex]?.keySignature;
-  return replaceAt(bars, barIndex, withField(next, "keySignature", keySignature));
-}
 
 /**
  * From the bar under the cursor on, where empty bars get rests of the new length. Also stored where the bar already
@@ -275,48 +181,6 @@ export const setClef = (clef: Clef): EditCommand =>
 
 export const setClefOttava = (ottava: Ottava | null): EditCommand =>
   setBarField("clefOttava", ottava, "command.ottava");
-
-export const setSimileMark = (mark: SimileMark | null): EditCommand =>
-  setBarField("simileMark", mark, "command.simileMark");
-
-/**
- * Takes the simile mark from each bar into which an edit brought notes: with it, the bar would play others. A mark for
- * two bars goes from both. The very same song when there is none.
- */
-export const endWrittenSimiles = (
-  before: SongModel,
-  { model, change = {} }: Pick<CommandResult, "model" | "change">,
-): SongModel =>
-  model.tracks.reduce((song, { bars }, trackIndex) => {
-    const written = editedBars(before, model, change, trackIndex).filter(
-      ({ bar, old }) => bar.simileMark && old && hasNewNotes(bar, old),
-    );
-    return written
-      .flatMap(({ barIndex }) => [barIndex, otherOfPair(bars, barIndex)])
-      .reduce(
-        (ended, barIndex) =>
-          updateBar(ended, { trackIndex, barIndex }, (bar) => withField(bar, "simileMark", null)),
-        song,
-      );
-  }, model);
-
-function hasNewNotes(bar: BarModel, old: BarModel): boolean {
-  const known = new Set(notesOfBar(old));
-  return notesOfBar(bar).some((note) => !known.has(note));
-}
-
-/** The bar itself when its simile mark is for it alone. */
-function otherOfPair(bars: readonly BarModel[], barIndex: number): number {
-  const wayOf = (index: number) => WAYS_TO_OTHER[bars[index]?.simileMark ?? "simple"];
-  const other = barIndex + wayOf(barIndex);
-  return wayOf(other) + wayOf(barIndex) === 0 ? other : barIndex;
-}
-
-const WAYS_TO_OTHER: Readonly<Record<SimileMark, number>> = {
-  simple: 0,
-  firstOfDouble: 1,
-  secondOfDouble: -1,
-};
 
 /** Null goes by the song's setting. */
 export const setBarNumberDisplay = (mode: BarNumberDisplay | null): EditCommand =>

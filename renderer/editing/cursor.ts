@@ -23,7 +23,7 @@ import {
   type VoiceModel,
   voiceAt,
 } from "@quavrelle/model";
-import { insertBar } from "./bars.ts";
+import { insertBar } from "./bar-list.ts";
 import { insertBeatAfter } from "./beats.ts";
 import { currentInputDuration } from "./input-length.ts";
 import { scoreStore } from "./score-store.ts";

@@ -1,6 +1,6 @@
-import type { CommandResult, EditCommand, EditState, SongChange } from "@quavrelle/model";
-import { endWrittenSimiles } from "./bars.ts";
-import { type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
+import type { CommandResult, EditCommand, EditState, SongChange, SongModel } from "@quavrelle/model";
+import { type EditedSong, type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
+import { endWrittenSimiles, writeOutReached } from "./similes.ts";
 import { endTiesAtRests, keepTies } from "./ties.ts";
 
 /** An edit with all that follows from it, before anybody applies it. */
@@ -22,14 +22,23 @@ export function finishEdit(
 ): FinishedEdit | null {
   const result = command({ model: state.model, selection: state.selection });
   if (!result) return null;
-  const edited = { ...result, model: keepTies(state.model, result) };
-  const reflowed = reflowAfterEdit(state.model, edited, reflow);
-  const tied = endTiesAtRests(edited.model, reflowed);
+  const written = { ...result, model: endWrittenSimiles(state.model, result) };
+  const { model, selection, change } = reflowed(state.model, written, reflow);
   return {
-    model: endWrittenSimiles(state.model, { ...result, model: tied }),
-    selection: reflowed.selection,
+    model,
+    selection,
     label: result.label,
     ...(result.coalesceKey !== undefined && { coalesceKey: result.coalesceKey }),
-    changes: [result.change, reflowed.change].filter((moved) => moved !== undefined),
+    changes: [result.change, change].filter((moved) => moved !== undefined),
   };
+}
+
+/** The edited song with true ties and full bars. Where beats are carried into repeated music, that is written out first. */
+function reflowed(before: SongModel, result: CommandResult, options: ReflowOptions): EditedSong {
+  const edited = { ...result, model: keepTies(before, result) };
+  const moved = reflowAfterEdit(before, edited, options);
+  const written = writeOutReached(before, edited.model, moved.model);
+  return written === edited.model
+    ? { ...moved, model: endTiesAtRests(edited.model, moved) }
+    : reflowed(before, { ...result, model: written }, options);
 }

@@ -1,3 +1,4 @@
+export { deleteBar, insertBar, lengthenSong } from "./bar-list.ts";
 export {
   addSustainPedal,
   addTempoChange,
@@ -16,15 +17,12 @@ export {
   toggleTempoChangeLinear,
 } from "./bar-marks.ts";
 export {
-  deleteBar,
-  insertBar,
   setBarLine,
   setBarNumberDisplay,
   setClef,
   setClefOttava,
   setKeySignature,
   setSection,
-  setSimileMark,
   setTimeSignature,
   TIME_DENOMINATORS,
   toggleAnacrusis,
@@ -128,13 +126,13 @@ export {
   scoreViewTracks,
   shownTracks,
 } from "./score-store.ts";
+export { setSimileMark } from "./similes.ts";
 export { initialTempoOf, setChordDiagramDisplay, setInitialTempo, setSongInfo } from "./song-info.ts";
 export {
   createCapacityResolver,
   type EditLabel,
   editResult,
   graceAt,
-  lengthenSong,
   selectionNoteTargets,
   withVoiceBeats,
 } from "./steps.ts";

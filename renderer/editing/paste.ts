@@ -29,11 +29,12 @@ import {
   tupletAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
+import { lengthenSong } from "./bar-list.ts";
 import { asRest } from "./beats.ts";
 import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
 import { splitBeat } from "./reflow.ts";
 import { restsLasting } from "./rests.ts";
-import { createCapacityResolver, lengthenSong, spliceAt, withVoiceBeats } from "./steps.ts";
+import { createCapacityResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 import { restsToComplete } from "./tuplets.ts";
 
 /**

@@ -1,10 +1,12 @@
 import {
   beatDurationTicks,
   type EditCommand,
+  mapList,
   NOTE_VALUES,
   type Selection,
   type SongModel,
   updateVoice,
+  withField,
 } from "@quavrelle/model";
 import { anySong, at, deepFreeze, song } from "@quavrelle/model/testing";
 import * as fc from "fast-check";
@@ -102,6 +104,10 @@ test("the cursor goes with a beat that moves into the next bar", () => {
   expect(selection.focus).toMatchObject({ barIndex: 1, beatIndex: 0 });
 });
 
+/** Bars that repeat others have notes that nobody sees. */
+const withoutSimiles = (model: SongModel): SongModel =>
+  mapList(model, "tracks", (track) => mapList(track, "bars", (bar) => withField(bar, "simileMark", null)));
+
 test("pushing on loses nothing: the voice keeps its length and its notes' order", () => {
   const voiceOf = ({ tracks }: SongModel) => tracks[0]!.bars.flatMap((bar) => bar.voices[0]?.beats ?? []);
   const lengthOf = (model: SongModel) =>
@@ -110,7 +116,7 @@ test("pushing on loses nothing: the voice keeps its length and its notes' order"
     voiceOf(model).flatMap(({ notes }) => notes.filter((note) => !note.tiedToPrevious));
   fc.assert(
     fc.property(
-      anySong,
+      anySong.map(withoutSimiles),
       fc.nat(3),
       fc.nat(4),
       fc.constantFrom(...NOTE_VALUES),

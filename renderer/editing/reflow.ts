@@ -25,7 +25,8 @@ import {
   voiceTotalTicks,
   type WrittenLength,
 } from "@quavrelle/model";
-import { createCapacityResolver, lengthenSong, spliceAt, withVoiceBeats } from "./steps.ts";
+import { lengthenSong } from "./bar-list.ts";
+import { createCapacityResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 
 /**
  * Makes the bars add up again after an edit lengthened or shortened the voice under the cursor. Beats never come
@@ -56,7 +57,7 @@ export interface ReflowOptions {
   readonly fillShortage: boolean;
 }
 
-type EditedSong = Pick<CommandResult, "model" | "selection" | "change">;
+export type EditedSong = Pick<CommandResult, "model" | "selection" | "change">;
 
 /** The bars in which an edit made a voice longer or shorter, in ascending order. */
 function changedBars(

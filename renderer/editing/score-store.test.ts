@@ -1,5 +1,4 @@
 import {
-  collapseTo,
   createPresetSong,
   type EditCommand,
   isStringNote,
@@ -11,8 +10,6 @@ import {
 import { at, song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
-import { setDynamics } from "./beats.ts";
-import { setFret } from "./notes.ts";
 import { createScoreStore, documentKeyForPath, scoreViewTracks } from "./score-store.ts";
 
 const playback = createPlaybackStore();
@@ -164,24 +161,6 @@ test.each([
   ["a", "paf63dc4c8601ec8c"],
   ["/songs/é.quavrelle", "pd29c4a5662db44ad"],
 ])("the document key of %j", (path, key) => expect(documentKeyForPath(path)).toBe(key));
-
-test.each([
-  ["one bar", "w | +simileMark=simple rw", 1, "w | w@1:7"],
-  [
-    "both bars of a pair, not the next",
-    "w | w | +simileMark=firstOfDouble rw | +simileMark=secondOfDouble rw | +simileMark=simple rw",
-    3,
-    "w | w | rw | w@1:7 | +simileMark=simple rw",
-  ],
-])("notes end a simile mark, since they would not be played: %s", (_, before, barIndex, after) => {
-  store.replaceDocument(song(before));
-  store.setSelection(collapseTo(at(barIndex)));
-  store.apply(setDynamics("p"));
-  expect(store.getState().model.tracks[0]!.bars[barIndex]).toHaveProperty("simileMark");
-  store.undo();
-  store.apply(setFret(7));
-  expect(store.getState().model).toEqual(song(after));
-});
 
 const three = song("q\nbass: q\ndrums: q");
 const hide = (...hidden: number[]) =>

@@ -6,8 +6,6 @@ import {
   beatsInRange,
   type CommandResult,
   type CursorPosition,
-  createEmptyMasterBar,
-  createFollowingBar,
   DEFAULT_TIME_SIGNATURE,
   type EditCommand,
   type EditState,
@@ -25,7 +23,6 @@ import {
   resolveTimeSignatures,
   type Selection,
   type SongModel,
-  type TrackModel,
   toMainBeat,
   updateBar,
   updateBeat,
@@ -270,21 +267,6 @@ export const changeFocusedBar = (
 export function createCapacityResolver(song: SongModel): (barIndex: number) => number {
   const signatures = resolveTimeSignatures(song.masterBars);
   return (barIndex) => barCapacityTicks(signatures[barIndex] ?? signatures.at(-1) ?? DEFAULT_TIME_SIGNATURE);
-}
-
-/** The song with so many bars in all its tracks. What a track lacks is filled with rests. */
-export function lengthenSong(song: SongModel, barCount: number): SongModel {
-  const added = Array.from({ length: barCount - song.masterBars.length }, createEmptyMasterBar);
-  if (added.length === 0) return song;
-  const capacityOf = createCapacityResolver(song);
-  const lengthened = (track: TrackModel): TrackModel => {
-    const last = track.bars.at(-1);
-    const missing = Array.from({ length: barCount - track.bars.length }, (_, index) =>
-      createFollowingBar(last, capacityOf(track.bars.length + index)),
-    );
-    return missing.length > 0 ? { ...track, bars: [...track.bars, ...missing] } : track;
-  };
-  return { ...song, masterBars: [...song.masterBars, ...added], tracks: song.tracks.map(lengthened) };
 }
 
 /** The bar with other beats in one voice. Voices that are missing up to it are added without beats. */

@@ -2,7 +2,7 @@ import { type BeatModel, collapseTo, type EditCommand, getBeat, updateBeat } fro
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
-import { insertBar } from "./bars.ts";
+import { insertBar } from "./bar-list.ts";
 import { deleteBeat, insertBeat, setBeatText, setDuration } from "./beats.ts";
 import { setGraceFret } from "./grace-notes.ts";
 import { deleteNote, setFret, setNotePitch } from "./notes.ts";

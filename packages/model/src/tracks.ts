@@ -43,6 +43,20 @@ export function simileMarkAt(bars: readonly BarModel[], barIndex: number): Simil
   }
 }
 
+/** The bar that a simile mark names, which may have one itself; undefined for a bar that plays its own notes. */
+export function repeatedBarIndex(bars: readonly BarModel[], barIndex: number): number | undefined {
+  const mark = simileMarkAt(bars, barIndex);
+  return mark && barIndex - BARS_BACK[mark];
+}
+
+const BARS_BACK: Readonly<Record<SimileMark, number>> = { simple: 1, firstOfDouble: 2, secondOfDouble: 2 };
+
+/** The bar whose notes a bar of a track plays: its own, or those that its simile mark leads to. */
+export function simileSourceBarIndex(bars: readonly BarModel[], barIndex: number): number {
+  const repeated = repeatedBarIndex(bars, barIndex);
+  return repeated === undefined ? barIndex : simileSourceBarIndex(bars, repeated);
+}
+
 /*
  * A staff group is one instrument: a track and the tracks directly below it that have `staffOfPrevious`.
  * Its members agree in name, sound, mixer values, visibility, system layout and pedalboard.

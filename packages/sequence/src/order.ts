@@ -1,10 +1,4 @@
-import {
-  type Direction,
-  type MasterBarModel,
-  type SongModel,
-  simileMarkAt,
-  type TrackModel,
-} from "@quavrelle/model";
+import type { Direction, MasterBarModel, SongModel } from "@quavrelle/model";
 import type { BarGeometry } from "./time.ts";
 import { UnplayableSongError } from "./unplayable.ts";
 
@@ -66,16 +60,6 @@ export function expandedBarInstances(song: SongModel, geometry: BarGeometry): re
     } else barIndex += 1;
   }
   return instances;
-}
-
-const BARS_BACK = { simple: 1, firstOfDouble: 2, secondOfDouble: 2 } as const;
-
-/** The bar whose notes a bar of the track plays: its own, or those of the bars that its simile mark repeats. */
-export function simileSourceBarIndex({ bars }: TrackModel, barIndex: number): number {
-  let source = barIndex;
-  for (let mark = simileMarkAt(bars, source); mark; mark = simileMarkAt(bars, source))
-    source -= BARS_BACK[mark];
-  return source;
 }
 
 /** A repeated passage: from its opening bar on, with one or more closing signs that lead back there. */

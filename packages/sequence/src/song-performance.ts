@@ -1,6 +1,6 @@
-import { leadingCount, type SongModel, type TimeSignature } from "@quavrelle/model";
+import { leadingCount, type SongModel, simileSourceBarIndex, type TimeSignature } from "@quavrelle/model";
 import { type NotatedBar, type NotatedNote, notatedTrack, type PitchCurve } from "./notated/notated-track.ts";
-import { type BarInstance, expandedBarInstances, simileSourceBarIndex } from "./order.ts";
+import { type BarInstance, expandedBarInstances } from "./order.ts";
 import {
   type BarGeometry,
   notatedTempoAt,
@@ -68,7 +68,7 @@ export function songPerformance(song: SongModel): SongPerformance {
   const notated = song.tracks.map((track, trackIndex) => {
     const bars = notatedTrack(song, trackIndex, geometry, tempoAt);
     return track.bars.map((_, barIndex) => {
-      const source = simileSourceBarIndex(track, barIndex);
+      const source = simileSourceBarIndex(track.bars, barIndex);
       return { bar: bars[source]!, startTick: geometry.startTicks[source]! };
     });
   });

@@ -11,6 +11,7 @@ import {
   type TrackPresetId,
 } from "@quavrelle/model";
 import * as fc from "fast-check";
+import { deleteBar, insertBar } from "../bar-list.ts";
 import {
   addSustainPedal,
   addTempoChange,
@@ -27,21 +28,19 @@ import {
   toggleTempoChangeLinear,
 } from "../bar-marks.ts";
 import {
-  deleteBar,
-  insertBar,
   setBarLine,
   setBarNumberDisplay,
   setClef,
   setClefOttava,
   setKeySignature,
   setSection,
-  setSimileMark,
   setTimeSignature,
   toggleAnacrusis,
   toggleFreeTime,
   toggleSystemBreak,
   toggleTimeSignatureCommon,
 } from "../bars.ts";
+import { setSimileMark } from "../similes.ts";
 import { setChordDiagramDisplay, setInitialTempo, setSongInfo } from "../song-info.ts";
 import {
   addTrack,

@@ -117,6 +117,13 @@ const createPresetBars = (capacities: readonly (number | undefined)[], clef?: Cl
 
 export const createEmptyMasterBar = (): MasterBarModel => ({});
 
+/** A plain bar that swings and beams its notes as the one before it does. */
+export const createFollowingMasterBar = (previous?: MasterBarModel): MasterBarModel =>
+  compact<MasterBarModel>({
+    tripletFeel: previous?.tripletFeel,
+    beamingRule: previous?.beamingRule && { ...previous.beamingRule },
+  });
+
 /** One voice of the rests that fill so many ticks; a whole rest when no length is given or nothing fits. */
 export function createRestBar(capacityTicks?: number): BarModel {
   const values = capacityTicks === undefined ? [] : restsToFillBar(-capacityTicks);

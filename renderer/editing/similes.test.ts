@@ -1,0 +1,58 @@
+import type { EditCommand } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { createPlaybackStore } from "../state/index.ts";
+import { deleteBar, insertBar } from "./bar-list.ts";
+import { insertBeat, setDynamics } from "./beats.ts";
+import { setFret } from "./notes.ts";
+import { createScoreStore } from "./score-store.ts";
+import { setSimileMark } from "./similes.ts";
+import { togglePalmMute } from "./techniques.ts";
+
+const one = "+simileMark=simple rw";
+const two = "+simileMark=firstOfDouble rw | +simileMark=secondOfDouble rw";
+
+test.each<[string, string, number, EditCommand, string]>([
+  ["a new bar before it", `w@1:1 | ${one} | ${one}`, 0, insertBar(), `w@1:1 | rw | w@1:1 | ${one}`],
+  ["a new bar further away", `w | w@1:1 | ${one}`, 0, insertBar(), `w | rw | w@1:1 | ${one}`],
+  [
+    "a new bar within what it repeats",
+    `w@1:1 | w@1:2 | ${two}`,
+    0,
+    insertBar(),
+    "w@1:1 | rw | w@1:2 | w@1:1 | w@1:2",
+  ],
+  ["the repeated bar goes", `w@1:1 | ${one}`, 0, deleteBar(), "w@1:1"],
+  ["half of the sign goes", `w@1:1 | w@1:2 | ${two}`, 3, deleteBar(), "w@1:1 | w@1:2 | w@1:1"],
+  ["other notes in the repeated bar", `w@1:1 | ${one}`, 0, setFret(7), `w@1:7 | ${one}`],
+  ["notes of its own", `w | ${one}`, 1, setFret(7), "w | w@1:7"],
+  [
+    "notes in one half",
+    `w@1:1 | w@1:2 | ${two} | ${one}`,
+    3,
+    setFret(7),
+    "w@1:1 | w@1:2 | w@1:1 | w@1:7 | w@1:2",
+  ],
+  [
+    "a technique of notes that nobody sees",
+    "w | +simileMark=simple w",
+    1,
+    togglePalmMute(),
+    "w | +simileMark=simple w+isPalmMute",
+  ],
+  ["the mark taken away", `w@1:1 | ${one} | ${one}`, 1, setSimileMark(null), "w@1:1 | rw | w@1:1"],
+  ["other dynamics", `w | ${one}`, 1, setDynamics("p"), `w | ${one}+dynamics=p`],
+  [
+    "beats pushed into it",
+    `h@1:1 h@1:2 | ${one} | ${one} | rw`,
+    0,
+    insertBeat("half"),
+    "rh h@1:1 | h@1:2 h@1:1 | h@1:2 h@1:1 | h@1:2 rh | rh",
+  ],
+])("a repeated bar plays the same after an edit: %s", (_, before, barIndex, command, after) => {
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(song(before));
+  store.setSelection({ anchor: at(barIndex), focus: at(barIndex) });
+  expect(store.apply(command, 0, { reflow: { pushOverflow: true, fillShortage: false } })).toBe(true);
+  expect(store.getState().model).toEqual(song(after));
+});

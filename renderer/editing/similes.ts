@@ -1,0 +1,139 @@
+import {
+  type BarModel,
+  type CommandResult,
+  type EditCommand,
+  type EditedBar,
+  editedBars,
+  mapRecords,
+  type NoteModel,
+  noteIdentityKey,
+  notesOfBar,
+  repeatedBarIndex,
+  type SimileMark,
+  type SongModel,
+  simileSourceBarIndex,
+  updateTrack,
+  withField,
+} from "@quavrelle/model";
+import { changeFocusedBar, editResult } from "./steps.ts";
+
+/*
+ * A bar with a simile mark plays what stands in others. When those go, move or get a new neighbour, its music is written
+ * out first.
+ */
+
+/** Null gives the bar its own notes back. What repeated the same as it goes on to play that. */
+export const setSimileMark =
+  (mark: SimileMark | null): EditCommand =>
+  (state) => {
+    const result = changeFocusedBar(state, "command.simileMark", (bar) => withField(bar, "simileMark", mark));
+    const { trackIndex, barIndex } = state.selection.focus;
+    if (!result || mark) return result;
+    return editResult(state, withOwnNotes(result.model, state.model, trackIndex, [barIndex]), result.label);
+  };
+
+type Bars = readonly BarModel[];
+
+/** The bars of a track without marks that reach over a bar line, given by the bar behind it. */
+export const withoutSimilesAcross = (bars: Bars, barIndex: number): Bars =>
+  writtenOut(bars, (index) => reachesOver(bars, index, barIndex));
+
+const reachesOver = (bars: Bars, index: number, barIndex: number): boolean =>
+  index >= barIndex && (repeatedBarIndex(bars, index) ?? index) < barIndex;
+
+/** The bars with the music of some written out, always for both halves of a sign. */
+function writtenOut(bars: Bars, isMeant: (index: number) => boolean, before: Bars = bars): Bars {
+  return mapRecords(bars, (bar, index) => {
+    if (!isMeant(index) && !isMeant(otherOfPair(before, index))) return bar;
+    const source = simileSourceBarIndex(before, index);
+    if (source === index) return bar;
+    const { simileMark: _, ...own } = bar;
+    return { ...own, voices: structuredClone(before[source]!.voices) };
+  });
+}
+
+/** The bar itself when its simile mark is for it alone. */
+function otherOfPair(bars: Bars, barIndex: number): number {
+  const wayOf = (index: number) => WAYS_TO_OTHER[bars[index]?.simileMark ?? "simple"];
+  const other = barIndex + wayOf(barIndex);
+  return wayOf(other) + wayOf(barIndex) === 0 ? other : barIndex;
+}
+
+const WAYS_TO_OTHER: Readonly<Record<SimileMark, number>> = {
+  simple: 0,
+  firstOfDouble: 1,
+  secondOfDouble: -1,
+};
+
+/** The song in which these bars of a track play their own notes, and all that repeated them what it played before. */
+function withOwnNotes(
+  song: SongModel,
+  before: SongModel,
+  trackIndex: number,
+  barIndexes: readonly number[],
+): SongModel {
+  const old = before.tracks[trackIndex]!.bars;
+  return updateTrack(song, trackIndex, (track) => {
+    const kept = writtenOut(
+      track.bars,
+      (index) => barIndexes.some((own) => index === own || reachesOver(old, index, own + 1)),
+      old,
+    );
+    const bars = mapRecords(kept, (bar, index) =>
+      barIndexes.includes(index) ? withField(track.bars[index]!, "simileMark", null) : bar,
+    );
+    return bars === track.bars ? track : { ...track, bars };
+  });
+}
+
+/** Takes the simile mark from each bar into which an edit brought notes: with it, the bar would play others. */
+export const endWrittenSimiles = (
+  before: SongModel,
+  { model, change = {} }: Pick<CommandResult, "model" | "change">,
+): SongModel =>
+  // Where bars or tracks come and go, no notes are written.
+  change.bars || change.tracks
+    ? model
+    : model.tracks.reduce((song, _, trackIndex) => {
+        const written = editedBars(before, model, change, trackIndex).filter(
+          (edited) => edited.bar.simileMark && hasNewNotes(edited),
+        );
+        return written.length > 0
+          ? withOwnNotes(
+              song,
+              before,
+              trackIndex,
+              written.map(({ barIndex }) => barIndex),
+            )
+          : song;
+      }, model);
+
+/** Whether there are notes that were not there before, played however they may be. */
+function hasNewNotes({ bar, old }: EditedBar): boolean {
+  const left = old ? notesOfBar(old).map(soundOf) : [];
+  return notesOfBar(bar).some((note) => {
+    const index = left.indexOf(soundOf(note));
+    if (index >= 0) left.splice(index, 1);
+    return index < 0;
+  });
+}
+
+const soundOf = (note: NoteModel): string => `${noteIdentityKey(note)}:${note.fret}`;
+
+/**
+ * The edited song with the repeated music written out wherever reflow carries beats to it, so that they come before it.
+ * The very same song when they come nowhere near.
+ */
+export const writeOutReached = (before: SongModel, edited: SongModel, reflowed: SongModel): SongModel =>
+  edited.tracks.reduce((song, { bars }, trackIndex) => {
+    const old = before.tracks[trackIndex]?.bars;
+    const now = reflowed.tracks[trackIndex]!.bars;
+    if (!old || now === bars || !bars.some((bar) => bar.simileMark)) return song;
+    const reached = bars.flatMap((bar, index) => (bar === old[index] && bar !== now[index] ? [index] : []));
+    const written = writtenOut(
+      bars,
+      (index) => reached.some((other) => index === other || reachesOver(old, index, other + 1)),
+      old,
+    );
+    return updateTrack(song, trackIndex, (track) => (written === bars ? track : { ...track, bars: written }));
+  }, edited);
