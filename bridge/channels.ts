@@ -13,6 +13,7 @@ import type {
   ChosenFile,
   FileExportRequest,
   FileExportResult,
+  FileWriteRequest,
   OpenFileRequest,
   RecentFile,
   RecentFileRequest,
@@ -42,8 +43,7 @@ export const ipcChannels = {
   dialogOpenFile: request<OpenFileRequest, ChosenFile | null>("dialog:openFile"),
   dialogSaveFile: request<SaveFileRequest, { path: string } | null>("dialog:saveFile"),
   fileRead: request<{ path: string }, { bytes: Uint8Array }>("file:read"),
-  /** False when the file has changed since the page read or wrote it, and the user wants to keep it. */
-  fileWrite: request<{ path: string; bytes: Uint8Array }, boolean>("file:write"),
+  fileWrite: request<FileWriteRequest, { path: string } | null>("file:write"),
   fileExport: request<FileExportRequest, FileExportResult | null>("file:export"),
   autosaveWrite: request<AutosaveWriteRequest, void>("autosave:write"),
   autosaveList: request<void, AutosaveEntry[]>("autosave:list"),

@@ -27,7 +27,10 @@ export interface IpcClient {
   };
   file: {
     read: Ask<IpcChannels["fileRead"]>;
-    /** The file is either the old one or the new one, never a part. */
+    /**
+     * The file is either the old one or the new one, never a part. Gives where it is: when its folder has gone, the user
+     * is asked for another one. Null when the user wants to keep what another program has written there, or gives up.
+     */
     write: Ask<IpcChannels["fileWrite"]>;
     /** Writes to the path, or where the user chooses in builds that may not; null when cancelled. */
     export: Ask<IpcChannels["fileExport"]>;

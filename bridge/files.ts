@@ -22,6 +22,11 @@ export interface SaveFileRequest {
   bytes?: Uint8Array;
 }
 
+export interface FileWriteRequest {
+  path: string;
+  bytes: Uint8Array;
+}
+
 export interface FileExportRequest {
   path: string;
   bytes: Uint8Array;

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readdir, readFile, symlink, truncate, utimes, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, rm, symlink, truncate, utimes, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import { afterEach, expect, test, vi } from "vitest";
@@ -164,33 +164,59 @@ test("what another program has written meanwhile is replaced only when the user 
   await writeFile(path, "opened");
   await request(window, ipcChannels.fileRead, { path });
   await utimes(path, 1, 1);
-  expect(await save("mine")).toBe(true);
-  expect(await save("mine again")).toBe(true);
+  expect(await save("mine")).toEqual({ path });
+  expect(await save("mine again")).toEqual({ path });
   expect(shell.dialogs.message).not.toHaveBeenCalled();
 
   await writeFile(path, "theirs");
   shell.dialogs.message.mockResolvedValueOnce(1);
-  expect(await save("newest")).toBe(false);
+  expect(await save("newest")).toBeNull();
   expect(await readFile(path, "utf8")).toBe("theirs");
   shell.dialogs.message.mockResolvedValueOnce(0);
-  expect(await save("newest")).toBe(true);
+  expect(await save("newest")).toEqual({ path });
   expect(await readFile(path, "utf8")).toBe("newest");
 });
 
-test("work that a crash cut off is not saved over what was written since", async () => {
-  const { shell, window, request } = await start();
+test.each([
+  ["as it was opened, with a date to come", "opened", 60, true],
+  ["written since by another program", "theirs", -60, false],
+])("work that a crash cut off is saved over its file: %s", async (_, content, age, isSaved) => {
+  const first = await start();
   const path = join(temporaryFolder(), "song.quavrelle");
-  await writeFile(path, "as it was opened");
-  await request(window, ipcChannels.recentAdd, { path, title: "" });
-  const next = await start({ dataDirectory: shell.app.dataDirectory() });
+  await writeFile(path, "opened");
+  await first.request(first.window, ipcChannels.fileRead, { path });
+  await first.request(first.window, ipcChannels.recentAdd, { path, title: "" });
+  const next = await start({ dataDirectory: first.shell.app.dataDirectory() });
   next.shell.dialogs.message.mockResolvedValue(1);
-  const save = (text: string) =>
-    next.request(next.window, ipcChannels.fileWrite, { path, bytes: new TextEncoder().encode(text) });
-  const later = Date.now() / 1000 + 60;
-  await utimes(path, later, later);
-  expect(await save("restored")).toBe(false);
-  await utimes(path, 1, 1);
-  expect(await save("restored")).toBe(true);
+  await writeFile(path, content);
+  const date = Date.now() / 1000 + age;
+  await utimes(path, date, date);
+  const bytes = new TextEncoder().encode("restored");
+  const saved = await next.request(next.window, ipcChannels.fileWrite, { path, bytes });
+  expect(saved).toEqual(isSaved ? { path } : null);
+});
+
+test("a file whose folder has gone is saved where the user then chooses, and nowhere else", async () => {
+  const { shell, window, request } = await start();
+  const folder = temporaryFolder();
+  const share = join(folder, "share");
+  await mkdir(share);
+  const path = join(share, "song.quavrelle");
+  await writeFile(path, "opened");
+  await request(window, ipcChannels.fileRead, { path });
+  const save = () => request(window, ipcChannels.fileWrite, { path, bytes: new TextEncoder().encode("new") });
+  await rename(share, join(folder, "other"));
+  shell.dialogs.message.mockResolvedValueOnce(1);
+  expect(await save()).toBeNull();
+  const elsewhere = { path: join(folder, "song.quavrelle") };
+  shell.dialogs.saveFile.mockResolvedValueOnce(elsewhere as never);
+  expect(await save()).toEqual(elsewhere);
+  expect((await readdir(folder)).toSorted()).toEqual(["other", "song.quavrelle"]);
+
+  // Deleted, and its folder is there: it belongs there.
+  await rename(join(folder, "other"), share);
+  await rm(path);
+  expect(await save()).toEqual({ path });
 });
 
 test("only files are read, and none that no page could hold", async () => {

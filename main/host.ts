@@ -7,12 +7,14 @@ import { buildKindOf, dataFilesIn, isolatedDataDirectory, isSandboxed, type Rele
 import { createDocumentChannels, registerEditChannels, registerStoreChannels } from "./channels/channels.ts";
 import { createSaveDialog, registerFileChannels } from "./channels/file-channels.ts";
 import { configureStagingDir, filesSettled, stagingDirFor } from "./files/atomic-write.ts";
+import { createSeenDocuments } from "./files/documents.ts";
 import { sweepUserDataTempFiles } from "./files/sweep.ts";
 import { chosenLocale, setMainLocale } from "./locale.ts";
 import { initializeFileLogging } from "./log.ts";
 import { openManualTopic } from "./manual.ts";
 import { installApplicationMenu } from "./menu/menu.ts";
 import { registerPdfHandlers } from "./print/print.ts";
+import { lastUseOf } from "./stores/recent.ts";
 import { createScopedAccess, freeAccess } from "./stores/scoped-access.ts";
 import {
   audioInputPermissionDecision,
@@ -127,8 +129,9 @@ export const startHost = async (
 
   const channels = createDocumentChannels(shell.channels, delivery.isMainWindow);
   const saveDialog = createSaveDialog(shell.dialogs, access);
-  registerFileChannels({ channels, files, dialogs: shell.dialogs, access, saveDialog, sandboxed });
-  registerStoreChannels(channels, files, access);
+  const documents = createSeenDocuments((path) => lastUseOf(files.recent, path));
+  registerFileChannels({ channels, documents, dialogs: shell.dialogs, access, saveDialog, sandboxed });
+  registerStoreChannels(channels, files, access, documents);
   registerEditChannels(channels, shell.clipboard);
   registerPdfHandlers(channels, shell, saveDialog);
   registerTelemetryChannels(channels, usage, log);

@@ -17,6 +17,8 @@ export const desktop = {
   changedTitle: "“{name}” has changed since you opened it. Replace it?",
   replaceDetail: "Its present content will be lost.",
   replace: "Replace",
+  lostTitle: "The folder of “{name}” has gone.",
+  lostDetail: "It was renamed or deleted, or its drive is not connected. Choose another place for the file.",
   notAFile: "“{name}” is not a file.",
   diskFull: "The disk is full.",
   notAllowed: "The system does not allow this for “{name}”.",

@@ -15,6 +15,9 @@ export const desktop = {
   changedTitle: "“{name}” ha cambiado desde que lo abriste. ¿Quieres reemplazarlo?",
   replaceDetail: "Se perderá su contenido actual.",
   replace: "Reemplazar",
+  lostTitle: "La carpeta de “{name}” ya no está.",
+  lostDetail:
+    "Se ha renombrado o eliminado, o su unidad no está conectada. Elige otro lugar para el archivo.",
   notAFile: "“{name}” no es un archivo.",
   diskFull: "El disco está lleno.",
   notAllowed: "El sistema no lo permite para “{name}”.",

@@ -15,6 +15,9 @@ export const desktop = {
   changedTitle: "「{name}」は、開いたあとに変更されています。置き換えますか?",
   replaceDetail: "現在の内容は失われます。",
   replace: "置き換える",
+  lostTitle: "「{name}」のフォルダが見つかりません。",
+  lostDetail:
+    "フォルダの名前が変わったか、削除されたか、ドライブが接続されていません。別の保存場所を選んでください。",
   notAFile: "「{name}」はファイルではありません。",
   diskFull: "ディスクの空きがありません。",
   notAllowed: "「{name}」に対する権限がありません。",

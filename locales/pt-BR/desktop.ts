@@ -15,6 +15,9 @@ export const desktop = {
   changedTitle: "“{name}” mudou desde que você abriu o arquivo. Deseja substituir?",
   replaceDetail: "O conteúdo atual será perdido.",
   replace: "Substituir",
+  lostTitle: "A pasta de “{name}” não está mais lá.",
+  lostDetail:
+    "Ela foi renomeada ou excluída, ou a unidade não está conectada. Escolha outro lugar para o arquivo.",
   notAFile: "“{name}” não é um arquivo.",
   diskFull: "O disco está cheio.",
   notAllowed: "O sistema não permite isso para “{name}”.",

@@ -15,6 +15,8 @@ export const desktop = {
   changedTitle: "“{name}”在你打开之后已被更改。要替换吗?",
   replaceDetail: "现有内容将会丢失。",
   replace: "替换",
+  lostTitle: "“{name}”所在的文件夹已不存在。",
+  lostDetail: "文件夹可能已被重命名或删除,或者磁盘未连接。请为文件选择其他位置。",
   notAFile: "“{name}”不是文件。",
   diskFull: "磁盘已满。",
   notAllowed: "系统不允许对“{name}”执行此操作。",

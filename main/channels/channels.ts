@@ -7,6 +7,7 @@ import {
 } from "@quavrelle/bridge";
 import type { Clipboard, PageChannels, ShellWindow } from "@quavrelle/shell/api";
 import type { DataFiles } from "../build.ts";
+import type { SeenDocuments } from "../files/documents.ts";
 import { clearAutosave, listAutosaves, readAutosave, writeAutosave } from "../stores/autosave.ts";
 import { addRecentFile, listRecentFiles } from "../stores/recent.ts";
 import type { ScopedAccess } from "../stores/scoped-access.ts";
@@ -63,6 +64,7 @@ export const registerStoreChannels = (
   { answer }: DocumentChannels,
   files: DataFiles,
   access: ScopedAccess,
+  documents: SeenDocuments,
 ): void => {
   answer(ipcChannels.autosaveWrite, ({ key, json }) => writeAutosave(files.autosaves, key, json));
   answer(ipcChannels.autosaveList, () => listAutosaves(files.autosaves));
@@ -70,7 +72,9 @@ export const registerStoreChannels = (
   answer(ipcChannels.autosaveClear, (key) => clearAutosave(files.autosaves, key));
 
   answer(ipcChannels.recentList, () => listRecentFiles(files.recent, access));
-  answer(ipcChannels.recentAdd, (entry) => addRecentFile(files.recent, entry, new Date()));
+  answer(ipcChannels.recentAdd, (entry) =>
+    addRecentFile(files.recent, { ...entry, digest: documents.digest(entry.path) }, new Date()),
+  );
 
   answer(ipcChannels.settingsGetAll, () => settingsForPage(files.settings));
   answer(ipcChannels.settingsSet, ({ key, value }) => writePageSetting(files.settings, key, value));

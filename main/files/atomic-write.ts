@@ -1,9 +1,9 @@
+import { execFile } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import type { Stats } from "node:fs";
 import {
   access,
   constants,
-  copyFile,
   type FileHandle,
   mkdir,
   open,
@@ -13,7 +13,10 @@ import {
   stat,
 } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { basename, dirname, extname, join, resolve } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { promisify } from "node:util";
+import { overwrite, withTemporaryFile } from "./interrupted.ts";
 import { isInside } from "./read.ts";
 
 type Data = string | Uint8Array;
@@ -59,15 +62,16 @@ export const configureStagingDir = (directory: string | null): void => {
 
 /**
  * Replaces a file whole: whatever happens, its name stands for the old content or the new, never for a
- * part. Follows a symbolic link, keeps the file's group and permissions and makes missing folders. Rejects with the
- * file system's error, also for a file that is protected from being written.
+ * part. Follows a symbolic link, keeps the file's group, permissions, access list and tags, and makes missing folders.
+ * Rejects with the file system's error, also for a file that is protected from being written and for what is no file.
+ * Until the new content stands, the signal leaves everything as it was.
  */
-export const atomicWriteFile = async (target: string, data: Data): Promise<void> => {
+export const atomicWriteFile = async (target: string, data: Data, signal?: AbortSignal): Promise<void> => {
   await makeFolder(dirname(target));
   const file = await realpath(target).catch(() => target);
   const isOwn = stagingDir !== null && isInside(dirname(stagingDir), target);
   const old = isOwn ? null : await stat(file).catch(() => null);
-  if (old) await refuseProtected(file, old);
+  if (old) await refuseUnwritable(file, old);
   const prepare = (temp: FileHandle) => (isOwn ? restrict(temp, 0o600) : old && keepAccess(temp, old));
 
   const name = tempPrefixFor(shortNameOf(file)) + randomUUID();
@@ -78,16 +82,20 @@ export const atomicWriteFile = async (target: string, data: Data): Promise<void>
   try {
     let rejection: unknown;
     for (const temp of candidates) {
+      const replace = async () => {
+        if (old) await copyAttributes(file, temp);
+        await replaceThroughTemp(file, temp, data, prepare, signal);
+      };
       try {
-        return await replaceThroughTemp(file, temp, data, prepare);
+        return await (temp === beside && !isOwn ? withTemporaryFile(temp, stagingDir, replace) : replace());
       } catch (error) {
         // Whatever ails the staging folder's disk, the document's may be sound.
         if (temp === beside && !isPlacementRejection(error)) throw error;
         rejection = error;
       }
     }
-    await overwrite(file, data, old !== null, stagingDir).catch(() => {
-      throw rejection;
+    await overwrite(file, data, old !== null, stagingDir ?? tmpdir(), signal).catch((error) => {
+      throw isPlacementRejection(error) ? rejection : error;
     });
   } finally {
     for (const temp of candidates) inFlightTempPaths.delete(temp);
@@ -105,20 +113,22 @@ const replaceThroughTemp = async (
   temp: string,
   data: Data,
   prepare: (file: FileHandle) => unknown,
+  signal?: AbortSignal,
 ): Promise<void> => {
   await makeFolder(dirname(temp));
   try {
     const file = await open(temp, "w");
     try {
       await prepare(file);
-      await file.writeFile(data);
+      await file.writeFile(data, { signal });
       await file.sync();
     } finally {
       await file.close();
     }
-    await rename(temp, target);
+    signal?.throwIfAborted();
+    await patiently(() => rename(temp, target));
   } catch (error) {
-    await rm(temp, { force: true });
+    await patiently(() => rm(temp, { force: true })).catch(() => {});
     // Users know their document, and not its temporary file.
     if (error instanceof Error)
       error.message = error.message.replace(`'${temp}' -> `, "").replace(temp, () => target);
@@ -126,52 +136,25 @@ const replaceThroughTemp = async (
   }
 };
 
+const PATIENCE_MS = 2000;
+
+/** Does it again for a while where virus scanners hold every new file for a moment. */
+const patiently = async (task: () => Promise<void>): Promise<void> => {
+  const end = Date.now() + PATIENCE_MS;
+  for (;;) {
+    try {
+      return await task();
+    } catch (error) {
+      const isHeld = ["EBUSY", "EPERM", "EACCES"].includes((error as NodeJS.ErrnoException).code ?? "");
+      if (process.platform !== "win32" || !isHeld || Date.now() > end) throw error;
+    }
+    await sleep(50);
+  }
+};
+
 /** The failure means that this place for a temporary file doesn't work here; another may. */
 const isPlacementRejection = (error: unknown): boolean =>
   ["EXDEV", "EPERM", "EACCES", "ENOENT"].includes((error as NodeJS.ErrnoException)?.code ?? "");
-
-/** The name, without the UUID after it, under which a file's content waits while the file itself is written. */
-export const KEPT_PREFIX = "kept-";
-
-/**
- * The last resort where no temporary file can take the target's place: writes the file itself. Its old content
- * waits in the folder `keepIn` meanwhile and comes back when the write fails. Where even that fails, or the program is
- * killed, it stays there for the next start.
- */
-const overwrite = async (
-  target: string,
-  data: string | Uint8Array,
-  exists: boolean,
-  keepIn: string | null,
-): Promise<void> => {
-  // First of all, so that a file which can't be written is left alone.
-  const file = await open(target, exists ? "r+" : "w");
-  const folder = keepIn ?? tmpdir();
-  const kept = join(folder, `${KEPT_PREFIX}${randomUUID()}${extname(target)}`);
-  try {
-    if (exists) {
-      await mkdir(folder, { recursive: true });
-      await copyFile(target, kept);
-    }
-  } catch (error) {
-    await rm(kept, { force: true });
-    await file.close();
-    throw error;
-  }
-  try {
-    await file.truncate();
-    await file.writeFile(data);
-    await file.sync();
-  } catch (error) {
-    if (exists) await copyFile(kept, target);
-    else await rm(target, { force: true });
-    await rm(kept, { force: true });
-    throw error;
-  } finally {
-    await file.close();
-  }
-  await rm(kept, { force: true });
-};
 
 /**
  * Makes a folder and those above it, as far as that goes. Node's own recursive way tries for ever where a
@@ -195,10 +178,34 @@ const isShared = (folder: string): Promise<boolean> =>
   );
 
 /** A folder's owner may replace a protected file in it, and an administrator may write it. The user protected it all the same. */
-const refuseProtected = async (file: string, { mode }: Stats): Promise<void> => {
+const refuseUnwritable = async (file: string, status: Stats): Promise<void> => {
+  const refuse = (code: string) => {
+    throw Object.assign(new Error(`${code}: cannot write '${file}'`), { code });
+  };
+  if (!status.isFile()) refuse("EISDIR");
   await access(file, constants.W_OK);
-  if ((mode & 0o222) !== 0) return;
-  throw Object.assign(new Error(`EACCES: permission denied, open '${file}'`), { code: "EACCES" });
+  if ((status.mode & 0o222) === 0) refuse("EACCES");
+};
+
+/** What makes a file with the access list and the tags of another one. Node.js knows neither of them. */
+const COPY_ATTRIBUTES: Partial<Record<NodeJS.Platform, readonly string[]>> = {
+  linux: ["--attributes-only", "--preserve=mode,xattr"],
+  darwin: ["-p"],
+};
+
+/** Makes the temporary file with what colleagues are let in by. Where that fails, only the file itself can keep it. */
+const copyAttributes = async (file: string, temp: string): Promise<void> => {
+  const options = COPY_ATTRIBUTES[process.platform];
+  if (!options) return;
+  await makeFolder(dirname(temp));
+  try {
+    await promisify(execFile)("cp", [...options, "--", file, temp]);
+  } catch (error) {
+    await rm(temp, { force: true });
+    throw Object.assign(new Error(`EPERM: the attributes can't be kept, copy '${file}'`, { cause: error }), {
+      code: "EPERM",
+    });
+  }
 };
 
 /** Makes the new file as accessible as the old one: who shares it through its group still does. */

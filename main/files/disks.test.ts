@@ -7,6 +7,8 @@ vi.mock("node:fs/promises", { spy: true });
 // Test files share their modules: another one may have loaded these with the file system as it is.
 vi.resetModules();
 const { atomicWriteFile, configureStagingDir, stagingDirFor } = await import("./atomic-write.ts");
+const { createSeenDocuments } = await import("./documents.ts");
+const { sweepUserDataTempFiles } = await import("./sweep.ts");
 const { keepExistingFiles } = await import("../stores/recent.ts");
 afterAll(() => vi.resetModules());
 
@@ -85,7 +87,7 @@ test.each<[disk: string, misbehave: () => unknown, saved: "whole" | "in place" |
       vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
       openFiles((file, path) => path === song && vi.spyOn(file, "sync").mockRejectedValue(refusal("EIO")));
     },
-    "EACCES",
+    "EIO",
   ],
 ])("a disk that %s", async (_, misbehave, saved) => {
   const { ino } = await actual.stat(song);
@@ -96,6 +98,62 @@ test.each<[disk: string, misbehave: () => unknown, saved: "whole" | "in place" |
   expect(await actual.readFile(song, "utf8")).toBe(isSaved ? "new" : "old");
   expect((await actual.stat(song)).ino === ino).toBe(saved !== "whole");
   expect(await actual.readdir(documents)).toEqual(["song.quavrelle"]);
+  expect(await actual.readdir(staging)).toEqual([]);
+});
+
+test.each<[moment: string, step: "writeFile" | "sync", found: string]>([
+  ["while it is written", "writeFile", "old"],
+  ["when it is whole", "sync", "new"],
+])(
+  "killed while a file is written in place, %s: the next start finds or makes it whole",
+  async (_, step, found) => {
+    const file = join(documents, "song.gp");
+    await actual.writeFile(file, "old");
+    vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+    const isReached = new Promise<void>((resolve) => {
+      openFiles((handle, path) => {
+        if (path === file)
+          vi.spyOn(handle, step).mockImplementation(() => new Promise<void>(() => resolve()));
+      });
+    });
+    void atomicWriteFile(file, "new");
+    await isReached;
+    vi.resetAllMocks();
+
+    // At first its drive isn't there.
+    vi.spyOn(console, "warn").mockImplementation(() => {});
+    await actual.rename(documents, `${documents}.away`);
+    await sweepUserDataTempFiles(dirname(staging), () => {});
+    await actual.rename(`${documents}.away`, documents);
+    await sweepUserDataTempFiles(dirname(staging), () => {});
+    expect(await actual.readFile(file, "utf8")).toBe(found);
+    expect(await actual.readdir(staging)).toEqual([]);
+  },
+);
+
+test("killed while a temporary file stands beside the document: the next start takes it away", async () => {
+  otherVolume();
+  const isWritten = new Promise<void>((resolve) => {
+    const rename = vi.mocked(fs.rename).getMockImplementation();
+    vi.mocked(fs.rename).mockImplementation(async (from, to) => {
+      if (dirname(String(from)) !== documents) return rename?.(from, to);
+      resolve();
+      return new Promise(() => {});
+    });
+  });
+  void atomicWriteFile(song, "new");
+  await isWritten;
+  expect(await actual.readdir(documents)).toHaveLength(2);
+  await sweepUserDataTempFiles(dirname(staging), () => {});
+  expect(await actual.readdir(documents)).toEqual(["song.quavrelle"]);
+  expect(await actual.readdir(staging)).toEqual([]);
+});
+
+test("a virus scanner that holds new files for a moment stops no save", async () => {
+  vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
+  vi.mocked(fs.rename).mockRejectedValueOnce(refusal("EBUSY")).mockRejectedValueOnce(refusal("EPERM"));
+  await atomicWriteFile(song, "new");
+  expect(await actual.readFile(song, "utf8")).toBe("new");
   expect(await actual.readdir(staging)).toEqual([]);
 });
 
@@ -113,6 +171,17 @@ test("in a shared folder a file is made there, which gives it the folder's group
   await atomicWriteFile(join(documents, "new.quavrelle"), "new");
   const made = vi.mocked(fs.open).mock.calls.map(([path]) => dirname(String(path)));
   expect(made).toEqual([documents]);
+});
+
+test("where a disk isn't there, its files have no place in the folder that lies under it", async () => {
+  const documentsOfUser = createSeenDocuments(async () => null);
+  await documentsOfUser.read(song);
+  await actual.rm(song);
+  expect(await documentsOfUser.hasLostPlace(song)).toBe(false);
+  vi.mocked(fs.stat).mockImplementation(async (path) => Object.assign(await actual.stat(path), { dev: -1 }));
+  expect(await documentsOfUser.hasLostPlace(song)).toBe(true);
+  await documentsOfUser.choose(song);
+  expect(await documentsOfUser.hasLostPlace(song)).toBe(false);
 });
 
 test("recent files on a drive that never answers stay listed, and only one call waits for it", async () => {

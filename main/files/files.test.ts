@@ -1,6 +1,7 @@
-import { spawn } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
+import { existsSync } from "node:fs";
 import * as fs from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -50,6 +51,17 @@ test("a save keeps links, permissions and secrets as they were", async () => {
   expect(await modeOf(settings)).toBe("600");
 });
 
+test.runIf(existsSync("/usr/bin/setfacl"))(
+  "a save keeps the access list that lets colleagues in",
+  async () => {
+    const song = join(documents, "song.quavrelle");
+    await fs.writeFile(song, "first");
+    execFileSync("setfacl", ["-m", "u:4242:rw", song]);
+    await atomicWriteFile(song, "second");
+    expect(execFileSync("getfacl", ["-cpn", song], { encoding: "utf8" })).toContain("user:4242:rw-");
+  },
+);
+
 test("a name as long as the disk takes it", async () => {
   const song = join(documents, `${"歌".repeat(81)}.quavrelle`);
   await atomicWriteFile(song, "text");
@@ -70,23 +82,22 @@ test("writes of one file land in the order in which they were asked for", async 
   expect(await fs.readFile(song, "utf8")).toBe("short");
 });
 
-test("the sweep takes the leftovers of the program's own writes and nothing else, and offers songs as unsaved work", async () => {
+test("the sweep takes the leftovers of the program's own writes and nothing else", async () => {
   const id = randomUUID();
   const staging = stagingDirFor(data);
   await fs.mkdir(staging);
   const stay = [".settings.json.tmp-1234", `.other.json.tmp-${id}`, "settings.json"];
   for (const name of [`.settings.json.tmp-${id.toUpperCase()}`, `.recent.json.tmp-${id}`, ...stay])
     await fs.writeFile(join(data, name), "");
-  for (const name of [`.song.tmp-1.gp.tmp-${id}`, "song.kept", `song.tmp-${id}`])
+  // The copy of a document that was cut off before the document itself was touched.
+  const copy = `kept-${id}.quavrelle`;
+  for (const name of [`.song.tmp-1.gp.tmp-${id}`, copy, "song.kept", `song.tmp-${id}`])
     await fs.writeFile(join(staging, name), "");
-  // The file that this song belongs to was being written when the program ended.
-  await fs.writeFile(join(staging, `kept-${id}.quavrelle`), "song");
   const log = vi.fn();
   await sweepUserDataTempFiles(data, log);
-  expect((await fs.readdir(data)).toSorted()).toEqual([...stay, "autosave", "staging"].toSorted());
-  expect(await fs.readFile(join(data, "autosave", `kept-${id}.quavrelle`), "utf8")).toBe("song");
+  expect((await fs.readdir(data)).toSorted()).toEqual([...stay, "staging"].toSorted());
   expect((await fs.readdir(staging)).toSorted()).toEqual(["song.kept", `song.tmp-${id}`]);
-  expect(log).toHaveBeenCalledExactlyOnceWith("[main] swept 3 stale temp file(s) under userData");
+  expect(log).toHaveBeenCalledExactlyOnceWith("[main] swept 4 stale temp file(s) under userData");
 });
 
 test("killed 50 times while saving: the document is always one whole version", {

@@ -1,24 +1,30 @@
 import type { RecentFile, RecentFileRequest } from "@quavrelle/bridge";
 import { askDisk } from "@quavrelle/shell/disk";
 import { atomicWriteFile, withFileLock } from "../files/atomic-write.ts";
+import type { LastUse } from "../files/documents.ts";
 import { exists, isRecord, parseJson, readTextOrNull, toJson } from "../files/read.ts";
 import type { ScopedAccess } from "./scoped-access.ts";
 
 const limit = 10;
 
-const isRecentFile = (value: unknown): value is RecentFile =>
+interface RecentEntry extends RecentFile {
+  /** Of the document's content, as the user saw it last. */
+  digest?: string | undefined;
+}
+
+const isRecentFile = (value: unknown): value is RecentEntry =>
   isRecord(value) && [value.path, value.title, value.openedAt].every((field) => typeof field === "string");
 
 /** The stored list, newest first; empty when the file is missing or damaged. */
-export const readRecentEntries = async (file: string): Promise<RecentFile[]> => {
+export const readRecentEntries = async (file: string): Promise<RecentEntry[]> => {
   const stored = parseJson(await readTextOrNull(file));
   return Array.isArray(stored) ? stored.filter(isRecentFile) : [];
 };
 
-/** When the document was last opened or saved, in milliseconds since 1970; null when the list doesn't know it. */
-export const lastUseOf = async (file: string, path: string): Promise<number | null> => {
+/** How the document was when it was last opened or saved; null when the list doesn't know it. */
+export const lastUseOf = async (file: string, path: string): Promise<LastUse | null> => {
   const known = (await readRecentEntries(file)).find((entry) => entry.path === path);
-  return known ? Date.parse(known.openedAt) : null;
+  return known ? { at: Date.parse(known.openedAt), digest: known.digest } : null;
 };
 
 /** The stored list without the files that are gone. */
@@ -48,12 +54,12 @@ export const keepExistingFiles = async (entries: RecentFile[]): Promise<RecentFi
 /** Puts the document first, once, and gives the new list. */
 export const addRecentFile = (
   file: string,
-  { path, title }: RecentFileRequest,
+  { path, title, digest }: RecentFileRequest & Pick<RecentEntry, "digest">,
   now: Date,
 ): Promise<RecentFile[]> =>
   withFileLock(file, async () => {
     const others = (await readRecentEntries(file)).filter((entry) => entry.path !== path);
-    const entries = [{ path, title, openedAt: now.toISOString() }, ...others].slice(0, limit);
+    const entries = [{ path, title, openedAt: now.toISOString(), digest }, ...others].slice(0, limit);
     await atomicWriteFile(file, toJson(entries));
     return entries;
   });

@@ -102,8 +102,8 @@ export const repairWarnings = (repairs: readonly Repair[]): readonly ConversionW
   }));
 
 /**
- * Writes the song to the path, or where the user chooses when there is none. Gives the path, or null when
- * the user cancels. To save the open document use `saveOpenDocument`, which keeps the store in line.
+ * Writes the song to the path, or where the user chooses when there is none or its folder has gone. Gives the path, or
+ * null when the user cancels. To save the open document use `saveOpenDocument`, which keeps the store in line.
  */
 export async function saveDocument(
   song: SongModel,
@@ -112,10 +112,7 @@ export async function saveDocument(
 ): Promise<string | null> {
   const bytes = new TextEncoder().encode(nativeFileText(song, view));
   const { dialog, file } = getIpcClient();
-  if (path !== null) {
-    // False when the user keeps what another program has written there meanwhile.
-    return (await file.write({ path, bytes })) === false ? null : path;
-  }
+  if (path !== null) return (await file.write({ path, bytes }))?.path ?? null;
   const saved = await dialog.saveFile({
     defaultName: suggestFileName(song.title),
     filters: [quavrelleFilter()],

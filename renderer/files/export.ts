@@ -64,7 +64,7 @@ async function exportGpViaDialog(
   const { bytes, loss } = await exported(song, gpSeed ?? (await gpVersionAt(path, song)));
   const isTold = loss.every(({ code }) => told.some((warning) => warning.code === code));
   if (!isTold) await confirmed(loss);
-  return (await file.write({ path, bytes })) ? path : null;
+  return (await file.write({ path, bytes }))?.path ?? null;
 }
 
 /** Settles when the user wants the file nevertheless, and otherwise never. */
@@ -115,7 +115,7 @@ export const cancelAudioExport = (): void => windowStore.setState({ isExportCanc
 async function saveLongExport(defaultName: string, bytes: Uint8Array): Promise<string | null> {
   const { dialog, file } = getIpcClient();
   const chosen = await dialog.saveFile({ defaultName, filters: [wavExportFilter()] });
-  return chosen && (await file.write({ path: chosen.path, bytes })) ? chosen.path : null;
+  return (chosen && (await file.write({ path: chosen.path, bytes })))?.path ?? null;
 }
 
 /** Writes the file where the user chooses; null when they cancel. */

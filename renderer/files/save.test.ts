@@ -91,7 +91,7 @@ test("a failed save stops neither the next one nor loses the unsaved mark", asyn
 });
 
 test("a file that the user keeps as another program left it counts as not saved", async () => {
-  vi.spyOn(globalThis.quavrelle!.file, "write").mockResolvedValueOnce(false);
+  vi.spyOn(globalThis.quavrelle!.file, "write").mockResolvedValueOnce(null);
   expect(await saveOpenDocument()).toBeNull();
   expect(scoreStore.getState().dirty).toBe(true);
 });

@@ -69,7 +69,7 @@ export function installFakeBridge(): FakeBridge {
       },
       write: async ({ path, bytes }) => {
         await writeFile(path, bytes);
-        return true;
+        return { path };
       },
       export: async () => null,
       onOpenPath: () => () => {},
