@@ -28,26 +28,31 @@ export const registerFileChannels = ({
   saveDialog,
   sandboxed,
 }: FileChannelParts): void => {
-  /** Asks before something is done to the file; the answer is no unless the user says otherwise. */
-  const confirm = async (path: string, question: string, detail: string, yes: string) => {
+  const confirm = async (
+    path: string,
+    question: string,
+    detail: string,
+    yes: string,
+    defaultButton: 0 | 1,
+  ) => {
     const answer = await dialogs.message({
       type: "question",
       message: question.replace("{name}", () => basename(path)),
       detail,
       buttons: [yes, mainTexts().cancel],
-      defaultButton: 1,
+      defaultButton,
       closeButton: 1,
     });
     return answer === 0;
   };
   const mayReplace = (path: string) => {
     const { changedTitle, replaceDetail, replace } = mainTexts();
-    return confirm(path, changedTitle, replaceDetail, replace);
+    return confirm(path, changedTitle, replaceDetail, replace, 1);
   };
   /** Another place for a file whose own has gone; null when the user wants none. */
   const askNewPlace = async (path: string, window: ShellWindow) => {
     const { lostTitle, lostDetail, saveTitle } = mainTexts();
-    if (!(await confirm(path, lostTitle, lostDetail, saveTitle))) return null;
+    if (!(await confirm(path, lostTitle, lostDetail, saveTitle, 0))) return null;
     const extension = extname(path).slice(1);
     // Not where the file was: that may look as ever, with another disk under it.
     const defaultPath = join(homedir(), basename(path));
