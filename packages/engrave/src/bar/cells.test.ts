@@ -104,6 +104,25 @@ test("parentheses close after a displaced head", () => {
   expect(rightOf("noteheadParenthesisRight")).toBeGreaterThan(rightOf("noteheadHalf") + 1);
 });
 
+test("parentheses stand close around their own head, also where others of the chord are displaced", () => {
+  const model = withFields(song("drums: h@0,1,3"), {
+    "tracks[0].bars[0].voices[0].beats[0].notes[2].isGhost": true,
+  });
+  const [left, right] = drawnGlyphs(model, "noteheadParenthesisLeft", "noteheadParenthesisRight");
+  expect(right!.x - left!.x).toBeLessThan(2.5);
+});
+
+test("the picture of a cymbal stands over the staff, hardly wider than its head", () => {
+  const snare = "tracks[0].percussionArticulations[3]";
+  const model = withFields(song("drums: q@3"), {
+    [`${snare}.techniqueSymbol`]: "PictEdgeOfCymbal",
+    [`${snare}.techniqueSymbolPlacement`]: "above",
+  });
+  const [picture, head] = drawnGlyphs(model, "pictEdgeOfCymbal", "noteheadBlack").sort((a, b) => a.y - b.y);
+  expect(head!.y - picture!.y).toBeGreaterThan(1.5);
+  expect(picture!.size).toBeLessThan(0.5);
+});
+
 test("a note that starts bent shows the fretted pitch before it, small and in parentheses", () => {
   const points = [
     { offset: 0, quarterTones: 4 },

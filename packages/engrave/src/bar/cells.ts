@@ -51,7 +51,7 @@ export function emitStaffCell(
     ...emitBendPrefixHeads(cell, x, staff, metrics, scale),
     ...emitAccidentals(cell.accidentals, start, staff, scale),
     ...emitFingerings(cell.fingerings, start, staff, scale),
-    ...emitGhostParentheses(cell, start, staff, scale),
+    ...emitGhostParentheses(cell, start, stemDirection, staff, scale),
     ...notes,
     ...emitHeadMarks(cell, start, stemDirection, staff, metrics, scale),
   ];
@@ -230,18 +230,30 @@ function emitBendPrefixHeads(
   });
 }
 
+/** Close around their head, and around those that stand beside it. */
 function emitGhostParentheses(
-  cell: ColumnCell,
+  { heads, ghostSteps }: ColumnCell,
   headStart: number,
+  stemDirection: StemDirection,
   staff: AlignedStaff,
   scale: number,
 ): Primitive[] {
-  const left = headStart - (glyphAdvance("noteheadParenthesisLeft") + PARENTHESIS_GAP) * scale;
-  const right = headStart + (headWidthOf(cell.heads) + PARENTHESIS_GAP) * scale;
-  return cell.ghostSteps.flatMap((steps) => [
-    glyph("noteheadParenthesisLeft", left, stepsY(staff, steps), scale),
-    glyph("noteheadParenthesisRight", right, stepsY(staff, steps), scale),
-  ]);
+  if (ghostSteps.length === 0) return [];
+  const outside = glyphAdvance("noteheadParenthesisLeft") + PARENTHESIS_GAP;
+  const widest = widestHead(heads);
+  const anyDisplaced = hasDisplacedHead(heads);
+  return ghostSteps.flatMap((steps) => {
+    const beside = heads.filter((head) => Math.abs(head.steps - steps) < 2);
+    const lefts = beside.map((head) => headOffset(head, stemDirection, widest, anyDisplaced));
+    const rights = beside.map((head, index) => lefts[index]! + glyphAdvance(head.glyph));
+    const left = headStart + (Math.min(...lefts) - outside) * scale;
+    const right = headStart + (Math.max(...rights) + PARENTHESIS_GAP) * scale;
+    const y = stepsY(staff, steps);
+    return [
+      glyph("noteheadParenthesisLeft", left, y, scale),
+      glyph("noteheadParenthesisRight", right, y, scale),
+    ];
+  });
 }
 
 /** Between the heads and the parentheses of a ghost note, in staff spaces. */
@@ -267,7 +279,7 @@ function emitHeadMarks(
     const size = scale / staff.lineGap;
     const { middles } = stackMarks(marks[side], outermost, side, staff.lineCount, size, metrics);
     marks[side].forEach((name, index) => {
-      primitives.push(centeredGlyph(name, center, stepsY(staff, 2 * middles[index]!), scale));
+      primitives.push(centeredGlyph(name, center, stepsY(staff, 2 * middles[index]!), scale * sizeOf(name)));
     });
   }
   for (const mark of marks.inside) {
@@ -318,7 +330,8 @@ export function stackMarks(
   let end = steps / 2 + outwards * 0.5 * scale;
   const middles = marks.map((mark) => {
     const { bbox } = glyphMetrics(mark);
-    const half = ((bbox.y1 - bbox.y0) / 2) * scale;
+    const half = ((bbox.y1 - bbox.y0) / 2) * scale * sizeOf(mark);
+    if (mark === CYMBAL) end = side === "above" ? Math.min(end, 0) : Math.max(end, lineCount - 1);
     const middle = end + outwards * (metrics.onNoteGap * scale + half);
     const clear = SMALL_MARKS.has(mark) ? clearOfLines(middle, outwards, lineCount) : middle;
     end = clear + outwards * half;
@@ -326,6 +339,15 @@ export function stackMarks(
   });
   return { middles, end };
 }
+
+/**
+ * The picture of a cymbal that is struck at its edge. It is as wide as five heads: at that size, or on the staff, it
+ * would be taken for lines.
+ */
+const CYMBAL: GlyphName = "pictEdgeOfCymbal";
+const CYMBAL_SIZE = 0.45;
+
+const sizeOf = (mark: GlyphName) => (mark === CYMBAL ? CYMBAL_SIZE : 1);
 
 /** Marks as they stand outwards from a head. Staff spaces below the top line. */
 interface MarkStack {
@@ -363,7 +385,7 @@ export function emitDots(
   staff: AlignedStaff,
   metrics: EngraveMetrics,
   pxPerSpace: number,
-): readonly Primitive[] {
+): readonly GlyphPrimitive[] {
   if (cell.dots === 0 || isLeftOut(cell)) return [];
   const width = cell.isRest
     ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration))
