@@ -50,6 +50,19 @@ export function centeredGlyph(name: GlyphName, x: number, y: number, size: numbe
   return glyph(name, x - (advance / 2) * size, y - ((bbox.y0 + bbox.y1) / 2) * size, size);
 }
 
+/** What a sign covers. */
+export interface Ink {
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+}
+
+export function glyphInk({ glyph: name, x, y, size }: GlyphPrimitive): Ink {
+  const { x0, x1, y0, y1 } = glyphMetrics(name).bbox;
+  return { left: x + x0 * size, right: x + x1 * size, top: y + y0 * size, bottom: y + y1 * size };
+}
+
 /** Height of a glyph's ink in staff spaces. */
 export function glyphHeight(name: GlyphName): number {
   const { bbox } = glyphMetrics(name);

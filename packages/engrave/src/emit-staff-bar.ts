@@ -10,6 +10,7 @@ import { emitFrets } from "./bar/frets.ts";
 import { emitCourtesy, emitStandardPrefix, emitTimeSignature } from "./bar/signatures.ts";
 import { emitBends } from "./bends/emit-bends.ts";
 import { emitWhammyHelpers } from "./bends/helper-heads.ts";
+import { glyphInk } from "./draw.ts";
 import { bodyX, cellStemX, headStartX } from "./heads.ts";
 import { noteAnchorLookup } from "./links/note-anchors.ts";
 import { isShared } from "./marks/bands.ts";
@@ -29,7 +30,14 @@ import {
 import { emitGraceStem, emitStems, visibleVoices } from "./rhythm/emit-stems.ts";
 import { emitEmptyBarRest, emitRest } from "./rhythm/rests.ts";
 import { emitTuplets, withoutTwins } from "./rhythm/tuplets.ts";
-import { drawsNoteheads, type LineGap, staffBottomOf, stepsY, tabRhythmOffset } from "./staves.ts";
+import {
+  drawsNoteheads,
+  gapsBehind,
+  type LineGap,
+  staffBottomOf,
+  stepsY,
+  tabRhythmOffset,
+} from "./staves.ts";
 import { emitMultiRest } from "./system/multi-rest.ts";
 import type { StaffBarScene } from "./types/aligned.ts";
 import type { ColumnCell } from "./types/measured.ts";
@@ -169,7 +177,12 @@ function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly
         draw(frets.primitives);
         for (const gap of frets.gaps) gaps.push(gap);
       }
-      if (cell.dots > 0) draw(emitDots(cell, x, staff, metrics, px));
+      if (cell.dots > 0) {
+        const dots = emitDots(cell, x, staff, metrics, px);
+        draw(dots);
+        // On its string, a dot would hardly be seen.
+        if (!hasNoteheads) for (const dot of dots) gaps.push(...gapsBehind(glyphInk(dot), staff, px));
+      }
       if (cell.isGrace && !cell.isRest) draw(emitStemOfGrace(scene, cell, x, stemBase, scale));
     }
   }

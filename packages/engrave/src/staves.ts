@@ -1,6 +1,6 @@
 import { clamp, clampIndex } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
-import { line } from "./draw.ts";
+import { type Ink, line } from "./draw.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import type { AlignedStaff } from "./types/aligned.ts";
 import type { StaffFilter, StaffGeometry, StaffKind, TrackStaves } from "./types/context.ts";
@@ -54,9 +54,9 @@ export function drawsOnStaves(
   return filter === "both" || trackStaves !== "both" || staffKind === filter;
 }
 
-/** The pieces of a line of that length that its gaps leave, as pairs of left and right end. */
-function splitLine(length: number, gaps: readonly LineGap[]): readonly (readonly [number, number])[] {
-  const pieces: [number, number][] = [];
+/** The pieces of a line of that length that its gaps leave. */
+function splitLine(length: number, gaps: readonly LineGap[], pxPerSpace: number): readonly LinePiece[] {
+  const pieces: LinePiece[] = [];
   let position = 0;
   for (const gap of [...gaps].sort((a, b) => a.left - b.left)) {
     const start = clamp(gap.left, 0, length);
@@ -66,8 +66,43 @@ function splitLine(length: number, gaps: readonly LineGap[]): readonly (readonly
     position = Math.max(position, end);
   }
   if (length > position) pieces.push([position, length]);
-  return pieces;
+  return withoutCrumbs(pieces, length, pxPerSpace);
 }
+
+/** Its left and its right end. */
+type LinePiece = readonly [number, number];
+
+/**
+ * Between close frets a piece may be so short that it reads as an augmentation dot. It is left out, and so are those
+ * that belong to the same run of frets: between single digits they are longer.
+ */
+function withoutCrumbs(
+  pieces: readonly LinePiece[],
+  length: number,
+  pxPerSpace: number,
+): readonly LinePiece[] {
+  const kept: LinePiece[] = [];
+  let run: LinePiece[] = [];
+  const isShorter = ([start, end]: LinePiece, spaces: number) => end - start < spaces * pxPerSpace;
+  const endRun = () => {
+    if (!run.some((piece) => isShorter(piece, CRUMB))) kept.push(...run);
+    run = [];
+  };
+  for (const piece of pieces) {
+    if (piece[0] > 0 && piece[1] < length && isShorter(piece, DASH)) {
+      run.push(piece);
+    } else {
+      endRun();
+      kept.push(piece);
+    }
+  }
+  endRun();
+  return kept;
+}
+
+/** In staff spaces. A run of frets that leaves crumbs between two digits leaves dashes between single ones. */
+const CRUMB = 0.6;
+const DASH = 1.5;
 
 /** The lines of a staff through one bar, with the holes that it has behind frets and fingers. */
 export function emitStaffLines(
@@ -81,7 +116,7 @@ export function emitStaffLines(
   return drawnStaffLines(staff.kind, staff.lineCount).flatMap((index) => {
     const y = staff.top + index * staff.lineGap;
     const holes = gaps.filter((gap) => gap.line === index);
-    return splitLine(length, holes).map(([x, x2]) => line(x, y, x2, y, thickness, "staffLine"));
+    return splitLine(length, holes, pxPerSpace).map(([x, x2]) => line(x, y, x2, y, thickness, "staffLine"));
   });
 }
 
@@ -130,14 +165,6 @@ export function gapsBehind(
   return Array.from({ length: lineCount }, (_, line) => line)
     .filter(isCrossed)
     .map((line) => ({ line, left: ink.left - margin, right: ink.right + margin }));
-}
-
-/** What a sign covers. */
-export interface Ink {
-  readonly left: number;
-  readonly right: number;
-  readonly top: number;
-  readonly bottom: number;
 }
 
 /** Between a sign and the ends of a line, in staff spaces. */

@@ -118,7 +118,9 @@ test("the picture of a cymbal stands over the staff, hardly wider than its head"
     [`${snare}.techniqueSymbol`]: "PictEdgeOfCymbal",
     [`${snare}.techniqueSymbolPlacement`]: "above",
   });
-  const [picture, head] = drawnGlyphs(model, "pictEdgeOfCymbal", "noteheadBlack").sort((a, b) => a.y - b.y);
+  const [picture, head] = drawnGlyphs(model, "pictEdgeOfCymbal", "noteheadBlack").toSorted(
+    (a, b) => a.y - b.y,
+  );
   expect(head!.y - picture!.y).toBeGreaterThan(1.5);
   expect(picture!.size).toBeLessThan(0.5);
 });

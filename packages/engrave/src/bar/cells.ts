@@ -7,7 +7,7 @@ import {
   type LinePrimitive,
   type Primitive,
 } from "@quavrelle/paint";
-import { centeredGlyph, glyph, line } from "../draw.ts";
+import { centeredGlyph, glyph, glyphInk, type Ink, line } from "../draw.ts";
 import {
   bendPrefixLayout,
   bodyX,
@@ -21,7 +21,7 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { FINGER_SIZE } from "../pitch/head-columns.ts";
 import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
 import { restGlyph } from "../rhythm/rests.ts";
-import { gapsBehind, type Ink, type LineGap, stepsY, stringLine } from "../staves.ts";
+import { gapsBehind, type LineGap, stepsY, stringLine } from "../staves.ts";
 import type { AlignedStaff, PlacedColumn } from "../types/aligned.ts";
 import type { ArticulationName, ColumnCell, PrefixGlyph, StaffBeat } from "../types/measured.ts";
 
@@ -193,16 +193,7 @@ export const fingeringInk = (
   x: number,
   staff: AlignedStaff,
   scale: number,
-): readonly Ink[] =>
-  emitFingerings(cell.fingerings, headStartX(cell, x, scale), staff, scale).map((finger) => {
-    const { x0, x1, y0, y1 } = glyphMetrics(finger.glyph).bbox;
-    return {
-      left: finger.x + x0 * finger.size,
-      right: finger.x + x1 * finger.size,
-      top: finger.y + y0 * finger.size,
-      bottom: finger.y + y1 * finger.size,
-    };
-  });
+): readonly Ink[] => emitFingerings(cell.fingerings, headStartX(cell, x, scale), staff, scale).map(glyphInk);
 
 /** The pitch that a pre-bent note starts from, as small heads in parentheses before it. */
 function emitBendPrefixHeads(

@@ -7,9 +7,9 @@ import {
   type Primitive,
   type TextPrimitive,
 } from "@quavrelle/paint";
-import { glyph, line, point, text, textWidth } from "../draw.ts";
+import { glyph, type Ink, line, point, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { type Ink, staffBottomOf } from "../staves.ts";
+import { staffBottomOf } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { LinkEnd, SystemLink, SystemMark } from "../types/measured.ts";
 import { arcHeight, BULGE, curveMiddle, tieCurve } from "./arcs.ts";

@@ -2,10 +2,10 @@ import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { fingeringInk } from "../bar/cells.ts";
 import { fretMainWidth, fretOffset } from "../bar/frets.ts";
-import { glyphHeight } from "../draw.ts";
+import { glyphHeight, type Ink } from "../draw.ts";
 import { bodyX, headCenterX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import { drawsNoteheads, type Ink, stepsY, stringY } from "../staves.ts";
+import { drawsNoteheads, stepsY, stringY } from "../staves.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/measured.ts";
 
