@@ -270,3 +270,29 @@ test("the curve of a dotted note begins behind the dot", () => {
   const curve = primitives.find((item) => item.kind === "curve");
   expect(curve!.start.x).toBeGreaterThan((dot as { readonly x: number }).x + glyphAdvance("augmentationDot"));
 });
+
+test("the arrow of a bent fret passes beside the frets above it", () => {
+  const primitives = drawn(bent(song("h@1:5,2:5,3:5"), { "0.2": bend("prebend", [0, 4], [60, 4]) }, "tab"));
+  const frets = primitives.flatMap((item) => (item.kind === "text" && item.text === "5" ? [item.x] : []));
+  const [arrow] = arrowHeads(primitives);
+  expect(arrow![0]!.x).toBeGreaterThan(Math.max(...frets) + widthOf("5", 1.4));
+});
+
+test("a bend or slide on an artificial harmonic begins behind the fret that sounds", () => {
+  const model = bent(
+    song("h@3:7+harmonic=artificial h@3:7+harmonic=artificial+slide=shift | w@3:9"),
+    { "0.0": FULL },
+    "tab",
+  );
+  const primitives = drawn(model);
+  const sounding = primitives.flatMap((item) =>
+    item.kind === "text" && item.text === "<19>" ? [item.x] : [],
+  );
+  const [curve] = primitives.flatMap((item) => (item.kind === "curve" ? [item.start.x] : []));
+  const slides = primitives.flatMap((item) =>
+    item.kind === "line" && item.y !== item.y2 && item.x !== item.x2 ? [item.x] : [],
+  );
+  expect(sounding).toHaveLength(2);
+  expect(curve).toBeGreaterThan(sounding[0]! + 2);
+  expect(slides).toEqual([expect.toSatisfy((x: number) => x > sounding[1]! + 2)]);
+});

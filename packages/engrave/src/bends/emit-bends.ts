@@ -2,10 +2,10 @@ import { glyphMetrics, type Point, type Primitive, type TextPrimitive } from "@q
 import { dotsWidthOf } from "../bar/cells.ts";
 import { line, point, text, textWidth } from "../draw.ts";
 import { cellStemX } from "../heads.ts";
-import type { NoteAnchor, NoteAnchorLookup } from "../links/note-anchors.ts";
+import type { NoteAnchorLookup } from "../links/note-anchors.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { CellSite, CellSiteLookup } from "../places.ts";
-import { drawsNoteheads, gapsBehind, type LineGap, stepsY, stringY } from "../staves.ts";
+import { drawsNoteheads, gapsBehind, type LineGap, stepsY } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BendEntry, BendGraph, BendGroupLayout } from "../types/bends.ts";
 import { type Box, type Curve, cutCurve } from "./cutting.ts";
@@ -17,7 +17,13 @@ import {
   smallAccidentalWidth,
   smallHead,
 } from "./helper-heads.ts";
-import { groupBends, headBendGroupLayout, LABEL_LINE, tabBendGroupLayout } from "./measure-bends.ts";
+import {
+  groupBends,
+  headBendGroupLayout,
+  highestHeadTop,
+  LABEL_LINE,
+  tabBendGroupLayout,
+} from "./measure-bends.ts";
 import { bendValueText } from "./shapes.ts";
 
 /** The bends of a staff bar with their arrows, values and small heads, and the holes for these values in its lines. */
@@ -33,12 +39,14 @@ export function emitBends(context: BendEmitContext): {
     const note = context.anchorOf(voiceIndex, beatIndex, string, graceIndex);
     return note && (note.y - note.halfHeight - staff.top) / px;
   };
+  const highestOf = ({ voiceIndex, beatIndex, graceIndex }: BendGraph) =>
+    highestHeadTop(context.siteOf(voiceIndex, beatIndex, graceIndex)?.cell.heads ?? []);
   const primitives: Primitive[] = [];
   const labels: BendLabel[] = [];
   for (const group of groupBends(bends)) {
     const layout = isTab
       ? tabBendGroupLayout(group, staff.lineCount, metrics)
-      : headBendGroupLayout(group, topOf, metrics);
+      : headBendGroupLayout(group, topOf, highestOf(group.leader), metrics);
     const leader = placeBend(group.leader, layout, context, undefined);
     if (!leader) continue;
     const segments = segmentsOf(leader);
@@ -108,14 +116,17 @@ function placeBend(
   const path = layout.paths.get(graph)!;
   const site = context.siteOf(voiceIndex, beatIndex, graceIndex);
   if (!site) return undefined;
-  const note =
-    context.anchorOf(voiceIndex, beatIndex, string, graceIndex) ??
-    (isTab ? hiddenTabNote(graph, site, context) : undefined);
+  const note = context.anchorOf(voiceIndex, beatIndex, string, graceIndex);
   if (!note) return undefined;
   const columnEnd = site.placed.x + site.placed.width;
   const dots = site.cell.dots > 0 ? dotsWidthOf(site.cell, metrics) + SMALL_HEAD_GAP : 0;
   const isUnbent = points[0]!.value === 0;
-  const startX = isUnbent ? note.x + note.halfWidth + dots * px : note.x;
+  // Straight up from a bent fret, an arrow would strike out the frets above it.
+  const isUnderFrets = site.placed.column.cells.some(({ frets }) =>
+    frets.some((fret) => fret.string < string),
+  );
+  const bentX = isUnderFrets ? note.end + metrics.onNoteGap * px : note.x;
+  const startX = isUnbent ? note.end + dots * px : bentX;
   const xAt =
     leader?.xAt ??
     (isTab
@@ -130,26 +141,6 @@ function placeBend(
   const isFree = isTab || isUnbent || graceIndex !== undefined || site.cell.stemDirection === "down";
   const leaveX = isFree ? startX : cellStemX(site.cell, site.x, staff.kind, px) + metrics.onNoteGap * px;
   return { graph, points: placed, riseFrom, leaveX, site, xAt };
-}
-
-/** A tied note whose fret is not shown is bent from its place on the string. */
-function hiddenTabNote(
-  { graceIndex, string }: BendGraph,
-  { x, cell }: CellSite,
-  { staff, pxPerSpace }: BendEmitContext,
-): NoteAnchor | undefined {
-  if (graceIndex !== undefined) return undefined;
-  const middle = x + (cell.fretAxisWidth * pxPerSpace) / 2;
-  const y = stringY(staff, string);
-  return {
-    x: middle,
-    y,
-    halfWidth: 0,
-    halfHeight: 0,
-    stemDirection: "down",
-    preNotesX: undefined,
-    fingers: [],
-  };
 }
 
 /** On tablature, the points of a bend lie between its fret number and the end of the column. */

@@ -127,7 +127,8 @@ export function headBendTops(
   const tops = new Map<string, number>();
   for (const group of groupBends(bendsOf(entries).filter((bend) => topOf(bend) !== undefined))) {
     const key = keyOf(group.leader);
-    const top = groupTop(headBendGroupLayout(group, topOf, metrics), metrics);
+    const highest = highestHeadTop(beats.get(key)!.heads);
+    const top = groupTop(headBendGroupLayout(group, topOf, highest, metrics), metrics);
     tops.set(key, Math.min(top, tops.get(key) ?? top));
   }
   return tops;
@@ -239,14 +240,21 @@ export const tabBendGroupLayout = (
   metrics: EngraveMetrics,
 ): BendGroupLayout => bendGroupLayout(group, (bend) => tabBendFrame(bend, lineCount, metrics), metrics);
 
-/** The same on a staff with noteheads. `topOf` gives the top of a bent head, in staff spaces below the top line. */
+/** The top of a chord's highest head, in staff spaces below the top line. */
+export const highestHeadTop = (heads: StaffBeat["heads"]): number =>
+  Math.min(...heads.map(({ glyph, steps }) => steps / 2 + glyphMetrics(glyph).bbox.y0));
+
+/**
+ * The same on a staff with noteheads. `topOf` gives the top of a bent head and `highest` that of all heads struck with
+ * it, in staff spaces below the top line.
+ */
 export function headBendGroupLayout(
   group: BendGroup,
   topOf: (bend: BendGraph) => number | undefined,
+  highest: number,
   metrics: EngraveMetrics,
 ): BendGroupLayout {
   const tops = new Map(group.members.map((bend) => [bend, topOf(bend) ?? 0]));
-  const highest = Math.min(...tops.values());
   return bendGroupLayout(group, (bend) => headBendFrame(tops.get(bend)!, highest), metrics);
 }
 

@@ -97,7 +97,7 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
   if (!reference || (link.from && !from) || (link.to && !to)) return undefined;
   const stub = metrics.connectionStubLength * px + reference.halfWidth;
   const start = from
-    ? point(from.x + from.halfWidth, from.y)
+    ? point(link.kind === "slide" ? from.end : from.x + from.halfWidth, from.y)
     : point(Math.max(systemLeft, reference.x - stub), reference.y);
   const openEnd = link.kind === "slide" ? Math.min(notesRight, reference.x + stub) : notesRight;
   const end = to ? point(to.x - to.halfWidth, to.y) : point(openEnd, reference.y);
@@ -245,9 +245,7 @@ function emitSlideMark(
   const rise = metrics.slideRise * px * (shape.rises ? 1 : -1);
   const gap = metrics.onNoteGap * px;
   const x =
-    shape.side === "after"
-      ? note.x + note.halfWidth + gap
-      : (note.preNotesX ?? note.x - note.halfWidth) - gap - width;
+    shape.side === "after" ? note.end + gap : (note.preNotesX ?? note.x - note.halfWidth) - gap - width;
   if (shape.isWavy) return emitWave(x, note.y, width, 3 * rise, px);
   return [line(x, note.y + rise, x + width, note.y - rise, metrics.spannerLineThickness * px)];
 }

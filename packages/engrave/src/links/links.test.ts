@@ -187,6 +187,24 @@ test("the label of a steep slur stands higher, clear of its upper end", () => {
   expect(distance("24+hammerPullToNext h@1:12")).toBeGreaterThan(distance("13+hammerPullToNext h@1:12"));
 });
 
+test.each([
+  ["a hammer-on", "h@2:7~ ~q+hammerPullToNext q@2:9", 1],
+  ["a slide", "h@2:7~ ~q+slide=legato q@2:9", 1],
+  ["a fall", "h@2:7~ ~h+slide=outDown", 0],
+])("%s from a tied note is drawn from where its hidden number stands", (_, text, curves) => {
+  const primitives = drawn(withFields(song(text), { "tracks[0].showStandardNotation": false }));
+  const numbers = primitives.flatMap((item) => (item.kind === "text" && item.text === "7" ? [item.x] : []));
+  const stems = primitives.flatMap((item) => (item.kind === "line" && item.x === item.x2 ? [item.x] : []));
+  const tied = stems.filter((x) => x > numbers[0]! + 1).sort((a, b) => a - b)[0]!;
+  const starts = primitives.flatMap((item) => {
+    if (item.kind === "curve") return [item.start.x];
+    return item.kind === "line" && item.y !== item.y2 && item.x !== item.x2 ? [item.x] : [];
+  });
+  expect(primitives.filter((item) => item.kind === "curve")).toHaveLength(curves);
+  expect(Math.min(...starts)).toBeGreaterThan(tied - 0.5);
+  expect(Math.min(...starts)).toBeLessThan(tied + 0.5);
+});
+
 test("drums are tied drum by drum", () => {
   const curves = drawn(song("drums: h@1,2~ ~h | w@1")).filter((item) => item.kind === "curve");
   expect(curves).toHaveLength(2);

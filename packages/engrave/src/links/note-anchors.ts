@@ -1,7 +1,7 @@
 import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { fingeringInk } from "../bar/cells.ts";
-import { fretMainWidth, fretOffset } from "../bar/frets.ts";
+import { fretMainWidth, fretRunWidth } from "../bar/frets.ts";
 import { glyphHeight, type Ink } from "../draw.ts";
 import { bodyX, headCenterX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -9,12 +9,17 @@ import { drawsNoteheads, stepsY, stringY } from "../staves.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
 import type { ColumnCell } from "../types/measured.ts";
 
-/** A drawn notehead or fret, where arcs, slides and bends may begin or end. Pixels. */
+/**
+ * A notehead or fret, where arcs, slides and bends may begin or end. A tied note whose fret is not shown has its place
+ * on the string. Pixels.
+ */
 export interface NoteAnchor {
   /** Its centre. */
   readonly x: number;
   readonly y: number;
   readonly halfWidth: number;
+  /** Its right end, or that of the fret which sounds, where one stands behind it. */
+  readonly end: number;
   readonly halfHeight: number;
   readonly stemDirection: StemDirection;
   /** Where the beat's accidentals begin, when it has any. */
@@ -68,10 +73,13 @@ function headAnchor(
 ): NoteAnchor | undefined {
   const head = cell.heads.find((candidate) => candidate.string === string);
   if (!head) return undefined;
+  const middle = headCenterX(cell, head, x, cell.stemDirection, size);
+  const halfWidth = (glyphAdvance(head.glyph) * size) / 2;
   return {
-    x: headCenterX(cell, head, x, cell.stemDirection, size),
+    x: middle,
     y: stepsY(staff, head.steps),
-    halfWidth: (glyphAdvance(head.glyph) * size) / 2,
+    halfWidth,
+    end: middle + halfWidth,
     halfHeight: (glyphHeight(head.glyph) * size) / 2,
     stemDirection: cell.stemDirection,
     preNotesX: cell.prefixWidth + cell.accidentalWidth > 0 ? x : undefined,
@@ -88,12 +96,14 @@ function fretAnchor(
   size: number,
 ): NoteAnchor | undefined {
   const fret = cell.frets.find((candidate) => candidate.string === string);
-  if (!fret) return undefined;
-  const halfWidth = (fretMainWidth(fret, metrics) * size) / 2;
+  if (!fret && (cell.isGrace || cell.isRest)) return undefined;
+  const halfWidth = fret ? (fretMainWidth(fret, metrics) * size) / 2 : 0;
+  const middle = x + (cell.fretAxisWidth * size) / 2;
   return {
-    x: x + fretOffset(fret, cell.fretAxisWidth, metrics) * size + halfWidth,
+    x: middle,
     y: stringY(staff, string),
     halfWidth,
+    end: fret ? middle - halfWidth + fretRunWidth(fret, metrics) * size : middle,
     halfHeight: (metrics.tabTextSize * size) / 2,
     stemDirection: cell.stemDirection,
     preNotesX: undefined,
