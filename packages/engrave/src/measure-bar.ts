@@ -26,7 +26,13 @@ import { buildPercussionBeats, buildSlashBeats, slashNoteSteps, slashRhythm } fr
 import { buildStaffBeats } from "./pitch/staff-beats.ts";
 import { beatsFlaggedBeside, buildBeamGroups, timeSignatureTicks } from "./rhythm/beams.ts";
 import { isEmptyBar, isSilentBar, uselessRestVoices } from "./rhythm/rests.ts";
-import { beamsOverRests, buildStemPlan, groupStemAuto, resolveStemDirection } from "./rhythm/stems.ts";
+import {
+  beamsOverRests,
+  buildStemPlan,
+  groupStemAuto,
+  headsUnderBeams,
+  resolveStemDirection,
+} from "./rhythm/stems.ts";
 import { buildTupletGroups } from "./rhythm/tuplets.ts";
 import { drawsNoteheads, drawsOnStaves, staffGeometryOf } from "./staves.ts";
 import type { StaffBarContext } from "./types/context.ts";
@@ -158,7 +164,12 @@ function measureNotes(bar: BarModel, context: StaffBarContext, isCovered: boolea
     bar,
     beams,
   );
-  const stemPlan = hasNoteheads ? buildStemPlan(beams, staffBeats, lineCount, metrics, bendTops) : null;
+  const stemPlan = hasNoteheads
+    ? buildStemPlan(beams, staffBeats, lineCount, metrics, {
+        bendTops,
+        passedHeads: headsUnderBeams(bar, beams, staffBeats),
+      })
+    : null;
   return { staffBeats, beams, tuplets, bends, bendTops, stemPlan };
 }
 

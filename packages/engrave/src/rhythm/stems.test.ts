@@ -3,6 +3,7 @@ import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { emptyStaffBeat } from "../pitch/staff-beats.ts";
+import { measuredBars } from "../testing.ts";
 import type { BeamGroup, StaffBeat, StemSource } from "../types/measured.ts";
 import { buildStemPlan, groupStemAuto, resolveStemDirection } from "./stems.ts";
 
@@ -77,4 +78,18 @@ test("a beam's tip is its outermost stem, its extent has room for the slope", ()
   expect(plan.candidates).toEqual([[3.5, 5, 4]]);
   expect(plan.tips).toEqual([5]);
   expect(plan.extents).toEqual([5.5]);
+});
+
+test.each([
+  ["a whole note", "piano: e@C4 e e e e e e e / w@B4"],
+  ["a held drum, with the stems turned down", "drums: e@24+beamDirection=down e@24 h. / h@1 h@1"],
+])("a beam passes beyond the notes of another voice: %s", (_, notation) => {
+  const { beams, stemPlan, staffBeats } = measuredBars(
+    song(notation),
+    notation.startsWith("drums") ? "percussion" : "standard",
+  )[0]!;
+  const { direction } = beams[0]!;
+  const [other] = staffBeats.filter(({ voiceIndex }) => voiceIndex === 1);
+  const outwards = direction === "up" ? -1 : 1;
+  expect(outwards * (stemPlan!.tips[0]! - other!.heads[0]!.steps / 2)).toBeGreaterThanOrEqual(1.2);
 });

@@ -2,6 +2,7 @@ import {
   automaticStem,
   type BarModel,
   type BeatModel,
+  beatStarts,
   type StemDirection,
   type StepRange,
 } from "@quavrelle/model";
@@ -18,15 +19,15 @@ import {
 } from "../types/measured.ts";
 
 /**
- * Where the stems of every beam group begin and end. Every stem reaches the middle line at least, and beams stand
- * above the bends of their notes, whose tops are given by `staffBeatKey`.
+ * Where the stems of every beam group begin and end. Every stem reaches the middle line at least, and beams keep off
+ * the bends of their notes and off the notes of other voices.
  */
 export function buildStemPlan(
   groups: readonly BeamGroup[],
   staffBeats: readonly StaffBeat[],
   lineCount: number,
   metrics: EngraveMetrics,
-  bendTops: ReadonlyMap<string, number> = NO_BENDS,
+  { bendTops, passedHeads }: BeamObstacles = NO_OBSTACLES,
 ): StemPlan {
   const middle = Math.max(0, lineCount - 1) / 2;
   const headsOf = new Map<string, StaffBeat["heads"]>();
@@ -38,12 +39,12 @@ export function buildStemPlan(
   const candidates: (number | undefined)[][] = [];
   const feet = new Map<string, number>();
 
-  for (const group of groups) {
+  for (const [index, group] of groups.entries()) {
     const outwards = group.direction === "up" ? -1 : 1;
     const furthest = group.direction === "up" ? Math.min : Math.max;
     const length = stemLengthOf(group, metrics);
     const beams = beamsThickness(group, metrics);
-    const own = group.beats.map((beat) => {
+    const free = group.beats.map((beat) => {
       const key = staffBeatKey(beat.voiceIndex, beat.beatIndex);
       const heads = headsOf.get(key);
       if (!heads) return undefined;
@@ -58,12 +59,58 @@ export function buildStemPlan(
         ? tip
         : Math.min(tip, bendTop - metrics.beamSpacing - beams - metrics.beamMaxSlope);
     });
-    const tip = own.reduce<number>((most, candidate) => furthest(most, candidate ?? most), middle);
+    const nearest = free.reduce<number>((most, candidate) => furthest(most, candidate ?? most), middle);
+    const height = beams + slopeAllowance(free, metrics);
+    const shift = outwards * passHeads(outwards * nearest, height, outwards, passedHeads[index] ?? []);
+    const own = free.map((candidate) => (candidate === undefined ? undefined : candidate + shift));
+    const tip = nearest + shift;
     candidates.push(own);
     tips.push(tip);
     extents.push(tip + outwards * slopeAllowance(own, metrics));
   }
   return { tips, extents, candidates, feet };
+}
+
+/** How much further out beams of that height must stand so that they hide none of the heads. */
+function passHeads(tip: number, height: number, outwards: 1 | -1, lines: readonly number[]): number {
+  const half = 0.5 + HEAD_GAP;
+  let end = tip;
+  for (const head of lines.map((line) => outwards * line).sort((a, b) => a - b)) {
+    if (head - half < end && head + half > end - height) end = head + half + height;
+  }
+  return end - tip;
+}
+
+/** Between a beam and the heads that it passes, in staff spaces. */
+const HEAD_GAP = 0.25;
+
+/** What beams must not cover. */
+interface BeamObstacles {
+  /** By `staffBeatKey`, in staff spaces below the top line. */
+  readonly bendTops: ReadonlyMap<string, number>;
+  /** By the index of the group, the lines of `headsUnderBeams`. */
+  readonly passedHeads: readonly (readonly number[])[];
+}
+
+const NO_OBSTACLES: BeamObstacles = { bendTops: new Map(), passedHeads: [] };
+
+/** The lines on which other voices have heads between the first and the last note of each beam. */
+export function headsUnderBeams(
+  { voices }: BarModel,
+  groups: readonly BeamGroup[],
+  staffBeats: readonly StaffBeat[],
+): BeamObstacles["passedHeads"] {
+  if (voices.length < 2) return NO_OBSTACLES.passedHeads;
+  const starts = voices.map(beatStarts);
+  return groups.map(({ voiceIndex, beats }) => {
+    if (beats.length < 2) return [];
+    const [first, last] = [beats[0]!.tick, beats.at(-1)!.tick];
+    return staffBeats.flatMap((beat) => {
+      const tick = starts[beat.voiceIndex]![beat.beatIndex]!;
+      const isPassed = beat.voiceIndex !== voiceIndex && !beat.isGrace && tick >= first && tick <= last;
+      return isPassed ? beat.heads.map(({ steps }) => steps / 2) : [];
+    });
+  });
 }
 
 function stemLengthOf({ beats }: BeamGroup, metrics: EngraveMetrics): number {
@@ -92,8 +139,6 @@ function beamsThickness({ beats }: BeamGroup, { beamThickness, beamSpacing }: En
   const levels = beats.length > 1 ? Math.max(...beats.map((beat) => beat.beamCount)) : 0;
   return levels === 0 ? 0 : beamThickness + (levels - 1) * (beamThickness + beamSpacing);
 }
-
-const NO_BENDS: ReadonlyMap<string, number> = new Map();
 
 /** Where a stem leaves a head, in staff spaces below its middle: a slash is joined at its upper end. */
 const stemStart = (head: GlyphName): number => (SLASHES.has(head) ? glyphMetrics(head).bbox.y0 : 0);
