@@ -142,7 +142,8 @@ test("a page of A4 has room for two systems of a band with two guitars, bass and
 test.each<[string, { pageHeight: number; scale?: number }, number[], number]>([
   ["less paper is worth a smaller print", { pageHeight: 200 }, [1, 2, 1], 0.95],
   ["but no smaller than it takes", { pageHeight: 426 }, [4], 0.9],
-  ["what would be as empty smaller keeps its size", { pageHeight: 185 }, [1, 1, 1, 1], 1],
+  ["what would be as empty smaller keeps its size", { pageHeight: 355 }, [3, 1], 1],
+  ["a system on each page: fewer pages to turn", { pageHeight: 185 }, [1, 2, 1], 0.85],
   ["what the user made small gets no smaller", { pageHeight: 320, scale: 0.8 }, [3, 1], 0.8],
 ])("%s", (_, paper, counts, size) => {
   const model: SongModel = { ...song("piano: w | w | w | w\npiano: w | w | w | w"), systemBreaks: [1, 2, 3] };
@@ -163,7 +164,7 @@ test("every page has its number, and the first one the other footers", () => {
       { slot: "footer", element: "pageNumber", template: "%PAGE% of %PAGES%", align: "right" },
     ],
   };
-  const options = defaultEngraveOptions({ width: 400, layoutMode: "print", pageHeight: 190 });
+  const options = defaultEngraveOptions({ width: 400, layoutMode: "print", pageHeight: 160 });
   const { pages, systems, documentSize } = engrave(model, options).document;
   const footers = pages.map(({ segments }) => placedPrimitives(segments));
   expect(footers.map((footer) => footer.map((item) => item.kind === "text" && item.text))).toEqual([
@@ -172,10 +173,10 @@ test("every page has its number, and the first one the other footers", () => {
     ["3 of 4"],
     ["4 of 4"],
   ]);
-  for (const footer of footers) expect(footer.at(-1)).toHaveProperty("y", expect.closeTo(190 - 12 - 4.2));
-  expect(documentSize.height).toBe(4 * 190);
+  for (const footer of footers) expect(footer.at(-1)).toHaveProperty("y", expect.closeTo(160 - 12 - 4.2));
+  expect(documentSize.height).toBe(4 * 160);
   for (const [index, page] of pages.entries()) {
-    expect(page).toMatchObject({ y: index * 190, firstSystem: index, systemCount: 1 });
+    expect(page).toMatchObject({ y: index * 160, firstSystem: index, systemCount: 1 });
     expect(systems[index]!.y + systems[index]!.height).toBeLessThan(page.y + page.height);
   }
 });

@@ -27,7 +27,10 @@ import type { EngraveStaff, StaffKind } from "./types/context.ts";
 import type { StaffLane } from "./types/document.ts";
 import { UnsupportedCollector } from "./unsupported.ts";
 
-/** Plans a document. What is printed has the largest size that leaves little of its pages empty. */
+/**
+ * Plans a document. What is printed has the largest size that leaves little of its pages empty or, where each page
+ * holds a single system, that takes the fewest pages: the players turn each of them.
+ */
 export function planDocument(
   song: SongModel,
   options: EngraveOptions,
@@ -41,8 +44,10 @@ export function planDocument(
     .filter((scale) => scale >= LEAST_SCALE || isHeaderAlone(full))
     .map((scale) => planAtScale(song, { ...options, scale }, score, lanes, range));
   const plans = [full, ...smaller];
-  const least = Math.min(...plans.map(paperOf));
-  return plans.find((plan) => paperOf(plan) <= SPARE * least) ?? full;
+  const isSystemAlone = full.plans.length === pageCountOf(full);
+  const costOf = isSystemAlone ? pageCountOf : paperOf;
+  const least = Math.min(...plans.map(costOf));
+  return plans.find((plan) => costOf(plan) <= (isSystemAlone ? 1 : SPARE) * least) ?? full;
 }
 
 /** What holds for a whole document before its systems are laid. */
