@@ -174,12 +174,32 @@ const breaksIn = (pieces: readonly { readonly x: number; readonly width: number 
     return !(width > 0 && Math.abs(x + width - next) < 1e-6);
   });
 
+test("a last line of few bars ends with them, unless it is the only one", () => {
+  const endOf = (lastLine: string, firstLine = "piano: w | w |") => {
+    const model = withFields(song(`${firstLine} ${lastLine}`), { "tracks[0].systemBreaks": [2] });
+    const last = systemsOf(model).at(-1)!.bars.at(-1)!;
+    return last.x + last.width;
+  };
+  const bar = "q q q q";
+  expect(endOf(bar)).toBeLessThan(0.5 * WIDTH);
+  expect(endOf(`${bar} | ${bar}`)).toBeGreaterThan(1.3 * endOf(bar));
+  for (const full of [endOf(Array(6).fill("e e e e e e e e").join(" | ")), endOf(bar, "piano:")]) {
+    expect(full).toBeCloseTo(WIDTH - MARGIN);
+  }
+});
+
 test("in any song the bars of a system touch, and end at the margin with all their notes", () => {
   fc.assert(
     fc.property(anySong, (model) => {
-      const breaks = systemsOf(model).flatMap(({ bars }) => [
-        ...breaksIn(bars, WIDTH - MARGIN),
-        ...bars.flatMap(({ staves, contentX, contentWidth }) =>
+      const lines = systemsOf(model);
+      const endOf = (line: AlignedSystem) => {
+        const last = line.bars.at(-1)!;
+        const isShort = line === lines.at(-1) && line !== lines[0] && last.x + last.width < WIDTH - MARGIN;
+        return isShort ? last.x + last.width : WIDTH - MARGIN;
+      };
+      const breaks = lines.flatMap((line) => [
+        ...breaksIn(line.bars, endOf(line)),
+        ...line.bars.flatMap(({ staves, contentX, contentWidth }) =>
           staves.flatMap(({ columns }) => breaksIn(columns, contentX + contentWidth)),
         ),
       ]);

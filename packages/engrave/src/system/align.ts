@@ -28,7 +28,7 @@ import type { MeasuredBar } from "../types/measured.ts";
 import { bracketWidth } from "./brackets.ts";
 import { centreBarRest, placeOnGrid, placeOnSign } from "./columns.ts";
 import { alignStaves, USUAL_FIT } from "./staves.ts";
-import { type BarShare, barCourtesyWidth, shareWidth, shownBars } from "./widths.ts";
+import { type BarShare, barCourtesyWidth, lastLineWidth, shareWidth, shownBars } from "./widths.ts";
 
 interface SystemAlignment {
   readonly system: AlignedSystem;
@@ -56,7 +56,9 @@ export function alignSystem(
   const bars = shownBars(input, plan);
   const lead = input.stacks[bars[0] ?? plan.firstBar]!.leadWidth;
   const courtesy = barCourtesyWidth(input, bars.at(-1) ?? plan.lastBar);
-  const { shares, unhonoredDisplayScaleBars } = shareWidth(input, bars, available, lead, courtesy);
+  const isLastLine = systemIndex > 0 && plan.lastBar === input.stacks.length - 1;
+  const width = isLastLine ? lastLineWidth(input, bars, available, lead, courtesy) : available;
+  const { shares, unhonoredDisplayScaleBars } = shareWidth(input, bars, width, lead, courtesy);
   const { staves, heightSp } = alignStaves(input, bars, fit);
   const alignedBars =
     staves.length === 0

@@ -167,6 +167,31 @@ function widened(widths: readonly number[], wanted: readonly number[], available
   return widths.map((width, index) => width + Math.min(needs[index]!, most));
 }
 
+/**
+ * The width of a song's last line. Where a few bars would stand far apart, and jump with each one that is added, the
+ * line ends with them.
+ */
+export function lastLineWidth(
+  input: LayoutInput,
+  bars: readonly number[],
+  available: number,
+  lead: number,
+  courtesy: number,
+): number {
+  const wished = bars.reduce((sum, bar, index) => {
+    const body = barBodyWidth(input, bar, bars[index + 1] ?? null);
+    return sum + Math.max(body, input.stacks[bar]!.wishedWidth);
+  }, lead + courtesy);
+  const loose = LOOSEST * wished;
+  return loose < RAGGED * available ? loose : available;
+}
+
+/** How loosely the bars of a short line may stand, by what they wish for. */
+const LOOSEST = 1.3;
+
+/** A line that fills less than this part of the width stays short. */
+const RAGGED = 0.7;
+
 /** Divides a system's width among its bars, in staff spaces. */
 export function shareWidth(
   input: LayoutInput,
