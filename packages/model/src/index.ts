@@ -302,6 +302,7 @@ export {
   MOST_ACCIDENTALS,
   resolveKeySignatures,
   resolveTimeSignatures,
+  resolveTrackKeys,
   timeSignatureAt,
   transposeKey,
 } from "./time/signatures.ts";

@@ -2,11 +2,10 @@ import {
   type BarModel,
   type BeatModel,
   type Clef,
-  DEFAULT_KEY_SIGNATURE,
   type KeySignature,
   type MasterBarModel,
-  resolveKeySignatures,
   resolveTimeSignatures,
+  resolveTrackKeys,
   type SongModel,
   type TrackModel,
 } from "@quavrelle/model";
@@ -25,8 +24,7 @@ export function resolveMultiRest(song: SongModel, staves: readonly EngraveStaff[
   if (!isMultiRestEnabled(song, staves)) return NO_MULTI_REST;
   const tracks = tracksOf(staves);
   const { masterBars } = song;
-  const songKeys = resolveKeySignatures(masterBars);
-  const keys = tracks.map((track) => trackKeys(track, songKeys));
+  const keys = tracks.map((track) => resolveTrackKeys(masterBars, track));
   const tempoChanges = tempoChangesOf(song);
   const metreChanges = metreChangesOf(song);
   const groups: MultiRestGroup[] = [];
@@ -133,15 +131,6 @@ const isPlainRestBar = (bar: BarModel): boolean =>
 
 const isSameKey = (a: KeySignature, b: KeySignature): boolean =>
   a.accidentals === b.accidentals && a.mode === b.mode;
-
-/** The key in force at every bar of a track: its own, or the song's until it sets one. */
-function trackKeys(track: TrackModel, songKeys: readonly KeySignature[]): readonly KeySignature[] {
-  let own: KeySignature | undefined;
-  return track.bars.map((bar, index) => {
-    own = bar.keySignature ?? own;
-    return own ?? songKeys[index] ?? DEFAULT_KEY_SIGNATURE;
-  });
-}
 
 const DEFAULT_CLEF: Clef = "g2";
 

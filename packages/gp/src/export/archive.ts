@@ -18,6 +18,7 @@ import {
 import { decodeBinaryStylesheetEntries, encodeBinaryStylesheetEntries } from "../archive/stylesheet.ts";
 import { type GpifDocument, parseGpif, serializeGpif } from "../gpif/document.ts";
 import { archiveToModel } from "../import/song.ts";
+import { withoutUsual } from "../import/usual.ts";
 import { withChild } from "./fields.ts";
 import { aggregateKey, diffExportLoss, diffValues } from "./loss.ts";
 import { barKey } from "./matching.ts";
@@ -43,15 +44,21 @@ export interface ArchiveExport {
  * gets lost without a word. Fails with a `GpError` for an archive that isn't a .gp file.
  */
 export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExport {
-  const mine = repairSong(song).song;
+  const mine = withoutUsual(repairSong(song).song);
   const document = parseGpif(seed.scoreGpif);
   const before = songIn(seed, document);
   const changes = diffValues(mine, before);
   if (changes.length === 0 && seed.container) {
     return { archive: seed, loss: [], declined: [], accepted: [], replacedEntries: [] };
   }
-  const { archive, replacedEntries } = writeArchive(seed, document, mine, before);
-  const readBack = songIn(archive);
+  let { archive, replacedEntries } = writeArchive(seed, document, mine, before);
+  let readBack = songIn(archive);
+  if (diffValues(mine, readBack).some(({ path }) => DRAWN_BY_SURROUNDINGS.test(path))) {
+    const again = writeArchive(archive, parseGpif(archive.scoreGpif), mine, readBack);
+    archive = again.archive;
+    replacedEntries = [...new Set([...replacedEntries, ...again.replacedEntries])].sort();
+    readBack = songIn(archive);
+  }
   const lost = diffValues(mine, readBack);
   const lostPaths = new Set(lost.map(({ path }) => path));
   const hasLostViews = archive.entries.length < seed.entries.length;
@@ -63,6 +70,12 @@ export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExpor
     replacedEntries,
   };
 }
+
+/**
+ * Files spell every note and give every stem a direction. With another key, clef or voice around them, notes that
+ * nobody touched still say the old ones, which are then read as chosen: only a second writing can tell.
+ */
+const DRAWN_BY_SURROUNDINGS = /\.(accidental|computedBeamDirection)$/;
 
 /**
  * Whether the archive has this song, perhaps in another state, so that what else it holds belongs to the song: at least

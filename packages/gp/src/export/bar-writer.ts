@@ -1,4 +1,5 @@
 import {
+  type Accidental,
   type BarModel,
   type BeatModel,
   type GraceNoteModel,
@@ -60,7 +61,7 @@ export class BarWriter {
     const isShared = this.#draft.isShared(partAt(this.#masterBar, [index]));
     if (isShared && barKey(bar) === barKey(before)) return;
 
-    this.#change([index], (element) => writeFields(BAR_WRITERS, element, bar, before, undefined));
+    this.#change([index], (element) => writeFields(BAR_WRITERS, element, bar, before, this.#context));
     const voiceCount = Math.max(bar.voices.length, before.voices.length);
     for (let voice = 0; voice < voiceCount; voice += 1) {
       this.#writeVoice([index], voice, bar.voices[voice]?.beats ?? [], before.voices[voice]?.beats ?? []);
@@ -222,8 +223,7 @@ export class BarWriter {
     notes.forEach((note, index) => {
       const old = known[sources[index] ?? -1];
       if (isSameValue(note, old) && !rewritesNotes) return;
-      const isSpelled =
-        !("accidental" in note) || note.accidental === (old as NoteModel | undefined)?.accidental;
+      const isSpelled = spellingOf(note) === spellingOf(old);
       this.#change([...beat, index], (element) => {
         const placed =
           isAtPlace[index] && isSpelled ? element : withPlace(element, note, this.#context, taken);
@@ -233,3 +233,7 @@ export class BarWriter {
     });
   }
 }
+
+/** Grace notes have none of their own. */
+const spellingOf = (note: NoteModel | GraceNoteModel | undefined): Accidental | undefined =>
+  note && "accidental" in note ? note.accidental : undefined;

@@ -3,7 +3,7 @@ import type { Row, ScoreDraft } from "./draft.ts";
 import { withFlag, writeFields } from "./fields.ts";
 import type { Instrument } from "./instruments.ts";
 import { align, barKey, type Staves } from "./matching.ts";
-import { PLAIN_BAR, PLAIN_MASTER_BAR } from "./new-rows.ts";
+import { PLAIN_MASTER_BAR, plainBar } from "./new-rows.ts";
 import type { BarMap } from "./writers/automations.ts";
 import { MASTER_BAR_WRITERS, withSignatures } from "./writers/master-bars.ts";
 
@@ -45,9 +45,9 @@ export function placeBars(
     const source = sources[index] ?? -1;
     const row = draft.masterBars[source] ?? draft.add("MasterBars", PLAIN_MASTER_BAR);
     const bars = instruments.flatMap(({ resolved, staves }) =>
-      staves.map((_, staff): Row => {
-        const bar = resolved[staff]?.bars[source]?.element;
-        return bar ? draft.rowOf(bar) : draft.add("Bars", PLAIN_BAR, [null, null, null, null]);
+      staves.map((staff, index): Row => {
+        const bar = resolved[index]?.bars[source]?.element;
+        return bar ? draft.rowOf(bar) : draft.add("Bars", plainBar(staff), [null, null, null, null]);
       }),
     );
     if (!isSameList(bars, row.parts)) draft.setParts(row, bars);

@@ -1,7 +1,7 @@
 import {
   isSameValue,
   type KeySignature,
-  resolveKeySignatures,
+  resolveTrackKeys,
   type SongModel,
   type TrackModel,
   transposeKey,
@@ -32,7 +32,7 @@ export function writeTranspositions(
   );
   const keyTrack = keyTrackOf(song)!;
   const keyIndex = instruments.findIndex(({ staves }) => staves.includes(keyTrack));
-  const keys = trackKeys(song, keyTrack);
+  const keys = resolveTrackKeys(song.masterBars, keyTrack);
   const masterBarsFor = (tracks: readonly XmlElement[]): readonly XmlElement[] => {
     const transposeIndex = trackTransposeIndex(tracks[keyIndex]!);
     return draft.masterBars.map(({ element }, index) => withKey(element, keys[index]!, transposeIndex));
@@ -60,7 +60,9 @@ function keepsKeys(
       const { accidentals, mode } = keyOf(masterBar);
       return { accidentals: transposeKey(accidentals, transposeIndex), mode };
     });
-    return staves.every((staff) => staff.isPercussion || isSameValue(trackKeys(song, staff), keys));
+    return staves.every(
+      (staff) => staff.isPercussion || isSameValue(resolveTrackKeys(song.masterBars, staff), keys),
+    );
   });
 }
 
@@ -90,15 +92,6 @@ function withKey(
 /** The track in whose keys the song speaks: drums have none. */
 export const keyTrackOf = ({ tracks }: SongModel): TrackModel | undefined =>
   tracks.find(({ isPercussion }) => !isPercussion) ?? tracks[0];
-
-/** The key in which a track is written at every bar: the song's until the track has one of its own. */
-export function trackKeys({ masterBars }: SongModel, { bars }: TrackModel): readonly KeySignature[] {
-  let own: KeySignature | undefined;
-  return resolveKeySignatures(masterBars).map((key, barIndex) => {
-    own = bars[barIndex]?.keySignature ?? own;
-    return own ?? key;
-  });
-}
 
 /** The semitones from the written to the sounding notes. */
 function withTransposition(track: XmlElement, semitones = 0): XmlElement {

@@ -14,13 +14,14 @@ import {
   mapRecords,
   type NoteModel,
   resolveTimeSignatures,
+  resolveTrackKeys,
   type SongModel,
   type TrackModel,
   UNITY_VOLUME,
   WarningCollector,
 } from "@quavrelle/model";
 import { plainCurve } from "./curves.ts";
-import { keyTrackOf, trackKeys } from "./keys.ts";
+import { keyTrackOf } from "./keys.ts";
 
 /**
  * What a song has lost once it was exported and read back, for the user: one warning for each kind of loss. Each note,
@@ -155,14 +156,16 @@ function locationForAggregate(aggregate: string, indices: readonly number[]): Be
 export function plainSpoken(song: SongModel): SongModel {
   const times = changesOf(resolveTimeSignatures(song.masterBars), DEFAULT_TIME_SIGNATURE);
   const keyTrack = keyTrackOf(song);
-  const songKeys = keyTrack ? trackKeys(song, keyTrack) : [];
+  const songKeys = keyTrack ? resolveTrackKeys(song.masterBars, keyTrack) : [];
   const keys = changesOf(songKeys, DEFAULT_KEY_SIGNATURE);
   return {
     ...song,
     masterBars: song.masterBars.map((masterBar, index) =>
       compact<MasterBarModel>({ ...masterBar, timeSignature: times[index], keySignature: keys[index] }),
     ),
-    tracks: song.tracks.map((track) => plainTrackOf(track, trackKeys(song, track), songKeys)),
+    tracks: song.tracks.map((track) =>
+      plainTrackOf(track, resolveTrackKeys(song.masterBars, track), songKeys),
+    ),
   };
 }
 

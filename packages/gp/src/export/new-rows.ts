@@ -1,5 +1,6 @@
-import { isBassTrack, type TrackKind, type TrackModel, trackKind } from "@quavrelle/model";
+import { isBassTrack, type TrackKind, type TrackModel, trackKind, usualClef } from "@quavrelle/model";
 import { childText, parseIntSafe } from "../gpif/values.ts";
+import { CLEF_WORDS } from "../tables/words.ts";
 import { childElement, elementOf } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
 import type { Staves } from "./matching.ts";
@@ -24,7 +25,8 @@ export const PLAIN_GRACE_BEAT = elementOf(
 
 export const PLAIN_VOICE = elementOf("<Voice><Beats></Beats></Voice>");
 
-export const PLAIN_BAR = elementOf("<Bar><Clef>G2</Clef><Voices></Voices></Bar>");
+export const plainBar = (staff: TrackModel): XmlElement =>
+  elementOf(`<Bar><Clef>${CLEF_WORDS.write(usualClef(staff))}</Clef><Voices></Voices></Bar>`);
 
 export const PLAIN_MASTER_BAR = elementOf(
   "<MasterBar><Key><AccidentalCount>0</AccidentalCount><Mode>Major</Mode><TransposeAs>Sharps</TransposeAs></Key><Time>4/4</Time><Bars></Bars></MasterBar>",

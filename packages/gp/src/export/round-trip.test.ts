@@ -10,9 +10,10 @@ import {
 import { anySong, at, song, withFields } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { describe, expect, test } from "vitest";
-import type { GpArchive } from "../archive/archive.ts";
+import { type GpArchive, replaceGpArchiveEntries } from "../archive/archive.ts";
 import { parseGpif } from "../gpif/document.ts";
 import { archiveToModel } from "../import/song.ts";
+import { withoutUsual } from "../import/usual.ts";
 import { gpifDefects } from "../testing/defects.ts";
 import { archiveFromModel } from "./archive.ts";
 import { diffValues, plainSpoken } from "./loss.ts";
@@ -285,6 +286,25 @@ test.each<[string, before: Readonly<Record<string, unknown>>, changes: Readonly<
   await exported(withFields(music, before), fields(changes));
 });
 
+test("what nobody touched is spelled by the new key, and its stem drawn for the new clef", async () => {
+  const { archive: written } = await archiveFromModelSeedless(song("piano: q@A#4 | q@A#5 | q@A#5"));
+  const drawn = scoreIn(written).replaceAll(
+    "<TransposedPitchStemOrientation>Undefined<",
+    "<TransposedPitchStemOrientation>Upward<",
+  );
+  const seed = replaceGpArchiveEntries(
+    written,
+    new Map([["Content/score.gpif", new TextEncoder().encode(drawn)]]),
+  );
+  const edited = withFields(songIn(seed), {
+    "masterBars[0].keySignature": { accidentals: -1, mode: "major" },
+    "tracks[0].bars[0].clef": "f4",
+  });
+  const { archive, loss } = archiveFromModel(edited, seed);
+  expect(loss).toEqual([]);
+  expect(songIn(archive)).toEqual(edited);
+});
+
 test("a typed grace note is one beat of the file, not two", async () => {
   const grace = { type: "beforeBeat", duration: "sixteenth", notes: [{ string: 1, fret: 3 }] } as const;
   expect(matches(await exported(music, onBeat({ grace })), /<(GraceNotes)>/g)).toHaveLength(1);
@@ -427,7 +447,7 @@ test("any song goes over the file of any other", { tags: ["long"] }, async () =>
       const { archive: seed } = await archiveFromModelSeedless(other);
       const { archive, declined } = archiveFromModel(mine, seed);
       const readBack = songIn(archive);
-      const lost = diffValues(plainSpoken(mine), plainSpoken(readBack)).map(({ path }) =>
+      const lost = diffValues(plainSpoken(withoutUsual(mine)), plainSpoken(readBack)).map(({ path }) =>
         path.replaceAll(/\[\d+\]/g, "[]"),
       );
       expect(lost.filter((path) => !UNCERTAIN.test(path))).toEqual([]);

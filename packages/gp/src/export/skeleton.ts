@@ -18,7 +18,7 @@ import { serializeElement, setAttribute } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
 import { type ArchiveExport, archiveFromModel } from "./archive.ts";
 import { withText } from "./fields.ts";
-import { PLAIN_BAR, PLAIN_MASTER_BAR, plainTrack } from "./new-rows.ts";
+import { PLAIN_MASTER_BAR, plainBar, plainTrack } from "./new-rows.ts";
 
 /** Writes a song that came from no .gp file into an archive of its own. */
 export const archiveFromModelSeedless = async (song: SongModel): Promise<ArchiveExport> =>
@@ -59,7 +59,9 @@ function skeletonArchive(): GpArchive {
 }
 
 /** One guitar and one empty bar. */
-const scoreText = (): string => `<?xml version="1.0" encoding="utf-8"?>
+function scoreText(): string {
+  const { tracks } = createEmptySong();
+  return `<?xml version="1.0" encoding="utf-8"?>
 <GPIF>
 <GPVersion>7</GPVersion>
 <GPRevision>12020</GPRevision>
@@ -106,13 +108,13 @@ const scoreText = (): string => `<?xml version="1.0" encoding="utf-8"?>
 <AudioTracks>
 </AudioTracks>
 <Tracks>
-${row(plainTrack(createEmptySong().tracks, []))}
+${row(plainTrack(tracks, []))}
 </Tracks>
 <MasterBars>
 ${serializeElement(withText(PLAIN_MASTER_BAR, "Bars", 0))}
 </MasterBars>
 <Bars>
-${row(withText(PLAIN_BAR, "Voices", "-1 -1 -1 -1"))}
+${row(withText(plainBar(tracks[0]!), "Voices", "-1 -1 -1 -1"))}
 </Bars>
 <Voices>
 </Voices>
@@ -124,5 +126,6 @@ ${row(withText(PLAIN_BAR, "Voices", "-1 -1 -1 -1"))}
 </Rhythms>
 </GPIF>
 `;
+}
 
 const row = (element: XmlElement): string => serializeElement(setAttribute(element, "id", "0"));

@@ -1,6 +1,7 @@
 import {
   type BarModel,
   isSameValue,
+  resolveTrackKeys,
   type SongModel,
   type TrackModel,
   WarningCollector,
@@ -8,6 +9,7 @@ import {
 import type { GpifDocument } from "../gpif/document.ts";
 import { type ResolvedStaff, resolveStructure } from "../gpif/structure.ts";
 import { childText, parseIntSafe, propertiesOf } from "../gpif/values.ts";
+import { keyOf } from "../import/keys.ts";
 import { readStaffSettings } from "../import/tracks.ts";
 import { hasChildElement, listedElements } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
@@ -16,7 +18,7 @@ import { type BarPlaces, NEW_BAR, placeBars } from "./bars.ts";
 import { ScoreDraft } from "./draft.ts";
 import { withFlag, writeFields } from "./fields.ts";
 import { type Instrument, placeInstruments, withStaves } from "./instruments.ts";
-import { trackKeys, writeTranspositions } from "./keys.ts";
+import { writeTranspositions } from "./keys.ts";
 import { writeLinks } from "./links.ts";
 import {
   presentEvents,
@@ -127,18 +129,19 @@ function writeMusic(draft: ScoreDraft, instrument: Instrument, context: MusicCon
     const old = before[index];
     const staffContext = staffContextOf(track.element, index, staff, resolved[index]);
     const rewritesNotes = old !== undefined && !isSameValue(stringsOf(staff), stringsOf(old));
-    const keys = trackKeys(song, staff);
+    const keys = resolveTrackKeys(song.masterBars, staff);
     const changedBars = new Map<number, BarModel>();
     staff.bars.forEach((bar, barIndex) => {
       const oldBar = old?.bars[places.sources[barIndex] ?? -1] ?? NEW_BAR;
       if (isSameValue(bar, oldBar) && !rewritesNotes) return;
       changedBars.set(barIndex, oldBar);
-      const key = keys[barIndex]!.accidentals;
-      const writer = new BarWriter(draft, draft.masterBars[barIndex]!, {
+      const masterBar = draft.masterBars[barIndex]!;
+      const writer = new BarWriter(draft, masterBar, {
         ...staffContext,
         canHaveLyrics,
         chords,
-        key,
+        key: keys[barIndex]!.accidentals,
+        concertKey: keyOf(masterBar.element).accidentals,
         rewritesNotes,
       });
       writer.write(firstIndex + index, bar, oldBar);

@@ -46,8 +46,8 @@ test.each<[string, string, object]>([
   ["tremolo picking twice as fast", "<Tremolo>1/4</Tremolo>", { tremoloPicking: "sixteenth" }],
   [
     "the stem that the user chose and the one last drawn",
-    "<TransposedPitchStemOrientation>Upward</TransposedPitchStemOrientation><UserTransposedPitchStemOrientation>Downward</UserTransposedPitchStemOrientation>",
-    { beamDirection: "down", computedBeamDirection: "up" },
+    "<TransposedPitchStemOrientation>Downward</TransposedPitchStemOrientation><UserTransposedPitchStemOrientation>Upward</UserTransposedPitchStemOrientation>",
+    { beamDirection: "up", computedBeamDirection: "down" },
   ],
   ["how it is beamed", xProperties({ 1124204546: 2, 1124204552: 1 }), { beamingMode: "forceSplitToNext" }],
   ["a beat without notes", "<Notes></Notes>", { notes: [], isRest: true }],

@@ -19,7 +19,7 @@ import {
   type VoiceModel,
 } from "@quavrelle/model";
 import type { ResolvedStaff } from "../gpif/structure.ts";
-import { childText, flag, parseIntSafe, unless, unlessEmpty } from "../gpif/values.ts";
+import { childText, flag, parseIntSafe, unlessEmpty } from "../gpif/values.ts";
 import { NOTE_VALUE_NUMBERS, noteValueNumber, X_PROPERTIES } from "../tables/properties.ts";
 import { CLEF_WORDS, NOTE_VALUE_WORDS, OTTAVA_WORDS, SIMILE_MARK_WORDS } from "../tables/words.ts";
 import { addWarning, type ImportWarningCode, type WarnAt, warnAt } from "../warnings.ts";
@@ -74,7 +74,7 @@ export function convertStaffBars(
       displayScale: element
         ? readDisplayScale(element, X_PROPERTIES.barScale, location, context.warnings)
         : undefined,
-      clef: unless("g2", clef),
+      clef,
       clefOttava,
       sustainPedals: unlessEmpty(extras.sustainPedals.get(barIndex)),
       keySignature: key && { ...key },

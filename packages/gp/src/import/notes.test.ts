@@ -66,7 +66,7 @@ test.each<[string, readonly string[] | string, object]>([
     ],
     { accidental: "flat" },
   ],
-  ["the spelling in older files", "<Accidental>Sharp</Accidental>", { accidental: "sharp" }],
+  ["the spelling in older files", "<Accidental>Flat</Accidental>", { accidental: "flat" }],
   [
     "a trill, stored as the pitch that it leads to",
     `<Trill>67</Trill>${xProperties({ 688062467: 60 })}`,

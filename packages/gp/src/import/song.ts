@@ -23,6 +23,7 @@ import { keyChanges, trackTransposeIndex } from "./keys.ts";
 import { convertMasterBars } from "./master-bars.ts";
 import { readMultiBarRest, readScoreMetadata, readStylesheetSettings } from "./settings.ts";
 import { convertTrack } from "./tracks.ts";
+import { withoutUsual } from "./usual.ts";
 
 /** A song from a Guitar Pro file, with all that had to be left out or changed for it. */
 export interface ArchiveImport {
@@ -130,5 +131,5 @@ export function toModel(document: GpifDocument, sideEntries: Partial<SideEntries
     masterBars: masterBars.length > 0 ? masterBars : [createEmptyMasterBar()],
     tracks,
   };
-  return { song, warnings: warnings.toWarnings() };
+  return { song: withoutUsual(song), warnings: warnings.toWarnings() };
 }

@@ -1,4 +1,5 @@
 import type { KeySignature, MasterBarModel, TimeSignature } from "../records/master-bar.ts";
+import type { TrackModel } from "../records/track.ts";
 
 /** In force until a master bar sets another. */
 export const DEFAULT_TIME_SIGNATURE: TimeSignature = Object.freeze({ numerator: 4, denominator: 4 });
@@ -25,6 +26,18 @@ export const resolveKeySignatures = (masterBars: readonly MasterBarModel[]): rea
     masterBars.map((masterBar) => masterBar.keySignature),
     DEFAULT_KEY_SIGNATURE,
   );
+
+/** The key in which a track is written at every bar: the song's until the track has one of its own. */
+export function resolveTrackKeys(
+  masterBars: readonly MasterBarModel[],
+  { bars }: Pick<TrackModel, "bars">,
+): readonly KeySignature[] {
+  let own: KeySignature | undefined;
+  return resolveKeySignatures(masterBars).map((key, barIndex) => {
+    own = bars[barIndex]?.keySignature ?? own;
+    return own ?? key;
+  });
+}
 
 /**
  * The accidentals with which a staff writes a key when its notes sound `index` semitones above where they are written,

@@ -1,4 +1,4 @@
-import type { BarModel, BeatModel } from "@quavrelle/model";
+import { type BarModel, type BeatModel, usualClef } from "@quavrelle/model";
 import { xPropertiesOf } from "../../gpif/values.ts";
 import { noteValueNumber, SLOW_BRUSH, X_PROPERTIES } from "../../tables/properties.ts";
 import {
@@ -31,6 +31,7 @@ import {
   withText,
   withXProperty,
 } from "../fields.ts";
+import type { WrittenStaff } from "./notes.ts";
 
 /** What the song decides about the words that beats may use. */
 interface BeatContext {
@@ -94,8 +95,8 @@ export const RHYTHM_WRITERS: FieldWriters<BeatModel> = {
 };
 
 /** The fields of a bar beside its voices. */
-export const BAR_WRITERS: FieldWriters<BarModel> = {
-  clef: (bar, clef = "g2") => withText(bar, "Clef", CLEF_WORDS.write(clef)),
+export const BAR_WRITERS: FieldWriters<BarModel, Pick<WrittenStaff, "track">> = {
+  clef: (bar, clef, _, { track }) => withText(bar, "Clef", CLEF_WORDS.write(clef ?? usualClef(track))),
   clefOttava: (bar, ottava) => withText(bar, "Ottavia", ottava ? OTTAVA_WORDS.write(ottava) : null),
   simileMark: (bar, mark) => withText(bar, "SimileMark", mark ? SIMILE_MARK_WORDS.write(mark) : null),
   displayScale: writeScale,

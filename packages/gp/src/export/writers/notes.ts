@@ -3,6 +3,7 @@ import {
   type Bend,
   type GraceNoteModel,
   type Harmonic,
+  harmonicPosition,
   isPercussionNote,
   isStringNote,
   midiNumberOf,
@@ -83,8 +84,10 @@ export interface WrittenStaff {
   readonly kitLength: number;
   /** Semitones from the sounding to the written notes. */
   readonly writtenOffset: number;
-  /** Sharps of the key, or flats when negative. */
+  /** Sharps of the key in which the staff is written, or flats when negative. */
   readonly key: number;
+  /** The same of the key that sounds. */
+  readonly concertKey: number;
   /** The staff lets all notes ring, and says so at each of them. */
   readonly ringsByNote: boolean;
 }
@@ -107,7 +110,8 @@ export function withPlace(
 ): XmlElement {
   const placed = withPosition(element, note, staff, taken);
   const trilled = "trill" in note ? writeTrill(placed, note.trill, note, staff) : placed;
-  return withFlag(trilled, "LetRing", ("isLetRing" in note && note.isLetRing === true) || staff.ringsByNote);
+  const touched = "harmonic" in note ? writeHarmonic(trilled, note.harmonic, note) : trilled;
+  return withFlag(touched, "LetRing", ("isLetRing" in note && note.isLetRing === true) || staff.ringsByNote);
 }
 
 function withPosition(
@@ -155,12 +159,18 @@ export const stringIn = (note: XmlElement): number =>
 
 function withSound(element: XmlElement, midi: number, note: AnyNote, staff: WrittenStaff): XmlElement {
   const accidental = "accidental" in note ? note.accidental : undefined;
-  const how = { key: staff.key, accidental };
+  const isAtPitch = staff.writtenOffset % 12 === 0;
   return withPitch(
-    withPropertyText(withPitch(element, "ConcertPitch", midi, how), "Midi", "Number", midi),
+    withPropertyText(
+      withPitch(element, "ConcertPitch", midi, staff.concertKey, isAtPitch ? accidental : undefined),
+      "Midi",
+      "Number",
+      midi,
+    ),
     "TransposedPitch",
     midi + staff.writtenOffset,
-    how,
+    staff.key,
+    accidental,
   );
 }
 
@@ -197,38 +207,32 @@ function withDrum(
     string,
     id,
   );
-  const how = { key: 0, accidental: undefined };
   return withPitch(
-    withPropertyText(withPitch(placed, "ConcertPitch", DRUM_PITCH, how), "Midi", "Number", id),
+    withPropertyText(withPitch(placed, "ConcertPitch", DRUM_PITCH, 0), "Midi", "Number", id),
     "TransposedPitch",
     DRUM_PITCH,
-    how,
+    0,
   );
 }
 
-/** How a pitch is to be written. */
-interface PitchSpelling {
-  /** Sharps of the key, or flats when negative. */
-  readonly key: number;
-  /** Holds where the pitch has it; otherwise the key decides. */
-  readonly accidental: Accidental | undefined;
-}
-
-/** Sets a pitch property, unless it says so already. Its octaves are counted so that 60 is the C of octave 5. */
-function withPitch(note: XmlElement, property: string, midi: number, how: PitchSpelling): XmlElement {
+/**
+ * Sets a pitch property, unless it says so already: spelled as the accidental asks, where the pitch has it, or else by
+ * the key. Its octaves are counted so that 60 is the C of octave 5.
+ */
+function withPitch(
+  note: XmlElement,
+  property: string,
+  midi: number,
+  key: number,
+  asked?: Accidental,
+): XmlElement {
+  const { accidentalOffset, degree, octave } = resolveSpelling(key, midi, asked);
+  const accidental = ACCIDENTAL_TEXTS[accidentalOffset + 2]!;
   const present = pitchOf(note, property);
-  if (
-    present?.midi === midi &&
-    (!how.accidental || present.accidental === ACCIDENTAL_WORDS.write(how.accidental))
-  )
-    return note;
-  const { accidentalOffset, degree, octave } = resolveSpelling(how.key, midi, how.accidental);
+  if (present?.midi === midi && present.accidental === accidental) return note;
   const pitch = newElement("Pitch", [
     newElement("Step", textNodes(STEPS[degree]!, false)),
-    {
-      ...newElement("Accidental", textNodes(ACCIDENTAL_TEXTS[accidentalOffset + 2]!, false)),
-      selfClosing: false,
-    },
+    { ...newElement("Accidental", textNodes(accidental, false)), selfClosing: false },
     newElement("Octave", textNodes(String(octave + 1), false)),
   ]);
   return withProperty(note, property, (element) => withChild(element, "Pitch", pitch));
@@ -302,7 +306,8 @@ function writeAccent(note: XmlElement, _: unknown, { accent, isStaccato }: NoteM
   return withText(note, "Accent", flags || null);
 }
 
-function writeHarmonic(note: XmlElement, harmonic: Harmonic | undefined): XmlElement {
+/** Where it is touched is always written: without it, other programs play the plain fret. */
+function writeHarmonic(note: XmlElement, harmonic: Harmonic | undefined, record: NoteModel): XmlElement {
   const word = harmonic && HARMONIC_WORDS.write(harmonic.type);
   const type = word ? word.charAt(0).toUpperCase() + word.slice(1) : null;
   return withPropertyText(
@@ -310,7 +315,7 @@ function writeHarmonic(note: XmlElement, harmonic: Harmonic | undefined): XmlEle
       withPropertyFlag(note, "Harmonic", harmonic !== undefined),
       "HarmonicFret",
       "HFret",
-      harmonic?.artificialKey?.toFixed(6) ?? null,
+      harmonicPosition(record)?.toFixed(6) ?? null,
     ),
     "HarmonicType",
     "HType",
