@@ -1,8 +1,8 @@
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { packExtension } from "./extension.mjs";
 import { buildKernel } from "./kernel.mjs";
-import { root, runTool, saying } from "./run.mjs";
+import { alone, root, runTool, saying } from "./run.mjs";
 import { ensurePackages } from "./setup.mjs";
 
 const configs = ["vite.pages.config.ts", "vite.frame.config.ts", "vite.main.config.ts"];
@@ -31,11 +31,15 @@ const stamp = () => {
 };
 
 /** Builds the pages and the main process into dist/ when a source has changed; gives whether that went well. */
-export const build = async () => {
+export const build = () => alone(buildHere);
+
+const buildHere = async () => {
   if (!(await buildKernel())) return false;
   packExtension();
   const now = stamp();
   if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === now) return true;
+  // A build that is cut short leaves parts of two versions.
+  rmSync(stampFile, { force: true });
   const codes = await saying(
     "Building…",
     Promise.all(configs.map((config) => runTool("vite", ["build", "-c", config, "--logLevel", "warn"]))),

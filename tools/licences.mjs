@@ -42,13 +42,14 @@ const licenceOf = (folder) => {
   ];
 };
 
-/** Beside its folder of programs, or where Linux systems keep such texts. */
+/** Beside its folder of programs, or where Linux systems keep such texts. The installers of nodejs.org bring none. */
 const nodeLicence = () => {
   const places = [
     join(dirname(process.execPath), "LICENSE"),
     join(dirname(process.execPath), "../LICENSE"),
     "/usr/share/doc/nodejs/copyright",
     "/usr/share/licenses/nodejs/LICENSE",
+    `${root}tools/node-licence.txt`,
   ];
   return textOf(`Node.js ${process.version}`, places.filter(existsSync).slice(0, 1));
 };

@@ -1,24 +1,37 @@
 import { execFile } from "node:child_process";
-import { existsSync, readFileSync, statSync } from "node:fs";
+import { existsSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { delimiter, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { findBrowser } from "../shell/system/find-browser.mjs";
-import { giveUp, root, run, saying } from "./run.mjs";
+import { alone, giveUp, root, run, saying } from "./run.mjs";
 
 const modified = (file) => (existsSync(file) ? statSync(file).mtimeMs : 0);
 
-/** Installs the npm packages when they are missing or older than the lock file. */
+/** Stands there while packages are being installed, and after an install that was cut short. */
+const unfinished = `${root}.cache/installing`;
+
+const hasPackages = () =>
+  !existsSync(unfinished) &&
+  modified(`${root}node_modules/.package-lock.json`) >= modified(`${root}package-lock.json`);
+
+/** Installs the npm packages when they are missing, cut short or older than the lock file. */
 export const ensurePackages = async () => {
-  if (modified(`${root}node_modules/.package-lock.json`) >= modified(`${root}package-lock.json`)) return;
-  const npm = process.env.npm_execpath;
-  const [command, first] = npm ? [process.execPath, [npm]] : ["npm", []];
-  const code = await saying("Installing packages…", run(command, [...first, "install", "--no-progress"]));
-  if (code !== 0) giveUp("The packages could not be installed: see npm's message above.");
+  if (hasPackages()) return;
+  await alone(async () => {
+    if (hasPackages()) return;
+    // npm takes what it had begun for whole.
+    if (existsSync(unfinished)) rmSync(`${root}node_modules`, { recursive: true, force: true });
+    writeFileSync(unfinished, "");
+    const npm = process.env.npm_execpath;
+    const [command, first] = npm ? [process.execPath, [npm]] : ["npm", []];
+    const code = await saying("Installing packages…", run(command, [...first, "install", "--no-progress"]));
+    if (code !== 0) giveUp("The packages could not be installed: see npm's message above.");
+    rmSync(unfinished);
+  });
 };
 
 const onDebianAsRoot = () =>
   process.platform === "linux" && process.getuid?.() === 0 && existsSync("/etc/debian_version");
-
-const installed = (name) => existsSync(`/var/lib/dpkg/info/${name}.list`);
 
 /** Changes the system, so it says so first; gives whether that went well. */
 const installFromDebian = async (names) => {
@@ -57,15 +70,29 @@ export const ensureBrowser = async () => {
   );
 };
 
-const testPackages = readFileSync(new URL("test-packages.txt", import.meta.url), "utf8")
-  .split(/\s+/)
-  .filter(Boolean);
+/** What the tests of the window use beside the browser, by Debian's package: a screen without a monitor, and readers. */
+const testPrograms = {
+  openbox: "openbox",
+  "poppler-utils": "pdfinfo",
+  procps: "ps",
+  unzip: "unzip",
+  xdotool: "xdotool",
+  xvfb: "Xvfb",
+};
 
-/** What the tests use beside the browser: a screen without a monitor, and readers for what we write. */
-export const ensureTestPrograms = async () => {
-  if (process.platform !== "linux") return;
-  const missing = testPackages.filter((name) => !installed(name));
-  if (missing.length === 0) return;
-  if (!onDebianAsRoot()) giveUp(`The tests need these Debian packages: ${missing.join(" ")}`);
-  if (!(await installFromDebian(missing))) giveUp("The programs that the tests use could not be installed.");
+const isOnPath = (name) =>
+  (process.env.PATH ?? "").split(delimiter).some((folder) => existsSync(join(folder, name)));
+
+/**
+ * Gives what keeps the tests of the window from running here, or null. Root on Debian gets the programs that are missing;
+ * anybody else reads how to get them.
+ */
+export const missingForWindowTests = async () => {
+  if (process.platform !== "linux") return "they drive the window by Xvfb and xdotool, which Linux has";
+  const missing = () => Object.keys(testPrograms).filter((name) => !isOnPath(testPrograms[name]));
+  const packages = missing();
+  if (packages.length > 0 && onDebianAsRoot()) await installFromDebian(packages);
+  if (missing().length === 0) return null;
+  const command = `apt-get install ${packages.join(" ")}`;
+  return `${missing().join(", ")} must be installed: on Debian and Ubuntu by "sudo ${command}"`;
 };

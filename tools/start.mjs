@@ -16,5 +16,7 @@ const program = spawn(process.execPath, [`${root}dist/main/main.js`, ...process.
 });
 // Whoever ends this script means the program. Ctrl+C reaches both, so there it only waits.
 process.on("SIGINT", () => {});
-for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => program.kill(signal));
+// So does a closed window of Windows' terminal, where signals would end the program in the middle of a word.
+for (const signal of ["SIGTERM", "SIGHUP"])
+  process.on(signal, () => process.platform === "win32" || program.kill(signal));
 program.once("exit", (code) => process.exit(code ?? 1));

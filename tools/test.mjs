@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { relative } from "node:path";
 import { build } from "./build.mjs";
 import { root, runTool } from "./run.mjs";
-import { ensureBrowser, ensurePackages, ensureTestPrograms } from "./setup.mjs";
+import { ensureBrowser, ensurePackages, missingForWindowTests } from "./setup.mjs";
 
 const totals = { passed: 0, failed: 0, skipped: 0 };
 /** What failed, said once more at the end: a long log is often read, or kept, from there. */
@@ -56,7 +56,7 @@ const readCounts = (report) => {
 };
 
 await ensurePackages();
-await ensureTestPrograms();
+const windowTestsLack = await missingForWindowTests();
 await ensureBrowser();
 mkdirSync(`${root}.cache`, { recursive: true });
 
@@ -67,9 +67,12 @@ await Promise.all([
 ]);
 await tests("unit");
 await tests("page");
-await tests("program");
+if (!windowTestsLack) await tests("program");
+// A run that decides what others get leaves nothing out.
+else if (process.env.CI) await check(`tests of the window: ${windowTestsLack}`, false);
 
 for (const failure of failures) console.log(`FAILED: ${failure}`);
+if (windowTestsLack) console.log(`Left out: the tests of the window, since ${windowTestsLack}.`);
 const skipped = totals.skipped ? `, ${totals.skipped} skipped` : "";
 console.log(`${totals.passed} passed, ${totals.failed} failed${skipped}`);
 process.exit(totals.failed ? 1 : 0);

@@ -1,4 +1,4 @@
-import { crc32, deflateRawSync } from "node:zlib";
+import zlib from "node:zlib";
 
 const u16 = (...values) => Buffer.from(Uint16Array.from(values).buffer);
 const u32 = (...values) => Buffer.from(Uint32Array.from(values).buffer);
@@ -15,10 +15,10 @@ export const zip = (files) => {
   let offset = 0;
   for (const [path, given] of Object.entries(files)) {
     const [name, content] = [Buffer.from(path), Buffer.from(given)];
-    const data = deflateRawSync(content);
+    const data = zlib.deflateRawSync(content);
     const about = Buffer.concat([
       u16(version, 0, deflated, 0, date),
-      u32(crc32(content), data.length, content.length),
+      u32(zlib.crc32(content), data.length, content.length),
       u16(name.length, 0),
     ]);
     const entry = Buffer.concat([u32(0x04034b50), about, name, data]);
