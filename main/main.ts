@@ -27,8 +27,10 @@ startHost(shell, {
   startPageScript: join(here, "start-page.js"),
   release,
 }).catch(async (error) => {
-  console.error("[main] could not start:", error);
+  const reason = error instanceof Error ? error.message : String(error);
   const { startFailed } = await loadLanguage(await systemLocale(shell));
-  await shell.reportFailure(startFailed, error instanceof Error ? error.message : String(error));
+  shell.log.error("[main] could not start:", error);
+  console.error(`${startFailed} ${reason}`);
+  await shell.reportFailure(startFailed, reason);
   process.exit(1);
 });

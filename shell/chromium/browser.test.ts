@@ -4,13 +4,19 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { launchBrowser } from "./browser.ts";
 
-test.each(["/nowhere/chromium", "/bin/false"])("a browser that doesn't start is named: %s", async (named) => {
+test.each([
+  ["a mistyped name", "/nowhere/chromium", ":0", "There is no browser “/nowhere/chromium”"],
+  ["a display that nobody serves", "/bin/false", ":4242", "The display “:4242” can't be reached"],
+  ["a program that ends at once", "/bin/false", "elsewhere:0", "/bin/false did not start"],
+])("the cause of a failed start is named: %s", async (_, named, display, message) => {
   const profile = mkdtempSync(join(tmpdir(), "browser-"));
   vi.stubEnv("QUAVRELLE_BROWSER", named);
+  vi.stubEnv("DISPLAY", display);
+  vi.stubEnv("WAYLAND_DISPLAY", "");
   onTestFinished(() => {
     vi.unstubAllEnvs();
     rmSync(profile, { recursive: true });
   });
-  const launched = launchBrowser({ profile, hidden: true, windowClass: "Test", flags: [], answerers: [] });
-  await expect(launched).rejects.toThrow(`${named} did not start`);
+  const launched = launchBrowser({ profile, hidden: false, windowClass: "Test", flags: [], answerers: [] });
+  await expect(launched).rejects.toThrow(message);
 });

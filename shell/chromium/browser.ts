@@ -106,14 +106,23 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
       detached: process.platform !== "win32",
     },
   );
+  let isThere = true;
   const ended = new Promise<boolean>((resolve) => {
     child.once("exit", (code) => resolve(code === 0));
-    child.once("error", () => resolve(false));
+    child.once("error", () => {
+      isThere = false;
+      resolve(false);
+    });
   });
   const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const { browser: session } = connection;
 
-  const { product } = await session.send("Browser.getVersion").catch(() => {
+  const { product } = await session.send("Browser.getVersion").catch(async () => {
+    await ended;
+    if (!isThere)
+      throw new Error(`There is no browser “${executable}”. QUAVRELLE_BROWSER must name a program.`);
+    const display = !hidden && (await unreachableDisplay());
+    if (display) throw new Error(`The display “${display}” can't be reached.`);
     throw new Error(`${executable} did not start. QUAVRELLE_BROWSER can name another browser.`);
   });
   const version = Number(/\/(\d+)/.exec(product)?.[1]);
@@ -132,6 +141,21 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
     openWindow: (url) => openWindow(profile, executable, [...shared, `--app=${url}`]),
     close: () => close(session, child, ended),
   };
+};
+
+/** The display of this computer on which windows should open, when nothing answers there. */
+const unreachableDisplay = async () => {
+  const { DISPLAY = "", WAYLAND_DISPLAY } = process.env;
+  const [, number] = /^(?:unix)?:(\d+)/.exec(DISPLAY) ?? [];
+  if (process.platform !== "linux" || WAYLAND_DISPLAY || !number) return null;
+  const path = `/tmp/.X11-unix/X${number}`;
+  const answers = (address: string) =>
+    new Promise<boolean>((resolve) => {
+      const socket = createConnection(address, () => resolve(true));
+      socket.once("error", () => resolve(false)).once("connect", () => socket.destroy());
+    });
+  // Some servers listen under a name alone, without a file.
+  return (await answers(path)) || (await answers(`\0${path}`)) ? null : DISPLAY;
 };
 
 /**
