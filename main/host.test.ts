@@ -50,6 +50,15 @@ test("what comes before the page is ready waits, in order", async () => {
   ]);
 });
 
+test("a file that is no song is named, once there is a window to say so", async () => {
+  const { window, notice, shell } = await start({ arguments: ["/notes/b.mid"] });
+  expect(shell.dialogs.message).not.toHaveBeenCalled();
+  notice(window, ipcChannels.appReady);
+  expect(shell.dialogs.message).toHaveBeenCalledWith(
+    expect.objectContaining({ message: "“b.mid” is no song that Quavrelle can open." }),
+  );
+});
+
 test("a second start brings the window forward and opens its files from its own folder", async () => {
   const { window, emit, notice, windows } = await start();
   notice(window, ipcChannels.appReady);

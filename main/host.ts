@@ -1,4 +1,4 @@
-import { resolve } from "node:path";
+import { basename, resolve } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import { isLocale } from "@quavrelle/i18n";
 import type { Shell, ShellApp } from "@quavrelle/shell/api";
@@ -9,7 +9,7 @@ import { createSaveDialog, registerFileChannels } from "./channels/file-channels
 import { configureStagingDir, filesSettled, stagingDirFor } from "./files/atomic-write.ts";
 import { createSeenDocuments } from "./files/documents.ts";
 import { sweepUserDataTempFiles } from "./files/sweep.ts";
-import { chosenLocale, setMainLocale } from "./locale.ts";
+import { chosenLocale, mainTexts, mainTranslator, setMainLocale } from "./locale.ts";
 import { initializeFileLogging } from "./log.ts";
 import { openManualTopic } from "./manual.ts";
 import { installApplicationMenu } from "./menu/menu.ts";
@@ -31,6 +31,7 @@ import {
   createDelivery,
   createDocumentWindow,
   openablePathsFromArgv,
+  strangersFromArgv,
 } from "./window/document-window.ts";
 import { createPageFiles } from "./window/page-files.ts";
 import { prepareStartPage } from "./window/start-page.ts";
@@ -59,6 +60,18 @@ export const startHost = async (
   const delivery = createDelivery();
   const openPaths = (args: readonly string[], workingDirectory: string) => {
     for (const path of openablePathsFromArgv(args)) delivery.requestOpenPath(resolve(workingDirectory, path));
+    for (const path of strangersFromArgv(args))
+      delivery.whenReady(() => {
+        const { noSong, songFiles } = mainTexts();
+        void shell.dialogs.message({
+          type: "info",
+          message: noSong.replace("{name}", () => basename(path)),
+          detail: songFiles,
+          buttons: [mainTranslator().t("common.ok")],
+          defaultButton: 0,
+          closeButton: 0,
+        });
+      });
   };
 
   const isolated = isolatedDataDirectory(app);

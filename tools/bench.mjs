@@ -1,4 +1,5 @@
 import { readdirSync } from "node:fs";
+import { pathToFileURL } from "node:url";
 import { build } from "./build.mjs";
 import { root } from "./run.mjs";
 import { ensureBrowser, ensurePackages } from "./setup.mjs";
@@ -31,7 +32,7 @@ const compiled = async (file) => {
     build: { ssr: `${root}${file}`, outDir, emptyOutDir: true, target: "node20", minify: false },
     ssr: { noExternal: [/^@quavrelle\//] },
   });
-  return import(`${outDir}/${readdirSync(outDir).find((name) => name.endsWith(".js"))}`);
+  return import(pathToFileURL(`${outDir}/${readdirSync(outDir).find((name) => name.endsWith(".js"))}`).href);
 };
 
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];

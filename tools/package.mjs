@@ -20,6 +20,19 @@ exec "$here/node" "$here/app/main/main.js" "$@"
 `;
 const windowsLauncher = `@set UV_THREADPOOL_SIZE=${FILE_THREADS}\r\n@start "" /b "%~dp0node.exe" "%~dp0app\\main\\main.js" %*\r\n`;
 
+/**
+ * A program of Windows as one that has windows. With any other, the system opens a terminal, and whoever closes that ends
+ * the program.
+ */
+const asWindowProgram = (program) => {
+  const header = program.readUInt32LE(0x3c);
+  const subsystem = header + 0x5c;
+  if (program.toString("latin1", header, header + 4) !== "PE\0\0" || program.readUInt16LE(subsystem) !== 3)
+    giveUp("This Node.js is not built as expected. Use one from https://nodejs.org.");
+  program.writeUInt16LE(2, subsystem);
+  return program;
+};
+
 if (process.config.variables.node_shared)
   giveUp("This Node.js needs libraries that the folder would lack. Use one from https://nodejs.org.");
 await ensurePackages();
@@ -33,7 +46,8 @@ for (const part of ["main", "pages", "frame"])
 cpSync(join(root, "resources"), join(target, "resources"), { recursive: true });
 writeFileSync(join(target, "app/package.json"), '{ "type": "module" }\n');
 writeFileSync(join(target, "app/main/release.json"), settings ? readFileSync(settings) : "{}\n");
-cpSync(process.execPath, join(target, isWindows ? "node.exe" : "node"));
+if (isWindows) writeFileSync(join(target, "node.exe"), asWindowProgram(readFileSync(process.execPath)));
+else cpSync(process.execPath, join(target, "node"));
 const launcher = join(target, isWindows ? "Quavrelle.cmd" : "quavrelle");
 writeFileSync(launcher, isWindows ? windowsLauncher : unixLauncher);
 chmodSync(launcher, 0o755);

@@ -72,6 +72,7 @@ export const ensureBrowser = async () => {
 
 /** What the tests of the window use beside the browser, by Debian's package: a screen without a monitor, and readers. */
 const testPrograms = {
+  acl: "setfacl",
   openbox: "openbox",
   "poppler-utils": "pdfinfo",
   procps: "ps",

@@ -20,6 +20,8 @@ export const desktop = {
   lostTitle: "The folder of “{name}” has gone.",
   lostDetail: "It was renamed or deleted, or its drive is not connected. Choose another place for the file.",
   notAFile: "“{name}” is not a file.",
+  noSong: "“{name}” is no song that Quavrelle can open.",
+  songFiles: "It opens .quavrelle, .gp and .gpx files.",
   diskFull: "The disk is full.",
   notAllowed: "The system does not allow this for “{name}”.",
   notFound: "“{name}” cannot be found.",

@@ -19,6 +19,8 @@ export const desktop = {
   lostDetail:
     "フォルダの名前が変わったか、削除されたか、ドライブが接続されていません。別の保存場所を選んでください。",
   notAFile: "「{name}」はファイルではありません。",
+  noSong: "「{name}」は Quavrelle で開ける曲ではありません。",
+  songFiles: "開けるのは .quavrelle、.gp、.gpx ファイルです。",
   diskFull: "ディスクの空きがありません。",
   notAllowed: "「{name}」に対する権限がありません。",
   notFound: "「{name}」が見つかりません。",

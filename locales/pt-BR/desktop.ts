@@ -19,6 +19,8 @@ export const desktop = {
   lostDetail:
     "Ela foi renomeada ou excluída, ou a unidade não está conectada. Escolha outro lugar para o arquivo.",
   notAFile: "“{name}” não é um arquivo.",
+  noSong: "“{name}” não é uma música que o Quavrelle possa abrir.",
+  songFiles: "Ele abre arquivos .quavrelle, .gp e .gpx.",
   diskFull: "O disco está cheio.",
   notAllowed: "O sistema não permite isso para “{name}”.",
   notFound: "Não foi possível encontrar “{name}”.",

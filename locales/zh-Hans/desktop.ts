@@ -18,6 +18,8 @@ export const desktop = {
   lostTitle: "“{name}”所在的文件夹已不存在。",
   lostDetail: "文件夹可能已被重命名或删除,或者磁盘未连接。请为文件选择其他位置。",
   notAFile: "“{name}”不是文件。",
+  noSong: "“{name}”不是 Quavrelle 能打开的乐曲。",
+  songFiles: "可以打开 .quavrelle、.gp 和 .gpx 文件。",
   diskFull: "磁盘已满。",
   notAllowed: "系统不允许对“{name}”执行此操作。",
   notFound: "找不到“{name}”。",

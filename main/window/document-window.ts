@@ -122,7 +122,8 @@ export const createCloseGuard = (app: ShellApp, channels: DocumentChannels, quit
 };
 
 /** Something for the document window that its page may not be ready for yet. */
-type DeliveryItem = { kind: "menu"; id: MenuActionId } | { kind: "openPath"; path: string };
+type DeliveryItem =
+  { kind: "menu"; id: MenuActionId } | { kind: "openPath"; path: string } | { kind: "call"; act: () => void };
 
 export type Delivery = ReturnType<typeof createDelivery>;
 
@@ -166,6 +167,8 @@ export const createDelivery = () => {
     ensureMainWindow,
     requestOpenPath: (path: string) => dispatch({ kind: "openPath", path }),
     dispatchMenuAction: (id: MenuActionId) => dispatch({ kind: "menu", id }),
+    /** Acts as soon as there is a window with its page. */
+    whenReady: (act: () => void) => dispatch({ kind: "call", act }),
     /** True also after the window has closed: its page's last words may still be on their way. */
     isMainWindow: (window: ShellWindow) => everOpened.has(window),
 
@@ -207,16 +210,22 @@ const pickDeliveryWindow = (candidates: ShellWindow[]): ShellWindow | null =>
 
 const deliver = (window: ShellWindow, item: DeliveryItem) => {
   if (window.isDestroyed()) return;
-  if (item.kind === "menu") push(window, ipcChannels.menuAction, item.id);
+  if (item.kind === "call") item.act();
+  else if (item.kind === "menu") push(window, ipcChannels.menuAction, item.id);
   else push(window, ipcChannels.fileOpenPath, item.path);
 };
 
 const extensions = [".quavrelle", ".gp", ".gp3", ".gp4", ".gp5", ".gpx"];
 
-const isOpenableFile = (argument: string) =>
-  !argument.startsWith("-") && extensions.some((extension) => argument.toLowerCase().endsWith(extension));
+const isSong = (path: string) => extensions.some((extension) => path.toLowerCase().endsWith(extension));
+
+const filesIn = (args: readonly string[]) => [
+  ...new Set(args.filter((argument) => !argument.startsWith("-"))),
+];
 
 /** The documents among command-line arguments, in order, each once. */
-export const openablePathsFromArgv = (args: readonly string[]): string[] => [
-  ...new Set(args.filter(isOpenableFile)),
-];
+export const openablePathsFromArgv = (args: readonly string[]): string[] => filesIn(args).filter(isSong);
+
+/** The other files among them. */
+export const strangersFromArgv = (args: readonly string[]): string[] =>
+  filesIn(args).filter((path) => !isSong(path));

@@ -57,12 +57,13 @@ test("what a killed program leaves does not stand in the way", async () => {
   expect(await claim("third")).toBe(false);
 });
 
-test("on a path of many bytes the socket lies in a folder of one's own, or nowhere", async () => {
+test("on a path of many bytes the socket lies in a folder of one's own, whoever has taken its name", async () => {
   vi.stubEnv("TMPDIR", folder);
   folder = join(folder, "гитара".repeat(8));
   expect(await claim("first")).toBe(true);
   expect(await claim("second")).toBe(false);
   const [own] = readdirSync(tmpdir());
   chmodSync(join(tmpdir(), own!), 0o777);
-  await expect(claim("third")).rejects.toThrow("belongs to somebody else");
+  expect(await claim("third")).toBe(true);
+  expect(await claim("fourth")).toBe(false);
 });

@@ -24,16 +24,26 @@ const addressFor = (folder: string) => {
   return Buffer.byteLength(path) <= LONGEST_PATH ? path : join(ownFolder(), `${name}.sock`);
 };
 
-/** A folder for short paths that nobody else can write to, though others may know its name. */
+/**
+ * A folder for short paths that nobody else can write to. Others may know its name and take it before us, so there
+ * are more of them.
+ */
 const ownFolder = () => {
   const { uid } = userInfo();
-  const folder = join(tmpdir(), `quavrelle-${uid}`);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const { mode, uid: owner } = lstatSync(folder);
-  // For a link the type differs too.
-  if (owner !== uid || mode !== (constants.S_IFDIR | 0o700))
-    throw new Error(`${folder} belongs to somebody else.`);
-  return folder;
+  const isOurs = (folder: string) => {
+    try {
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      const { mode, uid: owner } = lstatSync(folder);
+      // For a link the type differs too.
+      return owner === uid && mode === (constants.S_IFDIR | 0o700);
+    } catch {
+      return false;
+    }
+  };
+  const names = Array.from({ length: 100 }, (_, index) => `quavrelle-${uid}${index ? `-${index}` : ""}`);
+  const own = names.map((name) => join(tmpdir(), name)).find(isOurs);
+  if (!own) throw new Error(`All folders for Quavrelle in ${tmpdir()} belong to somebody else.`);
+  return own;
 };
 
 /** What the running program says when it has taken a start over. Until then it may still end. */
