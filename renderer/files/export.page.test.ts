@@ -43,8 +43,11 @@ test("the song that is exported is the one that was open when the user asked", a
 });
 
 test("keys pressed while a .gp file is prepared reach nothing", async () => {
+  let isKeptWhileChoosing = false;
   const saveFile = vi.fn(async () => {
-    expect(isDialogOpen()).toBe(true);
+    // What the export throws, it catches itself: so this is only noted here.
+    await Promise.resolve();
+    isKeptWhileChoosing = isDialogOpen();
     return null;
   });
   vi.stubGlobal("quavrelle", { dialog: { saveFile } });
@@ -52,7 +55,7 @@ test("keys pressed while a .gp file is prepared reach nothing", async () => {
   const exported = exportGp();
   expect(isDialogOpen()).toBe(true);
   await exported;
-  expect(saveFile).toHaveBeenCalled();
+  expect(isKeptWhileChoosing).toBe(true);
   expect(isDialogOpen()).toBe(false);
 });
 
