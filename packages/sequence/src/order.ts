@@ -145,8 +145,10 @@ class RepeatFrame {
   repeats(barIndex: number, count: number, isPlayed: boolean): boolean {
     const { closings, endings } = this.#group;
     const returns = this.#returns[closings.indexOf(barIndex)];
-    if (returns === undefined || returns + 1 >= count) return false;
-    if (this.#endings.length === 0) return true;
+    if (returns === undefined) return false;
+    if (this.#endings.length === 0) return returns + 1 < count;
+    // Every ending has its turn, also where the sign counts fewer.
+    if (returns + 1 >= Math.max(count, endings.length)) return false;
     // That of a bar left out does so too, unless this time's ending is still to come.
     if (!isPlayed && endings[this.#pass]! > barIndex) return false;
     // The last time may have no ending of its own: then only the count tells of it.
