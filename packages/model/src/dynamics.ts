@@ -4,7 +4,7 @@ import type { BarModel, VoiceModel } from "./records/bar.ts";
 import type { Dynamics } from "./records/beat.ts";
 import type { SongModel } from "./records/song.ts";
 import { beatStarts, voiceBeatOffsetTicks } from "./time/durations.ts";
-import { groupMemberIndexes, simileMarkAt } from "./tracks.ts";
+import { simileMarkAt, staffGroups } from "./tracks.ts";
 import { leadingCount, remember } from "./values.ts";
 
 /*
@@ -16,19 +16,14 @@ import { leadingCount, remember } from "./values.ts";
 export function dynamicsAt(song: SongModel, address: BeatAddress): Dynamics {
   const beat = getBeat(song, address);
   if (beat?.dynamics && !beat.isRest) return beat.dynamics;
-  const moment = momentOf(song, address);
-  return levelAt(song, { ...moment, ...leadingVoice(song, address) }) ?? "f";
+  return levelIn(song, leadingVoice(song, address), address) ?? "f";
 }
 
 /** The voice whose levels hold for the beat: mostly its own. */
-export function leadingVoice(song: SongModel, address: BeatAddress): VoiceAddress {
-  const moment = momentOf(song, address);
-  const { trackIndex, barIndex, voiceIndex } = address;
-  const own = { trackIndex, barIndex, voiceIndex };
-  if (levelAt(song, moment)) return own;
-  const onStaff = { ...own, ...firstToPlay(song, [trackIndex]) };
-  if (levelAt(song, { ...moment, ...onStaff })) return onStaff;
-  return { ...own, ...firstToPlay(song, groupMemberIndexes(song, trackIndex)) };
+export function leadingVoice(song: SongModel, address: BeatAddress): VoiceLine {
+  const { onStaff, ofInstrument } = leadersOf(song)[address.trackIndex]!;
+  const hasLevel = (voice: VoiceLine) => levelIn(song, voice, address) !== undefined;
+  return [address, onStaff].find(hasLevel) ?? ofInstrument;
 }
 
 /**
@@ -36,41 +31,50 @@ export function leadingVoice(song: SongModel, address: BeatAddress): VoiceAddres
  * rests and bar lines. Undefined where it need not name any.
  */
 export function dynamicsOfNewNote(song: SongModel, address: BeatAddress): Dynamics | undefined {
-  const moment = momentOf(song, address);
-  const level = levelAt(song, { ...moment, tick: moment.tick - 1 });
+  const level = levelIn(song, address, address, -1);
   return level === "f" ? undefined : level;
 }
 
-/** A tick of a bar, in one of its voices. */
-interface Moment extends VoiceAddress {
-  readonly tick: number;
-}
+/** One voice of a track, from the song's start to its end. */
+type VoiceLine = Pick<VoiceAddress, "trackIndex" | "voiceIndex">;
 
-const momentOf = (song: SongModel, address: BeatAddress): Moment => ({
-  trackIndex: address.trackIndex,
-  barIndex: address.barIndex,
-  voiceIndex: address.voiceIndex,
-  tick: voiceBeatOffsetTicks(voiceAt(song, address)?.beats ?? [], address.beatIndex),
-});
-
-/** The level in force in a voice; undefined as long as it has named none. */
-function levelAt(song: SongModel, { trackIndex, barIndex, voiceIndex, tick }: Moment): Dynamics | undefined {
-  const changes = levelChanges(song.tracks[trackIndex]!.bars)[voiceIndex] ?? [];
+/** The level in force in a voice where a beat starts, or some ticks off; undefined as long as it has named none. */
+function levelIn(
+  song: SongModel,
+  { trackIndex, voiceIndex }: VoiceLine,
+  beat: BeatAddress,
+  offset = 0,
+): Dynamics | undefined {
+  const { barIndex, beatIndex } = beat;
+  const tickOf = () => voiceBeatOffsetTicks(voiceAt(song, beat)?.beats ?? [], beatIndex) + offset;
   const isOver = (change: LevelChange) =>
-    change.barIndex < barIndex || (change.barIndex === barIndex && change.tick <= tick);
+    change.barIndex < barIndex || (change.barIndex === barIndex && change.tick <= tickOf());
+  const changes = levelChanges(song.tracks[trackIndex]!.bars)[voiceIndex] ?? [];
   return changes[leadingCount(changes, isOver) - 1]?.level;
 }
 
-/** The voice that is struck first on these staves, the upper one of several; undefined when none is. */
-function firstToPlay(song: SongModel, trackIndexes: readonly number[]) {
-  const [first] = trackIndexes
-    .flatMap((trackIndex) =>
-      levelChanges(song.tracks[trackIndex]!.bars).flatMap(([start], voiceIndex) =>
-        start ? [{ trackIndex, voiceIndex, start }] : [],
-      ),
-    )
-    .sort(({ start: a }, { start: b }) => a.barIndex - b.barIndex || a.tick - b.tick);
-  return first && { trackIndex: first.trackIndex, voiceIndex: first.voiceIndex };
+interface Leaders {
+  readonly onStaff: VoiceLine;
+  readonly ofInstrument: VoiceLine;
+}
+
+/** Who leads on each track. */
+const leadersOf = remember((song: SongModel): readonly Leaders[] =>
+  staffGroups(song).flatMap((group) => {
+    const ofInstrument = firstToPlay(song, group);
+    return group.map((trackIndex) => ({ onStaff: firstToPlay(song, [trackIndex]), ofInstrument }));
+  }),
+);
+
+/** The voice that is struck first on these staves, the upper one of several. */
+function firstToPlay(song: SongModel, trackIndexes: readonly number[]): VoiceLine {
+  const voices = trackIndexes.flatMap((trackIndex) =>
+    levelChanges(song.tracks[trackIndex]!.bars).flatMap(([start], voiceIndex) =>
+      start ? [{ trackIndex, voiceIndex, start }] : [],
+    ),
+  );
+  const [first] = voices.sort(({ start: a }, { start: b }) => a.barIndex - b.barIndex || a.tick - b.tick);
+  return first ?? { trackIndex: trackIndexes[0]!, voiceIndex: 0 };
 }
 
 /** Where a voice comes to another level; the first entry is where it begins. */

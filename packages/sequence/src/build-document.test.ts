@@ -58,6 +58,13 @@ test.each<[string, string, string, object?, object?]>([
     "64 0-0.03, 64 1-1.08, 64 2-2.5",
   ],
   ["swung eighths", "+tripletFeel=triplet8th e e q", "64 0-0.667, 64 0.667-1, 64 1-2"],
+  [
+    "swung eighths of a pickup, which ends a bar",
+    "+isAnacrusis +tripletFeel=triplet8th e e e | w",
+    "64 0.167-0.5, 64 0.5-1.167, 64 1.167-1.5, 64 1.5-5.5",
+  ],
+  ["ringing on beyond a pickup", "+isAnacrusis q@2:0+isLetRing | w@1:0", "59 0-4, 64 1-5"],
+  ["a bar in free time, and the next one", "+isFreeTime w h | q", "64 0-4, 64 4-6, 64 6-7"],
   ["a tie into a swung beat", "+tripletFeel=triplet8th q~ ~e e", "64 0-1.667, 64 1.667-2"],
   [
     "a grace note before a swung beat",
@@ -91,14 +98,20 @@ test.each<[string, string, string, object?, object?]>([
   [
     "a slow strum",
     "q q@6:3,5:2,1:3",
-    "64 0-1, 43 1-2, 47 1.031-2, 67 1.063-2",
+    "64 0-1, 43 1-2, 47 1.029-2, 67 1.058-2",
     { strum: { direction: "down", speed: "slow" } },
+  ],
+  [
+    "an arpeggio over a chord that is too short for it",
+    "q 3(x@6:3,5:2,1:3)",
+    "64 0-1, 67 1-1.042, 47 1.01-1.042, 43 1.021-1.042",
+    { strum: { direction: "arpeggioUp", speed: "fast" } },
   ],
   ["a rasgueado", "q q@6:3,1:3", "64 0-1, 43 1-1.5, 67 1.125-1.5, 67 1.5-2, 43 1.625-2", { rasgueado: "ii" }],
   [
     "a turn",
     "q q@1:0",
-    "64 0-1, 65 1-1.083, 64 1.083-1.167, 63 1.167-1.25, 64 1.25-2",
+    "64 0-1, 65 1-1.083, 64 1.083-1.167, 62 1.167-1.25, 64 1.25-2",
     {},
     { ornament: "turn" },
   ],
@@ -110,6 +123,13 @@ test.each<[string, string, string, object?, object?]>([
     { trill: { fret: 2, speed: "sixteenth" } },
   ],
   ["a tremolo", "q q@1:0", "64 0-1, 64 1-1.5, 64 1.5-2", { tremoloPicking: "eighth" }],
+  [
+    "one that is no faster on a long note",
+    "q h@1:0",
+    "64 0-1, 64 1-1.5, 64 1.5-2, 64 2-2.5, 64 2.5-3",
+    { tremoloPicking: "eighth" },
+  ],
+  ["one that is slower than its note", "q s@1:0", "64 0-1, 64 1-1.25", { tremoloPicking: "eighth" }],
   [
     "a tremolo goes on through a tie, once",
     "q q@1:0~ ~q+tremoloPicking=eighth",
@@ -125,6 +145,29 @@ test.each<[string, string, string, object?, object?]>([
 ])("%s", (_, text, expected, fields = {}, noteFields = {}) =>
   expect(sounds(changed(slow(text), fields, noteFields))).toBe(expected),
 );
+
+test.each([
+  ["to the next line or space of the key", "piano: q@D4", "63 62 60 62"],
+  ["to the same drum again", "drums: q@7", "42 42 42 42"],
+])("a turn goes %s", (_, text, keys) => {
+  const model = withFields(song(text), {
+    "masterBars[0].keySignature": { accidentals: -3, mode: "major" },
+    "tracks[0].bars[0].voices[0].beats[0].notes[0].ornament": "turn",
+  });
+  const played = sequenceDocument(model).events.flatMap((event) =>
+    event.kind === "noteOn" ? [event.key] : event.kind === "drumHit" ? [event.gmNumber] : [],
+  );
+  expect(played.join(" ")).toBe(keys);
+});
+
+test("a chord is muted, short and loud as a whole", () => {
+  const signs = { isPalmMute: true, accent: "heavy" };
+  const { events } = sequenceDocument(changed(slow("q q@1:0,2:0,3:0"), {}, signs));
+  const chord = events.flatMap((event) => (event.kind === "noteOn" && event.at === 1 ? [event] : []));
+  expect(chord.map(({ velocity, articulation }) => [midiVelocity(velocity), articulation])).toEqual(
+    Array(3).fill([127, { palmMute: true }]),
+  );
+});
 
 test("the music slows down where a ritardando is written, and again when it is repeated", () => {
   const model = withFields(slow("|: q q q q : | w"), {
@@ -164,6 +207,17 @@ test.each([
     [47, 71, 95],
   ],
   ["a little, where none are written", "q+crescendo=decrescendo q+crescendo=decrescendo q", [95, 87, 95]],
+  ["over a rest", "h+dynamics=p+crescendo=crescendo h+dynamics=p+crescendo=crescendo | rw | w", [47, 71, 95]],
+  [
+    "back from where the one before it ended",
+    "q+dynamics=p+crescendo=crescendo q+dynamics=p+crescendo=crescendo q+dynamics=p+crescendo=decrescendo q+dynamics=p+crescendo=decrescendo | w+dynamics=p",
+    [47, 55, 63, 55, 47],
+  ],
+  [
+    "the left hand, too",
+    "piano: h+dynamics=p+crescendo=crescendo h+dynamics=p+crescendo=crescendo | w\nstaff: rq q rq q | w",
+    [47, 59, 71, 83, 95, 95],
+  ],
 ])("a hairpin leads %s", (_, text, velocities) => {
   const { events } = sequenceDocument(song(text));
   const played = events.flatMap((event) => (event.kind === "noteOn" ? [midiVelocity(event.velocity)] : []));
@@ -215,6 +269,16 @@ test("a bend goes its way in small steps, through the notes tied to it", () => {
   const steps = bends(changed(slow("q q~ ~q"), {}, { bend }));
   expect(steps.slice(0, 3)).toEqual(["1: v1 0", "1: v1 0", "1.15: v1 0.0742"]);
   expect(steps.at(-1)).toBe("3: v1 1");
+});
+
+test("every strike of a tremolo follows the bend", () => {
+  const bend = { type: "bend", points: [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 })) };
+  const steps = bends(changed(slow("q h@3:5"), { tremoloPicking: "eighth" }, { bend }));
+  const starts = [1, 1.5, 2, 2.5].map((time, index) =>
+    steps.find((step) => step.startsWith(`${time}: v${index + 1} `)),
+  );
+  expect(starts).toEqual(["1: v1 0", "1.5: v2 0.4492", "2: v3 0.9004", "2.5: v4 1.5"]);
+  expect(steps.at(-1)).toBe("3: v4 2");
 });
 
 /** The furthest that a voice is moved between two times, in semitones. */

@@ -16,14 +16,7 @@ import type {
   SequenceTrack,
 } from "./sequence-document.ts";
 import { type SongPerformance, songPerformance } from "./song-performance.ts";
-import {
-  beatTicks,
-  createTickToSeconds,
-  roundSeconds,
-  TUPLET_GAP,
-  timeSignatureTicks,
-  tripletFeelPlacement,
-} from "./time.ts";
+import { beatTicks, createTickToSeconds, roundSeconds, TUPLET_GAP, tripletFeelPlacement } from "./time.ts";
 import { drumEvents, voiceEvents, whammyEvents } from "./track-events.ts";
 
 /** The song as it is played, in seconds. Throws what `songPerformance` throws. */
@@ -180,7 +173,7 @@ const beatGridOf = (
   instances.flatMap(({ barIndex, startTick }) => {
     const timeSignature = geometry.timeSignatures[barIndex]!;
     const unit = beatUnitTicks(timeSignature);
-    const missing = Math.max(0, timeSignatureTicks(timeSignature) - geometry.durationTicks[barIndex]!);
+    const missing = geometry.missingTicks[barIndex]!;
     const first = Math.ceil((missing - TUPLET_GAP) / unit);
     const count = Math.ceil((missing + geometry.durationTicks[barIndex]!) / unit);
     return Array.from({ length: count - first }, (_, index) => ({
@@ -199,7 +192,7 @@ export function beatUnitTicks({ numerator, denominator }: TimeSignature): number
 /** Says when a beat is first played, in seconds; null when it doesn't exist or is never played. */
 export function createBeatTimes(
   song: SongModel,
-  { instances, tempos, tickShift }: SongPerformance,
+  { geometry, instances, tempos, tickShift }: SongPerformance,
 ): (address: BeatAddress) => { readonly start: number; readonly end: number } | null {
   const toSeconds = createTickToSeconds(tempos, tickShift);
   return (address) => {
@@ -209,7 +202,8 @@ export function createBeatTimes(
     const before = voiceAt(song, address)!.beats.slice(0, address.beatIndex);
     const offset = before.reduce((ticks, earlier) => ticks + beatTicks(earlier), 0);
     const feel = beat.isRest ? undefined : song.masterBars[address.barIndex]?.tripletFeel;
-    const { onsetTick, playTicks } = tripletFeelPlacement(feel, offset, beatTicks(beat));
+    const missing = geometry.missingTicks[address.barIndex]!;
+    const { onsetTick, playTicks } = tripletFeelPlacement(feel, offset, beatTicks(beat), missing);
     const start = instance.startTick + onsetTick;
     return { start: toSeconds(start), end: toSeconds(start + playTicks) };
   };

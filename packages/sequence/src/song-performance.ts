@@ -1,4 +1,5 @@
-import { leadingCount, type SongModel, simileSourceBarIndex, type TimeSignature } from "@quavrelle/model";
+import { leadingCount, type SongModel, simileSourceBarIndex } from "@quavrelle/model";
+import { dynamicLevels } from "./notated/dynamic-levels.ts";
 import { type NotatedBar, type NotatedNote, notatedTrack, type PitchCurve } from "./notated/notated-track.ts";
 import { type BarInstance, expandedBarInstances } from "./order.ts";
 import {
@@ -16,15 +17,10 @@ export interface SongPerformance {
   readonly geometry: BarGeometry;
   readonly instances: readonly BarInstance[];
   readonly tempos: readonly TempoPoint[];
-  readonly meters: readonly Meter[];
   /** How far the first sound lies before tick 0. */
   readonly tickShift: number;
   /** One for each track of the song. */
   readonly tracks: readonly PlayedTrack[];
-}
-
-interface Meter extends TimeSignature {
-  readonly tick: number;
 }
 
 /** What one track sounds in the order in which the song is played. */
@@ -65,8 +61,9 @@ export function songPerformance(song: SongModel): SongPerformance {
   const instances = expandedBarInstances(song, geometry);
   const tempos = notatedTempos(song, geometry);
   const tempoAt = notatedTempoAt(song, tempos);
+  const written = { song, geometry, tempoAt, levelOf: dynamicLevels(song, geometry) };
   const notated = song.tracks.map((track, trackIndex) => {
-    const bars = notatedTrack(song, trackIndex, geometry, tempoAt);
+    const bars = notatedTrack(written, trackIndex);
     return track.bars.map((_, barIndex) => {
       const source = simileSourceBarIndex(track.bars, barIndex);
       return { bar: bars[source]!, startTick: geometry.startTicks[source]! };
@@ -88,7 +85,6 @@ export function songPerformance(song: SongModel): SongPerformance {
     geometry,
     instances,
     tempos: playedTempos(song, geometry, instances, tempos),
-    meters: playedMeters(geometry, instances),
     tickShift: 0 - Math.floor(Math.min(0, ...starts)),
     tracks,
   };
@@ -105,15 +101,6 @@ const playedTempos = (
     const shift = startTick - startTicks[barIndex]!;
     const changes = tempos[barIndex]!.map(({ tick, bpm }) => ({ tick: tick + shift, bpm }));
     return barIndex === 0 ? [{ tick: startTick, bpm: song.tempoBpm }, ...changes] : changes;
-  });
-
-/** The time signatures, where they differ from that of the bar played before. */
-const playedMeters = ({ timeSignatures }: BarGeometry, instances: readonly BarInstance[]): readonly Meter[] =>
-  instances.flatMap(({ barIndex, startTick }, index) => {
-    const { numerator, denominator } = timeSignatures[barIndex]!;
-    const before = timeSignatures[instances[index - 1]?.barIndex ?? -1];
-    const isSame = before?.numerator === numerator && before.denominator === denominator;
-    return isSame ? [] : [{ tick: startTick, numerator, denominator }];
   });
 
 /** More is no music: a small file of nested repeats could otherwise fill the memory. */

@@ -3,6 +3,7 @@ import {
   barCapacityTicks,
   beatDurationTicks,
   type GraceModel,
+  isExemptBar,
   leadingCount,
   type NoteValue,
   resolveTimeSignatures,
@@ -17,12 +18,14 @@ import {
 export interface BarGeometry {
   readonly startTicks: readonly number[];
   readonly durationTicks: readonly number[];
+  /** What a pickup lacks of a whole bar: its beats are the last ones of it. */
+  readonly missingTicks: readonly number[];
   readonly timeSignatures: readonly TimeSignature[];
 }
 
 /**
- * Bars last as long as their time signature, pickups as long as their longest voice. Beats that overfill a bar
- * reach into the next one. Throws when a track has more or fewer bars than the song.
+ * Bars last as long as their time signature, pickups and those in free time as long as their longest voice. Beats that
+ * overfill any other bar reach into the next one. Throws when a track has more or fewer bars than the song.
  */
 export function songBarGeometry(song: SongModel): BarGeometry {
   const { masterBars, tracks } = song;
@@ -33,15 +36,20 @@ export function songBarGeometry(song: SongModel): BarGeometry {
   const timeSignatures = resolveTimeSignatures(masterBars);
   const durationTicks = timeSignatures.map((timeSignature, barIndex) => {
     const ticks = timeSignatureTicks(timeSignature);
-    return masterBars[barIndex]?.isAnacrusis ? anacrusisContentTicks(song, barIndex, ticks) : ticks;
+    return isExemptBar(masterBars[barIndex]) ? anacrusisContentTicks(song, barIndex, ticks) : ticks;
   });
+  const missingTicks = timeSignatures.map((timeSignature, barIndex) =>
+    masterBars[barIndex]?.isAnacrusis
+      ? Math.max(0, timeSignatureTicks(timeSignature) - durationTicks[barIndex]!)
+      : 0,
+  );
   let next = 0;
   const startTicks = durationTicks.map((ticks) => {
     const start = next;
     next += ticks;
     return start;
   });
-  return { startTicks, durationTicks, timeSignatures };
+  return { startTicks, durationTicks, missingTicks, timeSignatures };
 }
 
 export const timeSignatureTicks = (timeSignature: TimeSignature): number =>
@@ -112,16 +120,20 @@ interface PlayedPlace {
   readonly playTicks: number;
 }
 
-/** Where in its bar a beat is really played, and how long: the bar's feel swings its pairs of notes. */
+/**
+ * Where in its bar a beat is really played, and how long: the bar's feel swings its pairs of notes. Those of a pickup
+ * are counted from the start of the whole bar that it ends.
+ */
 export function tripletFeelPlacement(
   feel: TripletFeel | undefined,
   offsetTick: number,
   ticks: number,
+  missingTicks: number,
 ): PlayedPlace {
   const swing = feel && SWINGS[feel];
   if (swing) {
     const { interval, firstTicks } = swing;
-    const place = offsetTick % (2 * interval);
+    const place = (missingTicks + offsetTick) % (2 * interval);
     if (place === 0 && ticks === interval) return { onsetTick: offsetTick, playTicks: firstTicks };
     if (place === interval && ticks >= interval) {
       const playTicks = ticks === interval ? 2 * interval - firstTicks : ticks;
@@ -130,6 +142,8 @@ export function tripletFeelPlacement(
   }
   return { onsetTick: offsetTick, playTicks: ticks };
 }
+
+export const ticksPerMs = (bpm: number): number => (bpm * TICKS_PER_QUARTER) / 60_000;
 
 /** Holds from its tick until the next point. */
 export interface TempoPoint {

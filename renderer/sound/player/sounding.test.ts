@@ -51,12 +51,12 @@ test("grace notes are shown in their turn", () => {
 });
 
 test("drums and keys shine as loud as they are played, on all staves of a piano", () => {
-  const model = song("piano: q@C4,E4\nstaff: q@C4,C3\ndrums: q@0+dynamics=fff / q@0,1");
+  const model = song("piano: q@C4,E4\nstaff: q@C4,C3\ndrums: q@0+dynamics=fff / q@0,1+dynamics=mf");
   expect(stateAt(model, 0, 2)).toMatchObject({
     soundingNotes: [],
     hits: [
       { articulation: 0, velocity: 127 },
-      { articulation: 1, velocity: 95 },
+      { articulation: 1, velocity: 79 },
     ],
     keys: [],
   });

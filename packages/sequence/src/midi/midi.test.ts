@@ -110,10 +110,11 @@ test("a bend whose note never sounds moves nothing, also before the start of the
   expect(inBrief(notesOf(read(model).tracks[1]!))).toEqual(["1:64 0-60"]);
 });
 
-test("where the first bar is left out, a bend begins no earlier than the first sound", () => {
+test("where the first bar is played last, a bend begins no earlier than the first sound", () => {
   const bend = { type: "prebend", points: [0, 60].map((offset) => ({ offset, quarterTones: 4 })) };
-  const model = withFields(song("w :1 | w"), {
-    "masterBars[0].alternateEndings": [3],
+  const model = withFields(song("w | w :"), {
+    "masterBars[0].alternateEndings": [2],
+    "masterBars[1].alternateEndings": [1],
     "tracks[0].bars[1].voices[0].beats[0].grace": {
       type: "beforeBeat",
       notes: [{ string: 1, fret: 0, bend }],
@@ -121,7 +122,7 @@ test("where the first bar is left out, a bend begins no earlier than the first s
     },
   });
   expect(Math.min(...sequenceDocument(model).events.map(({ at: time }) => time))).toBe(0);
-  expect(notesOf(read(model).tracks[1]!).map(({ start }) => start)).toEqual([0, 120]);
+  expect(notesOf(read(model).tracks[1]!).map(({ start }) => start)).toEqual([0, 120, 3960]);
 });
 
 test("tempo changes inside bars and repeats: the file's notes sound when playback sounds them", () => {
@@ -177,4 +178,33 @@ test("a length that no file can hold ends the export", () => {
   const bar = { soundChanges: [{ position: 1e308, midiProgram: 1 }] };
   const model = withFields(song("w"), { "tracks[0].bars[0].soundChanges": bar.soundChanges });
   expect(() => encodeMidiExport(model)).toThrow("can't hold the length Infinity");
+});
+
+test.each([
+  ["a pickup is a bar of its own length", "+isAnacrusis h. | w | w", "0 3/4, 2880 4/4", 6720],
+  ["silence rounds it up where none tells it", "+isAnacrusis 3(e e) | w", "0 3/16, 720 4/4", 720],
+  ["so is what sounds before the first bar", "q+grace | w", "0 1/32, 120 4/4", 3960],
+  [
+    "a bar in free time is as long as its notes",
+    "w | +isFreeTime w h | w",
+    "0 4/4, 3840 6/4, 9600 4/4",
+    9600,
+  ],
+  [
+    "a pickup comes again with its repeat",
+    "+isAnacrusis q | h. : | w",
+    "0 1/4, 960 4/4, 4800 1/4, 5760 4/4",
+    9600,
+  ],
+])("bar lines: %s", (_, text, metres, lastBar) => {
+  const grace = { type: "beforeBeat", notes: [{ string: 1, fret: 0 }], duration: "eighth" };
+  const model = withFields(song(text.replace("+grace", "")), {
+    "tracks[0].bars[0].voices[0].beats[0].grace": text.includes("+grace") ? grace : undefined,
+  });
+  const [conductor = [], guitar = []] = read(model).tracks;
+  const written = timed(conductor).flatMap((event) =>
+    event.type === "timeSignature" ? [`${event.tick} ${event.numerator}/${event.denominator}`] : [],
+  );
+  expect(written.join(", ")).toBe(metres);
+  expect(notesOf(guitar).at(-1)?.start).toBe(lastBar);
 });

@@ -67,14 +67,17 @@ export function timeSignatureEvent(tick: number, metre: TimeSignature): MidiEven
   return meta(tick, 0x58, [numerator, Math.log2(denominator), 24, 8]);
 }
 
-/** Numerators take a byte, and denominators are powers of 2. */
+/** Numerators take a byte. */
+export const LARGEST_NUMERATOR = 255;
+
+/** Denominators are powers of 2. */
 const canTell = ({ numerator, denominator }: TimeSignature): boolean =>
-  numerator <= 255 && Number.isInteger(Math.log2(denominator));
+  numerator <= LARGEST_NUMERATOR && Number.isInteger(Math.log2(denominator));
 
 function nearestMetre({ numerator, denominator }: TimeSignature): TimeSignature {
   const length = numerator / denominator;
   const metres = [1, 2, 4, 8, 16, 32].map((notes) => ({
-    numerator: clamp(Math.round(length * notes), 1, 255),
+    numerator: clamp(Math.round(length * notes), 1, LARGEST_NUMERATOR),
     denominator: notes,
   }));
   const distance = (metre: TimeSignature) => Math.abs(metre.numerator / metre.denominator - length);

@@ -8,6 +8,7 @@ import {
   type SongPerformance,
   songPerformance,
 } from "../song-performance.ts";
+import { barLinesOf, type Metre } from "./bar-lines.ts";
 import {
   channelSetup,
   clamp7,
@@ -26,7 +27,9 @@ import {
  * The song as a Standard MIDI File, written out as it is played. Throws what `songPerformance` throws.
  */
 export function encodeMidiExport(song: SongModel): Uint8Array {
-  const performance = songPerformance(song);
+  const played = songPerformance(song);
+  const { tickShift, metres } = barLinesOf(played);
+  const performance = { ...played, tickShift };
   const channels = allocateChannels(
     song.tracks.map(({ isPercussion }, trackIndex) => ({
       isPercussion: isPercussion === true,
@@ -34,19 +37,20 @@ export function encodeMidiExport(song: SongModel): Uint8Array {
     })),
   );
   return encodeSmf([
-    conductor(song, performance),
+    conductor(song, performance, metres),
     ...channels.map((allocation, trackIndex) => trackEvents(song, trackIndex, performance, allocation)),
   ]);
 }
 
 function conductor(
   { title }: SongModel,
-  { tempos, meters, tickShift }: SongPerformance,
+  { tempos, tickShift }: SongPerformance,
+  metres: readonly Metre[],
 ): readonly MidiEvent[] {
   return [
     trackName(title),
     ...tempos.map(({ tick, bpm }) => tempoEvent(Math.round(tick + tickShift), bpm)),
-    ...meters.map((meter) => timeSignatureEvent(Math.round(meter.tick + tickShift), meter)),
+    ...metres.map((metre) => timeSignatureEvent(metre.tick, metre)),
   ];
 }
 

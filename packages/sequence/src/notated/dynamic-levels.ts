@@ -1,35 +1,114 @@
-import { type BeatModel, DYNAMICS } from "@quavrelle/model";
-import type { PlacedBeat } from "./placed-notes.ts";
+import {
+  type BeatAddress,
+  type BeatModel,
+  beatStarts,
+  DYNAMICS,
+  dynamicsAt,
+  leadingVoice,
+  type SongModel,
+  simileMarkAt,
+  voiceAt,
+} from "@quavrelle/model";
+import type { BarGeometry } from "../time.ts";
+
+/** How loud a beat is played, as a place in `DYNAMICS`. Along a hairpin it lies between two of them. */
+export type LevelOf = (address: BeatAddress) => number;
+
+/** A voice without a level of its own swells with the one that leads it. */
+export function dynamicLevels(song: SongModel, geometry: BarGeometry): LevelOf {
+  const swells = song.tracks.map(({ bars }, trackIndex) => {
+    const voiceCount = Math.max(...bars.map(({ voices }) => voices.length));
+    return Array.from({ length: voiceCount }, (_, voiceIndex) =>
+      swellsOfVoice(song, geometry, trackIndex, voiceIndex),
+    );
+  });
+  return (address) => {
+    const written = writtenLevel(song, address);
+    const leader = leadingVoice(song, address);
+    const own = swells[address.trackIndex]![address.voiceIndex]!;
+    const led = swells[leader.trackIndex]![leader.voiceIndex]!;
+    if (own.length === 0 && led.length === 0) return written;
+    const tick = tickOf(song, geometry, address);
+    const isUnderWay = ({ start, end }: Swell) => start <= tick && tick < end;
+    const swell = own.find(isUnderWay) ?? led.find(isUnderWay);
+    // Dynamics of its own inside the hairpin hold.
+    if (swell?.written !== written) return written;
+    return swell.from + ((swell.to - swell.from) * (tick - swell.start)) / (swell.end - swell.start);
+  };
+}
+
+/** A hairpin: ticks of the song as it is written, and the levels at its ends. */
+interface Swell {
+  readonly start: number;
+  readonly end: number;
+  /** The level written where it starts. */
+  readonly written: number;
+  readonly from: number;
+  readonly to: number;
+  /** The next beat behind it that is no rest. */
+  readonly next: LineBeat | undefined;
+}
+
+interface LineBeat {
+  readonly beat: BeatModel;
+  readonly address: BeatAddress;
+}
 
 /**
- * How loud each beat of a line is played, as a place in `DYNAMICS`. Along a hairpin the beats come nearer and nearer
- * to the dynamics behind it, or to the next ones when the score names none that fit.
+ * The hairpins of a voice. Each leads to the level behind it, or a little way when that lies in the other direction. One
+ * that follows another begins where that ended.
  */
-export function dynamicLevels(line: readonly PlacedBeat[]): readonly number[] {
-  const levels = line.map(({ beat }) => writtenLevel(beat));
+function swellsOfVoice(
+  song: SongModel,
+  geometry: BarGeometry,
+  trackIndex: number,
+  voiceIndex: number,
+): readonly Swell[] {
+  const swells: Swell[] = [];
+  const line = beatsOfVoice(song, trackIndex, voiceIndex);
   for (let first = 0, end: number; first < line.length; first = end) {
     const { crescendo } = line[first]!.beat;
     end = first + 1;
     if (!crescendo) continue;
-    while (end < line.length && isInHairpin(line[end]!, crescendo)) end += 1;
-    const from = levels[first]!;
+    while (line[end]?.beat.crescendo === crescendo) end += 1;
+    const start = line.slice(first, end).find(({ beat }) => !beat.isRest);
+    if (!start) continue;
+    const written = writtenLevel(song, start.address);
+    const before = swells.at(-1);
+    const from = before?.next === start && before.written === written ? before.to : written;
+    const next = line.slice(end).find(({ beat }) => !beat.isRest);
     const direction = crescendo === "crescendo" ? 1 : -1;
-    const behind = line.slice(end, end + 1).find(({ beat }) => !beat.isRest);
-    const change = behind ? writtenLevel(behind.beat) - from : 0;
-    const goal = change * direction > 0 ? change : direction;
-    const start = line[first]!.startTick;
-    const last = line[end - 1]!;
-    const ticks = Math.max(1, last.startTick + last.playTicks - start);
-    for (let index = first; index < end; index += 1) {
-      // Dynamics of its own inside the hairpin hold.
-      if (levels[index] === from) levels[index] = from + (goal * (line[index]!.startTick - start)) / ticks;
-    }
+    const goal = next ? writtenLevel(song, next.address) : from;
+    swells.push({
+      start: tickOf(song, geometry, line[first]!.address),
+      end: tickOf(song, geometry, afterwards(line[end - 1]!.address)),
+      written,
+      from,
+      to: (goal - from) * direction > 0 ? goal : from + direction,
+      next,
+    });
   }
-  return levels;
+  return swells;
 }
 
-const writtenLevel = ({ dynamics = "f" }: BeatModel): number => DYNAMICS.indexOf(dynamics);
+/** All beats that a voice plays from its own bars. */
+function beatsOfVoice({ tracks }: SongModel, trackIndex: number, voiceIndex: number): readonly LineBeat[] {
+  const { bars } = tracks[trackIndex]!;
+  const hasHairpin = bars.some(({ voices }) => voices[voiceIndex]?.beats.some(({ crescendo }) => crescendo));
+  if (!hasHairpin) return [];
+  return bars.flatMap(({ voices }, barIndex) => {
+    const beats = simileMarkAt(bars, barIndex) ? [] : (voices[voiceIndex]?.beats ?? []);
+    return beats.map((beat, beatIndex) => ({
+      beat,
+      address: { trackIndex, barIndex, voiceIndex, beatIndex },
+    }));
+  });
+}
 
-/** Grace notes belong to the beat that they lead to. */
-const isInHairpin = ({ beat, address }: PlacedBeat, crescendo: BeatModel["crescendo"]): boolean =>
-  beat.crescendo === crescendo || address.isGrace === true;
+const afterwards = (address: BeatAddress): BeatAddress => ({ ...address, beatIndex: address.beatIndex + 1 });
+
+const writtenLevel = (song: SongModel, address: BeatAddress): number =>
+  DYNAMICS.indexOf(dynamicsAt(song, address));
+
+const tickOf = (song: SongModel, { startTicks }: BarGeometry, address: BeatAddress): number =>
+  startTicks[address.barIndex]! + beatStarts(voiceAt(song, address)!)[address.beatIndex]!;

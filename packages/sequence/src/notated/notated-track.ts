@@ -1,7 +1,15 @@
-import { type SongModel, TICKS_PER_QUARTER, type TrackModel } from "@quavrelle/model";
+import {
+  leadingCount,
+  type NoteModel,
+  neighbourInKey,
+  resolveTrackKeys,
+  type SongModel,
+  type TrackModel,
+  writtenPitch,
+} from "@quavrelle/model";
 import type { SequenceArticulation, SequenceSource } from "../sequence-document.ts";
-import type { BarGeometry } from "../time.ts";
-import { dynamicLevels } from "./dynamic-levels.ts";
+import { type BarGeometry, ticksPerMs } from "../time.ts";
+import type { LevelOf } from "./dynamic-levels.ts";
 import { type PitchMove, pitchMoves, type TempoAt } from "./pitch-moves.ts";
 import {
   isSlideEnd,
@@ -17,10 +25,12 @@ import {
   brushOffsets,
   expandedStrikes,
   hasReplacingEffect,
+  type Neighbours,
   NO_OFFSETS,
   noteVelocity,
   offsetOf,
   type Strike,
+  strokeOrder,
 } from "./strikes.ts";
 
 /**
@@ -78,18 +88,22 @@ interface OpenBar extends NotatedBar {
   readonly ties: TiedNote[];
 }
 
+/** A song, and what holds along it for all of its tracks. */
+export interface NotatedSong {
+  readonly song: SongModel;
+  readonly geometry: BarGeometry;
+  readonly tempoAt: TempoAt;
+  readonly levelOf: LevelOf;
+}
+
 /** What every bar of a track sounds. */
-export function notatedTrack(
-  song: SongModel,
-  trackIndex: number,
-  geometry: BarGeometry,
-  tempoAt: TempoAt,
-): readonly NotatedBar[] {
+export function notatedTrack(notated: NotatedSong, trackIndex: number): readonly NotatedBar[] {
+  const { song, geometry } = notated;
   const track = song.tracks[trackIndex]!;
   const bars = track.bars.map((): OpenBar => ({ notes: [], curves: [], slides: [], ties: [] }));
   const voiceCount = track.bars.reduce((count, { voices }) => Math.max(count, voices.length), 0);
   for (let voiceIndex = 0; voiceIndex < voiceCount; voiceIndex += 1) {
-    writeVoice(bars, track, placeVoiceLine(song, trackIndex, voiceIndex, geometry), tempoAt);
+    writeVoice(bars, track, placeVoiceLine(song, trackIndex, voiceIndex, geometry), notated);
   }
   return bars;
 }
@@ -98,10 +112,10 @@ function writeVoice(
   bars: readonly OpenBar[],
   track: TrackModel,
   line: readonly PlacedBeat[],
-  tempoAt: TempoAt,
+  { song, tempoAt, levelOf }: NotatedSong,
 ): void {
   const notes = linkNotes(line);
-  const levels = dynamicLevels(line);
+  const keys = resolveTrackKeys(song.masterBars, track);
   const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
   line.forEach((placed, index) => {
     const { address, beat, startTick } = placed;
@@ -110,9 +124,13 @@ function writeVoice(
       bar.notes.push(...deadSlap(track, placed));
       return;
     }
-    const offsets = beat.rasgueado ? NO_OFFSETS : brushOffsets(beat);
+    if (beat.notes.length === 0) return;
+    const offsets = beat.rasgueado ? NO_OFFSETS : brushOffsets(placed, tempoAt);
+    const level = levelOf(address);
+    const { accidentals } = keys[address.barIndex]!;
     const whammied = notes[index]![0];
-    for (const placedNote of inStrokeOrder(beat, notes[index]!)) {
+    const inOrder = strokeOrder(!isUpstroke(beat));
+    for (const placedNote of notes[index]!.toSorted((a, b) => inOrder(a.note, b.note))) {
       const { note, origin, identity } = placedNote;
       const ends = endsOf(index, placedNote);
       const start = startTick + offsetOf(offsets, note);
@@ -121,7 +139,7 @@ function writeVoice(
 
       const strikes = origin
         ? []
-        : struckNotes(track, placedNote, ends, { lane, start, key, level: levels[index]! });
+        : struckNotes(track, placedNote, ends, { lane, start, key, level, accidentals });
       const noteIndex = strikes.length > 0 ? bar.notes.length : null;
       for (const strike of strikes) bar.notes.push(strike);
       if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
@@ -132,19 +150,41 @@ function writeVoice(
       const whammy =
         placedNote === whammied ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
       const heard = { start, end: ends.own, tempoAt };
-      for (const move of pitchMoves(placedNote, whammy, heard)) bar.curves.push({ ...move, lane, noteIndex });
+      for (const move of pitchMoves(placedNote, whammy, heard)) {
+        if (move.isWhammy || noteIndex === null) bar.curves.push({ ...move, lane, noteIndex });
+        else
+          bar.curves.push(
+            ...alongStrikes(move, strikes).map((curve, strike) => ({
+              ...curve,
+              lane,
+              noteIndex: noteIndex + strike,
+            })),
+          );
+      }
     }
   });
 }
 
-/** The notes as the hand meets their strings: from the lowest up, unless an upstroke is written. */
-function inStrokeOrder(
-  { strum, pickStroke }: PlacedBeat["beat"],
-  notes: readonly PlacedNote[],
-): readonly PlacedNote[] {
-  const isUp = (strum?.direction ?? pickStroke ?? "down").toLowerCase().endsWith("up");
-  const towards = isUp ? 1 : -1;
-  return notes.toSorted((a, b) => towards * ((a.note.string ?? 0) - (b.note.string ?? 0)));
+const isUpstroke = ({ strum, pickStroke }: PlacedBeat["beat"]): boolean =>
+  (strum?.direction ?? pickStroke ?? "down").toLowerCase().endsWith("up");
+
+/** Each strike of a note goes on from where the finger has brought the string by then. */
+function alongStrikes(move: PitchMove, strikes: readonly NotatedNote[]): readonly PitchMove[] {
+  if (strikes.length === 1) return [move];
+  const points = move.points.toSorted((a, b) => a.tick - b.tick);
+  return strikes.map(({ start, length }, index) => {
+    const begin = leadingCount(points, ({ tick }) => tick <= start);
+    const end = leadingCount(points, ({ tick }) => tick < start + length);
+    const { wheel } = points[Math.max(0, begin - 1)]!;
+    const isLast = index === strikes.length - 1;
+    return { ...move, points: [{ tick: start, wheel }, ...points.slice(begin, isLast ? undefined : end)] };
+  });
+}
+
+interface Struck extends Pick<NotatedNote, "lane" | "start" | "key"> {
+  readonly level: number;
+  /** The key signature's. */
+  readonly accidentals: number;
 }
 
 /** A struck note as the strikes that it is played as: mostly one. */
@@ -152,13 +192,21 @@ function struckNotes(
   track: TrackModel,
   { note, placed, isHammerTarget, isPitchControlled }: PlacedNote,
   { tied, ringing }: SoundingEnds,
-  { lane, start, key, level }: Pick<NotatedNote, "lane" | "start" | "key"> & { readonly level: number },
+  { lane, start, key, level, accidentals }: Struck,
 ): readonly NotatedNote[] {
   const { beat, address, playTicks } = placed;
   const { string, fret } = note;
   const once = { start, length: ringing - start, key, velocity: noteVelocity(level, note, isHammerTarget) };
   const strikes: readonly Strike[] = hasReplacingEffect(beat, note)
-    ? expandedStrikes({ ...once, beat, note, playTicks, repeatEnd: tied, trillKey: trillKeyOf(track, note) })
+    ? expandedStrikes({
+        ...once,
+        beat,
+        note,
+        playTicks,
+        repeatEnd: tied,
+        trillKey: trillKeyOf(track, note),
+        neighbours: neighboursOf(track, note, accidentals, key),
+      })
     : [once];
   const source = string === undefined ? { address } : { address, string, fret };
   const written = articulationOf(beat, note, track.autoLetRing === true);
@@ -177,11 +225,20 @@ function struckNotes(
   }));
 }
 
+/** A drum has no neighbours and is struck again. */
+function neighboursOf(track: TrackModel, note: NoteModel, accidentals: number, key: number): Neighbours {
+  const written = writtenPitch(note, track);
+  if (written === null) return { upper: key, lower: key };
+  const stepTo = (direction: 1 | -1) =>
+    neighbourInKey(accidentals, written, direction, note.accidental) - written;
+  return { upper: key + stepTo(1), lower: key + stepTo(-1) };
+}
+
 const DEAD_SLAP = { ticks: 60, velocity: 95 } as const;
 
 /** A slap on the muted strings: all of them at once, whatever notes the beat holds. */
 function deadSlap(track: TrackModel, { beat, address, startTick }: PlacedBeat): readonly NotatedNote[] {
-  const articulation = articulationOf(beat, undefined, track.autoLetRing === true);
+  const articulation = { ...articulationOf(beat, undefined, false), dead: true as const };
   return (track.tuning ?? []).map((key) => ({
     start: startTick,
     length: DEAD_SLAP.ticks,
@@ -236,15 +293,15 @@ const isDamped = ({ note }: PlacedNote): boolean =>
 function ownEnd({ note, placed: { startTick, playTicks } }: PlacedNote, tempoAt: TempoAt): number {
   if (note.isDead || note.isPalmMute) {
     const millis = note.isDead ? DEAD_NOTE_MS : PALM_MUTE_MS;
-    const ticks = Math.round((millis * tempoAt(startTick) * TICKS_PER_QUARTER) / 60_000);
+    const ticks = Math.round(millis * ticksPerMs(tempoAt(startTick)));
     return startTick + Math.min(ticks, playTicks);
   }
   return startTick + (note.isStaccato ? Math.floor(playTicks / 2) : playTicks);
 }
 
-/** A note rings until a rest or the next note on its string, but no longer than a bar. */
+/** A note rings until a rest or the next note on its string, but no longer than a whole bar. */
 function ringEnd(line: readonly PlacedBeat[], index: number, { note, placed }: PlacedNote): number {
-  const longest = placed.startTick + placed.barDurationTicks;
+  const longest = placed.startTick + placed.wholeBarTicks;
   let end = placed.startTick + placed.playTicks;
   for (let later = index + 1; later < line.length && end < longest; later += 1) {
     const { beat, startTick, playTicks } = line[later]!;

@@ -1,4 +1,4 @@
-import { leadingCount, TICKS_PER_QUARTER, type Whammy } from "@quavrelle/model";
+import { leadingCount, type Whammy } from "@quavrelle/model";
 import {
   bendPolyline,
   type CurvePoint,
@@ -7,8 +7,8 @@ import {
   type WheelPoint,
   wheelToSemitones,
 } from "../pitch-wheel.ts";
+import { ticksPerMs } from "../time.ts";
 import { isSlideEnd, type PlacedNote } from "./placed-notes.ts";
-import { hasReplacingEffect } from "./strikes.ts";
 
 /** How the pitch wheel moves for one note, or for the whammy bar. */
 export interface PitchMove {
@@ -32,29 +32,28 @@ interface Whammies {
   readonly before?: Whammy | undefined;
 }
 
-/** How the left hand and the whammy bar move the pitch of a note. Notes of several strikes only start bent. */
+/** How the left hand and the whammy bar move the pitch of a note. */
 export function pitchMoves(placedNote: PlacedNote, whammy: Whammies, heard: Heard): readonly PitchMove[] {
   const { note, placed } = placedNote;
-  const isDrawn = !hasReplacingEffect(placed.beat, note);
   const moves: PitchMove[] = [];
   // A shared pitch wheel can't follow a finger and the whammy bar at once.
-  const string = note.bend ? bent(placedNote, isDrawn, heard) : heldString(placedNote, heard.start);
-  const finger = isDrawn && !placed.beat.whammy ? fingerMoves(placedNote, string, heard) : [];
+  const string = note.bend ? bent(placedNote, heard) : heldString(placedNote, heard.start);
+  const finger = !placed.beat.whammy ? fingerMoves(placedNote, string, heard) : [];
   if (note.bend || finger.length > 0 || isSlideEnd(placedNote))
     moves.push({ isWhammy: false, points: finger.length > 0 ? sumOf([string, ...finger]) : string });
   if (whammy.own) {
     const goesOn = whammy.before !== undefined;
-    moves.push({ isWhammy: true, points: drawn(whammy.own.points, isDrawn && !note.bend, goesOn, heard) });
+    moves.push({ isWhammy: true, points: drawn(whammy.own.points, !note.bend, goesOn, heard) });
   }
   return moves;
 }
 
-function bent(placedNote: PlacedNote, isDrawn: boolean, heard: Heard): readonly WheelPoint[] {
+function bent(placedNote: PlacedNote, heard: Heard): readonly WheelPoint[] {
   const { note, previous } = placedNote;
   const points = note.bend!.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones }));
   const goesOn = note.tiedToPrevious === true && previous?.note.bend !== undefined;
   const end = tiedBendEnd(placedNote) ?? heard.end;
-  return drawn(points, isDrawn, goesOn, { ...heard, end });
+  return drawn(points, true, goesOn, { ...heard, end });
 }
 
 /**
@@ -199,5 +198,3 @@ function vibrato(placedNote: PlacedNote, { start, end, tempoAt }: Heard): readon
   const goesOn = placedNote.next?.note.tiedToPrevious && placedNote.next.note.vibrato;
   return goesOn ? points : [...points, { tick: Math.trunc(end), wheel: WHEEL_CENTRE }];
 }
-
-const ticksPerMs = (bpm: number): number => (bpm * TICKS_PER_QUARTER) / 60_000;

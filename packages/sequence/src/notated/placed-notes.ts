@@ -3,6 +3,7 @@ import {
   createRestBeat,
   type GraceModel,
   graceStepNotes,
+  isPercussionNote,
   LINK_REACH_BARS,
   type NoteModel,
   noteIdentityKey,
@@ -24,7 +25,8 @@ export interface PlacedBeat {
   /** Where and how long it is played: with the bar's triplet feel, and without the time of grace notes. */
   readonly startTick: number;
   readonly playTicks: number;
-  readonly barDurationTicks: number;
+  /** How long its bar is, or the whole one that a pickup ends. */
+  readonly wholeBarTicks: number;
 }
 
 /** All beats of one voice of a track, with their grace notes, in the order of time. */
@@ -37,27 +39,30 @@ export function placeVoiceLine(
   const line: PlacedBeat[] = [];
   tracks[trackIndex]!.bars.forEach(({ voices }, barIndex) => {
     const barStart = geometry.startTicks[barIndex]!;
-    const barDurationTicks = geometry.durationTicks[barIndex]!;
+    const missingTicks = geometry.missingTicks[barIndex]!;
+    const wholeBarTicks = missingTicks + geometry.durationTicks[barIndex]!;
     const beats = voices[voiceIndex]?.beats ?? [];
     if (beats.length === 0) {
       line.push({
         beat: createRestBeat("whole"),
         address: { trackIndex, barIndex, voiceIndex, beatIndex: -1 },
         startTick: barStart,
-        playTicks: barDurationTicks,
-        barDurationTicks,
+        playTicks: geometry.durationTicks[barIndex]!,
+        wholeBarTicks,
       });
     }
     let offset = 0;
-    beats.forEach((beat, beatIndex) => {
+    beats.forEach((written, beatIndex) => {
+      const beat = asStruck(written);
       const ticks = beatTicks(beat);
-      const played = tripletFeelPlacement(masterBars[barIndex]?.tripletFeel, offset, ticks);
+      const { tripletFeel } = masterBars[barIndex]!;
+      const played = tripletFeelPlacement(tripletFeel, offset, ticks, missingTicks);
       const placed: PlacedBeat = {
         beat,
         address: { trackIndex, barIndex, voiceIndex, beatIndex },
         startTick: barStart + played.onsetTick,
         playTicks: played.playTicks,
-        barDurationTicks,
+        wholeBarTicks,
       };
       if (beat.grace) placeWithGrace(line, placed, beat.grace);
       else line.push(placed);
@@ -65,6 +70,24 @@ export function placeVoiceLine(
     });
   });
   return line;
+}
+
+/**
+ * The beat with its palm mute, staccato and accent at every note that is struck: they are written for the whole chord, and
+ * one hand plays it. Each drum is struck for itself.
+ */
+function asStruck(beat: BeatModel): BeatModel {
+  const { notes } = beat;
+  const isPalmMute = notes.some((note) => note.isPalmMute);
+  const isStaccato = notes.some((note) => note.isStaccato);
+  const accent = notes.find((note) => note.accent)?.accent;
+  if (!(isPalmMute || isStaccato || accent) || notes.some(isPercussionNote)) return beat;
+  const signs = {
+    ...(isPalmMute && { isPalmMute }),
+    ...(isStaccato && { isStaccato }),
+    ...(accent && { accent }),
+  };
+  return { ...beat, notes: notes.map((note) => (note.tiedToPrevious ? note : { ...note, ...signs })) };
 }
 
 /** Grace notes take their time from the beat before, or from their own when they are played on the beat. */
@@ -83,7 +106,7 @@ function placeWithGrace(line: PlacedBeat[], placed: PlacedBeat, grace: GraceMode
 }
 
 const graceStep = (
-  { beat, address, barDurationTicks }: PlacedBeat,
+  { beat, address, wholeBarTicks }: PlacedBeat,
   grace: GraceModel,
   step: number,
   startTick: number,
@@ -97,7 +120,7 @@ const graceStep = (
   address: { ...address, isGrace: true, ...(step > 0 && { graceIndex: step }) },
   startTick,
   playTicks,
-  barDurationTicks,
+  wholeBarTicks,
 });
 
 const shortenedBy = (placed: PlacedBeat, ticks: number): PlacedBeat => ({

@@ -1,14 +1,19 @@
 import {
   type BeatModel,
+  beatDurationTicks,
   clamp,
   durationTicks,
+  isPercussionNote,
+  midiNumberOf,
   type NoteModel,
   type Ornament,
-  pitchClass,
   type Rasgueado,
   TICKS_PER_QUARTER,
 } from "@quavrelle/model";
 import type { SequenceArticulation } from "../sequence-document.ts";
+import { ticksPerMs } from "../time.ts";
+import type { TempoAt } from "./pitch-moves.ts";
+import type { PlacedBeat } from "./placed-notes.ts";
 
 /** One of the sounds that a written note is played as. */
 export interface Strike {
@@ -28,11 +33,18 @@ interface StrikableNote extends Strike {
   readonly repeatEnd: number;
   /** The key of the trill; undefined without one. */
   readonly trillKey: number | undefined;
+  readonly neighbours: Neighbours;
+}
+
+/** The keys that ornaments go to, above and below their note. */
+export interface Neighbours {
+  readonly upper: number;
+  readonly lower: number;
 }
 
 /** The strikes that a note is played as; itself when nothing replaces it. */
 export function expandedStrikes(played: StrikableNote): readonly Strike[] {
-  const { beat, note, key, trillKey } = played;
+  const { beat, note, key, trillKey, playTicks } = played;
   if (beat.rasgueado) return rasgueadoStrikes(played, RASGUEADO_PATTERNS[beat.rasgueado]);
   if (note.ornament) return ornamentStrikes(played, note.ornament);
   if (note.trill && trillKey !== undefined) {
@@ -41,9 +53,10 @@ export function expandedStrikes(played: StrikableNote): readonly Strike[] {
     );
   }
   if (beat.tremoloPicking) {
-    const plainTicks = durationTicks(beat.duration);
-    const speed = (TICKS_PER_QUARTER / plainTicks) * (played.playTicks / plainTicks);
-    return strikeSeries(played, durationTicks(beat.tremoloPicking) * speed, () => key);
+    // A tuplet divides its strikes, too, and so does a swung beat.
+    const { tuplet: _tuplet, ...plain } = beat;
+    const step = (durationTicks(beat.tremoloPicking) * playTicks) / beatDurationTicks(plain);
+    return strikeSeries(played, step, () => key);
   }
   return [played];
 }
@@ -114,16 +127,15 @@ function strokes(text: string): readonly Stroke[] {
   }));
 }
 
-/** Semitones to the upper neighbour of each pitch class, C first. The lower one is always a semitone away. */
-const UPPER_NEIGHBOUR_STEPS = [2, 2, 2, 1, 1, 2, 2, 2, 2, 2, 1, 1] as const;
-
 const TURN_TICKS = 80;
 const MORDENT_TICKS = 120;
 
 /** The keys before the main note, and the length of each beside a quarter note. */
-function ornamentShape(ornament: Ornament, key: number): { readonly keys: readonly number[]; ticks: number } {
-  const upper = key + UPPER_NEIGHBOUR_STEPS[pitchClass(key)]!;
-  const lower = key - 1;
+function ornamentShape(
+  ornament: Ornament,
+  key: number,
+  { upper, lower }: Neighbours,
+): { readonly keys: readonly number[]; readonly ticks: number } {
   switch (ornament) {
     case "turn":
       return { keys: [upper, key, lower], ticks: TURN_TICKS };
@@ -137,10 +149,10 @@ function ornamentShape(ornament: Ornament, key: number): { readonly keys: readon
 }
 
 function ornamentStrikes(
-  { start, length, key, velocity }: StrikableNote,
+  { start, length, key, velocity, neighbours }: StrikableNote,
   ornament: Ornament,
 ): readonly Strike[] {
-  const { keys, ticks } = ornamentShape(ornament, key);
+  const { keys, ticks } = ornamentShape(ornament, key, neighbours);
   const each = ticks * Math.min(1, length / TICKS_PER_QUARTER);
   const lead = keys.length * each;
   return [
@@ -173,31 +185,46 @@ function strikeSeries(
   return strikes;
 }
 
-/** How much later than the first string each string is struck, in ticks. */
-type StrumOffsets = ReadonlyMap<number, number>;
+/** How much later than the first note of its chord each note is struck, in ticks. */
+type StrumOffsets = ReadonlyMap<NoteModel, number>;
 
 export const NO_OFFSETS: StrumOffsets = new Map();
 
-const SLOW_STRUM_TICKS = 60;
+/** From note to note. No hand strikes a plain chord at once either: but it takes a tenth of these times. */
+const BRUSH_MS = {
+  strum: { fast: 0, slow: 30 },
+  arpeggio: { fast: 40, slow: 80 },
+} as const;
 
-/** The strum written at the beat; only a slow one is heard as such. */
-export function brushOffsets(beat: BeatModel): StrumOffsets {
-  if (beat.strum?.speed !== "slow") return NO_OFFSETS;
-  const { direction } = beat.strum;
-  return strumOffsets(beat, direction === "down" || direction === "arpeggioDown", SLOW_STRUM_TICKS);
+/** The strum or arpeggio written at the beat: in half of its time all notes are there. */
+export function brushOffsets({ beat, startTick, playTicks }: PlacedBeat, tempoAt: TempoAt): StrumOffsets {
+  if (!beat.strum) return NO_OFFSETS;
+  const { direction, speed } = beat.strum;
+  const isArpeggio = direction === "arpeggioDown" || direction === "arpeggioUp";
+  const step = BRUSH_MS[isArpeggio ? "arpeggio" : "strum"][speed] * ticksPerMs(tempoAt(startTick));
+  const spread = Math.min(step * (beat.notes.length - 1), playTicks / 2);
+  return strumOffsets(beat, direction === "down" || direction === "arpeggioDown", spread);
 }
 
-/** Spreads the beat's strings over so many ticks, down from the lowest-sounding string or up from the highest. */
-function strumOffsets(beat: BeatModel, isDown: boolean, spreadTicks: number): StrumOffsets {
-  const strings = beat.notes
-    .flatMap(({ string, tiedToPrevious }) => (string === undefined || tiedToPrevious ? [] : [string]))
-    .sort((a, b) => (isDown ? b - a : a - b));
-  const step = strings.length > 1 ? Math.floor(spreadTicks / (strings.length - 1)) : 0;
-  return new Map(strings.map((string, index) => [string, index * step]));
+/** Spreads the beat's notes over so many ticks. */
+function strumOffsets({ notes }: BeatModel, isDown: boolean, spreadTicks: number): StrumOffsets {
+  const struck = notes
+    .filter((note) => !note.tiedToPrevious && !isPercussionNote(note))
+    .sort(strokeOrder(isDown));
+  const step = struck.length > 1 ? Math.floor(spreadTicks / (struck.length - 1)) : 0;
+  return new Map(struck.map((note, index) => [note, index * step]));
 }
 
-export const offsetOf = (offsets: StrumOffsets, { string }: NoteModel): number =>
-  string === undefined ? 0 : (offsets.get(string) ?? 0);
+/** Puts the notes of a chord as the hand meets them: down from the lowest-sounding string, or up from the highest. */
+export const strokeOrder =
+  (isDown: boolean) =>
+  (a: NoteModel, b: NoteModel): number =>
+    isDown ? heightOf(a) - heightOf(b) : heightOf(b) - heightOf(a);
+
+/** To be compared within one instrument. Drums have none. */
+const heightOf = (note: NoteModel): number => (note.string === undefined ? midiNumberOf(note) : -note.string);
+
+export const offsetOf = (offsets: StrumOffsets, note: NoteModel): number => offsets.get(note) ?? 0;
 
 const QUIETEST = 15;
 const STEP = 16;
