@@ -238,6 +238,8 @@ export interface ShellWindow {
 
   /** Shows an `app://` page; resolves when it has loaded. */
   load(url: string): Promise<void>;
+  /** Resolves when none of the shell's dialogs stands over the page, or the window has gone. */
+  uncovered(): Promise<void>;
   /** Sends to the page; what is sent before the page subscribes is lost. */
   send(channel: string, payload?: unknown): void;
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off;

@@ -153,7 +153,7 @@ test("clients see 27 tools, whose defaults are filled in and whose limits hold",
   ];
   for (const [name, args, defaults] of accepted) {
     await client.callTool({ name, arguments: { ...args } });
-    const options = { signal: expect.any(AbortSignal) };
+    const options = { needsConsent: true, signal: expect.any(AbortSignal) };
     expect(call).toHaveBeenLastCalledWith(name, expect.objectContaining({ ...args, ...defaults }), options);
   }
   await client.callTool({ name: "exportAudio", arguments: { path: "/a.wav" } });
@@ -169,6 +169,10 @@ test("clients see 27 tools, whose defaults are filled in and whose limits hold",
     ["replaceDocument", { song: {}, confirm: false }],
     ["replaceDocument", { song: [], confirm: true }],
     ["getScoreImage", { scale: 3 }],
+    // What a tool doesn't know would be passed over in silence.
+    ["setSongInfo", { title: "Blues", tempo: 160 }],
+    ["insertBar", { trackIndex: 0, barIndex: 0, count: 4 }],
+    ["undo", { steps: 2 }],
   ];
   for (const [name, args] of refused) {
     const result = await client.callTool({ name, arguments: { ...args } });
@@ -189,13 +193,19 @@ test("answers and failures both arrive as results", async () => {
   const payload: ToolPayload = { text: "nothing changed", data: { applied: false }, isError: true };
   call.mockResolvedValueOnce(payload).mockRejectedValueOnce(new McpTimeoutError(15_000));
   expect(await client.callTool({ name: "undo" })).toEqual({
-    content: [{ type: "text", text: "nothing changed" }],
-    structuredContent: { applied: false },
+    content: [
+      { type: "text", text: "nothing changed" },
+      { type: "text", text: '{"applied":false}' },
+    ],
+    structuredContent: { message: "nothing changed", applied: false },
     isError: true,
   });
   const message = "Quavrelle did not respond within 15000ms.";
   expect(await client.callTool({ name: "getValidation" })).toEqual({
-    content: [{ type: "text", text: message }],
+    content: [
+      { type: "text", text: message },
+      { type: "text", text: '{"applied":false,"error":"timeout"}' },
+    ],
     structuredContent: { applied: false, error: "timeout", message },
     isError: true,
   });
@@ -245,7 +255,13 @@ test("the score as a picture, by tool and by address", async () => {
       { type: "text", text: "Song — all tracks, bars 1-8(1400×300px)" },
       { type: "image", data: "cG5n", mimeType: "image/png" },
     ],
-    structuredContent: { rendered: true, width: 1400, height: 300, partials: 2, scope },
+    structuredContent: expect.objectContaining({
+      rendered: true,
+      width: 1400,
+      height: 300,
+      partials: 2,
+      scope,
+    }),
   });
   expect(renderImage).toHaveBeenLastCalledWith("{}", render);
   const uri = "song://current/image";

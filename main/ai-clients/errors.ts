@@ -1,4 +1,3 @@
-import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import type { ToolErrorDetail } from "@quavrelle/bridge";
 
 /** No document window can take a tool call. */
@@ -63,9 +62,3 @@ export const errorCodeOf = (error: unknown): string => {
 
 export const messageOf = (error: unknown, otherwise = "The tool call failed."): string =>
   error instanceof Error ? error.message : otherwise;
-
-export const refusal = (text: string, structuredContent: Record<string, unknown>): CallToolResult => ({
-  content: [{ type: "text", text }],
-  structuredContent,
-  isError: true,
-});

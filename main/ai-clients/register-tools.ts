@@ -1,8 +1,9 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
-import type { ToolPayload } from "@quavrelle/bridge";
-import { errorCodeOf, messageOf, refusal } from "./errors.ts";
+import { z } from "zod";
+import { errorCodeOf, messageOf } from "./errors.ts";
 import { type RenderImage, registerPing, registerResources, registerScoreImageTool } from "./resources.ts";
+import { toToolResult } from "./tool-result.ts";
 import {
   appTools,
   effectTools,
@@ -11,7 +12,7 @@ import {
   type WindowToolEntry,
   writeTools,
 } from "./tools.ts";
-import type { CallWindow } from "./window-calls.ts";
+import type { CallOptions, CallWindow } from "./window-calls.ts";
 
 export interface McpCatalogDeps {
   appVersion: string;
@@ -26,32 +27,29 @@ export const registerCatalog = (server: McpServer, deps: McpCatalogDeps): void =
   registerResources(server, deps);
   registerWindowTools(server, deps.call, readTools);
   registerScoreImageTool(server, deps);
-  registerWindowTools(server, deps.call, [...writeTools, ...structureTools, ...effectTools, ...appTools]);
+  const changingTools = [...writeTools, ...structureTools, ...effectTools, ...appTools];
+  registerWindowTools(server, deps.call, changingTools, { needsConsent: true });
 };
 
 const registerWindowTools = (
   server: McpServer,
   call: CallWindow,
   tools: readonly WindowToolEntry[],
+  options: CallOptions = {},
 ): void => {
-  for (const { name, title, description, input = {}, ...options } of tools)
-    server.registerTool(name, { title, description, inputSchema: input }, (args, { signal }) =>
-      callTool(call, name, args, { ...options, signal }),
+  for (const { name, title, description, input = {}, ...own } of tools)
+    server.registerTool(
+      name,
+      { title, description, inputSchema: z.strictObject(input) },
+      (args, { signal }) => callTool(call, name, args, { ...options, ...own, signal }),
     );
 };
 
-/** Clients get a result in any case: models read why a call failed, and protocol errors they never see. */
 const callTool = async (call: CallWindow, ...args: Parameters<CallWindow>): Promise<CallToolResult> => {
   try {
     return toToolResult(await call(...args));
   } catch (error) {
-    const message = messageOf(error);
-    return refusal(message, { applied: false, error: errorCodeOf(error), message });
+    const data = { applied: false, error: errorCodeOf(error) };
+    return toToolResult({ text: messageOf(error), data, isError: true });
   }
 };
-
-const toToolResult = ({ text, data, isError }: ToolPayload): CallToolResult => ({
-  content: [{ type: "text", text }],
-  ...(data && { structuredContent: data }),
-  ...(isError && { isError: true }),
-});

@@ -3,7 +3,8 @@ import { UriTemplate, type Variables } from "@modelcontextprotocol/sdk/shared/ur
 import type { ScoreImageRender, ScoreImageRequest, ScoreImageScope, WindowTool } from "@quavrelle/bridge";
 import { z } from "zod";
 import type { ScoreImage } from "../print/print.ts";
-import { errorCodeOf, messageOf, refusal } from "./errors.ts";
+import { errorCodeOf, messageOf } from "./errors.ts";
+import { toToolResult } from "./tool-result.ts";
 import { barRange, trackIndex } from "./tools.ts";
 import type { CallWindow } from "./window-calls.ts";
 
@@ -91,7 +92,7 @@ export const registerScoreImageTool = (server: McpServer, parts: ScoreImageParts
     {
       title: "Get score image",
       description: scoreImageDescription,
-      inputSchema: {
+      inputSchema: z.strictObject({
         trackIndex: trackIndex.optional().describe("Track index (0-based). Omit to draw all tracks together"),
         fromBar: barRange.fromBar.optional(),
         toBar: barRange.toBar.optional(),
@@ -103,13 +104,13 @@ export const registerScoreImageTool = (server: McpServer, parts: ScoreImageParts
           .describe(
             "Scale (default 1 = the same density as printing). Larger values draw bigger notes and fit fewer bars per system",
           ),
-      },
+      }),
     },
     async (args, { signal }) => {
       const outcome = await renderScoreImageFor(parts, args, signal);
       if (!outcome.ok) {
         const { code, message } = outcome;
-        return refusal(message, { rendered: false, error: code, message });
+        return toToolResult({ text: message, data: { rendered: false, error: code }, isError: true });
       }
       const { image, summary, scope } = outcome;
       const { base64, width, height, partials } = image;
@@ -118,7 +119,7 @@ export const registerScoreImageTool = (server: McpServer, parts: ScoreImageParts
           { type: "text", text: summary },
           { type: "image", data: base64, mimeType: "image/png" },
         ],
-        structuredContent: { rendered: true, width, height, partials, scope },
+        structuredContent: { message: summary, rendered: true, width, height, partials, scope },
       };
     },
   );
@@ -165,9 +166,9 @@ export const registerPing = (server: McpServer, appVersion: string): void => {
     {
       title: "Ping",
       description: "Checks that the server responds. Never touches song data.",
-      inputSchema: {
+      inputSchema: z.strictObject({
         message: z.string().optional().describe("Any string to echo back, to confirm the round trip"),
-      },
+      }),
     },
     ({ message }) => {
       const echo = message ? ` echo: ${message}` : "";

@@ -19,6 +19,7 @@ import type { Usage } from "../telemetry/usage.ts";
 import type { Delivery } from "../window/document-window.ts";
 import type { McpEndpoint } from "./endpoint.ts";
 import { McpPortInUseError } from "./errors.ts";
+import { settleExport } from "./export-target.ts";
 import type { McpCatalogDeps } from "./register-tools.ts";
 import { type CallWindow, createWindowCalls, serverStopped } from "./window-calls.ts";
 
@@ -100,13 +101,20 @@ const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...
   };
   const write = (key: string, value: unknown) => writeSetting(settingsFile, `mcp.${key}`, value);
 
-  const callTool: CallWindow = async (tool, args, { minTimeoutMs = 0, signal } = {}) => {
+  const callTool: CallWindow = async (
+    tool,
+    args,
+    { minTimeoutMs = 0, needsConsent = false, signal } = {},
+  ) => {
     if (!endpoint) throw serverStopped();
     const terms = () => {
       const limit = requireApproval || sandboxed ? decisionLimitMs : answerLimitMs;
-      return { timeoutMs: Math.max(limit, minTimeoutMs), requireApproval };
+      const timeoutMs = Math.max(limit, minTimeoutMs);
+      return { timeoutMs, requireApproval: requireApproval && needsConsent };
     };
-    return windowCalls.callRenderer(tool, args, terms, signal);
+    // In a sandboxed build the user chooses the file.
+    const settle = sandboxed ? {} : { settle: settleExport };
+    return windowCalls.callRenderer({ tool, args, terms, signal, ...settle });
   };
 
   const startMcp = async () => {

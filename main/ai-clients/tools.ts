@@ -259,7 +259,7 @@ const flags = Object.fromEntries(toolChoices.flags.map((name) => [name, z.boolea
 const technique = <const Choices extends readonly string[]>(choices: Choices) =>
   z.enum(choices).nullable().optional();
 
-const point = z.object({
+const point = z.strictObject({
   offset: z.int().min(0).max(60).describe("Time position within the beat (0-60)"),
   quarterTones: z.int().min(0).max(12).describe("Pitch in quarter-tone steps (4 = a whole tone)"),
 });

@@ -27,7 +27,12 @@ beforeEach(async () => {
 });
 
 const call = (fret: number, terms = {}, signal?: AbortSignal) =>
-  calls.callRenderer("setFret", { fret }, () => ({ timeoutMs: 15_000, ...terms }), signal);
+  calls.callRenderer({
+    tool: "setFret",
+    args: { fret },
+    terms: () => ({ timeoutMs: 15_000, ...terms }),
+    signal,
+  });
 const request = (id: number, fret: number) => ["mcp:request", { id, tool: "setFret", args: { fret } }];
 const cancel = (id: number, reason: string) => ["mcp:cancel", { id, reason: `withdrawn: ${reason}` }];
 const done = (id: number) => ({ id, ok: true, result: { text: `done ${id}` } });
@@ -56,14 +61,21 @@ test("only the window that was asked answers, in the agreed form", async () => {
 
 test("a call that is given up is withdrawn, and one that still waits never starts", async () => {
   const slow = expect(call(1)).rejects.toThrow("Quavrelle did not respond within 15000ms.");
-  vi.advanceTimersByTime(5_000);
   const client = new AbortController();
   const cancelled = expect(call(2, {}, client.signal)).rejects.toBeDefined();
-  const late = expect(call(3, { timeoutMs: 10_000 })).rejects.toMatchObject({ code: "timeout" });
   client.abort();
-  vi.advanceTimersByTime(10_000);
-  await Promise.all([slow, cancelled, late]);
+  vi.advanceTimersByTime(15_000);
+  await Promise.all([slow, cancelled]);
   expect(window.sent).toEqual([request(1, 1), cancel(1, "the response deadline passed")]);
+});
+
+test("each call has its whole time from its turn on, however long it waited", async () => {
+  const answers = [1, 2, 3].map((fret) => call(fret));
+  for (const id of [1, 2, 3]) {
+    vi.advanceTimersByTime(14_000);
+    respond(done(id));
+    expect(await answers[id - 1]).toEqual({ text: `done ${id}` });
+  }
 });
 
 test("the server's stop ends what waits as well", async () => {
@@ -87,26 +99,32 @@ test.each([
   expect(window.sent).toEqual([request(1, 1)]);
 });
 
-test("an approval has to end before the call does", async () => {
-  const options = { timeoutMs: 120_000, requireApproval: true };
-  const [first] = [call(1, options), call(2, options)];
-  vi.advanceTimersByTime(2_000);
+test("the user's time begins when a question can be seen, and ends before the call's", async () => {
+  let closeDialog = () => {};
+  window.uncovered = () =>
+    new Promise((resolve) => {
+      closeDialog = resolve;
+    });
+  const answer = call(1, { timeoutMs: 120_000, requireApproval: true });
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(window.sent).toEqual([]);
+  closeDialog();
+  await vi.advanceTimersByTimeAsync(0);
+  const approval = { requireApproval: true, approvalBudgetMs: 115_000 };
+  expect(window.sent).toMatchObject([["mcp:request", approval]]);
   respond(done(1));
-  await first;
-  const approval = { requireApproval: true, approvalBudgetMs: 113_000 };
-  expect(window.sent[1]).toMatchObject(["mcp:request", approval]);
+  await answer;
 });
 
-test("approval that is switched on holds for calls that wait, and gives the user time to answer", async () => {
+test("approval that is switched on holds for calls that wait", async () => {
   const terms = { timeoutMs: 15_000, requireApproval: false };
   const first = call(1);
-  const second = calls.callRenderer("setFret", { fret: 2 }, () => terms);
-  vi.advanceTimersByTime(10_000);
+  const second = calls.callRenderer({ tool: "setFret", args: {}, terms: () => terms });
   Object.assign(terms, { timeoutMs: 120_000, requireApproval: true });
   respond(done(1));
   await first;
-  expect(window.sent[1]).toMatchObject(["mcp:request", { requireApproval: true, approvalBudgetMs: 105_000 }]);
-  vi.advanceTimersByTime(60_000);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(window.sent[1]).toMatchObject(["mcp:request", { requireApproval: true }]);
   respond(done(2));
   expect(await second).toEqual({ text: "done 2" });
 });

@@ -7,6 +7,8 @@ import { McpNoWindowError, McpTimeoutError, McpToolFailure, McpWindowClosedError
 export interface CallOptions {
   /** The call may take at least this long. */
   minTimeoutMs?: number;
+  /** It changes the song or writes files: the user may want to be asked. */
+  needsConsent?: boolean;
   /** The client no longer waits. */
   signal?: AbortSignal;
 }
@@ -17,9 +19,20 @@ export type CallWindow = (
   options?: CallOptions,
 ) => Promise<ToolPayload>;
 
+/** What the window is to do. */
+interface WindowCall {
+  tool: WindowTool;
+  args: Record<string, unknown>;
+  /** Asked for when it is the call's turn: what the user has changed by then holds for it. */
+  terms(): CallTerms;
+  /** Gives the arguments as they hold by then, or rejects with what stands in the way. */
+  settle?(args: Record<string, unknown>): Promise<Record<string, unknown>>;
+  signal?: AbortSignal | undefined;
+}
+
 /** How the user wants calls to be carried out. */
 interface CallTerms {
-  /** Counts from the moment of the call, so it includes the wait for earlier calls. */
+  /** Counts from when it is the call's turn. */
   timeoutMs: number;
   /** The user wants to see the edit before it is made. */
   requireApproval?: boolean;
@@ -28,15 +41,13 @@ interface CallTerms {
 /** An approval ends this much before the call does, so that the answer still arrives in time. */
 const answerMarginMs = 5_000;
 
-interface PendingCall {
-  tool: WindowTool;
-  args: Record<string, unknown>;
-  terms(): CallTerms;
-  madeAt: number;
-  deadline: number;
+interface PendingCall extends WindowCall {
+  /** Set when it is the call's turn: the window that is to answer. */
+  window?: ShellWindow;
+  listening: Off[];
   timer?: NodeJS.Timeout;
-  /** Set when it is the window's turn to answer. */
-  sent?: { id: number; window: ShellWindow; listening: Off[] };
+  /** Set when the window has it. */
+  id?: number;
   resolve(payload: ToolPayload): void;
   reject(error: unknown): void;
 }
@@ -50,7 +61,7 @@ export const createWindowCalls = (
   { listen }: Pick<DocumentChannels, "listen">,
   readyDeliveryWindow: () => ShellWindow | null,
 ) => {
-  /** Those that have not ended. Only the first has been sent. */
+  /** Those that have not ended. It is the first one's turn. */
   const calls: PendingCall[] = [];
   let lastId = 0;
 
@@ -60,7 +71,7 @@ export const createWindowCalls = (
     if (index < 0) return false;
     calls.splice(index, 1);
     clearTimeout(call.timer);
-    for (const stopListening of call.sent?.listening ?? []) stopListening();
+    for (const stopListening of call.listening) stopListening();
     queueMicrotask(sendNext);
     return true;
   };
@@ -68,54 +79,50 @@ export const createWindowCalls = (
   /** `withdrawal` tells the window, if it has the call already, why it should give it up. */
   const fail = (call: PendingCall, error: unknown, withdrawal?: string) => {
     if (!end(call)) return;
-    if (withdrawal && call.sent)
-      push(call.sent.window, ipcChannels.mcpCancel, {
-        id: call.sent.id,
-        reason: `withdrawn: ${withdrawal}`,
-      });
+    if (withdrawal && call.window && call.id !== undefined)
+      push(call.window, ipcChannels.mcpCancel, { id: call.id, reason: `withdrawn: ${withdrawal}` });
     call.reject(error);
-  };
-
-  /** Never takes away time that the call had before. */
-  const limitTime = (call: PendingCall) => {
-    const { timeoutMs } = call.terms();
-    if (call.madeAt + timeoutMs <= call.deadline) return;
-    call.deadline = call.madeAt + timeoutMs;
-    clearTimeout(call.timer);
-    call.timer = setTimeout(
-      () => fail(call, new McpTimeoutError(timeoutMs), "the response deadline passed"),
-      call.deadline - Date.now(),
-    );
   };
 
   const sendNext = () => {
     const [call] = calls;
-    if (!call || call.sent) return;
+    if (!call || call.window) return;
     const window = readyDeliveryWindow();
     if (!window) {
       fail(call, new McpNoWindowError());
       return;
     }
-    lastId += 1;
-    limitTime(call);
-    const { tool, args, deadline } = call;
     const lose = () => fail(call, new McpWindowClosedError());
-    const listening = [window.on("closed", lose), window.on("page-gone", lose)];
-    call.sent = { id: lastId, window, listening };
+    call.window = window;
+    call.listening = [window.on("closed", lose), window.on("page-gone", lose)];
+    send(call, window).catch((error) => fail(call, error));
+  };
+
+  const send = async (call: PendingCall, window: ShellWindow) => {
+    const { tool, terms, settle } = call;
+    // A question beneath a dialog of the window's frame would run out unseen.
+    if (terms().requireApproval) await window.uncovered();
+    const { timeoutMs, requireApproval } = terms();
+    const deadline = Date.now() + timeoutMs;
+    const expire = () => fail(call, new McpTimeoutError(timeoutMs), "the response deadline passed");
+    call.timer = setTimeout(expire, timeoutMs);
+    const args = settle ? await settle(call.args) : call.args;
+    // It may have ended meanwhile.
+    if (!calls.includes(call)) return clearTimeout(call.timer);
+    lastId += 1;
+    call.id = lastId;
+    const approvalBudgetMs = Math.max(0, deadline - Date.now() - answerMarginMs);
     try {
       push(window, ipcChannels.mcpRequest, {
         id: lastId,
         tool,
         args,
-        ...(call.terms().requireApproval && {
-          requireApproval: true,
-          approvalBudgetMs: Math.max(0, deadline - Date.now() - answerMarginMs),
-        }),
+        ...(requireApproval && { requireApproval, approvalBudgetMs }),
       });
     } catch (error) {
       // Lists nested thousands deep can be read, but not sent.
       const message = `The call could not be handed to the window: ${error}`;
-      fail(call, new McpToolFailure({ code: "internal", message }));
+      throw new McpToolFailure({ code: "internal", message });
     }
   };
 
@@ -125,26 +132,18 @@ export const createWindowCalls = (
       return;
     }
     const [call] = calls;
-    if (!call || call.sent?.id !== response.id || call.sent.window !== from) return;
+    if (!call || call.id !== response.id || call.window !== from) return;
     if (!response.ok) fail(call, new McpToolFailure(response.error));
     else if (end(call)) call.resolve(response.result);
   });
 
   return {
-    /**
-     * Resolves with the window's answer, also when that is a refusal; rejects with an error of `errors.ts`. The terms
-     * are asked for again when it is the call's turn: what the user has changed by then holds for it.
-     */
-    callRenderer: (
-      tool: WindowTool,
-      args: Record<string, unknown>,
-      terms: () => CallTerms,
-      signal?: AbortSignal,
-    ): Promise<ToolPayload> =>
+    /** Resolves with the window's answer, also when that is a refusal; rejects with an error of `errors.ts`. */
+    callRenderer: (asked: WindowCall): Promise<ToolPayload> =>
       new Promise((resolve, reject) => {
+        const { signal } = asked;
         signal?.throwIfAborted();
-        const call: PendingCall = { tool, args, terms, madeAt: Date.now(), deadline: 0, resolve, reject };
-        limitTime(call);
+        const call: PendingCall = { ...asked, listening: [], resolve, reject };
         signal?.addEventListener("abort", () => fail(call, signal.reason, "the client cancelled the call"));
         calls.push(call);
         sendNext();

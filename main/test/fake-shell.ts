@@ -65,6 +65,7 @@ export class FakeWindow implements ShellWindow {
   isMaximised = () => false;
   isFocused = () => this.focused;
   normalBounds = () => this.bounds;
+  uncovered = async () => {};
   send = (channel: string, payload?: unknown) => void this.sent.push([channel, payload]);
   async load(url: string) {
     this.url = url;

@@ -8,6 +8,7 @@ export class FrameLink {
   #hasEnded = false;
   #waiting: [name: string, value: unknown][] = [];
   readonly #questions = new Map<number, (answer: unknown) => void>();
+  #settled: Promise<void> = Promise.resolve();
   #nextQuestion = 1;
 
   /** The frame has been loaded. What an earlier one was asked has no answer any more. */
@@ -32,12 +33,24 @@ export class FrameLink {
     name: Q,
     question: FrameQuestions[Q]["question"],
   ): Promise<FrameQuestions[Q]["answer"] | null> {
-    return new Promise((resolve) => {
+    const answer = new Promise<FrameQuestions[Q]["answer"] | null>((resolve) => {
       if (this.#hasEnded) return resolve(null);
       const id = this.#nextQuestion++;
       this.#questions.set(id, resolve as (answer: unknown) => void);
       this.#send("ask", { id, name, question });
     });
+    const others = this.#settled;
+    this.#settled = answer.then(() => others);
+    return answer;
+  }
+
+  /** Resolves when every question has its answer, those that are asked meanwhile as well. */
+  async settled(): Promise<void> {
+    let last: Promise<void> | undefined;
+    while (last !== this.#settled) {
+      last = this.#settled;
+      await last;
+    }
   }
 
   receiveAnswer({ id, answer }: { id: number; answer: unknown }): void {

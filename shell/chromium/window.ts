@@ -141,6 +141,10 @@ export class ChromiumWindow implements ShellWindow {
     this.#surroundings.documentLoaded();
   }
 
+  uncovered(): Promise<void> {
+    return this.frame.settled();
+  }
+
   send(channel: string, payload?: unknown): void {
     this.#document?.push(channel, payload);
   }

@@ -1,0 +1,28 @@
+import { realpath } from "node:fs/promises";
+import { basename, dirname, isAbsolute, join, resolve } from "node:path";
+import { exists } from "../files/read.ts";
+import { McpToolFailure } from "./errors.ts";
+
+/**
+ * The arguments of an export as the user is to see them, and as they then hold: the file that the client's path really
+ * leads to, and whether there is one to replace. Rejects when there is one that must not be replaced. Other calls, and
+ * paths that are none on this computer, stay as they are: the window judges them.
+ */
+export const settleExport = async (args: Record<string, unknown>): Promise<Record<string, unknown>> => {
+  if (typeof args.path !== "string" || !isAbsolute(args.path)) return args;
+  const path = await fileAt(resolve(args.path));
+  const isThere = await exists(path);
+  if (isThere && args.overwrite !== true) {
+    const message = `could not write ${path}: File already exists: ${path} (pass overwrite: true to replace an existing file)`;
+    throw new McpToolFailure({ code: "file-exists", message });
+  }
+  return { ...args, path, overwrite: isThere };
+};
+
+/** Behind all links; the file itself need not be there yet. */
+const fileAt = async (path: string): Promise<string> => {
+  const found = await realpath(path).catch(() => null);
+  if (found) return found;
+  const folder = await realpath(dirname(path)).catch(() => dirname(path));
+  return join(folder, basename(path));
+};
