@@ -46,6 +46,12 @@ test.each<[what: string, broken: Record<string, unknown>, sound: Record<string, 
     },
     { fields: 10 },
   ],
+  [
+    "more entries than any list has",
+    { "masterBars[0].tempoChanges": Array(1001).fill({ position: 0, bpm: 90 }) },
+    { "masterBars[0].tempoChanges": Array(1000).fill({ position: 0, bpm: 90 }) },
+    { fields: 1 },
+  ],
   ["layout counts", { systemsLayout: [2, 0, 1] }, { systemsLayout: [2, 1] }, { "systems-layout": 1 }],
   [
     "a layout with nothing left",

@@ -41,6 +41,9 @@ export const isCount = (value: unknown, low: number): value is number =>
  */
 export const COUNT_LIMIT = 1000;
 
+/** The most bars that a song has, and beats that a bar has: more hours and notes than anybody writes into one. */
+export const LENGTH_LIMIT = 20_000;
+
 /** The most characters that any text of a song has: some pages, and few enough to be drawn at once. */
 export const MAX_TEXT_LENGTH = 10_000;
 

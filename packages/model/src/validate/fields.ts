@@ -73,7 +73,15 @@ import {
 } from "../records/song.ts";
 import type { PercussionArticulation, TrackModel } from "../records/track.ts";
 import { NOTE_VALUES } from "../time/ticks.ts";
-import { COUNT_LIMIT, clamp, isCount, isIntegerInRange, isNumberInRange, isRecord } from "../values.ts";
+import {
+  COUNT_LIMIT,
+  clamp,
+  isCount,
+  isIntegerInRange,
+  isNumberInRange,
+  isRecord,
+  LENGTH_LIMIT,
+} from "../values.ts";
 import {
   anything,
   each,
@@ -126,6 +134,16 @@ export function withSoundFields(value: SongModel): { readonly song: SongModel; r
     mended += 1;
   });
   return { song: sound as SongModel, mended };
+}
+
+/**
+ * The paths of the fields that mean nothing to this version. They are kept, since a later one may have written them; who
+ * wrote them by mistake believes that they do something.
+ */
+export function unknownFields(value: SongModel): readonly string[] {
+  const paths: string[] = [];
+  song.findUnknown?.(value, "", (path) => paths.push(path.slice(1)));
+  return paths;
 }
 
 const noteValue = word(NOTE_VALUES);
@@ -236,7 +254,9 @@ const beat = vitalRecord<BeatModel>({
 const bar = remembered(
   vitalRecord<BarModel>(
     {
-      voices: need(sequenceOf(vitalRecord<VoiceModel>({ beats: need(sequenceOf(beat)) }, "beats"))),
+      voices: need(
+        sequenceOf(vitalRecord<VoiceModel>({ beats: need(sequenceOf(beat, LENGTH_LIMIT)) }, "beats")),
+      ),
       simileMark: word(SIMILE_MARKS),
       displayScale,
       clef: word(CLEFS),
@@ -278,7 +298,7 @@ const track = vitalRecord<TrackModel>({
   midiProgram: need(vital(isPitch)),
   ...each(number(0, 16), "volume", "balance"),
   tuning: vital((value) => Array.isArray(value) && value.length <= COUNT_LIMIT && value.every(isPitch)),
-  bars: need(sequenceOf(bar)),
+  bars: need(sequenceOf(bar, LENGTH_LIMIT)),
   midiBank: integer(0, 128 * 128 - 1),
   ...each(text, "tuningName", "color"),
   ...each(plain, "capo", "standardNotationLineCount", "defaultSystemsLayout"),
@@ -286,7 +306,7 @@ const track = vitalRecord<TrackModel>({
   ...each(flag, "showTablature", "showStandardNotation", "showSlash", "showNumbered"),
   isVisibleOnMultiTrack: flag,
   ...each(integer(-127, 127), "displayTransposition", "transposition"),
-  ...each(listOf(plain), "systemsLayout", "systemBreaks"),
+  ...each(listOf(plain, LENGTH_LIMIT), "systemsLayout", "systemBreaks"),
   percussionArticulations: sequenceOf(articulation),
   chords: listOf(chord),
   pedalboard: anything,
@@ -324,10 +344,10 @@ const song = vitalRecord<SongModel>({
   ...each(text, "subtitle", "artist", "album", "words", "music", "copyright", "notices"),
   ...each(text, "instructions", "tab", "tempoLabel"),
   tempoBpm: tempo(Number.isFinite, Number.POSITIVE_INFINITY),
-  masterBars: need(sequenceOf(masterBar)),
+  masterBars: need(sequenceOf(masterBar, LENGTH_LIMIT)),
   tracks: need(sequenceOf(track)),
   defaultSystemsLayout: plain,
-  ...each(listOf(plain), "systemsLayout", "systemBreaks"),
+  ...each(listOf(plain, LENGTH_LIMIT), "systemsLayout", "systemBreaks"),
   ...each(flag, "chordDiagramsOnTop", "chordDiagramsInScore", "displayTuning", "hideDynamics"),
   ...each(flag, "useSystemSignSeparator", "extendBarLines", "hideUselessRests", "hideTupletBracket"),
   multiTrackMultiBarRest: flag,

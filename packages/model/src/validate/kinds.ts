@@ -1,4 +1,12 @@
-import { clamp, isCount, isIntegerInRange, isNumberInRange, isRecord, MAX_TEXT_LENGTH } from "../values.ts";
+import {
+  COUNT_LIMIT,
+  clamp,
+  isCount,
+  isIntegerInRange,
+  isNumberInRange,
+  isRecord,
+  MAX_TEXT_LENGTH,
+} from "../values.ts";
 
 /*
  * The kinds of values that fields can hold, of which `fields.ts` makes its tables. Each tells sound values from others,
@@ -10,6 +18,8 @@ export interface Kind {
   isSound(value: unknown): boolean;
   /** What is to stand there in place of a value that is not sound; undefined for nothing. Reports what is wrong. */
   mended(value: unknown, path: string, report: Report): unknown;
+  /** Reports the fields in it that this version does not know. Missing where there can be none. */
+  findUnknown?(value: unknown, path: string, report: Report): void;
 }
 
 /** What may stand in a field that its record always has. */
@@ -77,32 +87,48 @@ export const integer = (low: number, high: number): Kind =>
 /** An ordinal number; another one in its place would name another thing. */
 export const index = (first: number): Kind => kind((value) => isCount(value, first));
 
-/** Without those entries that nothing can take the place of. */
-export const listOf = (entry: Kind): Kind => ({
-  isSound: (value) => Array.isArray(value) && value.every(entry.isSound),
+const isListOf = (entry: Kind, most: number) => (value: unknown) =>
+  Array.isArray(value) && value.length <= most && value.every(entry.isSound);
+
+const findUnknownIn =
+  ({ findUnknown }: Kind): NonNullable<Kind["findUnknown"]> =>
+  (value, path, report) => {
+    if (findUnknown && Array.isArray(value))
+      value.forEach((item, at) => {
+        findUnknown(item, `${path}[${at}]`, report);
+      });
+  };
+
+/** Without those entries that nothing can take the place of, and those beyond the most that it may have. */
+export const listOf = (entry: Kind, most = COUNT_LIMIT): Kind => ({
+  isSound: isListOf(entry, most),
   mended(value, path, report) {
     if (!Array.isArray(value)) {
       report(path);
       return undefined;
     }
+    if (value.length > most) report(path);
     const entries = value
+      .slice(0, most)
       .map((item, at) => (entry.isSound(item) ? item : entry.mended(item, `${path}[${at}]`, report)))
       .filter((item) => item !== undefined);
     return entries.length > 0 ? entries : undefined;
   },
+  findUnknown: findUnknownIn(entry),
 });
 
 /** A list that keeps its length: its places have a meaning. */
-export const sequenceOf = (entry: Kind): Kind => ({
-  isSound: (value) => Array.isArray(value) && value.every(entry.isSound),
+export const sequenceOf = (entry: Kind, most = COUNT_LIMIT): Kind => ({
+  isSound: isListOf(entry, most),
   mended(value, path, report) {
-    if (Array.isArray(value))
+    if (Array.isArray(value) && value.length <= most)
       return value.map((item, at) =>
         entry.isSound(item) ? item : entry.mended(item, `${path}[${at}]`, report),
       );
     report(path);
     return value;
   },
+  findUnknown: findUnknownIn(entry),
 });
 
 /** Deep enough for whatever a later version may add; writing goes down a few thousand steps before it fails. */
@@ -164,6 +190,14 @@ export function record<Model>(
       }
       return isVital || (isWhole && Object.keys(sound).length > 0) ? sound : undefined;
     },
+    findUnknown(value, path, report) {
+      if (!isRecord(value)) return;
+      for (const field in value) {
+        const own = `${path}.${field}`;
+        if (kinds.has(field)) kinds.get(field)!.findUnknown?.(value[field], own, report);
+        else report(own);
+      }
+    },
   };
 }
 
@@ -171,7 +205,7 @@ export const vitalRecord = <Model>(fields: Fields<Model>, by?: keyof Model & str
   record(fields, { isVital: true, ...(by && { by }) });
 
 /** Records that an edit left alone are not looked at again. */
-export function remembered({ isSound, mended }: Kind): Kind {
+export function remembered({ isSound, ...others }: Kind): Kind {
   const sound = new WeakSet<object>();
   return {
     isSound(value) {
@@ -181,7 +215,7 @@ export function remembered({ isSound, mended }: Kind): Kind {
       if (isNew) sound.add(value);
       return isNew;
     },
-    mended,
+    ...others,
   };
 }
 
@@ -196,8 +230,8 @@ export const whole = (inner: Kind): Kind => ({
 
 /** Notes that are no records are reported as notes, with their place in the score. */
 export function note<Model>(fields: Fields<Partial<Model>>): Kind {
-  const { isSound, mended } = vitalRecord(fields);
-  return { isSound: (value) => !isRecord(value) || isSound(value), mended };
+  const { isSound, ...others } = vitalRecord(fields);
+  return { isSound: (value) => !isRecord(value) || isSound(value), ...others };
 }
 
 /** The same kind for several fields. */

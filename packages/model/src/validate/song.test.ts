@@ -3,7 +3,9 @@ import type { IssueLocation, IssueParams, ValidationIssue } from "../issue.ts";
 import { DEFAULT_PERCUSSION_ARTICULATIONS } from "../kit.ts";
 import { growth } from "../testing/growth.ts";
 import { song } from "../testing/notation.ts";
+import { richSong } from "../testing/rich-song.ts";
 import { withFields } from "../testing/with-fields.ts";
+import { unknownFields } from "./fields.ts";
 import { formatIssueForLog } from "./issues.ts";
 import { validateSong } from "./song.ts";
 
@@ -298,4 +300,15 @@ test("an issue in the log names its params and its place", () => {
 
 test("the checks take no longer than the song is long", () => {
   expect(growth(validateSong)).toBeLessThan(30);
+});
+
+test("fields that mean nothing are named, and are no error", () => {
+  const odd = withFields(song(guitar), {
+    "masterBars[0].tempoBpm": 180,
+    [`${NOTE}.duration`]: "half",
+    pedalboards: { anything: { chain: [] } },
+  });
+  expect(unknownFields(odd)).toEqual(["masterBars[0].tempoBpm", `${NOTE}.duration`]);
+  expect(validateSong(odd)).toEqual([]);
+  expect(unknownFields(richSong)).toEqual([]);
 });
