@@ -20,6 +20,8 @@ import {
   type ScoreViewMode,
   type Selection,
   type SongModel,
+  type StringGraceNoteModel,
+  type StringNoteModel,
   type SystemBreakScope,
   systemBreakScope,
   type TrackPresetId,
@@ -28,11 +30,12 @@ import { audioInputStore, captureStore } from "../audio-input/index.ts";
 import { commitFocusedField, isTextContext } from "../controls/index.ts";
 import {
   addTrack,
+  applyInputDots,
   applyInputDuration,
+  areTied,
   bendEditorTarget,
   changeDuration,
   copy,
-  currentInputDuration,
   cut,
   cycleDynamics,
   cycleFermata,
@@ -44,11 +47,14 @@ import {
   deleteNote,
   documentViewStore,
   extractBeats,
+  hasInputDots,
   hideFocusedTrackOnMultiTrack,
   insertBar,
   insertBeat,
   insertBeatAfter,
-  keepTimeOfOne,
+  insertedDuration,
+  keepTime,
+  leadingNotes,
   moveTrack,
   paste,
   scoreStore,
@@ -133,10 +139,10 @@ interface ActionEntry {
 const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.deleteNote": { command: deleteNote },
   "note.deleteBeat": { command: deleteBeat },
-  "note.insertRest": { command: () => insertBeat(currentInputDuration()) },
-  "note.insertBeat": { command: () => insertBeatAfter(currentInputDuration()) },
-  "note.durLonger": { command: () => keepTimeOfOne(changeDuration("longer")) },
-  "note.durShorter": { command: () => keepTimeOfOne(changeDuration("shorter")) },
+  "note.insertRest": { command: () => insertBeat(insertedDuration()) },
+  "note.insertBeat": { command: () => insertBeatAfter(insertedDuration()) },
+  "note.durLonger": { command: () => keepTime(changeDuration("longer")) },
+  "note.durShorter": { command: () => keepTime(changeDuration("shorter")) },
   "note.durWhole": noteValue("whole"),
   "note.durHalf": noteValue("half"),
   "note.durQuarter": noteValue("quarter"),
@@ -144,19 +150,16 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.dur16": noteValue("sixteenth"),
   "note.dur32": noteValue("thirtySecond"),
   "note.dur64": noteValue("sixtyFourth"),
-  "note.dot": { command: () => keepTimeOfOne(toggleDot()), isOn: ofBeat((beat) => beat.dots === 1) },
-  "note.doubleDot": {
-    command: () => keepTimeOfOne(toggleDoubleDot()),
-    isOn: ofBeat((beat) => beat.dots === 2),
-  },
+  "note.dot": dots(1, toggleDot),
+  "note.doubleDot": dots(2, toggleDoubleDot),
   "note.tuplet": { run: () => openDialog("tuplet"), isOn: ofBeat((beat) => beat.tuplet !== undefined) },
   "note.rest": { command: toggleRest, isOn: ofBeat((beat) => beat.isRest === true) },
-  "note.tie": { command: toggleTie, isOn: ofNotes((note) => note.tiedToPrevious === true) },
+  "note.tie": { command: toggleTie, isOn: areTied },
   "note.hammerPull": {
     command: toggleHammerPull,
-    isOn: ofStringNotes((note) => note.hammerPullToNext === true),
+    isOn: ofLeadingNotes((note) => note.hammerPullToNext === true),
   },
-  "note.slide": { command: cycleSlide, isOn: ofStringNotes((note) => note.slide?.out !== undefined) },
+  "note.slide": { command: cycleSlide, isOn: ofLeadingNotes((note) => note.slide?.out !== undefined) },
   "note.vibrato": {
     command: () => toggleVibrato("slight"),
     isOn: ofNotes((note) => note.vibrato !== undefined),
@@ -343,6 +346,10 @@ function noteValue(value: NoteValue): ActionEntry {
   };
 }
 
+function dots(count: 1 | 2, trial: () => EditCommand): ActionEntry {
+  return { command: () => applyInputDots(count), trial, isOn: (context) => hasInputDots(context, count) };
+}
+
 /** The editor of a curve, which needs something under the cursor that can have one. */
 function curve(
   name: "bend" | "whammy",
@@ -439,7 +446,11 @@ function ofStringNotes(test: (note: NoteModel) => boolean): OnState {
   return ({ model, selection }) => areAll(selectionNoteTargets(model, selection).filter(isStringNote), test);
 }
 
-function areAll(notes: readonly NoteModel[], test: (note: NoteModel) => boolean): boolean {
+function ofLeadingNotes(test: (note: StringNoteModel | StringGraceNoteModel) => boolean): OnState {
+  return (context) => areAll(leadingNotes(context), test);
+}
+
+function areAll<Note>(notes: readonly Note[], test: (note: Note) => boolean): boolean {
   return notes.length > 0 && notes.every(test);
 }
 

@@ -63,6 +63,15 @@ test.each<[string, string, Selection, EditCommand, string | null, number]>([
   ["of a given length", "q e", cursor(0), insertBeat("half"), "rh q e", 0],
   ["behind the cursor, which follows", "q e", cursor(0), insertBeatAfter(), "q rq e", 1],
   ["at the end", "q e", cursor(1), insertBeatAfter("half"), "q e rh", 2],
+  [
+    "with the dots and the tuplet of its neighbour",
+    "3(q. e)",
+    cursor(0),
+    insertBeatAfter(),
+    "3(q. rq. e)",
+    1,
+  ],
+  ["before a selection, which stays with its notes", "q e s", range(1, 2), insertBeat(), "q re e s", 3],
 ])("a rest is inserted: %s", (_, before, selection, command, after, beatIndex) => {
   const result = edited(before, selection, command);
   expect(result?.model).toStrictEqual(after && song(after));

@@ -1,5 +1,6 @@
 import {
   type Barre,
+  type BeatAddress,
   type BeatModel,
   type BeatSplice,
   clampIndex,
@@ -11,9 +12,9 @@ import {
   DYNAMICS,
   type Dynamics,
   type EditCommand,
-  type EditState,
   getBeat,
   insertAt,
+  isCollapsed,
   isIntegerInRange,
   isWhammyCurve,
   MAX_FRET,
@@ -23,6 +24,7 @@ import {
   type Selection,
   type SongModel,
   type Strum,
+  selectionAfter,
   toMainBeat,
   updateVoice,
   type VoiceModel,
@@ -46,32 +48,57 @@ import {
  * Beats come, go and change their length.
  */
 
-/** A rest before the beat under the cursor, which then stands on it. As long as that beat if not told. */
+/**
+ * A rest before the beat under the cursor, which then stands on it; before a selection, which stays with its beats. As
+ * long as that beat if not told, with its dots and tuplet.
+ */
 export const insertBeat =
   (duration?: NoteValue): EditCommand =>
-  (state) => {
-    const { focus } = state.selection;
-    const result = editResult(state, withRestAt(state, focus.beatIndex, duration), "command.insertRest");
-    return result && { ...result, change: { beats: [spliceAt(focus, focus.beatIndex, 0, 1)] } };
+  ({ model, selection }) => {
+    const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
+    const place = { ...selection.focus, barIndex, beatIndex };
+    const change = { beats: [spliceAt(place, beatIndex, 0, 1)] };
+    const result = editResult(
+      { model, selection },
+      withRestAt(model, place, place, duration),
+      "command.insertRest",
+    );
+    if (!result) return null;
+    return {
+      ...result,
+      selection: isCollapsed(selection) ? selection : selectionAfter([change], selection),
+      change,
+    };
   };
 
-/** A rest behind the beat under the cursor, which goes there. As long as that beat if not told. */
+/** The same behind the selected beats, and the cursor goes there. */
 export const insertBeatAfter =
   (duration?: NoteValue): EditCommand =>
-  (state) => {
-    const { focus } = state.selection;
-    const count = voiceAt(state.model, focus)?.beats.length ?? 0;
-    const beatIndex = Math.min(focus.beatIndex + 1, count);
-    const selection = collapseTo(toMainBeat({ ...focus, beatIndex }));
-    const model = withRestAt(state, beatIndex, duration);
-    if (model === state.model) return null;
-    const change = { beats: [spliceAt(focus, beatIndex, 0, 1)] };
-    return { model, selection, label: "command.insertBeat", change };
+  ({ model, selection }) => {
+    const { endBarIndex: barIndex, endBeatIndex } = normalizeRange(selection);
+    const neighbour = { ...toMainBeat(selection.focus), barIndex, beatIndex: endBeatIndex };
+    const count = voiceAt(model, neighbour)?.beats.length ?? 0;
+    const place = { ...neighbour, beatIndex: Math.min(endBeatIndex + 1, count) };
+    const changed = withRestAt(model, place, neighbour, duration);
+    if (changed === model) return null;
+    const change = { beats: [spliceAt(place, place.beatIndex, 0, 1)] };
+    return { model: changed, selection: collapseTo(place), label: "command.insertBeat", change };
   };
 
-function withRestAt({ model, selection: { focus } }: EditState, at: number, duration?: NoteValue): SongModel {
-  const rest = createRestBeat(duration ?? getBeat(model, focus)?.duration ?? "quarter");
-  return updateVoice(model, focus, (voice) => ({ ...voice, beats: insertAt(voice.beats, at, rest) }));
+function withRestAt(
+  model: SongModel,
+  place: BeatAddress,
+  neighbour: BeatAddress,
+  duration?: NoteValue,
+): SongModel {
+  const { dots, tuplet, ...beat } = getBeat(model, neighbour) ?? { duration: "quarter" };
+  const rest = duration
+    ? createRestBeat(duration)
+    : compact<BeatModel>({ ...createRestBeat(beat.duration), dots, tuplet: tuplet && { ...tuplet } });
+  return updateVoice(model, place, (voice) => ({
+    ...voice,
+    beats: insertAt(voice.beats, place.beatIndex, rest),
+  }));
 }
 
 /**
@@ -110,19 +137,23 @@ function withoutBeats(voice: VoiceModel, firstIndex: number, lastIndex: number):
   return { ...voice, beats: [compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet })] };
 }
 
-/** Gives the selected beats another note value; dots and tuplets stay. */
-export const setDuration =
-  (value: NoteValue): EditCommand =>
+/** An edit of how long beats are. Nothing happens to them while the cursor stands on a grace note, which has no length. */
+const ofLength =
+  (command: EditCommand): EditCommand =>
   (state) =>
-    setOnBeats(state, "duration", value, "command.setDuration");
+    state.selection.focus.isGrace && isCollapsed(state.selection) ? null : command(state);
+
+/** Gives the selected beats another note value; dots and tuplets stay. */
+export const setDuration = (value: NoteValue): EditCommand =>
+  ofLength((state) => setOnBeats(state, "duration", value, "command.setDuration"));
 
 /** Moves every selected beat one note value on; dots and tuplets stay. */
-export const changeDuration =
-  (direction: "longer" | "shorter"): EditCommand =>
-  (state) =>
+export const changeDuration = (direction: "longer" | "shorter"): EditCommand =>
+  ofLength((state) =>
     forEachBeatInRange(state, "command.setDuration", (beat) =>
       withField(beat, "duration", stepDuration(beat.duration, direction)),
-    );
+    ),
+  );
 
 /** The next longer or shorter note value; the same at either end. */
 function stepDuration(value: NoteValue, direction: "longer" | "shorter"): NoteValue {
@@ -130,21 +161,21 @@ function stepDuration(value: NoteValue, direction: "longer" | "shorter"): NoteVa
   return NOTE_VALUES[clampIndex(next, NOTE_VALUES.length)]!;
 }
 
-export const toggleDot = (): EditCommand => (state) => toggleOnBeats(state, "dots", 1, "command.dot");
+export const toggleDot = (): EditCommand =>
+  ofLength((state) => toggleOnBeats(state, "dots", 1, "command.dot"));
 
-export const toggleDoubleDot = (): EditCommand => (state) =>
-  toggleOnBeats(state, "dots", 2, "command.doubleDot");
+export const toggleDoubleDot = (): EditCommand =>
+  ofLength((state) => toggleOnBeats(state, "dots", 2, "command.doubleDot"));
 
 /** Null makes plain beats of the selected ones. Numerators that are not in the table do nothing. */
-export const setTuplet =
-  (numerator: number | null): EditCommand =>
-  (state) => {
+export const setTuplet = (numerator: number | null): EditCommand =>
+  ofLength((state) => {
     const denominator = numerator === null ? undefined : TUPLET_DENOMINATORS[numerator];
     if (numerator !== null && !denominator) return null;
     return forEachBeatInRange(state, "command.tuplet", (beat) =>
       withField(beat, "tuplet", numerator && denominator ? { numerator, denominator } : null),
     );
-  };
+  });
 
 /** Tuplets that can be written, by their numerator: 3 notes in the time of 2, and so on. */
 export const TUPLET_DENOMINATORS: Readonly<Record<number, number>> = {
@@ -160,27 +191,29 @@ export const TUPLET_DENOMINATORS: Readonly<Record<number, number>> = {
 };
 
 /** Gives the notes under the cursor another length; what is not given stays. Not for rests and grace notes. */
-export const setNoteBeatRhythm =
-  ({ duration, dots }: { readonly duration?: NoteValue; readonly dots?: Dots }): EditCommand =>
-  (state) => {
-    if (state.selection.focus.isGrace) return null;
+export const setNoteBeatRhythm = ({
+  duration,
+  dots,
+}: {
+  readonly duration?: NoteValue;
+  readonly dots?: Dots;
+}): EditCommand =>
+  ofLength((state) => {
     const label = duration === undefined ? "command.dot" : "command.setDuration";
     return changeFocusedBeat(state, label, (beat) => (beat.isRest ? beat : withLength(beat, duration, dots)));
-  };
+  });
 
 /** Makes the beat under the cursor a rest. Does nothing on rests: typing a fret makes notes of them. */
-export const toggleRest = (): EditCommand => (state) =>
-  changeFocusedBeat(state, "command.toggleRest", asRest);
+export const toggleRest = (): EditCommand =>
+  ofLength((state) => changeFocusedBeat(state, "command.toggleRest", asRest));
 
 /** Gives the rest under the cursor another length. Notes become a rest first, of their own length. */
-export const setRest =
-  (duration: NoteValue, dots?: Dots): EditCommand =>
-  (state) => {
-    const { focus } = state.selection;
-    if (focus.isGrace) return null;
-    if (!getBeat(state.model, focus)?.isRest) return toggleRest()(state);
-    return changeFocusedBeat(state, "command.setDuration", (beat) => withLength(beat, duration, dots));
-  };
+export const setRest = (duration: NoteValue, dots?: Dots): EditCommand =>
+  ofLength((state) =>
+    getBeat(state.model, state.selection.focus)?.isRest
+      ? changeFocusedBeat(state, "command.setDuration", (beat) => withLength(beat, duration, dots))
+      : toggleRest()(state),
+  );
 
 /** The beat in another length; what is not given stays. */
 export function withLength(beat: BeatModel, duration: NoteValue = beat.duration, dots?: Dots): BeatModel {

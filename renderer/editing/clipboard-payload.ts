@@ -1,22 +1,29 @@
 import {
   type BeatModel,
+  barCapacities,
   beatsInRange,
   COUNT_LIMIT,
-  getBeat,
+  type EditState,
+  isCollapsed,
   isIntegerInRange,
   isPercussionNote,
   isPitchedNote,
   isRecord,
   type NoteModel,
+  normalizeRange,
   resolveTimeSignatures,
   type Selection,
   type SongModel,
+  TICK_TOLERANCE,
   type TimeSignature,
   type TrackModel,
+  toMainBeat,
   trackKind,
   validateSong,
   validationErrors,
+  voiceTotalTicks,
 } from "@quavrelle/model";
+import { restsToFollow } from "./tuplets.ts";
 
 /** Copied beats as they travel, as JSON text, on the system's clipboard. */
 export interface BeatClipboardPayload {
@@ -27,6 +34,8 @@ export interface BeatClipboardPayload {
   /** The drum kit that the notes of copied drum beats index. */
   readonly sourceArticulations?: readonly SourceArticulation[];
   readonly beats: readonly BeatModel[];
+  /** Whole bars also bring the beats of each of their voices, none where a voice is silent. */
+  readonly voices?: readonly (readonly BeatModel[])[];
 }
 
 const KIND = "quavrelle-beats";
@@ -38,19 +47,71 @@ export interface SourceArticulation {
 
 /** What copying the selection puts on the clipboard; null when it covers no beat. */
 export function extractBeats(model: SongModel, selection: Selection): BeatClipboardPayload | null {
-  const addresses = beatsInRange(model, selection);
-  const [first] = addresses;
+  const [first] = beatsInRange(model, selection);
   const track = first && model.tracks[first.trackIndex];
   const sourceTimeSignature = first && resolveTimeSignatures(model.masterBars)[first.barIndex];
   if (!track || !sourceTimeSignature) return null;
   const kit = trackKind(track) === "percussion" ? track.percussionArticulations : undefined;
+  const selections = selectedVoices({ model, selection });
+  const voices = Array.from(
+    { length: Math.max(...selections.map(({ focus }) => focus.voiceIndex)) + 1 },
+    (_, voiceIndex) => {
+      const selected = selections.find(({ focus }) => focus.voiceIndex === voiceIndex);
+      return selected ? beatsWithGaps(model, selected) : [];
+    },
+  );
   return {
     kind: KIND,
     formatVersion: 1,
     sourceTimeSignature,
     ...(kit && { sourceArticulations: kit.map(({ id, outputMidiNumber }) => ({ id, outputMidiNumber })) }),
-    beats: addresses.map((address) => getBeat(model, address)!),
+    beats: voices[first.voiceIndex]!,
+    ...(selections.length > 1 && { voices }),
   };
+}
+
+/** The selection, and where it covers whole bars, also what it is in every other voice that has notes there. */
+export function selectedVoices({ model, selection }: EditState): readonly Selection[] {
+  const { trackIndex, voiceIndex, startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } =
+    normalizeRange(selection);
+  const bars = model.tracks[trackIndex]?.bars.slice(startBarIndex, endBarIndex + 1) ?? [];
+  const lastBeatIndex = (bars.at(-1)?.voices[voiceIndex]?.beats.length ?? 0) - 1;
+  if (isCollapsed(selection) || startBeatIndex > 0 || endBeatIndex < lastBeatIndex) return [selection];
+  const others = new Set(
+    bars.flatMap(({ voices }) =>
+      [...voices.keys()].filter((index) => voices[index]!.beats.some(({ notes }) => notes.length > 0)),
+    ),
+  );
+  others.delete(voiceIndex);
+  const start = { ...toMainBeat(selection.focus), barIndex: startBarIndex, beatIndex: 0 };
+  const end = { ...start, barIndex: endBarIndex, beatIndex: Number.POSITIVE_INFINITY };
+  return [
+    selection,
+    ...[...others].map((index) => ({
+      anchor: { ...start, voiceIndex: index },
+      focus: { ...end, voiceIndex: index },
+    })),
+  ];
+}
+
+/** The selected beats, with rests for what a bar lacks, so that those behind it keep their distance. */
+function beatsWithGaps(model: SongModel, selection: Selection): readonly BeatModel[] {
+  const range = normalizeRange(selection);
+  const { voiceIndex, startBarIndex, endBarIndex } = range;
+  const capacities = barCapacities(model);
+  const bars = model.tracks[range.trackIndex]!.bars.slice(startBarIndex, endBarIndex + 1);
+  return bars.flatMap(({ voices }, index) => {
+    const own = voices[voiceIndex]?.beats ?? [];
+    const barIndex = startBarIndex + index;
+    const isLast = barIndex === endBarIndex;
+    const beats = own.slice(
+      index === 0 ? range.startBeatIndex : 0,
+      isLast ? range.endBeatIndex + 1 : undefined,
+    );
+    const length = capacities[barIndex] ?? Math.max(...voices.map(voiceTotalTicks));
+    const missing = length - voiceTotalTicks({ beats: own });
+    return isLast || missing <= TICK_TOLERANCE ? beats : [...beats, ...restsToFollow(own, missing)];
+  });
 }
 
 /**
@@ -65,7 +126,8 @@ export function parsePayload(text: string): BeatClipboardPayload | null {
     const payload: unknown = JSON.parse(text, withoutImportedStems);
     if (!isPayload(payload)) return null;
     const beats = soundBeats(payload.beats);
-    return beats && { ...payload, beats };
+    const voices = payload.voices?.map((voice) => soundBeats(voice) ?? []);
+    return beats && { ...payload, beats, ...(voices && { voices }) };
   } catch {
     return null;
   }
@@ -78,13 +140,14 @@ const withoutImportedStems = (name: string, value: unknown): unknown =>
 /** Whether all but the beats is what copying writes. */
 function isPayload(value: unknown): value is BeatClipboardPayload {
   if (!isRecord(value) || value.kind !== KIND || value.formatVersion !== 1) return false;
-  const { sourceTimeSignature: signature, sourceArticulations: kit, beats } = value;
+  const { sourceTimeSignature: signature, sourceArticulations: kit, beats, voices } = value;
   return (
     isRecord(signature) &&
     isIntegerInRange(signature.numerator, 1) &&
     isIntegerInRange(signature.denominator, 1) &&
     (kit === undefined || (Array.isArray(kit) && kit.every(isDrum))) &&
-    Array.isArray(beats)
+    Array.isArray(beats) &&
+    (voices === undefined || (Array.isArray(voices) && voices.every(Array.isArray)))
   );
 }
 

@@ -1,9 +1,9 @@
 import { getIpcClient } from "@quavrelle/bridge";
-import { collapseTo, type EditCommand, type Selection, toMainBeat } from "@quavrelle/model";
-import { extractBeats, parsePayload } from "./clipboard-payload.ts";
+import { type BeatModel, collapseTo, type EditCommand, type Selection, toMainBeat } from "@quavrelle/model";
+import { extractBeats, parsePayload, selectedVoices } from "./clipboard-payload.ts";
 import { pasteBeats, toRestBeat } from "./paste.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
-import { forEachBeatInRange } from "./steps.ts";
+import { editResult, forEachBeatInRange } from "./steps.ts";
 
 export const copy = (): Promise<boolean> => writeSelection("copy");
 
@@ -14,9 +14,15 @@ export async function cut(): Promise<void> {
     scoreStore.apply((state) => (state.model === model ? clearBeats()({ model, selection }) : null));
 }
 
-/** Leaves rests where the selection has notes: the second half of cutting, after the copy has succeeded. */
-export const clearBeats = (): EditCommand => (state) =>
-  forEachBeatInRange(state, "command.cut", (beat) => (beat.notes.length > 0 ? toRestBeat(beat) : beat));
+/** Leaves rests where there were the notes that copying takes: the second half of cutting, after the copy has succeeded. */
+export const clearBeats = (): EditCommand => (state) => {
+  const rest = (beat: BeatModel) => (beat.notes.length > 0 ? toRestBeat(beat) : beat);
+  const cleared = selectedVoices(state).reduce(
+    (model, selection) => forEachBeatInRange({ model, selection }, "command.cut", rest)?.model ?? model,
+    state.model,
+  );
+  return editResult(state, cleared, "command.cut");
+};
 
 /**
  * Text that isn't copied beats does nothing. The beats land where the cursor stood when they were asked for; if it has

@@ -9,6 +9,7 @@ import {
 } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { changeDuration, toggleDot, toggleRest } from "./beats.ts";
 import {
   addGrace,
   convertBeatToGrace,
@@ -23,6 +24,7 @@ import {
   toggleGrace,
 } from "./grace-notes.ts";
 import { deleteNote, setFret } from "./notes.ts";
+import { cycleSlide, toggleHammerPull } from "./techniques.ts";
 import { edited } from "./testing/edited.ts";
 
 /** A group with one note in each step. */
@@ -32,6 +34,8 @@ const group = (first: GraceNoteModel, ...others: readonly GraceNoteModel[]): Gra
   notes: [first],
   ...(others.length > 0 && { run: others.map((note) => ({ notes: [note] })) }),
 });
+
+const sixteenth = (note: GraceNoteModel): GraceModel => ({ ...group(note), duration: "sixteenth" });
 
 const withGrace = (written: string, grace: GraceModel, barIndex = 0, beatIndex = 0) =>
   withFields(song(written), { [`tracks[0].bars[${barIndex}].voices[0].beats[${beatIndex}].grace`]: grace });
@@ -139,22 +143,23 @@ test.each<[string, GraceModel, number, EditCommand, GraceModel | undefined, Curs
 });
 
 test.each([
-  ["a quarter before a plain note", "q@2:5 h", song("h"), "sixteenth"],
-  ["an eighth before a plain note", "e@2:5 h", song("h"), "eighth"],
-  ["across the bar line", "q@2:5 | h", song("rq | h"), "sixteenth"],
-])("a note becomes a grace note: %s", (_, written, without, duration) => {
-  const barIndex = without.masterBars.length - 1;
-  const result = edited(song(written), { ...at(0), string: 2 }, toggleGrace());
-  const grace = { type: "beforeBeat", duration, notes: [low] };
-  expect(result?.model).toEqual(
-    withFields(without, { [`tracks[0].bars[${barIndex}].voices[0].beats[0].grace`]: grace }),
-  );
-  expect(result?.selection.focus).toEqual({ ...onGrace(0, 2), barIndex });
+  ["a quarter before a plain note", "q@2:5 h", withGrace("rq h", sixteenth(low), 0, 1)],
+  ["an eighth before a plain note", "e@2:5 h", withGrace("re h", group(low), 0, 1)],
+  ["across the bar line", "q@2:5 | h", withGrace("rq | h", sixteenth(low), 1)],
+])("a note becomes a grace note, leaves its time, and becomes a note again: %s", (_, written, after) => {
+  const string = { ...at(0), string: 2 };
+  const result = edited(song(written), string, toggleGrace())!;
+  expect(result.model).toEqual(after);
+  expect(result.selection.focus).toMatchObject({ string: 2, isGrace: true });
+  expect(toggleGrace()(result)).toMatchObject({ model: song(written), selection: collapseTo(string) });
 });
 
-test("a note becomes the first of the next beat's grace notes", () => {
-  const result = edited(withGrace("q@2:5 h", group(third), 0, 1), at(0), convertBeatToGrace());
-  expect(result?.model).toEqual(withGrace("h", group(low, third)));
+test("notes become a run of grace notes, the last one first", () => {
+  const written = "q@3:2 q@2:5 h";
+  const first = edited(song(written), { ...at(0, 1), string: 2 }, toggleGrace())!;
+  const both = toggleGrace()({ ...first, selection: collapseTo({ ...at(0), string: 3 }) })!;
+  expect(both.model).toEqual(withGrace("rq rq h", group(third, low), 0, 2));
+  expect(toggleGrace()(both)?.model).toEqual(withGrace("q@3:2 rq h", group(low), 0, 2));
 });
 
 test.each([
@@ -172,6 +177,29 @@ test("a grace note becomes a beat before its own", () => {
   expect(result?.model).toEqual(withGrace("s@2:5 h@1:0", group(third), 0, 1));
   expect(result?.selection).toEqual(collapseTo({ ...at(0), string: 2 }));
 });
+
+test("a rest before them gives the time that they need", () => {
+  const result = edited(
+    withGrace("rq h", group(low), 0, 1),
+    { ...onGrace(), beatIndex: 1 },
+    convertGraceToBeat(),
+  );
+  expect(result?.model).toEqual(song("re e@2:5 h"));
+  expect(result?.selection).toEqual(collapseTo({ ...at(0, 1), string: 2 }));
+});
+
+test.each<[string, readonly EditCommand[], object | null]>([
+  ["hammered on", [toggleHammerPull()], { hammerPullToNext: true }],
+  ["and not any more", [toggleHammerPull(), toggleHammerPull()], {}],
+  ["slid into its note", [cycleSlide(), cycleSlide()], { slide: { out: "legato" } }],
+  ["not dotted, as its beat isn't", [toggleDot()], null],
+  ["not made longer", [changeDuration("longer")], null],
+  ["not made a rest", [toggleRest()], null],
+])("with the keys a grace note is %s", (_, commands, changed) =>
+  expect(edited(withGrace("q", group(low)), onGrace(), ...commands)?.model ?? null).toEqual(
+    changed && withGrace("q", group({ ...low, ...changed })),
+  ),
+);
 
 test("two grace notes of one string make one note", () => {
   const before = withGrace("h", { ...group(low), notes: [low, { string: 2, fret: 7 }, third] });

@@ -1,7 +1,10 @@
 import {
   type BeatAddress,
+  type BeatModel,
   type Bend,
+  beatDurationTicks,
   type CommandResult,
+  type CursorPosition,
   collapseTo,
   compact,
   createRestBeat,
@@ -15,12 +18,12 @@ import {
   graceIndexOf,
   graceStepCount,
   graceStepNotes,
-  insertAt,
   isBendCurve,
   isCollapsed,
   isIntegerInRange,
   isPitchedNote,
   isPlayableString,
+  isSameValue,
   isStringGraceNote,
   isStringNote,
   leadsToNext,
@@ -28,27 +31,28 @@ import {
   type NoteModel,
   type NoteValue,
   nextBeat,
-  removeAt,
+  prevBeat,
   type SongModel,
   type StringGraceNoteModel,
   type StringNoteModel,
   toMainBeat,
   updateBeat,
   updateVoice,
-  type VoiceModel,
-  voiceAt,
   withField,
   withGraceStepNotes,
   withGraceStepPrepended,
   withoutGraceStep,
 } from "@quavrelle/model";
+import { asRest } from "./beats.ts";
 import {
   appendNote,
   graceNoteOnString,
   isTaken,
   isValidArticulation,
   isValidPitch,
+  stringNoteAtCursor,
 } from "./notes-that-fit.ts";
+import { isPlainRest, restsLasting } from "./rests.ts";
 import { copyOfCurve, type EditLabel, editResult, graceAt, spliceAt } from "./steps.ts";
 
 /*
@@ -111,8 +115,8 @@ export const toggleGrace = (): EditCommand => (state) =>
   (state.selection.focus.isGrace ? convertGraceToBeat() : convertBeatToGrace())(state);
 
 /**
- * Moves a single note before the next one, as its first grace note, and the cursor with it. A bar that
- * loses its only beat keeps a rest.
+ * Makes a single note the first grace note of the next one, and the cursor goes with it. Its time stays a rest, so that
+ * nothing else moves.
  */
 export const convertBeatToGrace =
   (): EditCommand =>
@@ -120,7 +124,7 @@ export const convertBeatToGrace =
     const { focus } = selection;
     const beat = getBeat(model, focus);
     const [note, ...others] = beat?.notes ?? [];
-    const next = nextBeat(model, focus);
+    const next = findBeat(model, focus, nextBeat, (other) => !notesBefore.has(other));
     if (!isCollapsed(selection) || focus.isGrace || !beat || beat.grace || !note || others.length > 0) {
       return null;
     }
@@ -132,17 +136,33 @@ export const convertBeatToGrace =
         ? withGraceStepPrepended(grace, notes)
         : { type: "beforeBeat", duration: graceDurationOf(beat.duration), notes },
     );
-    const isAlone = voiceAt(model, focus)?.beats.length === 1;
-    const receiver = next.barIndex === focus.barIndex ? focus : next;
+    const rest = asRest(beat);
+    notesBefore.set(rest, beat);
     return {
-      model: updateVoice(received, focus, (voice) => removeBeatKeepingVoice(voice, focus.beatIndex)),
-      selection: collapseTo(graceAt({ ...receiver, string: note.string ?? focus.string }, 0)),
+      model: updateBeat(received, focus, () => rest),
+      selection: collapseTo(graceAt({ ...next, string: note.string ?? focus.string }, 0)),
       label: "command.convertToGrace",
-      change: { beats: [spliceAt(focus, focus.beatIndex, 1, isAlone ? 1 : 0)] },
     };
   };
 
-/** Moves the grace notes under the cursor into a beat of their own before theirs, and the cursor with them. */
+/** What the rests were that new grace notes left. */
+const notesBefore = new WeakMap<BeatModel, BeatModel>();
+
+/** The next beat in that direction for which the test is true. */
+function findBeat(
+  model: SongModel,
+  from: CursorPosition,
+  step: typeof nextBeat,
+  test: (beat: BeatModel) => boolean,
+): CursorPosition | undefined {
+  const place = step(model, from);
+  return place && !test(getBeat(model, place)!) ? findBeat(model, place, step, test) : place;
+}
+
+/**
+ * Makes a beat of the grace notes under the cursor, which goes with them. The rest that one left becomes that note again;
+ * any other rest before them gives as much time as they need.
+ */
 export const convertGraceToBeat =
   (): EditCommand =>
   ({ model, selection: { focus } }) => {
@@ -154,14 +174,37 @@ export const convertGraceToBeat =
 
     const beat = graceNotes.map(noteFromGraceNote).reduce(appendNote, createRestBeat(grace.duration));
     const without = updateGrace(model, focus, () => withoutGraceStep(grace, step));
+    const label = "command.convertGraceToBeat";
+    const place = toMainBeat({ ...focus, string: first.string ?? focus.string });
+
+    const isOrigin = (rest: BeatModel) =>
+      isSameValue(notesBefore.get(rest)?.notes.map(graceNoteFromNote), graceNotes);
+    const origin = findBeat(model, place, prevBeat, (other) => !notesBefore.has(other) || isOrigin(other));
+    const formerly = origin && notesBefore.get(getBeat(model, origin)!);
+    if (origin && formerly) {
+      return {
+        model: updateBeat(without, origin, () => formerly),
+        selection: collapseTo({ ...origin, string: place.string }),
+        label,
+      };
+    }
+
+    const { beatIndex } = place;
+    const before = getBeat(model, { ...place, beatIndex: beatIndex - 1 });
+    const left =
+      before && isPlainRest(before)
+        ? restsLasting(beatDurationTicks(before) - beatDurationTicks(beat), before.tuplet)
+        : null;
+    const start = left ? beatIndex - 1 : beatIndex;
+    const added = [...(left ?? []), beat];
     return {
-      model: updateVoice(without, focus, (voice) => ({
+      model: updateVoice(without, place, (voice) => ({
         ...voice,
-        beats: insertAt(voice.beats, focus.beatIndex, beat),
+        beats: voice.beats.toSpliced(start, beatIndex - start, ...added),
       })),
-      selection: collapseTo(toMainBeat({ ...focus, string: first.string ?? focus.string })),
-      label: "command.convertGraceToBeat",
-      change: { beats: [spliceAt(focus, focus.beatIndex, 0, 1)] },
+      selection: collapseTo({ ...place, beatIndex: start + added.length - 1 }),
+      label,
+      change: { beats: [spliceAt(place, start, beatIndex - start, added.length)] },
     };
   };
 
@@ -188,14 +231,6 @@ function noteFromGraceNote(graceNote: GraceNoteModel): NoteModel {
 const GRACE_VALUES: readonly NoteValue[] = ["eighth", "sixteenth", "thirtySecond", "sixtyFourth"];
 
 const graceDurationOf = (value: NoteValue): NoteValue => (GRACE_VALUES.includes(value) ? value : "sixteenth");
-
-function removeBeatKeepingVoice(voice: VoiceModel, index: number): VoiceModel {
-  const beats = removeAt(voice.beats, index);
-  return {
-    ...voice,
-    beats: beats.length > 0 ? beats : [createRestBeat(voice.beats[index]?.duration ?? "quarter")],
-  };
-}
 
 /*
  * Changes of the grace note under the cursor: `graceNoteOnString` where several sound at once. The others stay.
@@ -238,6 +273,14 @@ export const setGraceTransition =
         slide: isSlide ? { out: transition } : undefined,
       });
     });
+
+/** What the keys of hammer-ons and slides do on a grace note: it leads on in the next of these ways, or in none. */
+export const cycleGraceTransition =
+  (...ways: readonly GraceTransition[]): EditCommand =>
+  (state) => {
+    const note = stringNoteAtCursor(state.model, state.selection);
+    return note && setGraceTransition(ways[ways.indexOf(graceTransitionOf(note)) + 1] ?? "none")(state);
+  };
 
 export function graceTransitionOf(note: GraceNoteModel): GraceTransition {
   if (note.hammerPullToNext) return "hammer";

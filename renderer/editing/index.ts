@@ -96,15 +96,18 @@ export {
   toggleGrace,
 } from "./grace-notes.ts";
 export {
+  applyInputDots,
   applyInputDuration,
   currentInputDots,
   currentInputDuration,
   enterFret,
   enterTuplet,
   followNoteLength,
+  hasInputDots,
   inInputLength,
+  insertedDuration,
 } from "./input-length.ts";
-export { keepTime, keepTimeOfOne } from "./keep-time.ts";
+export { keepTime } from "./keep-time.ts";
 export {
   addPercussionNote,
   addPitchedNote,
@@ -141,6 +144,7 @@ export {
   cycleHarmonic,
   cycleOrnament,
   cycleSlide,
+  leadingNotes,
   setAccent,
   setBend,
   setFingering,
@@ -160,7 +164,7 @@ export {
   toggleTapping,
   toggleVibrato,
 } from "./techniques.ts";
-export { toggleTie } from "./ties.ts";
+export { areTied, toggleTie } from "./ties.ts";
 export {
   addTrack,
   hideFocusedTrackOnMultiTrack,

@@ -1,17 +1,23 @@
 import {
-  type Dots,
+  beatDurationTicks,
+  beatsInRange,
   type EditCommand,
+  type EditState,
   getBeat,
+  isCollapsed,
   type NoteValue,
   type Selection,
   type SongModel,
+  singleDuration,
+  TICK_TOLERANCE,
   updateBeat,
-  withField,
+  type WrittenLength,
 } from "@quavrelle/model";
 import { uiSettingsStore } from "../state/index.ts";
-import { setDuration } from "./beats.ts";
-import { keepTime, keepTimeOfOne } from "./keep-time.ts";
+import { setDuration, setRest, toggleDot, toggleDoubleDot, withLength } from "./beats.ts";
+import { keepTime } from "./keep-time.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
+import { freeTicks } from "./rests.ts";
 import { scoreStore } from "./score-store.ts";
 import { clearTuplets, startTuplet } from "./tuplets.ts";
 
@@ -24,33 +30,90 @@ export const currentInputDuration = (): NoteValue => uiSettingsStore.getState().
 
 export const currentInputDots = (): 0 | 1 | 2 => uiSettingsStore.getState().inputDots;
 
+const inputLength = (): WrittenLength => ({ duration: currentInputDuration(), dots: currentInputDots() });
+
 /**
  * Makes the value that of the next entered note, at once, and gives the command that sets the selected beats
  * to it. To ask whether that command would apply, use `setDuration`: asking must not change the input.
  */
 export function applyInputDuration(value: NoteValue): EditCommand {
   uiSettingsStore.setInputDuration(value);
-  return keepTimeOfOne(setDuration(value));
+  return keepTime(setDuration(value));
 }
 
-/** What typing a fret does: `setFret` with the input's length, and nothing behind it moves. */
-export const enterFret = (fret: number, dots?: Dots): EditCommand =>
-  keepTime(setFret(fret, currentInputDuration(), dots));
+/**
+ * Gives the dots to the selected beats, or takes them when all have them. A rest under the cursor stands for the next
+ * entered note: that gets or loses them at once, and the rest goes along as far as it has room. To ask whether there is
+ * anything to do, use `toggleDot`.
+ */
+export function applyInputDots(dots: 1 | 2): EditCommand {
+  const { model, selection } = scoreStore.getState();
+  if (!isOnRest({ model, selection })) return keepTime(dots === 1 ? toggleDot() : toggleDoubleDot());
+  const next = currentInputDots() === dots ? 0 : dots;
+  uiSettingsStore.setInputDots(next);
+  return (state) => {
+    const { duration } = getBeat(state.model, state.selection.focus)!;
+    return hasRoom(state, { duration, dots: next }) ? keepTime(setRest(duration, next))(state) : null;
+  };
+}
+
+/** Whether all selected beats have so many dots; at a rest, whether the next entered note gets them. */
+export const hasInputDots = (state: EditState, dots: 1 | 2): boolean => {
+  if (isOnRest(state)) return currentInputDots() === dots;
+  const beats = beatsInRange(state.model, state.selection);
+  return beats.length > 0 && beats.every((address) => getBeat(state.model, address)!.dots === dots);
+};
+
+const isOnRest = ({ model, selection }: EditState): boolean =>
+  isCollapsed(selection) && getBeat(model, selection.focus)?.isRest === true;
+
+/**
+ * What typing a fret does: `setFret` with the input's length, or another one. Nothing behind the note moves, so it gets
+ * shorter where there isn't as much free time.
+ */
+export const enterFret =
+  (fret: number, length: Partial<WrittenLength> = {}): EditCommand =>
+  (state) => {
+    const { duration, dots } = lengthWithin(state, { ...inputLength(), ...length });
+    return keepTime(setFret(fret, duration, dots))(state);
+  };
+
+/** How long a rest is that is inserted at the cursor: undefined is as long as the note there. */
+export const insertedDuration = (): NoteValue | undefined =>
+  isOnRest(scoreStore.getState()) ? currentInputDuration() : undefined;
 
 /** Makes tuplets of the selected beats, at a rest of notes of the input's length. Null makes plain beats. */
 export const enterTuplet = (numerator: number | null): EditCommand =>
   numerator === null ? clearTuplets() : startTuplet(numerator, currentInputDuration());
 
-/** The same for a command that adds a note: a rest, or a voice without beats, takes it in the input's length. */
+/** The same for a command that adds a note: a rest, or a voice without beats, takes it as `enterFret` does. */
 export const inInputLength = (add: EditCommand): EditCommand =>
   keepTime((state) => {
     const { focus } = state.selection;
-    const duration = currentInputDuration();
-    const model = updateBeat(withMaterializedVoice(state.model, focus, duration), focus, (beat) =>
-      beat.isRest ? withField(beat, "duration", duration) : beat,
+    const { duration, dots } = lengthWithin(state, inputLength());
+    const model = updateBeat(withMaterializedVoice(state.model, focus, duration, dots), focus, (beat) =>
+      beat.isRest ? withLength(beat, duration, dots) : beat,
     );
     return add({ ...state, model });
   });
+
+/** The length for a note on the rest under the cursor: the wanted one, or as much as there is free time for. */
+function lengthWithin(state: EditState, wanted: WrittenLength): WrittenLength {
+  if (hasRoom(state, wanted)) return wanted;
+  const rest = getBeat(state.model, state.selection.focus);
+  const own: WrittenLength | undefined = rest && { duration: rest.duration, dots: rest.dots ?? 0 };
+  return singleDuration(plainRoom(state)) ?? own ?? wanted;
+}
+
+const hasRoom = (state: EditState, { duration, dots }: WrittenLength): boolean =>
+  beatDurationTicks({ duration, ...(dots > 0 && { dots: dots as 1 | 2 }) }) <=
+  plainRoom(state) + TICK_TOLERANCE;
+
+/** How long a note on the rest under the cursor can be written, which is longer within a tuplet. */
+function plainRoom({ model, selection: { focus } }: EditState): number {
+  const { numerator, denominator } = getBeat(model, focus)?.tuplet ?? { numerator: 1, denominator: 1 };
+  return (freeTicks(model, focus) * numerator) / denominator;
+}
 
 /** Keeps the length of the next entered note that of the note under the cursor. Gives the function that ends this. */
 export const followNoteLength = (): (() => void) =>

@@ -1,16 +1,18 @@
-import type { EditCommand } from "@quavrelle/model";
+import { collapseTo, type EditCommand, type NoteValue } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { uiSettingsStore } from "../state/index.ts";
 import { changeDuration, setDuration, toggleDot } from "./beats.ts";
-import { inInputLength } from "./input-length.ts";
-import { keepTime, keepTimeOfOne } from "./keep-time.ts";
-import { addPercussionNote, addPitchedNote, setFret } from "./notes.ts";
+import { enterFret, inInputLength } from "./input-length.ts";
+import { keepTime } from "./keep-time.ts";
+import { addPercussionNote, addPitchedNote } from "./notes.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
 
 beforeEach(() => uiSettingsStore.setInputDuration("quarter"));
 
-const fret = (...length: Parameters<typeof setFret>) => keepTime(setFret(...length));
+const fret = (number: number, duration: NoteValue) => enterFret(number, { duration });
+
+const second = collapseTo(at(0, 0, 0, 1));
 
 test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
   ["a short note leaves rests that show the beats", "rw | q", cursor(0), fret(0, "eighth"), "e re rq rh | q"],
@@ -18,14 +20,17 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
   ["dotted beats, too", "6/8 rh rq", cursor(0), fret(0, "eighth"), "6/8 e re re rq re"],
   ["they stand before what follows", "q rh q", cursor(1), fret(0, "eighth"), "q e re rq q"],
   ["a longer one takes the rests behind it", "q re re rh", cursor(1), fret(0, "quarter"), "q q rh"],
-  ["and leaves what it doesn't need", "q re rh re", cursor(1), fret(0, "quarter"), "q q rq re re"],
-  ["never notes", "q re re q q", cursor(1), fret(0, "half"), "q h q q"],
+  ["and leaves what it doesn't need", "q re rh re", cursor(1), fret(0, "quarter"), "q q rh"],
+  ["as long as there is time", "q re re q q", cursor(1), fret(0, "half"), "q q q q"],
+  ["never longer than that", "q re q. q", cursor(1), fret(0, "quarter"), "q e q. q"],
+  ["nor at the end of the bar", "h. e re", cursor(2), fret(0, "quarter"), "h. e e"],
+  ["a dotted one, too", "3/4 h. / rh rq", second, fret(0, "whole"), "3/4 h. / h."],
   [
     "nor what is written at a rest",
     "re re+text=Am rh rq",
     cursor(0),
     fret(0, "quarter"),
-    "q re+text=Am rh rq",
+    "e re+text=Am rh rq",
   ],
   ["triplets stay whole", "3(rq re) h.", cursor(0), fret(0, "eighth"), "3(e re re) h."],
   ["a bar that was too long gets shorter", "q q q rh", cursor(3), fret(0, "quarter"), "q q q q"],
@@ -36,23 +41,24 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     fret(0, "quarter"),
     "+isAnacrusis q rq | w",
   ],
-  ["a dot takes a rest's time", "q rq rh", cursor(0), keepTimeOfOne(toggleDot()), "q. re rh"],
+  ["a dot takes a rest's time", "q rq rh", cursor(0), keepTime(toggleDot()), "q. re rh"],
+  ["a rest gets shorter where it stands", "rw", cursor(0), keepTime(setDuration("eighth")), "re re rq rh"],
+  ["what a short bar lacks comes first", "e rq rh", cursor(0), keepTime(setDuration("quarter")), "q rq rh"],
   [
-    "a rest gets shorter where it stands",
-    "rw",
-    cursor(0),
-    keepTimeOfOne(setDuration("eighth")),
-    "re re rq rh",
+    "what several notes give stays behind the last",
+    "q q h",
+    range(0, 1),
+    keepTime(changeDuration("shorter")),
+    "e e rq h",
   ],
   [
-    "what a short bar lacks comes first",
-    "e rq rh",
-    cursor(0),
-    keepTimeOfOne(setDuration("quarter")),
-    "q rq rh",
+    "in each bar",
+    "h h | q q h",
+    { anchor: at(0, 1), focus: at(1) },
+    keepTime(changeDuration("shorter")),
+    "h q rq | e re q h",
   ],
-  ["a note draws the next one near", "h h", cursor(0), keepTimeOfOne(changeDuration("shorter")), "q h"],
-  ["as do several rests", "rh rh", range(0, 1), keepTimeOfOne(setDuration("quarter")), "rq rq"],
+  ["what they need comes from there", "e e rq h", range(0, 1), keepTime(changeDuration("longer")), "q q h"],
   ["drums", "drums: rw", cursor(0), inInputLength(addPercussionNote(at(0), 2)), "drums: q@2 rq rh"],
   ["keys", "piano: rw", cursor(0), inInputLength(addPitchedNote(at(0), 5, 0)), "piano: q@C4 rq rh"],
 ])("writing keeps the time: %s", (_, before, place, command, after) =>

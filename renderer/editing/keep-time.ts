@@ -1,26 +1,27 @@
-import { beatDurationTicks, type EditCommand, getBeat, isCollapsed } from "@quavrelle/model";
+import { type EditCommand, normalizeRange, toMainBeat, voiceAt, voiceTotalTicks } from "@quavrelle/model";
 import { withRestsBehind } from "./rests.ts";
 
 /**
- * The command, which changes the beat under the cursor, so that nothing behind that moves and a full bar stays full:
- * what it takes from a rest stays behind the beat, in rests that show the beats of the bar, and what the beat gains comes
- * from what the bar lacked and from the rests behind it, as far as there are any. Notes that get shorter draw the others
- * near.
+ * The command, which changes how long the selected beats are, so that nothing behind them moves and a full bar stays
+ * full: the time that they give stays behind the last of them, in rests that show the beats of the bar, and what they
+ * gain comes from what the bar lacked and from the rests behind them, as far as there are any.
  */
 export const keepTime =
   (command: EditCommand): EditCommand =>
   (state) => {
-    const result = command(state);
-    const { focus } = state.selection;
-    const before = getBeat(state.model, focus);
-    const after = result && getBeat(result.model, focus);
-    if (!before || !after) return result;
-    const free = beatDurationTicks(before) - beatDurationTicks(after);
-    return free > 0 && !before.isRest ? result : withRestsBehind(result, focus, free, after.tuplet);
+    let result = command(state);
+    const { startBarIndex, endBarIndex, endBeatIndex } = normalizeRange(state.selection);
+    for (let barIndex = startBarIndex; result && barIndex <= endBarIndex; barIndex += 1) {
+      const bar = { ...toMainBeat(state.selection.focus), barIndex };
+      const before = voiceAt(state.model, bar);
+      const after = voiceAt(result.model, bar);
+      if (!before?.beats.length || !after || before === after) continue;
+      const beatIndex = barIndex === endBarIndex ? endBeatIndex : before.beats.length - 1;
+      result = withRestsBehind(
+        result,
+        { ...bar, beatIndex },
+        voiceTotalTicks(before) - voiceTotalTicks(after),
+      );
+    }
+    return result;
   };
-
-/** The same for a command that changes all selected beats: when that is only one. */
-export const keepTimeOfOne =
-  (command: EditCommand): EditCommand =>
-  (state) =>
-    (isCollapsed(state.selection) ? keepTime(command) : command)(state);

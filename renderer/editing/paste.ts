@@ -8,53 +8,64 @@ import {
   compact,
   createFollowingBar,
   createRestBar,
-  createRestBeat,
   type EditCommand,
   type GraceNoteModel,
   graceStepsOf,
   isExemptBar,
-  isPercussionNote,
   isSameValue,
   type MasterBarModel,
   mapGraceStepNotes,
   type NoteModel,
+  normalizeRange,
   type PercussionArticulation,
-  restsToFillBar,
   type SongModel,
   TICK_TOLERANCE,
   type TrackModel,
-  type Tuplet,
   toMainBeat,
   trackKind,
   tupletAt,
+  voiceAt,
+  voiceBeatOffsetTicks,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { lengthenSong } from "./bar-list.ts";
-import { asRest } from "./beats.ts";
 import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
-import { splitBeat } from "./reflow.ts";
-import { restsLasting } from "./rests.ts";
+import { fitBeats } from "./reflow.ts";
+import { isPlainRest, isTupletOpen, restsLasting } from "./rests.ts";
 import { createCapacityResolver, spliceAt, withVoiceBeats } from "./steps.ts";
-import { restsToComplete } from "./tuplets.ts";
+import { restsToComplete, restsToFollow } from "./tuplets.ts";
 
 /**
- * Writes copied beats, as `parsePayload` gives them, from the cursor on and goes to the last of them. Adds
- * bars to the song where it ends too early. Null when the track under the cursor cannot hold them.
+ * Writes copied beats, as `parsePayload` gives them, from the first selected beat on and goes to the last of them. Whole
+ * bars bring all their voices. Adds bars to the song where it ends too early. Null when the track under the cursor cannot
+ * hold them.
  */
 export const pasteBeats =
   (payload: BeatClipboardPayload): EditCommand =>
   ({ model, selection }) => {
-    const focus = toMainBeat(selection.focus);
-    const track = model.tracks[focus.trackIndex];
-    const beats = track && prepareBeatsForPaste(payload, track);
+    const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
+    const start = { ...toMainBeat(selection.focus), barIndex, beatIndex };
+    const track = model.tracks[start.trackIndex];
+    const beats = track && prepareBeatsForPaste(payload.beats, payload, track);
     if (!track || !beats?.length) return null;
-    // Copies, because the same beats may be pasted again and every place needs records of its own.
-    const copies = beats.map((beat) => structuredClone(beat));
-    const { bars, splices, ...last } = writeBeats(model, track.bars, focus, copies);
-    const written = { ...model, tracks: model.tracks.with(focus.trackIndex, { ...track, bars }) };
+    const voices = payload.voices?.map((voice) => prepareBeatsForPaste(voice, payload, track) ?? []) ?? [];
+    const own = voices[start.voiceIndex] ?? [];
+    const written = writeBeats(model, track.bars, start, own.length > 0 ? own : beats);
+    const splices = [...written.splices];
+    let { bars } = written;
+    for (const [voiceIndex, others] of own.length > 0 ? voices.entries() : []) {
+      if (voiceIndex === start.voiceIndex || others.length === 0) continue;
+      const time = voiceBeatOffsetTicks(voiceAt(model, start)!.beats, beatIndex);
+      const { at, ahead } = cutAt(voiceAt(model, { ...start, voiceIndex })?.beats ?? [], time);
+      const place = { ...start, voiceIndex, beatIndex: at };
+      const beside = writeBeats(model, bars, place, [...ahead, ...others], true);
+      splices.push(...beside.splices);
+      bars = beside.bars;
+    }
+    const changed = { ...model, tracks: model.tracks.with(start.trackIndex, { ...track, bars }) };
     return {
-      model: lengthenSong(written, bars.length),
-      selection: collapseTo({ ...focus, ...last }),
+      model: lengthenSong(changed, bars.length),
+      selection: collapseTo({ ...start, ...written.last }),
       label: "command.paste",
       change: { beats: splices },
     };
@@ -67,13 +78,14 @@ export const pasteBeats =
 /**
  * Writes the beats into one voice of a track, from the given place on, bar by bar. They replace as much time as they
  * last: a beat that is only partly covered gives way to rests. One that crosses a bar line is cut there. Past the last
- * bar new ones are added.
+ * bar new ones are added. A voice that only comes along is not begun for the sake of rests.
  */
 function writeBeats(
   song: SongModel,
   track: readonly BarModel[],
   { trackIndex, voiceIndex, ...from }: BeatAddress,
   beats: Beats,
+  isBeside = false,
 ): Written {
   const capacityOf = createCapacityResolver(song);
   const bars = [...track];
@@ -81,18 +93,21 @@ function writeBeats(
   let barIndex = firstBarIndex;
   let last = { barIndex, beatIndex: from.beatIndex };
   const splices: BeatSplice[] = [];
-  for (const queue = beats.toReversed(); queue.length > 0; barIndex += 1) {
+  // Copies, because the same beats may be pasted again and every place needs records of its own.
+  for (let queue: Beats = beats.map((beat) => structuredClone(beat)); queue.length > 0; barIndex += 1) {
     const capacity = capacityOf(barIndex);
     const bar = bars[barIndex] ?? createFollowingBar(bars.at(-1), capacity);
     const old = bar.voices[voiceIndex]?.beats ?? [];
     const before = old.length > 0 ? old : createRestBar(capacity).voices[0]!.beats;
     const start = barIndex === firstBarIndex ? Math.min(from.beatIndex, old.length) : 0;
-    const goesOn = queue.every(({ tuplet }) => isSameValue(tuplet, before[start]?.tuplet));
-    const lacking = goesOn ? [] : restsAhead(before, start);
+    const lacking = restsAhead(before, start, queue);
     const passed = sumOf([...before.slice(0, start), ...lacking]);
     const room = lengthOf(before, capacity, song.masterBars[barIndex]) - passed;
-    const chunk = takeFitting(queue, room, start === 0);
-    if (chunk.length === 0) continue;
+    const { head, tail } = fitBeats(queue, room);
+    // What doesn't even fit a whole bar is too long for any.
+    const chunk = head.length > 0 || start > 0 ? head : queue.slice(0, 1);
+    queue = chunk === head ? tail : queue.slice(1);
+    if (chunk.length === 0 || (isBeside && old.length === 0 && chunk.every(isPlainRest))) continue;
 
     const written = [...lacking, ...chunk];
     const time = queue.length > 0 ? sumOf(lacking) + room : sumOf(written);
@@ -105,14 +120,13 @@ function writeBeats(
     );
     last = { barIndex, beatIndex: start + written.length - 1 };
   }
-  return { bars, ...last, splices };
+  return { bars, last, splices };
 }
 
 interface Written {
   readonly bars: readonly BarModel[];
   /** Where the last beat went. */
-  readonly barIndex: number;
-  readonly beatIndex: number;
+  readonly last: { readonly barIndex: number; readonly beatIndex: number };
   /** What made way for them. */
   readonly splices: readonly BeatSplice[];
 }
@@ -125,43 +139,22 @@ const sumOf = (beats: Beats): number => voiceTotalTicks({ beats });
 const lengthOf = (beats: Beats, capacity: number, masterBar: MasterBarModel | undefined): number =>
   isExemptBar(masterBar) ? sumOf(beats) : Math.max(capacity, sumOf(beats));
 
-/**
- * Takes the next beats that fit the room from the end of the queue, and cuts the one that crosses its border. What
- * can't be cut stays for the next bar, unless it has a whole one and still doesn't fit.
- */
-function takeFitting(queue: BeatModel[], room: number, isWholeBar: boolean): Beats {
-  const taken: BeatModel[] = [];
-  let left = room;
-  while (queue.length > 0 && left > TICK_TOLERANCE) {
-    const beat = queue.pop()!;
-    const ticks = beatDurationTicks(beat);
-    const parts = ticks <= left + TICK_TOLERANCE ? { head: [beat], tail: [] } : cutBeat(beat, left);
-    if (!parts && (taken.length > 0 || !isWholeBar)) {
-      queue.push(beat);
-      break;
-    }
-    taken.push(...(parts?.head ?? [beat]));
-    queue.push(...(parts?.tail ?? []).toReversed());
-    left -= ticks;
-  }
-  return taken;
+/** The beat that a time falls on or into, and what has to be written there so that the next one begins at that time. */
+function cutAt(beats: Beats, time: number): { readonly at: number; readonly ahead: Beats } {
+  const { head, kept } = fitBeats(beats, time);
+  const isCut = head[kept - 1] !== beats[kept - 1];
+  const at = isCut ? kept - 1 : kept;
+  return { at, ahead: [...head.slice(at), ...(restsLasting(time - sumOf(head)) ?? [])] };
 }
 
-/** `splitBeat`, and of a drum the stroke with rests behind it. */
-function cutBeat(beat: BeatModel, ticks: number): ReturnType<typeof splitBeat> {
-  if (!beat.notes.some(isPercussionNote)) return splitBeat(beat, ticks);
-  const rests = splitBeat(asRest(beat), ticks);
-  if (!rests) return null;
-  const [first, ...others] = rests.head;
-  return {
-    ...rests,
-    head: [compact<BeatModel>({ ...first!, isRest: undefined, notes: beat.notes }), ...others],
-  };
+/** The rests that complete a tuplet which is written over from the middle on, unless the written beats go on with it. */
+function restsAhead(before: Beats, start: number, written: Beats): Beats {
+  if (!tupletAt({ beats: before }, start).includes(start - 1)) return [];
+  const begun = before.slice(0, start);
+  const end = written.findIndex(({ tuplet }) => !isSameValue(tuplet, begun.at(-1)!.tuplet));
+  const goesOn = end < 0 || (end > 0 && !isTupletOpen([...begun, ...written.slice(0, end)]));
+  return goesOn ? [] : restsToComplete(begun);
 }
-
-/** The rests that complete a tuplet which is written over from the middle on. */
-const restsAhead = (beats: Beats, start: number): Beats =>
-  tupletAt({ beats }, start).includes(start - 1) ? restsToComplete(beats.slice(0, start)) : [];
 
 /** How many beats make way for the written ones within a time, and the rests for what these don't need of it. */
 function makeWay(
@@ -176,18 +169,8 @@ function makeWay(
     covered += beatDurationTicks(beats[end]!);
   const left = covered - sumOf(written);
   const ahead = [...beats.slice(0, start), ...written];
-  const rests = left > TICK_TOLERANCE ? restsBehind(ahead, left, beats[end - 1]!.tuplet) : [];
+  const rests = left > TICK_TOLERANCE ? restsToFollow(ahead, left, beats[end - 1]!.tuplet) : [];
   return { removed: end - start, rests };
-}
-
-/** Rests that last so long, in the tuplet that was partly covered. Behind a part of a tuplet, the rest of it comes first. */
-function restsBehind(ahead: Beats, ticks: number, covered: Tuplet | undefined): Beats {
-  const rests = restsLasting(ticks, covered);
-  if (rests) return rests;
-  const lacking = restsToComplete(ahead);
-  const left = ticks - sumOf(lacking);
-  if (left < -TICK_TOLERANCE) return restsLasting(ticks, ahead.at(-1)!.tuplet) ?? [];
-  return [...lacking, ...restsToFillBar(-left).map(createRestBeat)];
 }
 
 /*
@@ -199,9 +182,10 @@ function restsBehind(ahead: Beats, ticks: number, covered: Tuplet | undefined): 
  * with its own kit's drums. Null when their notes are of another kind or a drum is missing.
  */
 function prepareBeatsForPaste(
-  { beats, sourceArticulations }: BeatClipboardPayload,
+  beats: Beats,
+  { sourceArticulations }: BeatClipboardPayload,
   track: TrackModel,
-): readonly BeatModel[] | null {
+): Beats | null {
   const kind = trackKind(track);
   if (kind === "percussion") {
     return withDrumsOf(beats, sourceArticulations, track.percussionArticulations ?? []);

@@ -1,6 +1,7 @@
 import {
   beatDurationTicks,
   type EditCommand,
+  isPercussionNote,
   mapList,
   NOTE_VALUES,
   type Selection,
@@ -51,9 +52,12 @@ test.each([
 });
 
 test.each([
-  ["a drum beat moves whole", "drums: q q q q", 3, "half", "drums: q q q | h"],
+  ["a drum is struck in its time", "drums: q q q q | h h", 2, "half", "drums: q q h | q h q"],
   ["a tuplet beat moves whole", "q q q 3(q)", 3, "whole", "q q q | 3(w)"],
-  ["a drum beat longer than any bar stays", "drums: 2/4 h | h", 0, "whole", "drums: 2/4 w | h"],
+  ["a tuplet stays together", "e. s q q 3(e e e)", 1, "eighth", "e. e q q | 3(e e e)"],
+  ["one longer than any bar stays", "2/4 3(q) | h", 0, "whole", "2/4 3(w) | h"],
+  ["rests that end the bar give way first", "q q re rq. | w", 0, "half", "h q re re | w"],
+  ["those of the next bar, too", "h h | h rh | w", 0, "whole", "w | h h | w"],
   [
     "a pickup takes what comes",
     "q q q q | +isAnacrusis q | w",
@@ -100,7 +104,7 @@ test("bars that were inserted or held other notes are left alone", () => {
 });
 
 test("the cursor goes with a beat that moves into the next bar", () => {
-  const { selection } = edited(song("drums: q q q q | w"), cursorAt(0, 3), setDuration("half"), push);
+  const { selection } = edited(song("q q q 3(q) | w"), cursorAt(0, 3), setDuration("half"), push);
   expect(selection.focus).toMatchObject({ barIndex: 1, beatIndex: 0 });
 });
 
@@ -108,12 +112,25 @@ test("the cursor goes with a beat that moves into the next bar", () => {
 const withoutSimiles = (model: SongModel): SongModel =>
   mapList(model, "tracks", (track) => mapList(track, "bars", (bar) => withField(bar, "simileMark", null)));
 
-test("pushing on loses nothing: the voice keeps its length and its notes' order", () => {
+test("a selection stays with its beats", () => {
+  const selected = { anchor: at(0, 1), focus: at(0, 2) };
+  const { selection } = edited(song("q q 3(q) | w"), selected, setDuration("half"), push);
+  expect(selection).toEqual({ anchor: at(0, 1), focus: at(1) });
+});
+
+test("pushing on loses nothing: the notes keep their length and order", () => {
   const voiceOf = ({ tracks }: SongModel) => tracks[0]!.bars.flatMap((bar) => bar.voices[0]?.beats ?? []);
+  // Of a drum only the stroke counts: where it is cut, a tied one is struck again.
   const lengthOf = (model: SongModel) =>
-    voiceOf(model).reduce((sum, beat) => sum + beatDurationTicks(beat), 0);
+    voiceOf(model)
+      .filter(({ notes }) => notes.length > 0 && !notes.some(isPercussionNote))
+      .reduce((sum, beat) => sum + beatDurationTicks(beat), 0);
   const struckIn = (model: SongModel) =>
-    voiceOf(model).flatMap(({ notes }) => notes.filter((note) => !note.tiedToPrevious));
+    voiceOf(model).flatMap(({ notes }) =>
+      notes
+        .filter((note) => !note.tiedToPrevious || isPercussionNote(note))
+        .map((note) => withField(note, "tiedToPrevious", null)),
+    );
   fc.assert(
     fc.property(
       anySong.map(withoutSimiles),

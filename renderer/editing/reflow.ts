@@ -5,8 +5,8 @@ import {
   type BeatSplice,
   beatDurationTicks,
   type CommandResult,
-  clampSelection,
-  collapseTo,
+  type CursorPosition,
+  clampPosition,
   compact,
   createFollowingBar,
   createRestBeat,
@@ -22,10 +22,12 @@ import {
   type Selection,
   type SongModel,
   TICK_TOLERANCE,
+  tupletAt,
   voiceTotalTicks,
   type WrittenLength,
 } from "@quavrelle/model";
 import { lengthenSong } from "./bar-list.ts";
+import { isPlainRest, restsLasting } from "./rests.ts";
 import { createCapacityResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 
 /**
@@ -37,8 +39,12 @@ export function reflowAfterEdit(before: SongModel, edited: EditedSong, options: 
   if (!options.pushOverflow && !options.fillShortage) return { model, selection };
   const { trackIndex, voiceIndex } = selection.focus;
   const beats: BeatSplice[] = [];
-  const reflowed = changedBars(before, edited, trackIndex, voiceIndex).reduce(
-    (song, barIndex) => reflowFrom(song, { trackIndex, voiceIndex, barIndex }, options, beats),
+  const changed = changedBars(before, edited, trackIndex, voiceIndex);
+  const cursor = getBeat(model, selection.focus);
+  const isSpare = (beat: BeatModel, barIndex: number) =>
+    isPlainRest(beat) && beat !== cursor && (changed.get(barIndex)?.includes(beat) ?? true);
+  const reflowed = [...changed.keys()].reduce(
+    (song, barIndex) => reflowFrom(song, { trackIndex, voiceIndex, barIndex }, options, isSpare, beats),
     model,
   );
   if (reflowed === model) return { model, selection };
@@ -59,27 +65,31 @@ export interface ReflowOptions {
 
 export type EditedSong = Pick<CommandResult, "model" | "selection" | "change">;
 
-/** The bars in which an edit made a voice longer or shorter, in ascending order. */
+/** The bars in which an edit made a voice longer or shorter, in ascending order, each with the beats that it had there. */
 function changedBars(
   before: SongModel,
   { model, change = {} }: EditedSong,
   trackIndex: number,
   voiceIndex: number,
-): readonly number[] {
-  const lengthIn = (bar: BarModel | undefined) => voiceTotalTicks(bar?.voices[voiceIndex] ?? { beats: [] });
-  return editedBars(before, model, change, trackIndex)
-    .filter(({ bar, old }) => lengthIn(bar) !== lengthIn(old))
-    .map(({ barIndex }) => barIndex);
+): ReadonlyMap<number, readonly BeatModel[]> {
+  const beatsOf = (bar: BarModel | undefined) => bar?.voices[voiceIndex]?.beats ?? [];
+  return new Map(
+    editedBars(before, model, change, trackIndex)
+      .map(({ barIndex, bar, old }) => ({ barIndex, beats: beatsOf(bar), old: beatsOf(old) }))
+      .filter(({ beats, old }) => voiceTotalTicks({ beats }) !== voiceTotalTicks({ beats: old }))
+      .map(({ barIndex, old }) => [barIndex, old]),
+  );
 }
 
 /**
- * Fits one voice into its bars from the given bar on, until nothing is left to carry over.
- * Bars that are needed at the end of the song are added to every track.
+ * Fits one voice into its bars from the given bar on, until nothing is left to carry over: the rests that end a bar and
+ * are to spare give way first. Bars that are needed at the end of the song are added to every track, but none for silence.
  */
 function reflowFrom(
   song: SongModel,
   { trackIndex, voiceIndex, barIndex }: Omit<BeatAddress, "beatIndex">,
   options: ReflowOptions,
+  isSpare: (beat: BeatModel, barIndex: number) => boolean,
   moved: BeatSplice[],
 ): SongModel {
   const track = song.tracks[trackIndex];
@@ -91,6 +101,7 @@ function reflowFrom(
 
   for (let index = barIndex; ; index++) {
     if (index === bars.length) {
+      if (carried.every((beat) => isSpare(beat, index))) break;
       const following = createFollowingBar(bars[index - 1], capacityOf(index));
       bars.push(withVoiceBeats(following, voiceIndex, []));
     }
@@ -103,17 +114,18 @@ function reflowFrom(
     // bar and can't be cut: carried on, it would never fit anywhere.
     let { beats, overflow, kept } = isExemptBar(song.masterBars[index])
       ? { beats: candidate, overflow: [], kept: candidate.length }
-      : reflowVoice(candidate, capacityOf(index), options);
-    if (overflow[0] === candidate[0]) {
+      : reflowVoice(candidate, capacityOf(index), options, (beat) => isSpare(beat, index));
+    if (overflow.length > 0 && overflow[0] === candidate[0]) {
       beats = candidate;
       overflow = [];
+      kept = candidate.length;
     }
     if (beats !== own) {
       bars[index] = withVoiceBeats(bar, voiceIndex, beats);
       isChanged = true;
       const voice = { trackIndex, voiceIndex, barIndex: index };
       if (carried.length > 0) moved.push(spliceAt(voice, 0, 0, carried.length));
-      if (overflow.length > 0)
+      if (kept < candidate.length || overflow.length > 0)
         moved.push(spliceAt(voice, kept, candidate.length - kept, beats.length - kept));
     }
     carried = overflow;
@@ -125,17 +137,18 @@ function reflowFrom(
   return lengthenSong(reflowed, bars.length);
 }
 
-/** The cursor goes with its beat into another bar; when the beat was cut, it stays where it was. */
-function followSelection(before: SongModel, after: SongModel, { focus }: Selection): Selection {
-  const beat = getBeat(before, focus);
-  const bars = after.tracks[focus.trackIndex]?.bars ?? [];
-  if (beat) {
-    for (const [barIndex, bar] of bars.entries()) {
-      const beatIndex = bar.voices[focus.voiceIndex]?.beats.indexOf(beat) ?? -1;
-      if (beatIndex >= 0) return collapseTo({ ...focus, barIndex, beatIndex });
+/** The selection goes with its beats into other bars; where one was cut, it stays with its first part. */
+function followSelection(before: SongModel, after: SongModel, { anchor, focus }: Selection): Selection {
+  const follow = (place: CursorPosition): CursorPosition => {
+    const beat = getBeat(before, place);
+    const bars = after.tracks[place.trackIndex]?.bars ?? [];
+    for (let barIndex = place.barIndex; beat && barIndex < bars.length; barIndex += 1) {
+      const beatIndex = bars[barIndex]!.voices[place.voiceIndex]?.beats.indexOf(beat) ?? -1;
+      if (beatIndex >= 0) return { ...place, barIndex, beatIndex };
     }
-  }
-  return clampSelection(after, collapseTo(focus));
+    return clampPosition(after, place);
+  };
+  return { anchor: follow(anchor), focus: follow(focus) };
 }
 
 /*
@@ -152,28 +165,67 @@ interface FittedVoice {
 }
 
 /** Fits the beats of one voice into its bar. */
-function reflowVoice(beats: readonly BeatModel[], capacity: number, options: ReflowOptions): FittedVoice {
-  let kept = beats.length;
-  if (!Number.isFinite(capacity) || capacity <= TICK_TOLERANCE) return { beats, overflow: [], kept };
-  if (!options.pushOverflow) return { beats: fillVoice(beats, capacity, options), overflow: [], kept };
+function reflowVoice(
+  beats: readonly BeatModel[],
+  capacity: number,
+  options: ReflowOptions,
+  isSpare: (beat: BeatModel) => boolean,
+): FittedVoice {
+  const isEndless = !Number.isFinite(capacity) || capacity <= TICK_TOLERANCE;
+  if (isEndless || !options.pushOverflow)
+    return {
+      beats: isEndless ? beats : fillVoice(beats, capacity, options),
+      overflow: [],
+      kept: beats.length,
+    };
+  const spared = withoutSpareRests(beats, voiceTotalTicks({ beats }) - capacity, isSpare);
+  const { head, tail, kept } = fitBeats(spared.beats, capacity);
+  return {
+    beats: fillVoice(head, capacity, options),
+    overflow: tail,
+    kept: Math.min(kept, spared.kept),
+  };
+}
 
-  const placed: BeatModel[] = [];
-  const overflow: BeatModel[] = [];
+/** Takes so much time from the spare rests that the beats end with. `kept` of them stay as they are. */
+function withoutSpareRests(
+  beats: readonly BeatModel[],
+  ticks: number,
+  isSpare: (beat: BeatModel) => boolean,
+): Pick<FittedVoice, "beats" | "kept"> {
+  let kept = beats.length;
+  let left = ticks;
+  while (left > TICK_TOLERANCE && kept > 0 && isSpare(beats[kept - 1]!)) {
+    kept -= 1;
+    left -= beatDurationTicks(beats[kept]!);
+  }
+  if (kept === beats.length) return { beats, kept };
+  return { beats: [...beats.slice(0, kept), ...(restsLasting(-left) ?? [])], kept };
+}
+
+/**
+ * The beats that fit into so much time, and those that go on behind it. One that crosses the end is cut there, and a tuplet
+ * stays together, unless it begins with the first beat. `kept` of them keep their place; one that is cut does, with its
+ * first part.
+ */
+export function fitBeats(
+  beats: readonly BeatModel[],
+  room: number,
+): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[]; readonly kept: number } {
   let total = 0;
   for (const [index, beat] of beats.entries()) {
-    const ticks = beatDurationTicks(beat);
-    if (overflow.length > 0) overflow.push(beat);
-    else if (total + ticks <= capacity + TICK_TOLERANCE) {
-      placed.push(beat);
-      total += ticks;
-    } else {
-      const parts = splitBeat(beat, capacity - total);
-      kept = parts ? index + 1 : index;
-      placed.push(...(parts?.head ?? []));
-      overflow.push(...(parts?.tail ?? [beat]));
-    }
+    const before = total;
+    total += beatDurationTicks(beat);
+    if (total <= room + TICK_TOLERANCE) continue;
+    const parts = splitBeat(beat, room - before);
+    const kept = parts ? index + 1 : tupletAt({ beats }, index)[0] || index;
+    return {
+      head: parts ? [...beats.slice(0, index), ...parts.head] : beats.slice(0, kept),
+      tail: [...(parts?.tail ?? []), ...beats.slice(kept)],
+      kept,
+    };
   }
-  return { beats: fillVoice(overflow.length > 0 ? placed : beats, capacity, options), overflow, kept };
+  return { head: beats, tail: [], kept: beats.length };
 }
 
 /** The beats, followed by rests when the bar would stay short and the options ask for it. */
@@ -188,14 +240,14 @@ function fillVoice(
 }
 
 /**
- * Cuts a beat at a bar line: what still fits, and the rest, tied to it. Null for beats that move whole:
- * tuplets, drums, and lengths that no row of note values adds up to.
+ * Cuts a beat: what still fits, and the rest, tied to it. Of a drum the stroke stays, with rests behind it. Null for beats
+ * that move whole: tuplets, and lengths that no row of note values adds up to.
  */
 export function splitBeat(
   beat: BeatModel,
   fittingTicks: number,
 ): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[] } | null {
-  if (fittingTicks <= TICK_TOLERANCE || beat.tuplet || beat.notes.some(isPercussionNote)) return null;
+  if (fittingTicks <= TICK_TOLERANCE || beat.tuplet) return null;
   const fitting = exactDurationsForTicks(fittingTicks);
   const remaining = exactDurationsForTicks(beatDurationTicks(beat) - fittingTicks);
   const [first, ...others] = fitting ?? [];
@@ -215,9 +267,9 @@ const continuationBeat = (beat: BeatModel, { duration, dots }: WrittenLength): B
   compact<BeatModel>({
     duration,
     dots: dots || undefined,
-    isRest: beat.isRest,
+    isRest: beat.isRest || beat.notes.some(isPercussionNote) || undefined,
     dynamics: beat.dynamics,
-    notes: beat.notes.map(tiedContinuationOf),
+    notes: beat.notes.filter((note) => !isPercussionNote(note)).map(tiedContinuationOf),
   });
 
 const tiedContinuationOf = (note: NoteModel): NoteModel =>

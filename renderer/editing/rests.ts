@@ -1,4 +1,5 @@
 import {
+  type BeatAddress,
   type BeatModel,
   barCapacities,
   barCapacityTicks,
@@ -7,9 +8,11 @@ import {
   clamp,
   createRestBeat,
   durationTicks,
+  groupVoiceTuplets,
   NOTE_VALUES,
   type NoteValue,
   restsToFillBar,
+  type SongModel,
   TICK_TOLERANCE,
   type TimeSignature,
   type Tuplet,
@@ -29,12 +32,7 @@ import { spliceAt } from "./steps.ts";
  * Lets the rests behind the beat grow by the time that is free, or shrink when it is less than none, and no further than
  * until the bar is full. Pickups and bars in free time are never full.
  */
-export function withRestsBehind(
-  result: CommandResult,
-  focus: Focus,
-  free: number,
-  tuplet: Tuplet | undefined,
-): CommandResult {
+export function withRestsBehind(result: CommandResult, focus: Focus, free: number): CommandResult {
   const capacity = barCapacities(result.model)[focus.barIndex];
   const missing = capacity === undefined ? free : capacity - voiceTotalTicks(voiceAt(result.model, focus)!);
   const change = clamp(missing, Math.min(free, 0), Math.max(free, 0));
@@ -42,8 +40,30 @@ export function withRestsBehind(
   const at = focus.beatIndex + 1;
   const { beats } = voiceAt(result.model, focus)!;
   const signature = timeSignatureAt(result.model.masterBars, focus.barIndex)!;
+  const tuplet = isTupletOpen(beats.slice(0, at)) ? beats[focus.beatIndex]?.tuplet : undefined;
   const { removed, added } = restsInstead(beats, at, change, groupTicks(signature), tuplet);
   return removed === 0 && added.length === 0 ? result : spliceBehind(result, focus, removed, added);
+}
+
+/** Whether the last of the beats are a tuplet that isn't complete. */
+export function isTupletOpen(beats: readonly BeatModel[]): boolean {
+  const { idAt, fullIds } = groupVoiceTuplets({ beats });
+  const id = idAt.at(-1);
+  return id !== undefined && !fullIds.has(id);
+}
+
+/**
+ * How much time a note on the rest can take without moving another: that of the rest and of those behind it, and what
+ * the bar lacks. Pickups and bars in free time lack nothing.
+ */
+export function freeTicks(model: SongModel, address: BeatAddress): number {
+  const voice = voiceAt(model, address) ?? { beats: [] };
+  const capacity = barCapacities(model)[address.barIndex];
+  const lacking = capacity === undefined ? 0 : Math.max(0, capacity - voiceTotalTicks(voice));
+  const behind = voice.beats.slice(address.beatIndex + 1);
+  const next = behind.findIndex((beat) => !isPlainRest(beat));
+  const own = voice.beats.slice(address.beatIndex, address.beatIndex + 1);
+  return lacking + voiceTotalTicks({ beats: [...own, ...behind.slice(0, next < 0 ? behind.length : next)] });
 }
 
 /** Replaces so many beats behind the one under the cursor. */
@@ -66,7 +86,7 @@ type Focus = CommandResult["selection"]["focus"];
 
 /**
  * As many of the rests from there on as it takes until notes can write what is left of their time and the free one, and
- * the next rest shows the beats, too.
+ * the next rest shows the beats, too; and, but for tuplets, those with which that makes fewer rests.
  */
 function restsInstead(
   beats: readonly BeatModel[],
@@ -74,8 +94,9 @@ function restsInstead(
   free: number,
   group: number,
   tuplet: Tuplet | undefined,
-): { readonly removed: number; readonly added: readonly BeatModel[] } {
+): Replacement {
   const start = voiceBeatOffsetTicks(beats, at);
+  let best: Replacement | undefined;
   let left = free;
   for (let removed = 0; ; removed += 1) {
     const next = beats[at + removed];
@@ -83,11 +104,19 @@ function restsInstead(
     const added =
       left >= -TICK_TOLERANCE &&
       ((!tuplet && restsOnBeats(start, left, group)) || restsLasting(left, tuplet));
-    if (added && (isOver || next.tuplet || next.dots || showsBeats(next.duration, start + left, group)))
-      return { removed, added };
-    if (isOver) return { removed: left < 0 ? removed : 0, added: [] };
+    const isNextClear = isOver || next.tuplet || next.dots || showsBeats(next.duration, start + left, group);
+    if (added && isNextClear && (!best || added.length - removed < best.added.length - best.removed))
+      best = { removed, added };
+    if (tuplet && best) return best;
+    if (isOver) return best ?? { removed: left < 0 ? removed : 0, added: [] };
     left += beatDurationTicks(next);
   }
+}
+
+/** Rests that go, and others in their place. */
+interface Replacement {
+  readonly removed: number;
+  readonly added: readonly BeatModel[];
 }
 
 /** The time as rests that show the beats of the bar. Null where none do, as behind tuplets. */
@@ -120,10 +149,22 @@ function groupTicks({ numerator, denominator }: TimeSignature): number {
 }
 
 /** Whether nothing but silence is lost with the beat. */
-const isPlainRest = (beat: BeatModel): boolean =>
+export const isPlainRest = (beat: BeatModel): boolean =>
   beat.isRest === true && Object.keys(beat).every((field) => SILENCE.has(field));
 
-const SILENCE: ReadonlySet<string> = new Set(["duration", "dots", "tuplet", "dynamics", "isRest", "notes"]);
+/** What a rest may have, with the stems and beams that files give to rests, too. */
+const SILENCE: ReadonlySet<string> = new Set([
+  "duration",
+  "dots",
+  "tuplet",
+  "dynamics",
+  "isRest",
+  "notes",
+  "beamDirection",
+  "computedBeamDirection",
+  "invertBeamDirection",
+  "beamingMode",
+] satisfies readonly (keyof BeatModel)[]);
 
 /**
  * Rests that last exactly so long, longest first: in the tuplet, if it can write that, else plain ones. Null when none

@@ -47,7 +47,7 @@ test.each<[string, string, number, EditCommand, string]>([
     `h@1:1 h@1:2 | ${one} | ${one} | rw`,
     0,
     insertBeat("half"),
-    "rh h@1:1 | h@1:2 h@1:1 | h@1:2 h@1:1 | h@1:2 rh | rh",
+    "rh h@1:1 | h@1:2 h@1:1 | h@1:2 h@1:1 | h@1:2 rh",
   ],
 ])("a repeated bar plays the same after an edit: %s", (_, before, barIndex, command, after) => {
   const store = createScoreStore(createPlaybackStore());

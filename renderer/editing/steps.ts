@@ -23,6 +23,7 @@ import {
   resolveTimeSignatures,
   type Selection,
   type SongModel,
+  type StringNoteModel,
   toMainBeat,
   updateBar,
   updateBeat,
@@ -169,7 +170,7 @@ export function collectTargetNotes({ model, selection }: EditState): readonly No
 }
 
 /** Those of `collectTargetNotes` that lie on a string. */
-export const collectStringNoteTargets = (state: EditState): readonly NoteModel[] =>
+export const collectStringNoteTargets = (state: EditState): readonly StringNoteModel[] =>
   collectTargetNotes(state).filter(isStringNote);
 
 /** Those of `collectTargetNotes` that have a pitch: all but drums. */

@@ -1,23 +1,29 @@
 import {
   type Accent,
   type Bend,
+  beatsInRange,
   compact,
   type EditCommand,
   type EditState,
   type Fingering,
+  getBeat,
   type HarmonicType,
   isBendCurve,
   isIntegerInRange,
+  leadsToNext,
   MAX_FRET,
   type NoteModel,
   type Ornament,
   type Slide,
   type SlideOut,
+  type StringGraceNoteModel,
+  type StringNoteModel,
   type Trill,
   updateNote,
   type Vibrato,
   withField,
 } from "@quavrelle/model";
+import { cycleGraceTransition } from "./grace-notes.ts";
 import { stringNoteAtCursor } from "./notes-that-fit.ts";
 import {
   applyToNotes,
@@ -40,6 +46,7 @@ import { setTie, toggleTie } from "./ties.ts";
 /** Takes the technique from the selected notes when all have it; else gives it to those that lack it. */
 export const toggleFlag = (flag: NoteFlag): EditCommand => {
   if (flag === "tie") return toggleTie();
+  if (flag === "hammerPull") return toggleHammerPull();
   const { field, label, targets } = NOTE_FLAGS[flag];
   return (state) => toggleOnNotes(state, targets(state), field, true, label);
 };
@@ -75,7 +82,40 @@ interface FlagRow {
   readonly targets: (state: EditState) => readonly NoteModel[];
 }
 
-export const toggleHammerPull = () => toggleFlag("hammerPull");
+/**
+ * Hammers or pulls from each selected note to the next, or from none when all those lead on. A single chord leads to what
+ * follows it, and a grace note to the next one or its beat.
+ */
+export const toggleHammerPull = (): EditCommand => (state) => {
+  if (state.selection.focus.isGrace) return cycleGraceTransition("hammer")(state);
+  const leading = notesThatLead(state);
+  return leading.every((note) => note.hammerPullToNext)
+    ? setNoteFlagEffect("hammerPull", false)(state)
+    : setOnNotes(state, leading, "hammerPullToNext", true, "command.hammerPull");
+};
+
+/** The selected notes on strings that can lead on to another, or the grace note under the cursor. */
+export function leadingNotes(state: EditState): readonly (StringNoteModel | StringGraceNoteModel)[] {
+  const { model, selection } = state;
+  const graceNote = selection.focus.isGrace ? stringNoteAtCursor(model, selection) : null;
+  return graceNote ? [graceNote] : notesThatLead(state);
+}
+
+/** In a range those that are followed by a note on their string that is struck: none leads out of it. */
+function notesThatLead(state: EditState): readonly StringNoteModel[] {
+  const { model, selection } = state;
+  const notes = collectStringNoteTargets(state);
+  const beats = beatsInRange(model, selection).map((address) => getBeat(model, address)!);
+  if (beats.length < 2) return notes;
+  const isLeading = new Set(
+    beats.flatMap((beat, index) =>
+      beat.notes.filter(({ string }) =>
+        beats[index + 1]?.notes.some((next) => next.string === string && !next.tiedToPrevious),
+      ),
+    ),
+  );
+  return notes.filter((note) => isLeading.has(note));
+}
 
 export const togglePalmMute = () => toggleFlag("palmMute");
 
@@ -144,11 +184,13 @@ export const setFingering =
     return editResult(state, model, "command.fingering");
   };
 
-/** How the notes slide away. A slide into the note stays. */
+/** How the notes slide away. A slide into the note stays; one to the next note leads out of no range. */
 export const setSlideOut =
   (out: SlideOut | null): EditCommand =>
-  (state) =>
-    applyToNotes(state, collectStringNoteTargets(state), "command.slide", (note) => withSlideOut(note, out));
+  (state) => {
+    const targets = leadsToNext(out ?? undefined) ? notesThatLead(state) : collectStringNoteTargets(state);
+    return applyToNotes(state, targets, "command.slide", (note) => withSlideOut(note, out));
+  };
 
 function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
   const slide = compact<Slide>({ ...note.slide, out: out ?? undefined });
@@ -156,7 +198,9 @@ function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
 }
 
 export const cycleSlide = (): EditCommand => (state) =>
-  setSlideOut(nextSlideOut(collectStringNoteTargets(state)[0]?.slide?.out))(state);
+  state.selection.focus.isGrace
+    ? cycleGraceTransition("shift", "legato")(state)
+    : setSlideOut(nextSlideOut(collectStringNoteTargets(state)[0]?.slide?.out))(state);
 
 /** From "shift" to "legato" to none; any other slide becomes "shift". */
 const nextSlideOut = (present: SlideOut | undefined): SlideOut | null => {

@@ -31,39 +31,66 @@ import { applyToNotes, collectTargetNotes } from "./steps.ts";
  */
 
 /**
- * Ties the selected notes to what sounds before them, or unties them when all are tied that can be. The note under
- * a mere cursor takes over the fret or pitch that it goes on with; in a range only repeated notes are tied.
+ * Ties the selected notes, or unties them when all are tied that can be. A single chord goes on with what sounds before
+ * it, and the note under a mere cursor takes over that fret or pitch: untied, it has its own again. In a range only
+ * repeated notes are tied, each to the one right before it.
  */
-export const toggleTie = (): EditCommand => (state) => {
-  const tied = tiedNotes(state);
-  const isOn = [...tied.keys()].some((note) => !note.tiedToPrevious);
-  return setTies(state, tied, isOn);
-};
+export const toggleTie = (): EditCommand => (state) => setTies(state, !areTied(state));
 
 /** Ties the selected notes, or unties them, whatever they were. */
 export const setTie =
   (on: boolean): EditCommand =>
   (state) =>
-    setTies(state, tiedNotes(state), on);
+    setTies(state, on);
 
-const setTies = (state: EditState, tied: ReadonlyMap<NoteModel, NoteModel>, on: boolean) =>
-  applyToNotes(state, [...tied.keys()], "command.tie", (note) =>
-    on ? tied.get(note)! : withField(note, "tiedToPrevious", null),
+/** Whether all selected notes are tied that can be. */
+export function areTied(state: EditState): boolean {
+  const notes = [...tiedNotes(state).keys()];
+  return notes.length > 0 && notes.every((note) => note.tiedToPrevious);
+}
+
+function setTies(state: EditState, on: boolean): CommandResult | null {
+  const tied = tiedNotes(state);
+  return applyToNotes(state, [...tied.keys()], "command.tie", (note) =>
+    on ? tied.get(note)! : (struckAs.get(note) ?? withField(note, "tiedToPrevious", null)),
   );
+}
+
+/** What the notes were that took over another fret or pitch when they were tied. */
+const struckAs = new WeakMap<NoteModel, NoteModel>();
 
 /** The selected notes that are tied or can be, each with what it is when it is tied. */
 function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
   const { model, selection } = state;
   const targets = new Set(collectTargetNotes(state));
   const tied = new Map<NoteModel, NoteModel>();
-  for (const address of beatsInRange(model, selection)) {
+  const addresses = beatsInRange(model, selection);
+  for (const [index, address] of addresses.entries()) {
     for (const note of getBeat(model, address)?.notes ?? []) {
       if (!targets.has(note)) continue;
+      if (addresses.length > 1 && !goesOnWith(model, address, note, addresses[index - 1])) continue;
       const sound = note.tiedToPrevious ? note : soundToGoOn(state, address, note);
-      if (sound) tied.set(note, withField(sound, "tiedToPrevious", true));
+      if (!sound) continue;
+      const held = withField(sound, "tiedToPrevious", true);
+      if (sound !== note) struckAs.set(held, note);
+      tied.set(note, held);
     }
   }
   return tied;
+}
+
+/** Whether a tie of the note would lead from that beat, or from a grace note of its own. */
+function goesOnWith(
+  { tracks }: SongModel,
+  address: BeatAddress,
+  note: NoteModel,
+  before: BeatAddress | undefined,
+): boolean {
+  const source = tieSource(tracks[address.trackIndex]!.bars, address, note)?.place;
+  return (
+    source !== undefined &&
+    (source === address || (source.barIndex === before?.barIndex && source.beatIndex === before.beatIndex))
+  );
 }
 
 /** The note as it sounds when it goes on with the one before; undefined when there is none to go on with. */

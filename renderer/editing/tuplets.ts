@@ -5,6 +5,7 @@ import {
   type CommandResult,
   type CursorPosition,
   clampIndex,
+  collapseTo,
   compact,
   createRestBeat,
   type EditCommand,
@@ -15,8 +16,10 @@ import {
   NOTE_VALUES,
   type NoteValue,
   normalizeRange,
+  restsToFillBar,
   type SongModel,
   TICK_TOLERANCE,
+  type Tuplet,
   toMainBeat,
   tupletAt,
   updateBeat,
@@ -25,7 +28,7 @@ import {
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
-import { restsLasting, spliceBehind, withRestsBehind } from "./rests.ts";
+import { isPlainRest, restsLasting, spliceBehind, withRestsBehind } from "./rests.ts";
 
 /*
  * Tuplets are made, changed and cleared whole. What behind them is moved only where there are no rests to take time from.
@@ -53,23 +56,44 @@ export const startTuplet =
     if (!whole || !part) return whole;
     const ticksIn = (song: SongModel) => voiceTotalTicks(voiceAt(song, focus)!);
     const room = Math.max(ticksIn(model), barCapacities(model)[focus.barIndex] ?? 0);
-    return ticksIn(whole.model) > room + TICK_TOLERANCE ? startWith(part) : whole;
+    if (ticksIn(whole.model) <= room + TICK_TOLERANCE) return whole;
+    const divided = startWith(part);
+    if (divided) undivided.set(getBeat(divided.model, focus)!, beat);
+    return divided;
   };
 
+/** The beats that were divided into tuplets, by the first part of each: as long as nothing else is in it, they come back. */
+const undivided = new WeakMap<BeatModel, BeatModel>();
+
 /** Makes plain beats of all tuplets that the selection touches. */
-export const clearTuplets = (): EditCommand => (state) => changeTuplets(state, null);
+export const clearTuplets = (): EditCommand => (state) => joined(state) ?? changeTuplets(state, null);
+
+/** The beat that was divided, in place of its tuplet. Null where there was none, or the tuplet has got other notes. */
+function joined(state: EditState): CommandResult | null {
+  const { first, last } = wholeTuplets(state);
+  const [part, ...rests] =
+    voiceAt(state.model, first)?.beats.slice(first.beatIndex, last.beatIndex + 1) ?? [];
+  const beat = part && undivided.get(part);
+  if (!beat || first.barIndex !== last.barIndex || !rests.every(isPlainRest)) return null;
+  const model = updateBeat(state.model, first, () => beat);
+  return spliceBehind(
+    { model, selection: collapseTo(first), label: "command.tuplet" },
+    first,
+    rests.length,
+    [],
+  );
+}
 
 /**
- * The result with the tuplet whole that the place is the last beat of. What the voice gains comes from the rests behind it,
- * and what rests lose goes there.
+ * The result with the tuplet whole that the place is the last beat of. What the voice gains comes from the rests behind
+ * it, and what it loses goes there.
  */
 function completed(result: CommandResult, last: CursorPosition, before: VoiceModel): CommandResult {
   const { beats } = voiceAt(result.model, last)!;
   const rests = restsToComplete(beats.slice(0, last.beatIndex + 1));
   const whole = rests.length > 0 ? spliceBehind(result, last, 0, rests) : result;
   const free = voiceTotalTicks(before) - voiceTotalTicks(voiceAt(whole.model, last)!);
-  const end = { ...last, beatIndex: last.beatIndex + rests.length };
-  return free < 0 || beats[last.beatIndex]!.isRest ? withRestsBehind(whole, end, free, undefined) : whole;
+  return withRestsBehind(whole, { ...last, beatIndex: last.beatIndex + rests.length }, free);
 }
 
 /** The first beat of the tuplet that is as long as the beat; undefined when no note is that short. */
@@ -131,6 +155,23 @@ export function restsToComplete(beats: readonly BeatModel[]): readonly BeatModel
     return (!isEven && restsLasting(voiceTotalTicks({ beats: rests }), tuplet)) || rests;
   }
   return [];
+}
+
+/**
+ * Rests that last so long behind the beats, in the tuplet that was there if that can write it. Behind a part of a tuplet,
+ * the rest of it comes first.
+ */
+export function restsToFollow(
+  beats: readonly BeatModel[],
+  ticks: number,
+  there?: Tuplet,
+): readonly BeatModel[] {
+  const rests = restsLasting(ticks, there);
+  if (rests) return rests;
+  const lacking = restsToComplete(beats);
+  const left = ticks - voiceTotalTicks({ beats: lacking });
+  if (left < -TICK_TOLERANCE) return restsLasting(ticks, beats.at(-1)!.tuplet) ?? [];
+  return [...lacking, ...restsToFillBar(-left).map(createRestBeat)];
 }
 
 /** As long as the notes of the tuplet that the last beat is in, or what divides them all where they differ. */

@@ -41,6 +41,8 @@ export function InputPalette() {
     [model, selection, isPlaying],
   );
   const inputDuration = useStore(uiSettingsStore, (settings) => settings.inputDuration);
+  // At a rest the dots that are lit are those of the next note.
+  useStore(uiSettingsStore, (settings) => settings.inputDots);
 
   return (
     <div className="palette" role="toolbar" aria-label={t("panel.palette.a11y")}>

@@ -41,6 +41,7 @@ import {
 } from "../controls/index.ts";
 import {
   bendEditorTarget,
+  leadingNotes,
   selectionNoteTargets,
   setAccent,
   setHarmonic,
@@ -80,7 +81,15 @@ interface Tool {
 }
 
 /** What a tool may need to work on. */
-type Need = "beat" | "graceOrBeat" | "notes" | "stringNotes" | "pitchedNotes" | "oneStringNote" | "bend";
+type Need =
+  | "beat"
+  | "graceOrBeat"
+  | "notes"
+  | "stringNotes"
+  | "leadingNotes"
+  | "pitchedNotes"
+  | "oneStringNote"
+  | "bend";
 
 export const dot: ToggleTool = {
   ...ofAction("note.dot"),
@@ -113,7 +122,7 @@ export const tie: ToggleTool = {
 export const hammerPull: ToggleTool = {
   ...ofAction("note.hammerPull"),
   label: "music.technique.hammerPull",
-  needs: "stringNotes",
+  needs: "leadingNotes",
   icon: <IconHammerPull />,
 };
 
@@ -303,6 +312,7 @@ export function readPaletteState(edit: EditState, isPlaying: boolean): PaletteSt
       graceOrBeat: canEdit && toggleGrace()(edit) !== null,
       notes: canEdit && notes.length > 0,
       stringNotes: canEdit && stringNotes.length > 0,
+      leadingNotes: canEdit && leadingNotes(edit).length > 0,
       pitchedNotes: canEdit && notes.some((note) => !isPercussionNote(note)),
       oneStringNote: canEdit && stringNotes.length === 1,
       bend: canEdit && bendEditorTarget(model, selection) !== null,

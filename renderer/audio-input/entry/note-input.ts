@@ -225,7 +225,7 @@ function planAudioNote(midi: number, context: AudioNoteContext): AudioNotePlan {
   return {
     kind: "place",
     position,
-    command: (state) => enterFret(position.fret, context.dots)({ ...state, selection: onString }),
+    command: (state) => enterFret(position.fret, { dots: context.dots })({ ...state, selection: onString }),
     selection: onString,
   };
 }

@@ -46,7 +46,7 @@ import {
   toggleSlashed,
   toggleTap,
 } from "../beats.ts";
-import { keepTimeOfOne } from "../keep-time.ts";
+import { keepTime } from "../keep-time.ts";
 import { clearTuplets, startTuplet } from "../tuplets.ts";
 import type { CommandSamples } from "./samples.ts";
 
@@ -68,9 +68,9 @@ export const samples: CommandSamples = {
   insertBeat: maybe(value).map(insertBeat),
   insertBeatAfter: maybe(value).map(insertBeatAfter),
   deleteBeat: fc.constant(deleteBeat()),
-  "changeDuration of one beat": fc
+  "changeDuration as it is entered": fc
     .constantFrom("longer", "shorter")
-    .map((direction) => keepTimeOfOne(changeDuration(direction))),
+    .map((direction) => keepTime(changeDuration(direction))),
   changeDuration: fc.constantFrom("longer", "shorter").map(changeDuration),
   setDuration: value.map(setDuration),
   toggleDot: fc.constant(toggleDot()),

@@ -18,17 +18,23 @@ const notes = fc.oneof(
 );
 
 const payload = fc
-  .tuple(notes, fc.array(fc.tuple(fc.constantFrom(...NOTE_VALUES), fc.boolean()), { maxLength: 12 }))
-  .map(([note, beats]): BeatClipboardPayload => {
+  .tuple(
+    notes,
+    fc.array(fc.tuple(fc.constantFrom(...NOTE_VALUES), fc.boolean()), { maxLength: 12 }),
+    fc.boolean(),
+  )
+  .map(([note, copied, isWholeBars]): BeatClipboardPayload => {
     const own = "slide" in note ? { ...note, slide: { out: note.slide } } : note;
+    const beats = copied.map(
+      ([duration, isRest]): BeatModel =>
+        isRest ? { duration, isRest: true, notes: [] } : { duration, notes: [own] },
+    );
     return {
       kind: "quavrelle-beats",
       formatVersion: 1,
       sourceTimeSignature,
-      beats: beats.map(
-        ([duration, isRest]): BeatModel =>
-          isRest ? { duration, isRest: true, notes: [] } : { duration, notes: [own] },
-      ),
+      beats,
+      ...(isWholeBars && { voices: [beats, beats.toReversed()] }),
     };
   });
 

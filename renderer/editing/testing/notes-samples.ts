@@ -26,7 +26,7 @@ import {
   setGraceType,
   toggleGrace,
 } from "../grace-notes.ts";
-import { keepTime } from "../keep-time.ts";
+import { enterFret } from "../input-length.ts";
 import {
   addPercussionNote,
   addPitchedNote,
@@ -87,8 +87,8 @@ export const samples: CommandSamples = {
     .tuple(fret, value, fc.constantFrom(0, 1, 2))
     .map((parameters) => setFret(...parameters)),
   "setFret as it is typed": fc
-    .tuple(fret, value, fc.constantFrom(0, 1, 2))
-    .map((parameters) => keepTime(setFret(...parameters))),
+    .tuple(fret, value, fc.constantFrom(0 as const, 1 as const, 2 as const))
+    .map(([number, duration, dots]) => enterFret(number, { duration, dots })),
   addPercussionNote: drum.map((index) => atFocus((focus) => addPercussionNote(focus, index))),
   addPitchedNote: pitch.map((key) => atFocus((focus) => addPitchedNote(focus, ...key))),
   setNoteArticulation: fc

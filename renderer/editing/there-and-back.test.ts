@@ -1,0 +1,117 @@
+import { collapseTo, type EditCommand, type Selection, type SongModel } from "@quavrelle/model";
+import { at, song, withFields } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { createPlaybackStore } from "../state/index.ts";
+import { changeDuration, insertBeat, toggleDot } from "./beats.ts";
+import { clearBeats } from "./clipboard.ts";
+import { extractBeats } from "./clipboard-payload.ts";
+import { toggleGrace } from "./grace-notes.ts";
+import { keepTime } from "./keep-time.ts";
+import { pasteBeats } from "./paste.ts";
+import { createScoreStore } from "./score-store.ts";
+import { toggleHammerPull } from "./techniques.ts";
+import { cursor, range } from "./testing/edited.ts";
+import { toggleTie } from "./ties.ts";
+import { clearTuplets, startTuplet } from "./tuplets.ts";
+
+const reflow = { pushOverflow: true, fillShortage: true };
+const longer = keepTime(changeDuration("longer"));
+const shorter = keepTime(changeDuration("shorter"));
+
+test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
+  ["a longer note made shorter", "q@3:1 rq h@3:3", cursor(0), [longer, shorter]],
+  ["a dot taken back", "q@3:1 rq h@3:3", cursor(0), [keepTime(toggleDot()), keepTime(toggleDot())]],
+  ["a shorter note made longer, with reflow", "q@3:1 h.@3:2 | w", cursor(0), [shorter, longer], reflow],
+  ["half as long twice, and back", "q q q q", range(0, 3), [shorter, shorter, longer, longer], reflow],
+  ["a tie to another fret", "q@3:5 h.@3:7", cursor(1, 3), [toggleTie(), toggleTie()]],
+  ["a grace note made a note again", "q@3:5 q@3:7 h", cursor(0, 3), [toggleGrace(), toggleGrace()]],
+  ["a triplet cleared", "q@3:5 rq h", cursor(0), [startTuplet(3, "quarter"), clearTuplets()]],
+  ["a note divided into a triplet", "q.@3:5 e h", cursor(0), [startTuplet(3, "quarter"), clearTuplets()]],
+  ["notes drawn into a triplet", "e e e e h", range(0, 2), [startTuplet(3, "quarter"), clearTuplets()]],
+])("%s leaves the old song", (_, written, place, commands, options) => {
+  expect(edited(song(written), place, commands, options)).toEqual(song(written));
+});
+
+test.each([
+  ["cut and pasted", "q@3:1 q@3:2 h@3:3 | w", range(0, 1), true],
+  ["copied and pasted", "q@3:1 q@3:2 h@3:3 | w", range(0, 1), false],
+  [
+    "copied from within a triplet and pasted",
+    "3(e@3:1 e@3:2 e@3:3) q@3:4 h@3:5",
+    { anchor: at(0, 3), focus: at(0, 2) },
+    false,
+  ],
+])("beats %s where they were leave the old song", (_, written, place, isCut) => {
+  const before = song(written);
+  const paste = pasteBeats(extractBeats(before, place)!);
+  expect(edited(before, place, isCut ? [clearBeats(), paste] : [paste])).toEqual(before);
+});
+
+test("a copied bar that isn't full keeps its length", () => {
+  const before = song("q@3:1 q@3:2 | w@3:3 | w | w");
+  const copied = extractBeats(before, { anchor: at(0), focus: at(1) })!;
+  const after = edited(before, { anchor: at(2), focus: at(2) }, [pasteBeats(copied)]);
+  expect(after).toEqual(song("q@3:1 q@3:2 | w@3:3 | q@3:1 q@3:2 rh | w@3:3"));
+});
+
+test.each([
+  ["with all their voices", "w | w", at(1), "q q q q / h@3:1 h | w"],
+  ["from the middle of a bar on", "h h | w", at(1, 1), "h q q / rh h@3:1 | q q rh / h@1:0 rh"],
+  ["over what is there", "h h / w@3:9 | w", at(1, 1), "h q q / h@3:9 h@3:1 | q q rh / h@1:0 rh"],
+])("whole bars are copied %s", (_, others, place, after) => {
+  const copied = "q q q q / h@3:1 h@1:0";
+  const before = song(`${copied} | ${others}`);
+  const payload = extractBeats(before, { anchor: at(0), focus: at(0, 3) })!;
+  expect(edited(before, collapseTo(place), [pasteBeats(payload)])).toEqual(song(`${copied} | ${after}`));
+});
+
+test("whole bars are cut with all their voices, a part of a bar in one", () => {
+  const written = "q q q q / h@3:1 h";
+  expect(edited(song(written), range(0, 3), [clearBeats()])).toEqual(song("rq rq rq rq / rh rh"));
+  expect(edited(song(written), range(0, 2), [clearBeats()])).toEqual(song("rq rq rq q / h@3:1 h"));
+});
+
+test.each<[string, string, Selection, EditCommand, string]>([
+  ["a tie", "q@3:5 q@3:5 q@3:5 q@3:5", range(2, 3), toggleTie(), "q@3:5 q@3:5 q@3:5~ ~q@3:5"],
+  ["a hammer-on", "q@3:5 q@3:7 h@3:9", range(0, 1), toggleHammerPull(), "q@3:5+hammerPullToNext q@3:7 h@3:9"],
+])("%s joins the selected notes only", (_, written, place, command, joined) => {
+  expect(edited(song(written), place, [command])).toEqual(song(joined));
+});
+
+test("notes with others between them are not tied", () => {
+  const arpeggio = song("q@3:5 q@2:7 q@3:5 q@2:7");
+  const store = opened(arpeggio, range(0, 3));
+  store.apply(toggleTie());
+  expect(store.getState().model).toEqual(arpeggio);
+});
+
+test("a rest from a file gives its time like any other", () => {
+  const imported = withFields(song("q@3:1 rq h@3:3"), {
+    "tracks[0].bars[0].voices[0].beats[1].computedBeamDirection": "up",
+  });
+  expect(edited(imported, cursor(0), [longer])).toEqual(song("h@3:1 h@3:3"));
+});
+
+test("with reflow, all strokes of a groove move by as much as was inserted", () => {
+  const after = edited(song("drums: h@0 h@1 | h@2 h@3"), cursor(0), [insertBeat("quarter")], reflow);
+  const { bars } = song("drums: rq h@0 q@1 | rq h@2 q@3").tracks[0]!;
+  expect(after.tracks[0]!.bars.slice(0, 2)).toEqual(bars);
+});
+
+function edited(
+  before: SongModel,
+  place: Selection,
+  commands: readonly EditCommand[],
+  options?: typeof reflow,
+) {
+  const store = opened(before, place);
+  for (const command of commands) expect(store.apply(command, 0, options && { reflow: options })).toBe(true);
+  return store.getState().model;
+}
+
+function opened(before: SongModel, place: Selection) {
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(before);
+  store.setSelection(place);
+  return store;
+}
