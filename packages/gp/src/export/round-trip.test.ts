@@ -12,6 +12,7 @@ import fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { type GpArchive, replaceGpArchiveEntries } from "../archive/archive.ts";
 import { parseGpif } from "../gpif/document.ts";
+import { withAllLevels } from "../import/levels.ts";
 import { archiveToModel } from "../import/song.ts";
 import { withoutUsual } from "../import/usual.ts";
 import { gpifDefects } from "../testing/defects.ts";
@@ -447,8 +448,8 @@ test("any song goes over the file of any other", { tags: ["long"] }, async () =>
       const { archive: seed } = await archiveFromModelSeedless(other);
       const { archive, declined } = archiveFromModel(mine, seed);
       const readBack = songIn(archive);
-      const lost = diffValues(plainSpoken(withoutUsual(mine)), plainSpoken(readBack)).map(({ path }) =>
-        path.replaceAll(/\[\d+\]/g, "[]"),
+      const lost = diffValues(plainSpoken(withAllLevels(withoutUsual(mine))), plainSpoken(readBack)).map(
+        ({ path }) => path.replaceAll(/\[\d+\]/g, "[]"),
       );
       expect(lost.filter((path) => !UNCERTAIN.test(path))).toEqual([]);
       expect(lost.filter((path) => !declined.some((field) => path.startsWith(field)))).toEqual([]);

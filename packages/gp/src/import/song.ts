@@ -20,6 +20,7 @@ import { addWarning, type ImportWarningCode } from "../warnings.ts";
 import { hasChildElement } from "../xml/edit.ts";
 import { readTempo } from "./automations.ts";
 import { keyChanges, trackTransposeIndex } from "./keys.ts";
+import { withOwnLevels } from "./levels.ts";
 import { convertMasterBars } from "./master-bars.ts";
 import { readMultiBarRest, readScoreMetadata, readStylesheetSettings } from "./settings.ts";
 import { convertTrack } from "./tracks.ts";
@@ -131,5 +132,5 @@ export function toModel(document: GpifDocument, sideEntries: Partial<SideEntries
     masterBars: masterBars.length > 0 ? masterBars : [createEmptyMasterBar()],
     tracks,
   };
-  return { song: withoutUsual(song), warnings: warnings.toWarnings() };
+  return { song: withOwnLevels(withoutUsual(song)), warnings: warnings.toWarnings() };
 }

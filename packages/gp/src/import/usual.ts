@@ -7,6 +7,7 @@ import {
   type GraceStepModel,
   harmonicPosition,
   isSameValue,
+  mapList,
   mapRecords,
   type NoteModel,
   overtoneOf,
@@ -26,14 +27,11 @@ import {
  * direction: kept only where they say something, they can hardly turn false when the song is edited. The very same
  * records where there is nothing to leave out.
  */
-export const withoutUsual = (song: SongModel): SongModel => ({
-  ...song,
-  tracks: mapRecords(song.tracks, (track) => {
+export const withoutUsual = (song: SongModel): SongModel =>
+  mapList(song, "tracks", (track) => {
     const keys = resolveTrackKeys(song.masterBars, track);
-    const bars = mapRecords(track.bars, (bar, index) => plainBar(bar, track, keys[index]!.accidentals));
-    return bars === track.bars ? track : { ...track, bars };
-  }),
-});
+    return mapList(track, "bars", (bar, index) => plainBar(bar, track, keys[index]!.accidentals));
+  });
 
 /** What decides how the notes of a voice are drawn. */
 interface Surroundings {
@@ -45,14 +43,10 @@ interface Surroundings {
 }
 
 function plainBar(bar: BarModel, track: TrackModel, key: number): BarModel {
-  const voices = mapRecords(bar.voices, (voice, voiceIndex) => {
-    const surroundings = { track, bar, key, voiceIndex };
-    const beats = mapRecords(voice.beats, (beat) => plainBeat(beat, surroundings));
-    return beats === voice.beats ? voice : { ...voice, beats };
-  });
-  const isUsualClef = bar.clef === usualClef(track);
-  if (voices === bar.voices && !isUsualClef) return bar;
-  return compact<BarModel>({ ...bar, clef: isUsualClef ? undefined : bar.clef, voices });
+  const plain = mapList(bar, "voices", (voice, voiceIndex) =>
+    mapList(voice, "beats", (beat) => plainBeat(beat, { track, bar, key, voiceIndex })),
+  );
+  return bar.clef === usualClef(track) ? compact<BarModel>({ ...plain, clef: undefined }) : plain;
 }
 
 function plainBeat(beat: BeatModel, surroundings: Surroundings): BeatModel {
