@@ -8,6 +8,7 @@ export {
   trackMixerAssignments,
   trackProgramAssignments,
 } from "./mixer.ts";
+export { playedBars } from "./order.ts";
 export {
   type EngineMessage,
   type EngineMessageBatch,

@@ -1,5 +1,5 @@
 import type { Direction, MasterBarModel, SongModel } from "@quavrelle/model";
-import type { BarGeometry } from "./time.ts";
+import { type BarGeometry, songBarGeometry } from "./time.ts";
 import { UnplayableSongError } from "./unplayable.ts";
 
 /** A bar, one of the times that it is played. */
@@ -61,6 +61,10 @@ export function expandedBarInstances(song: SongModel, geometry: BarGeometry): re
   }
   return instances;
 }
+
+/** The written bar of every bar that is played. Throws when the song never ends. */
+export const playedBars = (song: SongModel): readonly number[] =>
+  expandedBarInstances(song, songBarGeometry(song)).map(({ barIndex }) => barIndex);
 
 /** A repeated passage: from its opening bar on, with one or more closing signs that lead back there. */
 interface RepeatGroup {

@@ -13,6 +13,8 @@ export interface BarPlaces {
   readonly sources: readonly (number | undefined)[];
   /** Where a bar of the file is now; undefined when it is gone. */
   readonly placeOf: BarMap;
+  /** Where the next bar of the file that is still there is now; undefined behind the last one. */
+  readonly nextPlaceOf: BarMap;
   /** Bars came, went or changed places. */
   readonly hasMoved: boolean;
 }
@@ -69,6 +71,10 @@ export function placeBars(
     placeOf: (barIndex) => {
       const place = sources.indexOf(barIndex);
       return place < 0 ? undefined : place;
+    },
+    nextPlaceOf: (barIndex) => {
+      const next = sources.findIndex((source = -1) => source > barIndex);
+      return next < 0 ? undefined : next;
     },
     hasMoved:
       sources.length !== before.masterBars.length || sources.some((source, index) => source !== index),

@@ -256,3 +256,50 @@ test("a note goes without the vibrato that the bar gave to its beat", async () =
     songIn(exported).tracks[0]!.bars[0]!.voices[0]!.beats[0]!.notes.map(({ vibrato }) => vibrato),
   ).toEqual(["wide", undefined]);
 });
+
+describe("a recording beside the music, with its volume, goes with the bars", () => {
+  const automation = (type: string, bar: number, value: string): string =>
+    `<Automation><Type>${type}</Type><Bar>${bar}</Bar><Position>0</Position><Value>${value}</Value></Automation>`;
+  const syncPoint = (played: number, written: number, occurrence: number): string =>
+    automation(
+      "SyncPoint",
+      played,
+      `<BarIndex>${written}</BarIndex><BarOccurrence>${occurrence}</BarOccurrence>`,
+    );
+  const recording = [
+    "<BackingTrack><RSE><ChannelStrip><Automations>",
+    ...[0, 2, 3].map((bar) => automation("DSPParam_12", bar, `0.${bar}`)),
+    "</Automations></ChannelStrip></RSE><Automations>",
+    syncPoint(0, 0, 0) + syncPoint(2, 1, 1) + syncPoint(4, 3, 0),
+    "</Automations></BackingTrack>",
+  ].join("");
+  const [first, repeated, third, last] = ["w@1:1", ": w@1:2 :", "w@1:3", "w@1:4"];
+
+  test.each([
+    ["as it was", [first, repeated, third, last], "0.0@0 0.2@2 0.3@3", "0=0 2=1 4=3"],
+    ["a bar more at the start", ["w@1:9", first, repeated, third, last], "0.0@0 0.2@3 0.3@4", "1=1 3=2 5=4"],
+    ["a bar less before another volume", [first, repeated, last], "0.0@0 0.3@2", "0=0 2=1 3=2"],
+    ["a bar less where a volume begins", [first, repeated, third], "0.0@0 0.2@2", "0=0 2=1"],
+    ["the first bar less", [repeated, third, last], "0.0@0 0.2@1 0.3@2", "1=0 3=2"],
+    ["the repeat signs less", [first, "w@1:2", third, last], "0.0@0 0.2@2 0.3@3", "0=0 3=3"],
+  ])("%s", async (_, bars, volumes, syncPoints) => {
+    const { archive } = await archiveFromModelSeedless(song([first, repeated, third, last].join(" | ")));
+    const seed = withEntries(archive, {
+      [SCORE]: textOf(archive).replace("<MasterBars>", `${recording}<MasterBars>`),
+    });
+    const edited = { ...song(bars.join(" | ")), title: "New" };
+    const score = textOf(archiveFromModel(edited, seed).archive);
+    const found = (pattern: RegExp) =>
+      Array.from(score.matchAll(pattern), ([, bar, value]) => [bar, value] as const);
+    expect(
+      found(/DSPParam_12<\/Type><Bar>(\d)<.*?<Value>(.*?)</g)
+        .map(([bar, value]) => `${value}@${bar}`)
+        .join(" "),
+    ).toBe(volumes);
+    expect(
+      found(/SyncPoint<\/Type><Bar>(\d)<.*?<BarIndex>(\d)</g)
+        .map(([played, written]) => `${played}=${written}`)
+        .join(" "),
+    ).toBe(syncPoints);
+  });
+});

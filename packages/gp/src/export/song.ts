@@ -1,11 +1,13 @@
 import {
   type BarModel,
+  isSameList,
   isSameValue,
   resolveTrackKeys,
   type SongModel,
   type TrackModel,
   WarningCollector,
 } from "@quavrelle/model";
+import { playedBars } from "@quavrelle/sequence";
 import type { GpifDocument } from "../gpif/document.ts";
 import { type ResolvedStaff, resolveStructure } from "../gpif/structure.ts";
 import { childText, parseIntSafe, propertiesOf } from "../gpif/values.ts";
@@ -28,6 +30,7 @@ import {
   withTempo,
 } from "./writers/automations.ts";
 import { ChordLibrary } from "./writers/chords.ts";
+import { withMovedAutomations } from "./writers/moved-automations.ts";
 import { pitchOf } from "./writers/notes.ts";
 import { SCORE_WRITERS } from "./writers/song.ts";
 import {
@@ -70,7 +73,20 @@ export function writeSong(document: GpifDocument, song: SongModel, before: SongM
     const { before: old, staves, track } = instrument;
     if (tracksSing) track.element = withLyricsText(track.element, staves[0]!, old[0]);
   }
-  return { root: draft.finish(), instruments };
+
+  const [played, playedBefore] = [playedIn(song), playedIn(before)];
+  const root = draft.finish();
+  const hasNewOrder = bars.hasMoved || !isSameList(played, playedBefore);
+  return { root: hasNewOrder ? withMovedAutomations(root, { ...bars, played }) : root, instruments };
+}
+
+/** The written bar of every bar that is played; each once in a song that never ends. */
+function playedIn(song: SongModel): readonly number[] {
+  try {
+    return playedBars(song);
+  } catch {
+    return [...song.masterBars.keys()];
+  }
 }
 
 interface WrittenSong {
