@@ -17,7 +17,14 @@ const patience = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: {
 export default defineConfig({
   test: {
     globalSetup: "./tools/kernel.mjs",
-    tags: [{ name: "long", description: "Takes seconds: `npm test` runs it, `npm run test:unit` doesn't." }],
+    tags: [
+      { name: "long", description: "Takes seconds: `npm test` runs it, `npm run test:unit` doesn't." },
+      {
+        name: "unix",
+        description: "Is about links, permissions or shell scripts, which Windows doesn't have.",
+        skip: process.platform === "win32",
+      },
+    ],
     projects: [
       {
         test: {

@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { mkdir, readdir, readFile, rename, rm, symlink, truncate, utimes, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { ipcChannels } from "@quavrelle/bridge";
 import { afterEach, expect, test, vi } from "vitest";
 import { filesSettled } from "./files/atomic-write.ts";
@@ -43,8 +43,8 @@ test("what comes before the page is ready waits, in order", async () => {
   expect(host.window.sent).toEqual([]);
   host.notice(host.window, ipcChannels.appReady);
   expect(host.window.sent).toEqual([
-    ["file:openPath", "/songs/a.gp"],
-    ["file:openPath", join(process.cwd(), "b.quavrelle")],
+    ["file:openPath", resolve("/songs/a.gp")],
+    ["file:openPath", resolve("b.quavrelle")],
     ["menu:action", "file.new"],
     ["file:openPath", "/songs/notes.txt"],
   ]);
@@ -64,7 +64,7 @@ test("a second start brings the window forward and opens its files from its own 
   notice(window, ipcChannels.appReady);
   emit("second-instance", ["song.gp"], "/other/folder");
   expect([window.focused, windows.length]).toEqual([true, 1]);
-  expect(window.sent).toEqual([["file:openPath", "/other/folder/song.gp"]]);
+  expect(window.sent).toEqual([["file:openPath", resolve("/other/folder/song.gp")]]);
 });
 
 test.each(["", "/tmp/quavrelle-apart"])(
@@ -228,7 +228,7 @@ test("a file whose folder has gone is saved where the user then chooses, and now
   expect(await save()).toEqual({ path });
 });
 
-test("only files are read, and none that no page could hold", async () => {
+test("only files are read, and none that no page could hold", { tags: ["unix"] }, async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const { window, request } = await start();
   const folder = temporaryFolder();

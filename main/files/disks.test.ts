@@ -1,3 +1,4 @@
+/** @module-tag unix */
 import * as fs from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";

@@ -34,7 +34,7 @@ afterEach(() => {
 
 const modeOf = async (path: string) => ((await fs.stat(path)).mode & 0o777).toString(8);
 
-test("a save keeps links, permissions and secrets as they were", async () => {
+test("a save keeps links, permissions and secrets as they were", { tags: ["unix"] }, async () => {
   const song = join(documents, "new folder", "song.quavrelle");
   await atomicWriteFile(song, "first");
   await fs.chmod(song, 0o640);
@@ -68,7 +68,9 @@ test("a name as long as the disk takes it", async () => {
   expect(await fs.readFile(song, "utf8")).toBe("text");
 });
 
-test("a save where no folder can be made fails at once, and names the document", async () => {
+test("a save where no folder can be made fails at once, and names the document", {
+  tags: ["unix"],
+}, async () => {
   const song = "/proc/nowhere/deeper/song.quavrelle";
   await expect(atomicWriteFile(song, "text")).rejects.toThrow(`open '${song}'`);
 });

@@ -33,16 +33,20 @@ test.each([
   ["a list", "[]"],
   ["null", "null"],
   ["broken JSON", '{"version":1,"values":{"presets":'],
-])("damaged settings (%s) read as none, and are kept beside the new ones", async (_, text) => {
-  await writeFile(file, text);
-  expect(await readAllSettings(file)).toEqual({});
-  vi.spyOn(console, "warn").mockImplementation(() => {});
-  await writeSetting(file, "theme", "dark");
-  expect(await readAllSettings(file)).toEqual({ theme: "dark" });
-  const kept = (await readdir(folder)).find((name) => name.startsWith("store.damaged-"))!;
-  expect(await readFile(join(folder, kept), "utf8")).toBe(text);
-  expect((await stat(join(folder, kept))).mode & 0o777).toBe(0o600);
-});
+])(
+  "damaged settings (%s) read as none, and are kept beside the new ones",
+  { tags: ["unix"] },
+  async (_, text) => {
+    await writeFile(file, text);
+    expect(await readAllSettings(file)).toEqual({});
+    vi.spyOn(console, "warn").mockImplementation(() => {});
+    await writeSetting(file, "theme", "dark");
+    expect(await readAllSettings(file)).toEqual({ theme: "dark" });
+    const kept = (await readdir(folder)).find((name) => name.startsWith("store.damaged-"))!;
+    expect(await readFile(join(folder, kept), "utf8")).toBe(text);
+    expect((await stat(join(folder, kept))).mode & 0o777).toBe(0o600);
+  },
+);
 
 test("a page neither sees the access token nor sets what is the host's", async () => {
   await writeFile(file, JSON.stringify({ version: 7, values: { a: 1, "mcp.token": "secret" } }));
@@ -68,7 +72,7 @@ test("the recent list: newest first, each once, ten at most, vanished files only
   expect(await readRecentEntries(file)).toEqual([{ path: "b", title: "B", openedAt: "now" }]);
 });
 
-test("autosaves: only their own files, and a cleared one stays away", async () => {
+test("autosaves: only their own files, and a cleared one stays away", { tags: ["unix"] }, async () => {
   const autosaves = join(folder, "autosave");
   expect(await listAutosaves(autosaves)).toEqual([]);
   await writeAutosave(autosaves, "song-1", "text");

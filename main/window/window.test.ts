@@ -72,7 +72,9 @@ test.each([
   expect(parseWindowSizeOverride(text)).toEqual(size);
 });
 
-test("page files: nothing outside the folder, and no request ends the program", async () => {
+test("page files: nothing outside the folder, and no request ends the program", {
+  tags: ["unix"],
+}, async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const folder = join(temporaryFolder(), "pages");
   await mkdir(join(folder, "assets"), { recursive: true });

@@ -147,7 +147,7 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
 const unreachableDisplay = async () => {
   const { DISPLAY = "", WAYLAND_DISPLAY } = process.env;
   const [, number] = /^(?:unix)?:(\d+)/.exec(DISPLAY) ?? [];
-  if (process.platform !== "linux" || WAYLAND_DISPLAY || !number) return null;
+  if (WAYLAND_DISPLAY || !number) return null;
   const path = `/tmp/.X11-unix/X${number}`;
   const answers = (address: string) =>
     new Promise<boolean>((resolve) => {

@@ -19,7 +19,7 @@ test.each([
   ["one that is there stays", "song.PDF", { path: join(folder, "song.PDF"), exists: false }],
   ["an existing file is told with its extension", "old", { path: join(folder, "old.pdf"), exists: true }],
   ["a relative path", "Live/song", { path: join(folder, "Live", "song.pdf"), exists: false }],
-  ["a full path", "/tmp/song", { path: "/tmp/song.pdf", exists: false }],
+  ["a full path", join(tmpdir(), "song"), { path: join(tmpdir(), "song.pdf"), exists: false }],
   ["blanks around it belong to it", " song", { path: join(folder, " song.pdf"), exists: false }],
   [
     "one through a folder that isn't there names the folder",
@@ -45,7 +45,7 @@ test("a bare name goes where the file is that was opened last", async () => {
   expect(await splitDefaultPath("song.pdf")).toEqual({ folder: join(folder, "Live"), name: "song.pdf" });
 });
 
-test("the way to a folder that was chosen in the root names the root once", async () => {
+test("the way to a folder that was chosen in the root names the root once", { tags: ["unix"] }, async () => {
   const { trail } = await folderAnswers.listFolder("//tmp");
   expect(trail.map(({ path }) => path)).toEqual(["/", "/tmp"]);
 });

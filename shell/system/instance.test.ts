@@ -28,7 +28,7 @@ test("of many starts at once one stays, and hears of all the others", async () =
   const winner = names[stayed.indexOf(true)];
   expect(received.map(({ args }) => args[0]).sort()).toEqual(names.filter((name) => name !== winner).sort());
   expect(received[0]!.workingDirectory).toBe(`/home/${received[0]!.args[0]}`);
-  expect(readdirSync(folder)).toEqual(["instance.sock"]);
+  expect(readdirSync(folder).filter((name) => name !== "instance.sock")).toEqual([]);
 });
 
 test("where sockets can't be closed in one direction only, a start is taken over, too", async () => {
@@ -45,7 +45,7 @@ test("where sockets can't be closed in one direction only, a start is taken over
   expect(received).toHaveLength(1);
 });
 
-test("what a killed program leaves does not stand in the way", async () => {
+test("what a killed program leaves does not stand in the way", { tags: ["unix"] }, async () => {
   const socket = join(folder, "instance.sock");
   // A closed server takes its own path away, but not the second name of the same socket.
   const server = createServer().listen(`${socket}.first`);
@@ -57,7 +57,9 @@ test("what a killed program leaves does not stand in the way", async () => {
   expect(await claim("third")).toBe(false);
 });
 
-test("on a path of many bytes the socket lies in a folder of one's own, whoever has taken its name", async () => {
+test("on a path of many bytes the socket lies in a folder of one's own, whoever has taken its name", {
+  tags: ["unix"],
+}, async () => {
   vi.stubEnv("TMPDIR", folder);
   folder = join(folder, "гитара".repeat(8));
   expect(await claim("first")).toBe(true);

@@ -7,7 +7,7 @@ import { createLog } from "./log.ts";
 const folder = mkdtempSync(join(tmpdir(), "log-"));
 afterAll(() => rmSync(folder, { recursive: true }));
 
-test("the file is archived before it grows too large, and no line is lost", () => {
+test("the file is archived before it grows too large, and no line is lost", { tags: ["unix"] }, () => {
   const file = join(folder, "logs", "main.log");
   const log = createLog();
   log.info("before the start");

@@ -22,7 +22,7 @@ const job = {
   pageSize: "Letter",
 } as const;
 
-test("the pages go to the chosen printer", async () => {
+test("the pages go to the chosen printer", { tags: ["unix"] }, async () => {
   const questions: PrintQuestion[] = [];
   const result = await printPdf(job, async (question) => {
     questions.push(question);
@@ -48,7 +48,7 @@ test("the pages go to the chosen printer", async () => {
   ]);
 });
 
-test("a dismissed dialog prints nothing, a failing printer says why", async () => {
+test("a dismissed dialog prints nothing, a failing printer says why", { tags: ["unix"] }, async () => {
   rmSync(join(folder, "args"), { force: true });
   expect(await printPdf(job, async () => null)).toEqual({ ok: false, reason: "Print job canceled" });
   expect(existsSync(join(folder, "args"))).toBe(false);
@@ -61,12 +61,14 @@ const unasked = () => {
   throw new Error("There is nothing to choose.");
 };
 
-test("without a printer nobody is asked for one", async () => {
+test("without a printer nobody is asked for one", { tags: ["unix"] }, async () => {
   fake("lpstat", "exit 0");
   expect(await printPdf(job, unasked)).toEqual({ ok: false, reason: "No printer" });
 });
 
-test("without a print system the pages open in a viewer, and it is a failure when there is none", async () => {
+test("without a print system the pages open in a viewer, and it is a failure when there is none", {
+  tags: ["unix"],
+}, async () => {
   vi.stubEnv("PATH", folder);
   rmSync(join(folder, "lpstat"));
   const print = () => printPdf(job, unasked);
