@@ -85,7 +85,7 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
       "Quavrelle needs Chromium, Chrome or Edge. Install one, or name it in QUAVRELLE_BROWSER.",
     );
 
-  prepareProfile(profile);
+  await prepareProfile(profile);
   const [languages] = await Promise.all([preferredLanguages(), freeProfile(profile)]);
   const shared = [`--user-data-dir=${profile}`, `--class=${windowClass}`, ...keepsRights, ...sandboxFlags];
   const child = spawn(
@@ -183,14 +183,24 @@ const close = async (session: Session, child: ChildProcess, ended: Promise<unkno
   clearTimeout(patience);
 };
 
-/** On a full disk it fails and leaves no folder, so that the next start makes it whole. */
-const prepareProfile = (profile: string) => {
+/**
+ * On a full disk it fails and leaves no folder, so that the next start makes it whole. On Windows a virus scanner may hold
+ * the new file for a moment, and its folder with it.
+ */
+const prepareProfile = async (profile: string) => {
   const folder = join(profile, "Default");
   if (existsSync(folder)) return;
   const part = `${folder}.part`;
   mkdirSync(part, { recursive: true, mode: 0o700 });
   writeFileSync(join(part, "Preferences"), JSON.stringify(preferences));
-  renameSync(part, folder);
+  for (let patience = 20; ; patience -= 1) {
+    try {
+      return renameSync(part, folder);
+    } catch (error) {
+      if (process.platform !== "win32" || patience === 0) throw error;
+      await sleep(100);
+    }
+  }
 };
 
 /**
