@@ -4,7 +4,7 @@ import { Keyboard } from "../actions/index.ts";
 import { startMcpBridge } from "../ai-clients/index.ts";
 import { followNoteLength } from "../editing/index.ts";
 import { startAutosave } from "../files/index.ts";
-import { keepLiveBoards } from "../sound/index.ts";
+import { keepLiveEdits } from "../sound/index.ts";
 import { type End, windowStore } from "../state/index.ts";
 import { installDebugHook } from "./debug-hook.ts";
 import { Dialogs } from "./dialogs.tsx";
@@ -71,7 +71,7 @@ const SERVICES: readonly (() => End | readonly End[])[] = [
   playSound,
   plugInstrumentIn,
   playScore,
-  keepLiveBoards,
+  keepLiveEdits,
   startAutosave,
   countUsage,
   installDebugHook,

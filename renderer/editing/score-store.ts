@@ -57,10 +57,10 @@ interface ScoreActions {
   /** Installs another document without a way back. The playback and view stores start afresh with it. */
   replaceDocument(song: SongModel, options?: ReplaceOptions): void;
   /**
-   * Records a finished save. The document is dirty still when `savedSong` is given and is no longer the current song.
+   * Records a finished save. The document stays dirty when it has changed since.
    * Call it through `saveOpenDocument` of the files room, which knows whether the document is still open.
    */
-  markSaved(filePath: string, savedSong?: SongModel): void;
+  markSaved(filePath: string, hasChangedSince?: boolean): void;
   markDirty(): void;
   /**
    * Runs one edit and tells whether the song changed. False during playback and when the command
@@ -169,12 +169,8 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
           documentView?.resetForDocument(options?.view);
           setState({ ...documentFields(song, options), documentInstance: documentInstance + 1 });
         },
-        markSaved: (filePath, savedSong) =>
-          setState(({ model }) => ({
-            filePath,
-            documentKey: documentKeyForPath(filePath),
-            dirty: savedSong !== undefined && savedSong !== model,
-          })),
+        markSaved: (filePath, hasChangedSince = false) =>
+          setState({ filePath, documentKey: documentKeyForPath(filePath), dirty: hasChangedSince }),
         markDirty: () => setState({ dirty: true }),
         apply: (command, now = Date.now(), options = {}) => {
           if (playback.getState().isPlaying) return false;

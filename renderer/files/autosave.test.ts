@@ -1,10 +1,11 @@
 import type { EditCommand } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { documentKeyForPath, scoreStore } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
-import { windowStore } from "../state/index.ts";
+import { setLiveMix } from "../sound/index.ts";
+import { playbackStore, windowStore } from "../state/index.ts";
 import {
   autosaveSettled,
   discardAutosave,
@@ -60,6 +61,22 @@ test("unsaved changes are written once, and cleared by a save", async () => {
   await saveOpenDocument();
   await autosaveSettled();
   expect([...bridge.autosaves.keys()]).toEqual([]);
+});
+
+test("a pause in typing is enough, and what is set while the song plays is kept, too", async () => {
+  scoreStore.apply(retitle("1"));
+  await vi.advanceTimersByTimeAsync(1500);
+  scoreStore.apply(retitle("2"));
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(bridge.autosaveWrites).toEqual([]);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(bridge.autosaveWrites).toEqual([keyA]);
+
+  playbackStore.setIsPlaying(true);
+  onTestFinished(() => playbackStore.setIsPlaying(false));
+  setLiveMix(0, { volume: 3 });
+  await tick();
+  expect(JSON.parse(bridge.autosaves.get(keyA)!).model.tracks[0].volume).toBe(3);
 });
 
 test("a song with errors is skipped with one line, and written again once repaired", async () => {
@@ -150,24 +167,32 @@ test("after a crash the song in memory is still written, and a dead disk holds n
   disk.release();
 });
 
-test("unsaved work of a crash survives when its file is opened and saved before the user answers", async () => {
-  scoreStore.apply(retitle("unsaved work"));
-  await flushAutosave();
-  bridge.files.set(A, "");
-  scoreStore.replaceDocument(song("w"), { filePath: B });
-  expect(await listRecoveries()).toMatchObject([{ key: keyA }]);
+test.each([
+  ["a crash cut off", listRecoveries],
+  ["an AI client replaced", () => {}],
+])(
+  "unsaved work that %s survives when its file is opened and saved before the user answers",
+  async (_, end) => {
+    scoreStore.apply(retitle("unsaved work"));
+    await flushAutosave();
+    bridge.files.set(A, "");
+    scoreStore.replaceDocument(song("w"), { filePath: B });
+    await end();
 
-  scoreStore.replaceDocument(song("w"), { filePath: A });
-  scoreStore.apply(retitle("opened again"));
-  await tick();
-  await saveOpenDocument();
-  await autosaveSettled();
+    scoreStore.replaceDocument(song("w"), { filePath: A });
+    await offerNewerWork(A);
+    expect(windowStore.getState().newerWork?.key).toBe(keyA);
+    scoreStore.apply(retitle("opened again"));
+    await tick();
+    await saveOpenDocument();
+    await autosaveSettled();
 
-  const restored = await restoreNewestRecovery();
-  expect(restored).toEqual({ key: expect.stringMatching(/^u/), filePath: null });
-  expect(scoreStore.getState()).toMatchObject({ dirty: true, documentKey: restored?.key });
-  expect(scoreStore.getState().model.title).toBe("unsaved work");
-});
+    const restored = await restoreNewestRecovery();
+    expect(restored).toEqual({ key: expect.stringMatching(/^u/), filePath: null });
+    expect(scoreStore.getState()).toMatchObject({ dirty: true, documentKey: restored?.key });
+    expect(scoreStore.getState().model.title).toBe("unsaved work");
+  },
+);
 
 test("a recovery takes the path of its file, and discarded ones are gone", async () => {
   for (const path of [A, B]) {

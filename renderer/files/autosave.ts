@@ -7,6 +7,7 @@ import {
   type ScoreFields,
   scoreStore,
 } from "../editing/index.ts";
+import { heardSong } from "../sound/index.ts";
 import { getTranslator, type Recovery, reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
 import { nativeFileText, repairWarnings, UnsavableDocumentError } from "./documents.ts";
 
@@ -17,8 +18,8 @@ import { nativeFileText, repairWarnings, UnsavableDocumentError } from "./docume
  */
 
 /**
- * Starts writing unsaved changes every few seconds and when the window loses focus or ends, and removing
- * what a save made needless. Gives the function that stops it; requests on their way still finish.
+ * Starts writing unsaved changes every few seconds, when the user pauses and when the window loses focus or ends, and
+ * removing what a save made needless. Gives the function that stops it; requests on their way still finish.
  */
 export function startAutosave(): () => void {
   settled = null;
@@ -31,15 +32,28 @@ export function startAutosave(): () => void {
     clearInterval(timer);
     timer = startTimer();
   });
-  const stopFollowingScore = scoreStore.subscribe(followDocument);
+  let pause: ReturnType<typeof setTimeout> | undefined;
+  const stopFollowingScore = scoreStore.subscribe((state, previous) => {
+    followDocument(state, previous);
+    if (state.model === previous.model) return;
+    clearTimeout(pause);
+    pause = setTimeout(writeIfDirty, Math.max(PAUSE_MS, PAUSE_PER_WRITING * writingTime));
+  });
   for (const moment of LAST_MOMENTS) window.addEventListener(moment, writeIfDirty);
   return () => {
     clearInterval(timer);
+    clearTimeout(pause);
     stopFollowingSettings();
     stopFollowingScore();
     for (const moment of LAST_MOMENTS) window.removeEventListener(moment, writeIfDirty);
   };
 }
+
+const PAUSE_MS = 2000;
+/** A long song on a slow computer is written less often: whoever goes on meanwhile would feel it. */
+const PAUSE_PER_WRITING = 30;
+/** How long the last text took to make, in milliseconds. */
+let writingTime = 0;
 
 /** After these the page may not run again. */
 const LAST_MOMENTS = ["blur", "pagehide"];
@@ -63,16 +77,14 @@ let isFailing = false;
 export async function flushAutosave(): Promise<boolean> {
   writeIfDirty();
   await autosaveSettled();
-  const { model, dirty } = scoreStore.getState();
-  return !dirty || model !== unkept;
+  return !scoreStore.getState().dirty || heardSong() !== unkept;
 }
 
 /** Removes a document's autosave: the user gave its changes up. They are not written again. */
 export async function discardAutosave(key: string): Promise<void> {
-  const { model, documentKey } = scoreStore.getState();
   writtenKeys.delete(key);
-  if (key === documentKey) {
-    settled = { song: model, key };
+  if (key === scoreStore.getState().documentKey) {
+    settled = { song: heardSong(), key };
     for (const former of formerKeys) clearKey(former);
     formerKeys = new Set();
   }
@@ -80,7 +92,8 @@ export async function discardAutosave(key: string): Promise<void> {
 }
 
 function writeIfDirty(): void {
-  const { model: song, dirty, documentKey: key } = scoreStore.getState();
+  const { dirty, documentKey: key } = scoreStore.getState();
+  const song = heardSong();
   if (!dirty || (settled?.song === song && settled.key === key)) return;
   const writing = { song, key };
   settled = writing;
@@ -95,7 +108,9 @@ function writeIfDirty(): void {
   };
   let json: string;
   try {
+    const begun = performance.now();
     json = nativeFileText(song, documentViewStore.snapshot());
+    writingTime = performance.now() - begun;
   } catch (error) {
     failed(error);
     return;
@@ -126,7 +141,9 @@ function followDocument(state: ScoreFields, previous: ScoreFields): void {
   } else if (isRenamed && !previous.dirty && writtenKeys.has(previous.documentKey)) {
     clearKey(previous.documentKey);
   }
-  if (!isSameDocument) formerKeys = new Set();
+  if (isSameDocument) return;
+  formerKeys = new Set();
+  if (previous.dirty && writtenKeys.has(previous.documentKey)) keepForLater(previous.documentKey);
 }
 
 function clearKey(key: string): void {
@@ -139,7 +156,7 @@ function clearKey(key: string): void {
  * What a crash left behind.
  */
 
-/** The autosaves of earlier runs that the user has neither restored nor discarded. */
+/** The autosaves of songs that aren't open any more and that the user has neither restored nor discarded. */
 let recoveries: readonly Recovery[] = [];
 let listing: Promise<unknown> = Promise.resolve();
 
@@ -156,6 +173,13 @@ export function listRecoveries(): Promise<readonly AutosaveEntry[]> {
     () => {},
   );
   return entries;
+}
+
+/** Somebody else has replaced the song, and the user has neither saved nor discarded it: it is offered as after a crash. */
+function keepForLater(key: string): void {
+  writtenKeys.delete(key);
+  recoveries = [...recoveries, { key, savedAt: new Date().toISOString() }];
+  windowStore.setState({ recoveries: recoveriesNewestFirst() });
 }
 
 /**

@@ -1,8 +1,9 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
 import type { ConversionWarning, SongModel } from "@quavrelle/model";
 import { scoreStore } from "../editing/index.ts";
-import { audioRenderRequest } from "../sound/index.ts";
+import { audioRenderRequest, heardSong } from "../sound/index.ts";
 import { beforeDialog, clearError, openDialog, reportFailure, windowStore } from "../state/index.ts";
+import { flushAutosave } from "./autosave.ts";
 import {
   gpExportFilter,
   midiExportFilter,
@@ -23,10 +24,11 @@ import type { GpAnswer, GpTasks, GpWorkerMessage } from "./gp-worker.ts";
  */
 export async function exportGp(): Promise<void> {
   clearError();
-  const { model, gpSeed } = scoreStore.getState();
-  const write = (told: readonly ConversionWarning[]) => writeGp(model, gpSeed, told);
+  const { gpSeed } = scoreStore.getState();
+  const song = heardSong();
+  const write = (told: readonly ConversionWarning[]) => writeGp(song, gpSeed, told);
   try {
-    const warnings = await beforeDialog(previewGpExportWarnings(model, gpSeed));
+    const warnings = await beforeDialog(previewGpExportWarnings(song, gpSeed));
     if (warnings.length > 0) openDialog("exportGp", { warnings, onConfirm: () => void write(warnings) });
     else await write([]);
   } catch (error) {
@@ -94,6 +96,8 @@ export async function exportAudio(): Promise<void> {
   clearError();
   windowStore.setState({ exportProgress: 0, isExportCancelled: false });
   const request = audioRenderRequest();
+  // It takes much memory, and the system may end the page for that.
+  await flushAutosave();
   try {
     const bytes = await renderAudioWav(request, {
       onProgress: (exportProgress) => windowStore.setState({ exportProgress }),

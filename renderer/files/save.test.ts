@@ -1,9 +1,11 @@
 import { createPresetSong } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { scoreStore } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
+import { keepLiveEdits, pedalboardStore, setLiveMix } from "../sound/index.ts";
+import { playbackStore } from "../state/index.ts";
 import { saveBeforeClosing, saveOpenDocument } from "./save.ts";
 
 const titleIn = (text: string | undefined) => text && JSON.parse(text).model.title;
@@ -88,6 +90,27 @@ test("a failed save stops neither the next one nor loses the unsaved mark", asyn
   expect(bridge.files.size).toBe(0);
   scoreStore.apply(({ selection }) => ({ model, selection, label: "command.tempoChange" }));
   expect(await saveOpenDocument()).toMatchObject({ path: "/one.quavrelle" });
+});
+
+test("volumes and pedals that are set while the song plays are unsaved until they are saved with it", async () => {
+  const stopKeeping = keepLiveEdits();
+  onTestFinished(stopKeeping);
+  await saveOpenDocument();
+  playbackStore.setIsPlaying(true);
+  setLiveMix(0, { volume: 3 });
+  pedalboardStore.setLivePedalboard({ kind: "song", sound: "cleanGuitar" }, { chain: [] });
+  expect(scoreStore.getState().dirty).toBe(true);
+  await saveOpenDocument();
+  const inFile = () => JSON.parse(bridge.files.get("/one.quavrelle")!).model;
+  expect(inFile()).toMatchObject({ tracks: [{ volume: 3 }], pedalboards: { cleanGuitar: { chain: [] } } });
+  expect(scoreStore.getState().dirty).toBe(false);
+
+  playbackStore.setIsPlaying(false);
+  expect(scoreStore.getState()).toMatchObject({ dirty: false, model: inFile() });
+  playbackStore.setIsPlaying(true);
+  setLiveMix(0, { balance: 1 });
+  playbackStore.setIsPlaying(false);
+  expect(scoreStore.getState()).toMatchObject({ dirty: true, model: { tracks: [{ balance: 1 }] } });
 });
 
 test("a file that the user keeps as another program left it counts as not saved", async () => {

@@ -1,5 +1,6 @@
 import type { SongModel } from "@quavrelle/model";
 import { documentViewStore, scoreStore } from "../editing/index.ts";
+import { heardSong } from "../sound/index.ts";
 import { clearError, detailOf, getTranslator, showError } from "../state/index.ts";
 import { autosaveSettled } from "./autosave.ts";
 import { saveDocument } from "./documents.ts";
@@ -56,7 +57,8 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
   saveCount += 1;
   const number = saveCount;
   const save = (asks ? lastQuestion : lastSave).then(async (): Promise<SavedDocument | null> => {
-    const { model: song, filePath, documentInstance: current } = scoreStore.getState();
+    const { filePath, documentInstance: current } = scoreStore.getState();
+    const song = heardSong();
     if (current !== documentInstance || (asks && number <= lastDismissed)) return null;
     const path = await saveDocument(song, saveAs ? null : filePath, documentViewStore.snapshot());
     if (path === null) {
@@ -65,7 +67,7 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
     }
     if (scoreStore.getState().documentInstance === documentInstance && number > newestDone) {
       newestDone = number;
-      scoreStore.markSaved(path, song);
+      scoreStore.markSaved(path, heardSong() !== song);
     }
     return { path, song };
   });

@@ -1,12 +1,12 @@
 import { type SongModel, withTracks } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { gainFromVolume } from "@quavrelle/sequence";
-import { beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { documentViewStore, scoreStore, selectTrack, toggleDot, toggleRest } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
-import { getEngine } from "../sound/index.ts";
+import { getEngine, keepLiveEdits } from "../sound/index.ts";
 import { dialogStore, playbackStore, uiSettingsStore } from "../state/index.ts";
 import { LeftPanel } from "./tracks.tsx";
 
@@ -28,6 +28,7 @@ const currentTrack = () => scoreStore.getState().selection.focus.trackIndex;
 describe("a volume moved while the song plays", () => {
   const setChannelGain = vi.spyOn(getEngine(), "setChannelGain").mockReturnValue();
   beforeEach(async () => {
+    onTestFinished(keepLiveEdits());
     showPanel(BAND);
     playbackStore.setIsPlaying(true);
     (page.getByRole("slider", { name: "Volume of Bass" }).element() as HTMLElement).focus();

@@ -3,7 +3,6 @@ export {
   boardOfChain,
   chainForBoard,
   editPedalboard,
-  keepLiveBoards,
   type PedalboardEdit,
   pedalboardOf,
   setPedalboard,
@@ -29,6 +28,14 @@ export {
   MAX_INPUT_GAIN,
 } from "./engine/levels.ts";
 export { PedalboardEngine } from "./engine/pedalboard-engine.ts";
+export {
+  heardSong,
+  keepLiveEdits,
+  liveMixStore,
+  type Mix,
+  mixCommands,
+  setLiveMix,
+} from "./heard-song.ts";
 export { type ParamSpec, PEDAL_CATEGORIES, type PedalModule } from "./pedals/pedal-module.ts";
 export {
   createPedalDefinition,

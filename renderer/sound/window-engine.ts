@@ -6,6 +6,7 @@ import { chainForBoard } from "./boards/boards.ts";
 import { pedalboardStore } from "./boards/pedalboard-store.ts";
 import { resolveSoundDefault } from "./boards/presets.ts";
 import { PedalboardEngine } from "./engine/pedalboard-engine.ts";
+import { heardSong } from "./heard-song.ts";
 import type { PedalChain } from "./pedals/pedal-modules.ts";
 import { type OfflineRenderRequest, setEngineToSong } from "./song-sound.ts";
 
@@ -30,9 +31,8 @@ export function closeEngine(): void {
 export function audioRenderRequest(): OfflineRenderRequest {
   const { voiceType, masterGain, live: livePedalboards } = pedalboardStore.getState();
   const { mutedTracks, soloTracks, toneKnobs } = playbackStore.getState();
-  const { model: song } = scoreStore.getState();
   return {
-    song,
+    song: heardSong(),
     voiceType,
     masterGain,
     defaultChainFor,

@@ -8,11 +8,12 @@ import {
 } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import axe from "axe-core";
-import { beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
 import { scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
+import { keepLiveEdits } from "../../sound/index.ts";
 import { playbackStore, uiSettingsStore } from "../../state/index.ts";
 import { Inspector } from "./inspector.tsx";
 
@@ -289,6 +290,7 @@ test("a pan is typed as it is shown", async () => {
 });
 
 test("while the song plays, volume and pan can be moved and all else rests", async () => {
+  onTestFinished(keepLiveEdits());
   open("q h.");
   playbackStore.setIsPlaying(true);
   await expect.element(button("Time signature: 4/4")).toBeDisabled();

@@ -5,7 +5,7 @@ import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
 import { scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
-import { keepLiveBoards, parsePresetFile, pedalboardStore, serializePresetFile } from "../../sound/index.ts";
+import { keepLiveEdits, parsePresetFile, pedalboardStore, serializePresetFile } from "../../sound/index.ts";
 import { playbackStore, windowStore } from "../../state/index.ts";
 import { PedalboardPanel } from "./pedalboard.tsx";
 
@@ -13,7 +13,7 @@ startAfresh();
 let stopKeeping = () => {};
 beforeEach(() => {
   pedalboardStore.setState(pedalboardStore.getInitialState(), true);
-  stopKeeping = keepLiveBoards();
+  stopKeeping = keepLiveEdits();
   open(withFields(song("guitar: w\ndrums: w"), { "tracks[0].midiProgram": 27 }));
   windowStore.setState({ latency: { baseLatency: 0.01, outputLatency: 0.0134, engineLatency: 0.012 } });
   show(
@@ -84,8 +84,6 @@ test("changes during playback are heard at once and written when it stops", asyn
   await expect.element(button("Delay bypass")).toHaveAttribute("aria-pressed", "true");
   expect(songBoard()).toBeUndefined();
 
-  expect(scoreStore.getState().dirty).toBe(true);
-  scoreStore.markSaved("/song.quavrelle");
   expect(scoreStore.getState().dirty).toBe(true);
 
   playbackStore.setIsPlaying(false);

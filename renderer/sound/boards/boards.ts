@@ -11,15 +11,9 @@ import {
   updateTrackGroup,
   withField,
 } from "@quavrelle/model";
-import { type EditLabel, editResult, scoreStore } from "../../editing/index.ts";
-import { playbackStore } from "../../state/index.ts";
+import { type EditLabel, editResult } from "../../editing/index.ts";
 import { defaultModelOf, findPedalModel, isPedalType, type PedalChain } from "../pedals/pedal-modules.ts";
-import {
-  EMPTY_LIVE_PEDALBOARDS,
-  livePedalboardEntries,
-  type PedalboardScope,
-  pedalboardStore,
-} from "./pedalboard-store.ts";
+import type { PedalboardScope } from "./pedalboard-store.ts";
 
 /** Changes the scope's board. The first edit of a scope without one starts from `seed`, what it inherits. */
 export const editPedalboard =
@@ -160,38 +154,4 @@ export function boardOfChain(chain: PedalChain): PedalboardModel {
   const board = { chain };
   boards.set(chain, board);
   return board;
-}
-
-/**
- * Writes the boards that were changed during playback into the song as soon as it stops, each as a step of its
- * own. Until then the document counts as changed, so that it isn't closed without a question. Another document
- * starts without them. Gives the function that ends this.
- */
-export function keepLiveBoards(): () => void {
-  const ends = [
-    playbackStore.subscribe(({ isPlaying }, before) => {
-      if (before.isPlaying && !isPlaying) writeLiveBoards();
-    }),
-    pedalboardStore.subscribe(markUnwritten),
-    scoreStore.subscribe(({ documentInstance }, before) => {
-      if (documentInstance === before.documentInstance) return markUnwritten();
-      pedalboardStore.clearLivePedalboards();
-      pedalboardStore.setScopeKind("song");
-    }),
-  ];
-  return () => {
-    for (const end of ends) end();
-  };
-}
-
-function writeLiveBoards(): void {
-  for (const { scope, board } of livePedalboardEntries(pedalboardStore.getState().live))
-    scoreStore.apply(setPedalboard(scope, board));
-  pedalboardStore.clearLivePedalboards();
-}
-
-/** Also after a save, which could not hold them yet. */
-function markUnwritten(): void {
-  const isUnwritten = pedalboardStore.getState().live !== EMPTY_LIVE_PEDALBOARDS;
-  if (isUnwritten && !scoreStore.getState().dirty) scoreStore.markDirty();
 }
