@@ -15,6 +15,8 @@ interface Action {
   readonly when: "always" | "inDocument" | "stopped";
   /** The menu bar answers the keys, wherever the focus is. All others belong to the score. */
   readonly isMenuKey?: true;
+  /** It goes on for as long as its key is held. All else happens once: most of it would only flicker on and off. */
+  readonly isRepeated?: true;
 }
 
 /**
@@ -22,12 +24,12 @@ interface Action {
  * tooltips take names, keys and conditions from here, and lists of shortcuts the order.
  */
 const ACTIONS = {
-  "note.deleteNote": stopped("key.deleteNote", "Delete", "Backspace"),
-  "note.deleteBeat": stopped("key.deleteBeat", "Mod+Delete", "Mod+Backspace"),
-  "note.insertRest": stopped("key.insertRest", "Mod+i"),
-  "note.insertBeat": stopped("key.insertBeatAfter", "Mod+Shift+i"),
-  "note.durLonger": stopped("key.durationLonger", "+"),
-  "note.durShorter": stopped("key.durationShorter", "-"),
+  "note.deleteNote": held(stopped("key.deleteNote", "Delete", "Backspace")),
+  "note.deleteBeat": held(stopped("key.deleteBeat", "Mod+Delete", "Mod+Backspace")),
+  "note.insertRest": held(stopped("key.insertRest", "Mod+i")),
+  "note.insertBeat": held(stopped("key.insertBeatAfter", "Mod+Shift+i")),
+  "note.durLonger": held(stopped("key.durationLonger", "+")),
+  "note.durShorter": held(stopped("key.durationShorter", "-")),
   "note.durWhole": stopped("music.duration.whole", "Alt+1"),
   "note.durHalf": stopped("music.duration.half", "Alt+2"),
   "note.durQuarter": stopped("music.duration.quarter", "Alt+3"),
@@ -58,8 +60,8 @@ const ACTIONS = {
   "note.tapping": stopped("key.tapping", "Shift+t"),
   "note.harmonic": stopped("key.harmonic", "Shift+h"),
   "note.ornament": stopped("key.ornament", "o"),
-  "note.dynamicsUp": stopped("key.dynamicsUp", "Shift+d"),
-  "note.dynamicsDown": stopped("key.dynamicsDown", "Alt+d"),
+  "note.dynamicsUp": held(stopped("key.dynamicsUp", "Shift+d")),
+  "note.dynamicsDown": held(stopped("key.dynamicsDown", "Alt+d")),
   "note.audioInput": inDocument("menu.note.audioInput"),
   "note.tuner": inDocument("panel.palette.tuner"),
   "note.calibrate": inDocument("panel.palette.calibrate"),
@@ -69,8 +71,8 @@ const ACTIONS = {
   "beat.chord": stopped("menu.beat.chord"),
   "beat.lyrics": stopped("menu.beat.lyrics"),
 
-  "bar.insert": stopped("key.insertBar", "Mod+b"),
-  "bar.delete": stopped("key.deleteBar", "Mod+Shift+b"),
+  "bar.insert": held(stopped("key.insertBar", "Mod+b")),
+  "bar.delete": held(stopped("key.deleteBar", "Mod+Shift+b")),
   "bar.fermata": stopped("key.fermata", "f"),
   "bar.section": stopped("key.section", "Mod+Shift+m"),
   "bar.timeKey": stopped("menu.bar.timeKey"),
@@ -80,9 +82,9 @@ const ACTIONS = {
 
   "edit.copy": inDocument("key.copy", "Mod+c"),
   "edit.cut": stopped("key.cut", "Mod+x"),
-  "edit.paste": stopped("key.paste", "Mod+v"),
-  "edit.undo": stopped("key.undo", "Mod+z"),
-  "edit.redo": stopped("key.redo", "Mod+Shift+z"),
+  "edit.paste": held(stopped("key.paste", "Mod+v")),
+  "edit.undo": held(stopped("key.undo", "Mod+z")),
+  "edit.redo": held(stopped("key.redo", "Mod+Shift+z")),
 
   "file.new": always("key.new", "Mod+n"),
   "file.open": always("key.open", "Mod+o"),
@@ -131,11 +133,11 @@ const ACTIONS = {
   "view.scoreMulti": inDocument("menu.view.scoreMulti"),
   "view.scoreToggle": inDocument("key.toggleScoreView", "Mod+Shift+t"),
   "view.nextBarIssue": {
-    ...inDocument("key.nav.nextBarIssue"),
+    ...held(inDocument("key.nav.nextBarIssue")),
     keys: { apple: ["Mod+Alt+ArrowRight"], elsewhere: ["Alt+Shift+ArrowRight"] },
   },
   "view.prevBarIssue": {
-    ...inDocument("key.nav.prevBarIssue"),
+    ...held(inDocument("key.nav.prevBarIssue")),
     keys: { apple: ["Mod+Alt+ArrowLeft"], elsewhere: ["Alt+Shift+ArrowLeft"] },
   },
   "view.layoutPage": always("menu.view.layoutPage"),
@@ -183,6 +185,9 @@ export function actionShortcut(id: MenuActionId): string | undefined {
 /** Whether the menu bar answers the action's keys itself. */
 export const isMenuKey = (id: MenuActionId): boolean => recordOf(id).isMenuKey === true;
 
+/** Whether the action goes on for as long as its key is held. */
+export const isRepeated = (id: MenuActionId): boolean => recordOf(id).isRepeated === true;
+
 /** Whether the window is in a state for the action at all; the song may still give it nothing to do. */
 export function isActionAllowed(
   id: MenuActionId,
@@ -209,6 +214,10 @@ function inDocument(label: Label, ...keys: readonly string[]): Action {
 
 function stopped(label: Label, ...keys: readonly string[]): Action {
   return { label, keys, when: "stopped" };
+}
+
+function held(action: Action): Action {
+  return { ...action, isRepeated: true };
 }
 
 function byMenu(action: Action): Action {

@@ -5,6 +5,7 @@ export {
   actionShortcut,
   isActionAllowed,
   isMenuKey,
+  isRepeated,
   MENU_ACTION_IDS,
   type MenuActionId,
   type NativeEditCommand,

@@ -107,17 +107,17 @@ import {
 import { toggleBottomPanel } from "./bottom-panel-state.ts";
 import { jumpToIssue, nextBarFillIssue, prevBarFillIssue } from "./jumps.ts";
 
-/** What decides whether an action is available, and whether it is on. */
+/**
+ * What decides whether an action is available, and whether it is on. Who asks about notes alone can leave out the rest:
+ * what depends on it then reads as off.
+ */
 export interface ActionContext extends EditState {
   readonly isPlaying: boolean;
-  readonly isLoopEnabled: boolean;
-  readonly scoreViewMode: ScoreViewMode;
+  readonly isLoopEnabled?: boolean;
+  readonly scoreViewMode?: ScoreViewMode;
   /** That of the shown tracks. */
-  readonly systemBreakScope: SystemBreakScope;
+  readonly systemBreakScope?: SystemBreakScope;
 }
-
-/** Without the loop switch and a scope, looping and system breaks read as off. */
-type OnStateContext = EditState & Partial<ActionContext>;
 
 /** What an action does in the window. Its name, its keys and when it is allowed at all stand in `bridge/actions.ts`. */
 interface ActionEntry {
@@ -130,7 +130,7 @@ interface ActionEntry {
   /** What else must be there for it to do anything. */
   readonly isAvailable?: (context: ActionContext) => boolean;
   /** Whether menus check it. */
-  readonly isOn?: (context: OnStateContext) => boolean;
+  readonly isOn?: (context: ActionContext) => boolean;
   /** What it does to the text instead while a text field has the focus. */
   readonly native?: NativeEditCommand;
 }
@@ -152,7 +152,11 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.dur64": noteValue("sixtyFourth"),
   "note.dot": dots(1, toggleDot),
   "note.doubleDot": dots(2, toggleDoubleDot),
-  "note.tuplet": { run: () => openDialog("tuplet"), isOn: ofBeat((beat) => beat.tuplet !== undefined) },
+  "note.tuplet": {
+    run: () => openDialog("tuplet"),
+    isAvailable: hasBeat,
+    isOn: ofBeat((beat) => beat.tuplet !== undefined),
+  },
   "note.rest": { command: toggleRest, isOn: ofBeat((beat) => beat.isRest === true) },
   "note.tie": { command: toggleTie, isOn: areTied },
   "note.hammerPull": {
@@ -202,8 +206,7 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "bar.repeatStart": { command: toggleRepeatStart, isOn: ofMasterBar((bar) => bar.repeatStart === true) },
   "bar.repeatEnd": { command: toggleRepeatEnd, isOn: ofMasterBar((bar) => bar.repeatEnd !== undefined) },
   "bar.systemBreak": {
-    run: () => scoreStore.apply(toggleSystemBreak(shownSystemBreakScope())),
-    isAvailable: (context) => toggleSystemBreak(context.systemBreakScope)(context) !== null,
+    command: () => toggleSystemBreak(shownSystemBreakScope()),
     isOn: ({ model, selection, systemBreakScope }) =>
       systemBreakScope !== undefined && hasSystemBreak(model, systemBreakScope, selection.focus.barIndex),
   },
@@ -327,7 +330,7 @@ export function isActionAvailable(id: MenuActionId, context: ActionContext): boo
 }
 
 /** Whether a menu shows the action as checked. */
-export const isActionOn = (id: MenuActionId, context: OnStateContext): boolean =>
+export const isActionOn = (id: MenuActionId, context: ActionContext): boolean =>
   actionCatalog[id].isOn?.(context) ?? false;
 
 /** Whose system breaks the score view shows, and changes. */
@@ -369,7 +372,7 @@ function curve(
 function inspectorField(field: "text" | "chordName" | "lyrics"): ActionEntry {
   return {
     run: () => uiSettingsStore.requestInspectorFocus(field),
-    isAvailable: ({ model, selection }) => getBeat(model, selection.focus) !== undefined,
+    isAvailable: hasBeat,
   };
 }
 
@@ -421,7 +424,7 @@ function newTrack(preset: TrackPresetId): ActionEntry {
  * When an action is on.
  */
 
-type OnState = (context: OnStateContext) => boolean;
+type OnState = (context: ActionContext) => boolean;
 
 function ofBeat(test: (beat: BeatModel) => boolean): OnState {
   return ({ model, selection }) => {
@@ -468,6 +471,10 @@ function onStrings(run: () => void): () => void {
     const track = scoreStore.getState().model.tracks[focusedTrack()];
     if (track && isStringsTrack(track)) run();
   };
+}
+
+function hasBeat({ model, selection }: EditState): boolean {
+  return getBeat(model, selection.focus) !== undefined;
 }
 
 function hasBeatsToCopy({ model, selection }: EditState): boolean {

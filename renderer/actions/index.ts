@@ -1,4 +1,11 @@
-export { askToDeleteTrack, isActionOn, MENU_COMMANDS, runAction } from "./actions.ts";
+export {
+  type ActionContext,
+  askToDeleteTrack,
+  isActionAvailable,
+  isActionOn,
+  MENU_COMMANDS,
+  runAction,
+} from "./actions.ts";
 export { chooseBottomPanelTab, closeBottomPanel, useBottomPanelState } from "./bottom-panel-state.ts";
 export { jumpToAddress, jumpToBar } from "./jumps.ts";
 export { Keyboard } from "./keyboard.tsx";

@@ -1,5 +1,5 @@
 import type { MenuActionId } from "@quavrelle/bridge";
-import { getBeat } from "@quavrelle/model";
+import { collapseTo, getBeat } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
@@ -46,6 +46,7 @@ const mount = (isDialogOpen: boolean) =>
             Beat
           </button>
           <input aria-label="Lyrics" />
+          <input aria-label="Chord" />
         </div>
       </>,
     ),
@@ -167,13 +168,29 @@ describe("keys go where one writes", () => {
     expect(fretsOfBar()).toEqual([7, 5, 7]);
   });
 
-  test("Enter ends the typing in a clicked field, in one that Tab led to it stays there", async () => {
+  test("Enter ends the typing in a clicked field and in those that Tab leads on to", async () => {
     await page.getByRole("textbox", { name: "Lyrics" }).click();
     await userEvent.keyboard("la{Enter} ");
     await expect.element(page.getByRole("textbox", { name: "Lyrics" })).toHaveValue("la");
     expect(onAppAction.mock.calls).toEqual([["play.playPause"]]);
-    (page.getByRole("textbox", { name: "Lyrics" }).element() as HTMLElement).focus();
-    await userEvent.keyboard("{Enter}");
+    await page.getByRole("textbox", { name: "Lyrics" }).click();
+    await userEvent.keyboard("{Tab}Em{Enter}5");
+    await expect.element(page.getByRole("textbox", { name: "Chord" })).toHaveValue("Em");
+    expect(fretsOfBar()).toEqual([5, 7, 7]);
+  });
+
+  test("Tab right after that Enter leads to the next field, later through the score", async () => {
+    await page.getByRole("textbox", { name: "Lyrics" }).click();
+    await userEvent.keyboard("la{Enter}{Tab}r{Enter}{Shift>}{Tab}{/Shift}");
+    await expect.element(page.getByRole("textbox", { name: "Chord" })).toHaveValue("r");
+    expect(focusNow()).toBe("Lyrics");
+    await userEvent.keyboard("{Enter}{ArrowRight}{Tab}");
+    expect(document.activeElement).toBe(document.body);
+    expect(fretsOfBar()).toEqual([7, 7, 7]);
+  });
+
+  test("in a field that keys alone led to, Enter stays there", async () => {
+    await userEvent.keyboard("{F6}{Tab}{Enter}");
     expect(focusNow()).toBe("Lyrics");
   });
 
@@ -216,5 +233,15 @@ describe("keys go where one writes", () => {
     await expect.element(page.getByRole("textbox", { name: "Lyrics" })).toHaveValue("");
     expect(onAppAction.mock.calls).toEqual([["view.togglePedalboard"], ["file.save"]]);
     expect(fretsOfBar()).toEqual([7, 7, 7]);
+  });
+
+  test("Ctrl+Enter breaks the line in the score, not from a field", async () => {
+    scoreStore.replaceDocument(song("w | w"));
+    scoreStore.setSelection(collapseTo(at(1)));
+    await page.getByRole("textbox", { name: "Lyrics" }).click();
+    await userEvent.keyboard("{Control>}{Enter}{/Control}");
+    expect(scoreStore.getState().undoStack).toHaveLength(0);
+    await userEvent.keyboard("{Control>}{Enter}{/Control}");
+    expect(scoreStore.getState().undoStack).toHaveLength(1);
   });
 });

@@ -1,4 +1,4 @@
-import { isActionAllowed, type MenuActionId } from "@quavrelle/bridge";
+import { isActionAllowed, isRepeated, type MenuActionId } from "@quavrelle/bridge";
 import { collapseTo, isCollapsed, MAX_FRET } from "@quavrelle/model";
 import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
@@ -47,27 +47,6 @@ interface KeyboardControllerProps {
   readonly onFretBufferChange: (digits: string | null) => void;
 }
 
-/** What goes on for as long as its key is held. All else happens once: most of it would only flicker on and off. */
-const GO_ON: ReadonlySet<MenuActionId> = new Set([
-  "edit.undo",
-  "edit.redo",
-  "edit.paste",
-  "note.deleteNote",
-  "note.deleteBeat",
-  "note.insertRest",
-  "note.insertBeat",
-  "note.durLonger",
-  "note.durShorter",
-  "note.dynamicsUp",
-  "note.dynamicsDown",
-  "bar.insert",
-  "bar.delete",
-  "view.nextBarIssue",
-  "view.prevBarIssue",
-  "view.zoomIn",
-  "view.zoomOut",
-] satisfies readonly MenuActionId[]);
-
 /** Menus, and whatever else of the page answers keys itself: it carries the attribute `data-keeps-keys`. */
 const KEY_OWNERS = '[role="menu"], [data-keeps-keys]';
 
@@ -99,7 +78,7 @@ export function KeyboardController({
     if (!resolved) return;
     event.preventDefault();
     const { action } = resolved.binding;
-    if (event.repeat && action.kind !== "nav" && !GO_ON.has(action.id)) return;
+    if (event.repeat && action.kind !== "nav" && !isRepeated(action.id)) return;
     frets.clear();
     run(resolved, onAppAction);
   });
@@ -151,7 +130,7 @@ function isForFocusedControl(target: EventTarget | null, combo: string): boolean
 
 /**
  * The keys with Ctrl or Cmd that a text field has no use for: those that save, open a dialog or change the view. Its own
- * are those that undo, copy and paste, and all that edit or move.
+ * are those that undo, copy and paste, and all that edit the song or move in it.
  */
 function isForProgram(combo: string): boolean {
   const action = resolveBinding(combo)?.binding.action;

@@ -61,6 +61,8 @@ test.each([
   ["Mod+ArrowRight", at(0, 2), at(1)],
   ["Home", at(1), at(0)],
   ["End", at(0), at(1, 3)],
+  ["Mod+Home", at(1), at(0)],
+  ["Mod+End", at(0), at(1, 3)],
   ["ArrowUp", { ...at(0), string: 3 }, { ...at(0), string: 2 }],
   ["ArrowDown", { ...at(0), string: 3 }, { ...at(0), string: 4 }],
   ["Tab", at(0, 2), at(1)],

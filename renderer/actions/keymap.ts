@@ -53,8 +53,12 @@ const MOVES: Keymap = [
   move("key.nav.nextBarStart", "Mod+ArrowRight", (song, at, extend) =>
     moveToBarBoundary(song, at, 1, extend),
   ),
-  move("key.nav.songStart", "Home", (song, at, extend) => moveToSongEdge(song, at, "start", extend)),
-  move("key.nav.songEnd", "End", (song, at, extend) => moveToSongEdge(song, at, "end", extend)),
+  ...["Home", "Mod+Home"].map((combo) =>
+    move("key.nav.songStart", combo, (song, at, extend) => moveToSongEdge(song, at, "start", extend)),
+  ),
+  ...["End", "Mod+End"].map((combo) =>
+    move("key.nav.songEnd", combo, (song, at, extend) => moveToSongEdge(song, at, "end", extend)),
+  ),
   move("key.nav.stringUp", "ArrowUp", (song, at) => moveString(song, at, -1), false),
   move("key.nav.stringDown", "ArrowDown", (song, at) => moveString(song, at, 1), false),
   move("key.nav.switchVoice", "Alt+ArrowUp", switchVoice, false, createVoice),

@@ -109,30 +109,39 @@ export function observeTyping(onChange: (isTyping: boolean) => void): () => void
 }
 
 /**
- * After a click the keys write again: a control that gets the focus by the pointer hands it back to the score. Text
- * fields do so with the Enter that ends the typing, and all in dialogs, menus and lists keeps it. Gives the function that
- * ends this.
+ * After a click the keys write again: a control that gets the focus by the pointer hands it back to the score. A text
+ * field does so with the Enter that ends the typing, also one that Tab led to from a clicked field; a Tab right after
+ * that Enter goes on to the next. All in dialogs, menus and lists keeps the focus. Gives the function that ends this.
  */
 export function handBackFocus(): () => void {
   let isPointerInUse = false;
-  let clickedField: EventTarget | null = null;
+  /** The control that was clicked, or that Tab led to from there. */
+  let entered: EventTarget | null = null;
+  /** The field that the last key left by Enter. */
+  let justLeft: HTMLElement | null = null;
   const handBack = () => {
     const { activeElement } = document;
     if (regionOf(activeElement) && !isTextContext(activeElement)) backToScore();
   };
   const endPointer = listen(
     {
-      keydown: () => {
+      keydown: ({ key }) => {
         isPointerInUse = false;
+        if (key === "Shift") return;
+        // From there the key finds its way as if the field had never been left.
+        if (key === "Tab" && !focusedElement()) justLeft?.focus();
+        justLeft = null;
       },
       pointerdown: () => {
         isPointerInUse = true;
+        justLeft = null;
         handBack();
       },
       // Also when a list closes that the pointer chose from.
-      focusin: ({ target }) => {
+      focusin: ({ target, relatedTarget }) => {
         if (isPointerInUse) handBack();
-        if (target !== clickedField) clickedField = isPointerInUse ? target : null;
+        const isEntered = isPointerInUse || (relatedTarget ?? target) === entered;
+        entered = isEntered ? target : null;
       },
     },
     { capture: true },
@@ -141,9 +150,9 @@ export function handBackFocus(): () => void {
     // Heard after the field, which keeps the key when it refuses what was typed.
     keydown: (event) => {
       const { key, target } = event;
-      const isInField = target === clickedField && target instanceof HTMLInputElement && regionOf(target);
-      if (key !== "Enter" || !isInField || isComposing(event)) return;
-      clickedField = null;
+      const isInField = target === entered && target instanceof HTMLInputElement && isTextContext(target);
+      if (key !== "Enter" || !isInField || !regionOf(target) || isComposing(event)) return;
+      justLeft = target;
       backToScore();
     },
   });

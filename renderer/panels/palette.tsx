@@ -6,12 +6,14 @@ import {
   type CursorPosition,
   fillBarWithRests,
   formatBarFillMeter,
+  getBeat,
+  isStringsTrack,
   type MasterBarModel,
   type SongModel,
 } from "@quavrelle/model";
 import { memo, type ReactNode, useMemo } from "react";
 import { useStore } from "zustand";
-import { isActionOn, runAction } from "../actions/index.ts";
+import { isActionAvailable, isActionOn, runAction } from "../actions/index.ts";
 import { type CaptureRejection, useNoteCapture } from "../audio-input/index.ts";
 import {
   IconAudioNoteInput,
@@ -37,9 +39,10 @@ export function InputPalette() {
   const selection = useStore(scoreStore, (state) => state.selection);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const state = useMemo(
-    () => readPaletteState({ model, selection }, isPlaying),
+    () => readPaletteState({ model, selection, isPlaying }),
     [model, selection, isPlaying],
   );
+  const track = model.tracks[selection.focus.trackIndex];
   const inputDuration = useStore(uiSettingsStore, (settings) => settings.inputDuration);
   // At a rest the dots that are lit are those of the next note.
   useStore(uiSettingsStore, (settings) => settings.inputDots);
@@ -61,10 +64,10 @@ export function InputPalette() {
           className="tuplet"
           aria-haspopup="dialog"
           pressed={isActionOn("note.tuplet", state)}
-          disabled={!state.has.beat}
+          disabled={!isActionAvailable("note.tuplet", state)}
           onClick={() => runAction("note.tuplet")}
         >
-          {state.beat?.tuplet?.numerator ?? 3}
+          {getBeat(model, selection.focus)?.tuplet?.numerator ?? 3}
         </ToolButton>
         <Toggle tool={tools.grace} state={state} />
         <Gap />
@@ -89,13 +92,13 @@ export function InputPalette() {
           action="note.bend"
           aria-haspopup="dialog"
           pressed={isActionOn("note.bend", state)}
-          disabled={!state.has.bend}
+          disabled={!isActionAvailable("note.bend", state)}
           onClick={() => runAction("note.bend")}
         >
           <IconBend />
         </ToolButton>
         <Gap />
-        <AudioTools isOnStrings={state.isOnStrings} />
+        <AudioTools isOnStrings={track !== undefined && isStringsTrack(track)} />
       </div>
       <BarFillMeterView
         song={model}
@@ -114,7 +117,7 @@ const Gap = () => <span className="gap" />;
  */
 
 const Toggle = ({ tool, state }: { tool: ToggleTool; state: PaletteState }) => (
-  <PlainToggle tool={tool} isOn={tool.isOn(state)} isDisabled={!state.has[tool.needs]} />
+  <PlainToggle tool={tool} isOn={tool.isOn(state)} isDisabled={!tool.isAvailable(state)} />
 );
 
 const PlainToggle = memo((props: { tool: ToggleTool; isOn: boolean; isDisabled: boolean }) => {
@@ -134,13 +137,12 @@ const PlainToggle = memo((props: { tool: ToggleTool; isOn: boolean; isDisabled: 
 });
 
 function Kinds({ tool, state }: { tool: KindTool; state: PaletteState }) {
-  const notes = tool.needs === "stringNotes" ? state.stringNotes : state.notes;
-  const kinds = new Set(notes.map((note) => tool.kindOf(note) ?? null));
+  const kinds = new Set(state.notes.map((note) => tool.kindOf(note) ?? null));
   return (
     <PlainKinds
       tool={tool}
       isOn={tool.isOn(state)}
-      isDisabled={!state.has[tool.needs]}
+      isDisabled={!tool.isAvailable(state)}
       common={kinds.size === 1 ? [...kinds][0] : undefined}
     />
   );

@@ -2,23 +2,17 @@ import type { MenuActionId } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
 import {
   type Accent,
-  type BeatModel,
   type EditCommand,
-  type EditState,
-  getBeat,
   type HarmonicType,
-  isPercussionNote,
   isStringNote,
-  isStringsTrack,
   MAX_FRET,
   type NoteModel,
   type Ornament,
   type SlideOut,
-  type StringNoteModel,
   type Vibrato,
 } from "@quavrelle/model";
 import type { ReactNode } from "react";
-import { isActionOn, MENU_COMMANDS } from "../actions/index.ts";
+import { type ActionContext, isActionAvailable, isActionOn, MENU_COMMANDS } from "../actions/index.ts";
 import {
   IconAccent,
   IconDead,
@@ -40,8 +34,6 @@ import {
   IconWideVibrato,
 } from "../controls/index.ts";
 import {
-  bendEditorTarget,
-  leadingNotes,
   selectionNoteTargets,
   setAccent,
   setHarmonic,
@@ -49,7 +41,6 @@ import {
   setSlideOut,
   setTrill,
   setVibrato,
-  toggleGrace,
 } from "../editing/index.ts";
 
 /** A technique that notes have or lack. */
@@ -75,61 +66,43 @@ interface Tool {
   readonly action?: MenuActionId;
   readonly isOn: (state: PaletteState) => boolean;
   readonly label: MessageKey;
-  /** What must be there for the tool to work. */
-  readonly needs: Need;
+  readonly isAvailable: (state: PaletteState) => boolean;
   readonly icon: ReactNode;
 }
-
-/** What a tool may need to work on. */
-type Need =
-  | "beat"
-  | "graceOrBeat"
-  | "notes"
-  | "stringNotes"
-  | "leadingNotes"
-  | "pitchedNotes"
-  | "oneStringNote"
-  | "bend";
 
 export const dot: ToggleTool = {
   ...ofAction("note.dot"),
   label: "music.dot",
-  needs: "beat",
   icon: <b>•</b>,
 };
 
 export const doubleDot: ToggleTool = {
   ...ofAction("note.doubleDot"),
   label: "music.doubleDot",
-  needs: "beat",
   icon: <b>••</b>,
 };
 
 export const grace: ToggleTool = {
   ...ofAction("note.grace"),
   label: "music.technique.grace",
-  needs: "graceOrBeat",
   icon: <IconGrace />,
 };
 
 export const tie: ToggleTool = {
   ...ofAction("note.tie"),
   label: "music.technique.tie",
-  needs: "notes",
   icon: <IconTie />,
 };
 
 export const hammerPull: ToggleTool = {
   ...ofAction("note.hammerPull"),
   label: "music.technique.hammerPull",
-  needs: "leadingNotes",
   icon: <IconHammerPull />,
 };
 
 export const slide = kindTool<SlideOut>({
   ...shownAs("note.slide"),
   label: "music.technique.slide",
-  needs: "stringNotes",
   icon: <IconSlide />,
   usual: "shift",
   kinds: [
@@ -143,7 +116,6 @@ export const slide = kindTool<SlideOut>({
 export const vibrato = kindTool<Vibrato>({
   ...shownAs("note.vibrato"),
   label: "music.technique.vibrato",
-  needs: "pitchedNotes",
   icon: <IconVibrato />,
   usual: "slight",
   kinds: [
@@ -157,35 +129,30 @@ export const vibrato = kindTool<Vibrato>({
 export const palmMute: ToggleTool = {
   ...ofAction("note.palmMute"),
   label: "music.technique.palmMute",
-  needs: "notes",
   icon: <IconPalmMute />,
 };
 
 export const letRing: ToggleTool = {
   ...ofAction("note.letRing"),
   label: "music.technique.letRing",
-  needs: "notes",
   icon: <IconLetRing />,
 };
 
 export const dead: ToggleTool = {
   ...ofAction("note.dead"),
   label: "music.technique.dead",
-  needs: "notes",
   icon: <IconDead />,
 };
 
 export const ghost: ToggleTool = {
   ...ofAction("note.ghost"),
   label: "music.technique.ghost",
-  needs: "notes",
   icon: <IconGhostNote />,
 };
 
 export const accent = kindTool<Accent>({
   ...shownAs("note.accent"),
   label: "music.technique.accent",
-  needs: "notes",
   icon: <IconAccent />,
   usual: "normal",
   kinds: [
@@ -200,21 +167,18 @@ export const accent = kindTool<Accent>({
 export const staccato: ToggleTool = {
   ...ofAction("note.staccato"),
   label: "music.technique.staccato",
-  needs: "notes",
   icon: <IconStaccato />,
 };
 
 export const tapping: ToggleTool = {
   ...ofAction("note.tapping"),
   label: "music.technique.tapping",
-  needs: "notes",
   icon: <IconTapping />,
 };
 
 export const harmonic = kindTool<HarmonicType>({
   ...shownAs("note.harmonic"),
   label: "music.technique.harmonic",
-  needs: "stringNotes",
   icon: <IconHarmonic />,
   usual: "natural",
   kinds: [
@@ -229,9 +193,9 @@ export const harmonic = kindTool<HarmonicType>({
 });
 
 export const trill: ToggleTool = {
-  isOn: ({ stringNotes: [note, another] }) => !another && note?.trill !== undefined,
+  isAvailable: (state) => !state.isPlaying && toggleTrill()(state) !== null,
+  isOn: ({ notes: [note, another] }) => !another && note?.trill !== undefined,
   label: "panel.palette.trill",
-  needs: "oneStringNote",
   icon: <IconTrill />,
   command: toggleTrill,
 };
@@ -239,7 +203,6 @@ export const trill: ToggleTool = {
 export const ornament = kindTool<Ornament>({
   ...shownAs("note.ornament"),
   label: "music.technique.ornament",
-  needs: "notes",
   icon: <IconOrnament />,
   usual: "turn",
   kinds: [
@@ -257,9 +220,13 @@ function ofAction(action: MenuActionId) {
   return { ...shownAs(action), command: MENU_COMMANDS[action]! };
 }
 
-/** On whenever the menu shows the action as checked, and called by its keys. */
+/** On whenever the menu shows the action as checked, at rest whenever the menu does, and called by its keys. */
 function shownAs(action: MenuActionId) {
-  return { action, isOn: (state: PaletteState) => isActionOn(action, state) };
+  return {
+    action,
+    isAvailable: (state: PaletteState) => isActionAvailable(action, state),
+    isOn: (state: PaletteState) => isActionOn(action, state),
+  };
 }
 
 /** Checks one row of the table against the kinds that its command takes. */
@@ -284,38 +251,12 @@ function toggleTrill(): EditCommand {
   };
 }
 
-/** What the palette shows and which of its tools work, for one song and selection. */
-export interface PaletteState extends EditState {
-  readonly beat: BeatModel | undefined;
-  readonly isOnStrings: boolean;
+/** What the palette shows, and its tools work on. */
+export interface PaletteState extends ActionContext {
   readonly notes: readonly NoteModel[];
-  readonly stringNotes: readonly StringNoteModel[];
-  /** Whether a tool with this need works. None does while the song plays. */
-  readonly has: Readonly<Record<Need, boolean>>;
 }
 
-export function readPaletteState(edit: EditState, isPlaying: boolean): PaletteState {
-  const { model, selection } = edit;
-  const track = model.tracks[selection.focus.trackIndex];
-  const beat = getBeat(model, selection.focus);
-  const notes = selectionNoteTargets(model, selection);
-  const stringNotes = notes.filter(isStringNote);
-  const canEdit = !isPlaying;
-  return {
-    ...edit,
-    beat,
-    isOnStrings: track !== undefined && isStringsTrack(track),
-    notes,
-    stringNotes,
-    has: {
-      beat: canEdit && beat !== undefined,
-      graceOrBeat: canEdit && toggleGrace()(edit) !== null,
-      notes: canEdit && notes.length > 0,
-      stringNotes: canEdit && stringNotes.length > 0,
-      leadingNotes: canEdit && leadingNotes(edit).length > 0,
-      pitchedNotes: canEdit && notes.some((note) => !isPercussionNote(note)),
-      oneStringNote: canEdit && stringNotes.length === 1,
-      bend: canEdit && bendEditorTarget(model, selection) !== null,
-    },
-  };
-}
+export const readPaletteState = (context: ActionContext): PaletteState => ({
+  ...context,
+  notes: selectionNoteTargets(context.model, context.selection),
+});
