@@ -15,6 +15,7 @@ import { useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
 import { IconChevronDown, IconChevronUp } from "./icons/marks.tsx";
 import { isComposing } from "./keys.ts";
+import { Hint } from "./tooltip.tsx";
 
 export interface NumberFieldProps {
   value: number;
@@ -334,6 +335,8 @@ export function StepperInput({
 export interface TextFieldProps {
   value: string;
   onCommit: (text: string) => void;
+  /** Says why a text can't be taken; nothing of one that can. */
+  refusalOf?: ((text: string) => string | undefined) | undefined;
   placeholder?: string | undefined;
   ariaLabel?: string | undefined;
   maxLength?: number | undefined;
@@ -345,35 +348,54 @@ export interface TextFieldProps {
 
 /**
  * One line of text. Commits a changed text on Enter and on leaving the field, and then shows what the caller made
- * of it.
+ * of it. A text that can't be taken stays after Enter, ready to be corrected, and goes when the field is left; the reason
+ * is said either way.
  */
-export function TextField({ value, onCommit, ariaLabel, className, ...input }: TextFieldProps) {
+export function TextField({ value, onCommit, refusalOf, ariaLabel, className, ...props }: TextFieldProps) {
   const [draft, setDraft] = useDraft(value, asTyped);
+  const [refusal, setRefusal] = useState<string>();
+  const input = useRef<HTMLInputElement>(null);
 
-  function commit() {
-    if (draft === value) return;
-    setDraft(null);
-    onCommit(draft);
+  /** False when the text can't be taken. */
+  function commit(): boolean {
+    const reason = draft === value ? undefined : refusalOf?.(draft);
+    setRefusal(reason);
+    if (reason) return false;
+    if (draft !== value) {
+      setDraft(null);
+      onCommit(draft);
+    }
+    return true;
   }
 
   function handleKeyDown(event: KeyboardEvent) {
     if (event.key !== "Enter" || isComposing(event)) return;
     event.preventDefault();
-    commit();
+    // Who clicked into the field would leave it by this key.
+    if (!commit()) event.stopPropagation();
   }
 
   return (
-    <input
-      type="text"
-      className={classes("field", className)}
-      aria-label={ariaLabel}
-      maxLength={MAX_TEXT_LENGTH}
-      value={draft}
-      onChange={(event) => setDraft(event.target.value)}
-      onBlur={commit}
-      onKeyDown={handleKeyDown}
-      {...input}
-    />
+    <>
+      <input
+        ref={input}
+        type="text"
+        className={classes("field", className)}
+        aria-label={ariaLabel}
+        aria-invalid={refusal ? true : undefined}
+        maxLength={MAX_TEXT_LENGTH}
+        value={draft}
+        onChange={(event) => setDraft(event.target.value)}
+        onBlur={() => commit() || setDraft(null)}
+        onKeyDown={handleKeyDown}
+        {...props}
+      />
+      {refusal && (
+        <Hint anchor={input.current!} placement="bottom-start" isAlert onClose={() => setRefusal(undefined)}>
+          {refusal}
+        </Hint>
+      )}
+    </>
   );
 }
 

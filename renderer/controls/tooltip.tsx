@@ -105,11 +105,15 @@ function both<E extends SyntheticEvent>(own: ((event: E) => void) | undefined, a
 interface HintProps {
   anchor: Element;
   placement: Placement;
+  /** The next key or press closes it. */
   onClose: () => void;
+  /** It tells what went wrong, and is read out at once. */
+  isAlert?: boolean;
   children: ReactNode;
 }
 
-function Hint({ anchor, placement, onClose, children }: HintProps) {
+/** What floats beside an element and says something of it. */
+export function Hint({ anchor, placement, onClose, isAlert = false, children }: HintProps) {
   const { refs, floatingStyles, context } = useFloating({
     open: true,
     onOpenChange: onClose,
@@ -130,7 +134,12 @@ function Hint({ anchor, placement, onClose, children }: HintProps) {
   useDismiss(context, { bubbles: { escapeKey: true } });
   return (
     <FloatingPortal>
-      <div ref={refs.setFloating} role="tooltip" className="tooltip" style={floatingStyles}>
+      <div
+        ref={refs.setFloating}
+        role={isAlert ? "alert" : "tooltip"}
+        className="tooltip"
+        style={floatingStyles}
+      >
         {children}
       </div>
     </FloatingPortal>

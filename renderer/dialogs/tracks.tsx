@@ -105,6 +105,7 @@ function Properties({ track, trackIndex }: EditedTrack) {
           ariaLabel={t("dialog.trackProps.name")}
           autoFocus
           value={track.name}
+          refusalOf={(name) => (name.trim() ? undefined : t("inspector.track.nameMissing"))}
           onCommit={(name) => scoreStore.apply(renameTrack(trackIndex, name))}
         />
       </Setting>

@@ -98,6 +98,7 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
         label="inspector.bar.alternateEndings"
         placeholder="inspector.bar.alternateEndingsPlaceholder"
         value={masterBar.alternateEndings?.join(",")}
+        refused={NO_ENDINGS}
         command={setEndingsText}
       />
       <TempoChangeList masterBar={masterBar} />
@@ -111,12 +112,27 @@ const nameOf = (section: Section | undefined): string | undefined =>
 
 const setRepeatCount = (count: number): EditCommand => setRepeatEnd(count > 0 ? count : null);
 
-/** The endings as one types them: "1,2". Anything but whole numbers between commas changes nothing. */
-function setEndingsText(text: string): EditCommand {
-  if (text.trim() === "") return setAlternateEndings(null);
-  const pieces = text.split(",").map((piece) => piece.trim());
-  return pieces.every((piece) => /^\d+$/.test(piece)) ? setAlternateEndings(pieces.map(Number)) : () => null;
+const setEndingsText = (text: string): EditCommand => setAlternateEndings(readEndings(text));
+
+/**
+ * The numbers that a text lists as musicians write endings: "1,2", "1-3", "1. 2.". Null when it says anything else or
+ * names an ending that no bar can have.
+ */
+function readEndings(text: string): readonly number[] | null {
+  const pieces = text.replace(/\s*[-–~〜]\s*/g, "-").match(/[^\s.,;、，]+/g) ?? [];
+  const endings = pieces.map((piece) => {
+    const [, first, last = first] = /^([1-8])(?:-([1-8]))?$/.exec(piece) ?? [];
+    return ENDINGS.filter((ending) => ending >= Number(first) && ending <= Number(last));
+  });
+  return endings.every(({ length }) => length > 0) ? endings.flat() : null;
 }
+
+const ENDINGS = [1, 2, 3, 4, 5, 6, 7, 8];
+
+const NO_ENDINGS = {
+  test: (text: string) => readEndings(text) === null,
+  reason: "inspector.bar.alternateEndingsRefused",
+} as const;
 
 interface SignatureLabels {
   /** "4/4". */

@@ -10,8 +10,9 @@ import { song, withFields } from "@quavrelle/model/testing";
 import axe from "axe-core";
 import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { handBackFocus } from "../../controls/index.ts";
 import { show } from "../../controls/testing/controls-testing.tsx";
-import { scoreStore } from "../../editing/index.ts";
+import { scoreStore, selectTrack } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { keepLiveEdits } from "../../sound/index.ts";
 import { playbackStore, uiSettingsStore } from "../../state/index.ts";
@@ -21,7 +22,7 @@ startAfresh();
 
 beforeEach(() => {
   show(
-    <div style={{ display: "flex", height: 700 }}>
+    <div data-region="inspector" style={{ display: "flex", height: 700 }}>
       <Inspector />
     </div>,
   );
@@ -115,30 +116,37 @@ test("one press gives all selected beats a technique, the next takes it from all
   expect(now().undoStack).toHaveLength(2);
 });
 
-describe("what the song does not take is taken back", () => {
-  test.each([
-    ["endings past the eighth", "1,9"],
-    ["endings that are no list", "1-3"],
-  ])("%s", async (_, text) => {
+describe("a text that the song can't take", () => {
+  test("stays with the focus, and the reason is said", async () => {
     open("w | w");
-    await enter("Alternate Endings", text);
-    expect(masterBar().alternateEndings).toBeUndefined();
-    await expect.element(field("Alternate Endings")).toHaveValue("");
+    await enter("Alternate Endings", "1,9");
+    await expect.element(page.getByRole("alert")).toHaveTextContent("Endings are numbers from 1 to 8");
+    await expect.element(field("Alternate Endings")).toHaveFocus();
+    await userEvent.keyboard("{Backspace}2");
+    expect(page.getByRole("alert").query()).toBeNull();
+    await userEvent.keyboard("{Enter}");
+    expect(masterBar().alternateEndings).toEqual([1, 2]);
   });
 
-  test("a blank track name", async () => {
+  test("is taken back when the field is left", async () => {
     open("w");
     await tab("Track").click();
-    await enter("Name", "  ");
+    await field("Name").fill("  ");
+    await userEvent.tab();
     await expect.element(field("Name")).toHaveValue("Guitar");
+    await expect.element(page.getByRole("alert")).toHaveTextContent("A track needs a name.");
   });
 });
 
-test("endings are kept in order, each once", async () => {
+test.each([
+  [" 2, 1 ,2", "1,2"],
+  ["1-3", "1,2,3"],
+  ["1. 2.", "1,2"],
+])("endings are typed as musicians write them: %s", async (typed, shown) => {
   open("w | w");
-  await enter("Alternate Endings", " 2, 1 ,2");
-  expect(masterBar().alternateEndings).toEqual([1, 2]);
-  await expect.element(field("Alternate Endings")).toHaveValue("1,2");
+  await enter("Alternate Endings", typed);
+  expect(masterBar().alternateEndings?.join()).toBe(shown);
+  await expect.element(field("Alternate Endings")).toHaveValue(shown);
 });
 
 test("a half-typed lyric stays away from the beat that the cursor is moved to", async () => {
@@ -269,6 +277,17 @@ test("whoever removes entries by keyboard stays in their list", async () => {
   await expect.element(button("Remove E4")).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   await expect.element(button("Add a note")).toHaveFocus();
+});
+
+test("a clicked control that goes away leaves the keys with the score", async () => {
+  onTestFinished(handBackFocus());
+  open("w\ndrums: w");
+  await tab("Track").click();
+  const letRing = page.getByRole("checkbox", { name: "Auto Let Ring" });
+  await letRing.click();
+  selectTrack(1);
+  await expect.element(letRing).not.toBeInTheDocument();
+  expect(document.activeElement).toBe(document.body);
 });
 
 test("a pan is typed as it is shown", async () => {

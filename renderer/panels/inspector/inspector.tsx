@@ -222,6 +222,8 @@ function useKeptFocus(): FocusHandlers {
   });
   return {
     onFocus: ({ currentTarget: panel, target }) => {
+      // After a click the score has the keys again by now.
+      if (document.activeElement !== target) return;
       const all = tabStopsIn(panel);
       stops.current = all.slice(0, all.indexOf(target) + 1);
     },

@@ -109,6 +109,8 @@ export const SelectRow = memoRow(function SelectRow<Value>(
 interface TextRowProps extends RowProps<string> {
   value: string | undefined;
   placeholder?: MessageKey;
+  /** Which texts the command has no use for, and what to say of them. */
+  refused?: { readonly test: (text: string) => boolean; readonly reason: MessageKey };
   /** The name by which a request for the row finds it. */
   field?: string;
   swatch?: string;
@@ -117,7 +119,7 @@ interface TextRowProps extends RowProps<string> {
 export const TextRow = memo(function TextRow(props: TextRowProps) {
   const { t } = useT();
   const id = useId();
-  const { label, value = "", placeholder, swatch, command, field, sub = false } = props;
+  const { label, value = "", placeholder, refused, swatch, command, field, sub = false } = props;
   return (
     <InspectorRow label={t(label)} htmlFor={id} field={field} sub={sub}>
       <InspectorTextField
@@ -125,6 +127,7 @@ export const TextRow = memo(function TextRow(props: TextRowProps) {
         value={value}
         placeholder={placeholder && t(placeholder)}
         swatch={swatch}
+        refusalOf={(text) => (refused?.test(text) ? t(refused.reason) : undefined)}
         onCommit={(text) => scoreStore.apply(command(text))}
       />
     </InspectorRow>

@@ -57,6 +57,7 @@ export const TrackTab = memo(function TrackTab({ kind, ...rows }: TrackTabProps)
         <TextRow
           label="inspector.track.name"
           value={track.name}
+          refused={NAMELESS}
           swatch={trackColor(trackIndex, track.color)}
           command={(name) => renameTrack(trackIndex, name)}
         />
@@ -70,6 +71,11 @@ export const TrackTab = memo(function TrackTab({ kind, ...rows }: TrackTabProps)
     </CollapsibleGroup>
   );
 });
+
+const NAMELESS = {
+  test: (name: string) => name.trim() === "",
+  reason: "inspector.track.nameMissing",
+} as const;
 
 function SoundRows({ trackIndex, track }: TrackRowsProps) {
   const { t } = useT();
