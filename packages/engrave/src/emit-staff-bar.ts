@@ -17,15 +17,12 @@ import { isShared } from "./marks/bands.ts";
 import { emitRepeatCount } from "./marks/bar-number.ts";
 import { emitEffects } from "./marks/beat-symbols.ts";
 import {
+  beatPlaceLookup,
   beatSpanLookup,
-  beatXLookup,
-  beatXLookups,
   cellSiteLookup,
   cellSites,
   stemReachLookup,
   stemSpanLookup,
-  tupletXLookup,
-  whammyXLookup,
 } from "./places.ts";
 import { emitGraceStem, emitStems, visibleVoices } from "./rhythm/emit-stems.ts";
 import { emitEmptyBarRest, emitRest } from "./rhythm/rests.ts";
@@ -54,9 +51,7 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
   const stemBase = hasNoteheads ? staffBottom : staffBottom + tabRhythmOffset(metrics) * pxPerSpace;
 
   const sites = cellSites(staffBar, pxPerSpace);
-  const xOf = beatXLookups(sites);
-  const notesXOf = tupletXLookup(sites, kind, pxPerSpace);
-  const whammyXOf = whammyXLookup(sites, kind, pxPerSpace);
+  const placeOf = beatPlaceLookup(sites, kind, pxPerSpace);
   const anchorOf = noteAnchorLookup(staffBar, staff, metrics, pxPerSpace);
 
   emitFurniture(scene, draw);
@@ -65,7 +60,7 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
     emitStems({
       beams: visibleVoices(staffBar.beams, kind),
       plan: staffBar.stemPlan,
-      xOf: beatXLookup(sites, kind, pxPerSpace),
+      placeOf,
       staffTop,
       staffBottom: stemBase,
       metrics,
@@ -76,9 +71,7 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
     draw(
       emitTuplets({
         tuplets: hasNoteheads ? staffBar.tuplets : withoutTwins(visibleVoices(staffBar.tuplets, kind)),
-        stemXOf: notesXOf.stem,
-        onNotesOf: notesXOf.onNotes,
-        postNotesOf: notesXOf.postNotes,
+        placeOf,
         centerOnStems: !hasNoteheads,
         stemReachOf: stemReachLookup(staffBar, staffTop, pxPerSpace),
         staffTop,
@@ -92,10 +85,7 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
     draw(
       emitEffects({
         effects: staffBar.effects,
-        xOf: xOf.body,
-        columnXOf: xOf.column,
-        stemXOf: notesXOf.stem,
-        middleXOf: whammyXOf.middle,
+        placeOf,
         spanOf: beatSpanLookup(sites, staff),
         stemSpanOf: stemSpanLookup(staffBar, staffTop, pxPerSpace),
         staff,

@@ -20,7 +20,7 @@ import { systemSpannerKey } from "./marks/spanners.ts";
 import { emitTexts } from "./marks/texts.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import type { SystemPlacement } from "./pages.ts";
-import { type StaffBarPlaces, staffBarPlaces } from "./places.ts";
+import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites } from "./places.ts";
 import { barLineReach, emitStaffLines, staffBottomOf } from "./staves.ts";
 import { alignSystem } from "./system/align.ts";
 import { emitBrackets, emitTrackNames } from "./system/brackets.ts";
@@ -347,13 +347,13 @@ function emitCrossing(
 
   const bars = new Map(system.bars.map((bar) => [bar.barIndex, bar]));
   const staffBarOf = (bar: number) => bars.get(bar)?.staves[staffIndex];
-  const known = new Map<number, StaffBarPlaces | undefined>();
+  const known = new Map<number, BeatLookup<BeatPlace>>();
   const placesOf = (bar: number) => {
-    if (!known.has(bar)) {
-      const staffBar = staffBarOf(bar);
-      known.set(bar, staffBar && staffBarPlaces(staffBar, staff.kind, pxPerSpace));
-    }
-    return known.get(bar);
+    const staffBar = staffBarOf(bar);
+    if (!staffBar) return NO_PLACES;
+    const places = known.get(bar) ?? beatPlaceLookup(cellSites(staffBar, pxPerSpace), staff.kind, pxPerSpace);
+    known.set(bar, places);
+    return places;
   };
   const common = { staff, metrics, pxPerSpace };
   const lastBar = system.bars.at(-1)!;
@@ -374,22 +374,20 @@ function emitCrossing(
     bars: system.bars
       .filter(({ barIndex }) => whammyBars.has(barIndex))
       .map(({ barIndex, staves }) => {
-        const { whammyXOf, xOf } = placesOf(barIndex)!;
         const graphs = staves[staffIndex]!.bends.filter((entry) => entry.kind === "whammy");
-        return { barIndex, graphs, xOf: whammyXOf, endXOf: xOf.end };
+        return { barIndex, graphs, placeOf: placesOf(barIndex) };
       }),
   });
   const spanners = emitSpanners({
     ...common,
     spans,
-    xOf: (bar, voice, beat) => placesOf(bar)?.xOf.body(voice, beat),
-    entryXOf: (bar, voice, beat) => placesOf(bar)?.whammyXOf.entry(voice, beat),
-    endXOf: (bar, voice, beat) => placesOf(bar)?.xOf.end(voice, beat),
-    postNotesXOf: (bar, voice, beat) => placesOf(bar)?.notesXOf.postNotes(voice, beat),
+    placeOf: (bar, ...beat) => placesOf(bar)(...beat),
     systemRight,
   });
   return { connections, rest: [...whammies, ...spanners] };
 }
+
+const NO_PLACES: BeatLookup<BeatPlace> = () => undefined;
 
 /** What crosses the bars of one staff: ties and slides, whammies, held techniques. */
 interface Crossing {

@@ -67,63 +67,47 @@ const lookup =
     return site && pick(site);
   };
 
-/** X of a beat's stem. */
-export const beatXLookup = (sites: CellSites, kind: StaffKind, px: number): BeatLookup<number> =>
-  lookup(sites, ({ cell, x }) => cellStemX(cell, x, kind, px));
-
-interface BeatXLookups {
-  /** Where a beat's body begins, where its column begins, and where it ends. */
-  readonly body: BeatLookup<number>;
-  readonly column: BeatLookup<number>;
-  readonly end: BeatLookup<number>;
+/** Where a beat stands, from left to right but for its stem. */
+export interface BeatPlace {
+  /** Where its column begins, with the room for a strum or a slide into it. */
+  readonly column: number;
+  /** Where its first grace note begins, if it has any. */
+  readonly entry: number;
+  /** Where it begins itself, with its accidentals. */
+  readonly body: number;
+  /** Where its notes begin. */
+  readonly notes: number;
+  /** The middle of its notes, at which it sounds. */
+  readonly middle: number;
+  readonly notesEnd: number;
+  /** Where its column ends. */
+  readonly end: number;
+  readonly stem: number;
 }
 
-export function beatXLookups(sites: CellSites): BeatXLookups {
-  return {
-    body: lookup(sites, (site) => site.x),
-    column: lookup(sites, (site) => site.placed.x),
-    end: lookup(sites, ({ placed }) => placed.x + placed.width),
+export const beatPlaceLookup =
+  (sites: CellSites, kind: StaffKind, px: number): BeatLookup<BeatPlace> =>
+  (voiceIndex, beatIndex) => {
+    const beat = sites[voiceIndex]?.[beatIndex];
+    if (!beat?.main) return undefined;
+    const { cell, placed, x } = beat.main;
+    return {
+      column: placed.x,
+      entry: beat.graces[0]?.x ?? x,
+      body: x,
+      notes: headStartX(cell, x, px),
+      middle: cellOnTimeX(cell, placed, kind, px),
+      notesEnd: notesEndX(beat.main, kind, px),
+      end: placed.x + placed.width,
+      stem: cellStemX(cell, x, kind, px),
+    };
   };
-}
 
-/** Where the notes of a beat end. */
-function postNotesX({ cell, x }: CellSite, kind: StaffKind, px: number): number {
+function notesEndX({ cell, x }: CellSite, kind: StaffKind, px: number): number {
   if (!drawsNoteheads(kind)) return x + (cell.frets.length > 0 ? cell.fretAxisWidth : cell.contentWidth) * px;
   return cell.heads.length > 0
     ? headStartX(cell, x, px) + headWidthOf(cell.heads) * px
     : x + cell.contentWidth * px;
-}
-
-interface TupletXLookup {
-  readonly stem: BeatLookup<number>;
-  /** Where a beat's notes begin and end. */
-  readonly onNotes: BeatLookup<number>;
-  readonly postNotes: BeatLookup<number>;
-}
-
-export function tupletXLookup(sites: CellSites, kind: StaffKind, px: number): TupletXLookup {
-  return {
-    stem: beatXLookup(sites, kind, px),
-    onNotes: lookup(sites, ({ cell, x }) => headStartX(cell, x, px)),
-    postNotes: lookup(sites, (site) => postNotesX(site, kind, px)),
-  };
-}
-
-interface WhammyXLookup {
-  /** The middle of a beat's notes. */
-  readonly middle: BeatLookup<number>;
-  /** Where a beat is entered: at its first grace note. */
-  readonly entry: BeatLookup<number>;
-}
-
-export function whammyXLookup(sites: CellSites, kind: StaffKind, px: number): WhammyXLookup {
-  return {
-    middle: lookup(sites, ({ cell, placed }) => cellOnTimeX(cell, placed, kind, px)),
-    entry: (voiceIndex, beatIndex) => {
-      const beat = sites[voiceIndex]?.[beatIndex];
-      return beat?.graces[0]?.x ?? beat?.main?.x;
-    },
-  };
 }
 
 /** The beam group of every beat that has a stem, by `staffBeatKey`. */
@@ -192,22 +176,6 @@ export function beatSpanLookup(
       bottom: staff.top + Math.max(...lines) * staff.lineGap,
     };
   });
-}
-
-/** What the lines that cross bars ask of a staff bar. */
-export interface StaffBarPlaces {
-  readonly xOf: BeatXLookups;
-  readonly notesXOf: TupletXLookup;
-  readonly whammyXOf: WhammyXLookup;
-}
-
-export function staffBarPlaces(staffBar: StaffBarLayout, kind: StaffKind, px: number): StaffBarPlaces {
-  const sites = cellSites(staffBar, px);
-  return {
-    xOf: beatXLookups(sites),
-    notesXOf: tupletXLookup(sites, kind, px),
-    whammyXOf: whammyXLookup(sites, kind, px),
-  };
 }
 
 /**

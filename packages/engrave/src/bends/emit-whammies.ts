@@ -2,6 +2,7 @@ import type { LinePrimitive, Point, Primitive, TextPrimitive } from "@quavrelle/
 import { line, point, text, textWidth } from "../draw.ts";
 import { bandOffset } from "../marks/bands.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import type { BeatLookup, BeatPlace } from "../places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BendEntry, RenderPoint, WhammyGraph } from "../types/bends.ts";
 import { AboveBand } from "../types/marks.ts";
@@ -18,7 +19,7 @@ export function emitWhammies(context: WhammyEmitContext): readonly Primitive[] {
     const nextBar = following?.barIndex === bar.barIndex + 1 ? following : undefined;
     return bar.graphs.flatMap((graph): EmittedGraph[] => {
       if (graph.kind !== "whammy") return [];
-      const startX = bar.xOf.middle(graph.voiceIndex, graph.beatIndex);
+      const startX = bar.placeOf(graph.voiceIndex, graph.beatIndex)?.middle;
       if (startX === undefined) return [];
       const endX = Math.max(startX, whammyEndX(graph, bar, nextBar, context) ?? startX);
       return [emitWhammyGraph(graph, startX, endX, zeroY, metrics, px)];
@@ -42,12 +43,8 @@ interface WhammyEmitContext {
 interface WhammyBar {
   readonly barIndex: number;
   readonly graphs: readonly BendEntry[];
-  /** The middle of a beat's notes, and where it is entered: at its first grace note. */
-  readonly xOf: { readonly middle: BeatX; readonly entry: BeatX };
-  readonly endXOf: BeatX;
+  readonly placeOf: BeatLookup<BeatPlace>;
 }
-
-type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;
 
 interface EmittedGraph {
   readonly lines: readonly LinePrimitive[];
@@ -107,8 +104,8 @@ function whammyEndX(
   nextBar: WhammyBar | undefined,
   { metrics, pxPerSpace }: WhammyEmitContext,
 ): number | undefined {
-  if (next === "whammy") return bar.xOf.middle(voiceIndex, beatIndex + 1);
-  if (next === "plain") return bar.xOf.entry(voiceIndex, beatIndex + 1);
+  if (next === "whammy") return bar.placeOf(voiceIndex, beatIndex + 1)?.middle;
+  if (next === "plain") return bar.placeOf(voiceIndex, beatIndex + 1)?.entry;
   const runsOn = nextBar?.graphs.some(
     (graph) =>
       graph.kind === "whammy" &&
@@ -116,8 +113,8 @@ function whammyEndX(
       graph.beatIndex === 0 &&
       !graph.afterGrace,
   );
-  if (runsOn) return nextBar!.xOf.middle(voiceIndex, 0);
-  const columnEnd = bar.endXOf(voiceIndex, beatIndex);
+  if (runsOn) return nextBar!.placeOf(voiceIndex, 0)?.middle;
+  const columnEnd = bar.placeOf(voiceIndex, beatIndex)?.end;
   return columnEnd === undefined ? undefined : columnEnd - metrics.bendEndPadding * pxPerSpace;
 }
 

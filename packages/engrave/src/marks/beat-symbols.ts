@@ -2,7 +2,7 @@ import { type BarModel, type BeatModel, beatStarts, type StrumDirection } from "
 import { type GlyphName, glyphAdvance, glyphMetrics, isGlyphName, type Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight, line } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import type { BeatLookup } from "../places.ts";
+import type { BeatLookup, BeatPlace } from "../places.ts";
 import { drawsNoteheads, drawsOnStaves, staffBottomOf, staffCenter, tabRhythmOffset } from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { StaffFilter } from "../types/context.ts";
@@ -106,18 +106,25 @@ export function emitEffects(context: EffectEmitContext): readonly Primitive[] {
 /** Pixels from the system's top. Lookups give undefined for a beat that was not drawn. */
 interface EffectEmitContext {
   readonly effects: BarEffects;
-  /** Where a beat's body begins, where its column begins, its stem, and the middle of its notes. */
-  readonly xOf: BeatLookup<number>;
-  readonly columnXOf: BeatLookup<number>;
-  readonly stemXOf: BeatLookup<number>;
-  readonly middleXOf: BeatLookup<number>;
-  /** The height of a beat's notes. */
-  readonly spanOf: BeatLookup<{ readonly top: number; readonly bottom: number }>;
-  /** The ends of a beat's stem; no lookup at all on tablature. */
-  readonly stemSpanOf: BeatLookup<{ readonly foot: number; readonly tip: number }> | undefined;
+  readonly placeOf: BeatLookup<BeatPlace>;
+  readonly spanOf: BeatLookup<NotesSpan>;
+  /** No lookup at all on tablature. */
+  readonly stemSpanOf: BeatLookup<StemSpan> | undefined;
   readonly staff: AlignedStaff;
   readonly metrics: EngraveMetrics;
   readonly pxPerSpace: number;
+}
+
+/** The height of a beat's notes. */
+interface NotesSpan {
+  readonly top: number;
+  readonly bottom: number;
+}
+
+/** The ends of a stem. */
+interface StemSpan {
+  readonly foot: number;
+  readonly tip: number;
 }
 
 /** Symbols stand over the middle of their notes. Levels are wide: one that follows closely waits for the end of the last. */
@@ -144,8 +151,9 @@ function emitBandEffect(
 ): readonly Primitive[] {
   const { staff, metrics, pxPerSpace: px } = context;
   const { side, symbol } = effect;
-  const middle = context.middleXOf(effect.voiceIndex, effect.beatIndex);
-  if (middle === undefined) return [];
+  const place = context.placeOf(effect.voiceIndex, effect.beatIndex);
+  if (!place) return [];
+  const { middle } = place;
   const gap = metrics.effectBandPadding * px;
   if (symbol.kind === "text") {
     const textSize = metrics.effectTextSize * px;
@@ -167,10 +175,12 @@ function emitMark(
   { mark, voiceIndex, beatIndex }: EffectMark,
   context: EffectEmitContext,
 ): readonly Primitive[] {
-  if (mark.kind === "tremolo") return emitTremolo(mark.glyph, voiceIndex, beatIndex, context);
-  if (mark.kind === "strum") return emitStrumOf(mark.direction, voiceIndex, beatIndex, context);
-  const x = context.xOf(voiceIndex, beatIndex);
-  return x === undefined ? [] : emitDeadSlap(x, context);
+  const place = context.placeOf(voiceIndex, beatIndex);
+  if (!place) return [];
+  if (mark.kind === "deadSlap") return emitDeadSlap(place.body, context);
+  const notes = context.spanOf(voiceIndex, beatIndex);
+  if (mark.kind === "strum") return emitStrumOf(mark.direction, place.column, notes, context);
+  return emitTremolo(mark.glyph, place, notes, context.stemSpanOf?.(voiceIndex, beatIndex), context);
 }
 
 /**
@@ -179,28 +189,25 @@ function emitMark(
  */
 function emitTremolo(
   strokes: GlyphName,
-  voiceIndex: number,
-  beatIndex: number,
-  context: EffectEmitContext,
+  place: BeatPlace,
+  notes: NotesSpan | undefined,
+  stem: StemSpan | undefined,
+  { staff, metrics, pxPerSpace: px }: EffectEmitContext,
 ): readonly Primitive[] {
-  const { staff, metrics, pxPerSpace: px } = context;
   const stemMiddle = (metrics.stemLength / 2) * px;
-  const stem = context.stemSpanOf?.(voiceIndex, beatIndex);
-  const notes = context.spanOf(voiceIndex, beatIndex);
   if (stem) {
-    const x = context.stemXOf(voiceIndex, beatIndex);
     // The heads of a chord cover the stem between them.
     const covered = notes ? notes.bottom - notes.top : 0;
     const free = stem.foot + Math.sign(stem.tip - stem.foot) * covered;
-    return x === undefined ? [] : [glyph(strokes, x, (free + stem.tip) / 2, px)];
+    return [glyph(strokes, place.stem, (free + stem.tip) / 2, px)];
   }
-  const x = context.middleXOf(voiceIndex, beatIndex);
-  if (x === undefined || !notes) return [];
   if (!drawsNoteheads(staff.kind)) {
-    return [glyph(strokes, x, staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle, px)];
+    const y = staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle;
+    return [glyph(strokes, place.middle, y, px)];
   }
+  if (!notes) return [];
   const isHigh = notes.top + notes.bottom < 2 * staffCenter(staff);
-  return [glyph(strokes, x, isHigh ? notes.bottom + stemMiddle : notes.top - stemMiddle, px)];
+  return [glyph(strokes, place.middle, isHigh ? notes.bottom + stemMiddle : notes.top - stemMiddle, px)];
 }
 
 /** A cross through the whole staff. */
@@ -213,14 +220,11 @@ function emitDeadSlap(x: number, { staff, metrics, pxPerSpace: px }: EffectEmitC
 
 function emitStrumOf(
   direction: StrumDirection,
-  voiceIndex: number,
-  beatIndex: number,
-  context: EffectEmitContext,
+  left: number,
+  notes: NotesSpan | undefined,
+  { staff, metrics, pxPerSpace: px }: EffectEmitContext,
 ): readonly Primitive[] {
-  const { staff, metrics, pxPerSpace: px } = context;
-  const left = context.columnXOf(voiceIndex, beatIndex);
-  if (left === undefined) return [];
-  const span = context.spanOf(voiceIndex, beatIndex) ?? { top: staff.top, bottom: staffBottomOf(staff) };
+  const span = notes ?? { top: staff.top, bottom: staffBottomOf(staff) };
   return emitStrum(left + (metrics.strumArrowSize * px) / 2, direction, span, metrics, px);
 }
 

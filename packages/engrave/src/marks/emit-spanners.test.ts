@@ -29,7 +29,6 @@ function emitWithRoom(
   room: number,
   ...spans: (Pick<SystemSpan, "kind"> & Partial<SystemSpan>)[]
 ): readonly Primitive[] {
-  const xOf = (bar: number, _voice: number, beat: number) => 40 * bar + 10 * beat;
   return emitSpanners({
     spans: spans.map((span) => ({
       variant: "",
@@ -42,10 +41,10 @@ function emitWithRoom(
       continuesAfter: false,
       ...span,
     })),
-    xOf,
-    entryXOf: (...beat) => xOf(...beat) - 1,
-    endXOf: (...beat) => xOf(...beat) + room,
-    postNotesXOf: (...beat) => xOf(...beat) + 2,
+    placeOf: (bar, _, beat) => {
+      const body = 40 * bar + 10 * beat;
+      return { entry: body - 1, body, notesEnd: body + 2, end: body + room };
+    },
     staff,
     systemRight: 100,
     metrics: DEFAULT_ENGRAVE_METRICS,

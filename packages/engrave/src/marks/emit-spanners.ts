@@ -1,6 +1,7 @@
 import { glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { dashedRun, glyph, line, point, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import type { BeatLookup, BeatPlace } from "../places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { BandPlace, SpannerKind, SystemSpan } from "../types/marks.ts";
 import { bandGlyph, bandLine, bandTextY } from "./bands.ts";
@@ -20,18 +21,16 @@ export function emitSpanners(context: SpannerEmitContext): readonly Primitive[] 
 /** Pixels from the system's top. */
 interface SpannerEmitContext {
   readonly spans: readonly SystemSpan[];
-  /** Where a beat's body begins, where its first grace note does, where its column and where its notes end. */
-  readonly xOf: SystemBeatX;
-  readonly entryXOf: SystemBeatX;
-  readonly endXOf: SystemBeatX;
-  readonly postNotesXOf: SystemBeatX;
+  /** Undefined for a beat that was not drawn. */
+  readonly placeOf: (
+    barIndex: number,
+    ...beat: Parameters<BeatLookup<BeatPlace>>
+  ) => Pick<BeatPlace, "entry" | "body" | "notesEnd" | "end"> | undefined;
   readonly staff: AlignedStaff;
   readonly systemRight: number;
   readonly metrics: EngraveMetrics;
   readonly pxPerSpace: number;
 }
-
-type SystemBeatX = (barIndex: number, voiceIndex: number, beatIndex: number) => number | undefined;
 
 /** A technique held from x to x, whichever voices hold it. */
 interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesAfter"> {
@@ -44,17 +43,15 @@ interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesAft
 }
 
 function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] {
+  const first = context.placeOf(span.fromBar, span.voiceIndex, span.fromBeat);
+  if (!first) return [];
   // Grace notes are written under the ottava of their beat.
-  const startXOf = span.kind === "ottava" ? context.entryXOf : context.xOf;
-  const startX = startXOf(span.fromBar, span.voiceIndex, span.fromBeat);
-  if (startX === undefined) return [];
+  const startX = span.kind === "ottava" ? first.entry : first.body;
   const { kind, variant, continuesAfter } = span;
   const place = { kind, variant, continuesAfter, startX };
   if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
-  const lastBeat = [span.toBar, span.voiceIndex, span.toBeat] as const;
-  const mostX = context.endXOf(...lastBeat) ?? startX;
-  const endX = LASTING.has(kind) ? mostX : (context.postNotesXOf(...lastBeat) ?? startX);
-  return [{ ...place, endX, mostX }];
+  const last = context.placeOf(span.toBar, span.voiceIndex, span.toBeat) ?? first;
+  return [{ ...place, endX: LASTING.has(kind) ? last.end : last.notesEnd, mostX: last.end }];
 }
 
 /** Waves and hairpins last as long as their last beat, lines end behind its notes. */

@@ -22,7 +22,7 @@ const emit = (beams: BeamGroup, plan: StemPlan | null = null) =>
   emitStems({
     beams: [beams],
     plan,
-    xOf: (_, beatIndex) => beatIndex * SPACING,
+    placeOf: (_, beatIndex) => ({ stem: beatIndex * SPACING }),
     staffTop: 0,
     staffBottom: 4,
     metrics: DEFAULT_ENGRAVE_METRICS,

@@ -2,6 +2,7 @@ import { durationTicks, type NoteValue, type StemDirection } from "@quavrelle/mo
 import type { Point, Primitive } from "@quavrelle/paint";
 import { glyph, line, point } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import type { BeatLookup, BeatPlace } from "../places.ts";
 import type { StaffKind } from "../types/context.ts";
 import { type BeamGroup, type StemEntry, type StemPlan, staffBeatKey } from "../types/measured.ts";
 import { beamCount } from "./beams.ts";
@@ -13,7 +14,7 @@ export function emitStems(context: StemContext): readonly Primitive[] {
   const primitives: Primitive[] = [];
   for (const [groupIndex, group] of context.beams.entries()) {
     const { direction, beats } = group;
-    const xs = beats.map((beat) => context.xOf(beat.voiceIndex, beat.beatIndex));
+    const xs = beats.map((beat) => context.placeOf(beat.voiceIndex, beat.beatIndex)?.stem);
     const level = tipYOf(context, direction, groupIndex);
     const tips = (plan?.candidates[groupIndex] ?? []).map((tip) =>
       tip === undefined ? undefined : staffTop + tip * px,
@@ -36,8 +37,7 @@ export function emitStems(context: StemContext): readonly Primitive[] {
 interface StemContext {
   readonly beams: readonly BeamGroup[];
   readonly plan: StemPlan | null;
-  /** X of a beat's stem; undefined for a beat that was not drawn. */
-  readonly xOf: (voiceIndex: number, beatIndex: number) => number | undefined;
+  readonly placeOf: BeatLookup<Pick<BeatPlace, "stem">>;
   readonly staffTop: number;
   /** Where stems that point down begin: below the frets on tablature. */
   readonly staffBottom: number;

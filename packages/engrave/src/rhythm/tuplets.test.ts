@@ -64,9 +64,10 @@ const triplet: TupletGroup = {
 function emit(tuplet: TupletGroup, spacing = 10, changed: Partial<TupletContext> = {}) {
   const context: TupletContext = {
     tuplets: [tuplet],
-    stemXOf: (_, beatIndex) => beatIndex * spacing + 1,
-    onNotesOf: (_, beatIndex) => beatIndex * spacing,
-    postNotesOf: (_, beatIndex) => beatIndex * spacing + 2,
+    placeOf: (_, beatIndex) => {
+      const notes = beatIndex * spacing;
+      return { notes, notesEnd: notes + 2, stem: notes + 1 };
+    },
     centerOnStems: false,
     stemReachOf: (_, beatIndex) => [1, -2, undefined][beatIndex],
     staffTop: 0,

@@ -2,6 +2,7 @@ import { type BarModel, beatStarts, groupVoiceTuplets, type StemDirection } from
 import type { Point, Primitive } from "@quavrelle/paint";
 import { point, text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import type { BeatLookup, BeatPlace } from "../places.ts";
 import type { StemSource, TupletGroup } from "../types/measured.ts";
 import { groupStemAuto, resolveStemDirection } from "./stems.ts";
 
@@ -97,10 +98,7 @@ export function emitTuplets(context: TupletContext): readonly Primitive[] {
 /** Pixels from the system's top. */
 export interface TupletContext {
   readonly tuplets: readonly TupletGroup[];
-  readonly stemXOf: BeatX;
-  /** Where a beat's notes begin and end. */
-  readonly onNotesOf: BeatX;
-  readonly postNotesOf: BeatX;
+  readonly placeOf: BeatLookup<Pick<BeatPlace, "notes" | "notesEnd" | "stem">>;
   /** Tablature: brackets stand around the stems. */
   readonly centerOnStems: boolean;
   /** How far a beat's stem reaches in a direction; undefined without a stem plan. */
@@ -113,14 +111,12 @@ export interface TupletContext {
   readonly pxPerSpace: number;
 }
 
-type BeatX = (voiceIndex: number, beatIndex: number) => number | undefined;
-
 /** The number at every beat: an incomplete tuplet has no bracket that could say where it ends. */
 function emitNumbersOnly(context: TupletContext, tuplet: TupletGroup): readonly Primitive[] {
   const size = context.metrics.tupletNumberSize * context.pxPerSpace;
   return tuplet.beats.flatMap((beat) => {
-    const x = context.stemXOf(tuplet.voiceIndex, beat.beatIndex);
-    return x === undefined ? [] : [emitNumber(tuplet, x, bracketY(context, tuplet, [beat]), size)];
+    const place = context.placeOf(tuplet.voiceIndex, beat.beatIndex);
+    return place ? [emitNumber(tuplet, place.stem, bracketY(context, tuplet, [beat]), size)] : [];
   });
 }
 
@@ -155,17 +151,13 @@ function emitBracket(context: TupletContext, tuplet: TupletGroup): readonly Prim
 
 /** The bracket's ends; undefined when none of the beats was drawn. */
 function bracketSpan(context: TupletContext, { voiceIndex, beats }: TupletGroup) {
-  const spans = beats.flatMap(({ beatIndex }) => {
-    const left = context.onNotesOf(voiceIndex, beatIndex);
-    const right = context.postNotesOf(voiceIndex, beatIndex);
-    return left === undefined || right === undefined ? [] : [{ left, right }];
-  });
-  const first = spans[0];
-  const last = spans.at(-1);
+  const places = beats.flatMap(({ beatIndex }) => context.placeOf(voiceIndex, beatIndex) ?? []);
+  const first = places[0];
+  const last = places.at(-1);
   if (!first || !last) return undefined;
-  if (!context.centerOnStems) return { left: first.left, right: last.right };
-  const half = (first.right - first.left + last.right - last.left) / 4;
-  return { left: (first.left + first.right) / 2 - half, right: (last.left + last.right) / 2 + half };
+  if (!context.centerOnStems) return { left: first.notes, right: last.notesEnd };
+  const half = (first.notesEnd - first.notes + last.notesEnd - last.notes) / 4;
+  return { left: (first.notes + first.notesEnd) / 2 - half, right: (last.notes + last.notesEnd) / 2 + half };
 }
 
 /** Y of the line of a bracket over the given beats: beyond the staff and all their stems. */
