@@ -155,10 +155,10 @@ function emitCells(scene: StaffBarScene, stemBase: number, draw: Draw): readonly
   for (const placed of staffBar.columns) {
     const x = bodyX(placed, px);
     for (const cell of placed.column.cells) {
-      if (cell.isRest && (bar.restBars > 0 || cell.deadSlapped || cell.uselessRest)) continue;
+      if (cell.isRest && (bar.restBars > 0 || cell.uselessRest)) continue;
       const scale = cell.isGrace ? px * metrics.graceScale : px;
       if (cell.isRest) {
-        draw(emitRest(cell, headStartX(cell, x, px), staff, metrics, px));
+        if (!cell.deadSlapped) draw(emitRest(cell, headStartX(cell, x, px), staff, metrics, px));
       } else if (hasNoteheads) {
         draw(emitStaffCell(cell, x, cell.stemDirection, staff, metrics, scale));
         if (cell.fingerings.length > 0) gaps.push(...fingeringGaps(cell, x, staff, scale));

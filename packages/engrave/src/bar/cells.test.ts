@@ -152,10 +152,28 @@ test.each([
   expect(dot!.x > flag!.x + 1).toBe(isBehind);
 });
 
-test("no dot stands where a tied note shows no number", () => {
-  const dots = (notation: string) => drawnGlyphs(song(notation), "augmentationDot");
-  expect(dots("q h.")).toHaveLength(2);
-  expect(dots("q~ ~h.")).toHaveLength(1);
+test("on tablature, the dot of a tied note without a number stands beside its stem", () => {
+  const model = withFields(song("q@6:3~ ~h."), { "tracks[0].showStandardNotation": false });
+  const [dot, ...others] = drawnGlyphs(model, "augmentationDot");
+  const stems = drawn(model).flatMap((item) => (item.kind === "line" && item.x === item.x2 ? [item] : []));
+  const [half] = stems.filter(({ y, y2 }) => Math.abs(y2 - y - 1.75) < 0.01);
+  expect(others).toEqual([]);
+  expect(dot!.x - half!.x).toBeCloseTo(0.4);
+  expect(dot!.y).toBeLessThan(half!.y);
+  expect(dot!.y).toBeGreaterThan(half!.y - 0.9);
+});
+
+test("dead slaps show their rhythm under the tablature, although files write them as rests", () => {
+  const slap = { duration: "eighth", dots: 1, isRest: true, deadSlapped: true, notes: [] };
+  const beats = [slap, { ...slap, duration: "sixteenth", dots: undefined }, { duration: "half", notes: [] }];
+  const model = withFields(song("w"), {
+    "tracks[0].showStandardNotation": false,
+    "tracks[0].bars[0].voices[0].beats": beats,
+  });
+  const beams = drawn(model).filter((item) => item.kind === "path" && item.mode === "fill");
+  expect(beams).toHaveLength(2);
+  expect(drawnGlyphs(model, "augmentationDot")).toHaveLength(1);
+  expect(drawnGlyphs(model, "rest8th", "rest16th")).toEqual([]);
 });
 
 test.each([

@@ -21,7 +21,7 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { FINGER_SIZE } from "../pitch/head-columns.ts";
 import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
 import { restGlyph } from "../rhythm/rests.ts";
-import { gapsBehind, type LineGap, stepsY, stringLine } from "../staves.ts";
+import { gapsBehind, type LineGap, staffBottomOf, stepsY, stringLine, tabRhythmOffset } from "../staves.ts";
 import type { AlignedStaff, PlacedColumn } from "../types/aligned.ts";
 import type { ArticulationName, ColumnCell, PrefixGlyph, StaffBeat } from "../types/measured.ts";
 
@@ -377,24 +377,28 @@ export function emitDots(
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly GlyphPrimitive[] {
-  if (cell.dots === 0 || isLeftOut(cell)) return [];
-  const width = cell.isRest
-    ? cell.prefixWidth + glyphAdvance(restGlyph(cell.duration))
-    : cell.notesWidth + dotsShiftOf(cell, metrics);
-  const left = x + (width + metrics.augmentationDotGap) * pxPerSpace;
-  return dotRows(cell, staff).flatMap((y) =>
-    Array.from({ length: cell.dots }, (_, dot) =>
-      glyph("augmentationDot", left + dot * metrics.augmentationDotSpacing * pxPerSpace, y, pxPerSpace),
-    ),
-  );
+  if (cell.dots === 0 || cell.uselessRest) return [];
+  const emitRows = (width: number, ys: readonly number[]) => {
+    const left = x + (width + metrics.augmentationDotGap) * pxPerSpace;
+    return ys.flatMap((y) =>
+      Array.from({ length: cell.dots }, (_, dot) =>
+        glyph("augmentationDot", left + dot * metrics.augmentationDotSpacing * pxPerSpace, y, pxPerSpace),
+      ),
+    );
+  };
+  if (cell.heads.length + cell.frets.length > 0) {
+    return emitRows(cell.notesWidth + dotsShiftOf(cell, metrics), dotRows(cell, staff));
+  }
+  if (cell.deadSlapped) return emitRows(metrics.deadSlapWidth, dotRows(cell, staff));
+  if (cell.isRest) {
+    return emitRows(cell.prefixWidth + glyphAdvance(restGlyph(cell.duration)), dotRows(cell, staff));
+  }
+  // Notes without heads or frets are those that the staff leaves out. On tablature they only go on sounding, and their
+  // stems tell how long.
+  if (staff.kind !== "tab" || cell.duration === "whole") return [];
+  const besideStem = staffBottomOf(staff) + (tabRhythmOffset(metrics) / 2) * pxPerSpace;
+  return emitRows(cell.fretAxisWidth / 2, [besideStem]);
 }
-
-/**
- * Notes without heads or frets are those that the staff leaves out: among slashes all voices but the first, on
- * tablature what only goes on sounding.
- */
-const isLeftOut = ({ isRest, uselessRest, deadSlapped, heads, frets }: ColumnCell) =>
-  isRest ? uselessRest : heads.length + frets.length === 0 && !deadSlapped;
 
 /** Staff spaces that augmentation dots take after the notes; 0 without any. */
 export const dotsWidthOf = ({ dots }: Pick<ColumnCell, "dots">, metrics: EngraveMetrics): number =>

@@ -153,7 +153,8 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       ? NO_FRETS
       : fretsOf(beat, beatIndex, graceIndex < 0 ? options.tiedNoteDisplay : "hidden"),
   );
-  let fretAxisWidth = 0;
+  const isSlapped = events.some(({ beat }) => beat.deadSlapped);
+  let fretAxisWidth = isSlapped && !drawsNoteheads(staff.kind) ? metrics.deadSlapWidth : 0;
   for (const texts of frets) {
     for (const fret of texts) fretAxisWidth = Math.max(fretAxisWidth, fretMainWidth(fret, metrics));
   }

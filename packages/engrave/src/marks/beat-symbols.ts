@@ -85,8 +85,11 @@ function collectMarks(
   context: EffectContext,
   marks: EffectMark[],
 ): void {
-  const tremolo = TREMOLOS.get(beat.tremoloPicking);
-  if (tremolo) marks.push({ voiceIndex, beatIndex, mark: { kind: "tremolo", glyph: tremolo } });
+  const strokes = TREMOLOS.get(beat.tremoloPicking);
+  if (strokes) {
+    const mark = { kind: "tremolo", glyph: strokes, isHalf: beat.duration === "half" } as const;
+    marks.push({ voiceIndex, beatIndex, mark });
+  }
   if (beat.deadSlapped) marks.push({ voiceIndex, beatIndex, mark: { kind: "deadSlap" } });
   if (!beat.strum) return;
   const { direction } = beat.strum;
@@ -180,7 +183,7 @@ function emitMark(
   if (mark.kind === "deadSlap") return emitDeadSlap(place.body, context);
   const notes = context.spanOf(voiceIndex, beatIndex);
   if (mark.kind === "strum") return emitStrumOf(mark.direction, place.column, notes, context);
-  return emitTremolo(mark.glyph, place, notes, context.stemSpanOf?.(voiceIndex, beatIndex), context);
+  return emitTremolo(mark, place, notes, context.stemSpanOf?.(voiceIndex, beatIndex), context);
 }
 
 /**
@@ -188,7 +191,7 @@ function emitMark(
  * its stem would be, towards the middle of the staff.
  */
 function emitTremolo(
-  strokes: GlyphName,
+  { glyph: strokes, isHalf }: Extract<EffectMark["mark"], { kind: "tremolo" }>,
   place: BeatPlace,
   notes: NotesSpan | undefined,
   stem: StemSpan | undefined,
@@ -202,7 +205,7 @@ function emitTremolo(
     return [glyph(strokes, place.stem, (free + stem.tip) / 2, px)];
   }
   if (!drawsNoteheads(staff.kind)) {
-    const y = staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle;
+    const y = staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle / (isHalf ? 2 : 1);
     return [glyph(strokes, place.middle, y, px)];
   }
   if (!notes) return [];

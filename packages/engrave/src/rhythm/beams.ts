@@ -26,7 +26,7 @@ export function buildBeamGroups(
   const groups: BeamGroup[] = [];
   for (const [voiceIndex, voice] of bar.voices.entries()) {
     for (const run of partition(voice, groupAt)) {
-      const beats = stemsOf(run, voiceIndex);
+      const beats = stemsOf(run, voiceIndex, source === undefined);
       if (beats.length === 0) continue;
       const beatIndexes = run.map(({ beatIndex }) => beatIndex);
       const direction = resolveStemDirection(
@@ -52,11 +52,15 @@ function secondaryBreaksOf(run: readonly PositionedBeat[]): number[] {
   return breaks;
 }
 
-function stemsOf(run: readonly PositionedBeat[], voiceIndex: number): StemEntry[] {
+/** On tablature also dead slaps have stems, which files write as rests. */
+function stemsOf(run: readonly PositionedBeat[], voiceIndex: number, isTab: boolean): StemEntry[] {
   const stems: StemEntry[] = [];
   for (const { beat, beatIndex, tick } of run) {
-    if (beat.isRest || !hasStem(beat.duration)) continue;
-    stems.push({ voiceIndex, beatIndex, tick, beamCount: beamCount(beat.duration) });
+    const isStruck = !beat.isRest || (isTab && beat.deadSlapped);
+    if (!isStruck || !hasStem(beat.duration)) continue;
+    const isShort = isTab && beat.duration === "half";
+    const stem = { voiceIndex, beatIndex, tick, beamCount: beamCount(beat.duration) };
+    stems.push(isShort ? { ...stem, isShort } : stem);
   }
   return stems;
 }

@@ -1,6 +1,8 @@
 import type { StemDirection } from "@quavrelle/model";
+import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
+import { drawnGlyphs } from "../testing.ts";
 import type { BeamGroup, StemPlan } from "../types/measured.ts";
 import { emitGraceStem, emitStems, resolveBeamLine, visibleVoices } from "./emit-stems.ts";
 
@@ -137,4 +139,11 @@ test("a grace note's stem passes all its heads", () => {
     y: 4,
     y2: 7.5,
   });
+});
+
+test("on tablature no flag is printed on the beam of another voice", () => {
+  const model = withFields(song("e@1:3 e e e q. e / e@5:3 q e h"), {
+    "tracks[0].showStandardNotation": false,
+  });
+  expect(drawnGlyphs(model, "flag8thDown")).toHaveLength(1);
 });

@@ -12,9 +12,14 @@ import { flagGlyph } from "./stems.ts";
 export function emitStems(context: StemContext): readonly Primitive[] {
   const { metrics, pxPerSpace: px, plan, staffTop } = context;
   const primitives: Primitive[] = [];
+  const stems = context.beams.map(({ beats }) =>
+    beats.map(({ voiceIndex, beatIndex }) => context.placeOf(voiceIndex, beatIndex)?.stem),
+  );
+  // The stems of a tablature stand in one row, where a flag would cross out the beam of another voice.
+  const beamedXs = new Set(plan ? [] : stems.filter((xs) => xs.length > 1).flat());
   for (const [groupIndex, group] of context.beams.entries()) {
     const { direction, beats } = group;
-    const xs = beats.map((beat) => context.placeOf(beat.voiceIndex, beat.beatIndex)?.stem);
+    const xs = stems[groupIndex]!;
     const level = tipYOf(context, direction, groupIndex);
     const tips = (plan?.candidates[groupIndex] ?? []).map((tip) =>
       tip === undefined ? undefined : staffTop + tip * px,
@@ -24,11 +29,13 @@ export function emitStems(context: StemContext): readonly Primitive[] {
       const x = xs[index];
       if (x === undefined) return;
       const foot = anchorY(context, direction, beat);
-      primitives.push(line(x, foot, x, lineYAt(beam, x), metrics.stemThickness * px));
+      const tip = lineYAt(beam, x);
+      primitives.push(line(x, foot, x, beat.isShort ? (foot + tip) / 2 : tip, metrics.stemThickness * px));
     });
     const [x] = xs;
     if (beats.length > 1) primitives.push(...emitBeams(group, xs, beam, metrics, px));
-    else if (x !== undefined) primitives.push(...emitFlag(beats[0]!.beamCount, direction, x, level, px));
+    else if (x !== undefined && !beamedXs.has(x))
+      primitives.push(...emitFlag(beats[0]!.beamCount, direction, x, level, px));
   }
   return primitives;
 }

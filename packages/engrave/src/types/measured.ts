@@ -200,6 +200,8 @@ export interface StemEntry {
   readonly beatIndex: number;
   readonly tick: number;
   readonly beamCount: number;
+  /** Of a half note on tablature, which has no head to tell it from a quarter by. */
+  readonly isShort?: true;
 }
 
 /** Beats under one beam, or one beat with its flag. */
