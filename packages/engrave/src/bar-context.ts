@@ -25,6 +25,7 @@ import { type CarriedDynamics, dynamicsCarry } from "./marks/dynamics.ts";
 import { underSimile } from "./marks/simile.ts";
 import { sustainPedalCarry } from "./marks/sustain-pedal.ts";
 import { tempoRampsOf, withInitialTempo } from "./marks/tempo.ts";
+import { resolveEndings } from "./marks/volta.ts";
 import type { EngraveOptions } from "./options.ts";
 import type { BendCarry } from "./types/bends.ts";
 import type {
@@ -221,6 +222,7 @@ function buildSongBars(song: SongModel): SongBars {
       isFreeTime: bar.isFreeTime === true,
     };
   };
+  const endings = resolveEndings(masterBars);
   const inputs = masterBars.map((bar, index) => {
     const context: MasterBarContext = {
       showTimeSignature: showsTimeSignature(song, timeSignatures, index),
@@ -234,9 +236,9 @@ function buildSongBars(song: SongModel): SongBars {
       barLineLeft: bar.barLineLeft,
       barLineRight: bar.barLineRight,
       previousBarLineRight: rightSignOf(index - 1),
-      alternateEndings: bar.alternateEndings,
-      previousAlternateEndings: masterBars[index - 1]?.alternateEndings,
-      nextAlternateEndings: masterBars[index + 1]?.alternateEndings,
+      alternateEndings: endings[index],
+      previousAlternateEndings: endings[index - 1],
+      nextAlternateEndings: endings[index + 1],
       fermata: bar.fermata,
       section: bar.section,
       tempoChanges: bar.tempoChanges,

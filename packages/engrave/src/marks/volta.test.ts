@@ -1,5 +1,7 @@
+import type { MasterBarModel } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { measureVolta } from "../marks/volta.ts";
+import { measureVolta, resolveEndings } from "../marks/volta.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 
 type Endings = number[] | undefined;
@@ -33,3 +35,20 @@ test.each<[string, Endings, Endings, Endings, number, object | null]>([
     else expect(volta).toBeNull();
   },
 );
+
+test.each([
+  ["a longer ending, marked at its first bar", "|: w | +ends=1 w | w :2| +ends=2 w | w", "- 1 1 2 -"],
+  ["a bar behind the repeat sign", "|: w | +ends=1 w :2| w | w", "- 1 - -"],
+  ["a next repeat", "|: w | +ends=1 w :2| +ends=2 w |: w | w :2|", "- 1 2 - -"],
+  ["two long endings", "|: w | +ends=1 w | w :3| +ends=2 w | w :2| +ends=3 w | w", "- 1 1 2 2 3 -"],
+])("how far the brackets of endings run: %s", (_, notation, expected) => {
+  const masterBars = song(notation).masterBars.map((bar) => {
+    const { ends, ...others } = bar as MasterBarModel & { readonly ends?: string };
+    return ends ? { ...others, alternateEndings: [Number(ends)] } : others;
+  });
+  expect(
+    resolveEndings(masterBars)
+      .map((endings) => endings?.join() ?? "-")
+      .join(" "),
+  ).toBe(expected);
+});

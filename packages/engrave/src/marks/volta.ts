@@ -1,4 +1,4 @@
-import { isSameList } from "@quavrelle/model";
+import { isSameList, type MasterBarModel } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { line, text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -19,6 +19,23 @@ export const volta: MeasureMark = (_, { masterBar }, metrics) => {
     }
   );
 };
+
+/**
+ * The endings to which each bar belongs. One that is written over its first bar alone runs to its repeat sign, as it is
+ * played; a last ending without such a sign stays as it is written.
+ */
+export function resolveEndings(masterBars: readonly MasterBarModel[]): readonly Endings[] {
+  const endings = masterBars.map((bar) => bar.alternateEndings);
+  for (const [first, { alternateEndings }] of masterBars.entries()) {
+    if (!hasEndings(alternateEndings)) continue;
+    let last = first;
+    const isWithin = (bar: MasterBarModel | undefined) =>
+      bar !== undefined && !bar.repeatStart && !hasEndings(bar.alternateEndings);
+    while (!masterBars[last]!.repeatEnd && isWithin(masterBars[last + 1])) last += 1;
+    if (masterBars[last]!.repeatEnd) endings.fill(alternateEndings, first, last + 1);
+  }
+  return endings;
+}
 
 interface VoltaLayout {
   readonly openLine: boolean;
