@@ -44,7 +44,7 @@ const context: StaffBarContext = {
   bendCarry: undefined,
   sustainPedalDown: false,
   simileMark: undefined,
-  standard: {
+  clefs: {
     clef: "g2",
     clefOttava: undefined,
     previousClef: "g2",
@@ -59,7 +59,7 @@ const context: StaffBarContext = {
   masterBar: masterBarInput(masterBar),
 };
 
-const standard = context.standard!;
+const clefs = context.clefs!;
 
 /** Every field with another value: one that is missing here would leave old bars on the page. */
 const OTHER_MASTER_BARS: { readonly [Field in keyof MasterBarContext]: MasterBarContext[Field] } = {
@@ -104,13 +104,13 @@ const OTHER_CONTEXTS: { readonly [Field in keyof StaffBarContext]: StaffBarConte
   bendCarry: { voices: [{ notes: new Map([["s1", 4]]), whammy: 0 }] },
   sustainPedalDown: true,
   simileMark: "simple",
-  standard: { ...standard, clef: "f4" },
+  clefs: { ...clefs, clef: "f4" },
   percussion: undefined,
   percussionDigest: "1.2",
   masterBar: masterBarInput({ ...masterBar, isLast: true }),
 };
 
-const OTHER_STANDARDS: { readonly [Field in keyof typeof standard]: (typeof standard)[Field] } = {
+const OTHER_CLEFS: { readonly [Field in keyof typeof clefs]: (typeof clefs)[Field] } = {
   clef: "f4",
   clefOttava: "8vb",
   previousClef: undefined,
@@ -118,7 +118,7 @@ const OTHER_STANDARDS: { readonly [Field in keyof typeof standard]: (typeof stan
   keySignature: 1,
   previousKeySignature: 1,
   nextKeySignature: undefined,
-  pitch: { ...standard.pitch, tuning: [38, 45] },
+  pitch: { ...clefs.pitch!, tuning: [38, 45] },
 };
 
 /** The keys of the variants that differ from the original in one field each. */
@@ -130,14 +130,14 @@ test("every field that a bar inherits changes its key, each in its own way", () 
     barContextKey(context),
     // Drums are told apart by the digest of their kit.
     ...keysOf(context, OTHER_CONTEXTS, barContextKey).filter((key) => key !== barContextKey(context)),
-    ...keysOf(standard, OTHER_STANDARDS, (value) => barContextKey({ ...context, standard: value })).slice(1),
+    ...keysOf(clefs, OTHER_CLEFS, (value) => barContextKey({ ...context, clefs: value })).slice(1),
     ...keysOf(masterBar, OTHER_MASTER_BARS, masterBarKey),
     masterBarKey(masterBar),
   ];
   const expected =
     1 +
     (Object.keys(OTHER_CONTEXTS).length - 1) +
-    (Object.keys(OTHER_STANDARDS).length - 1) +
+    (Object.keys(OTHER_CLEFS).length - 1) +
     Object.keys(OTHER_MASTER_BARS).length +
     1;
   expect(new Set(keys).size).toBe(expected);

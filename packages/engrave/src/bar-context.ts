@@ -11,6 +11,7 @@ import {
   simileMarkAt,
   type TimeSignature,
   type TrackModel,
+  usualClef,
 } from "@quavrelle/model";
 import { resolveRightSign } from "./bar/bar-lines.ts";
 import {
@@ -29,11 +30,11 @@ import { resolveEndings } from "./marks/volta.ts";
 import type { EngraveOptions } from "./options.ts";
 import type { BendCarry } from "./types/bends.ts";
 import type {
+  ClefContext,
   EngraveStaff,
   MasterBarContext,
   MasterBarInput,
   StaffBarContext,
-  StandardContext,
   TrackStaves,
   WrittenTimeSignature,
 } from "./types/context.ts";
@@ -63,20 +64,31 @@ export function contextAt(source: StaffSource, bar: number): StaffBarContext {
     bendCarry: carries.bends?.[bar],
     sustainPedalDown: carries.pedals?.[bar] ?? false,
     simileMark: carries.similes?.[bar],
-    standard: constants.staffKind === "standard" ? standardContextAt(source, bar) : undefined,
+    clefs: clefContextAt(source, bar),
     masterBar: songBars.inputs[bar]!,
   };
 }
 
-function standardContextAt({ track, songBars, carries }: StaffSource, bar: number): StandardContext {
-  const keyAt = (index: number) => carries.keys[index] ?? songBars.keys[index] ?? 0;
+function clefContextAt(
+  { track, songBars, carries, constants }: StaffSource,
+  bar: number,
+): ClefContext | undefined {
+  const isPercussion = constants.staffKind === "percussion";
+  if (constants.staffKind !== "standard" && !isPercussion) return undefined;
   const current = track.bars[bar];
   const previous = track.bars[bar - 1];
-  return {
-    clef: current?.clef ?? "g2",
+  const clefs = {
+    clef: current?.clef ?? usualClef(track),
     clefOttava: current?.clefOttava,
-    previousClef: previous && (previous.clef ?? "g2"),
+    previousClef: previous && (previous.clef ?? usualClef(track)),
     previousClefOttava: previous?.clefOttava,
+  };
+  if (isPercussion) {
+    return { ...clefs, keySignature: 0, previousKeySignature: 0, nextKeySignature: 0, pitch: undefined };
+  }
+  const keyAt = (index: number) => carries.keys[index] ?? songBars.keys[index] ?? 0;
+  return {
+    ...clefs,
     keySignature: keyAt(bar),
     previousKeySignature: bar === 0 ? 0 : keyAt(bar - 1),
     nextKeySignature: bar + 1 < songBars.inputs.length ? keyAt(bar + 1) : undefined,
@@ -338,19 +350,19 @@ export function barContextKey(context: StaffBarContext): string {
     beamingRule ? `${beamingRule.duration}:${beamingRule.groups.join("-")}` : ""
   }|${context.tiedNoteDisplay}|${context.lineCount}|${context.barNumberDigits}:${context.barNumberDisplay}|${
     context.staffKind
-  }:${context.trackStaves}:${standardKey(context.standard)}:${context.percussionDigest}|${masterBar.key}|${
+  }:${context.trackStaves}:${clefsKey(context.clefs)}:${context.percussionDigest}|${masterBar.key}|${
     flags + dynamics
   }|${context.bendCarry ? bendCarryDigest(context.bendCarry) : ""}${flag(context.sustainPedalDown, "P")}${context.simileMark ?? ""}`;
 }
 
-function standardKey(standard: StandardContext | undefined): string {
-  if (!standard) return "";
-  const { pitch } = standard;
-  return `${standard.clef},${standard.clefOttava ?? ""},${standard.previousClef ?? ""},${
-    standard.previousClefOttava ?? ""
-  },${standard.keySignature},${standard.previousKeySignature},${standard.nextKeySignature ?? ""},${
-    pitch.tuning?.join(".") ?? ""
-  },${pitch.capo},${pitch.transposition},${pitch.displayTransposition}`;
+function clefsKey(clefs: ClefContext | undefined): string {
+  if (!clefs) return "";
+  const { pitch } = clefs;
+  return `${clefs.clef},${clefs.clefOttava ?? ""},${clefs.previousClef ?? ""},${
+    clefs.previousClefOttava ?? ""
+  },${clefs.keySignature},${clefs.previousKeySignature},${clefs.nextKeySignature ?? ""},${
+    pitch?.tuning?.join(".") ?? ""
+  },${pitch ? `${pitch.capo},${pitch.transposition},${pitch.displayTransposition}` : ""}`;
 }
 
 export const masterBarInput = (context: MasterBarContext): MasterBarInput => ({

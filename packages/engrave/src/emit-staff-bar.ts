@@ -16,6 +16,7 @@ import { noteAnchorLookup } from "./links/note-anchors.ts";
 import { isShared } from "./marks/bands.ts";
 import { emitRepeatCount } from "./marks/bar-number.ts";
 import { emitEffects } from "./marks/beat-symbols.ts";
+import { headX } from "./marks/texts.ts";
 import {
   beatPlaceLookup,
   beatSpanLookup,
@@ -118,8 +119,6 @@ function emitFurniture(scene: StaffBarScene, draw: Draw): void {
   const { bar, staffBar, staff, metrics, pxPerSpace: px } = scene;
   const { ornaments } = bar;
   const timeSignatureRight = bar.contentX - staffBar.barNumber.width - bar.repeatWidth;
-  const timeSignatureWidth = staffBar.timeSignature ? (1 + staffBar.timeSignature.width) * px : 0;
-  const prefixX = timeSignatureRight - timeSignatureWidth - (staffBar.prefix?.width ?? 0);
   const rightLineX = bar.x + bar.width - ornaments.right.width * px;
   const drawMarks = (onStaff: boolean) => {
     for (const mark of staffBar.marks) {
@@ -130,7 +129,7 @@ function emitFurniture(scene: StaffBarScene, draw: Draw): void {
   draw(emitTimeSignature(staffBar.timeSignature, timeSignatureRight, staff, px));
   drawMarks(true);
   if (staffBar.emptyBarRest && bar.restBars === 0) draw([emitEmptyBarRest(bar, staff, px)]);
-  draw(emitStandardPrefix(staffBar.prefix, prefixX, staff, px));
+  draw(emitStandardPrefix(staffBar.prefix, headX(bar, px), staff, px));
   if (staffBar.courtesy) draw(emitCourtesy(staffBar.courtesy, rightLineX, staff, px));
   if (scene.isFirstStaff) draw(emitRepeatCount(ornaments.repeatCount, bar, staff, metrics, px));
   drawMarks(false);

@@ -4,6 +4,7 @@ import {
   emitLeftBarLine,
   emitRightBarLine,
   emitSystemBarLines,
+  type Following,
   STAFF_OVERLAP,
 } from "./bar/bar-lines.ts";
 import { emitWhammies } from "./bends/emit-whammies.ts";
@@ -298,7 +299,7 @@ function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonl
   return [
     ...emitStaffLines(staff, right, gaps, metrics, pxPerSpace),
     ...emitLeftBarLine(bar, span, metrics, pxPerSpace),
-    ...emitRightBarLine(bar, following === "thickLine", span, metrics, pxPerSpace),
+    ...emitRightBarLine(bar, following, span, metrics, pxPerSpace),
     ...notes,
   ];
 }
@@ -306,13 +307,8 @@ function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonl
 /** Lines reach this far under those of the next bar, so that no seam shows between them. Staff spaces. */
 const OVERLAP = 0.1;
 
-/** What follows a bar in its system: nothing, or a bar that may begin with a thick line. */
-type Following = "nothing" | "bar" | "thickLine";
-
-function followingOf(next: AlignedBar | undefined): Following {
-  if (!next) return "nothing";
-  return next.ornaments.left?.parts[0]?.kind === "thick" ? "thickLine" : "bar";
-}
+const followingOf = (next: AlignedBar | undefined): Following =>
+  next ? (next.ornaments.left?.parts[0]?.kind ?? "bar") : "nothing";
 
 /** Whether a bar that uses these bands looks the same with both; without them, whether every bar does. */
 const isSameFrame = (a: StaffFrame, b: StaffFrame, used = ALL_BANDS): boolean =>

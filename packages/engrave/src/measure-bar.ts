@@ -175,14 +175,14 @@ function measureNotes(bar: BarModel, context: StaffBarContext, isCovered: boolea
 
 /** What stands before the notes and behind them: bar lines, signatures, the bar's number. */
 function measureEdges(context: StaffBarContext, metrics: EngraveMetrics) {
-  const { staffKind, trackStaves, lineCount, standard } = context;
+  const { staffKind, trackStaves, lineCount, clefs } = context;
   const barLines = buildBarLines(context.masterBar.context, metrics);
   const showsTimeSignature = staffKind !== "slash" || trackStaves === "slash";
   const timeSignature = showsTimeSignature ? measureTimeSignature(context) : null;
   const barNumber = measureBarNumber(context.barNumberDigits, context.barNumberDisplay, metrics);
-  const prefix = standard ? measureStandardPrefix(standard, lineCount) : null;
+  const prefix = clefs ? measureStandardPrefix(clefs, lineCount) : null;
   const courtesy = {
-    key: standard ? measureCourtesyKeySignature(standard) : null,
+    key: clefs ? measureCourtesyKeySignature(clefs) : null,
     time: showsTimeSignature ? measureCourtesyTimeSignature(context) : null,
   };
   return {
@@ -208,13 +208,13 @@ function resolveStaffBeats(
   context: StaffBarContext,
   metrics: EngraveMetrics,
 ): readonly StaffBeat[] {
-  const { standard, percussion, lineCount } = context;
-  if (standard) {
+  const { clefs, percussion, lineCount } = context;
+  if (clefs?.pitch) {
     return buildStaffBeats(bar, {
-      clef: standard.clef,
-      clefOttava: standard.clefOttava,
-      accidentals: standard.keySignature,
-      pitch: standard.pitch,
+      clef: clefs.clef,
+      clefOttava: clefs.clefOttava,
+      accidentals: clefs.keySignature,
+      pitch: clefs.pitch,
       graceScale: metrics.graceScale,
       bendCarry: context.bendCarry,
     });

@@ -50,6 +50,18 @@ test.each(["", "+isDoubleBar "])("a repeat inside a system stands for the thin l
   expect(thicknesses).toEqual([0.16, 0.5, 0.16, 0.16, 0.5, 0.16, 0.5]);
 });
 
+test.each([
+  ["dashed", 6],
+  ["dotted", 0],
+  ["tick", 1],
+])("a %s line at the start of a bar stands for the plain one before it", (style, count) => {
+  const lines = drawn(song(`piano: w | +barLineLeft=${style} w`)).filter(
+    (item) => item.kind === "line" && item.role === "barSeparator",
+  );
+  // The other lines are those at both ends of the system.
+  expect(lines).toHaveLength(1 + count + 2);
+});
+
 test("the thick line between two repeats stands apart from both thin ones", () => {
   const lines = drawn(song("piano: w : | : w : | w")).flatMap((item) =>
     item.kind === "line" && item.role === "barSeparator" ? [item] : [],

@@ -152,19 +152,25 @@ export function emitLeftBarLine(
 /** Keeps a repeat sign off the signatures before it, at the cost of the room below the bar number. */
 const SIGNATURE_GAP = 0.5;
 
+/** What stands behind a bar in its system: nothing, a bar, or one that begins with a line. */
+export type Following = "nothing" | "bar" | BarLinePartKind;
+
+const OTHER_LINES: ReadonlySet<Following> = new Set(["thick", "dashed", "dotted", "short", "tick"]);
+
 /**
  * The sign that a bar ends with. Thin lines give way to a thick one right behind them, which they would only make
- * thicker.
+ * thicker, and a plain line to one of another kind.
  */
 export function emitRightBarLine(
   { x, width, ornaments }: AlignedBar,
-  isBeforeThickLine: boolean,
+  following: Following,
   span: BarLineSpan,
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): Primitive[] {
   const { right } = ornaments;
-  if (isBeforeThickLine && (right.sign === "regular" || right.sign === "lightLight")) return [];
+  if (right.sign === "regular" && OTHER_LINES.has(following)) return [];
+  if (right.sign === "lightLight" && following === "thick") return [];
   return emitBarLine(right, x + width - right.width * pxPerSpace, span, metrics, pxPerSpace);
 }
 

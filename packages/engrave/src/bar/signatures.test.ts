@@ -5,10 +5,10 @@ import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
 import { defaultEngraveOptions } from "../options.ts";
 import { drawn, drawnGlyphs, measuredBars, primitivesOf } from "../testing.ts";
-import type { StandardContext } from "../types/context.ts";
+import type { ClefContext } from "../types/context.ts";
 import { measureCourtesyKeySignature, measureStandardPrefix } from "./signatures.ts";
 
-const context = (fields: Partial<StandardContext>): StandardContext => ({
+const context = (fields: Partial<ClefContext>): ClefContext => ({
   clef: "g2",
   clefOttava: undefined,
   previousClef: "g2",
@@ -33,7 +33,7 @@ test.each<[Clef, Ottava | undefined, string, object | null]>([
   expect(measureStandardPrefix(context({ clef, clefOttava }), 5).clef).toMatchObject({ glyph, ottava });
 });
 
-test.each<[string, Partial<StandardContext>, string]>([
+test.each<[string, Partial<ClefContext>, string]>([
   ["sharps", { keySignature: 3 }, "Sharp 0, Sharp 3, Sharp -1"],
   ["flats under a bass clef", { keySignature: -2, clef: "f4" }, "Flat 6, Flat 3"],
   ["from sharps to a flat: no naturals", { keySignature: -1, previousKeySignature: 3 }, "Flat 4"],
@@ -43,7 +43,7 @@ test.each<[string, Partial<StandardContext>, string]>([
 });
 
 test("inside a system only a change is shown, and a new clef repeats the key", () => {
-  const shown = (fields: Partial<StandardContext>) => {
+  const shown = (fields: Partial<ClefContext>) => {
     const prefix = measureStandardPrefix(context({ previousKeySignature: 2, keySignature: 2, ...fields }), 5);
     expect(prefix.widthAtSystemHead).toBeCloseTo(prefix.clef.width + prefix.keySignature.width);
     return [prefix.clefInSystem, prefix.keySignatureInSystem];
@@ -60,6 +60,28 @@ test("a new key is announced at the end of the bar before", () => {
   expect(courtesy(undefined)).toBeNull();
   expect(courtesy(1)).toBeNull();
   expect(keyOf(courtesy(0)!)).toBe("Natural 0");
+});
+
+test("clefs stand under each other at the start of a line, also a new one beside a key", () => {
+  const model = withFields(song("piano: w | w\npiano: w | w\ndrums: w | w"), {
+    systemBreaks: [1],
+    "tracks[0].bars[0].keySignature": { accidentals: 4, mode: "major" },
+    "tracks[1].bars[0].clef": "f4",
+  });
+  const clefs = drawnGlyphs(model, "gClef", "fClef", "unpitchedPercussionClef1");
+  expect(clefs.map(({ glyph }) => glyph[0]).join("")).toBe("gfuggu");
+  for (const line of [clefs.slice(0, 3), clefs.slice(3)]) {
+    expect(new Set(line.map(({ x }) => x)).size).toBe(1);
+  }
+  expect(clefs[3]!.x).toBeLessThan(clefs[0]!.x + 0.1);
+});
+
+test("drums have the neutral clef, or the one that was chosen", () => {
+  const model = withFields(song("drums: w | w"), { "tracks[0].bars[1].clef": "f4" });
+  expect(drawnGlyphs(model, "unpitchedPercussionClef1", "fClef").map(({ glyph }) => glyph)).toEqual([
+    "unpitchedPercussionClef1",
+    "fClef",
+  ]);
 });
 
 test("a new metre is announced at the end of the line before", () => {

@@ -9,12 +9,7 @@ import {
 } from "../pitch/accidentals.ts";
 import { barLineReach, staffCenter, staffHeight, stepsY } from "../staves.ts";
 import type { AlignedStaff, PlacedPrefix } from "../types/aligned.ts";
-import type {
-  StaffBarContext,
-  StaffGeometry,
-  StandardContext,
-  WrittenTimeSignature,
-} from "../types/context.ts";
+import type { ClefContext, StaffBarContext, StaffGeometry, WrittenTimeSignature } from "../types/context.ts";
 import type {
   ClefLayout,
   CourtesyLayout,
@@ -28,7 +23,7 @@ import type { Reach } from "./extent.ts";
  * Clef and key signature of a bar of standard notation. Inside a system only what changes is shown, and a new
  * clef repeats the key.
  */
-export function measureStandardPrefix(context: StandardContext, lineCount: number): StandardPrefixLayout {
+export function measureStandardPrefix(context: ClefContext, lineCount: number): StandardPrefixLayout {
   const clef = measureClef(context.clef, context.clefOttava, lineCount);
   const keySignature = measureKeySignature(context.clef, context.keySignature, context.previousKeySignature);
   const clefInSystem =
@@ -49,7 +44,7 @@ export const standardPrefixLeadWidth = (prefix: StandardPrefixLayout): number =>
   Math.max(0, prefix.widthAtSystemHead - prefix.width);
 
 /** The next bar's key signature; null when it stays the same. */
-export function measureCourtesyKeySignature(context: StandardContext): KeySignatureLayout | null {
+export function measureCourtesyKeySignature(context: ClefContext): KeySignatureLayout | null {
   const { clef, keySignature, nextKeySignature } = context;
   if (nextKeySignature === undefined || nextKeySignature === keySignature) return null;
   const { accidentals, width } = measureKeySignature(clef, nextKeySignature, keySignature);

@@ -1,13 +1,13 @@
 import {
   type BarModel,
   type BeatModel,
-  type Clef,
   type KeySignature,
   type MasterBarModel,
   resolveTimeSignatures,
   resolveTrackKeys,
   type SongModel,
   type TrackModel,
+  usualClef,
 } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { emitDigits } from "../bar/signatures.ts";
@@ -62,7 +62,7 @@ function canHide(track: TrackModel, keys: readonly KeySignature[], bar: number):
   return (
     !previous ||
     (isSameKey(keys[bar]!, keys[bar - 1]!) &&
-      (current.clef ?? DEFAULT_CLEF) === (previous.clef ?? DEFAULT_CLEF) &&
+      (current.clef ?? usualClef(track)) === (previous.clef ?? usualClef(track)) &&
       current.clefOttava === previous.clefOttava)
   );
 }
@@ -132,8 +132,6 @@ const isPlainRestBar = (bar: BarModel): boolean =>
 const isSameKey = (a: KeySignature, b: KeySignature): boolean =>
   a.accidentals === b.accidentals && a.mode === b.mode;
 
-const DEFAULT_CLEF: Clef = "g2";
-
 /** Whether a bar carries marks that must not be drawn over a rest of several bars. */
 const hasMarks = (bar: MasterBarModel): boolean =>
   Boolean(bar.alternateEndings || bar.isFreeTime || bar.isAnacrusis || bar.section) ||
@@ -168,7 +166,6 @@ function metreChangesOf({ masterBars }: SongModel): readonly boolean[] {
     if (!previous) return false;
     const [before, now] = [signatures[index - 1]!, signatures[index]!];
     return (
-      bar.timeSignatureCommon !== previous.timeSignatureCommon ||
       now.numerator !== before.numerator ||
       now.denominator !== before.denominator ||
       bar.tripletFeel !== previous.tripletFeel

@@ -49,8 +49,8 @@ function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: Sta
       evenWidth,
       leftPad + metrics.marginBeforeFirstNote + weight * USUAL_DENSITY + rightPad,
     ),
-    leadWidth: widest((bar) => bar.leadWidth),
-    courtesyWidth: widest((bar) => bar.courtesyWidth),
+    leadWidth: widest((bar) => bar.leftPad + bar.leadWidth) - leftPad,
+    courtesyWidth: widest((bar) => bar.rightPad + bar.courtesyWidth) - rightPad,
     weight,
     displayScale: scales.length > 0 ? Math.max(...scales) : undefined,
   };

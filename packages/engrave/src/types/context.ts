@@ -44,16 +44,16 @@ export interface StaffBarContext {
   readonly sustainPedalDown: boolean;
   /** Undefined also for a mark that repeats nothing. */
   readonly simileMark: SimileMark | undefined;
-  /** Standard staves only. */
-  readonly standard: StandardContext | undefined;
+  /** Of staves that begin with a clef: standard notation and drums. */
+  readonly clefs: ClefContext | undefined;
   /** Percussion staves only. */
   readonly percussion: { readonly articulations: readonly PercussionArticulation[] } | undefined;
   readonly percussionDigest: string;
   readonly masterBar: MasterBarInput;
 }
 
-/** What a bar of standard notation inherits. */
-export interface StandardContext {
+/** Clef and key of a bar and of its neighbours. */
+export interface ClefContext {
   readonly clef: Clef;
   readonly clefOttava: Ottava | undefined;
   /** Undefined in the first bar. */
@@ -65,7 +65,8 @@ export interface StandardContext {
   readonly previousKeySignature: number;
   /** Undefined in the last bar. */
   readonly nextKeySignature: number | undefined;
-  readonly pitch: StaffPitch;
+  /** Undefined for drums. */
+  readonly pitch: StaffPitch | undefined;
 }
 
 export interface MasterBarInput {
