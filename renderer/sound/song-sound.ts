@@ -98,6 +98,7 @@ export function setMix(engine: PedalboardEngine, heard: HeardSong, before?: Hear
 /** Pedals, strings and program of every track. The pedals may take a while to build. */
 function setBoards(engine: PedalboardEngine, heard: HeardSong): void {
   const { song, defaultChainFor, livePedalboards, programs } = heard;
+  engine.setChain(defaultChain(heard));
   engine.setTrackRoutes(trackRackRoutes(song, defaultChainFor, livePedalboards, programs));
   for (const { trackIndex, profile } of trackInstrumentAssignments(song, programs))
     engine.setChannelInstrument(trackIndex, profile);
@@ -119,10 +120,25 @@ export function trackRackRoutes(
   currentProfiles(song, programs).forEach(({ sound, instrument }, trackIndex) => {
     const ownBoard = live.tracks.get(groupHeadIndex(song, trackIndex)) ?? song.tracks[trackIndex]?.pedalboard;
     if (!ownBoard && !isStringInstrument(instrument)) return;
-    const board = ownBoard ?? live.song.get(sound) ?? song.pedalboards?.[sound];
-    routes.set(trackIndex, { chain: board ? chainForBoard(board) : defaultChainOf(sound), instrument });
+    const chain = ownBoard ? chainForBoard(ownBoard) : chainOfSound(song, sound, defaultChainOf, live);
+    routes.set(trackIndex, { chain, instrument });
   });
   return routes;
+}
+
+/** What live input and plucked strings go through on a track without a route. */
+export const defaultChain = ({ song, defaultChainFor, livePedalboards }: OfflineRenderRequest): PedalChain =>
+  chainOfSound(song, "cleanGuitar", defaultChainFor, livePedalboards);
+
+/** The song's board for a sound, or else the sound's default. */
+function chainOfSound(
+  song: SongModel,
+  sound: SoundId,
+  defaultChainOf: (sound: SoundId) => PedalChain,
+  live: LivePedalboards,
+): PedalChain {
+  const board = live.song.get(sound) ?? song.pedalboards?.[sound];
+  return board ? chainForBoard(board) : defaultChainOf(sound);
 }
 
 interface InstrumentAssignment {

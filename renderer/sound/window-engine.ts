@@ -2,7 +2,6 @@ import { groupMemberIndexes, type SoundId, type TrackModel } from "@quavrelle/mo
 import { gainFromVolume, panFromBalance } from "@quavrelle/sequence";
 import { scoreStore } from "../editing/index.ts";
 import { type End, observe, playbackStore } from "../state/index.ts";
-import { chainForBoard } from "./boards/boards.ts";
 import { pedalboardStore } from "./boards/pedalboard-store.ts";
 import { resolveSoundDefault } from "./boards/presets.ts";
 import { PedalboardEngine } from "./engine/pedalboard-engine.ts";
@@ -52,13 +51,11 @@ const LONGEST_WAIT_MS = 500;
 
 /** Keeps the engine as the open song, its mixer and its boards are. */
 export function followSong(engine: PedalboardEngine): readonly End[] {
-  setDefaultChain(engine);
   const sound = setEngineToSong(engine, audioRenderRequest);
   let pending = 0;
   const board = () => {
     cancelIdleCallback(pending);
     pending = 0;
-    setDefaultChain(engine);
     sound.board();
   };
   const boardSoon = () => {
@@ -91,12 +88,6 @@ export function followSong(engine: PedalboardEngine): readonly End[] {
     ),
     () => cancelIdleCallback(pending),
   ];
-}
-
-/** What live input is heard through on a track without pedals. A file needs none. */
-function setDefaultChain(engine: PedalboardEngine): void {
-  const board = scoreStore.getState().model.pedalboards?.cleanGuitar;
-  engine.setChain(board ? chainForBoard(board) : defaultChainFor("cleanGuitar"));
 }
 
 /** Lets a volume or pan be heard on all staves of the track's instrument, without an edit. */

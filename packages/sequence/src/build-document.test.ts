@@ -169,6 +169,18 @@ test("a chord is muted, short and loud as a whole", () => {
   );
 });
 
+test("both staves of a piano become an organ", () => {
+  const soundChanges = [{ position: 0.5, midiProgram: 19 }];
+  const model = withFields(slow("piano: w\nstaff: w\npiano: w"), {
+    "tracks[0].bars[0].soundChanges": soundChanges,
+  });
+  const changes = sequenceDocument(model).events.filter(({ kind }) => kind === "soundChange");
+  expect(changes).toMatchObject([
+    { at: 2, trackIndex: 0 },
+    { at: 2, trackIndex: 1, midiProgram: 19 },
+  ]);
+});
+
 test("the music slows down where a ritardando is written, and again when it is repeated", () => {
   const model = withFields(slow("|: q q q q : | w"), {
     "masterBars[0].tempoChanges": [{ position: 0, bpm: 60, isLinear: true }],

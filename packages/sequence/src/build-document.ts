@@ -1,6 +1,7 @@
 import {
   type BeatAddress,
   getBeat,
+  groupHeadIndex,
   type SongModel,
   type SoundChange,
   TICKS_PER_WHOLE,
@@ -16,7 +17,14 @@ import type {
   SequenceTrack,
 } from "./sequence-document.ts";
 import { type SongPerformance, songPerformance } from "./song-performance.ts";
-import { beatTicks, createTickToSeconds, roundSeconds, TUPLET_GAP, tripletFeelPlacement } from "./time.ts";
+import {
+  beatTicks,
+  createTickToSeconds,
+  graceGroupTicksOf,
+  roundSeconds,
+  TUPLET_GAP,
+  tripletFeelPlacement,
+} from "./time.ts";
 import { drumEvents, voiceEvents, whammyEvents } from "./track-events.ts";
 
 /** The song as it is played, in seconds. Throws what `songPerformance` throws. */
@@ -101,13 +109,16 @@ interface PlayedSoundChange {
   readonly label?: string;
 }
 
-/** The changes of one track's sound. At the very start the track's own sound counts, which the user may have changed since. */
+/**
+ * The changes of one track's sound: all staves of an instrument go with its first. At the very start the track's own sound
+ * counts, which the user may have changed since.
+ */
 export function playedSoundChanges(
   song: SongModel,
   trackIndex: number,
   { instances, geometry }: SongPerformance,
 ): readonly PlayedSoundChange[] {
-  const track = song.tracks[trackIndex]!;
+  const track = song.tracks[groupHeadIndex(song, trackIndex)]!;
   return instances.flatMap(({ barIndex, startTick }) =>
     (track.bars[barIndex]?.soundChanges ?? []).map((change) => ({
       tick: startTick + change.position * geometry.durationTicks[barIndex]!,
@@ -134,35 +145,52 @@ function markersOf(
     const length = geometry.durationTicks[barIndex]!;
     const repeatPass = passes[barIndex]!;
     passes[barIndex]! += 1;
-    return starts[barIndex]!.filter(([offset]) => offset < length || offset === 0).map(
-      ([offset, address]): SequenceMarker => ({
-        at: secondsAt(startTick + offset),
-        bar: barIndex,
-        barOffset: offset === 0 ? 0 : offset / length,
-        repeatPass,
-        ...(address && { address }),
-      }),
+    return starts[barIndex]!.filter(({ offset }) => offset < length || offset === 0).map(
+      ({ offset, address, graceTicks }): SequenceMarker => {
+        const at = secondsAt(startTick + offset);
+        return {
+          at,
+          bar: barIndex,
+          barOffset: offset === 0 ? 0 : offset / length,
+          repeatPass,
+          ...(address && { address }),
+          ...(graceTicks > 0 && { leadIn: roundSeconds(at - secondsAt(startTick + offset - graceTicks)) }),
+        };
+      },
     );
   });
 }
 
-/** Where beats start in a bar, ascending from its head, each with the beat of the first voice that does so. */
-function beatStartsOf(
-  { tracks }: SongModel,
-  barIndex: number,
-): readonly (readonly [offset: number, address: BeatAddress | null])[] {
-  const starts = new Map<number, BeatAddress | null>([[0, null]]);
+/** A place in a bar at which beats start. */
+interface BeatStart {
+  readonly offset: number;
+  /** The beat of the first voice that does so; null at the head of a bar without one. */
+  readonly address: BeatAddress | null;
+  /** How long the grace notes before it are, in whichever voice. */
+  readonly graceTicks: number;
+}
+
+/** Where beats start in a bar, ascending from its head. */
+function beatStartsOf({ tracks }: SongModel, barIndex: number): readonly BeatStart[] {
+  const starts = new Map<number, BeatStart>([[0, { offset: 0, address: null, graceTicks: 0 }]]);
   const voiceCount = Math.max(...tracks.map(({ bars }) => bars[barIndex]!.voices.length));
   for (let voiceIndex = 0; voiceIndex < voiceCount; voiceIndex += 1) {
     tracks.forEach(({ bars }, trackIndex) => {
       let offset = 0;
       bars[barIndex]!.voices[voiceIndex]?.beats.forEach((beat, beatIndex) => {
-        if (!starts.get(offset)) starts.set(offset, { trackIndex, barIndex, voiceIndex, beatIndex });
+        const known = starts.get(offset);
+        const graceTicks = beat.grace?.type === "beforeBeat" ? graceGroupTicksOf(beat.grace).total : 0;
+        if (!known?.address || graceTicks > known.graceTicks)
+          starts.set(offset, {
+            offset,
+            address: known?.address ?? { trackIndex, barIndex, voiceIndex, beatIndex },
+            graceTicks: Math.max(graceTicks, known?.graceTicks ?? 0),
+          });
         offset += beatTicks(beat);
       });
     });
   }
-  return [...starts].sort(([a], [b]) => a - b);
+  return [...starts.values()].sort((a, b) => a.offset - b.offset);
 }
 
 /** The metronome's beats in every bar played. Those of a pickup are the last ones of a whole bar. */

@@ -1,6 +1,7 @@
 import { leadingCount } from "@quavrelle/model";
 import type {
   BeatGridEntry,
+  DrumHitEvent,
   NoteArticulation,
   NoteOnEvent,
   SequenceArticulation,
@@ -17,6 +18,8 @@ export class SequenceScheduler {
   readonly #upcoming: Upcoming<SequenceEvent>;
   readonly #live = new Map<string, LiveVoice>();
   readonly #trackBends = new Map<number, number>();
+  /** Before it only grace notes sound: those that lead to where playing begins. */
+  #start = 0;
 
   constructor(document: SequenceDocument, options: { readonly lookaheadSeconds?: number } = {}) {
     this.#upcoming = new Upcoming(document.events, options.lookaheadSeconds);
@@ -50,11 +53,15 @@ export class SequenceScheduler {
     return voices.map(({ poolVoiceId: voiceId }) => ({ kind: "noteOff", voiceId }));
   }
 
-  /** Goes on from the position, or a little before it where the floor allows. */
-  reset(position: number, floor?: number): void {
+  /**
+   * Goes on from the position, or a little before it where the floor allows. The grace notes of the last `leadIn` seconds
+   * before the position sound in any case.
+   */
+  reset(position: number, floor?: number, leadIn = 0): void {
     this.#live.clear();
     this.#trackBends.clear();
-    this.#upcoming.reset(position, floor);
+    this.#start = startFor(position, floor);
+    this.#upcoming.reset(Math.min(this.#start, position - leadIn));
   }
 
   #convert(event: SequenceEvent): readonly EngineMessage[] {
@@ -64,6 +71,7 @@ export class SequenceScheduler {
       case "soundChange":
         return [{ kind: "trackSound", trackIndex: event.trackIndex, program: event.midiProgram }];
       case "drumHit": {
+        if (this.#isBeforeStart(event)) return [];
         const { gmNumber: drum, velocity, trackIndex } = event;
         return [{ kind: "drumHit", drum, velocity, trackIndex }];
       }
@@ -98,7 +106,12 @@ export class SequenceScheduler {
     return voice ? convert(voice) : [];
   }
 
+  #isBeforeStart({ at, source }: NoteOnEvent | DrumHitEvent): boolean {
+    return at < this.#start && !source.address.isGrace;
+  }
+
   #noteOn(event: NoteOnEvent): readonly EngineMessage[] {
+    if (this.#isBeforeStart(event)) return [];
     const { voiceId, trackIndex, key: midiKey, velocity } = event;
     const voice: LiveVoice = {
       trackIndex,
@@ -184,7 +197,7 @@ export class MetronomeTicker {
   }
 
   reset(position: number, floor?: number): void {
-    this.#upcoming.reset(position, floor);
+    this.#upcoming.reset(startFor(position, floor));
   }
 }
 
@@ -233,6 +246,10 @@ export const LOOKAHEAD_SECONDS = 0.12;
 /** Playing from a place also sounds what lies so many seconds before it, so that its first note is not lost. */
 const RESET_BACKOFF_SECONDS = 0.1;
 
+/** A little before the position, but not before the floor. */
+const startFor = (position: number, floor = Number.NEGATIVE_INFINITY): number =>
+  Math.max(position - RESET_BACKOFF_SECONDS, floor);
+
 /** Gives out a list that ascends by time as playback reaches it: every entry once, a little ahead. */
 class Upcoming<Entry extends Timed> {
   readonly #entries: readonly Entry[];
@@ -269,9 +286,7 @@ class Upcoming<Entry extends Timed> {
     return due;
   }
 
-  /** Goes on a little before the position, but not before the floor. */
-  reset(position: number, floor = Number.NEGATIVE_INFINITY): void {
-    const start = Math.max(position - RESET_BACKOFF_SECONDS, floor);
+  reset(start: number): void {
     this.#index = leadingCount(this.#entries, ({ at }) => at < start);
   }
 }

@@ -32,6 +32,8 @@ export interface SequenceMarker {
   readonly repeatPass: number;
   /** The beat that starts here; absent where only the bar does. */
   readonly address?: BeatAddress;
+  /** For so many seconds grace notes sound before it. Absent: 0. */
+  readonly leadIn?: number;
 }
 
 /** A beat of the metronome. */

@@ -1,3 +1,4 @@
+import { remember } from "@quavrelle/model";
 import type { ChannelMixerState, EngineMessage } from "@quavrelle/sequence";
 import { isLate, type PedalChain } from "../pedals/pedal-modules.ts";
 import { PedalRack } from "../rack/pedal-rack.ts";
@@ -142,8 +143,9 @@ export class EngineSound {
   /** Takes up the chain and the routes. */
   routeTracks(): void {
     const { chain, routes, mixers } = this.#options.settings;
-    this.rack.setDefaultChain(chain);
-    this.rack.setTrackRoutes(this.#options.players ? lateRoutes(routes) : routes);
+    const isSilent = this.#options.players !== undefined;
+    this.rack.setDefaultChain(isSilent ? lateChainOf(chain) : chain);
+    this.rack.setTrackRoutes(isSilent ? lateRoutes(routes) : routes);
     this.#voices.setChannelOutputs?.(this.rack.channelOutputs);
     for (const channel of mixers.keys()) this.mix(channel);
   }
@@ -183,22 +185,16 @@ export class EngineSound {
   }
 }
 
-const lateChains = new WeakMap<PedalChain, PedalChain>();
-
 /**
  * Nothing comes through the pedals when others play, and all that matters is how late they are. So the rest is left out:
  * reverbs and cabinets would keep the page waiting for seconds.
  */
-function lateRoutes(routes: ReadonlyMap<number, TrackRoute>): ReadonlyMap<number, TrackRoute> {
-  const lateChainOf = (chain: PedalChain) => {
-    const late = lateChains.get(chain) ?? chain.filter(({ type }) => isLate(type));
-    lateChains.set(chain, late);
-    return late;
-  };
-  return new Map(
+const lateChainOf = remember((chain: PedalChain): PedalChain => chain.filter(({ type }) => isLate(type)));
+
+const lateRoutes = (routes: ReadonlyMap<number, TrackRoute>): ReadonlyMap<number, TrackRoute> =>
+  new Map(
     [...routes].map(([track, route]) => [track, { ...route, chain: lateChainOf(route.chain) }] as const),
   );
-}
 
 const METRONOME_VELOCITY = 95 / 127;
 const DOWNBEAT_CLICK = 34;

@@ -335,7 +335,7 @@ export class PedalboardEngine implements MessageEngine {
 
   // Pedals
 
-  /** Where strings without a route of their own are heard through. */
+  /** What live input and plucked strings go through on a track without a route of its own. */
   setChain(chain: PedalChain): void {
     if (chain === this.#settings.chain) return;
     this.#settings.chain = chain;

@@ -1,5 +1,5 @@
 import type { SongModel } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import type { EngineMessage } from "@quavrelle/sequence";
 import type { SequenceVisual } from "@quavrelle/view";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -192,6 +192,50 @@ test("playing from a beat leaves the one before silent, and takes the sound that
   expect(engine.sent.findLast(({ kind }) => kind === "trackSound")).toMatchObject({
     program: track!.midiProgram,
   });
+});
+
+/** Four quarters, with a grace note before one of them. */
+const withGrace = (beatIndex: number): SongModel =>
+  withFields(song("q q q q"), {
+    [`tracks[0].bars[0].voices[0].beats[${beatIndex}].grace`]: {
+      type: "beforeBeat",
+      duration: "eighth",
+      notes: [{ string: 1, fret: 1 }],
+    },
+  });
+
+test("a grace note is heard where playing begins with its beat, and in every round of a loop", () => {
+  const port = playerOf(withGrace(1));
+  port.seekToAddress(at(0, 1));
+  port.play();
+  pass(0.5);
+  port.pause();
+  expect(engine.sent.flatMap((message) => (message.kind === "noteOn" ? [message.midiKey] : []))).toEqual([
+    65, 64, 64,
+  ]);
+  engine.sent.length = 0;
+  port.setRange({ start: at(0, 1), end: at(0, 2) });
+  port.play();
+  pass(2.9);
+  expect(engine.times("noteOn").slice(0, 8)).toEqual([0, 0.063, 0.563, 1, 1.063, 1.563, 2, 2.063]);
+});
+
+test("a song that begins with a grace note is counted in to its first beat, and Stop leads back there", () => {
+  const showBeat = vi.fn();
+  const visual: SequenceVisual = { prepare: vi.fn(), showBeat, scrollToCurrent: vi.fn(), reset: vi.fn() };
+  const port = playerOf(withGrace(0), {
+    visual,
+    isCountInEnabled: () => true,
+    isMetronomeEnabled: () => true,
+  });
+  port.play();
+  pass(3.2);
+  expect(engine.times("metronomeTick").slice(0, 6)).toEqual([0, 0.5, 1, 1.5, 2, 2.5]);
+  const firstClick = engine.sent.find(({ kind }) => kind === "metronomeTick")!.at;
+  const notes = engine.sent.filter(({ kind }) => kind === "noteOn").map((note) => note.at - firstClick);
+  expect(notes.slice(0, 2)).toEqual([expect.closeTo(1.9375, 3), expect.closeTo(2, 3)]);
+  port.stop();
+  expect(showBeat.mock.lastCall).toEqual([0, 0, 0]);
 });
 
 test("a cursor that fails keeps neither music nor boards from going on", () => {

@@ -85,10 +85,12 @@ class SequenceBridge implements SequencePort {
     const { now, ...playhead } = this.#playhead();
     const isOver = !playhead.range && playhead.position >= document.duration;
     const position = this.#clamped(isOver ? 0 : playhead.position);
+    const leadIn = sound.leadInAt(position) / playhead.speed;
     this.#transport.seek(now, position);
     this.#cursor.restart();
     sound.restart({ ...playhead, position });
-    this.#transport.play(now, LEAD_SECONDS + this.#countIn(document, { ...playhead, position }));
+    const countIn = this.#countIn(document, { ...playhead, position });
+    this.#transport.play(now, LEAD_SECONDS + Math.max(countIn, leadIn));
     this.#loop.start();
     this.#step({ ...playhead, now, position });
     this.#stepAhead(sound, playhead, now);
@@ -205,14 +207,18 @@ class SequenceBridge implements SequencePort {
     return first && last ? { start: first.start, end: last.end } : null;
   }
 
+  /** Within the range. Before the song's first beat there are only the grace notes that lead to it. */
   #clamped(position: number): number {
-    return this.#range ? clamp(position, this.#range.start, this.#range.end) : position;
+    const first = this.#prepared?.document.markers[0]?.at ?? 0;
+    const { start, end } = this.#range ?? { start: first, end: Number.POSITIVE_INFINITY };
+    return clamp(position, start, end);
   }
 
   #seek(position: number): void {
     const { now, ...playhead } = this.#playhead();
     const target = this.#clamped(position);
-    this.#transport.seek(now, target, LEAD_SECONDS);
+    const leadIn = this.#prepared?.sound.leadInAt(target) ?? 0;
+    this.#transport.seek(now, target, LEAD_SECONDS + leadIn / playhead.speed);
     if (this.#transport.isPlaying) this.#prepared?.sound.restart({ ...playhead, position: target });
     this.#cursor.rest(target);
   }

@@ -3,6 +3,7 @@ import {
   MetronomeTicker,
   markerIndexAt,
   type SequenceDocument,
+  type SequenceMarker,
   SequenceScheduler,
   trackSoundsAt,
 } from "@quavrelle/sequence";
@@ -51,13 +52,17 @@ export class SoundAhead {
     this.#metronome = new MetronomeTicker(document.beatGrid);
   }
 
+  /** How many seconds before a place the grace notes of its beat begin. */
+  leadInAt(position: number): number {
+    return this.#beatAt(position)?.leadIn ?? 0;
+  }
+
   /** Silences what sounds and goes on from the playhead, with the sounds that the tracks have there. */
   restart({ engine, engineTime, position, range }: Playhead): void {
-    const { markers } = this.#document;
-    const beat = markers[markerIndexAt(markers, position + SAME_PLACE_SECONDS)];
     engine?.allNotesOff();
     // What began with this beat is struck again; the beat before stays silent.
-    this.#goTo(position, Math.max(range?.start ?? 0, beat?.at ?? 0), engine, engineTime);
+    const start = Math.max(range?.start ?? 0, this.#beatAt(position)?.at ?? 0);
+    this.#goTo(position, start, engine, engineTime);
     this.#end = position;
     this.#engine = engine;
     this.#isRoundAhead = false;
@@ -80,12 +85,23 @@ export class SoundAhead {
       this.restart({ ...playhead, position: from });
     if (!engine) return;
     this.#end = position + LOOKAHEAD_SECONDS * speed;
-    if (!this.#isRoundAhead) this.#handOver(engine, playhead, isMetronomeOn);
-    if (!range || range.start >= range.end || this.#end < range.end) return;
+    const roundEnd = range ? this.#roundEndOf(range) : Number.POSITIVE_INFINITY;
+    if (!this.#isRoundAhead) this.#handOver(engine, playhead, isMetronomeOn, roundEnd);
+    if (!range || range.start >= range.end || this.#end < roundEnd) return;
     // Begun only when this round is over, the next one would come late.
-    if (!this.#isRoundAhead) this.#beginRound(engine, range, engineTime + (range.end - position) / speed);
+    if (!this.#isRoundAhead) this.#beginRound(engine, range, engineTime + (roundEnd - position) / speed);
     const inNextRound = { ...playhead, position: position - (range.end - range.start) };
-    this.#handOver(engine, inNextRound, isMetronomeOn);
+    this.#handOver(engine, inNextRound, isMetronomeOn, roundEnd);
+  }
+
+  /** The grace notes that lead to the start of the range take their time from its end. */
+  #roundEndOf({ start, end }: PlaybackRange): number {
+    return end - Math.min(this.leadInAt(start), (end - start) / 2);
+  }
+
+  #beatAt(position: number): SequenceMarker | undefined {
+    const { markers } = this.#document;
+    return markers[markerIndexAt(markers, position + SAME_PLACE_SECONDS)];
   }
 
   #beginRound(engine: MessageEngine, { start }: PlaybackRange, atTime: number): void {
@@ -96,18 +112,19 @@ export class SoundAhead {
 
   #goTo(position: number, start: number, engine: MessageEngine | null, atTime: number): void {
     this.#floor = start - SAME_PLACE_SECONDS;
-    this.#scheduler.reset(position, this.#floor);
+    this.#scheduler.reset(position, this.#floor, this.leadInAt(position) + SAME_PLACE_SECONDS);
     this.#metronome.reset(position, this.#floor);
     engine?.handleMessages(trackSoundsAt(this.#document, position), atTime);
   }
 
   #handOver(
     engine: MessageEngine,
-    { engineTime, position, speed, range }: Playhead,
+    { engineTime, position, speed }: Playhead,
     isMetronomeOn: boolean,
+    roundEnd: number,
   ): void {
     if (!isMetronomeOn) this.#metronome.reset(position, Math.max(position, this.#floor));
-    const ceiling = range ? range.end - SAME_PLACE_SECONDS : undefined;
+    const ceiling = roundEnd - SAME_PLACE_SECONDS;
     for (const player of isMetronomeOn ? [this.#scheduler, this.#metronome] : [this.#scheduler]) {
       for (const { messages, atTime } of player.advance(position, engineTime, speed, ceiling)) {
         engine.handleMessages(messages, atTime);

@@ -31,6 +31,7 @@ const bandOf = (scores: readonly TrackScore[], heldNotes: readonly HeldNotes[] =
     scores,
     parts: [{ track: 0, mixer: { gain: 1, pan: 0.5, muted: false }, toneCutoffHz: null }],
     masterGain: 1,
+    defaultChain: [],
     kernel: null,
     wasmBytes: null,
     heldNotes,

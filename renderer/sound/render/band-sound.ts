@@ -2,7 +2,7 @@ import { QUANTUM } from "../nodes.ts";
 import { memoryOf } from "../pedals/pedal-modules.ts";
 import type { HeldNotes } from "./held-notes.ts";
 import { KernelSound } from "./kernel-sound.ts";
-import { isKernelPlaying, RELEASE_SECONDS, SAMPLE_RATE, type TrackScore } from "./score.ts";
+import { isKernelPlaying, isPlucked, RELEASE_SECONDS, SAMPLE_RATE, type TrackScore } from "./score.ts";
 import { type Band, renderStretch, type Samples, type TrackSound } from "./stretch.ts";
 
 /** Until a new compressor has come to its level, a filter has forgotten how it began, and the limiter what it heard. */
@@ -27,15 +27,16 @@ export class BandSound {
   readonly #tracks: readonly SoundingTrack[];
 
   constructor(options: BandSoundOptions) {
-    const { parts, scores, wasmBytes } = options;
+    const { parts, scores, defaultChain, wasmBytes } = options;
     this.#options = options;
     this.#tracks = parts.map(({ track }) => {
       const score = scores[track]!;
+      const usual = isPlucked(score) ? defaultChain : [];
       return {
         track,
         score,
         kernelSound: wasmBytes && isKernelPlaying(score) ? new KernelSound(wasmBytes, score) : null,
-        memorySeconds: Math.max(...score.routes.map(({ route }) => memoryOf(route?.chain ?? []))),
+        memorySeconds: Math.max(...score.routes.map(({ route }) => memoryOf(route?.chain ?? usual))),
       };
     });
   }

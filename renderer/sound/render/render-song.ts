@@ -8,7 +8,7 @@ import {
 import { fetchStringKernel } from "../engine/string-assets.ts";
 import { instantiateThrumwellString } from "../kernel/string-kernel.ts";
 import { letGo, QUANTUM } from "../nodes.ts";
-import type { OfflineRenderRequest } from "../song-sound.ts";
+import { defaultChain, type OfflineRenderRequest } from "../song-sound.ts";
 import { packUpEngine } from "../window-engine.ts";
 import { BandSound, type BandSoundOptions } from "./band-sound.ts";
 import { HeldNotes } from "./held-notes.ts";
@@ -184,7 +184,7 @@ async function bandOf(
     parts.map(({ track }) => HeldNotes.takenFrom(scores[track]!, track, createContext)),
   );
   const heldNotes = held.filter((notes) => notes !== null);
-  return { scores, parts, masterGain, kernel, wasmBytes, heldNotes };
+  return { scores, parts, masterGain, defaultChain: defaultChain(request), kernel, wasmBytes, heldNotes };
 }
 
 /** Lets so many pieces of work run at a time. The others wait for their turn. */

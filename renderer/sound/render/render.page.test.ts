@@ -83,6 +83,21 @@ test.each([
   expect(ratio).toBeCloseTo(gainFromVolume(8) / gainFromVolume(15), 2);
 });
 
+test.each(["workletKarplus", "karplus"] as const)(
+  "a harp on a piano staff is heard through the pedals that it has in playback (%s)",
+  async (voiceType) => {
+    const levelThrough = async (chain: PedalChain) => {
+      const model = withFields(song("piano: w@C4"), { "tracks[0].midiProgram": 46 });
+      const more = { song: model, voiceType, defaultChainFor: () => chain };
+      return heard(await renderAudioWav(request("w", more))).peaks[0]!;
+    };
+    const soft = { ...createPedalDefinition("eq3"), params: { low: -12, mid: -12, high: -12 } };
+    const plain = await levelThrough([]);
+    expect(plain).toBeGreaterThan(0.05);
+    expect(await levelThrough([soft])).toBeLessThan(plain / 2);
+  },
+);
+
 test("one render at a time, until it is done or cancelled", async () => {
   const seen: number[] = [];
   const rendering = renderAudioWav(request("w"), {

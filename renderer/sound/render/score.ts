@@ -55,10 +55,15 @@ export const clockFrom =
     return moved - (Math.sign(error) * 1e-6) / SAMPLE_RATE;
   };
 
-export const isKernelPlaying = ({ strings, drums }: TrackScore): boolean =>
-  drums.length > 0 || strings.some(({ type }) => type === "noteOn");
+const isWorkletPlaying = ({ strings }: TrackScore): boolean => strings.some(({ type }) => type === "noteOn");
+
+export const isKernelPlaying = (score: TrackScore): boolean =>
+  score.drums.length > 0 || isWorkletPlaying(score);
 
 export const hasStringNotes = ({ notes }: TrackScore): boolean => notes.some(({ recipe }) => recipe === null);
+
+/** Whether strings are plucked, by whomever. */
+export const isPlucked = (score: TrackScore): boolean => isWorkletPlaying(score) || hasStringNotes(score);
 
 export const isPlaying = (score: TrackScore): boolean => isKernelPlaying(score) || score.notes.length > 0;
 

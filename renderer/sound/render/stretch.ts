@@ -3,13 +3,14 @@ import type { ChannelMixerState } from "@quavrelle/sequence";
 import { buildMasterSection } from "../engine/master-section.ts";
 import type { StringKernel } from "../kernel/string-kernel.ts";
 import { audioBuffer, continueAfter, letGo } from "../nodes.ts";
+import type { PedalChain } from "../pedals/pedal-modules.ts";
 import { ChannelStrips } from "../rack/channel-strips.ts";
 import { PedalRack } from "../rack/pedal-rack.ts";
 import type { TrackRoute } from "../rack/routes.ts";
 import { generateBodyIr } from "../rack/transducer.ts";
 import { createKarplusStrongVoiceSource } from "../voices/karplus-source.ts";
 import { createInstrumentVoiceSource, createSubtractiveVoiceSource } from "../voices/oscillator-source.ts";
-import { clockFrom, type TrackScore } from "./score.ts";
+import { clockFrom, isPlucked, type TrackScore } from "./score.ts";
 
 export type Samples = Float32Array<ArrayBuffer>;
 
@@ -19,6 +20,8 @@ export interface Band {
   readonly scores: readonly TrackScore[];
   readonly parts: readonly Part[];
   readonly masterGain: number;
+  /** What plucked strings go through where their track has no pedals. */
+  readonly defaultChain: PedalChain;
   /** For strings that are plucked as a whole. */
   readonly kernel: StringKernel | null;
 }
@@ -60,6 +63,7 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
     generateBodyIr({ kind, sampleRate }),
   );
   const rack = new PedalRack({ context, ...master, isForFile: true });
+  rack.setDefaultChain(band.defaultChain);
   const changes = routeChanges(band, clock);
   const players = createPlayers(band, stretch, rack, clock);
   const routes = new Map<number, TrackRoute>();
@@ -74,7 +78,7 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
     for (const { track } of band.parts) {
       const since = due.findLast((change) => change.track === track)?.from ?? 0;
       continueAfter(context, Math.max(0, -since));
-      if (!routes.has(track)) continue;
+      if (!routes.has(track) && !isPlucked(band.scores[track]!)) continue;
       rack.wake(track);
       await listenToUser(onFrames);
     }
