@@ -1,5 +1,5 @@
 import type { SongModel } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, test } from "vitest";
 import { deleteBar, insertBar } from "./bar-list.ts";
 import { setBarNumberDisplay, setClef, setTimeSignature, toggleSystemBreak } from "./bars.ts";
@@ -40,6 +40,17 @@ test("empty bars go with a new time signature, up to the next one; written ones 
   expect(after?.model.tracks).toEqual(
     song("rh rq | q rh rq | rw+text=Solo | rh\ndrums: rh rq | rh rq | q rh | rh").tracks,
   );
+});
+
+test("marks stay on their beats in a new time signature, as far as there are, and beams go by it", () => {
+  const marked = (...positions: readonly number[]) => ({
+    "masterBars[0].tempoChanges": positions.map((position) => ({ position, bpm: 90 })),
+    "tracks[0].bars[0].soundChanges": positions.map((position) => ({ position, midiProgram: 30 })),
+  });
+  const beamed = { "masterBars[0].beamingRule": { duration: "eighth", groups: [4, 4] } };
+  const before = withFields(song("q q q q"), { ...marked(0, 0.5, 0.9), ...beamed });
+  const after = edited(before, at(0), setTimeSignature({ numerator: 3, denominator: 4 }))!.model;
+  expect(after).toEqual(withFields(song("3/4 q q q q"), marked(0, 2 / 3, 1)));
 });
 
 test("a clef belongs to one bar of one staff, and the treble clef is not stored", () => {

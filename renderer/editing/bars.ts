@@ -3,13 +3,14 @@ import {
   type BarModel,
   type BarNumberDisplay,
   type BeatModel,
-  barCapacities,
+  barCapacityTicks,
   type Clef,
   compact,
   createRestBar,
   type EditCommand,
   fillStatus,
   hasSystemBreak,
+  isExemptBar,
   isIntegerInRange,
   isSameValue,
   KEY_MODES,
@@ -18,6 +19,7 @@ import {
   mapList,
   normalizeSystemBreaks,
   type Ottava,
+  resolveTimeSignatures,
   type SongModel,
   type SystemBreakScope,
   type TimeSignature,
@@ -49,7 +51,7 @@ export const setTimeSignature = (signature: TimeSignature): EditCommand => {
   const write = setMasterBarField("timeSignature", { numerator, denominator }, "command.setTimeSignature");
   return (state) => {
     const result = write(state);
-    return result && { ...result, model: refillRestBars(state.model, result.model) };
+    return result && { ...result, model: followTimeSignatures(state.model, result.model) };
   };
 };
 
@@ -59,21 +61,49 @@ export const TIME_DENOMINATORS: readonly number[] = [1, 2, 4, 8, 16, 32];
 const isValidTimeSignature = ({ numerator, denominator }: TimeSignature): boolean =>
   isIntegerInRange(numerator, 1, 32) && TIME_DENOMINATORS.includes(denominator);
 
-/** A bar in which nobody has written yet stays full when its time signature changes. The very same song without such. */
-function refillRestBars(before: SongModel, after: SongModel): SongModel {
-  const oldCapacities = barCapacities(before);
-  const capacities = barCapacities(after);
-  return mapList(after, "tracks", (track) =>
+/**
+ * After an edit of time signatures marks stay on their beats, a bar in which nobody has written yet stays full, and beams
+ * that a file grouped for the old metre go by the new one.
+ */
+function followTimeSignatures(before: SongModel, after: SongModel): SongModel {
+  const old = resolveTimeSignatures(before.masterBars);
+  const now = resolveTimeSignatures(after.masterBars);
+  // Pickups are as long as their notes in any metre.
+  const stretchOf = (barIndex: number) =>
+    isExemptBar(after.masterBars[barIndex])
+      ? 1
+      : barCapacityTicks(old[barIndex]!) / barCapacityTicks(now[barIndex]!);
+  const regrouped = mapList(after, "masterBars", (masterBar, barIndex) =>
+    isSameValue(old[barIndex], now[barIndex])
+      ? masterBar
+      : withMovedMarks(withField(masterBar, "beamingRule", null), "tempoChanges", stretchOf(barIndex)),
+  );
+  return mapList(regrouped, "tracks", (track) =>
     mapList(track, "bars", (bar, barIndex) => {
-      const old = oldCapacities[barIndex];
-      const capacity = capacities[barIndex];
-      if (old === undefined || capacity === undefined || old === capacity) return bar;
-      return mapList(bar, "voices", (voice) =>
-        isFullOfRests(voice, old) ? { ...voice, ...createRestBar(capacity).voices[0] } : voice,
+      const stretch = stretchOf(barIndex);
+      if (stretch === 1) return bar;
+      const capacity = barCapacityTicks(now[barIndex]!);
+      const moved = withMovedMarks(withMovedMarks(bar, "soundChanges", stretch), "sustainPedals", stretch);
+      return mapList(moved, "voices", (voice) =>
+        isFullOfRests(voice, barCapacityTicks(old[barIndex]!))
+          ? { ...voice, ...createRestBar(capacity).voices[0] }
+          : voice,
       );
     }),
   );
 }
+
+/** The record with marks that stand so many times as far from the bar's start, but within it. */
+function withMovedMarks<Field extends string, Owner extends Marked<Field>>(
+  owner: Owner,
+  field: Field,
+  stretch: number,
+): Owner {
+  const marks = owner[field]?.map((mark) => ({ ...mark, position: Math.min(1, mark.position * stretch) }));
+  return withField(owner, field, marks as Owner[Field]);
+}
+
+type Marked<Field extends string> = { readonly [Key in Field]?: readonly { readonly position: number }[] };
 
 const isFullOfRests = (voice: VoiceModel, capacity: number): boolean =>
   voice.beats.every(isBareRest) && fillStatus(voiceTotalTicks(voice), capacity) === null;

@@ -3,6 +3,7 @@ import {
   type BeatAddress,
   type BeatModel,
   type BeatSplice,
+  type CommandResult,
   clampIndex,
   clampPosition,
   collapseTo,
@@ -12,6 +13,7 @@ import {
   DYNAMICS,
   type Dynamics,
   type EditCommand,
+  type EditState,
   getBeat,
   insertAt,
   isCollapsed,
@@ -21,11 +23,13 @@ import {
   NOTE_VALUES,
   type NoteValue,
   normalizeRange,
+  replaceAt,
   type Selection,
   type SongModel,
   type Strum,
   selectionAfter,
   toMainBeat,
+  updateBar,
   updateVoice,
   type VoiceModel,
   voiceAt,
@@ -103,7 +107,7 @@ function withRestAt(
 
 /**
  * Removes the selected beats and moves the cursor to the one before. A voice that would lose all its beats
- * keeps a rest as long as the first of them.
+ * keeps a rest as long as the first of them; with that, a further voice goes.
  */
 export const deleteBeat = (): EditCommand => (state) => {
   const { focus } = state.selection;
@@ -116,7 +120,7 @@ export const deleteBeat = (): EditCommand => (state) => {
     if (kept !== voice) beats.push(spliceAt({ ...focus, barIndex }, first, removed, added));
     return kept;
   });
-  if (model === state.model) return null;
+  if (model === state.model) return deleteSilentVoice(state);
   const before = { ...focus, barIndex: startBarIndex, beatIndex: Math.max(0, startBeatIndex - 1) };
   return {
     model,
@@ -125,6 +129,22 @@ export const deleteBeat = (): EditCommand => (state) => {
     change: { beats },
   };
 };
+
+/** Takes away a voice that is but a rest in its bar, unless it is the main one. The cursor goes to another. */
+export function deleteSilentVoice({ model, selection: { focus } }: EditState): CommandResult | null {
+  const beats = voiceAt(model, focus)?.beats ?? [];
+  if (focus.voiceIndex === 0 || beats.length !== 1 || !beats[0]!.isRest) return null;
+  const changed = updateBar(model, focus, (bar) => {
+    const voices = replaceAt(bar.voices, focus.voiceIndex, { beats: [] });
+    return { ...bar, voices: voices.slice(0, 1 + voices.findLastIndex((voice) => voice.beats.length > 0)) };
+  });
+  return {
+    model: changed,
+    selection: collapseTo(clampPosition(changed, { ...toMainBeat(focus), voiceIndex: focus.voiceIndex - 1 })),
+    label: "command.deleteBeat",
+    change: { beats: [spliceAt(focus, 0, 1, 0)] },
+  };
+}
 
 /** Without the beats from first to last; the very same voice when it has none of them to lose. */
 function withoutBeats(voice: VoiceModel, firstIndex: number, lastIndex: number): VoiceModel {
@@ -221,9 +241,11 @@ export function withLength(beat: BeatModel, duration: NoteValue = beat.duration,
   return dots === undefined ? lengthened : withField(lengthened, "dots", dots || null);
 }
 
-/** The beat without its notes; all else about it stays. The very same beat when it is a rest already. */
+/** The beat without anything that sounds; all else about it stays. The very same beat when it is a plain rest. */
 export const asRest = (beat: BeatModel): BeatModel =>
-  beat.isRest ? beat : { ...beat, notes: [], isRest: true };
+  beat.isRest && !beat.grace && !beat.deadSlapped
+    ? beat
+    : compact<BeatModel>({ ...beat, notes: [], isRest: true, grace: undefined, deadSlapped: undefined });
 
 /*
  * What is played or written at every selected beat. Null removes it, as does "f" for the dynamics: that is

@@ -16,7 +16,7 @@ export async function cut(): Promise<void> {
 
 /** Leaves rests where there were the notes that copying takes: the second half of cutting, after the copy has succeeded. */
 export const clearBeats = (): EditCommand => (state) => {
-  const rest = (beat: BeatModel) => (beat.notes.length > 0 ? toRestBeat(beat) : beat);
+  const rest = (beat: BeatModel) => (beat.notes.length > 0 || beat.deadSlapped ? toRestBeat(beat) : beat);
   const cleared = selectedVoices(state).reduce(
     (model, selection) => forEachBeatInRange({ model, selection }, "command.cut", rest)?.model ?? model,
     state.model,

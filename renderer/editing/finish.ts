@@ -1,4 +1,8 @@
 import type { CommandResult, EditCommand, EditState, SongChange, SongModel } from "@quavrelle/model";
+import { dropFileFacts } from "./file-facts.ts";
+import { keepHairpins } from "./hairpins.ts";
+import { keepLinks } from "./links.ts";
+import { fitPickups } from "./pickups.ts";
 import { type EditedSong, type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
 import { endWrittenSimiles, writeOutReached } from "./similes.ts";
 import { endTiesAtRests, keepTies } from "./ties.ts";
@@ -20,18 +24,27 @@ export function finishEdit(
   command: EditCommand,
   reflow: ReflowOptions,
 ): FinishedEdit | null {
-  const result = command({ model: state.model, selection: state.selection });
+  const before = state.model;
+  const result = command({ model: before, selection: state.selection });
   if (!result) return null;
-  const written = { ...result, model: endWrittenSimiles(state.model, result) };
-  const { model, selection, change } = reflowed(state.model, written, reflow);
-  return {
+  const written = { ...result, model: keepWritten(before, result) };
+  const { model, selection, change } = reflowed(before, written, reflow);
+  const kept = [keepLinks, keepHairpins, dropFileFacts].reduce(
+    (song, keep) => keep(before, { ...result, model: song }),
     model,
+  );
+  return {
+    model: kept,
     selection,
     label: result.label,
     ...(result.coalesceKey !== undefined && { coalesceKey: result.coalesceKey }),
     changes: [result.change, change].filter((moved) => moved !== undefined),
   };
 }
+
+/** What was written into bars that repeat others, and into pickups. Where bars or tracks come and go, nothing is. */
+const keepWritten = (before: SongModel, { change, ...result }: CommandResult): SongModel =>
+  change?.bars || change?.tracks ? result.model : fitPickups(before, endWrittenSimiles(before, result.model));
 
 /** The edited song with true ties and full bars. Where beats are carried into repeated music, that is written out first. */
 function reflowed(before: SongModel, result: CommandResult, options: ReflowOptions): EditedSong {

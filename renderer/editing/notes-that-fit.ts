@@ -47,11 +47,16 @@ export const isValidPitch = (octave: number, tone: number): boolean =>
 export const isTaken = (notes: readonly NoteModel[], note: NoteModel): boolean =>
   notes.some((other) => noteIdentityKey(other) === noteIdentityKey(note));
 
-/** The beat with one more note; a rest is none any more. The very same beat when the note's place is taken. */
+/** The beat with one more note; it is no rest and no dead slap any more. The very same beat when the note's place is taken. */
 export const appendNote = (beat: BeatModel, note: NoteModel): BeatModel =>
   isTaken(beat.notes, note)
     ? beat
-    : compact<BeatModel>({ ...beat, isRest: undefined, notes: [...beat.notes, note] });
+    : compact<BeatModel>({
+        ...beat,
+        isRest: undefined,
+        deadSlapped: undefined,
+        notes: [...beat.notes, note],
+      });
 
 /** Which of the grace notes that sound together is shown and edited: the one on the cursor's string, else the first. */
 export const graceNoteOnString = (

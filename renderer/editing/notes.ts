@@ -7,6 +7,7 @@ import {
   type CursorPosition,
   createRestBeat,
   type Dots,
+  dynamicsOfNewNote,
   type EditCommand,
   type EditState,
   getBeat,
@@ -30,7 +31,7 @@ import {
   updateVoice,
   withField,
 } from "@quavrelle/model";
-import { asRest, withLength } from "./beats.ts";
+import { asRest, deleteSilentVoice, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
 import { changeFocusedBeat, editResult, forEachBeatInRange } from "./steps.ts";
@@ -54,20 +55,30 @@ export const setFret =
     if (!isIntegerInRange(fret, 0, MAX_FRET) || !track || !isPlayableString(track, focus.string)) return null;
     const present = getBeat(state.model, focus)?.notes.find((note) => note.string === focus.string);
     const target = present ? soundStart(state.model, focus, present) : focus;
-    const model = updateBeat(withMaterializedVoice(state.model, focus, duration, dots), target, (beat) =>
-      withFret(beat.isRest ? withLength(beat, duration, dots) : beat, focus.string, fret),
+    const song = withMaterializedVoice(state.model, focus, duration, dots);
+    const model = updateBeat(song, target, (beat) =>
+      withFret(
+        beat.isRest ? withLength(asLoudAsBefore(song, focus, beat), duration, dots) : beat,
+        focus.string,
+        fret,
+      ),
     );
     const { trackIndex, barIndex, voiceIndex, beatIndex, string } = focus;
     const place = `${trackIndex}.${barIndex}.${voiceIndex}.${beatIndex}:${string}`;
     return editResult(state, model, "command.setFret", `fret:${place}`);
   };
 
+/** The rest in the dynamics that its first note gets. */
+const asLoudAsBefore = (song: SongModel, address: BeatAddress, rest: BeatModel): BeatModel =>
+  withField(rest, "dynamics", dynamicsOfNewNote(song, address));
+
 function withFret(beat: BeatModel, string: number, fret: number): BeatModel {
   const index = beat.notes.findIndex((note) => note.string === string);
   const present = beat.notes[index];
   if (!present) return appendNote(beat, { string, fret });
   const moved = withField(present, "fret", fret);
-  return moved === present ? beat : { ...beat, notes: replaceAt(beat.notes, index, moved) };
+  const heard = withField(beat, "deadSlapped", null);
+  return moved === present ? heard : { ...heard, notes: replaceAt(beat.notes, index, moved) };
 }
 
 /**
@@ -113,14 +124,20 @@ export const addPitchedNote =
 const addNote = (state: EditState, address: BeatAddress, note: NoteModel): CommandResult | null =>
   editResult(
     state,
-    updateBeat(state.model, address, (beat) => appendNote(beat, note)),
+    updateBeat(state.model, address, (beat) =>
+      appendNote(beat.isRest ? asLoudAsBefore(state.model, address, beat) : beat, note),
+    ),
     "command.addNote",
   );
 
-/** What Delete does: removes the note or grace note under the cursor, or all notes of a range. */
+/**
+ * What Delete does: removes the note or grace note under the cursor, or all notes of a range. A further voice that is but
+ * a rest goes itself.
+ */
 export const deleteNote = (): EditCommand => (state) => {
   if (!isCollapsed(state.selection)) return deleteBeatsInRange(state);
-  return state.selection.focus.isGrace ? deleteGrace()(state) : deleteNoteAtCursor(state);
+  if (state.selection.focus.isGrace) return deleteGrace()(state);
+  return deleteNoteAtCursor(state) ?? deleteSilentVoice(state);
 };
 
 /** Removes the note on the cursor's string, or the whole chord on tracks without strings. */
@@ -152,8 +169,9 @@ export const deleteNoteAt =
       "command.deleteNote",
     );
 
-/** A beat that loses its last note becomes a rest. The very same beat when there is no such note. */
+/** A beat that loses its last note becomes a rest, as does a dead slap. The very same beat when there is no such note. */
 function withoutNote(beat: BeatModel, noteIndex: number): BeatModel {
+  if (beat.deadSlapped) return asRest(beat);
   if (!beat.notes[noteIndex]) return beat;
   return beat.notes.length === 1 ? asRest(beat) : { ...beat, notes: removeAt(beat.notes, noteIndex) };
 }

@@ -13,6 +13,7 @@ import {
   graceStepsOf,
   isExemptBar,
   isSameValue,
+  isWholeRest,
   type MasterBarModel,
   mapGraceStepNotes,
   type NoteModel,
@@ -98,7 +99,9 @@ function writeBeats(
     const capacity = capacityOf(barIndex);
     const bar = bars[barIndex] ?? createFollowingBar(bars.at(-1), capacity);
     const old = bar.voices[voiceIndex]?.beats ?? [];
-    const before = old.length > 0 ? old : createRestBar(capacity).voices[0]!.beats;
+    // A whole rest stands for shorter bars, too.
+    const isSilent = old.length === 0 || (isWholeRest({ beats: old }) && sumOf(old) > capacity);
+    const before = isSilent ? createRestBar(capacity).voices[0]!.beats : old;
     const start = barIndex === firstBarIndex ? Math.min(from.beatIndex, old.length) : 0;
     const lacking = restsAhead(before, start, queue);
     const passed = sumOf([...before.slice(0, start), ...lacking]);
@@ -114,10 +117,8 @@ function writeBeats(
     const { removed, rests } = makeWay(before, start, time, written);
     const after = before.toSpliced(start, removed, ...written, ...rests);
     bars[barIndex] = withVoiceBeats(bar, voiceIndex, after);
-    const gone = old.length > 0 ? removed : 0;
-    splices.push(
-      spliceAt({ trackIndex, barIndex, voiceIndex }, start, gone, after.length - old.length + gone),
-    );
+    const [at, gone] = isSilent ? [0, old.length] : [start, removed];
+    splices.push(spliceAt({ trackIndex, barIndex, voiceIndex }, at, gone, after.length - old.length + gone));
     last = { barIndex, beatIndex: start + written.length - 1 };
   }
   return { bars, last, splices };

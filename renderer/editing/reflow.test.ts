@@ -65,6 +65,13 @@ test.each([
     "half",
     "q q q q~ | +isAnacrusis ~q q | w",
   ],
+  [
+    "the last part of a cut note slides on",
+    "h. q+slide=shift | q@1:5 h.",
+    1,
+    "half",
+    "h. q~ | ~q+slide=shift q@1:5 h~ | ~q",
+  ],
   ["a length is cut into tied values", "q. q. h", 1, "whole", "q. h~ ~e~ | ~h.. e~ | ~q."],
 ] as const)("%s", (_, before, beatIndex, duration, after) => {
   const { model } = edited(song(before), cursorAt(0, beatIndex), setDuration(duration), push);
@@ -129,7 +136,7 @@ test("pushing on loses nothing: the notes keep their length and order", () => {
     voiceOf(model).flatMap(({ notes }) =>
       notes
         .filter((note) => !note.tiedToPrevious || isPercussionNote(note))
-        .map((note) => withField(note, "tiedToPrevious", null)),
+        .map(({ tiedToPrevious: _, slide: __, hammerPullToNext: ___, ...note }) => note),
     );
   fc.assert(
     fc.property(

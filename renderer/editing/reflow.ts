@@ -16,6 +16,7 @@ import {
   isExemptBar,
   isPercussionNote,
   isStringNote,
+  mapList,
   type NoteModel,
   replaceAt,
   restsToFillBar,
@@ -25,10 +26,12 @@ import {
   tupletAt,
   voiceTotalTicks,
   type WrittenLength,
+  withField,
 } from "@quavrelle/model";
 import { lengthenSong } from "./bar-list.ts";
 import { isPlainRest, restsLasting } from "./rests.ts";
 import { createCapacityResolver, spliceAt, withVoiceBeats } from "./steps.ts";
+import { withSlideOut } from "./techniques.ts";
 
 /**
  * Makes the bars add up again after an edit lengthened or shortened the voice under the cursor. Beats never come
@@ -252,11 +255,19 @@ export function splitBeat(
   const remaining = exactDurationsForTicks(beatDurationTicks(beat) - fittingTicks);
   const [first, ...others] = fitting ?? [];
   if (!first || !remaining) return null;
-  return {
-    head: [headBeat(beat, first), ...others.map((value) => continuationBeat(beat, value))],
-    tail: remaining.map((value) => continuationBeat(beat, value)),
-  };
+  const held = [...others, ...remaining].map((value) => continuationBeat(beat, value));
+  const parts = [headBeat(beat, first), ...held].map((part, index) =>
+    mapList(part, "notes", (note, at) => leadingLike(index === held.length ? beat.notes[at]! : null, note)),
+  );
+  return { head: parts.slice(0, 1 + others.length), tail: parts.slice(1 + others.length) };
 }
+
+/** The note with the hammer-on or slide with which another one ends. */
+const leadingLike = (other: NoteModel | null, note: NoteModel): NoteModel =>
+  withSlideOut(
+    withField(note, "hammerPullToNext", other?.hammerPullToNext as undefined),
+    other?.slide?.out ?? null,
+  );
 
 /** The beat itself, with all its techniques and texts, in another length. */
 const headBeat = (beat: BeatModel, { duration, dots }: WrittenLength): BeatModel =>
@@ -269,6 +280,7 @@ const continuationBeat = (beat: BeatModel, { duration, dots }: WrittenLength): B
     dots: dots || undefined,
     isRest: beat.isRest || beat.notes.some(isPercussionNote) || undefined,
     dynamics: beat.dynamics,
+    crescendo: beat.crescendo,
     notes: beat.notes.filter((note) => !isPercussionNote(note)).map(tiedContinuationOf),
   });
 

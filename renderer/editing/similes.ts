@@ -1,6 +1,5 @@
 import {
   type BarModel,
-  type CommandResult,
   type EditCommand,
   type EditedBar,
   editedBars,
@@ -87,26 +86,13 @@ function withOwnNotes(
 }
 
 /** Takes the simile mark from each bar into which an edit brought notes: with it, the bar would play others. */
-export const endWrittenSimiles = (
-  before: SongModel,
-  { model, change = {} }: Pick<CommandResult, "model" | "change">,
-): SongModel =>
-  // Where bars or tracks come and go, no notes are written.
-  change.bars || change.tracks
-    ? model
-    : model.tracks.reduce((song, _, trackIndex) => {
-        const written = editedBars(before, model, change, trackIndex).filter(
-          (edited) => edited.bar.simileMark && hasNewNotes(edited),
-        );
-        return written.length > 0
-          ? withOwnNotes(
-              song,
-              before,
-              trackIndex,
-              written.map(({ barIndex }) => barIndex),
-            )
-          : song;
-      }, model);
+export const endWrittenSimiles = (before: SongModel, after: SongModel): SongModel =>
+  after.tracks.reduce((song, _, trackIndex) => {
+    const written = editedBars(before, after, {}, trackIndex)
+      .filter((edited) => edited.bar.simileMark && hasNewNotes(edited))
+      .map(({ barIndex }) => barIndex);
+    return written.length > 0 ? withOwnNotes(song, before, trackIndex, written) : song;
+  }, after);
 
 /** Whether there are notes that were not there before, played however they may be. */
 function hasNewNotes({ bar, old }: EditedBar): boolean {

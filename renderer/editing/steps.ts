@@ -6,12 +6,13 @@ import {
   beatsInRange,
   type CommandResult,
   type CursorPosition,
+  contentTicks,
   DEFAULT_TIME_SIGNATURE,
   type EditCommand,
   type EditState,
   getBeat,
-  invalidateBeamDirection,
   isCollapsed,
+  isExemptBar,
   isPercussionNote,
   isStringNote,
   isStringsTrack,
@@ -32,6 +33,7 @@ import {
   type VoiceAddress,
   type VoiceModel,
   withField,
+  withTrueNotes,
 } from "@quavrelle/model";
 
 /*
@@ -90,7 +92,7 @@ export function forEachBeatInRange(
   const changed = updateVoicesInRange(state, (voice, first, last) =>
     mapList(voice, "beats", (beat, index) => {
       const after = index < first || index > last ? beat : change(beat);
-      return after === beat ? beat : invalidateBeamDirection(beat, after);
+      return after === beat ? beat : withTrueNotes(beat, after);
     }),
   );
   return editResult(state, changed, label);
@@ -264,10 +266,15 @@ export const changeFocusedBar = (
  * Room for beats.
  */
 
-/** How many ticks each bar holds. Bars past the end of the song go on in its last time signature. */
+/**
+ * How many ticks each bar holds; a pickup as many as its notes last. Bars past the end of the song go on in its last time
+ * signature.
+ */
 export function createCapacityResolver(song: SongModel): (barIndex: number) => number {
   const signatures = resolveTimeSignatures(song.masterBars);
-  return (barIndex) => barCapacityTicks(signatures[barIndex] ?? signatures.at(-1) ?? DEFAULT_TIME_SIGNATURE);
+  return (barIndex) =>
+    (isExemptBar(song.masterBars[barIndex]) && contentTicks(song, barIndex)) ||
+    barCapacityTicks(signatures[barIndex] ?? signatures.at(-1) ?? DEFAULT_TIME_SIGNATURE);
 }
 
 /** The bar with other beats in one voice. Voices that are missing up to it are added without beats. */

@@ -192,7 +192,7 @@ export const setSlideOut =
     return applyToNotes(state, targets, "command.slide", (note) => withSlideOut(note, out));
   };
 
-function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
+export function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
   const slide = compact<Slide>({ ...note.slide, out: out ?? undefined });
   return withField(note, "slide", slide.out || slide.in ? slide : null);
 }

@@ -5,9 +5,7 @@ import {
   beatsInRange,
   type CommandResult,
   type EditCommand,
-  type EditedBar,
   type EditState,
-  editedBars,
   type GraceNoteModel,
   getBeat,
   graceStepsOf,
@@ -18,12 +16,19 @@ import {
   mapList,
   type NoteModel,
   noteIdentityKey,
-  type SongChange,
   type SongModel,
   updateBeat,
   withField,
 } from "@quavrelle/model";
 import { applyToNotes, collectTargetNotes } from "./steps.ts";
+import {
+  beatAt,
+  beatsBefore,
+  type Edited,
+  type PlaceInTrack,
+  type TrackChange,
+  trackChange,
+} from "./track-change.ts";
 
 /*
  * A tied note goes on with the one before it on its string, or of its pitch. The user ties notes, and after every edit
@@ -140,22 +145,14 @@ export function soundStart({ tracks }: SongModel, address: BeatAddress, note: No
  * pitch. It is struck again when that note is gone or a rest came between, and when it got another fret itself. The very
  * same song when all ties hold.
  */
-export function keepTies(
-  before: SongModel,
-  { model: after, change: moved = {} }: Pick<CommandResult, "model" | "change">,
-  keep: KeepTie = heldOrStruck,
-): SongModel {
-  if (before.tracks === after.tracks) return after;
-  return after.tracks.reduce((song, track, trackIndex) => {
-    const old = before.tracks[moved.tracks ? moved.tracks[trackIndex]! : trackIndex];
-    if (!old || old === track) return song;
-    const edited = editedBars(before, after, moved, trackIndex);
-    return keepTiesOfTrack(song, trackIndex, changeOf(old.bars, track.bars, edited, moved.bars), keep);
-  }, after);
-}
+export const keepTies = (before: SongModel, edited: Edited, keep: KeepTie = heldOrStruck): SongModel =>
+  edited.model.tracks.reduce((song, _, trackIndex) => {
+    const change = trackChange(before, edited, trackIndex);
+    return change ? keepTiesOfTrack(song, trackIndex, change, keep) : song;
+  }, edited.model);
 
 /** The same after reflow. That moves notes and cuts them, but changes none: only its rests end a sound. */
-export const endTiesAtRests = (...[before, reflowed]: Parameters<typeof keepTies>): SongModel =>
+export const endTiesAtRests = (before: SongModel, reflowed: Edited): SongModel =>
   keepTies(before, reflowed, (note, beat, place, bars, { old, oldPlaceOf }) => {
     const oldPlace = oldPlaceOf(beat, place);
     return oldPlace && isCutOff(note, [bars, place], [old, oldPlace])
@@ -169,11 +166,16 @@ type KeepTie = (
   beat: BeatModel,
   place: PlaceInTrack,
   bars: readonly BarModel[],
-  change: Change,
+  change: TrackChange,
 ) => NoteModel;
 
 /** Goes through the edited bars, and through those behind them that ties reach. */
-function keepTiesOfTrack(edited: SongModel, trackIndex: number, change: Change, keep: KeepTie): SongModel {
+function keepTiesOfTrack(
+  edited: SongModel,
+  trackIndex: number,
+  change: TrackChange,
+  keep: KeepTie,
+): SongModel {
   let song = edited;
   let end = change.end + LINK_REACH_BARS;
   for (let barIndex = change.start; barIndex < end; barIndex += 1) {
@@ -197,64 +199,13 @@ function keepTiesOfTrack(edited: SongModel, trackIndex: number, change: Change, 
   return song;
 }
 
-/** What an edit did to the bars of a track. */
-interface Change {
-  readonly old: readonly BarModel[];
-  /** The edited bars as they are now; none when they are equal. */
-  readonly start: number;
-  readonly end: number;
-  readonly gone: Set<BeatModel>;
-  readonly arrived: Set<BeatModel>;
-  /** Where a beat stood before; undefined for those that arrived. */
-  oldPlaceOf(beat: BeatModel, place: PlaceInTrack): PlaceInTrack | undefined;
-}
-
-function changeOf(
-  old: readonly BarModel[],
-  bars: readonly BarModel[],
-  edited: readonly EditedBar[],
-  splice: SongChange["bars"],
-): Change {
-  // Where bars only went, no bar is edited, but the ties behind them are.
-  const start = Math.min(edited[0]?.barIndex ?? bars.length, splice?.at ?? bars.length);
-  const end = Math.max(start, (edited.at(-1)?.barIndex ?? -1) + 1);
-
-  const before = placesOf(old, start, Math.min(old.length, end + old.length - bars.length));
-  const now = placesOf(bars, start, end);
-  return {
-    old,
-    start,
-    end,
-    gone: new Set([...before.keys()].filter((beat) => !now.has(beat))),
-    arrived: new Set([...now.keys()].filter((beat) => !before.has(beat))),
-    oldPlaceOf: (beat, place) =>
-      place.barIndex < end
-        ? before.get(beat)
-        : { ...place, barIndex: place.barIndex + old.length - bars.length },
-  };
-}
-
-function placesOf(
-  bars: readonly BarModel[],
-  start: number,
-  end: number,
-): ReadonlyMap<BeatModel, PlaceInTrack> {
-  const places = new Map<BeatModel, PlaceInTrack>();
-  for (let barIndex = start; barIndex < end; barIndex += 1) {
-    for (const [voiceIndex, { beats }] of bars[barIndex]!.voices.entries()) {
-      for (const [beatIndex, beat] of beats.entries()) places.set(beat, { barIndex, voiceIndex, beatIndex });
-    }
-  }
-  return places;
-}
-
 /** The tied note as it goes on after the edit, or as a note of its own. */
 function heldOrStruck(
   note: NoteModel,
   beat: BeatModel,
   place: PlaceInTrack,
   bars: readonly BarModel[],
-  { old, gone, arrived, oldPlaceOf }: Change,
+  { old, gone, arrived, oldPlaceOf }: TrackChange,
 ): NoteModel {
   const struck = withField(note, "tiedToPrevious", null);
   const source = tieSource(bars, place, note);
@@ -343,17 +294,6 @@ function soundingBeatBefore(bars: readonly BarModel[], place: PlaceInTrack): Bea
   return undefined;
 }
 
-/** The beats of the voice before the place, the nearest first, as far as a tie can reach. */
-function* beatsBefore(bars: readonly BarModel[], { barIndex, voiceIndex, beatIndex }: PlaceInTrack) {
-  for (let bar = barIndex; bar >= Math.max(0, barIndex - LINK_REACH_BARS); bar -= 1) {
-    const beats = bars[bar]?.voices[voiceIndex]?.beats ?? [];
-    const last = bar === barIndex ? beatIndex - 1 : beats.length - 1;
-    for (let index = last; index >= 0; index -= 1) {
-      yield { beat: beats[index]!, place: { barIndex: bar, voiceIndex, beatIndex: index } };
-    }
-  }
-}
-
 /** The note with the fret or pitch of the other, and its own techniques; the very same when they agree. */
 function withSoundOf(note: NoteModel, { fret, octave, tone }: NoteModel): NoteModel {
   if (isStringNote(note) && fret !== undefined) return note.fret === fret ? note : { ...note, fret };
@@ -361,20 +301,9 @@ function withSoundOf(note: NoteModel, { fret, octave, tone }: NoteModel): NoteMo
   return note.octave === octave && note.tone === tone ? note : { ...note, octave, tone };
 }
 
-const beatAt = (
-  bars: readonly BarModel[],
-  { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
-): BeatModel | undefined => bars[barIndex]?.voices[voiceIndex]?.beats[beatIndex];
-
 /** A note in one voice of a track. */
 interface TieEnd {
   readonly place: PlaceInTrack;
   readonly beat: BeatModel;
   readonly note: NoteModel | GraceNoteModel;
-}
-
-interface PlaceInTrack {
-  readonly barIndex: number;
-  readonly voiceIndex: number;
-  readonly beatIndex: number;
 }

@@ -115,6 +115,15 @@ test.each<[string, EditCommand, Partial<TrackModel>]>([
   expect(tracks?.[guitar]).toBe(band.tracks[guitar]);
 });
 
+test("a new instrument plays the whole song, whatever sounds a file changed to", () => {
+  const imported = withFields(band, {
+    "tracks[0].midiBank": 128,
+    "tracks[0].bars[0].soundChanges": [{ position: 0.5, midiProgram: 30 }],
+  });
+  const { model } = edited(imported, at(0), setTrackProgram(guitar, 24))!;
+  expect(model.tracks[0]).toEqual({ ...band.tracks[0], midiProgram: 24 });
+});
+
 test.each<[string, EditCommand, EditCommand]>([
   ["volume", setTrackVolume(guitar, 3), setTrackVolume(guitar, 15)],
   ["balance", setTrackBalance(guitar, 3), setTrackBalance(guitar, 8)],

@@ -14,7 +14,6 @@ import {
   type GraceNoteModel,
   groupMemberIndexes,
   insertAt,
-  invalidateBeamDirection,
   isIntegerInRange,
   isSameList,
   isStringsTrack,
@@ -36,6 +35,7 @@ import {
   updateTrackGroup,
   withField,
   withTracks,
+  withTrueNotes,
 } from "@quavrelle/model";
 import { followTransposition } from "./staff-keys.ts";
 import { type EditLabel, editResult, normalizeFlag } from "./steps.ts";
@@ -144,13 +144,20 @@ export const renameTrack =
     );
   };
 
-/** Gives the instrument another General MIDI sound. Drum kits keep theirs. */
+/** Gives the instrument another General MIDI sound, for the whole song. Drum kits keep theirs. */
 export const setTrackProgram =
   (trackIndex: number, program: number): EditCommand =>
   (state) => {
     if (!isIntegerInRange(program, 0, 127)) return null;
     return changeInstrument(state, trackIndex, "command.setMidiProgram", (track) =>
-      track.isPercussion ? track : withField(track, "midiProgram", program),
+      track.isPercussion || track.midiProgram === program
+        ? track
+        : compact<TrackModel>({
+            ...track,
+            midiProgram: program,
+            midiBank: undefined,
+            bars: mapRecords(track.bars, (bar) => withField(bar, "soundChanges", null)),
+          }),
     );
   };
 
@@ -268,7 +275,7 @@ function remapBeatStrings(beat: BeatModel, stringCount: number, rule: LostString
   const grace = beat.grace && mapGraceStepNotes(beat.grace, (step) => remapNotes(step, stringCount, rule));
   if (notes === beat.notes && grace === beat.grace) return beat;
   const isRest = notes.length === 0 ? true : undefined;
-  return invalidateBeamDirection(beat, compact<BeatModel>({ ...beat, notes, grace, isRest }));
+  return withTrueNotes(beat, compact<BeatModel>({ ...beat, notes, grace, isRest }));
 }
 
 function remapNotes<Note extends NoteModel | GraceNoteModel>(

@@ -28,29 +28,34 @@ export function leadingVoice(song: SongModel, address: BeatAddress): VoiceLine {
 
 /**
  * The `dynamics` with which a new note at the address is as loud as the last notes before it in its voice, across
- * rests and bar lines. Undefined where it need not name any.
+ * rests and bar lines; the first one goes by the rest that it replaces. Undefined where it need not name any.
  */
 export function dynamicsOfNewNote(song: SongModel, address: BeatAddress): Dynamics | undefined {
-  const level = levelIn(song, address, address, -1);
+  const last = changeIn(song, address, address, -1);
+  const level = last ? last.level : getBeat(song, address)?.dynamics;
   return level === "f" ? undefined : level;
 }
 
 /** One voice of a track, from the song's start to its end. */
 type VoiceLine = Pick<VoiceAddress, "trackIndex" | "voiceIndex">;
 
-/** The level in force in a voice where a beat starts, or some ticks off; undefined as long as it has named none. */
-function levelIn(
+/** The level in force in a voice where a beat starts; undefined as long as it has named none. */
+const levelIn = (song: SongModel, voice: VoiceLine, beat: BeatAddress): Dynamics | undefined =>
+  changeIn(song, voice, beat)?.level;
+
+/** The last change of level up to the start of a beat, or some ticks off; undefined before the voice's first note. */
+function changeIn(
   song: SongModel,
   { trackIndex, voiceIndex }: VoiceLine,
   beat: BeatAddress,
   offset = 0,
-): Dynamics | undefined {
+): LevelChange | undefined {
   const { barIndex, beatIndex } = beat;
   const tickOf = () => voiceBeatOffsetTicks(voiceAt(song, beat)?.beats ?? [], beatIndex) + offset;
   const isOver = (change: LevelChange) =>
     change.barIndex < barIndex || (change.barIndex === barIndex && change.tick <= tickOf());
   const changes = levelChanges(song.tracks[trackIndex]!.bars)[voiceIndex] ?? [];
-  return changes[leadingCount(changes, isOver) - 1]?.level;
+  return changes[leadingCount(changes, isOver) - 1];
 }
 
 interface Leaders {

@@ -59,6 +59,7 @@ export {
   updateNote,
   updateTrack,
   updateVoice,
+  withTrueNotes,
 } from "./edit/update.ts";
 export {
   DEFAULT_DOCUMENT_VIEW,
@@ -277,10 +278,12 @@ export {
   barCapacities,
   barFillDelta,
   barFillMeter,
+  contentTicks,
   fillBarWithRests,
   fillStatus,
   formatBarFillMeter,
   isExemptBar,
+  isWholeRest,
   scanBarFill,
 } from "./time/bar-fill.ts";
 export {

@@ -2,6 +2,7 @@ import {
   type BeatModel,
   barCapacityTicks,
   beatDurationTicks,
+  contentTicks,
   type GraceModel,
   isExemptBar,
   leadingCount,
@@ -11,7 +12,6 @@ import {
   TICKS_PER_QUARTER,
   type TimeSignature,
   type TripletFeel,
-  type VoiceModel,
 } from "@quavrelle/model";
 
 /** Where the bars lie when the song is played as it is written; one entry for each master bar. */
@@ -36,7 +36,7 @@ export function songBarGeometry(song: SongModel): BarGeometry {
   const timeSignatures = resolveTimeSignatures(masterBars);
   const durationTicks = timeSignatures.map((timeSignature, barIndex) => {
     const ticks = timeSignatureTicks(timeSignature);
-    return isExemptBar(masterBars[barIndex]) ? anacrusisContentTicks(song, barIndex, ticks) : ticks;
+    return (isExemptBar(masterBars[barIndex]) && contentTicks(song, barIndex)) || ticks;
   });
   const missingTicks = timeSignatures.map((timeSignature, barIndex) =>
     masterBars[barIndex]?.isAnacrusis
@@ -54,25 +54,6 @@ export function songBarGeometry(song: SongModel): BarGeometry {
 
 export const timeSignatureTicks = (timeSignature: TimeSignature): number =>
   Math.round(barCapacityTicks(timeSignature));
-
-/** The length of a pickup's longest voice; the fallback when nothing is written there. */
-function anacrusisContentTicks(song: SongModel, barIndex: number, fallbackTicks: number): number {
-  const voices = song.tracks.flatMap(({ bars }) => bars[barIndex]?.voices ?? []);
-  const lengths = voices.filter((voice) => !isFullBarRestVoice(voice)).map(voiceContentTicks);
-  const longest = lengths.reduce((a, b) => Math.max(a, b), 0);
-  return longest > 0 ? longest : fallbackTicks;
-}
-
-function isFullBarRestVoice({ beats }: VoiceModel): boolean {
-  const [first] = beats;
-  return beats.length === 1 && first?.isRest === true && first.duration === "whole";
-}
-
-function voiceContentTicks({ beats }: VoiceModel): number {
-  const grace = beats[0]?.grace;
-  const lead = grace?.type === "beforeBeat" ? graceGroupTicksOf(grace).total : 0;
-  return beats.reduce((ticks, beat) => ticks + beatTicks(beat), lead);
-}
 
 /** Beats of tuplets are rounded, so that a bar of them may end some ticks early. */
 export const TUPLET_GAP = 10;

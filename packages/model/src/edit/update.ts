@@ -2,10 +2,16 @@ import type { BeatAddress, VoiceAddress } from "../addresses.ts";
 import type { BarModel, VoiceModel } from "../records/bar.ts";
 import type { BeatModel, GraceModel, GraceStepModel } from "../records/beat.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
-import { type GraceNoteModel, isStringNote, type NoteModel, type StringNoteModel } from "../records/note.ts";
+import {
+  type GraceNoteModel,
+  isStringNote,
+  MAX_FRET,
+  type NoteModel,
+  type StringNoteModel,
+} from "../records/note.ts";
 import type { SongModel } from "../records/song.ts";
 import type { TrackModel } from "../records/track.ts";
-import { compact, removeAt, replaceAt } from "../values.ts";
+import { clamp, compact, isIntegerInRange, removeAt, replaceAt, withField } from "../values.ts";
 
 /*
  * Every edit reaches its record through these functions. They promise the identity that history, reflow,
@@ -37,7 +43,7 @@ export const updateVoice = (
   update: (voice: VoiceModel) => VoiceModel,
 ): SongModel => updateBar(song, address, (bar) => updateEntry(bar, "voices", address.voiceIndex, update));
 
-/** Also drops the imported stem directions that a change of pitches made wrong. */
+/** Also makes true again what notes with other pitches say: `withTrueNotes`. */
 export const updateBeat = (
   song: SongModel,
   address: BeatAddress,
@@ -46,7 +52,7 @@ export const updateBeat = (
   updateVoice(song, address, (voice) =>
     updateEntry(voice, "beats", address.beatIndex, (beat) => {
       const after = update(beat);
-      return after === beat ? beat : invalidateBeamDirection(beat, after);
+      return after === beat ? beat : withTrueNotes(beat, after);
     }),
   );
 
@@ -116,15 +122,46 @@ export const mapBeats = (bar: BarModel, change: (beat: BeatModel) => BeatModel):
   mapList(bar, "voices", (voice) => mapList(voice, "beats", change));
 
 /*
- * Stem directions of imported files.
+ * What beats and notes say of their pitches.
  */
+
+/**
+ * The edited beat with notes that say nothing of the fret or pitch that they had before: no spelling, no place where a
+ * natural harmonic was touched, no stem direction of an imported file. A trill moves along.
+ */
+export const withTrueNotes = (before: BeatModel, after: BeatModel): BeatModel =>
+  invalidateBeamDirection(
+    before,
+    before.notes === after.notes
+      ? after
+      : mapList(after, "notes", (note, index) => {
+          const old = before.notes[index];
+          const isRepitched = old && old.string === note.string && !before.notes.includes(note);
+          return isRepitched && pitchShapeOf([old]) !== pitchShapeOf([note]) ? repitched(old, note) : note;
+        }),
+  );
+
+function repitched(old: NoteModel, note: NoteModel): NoteModel {
+  const { accidental, harmonic, trill } = note;
+  const spelt = accidental === old.accidental ? withField(note, "accidental", null) : note;
+  const isTouched = harmonic?.type === "natural" && harmonic === old.harmonic;
+  const touched = isTouched ? withField(spelt, "harmonic", { type: harmonic.type }) : spelt;
+  if (!trill || trill !== old.trill) return touched;
+  return withField(touched, "trill", { ...trill, fret: trillFret(note.fret!, trill.fret - old.fret!) });
+}
+
+/** As far from the note as the trill was, on the other side where the neck ends. */
+const trillFret = (fret: number, distance: number): number =>
+  isIntegerInRange(fret + distance, 0, MAX_FRET) ? fret + distance : clamp(fret - distance, 0, MAX_FRET);
 
 /**
  * The edited beat without the stem directions of an imported file that no longer hold, because the
  * pitches they were computed for have changed. The very same beat when all of them still hold.
  */
 export function invalidateBeamDirection(before: BeatModel, after: BeatModel): BeatModel {
-  const isStemOutdated = isOutdated(before.notes, after);
+  const isStemOutdated =
+    isOutdated(before.notes, after) ||
+    (before.ottava !== after.ottava && after.computedBeamDirection !== undefined);
   const grace = after.grace && invalidateGrace(before.grace, after.grace);
   if (!isStemOutdated && grace === after.grace) return after;
   return compact<BeatModel>({

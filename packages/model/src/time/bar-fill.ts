@@ -3,6 +3,7 @@ import type { EditCommand } from "../edit/change.ts";
 import { createRestBeat } from "../edit/create.ts";
 import { updateVoice } from "../edit/update.ts";
 import { voiceAt } from "../places.ts";
+import type { VoiceModel } from "../records/bar.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
 import { remember } from "../values.ts";
@@ -63,6 +64,20 @@ export function barCapacities(song: SongModel): readonly (number | undefined)[] 
 /** Pickups and bars in free time need not fill their time signature. */
 export const isExemptBar = (masterBar: MasterBarModel | undefined): boolean =>
   masterBar?.isAnacrusis === true || masterBar?.isFreeTime === true;
+
+/**
+ * How long a bar is that need not fill its time signature: as long as the longest of its voices, in whole ticks. A whole
+ * rest alone says nothing; undefined when no voice says more.
+ */
+export function contentTicks({ tracks }: SongModel, barIndex: number): number | undefined {
+  const voices = tracks.flatMap(({ bars }) => bars[barIndex]?.voices ?? []);
+  const lengths = voices.filter((voice) => !isWholeRest(voice)).map(voiceTotalTicks);
+  return Math.round(Math.max(0, ...lengths)) || undefined;
+}
+
+/** Whether a voice is silent for its bar, however long that is. */
+export const isWholeRest = ({ beats }: VoiceModel): boolean =>
+  beats.length === 1 && beats[0]!.isRest === true && beats[0]!.duration === "whole";
 
 /** Measures empty voices too. Null when the voice or its bar does not exist. */
 export function barFillMeter(song: SongModel, position: CursorPosition): BarFillMeter | null {

@@ -1,0 +1,126 @@
+import {
+  type BeatModel,
+  type CursorPosition,
+  collapseTo,
+  type EditCommand,
+  getBeat,
+  type SongModel,
+} from "@quavrelle/model";
+import { at, song, withFields } from "@quavrelle/model/testing";
+import { songPerformance } from "@quavrelle/sequence";
+import { expect, test } from "vitest";
+import { createPlaybackStore } from "../state/index.ts";
+import { deleteBar } from "./bar-list.ts";
+import { deleteBeat, insertBeat } from "./beats.ts";
+import { clearBeats } from "./clipboard.ts";
+import { createVoice } from "./cursor.ts";
+import { keepTime } from "./keep-time.ts";
+import { deleteNote, setFret } from "./notes.ts";
+import { createScoreStore } from "./score-store.ts";
+
+/*
+ * An edit changes what it was asked to, whatever else the song holds.
+ */
+
+const swelling = "q+dynamics=pp+crescendo=crescendo";
+const hairpin = `${swelling} ${swelling} ${swelling} ${swelling} | w+dynamics=ff`;
+const pickup = "+isAnacrusis 3/4 q | h.\nbass: rw | h.";
+const jumps = withFields(song("w | w | w | w | w"), {
+  "masterBars[1].directions": ["segno"],
+  "masterBars[2].directions": ["daCoda"],
+  "masterBars[3].directions": ["dalSegnoAlCoda"],
+  "masterBars[4].directions": ["coda"],
+});
+const endings = withFields(song("w |: w | w | w :| w | w"), {
+  "masterBars[2].alternateEndings": [1],
+  "masterBars[4].alternateEndings": [2],
+});
+
+test.each<[string, SongModel | string, CursorPosition, EditCommand]>([
+  ["deleting the note that one slides to", "h+slide=legato q rq | rw | w", at(0, 1), deleteNote()],
+  ["deleting the note that one hammers on", "h+hammerPullToNext q rq | rw | w", at(0, 1), deleteNote()],
+  ["cutting a note out of a hairpin", hairpin, at(0, 1), clearBeats()],
+  ["deleting the first bar of a repeat", "w |: w | w :| w", at(1), deleteBar()],
+  ["deleting the last bar of a repeat", "w |: w | w :| w", at(2), deleteBar()],
+  ["deleting the first bar of an ending", endings, at(2), deleteBar()],
+  ["deleting the last bar of an ending", endings, at(3), deleteBar()],
+  ["deleting the bar with the segno", jumps, at(1), deleteBar()],
+  ["a note typed into a pickup", pickup, at(0, 0, 1), keepTime(setFret(3, "quarter"))],
+  ["a second voice in a pickup", pickup, at(0), createVoice()],
+])("%s leaves the others as they were heard", (_, written, place, command) => {
+  const before = typeof written === "string" ? song(written) : written;
+  const [old, now] = [heard(before), heard(edited(before, place, command))];
+  const others = [...old.keys()].filter((beat) => now.has(beat) && !leadsOn(beat));
+  expect(others.map((beat) => now.get(beat))).toEqual(others.map((beat) => old.get(beat)));
+});
+
+test("a new note is as loud as those before it", () => {
+  const soft = song("q+dynamics=pp rh. | w+dynamics=pp");
+  const after = edited(soft, at(0, 1), keepTime(setFret(3, "quarter")));
+  expect(getBeat(after, at(0, 1))?.dynamics).toBe("pp");
+});
+
+test.each<[string, string, CursorPosition, EditCommand, string]>([
+  [
+    "a rest before its other note ends a slide",
+    "h+slide=legato h@1:5",
+    at(0, 1),
+    insertBeat("quarter"),
+    "h rq h@1:5",
+  ],
+  [
+    "a note between takes a hammer-on over",
+    "q+hammerPullToNext q@2:5 h@1:5",
+    at(0, 1),
+    setFret(7),
+    "q+hammerPullToNext q@2:5,1:7 h@1:5",
+  ],
+  ["a typed note is no dead slap", "rw+deadSlapped", at(0), setFret(0), "w"],
+  ["nor is a deleted one", "rw+deadSlapped", at(0), deleteNote(), "rw"],
+  ["a voice goes with its last rest", "w / rw | w", at(0, 0, 0, 1), deleteNote(), "w | w"],
+  ["but not the main one", "rw / w | w", at(0, 0, 0, 1), deleteBeat(), "rw / rw | w"],
+])("%s", (_, before, place, command, after) =>
+  expect(edited(song(before), place, command)).toEqual(song(after)),
+);
+
+test("a fret typed on a note from a file sounds and reads as one written anew", () => {
+  const imported = withFields(song("w@1:12+accidental=sharp+harmonic=natural"), {
+    "tracks[0].bars[0].voices[0].beats[0].notes[0].harmonic.artificialKey": 12,
+  });
+  expect(edited(imported, at(0), setFret(7))).toEqual(song("w@1:7+harmonic=natural"));
+});
+
+function edited(before: SongModel, place: CursorPosition, command: EditCommand): SongModel {
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(before);
+  store.setSelection(collapseTo(place));
+  expect(store.apply(command)).toBe(true);
+  return store.getState().model;
+}
+
+/** Its sound may end otherwise when the note goes that it leads to. */
+const leadsOn = ({ notes }: BeatModel): boolean =>
+  notes.some(({ slide, hammerPullToNext }) => slide || hammerPullToNext);
+
+/** What each beat with notes sounds, every time that it is played, and how long its bar lasts. */
+function heard(model: SongModel): ReadonlyMap<BeatModel, readonly object[]> {
+  const { geometry, instances, tracks } = songPerformance(model);
+  const beats = model.tracks.flatMap(({ bars }) =>
+    bars.flatMap(({ voices }) => voices.flatMap((voice) => voice.beats)),
+  );
+  const sounds = new Map(beats.filter(({ isRest }) => !isRest).map((beat) => [beat, [] as object[]]));
+  for (const { start, end, notated } of tracks.flatMap(({ notes }) => notes)) {
+    const { source, key, velocity, articulation } = notated;
+    const { barIndex } = source.address;
+    const bar = instances.findLast(
+      (instance) => instance.barIndex === barIndex && instance.startTick <= start,
+    )!;
+    const time = {
+      offset: start - bar.startTick,
+      length: end - start,
+      barLength: geometry.durationTicks[barIndex],
+    };
+    sounds.get(getBeat(model, source.address)!)!.push({ ...time, key, velocity, articulation });
+  }
+  return sounds;
+}

@@ -1,0 +1,79 @@
+import {
+  type BarModel,
+  type BeatModel,
+  LINK_REACH_BARS,
+  leadsToNext,
+  mapList,
+  type NoteModel,
+  type SongModel,
+  updateTrack,
+  withField,
+} from "@quavrelle/model";
+import { withSlideOut } from "./techniques.ts";
+import {
+  type Edited,
+  mapEditedBeats,
+  type PlaceInTrack,
+  type TrackChange,
+  trackChange,
+} from "./track-change.ts";
+
+/*
+ * Hammer-ons and slides lead to the next note on their string.
+ */
+
+/**
+ * Ends those whose other note an edit took away, or before which it put a rest: they would lead to a later one. The very
+ * same song when all lead where they did, or to a note that came between.
+ */
+export const keepLinks = (before: SongModel, edited: Edited): SongModel =>
+  edited.model.tracks.reduce((song, { bars }, trackIndex) => {
+    const change = trackChange(before, edited, trackIndex);
+    if (!change) return song;
+    const kept = mapEditedBeats(bars, change, LINK_REACH_BARS, (beat, place) =>
+      mapList(beat, "notes", (note) =>
+        isLinked(note) && isCut(note, beat, place, bars, change) ? withoutLink(note) : note,
+      ),
+    );
+    return updateTrack(song, trackIndex, (track) => withField(track, "bars", kept));
+  }, edited.model);
+
+const isLinked = ({ hammerPullToNext, slide }: NoteModel): boolean =>
+  hammerPullToNext === true || leadsToNext(slide?.out);
+
+const withoutLink = (note: NoteModel): NoteModel => {
+  const unslid = leadsToNext(note.slide?.out) ? withSlideOut(note, null) : note;
+  return withField(unslid, "hammerPullToNext", null);
+};
+
+function isCut(
+  { string }: NoteModel,
+  beat: BeatModel,
+  place: PlaceInTrack,
+  bars: readonly BarModel[],
+  { old, arrived, oldPlaceOf }: TrackChange,
+): boolean {
+  const oldPlace = oldPlaceOf(beat, place);
+  const oldTarget = oldPlace && nextOnString(old, oldPlace, string);
+  // Imported songs may hold links that lead nowhere.
+  if (!oldTarget) return false;
+  const target = nextOnString(bars, place, string);
+  return target !== oldTarget && !(target && arrived.has(target));
+}
+
+/** The beat with the next note on the string; null when the voice is silent before. */
+function nextOnString(
+  bars: readonly BarModel[],
+  { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
+  string: number | undefined,
+): BeatModel | null {
+  for (let index = barIndex; index <= barIndex + LINK_REACH_BARS; index += 1) {
+    const beats = bars[index]?.voices[voiceIndex]?.beats ?? [];
+    if (beats.length === 0) return null;
+    for (const beat of index === barIndex ? beats.slice(beatIndex + 1) : beats) {
+      if (beat.isRest) return null;
+      if (beat.notes.some((note) => note.string === string || note.isTapping)) return beat;
+    }
+  }
+  return null;
+}

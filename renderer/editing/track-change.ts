@@ -1,0 +1,132 @@
+import {
+  type BarModel,
+  type BeatModel,
+  type CommandResult,
+  editedBars,
+  LINK_REACH_BARS,
+  mapList,
+  mapRecords,
+  type SongModel,
+} from "@quavrelle/model";
+
+/*
+ * What an edit did to the beats of a track, for whatever leads from one beat to another.
+ */
+
+/** An edited song, with what was moved in it. */
+export type Edited = Pick<CommandResult, "model" | "change">;
+
+export interface TrackChange {
+  readonly old: readonly BarModel[];
+  /** The edited bars as they are now; none when they are equal. */
+  readonly start: number;
+  readonly end: number;
+  readonly gone: Set<BeatModel>;
+  readonly arrived: Set<BeatModel>;
+  /** Where a beat stood before; undefined for those that arrived. */
+  oldPlaceOf(beat: BeatModel, place: PlaceInTrack): PlaceInTrack | undefined;
+}
+
+/** A beat in one voice of a track. */
+export interface PlaceInTrack {
+  readonly barIndex: number;
+  readonly voiceIndex: number;
+  readonly beatIndex: number;
+}
+
+/** Null for a track that is new or the very same. */
+export function trackChange(
+  before: SongModel,
+  { model: after, change: moved = {} }: Edited,
+  trackIndex: number,
+): TrackChange | null {
+  const track = after.tracks[trackIndex]!;
+  const oldTrack = before.tracks[moved.tracks ? moved.tracks[trackIndex]! : trackIndex];
+  if (!oldTrack || oldTrack === track) return null;
+  const [old, { bars }] = [oldTrack.bars, track];
+  const edited = editedBars(before, after, moved, trackIndex);
+  // Where bars only went, no bar is edited, but what leads over them is.
+  const start = Math.min(edited[0]?.barIndex ?? bars.length, moved.bars?.at ?? bars.length);
+  const end = Math.max(start, (edited.at(-1)?.barIndex ?? -1) + 1);
+
+  const places = placesOf(old, start, Math.min(old.length, end + old.length - bars.length));
+  const now = placesOf(bars, start, end);
+  return {
+    old,
+    start,
+    end,
+    gone: new Set([...places.keys()].filter((beat) => !now.has(beat))),
+    arrived: new Set([...now.keys()].filter((beat) => !places.has(beat))),
+    oldPlaceOf: (beat, place) => {
+      if (place.barIndex < start) return place;
+      if (place.barIndex < end) return places.get(beat);
+      return { ...place, barIndex: place.barIndex + old.length - bars.length };
+    },
+  };
+}
+
+function placesOf(
+  bars: readonly BarModel[],
+  start: number,
+  end: number,
+): ReadonlyMap<BeatModel, PlaceInTrack> {
+  const places = new Map<BeatModel, PlaceInTrack>();
+  for (let barIndex = start; barIndex < end; barIndex += 1) {
+    for (const [voiceIndex, { beats }] of bars[barIndex]!.voices.entries()) {
+      for (const [beatIndex, beat] of beats.entries()) places.set(beat, { barIndex, voiceIndex, beatIndex });
+    }
+  }
+  return places;
+}
+
+/** The track's bars with the beats changed that stand in the edited ones, or so many bars before them. */
+export const mapEditedBeats = (
+  bars: readonly BarModel[],
+  { start, end }: TrackChange,
+  barsBefore: number,
+  change: (beat: BeatModel, place: PlaceInTrack) => BeatModel,
+): readonly BarModel[] =>
+  mapRecords(bars, (bar, barIndex) =>
+    barIndex < start - barsBefore || barIndex >= end
+      ? bar
+      : mapList(bar, "voices", (voice, voiceIndex) =>
+          mapList(voice, "beats", (beat, beatIndex) => change(beat, { barIndex, voiceIndex, beatIndex })),
+        ),
+  );
+
+export const beatAt = (
+  bars: readonly BarModel[],
+  { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
+): BeatModel | undefined => bars[barIndex]?.voices[voiceIndex]?.beats[beatIndex];
+
+/** The beats of the voice before the place, the nearest first, as far as a tie can reach. */
+export function* beatsBefore(
+  bars: readonly BarModel[],
+  { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
+): Generator<PlacedBeat> {
+  for (let bar = barIndex; bar >= Math.max(0, barIndex - LINK_REACH_BARS); bar -= 1) {
+    const beats = bars[bar]?.voices[voiceIndex]?.beats ?? [];
+    const last = bar === barIndex ? beatIndex - 1 : beats.length - 1;
+    for (let index = last; index >= 0; index -= 1) {
+      yield { beat: beats[index]!, place: { barIndex: bar, voiceIndex, beatIndex: index } };
+    }
+  }
+}
+
+/** The beats of the voice behind the place, the nearest first, as far as a link can reach. */
+export function* beatsBehind(
+  bars: readonly BarModel[],
+  { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
+): Generator<PlacedBeat> {
+  for (let bar = barIndex; bar <= barIndex + LINK_REACH_BARS; bar += 1) {
+    const beats = bars[bar]?.voices[voiceIndex]?.beats ?? [];
+    for (let index = bar === barIndex ? beatIndex + 1 : 0; index < beats.length; index += 1) {
+      yield { beat: beats[index]!, place: { barIndex: bar, voiceIndex, beatIndex: index } };
+    }
+  }
+}
+
+interface PlacedBeat {
+  readonly beat: BeatModel;
+  readonly place: PlaceInTrack;
+}
