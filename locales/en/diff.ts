@@ -3,6 +3,8 @@ import type { Messages } from "../catalogue.ts";
 export const diff = {
   "diff.indexed": "{name} {index}",
   "diff.locationSeparator": " / ",
+  "diff.added": "{name} added",
+  "diff.removed": "{name} removed",
   "diff.value.none": "(none)",
   "diff.value.on": "on",
   "diff.value.off": "off",

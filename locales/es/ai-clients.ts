@@ -105,6 +105,10 @@ export const aiClients = {
   "mcp.tool.replaceDocument": "Sustituir toda la canción",
   "mcp.approval.undo": "Deshacer “{target}”",
   "mcp.approval.redo": "Rehacer “{target}”",
+  "mcp.approval.ownEdit": "Esta edición es tuya, no del cliente de IA.",
+  "mcp.approval.replacesFile": "Este archivo ya existe y se sustituirá.",
+  "mcp.approval.losesFile":
+    "La canción nueva no tiene archivo hasta que la guardes. Lo que guardaste sigue en {path}.",
   "mcp.approval.save": "Guardar sobre {path}",
   "mcp.approval.noFilePath": "(todavía sin archivo)",
   "mcp.approval.exportGp": "Exportar .gp a {path}",

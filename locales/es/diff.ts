@@ -4,6 +4,8 @@ import type { diff as english } from "../en/diff.ts";
 export const diff = {
   "diff.indexed": "{name} {index}",
   "diff.locationSeparator": " / ",
+  "diff.added": "Se añade {name}",
+  "diff.removed": "Se elimina {name}",
   "diff.value.none": "(ninguno)",
   "diff.value.on": "activado",
   "diff.value.off": "desactivado",

@@ -102,6 +102,10 @@ export const aiClients = {
   "mcp.tool.replaceDocument": "曲全体の差し替え",
   "mcp.approval.undo": "「{target}」を元に戻す",
   "mcp.approval.redo": "「{target}」をやり直す",
+  "mcp.approval.ownEdit": "これはご自身の編集で、AI クライアントのものではありません。",
+  "mcp.approval.replacesFile": "このファイルは既に存在し、置き換えられます。",
+  "mcp.approval.losesFile":
+    "新しい曲は、保存するまでファイルを持ちません。保存済みの内容は {path} に残ります。",
   "mcp.approval.save": "{path} へ上書き保存する",
   "mcp.approval.noFilePath": "(保存先未確定)",
   "mcp.approval.exportGp": "{path} へ .gp を書き出す",

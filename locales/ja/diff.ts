@@ -4,6 +4,8 @@ import type { diff as english } from "../en/diff.ts";
 export const diff = {
   "diff.indexed": "{name} {index}",
   "diff.locationSeparator": "・",
+  "diff.added": "{name}を追加",
+  "diff.removed": "{name}を削除",
   "diff.value.none": "(なし)",
   "diff.value.on": "あり",
   "diff.value.off": "なし",

@@ -104,6 +104,10 @@ export const aiClients = {
   "mcp.tool.replaceDocument": "Substituir a música inteira",
   "mcp.approval.undo": "Desfazer “{target}”",
   "mcp.approval.redo": "Refazer “{target}”",
+  "mcp.approval.ownEdit": "Esta edição é sua, não do cliente de IA.",
+  "mcp.approval.replacesFile": "Este arquivo já existe e será substituído.",
+  "mcp.approval.losesFile":
+    "A nova música não tem arquivo até você salvá-la. O que você salvou continua em {path}.",
   "mcp.approval.save": "Salvar sobre {path}",
   "mcp.approval.noFilePath": "(ainda sem arquivo)",
   "mcp.approval.exportGp": "Exportar .gp para {path}",

@@ -4,6 +4,8 @@ import type { diff as english } from "../en/diff.ts";
 export const diff = {
   "diff.indexed": "{name} {index}",
   "diff.locationSeparator": " / ",
+  "diff.added": "{name}: adição",
+  "diff.removed": "{name}: remoção",
   "diff.value.none": "(nenhum)",
   "diff.value.on": "ligado",
   "diff.value.off": "desligado",

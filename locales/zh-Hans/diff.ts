@@ -4,6 +4,8 @@ import type { diff as english } from "../en/diff.ts";
 export const diff = {
   "diff.indexed": "{name} {index}",
   "diff.locationSeparator": " / ",
+  "diff.added": "添加{name}",
+  "diff.removed": "删除{name}",
   "diff.value.none": "(无)",
   "diff.value.on": "开",
   "diff.value.off": "关",

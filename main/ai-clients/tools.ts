@@ -78,8 +78,8 @@ export const readTools: readonly WindowToolEntry[] = [
 
 const reflowNote =
   "Writes from this server never apply the user's automatic bar reflow (pushing overflow into the next bar, or " +
-  'filling gaps with rests). A bar can therefore end up too short or too long: check getValidation for "bar-not-full" ' +
-  "and fix the bar yourself.";
+  "filling gaps with rests). A bar can therefore end up too short or too long: the answer names it, getValidation lists " +
+  'it as "bar-not-full", and you fix it yourself.';
 
 /** Only string tracks have a tool that shortens the rest of an empty bar. */
 const lengthNote =
@@ -151,8 +151,8 @@ export const writeTools: readonly WindowToolEntry[] = [
     title: "Add percussion note",
     description:
       "Adds a hit to the beat on a percussion track. articulation indexes the percussionArticulations list of " +
-      "getTracksSummary, where Charley is the hi-hat. Entries of the same name are different strokes: song://current " +
-      `has the General MIDI key of each as outputMidiNumber (hi-hat: 42 closed, 44 pedal, 46 open). ${lengthNote}`,
+      "getTracksSummary, which names each stroke with its General MIDI key. It is not that key itself: look it up there " +
+      `first. The answer names the drum that was written. ${lengthNote}`,
     input: { ...beatAddress, articulation: z.int().min(0).describe("Index into the articulation table") },
   },
   {
@@ -175,12 +175,15 @@ export const writeTools: readonly WindowToolEntry[] = [
   {
     name: "undo",
     title: "Undo",
-    description: "Undoes the last edit, as Cmd+Z does in the app.",
+    description:
+      "Undoes the last edit, as Cmd+Z does in the app, when it was made through this server; the answer names it. An edit " +
+      "of the user's own is undone only with their approval.",
   },
   {
     name: "redo",
     title: "Redo",
-    description: "Redoes the last undone edit, as Shift+Cmd+Z does in the app.",
+    description:
+      "Redoes the last undone edit, as Shift+Cmd+Z does in the app, under the same condition as undo.",
   },
 ];
 
@@ -191,7 +194,7 @@ export const structureTools: readonly WindowToolEntry[] = [
     title: "Set time signature",
     description:
       "Sets an explicit time signature on the bar. Later bars inherit it until another one is set. Existing beats are " +
-      "not moved: the fill field of getBarRange shows whether bars are now short or over-full.",
+      "not moved: the answer names the bars that are now short or over-full, and so does the fill field of getBarRange.",
     input: {
       ...barAddress,
       numerator: z.int().min(1).max(32).describe("Numerator (1-32)"),
@@ -202,8 +205,9 @@ export const structureTools: readonly WindowToolEntry[] = [
     name: "setKeySignature",
     title: "Set key signature",
     description:
-      "Sets an explicit key signature on the bar. Later bars inherit it. accidentals counts sharps as positive and " +
-      "flats as negative (G major = 1, F major = -1).",
+      "Sets an explicit key signature on the bar, for all tracks, as it is written on that track's staff. Later bars " +
+      "inherit it. The notes stay as they are: to transpose the music, change them as well. accidentals counts sharps as " +
+      "positive and flats as negative (G major = 1, F major = -1).",
     input: {
       ...barAddress,
       accidentals: z
@@ -235,7 +239,7 @@ export const structureTools: readonly WindowToolEntry[] = [
     title: "Set tuning",
     description:
       "Sets the tuning of a string track as MIDI numbers, lowest string first. Standard is [40,45,50,55,59,64], drop D " +
-      "is [38,45,50,55,59,64]. When the string count shrinks, outOfRange says what happens to notes that fall outside.",
+      "is [38,45,50,55,59,64]. Notes keep their frets, and so sound at another pitch. When the string count shrinks, outOfRange says what happens to notes that fall outside.",
     input: {
       trackIndex,
       tuning: z
@@ -271,7 +275,8 @@ export const effectTools: readonly WindowToolEntry[] = [
     title: "Set note techniques",
     description:
       "Sets techniques on the note. It is an explicit set, not a toggle, so the same call twice gives the same result. " +
-      "Techniques that you don't pass stay as they are, and null clears one. On string tracks it targets the one note " +
+      "Techniques that you don't pass stay as they are, and null clears one. A tie is set on the second of the two notes, " +
+      "a hammer-on, pull-off or slide on the first. On string tracks it targets the one note " +
       "on the given string; on other tracks (piano, percussion) every note of the beat.",
     input: {
       ...beatAddress,
@@ -310,8 +315,18 @@ const sandboxNote =
   "In the Mac App Store build the user is asked where to save, so the file may land elsewhere: read the path in the " +
   "result.";
 
+/** With them a path can read as another one in the question to the user. */
+const hiddenCharacters = /[\p{Cc}\p{Zl}\p{Zp}\p{Bidi_Control}]/u;
+
 const exportTo = (extension: string, overwriteNote = "") => ({
-  path: z.string().min(1).describe(`Absolute path to write to (must end in ${extension})`),
+  path: z
+    .string()
+    .min(1)
+    .refine(
+      (path) => !hiddenCharacters.test(path),
+      "Line breaks, control and direction characters are not allowed",
+    )
+    .describe(`Absolute path to write to (must end in ${extension})`),
   overwrite: z
     .boolean()
     .default(false)
@@ -321,8 +336,11 @@ const exportTo = (extension: string, overwriteNote = "") => ({
 /** A song shows only the fields that it uses, and a misspelt one changes nothing. */
 const songNames =
   "Fields that a plain song does not show: repeatStart: true, repeatEnd: {count: 2}, alternateEndings: [1] and " +
-  'section: {text: "Chorus"} of a master bar; dots: 1, tuplet: {numerator: 3, denominator: 2}, dynamics: "mf", ' +
-  'lyrics: ["la"] (a syllable for each verse) and text of a beat. A rest is {duration: "quarter", isRest: true, ' +
+  'section: {text: "Chorus"} of a master bar; tempoChanges: [{position: 0, bpm: 90}] for another tempo from there on ' +
+  "(position 0 to 1 within the bar); dots: 1, tuplet: {numerator: 3, denominator: 2}, " +
+  'dynamics: "mf" (for this beat alone; one without it is f), lyrics: ["la"] (a syllable for each verse) and text of a ' +
+  "beat; tiedToPrevious: true of the second of two tied notes. The answer names fields that mean nothing. " +
+  'A rest is {duration: "quarter", isRest: true, ' +
   "notes: []}; a note is {string, fret}, {octave, tone} or {articulation}. A new instrument is best added with addTrack " +
   "first and copied from song://current: displayTransposition and the clef of its bars keep a guitar or bass on the " +
   "staff, and drums need their percussionArticulations.";

@@ -87,7 +87,7 @@ test("the whole song is replaced, and the unsaved one is kept with a running tak
   const theirs = JSON.parse((await call("readSongDocument")).text);
   theirs.title = "theirs";
   expect(await call("replaceDocument", { song: theirs, confirm: true })).toMatchObject({
-    text: "replaced the song (1 tracks, 1 bars); the undo history was discarded",
+    text: "replaced the song (1 tracks, 1 bars); the undo history was discarded, and the song has no file until the user saves it",
     data: { trackCount: 1, barCount: 1, undoCleared: true },
   });
   expect(scoreStore.getState()).toMatchObject({ model: theirs, filePath: null, dirty: true, undoStack: [] });
@@ -97,6 +97,14 @@ test("the whole song is replaced, and the unsaved one is kept with a running tak
   expect((await call("replaceDocument", { song: theirs, confirm: true })).data).toMatchObject({
     reason: "playback-locked",
   });
+});
+
+test("the answer names what a new song says in vain, and its bars that are too short or too long", async () => {
+  open("w");
+  const odd = withFields(song("q q q | w q"), { "masterBars[1].tempoBpm": 180 });
+  const { text } = await client().call("replaceDocument", { song: odd, confirm: true });
+  expect(text).toContain("barIndex 0 now has 3 of 4 beats; trackIndex 0, barIndex 1 now has 5 of 4 beats");
+  expect(text).toContain("These fields mean nothing and did nothing: masterBars[1].tempoBpm");
 });
 
 /** Lists within lists, more than a stack has room for. */
@@ -119,6 +127,12 @@ test.each<[what: string, song: () => unknown, text: string]>([
     "too many tracks",
     () => ({ ...song("w"), tracks: Array(1001).fill(song("w").tracks[0]) }),
     "song has too many tracks (1001; limit 1000)",
+  ],
+  [
+    "150,000 tempo changes in a bar",
+    () =>
+      withFields(song("w"), { "masterBars[0].tempoChanges": Array(150_000).fill({ position: 0, bpm: 90 }) }),
+    "tempoChanges",
   ],
   [
     "a null note",

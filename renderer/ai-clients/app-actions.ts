@@ -1,5 +1,4 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
-import type { SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence/midi";
 import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
@@ -16,11 +15,50 @@ import {
 } from "../files/index.ts";
 import { audioRenderRequest } from "../sound/index.ts";
 import { getTranslator, playbackStore } from "../state/index.ts";
-import { type AppAction, type AppActionResult, type ExportAction, refused } from "./plans/plan.ts";
+import {
+  type AppAction,
+  type AppActionResult,
+  type ExportAction,
+  type ReplaceAction,
+  refused,
+} from "./plans/plan.ts";
+import { someOf, unfilledBars } from "./reading.ts";
 import { messageOf } from "./tool-error.ts";
+
+/** Why the action can't be carried out as things are; null when nothing stands in its way. */
+export async function obstacleTo(action: AppAction): Promise<AppActionResult | null> {
+  const { filePath, dirty } = scoreStore.getState();
+  const { isPlaying } = playbackStore.getState();
+  if (action.kind === "save" && filePath === null)
+    return refused(
+      "no-file-path",
+      "this song has no file path yet (new / imported from .gp / sample score); ask the user to save it once from the app, then retry",
+      { dirty },
+    );
+  if (action.kind === "replaceDocument" && isPlaying)
+    return refused(
+      "playback-locked",
+      "the song is playing, and cannot be replaced until it stops. Ask the user to stop it, then call again",
+    );
+  if (action.kind !== "exportAudio") return null;
+  const { path } = action;
+  if (isPlaying)
+    return refused(
+      "playback-locked",
+      "the song is playing, and cannot be exported as audio until it stops. Ask the user to stop it, then call again",
+      { path },
+    );
+  const { isRenderingAudio } = await import("../sound/render/render-song.ts");
+  if (!isRenderingAudio()) return null;
+  return refused("busy", "another audio export is still rendering; wait for it to finish and retry", {
+    path,
+  });
+}
 
 /** Carries the action out. The signal says that nobody waits for it any more. */
 export async function runAppAction(action: AppAction, signal: AbortSignal): Promise<AppActionResult> {
+  const obstacle = await obstacleTo(action);
+  if (obstacle) return obstacle;
   switch (action.kind) {
     case "save":
       return saveCurrentDocument();
@@ -31,19 +69,13 @@ export async function runAppAction(action: AppAction, signal: AbortSignal): Prom
     case "exportAudio":
       return exportAudioToPath(action, signal);
     case "replaceDocument":
-      return replaceCurrentDocument(action.song);
+      return replaceCurrentDocument(action);
   }
 }
 
 /** Saves over the document's file. Rejects when the song can't be saved or the disk refuses. */
 async function saveCurrentDocument(): Promise<AppActionResult> {
-  const { filePath, dirty, documentInstance } = scoreStore.getState();
-  if (filePath === null)
-    return refused(
-      "no-file-path",
-      "this song has no file path yet (new / imported from .gp / sample score); ask the user to save it once from the app, then retry",
-      { dirty },
-    );
+  const { documentInstance } = scoreStore.getState();
   const saved = await saveOpenDocument();
   if (!saved) return refused("cancelled", "not saved");
   const { path, song } = saved;
@@ -58,18 +90,22 @@ async function saveCurrentDocument(): Promise<AppActionResult> {
  * Puts the song in the place of the open one, whose unsaved changes can be restored at the next start, with the take that
  * the user is playing.
  */
-function replaceCurrentDocument(song: SongModel): AppActionResult {
-  if (playbackStore.getState().isPlaying)
-    return refused("playback-locked", "cannot replace the song during playback");
+function replaceCurrentDocument({ song, unknownFields }: ReplaceAction): AppActionResult {
   takeStore.getState().take?.write();
   // The changes are on their way to the disk when this returns: nothing has to wait for them.
   void flushAutosave();
+  const before = scoreStore.getState().model;
   showDocument(song, { dirty: true });
   const trackCount = song.tracks.length;
   const barCount = song.masterBars.length;
+  const message = [
+    `replaced the song (${trackCount} tracks, ${barCount} bars); the undo history was discarded, and the song has no file until the user saves it`,
+    unfilledBars(before, song),
+    unknownFields.length > 0 && `These fields mean nothing and did nothing: ${someOf(unknownFields)}`,
+  ];
   return {
     ok: true,
-    message: `replaced the song (${trackCount} tracks, ${barCount} bars); the undo history was discarded`,
+    message: message.filter(Boolean).join(". "),
     data: { trackCount, barCount, undoCleared: true },
   };
 }
@@ -86,21 +122,12 @@ function exportMidiToPath(action: ExportAction): Promise<AppActionResult> {
 
 /** Renders the song as it plays. Ends early, without a file, when nobody waits for it any more. */
 async function exportAudioToPath(action: ExportAction, signal: AbortSignal): Promise<AppActionResult> {
-  const { path } = action;
-  const { isRenderingAudio, renderAudioWav } = await import("../sound/render/render-song.ts");
-  if (playbackStore.getState().isPlaying)
-    return refused(
-      "playback-locked",
-      "cannot export audio while playback is running; stop playback and retry",
-      { path },
-    );
-  if (isRenderingAudio())
-    return refused("busy", "another audio export is still rendering; wait for it to finish and retry", {
-      path,
-    });
+  const { renderAudioWav } = await import("../sound/render/render-song.ts");
   const bytes = await renderAudioWav(audioRenderRequest(), { isCancelled: () => signal.aborted });
   if (!bytes || signal.aborted)
-    return refused("cancelled", "audio rendering was cancelled (the caller stopped waiting)", { path });
+    return refused("cancelled", "audio rendering was cancelled (the caller stopped waiting)", {
+      path: action.path,
+    });
   return writeExportBytes(action, "WAV", bytes, wavExportFilter());
 }
 
@@ -129,17 +156,30 @@ async function writeExportBytes(
   }
 }
 
-/** What the user is asked to approve, in one line. */
-export function describeAppAction(action: AppAction, filePath: string | null): string {
+/** What the user is asked to approve, and what they must not miss in it. */
+export function describeAppAction(
+  action: AppAction,
+  filePath: string | null,
+): { readonly summary: string; readonly warning: string | null } {
   const { t } = getTranslator();
   if (action.kind === "save")
-    return t("mcp.approval.save", { path: filePath ?? t("mcp.approval.noFilePath") });
+    return {
+      summary: t("mcp.approval.save", { path: filePath ?? t("mcp.approval.noFilePath") }),
+      warning: null,
+    };
   if (action.kind === "replaceDocument") {
     const { tracks, masterBars } = action.song;
-    return t("mcp.approval.replaceDocument", {
-      tracks: t("mcp.approval.trackCount", { count: tracks.length }),
-      bars: t("mcp.approval.barCount", { count: masterBars.length }),
-    });
+    return {
+      summary: t("mcp.approval.replaceDocument", {
+        tracks: t("mcp.approval.trackCount", { count: tracks.length }),
+        bars: t("mcp.approval.barCount", { count: masterBars.length }),
+      }),
+      warning: filePath && t("mcp.approval.losesFile", { path: filePath }),
+    };
   }
-  return t(`mcp.approval.${action.kind}${action.overwrite ? "Overwrite" : ""}`, { path: action.path });
+  const { kind, path, overwrite } = action;
+  return {
+    summary: t(`mcp.approval.${kind}${overwrite ? "Overwrite" : ""}`, { path }),
+    warning: overwrite ? t("mcp.approval.replacesFile") : null,
+  };
 }

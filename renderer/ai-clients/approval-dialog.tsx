@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { DialogShell } from "../controls/index.ts";
 import { useT } from "../state/index.ts";
 import type { ApprovalRequest } from "./approval-store.ts";
-import type { DiffLabel, DiffValue, EditDiff } from "./edit-diff.ts";
+import type { DiffLabel, DiffValue, EditDiff, EditDiffEntry } from "./edit-diff.ts";
 
 interface McpApprovalDialogProps {
   request: ApprovalRequest;
@@ -22,6 +22,7 @@ export function McpApprovalDialog({ request, onApprove, onReject, onExpire }: Mc
   const { t } = useT();
   const seconds = useRemainingSeconds(request.expiresAt, onExpire);
   const isCalm = useCalm();
+  useDeafBackdrop();
   const isUndoable = request.diff !== null && request.tool !== "replaceDocument";
   return (
     <DialogShell
@@ -43,6 +44,7 @@ export function McpApprovalDialog({ request, onApprove, onReject, onExpire }: Mc
       }
     >
       <p>{t("dialog.mcpApproval.intro", { title: request.title })}</p>
+      {request.warning && <p className="approval-warning">{request.warning}</p>}
       <p className="approval-summary">{request.summary}</p>
       <Changes diff={request.diff} />
       {isUndoable && <p className="hint">{t("dialog.mcpApproval.note", { undo: formatCombo("Mod+z") })}</p>}
@@ -58,15 +60,13 @@ function Changes({ diff }: { diff: EditDiff | null }) {
   return (
     <>
       <ul className="diff">
-        {diff.entries.map(({ path, location, field, before, after }) => (
-          <li key={path}>
+        {diff.entries.map((entry) => (
+          <li key={entry.path}>
             <span>
-              {location.length > 0 && <small>{formatDiffLocation(translator, location)} </small>}
-              {formatDiffLabel(translator, field)}
+              {entry.location.length > 0 && <small>{formatDiffLocation(translator, entry.location)} </small>}
+              {formatDiffLabel(translator, entry.field)}
             </span>
-            <span>
-              {formatDiffValue(translator, before)} → <b>{formatDiffValue(translator, after)}</b>
-            </span>
+            <Change {...entry} />
           </li>
         ))}
       </ul>
@@ -75,6 +75,18 @@ function Changes({ diff }: { diff: EditDiff | null }) {
       )}
       {diff.omittedDetail && <p className="hint">{t("dialog.mcpApproval.omittedDetail")}</p>}
     </>
+  );
+}
+
+function Change({ before, after, added, removed }: EditDiffEntry) {
+  const translator = useT();
+  const { t } = translator;
+  if (added !== undefined) return <b>{t("diff.added", { name: added })}</b>;
+  if (removed !== undefined) return <b>{t("diff.removed", { name: removed })}</b>;
+  return (
+    <span>
+      {formatDiffValue(translator, before)} → <b>{formatDiffValue(translator, after)}</b>
+    </span>
   );
 }
 
@@ -117,6 +129,22 @@ function useCalm(): boolean {
 }
 
 const PAUSE_MS = 700;
+
+/** The second click of a double click on what was there before must not refuse: it lands beside the dialog. */
+function useDeafBackdrop(): void {
+  useEffect(() => {
+    const swallow = (event: PointerEvent) => {
+      if (!(event.target as Element).closest('[role="dialog"]')) event.stopPropagation();
+    };
+    const hearAgain = () => window.removeEventListener("pointerdown", swallow, true);
+    window.addEventListener("pointerdown", swallow, true);
+    const timer = setTimeout(hearAgain, PAUSE_MS);
+    return () => {
+      clearTimeout(timer);
+      hearAgain();
+    };
+  }, []);
+}
 
 /** Counts down to a time of the wall clock, and says when it has come. */
 function useRemainingSeconds(expiresAt: number, onExpire: () => void): number {

@@ -8,6 +8,8 @@ interface ApprovalInfo {
   readonly title: string;
   readonly summary: string;
   readonly diff: EditDiff | null;
+  /** What the user must not miss. */
+  readonly warning: string | null;
 }
 
 export interface ApprovalRequest extends ApprovalInfo {

@@ -18,6 +18,7 @@ const ask = (request: Partial<ApprovalRequest> = {}) =>
         title: "Enter a fret",
         summary: "Fret 5",
         diff: null,
+        warning: null,
         expiresAt: Date.now() + 60_000,
         ...request,
       }}
@@ -47,6 +48,17 @@ test("after a pause the keyboard can approve", async () => {
   await expect.element(approve).toBeEnabled();
   await userEvent.keyboard("{Tab}{Enter}");
   expect(answers).toEqual(["approved"]);
+});
+
+test("a click beside a question that has just appeared was meant for something else", async () => {
+  ask({ warning: "This file already exists" });
+  await expect.element(page.getByText("This file already exists")).toBeVisible();
+  const pressBeside = () => userEvent.click(document.body, { position: { x: 5, y: 5 } });
+  await pressBeside();
+  await expect.element(approve).toBeEnabled();
+  expect(answers).toEqual([]);
+  await pressBeside();
+  expect(answers).toEqual(["rejected"]);
 });
 
 test("a request without an answer expires", async () => {

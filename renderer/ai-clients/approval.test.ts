@@ -1,5 +1,5 @@
 import { createTranslator, type MessageKey } from "@quavrelle/i18n";
-import { song, withFields } from "@quavrelle/model/testing";
+import { richSong, song, withFields } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { moveHorizontal, scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
@@ -67,7 +67,7 @@ test.each([
   ["stale", "re-read the current state", (id: number) => [moveCursor(), mcpApprovalStore.approve(id)]],
   [
     "playback-locked",
-    "stop playback",
+    "Ask the user to stop it",
     (id: number) => [playbackStore.setIsPlaying(true), mcpApprovalStore.approve(id)],
   ],
 ])("without a valid approval nothing changes: %s", async (reason, text, reply) => {
@@ -96,19 +96,48 @@ test("a question ends with its time, and with the next one", async () => {
   expect(await second).toMatchObject({ data: { reason: "approval-timeout" } });
 });
 
-test("nobody is asked about what changes nothing", async () => {
+test("a question ends with its song", async () => {
+  scoreStore.replaceDocument(song("w"), { filePath: "/a.quavrelle" });
+  const saved = ask("save", {});
+  expect((await question()).summary).toBe("Save over /a.quavrelle");
+  scoreStore.replaceDocument(song("w"), { filePath: "/b.quavrelle" });
+  expect(mcpApprovalStore.getState().pending).toBeNull();
+  expect(await saved).toMatchObject({ isError: true, data: { ok: false, reason: "stale" } });
+  expect(client().bridge.files.size).toBe(0);
+});
+
+test("the question about an edit shows all that goes with it, and so does the one that takes it back", async () => {
+  open("w@1:5~ | ~w | +simileMark=simple rw");
+  const changesOf = async (tool: string, args: object) => {
+    const answer = ask(tool, args);
+    const { id, diff } = await question();
+    mcpApprovalStore.approve(id);
+    await answer;
+    return diff!.entries.map(({ path }) => path.replaceAll(".voices[0].beats[0].notes[0]", ""));
+  };
+  const tied = ["tracks[0].bars[0].fret", "tracks[0].bars[1].fret"];
+  expect(await changesOf("setFret", setFret)).toEqual(tied);
+  expect(await changesOf("undo", {})).toEqual(tied);
+  const inRepeat = { ...setFret, barIndex: 2 };
+  expect(await changesOf("setFret", inRepeat)).toContain("tracks[0].bars[2].simileMark");
+  expect(await changesOf("undo", {})).toContain("tracks[0].bars[2].simileMark");
+});
+
+test("nobody is asked about what changes nothing, or can't be done", async () => {
   open("w@1:7");
   expect(await ask()).toMatchObject({ data: { reason: "no-op", cause: "unchanged" } });
   expect(await ask("redo")).toMatchObject({ data: { reason: "no-op" } });
+  expect(await ask("save")).toMatchObject({ data: { reason: "no-file-path" } });
 });
 
 test("an action is approved as a whole", async () => {
   open("w");
   const answer = ask("exportMidi", { path: "/a.mid", overwrite: true });
-  const { id, summary, diff } = await question();
-  expect({ summary, diff }).toEqual({
+  const { id, summary, diff, warning } = await question();
+  expect({ summary, diff, warning }).toEqual({
     summary: "Export MIDI to /a.mid (replacing the existing file)",
     diff: null,
+    warning: "This file already exists and will be replaced.",
   });
   mcpApprovalStore.reject(id);
   expect(await answer).toMatchObject({ isError: true, data: { ok: false, reason: "rejected" } });
@@ -124,16 +153,29 @@ const count = (path: string, name: string, from: string, to: string) => ({
 });
 
 test("lists that grow are counted; their details are missing only when more has changed", () => {
-  const longer = { ...before, tracks: [...before.tracks, ...song("bass: w | w").tracks] };
-  const rebuilt = { ...before, masterBars: structuredClone([...before.masterBars, {}]) };
-  expect(summarizeEditDiff(before, longer)).toMatchObject({
-    entries: [count("tracks", "tracks", "1", "2")],
-    omittedDetail: false,
-  });
+  const rebuilt = { ...before, masterBars: [{ isDoubleBar: true }, { isDoubleBar: true }, {}] as const };
   expect(summarizeEditDiff(before, rebuilt)).toMatchObject({
     entries: [count("masterBars", "masterBars", "2", "3")],
     omittedDetail: true,
   });
+});
+
+test("tracks that come and go are named, and those that stay are compared", () => {
+  const band = song("q | w\nbass: q | w\ndrums: q | w");
+  const [guitar, , drums] = withFields(band, { "tracks[2].volume": 8 }).tracks;
+  const diff = summarizeEditDiff(band, {
+    ...band,
+    tracks: [guitar!, drums!, ...song("piano: q | w").tracks],
+  });
+  expect(diff).toMatchObject({
+    entries: [{ removed: "Bass" }, { added: "Piano" }, { path: "tracks[1].volume" }],
+    omittedDetail: false,
+  });
+});
+
+test("a copy of a song is no change, and neither is what means nothing", () => {
+  const copy = { ...structuredClone(richSong), tempo: 180 };
+  expect(summarizeEditDiff(richSong, copy, ["tempo"])).toMatchObject({ changed: false, entries: [] });
 });
 
 const english = createTranslator("en");

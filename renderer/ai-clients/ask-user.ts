@@ -15,13 +15,30 @@ export interface ApprovalContext {
   readonly budgetMs: number | undefined;
 }
 
-function ask(
+interface Question {
+  readonly summary: string;
+  readonly diff: EditDiff | null;
+  /** What the user must not miss. */
+  readonly warning: string | null;
+}
+
+/** The user's answer. A question ends with its song: "stale" says that another one, or another file, is open by now. */
+async function ask(
   { tool, requestId, budgetMs }: ApprovalContext,
-  summary: string,
-  diff: EditDiff | null,
-): Promise<ApprovalOutcome> {
+  question: Question,
+): Promise<ApprovalOutcome | "stale"> {
+  const { documentInstance, filePath } = scoreStore.getState();
+  const isGone = () => {
+    const now = scoreStore.getState();
+    return now.documentInstance !== documentInstance || now.filePath !== filePath;
+  };
+  const leave = scoreStore.subscribe(() => {
+    if (isGone()) mcpApprovalStore.cancel(requestId);
+  });
   const title = getTranslator().t(`mcp.tool.${tool}`);
-  return mcpApprovalStore.request({ requestId, tool, title, summary, diff }, budgetMs);
+  const outcome = await mcpApprovalStore.request({ requestId, tool, title, ...question }, budgetMs);
+  leave();
+  return isGone() ? "stale" : outcome;
 }
 
 /**
@@ -32,11 +49,12 @@ export async function requestApproval(
   context: ApprovalContext,
   summary: string,
   edited: SongModel,
+  warning: string | null = null,
 ): Promise<RefusedEdit | null> {
   const { model, selection } = scoreStore.getState();
-  const outcome = await ask(context, summary, summarizeEditDiff(model, edited));
-  if (outcome === "rejected") return { applied: false, reason: "rejected" };
+  const outcome = await ask(context, { summary, diff: summarizeEditDiff(model, edited), warning });
   if (outcome === "timeout") return { applied: false, reason: "approval-timeout" };
+  if (outcome !== "approved") return { applied: false, reason: outcome };
   const now = scoreStore.getState();
   const isStale = now.model !== model || now.selection !== selection;
   return isStale ? { applied: false, reason: "stale" } : null;
@@ -48,10 +66,20 @@ export async function approveAppAction(
   action: AppAction,
 ): Promise<AppActionResult | null> {
   const { model, filePath } = scoreStore.getState();
-  const diff = action.kind === "replaceDocument" ? summarizeEditDiff(model, action.song) : null;
-  const outcome = await ask(context, describeAppAction(action, filePath), diff);
-  if (outcome === "approved") return null;
-  return outcome === "rejected"
-    ? refused("rejected", "the user did not approve the action")
-    : refused("approval-timeout", "the user did not respond in time (approval mode is on)");
+  const diff =
+    action.kind === "replaceDocument" ? summarizeEditDiff(model, action.song, action.unknownFields) : null;
+  const outcome = await ask(context, { ...describeAppAction(action, filePath), diff });
+  return outcome === "approved" ? null : refused(...APP_REFUSALS[outcome]);
 }
+
+const APP_REFUSALS: Readonly<Record<"rejected" | "timeout" | "stale", [reason: string, message: string]>> = {
+  rejected: ["rejected", "the user did not approve the action"],
+  timeout: [
+    "approval-timeout",
+    "nothing was done: the user did not respond in time (approval mode is on), and is no longer asked. Tell them, then call again",
+  ],
+  stale: [
+    "stale",
+    "nothing was done: the song that this was about is no longer open. Re-read the current state, then call again",
+  ],
+};

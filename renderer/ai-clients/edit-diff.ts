@@ -1,18 +1,27 @@
 import { bendValueText } from "@quavrelle/engrave";
-import { createTranslator, type MessageKey } from "@quavrelle/i18n";
+import { createTranslator, type MessageKey, type MessageParams } from "@quavrelle/i18n";
 import {
   type Bend,
+  DIRECTION_TEXTS,
+  type Direction,
   drumLabel,
   type Harmonic,
   isRecord,
+  isSameValue,
   type KeySignature,
   keyTonicName,
+  type RepeatEnd,
   resolveDrumLabel,
+  type Section,
   type Slide,
   type SongModel,
+  type Strum,
+  type TempoChange,
   type TimeSignature,
   TONE_NAMES,
   type TrackModel,
+  type Tuplet,
+  trackKind,
 } from "@quavrelle/model";
 import { getTranslator } from "../state/index.ts";
 
@@ -30,6 +39,9 @@ export interface EditDiffEntry {
   readonly field: DiffLabel;
   readonly before: DiffValue;
   readonly after: DiffValue;
+  /** Set for a track that comes or goes: its name. */
+  readonly added?: string;
+  readonly removed?: string;
 }
 
 /** A place or field in an edit summary: a message key, or the raw name where there is none. */
@@ -46,32 +58,42 @@ export type DiffValue =
   | { readonly kind: "boolean"; readonly value: boolean }
   | { readonly kind: "text"; readonly value: string };
 
-/** What differs between two versions of a song, for the user to look through. */
-export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff {
+/**
+ * What differs between two versions of a song, for the user to look through. What only says the same in another record is
+ * no difference, and neither are the ignored paths.
+ */
+export function summarizeEditDiff(
+  before: SongModel,
+  after: SongModel,
+  ignored: readonly string[] = [],
+): EditDiff {
   const entries: EditDiffEntry[] = [];
+  const meaningless = new Set(ignored);
   let truncated = false;
   let omittedDetail = false;
 
-  const add = (path: Path, field: DiffLabel, from: unknown, to: unknown, place: Path = path.slice(0, -1)) => {
+  const push = (entry: EditDiffEntry) => {
     if (entries.length === MAX_ENTRIES) truncated = true;
-    else
-      entries.push({
-        path: pathText(path),
-        location: locationOf(place),
-        field,
-        before: diffValue(written(before, path, from)),
-        after: diffValue(written(after, path, to)),
-      });
+    else entries.push(entry);
   };
+  const add = (path: Path, field: DiffLabel, from: unknown, to: unknown, place: Path = path.slice(0, -1)) =>
+    push({
+      path: pathText(path),
+      location: locationOf(place),
+      field,
+      before: diffValue(written(before, path, from)),
+      after: diffValue(written(after, path, to)),
+    });
 
   const compare = (a: unknown, b: unknown, path: Path): void => {
     if (truncated || Object.is(a, b)) return;
     if (path.length > MAX_DEPTH) omittedDetail = true;
-    else if (Array.isArray(a) && Array.isArray(b)) compareLists(a, b, path);
+    else if (Array.isArray(a) && Array.isArray(b) && !writerAt(path)) compareLists(a, b, path);
     else if (isRecord(a) && isRecord(b) && !writerAt(path)) {
       for (const key of new Set([...Object.keys(a), ...Object.keys(b)]))
         compare(a[key], b[key], [...path, { key }]);
-    } else add(path, fieldLabel(path.at(-1)!), a, b);
+    } else if (!isSameValue(a, b) && !meaningless.has(pathText(path)))
+      add(path, fieldLabel(path.at(-1)!), a, b);
   };
 
   const compareLists = (a: readonly unknown[], b: readonly unknown[], path: Path): void => {
@@ -81,6 +103,10 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
       // Strings count from the highest, which a tuning has last.
       { key, index, number: key === "tuning" ? Math.max(a.length, b.length) - index : index + 1 },
     ];
+    if (key === "tracks") {
+      compareTracks(a as readonly TrackModel[], b as readonly TrackModel[], entryAt);
+      return;
+    }
     if (a.length === b.length) {
       a.forEach((entry, index) => {
         compare(entry, b[index], entryAt(index));
@@ -88,7 +114,7 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
       return;
     }
     const [shorter, longer] = a.length < b.length ? [a, b] : [b, a];
-    const extra = extraIndexes(shorter, longer);
+    const extra = extraIndexes(shorter, longer, Object.is) ?? extraIndexes(shorter, longer, isSameValue);
     add(path, countLabel(key), a.length, b.length, extra && entryAt(extra[0]!));
     if (!extra) omittedDetail = true;
     // A note that comes or goes is mostly what the edit is about.
@@ -97,6 +123,37 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
         const note = longer[index];
         compare(longer === a ? note : {}, longer === b ? note : {}, entryAt(index));
       }
+  };
+
+  /** Says which tracks come and go, and compares those that stay. */
+  const compareTracks = (
+    a: readonly TrackModel[],
+    b: readonly TrackModel[],
+    entryAt: (index: number) => Path,
+  ): void => {
+    const say = (index: number, event: "added" | "removed", { name }: TrackModel) => {
+      const path = entryAt(index);
+      const none = { kind: "none" } as const;
+      const field = fieldLabel(path.at(-1)!);
+      push({
+        path: `${pathText(path)} ${event}`,
+        location: [],
+        field,
+        before: none,
+        after: none,
+        [event]: name,
+      });
+    };
+    const places = placesOfTracks(a, b);
+    a.forEach((track, from) => {
+      if (places[from] === undefined) say(from, "removed", track);
+    });
+    b.forEach((track, to) => {
+      if (!places.includes(to)) say(to, "added", track);
+    });
+    places.forEach((to, from) => {
+      if (to !== undefined) compare(a[from], b[to], entryAt(to));
+    });
   };
 
   compare(before, after, []);
@@ -122,13 +179,41 @@ interface Step {
 function extraIndexes(
   shorter: readonly unknown[],
   longer: readonly unknown[],
+  isSame: (a: unknown, b: unknown) => boolean,
 ): readonly number[] | undefined {
   const extra: number[] = [];
   longer.forEach((entry, index) => {
-    if (entry !== shorter[index - extra.length]) extra.push(index);
+    if (!isSame(entry, shorter[index - extra.length])) extra.push(index);
   });
   return extra.length === longer.length - shorter.length ? extra : undefined;
 }
+
+/**
+ * Where each track of a song is in another version of it; undefined where it has gone. Tracks are known by their names, and
+ * a renamed one by its place.
+ */
+function placesOfTracks(
+  before: readonly TrackModel[],
+  after: readonly TrackModel[],
+): readonly (number | undefined)[] {
+  let next = 0;
+  const places = before.map(({ name }) => {
+    const place = after.findIndex((track, index) => index >= next && track.name === name);
+    if (place < 0) return undefined;
+    next = place + 1;
+    return place;
+  });
+  return places.map((place, index) => {
+    const isRenamed =
+      place === undefined &&
+      !places.includes(index) &&
+      after[index] &&
+      isSameKind(before[index]!, after[index]);
+    return isRenamed ? index : place;
+  });
+}
+
+const isSameKind = (a: TrackModel, b: TrackModel): boolean => trackKind(a) === trackKind(b);
 
 const pathText = (path: Path): string =>
   path.map(({ key, index }) => (index === undefined ? key : `${key}[${index}]`)).join(".");
@@ -150,8 +235,24 @@ const countLabel = (key: string): DiffLabel => ({
   fallback: `${key} count`,
 });
 
-const fieldLabel = ({ key, number }: Step): DiffLabel =>
-  number === undefined ? { key: knownKey(`diff.field.${key}`), fallback: key } : containerLabel(key, number);
+const fieldLabel = ({ key, number }: Step): DiffLabel => {
+  if (number !== undefined) return containerLabel(key, number);
+  const own = knownKey(`diff.field.${key}`) ?? knownKey(`command.${key}`);
+  return { key: own ?? FIELD_NAMES[key] ?? null, fallback: key };
+};
+
+/** Fields that the history names, by the edit that changes them. */
+const FIELD_NAMES: Readonly<Record<string, MessageKey>> = {
+  tempoChanges: "command.tempoChange",
+  directions: "command.direction",
+  grace: "music.technique.grace",
+  isFreeTime: "command.freeTime",
+  isAnacrusis: "command.anacrusis",
+  timeSignatureCommon: "command.commonTimeSignature",
+  clefOttava: "command.ottava",
+  barLineLeft: "command.barLine",
+  barLineRight: "command.barLine",
+};
 
 function diffValue(value: unknown): DiffValue {
   if (value === undefined || value === null) return { kind: "none" };
@@ -176,8 +277,19 @@ const writerAt = (path: Path): Writer | undefined => WRITERS[`${path.at(-2)?.key
 const WRITERS: Readonly<Record<string, Writer>> = {
   "masterBars.timeSignature": ({ numerator, denominator }: TimeSignature) => `${numerator}/${denominator}`,
   "masterBars.keySignature": keySignature,
+  "masterBars.tempoChanges": (changes: readonly TempoChange[]) =>
+    changes.map(({ bpm }) => `♩ = ${bpm}`).join(", "),
+  "masterBars.directions": (directions: readonly Direction[]) =>
+    directions.map((direction) => DIRECTION_TEXTS[direction]).join(", "),
+  "masterBars.alternateEndings": (passes: readonly number[]) => passes.join(", "),
+  "masterBars.section": ({ text, marker }: Section) => marker ?? text,
+  "masterBars.repeatEnd": ({ count }: RepeatEnd) => `×${count}`,
   "bars.keySignature": keySignature,
-  "beats.duration": (value: string) => word("duration", value),
+  "bars.clef": (value: string) => word("inspector.clef", value),
+  "bars.simileMark": (value: string) => word("inspector.simile", value),
+  "beats.duration": (value: string) => word("music.duration", value),
+  "beats.tuplet": ({ numerator, denominator }: Tuplet) => `${numerator}:${denominator}`,
+  "beats.strum": ({ direction }: Strum) => word("inspector.strum", direction),
   "notes.articulation"(index: number, track) {
     const drum = track?.percussionArticulations?.[index];
     return drum && resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, getTranslator().t);
@@ -185,11 +297,12 @@ const WRITERS: Readonly<Record<string, Writer>> = {
   /** The height of each point as tablature writes it: "0 – full – 0". */
   "notes.bend": ({ points }: Bend) =>
     points.map(({ quarterTones }) => bendValueText(quarterTones) || "0").join(" – "),
-  "notes.harmonic": ({ type }: Harmonic) => word("harmonic", type),
+  "notes.harmonic": ({ type }: Harmonic) => word("music.harmonic", type),
   "notes.slide": (slide: Slide) =>
     Object.values(slide)
-      .map((way) => word("slide", way))
+      .map((way) => word("music.slide", way))
       .join(", "),
+  "notes.ornament": (value: string) => word("music.ornament", value),
   "notes.tone": (tone: number) => TONE_NAMES[tone],
 };
 
@@ -197,17 +310,17 @@ type Writer = (value: never, track?: TrackModel) => string | undefined;
 
 function keySignature({ accidentals, mode }: KeySignature): string {
   const note = keyTonicName(accidentals, mode);
-  return getTranslator().t("music.key.name", { note, mode: word("key", mode) });
+  return getTranslator().t("music.key.name", { note, mode: word("music.key", mode) });
 }
 
 /** The word's own message where it has one. */
 const word = (family: string, value: string): string => {
-  const key = knownKey(`music.${family}.${value}`);
+  const key = knownKey(`${family}.${value}`);
   return key ? getTranslator().t(key) : value;
 };
 
 /** The text as clients read it: in English, whatever language the user speaks. */
-export const aiLabel = (key: string): string => english.t(key as MessageKey);
+export const aiLabel = (key: string, params?: MessageParams): string => english.t(key as MessageKey, params);
 
 /** The key when there is a text for it, else null. */
 const knownKey = (key: string): MessageKey | null => (aiLabel(key) === key ? null : (key as MessageKey));

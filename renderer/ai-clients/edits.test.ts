@@ -2,6 +2,7 @@ import { collapseTo, MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { followNoteLength, scoreStore } from "../editing/index.ts";
+import { retitle } from "../editing/testing/edited.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
 import { connectClient } from "./testing/client.ts";
@@ -26,7 +27,7 @@ test("a phrase is written beat by beat, over the end of the song", async () => {
   await write(beat(1), 5, "half");
   const appended = await call("insertBeat", beat(1));
   expect(appended).toMatchObject({
-    text: "applied(Append Bar). The cursor is now at track 0, bar 1, voice 0, beat 0. no validation errors. The user can undo it with Cmd+Z",
+    text: "applied(Append Bar). The cursor is now at trackIndex 0, barIndex 1, voiceIndex 0, beatIndex 0. no validation errors. The user can undo it with ⌘Z",
     data: { applied: true, undoLabel: "Append Bar", focus: { barIndex: 1, beatIndex: 0 } },
   });
   await write(beat(0, 1), 12, "whole");
@@ -108,9 +109,19 @@ test.each([
     "no track at index 5 (the song has 3 track(s)",
   ],
   ["no-track", "setTuning", { trackIndex: 5, tuning: [40, 45, 50] }, "no track at index 5"],
-  ["no-bar", "setTimeSignature", { ...beat(0, 7), numerator: 3, denominator: 4 }, "track 0 has no bar 7"],
-  ["no-bar", "insertBar", beat(0, 7), "track 0 has no bar 7 (it has 2 bar(s), 0-1)"],
-  ["no-voice", "insertBeat", { ...beat(0), voiceIndex: 1 }, "bar 0 has no voice 1 (it has 1 voice(s))"],
+  [
+    "no-bar",
+    "setTimeSignature",
+    { ...beat(0, 7), numerator: 3, denominator: 4 },
+    "trackIndex 0 has no barIndex 7",
+  ],
+  ["no-bar", "insertBar", beat(0, 7), "trackIndex 0 has no barIndex 7 (it has 2 bar(s), 0-1)"],
+  [
+    "no-voice",
+    "insertBeat",
+    { ...beat(0), voiceIndex: 1 },
+    "barIndex 0 has no voiceIndex 1 (it has 1 voice(s))",
+  ],
   [
     "no-beat",
     "setFret",
@@ -121,26 +132,31 @@ test.each([
     "wrong-track-kind",
     "setFret",
     { ...beat(0, 0, 1), string: 1, fret: 0 },
-    "track 1 is a percussion track; use addPercussionNote for it",
+    "trackIndex 1 is a percussion track; use addPercussionNote for it",
   ],
   [
     "wrong-track-kind",
     "addPitchedNote",
     { ...beat(0), octave: 5, tone: 0 },
-    "track 0 is a strings track; use setFret",
+    "trackIndex 0 is a strings track; use setFret",
   ],
-  ["no-string", "setFret", { ...beat(0), string: 7, fret: 0 }, "track 0 has 6 strings; string must be 1-6"],
+  [
+    "no-string",
+    "setFret",
+    { ...beat(0), string: 7, fret: 0 },
+    "trackIndex 0 has 6 strings; string must be 1-6",
+  ],
   [
     "no-note",
     "setNoteEffects",
     { ...beat(0), string: 2, tie: true },
-    "beat 0 of bar 0 has no note on string 2",
+    "beatIndex 0 of barIndex 0 has no note on string 2",
   ],
   [
     "bar-full",
     "insertBeat",
     beat(0),
-    "bar 0 is already full (4 of 4 beats); write into bar 1 (beatIndex 0) instead",
+    "barIndex 0 is already full (4 of 4 beats); write into barIndex 1, beatIndex 0, instead",
   ],
   [
     "unchanged",
@@ -160,9 +176,9 @@ test.each([
     "unchanged",
     "addPercussionNote",
     { ...beat(0, 0, 1), articulation: 99 },
-    "track 1 has no articulation 99",
+    "trackIndex 1 has no articulation 99",
   ],
-  [null, "undo", {}, "the value is already set at that position"],
+  [null, "undo", {}, "there is nothing to undo"],
 ])("an edit that changes nothing says why: %s, %s", async (cause, tool, args, text) => {
   open("w | w\ndrums: w | w\npiano: w | w");
   const before = scoreStore.getState();
@@ -180,7 +196,71 @@ test.each([
   open("w");
   const answer = await client().call(tool, { ...beat(0), string: 1, ...args });
   expect(answer).toMatchObject({ data: { applied: true } });
-  expect(answer.text).toMatch(new RegExp(`Cmd\\+Z. But ${text}$`));
+  expect(answer.text).toMatch(new RegExp(`⌘Z. But ${text}$`));
+});
+
+test("a client takes back its own edits, and leaves the user's alone", async () => {
+  open("w | w");
+  const { call } = client();
+  const { model } = scoreStore.getState();
+  await call("addTrack", { preset: "bass" });
+  const withBass = scoreStore.getState().model;
+  scoreStore.apply(retitle("mine"));
+  expect(await call("undo")).toMatchObject({
+    text: expect.stringContaining("is the user's own. They can undo it with ⌘Z"),
+    data: { applied: false, cause: "users-edit" },
+  });
+  scoreStore.undo();
+  expect((await call("redo")).data).toMatchObject({ cause: "users-edit" });
+  expect(scoreStore.getState().model).toBe(withBass);
+  expect((await call("undo")).text).toBe(
+    "applied(Undo). “Add Track” is undone. no validation errors. Call redo to bring it back",
+  );
+  expect(scoreStore.getState().model).toBe(model);
+  expect((await call("redo")).text).toContain("“Add Track” is made again");
+  expect(scoreStore.getState().model).toBe(withBass);
+});
+
+test.each([
+  ["insertBeat", { ...beat(2), duration: "half" }, "trackIndex 0, barIndex 0 now has 5 of 4 beats"],
+  ["setTimeSignature", { ...beat(0, 1), numerator: 3, denominator: 4 }, "barIndex 1 now has 4 of 3 beats"],
+  ["setSongInfo", { title: "Song" }, null],
+])("%s says which bars it leaves too long or too short", async (tool, args, text) => {
+  open("q q q | w | h");
+  const answer = (await client().call(tool, args)).text;
+  if (text) expect(answer).toContain(text);
+  else expect(answer).not.toContain("now has");
+});
+
+test("a drum is named, since its index is no General MIDI key", async () => {
+  open("drums: rw");
+  const { call } = client();
+  expect((await call("addPercussionNote", { ...beat(0), articulation: 38 })).text).toContain(
+    "The new note is Short Guiro (General MIDI 73)",
+  );
+  const { data } = await call("getTracksSummary");
+  expect(data?.tracks).toMatchObject([
+    { percussionArticulations: expect.arrayContaining(["3: Snare (General MIDI 38)"]) },
+  ]);
+});
+
+test("a key is set and read as that staff writes it", async () => {
+  const { tracks, masterBars } = song("w | w\nw | w");
+  const [first, second] = tracks;
+  const inC = { accidentals: 0, mode: "major" };
+  const inD = { accidentals: 2, mode: "major" } as const;
+  const bars = second!.bars.map((bar, index) => (index === 0 ? { ...bar, keySignature: inD } : bar));
+  open({ ...song("w | w"), masterBars, tracks: [first!, { ...second!, bars, displayTransposition: -2 }] });
+  const { call } = client();
+  await call("setKeySignature", { trackIndex: 1, barIndex: 1, accidentals: 3 });
+  const keys = async (trackIndex: number) => {
+    const { data } = await call("getBarRange", { trackIndex, fromBar: 0, toBar: 1 });
+    return (data as { bars: { keySignature: object }[] }).bars.map(({ keySignature }) => keySignature);
+  };
+  expect([await keys(0), await keys(1)]).toEqual([
+    [inC, { accidentals: 1, mode: "major" }],
+    [inD, { accidentals: 3, mode: "major" }],
+  ]);
 });
 
 test("a voice without beats can be written from its start", async () => {
@@ -206,7 +286,7 @@ test("while the song plays it can be read, not edited", async () => {
   const { call } = client();
   for (const tool of ["insertBar", "undo"])
     expect(await call(tool, beat(0))).toMatchObject({
-      text: "cannot edit during playback; stop playback and try again",
+      text: expect.stringContaining("Ask the user to stop it"),
       data: { reason: "playback-locked" },
     });
   expect((await call("getSongMetadata")).isError).toBeUndefined();

@@ -3,21 +3,27 @@ import {
   type BeatModel,
   barFillMeter,
   type ConversionWarning,
+  drumLabel,
   isPercussionNote,
   isPitchedNote,
   midiNumberOf,
   type NoteModel,
-  resolveKeySignatures,
+  type PercussionArticulation,
+  resolveDrumLabel,
   resolveTimeSignatures,
+  resolveTrackKeys,
   type SongModel,
+  scanBarFill,
   type TrackModel,
   trackKind,
   type ValidationIssue,
   validateSong,
   validationErrors,
+  voiceAt,
 } from "@quavrelle/model";
 import { scoreStore } from "../editing/index.ts";
 import { previewGpExportWarnings } from "../files/index.ts";
+import { aiLabel } from "./edit-diff.ts";
 
 /*
  * What clients read of the open song: each answer is a summary in words, and the same as data.
@@ -50,7 +56,7 @@ export function readContext(): ReadContext {
 }
 
 export const songDocumentPayload = ({ model }: ReadContext): ToolPayload => ({
-  text: JSON.stringify(model, null, 2),
+  text: JSON.stringify(model),
 });
 
 export function songMetadataPayload({ model, dirty, filePath, canUndo, canRedo }: ReadContext): ToolPayload {
@@ -97,8 +103,15 @@ export function tracksSummaryPayload({ model }: ReadContext): ToolPayload {
   return { text: lines.join("\n") || "no tracks", data: { tracks } };
 }
 
+/** A drum that is hit in several ways has an entry for each: the name of the stroke and the note tell them apart. */
 const percussionArticulationNames = ({ percussionArticulations }: TrackModel): readonly string[] | null =>
-  percussionArticulations?.map(({ elementType }, index) => `${index}: ${elementType || "unnamed"}`) ?? null;
+  percussionArticulations?.map((articulation, index) => `${index}: ${drumText(articulation)}`) ?? null;
+
+export const drumText = (articulation: PercussionArticulation): string => {
+  const { elementType, outputMidiNumber } = articulation;
+  const name = elementType ? resolveDrumLabel(drumLabel(articulation), outputMidiNumber, aiLabel) : "unnamed";
+  return `${name} (General MIDI ${outputMidiNumber})`;
+};
 
 /** Bars of one track, both ends included; all indexes count from 0. */
 export interface BarRange {
@@ -115,20 +128,22 @@ export function barRangePayload(song: SongModel, { trackIndex, fromBar, toBar }:
   const track = song.tracks[trackIndex];
   if (!track) return { text: missingTrackText(song, trackIndex), data: { trackIndex, bars: [] } };
   const times = resolveTimeSignatures(song.masterBars);
-  const keys = resolveKeySignatures(song.masterBars);
+  const keys = resolveTrackKeys(song.masterBars, track);
   const last = Math.min(toBar, track.bars.length - 1);
 
-  const bars = track.bars.slice(fromBar, last + 1).map(({ voices }, offset) => {
+  const bars = track.bars.slice(fromBar, last + 1).map(({ voices, ...bar }, offset) => {
     const barIndex = fromBar + offset;
-    const { section = null, repeatStart = false, repeatEnd = null } = song.masterBars[barIndex] ?? {};
+    const masterBar = song.masterBars[barIndex] ?? {};
     return {
       barIndex,
       barNumber: barIndex + 1,
+      section: null,
+      repeatStart: false,
+      repeatEnd: null,
+      ...masterBar,
+      ...bar,
       timeSignature: times[barIndex] ?? null,
       keySignature: keys[barIndex] ?? null,
-      section,
-      repeatStart,
-      repeatEnd,
       fill: fillOf(song, trackIndex, barIndex),
       voices: voices.map(({ beats }, voiceIndex) => ({
         voiceIndex,
@@ -151,8 +166,9 @@ function fillOf(song: SongModel, trackIndex: number, barIndex: number) {
   return meter && { current: meter.current, capacity: meter.capacity, status: meter.status };
 }
 
-const describeBeat = (beat: BeatModel, track: TrackModel) => ({
-  duration: beat.duration,
+/** Everything that the beat has, save where imported stems point. */
+const describeBeat = ({ computedBeamDirection: _, ...beat }: BeatModel, track: TrackModel) => ({
+  ...beat,
   dots: beat.dots ?? 0,
   tuplet: beat.tuplet ?? null,
   isRest: beat.isRest ?? false,
@@ -238,6 +254,26 @@ export async function exportWarningsPayload({ previewExportWarnings }: ReadConte
     data: { warnings: warnings.map(describeWarning) },
   };
 }
+
+/** The bars that are too short or too long in the second song, and were not so in the first; null when there are none. */
+export function unfilledBars(before: SongModel, after: SongModel): string | null {
+  const known = new Map(scanBarFill(before).map((entry) => [voiceAt(before, entry), entry.capacityTicks]));
+  const news = scanBarFill(after).filter((entry) => known.get(voiceAt(after, entry)) !== entry.capacityTicks);
+  if (news.length === 0) return null;
+  const texts = news.slice(0, MAX_NAMED).map((entry) => {
+    const { current, capacity } = barFillMeter(after, { ...entry, beatIndex: 0, string: 1 })!;
+    const voice = entry.voiceIndex > 0 ? `, voiceIndex ${entry.voiceIndex}` : "";
+    const place = `trackIndex ${entry.trackIndex}, barIndex ${entry.barIndex}${voice}`;
+    return `${place} now has ${Number(current.toFixed(3))} of ${capacity} beats`;
+  });
+  return someOf(texts, news.length);
+}
+
+const MAX_NAMED = 5;
+
+/** The first few, and how many more there are. */
+export const someOf = (texts: readonly string[], count = texts.length): string =>
+  texts.slice(0, MAX_NAMED).join("; ") + (count > MAX_NAMED ? `; and ${count - MAX_NAMED} more` : "");
 
 export const describeIssue = ({ severity, code, params, location }: ValidationIssue) => ({
   severity,

@@ -1,15 +1,22 @@
-import type { ToolPayload, ToolRequest } from "@quavrelle/bridge";
+import { formatCombo, type ToolPayload, type ToolRequest } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
-import { type BeatAddress, clampSelection, validateSong, validationErrors } from "@quavrelle/model";
+import {
+  type BeatAddress,
+  clampSelection,
+  type SongModel,
+  validateSong,
+  validationErrors,
+} from "@quavrelle/model";
 import { commitFocusedField } from "../controls/index.ts";
 import { finishEdit, scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
-import { runAppAction } from "./app-actions.ts";
+import { obstacleTo, runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
 import { aiLabel } from "./edit-diff.ts";
 import { appPayload, type TargetProblem, UNCHANGED_DIAGNOSIS, type WritePlan } from "./plans/plan.ts";
 import { planForTool } from "./plans/plans.ts";
-import { describeIssue, describeWarning, type ReadContext, readContext } from "./reading.ts";
+import { placeText } from "./plans/targets.ts";
+import { describeIssue, describeWarning, type ReadContext, readContext, unfilledBars } from "./reading.ts";
 import { type RefusedEdit, ToolError } from "./tool-error.ts";
 
 /**
@@ -33,15 +40,18 @@ export async function runTool(
   // make the edit stale.
   if ((approval || plan.kind === "app") && windowStore.getState().isTyping) commitFocusedField();
   if (plan.kind === "app") {
-    const refusal = approval && (await approveAppAction(approval, plan.action));
+    // Nobody is asked about what can't be done.
+    const refusal =
+      approval && ((await obstacleTo(plan.action)) ?? (await approveAppAction(approval, plan.action)));
     return appPayload(refusal ?? (await runAppAction(plan.action, signal)));
   }
+  const before = scoreStore.getState().model;
   const outcome = await (plan.kind === "write"
     ? applyCommand(plan, approval)
     : applyHistory(plan.kind, approval));
   // Under the start screen the edit would stay unseen.
   if (outcome.applied) windowStore.setState({ isStartScreen: false });
-  return writePayload(outcome, readContext());
+  return writePayload(outcome, before, readContext());
 }
 
 /*
@@ -49,9 +59,12 @@ export async function runTool(
  * a client counts on the bars that it wrote.
  */
 
+/** Songs that a client's edit has led to: that edit is the clients' to undo and to redo. */
+const madeByClients = new WeakSet<SongModel>();
+
 /** Makes the edit, once the user has approved it where that is asked for. */
 async function applyCommand(
-  { command, diagnose, findUnmet }: WritePlan,
+  { command, diagnose, findUnmet, describe }: WritePlan,
   approval: ApprovalContext | null,
 ): Promise<WriteOutcome> {
   const noOp = (): RefusedEdit => ({
@@ -63,8 +76,7 @@ async function applyCommand(
   if (approval) {
     const edit = finishEdit(scoreStore.getState(), command, REFLOW_OFF);
     if (!edit) return noOp();
-    const summary = getTranslator().t(edit.label as MessageKey);
-    const refusal = await requestApproval(approval, summary, edit.model);
+    const refusal = await requestApproval(approval, getTranslator().t(edit.label as MessageKey), edit.model);
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
   }
@@ -74,12 +86,15 @@ async function applyCommand(
   const options = { reflow: REFLOW_OFF, keepsSelection: !approval && isUserAtWork() };
   if (!result || !scoreStore.apply(() => result, Date.now(), options)) return noOp();
   const { model, undoStack } = scoreStore.getState();
+  madeByClients.add(model);
   const { trackIndex, barIndex, voiceIndex, beatIndex } = clampSelection(model, result.selection).focus;
+  const unmet = findUnmet(model);
   return {
     applied: true,
     undoLabel: aiLabel(undoStack.at(-1)!.label),
     focus: { trackIndex, barIndex, voiceIndex, beatIndex },
-    unmet: findUnmet(model),
+    about: describe(model),
+    wayBack: `The user can undo it with ${formatCombo("Mod+z")}${unmet ? `. But ${unmet.message}` : ""}`,
   };
 }
 
@@ -90,21 +105,42 @@ async function applyCommand(
 const isUserAtWork = (): boolean =>
   windowStore.getState().isTyping || (globalThis.navigator?.userActivation?.isActive ?? false);
 
-/** Takes back the last edit, or makes it again. */
+/** Takes back the last edit, or makes it again. The user's own ones are touched only with their consent. */
 async function applyHistory(kind: "undo" | "redo", approval: ApprovalContext | null): Promise<WriteOutcome> {
   if (isLocked()) return PLAYBACK_LOCKED;
-  const step = scoreStore.getState()[`${kind}Stack`].at(-1);
-  if (!step) return { applied: false, reason: "no-op" };
+  const state = scoreStore.getState();
+  const step = state[`${kind}Stack`].at(-1);
+  if (!step) return refusedStep(null, `there is nothing to ${kind}`);
+  const name = `“${aiLabel(step.label)}”`;
+  const isOwn = madeByClients.has(kind === "undo" ? state.model : step.model);
   if (approval) {
     const { t } = getTranslator();
     const summary = t(`mcp.approval.${kind}`, { target: t(step.label as MessageKey) });
-    const refusal = await requestApproval(approval, summary, step.model);
+    const warning = isOwn ? null : t("mcp.approval.ownEdit");
+    const refusal = await requestApproval(approval, summary, step.model, warning);
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
+  } else if (!isOwn) {
+    const keys = formatCombo(kind === "undo" ? "Mod+z" : "Mod+Shift+z");
+    return refusedStep(
+      "users-edit",
+      `the last edit, ${name}, is the user's own. They can ${kind} it with ${keys}; correct yours with another edit`,
+    );
   }
   scoreStore[kind]({ keepsSelection: !approval && isUserAtWork() });
-  return { applied: true, undoLabel: aiLabel(`command.${kind}`) };
+  return {
+    applied: true,
+    undoLabel: aiLabel(`command.${kind}`),
+    about: kind === "undo" ? `${name} is undone` : `${name} is made again`,
+    wayBack: kind === "undo" ? "Call redo to bring it back" : "Call undo to take it back",
+  };
 }
+
+const refusedStep = (cause: TargetProblem["cause"], message: string): RefusedEdit => ({
+  applied: false,
+  reason: "no-op",
+  noChange: { cause, message },
+});
 
 const isLocked = (): boolean => playbackStore.getState().isPlaying;
 
@@ -120,16 +156,26 @@ interface AppliedEdit {
   readonly undoLabel: string;
   /** Where the edit leaves the client's cursor; not told after undo and redo. */
   readonly focus?: BeatAddress;
-  /** What the edit could not do. */
-  readonly unmet?: TargetProblem | null;
+  /** What it did, where that isn't what the client has just said. */
+  readonly about: string | null;
+  readonly wayBack: string;
 }
 
+/** The most issues that come with an edit; `getValidation` lists them all. */
+const MAX_ISSUES = 20;
+
 /** What the client hears of it. */
-function writePayload(outcome: WriteOutcome, { model, importWarnings }: ReadContext): ToolPayload {
+function writePayload(
+  outcome: WriteOutcome,
+  before: SongModel,
+  { model, importWarnings }: ReadContext,
+): ToolPayload {
   const issues = outcome.applied ? validateSong(model) : [];
-  const errorCount = validationErrors(issues).length;
+  const errors = validationErrors(issues);
   return {
-    text: outcome.applied ? appliedText(outcome, errorCount) : refusalText(outcome),
+    text: outcome.applied
+      ? appliedText(outcome, errors.length, unfilledBars(before, model))
+      : refusalText(outcome),
     isError: !outcome.applied,
     data: {
       applied: outcome.applied,
@@ -137,21 +183,26 @@ function writePayload(outcome: WriteOutcome, { model, importWarnings }: ReadCont
       undoLabel: outcome.applied ? outcome.undoLabel : null,
       cause: (!outcome.applied && outcome.noChange?.cause) || null,
       focus: (outcome.applied && outcome.focus) || null,
-      errorCount,
-      validation: issues.map(describeIssue),
+      errorCount: errors.length,
+      validation: [...new Set([...errors, ...issues])].slice(0, MAX_ISSUES).map(describeIssue),
       warnings: importWarnings.map(describeWarning),
     },
   };
 }
 
-function appliedText({ undoLabel, focus, unmet }: AppliedEdit, errorCount: number): string {
-  const place =
-    focus &&
-    ` The cursor is now at track ${focus.trackIndex}, bar ${focus.barIndex}, voice ${focus.voiceIndex}, beat ${focus.beatIndex}.`;
-  const errors = errorCount === 0 ? "no validation errors" : `${errorCount} validation error(s)`;
-  const rest = unmet ? `. But ${unmet.message}` : "";
-  return `applied(${undoLabel}).${place ?? ""} ${errors}. The user can undo it with Cmd+Z${rest}`;
-}
+const appliedText = (
+  { undoLabel, focus, about, wayBack }: AppliedEdit,
+  errorCount: number,
+  unfilled: string | null,
+): string =>
+  [
+    `applied(${undoLabel})`,
+    ...(about ? [about] : []),
+    ...(focus ? [`The cursor is now at ${placeText(focus)}`] : []),
+    errorCount === 0 ? "no validation errors" : `${errorCount} validation error(s)`,
+    ...(unfilled ? [unfilled] : []),
+    wayBack,
+  ].join(". ");
 
 function refusalText({ reason, noChange = UNCHANGED_DIAGNOSIS }: RefusedEdit): string {
   return reason === "no-op"
@@ -160,11 +211,12 @@ function refusalText({ reason, noChange = UNCHANGED_DIAGNOSIS }: RefusedEdit): s
 }
 
 const REFUSALS = {
-  "playback-locked": "cannot edit during playback; stop playback and try again",
+  "playback-locked":
+    "nothing changed: the song is playing, and cannot be edited until it stops. Ask the user to stop it, then call again",
   rejected:
     "the user did not approve the change; propose something different or explain the intent, then retry",
   "approval-timeout":
-    "the user did not respond in time (approval mode is on); Quavrelle is waiting for approval on screen",
+    "nothing changed: the user did not respond in time (approval mode is on), and is no longer asked. Tell them, then call again",
   stale:
     "the open song changed while waiting for approval, so nothing was applied; re-read the current state and retry",
 } as const;

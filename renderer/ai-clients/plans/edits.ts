@@ -9,10 +9,14 @@ import {
   getBeat,
   isIntegerInRange,
   isTrackPresetId,
+  type KeySignature,
   MAX_TEXT_LENGTH,
   midiNumberOf,
+  resolveKeySignatures,
+  resolveTrackKeys,
   type SongModel,
   trackKind,
+  transposeKey,
 } from "@quavrelle/model";
 import {
   addPercussionNote,
@@ -35,6 +39,7 @@ import {
   setTuning,
   setVibrato,
 } from "../../editing/index.ts";
+import { drumText } from "../reading.ts";
 import {
   type Args,
   asRecord,
@@ -110,6 +115,9 @@ export const planAddPercussionNote: Planner = (args) => {
     addPercussionNote(address, articulation),
     (song) =>
       targetProblem(song, address, { kind: "percussion" }) ?? missingDrum(song, address, articulation),
+    undefined,
+    ({ tracks }) =>
+      `The new note is ${drumText(tracks[address.trackIndex]!.percussionArticulations![articulation]!)}`,
   );
 };
 
@@ -120,7 +128,7 @@ function missingDrum(
 ): TargetProblem | null {
   const track = tracks[trackIndex];
   if (!track || isValidArticulation(track, articulation)) return null;
-  return unchanged(`track ${trackIndex} has no articulation ${articulation}`);
+  return unchanged(`trackIndex ${trackIndex} has no articulation ${articulation}`);
 }
 
 export const planInsertBeat: Planner = (args) => {
@@ -184,9 +192,22 @@ export const planSetKeySignature: Planner = (args) => {
     );
   const { mode = "major" } = args;
   return isOneOf(toolChoices.modes, mode)
-    ? atBar(position, setKeySignature({ accidentals, mode }))
+    ? atBar(position, setWrittenKey({ accidentals, mode }))
     : invalidArgs("mode must be major or minor");
 };
+
+/** The key as the staff at the cursor writes it: others, and the song, may write the same music in another one. */
+const setWrittenKey =
+  ({ accidentals, mode }: KeySignature): EditCommand =>
+  (state) => {
+    const { masterBars, tracks } = state.model;
+    const { trackIndex, barIndex } = state.selection.focus;
+    const songs = resolveKeySignatures(masterBars)[barIndex];
+    const staffs = resolveTrackKeys(masterBars, tracks[trackIndex]!)[barIndex];
+    if (!songs || !staffs) return null;
+    const fifths = (songs.accidentals - staffs.accidentals + 24) % 12;
+    return setKeySignature({ accidentals: transposeKey(accidentals, (5 * fifths) % 12), mode })(state);
+  };
 
 const planBar =
   (command: EditCommand, check?: Check): Planner =>
@@ -223,7 +244,7 @@ function missingStrings({ tracks }: SongModel, trackIndex: number): TargetProble
     ? null
     : {
         cause: "wrong-track-kind",
-        message: `track ${trackIndex} is a ${kind} track and has no strings to tune`,
+        message: `trackIndex ${trackIndex} is a ${kind} track and has no strings to tune`,
       };
 }
 

@@ -36,6 +36,8 @@ export interface WritePlan {
   readonly diagnose: (model: SongModel) => TargetProblem;
   /** What was asked for and isn't so, in a song that the command has changed all the same. */
   readonly findUnmet: Check;
+  /** What it has done, where the client can't tell from its own words. */
+  readonly describe: (model: SongModel) => string | null;
 }
 
 /** Looks for what stands in an edit's way; null when nothing does. */
@@ -52,13 +54,21 @@ export interface TargetProblem {
     | "no-string"
     | "no-note"
     | "bar-full"
-    | "unchanged";
+    | "users-edit"
+    | "unchanged"
+    | null;
   readonly message: string;
 }
 
 /** What acts on files or on the whole document, and so is no edit. */
-export type AppAction =
-  { readonly kind: "save" } | ExportAction | { readonly kind: "replaceDocument"; readonly song: SongModel };
+export type AppAction = { readonly kind: "save" } | ExportAction | ReplaceAction;
+
+export interface ReplaceAction {
+  readonly kind: "replaceDocument";
+  readonly song: SongModel;
+  /** The paths of the fields that mean nothing: the client believes that they do something. */
+  readonly unknownFields: readonly string[];
+}
 
 export interface ExportAction {
   readonly kind: "exportGp" | "exportMidi" | "exportAudio";
@@ -81,9 +91,14 @@ export interface PlanOptions {
 export const read = (fn: ReadPlan["read"]): ToolPlan => ({ ok: true, plan: { kind: "read", read: fn } });
 
 /** An edit; the check explains why it gave nothing. */
-export const write = (command: EditCommand, check = noProblem, findUnmet = noProblem): ToolPlan => {
+export const write = (
+  command: EditCommand,
+  check = noProblem,
+  findUnmet = noProblem,
+  describe: WritePlan["describe"] = () => null,
+): ToolPlan => {
   const diagnose = (model: SongModel) => check(model) ?? findUnmet(model) ?? UNCHANGED_DIAGNOSIS;
-  return { ok: true, plan: { kind: "write", command, diagnose, findUnmet } };
+  return { ok: true, plan: { kind: "write", command, diagnose, findUnmet, describe } };
 };
 
 /** Nothing is missing at the place, and still the edit changes nothing there. */

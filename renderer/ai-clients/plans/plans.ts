@@ -4,6 +4,7 @@ import {
   isNumberInRange,
   isRecord,
   type SongModel,
+  unknownFields,
   validateSong,
   validationErrors,
 } from "@quavrelle/model";
@@ -164,7 +165,8 @@ function planReplaceDocument({ confirm, song }: Args): ToolPlan {
     return invalidArgs(
       `song has ${errors.length} validation error(s) and was not applied: ${errors.slice(0, 3).map(formatIssueForLog).join(" / ")}`,
     );
-  return app({ kind: "replaceDocument", song: song as unknown as SongModel });
+  const model = song as unknown as SongModel;
+  return app({ kind: "replaceDocument", song: model, unknownFields: unknownFields(model) });
 }
 
 /** Looks at any depth, however deep that is. */

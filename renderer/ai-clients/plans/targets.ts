@@ -13,8 +13,11 @@ import type { TargetProblem } from "./plan.ts";
 
 /*
  * What stands in the way of an edit at a place. The messages tell the client what is there instead, and which tool
- * helps.
+ * helps. They name places as the arguments do: the user's bar 7 is barIndex 6.
  */
+
+export const placeText = ({ trackIndex, barIndex, voiceIndex, beatIndex }: BeatAddress): string =>
+  `trackIndex ${trackIndex}, barIndex ${barIndex}, voiceIndex ${voiceIndex}, beatIndex ${beatIndex}`;
 
 /** The tool that writes notes on each kind of track. */
 const NOTE_TOOLS: Readonly<Record<TrackKind, string>> = {
@@ -39,7 +42,7 @@ export function trackProblem(
   if (!neededKind || kind === neededKind) return null;
   return problem(
     "wrong-track-kind",
-    `track ${trackIndex} is a ${kind} track; use ${NOTE_TOOLS[kind]} for it`,
+    `trackIndex ${trackIndex} is a ${kind} track; use ${NOTE_TOOLS[kind]} for it`,
   );
 }
 
@@ -53,7 +56,7 @@ export function barProblem(
   const there = `it has ${count} bar(s), 0-${count - 1}`;
   return problem(
     "no-bar",
-    `track ${trackIndex} has no bar ${barIndex} (${there}); use insertBar to add bars`,
+    `trackIndex ${trackIndex} has no barIndex ${barIndex} (${there}); use insertBar to add bars`,
   );
 }
 
@@ -86,7 +89,7 @@ function beatProblem(
   if (!beats)
     return problem(
       "no-voice",
-      `bar ${barIndex} has no voice ${voiceIndex} (it has ${voices.length} voice(s))`,
+      `barIndex ${barIndex} has no voiceIndex ${voiceIndex} (it has ${voices.length} voice(s))`,
     );
   const { length: count } = beats;
   if (beatIndex < count || (beginsVoice && count === 0 && beatIndex === 0)) return null;
@@ -95,21 +98,24 @@ function beatProblem(
     count === 0
       ? "it has no beats. Call insertBeat with beatIndex 0 to add the first one"
       : `it has ${count} beat(s), 0-${last}. Call insertBeat with beatIndex ${last} to add a beat after the last one`;
-  return problem("no-beat", `bar ${barIndex} (voice ${voiceIndex}) has no beat ${beatIndex}: ${advice}`);
+  return problem(
+    "no-beat",
+    `barIndex ${barIndex} (voiceIndex ${voiceIndex}) has no beatIndex ${beatIndex}: ${advice}`,
+  );
 }
 
 function noteProblem(song: SongModel, place: Place, needs: Needs): TargetProblem | null {
   const { trackIndex, barIndex, beatIndex, string = 1 } = place;
   const track = song.tracks[trackIndex];
   const notes = getBeat(song, place)?.notes ?? [];
-  const beat = `beat ${beatIndex} of bar ${barIndex}`;
+  const beat = `beatIndex ${beatIndex} of barIndex ${barIndex}`;
   if (!track || !isStringsTrack(track))
     return needs.note && notes.length === 0
       ? problem("no-note", `${beat} has no notes; place one first`)
       : null;
   if (needs.string && !isPlayableString(track, string)) {
     const { length: count } = track.tuning ?? [];
-    return problem("no-string", `track ${trackIndex} has ${count} strings; string must be 1-${count}`);
+    return problem("no-string", `trackIndex ${trackIndex} has ${count} strings; string must be 1-${count}`);
   }
   return needs.note && !notes.some((note) => note.string === string)
     ? problem("no-note", `${beat} has no note on string ${string}; place one with setFret first`)
@@ -125,6 +131,6 @@ export function barFullProblem(song: SongModel, position: CursorPosition): Targe
   const fill = `${meter.current} of ${meter.capacity} beats`;
   return problem(
     "bar-full",
-    `bar ${barIndex} is already full (${fill}); write into bar ${barIndex + 1} (beatIndex 0) instead`,
+    `barIndex ${barIndex} is already full (${fill}); write into barIndex ${barIndex + 1}, beatIndex 0, instead`,
   );
 }
