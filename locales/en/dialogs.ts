@@ -53,6 +53,7 @@ export const dialogs = {
   "dialog.bend.gridA11y": "Bend curve editing grid",
   "dialog.bend.hint":
     "Click to add or replace a point, double-click to remove (vertical axis is in whole tones)",
+  "dialog.bend.count": { one: "Changes {count} note.", other: "Changes {count} notes." },
   "dialog.bend.type.bend": "Bend",
   "dialog.bend.type.bendRelease": "Bend & Release",
   "dialog.bend.type.prebend": "Prebend",
@@ -72,6 +73,7 @@ export const dialogs = {
     "A custom curve imported from .gp. Choosing another type replaces it (vertical axis is in whole tones; down is a dive).",
   "dialog.whammy.hint":
     "The type and depth determine the curve (vertical axis is in whole tones; down is a dive).",
+  "dialog.whammy.count": { one: "Changes {count} beat.", other: "Changes {count} beats." },
   "dialog.whammy.type.dive": "Dive",
   "dialog.whammy.type.dip": "Dip",
   "dialog.whammy.type.hold": "Hold",

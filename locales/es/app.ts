@@ -32,6 +32,8 @@ export const app = {
   "app.error.exportMidiFailed": "No se pudo exportar a MIDI: {detail}",
   "app.error.exportAudioFailed": "No se pudo exportar a WAV: {detail}",
   "app.error.exportWhilePlaying": "Detén la reproducción antes de exportar.",
+  "app.error.pasteMisfit":
+    "No se ha pegado nada: las cuerdas, las teclas y la batería solo admiten notas de su propio tipo.",
   "app.error.noSoundDevice":
     "Ningún dispositivo de sonido responde, por lo que no se oye nada. Conecta unos altavoces o auriculares: el sonido volverá solo.",
   "app.error.pdfExportFailed": "No se pudo exportar el PDF: {detail}",

@@ -54,6 +54,7 @@ export const dialogs = {
   "dialog.bend.gridA11y": "Cuadrícula de edición de la curva de bend",
   "dialog.bend.hint":
     "Haz clic para añadir o sustituir un punto y doble clic para quitarlo (el eje vertical está en tonos)",
+  "dialog.bend.count": counted("Cambia {count} nota.", "Cambia {count} notas."),
   "dialog.bend.type.bend": "Bend",
   "dialog.bend.type.bendRelease": "Bend y release",
   "dialog.bend.type.prebend": "Prebend",
@@ -73,6 +74,7 @@ export const dialogs = {
     "Una curva personalizada importada de .gp. Si eliges otro tipo, se sustituye (el eje vertical está en tonos; hacia abajo es un dive).",
   "dialog.whammy.hint":
     "El tipo y la profundidad determinan la curva (el eje vertical está en tonos; hacia abajo es un dive).",
+  "dialog.whammy.count": counted("Cambia {count} tiempo.", "Cambia {count} tiempos."),
   "dialog.whammy.type.dive": "Dive",
   "dialog.whammy.type.dip": "Dip",
   "dialog.whammy.type.hold": "Hold",

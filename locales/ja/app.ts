@@ -32,6 +32,8 @@ export const app = {
   "app.error.exportMidiFailed": "MIDI 書き出しに失敗しました: {detail}",
   "app.error.exportAudioFailed": "WAV 書き出しに失敗しました: {detail}",
   "app.error.exportWhilePlaying": "書き出す前に再生を停止してください。",
+  "app.error.pasteMisfit":
+    "貼り付けできませんでした。弦楽器・鍵盤楽器・ドラムの音符は、同じ種類の楽器にしか貼り付けられません。",
   "app.error.noSoundDevice":
     "応答するサウンドデバイスがないため、音が出ません。スピーカーかヘッドホンを接続すると、自動的に音が戻ります。",
   "app.error.pdfExportFailed": "PDF 書き出しに失敗しました: {detail}",

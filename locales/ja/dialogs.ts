@@ -54,6 +54,7 @@ export const dialogs = {
   "dialog.bend.kindA11y": "ベンドの種類",
   "dialog.bend.gridA11y": "ベンドカーブ編集グリッド",
   "dialog.bend.hint": "クリックでポイント追加・置換 / ダブルクリックで削除(縦軸は全音単位)",
+  "dialog.bend.count": { other: "{count} 個の音符を変更します。" },
   "dialog.bend.type.bend": "ベンド",
   "dialog.bend.type.bendRelease": "ベンド&リリース",
   "dialog.bend.type.prebend": "プリベンド",
@@ -72,6 +73,7 @@ export const dialogs = {
   "dialog.whammy.customHint":
     "gp から取り込んだカスタムカーブです。別の種類を選ぶと置き換わります(縦軸は全音単位・下がダイブ)。",
   "dialog.whammy.hint": "種類と深さでカーブが決まります(縦軸は全音単位・下がダイブ)。",
+  "dialog.whammy.count": { other: "{count} 個の拍を変更します。" },
   "dialog.whammy.type.dive": "ダイブ",
   "dialog.whammy.type.dip": "ディップ",
   "dialog.whammy.type.hold": "ホールド",

@@ -54,6 +54,7 @@ export const dialogs = {
   "dialog.bend.gridA11y": "Grade de edição da curva de bend",
   "dialog.bend.hint":
     "Clique para adicionar ou substituir um ponto e dê um duplo clique para remover (o eixo vertical está em tons)",
+  "dialog.bend.count": counted("Altera {count} nota.", "Altera {count} notas."),
   "dialog.bend.type.bend": "Bend",
   "dialog.bend.type.bendRelease": "Bend e release",
   "dialog.bend.type.prebend": "Prebend",
@@ -73,6 +74,7 @@ export const dialogs = {
     "Uma curva personalizada importada de .gp. Escolher outro tipo a substitui (o eixo vertical está em tons; para baixo é um dive).",
   "dialog.whammy.hint":
     "O tipo e a profundidade determinam a curva (o eixo vertical está em tons; para baixo é um dive).",
+  "dialog.whammy.count": counted("Altera {count} tempo.", "Altera {count} tempos."),
   "dialog.whammy.type.dive": "Dive",
   "dialog.whammy.type.dip": "Dip",
   "dialog.whammy.type.hold": "Hold",

@@ -50,6 +50,7 @@ export const dialogs = {
   "dialog.bend.kindA11y": "推弦类型",
   "dialog.bend.gridA11y": "推弦曲线编辑网格",
   "dialog.bend.hint": "点击可添加或替换控制点,双击可删除(纵轴单位为全音)",
+  "dialog.bend.count": { other: "将更改 {count} 个音符。" },
   "dialog.bend.type.bend": "推弦",
   "dialog.bend.type.bendRelease": "推弦后回落",
   "dialog.bend.type.prebend": "预推弦",
@@ -68,6 +69,7 @@ export const dialogs = {
   "dialog.whammy.customHint":
     "这是从 .gp 导入的自定义曲线。选择其他类型会将其替换(纵轴单位为全音;向下为下压)。",
   "dialog.whammy.hint": "类型与深度决定曲线(纵轴单位为全音;向下为下压)。",
+  "dialog.whammy.count": { other: "将更改 {count} 个拍。" },
   "dialog.whammy.type.dive": "下压",
   "dialog.whammy.type.dip": "下压回升",
   "dialog.whammy.type.hold": "保持",

@@ -356,7 +356,7 @@ function dots(count: 1 | 2, trial: () => EditCommand): ActionEntry {
 /** The editor of a curve, which needs something under the cursor that can have one. */
 function curve(
   name: "bend" | "whammy",
-  targetOf: (song: SongModel, selection: Selection) => { bend?: unknown; whammy?: unknown } | null,
+  targetOf: (song: SongModel, selection: Selection) => { readonly common: object | null } | null,
 ): ActionEntry {
   return {
     run: () => {
@@ -364,7 +364,7 @@ function curve(
       if (targetOf(model, selection)) openDialog(name);
     },
     isAvailable: ({ model, selection }) => targetOf(model, selection) !== null,
-    isOn: ({ model, selection }) => targetOf(model, selection)?.[name] !== undefined,
+    isOn: ({ model, selection }) => (targetOf(model, selection)?.common ?? null) !== null,
   };
 }
 

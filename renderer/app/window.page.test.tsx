@@ -296,6 +296,36 @@ test("pasted again and again, beats follow each other", async () => {
   await eventually(() => expect(beatCounts()).toEqual([4, 4, 4, 4, 4]));
 });
 
+test("what is pasted after an undo follows what was pasted before", async () => {
+  await open("e e q h | w | w");
+  await act(() => userEvent.keyboard("{Control>}{Shift>}{ArrowRight}{/Shift}c{/Control}"));
+  await eventually(() => expect(host.clipboard).toContain("eighth"));
+  const pasteOnce = async () => {
+    const { model } = scoreStore.getState();
+    await act(() => userEvent.keyboard("{Control>}v{/Control}"));
+    await eventually(() => expect(scoreStore.getState().model).not.toBe(model));
+  };
+  await act(() => userEvent.keyboard("{Control>}{ArrowRight}{/Control}"));
+  await pasteOnce();
+  await pasteOnce();
+  const twice = scoreStore.getState().model;
+  await act(() => userEvent.keyboard("{Control>}z{/Control}"));
+  await pasteOnce();
+  expect(scoreStore.getState().model).toEqual(twice);
+});
+
+test("notes for another kind of instrument are not pasted, and the window says why", async () => {
+  await open("q h.\npiano: w");
+  await act(() => userEvent.keyboard("{Control>}c{/Control}"));
+  await eventually(() => expect(host.clipboard).toContain("quarter"));
+  await act(async () => selectTrack(1));
+  await act(() => userEvent.keyboard("{Control>}v{/Control}"));
+  await expect.element(page.getByText("Nothing was pasted", { exact: false })).toBeVisible();
+  await act(async () => selectTrack(0));
+  await act(() => userEvent.keyboard("{Control>}v{/Control}"));
+  await eventually(() => expect(windowStore.getState().error).toBeNull());
+});
+
 describe("unsaved changes", () => {
   beforeEach(() => open("q q q q", { dirty: true, filePath: "/old.quavrelle" }));
 

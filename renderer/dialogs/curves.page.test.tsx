@@ -96,6 +96,17 @@ test("a grace note has a bend of its own", async () => {
   expect(beat()?.notes[0]?.bend).toBeUndefined();
 });
 
+test("several notes are bent together, which the editor says, and lose their bends together", async () => {
+  open("q@1:3,2:5 q");
+  scoreStore.apply(setBend({ type: "bend", points: points([0, 0], [60, 2]) }));
+  const { focus } = scoreStore.getState().selection;
+  scoreStore.setSelection({ anchor: { ...focus, beatIndex: 1 }, focus });
+  show(<BendEditorDialog />);
+  await expect.element(page.getByText("Changes 3 notes.")).toBeVisible();
+  await page.getByRole("button", { name: "Clear Bend" }).click();
+  expect(scoreStore.getState().model).toEqual(song("q@1:3,2:5 q"));
+});
+
 const up: readonly WhammyPoint[] = [
   { offset: 0, value: 0 },
   { offset: 20, value: 3 },

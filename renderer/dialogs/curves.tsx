@@ -13,31 +13,39 @@ import {
 } from "@quavrelle/model";
 import { type MouseEvent, type MouseEventHandler, useState } from "react";
 import { DialogShell, EditButtons, Select, StepperInput } from "../controls/index.ts";
-import { bendEditorTarget, setBend, setGraceBend, setWhammy, whammyEditorTarget } from "../editing/index.ts";
+import {
+  bendEditorTarget,
+  type CurveTarget,
+  setBend,
+  setGraceBend,
+  setWhammy,
+  whammyEditorTarget,
+} from "../editing/index.ts";
 import { closeDialog, useT } from "../state/index.ts";
 import { Edited } from "./edited.tsx";
 
-/** Edits the bend of the note under the cursor. */
+/** Edits the bends of the selected notes. */
 export const BendEditorDialog = () => (
   <Edited find={bendEditorTarget}>
-    {(note, finish, { focus }) => (
+    {(target, finish, { focus }) => (
       <BendEditor
-        initial={note.bend ?? null}
+        target={target}
         onFinish={(bend) => finish(focus.isGrace ? setGraceBend(bend) : setBend(bend))}
       />
     )}
   </Edited>
 );
 
-interface BendEditorProps {
-  initial: Bend | null;
-  /** Null takes the bend away. */
-  onFinish: (bend: Bend | null) => void;
+interface CurveEditorProps<Curve> {
+  /** What it begins with; later changes of it are ignored. */
+  target: CurveTarget<Curve>;
+  /** Null takes the curves away. */
+  onFinish: (curve: Curve | null) => void;
 }
 
-function BendEditor({ initial, onFinish }: BendEditorProps) {
+function BendEditor({ target, onFinish }: CurveEditorProps<Bend>) {
   const { t } = useT();
-  const [{ type, points }, setCurve] = useState(initial ?? FULL_BEND);
+  const [{ type, points }, setCurve] = useState(target.common ?? FULL_BEND);
 
   const crossingUnder = ({ currentTarget, clientX, clientY }: MouseEvent) => {
     const { left, top } = currentTarget.getBoundingClientRect();
@@ -51,7 +59,9 @@ function BendEditor({ initial, onFinish }: BendEditorProps) {
       onClose={closeDialog}
       onSubmit={() => onFinish({ type, points })}
       footer={
-        <EditButtons clear={initial && { label: t("dialog.bend.clear"), onClick: () => onFinish(null) }} />
+        <EditButtons
+          clear={target.hasAny ? { label: t("dialog.bend.clear"), onClick: () => onFinish(null) } : null}
+        />
       }
     >
       <div className="curve-choice">
@@ -86,6 +96,7 @@ function BendEditor({ initial, onFinish }: BendEditorProps) {
         }
       />
       <p className="hint">{t("dialog.bend.hint")}</p>
+      {target.count > 1 && <p className="hint">{t("dialog.bend.count", { count: target.count })}</p>}
     </DialogShell>
   );
 }
@@ -122,25 +133,16 @@ function withoutColumn(points: readonly BendPoint[], offset: number): readonly B
 const isInColumn = (point: BendPoint, offset: number): boolean =>
   Math.round(point.offset / COLUMN) * COLUMN === offset;
 
-/** Edits what the whammy bar does at the beat under the cursor. */
+/** Edits what the whammy bar does at the selected beats. */
 export const WhammyEditorDialog = () => (
   <Edited find={whammyEditorTarget}>
-    {(beat, finish) => (
-      <WhammyEditor initial={beat.whammy ?? null} onFinish={(whammy) => finish(setWhammy(whammy))} />
-    )}
+    {(target, finish) => <WhammyEditor target={target} onFinish={(whammy) => finish(setWhammy(whammy))} />}
   </Edited>
 );
 
-interface WhammyEditorProps {
-  /** What it begins with; later changes of it are ignored. */
-  initial: Whammy | null;
-  /** Null leaves the bar alone. */
-  onFinish: (whammy: Whammy | null) => void;
-}
-
-function WhammyEditor({ onFinish, ...props }: WhammyEditorProps) {
+function WhammyEditor({ target, onFinish }: CurveEditorProps<Whammy>) {
   const { t } = useT();
-  const [initial] = useState(props.initial);
+  const [initial] = useState(target.common);
   const [type, setType] = useState(initial?.type ?? "dive");
   const [depth, setDepth] = useState(depthOf(initial));
   const points = curveFor(type, depth, initial);
@@ -155,7 +157,9 @@ function WhammyEditor({ onFinish, ...props }: WhammyEditorProps) {
       onClose={closeDialog}
       onSubmit={() => onFinish({ type, points })}
       footer={
-        <EditButtons clear={initial && { label: t("dialog.whammy.clear"), onClick: () => onFinish(null) }} />
+        <EditButtons
+          clear={target.hasAny ? { label: t("dialog.whammy.clear"), onClick: () => onFinish(null) } : null}
+        />
       }
     >
       <div className="curve-choice">
@@ -182,6 +186,7 @@ function WhammyEditor({ onFinish, ...props }: WhammyEditorProps) {
       </div>
       <CurveDrawing paper={WHAMMY_PAPER} points={points} label={t("dialog.whammy.previewA11y")} />
       <p className="hint">{t(type === "custom" ? "dialog.whammy.customHint" : "dialog.whammy.hint")}</p>
+      {target.count > 1 && <p className="hint">{t("dialog.whammy.count", { count: target.count })}</p>}
     </DialogShell>
   );
 }

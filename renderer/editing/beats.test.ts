@@ -2,7 +2,9 @@ import type { EditCommand, Selection, Whammy } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import {
+  changeBarre,
   changeDuration,
+  changeStrum,
   cycleDynamics,
   deleteBeat,
   insertBeat,
@@ -173,9 +175,36 @@ test("rests are not whammied, and each beat has a curve of its own", () => {
   expect(last?.whammy).not.toBe(first?.whammy);
 });
 
-test("the whammy bar editor edits the beat under the cursor, unless it is a rest", () => {
-  const model = song("q rq");
-  expect(whammyEditorTarget(model, cursor(0))).toBe(model.tracks[0]?.bars[0]?.voices[0]?.beats[0]);
-  expect(whammyEditorTarget(model, cursor(1))).toBeNull();
-  expect(whammyEditorTarget(model, { anchor: at(3), focus: at(3) })).toBeNull();
+test("the whammy bar editor edits the selected beats but rests", () => {
+  const bar = whammy([0, 4]);
+  const one = setWhammy(bar)({ model: song("q rq q"), selection: cursor(0) })!.model;
+  const all = setWhammy(bar)({ model: one, selection: range(0, 2) })!.model;
+  expect(whammyEditorTarget(one, range(0, 2))).toEqual({ count: 2, common: null, hasAny: true });
+  expect(whammyEditorTarget(all, range(0, 2))).toEqual({ count: 2, common: bar, hasAny: true });
+  expect(whammyEditorTarget(one, cursor(1))).toBeNull();
+});
+
+test("one half of a barre or strum changes where there is one", () => {
+  const model = withFields(song("q rq q"), {
+    "tracks[0].bars[0].voices[0].beats[0].barre": { fret: 2, shape: "half" },
+    "tracks[0].bars[0].voices[0].beats[0].strum": { direction: "up", speed: "fast" },
+  });
+  const changed = edited(model, range(0, 2), changeBarre({ fret: 5 }), changeStrum({ speed: "slow" }));
+  expect(changed?.model).toEqual(
+    withFields(song("q rq q"), {
+      "tracks[0].bars[0].voices[0].beats[0].barre": { fret: 5, shape: "half" },
+      "tracks[0].bars[0].voices[0].beats[0].strum": { direction: "up", speed: "slow" },
+    }),
+  );
+});
+
+test("a left hand that goes with a soft right one can be loud, and softer from there", () => {
+  const soft = "piano: h+dynamics=p\nstaff: ";
+  const left = { anchor: at(0, 0, 1), focus: at(0, 1, 1) };
+  const loud = edited(`${soft} q q`, left, setDynamics("f"))!;
+  expect(loud.model).toEqual(song(`${soft} q+dynamics=f q`));
+  expect(edited(`${soft} q q`, left, cycleDynamics(1))!.model).toEqual(
+    song(`${soft} q+dynamics=mp q+dynamics=mp`),
+  );
+  expect(setDynamics("f")(loud)).toBeNull();
 });

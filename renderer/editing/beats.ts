@@ -3,6 +3,7 @@ import {
   type BeatAddress,
   type BeatModel,
   type BeatSplice,
+  beatsInRange,
   type CommandResult,
   clampIndex,
   clampPosition,
@@ -12,6 +13,7 @@ import {
   type Dots,
   DYNAMICS,
   type Dynamics,
+  dynamicsAt,
   type EditCommand,
   type EditState,
   getBeat,
@@ -30,6 +32,7 @@ import {
   selectionAfter,
   toMainBeat,
   updateBar,
+  updateBeat,
   updateVoice,
   type VoiceModel,
   voiceAt,
@@ -37,8 +40,10 @@ import {
   withField,
 } from "@quavrelle/model";
 import {
+  type CurveTarget,
   changeFocusedBeat,
   copyOfCurve,
+  curveTarget,
   type EditLabel,
   editResult,
   forEachBeatInRange,
@@ -284,22 +289,40 @@ export const toggleTap = toggleBeatFlag("tap", "command.tap");
 
 export const toggleSlashed = toggleBeatFlag("slashed", "command.slashed");
 
+/** Levels tried one after the other on the same beats make one step of the history. */
 export const setDynamics =
   (level: Dynamics): EditCommand =>
   (state) =>
-    forEachBeatInRange(state, "command.dynamics", (beat) => withDynamics(beat, level));
+    changeDynamics(state, () => level, `dynamics:${JSON.stringify(normalizeRange(state.selection))}`);
 
 /** One level louder (1) or softer (−1), each beat from its own. */
 export const cycleDynamics =
   (step: 1 | -1): EditCommand =>
   (state) =>
-    forEachBeatInRange(state, "command.dynamics", (beat) => {
-      const next = DYNAMICS.indexOf(beat.dynamics ?? "f") + step;
-      return withDynamics(beat, DYNAMICS[clampIndex(next, DYNAMICS.length)]!);
-    });
+    changeDynamics(state, (level) => DYNAMICS[clampIndex(DYNAMICS.indexOf(level) + step, DYNAMICS.length)]!);
 
-const withDynamics = (beat: BeatModel, level: Dynamics): BeatModel =>
-  withField(beat, "dynamics", level === "f" ? null : level);
+/** A beat names *f* only where its voice would go with a softer or louder one. */
+function changeDynamics(
+  state: EditState,
+  change: (level: Dynamics) => Dynamics,
+  coalesceKey?: string,
+): CommandResult | null {
+  const addresses = beatsInRange(state.model, state.selection);
+  const levels = new Map(
+    addresses.map((address) => [getBeat(state.model, address)!, change(dynamicsAt(state.model, address))]),
+  );
+  const result = forEachBeatInRange(state, "command.dynamics", (beat) => {
+    const level = levels.get(beat)!;
+    return beat.dynamics === level ? beat : withField(beat, "dynamics", level === "f" ? null : level);
+  });
+  const model = result?.model ?? state.model;
+  const unheard = addresses.find((address) => {
+    const beat = getBeat(state.model, address)!;
+    return !beat.isRest && levels.get(beat) === "f" && dynamicsAt(model, address) !== "f";
+  });
+  const named = unheard ? updateBeat(model, unheard, (beat) => ({ ...beat, dynamics: "f" })) : model;
+  return editResult(state, named, "command.dynamics", coalesceKey);
+}
 
 /** Does nothing when the cursor stands on no beat. */
 export const setTremolo =
@@ -314,6 +337,14 @@ export const setStrum =
   (state) =>
     forEachBeatInRange(state, "command.strum", (beat) => withField(beat, "strum", strum && { ...strum }));
 
+/** Another direction or speed for the strums of the selected beats; those without one get none. */
+export const changeStrum =
+  (change: Partial<Strum>): EditCommand =>
+  (state) =>
+    forEachBeatInRange(state, "command.strum", (beat) =>
+      beat.strum ? withField(beat, "strum", { ...beat.strum, ...change }) : beat,
+    );
+
 /** Any shape but "half" is a full barre. */
 export const setBarre =
   (barre: { readonly fret: number; readonly shape?: "half" | "full" } | null): EditCommand =>
@@ -321,6 +352,18 @@ export const setBarre =
     if (barre && !isIntegerInRange(barre.fret, 0, MAX_FRET)) return null;
     return forEachBeatInRange(state, "command.barre", (beat) =>
       withField(beat, "barre", barre && barreOf(barre.fret, barre.shape)),
+    );
+  };
+
+/** Another fret or shape for the barres of the selected beats; those without one get none. */
+export const changeBarre =
+  ({ fret, shape }: { readonly fret?: number; readonly shape?: "half" | "full" }): EditCommand =>
+  (state) => {
+    if (fret !== undefined && !isIntegerInRange(fret, 0, MAX_FRET)) return null;
+    return forEachBeatInRange(state, "command.barre", (beat) =>
+      beat.barre
+        ? withField(beat, "barre", barreOf(fret ?? beat.barre.fret, shape ?? beat.barre.shape))
+        : beat,
     );
   };
 
@@ -340,11 +383,14 @@ export const setWhammy =
 /** A whammy that does nothing is none: it needs at least one point. */
 const isValidWhammy = (whammy: Whammy): boolean => whammy.points.length > 0 && isWhammyCurve(whammy);
 
-/** The beat that the whammy bar editor edits: the one under the cursor, unless it is a rest. */
-export function whammyEditorTarget(model: SongModel, { focus }: Selection): BeatModel | null {
-  const beat = getBeat(model, focus);
-  return beat && !beat.isRest && beat.notes.length > 0 ? beat : null;
-}
+/** What the whammy bar editor edits: the selected beats but rests. */
+export const whammyEditorTarget = (model: SongModel, selection: Selection): CurveTarget<Whammy> | null =>
+  curveTarget(
+    beatsInRange(model, selection)
+      .map((address) => getBeat(model, address)!)
+      .filter(({ notes }) => notes.length > 0)
+      .map(({ whammy }) => whammy),
+  );
 
 /*
  * What is written at the beat under the cursor, whatever the selection covers. Blank texts remove it.

@@ -1,5 +1,6 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import { type BeatModel, collapseTo, type EditCommand, type Selection, toMainBeat } from "@quavrelle/model";
+import { clearError, getTranslator, showError, windowStore } from "../state/index.ts";
 import { extractBeats, parsePayload, selectedVoices } from "./clipboard-payload.ts";
 import { pasteBeats, toRestBeat } from "./paste.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
@@ -30,10 +31,14 @@ export const clearBeats = (): EditCommand => (state) => {
  */
 export async function paste(): Promise<void> {
   const { selection } = scoreStore.getState();
-  const landed = pasteFrom(selection, latest?.cursor === selection ? latest.landed : null);
+  const earlier = ends.has(selection) ? Promise.resolve(selection) : null;
+  const landed = pasteFrom(selection, latest?.cursor === selection ? latest.landed : earlier);
   latest = { cursor: selection, landed };
   await landed;
 }
+
+/** Where pasting has left the cursor. Undoing leads back to the very same selections. */
+const ends = new WeakSet<Selection>();
 
 /** The last paste that was asked for. */
 let latest: {
@@ -56,11 +61,13 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
     const isGone = held.focus.beatIndex < 0;
     const place = isGone ? selection : before ? behind(held) : held;
     const pasted = pasteBeats(payload)({ model, selection: place });
+    tellOfMisfit(pasted === null);
     const hasMovedOn = selection !== start;
     const isPasted = scoreStore.apply(() => pasted && (hasMovedOn ? { ...pasted, selection } : pasted));
     if (!pasted || !isPasted) return null;
     if (hasMovedOn) return pasted.selection;
     const landed = scoreStore.getState().selection;
+    ends.add(landed);
     if (latest?.cursor === start) latest.cursor = landed;
     return landed;
   } catch (error) {
@@ -69,6 +76,13 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
   } finally {
     letGo();
   }
+}
+
+/** Notes that the instrument can't play are not pasted, and the banner says so until some are that fit. */
+function tellOfMisfit(isMisfit: boolean): void {
+  const text = getTranslator().t("app.error.pasteMisfit");
+  if (isMisfit) showError(text);
+  else if (windowStore.getState().error === text) clearError();
 }
 
 const behind = ({ focus }: Selection): Selection =>

@@ -31,7 +31,9 @@ export {
   toggleTimeSignatureCommon,
 } from "./bars.ts";
 export {
+  changeBarre,
   changeDuration,
+  changeStrum,
   cycleDynamics,
   deleteBeat,
   insertBeat,
@@ -132,6 +134,7 @@ export {
 export { setSimileMark } from "./similes.ts";
 export { initialTempoOf, setChordDiagramDisplay, setInitialTempo, setSongInfo } from "./song-info.ts";
 export {
+  type CurveTarget,
   createCapacityResolver,
   type EditLabel,
   editResult,
@@ -141,6 +144,7 @@ export {
 } from "./steps.ts";
 export {
   bendEditorTarget,
+  changeTrill,
   cycleHarmonic,
   cycleOrnament,
   cycleSlide,

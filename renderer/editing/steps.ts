@@ -14,6 +14,7 @@ import {
   isCollapsed,
   isExemptBar,
   isPercussionNote,
+  isSameValue,
   isStringNote,
   isStringsTrack,
   type MasterBarModel,
@@ -75,6 +76,26 @@ export const copyOfCurve = <Type, Point extends object>({
   readonly type: Type;
   readonly points: readonly Point[];
 }) => ({ type, points: points.map((point) => ({ ...point })) });
+
+/** What an editor of bends or whammies finds where it edits several at once. */
+export interface CurveTarget<Curve> {
+  /** How many notes or beats it edits; at least one. */
+  readonly count: number;
+  /** The curve that all of them have. */
+  readonly common: Curve | null;
+  readonly hasAny: boolean;
+}
+
+/** Null when there is nothing to edit. */
+export function curveTarget<Curve>(curves: readonly (Curve | undefined)[]): CurveTarget<Curve> | null {
+  const [first] = curves;
+  if (curves.length === 0) return null;
+  return {
+    count: curves.length,
+    common: (curves.every((curve) => isSameValue(curve, first)) && first) || null,
+    hasAny: curves.some((curve) => curve !== undefined),
+  };
+}
 
 /*
  * Beats: those of the selection, or the one under the cursor.

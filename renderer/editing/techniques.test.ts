@@ -1,8 +1,9 @@
-import type { Bend, EditCommand, NoteModel, Selection } from "@quavrelle/model";
+import { type Bend, collapseTo, type EditCommand, type NoteModel, type Selection } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import {
   bendEditorTarget,
+  changeTrill,
   cycleHarmonic,
   cycleOrnament,
   cycleSlide,
@@ -121,21 +122,31 @@ test.each<[string, Partial<NoteModel>, EditCommand, Partial<NoteModel> | null]>(
   expect(changed).toStrictEqual(after && withFields(song("q"), { [path]: { ...note, ...after } }));
 });
 
-test("the bend editor edits the note under the cursor", () => {
-  const model = withFields(song("q@1:3,2:5\npiano: q"), {
-    "tracks[0].bars[0].voices[0].beats[0].grace": {
+test("the bend editor edits the selected notes on strings, or the grace note under the cursor", () => {
+  const notes = "tracks[0].bars[0].voices[0].beats[0]";
+  const bend = bendOf([0, 4]);
+  const model = withFields(song("q@1:3,2:5 q@1:3\npiano: q"), {
+    [`${notes}.notes[1].bend`]: bend,
+    [`${notes}.grace`]: {
       type: "beforeBeat",
       duration: "sixteenth",
       notes: [{ string: 2, fret: 3 }],
-      run: [{ notes: [{ string: 4, fret: 7 }] }],
+      run: [{ notes: [{ string: 4, fret: 7, bend }] }],
     },
   });
-  const targetAt = (place: object) => {
-    const focus = { ...cursor(0).focus, ...place };
-    return bendEditorTarget(model, { anchor: focus, focus });
-  };
-  expect(targetAt({ string: 2 })).toEqual({ string: 2, fret: 5 });
+  const targetAt = (place: object) => bendEditorTarget(model, collapseTo({ ...cursor(0).focus, ...place }));
+  const bent = { count: 1, common: bend, hasAny: true };
+  expect(targetAt({ string: 2 })).toEqual(bent);
   expect(targetAt({ string: 3 })).toBeNull();
-  expect(targetAt({ isGrace: true, graceIndex: 1 })).toEqual({ string: 4, fret: 7 });
+  expect(targetAt({ isGrace: true, graceIndex: 1 })).toEqual(bent);
   expect(targetAt({ trackIndex: 1 })).toBeNull();
+  expect(bendEditorTarget(model, range(0, 1))).toEqual({ count: 3, common: null, hasAny: true });
+});
+
+test("another fret is for the trills that there are", () => {
+  const trill = (fret: number) =>
+    withFields(song("q q"), {
+      "tracks[0].bars[0].voices[0].beats[0].notes[0].trill": { fret, speed: "sixteenth" },
+    });
+  expect(edited(trill(5), range(0, 1), changeTrill({ fret: 7 }))?.model).toEqual(trill(7));
 });

@@ -14,8 +14,10 @@ import {
   MAX_FRET,
   type NoteModel,
   type Ornament,
+  type Selection,
   type Slide,
   type SlideOut,
+  type SongModel,
   type StringGraceNoteModel,
   type StringNoteModel,
   type Trill,
@@ -27,10 +29,12 @@ import { cycleGraceTransition } from "./grace-notes.ts";
 import { stringNoteAtCursor } from "./notes-that-fit.ts";
 import {
   applyToNotes,
+  type CurveTarget,
   collectPitchTargets,
   collectStringNoteTargets,
   collectTargetNotes,
   copyOfCurve,
+  curveTarget,
   type EditLabel,
   editResult,
   setOnNotes,
@@ -159,8 +163,20 @@ export const setBend =
     );
   };
 
-/** The note that the bend editor edits. */
-export const bendEditorTarget = stringNoteAtCursor;
+/** What the bend editor edits: the notes that `setBend` would change, or a grace note. Null off string tracks. */
+export function bendEditorTarget(model: SongModel, selection: Selection): CurveTarget<Bend> | null {
+  const graceNote = selection.focus.isGrace ? stringNoteAtCursor(model, selection) : null;
+  const notes = graceNote ? [graceNote] : collectStringNoteTargets({ model, selection });
+  return curveTarget(notes.map((note) => note.bend));
+}
+
+/** Another fret or speed for the trills of the selected notes; those without one get none. */
+export const changeTrill =
+  (change: Partial<Trill>): EditCommand =>
+  (state) =>
+    applyToNotes(state, collectStringNoteTargets(state), "command.trill", (note) =>
+      note.trill ? withField(note, "trill", { ...note.trill, ...change }) : note,
+    );
 
 export const setTrill =
   (trill: Trill | null): EditCommand =>

@@ -1,5 +1,4 @@
 import {
-  type Barre,
   type BeatModel,
   type EditCommand,
   getBeat,
@@ -21,6 +20,8 @@ import {
   ValueButton,
 } from "../../controls/index.ts";
 import {
+  changeBarre,
+  changeStrum,
   scoreStore,
   setBarre,
   setBeatText,
@@ -301,21 +302,9 @@ const setStrumDirection =
     return setStrum(direction && { direction, speed: speed ?? defaultStrumSpeed(direction) })(state);
   };
 
-const setStrumSpeed =
-  (speed: StrumSpeed): EditCommand =>
-  (state) => {
-    const strum = getBeat(state.model, state.selection.focus)?.strum;
-    return strum ? setStrum({ ...strum, speed })(state) : null;
-  };
+const setStrumSpeed = (speed: StrumSpeed): EditCommand => changeStrum({ speed });
 
 const toggleBarre = (on: boolean): EditCommand => setBarre(on ? { fret: 1 } : null);
-
-const changeBarre =
-  (change: { readonly fret?: number; readonly shape?: "full" | "half" }): EditCommand =>
-  (state) => {
-    const barre: Barre | undefined = getBeat(state.model, state.selection.focus)?.barre;
-    return barre ? setBarre({ ...barre, ...change })(state) : null;
-  };
 
 const setBarreFret = (fret: number): EditCommand => changeBarre({ fret });
 const setBarreShape = (shape: "full" | "half"): EditCommand => changeBarre({ shape });

@@ -32,6 +32,7 @@ import {
 import {
   addPercussionNote,
   addPitchedNote,
+  changeTrill,
   deleteNoteAt,
   inInputLength,
   scoreStore,
@@ -39,7 +40,6 @@ import {
   setFret,
   setNoteArticulation,
   setNotePitch,
-  setTrill,
 } from "../../editing/index.ts";
 import { useHasFlats } from "../../score/index.ts";
 import { useT } from "../../state/index.ts";
@@ -316,5 +316,4 @@ const setFinger = (hand: keyof Fingering) => (finger: Finger | null) =>
 const setLeftFinger = setFinger("left");
 const setRightFinger = setFinger("right");
 
-const setTrillFret = (fret: number): EditCommand =>
-  withNote(({ trill }) => trill && setTrill({ ...trill, fret }));
+const setTrillFret = (fret: number): EditCommand => changeTrill({ fret });
