@@ -1,4 +1,4 @@
-import type { EditCommand, Selection, Whammy } from "@quavrelle/model";
+import { collapseTo, type EditCommand, type Selection, type Whammy } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import {
@@ -131,10 +131,16 @@ const whammy = (...points: readonly (readonly [number, number])[]): Whammy => ({
 
 test.each<[string, Readonly<Record<string, unknown>>, EditCommand, object | null]>([
   [
-    "a renamed chord keeps its diagram",
+    "another chord goes without the diagram",
     { chord: diagram },
     setChordName(" C "),
-    { chord: { ...diagram, name: "C" } },
+    { chord: { name: "C" } },
+  ],
+  [
+    "another spelling keeps it",
+    { chord: { ...diagram, name: "F#m7/C#" } },
+    setChordName("G♭min7/D♭"),
+    { chord: { ...diagram, name: "G♭min7/D♭" } },
   ],
   ["a chord of a name", {}, setChordName("C"), { chord: { name: "C" } }],
   ["the same name", { chord: diagram }, setChordName("Am "), null],
@@ -158,6 +164,16 @@ test.each<[string, Readonly<Record<string, unknown>>, EditCommand, object | null
 ])("%s", (_, fields, command, changed) =>
   expect(beatAfter(fields, command)).toEqual(changed && expect.objectContaining(changed)),
 );
+
+test.each([
+  ["the same strings", "q", diagram],
+  ["other strings", "bass: q", {}],
+])("a typed chord has the diagram that a track with %s knows", (_, track, known) => {
+  const model = withFields(song(`${track}\nq`), { "tracks[0].bars[0].voices[0].beats[0].chord": diagram });
+  const selection = collapseTo({ ...at(0), trackIndex: 1 });
+  const { chord } = setChordName("A-")({ model, selection })!.model.tracks[1]!.bars[0]!.voices[0]!.beats[0]!;
+  expect(chord).toEqual({ ...known, name: "A-" });
+});
 
 test.each([
   ["chord", { chord: diagram }, setChordName(" ")],

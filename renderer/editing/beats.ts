@@ -16,10 +16,12 @@ import {
   dynamicsAt,
   type EditCommand,
   type EditState,
+  findDiagram,
   getBeat,
   insertAt,
   isCollapsed,
   isIntegerInRange,
+  isSameChordName,
   isWhammyCurve,
   MAX_FRET,
   NOTE_VALUES,
@@ -409,11 +411,20 @@ export const setLyrics =
       withField(beat, "lyrics", lines?.some((line) => line !== "") ? [...lines] : null),
     );
 
-/** Names the beat's chord, which keeps its diagram. Without a name the whole chord goes. */
+/**
+ * Names the beat's chord. Its diagram stays under a name that says the same chord, or where it had none; another chord has
+ * the diagram that the song knows for it. Without a name the whole chord goes.
+ */
 export const setChordName =
-  (name: string): EditCommand =>
-  (state) =>
-    changeFocusedBeat(state, "command.chordName", (beat) => {
-      const trimmed = name.trim();
-      return withField(beat, "chord", trimmed ? { ...beat.chord, name: trimmed } : null);
+  (text: string): EditCommand =>
+  (state) => {
+    const name = text.trim();
+    const { trackIndex } = state.selection.focus;
+    return changeFocusedBeat(state, "command.chordName", (beat) => {
+      if (!name) return withField(beat, "chord", null);
+      const { chord } = beat;
+      const keepsDiagram = chord && (chord.name === "" || isSameChordName(chord.name, name));
+      const known = keepsDiagram ? chord : structuredClone(findDiagram(state.model, trackIndex, name));
+      return withField(beat, "chord", { ...known, name });
     });
+  };

@@ -3,14 +3,15 @@ import {
   isSameList,
   midiToneName,
   type PageText,
-  remember,
   type SongModel,
+  showsDiagram,
   TRACK_PRESETS,
   type TrackModel,
+  trackChords,
 } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { text, textWidth } from "./draw.ts";
-import { chordDiagramSize, emitChordDiagram, showsDiagram } from "./marks/chord-diagram.ts";
+import { chordDiagramSize, emitChordDiagram } from "./marks/chord-diagram.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./page-texts.ts";
 import { briefName } from "./system/brackets.ts";
@@ -158,25 +159,6 @@ function collectChords(tracks: readonly TrackModel[]): readonly Chord[] {
   }
   return [...chords.values()].filter(showsDiagram);
 }
-
-/** The first of each chord of a track. */
-const trackChords = remember((track: TrackModel): ReadonlyMap<string, Chord> => {
-  const chords = new Map<string, Chord>();
-  const add = (chord: Chord) => {
-    const key = chordKey(chord);
-    if (!chords.has(key)) chords.set(key, chord);
-  };
-  track.chords?.forEach(add);
-  for (const bar of track.bars) {
-    for (const voice of bar.voices) {
-      for (const beat of voice.beats) if (beat.chord) add(beat.chord);
-    }
-  }
-  return chords;
-});
-
-/** Chords are one when they have the same name and the same frets. */
-const chordKey = ({ name, firstFret, strings }: Chord) => JSON.stringify([name, firstFret ?? 1, strings]);
 
 /** Draws the header: its lines, the tuning and the chord diagrams. */
 export function emitScoreHeader(request: HeaderRequest): readonly Primitive[] {

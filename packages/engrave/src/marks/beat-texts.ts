@@ -4,6 +4,7 @@ import {
   beatStarts,
   type Chord,
   type SoundChange,
+  showsDiagram,
   type VoiceModel,
 } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
@@ -25,7 +26,7 @@ import {
 } from "../types/marks.ts";
 import type { MeasuredBar } from "../types/measured.ts";
 import { bandLine, NO_BANDS_ABOVE, raise } from "./bands.ts";
-import { chordDiagramSize, emitChordDiagram, showsChordName, showsDiagram } from "./chord-diagram.ts";
+import { chordDiagramSize, emitChordDiagram, showsChordName } from "./chord-diagram.ts";
 import { gmProgramName } from "./gm-programs.ts";
 import { isHyphenated, withoutHyphen } from "./lyrics.ts";
 import { repeatsLabel } from "./spanners.ts";

@@ -1,4 +1,4 @@
-import type { Chord } from "@quavrelle/model";
+import { type Chord, showsDiagram } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight, line, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -79,10 +79,6 @@ export function chordDiagramSize(
 const FRETS = 5;
 
 export const showsChordName = ({ showName, name }: Chord): boolean => showName !== false && name !== "";
-
-/** A diagram that plays no string says nothing: files have one for a chord of which only the name was typed. */
-export const showsDiagram = ({ showDiagram, strings }: Chord): boolean =>
-  showDiagram !== false && strings?.some((fret) => fret >= 0) === true;
 
 const firstFretOf = (chord: Chord): number => chord.firstFret ?? 1;
 
