@@ -83,6 +83,15 @@ test.each<[string, string, CursorPosition, EditCommand, string]>([
   expect(edited(song(before), place, command)).toEqual(song(after)),
 );
 
+test.each([
+  ["goes with its beat when an earlier one is deleted", "q q h", 960],
+  ["stays where the other instrument begins a beat, too", "q q h\nbass: h h", 1920],
+])("a fermata %s", (_, text, offset) => {
+  const fermataAt = (at: number) => [{ offset: at, type: "medium" as const }];
+  const before = withFields(song(text), { "masterBars[0].fermata": fermataAt(1920) });
+  expect(edited(before, at(0), deleteBeat()).masterBars[0]!.fermata).toEqual(fermataAt(offset));
+});
+
 test("a fret typed on a note from a file sounds and reads as one written anew", () => {
   const imported = withFields(song("w@1:12+accidental=sharp+harmonic=natural"), {
     "tracks[0].bars[0].voices[0].beats[0].notes[0].harmonic.artificialKey": 12,

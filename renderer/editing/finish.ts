@@ -1,4 +1,5 @@
 import type { CommandResult, EditCommand, EditState, SongChange, SongModel } from "@quavrelle/model";
+import { keepFermatas } from "./fermatas.ts";
 import { dropFileFacts } from "./file-facts.ts";
 import { keepHairpins } from "./hairpins.ts";
 import { keepLinks } from "./links.ts";
@@ -29,7 +30,7 @@ export function finishEdit(
   if (!result) return null;
   const written = { ...result, model: keepWritten(before, result) };
   const { model, selection, change } = reflowed(before, written, reflow);
-  const kept = [keepLinks, keepHairpins, dropFileFacts].reduce(
+  const kept = [keepFermatas, keepLinks, keepHairpins, dropFileFacts].reduce(
     (song, keep) => keep(before, { ...result, model: song }),
     model,
   );

@@ -23,6 +23,18 @@ test.each<[string, SongModel, EditCommand, SongModel | undefined]>([
   ["no artist, as before", plain, setSongInfo({ artist: "" }), undefined],
   ["the fastest tempo", plain, setInitialTempo(400), { ...plain, tempoBpm: 400 }],
   ["a tempo that is overridden at once", changing(90), setInitialTempo(100), changing(100)],
+  [
+    "a tempo name that became false goes",
+    { ...plain, tempoLabel: "Moderate" },
+    setInitialTempo(220),
+    { ...plain, tempoBpm: 220 },
+  ],
+  [
+    "words that are more than that stay",
+    { ...plain, tempoLabel: "Slow blues" },
+    setInitialTempo(220),
+    { ...plain, tempoLabel: "Slow blues", tempoBpm: 220 },
+  ],
   ["too fast", plain, setInitialTempo(401), undefined],
   ["too slow", plain, setInitialTempo(9), undefined],
   [

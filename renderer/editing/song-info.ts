@@ -31,7 +31,10 @@ export const initialTempoOf = ({ masterBars, tempoBpm }: SongModel): number =>
 
 const isAtStart = ({ position }: TempoChange): boolean => position === 0;
 
-/** Beats per minute at the start of the song, a whole number from 10 to 400: what is heard there changes. */
+/**
+ * Beats per minute at the start of the song, a whole number from 10 to 400: what is heard there changes. A tempo name that
+ * promises another tempo goes.
+ */
 export const setInitialTempo =
   (bpm: number): EditCommand =>
   (state) => {
@@ -43,12 +46,45 @@ export const setInitialTempo =
           withField(
             masterBar,
             "tempoChanges",
-            mapRecords(changes, (change) => (isAtStart(change) ? withField(change, "bpm", bpm) : change)),
+            mapRecords(changes, (change) =>
+              isAtStart(change)
+                ? withField(withField(change, "bpm", bpm), "label", labelAt(bpm, change.label))
+                : change,
+            ),
           ),
         )
-      : withField(model, "tempoBpm", bpm);
+      : withField(withField(model, "tempoBpm", bpm), "tempoLabel", labelAt(bpm, model.tempoLabel));
     return editResult(state, changed, "command.tempoChange", "song-tempo");
   };
+
+/** The words at a tempo, unless they are a name for others alone: "Moderate", but not "Slow blues". */
+function labelAt(bpm: number, label: string | undefined): string | undefined {
+  const [slowest, fastest] = TEMPO_NAMES.get(label?.trim().toLowerCase() ?? "") ?? [bpm, bpm];
+  return bpm >= slowest && bpm <= fastest ? label : undefined;
+}
+
+/** The slowest and the fastest tempo that anybody gives the name. */
+const TEMPO_NAMES: ReadonlyMap<string, readonly [number, number]> = new Map([
+  ["grave", [0, 60]],
+  ["largo", [0, 72]],
+  ["larghetto", [50, 84]],
+  ["lento", [0, 84]],
+  ["slow", [0, 92]],
+  ["slowly", [0, 92]],
+  ["adagio", [40, 92]],
+  ["andante", [56, 116]],
+  ["andantino", [64, 120]],
+  ["moderato", [76, 140]],
+  ["moderate", [76, 140]],
+  ["moderately", [76, 140]],
+  ["medium", [76, 150]],
+  ["allegretto", [88, 144]],
+  ["allegro", [104, 192]],
+  ["vivace", [120, 208]],
+  ["fast", [116, 400]],
+  ["presto", [144, 400]],
+  ["prestissimo", [168, 400]],
+]);
 
 interface ChordDiagramDisplay {
   /** The diagrams of all chords stand above the first system. */

@@ -148,6 +148,13 @@ test.each<[string, EditCommand, EditCommand]>([
 
 const lonely: SongModel = song("piano: w\nstaff: w");
 
+test("a new name ends the short one, which the page would go on to show", () => {
+  const before = withFields(song("q"), { "tracks[0].shortName": "L.Gt." });
+  const [track] = edited(before, at(0), renameTrack(0, "Ukulele"))!.model.tracks;
+  expect(track).toMatchObject({ name: "Ukulele" });
+  expect(track).not.toHaveProperty("shortName");
+});
+
 test.each<[string, EditCommand, SongModel?]>([
   ["an empty name", renameTrack(guitar, "  ")],
   ["the same name", renameTrack(guitar, "Guitar ")],

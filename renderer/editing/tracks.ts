@@ -134,13 +134,14 @@ const mapEnds = (
  * its staves get them; capo and transpositions belong to the one staff.
  */
 
+/** The short name of the old one goes: the page then shortens the new one. */
 export const renameTrack =
   (trackIndex: number, name: string): EditCommand =>
   (state) => {
     const trimmed = name.trim();
     if (trimmed === "") return null;
     return changeInstrument(state, trackIndex, "command.renameTrack", (track) =>
-      withField(track, "name", trimmed),
+      track.name === trimmed ? track : withField(withField(track, "name", trimmed), "shortName", null),
     );
   };
 
