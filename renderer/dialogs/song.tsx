@@ -5,12 +5,12 @@ import {
   type KeySignature,
   keyAccidentalCount,
   MAX_TEXT_LENGTH,
-  resolveKeySignatures,
-  resolveTimeSignatures,
   type Section,
   type Selection,
   type SongModel,
+  staffKeyAt,
   type TimeSignature,
+  timeSignatureAt,
 } from "@quavrelle/model";
 import { useState } from "react";
 import {
@@ -24,8 +24,8 @@ import {
 } from "../controls/index.ts";
 import {
   enterTuplet,
-  setKeySignature,
   setSection,
+  setStaffKey,
   setTimeSignature,
   TIME_DENOMINATORS,
   TUPLET_DENOMINATORS,
@@ -102,10 +102,11 @@ const DENOMINATORS = TIME_DENOMINATORS.map((value) => ({ value, label: String(va
 const SHARPS = [0, 1, 2, 3, 4, 5, 6, 7];
 const FLATS = [-1, -2, -3, -4, -5, -6, -7];
 
-/** Where the cursor stands, and the signatures that hold there, written in that bar or before. */
-const signaturesAt = ({ masterBars }: SongModel, { focus: { barIndex } }: Selection) => {
-  const time = resolveTimeSignatures(masterBars)[barIndex];
-  const key = resolveKeySignatures(masterBars)[barIndex];
+/** Where the cursor stands, and the signatures that its staff shows there, written in that bar or before. */
+const signaturesAt = (model: SongModel, { focus }: Selection) => {
+  const { barIndex } = focus;
+  const time = timeSignatureAt(model.masterBars, barIndex);
+  const key = staffKeyAt(model, focus);
   return time && key && { barIndex, initial: { time, key } };
 };
 
@@ -132,7 +133,7 @@ function SignatureForm({ barIndex, finish, ...props }: SignatureFormProps) {
   const submit = () =>
     finish(
       !isSameValue(time, initial.time) && setTimeSignature(time),
-      !isSameValue(key, initial.key) && setKeySignature(key),
+      !isSameValue(key, initial.key) && setStaffKey(key),
     );
   const keyButton = (accidentals: number) => (
     <button

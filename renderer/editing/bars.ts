@@ -28,7 +28,7 @@ import {
   voiceTotalTicks,
   withField,
 } from "@quavrelle/model";
-import { followSongKeys } from "./staff-keys.ts";
+import { followSongKeys, songKeyOf } from "./staff-keys.ts";
 import {
   changeFocusedBar,
   changeFocusedMasterBar,
@@ -125,6 +125,12 @@ export const setKeySignature = (signature: KeySignature): EditCommand => {
     return result && { ...result, model: followSongKeys(state.model, result.model) };
   };
 };
+
+/** The same, with the key as the staff under the cursor writes it. */
+export const setStaffKey =
+  (written: KeySignature): EditCommand =>
+  (state) =>
+    isValidKeySignature(written) ? setKeySignature(songKeyOf(state, written))(state) : null;
 
 const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>
   isIntegerInRange(accidentals, -7, 7) && KEY_MODES.includes(mode);

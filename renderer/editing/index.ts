@@ -23,6 +23,7 @@ export {
   setClefOttava,
   setKeySignature,
   setSection,
+  setStaffKey,
   setTimeSignature,
   TIME_DENOMINATORS,
   toggleAnacrusis,

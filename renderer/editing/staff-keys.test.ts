@@ -1,9 +1,9 @@
-import type { EditCommand } from "@quavrelle/model";
+import { type EditCommand, staffKeyAt } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
-import { expect, test } from "vitest";
-import { setKeySignature } from "./bars.ts";
+import { describe, expect, test } from "vitest";
+import { setKeySignature, setStaffKey } from "./bars.ts";
 import { edited } from "./testing/edited.ts";
-import { setTransposition } from "./tracks.ts";
+import { addTrack, setTransposition } from "./tracks.ts";
 
 const major = (accidentals: number) => ({ accidentals, mode: "major" });
 
@@ -31,4 +31,25 @@ test("a staff that begins to transpose gets keys of its own", () => {
   const plain = withFields(song("piano: w | w\npiano: w | w"), { "masterBars[1].keySignature": major(6) });
   const { tracks } = edited(plain, at(0), setTransposition(1, "displayTransposition", -2))!.model;
   expect(tracks[1]!.bars.map((bar) => bar.keySignature)).toEqual([major(2), major(-4)]);
+});
+
+describe("in a song whose first track is a clarinet", () => {
+  /** Written in F for a piano in E flat. */
+  const led = withFields(song("piano: w | w\npiano: w | w"), {
+    "masterBars[0].keySignature": major(-1),
+    "tracks[0].displayTransposition": -2,
+    "tracks[1].bars[0].keySignature": major(-3),
+  });
+  const keysOf = (command: EditCommand) => {
+    const { model } = edited(led, { ...at(0), trackIndex: 1 }, command)!;
+    return model.tracks.map((_, trackIndex) => staffKeyAt(model, { trackIndex, barIndex: 1 })?.accidentals);
+  };
+
+  test("a key is set as the staff under the cursor shows it", () => {
+    expect(keysOf(setStaffKey({ accidentals: -4, mode: "major" }))).toEqual([-2, -4]);
+  });
+
+  test("a new piano is written in the key of the old one", () => {
+    expect(keysOf(addTrack("piano"))).toEqual([-1, -3, -3]);
+  });
 });

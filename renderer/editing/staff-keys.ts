@@ -1,10 +1,12 @@
 import {
   type BarModel,
+  type EditState,
   isSameValue,
   type KeySignature,
   mapList,
   resolveKeySignatures,
   type SongModel,
+  staffKeyAt,
   type TrackModel,
   transposeKey,
   updateTrack,
@@ -45,6 +47,22 @@ export function followTransposition(before: SongModel, after: SongModel, trackIn
     const isPlain = writtenKeys(written.bars).every((own, bar) => !own || isSameValue(own, keys[bar]));
     return isPlain ? withKeys(track, () => undefined) : written;
   });
+}
+
+/** A new track with the keys that its notes are in, which a song of transposing instruments writes otherwise. */
+export function withSongKeys(track: TrackModel, { masterBars, tracks }: SongModel): TrackModel {
+  const plain = tracks.find((other) => !other.isPercussion && !hasOwnKeys(other));
+  const distance = heardAbove(track) - heardAbove(plain ?? track);
+  if (distance % 12 === 0 || track.isPercussion) return track;
+  const keys = resolveKeySignatures(masterBars);
+  return withKeys(track, (_, bar) => transposed(keys[bar]!, distance));
+}
+
+/** The song's key where the staff under the cursor is written in this one. */
+export function songKeyOf({ model, selection: { focus } }: EditState, written: KeySignature): KeySignature {
+  const song = resolveKeySignatures(model.masterBars)[focus.barIndex] ?? written;
+  const own = staffKeyAt(model, focus) ?? song;
+  return transposed(written, 5 * (song.accidentals - own.accidentals));
 }
 
 /** How many semitones the notes of a staff sound above where they are written. */

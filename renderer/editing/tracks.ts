@@ -37,7 +37,7 @@ import {
   withTracks,
   withTrueNotes,
 } from "@quavrelle/model";
-import { followTransposition } from "./staff-keys.ts";
+import { followTransposition, withSongKeys } from "./staff-keys.ts";
 import { type EditLabel, editResult, normalizeFlag } from "./steps.ts";
 
 /*
@@ -50,7 +50,8 @@ export const addTrack =
   ({ model }) => {
     if (!isTrackPresetId(presetId)) return null;
     const preset = TRACK_PRESETS[presetId];
-    const added = createPresetTracks({ ...preset, name: name?.trim() || preset.name }, barCapacities(model));
+    const named = { ...preset, name: name?.trim() || preset.name };
+    const added = createPresetTracks(named, barCapacities(model)).map((track) => withSongKeys(track, model));
     return {
       model: withTracks(model, [...model.tracks, ...added]),
       selection: collapseTo({

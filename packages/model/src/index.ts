@@ -307,6 +307,7 @@ export {
   resolveKeySignatures,
   resolveTimeSignatures,
   resolveTrackKeys,
+  staffKeyAt,
   timeSignatureAt,
   transposeKey,
 } from "./time/signatures.ts";

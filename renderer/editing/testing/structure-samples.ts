@@ -34,6 +34,7 @@ import {
   setClefOttava,
   setKeySignature,
   setSection,
+  setStaffKey,
   setTimeSignature,
   toggleAnacrusis,
   toggleFreeTime,
@@ -144,6 +145,9 @@ export const samples: CommandSamples = {
   setKeySignature: fc
     .record({ accidentals: fc.integer({ min: -8, max: 8 }), mode: fc.constantFrom(...KEY_MODES) })
     .map(setKeySignature),
+  setStaffKey: fc
+    .record({ accidentals: fc.integer({ min: -8, max: 8 }), mode: fc.constantFrom(...KEY_MODES) })
+    .map(setStaffKey),
   toggleRepeatStart: fc.constant(toggleRepeatStart()),
   setRepeatEnd: orNull([0, 2, 3, 100, 101]).map(setRepeatEnd),
   toggleRepeatEnd: fc.constant(toggleRepeatEnd()),

@@ -1,12 +1,14 @@
 import {
+  type CursorPosition,
   type EditCommand,
   type MasterBarModel,
-  resolveKeySignatures,
-  resolveTimeSignatures,
   type Section,
+  type SongModel,
+  staffKeyAt,
   type TempoChange,
+  timeSignatureAt,
 } from "@quavrelle/model";
-import { memo, useMemo, useState } from "react";
+import { memo, useState } from "react";
 import { runAction } from "../../actions/index.ts";
 import {
   AddPopover,
@@ -143,13 +145,11 @@ interface SignatureLabels {
   keyFullName: string;
 }
 
-/** The signatures in force at one bar of the song, wherever they were set. */
-export function useSignatureLabels(masterBars: readonly MasterBarModel[], barIndex: number): SignatureLabels {
+/** The signatures that hold where the cursor stands, as its staff shows them, wherever they were set. */
+export function useSignatureLabels(model: SongModel, focus: CursorPosition): SignatureLabels {
   const { t } = useT();
-  const times = useMemo(() => resolveTimeSignatures(masterBars), [masterBars]);
-  const keys = useMemo(() => resolveKeySignatures(masterBars), [masterBars]);
-  const time = times[barIndex];
-  const key = keys[barIndex];
+  const time = timeSignatureAt(model.masterBars, focus.barIndex);
+  const key = staffKeyAt(model, focus);
   if (!time || !key) return { timeSignatureLabel: "", keyLabel: "", keyFullName: "" };
   const note = tonicName(key);
   return {

@@ -122,7 +122,7 @@ function SelectionTab({ model, selection, request }: SelectionTabProps) {
   const { t } = useT();
   const { focus } = selection;
   const { trackIndex, barIndex } = focus;
-  const signatures = useSignatureLabels(model.masterBars, barIndex);
+  const signatures = useSignatureLabels(model, focus);
   const track = model.tracks[trackIndex];
   const beat = getBeat(model, focus);
   const masterBar = model.masterBars[barIndex];

@@ -13,8 +13,8 @@ import {
   notesOfBar,
   pitchOfMidi,
   remember,
-  resolveKeySignatures,
   type SongModel,
+  staffKeyAt,
   type TrackModel,
 } from "@quavrelle/model";
 import { useStore } from "zustand";
@@ -105,14 +105,9 @@ export function useBeatNotes(
 
 const NO_NOTES: readonly NoteModel[] = [];
 
-/** Whether the key at the cursor has flats: the names of its black keys then have, too. */
+/** Whether the staff's key at the cursor has flats: the names of its black keys then have, too. */
 export const useHasFlats = (): boolean =>
-  useStore(scoreStore, ({ model, selection }) => {
-    const key = keysOf(model.masterBars)[selection.focus.barIndex];
-    return key !== undefined && key.accidentals < 0;
-  });
-
-const keysOf = remember(resolveKeySignatures);
+  useStore(scoreStore, ({ model, selection }) => (staffKeyAt(model, selection.focus)?.accidentals ?? 0) < 0);
 
 /** The MIDI number of a keyboard note; undefined for all others. */
 export const midiOfPitched = ({ octave, tone }: NoteModel | GraceNoteModel): number | undefined =>

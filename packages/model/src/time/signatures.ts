@@ -1,4 +1,6 @@
+import type { BeatAddress } from "../addresses.ts";
 import type { KeySignature, MasterBarModel, TimeSignature } from "../records/master-bar.ts";
+import type { SongModel } from "../records/song.ts";
 import type { TrackModel } from "../records/track.ts";
 
 /** In force until a master bar sets another. */
@@ -37,6 +39,17 @@ export function resolveTrackKeys(
     own = bars[barIndex]?.keySignature ?? own;
     return own ?? key;
   });
+}
+
+/** The key in which a track is written at one bar; null when the song has no such bar. */
+export function staffKeyAt(
+  { masterBars, tracks }: Pick<SongModel, "masterBars" | "tracks">,
+  { trackIndex, barIndex }: Pick<BeatAddress, "trackIndex" | "barIndex">,
+): KeySignature | null {
+  if (masterBars[barIndex] === undefined) return null;
+  const own = tracks[trackIndex]?.bars.slice(0, barIndex + 1).findLast((bar) => bar.keySignature);
+  const setting = own ?? masterBars.slice(0, barIndex + 1).findLast((bar) => bar.keySignature);
+  return setting?.keySignature ?? DEFAULT_KEY_SIGNATURE;
 }
 
 /**
