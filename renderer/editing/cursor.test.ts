@@ -1,9 +1,11 @@
 import { type CursorPosition, collapseTo, type Selection, type SongModel } from "@quavrelle/model";
 import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, test } from "vitest";
+import { createPlaybackStore } from "../state/index.ts";
 import {
   advanceAtSongEnd,
   advanceCursor,
+  advanceCursorAppend,
   createVoice,
   moveBar,
   moveHorizontal,
@@ -13,6 +15,8 @@ import {
   moveToTrack,
   switchVoice,
 } from "./cursor.ts";
+import { enterFret } from "./input-length.ts";
+import { createScoreStore } from "./score-store.ts";
 
 test("a beat's grace notes are stops of their own, on the way there and from the beat back", () => {
   const graceNotes = [{ string: 1, fret: 3 }];
@@ -96,10 +100,11 @@ describe("going on behind the last beat", () => {
       "a second voice goes on in the next bar",
       "w / h h | 3/4 h.",
       at(0, 1, 0, 1),
-      "w / h h | 3/4 h. / rh rq",
+      "w / h h | 3/4 h. /",
       at(1, 0, 0, 1),
       "command.createVoice",
     ],
+    ["or in a new one", "w / h h", at(0, 1, 0, 1), "w / h h | rw /", at(1, 0, 0, 1), "command.appendBar"],
   ])("%s", (_, before, position, after, cursor, label) => {
     const model = deepFreeze(song(before));
     const selection = collapseTo(position);
@@ -128,6 +133,30 @@ test("a second voice is added once, from the first", () => {
   });
   expect(create("w / w", at(0))).toBeNull();
   expect(create("w / w", at(0, 0, 0, 1))).toBeNull();
+});
+
+test("a second voice without notes is passed, and written by the first", () => {
+  const written = "w / h h | w | w";
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(song(written));
+  store.setSelection(collapseTo(at(0, 1, 0, 1)));
+  const goOn = () => store.apply(advanceCursorAppend());
+  goOn();
+  goOn();
+  expect(store.getState().selection.focus).toEqual(at(2, 0, 0, 1));
+  expect(goOn()).toBe(false);
+  store.apply(enterFret(3, { duration: "half", dots: 0 }));
+  expect(store.getState().model).toEqual(song("w / h h | w / | w / h@1:3 rh"));
+});
+
+test("a selection in a second voice passes over bars without it", () => {
+  const model = song("w / h h | w | w / h h | w");
+  const anchor = at(0, 1, 0, 1);
+  const grown = moveToBarBoundary(model, collapseTo(anchor), 1, true)!;
+  expect(grown).toEqual({ anchor, focus: at(2, 1, 0, 1) });
+  expect(moveToSongEdge(model, collapseTo(anchor), "end", true)).toEqual(grown);
+  expect(moveBar(model, grown, -1, true)?.focus).toEqual(at(0, 0, 0, 1));
+  expect(moveToBarBoundary(model, grown, 1, true)).toBeNull();
 });
 
 test("a selection grows bar by bar, each time to the bar's last beat, and shrinks again", () => {

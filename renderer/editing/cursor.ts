@@ -8,6 +8,7 @@ import {
   createRestBar,
   type EditCommand,
   type EditState,
+  endOfSelection,
   type GraceModel,
   getBeat,
   graceIndexOf,
@@ -67,8 +68,8 @@ function extendToBarEnd(song: SongModel, selection: Selection): Selection | null
     clampPosition(song, { ...toMainBeat(focus), barIndex, beatIndex: Number.POSITIVE_INFINITY });
   const end = endOf(focus.barIndex);
   if (end.beatIndex > focus.beatIndex) return moveFocus(selection, end, true);
-  const isLastBar = !song.tracks[focus.trackIndex]?.bars[focus.barIndex + 1];
-  return isLastBar ? null : moveFocus(selection, endOf(focus.barIndex + 1), true);
+  const next = barInVoice(song, focus, 1);
+  return next === undefined ? null : moveFocus(selection, endOf(next), true);
 }
 
 /** To the first or last beat of the track. Null when the cursor is there already, unless it extends. */
@@ -80,7 +81,8 @@ export function moveToSongEdge(
 ): Selection | null {
   const { focus } = selection;
   const index = edge === "start" ? 0 : Number.POSITIVE_INFINITY;
-  const target = clampPosition(song, { ...focus, barIndex: index, beatIndex: index });
+  const nearest = clampPosition(song, { ...focus, barIndex: index, beatIndex: index });
+  const target = extend ? endOfSelection(song, selection.anchor, nearest) : nearest;
   const isThere = target.barIndex === focus.barIndex && target.beatIndex === focus.beatIndex;
   return isThere && !extend ? null : moveFocus(selection, target, extend);
 }
@@ -92,6 +94,14 @@ export function moveString(song: SongModel, { focus }: Selection, delta: 1 | -1)
   return string >= 1 && string <= stringCount ? collapseTo({ ...focus, string }) : null;
 }
 
+/** The nearest bar in that direction where a selection can go on: the first with beats in its voice. */
+function barInVoice(song: SongModel, { trackIndex, barIndex, voiceIndex }: CursorPosition, step: 1 | -1) {
+  const bars = song.tracks[trackIndex]?.bars ?? [];
+  let index = barIndex + step;
+  while (bars[index] && !bars[index]!.voices[voiceIndex]?.beats.length) index += step;
+  return bars[index] && index;
+}
+
 /** To the start of the bar that is so many bars away. */
 export function moveBar(
   song: SongModel,
@@ -100,8 +110,10 @@ export function moveBar(
   extend = false,
 ): Selection | null {
   const { focus } = selection;
-  const position: CursorPosition = { ...focus, barIndex: focus.barIndex + delta, beatIndex: 0 };
-  if (!song.tracks[focus.trackIndex]?.bars[position.barIndex]) return null;
+  const isStep = delta === 1 || delta === -1;
+  const barIndex = extend && isStep ? barInVoice(song, focus, delta) : focus.barIndex + delta;
+  if (barIndex === undefined || !song.tracks[focus.trackIndex]?.bars[barIndex]) return null;
+  const position: CursorPosition = { ...focus, barIndex, beatIndex: 0 };
   return moveFocus(selection, clampPosition(song, position), extend);
 }
 
@@ -148,7 +160,10 @@ function forwards(song: SongModel, position: CursorPosition): CursorPosition | u
     const stepCount = graceStepCountOf(getBeat(song, position)?.grace);
     return step < stepCount ? graceAt(position, step) : toMainBeat(position);
   }
-  const next = emptyBarBeside(song, position, 1) ?? nextBeat(song, position);
+  const next =
+    emptyBarBeside(song, position, 1) ??
+    nextBeat(song, position) ??
+    emptyBarBeside(song, position, 1, position.voiceIndex);
   return next && getBeat(song, next)?.grace ? graceAt(next, 0) : next;
 }
 
@@ -170,16 +185,17 @@ const plainAt = (
   string: number,
 ): CursorPosition => ({ trackIndex, barIndex, voiceIndex, beatIndex, string });
 
-/** The bar after the last or before the first beat of this one, when it has no beats: a place to write. */
+/** The bar after the last or before the first beat of this one, when it has no beats in the voice: a place to write. */
 function emptyBarBeside(
   song: SongModel,
   position: CursorPosition,
   direction: 1 | -1,
+  voiceIndex = 0,
 ): CursorPosition | undefined {
   const beatCount = voiceAt(song, position)?.beats.length ?? 0;
   const isAtEdge = direction > 0 ? position.beatIndex >= beatCount - 1 : position.beatIndex === 0;
   const there = { ...position, barIndex: position.barIndex + direction, beatIndex: 0 };
-  const isEmptyThere = position.voiceIndex === 0 && voiceAt(song, there)?.beats.length === 0;
+  const isEmptyThere = position.voiceIndex === voiceIndex && voiceAt(song, there)?.beats.length === 0;
   return isAtEdge && isEmptyThere ? there : undefined;
 }
 
@@ -200,8 +216,15 @@ type CursorAdvance =
 export const advanceCursorMove = (song: SongModel, selection: Selection, extend = false): Selection | null =>
   moveHorizontal(song, selection, 1, extend);
 
-/** `advanceAtSongEnd` with the length that the next entered note gets. */
-export const advanceCursorAppend = (): EditCommand => advanceAtSongEnd(currentInputDuration());
+/**
+ * `advanceAtSongEnd` with the length that the next entered note gets. A further voice without notes is passed: it is only
+ * written when one is entered.
+ */
+export const advanceCursorAppend = (): EditCommand => (state) => {
+  const { focus } = state.selection;
+  const isUnwritten = focus.voiceIndex > 0 && voiceAt(state.model, focus)?.beats.length === 0;
+  return isUnwritten ? enterNextBarVoice(state) : advanceAtSongEnd(currentInputDuration())(state);
+};
 
 /**
  * Makes room behind the last beat of a voice and goes there: a rest while the bar has time left or need not
@@ -216,7 +239,9 @@ export const advanceAtSongEnd =
     const barCount = state.model.tracks[focus.trackIndex]?.bars.length ?? 0;
     if (focus.barIndex < barCount - 1) return enterNextBarVoice(state);
     const appended = insertBar()(state);
-    return appended && { ...appended, label: "command.appendBar" };
+    if (!appended) return null;
+    const entered = focus.voiceIndex > 0 && enterNextBarVoice({ ...state, model: appended.model });
+    return { ...appended, ...entered, label: "command.appendBar" };
   };
 
 /** Gives a bar that has only one voice a second one, full of rests, and goes there. */
@@ -224,23 +249,29 @@ export const createVoice = (): EditCommand => (state) => {
   const { focus } = state.selection;
   const voiceIndex = focus.voiceIndex === 0 ? 1 : 0;
   const bar = state.model.tracks[focus.trackIndex]?.bars[focus.barIndex];
-  return bar?.voices.length === voiceIndex ? enterNewVoice(state, focus.barIndex, voiceIndex) : null;
+  if (bar?.voices.length !== voiceIndex) return null;
+  return enterNewVoice(state, focus.barIndex, voiceIndex, restVoice(state.model, focus.barIndex));
 };
 
 /**
- * Goes on into the next bar in a voice that has no beats there yet, and fills it with rests. Null where the
- * voice already has beats or cannot be the next one.
+ * Goes on into the next bar in a voice that has no beats there yet. The first voice is filled with rests; any other begins
+ * with its first note. Null where the voice already has beats or cannot be the next one.
  */
 export function enterNextBarVoice(state: EditState): CommandResult | null {
   const { trackIndex, barIndex, voiceIndex } = state.selection.focus;
   const voices = state.model.tracks[trackIndex]?.bars[barIndex + 1]?.voices;
   if (!voices || voiceIndex > voices.length || voices[voiceIndex]?.beats.length) return null;
-  return enterNewVoice(state, barIndex + 1, voiceIndex);
+  const voice = voiceIndex > 0 ? { beats: [] } : restVoice(state.model, barIndex + 1);
+  return enterNewVoice(state, barIndex + 1, voiceIndex, voice);
 }
 
-function enterNewVoice({ model, selection }: EditState, barIndex: number, voiceIndex: number): CommandResult {
+function enterNewVoice(
+  { model, selection }: EditState,
+  barIndex: number,
+  voiceIndex: number,
+  { beats }: VoiceModel,
+): CommandResult {
   const position = { ...toMainBeat(selection.focus), barIndex, voiceIndex, beatIndex: 0 };
-  const { beats } = restVoice(model, barIndex);
   return {
     model: updateBar(model, position, (bar) => withVoiceBeats(bar, voiceIndex, beats)),
     selection: collapseTo(position),

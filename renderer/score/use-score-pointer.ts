@@ -1,6 +1,7 @@
 import {
   type CursorPosition,
   editableHitString,
+  endOfSelection,
   type Selection,
   type SongModel,
   selectionContainsPosition,
@@ -67,15 +68,17 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
     );
   };
 
-  /** The place that is nearest. A selection that is extended stays in its track. */
+  /** The place that is nearest. A selection that is extended stays in its track and voice. */
   const positionAt = ({ clientX, clientY }: Point, extend: boolean): CursorPosition | null => {
     const { anchor, focus } = selection;
     const hit = view?.hitTest(clientX, clientY, {
       preferredString: focus.string,
-      preferredVoice: focus.voiceIndex,
+      preferredVoice: extend ? anchor.voiceIndex : focus.voiceIndex,
       ...(extend && { onlyTrack: anchor.trackIndex }),
     });
-    return hit ? editableHitString(song, hit, focus) : null;
+    if (!hit) return null;
+    const place = editableHitString(song, hit, focus);
+    return extend ? endOfSelection(song, anchor, place) : place;
   };
 
   return { onPointerDown: handlePointerDown, onContextMenu: handleContextMenu };

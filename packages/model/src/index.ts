@@ -114,6 +114,7 @@ export {
   clampSelection,
   collapseTo,
   editableHitString,
+  endOfSelection,
   getBeat,
   getGrace,
   hasSameBeats,

@@ -6,6 +6,7 @@ import {
   clampPosition,
   collapseTo,
   editableHitString,
+  endOfSelection,
   getBeat,
   isCollapsed,
   nextBeat,
@@ -49,8 +50,18 @@ test("a range is the same from either end", () => {
   ]);
   expect(selectionContainsPosition({ anchor: end, focus: start }, at(2, 1, 0, 1))).toBe(true);
   expect(selectionContainsPosition({ anchor: end, focus: start }, at(0, 0, 0, 1))).toBe(false);
+  expect(selectionContainsPosition({ anchor: end, focus: start }, at(1))).toBe(true);
   expect(selectionContainsPosition(collapseTo(start), start)).toBe(false);
 });
+
+test.each([
+  ["a beat of its voice", at(0), at(2, 0, 0, 1), at(2, 0, 0, 1)],
+  ["a bar without it, from before", at(0, 1, 0, 1), at(1), at(0, 3, 0, 1)],
+  ["the last bar", at(0, 1, 0, 1), at(3), at(2, 0, 0, 1)],
+  ["a bar without it, from behind", at(2, 0, 0, 1), at(1), at(2, 0, 0, 1)],
+])("a selection keeps its voice when it is drawn to %s", (_, anchor, place, end) =>
+  expect(endOfSelection(graced, { ...anchor, voiceIndex: 1 }, place)).toEqual(end),
+);
 
 test("a selection across tracks or voices is its focus alone", () => {
   for (const anchor of [at(0, 0, 1), at(0, 0, 0, 1)]) {

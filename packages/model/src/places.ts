@@ -143,16 +143,35 @@ export function normalizeRange({ anchor, focus }: Selection): SelectionRange {
   };
 }
 
-/** Whether the position lies in the selected range; never in a collapsed selection. */
+/**
+ * Whether the position lies in the selected range; never in a collapsed selection. Bars between its ends lie in it with
+ * all their voices.
+ */
 export function selectionContainsPosition(selection: Selection, position: CursorPosition): boolean {
   if (isCollapsed(selection)) return false;
   const range = normalizeRange(selection);
+  const isBetween = range.startBarIndex < position.barIndex && position.barIndex < range.endBarIndex;
   return (
     position.trackIndex === range.trackIndex &&
-    position.voiceIndex === range.voiceIndex &&
+    (position.voiceIndex === range.voiceIndex || isBetween) &&
     isBefore({ barIndex: range.startBarIndex, beatIndex: range.startBeatIndex }, position) &&
     isBefore(position, { barIndex: range.endBarIndex, beatIndex: range.endBeatIndex })
   );
+}
+
+/**
+ * Where a selection ends that is drawn from the anchor to a place: it keeps its voice, and passes over bars that lack it.
+ */
+export function endOfSelection(
+  song: SongModel,
+  anchor: CursorPosition,
+  place: CursorPosition,
+): CursorPosition {
+  const { voiceIndex } = anchor;
+  if (place.voiceIndex === voiceIndex) return place;
+  const start = { ...toMainBeat(place), voiceIndex, beatIndex: 0 };
+  const isAfter = isBefore(anchor, start);
+  return (isAfter ? prevBeat(song, start) : nextBeat(song, start)) ?? anchor;
 }
 
 /** The addresses of all beats that exist in the selected range, in order. */
