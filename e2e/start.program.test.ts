@@ -120,7 +120,7 @@ test("the program does not outlive its browser", async () => {
   expect(await program.ended).toBe(1);
 });
 
-test("a crashed page is loaded again, with its way to the program", async () => {
+test("a crashed page is loaded again and says so, with its way to the program", async () => {
   const { frame, document, dataDirectory } = await startForTest();
   await document.evaluate(() => Object.assign(window, { isOld: true }));
   const session = await frame.context().newCDPSession(frame);
@@ -132,5 +132,6 @@ test("a crashed page is loaded again, with its way to the program", async () => 
     await quavrelle!.recent.list(),
   ]);
   expect([isOld, recent]).toEqual([false, []]);
+  await next.document.getByText("The window had to start again").waitFor();
   await next.attached.close();
 });

@@ -45,6 +45,7 @@ export const app = {
   "app.error.endlessSong": "The song never ends: its repeats and jumps go round in circles.",
   "app.error.songTooLong": "The song is too long to be played.",
   "app.error.wavTooLong": "The song is too long for a WAV file.",
+  "app.error.restarted": "The window had to start again, perhaps for want of memory.",
   "app.error.recoveryGone": "The autosave is no longer there.",
   "app.error.newerFormatVersion":
     "This file was saved by a newer version of Quavrelle. Update the app, then open it again.",

@@ -47,6 +47,7 @@ export const app = {
   "app.error.endlessSong": "La canción no termina nunca: sus repeticiones y saltos dan vueltas en círculo.",
   "app.error.songTooLong": "La canción es demasiado larga para reproducirla.",
   "app.error.wavTooLong": "La canción es demasiado larga para un archivo WAV.",
+  "app.error.restarted": "La ventana ha tenido que reiniciarse, quizá por falta de memoria.",
   "app.error.recoveryGone": "El guardado automático ya no está disponible.",
   "app.error.newerFormatVersion":
     "Este archivo se guardó con una versión más reciente de Quavrelle. Actualiza la aplicación y vuelve a abrirlo.",

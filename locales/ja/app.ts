@@ -47,6 +47,7 @@ export const app = {
   "app.error.endlessSong": "リピートとジャンプが循環していて、曲が終わりません。",
   "app.error.songTooLong": "曲が長すぎて再生できません。",
   "app.error.wavTooLong": "曲が長すぎて WAV ファイルに収まりません。",
+  "app.error.restarted": "ウィンドウが再起動しました。メモリが足りなくなった可能性があります。",
   "app.error.recoveryGone": "自動保存がもうありません。",
   "app.error.newerFormatVersion":
     "このファイルは新しいバージョンの Quavrelle で保存されています。アプリを更新してから開いてください。",

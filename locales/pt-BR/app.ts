@@ -46,6 +46,7 @@ export const app = {
   "app.error.endlessSong": "A música nunca termina: suas repetições e saltos andam em círculos.",
   "app.error.songTooLong": "A música é longa demais para ser reproduzida.",
   "app.error.wavTooLong": "A música é longa demais para um arquivo WAV.",
+  "app.error.restarted": "A janela precisou ser reiniciada, talvez por falta de memória.",
   "app.error.recoveryGone": "O salvamento automático não está mais lá.",
   "app.error.newerFormatVersion":
     "Este arquivo foi salvo em uma versão mais recente do Quavrelle. Atualize o aplicativo e abra novamente.",

@@ -44,6 +44,7 @@ export const app = {
   "app.error.endlessSong": "乐曲永不结束:反复和跳转形成了循环。",
   "app.error.songTooLong": "乐曲过长,无法播放。",
   "app.error.wavTooLong": "乐曲过长,WAV 文件容纳不下。",
+  "app.error.restarted": "窗口已重新启动,可能是因为内存不足。",
   "app.error.recoveryGone": "自动保存已不存在。",
   "app.error.newerFormatVersion": "此文件由较新版本的 Quavrelle 保存。请先更新应用,再重新打开。",
   "app.confirm.deleteTrack.title": "删除音轨",

@@ -19,6 +19,7 @@ import {
   keepSettings,
   publishWindowTitle,
   rollSideways,
+  tellOfCrash,
   tellOfDialogs,
 } from "./services.ts";
 import { followLoop, followPlayback, playScore, playSound, plugInstrumentIn } from "./sound.ts";
@@ -80,5 +81,6 @@ const SERVICES: readonly (() => End | readonly End[])[] = [
   rollSideways,
   tellOfDialogs,
   startMcpBridge,
+  tellOfCrash,
   answerHost,
 ];

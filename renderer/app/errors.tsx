@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { IconClose, IconError, ToolButton } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { flushAutosave } from "../files/index.ts";
-import { clearError, useT, windowStore } from "../state/index.ts";
+import { clearError, dialogStore, useT, windowStore } from "../state/index.ts";
 import { fillStartScreen } from "./services.ts";
 
 /** What went wrong last, until the user puts it away or tries again. */
@@ -41,6 +41,8 @@ export class AppErrorBoundary extends Component<{ children: ReactNode }, { error
   #recover = async () => {
     if (await flushAutosave()) scoreStore.replaceDocument(createEmptySong({ title: "" }));
     windowStore.reset();
+    // It may be the dialog that can't be drawn.
+    dialogStore.setState({ open: null });
     fillStartScreen();
     this.setState({ error: null });
   };

@@ -19,6 +19,7 @@ import {
   isDialogOpen,
   keptStore,
   observe,
+  showError,
   uiSettingsStore,
   type WindowFields,
   windowStore,
@@ -80,6 +81,20 @@ export function publishWindowTitle(): readonly End[] {
     observeTyping((isTyping) => windowStore.setState({ isTyping })),
   ];
 }
+
+/**
+ * Says so when the window has ended without a last word: the browser gave it up, mostly for want of memory. What was
+ * being done is offered beside it.
+ */
+export function tellOfCrash(): End {
+  if (sessionStorage.getItem(ALIVE) !== null) showError(getTranslator().t("app.error.restarted"));
+  sessionStorage.setItem(ALIVE, "");
+  const leave = () => sessionStorage.removeItem(ALIVE);
+  window.addEventListener("pagehide", leave);
+  return () => window.removeEventListener("pagehide", leave);
+}
+
+const ALIVE = "alive";
 
 /**
  * Fetches what the start screen shows beside its buttons. The screen waits for it, but not for a drive that keeps

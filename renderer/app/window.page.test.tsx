@@ -10,7 +10,14 @@ import { moveTrackTo, scoreStore, selectTrack } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { flushAutosave, listRecoveries, restoreRecovery, showDocument } from "../files/index.ts";
 import { pedalboardStore } from "../sound/index.ts";
-import { playbackStore, publishLocale, uiSettingsStore, windowStore } from "../state/index.ts";
+import {
+  dialogStore,
+  openDialog,
+  playbackStore,
+  publishLocale,
+  uiSettingsStore,
+  windowStore,
+} from "../state/index.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
 
 const drawing = createStore(() => ({ fault: null as unknown }));
@@ -148,6 +155,7 @@ test("a title that is typed and taken back leaves the song as saved", async () =
 test("a crash of the drawing loses nothing and keeps nobody", async () => {
   await open("q q q q", { dirty: true });
   await edit("precious");
+  openDialog("pdf");
   await act(async () => drawing.setState({ fault: "no ink" }));
   await expect.element(page.getByRole("alert")).toHaveTextContent("no ink");
   expect([...host.autosaves.values()].join()).toContain("precious");
@@ -160,6 +168,7 @@ test("a crash of the drawing loses nothing and keeps nobody", async () => {
   await eventually(() => expect(windowStore.getState().recoveries).toHaveLength(1));
   expect(scoreStore.getState()).toMatchObject({ dirty: false, filePath: null });
   expect(windowStore.getState().isStartScreen).toBe(true);
+  expect(dialogStore.getState().open).toBeNull();
 
   await act(() => restoreRecovery());
   expect(scoreStore.getState()).toMatchObject({ dirty: true, model: { title: "precious" } });
