@@ -44,6 +44,7 @@ export const ipcChannels = {
   dialogSaveFile: request<SaveFileRequest, { path: string } | null>("dialog:saveFile"),
   fileRead: request<{ path: string }, { bytes: Uint8Array }>("file:read"),
   fileWrite: request<FileWriteRequest, { path: string } | null>("file:write"),
+  fileCancelWrite: notice<string>("file:cancelWrite"),
   fileExport: request<FileExportRequest, FileExportResult | null>("file:export"),
   autosaveWrite: request<AutosaveWriteRequest, void>("autosave:write"),
   autosaveList: request<void, AutosaveEntry[]>("autosave:list"),
@@ -53,7 +54,8 @@ export const ipcChannels = {
   recentAdd: request<RecentFileRequest, RecentFile[]>("recent:add"),
   settingsGetAll: request<void, SettingValues>("settings:getAll"),
   settingsSet: request<{ key: string; value: unknown }, void>("settings:set"),
-  appSetDirty: request<{ dirty: boolean; title: string }, void>("app:setDirty"),
+  /** A busy window is asked before it closes, as one with unsaved changes is. */
+  appSetDirty: request<{ dirty: boolean; isBusy?: boolean; title: string }, void>("app:setDirty"),
   appSetLocale: notice<Locale>("app:setLocale"),
   audioInputSetEnabled: request<boolean, void>("audioInput:setEnabled"),
   pdfExport: request<PdfRequest, PdfExportResult>("pdf:export"),

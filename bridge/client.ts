@@ -32,6 +32,8 @@ export interface IpcClient {
      * is asked for another one. Null when the user wants to keep what another program has written there, or gives up.
      */
     write: Ask<IpcChannels["fileWrite"]>;
+    /** Leaves everything as it was, unless the file of this job stands already. */
+    cancelWrite: Tell<IpcChannels["fileCancelWrite"]>;
     /** Writes to the path, or where the user chooses in builds that may not; null when cancelled. */
     export: Ask<IpcChannels["fileExport"]>;
     /** A document that the system wants opened. */
@@ -118,6 +120,7 @@ export const createIpcClient = (transport: PageTransport, channels: IpcChannels)
     file: {
       read: ask(channels.fileRead),
       write: ask(channels.fileWrite),
+      cancelWrite: tell(channels.fileCancelWrite),
       export: ask(channels.fileExport),
       onOpenPath: hear(channels.fileOpenPath),
     },

@@ -25,6 +25,8 @@ export interface SaveFileRequest {
 export interface FileWriteRequest {
   path: string;
   bytes: Uint8Array;
+  /** A name of its own for a write that can be cancelled. */
+  job?: string;
 }
 
 export interface FileExportRequest {

@@ -110,6 +110,14 @@ test("unsaved changes: the page is asked, and cancelling a quit leaves everythin
   await expect.poll(() => state.ended).toBe(true);
 });
 
+test("a window that exports a file is asked before it closes, though the song is saved", async () => {
+  const { window, request } = await start();
+  await request(window, ipcChannels.appSetDirty, { dirty: false, isBusy: true, title: "Song" });
+  window.close();
+  expect([window.title, window.destroyed]).toEqual(["Song", false]);
+  expect(window.sent).toEqual([["window:closeRequest", undefined]]);
+});
+
 test("a restart for a new version is off when the user stays", async () => {
   const fake = createFakeShell({ packaged: true });
   const updater = { check: vi.fn(), download: vi.fn(), quitAndInstall: vi.fn(), cancelRestart: vi.fn() };
@@ -226,6 +234,21 @@ test("a file whose folder has gone is saved where the user then chooses, and now
   await rename(join(folder, "other"), share);
   await rm(path);
   expect(await save()).toEqual({ path });
+});
+
+test("an export that is cancelled before it stands leaves the old file", async () => {
+  const { window, request, notice } = await start();
+  const path = join(temporaryFolder(), "song.wav");
+  await writeFile(path, "old");
+  const write = (job: string) =>
+    request(window, ipcChannels.fileWrite, { path, job, bytes: new TextEncoder().encode("new") });
+  notice(window, ipcChannels.fileCancelWrite, "early");
+  expect(await write("early")).toBeNull();
+  const written = write("late");
+  notice(window, ipcChannels.fileCancelWrite, "late");
+  expect(await written).toBeNull();
+  expect(await readFile(path, "utf8")).toBe("old");
+  expect(await write("next")).toEqual({ path });
 });
 
 test("only files are read, and none that no page could hold", { tags: ["unix"] }, async () => {

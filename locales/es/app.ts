@@ -47,10 +47,15 @@ export const app = {
   "app.error.endlessSong": "La canción no termina nunca: sus repeticiones y saltos dan vueltas en círculo.",
   "app.error.songTooLong": "La canción es demasiado larga para reproducirla.",
   "app.error.wavTooLong": "La canción es demasiado larga para un archivo WAV.",
+  "app.error.exportBusy":
+    "Todavía se está creando otro archivo de audio. Vuelve a intentarlo cuando termine.",
   "app.error.restarted": "La ventana ha tenido que reiniciarse, quizá por falta de memoria.",
   "app.error.recoveryGone": "El guardado automático ya no está disponible.",
   "app.error.newerFormatVersion":
     "Este archivo se guardó con una versión más reciente de Quavrelle. Actualiza la aplicación y vuelve a abrirlo.",
+  "app.confirm.exporting.title": "Hay una exportación en curso",
+  "app.confirm.exporting.message": "La ventana se cerrará en cuanto se haya escrito el archivo.",
+  "app.confirm.exporting.close": "Cerrar ahora",
   "app.confirm.deleteTrack.title": "Eliminar pista",
   "app.confirm.deleteTrack.message": "¿Eliminar la pista “{name}”?",
   "app.crash.title": "Quavrelle encontró un problema",

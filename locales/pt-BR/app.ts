@@ -46,10 +46,15 @@ export const app = {
   "app.error.endlessSong": "A música nunca termina: suas repetições e saltos andam em círculos.",
   "app.error.songTooLong": "A música é longa demais para ser reproduzida.",
   "app.error.wavTooLong": "A música é longa demais para um arquivo WAV.",
+  "app.error.exportBusy":
+    "Outro arquivo de áudio ainda está sendo criado. Tente de novo quando ele estiver pronto.",
   "app.error.restarted": "A janela precisou ser reiniciada, talvez por falta de memória.",
   "app.error.recoveryGone": "O salvamento automático não está mais lá.",
   "app.error.newerFormatVersion":
     "Este arquivo foi salvo em uma versão mais recente do Quavrelle. Atualize o aplicativo e abra novamente.",
+  "app.confirm.exporting.title": "Uma exportação ainda está em andamento",
+  "app.confirm.exporting.message": "A janela será fechada assim que o arquivo for gravado.",
+  "app.confirm.exporting.close": "Fechar agora",
   "app.confirm.deleteTrack.title": "Excluir faixa",
   "app.confirm.deleteTrack.message": "Excluir a faixa “{name}”?",
   "app.crash.title": "O Quavrelle encontrou um problema",

@@ -82,17 +82,43 @@ export const registerFileChannels = ({
     }),
   );
 
-  channels.answer(ipcChannels.fileWrite, async ({ path: asked, bytes }, window) => {
+  /** Writes that can be cancelled, by the names that the page gives them. The request may still be on its way. */
+  const jobs = new Map<string, AbortController>();
+  const jobOf = (name: string) => {
+    const job = jobs.get(name) ?? new AbortController();
+    jobs.set(name, job);
+    return job;
+  };
+  channels.listen(ipcChannels.fileCancelWrite, (name) => jobOf(name).abort());
+
+  const writeWhereItBelongs = async (
+    asked: string,
+    bytes: Uint8Array,
+    window: ShellWindow,
+    signal?: AbortSignal,
+  ) => {
     const isLost = await withScopedAccess([asked], () => documents.hasLostPlace(asked));
     const path = isLost ? await askNewPlace(asked, window) : asked;
     if (path === null) return null;
     return withScopedAccess([path], () =>
       withFileLock(path, async () => {
         if (!isLost && (await documents.isOther(path)) && !(await mayReplace(path))) return null;
-        await documents.write(path, bytes);
+        await documents.write(path, bytes, signal);
         return { path };
       }),
     );
+  };
+  channels.answer(ipcChannels.fileWrite, async ({ path, bytes, job = "" }, window) => {
+    if (!job) return writeWhereItBelongs(path, bytes, window);
+    const { signal } = jobOf(job);
+    try {
+      return await writeWhereItBelongs(path, bytes, window, signal);
+    } catch (error) {
+      if (signal.aborted) return null;
+      throw error;
+    } finally {
+      jobs.delete(job);
+    }
   });
 
   channels.answer(ipcChannels.fileExport, async ({ path, bytes, filters, failIfExists }, window) => {

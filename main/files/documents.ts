@@ -23,7 +23,10 @@ export type SeenDocuments = ReturnType<typeof createSeenDocuments>;
 export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse | null>) => {
   const digests = new Map<string, string>();
   const disks = new Map<string, number | null>();
+  /** What stands there may go. */
+  const given = new Set<string>();
   const remember = async (path: string, bytes: Uint8Array) => {
+    given.delete(path);
     digests.set(path, digestOf(bytes));
     disks.set(path, await diskOf(path));
   };
@@ -42,8 +45,11 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
         await remember(path, bytes);
       }),
 
-    /** The user has just chosen this place for a file. */
-    choose: async (path: string): Promise<void> => void disks.set(path, await diskOf(path)),
+    /** The user has just chosen this place for a file, whatever stands there. */
+    choose: async (path: string): Promise<void> => {
+      disks.set(path, await diskOf(path));
+      given.add(path);
+    },
 
     /** What the user saw there last, if this run knows it. */
     digest: (path: string): string | undefined => digests.get(path),
@@ -66,7 +72,7 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
     isOther: (path: string): Promise<boolean> =>
       forUser(path, async () => {
         const found = await stat(path).catch(() => null);
-        if (!found) return false;
+        if (!found || given.has(path)) return false;
         const last = await lastUse(path);
         const digest = digests.get(path) ?? last?.digest;
         if (digest) return digestOf(await readDocument(path)) !== digest;

@@ -82,11 +82,12 @@ const isSafeExternalUrl = (url: string): boolean => ["http:", "https:"].includes
 const schemeOf = (url: string) => (URL.canParse(url) ? new URL(url).protocol : null);
 
 /**
- * Keeps a window with unsaved changes open until its page has asked the user. A quit that the user
+ * Keeps a window with unsaved changes, or one that exports a file, open until its page has asked the user. A quit that the user
  * cancels there ends with `quitCancelled`, and everything runs on.
  */
 export const createCloseGuard = (app: ShellApp, channels: DocumentChannels, quitCancelled: () => void) => {
-  const dirty = new WeakSet<ShellWindow>();
+  /** Those with unsaved changes, or in the middle of an export. */
+  const asked = new WeakSet<ShellWindow>();
   const approved = new WeakSet<ShellWindow>();
   let quitting = false;
 
@@ -94,9 +95,9 @@ export const createCloseGuard = (app: ShellApp, channels: DocumentChannels, quit
     quitting = true;
   });
 
-  channels.answer(ipcChannels.appSetDirty, ({ dirty: isDirty, title }, window) => {
-    if (isDirty) dirty.add(window);
-    else dirty.delete(window);
+  channels.answer(ipcChannels.appSetDirty, ({ dirty: isDirty, isBusy, title }, window) => {
+    if (isDirty || isBusy) asked.add(window);
+    else asked.delete(window);
     window.setDocumentEdited(isDirty);
     window.setTitle(isDirty ? `● ${title}` : title);
   });
@@ -115,7 +116,7 @@ export const createCloseGuard = (app: ShellApp, channels: DocumentChannels, quit
   /** Attaches the guard to a document window. */
   return (window: ShellWindow) =>
     window.on("close", (event) => {
-      if (approved.has(window) || !dirty.has(window)) return;
+      if (approved.has(window) || !asked.has(window)) return;
       push(window, ipcChannels.windowCloseRequest, undefined);
       event.preventDefault();
     });

@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { Keyboard } from "../actions/index.ts";
 import { startMcpBridge } from "../ai-clients/index.ts";
 import { followNoteLength } from "../editing/index.ts";
-import { startAutosave } from "../files/index.ts";
+import { closeAfterExports, startAutosave } from "../files/index.ts";
 import { keepLiveEdits } from "../sound/index.ts";
 import { type End, windowStore } from "../state/index.ts";
 import { installDebugHook } from "./debug-hook.ts";
@@ -74,6 +74,7 @@ const SERVICES: readonly (() => End | readonly End[])[] = [
   playScore,
   keepLiveEdits,
   startAutosave,
+  closeAfterExports,
   countUsage,
   installDebugHook,
   answerStartScreenKeys,

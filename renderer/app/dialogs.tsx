@@ -7,10 +7,12 @@ import { scoreStore } from "../editing/index.ts";
 import {
   cancelAudioExport,
   cancelUnsaved,
+  closeWindow,
   discardUnsaved,
   keepNewerWorkForLater,
   restoreNewerWork,
   saveUnsaved,
+  stayOpen,
 } from "../files/index.ts";
 import { getEngine } from "../sound/index.ts";
 import { type DialogProps, dialogStore, useT, windowStore } from "../state/index.ts";
@@ -20,6 +22,7 @@ export const Dialogs = () => (
   <Suspense fallback={null}>
     <OpenDialog />
     <AudioExportProgress />
+    <ClosingQuestion />
     <UnsavedChangesQuestion />
     <NewerWorkQuestion />
     <FeedbackQuestion />
@@ -82,14 +85,30 @@ const ExportProgressDialog = from(exports, (room) => room.ExportProgressDialog);
 
 function AudioExportProgress() {
   const { t } = useT();
-  const ratio = useStore(windowStore, (state) => state.exportProgress);
-  const title = useStore(scoreStore, (state) => state.model.title);
+  const audioExport = useStore(windowStore, (state) => state.audioExport);
   return (
-    ratio !== null && (
+    audioExport && (
       <ExportProgressDialog
-        documentName={title || t("song.untitled")}
-        ratio={ratio}
+        documentName={audioExport.title || t("song.untitled")}
+        ratio={audioExport.progress}
         onCancel={cancelAudioExport}
+      />
+    )
+  );
+}
+
+/** Over an export that the window waits for before it closes. */
+function ClosingQuestion() {
+  const { t } = useT();
+  const isClosing = useStore(windowStore, (state) => state.isClosing);
+  return (
+    isClosing && (
+      <ConfirmDialog
+        title={t("app.confirm.exporting.title")}
+        message={t("app.confirm.exporting.message")}
+        confirmLabel={t("app.confirm.exporting.close")}
+        onConfirm={closeWindow}
+        onCancel={stayOpen}
       />
     )
   );

@@ -56,14 +56,16 @@ export function publishWindowTitle(): readonly End[] {
   let published = "";
   const publish = async () => {
     const { model, dirty: isEdited } = scoreStore.getState();
+    const { isTyping, exportCount } = windowStore.getState();
     // A text that is still being typed is unsaved as well, and so is a take.
-    const dirty = isEdited || windowStore.getState().isTyping || takeStore.getState().take !== null;
+    const dirty = isEdited || isTyping || takeStore.getState().take !== null;
+    const isBusy = exportCount > 0;
     const title = `${model.title || getTranslator().t("song.untitled")} — Quavrelle`;
-    const words = `${dirty} ${title}`;
+    const words = `${dirty} ${isBusy} ${title}`;
     if (words === published) return;
     published = words;
     try {
-      await getIpcClient().app.setDirty({ dirty, title });
+      await getIpcClient().app.setDirty({ dirty, isBusy, title });
     } catch (error) {
       console.error("[app] failed to update the window title:", error);
     }
@@ -78,6 +80,7 @@ export function publishWindowTitle(): readonly End[] {
     uiSettingsStore.subscribe(publish),
     takeStore.subscribe(publish),
     observe(windowStore, ({ isTyping }) => isTyping, publish),
+    observe(windowStore, ({ exportCount }) => exportCount > 0, publish),
     observeTyping((isTyping) => windowStore.setState({ isTyping })),
   ];
 }
@@ -91,7 +94,10 @@ export function tellOfCrash(): End {
   sessionStorage.setItem(ALIVE, "");
   const leave = () => sessionStorage.removeItem(ALIVE);
   window.addEventListener("pagehide", leave);
-  return () => window.removeEventListener("pagehide", leave);
+  return () => {
+    window.removeEventListener("pagehide", leave);
+    leave();
+  };
 }
 
 const ALIVE = "alive";

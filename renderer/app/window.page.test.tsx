@@ -129,10 +129,34 @@ test("a song is exported as a MIDI file", async () => {
   await eventually(() => expect(host.files.get("/song.mid")).toMatch(/^MThd/));
 });
 
+test("a window that is closed during an export waits for the file, unless the user won't", async () => {
+  await open("q q q q");
+  host.chosenPath = "/song.mid";
+  const closeDuringExport = async () => {
+    const disk = host.hold();
+    await choose("file.exportMidi");
+    await eventually(() => expect(windowStore.getState().exportCount).toBe(1));
+    await act(async () => host.requestClose());
+    await expect.element(page.getByRole("dialog")).toHaveTextContent("An export is still running");
+    expect(host.confirmClose).not.toHaveBeenCalled();
+    return disk;
+  };
+  const disk = await closeDuringExport();
+  await act(async () => disk.release());
+  await eventually(() => expect(host.confirmClose).toHaveBeenCalledOnce());
+  expect(host.files.get("/song.mid")).toMatch(/^MThd/);
+
+  host.confirmClose.mockClear();
+  const dead = await closeDuringExport();
+  await act(() => page.getByRole("button", { name: "Close Now" }).click());
+  expect(host.confirmClose).toHaveBeenCalledOnce();
+  dead.release();
+});
+
 test("menu actions see the song as it is now", async () => {
   await open("q q q q");
   await edit("edited");
-  expect(host.titles.at(-1)).toEqual({ dirty: true, title: "edited — Quavrelle" });
+  expect(host.titles.at(-1)).toMatchObject({ dirty: true, title: "edited — Quavrelle" });
   await choose("edit.undo");
   expect(titleNow()).not.toBe("edited");
   await choose("edit.redo");

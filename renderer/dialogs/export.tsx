@@ -12,7 +12,7 @@ import {
   useBusy,
 } from "../controls/index.ts";
 import { scoreStore, shownTracks } from "../editing/index.ts";
-import { safeBaseName } from "../files/index.ts";
+import { safeBaseName, whileExporting } from "../files/index.ts";
 import {
   closeDialog,
   detailOf,
@@ -169,7 +169,7 @@ interface PrintJob {
 /** Writes the song as a PDF where the user chooses. */
 const exportToPdf: PrintJob = {
   run: async (song, options) => {
-    const { path, pageCount } = await getIpcClient().pdf.export(requestFor(song, options));
+    const { path, pageCount } = await whileExporting(getIpcClient().pdf.export(requestFor(song, options)));
     if (path !== null) console.info(`[pdf] exported to ${path} (${pageCount} pages)`);
     return path !== null;
   },

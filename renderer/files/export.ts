@@ -2,7 +2,15 @@ import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
 import type { ConversionWarning, SongModel } from "@quavrelle/model";
 import { scoreStore } from "../editing/index.ts";
 import { audioRenderRequest, heardSong } from "../sound/index.ts";
-import { beforeDialog, clearError, openDialog, reportFailure, windowStore } from "../state/index.ts";
+import {
+  beforeDialog,
+  clearError,
+  getTranslator,
+  openDialog,
+  reportFailure,
+  showError,
+  windowStore,
+} from "../state/index.ts";
 import { flushAutosave } from "./autosave.ts";
 import {
   gpExportFilter,
@@ -13,6 +21,7 @@ import {
 } from "./documents.ts";
 import type { GpExport } from "./gp-export.ts";
 import type { GpAnswer, GpTasks, GpWorkerMessage } from "./gp-worker.ts";
+import { stayOpen } from "./unsaved-changes.ts";
 
 /*
  * Exports: each asks for a place once the file is made. What the window reports of them stands in the window store.
@@ -58,15 +67,12 @@ async function exportGpViaDialog(
   gpSeed: Uint8Array | null,
   told: readonly ConversionWarning[],
 ): Promise<string | null> {
-  const { dialog, file } = getIpcClient();
-  const place = { defaultName: suggestGpFileName(song.title), filters: [gpExportFilter()] };
-  const chosen = await beforeDialog(dialog.saveFile(place));
-  if (!chosen) return null;
-  const { path } = chosen;
+  const path = await beforeDialog(choosePlace(suggestGpFileName(song.title), gpExportFilter()));
+  if (path === null) return null;
   const { bytes, loss } = await exported(song, gpSeed ?? (await gpVersionAt(path, song)));
   const isTold = loss.every(({ code }) => told.some((warning) => warning.code === code));
   if (!isTold) await confirmed(loss);
-  return (await file.write({ path, bytes }))?.path ?? null;
+  return writeExport(path, bytes);
 }
 
 /** Settles when the user wants the file nevertheless, and otherwise never. */
@@ -78,58 +84,83 @@ export async function exportMidi(): Promise<void> {
   const { model } = scoreStore.getState();
   try {
     const { encodeMidiExport } = await beforeDialog(import("@quavrelle/sequence/midi"));
-    const path = await saveExport(
-      `${safeBaseName(model.title)}.mid`,
-      midiExportFilter(),
-      encodeMidiExport(model),
-    );
+    const bytes = encodeMidiExport(model);
+    const chosen = await choosePlace(`${safeBaseName(model.title)}.mid`, midiExportFilter());
+    const path = chosen && (await writeExport(chosen, bytes));
     if (path) console.info("[export] exported midi to", path);
   } catch (error) {
     reportFailure("[export] midi export failed:", "app.error.exportMidiFailed", error);
   }
 }
 
-/** Renders the song to a WAV file. Only one such export runs at a time. */
+/** Ends the audio export that runs. */
+let audioJob = new AbortController();
+
+/** Renders the song to a WAV file. Only one such export runs at a time, an AI client's included. */
 export async function exportAudio(): Promise<void> {
   const { isRenderingAudio, renderAudioWav } = await beforeDialog(import("../sound/render/render-song.ts"));
-  if (windowStore.getState().exportProgress !== null || isRenderingAudio()) return;
+  if (windowStore.getState().audioExport) return;
   clearError();
-  windowStore.setState({ exportProgress: 0, isExportCancelled: false });
+  if (isRenderingAudio()) return showError(getTranslator().t("app.error.exportBusy"));
   const request = audioRenderRequest();
-  // It takes much memory, and the system may end the page for that.
-  await flushAutosave();
+  const { title } = request.song;
+  const show = (progress: number) => windowStore.setState({ audioExport: { title, progress } });
+  show(0);
+  audioJob = new AbortController();
+  const { signal } = audioJob;
+  const write = async () => {
+    // It takes much memory, and the system may end the page for that.
+    await flushAutosave();
+    const bytes = await renderAudioWav(request, { onProgress: show, isCancelled: () => signal.aborted });
+    const chosen = bytes && (await choosePlace(`${safeBaseName(title)}.wav`, wavExportFilter()));
+    return chosen && writeExport(chosen, bytes, signal);
+  };
   try {
-    const bytes = await renderAudioWav(request, {
-      onProgress: (exportProgress) => windowStore.setState({ exportProgress }),
-      isCancelled: () => windowStore.getState().isExportCancelled,
-    });
-    const path = bytes && (await saveLongExport(`${safeBaseName(request.song.title)}.wav`, bytes));
+    const path = await whileExporting(write());
     if (path) console.info("[export] exported audio to", path);
   } catch (error) {
     reportFailure("[export] audio export failed:", "app.error.exportAudioFailed", error);
   } finally {
-    windowStore.setState({ exportProgress: null });
+    windowStore.setState({ audioExport: null });
   }
 }
 
-/** The export ends as soon as its renderer notices. */
-export const cancelAudioExport = (): void => windowStore.setState({ isExportCancelled: true });
+/** The export ends as soon as its renderer notices, or at once while the file is being written. */
+export const cancelAudioExport = (): void => audioJob.abort();
 
-/** As `saveExport`, for bytes that take seconds to leave the window: the user is asked before. */
-async function saveLongExport(defaultName: string, bytes: Uint8Array): Promise<string | null> {
-  const { dialog, file } = getIpcClient();
-  const chosen = await dialog.saveFile({ defaultName, filters: [wavExportFilter()] });
-  return (chosen && (await file.write({ path: chosen.path, bytes })))?.path ?? null;
+/** Lets the user choose where the file goes; null when they cancel. */
+async function choosePlace(defaultName: string, filter: FileFilter): Promise<string | null> {
+  const chosen = await getIpcClient().dialog.saveFile({ defaultName, filters: [filter] });
+  return chosen?.path ?? null;
 }
 
-/** Writes the file where the user chooses; null when they cancel. */
-async function saveExport(
-  defaultName: string,
-  filter: FileFilter,
-  bytes: Uint8Array,
-): Promise<string | null> {
-  const saved = await getIpcClient().dialog.saveFile({ defaultName, filters: [filter], bytes });
-  return saved?.path ?? null;
+/** Gives where the file stands; null when the signal came before it did. */
+async function writeExport(path: string, bytes: Uint8Array, signal?: AbortSignal): Promise<string | null> {
+  const { file } = getIpcClient();
+  const job = crypto.randomUUID();
+  const cancel = () => file.cancelWrite(job);
+  signal?.addEventListener("abort", cancel);
+  try {
+    return (await whileExporting(file.write({ path, bytes, job })))?.path ?? null;
+  } finally {
+    signal?.removeEventListener("abort", cancel);
+  }
+}
+
+/** The window stays open until the work is done, unless the user wants otherwise. */
+export async function whileExporting<Result>(work: Promise<Result>): Promise<Result> {
+  const count = (change: number) =>
+    windowStore.setState(({ exportCount }) => ({ exportCount: exportCount + change }));
+  count(1);
+  try {
+    return await work;
+  } catch (error) {
+    // Whoever waited for it wants to read why.
+    if (windowStore.getState().isClosing) stayOpen();
+    throw error;
+  } finally {
+    count(-1);
+  }
 }
 
 /*

@@ -18,6 +18,7 @@ export {
   exportMidi,
   gpVersionAt,
   previewGpExportWarnings,
+  whileExporting,
 } from "./export.ts";
 export { newDocument, openFromDialog, openPath, openSample, songOnItsWay } from "./open.ts";
 export { saveOpenDocument, saveToFile, saveToNewFile } from "./save.ts";
@@ -25,7 +26,10 @@ export { addRecentFile, loadRecentFiles, showDocument } from "./show-document.ts
 export {
   askBeforeClosing,
   cancelUnsaved,
+  closeAfterExports,
   closeDocument,
+  closeWindow,
   discardUnsaved,
   saveUnsaved,
+  stayOpen,
 } from "./unsaved-changes.ts";

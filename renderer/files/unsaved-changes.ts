@@ -2,7 +2,7 @@ import { getIpcClient } from "@quavrelle/bridge";
 import { takeStore } from "../audio-input/index.ts";
 import { commitFocusedField } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
-import { standOver, type UnsavedPrompt, windowStore } from "../state/index.ts";
+import { type End, observe, standOver, type UnsavedPrompt, windowStore } from "../state/index.ts";
 import { discardAutosave, flushAutosave } from "./autosave.ts";
 import { saveBeforeClosing, savesSettled, saveToFile } from "./save.ts";
 import { returnToWelcome } from "./show-document.ts";
@@ -37,11 +37,36 @@ export const nextRequest = (): number => ++lastRequest;
 let lastRequest = 0;
 let newestHere = 0;
 
-/** The window wants to close, with unsaved changes or in the middle of a text or a take. */
+/**
+ * The window wants to close, with unsaved changes or in the middle of a text, a take or an export. It waits for files
+ * that are being exported, unless the user gives them up or stays.
+ */
 export function askBeforeClosing(): void {
   commitFocusedField();
   takeStore.getState().take?.write();
-  ask({ kind: "closeWindow" });
+  if (windowStore.getState().exportCount > 0) windowStore.setState({ isClosing: true });
+  else closeWindow();
+}
+
+/** Goes on with closing once the last export has ended. */
+export const closeAfterExports = (): End =>
+  observe(
+    windowStore,
+    ({ isClosing, exportCount }) => isClosing && exportCount === 0,
+    (isReady) => isReady && closeWindow(),
+  );
+
+/** Leaves what is being exported behind, or asks about unsaved changes first. */
+export function closeWindow(): void {
+  windowStore.setState({ isClosing: false });
+  if (scoreStore.getState().dirty) ask({ kind: "closeWindow" });
+  else getIpcClient().window.confirmClose();
+}
+
+/** The window stays, whatever becomes of the exports. */
+export function stayOpen(): void {
+  windowStore.setState({ isClosing: false });
+  getIpcClient().window.cancelClose();
 }
 
 /** Closes the document and shows the start screen, after the question if there are unsaved changes. */

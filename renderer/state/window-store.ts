@@ -30,9 +30,12 @@ export interface WindowFields {
   /** In window coordinates; null while the score's menu is closed. */
   readonly scoreMenuAt: { readonly x: number; readonly y: number } | null;
 
-  /** 0 to 1 while an audio export runs. */
-  readonly exportProgress: number | null;
-  readonly isExportCancelled: boolean;
+  /** The sound file that is on its way, with how much of it is made, 0 to 1; null while there is none. */
+  readonly audioExport: { readonly title: string; readonly progress: number } | null;
+  /** How many files are being exported. */
+  readonly exportCount: number;
+  /** The user wants to close the window, which waits for them. */
+  readonly isClosing: boolean;
 
   /** The very list of import warnings that the user has put away. */
   readonly dismissedWarnings: readonly ConversionWarning[] | null;
@@ -60,8 +63,9 @@ const AT_START: WindowFields = {
   unsaved: null,
   isTyping: false,
   scoreMenuAt: null,
-  exportProgress: null,
-  isExportCancelled: false,
+  audioExport: null,
+  exportCount: 0,
+  isClosing: false,
   dismissedWarnings: null,
   unsupported: [],
   fretBuffer: null,

@@ -71,6 +71,7 @@ export function installFakeBridge(): FakeBridge {
         await writeFile(path, bytes);
         return { path };
       },
+      cancelWrite: () => {},
       export: async () => null,
       onOpenPath: () => () => {},
     },
