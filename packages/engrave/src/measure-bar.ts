@@ -85,7 +85,7 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
   };
   const narrowColumns = buildColumns(bar, columnOptions);
   const marks = measureMarks(bar, context, metrics, narrowColumns);
-  const columns = widenForTexts(narrowColumns, marks, effects.bands, staffKind, metrics);
+  const columns = widenForTexts(narrowColumns, { marks, effects, spanners }, staffKind, metrics);
   const spacedColumns = isEmptyBar(bar) ? buildColumns(WHOLE_REST_BAR, columnOptions) : columns;
   const columnWidths = spacedColumns.reduce((sum, column) => sum + column.width, 0);
 

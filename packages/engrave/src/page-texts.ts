@@ -90,7 +90,7 @@ const FIELDS: ReadonlyMap<string, TextField> = new Map([
  * Breaks a text into lines that fit, at its blanks. A word too wide for any line, as a sentence in Japanese is,
  * breaks between its characters.
  */
-function wrapLine(text: string, size: number, maxWidth: number, metrics: EngraveMetrics): string[] {
+export function wrapLine(text: string, size: number, maxWidth: number, metrics: EngraveMetrics): string[] {
   const fits = (line: string) => textWidth(line, size, metrics.textAdvanceRatios) <= maxWidth;
   const lines: string[] = [];
   for (const paragraph of text.split(/\r\n|\r|\n/)) {

@@ -2,7 +2,7 @@ import type { CurvePrimitive, Point } from "@quavrelle/paint";
 import { point } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { stringLine } from "../staves.ts";
-import type { ArcSide, BarLink, LinkAnchor, TickColumn } from "../types/measured.ts";
+import type { ArcSide, BarLink, LinkAnchor, SystemLink, TickColumn } from "../types/measured.ts";
 
 /**
  * A crescent from one point to another, thickest at its middle. Its first segment is the inner edge. Undefined
@@ -71,11 +71,34 @@ export function withArcSides(
   return sided.map((link) => (link.side ? { ...link, side: sideInChord(link, sided) } : link));
 }
 
-function arcSide(link: BarLink, columns: readonly TickColumn[], lineCount: number): ArcSide {
-  const usual = link.string <= lineCount / 2 ? "down" : "up";
-  const start = columnOf(columns, link.voiceIndex, link.from);
-  const between = columns.slice(start + 1, columnOf(columns, link.voiceIndex, link.to));
-  const strings = between.flatMap(({ cells }) =>
+const arcSide = (link: BarLink, columns: readonly TickColumn[], lineCount: number): ArcSide =>
+  freeSide(link, link.string <= lineCount / 2 ? "down" : "up", columnsBetween(link, columns));
+
+/** The side of an arc over a bar line: the frets before its target may stand in its way, too. */
+export const sideOverBarLine = (
+  link: Pick<SystemLink, "string" | "voiceIndex" | "from" | "to" | "side">,
+  source: readonly TickColumn[],
+  target: readonly TickColumn[],
+): ArcSide | undefined =>
+  link.side &&
+  freeSide(link, link.side, [
+    ...columnsBetween({ ...link, to: undefined }, source),
+    ...columnsBetween({ ...link, from: undefined }, target),
+  ]);
+
+/** The columns of a bar that an arc passes. */
+function columnsBetween(
+  { voiceIndex, from, to }: Pick<BarLink, "voiceIndex" | "from" | "to">,
+  columns: readonly TickColumn[],
+): readonly TickColumn[] {
+  const start = from ? columnOf(columns, voiceIndex, from) + 1 : 0;
+  return columns.slice(start, columnOf(columns, voiceIndex, to));
+}
+
+/** The side that an arc would like best, unless it would cross out a fret of the columns that it passes. */
+function freeSide(link: Pick<BarLink, "string">, wanted: ArcSide, passed: readonly TickColumn[]): ArcSide {
+  if (wanted === "over") return wanted;
+  const strings = passed.flatMap(({ cells }) =>
     cells.flatMap(({ frets }) => frets.map((fret) => fret.string)),
   );
   const isFree = (side: "up" | "down") =>
@@ -83,8 +106,8 @@ function arcSide(link: BarLink, columns: readonly TickColumn[], lineCount: numbe
       const distance = side === "down" ? string - link.string : link.string - string;
       return distance > 0 && distance <= COVERED_STRINGS;
     });
-  if (isFree(usual)) return usual;
-  const other = usual === "down" ? "up" : "down";
+  if (isFree(wanted)) return wanted;
+  const other = wanted === "down" ? "up" : "down";
   return isFree(other) ? other : "over";
 }
 

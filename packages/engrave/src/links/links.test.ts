@@ -269,3 +269,9 @@ test("a tie into a chord ends before the fingers that it would cross out", () =>
   const [finger] = drawnGlyphs(model, "fingering4");
   expect(arc.segments[0]!.to.x).toBeLessThan(finger!.x);
 });
+
+test("an arc over a bar line keeps off the frets before its target", () => {
+  const { labels, curves, lines } = arcs("h h@2:5+hammerPullToNext | e@4:5 e@3:5 q@2:7 h");
+  expect(bulgesDown(curves[0]!)).toBe(false);
+  expect(labels[0]!.y).toBeLessThan(lines[1]!);
+});

@@ -23,6 +23,7 @@ import type {
   SystemLink,
   SystemMark,
 } from "../types/measured.ts";
+import { sideOverBarLine } from "./arcs.ts";
 
 /**
  * The ties, hammer-ons and slides of a bar, and the notes that those of its neighbours lead to. Tablature has no
@@ -217,7 +218,13 @@ export function resolveSystemLinks(
       const from = inside(source);
       const to = inside(target);
       if (!from && !to) continue;
-      links.push({ ...link, from, to, ascending: target.fret >= source.fret });
+      const resolved = { ...link, from, to, ascending: target.fret >= source.fret };
+      // Tablature has no stem plan.
+      const isOverBarLine = from && to && from.bar !== to.bar && bars[bar]!.stemPlan === null;
+      const side = isOverBarLine
+        ? sideOverBarLine(resolved, bars[from.bar]!.columns, bars[to.bar]!.columns)
+        : link.side;
+      links.push({ ...resolved, side });
     }
   }
   return links;

@@ -24,8 +24,11 @@ test("a timer shows minutes and seconds in a frame", () => {
 });
 
 test("texts of neighbouring beats never overlap", () => {
-  const model = withFields(song("q q h"), { [beat(0, "text")]: "x".repeat(200), [beat(1, "text")]: "next" });
-  const [long, next] = textsOf(model, "x".repeat(200), "next");
+  const model = withFields(song(`s s q h ${"| w ".repeat(9)}`), {
+    [beat(0, "text")]: "x".repeat(80),
+    [beat(1, "text")]: "next",
+  });
+  const [long, next] = textsOf(model, "x".repeat(80), "next");
   expect(next!.x).toBeCloseTo(long!.x + widthOf(long!.text) + 0.5);
 });
 

@@ -11,6 +11,7 @@ import type { Primitive } from "@quavrelle/paint";
 import { text, textWidth } from "../draw.ts";
 import { bodyX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import { wrapLine } from "../page-texts.ts";
 import { cellOnTimeX } from "../places.ts";
 import { drawsOnStaves } from "../staves.ts";
 import type { StaffBarScene } from "../types/aligned.ts";
@@ -94,12 +95,17 @@ function chordBlock(chord: Chord, context: EffectContext, metrics: EngraveMetric
   return hasName || showsDiagram(chord) ? { ...name, diagram: chord } : undefined;
 }
 
+/** A longer text takes several lines: it must fit between the margins of any paper. Staff spaces. */
+const WIDEST_LINE = 70;
+
 /** What a beat carries, in drawing order. */
 function blocksOf(beat: BeatModel, context: EffectContext, metrics: EngraveMetrics): Block[] {
   const blocks: Block[] = [];
   if (drawsOnStaves("standard", context)) {
-    if (beat.text && !repeatsLabel(beat.text, beat)) {
-      blocks.push(textBlock("beatText", [beat.text], metrics.beatTextSize, "left"));
+    if (beat.text?.trim() && !repeatsLabel(beat.text, beat)) {
+      const lines = wrapLine(beat.text, metrics.beatTextSize, WIDEST_LINE, metrics);
+      const text = textBlock("beatText", lines, metrics.beatTextSize, "left");
+      blocks.push({ ...text, lineGap: metrics.lyricsLineGap });
     }
     if (beat.showTimer && beat.timer !== undefined) {
       const timer = textBlock("timer", [timerText(beat.timer)], metrics.timerTextSize, "center");

@@ -145,3 +145,20 @@ test("a wide vibrato waves with wider strokes, a trill to the end of its beat", 
   const last = emit({ kind: "trill", fromBar: 2, toBar: 2, fromBeat: 1, toBeat: 1 }).at(-1);
   expect(last?.kind === "glyph" && last.x + 1.08).toBeLessThanOrEqual(100);
 });
+
+test("a hairpin that goes on in the next system is open there", () => {
+  const openings = (span: Partial<SystemSpan>) => {
+    const [first, second] = emit({ kind: "crescendo", variant: "crescendo", toBeat: 3, ...span });
+    if (first?.kind === "path") return [0, first.points[2]!.y - first.points[0]!.y];
+    if (first?.kind !== "line" || second?.kind !== "line") throw new Error("no hairpin");
+    return [second.y - first.y, second.y2 - first.y2];
+  };
+  const [closed, full] = openings({}) as [number, number];
+  const [, before] = openings({ continuesAfter: true }) as [number, number];
+  const [after, end] = openings({ continuesBefore: true }) as [number, number];
+  expect(closed).toBe(0);
+  expect(before).toBeLessThan(full);
+  expect(after).toBeGreaterThan(0);
+  expect(after).toBeLessThan(before);
+  expect(end).toBeCloseTo(full);
+});

@@ -33,7 +33,7 @@ interface SpannerEmitContext {
 }
 
 /** A technique held from x to x, whichever voices hold it. */
-interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesAfter"> {
+interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesBefore" | "continuesAfter"> {
   readonly startX: number;
   readonly endX: number;
   /** Where the next beat begins: a line that is too short to be seen may go on until there. */
@@ -47,8 +47,8 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   if (!first) return [];
   // Grace notes are written under the ottava of their beat.
   const startX = span.kind === "ottava" ? first.entry : first.body;
-  const { kind, variant, continuesAfter } = span;
-  const place = { kind, variant, continuesAfter, startX };
+  const { kind, variant, continuesBefore, continuesAfter } = span;
+  const place = { kind, variant, continuesBefore, continuesAfter, startX };
   if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
   const last = context.placeOf(span.toBar, span.voiceIndex, span.toBeat) ?? first;
   return [{ ...place, endX: LASTING.has(kind) ? last.end : last.notesEnd, mostX: last.end }];
@@ -151,22 +151,26 @@ function emitVibrato({ span, lineY, px }: SpanLine): readonly Primitive[] {
   );
 }
 
+/** Two lines that open from a point. One that goes on in another system is neither closed nor fully open there. */
 function emitHairpin({ span, lineY, metrics, px }: SpanLine): readonly Primitive[] {
   const head = glyphAdvance("noteheadBlack") * px;
   const endX = Math.max(span.endX - head / 2, span.startX + head);
   const opensRight = span.variant === "crescendo";
-  const pointX = opensRight ? span.startX : endX;
-  const mouthX = opensRight ? endX : span.startX;
+  const [pointX, mouthX] = opensRight ? [span.startX, endX] : [endX, span.startX];
+  const isCutAtPoint = opensRight ? span.continuesBefore : span.continuesAfter;
+  const isCutAtMouth = opensRight ? span.continuesAfter : span.continuesBefore;
   const height = metrics.hairpinHeight * px;
-  return [
-    {
-      kind: "path",
-      role: "main",
-      points: [point(mouthX, lineY), point(pointX, lineY + height / 2), point(mouthX, lineY + height)],
-      mode: "stroke",
-      thickness: metrics.hairpinThickness * px,
-    },
-  ];
+  const middle = lineY + height / 2;
+  const mouth = (height / 2) * (isCutAtMouth ? 2 / 3 : 1);
+  const thickness = metrics.hairpinThickness * px;
+  if (isCutAtPoint) {
+    const opening = height / 6;
+    return [-1, 1].map((side) =>
+      line(pointX, middle + side * opening, mouthX, middle + side * mouth, thickness),
+    );
+  }
+  const points = [point(mouthX, middle - mouth), point(pointX, middle), point(mouthX, middle + mouth)];
+  return [{ kind: "path", role: "main", points, mode: "stroke", thickness }];
 }
 
 /** A line to the end of a run, with a hook unless the run goes on in the next system. */
@@ -184,7 +188,7 @@ function emitLine(
   const leastX = isHeld ? from + dash / 2 : startX;
   const wantedX = Math.max(leastX, span.endX, Math.min(from + dash, span.mostX - metrics.onNoteGap * px));
   const endX = Math.min(wantedX, (span.nextX ?? Number.POSITIVE_INFINITY) - gap);
-  if (endX <= (isHeld ? startX : from)) return [];
+  if (endX <= (isHeld ? startX : from + dash / 4)) return [];
   const hook = (metrics.spannerHookLength * px) / 2;
   return [
     ...(isDashed ? dashedRun(from, endX, y, { dash, gap, thickness }) : [line(from, y, endX, y, thickness)]),

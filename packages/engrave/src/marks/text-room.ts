@@ -1,10 +1,12 @@
 import { glyphAdvance } from "@quavrelle/paint";
+import { textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { cellOnTimeX } from "../places.ts";
 import type { StaffKind } from "../types/context.ts";
-import { type BandEffect, type BarMark, BelowBand } from "../types/marks.ts";
+import { AboveBand, type BandEffect, type BarMark, type BarSpan, BelowBand } from "../types/marks.ts";
 import type { ColumnCell, MeasuredBar, TickColumn } from "../types/measured.ts";
 import { isShared } from "./bands.ts";
+import { spannerLabel } from "./spanners.ts";
 
 /**
  * The width in staff spaces that a bar needs for what is written over it; 0 when all of it may run on over the next
@@ -22,15 +24,14 @@ export function textRoom(bar: MeasuredBar, isFirstStaff: boolean, next: Measured
 export const overhangingBands = (bar: MeasuredBar): readonly number[] =>
   bar.marks.flatMap((mark) => mark.overhangs?.(bar) ?? []);
 
-/** The columns with room for the chord names, syllables and levels of their beats. */
+/** The columns with room for the chord names, syllables, levels, ornaments and barres of their beats. */
 export function widenForTexts(
   columns: readonly TickColumn[],
-  marks: readonly BarMark[],
-  effects: readonly BandEffect[],
+  { marks, effects, spanners }: Pick<MeasuredBar, "marks" | "effects" | "spanners">,
   kind: StaffKind,
   metrics: EngraveMetrics,
 ): readonly TickColumn[] {
-  const texts = beatTextsOf(marks, effects);
+  const texts = [...beatTextsOf(marks, effects.bands), ...barreTextsOf(spanners.spans, metrics)];
   if (texts.length === 0) return columns;
   const rooms = textRooms(columns, texts);
   const before = columns.map((column) => beforeMoment(column, kind, metrics));
@@ -57,7 +58,7 @@ interface BeatText {
   readonly after: number;
 }
 
-/** The texts that must stay at their beats: chord names, syllables and the like, and levels. */
+/** What must stay at its beat: chord names, syllables and the like, levels, and ornaments. */
 function beatTextsOf(marks: readonly BarMark[], effects: readonly BandEffect[]): readonly BeatText[] {
   const texts: BeatText[] = [];
   for (const { band, width, voiceIndex, beatIndex } of marks.flatMap(({ centred }) => centred ?? [])) {
@@ -65,12 +66,23 @@ function beatTextsOf(marks: readonly BarMark[], effects: readonly BandEffect[]):
     texts.push({ voiceIndex, beatIndex, row: `text ${band}`, before: half, after: half });
   }
   for (const { side, band, symbol, stack, voiceIndex, beatIndex } of effects) {
-    if (side !== "below" || band !== BelowBand.dynamics || symbol.kind !== "glyph") continue;
+    if (symbol.kind !== "glyph") continue;
+    const isLevel = side === "below" && band === BelowBand.dynamics;
+    const isOrnament = side === "above" && band === AboveBand.ornament;
+    if (!isLevel && !isOrnament) continue;
     const half = glyphAdvance(symbol.glyph) / 2;
-    texts.push({ voiceIndex, beatIndex, row: `level ${stack}`, before: half, after: half });
+    texts.push({ voiceIndex, beatIndex, row: `${side} ${band} ${stack}`, before: half, after: half });
   }
   return texts;
 }
+
+/** The labels of barres begin at their beats, and each needs room to end before the next. */
+const barreTextsOf = (spans: readonly BarSpan[], metrics: EngraveMetrics): readonly BeatText[] =>
+  spans.flatMap(({ kind, variant, voiceIndex, fromBeat }) => {
+    if (kind !== "barre") return [];
+    const width = textWidth(spannerLabel(kind, variant)!, metrics.effectTextSize, metrics.textAdvanceRatios);
+    return [{ voiceIndex, beatIndex: fromBeat, row: kind, before: 0, after: width }];
+  });
 
 const isBeatOf = (cell: ColumnCell, { voiceIndex, beatIndex }: BeatText): boolean =>
   !cell.isGrace && cell.voiceIndex === voiceIndex && cell.beatIndex === beatIndex;

@@ -27,6 +27,19 @@ test.each<[string, Parameters<typeof withFields>[1]]>([
   expect(next.x - long.x).toBeGreaterThan(LONG.length * 0.5 * long.size);
 });
 
+test("a text that is wider than any paper takes several lines", () => {
+  const words = "let it ring, then mute with the palm of the hand and go on ".repeat(4);
+  const items = drawn(withFields(song("w | w"), { "tracks[0].bars[0].voices[0].beats[0].text": words }), {
+    width: 110,
+  });
+  const lines = items.filter((item): item is TextPrimitive => item.kind === "text" && item.text.length > 20);
+  expect(lines.map((line) => line.text).join(" ")).toBe(words.trim());
+  expect(lines.length).toBeGreaterThan(1);
+  for (const line of lines) expect(line.x + widthOf(line.text)).toBeLessThan(110);
+  const tempo = items.find((item) => item.kind === "text" && item.text.includes("120")) as TextPrimitive;
+  expect(tempo.y).toBeLessThan(lines[0]!.y);
+});
+
 test("a tempo that changes within a bar is written over that bar", () => {
   const tempoChanges = [0, 0.5].map((position) => ({ position, bpm: 90, label: `from ${position}` }));
   const items = drawn(withFields(song("w | w | w"), { "masterBars[1].tempoChanges": tempoChanges }), {

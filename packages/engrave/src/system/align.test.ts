@@ -193,9 +193,10 @@ test("in any song the bars of a system touch, and end at the margin with all the
     fc.property(anySong, (model) => {
       const lines = systemsOf(model);
       const endOf = (line: AlignedSystem) => {
-        const last = line.bars.at(-1)!;
-        const isShort = line === lines.at(-1) && line !== lines[0] && last.x + last.width < WIDTH - MARGIN;
-        return isShort ? last.x + last.width : WIDTH - MARGIN;
+        const last = line.bars.at(-1);
+        const end = last ? last.x + last.width : 0;
+        const isShort = line === lines.at(-1) && line !== lines[0] && end < WIDTH - MARGIN;
+        return isShort ? end : WIDTH - MARGIN;
       };
       const breaks = lines.flatMap((line) => [
         ...breaksIn(line.bars, endOf(line)),
