@@ -6,7 +6,7 @@ import { measureNavigation } from "../marks/navigation.ts";
 import { measureSection } from "../marks/section.ts";
 import { measureSustainPedal, sustainPedalCarry } from "../marks/sustain-pedal.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
-import { drawn, drawnGlyphs, effectContext } from "../testing.ts";
+import { drawn, drawnGlyphs, effectContext, widthOf } from "../testing.ts";
 
 const metrics = DEFAULT_ENGRAVE_METRICS;
 type Fields = Parameters<typeof withFields>[1];
@@ -104,4 +104,33 @@ test("a pedal stays down over the next bars, its line unbroken", () => {
   expect(lines).toHaveLength(3);
   expect(lines[1]!.x).toBeCloseTo(lines[0]!.x2);
   expect(lines[2]!.x).toBeCloseTo(lines[1]!.x2);
+});
+
+test.each([
+  ["under a long note", 0.5, 0.5],
+  ["at the end of the bar, before its line", 0.99, 0.9],
+])("a pedal change %s stands in its bar, its line behind the word", (_, position, least) => {
+  const sustainPedals = [
+    { position: 0, type: "down" },
+    { position, type: "down" },
+  ];
+  const model = withFields(song("piano: w | w"), { "tracks[0].bars[0].sustainPedals": sustainPedals });
+  const items = drawn(model);
+  const [first, second] = items.filter(
+    (item): item is TextPrimitive => item.kind === "text" && item.text === "Ped.",
+  );
+  const barLine = items
+    .flatMap((item) => (item.kind === "line" && item.role === "barSeparator" ? item.x : []))
+    .sort((a, b) => a - b)[1]!;
+  const end = second!.x + widthOf("Ped.");
+  expect(end).toBeLessThan(barLine);
+  expect(second!.x - first!.x).toBeGreaterThan((least - 0.1) * (barLine - first!.x));
+  const lines = items.filter(
+    (item) =>
+      item.kind === "line" &&
+      item.thickness === 0.16 &&
+      item.y === item.y2 &&
+      Math.abs(item.y - second!.y) < 0.1,
+  );
+  for (const { x, x2 } of lines as LinePrimitive[]) expect(x2 < second!.x || x > end).toBe(true);
 });

@@ -66,15 +66,21 @@ export function measureSustainPedal(
   return { segments, height: metrics.effectTextSize + metrics.effectBandPadding };
 }
 
-/** The x of a fraction of the bar: where the first beat from there on begins, or the bar's content ends. */
+/** The x of a fraction of the bar: where a beat begins, or a part of the way to the next one. */
 function positionX(fraction: number, { bar, staffBar, pxPerSpace }: StaffBarScene): number {
   const beats = staffBar.columns.filter(({ column }) => !column.isGrace);
   const last = beats.at(-1)?.column;
   if (!last) return bar.contentX + fraction * bar.contentWidth;
-  const tick = fraction * (last.tick + last.ticks) - 1e-9;
-  const placed = beats.find(({ column }) => column.tick >= tick);
-  return placed ? bodyX(placed, pxPerSpace) : bar.contentX + bar.contentWidth;
+  const tick = fraction * (last.tick + last.ticks);
+  const index = beats.findLastIndex(({ column }) => column.tick <= tick + TOLERANCE);
+  const [before, after] = [beats[index]!, beats[index + 1]];
+  const x = bodyX(before, pxPerSpace);
+  const end = after ? bodyX(after, pxPerSpace) : bar.contentX + bar.contentWidth;
+  return x + (end - x) * clamp((tick - before.column.tick) / before.column.ticks, 0, 1);
 }
+
+/** Fractions of a bar are rounded: so many ticks don't part a pedal from its beat. */
+const TOLERANCE = 1;
 
 function emitSustainPedal({ segments }: SustainPedalLayout, scene: StaffBarScene): readonly Primitive[] {
   const { bar, staff, metrics, pxPerSpace } = scene;
@@ -83,18 +89,21 @@ function emitSustainPedal({ segments }: SustainPedalLayout, scene: StaffBarScene
   const thickness = metrics.spannerLineThickness * pxPerSpace;
   const bandY = bandLine(staff, PLACE, metrics.effectBandPadding * pxPerSpace);
   const y = bandY + size / 2;
-  const xAt = (fraction: number) => positionX(fraction, scene);
+  const wordWidth = textWidth(PEDAL_TEXT, size, metrics.textAdvanceRatios) + gap;
+  // The line in the next bar would run through a word that reaches into it.
+  const wordX = (fraction: number) => Math.min(positionX(fraction, scene), bar.x + bar.width - wordWidth);
   return segments.flatMap(({ from, to, startsHere, endsHere }, index) => {
     const primitives: Primitive[] = [];
     // The line of a pedal that stays down runs on through the bar line.
     let x = bar.x;
     if (startsHere) {
-      x = xAt(from);
+      x = wordX(from);
       primitives.push(bandText(PEDAL_TEXT, x, bandY, size, "below"));
-      x += textWidth(PEDAL_TEXT, size, metrics.textAdvanceRatios) + gap;
+      x += wordWidth;
     }
     const isPressedAgain = segments[index + 1]?.from === to;
-    const endX = endsHere || to < 1 ? xAt(to) - (isPressedAgain ? gap : 0) : bar.x + bar.width;
+    const releasedX = isPressedAgain ? wordX(to) - gap : positionX(to, scene);
+    const endX = endsHere || to < 1 ? releasedX : bar.x + bar.width;
     if (endX > x) primitives.push(line(x, y, endX, y, thickness));
     if (endsHere) {
       primitives.push(line(endX, y, endX, y - (metrics.spannerHookLength * pxPerSpace) / 2, thickness));
