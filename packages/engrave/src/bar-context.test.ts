@@ -42,6 +42,7 @@ const context: StaffBarContext = {
   autoLetRing: false,
   previousDynamics: undefined,
   bendCarry: undefined,
+  sustainPedals: undefined,
   sustainPedalDown: false,
   simileMark: undefined,
   clefs: {
@@ -102,6 +103,7 @@ const OTHER_CONTEXTS: { readonly [Field in keyof StaffBarContext]: StaffBarConte
   autoLetRing: true,
   previousDynamics: [undefined, "p"],
   bendCarry: { voices: [{ notes: new Map([["s1", 4]]), whammy: 0 }] },
+  sustainPedals: [{ position: 0, type: "down" }],
   sustainPedalDown: true,
   simileMark: "simple",
   clefs: { ...clefs, clef: "f4" },

@@ -24,7 +24,7 @@ import {
 import { Hash } from "./hash.ts";
 import { type CarriedDynamics, dynamicsCarry } from "./marks/dynamics.ts";
 import { underSimile } from "./marks/simile.ts";
-import { sustainPedalCarry } from "./marks/sustain-pedal.ts";
+import { type PedalCarry, pedalsUnder, sustainPedalCarry } from "./marks/sustain-pedal.ts";
 import { tempoRampsOf, withInitialTempo } from "./marks/tempo.ts";
 import { resolveEndings } from "./marks/volta.ts";
 import type { EngraveOptions } from "./options.ts";
@@ -41,7 +41,7 @@ import type {
 
 /** What the bar of that index inherits. */
 export function contextAt(source: StaffSource, bar: number): StaffBarContext {
-  const { song, track, songBars, carries, constants } = source;
+  const { song, track, songBars, carries, pedals, constants } = source;
   // Every edit does this for every bar of its track, and spreading the constants would take several times as long.
   return {
     staffKind: constants.staffKind,
@@ -62,7 +62,8 @@ export function contextAt(source: StaffSource, bar: number): StaffBarContext {
     barNumberDisplay: track.bars[bar]?.barNumberDisplay ?? song.barNumberDisplay ?? "allBars",
     previousDynamics: carries.dynamics[bar],
     bendCarry: carries.bends?.[bar],
-    sustainPedalDown: carries.pedals?.[bar] ?? false,
+    sustainPedals: pedals?.[bar]?.sustainPedals,
+    sustainPedalDown: pedals?.[bar]?.isDown ?? false,
     simileMark: carries.similes?.[bar],
     clefs: clefContextAt(source, bar),
     masterBar: songBars.inputs[bar]!,
@@ -107,6 +108,7 @@ interface StaffSource {
   readonly track: TrackModel;
   readonly songBars: SongBars;
   readonly carries: TrackCarries;
+  readonly pedals: PedalCarry | undefined;
   readonly constants: StaffConstants;
   /** Equal keys mean equal constants. */
   readonly constantsKey: string;
@@ -121,13 +123,21 @@ export function staffSourceOf(
   const { track } = staff;
   const carries = resolveTrackCarries(track);
   const constants = constantsOf(song, options, staff, staves, carries);
+  const pedals = pedalsUnder(staff, staves, carries.pedals);
+  // Its own pedals stay the same for as long as the track does.
+  const shownPedals = pedals === carries.pedals ? "own" : pedals;
   return {
     song,
     track,
     songBars: resolveSongBars(song),
     carries,
+    pedals,
     constants,
-    constantsKey: JSON.stringify([{ ...constants, percussion: undefined }, song.barNumberDisplay]),
+    constantsKey: JSON.stringify([
+      { ...constants, percussion: undefined },
+      song.barNumberDisplay,
+      shownPedals,
+    ]),
   };
 }
 
@@ -283,7 +293,7 @@ const signatureAt = (bars: SongBars, bar: number): TimeSignature =>
 interface TrackCarries {
   readonly dynamics: readonly CarriedDynamics[];
   readonly bends: readonly (BendCarry | undefined)[] | undefined;
-  readonly pedals: readonly boolean[] | undefined;
+  readonly pedals: PedalCarry | undefined;
   readonly similes: readonly (SimileMark | undefined)[] | undefined;
   /** Accidentals of the track's own key, undefined before it sets one. */
   readonly keys: readonly (number | undefined)[];
@@ -300,7 +310,7 @@ const resolveTrackCarries = remember(
     return {
       dynamics: dynamicsCarry(heard),
       bends: bendCarry(heard),
-      pedals: bars.some((bar) => bar.sustainPedals) ? sustainPedalCarry(bars) : undefined,
+      pedals: sustainPedalCarry(bars.map((bar) => bar.sustainPedals)),
       similes,
       keys: inheritedStaffKeys(bars),
       percussionDigest: isPercussion ? percussionDigest(percussionArticulations) : "",
@@ -352,7 +362,9 @@ export function barContextKey(context: StaffBarContext): string {
     context.staffKind
   }:${context.trackStaves}:${clefsKey(context.clefs)}:${context.percussionDigest}|${masterBar.key}|${
     flags + dynamics
-  }|${context.bendCarry ? bendCarryDigest(context.bendCarry) : ""}${flag(context.sustainPedalDown, "P")}${context.simileMark ?? ""}`;
+  }|${context.bendCarry ? bendCarryDigest(context.bendCarry) : ""}${
+    context.sustainPedals?.map(({ position, type }) => position + type).join("-") ?? ""
+  }${flag(context.sustainPedalDown, "P")}${context.simileMark ?? ""}`;
 }
 
 function clefsKey(clefs: ClefContext | undefined): string {

@@ -1,12 +1,15 @@
-import type { SustainPedal } from "@quavrelle/model";
+import type { BarModel, SustainPedal, TrackModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
+import { engrave } from "../engrave.ts";
 import { measureNavigation } from "../marks/navigation.ts";
 import { measureSection } from "../marks/section.ts";
 import { measureSustainPedal, sustainPedalCarry } from "../marks/sustain-pedal.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
-import { drawn, drawnGlyphs, effectContext, widthOf } from "../testing.ts";
+import { defaultEngraveOptions } from "../options.ts";
+import { drawn, drawnGlyphs, effectContext, expectSameDocument, widthOf } from "../testing.ts";
+import type { EngraveSession } from "../types/document.ts";
 
 const metrics = DEFAULT_ENGRAVE_METRICS;
 type Fields = Parameters<typeof withFields>[1];
@@ -97,7 +100,9 @@ test("a pedal stays down over the next bars, its line unbroken", () => {
   const model = withFields(song("w | w | w"), {
     "tracks[0].bars[0].sustainPedals": [{ position: 0, type: "down" }],
   });
-  expect(sustainPedalCarry(model.tracks[0]!.bars)).toEqual([false, true, true]);
+  expect(
+    sustainPedalCarry(model.tracks[0]!.bars.map((bar) => bar.sustainPedals))?.map(({ isDown }) => isDown),
+  ).toEqual([false, true, true]);
   const lines = drawn(model).filter(
     (item): item is LinePrimitive => item.kind === "line" && item.thickness === 0.16 && item.y === item.y2,
   );
@@ -133,4 +138,33 @@ test.each([
       Math.abs(item.y - second!.y) < 0.1,
   );
   for (const { x, x2 } of lines as LinePrimitive[]) expect(x2 < second!.x || x > end).toBe(true);
+});
+
+test("a piano's pedal stands under its lower staff, whichever of the two has it", () => {
+  const piano = (upper: boolean) =>
+    withFields(song("piano: w@C5 | w\npiano: w@C3 | w"), {
+      "tracks[1].staffOfPrevious": true,
+      [`tracks[${upper ? 0 : 1}].bars[0].sustainPedals`]: [{ position: 0, type: "down" }],
+    });
+  expect(drawn(piano(true))).toEqual(drawn(piano(false)));
+});
+
+test("a staff that is drawn again notices pedals that come to it or go to another", () => {
+  const options = defaultEngraveOptions({ width: 400 });
+  const model = withFields(song("piano: w@C5 | w\npiano: w@C3 | w"), { "tracks[1].staffOfPrevious": true });
+  const [upper, lower] = model.tracks as [TrackModel, TrackModel];
+  const [first, second] = upper.bars as [BarModel, BarModel];
+  const pressed: BarModel = { ...first, sustainPedals: [{ position: 0, type: "down" }] };
+  const changed = { ...model, tracks: [{ ...upper, bars: [pressed, second] }, lower] };
+  let session: EngraveSession | undefined;
+  for (const [view, visibleTracks] of [
+    [model, [0, 1]],
+    [changed, [0, 1]],
+    [changed, [0]],
+    [changed, [0, 1]],
+  ] as const) {
+    const result = engrave(view, { ...options, visibleTracks }, session);
+    expectSameDocument(result.document, engrave(view, { ...options, visibleTracks }).document);
+    session = result.session;
+  }
 });

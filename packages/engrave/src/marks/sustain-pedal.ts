@@ -5,14 +5,15 @@ import { bodyX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { drawsOnStaves } from "../staves.ts";
 import type { StaffBarScene } from "../types/aligned.ts";
+import type { EngraveStaff } from "../types/context.ts";
 import { BelowBand, type EffectContext, type MeasureMark } from "../types/marks.ts";
 import { bandLine, bandText } from "./bands.ts";
 
 const PLACE = { side: "below", band: BelowBand.sustainPedal } as const;
 
 /** "Ped." where the pedal is pressed, and a line for as long as it is held. */
-export const sustainPedal: MeasureMark = (bar, context, metrics) => {
-  const layout = measureSustainPedal(bar.sustainPedals, context.sustainPedalDown, context, metrics);
+export const sustainPedal: MeasureMark = (_, context, metrics) => {
+  const layout = measureSustainPedal(context.sustainPedals, context.sustainPedalDown, context, metrics);
   if (layout.segments.length === 0) return null;
   return { bands: [{ ...PLACE, height: layout.height }], emit: (scene) => emitSustainPedal(layout, scene) };
 };
@@ -34,15 +35,41 @@ const PEDAL_TEXT = "Ped.";
 const inTimeOrder = (pedals: readonly SustainPedal[]): readonly SustainPedal[] =>
   pedals.toSorted((a, b) => a.position - b.position);
 
-/** Whether the pedal is down where each bar begins. */
-export function sustainPedalCarry(bars: readonly BarModel[]): readonly boolean[] {
+/** The pedals of every bar, and whether they are down where it begins; undefined without any. */
+export function sustainPedalCarry(marks: readonly BarModel["sustainPedals"][]): PedalCarry | undefined {
+  if (!marks.some(Boolean)) return undefined;
   let isDown = false;
-  return bars.map((bar) => {
+  return marks.map((sustainPedals) => {
     const atStart = isDown;
-    const last = inTimeOrder(bar.sustainPedals ?? []).at(-1);
+    const last = inTimeOrder(sustainPedals ?? []).at(-1);
     if (last) isDown = last.type === "down";
-    return atStart;
+    return { sustainPedals, isDown: atStart };
   });
+}
+
+export type PedalCarry = readonly {
+  readonly sustainPedals: readonly SustainPedal[] | undefined;
+  readonly isDown: boolean;
+}[];
+
+/**
+ * The pedals that a staff shows. Pianists look for them under their lower staff, whichever of the two has them: there
+ * are none under the others.
+ */
+export function pedalsUnder(
+  { track }: EngraveStaff,
+  staves: readonly EngraveStaff[],
+  own: PedalCarry | undefined,
+): PedalCarry | undefined {
+  const tracks = [...new Set(staves.map((staff) => staff.track))];
+  const index = tracks.indexOf(track);
+  if (tracks[index + 1]?.staffOfPrevious) return undefined;
+  const first = tracks.findLastIndex((other, at) => at <= index && !other.staffOfPrevious);
+  const instrument = tracks.slice(Math.max(0, first), index + 1).reverse();
+  if (instrument.length === 1) return own;
+  return sustainPedalCarry(
+    track.bars.map((_, bar) => instrument.map(({ bars }) => bars[bar]?.sustainPedals).find(Boolean)),
+  );
 }
 
 /** Where the pedal is held in a bar. Pressing it anew ends a segment without a sign of release. */

@@ -10,6 +10,7 @@ import type {
   PercussionArticulation,
   Section,
   SimileMark,
+  SustainPedal,
   TempoChange,
   TimeSignature,
   TrackModel,
@@ -41,6 +42,8 @@ export interface StaffBarContext {
   readonly previousDynamics: readonly (Dynamics | undefined)[] | undefined;
   /** Undefined when nothing runs into the bar. */
   readonly bendCarry: BendCarry | undefined;
+  /** Those that this staff shows: of a piano, the lower one shows all. */
+  readonly sustainPedals: readonly SustainPedal[] | undefined;
   readonly sustainPedalDown: boolean;
   /** Undefined also for a mark that repeats nothing. */
   readonly simileMark: SimileMark | undefined;
