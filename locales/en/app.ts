@@ -55,6 +55,7 @@ export const app = {
   "app.confirm.exporting.close": "Close Now",
   "app.confirm.deleteTrack.title": "Delete Track",
   "app.confirm.deleteTrack.message": "Delete the track “{name}”?",
+  "app.confirm.deleteTrack.staves": "Delete “{name}” with all its staves?",
   "app.crash.title": "Quavrelle ran into a problem",
   "app.crash.body":
     "The screen could not be drawn because of an unexpected error. If an autosave was written, you can restore your unsaved edits from the welcome screen.",

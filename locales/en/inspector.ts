@@ -200,8 +200,11 @@ export const inspector = {
   "inspector.track.autoLetRingLabel": "Ring out every note on this track (let ring)",
   "inspector.track.transposition": "Transpose (sounding)",
   "inspector.track.transpositionA11y": "Sounding transposition (semitones)",
+  "inspector.track.transpositionHint": "How many semitones lower the track sounds: 2 is a whole tone lower.",
   "inspector.track.displayTransposition": "Transpose (display)",
   "inspector.track.displayTranspositionA11y": "Display transposition (semitones)",
+  "inspector.track.displayTranspositionHint":
+    "How many semitones higher the notes sound than they are written: −2 for a clarinet in B♭.",
   "inspector.track.staffDisplay": "Staff Display",
   "inspector.track.showStandard": "Show standard notation (staff)",
   "inspector.track.showTab": "Show tablature (string tracks only)",

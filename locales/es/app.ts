@@ -58,6 +58,7 @@ export const app = {
   "app.confirm.exporting.close": "Cerrar ahora",
   "app.confirm.deleteTrack.title": "Eliminar pista",
   "app.confirm.deleteTrack.message": "¿Eliminar la pista “{name}”?",
+  "app.confirm.deleteTrack.staves": "¿Eliminar «{name}» con todos sus pentagramas?",
   "app.crash.title": "Quavrelle encontró un problema",
   "app.crash.body":
     "No se pudo mostrar la pantalla por un error inesperado. Si se escribió un guardado automático, puedes restaurar los cambios sin guardar desde la pantalla de bienvenida.",

@@ -202,8 +202,11 @@ export const inspector = {
   "inspector.track.autoLetRingLabel": "Dejar sonar todas las notas de esta pista (let ring)",
   "inspector.track.transposition": "Transponer (real)",
   "inspector.track.transpositionA11y": "Transposición real (semitonos)",
+  "inspector.track.transpositionHint": "Cuántos semitonos más grave suena la pista: 2 es un tono más grave.",
   "inspector.track.displayTransposition": "Transponer (visual)",
   "inspector.track.displayTranspositionA11y": "Transposición visual (semitonos)",
+  "inspector.track.displayTranspositionHint":
+    "Cuántos semitonos más agudas suenan las notas de lo que están escritas: −2 para un clarinete en si♭.",
   "inspector.track.staffDisplay": "Visualización del pentagrama",
   "inspector.track.showStandard": "Mostrar notación estándar (pentagrama)",
   "inspector.track.showTab": "Mostrar tablatura (solo pistas de cuerda)",

@@ -57,6 +57,7 @@ export const app = {
   "app.confirm.exporting.close": "今すぐ閉じる",
   "app.confirm.deleteTrack.title": "トラックを削除",
   "app.confirm.deleteTrack.message": "トラック「{name}」を削除しますか?",
+  "app.confirm.deleteTrack.staves": "「{name}」をすべての譜表ごと削除しますか?",
   "app.crash.title": "問題が起きました",
   "app.crash.body":
     "予期しないエラーのため、画面を描けませんでした。自動保存が残っていれば、未保存の編集をウェルカム画面から復元できます。",

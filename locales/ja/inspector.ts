@@ -200,8 +200,11 @@ export const inspector = {
   "inspector.track.autoLetRingLabel": "トラックの全ノートを鳴らしっぱなしにする(let ring)",
   "inspector.track.transposition": "移調(実音)",
   "inspector.track.transpositionA11y": "実音移調(半音)",
+  "inspector.track.transpositionHint": "トラックが何半音低く鳴るかを表します。2 なら全音低くなります。",
   "inspector.track.displayTransposition": "移調(表示)",
   "inspector.track.displayTranspositionA11y": "表示移調(半音)",
+  "inspector.track.displayTranspositionHint":
+    "音符が記譜より何半音高く鳴るかを表します。B♭ 管クラリネットなら −2 です。",
   "inspector.track.staffDisplay": "譜表表示",
   "inspector.track.showStandard": "標準譜(五線)を表示",
   "inspector.track.showTab": "タブ譜を表示(弦トラックのみ)",

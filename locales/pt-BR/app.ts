@@ -57,6 +57,7 @@ export const app = {
   "app.confirm.exporting.close": "Fechar agora",
   "app.confirm.deleteTrack.title": "Excluir faixa",
   "app.confirm.deleteTrack.message": "Excluir a faixa “{name}”?",
+  "app.confirm.deleteTrack.staves": "Excluir “{name}” com todas as suas pautas?",
   "app.crash.title": "O Quavrelle encontrou um problema",
   "app.crash.body":
     "Não foi possível exibir a tela por causa de um erro inesperado. Se um salvamento automático foi gravado, você pode restaurar as alterações não salvas na tela de boas-vindas.",

@@ -202,8 +202,11 @@ export const inspector = {
   "inspector.track.autoLetRingLabel": "Deixar todas as notas desta faixa soarem (let ring)",
   "inspector.track.transposition": "Transpor (real)",
   "inspector.track.transpositionA11y": "Transposição real (semitons)",
+  "inspector.track.transpositionHint": "Quantos semitons mais grave a faixa soa: 2 é um tom abaixo.",
   "inspector.track.displayTransposition": "Transpor (visual)",
   "inspector.track.displayTranspositionA11y": "Transposição visual (semitons)",
+  "inspector.track.displayTranspositionHint":
+    "Quantos semitons mais agudas as notas soam do que estão escritas: −2 para um clarinete em si♭.",
   "inspector.track.staffDisplay": "Exibição da pauta",
   "inspector.track.showStandard": "Mostrar notação padrão (pauta)",
   "inspector.track.showTab": "Mostrar tablatura (apenas faixas de cordas)",

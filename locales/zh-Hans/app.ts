@@ -53,6 +53,7 @@ export const app = {
   "app.confirm.exporting.close": "立即关闭",
   "app.confirm.deleteTrack.title": "删除音轨",
   "app.confirm.deleteTrack.message": "要删除音轨“{name}”吗?",
+  "app.confirm.deleteTrack.staves": "要删除“{name}”及其所有谱表吗?",
   "app.crash.title": "Quavrelle 遇到了问题",
   "app.crash.body": "由于意外错误,无法显示画面。如果已写入自动保存,可在欢迎界面恢复未保存的编辑。",
   "app.crash.backToWelcome": "返回欢迎界面",

@@ -23,6 +23,7 @@ import {
   type StringGraceNoteModel,
   type StringNoteModel,
   type SystemBreakScope,
+  staffGroups,
   systemBreakScope,
   type TrackPresetId,
 } from "@quavrelle/model";
@@ -249,9 +250,9 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
 
   "track.properties": { run: () => openDialog("trackProps", { trackIndex: focusedTrack() }) },
   "track.tuning": { run: onStrings(() => openDialog("tuning")) },
-  "track.moveUp": { run: () => scoreStore.apply(moveTrack(focusedTrack(), -1)) },
-  "track.moveDown": { run: () => scoreStore.apply(moveTrack(focusedTrack(), 1)) },
-  "track.delete": { run: () => askToDeleteTrack(focusedTrack()) },
+  "track.moveUp": { command: () => moveFocusedTrack(-1) },
+  "track.moveDown": { command: () => moveFocusedTrack(1) },
+  "track.delete": { run: () => askToDeleteTrack(focusedTrack()), isAvailable: hasSeveralInstruments },
   "track.hideFromMulti": {
     command: hideFocusedTrackOnMultiTrack,
     isAvailable: ({ scoreViewMode }) => scoreViewMode === "multi",
@@ -465,6 +466,10 @@ function focusedTrack(): number {
   return scoreStore.getState().selection.focus.trackIndex;
 }
 
+function moveFocusedTrack(step: 1 | -1): EditCommand {
+  return (state) => moveTrack(state.selection.focus.trackIndex, step)(state);
+}
+
 /** For what needs a guitar, a bass or the like under the cursor. */
 function onStrings(run: () => void): () => void {
   return () => {
@@ -499,10 +504,14 @@ function zoomBy(step: number): void {
   uiSettingsStore.setDisplayScale(uiSettingsStore.getState().displayScale + step);
 }
 
-/** Asks whether to delete the track. A song keeps its last one. */
+/** Asks whether to delete the track's instrument. A song keeps its last one. */
 export function askToDeleteTrack(trackIndex: number): void {
-  const { tracks } = scoreStore.getState().model;
-  const track = tracks[trackIndex];
-  if (!track || tracks.length < 2) return;
+  const { model } = scoreStore.getState();
+  const track = model.tracks[trackIndex];
+  if (!track || !hasSeveralInstruments({ model })) return;
   openDialog("deleteTrack", { trackIndex, name: trackLabel(getTranslator(), track, trackIndex) });
+}
+
+function hasSeveralInstruments({ model }: Pick<EditState, "model">): boolean {
+  return staffGroups(model).length > 1;
 }

@@ -1,5 +1,6 @@
 import {
   collapseTo,
+  groupMemberIndexes,
   isSameList,
   isStringsTrack,
   type Selection,
@@ -62,7 +63,7 @@ export function DeleteTrackDialog({ trackIndex, name }: DialogProps["deleteTrack
       {(edited, finish) => (
         <ConfirmDialog
           title={t("app.confirm.deleteTrack.title")}
-          message={t("app.confirm.deleteTrack.message", { name })}
+          message={t(`app.confirm.deleteTrack.${edited.hasStaves ? "staves" : "message"}`, { name })}
           confirmLabel={t("common.delete")}
           danger
           onConfirm={() => finish(removeTrack(edited.trackIndex))}
@@ -76,9 +77,9 @@ export function DeleteTrackDialog({ trackIndex, name }: DialogProps["deleteTrack
 const startOf = (trackIndex: number): Selection =>
   collapseTo({ trackIndex, barIndex: 0, voiceIndex: 0, beatIndex: 0, string: 1 });
 
-const trackAt = ({ tracks }: SongModel, { focus: { trackIndex } }: Selection) => {
-  const track = tracks[trackIndex];
-  return track && { track, trackIndex };
+const trackAt = (song: SongModel, { focus: { trackIndex } }: Selection) => {
+  const track = song.tracks[trackIndex];
+  return track && { track, trackIndex, hasStaves: groupMemberIndexes(song, trackIndex).length > 1 };
 };
 
 type EditedTrack = NonNullable<ReturnType<typeof trackAt>>;

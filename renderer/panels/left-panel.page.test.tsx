@@ -99,6 +99,7 @@ test.each([
   ["guitar: w", 0, ["Properties…"]],
   ["guitar: w\nbass: w", 0, ["Properties…", "Move Down", "Delete…"]],
   ["guitar: w\nbass: w", 1, ["Properties…", "Move Up", "Delete…"]],
+  ["piano: w\nstaff: w", 1, ["Properties…"]],
 ])("the menu of a row offers what is possible: %j, row %i", async (text, row, entries) => {
   showPanel(text);
   await page

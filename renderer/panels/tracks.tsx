@@ -1,9 +1,9 @@
-import { actionLabel } from "@quavrelle/bridge";
+import { actionLabel, type MenuActionId } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
 import { type InstrumentKind, instrumentKindOf, type TrackModel, UNITY_VOLUME } from "@quavrelle/model";
 import { type CSSProperties, type MouseEvent, useState } from "react";
 import { useStore } from "zustand";
-import { askToDeleteTrack, runAction } from "../actions/index.ts";
+import { askToDeleteTrack, isActionAvailable, runAction } from "../actions/index.ts";
 import {
   ContextMenu,
   classes,
@@ -101,7 +101,7 @@ function TrackList() {
           />
         ))}
       </ul>
-      {menu && <TrackMenu {...menu} trackCount={tracks.length} onClose={() => setMenu(null)} />}
+      {menu && <TrackMenu {...menu} onClose={() => setMenu(null)} />}
     </>
   );
 }
@@ -120,12 +120,15 @@ interface OpenMenu {
 }
 
 interface TrackMenuProps extends OpenMenu {
-  readonly trackCount: number;
   readonly onClose: () => void;
 }
 
-function TrackMenu({ x, y, trackIndex, trackCount, onClose }: TrackMenuProps) {
+/** The row's track is the current one by now. */
+function TrackMenu({ x, y, trackIndex, onClose }: TrackMenuProps) {
   const { t } = useT();
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const score = useStore(scoreStore);
+  const can = (id: MenuActionId) => isActionAvailable(id, { ...score, isPlaying });
   const move = (delta: -1 | 1) => () => scoreStore.apply(moveTrack(trackIndex, delta));
   const items: readonly (MenuItem | false)[] = [
     {
@@ -133,10 +136,10 @@ function TrackMenu({ x, y, trackIndex, trackCount, onClose }: TrackMenuProps) {
       label: t("panel.track.menu.props"),
       onSelect: () => openDialog("trackProps", { trackIndex }),
     },
-    trackIndex > 0 && { key: "up", label: t("panel.track.moveUp"), onSelect: move(-1) },
-    trackIndex < trackCount - 1 && { key: "down", label: t("panel.track.moveDown"), onSelect: move(1) },
-    trackCount > 1 && { key: "divider", label: "", divider: true, onSelect: () => {} },
-    trackCount > 1 && {
+    can("track.moveUp") && { key: "up", label: t("panel.track.moveUp"), onSelect: move(-1) },
+    can("track.moveDown") && { key: "down", label: t("panel.track.moveDown"), onSelect: move(1) },
+    can("track.delete") && { key: "divider", label: "", divider: true, onSelect: () => {} },
+    can("track.delete") && {
       key: "delete",
       label: t("panel.track.menu.delete"),
       onSelect: () => askToDeleteTrack(trackIndex),
@@ -166,8 +169,6 @@ const NEW_TRACKS = [
 /** What can be done to the list of tracks, and to the current one in it. */
 function TrackActions() {
   const { t } = useT();
-  const trackCount = useStore(scoreStore, (state) => state.model.tracks.length);
-  const active = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
   return (
     <div className="list-actions">
       <MenuAnchor
@@ -184,31 +185,28 @@ function TrackActions() {
           </ToolButton>
         )}
       </MenuAnchor>
-      <ToolButton
-        label={t("panel.track.moveUp")}
-        className="is-mini"
-        disabled={active <= 0}
-        onClick={() => runAction("track.moveUp")}
-      >
-        <IconChevronUp size={14} />
-      </ToolButton>
-      <ToolButton
-        label={t("panel.track.moveDown")}
-        className="is-mini"
-        disabled={active >= trackCount - 1}
-        onClick={() => runAction("track.moveDown")}
-      >
-        <IconChevronDown size={14} />
-      </ToolButton>
-      <ToolButton
-        label={t("panel.track.removeActive")}
-        className="is-mini"
-        disabled={trackCount < 2}
-        onClick={() => runAction("track.delete")}
-      >
-        <IconTrash size={14} />
-      </ToolButton>
+      <TrackAction id="track.moveUp" label="panel.track.moveUp" Icon={IconChevronUp} />
+      <TrackAction id="track.moveDown" label="panel.track.moveDown" Icon={IconChevronDown} />
+      <TrackAction id="track.delete" label="panel.track.removeActive" Icon={IconTrash} />
     </div>
+  );
+}
+
+interface TrackActionProps {
+  id: MenuActionId;
+  label: MessageKey;
+  Icon: typeof IconTrash;
+}
+
+/** A button for the current track, at rest while there is nothing for it to do. */
+function TrackAction({ id, label, Icon }: TrackActionProps) {
+  const { t } = useT();
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  const isAvailable = useStore(scoreStore, (score) => isActionAvailable(id, { ...score, isPlaying }));
+  return (
+    <ToolButton label={t(label)} className="is-mini" disabled={!isAvailable} onClick={() => runAction(id)}>
+      <Icon size={14} />
+    </ToolButton>
   );
 }
 

@@ -136,20 +136,26 @@ export const TextRow = memo(function TextRow(props: TextRowProps) {
 
 interface NumberRowProps
   extends RowProps<number>,
-    Pick<NumberFieldProps, "value" | "min" | "max" | "width" | "prefix" | "scrub"> {}
+    Pick<NumberFieldProps, "value" | "min" | "max" | "width" | "prefix" | "scrub"> {
+  hint?: MessageKey;
+}
 
 export const NumberRow = memo(function NumberRow(props: NumberRowProps) {
   const { t } = useT();
   const id = useId();
-  const { label, name, command, sub = false, ...field } = props;
+  const { label, name, hint, command, sub = false, ...field } = props;
   return (
     <InspectorRow label={t(label)} htmlFor={id} sub={sub}>
-      <NumberField
-        id={id}
-        ariaLabel={name && t(name)}
-        onCommit={(value) => scoreStore.apply(command(value))}
-        {...field}
-      />
+      <Tooltip label={hint && t(hint)} describeOnly>
+        <span>
+          <NumberField
+            id={id}
+            ariaLabel={name && t(name)}
+            onCommit={(value) => scoreStore.apply(command(value))}
+            {...field}
+          />
+        </span>
+      </Tooltip>
     </InspectorRow>
   );
 });

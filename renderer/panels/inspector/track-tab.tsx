@@ -234,6 +234,7 @@ function PitchRows({ trackIndex, track, hasStrings }: StringTrackRowsProps) {
       <NumberRow
         label="inspector.track.transposition"
         name="inspector.track.transpositionA11y"
+        hint="inspector.track.transpositionHint"
         {...SEMITONES}
         value={track.transposition ?? 0}
         command={(semitones) => setTransposition(trackIndex, "transposition", semitones)}
@@ -241,6 +242,7 @@ function PitchRows({ trackIndex, track, hasStrings }: StringTrackRowsProps) {
       <NumberRow
         label="inspector.track.displayTransposition"
         name="inspector.track.displayTranspositionA11y"
+        hint="inspector.track.displayTranspositionHint"
         {...SEMITONES}
         value={track.displayTransposition ?? 0}
         command={(semitones) => setTransposition(trackIndex, "displayTransposition", semitones)}

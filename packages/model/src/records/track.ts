@@ -27,7 +27,7 @@ export interface TrackModel {
   readonly autoLetRing?: true;
   /** The notation is drawn this many semitones from the sounding pitch. Absent: 0. */
   readonly displayTransposition?: number;
-  /** Semitones added in playback. Absent: 0. */
+  /** How many semitones lower it sounds. Absent: 0. */
   readonly transposition?: number;
   readonly showTablature?: false;
   readonly showStandardNotation?: false;
