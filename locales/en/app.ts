@@ -31,6 +31,7 @@ export const app = {
   "app.error.exportMidiFailed": "Export to MIDI failed: {detail}",
   "app.error.exportAudioFailed": "Export to WAV failed: {detail}",
   "app.error.exportWhilePlaying": "Stop playback before exporting.",
+  "app.error.noSong": "This needs a song. Create one or open a file first.",
   "app.error.pasteMisfit": "Nothing was pasted: strings, keys and drums take only notes of their own kind.",
   "app.error.noSoundDevice":
     "No sound device answers, so nothing can be heard. Connect speakers or headphones: the sound then comes back by itself.",

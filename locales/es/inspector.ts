@@ -175,6 +175,7 @@ export const inspector = {
   "inspector.barLine.heavyHeavy": "Gruesa-gruesa",
   "inspector.barLine.heavyLight": "Gruesa-fina",
   "inspector.barLine.lightHeavy": "Fina-gruesa",
+  "inspector.barLine.lightLight": "Fina-fina",
   "inspector.barLine.short": "Corta",
   "inspector.barLine.tick": "Marca",
   "inspector.pedal.title": "Pedal de resonancia",
@@ -229,6 +230,8 @@ export const inspector = {
   "inspector.song.chordsOnTopLabel": "Mostrar los diagramas de acordes en una cuadrícula sobre la partitura",
   "inspector.song.chordsInScore": "Acordes en la partitura",
   "inspector.song.chordsInScoreLabel": "Mostrar los diagramas de acordes encima de los tiempos",
+  "inspector.song.noDiagrams":
+    "Ningún acorde de esta canción tiene diagrama. Vienen con los archivos de Guitar Pro.",
   "inspector.perc.title": "Notas (batería)",
   "inspector.perc.articulationA11y": "Articulación de la nota {number}",
   "inspector.perc.addA11y": "Añadir una nota (articulación)",

@@ -32,6 +32,7 @@ export const app = {
   "app.error.exportMidiFailed": "MIDI 書き出しに失敗しました: {detail}",
   "app.error.exportAudioFailed": "WAV 書き出しに失敗しました: {detail}",
   "app.error.exportWhilePlaying": "書き出す前に再生を停止してください。",
+  "app.error.noSong": "この操作には曲が必要です。先に曲を作成するか、ファイルを開いてください。",
   "app.error.pasteMisfit":
     "貼り付けできませんでした。弦楽器・鍵盤楽器・ドラムの音符は、同じ種類の楽器にしか貼り付けられません。",
   "app.error.noSoundDevice":

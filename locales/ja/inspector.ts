@@ -173,6 +173,7 @@ export const inspector = {
   "inspector.barLine.heavyHeavy": "太太",
   "inspector.barLine.heavyLight": "太細",
   "inspector.barLine.lightHeavy": "細太",
+  "inspector.barLine.lightLight": "細細",
   "inspector.barLine.short": "短線",
   "inspector.barLine.tick": "ティック",
   "inspector.pedal.title": "サステインペダル",
@@ -227,6 +228,8 @@ export const inspector = {
   "inspector.song.chordsOnTopLabel": "コード表を譜面の上に並べて表示",
   "inspector.song.chordsInScore": "譜中にコード表",
   "inspector.song.chordsInScoreLabel": "コード表を拍の上に表示",
+  "inspector.song.noDiagrams":
+    "この曲にはコード表のあるコードがありません。コード表は Guitar Pro ファイルから読み込まれます。",
   "inspector.perc.title": "ノート(ドラム)",
   "inspector.perc.articulationA11y": "ノート {number} のアーティキュレーション",
   "inspector.perc.addA11y": "ノートを追加(アーティキュレーション)",

@@ -32,6 +32,7 @@ export const app = {
   "app.error.exportMidiFailed": "Não foi possível exportar para MIDI: {detail}",
   "app.error.exportAudioFailed": "Não foi possível exportar para WAV: {detail}",
   "app.error.exportWhilePlaying": "Pare a reprodução antes de exportar.",
+  "app.error.noSong": "Isto precisa de uma música. Crie uma ou abra um arquivo antes.",
   "app.error.pasteMisfit": "Nada foi colado: cordas, teclas e bateria só aceitam notas do seu próprio tipo.",
   "app.error.noSoundDevice":
     "Nenhum dispositivo de som responde, então nada pode ser ouvido. Conecte alto-falantes ou fones de ouvido: o som voltará sozinho.",

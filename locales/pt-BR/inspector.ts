@@ -175,6 +175,7 @@ export const inspector = {
   "inspector.barLine.heavyHeavy": "Grossa-grossa",
   "inspector.barLine.heavyLight": "Grossa-fina",
   "inspector.barLine.lightHeavy": "Fina-grossa",
+  "inspector.barLine.lightLight": "Fina-fina",
   "inspector.barLine.short": "Curta",
   "inspector.barLine.tick": "Marca",
   "inspector.pedal.title": "Pedal de sustentação",
@@ -229,6 +230,8 @@ export const inspector = {
   "inspector.song.chordsOnTopLabel": "Mostrar os diagramas de acordes em uma grade acima da partitura",
   "inspector.song.chordsInScore": "Acordes na partitura",
   "inspector.song.chordsInScoreLabel": "Mostrar os diagramas de acordes acima dos tempos",
+  "inspector.song.noDiagrams":
+    "Nenhum acorde desta música tem diagrama. Eles vêm com os arquivos do Guitar Pro.",
   "inspector.perc.title": "Notas (bateria)",
   "inspector.perc.articulationA11y": "Articulação da nota {number}",
   "inspector.perc.addA11y": "Adicionar uma nota (articulação)",

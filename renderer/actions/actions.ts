@@ -318,7 +318,11 @@ export function runAction(id: MenuActionId): void {
   commitFocusedField();
   const isDocumentOpen = !windowStore.getState().isStartScreen;
   const { isPlaying } = playbackStore.getState();
-  if (!isActionAllowed(id, { isDocumentOpen, isPlaying })) return;
+  if (!isActionAllowed(id, { isDocumentOpen, isPlaying })) {
+    // The menu bar looks the same without a song.
+    if (!isDocumentOpen) showError(getTranslator().t("app.error.noSong"));
+    return;
+  }
   if (command) scoreStore.apply(command());
   else run?.();
 }

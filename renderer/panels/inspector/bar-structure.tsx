@@ -17,6 +17,7 @@ import {
   type SimileMark,
   type SustainPedal,
   type TrackModel,
+  usualClef,
 } from "@quavrelle/model";
 import { type KeyboardEvent, memo, type ReactNode, useRef } from "react";
 import {
@@ -120,13 +121,13 @@ export const StructureSection = memo(function StructureSection(props: StructureS
         />
       )}
       <DirectionList directions={masterBar.directions ?? []} />
-      {bar && (
+      {bar && track && (
         <>
           <InspectorGroup title={t("inspector.group.clef")} />
           <SelectRow
             label="inspector.struct.clef"
             options={clefOptions}
-            value={bar.clef ?? "g2"}
+            value={bar.clef ?? usualClef(track)}
             command={setClef}
           />
           <SelectRow
@@ -367,7 +368,7 @@ const rightBarLineOptions: List<BarLineStyle | "auto"> = (t) => [
 /** At the right a light double line is the double bar of the Bar menu. */
 const leftBarLineOptions: List<BarLineStyle | "auto"> = (t) => [
   ...rightBarLineOptions(t),
-  { value: "lightLight", label: "Light-Light" },
+  { value: "lightLight", label: t("inspector.barLine.lightLight") },
 ];
 
 const fermataOptions = (t: Translate): readonly SegmentedOption<FermataType | null>[] => [

@@ -5,6 +5,8 @@ import {
   isStringsTrack,
   type Selection,
   type SongModel,
+  showsDiagram,
+  trackChords,
   trackKind,
 } from "@quavrelle/model";
 import { type FocusEventHandler, useEffect, useLayoutEffect, useRef, useState } from "react";
@@ -164,6 +166,8 @@ const showChordsInScore = (chordDiagramsInScore: boolean) => setChordDiagramDisp
 /** What belongs to the song as a whole. */
 function SongTab({ model }: { model: SongModel }) {
   const { t } = useT();
+  const hasDiagrams = model.tracks.some((track) => [...trackChords(track).values()].some(showsDiagram));
+  const idleReason = hasDiagrams ? undefined : "inspector.song.noDiagrams";
   return (
     <>
       <SongSection title={t("inspector.song.info")}>
@@ -186,12 +190,14 @@ function SongTab({ model }: { model: SongModel }) {
         <CheckRow
           label="inspector.song.chordsOnTop"
           hint="inspector.song.chordsOnTopLabel"
+          idleReason={idleReason}
           checked={model.chordDiagramsOnTop ?? true}
           command={showChordsOnTop}
         />
         <CheckRow
           label="inspector.song.chordsInScore"
           hint="inspector.song.chordsInScoreLabel"
+          idleReason={idleReason}
           checked={model.chordDiagramsInScore ?? false}
           command={showChordsInScore}
         />

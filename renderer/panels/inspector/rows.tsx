@@ -163,17 +163,24 @@ export const NumberRow = memo(function NumberRow(props: NumberRowProps) {
 interface CheckRowProps extends RowProps<boolean> {
   checked: boolean;
   hint?: MessageKey;
+  /** Why there is nothing to switch; the row then rests. */
+  idleReason?: MessageKey | undefined;
 }
 
 export const CheckRow = memo(function CheckRow(props: CheckRowProps) {
   const { t } = useT();
   const id = useId();
-  const { label, checked, hint, command, sub = false } = props;
+  const { label, checked, idleReason, hint = idleReason, command, sub = false } = props;
   return (
     <InspectorRow label={t(label)} htmlFor={id} sub={sub}>
-      <Tooltip label={hint && t(hint)} describeOnly>
+      <Tooltip label={hint && t(idleReason ?? hint)} describeOnly>
         <span className="check-hint">
-          <Checkbox id={id} checked={checked} onChange={(on) => scoreStore.apply(command(on))} />
+          <Checkbox
+            id={id}
+            checked={checked}
+            disabled={idleReason !== undefined}
+            onChange={(on) => scoreStore.apply(command(on))}
+          />
         </span>
       </Tooltip>
     </InspectorRow>
