@@ -4,6 +4,7 @@ import {
   beatStarts,
   DYNAMICS,
   dynamicsAt,
+  leadingCount,
   leadingVoice,
   type SongModel,
   simileMarkAt,
@@ -17,7 +18,7 @@ export type LevelOf = (address: BeatAddress) => number;
 /** A voice without a level of its own swells with the one that leads it. */
 export function dynamicLevels(song: SongModel, geometry: BarGeometry): LevelOf {
   const swells = song.tracks.map(({ bars }, trackIndex) => {
-    const voiceCount = Math.max(...bars.map(({ voices }) => voices.length));
+    const voiceCount = bars.reduce((count, { voices }) => Math.max(count, voices.length), 0);
     return Array.from({ length: voiceCount }, (_, voiceIndex) =>
       swellsOfVoice(song, geometry, trackIndex, voiceIndex),
     );
@@ -29,8 +30,7 @@ export function dynamicLevels(song: SongModel, geometry: BarGeometry): LevelOf {
     const led = swells[leader.trackIndex]![leader.voiceIndex]!;
     if (own.length === 0 && led.length === 0) return written;
     const tick = tickOf(song, geometry, address);
-    const isUnderWay = ({ start, end }: Swell) => start <= tick && tick < end;
-    const swell = own.find(isUnderWay) ?? led.find(isUnderWay);
+    const swell = swellAt(own, tick) ?? swellAt(led, tick);
     // Dynamics of its own inside the hairpin hold.
     if (swell?.written !== written) return written;
     return swell.from + ((swell.to - swell.from) * (tick - swell.start)) / (swell.end - swell.start);
@@ -47,6 +47,11 @@ interface Swell {
   readonly to: number;
   /** The next beat behind it that is no rest. */
   readonly next: LineBeat | undefined;
+}
+
+function swellAt(swells: readonly Swell[], tick: number): Swell | undefined {
+  const last = swells[leadingCount(swells, ({ start }) => start <= tick) - 1];
+  return last && tick < last.end ? last : undefined;
 }
 
 interface LineBeat {
@@ -71,12 +76,12 @@ function swellsOfVoice(
     end = first + 1;
     if (!crescendo) continue;
     while (line[end]?.beat.crescendo === crescendo) end += 1;
-    const start = line.slice(first, end).find(({ beat }) => !beat.isRest);
-    if (!start) continue;
+    const start = soundFrom(line, first);
+    const next = soundFrom(line, end);
+    if (!start || start === next) continue;
     const written = writtenLevel(song, start.address);
     const before = swells.at(-1);
     const from = before?.next === start && before.written === written ? before.to : written;
-    const next = line.slice(end).find(({ beat }) => !beat.isRest);
     const direction = crescendo === "crescendo" ? 1 : -1;
     const goal = next ? writtenLevel(song, next.address) : from;
     swells.push({
@@ -89,6 +94,13 @@ function swellsOfVoice(
     });
   }
   return swells;
+}
+
+/** The first beat from an index on that is no rest. */
+function soundFrom(line: readonly LineBeat[], index: number): LineBeat | undefined {
+  let sound = index;
+  while (line[sound]?.beat.isRest) sound += 1;
+  return line[sound];
 }
 
 /** All beats that a voice plays from its own bars. */
